@@ -1,0 +1,33 @@
+import { platform, type Sender } from '../shared/platform';
+import { ACCOUNT_SERVER, TAX_PORTAL } from '../shared/settings';
+
+/**
+ * The runner passes this record to the sign gate in place of a sender. It is compared by identity,
+ * so no message from outside can pass for it.
+ */
+export const INTERNAL_SENDER = { internal: true } as const;
+
+export const PORTAL_ORIGINS: readonly string[] = [TAX_PORTAL.origin];
+export const SYNC_ORIGINS: readonly string[] = [ACCOUNT_SERVER.origin];
+
+export function ownId(): string {
+  return platform.runtime.id ?? '';
+}
+
+/** The sender's exact origin; the browser leaves it out for some senders, whose address then tells it. */
+export function senderOrigin(sender: Sender | undefined): string {
+  if (!sender) return '';
+  if (sender.origin) return sender.origin;
+  const origin = /^[a-z][a-z0-9+.-]*:\/\/[^/?#]*/i.exec(sender.url ?? '');
+  return origin ? origin[0].toLowerCase() : '';
+}
+
+/** Only the extension's own pages pass; its content scripts carry the same id but a web origin. */
+export function isOwnExtensionPage(sender: Sender | undefined): boolean {
+  return isFromOrigins(sender, [`chrome-extension://${ownId()}`]);
+}
+
+/** Only the extension's own scripts running on one of the origins pass. */
+export function isFromOrigins(sender: Sender | undefined, origins: readonly string[]): boolean {
+  return ownId() !== '' && sender?.id === ownId() && origins.includes(senderOrigin(sender));
+}
