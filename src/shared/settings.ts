@@ -17,6 +17,11 @@ export const CORE_TAX_PORTAL = {
   origin: 'https://core-taxation.example',
 } as const;
 
+/** Host permissions that the automatic logins need; the owner grants them when saving a login. */
+export const PORTAL_ID_PATTERN = `${TAX_PORTAL.identityOrigin}/*`;
+export const SAP_AUTH_PATTERN = `${CORE_TAX_PORTAL.authOrigin}/*`;
+export const SAP_ORIGIN_PATTERN = `${CORE_TAX_PORTAL.origin}/*`;
+
 /** The account server; a reserved host stands in until its operator sets one. */
 export const ACCOUNT_SERVER = {
   origin: 'https://account.quorvalen.example',

@@ -36,6 +36,11 @@ export async function storageRemove(area: StorageArea, keys: readonly StorageKey
   }
 }
 
+/** One record of the local area; undefined when it is not stored. */
+export async function storedRecord<K extends StorageKey>(key: K): Promise<StoredRecords[K] | undefined> {
+  return (await storageGet(localArea(), [key]))[key];
+}
+
 export function localArea(): StorageArea {
   return platform.storage.local;
 }
