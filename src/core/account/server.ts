@@ -1,0 +1,69 @@
+import type { Failure } from '../../shared/messages';
+import { type Fields, textOf } from '../../shared/records';
+import { ACCOUNT_SERVER } from '../../shared/settings';
+import { storedRecord } from '../../shared/storage';
+import { KEY_HOST_HWID } from '../host-update/host-records';
+import { getDeviceId } from './device-id';
+import { authRejected, tokenAccepted } from './token-verdict';
+
+export const API_BASE = `${ACCOUNT_SERVER.origin}/account/api/suite/`;
+export const FETCH_TIMEOUT_MS = 15_000;
+
+/** An answer of the server; `body` is null when it is not JSON. */
+export interface ServerReply {
+  status: number;
+  body: unknown;
+}
+
+export type ServerAnswer = ServerReply | { network: true; detail: string };
+
+/** One request to the account server: no cookies, no cache, bounded in time. Never rejects. */
+export async function askServer(path: string, request: RequestInit = {}): Promise<ServerAnswer> {
+  try {
+    const response = await fetch(API_BASE + path, {
+      ...request,
+      cache: 'no-store',
+      credentials: 'omit',
+      // A redirect would carry the account's token to an address that nobody chose.
+      redirect: 'error',
+      signal: AbortSignal.timeout(FETCH_TIMEOUT_MS),
+    });
+    return { status: response.status, body: await response.json().catch(() => null) };
+  } catch (failure) {
+    return { network: true, detail: failure instanceof Error ? failure.message : String(failure) };
+  }
+}
+
+/** One request in the name of the linked account; rejects only when this device can have no id. */
+export async function apiCall(endpoint: string, token: string, payload: Fields): Promise<ServerAnswer> {
+  const [deviceId, hwid] = await Promise.all([getDeviceId(), hardwareId()]);
+  const answer = await askServer(endpoint, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+    body: JSON.stringify({ ...(hwid && { hwid }), ...payload, device_id: deviceId }),
+  });
+  if ('status' in answer && provesToken(answer.status)) await tokenAccepted(token);
+  return answer;
+}
+
+/** The computer's id as the signing application reported it; empty when none is known. */
+async function hardwareId(): Promise<string> {
+  const stored = await storedRecord(KEY_HOST_HWID).catch(() => undefined);
+  const id = textOf(stored).trim().toLowerCase();
+  return /^[0-9a-f]{16,64}$/.test(id) ? id : '';
+}
+
+/** A refusal, a full queue and a broken server say nothing in the token's favour. */
+function provesToken(status: number): boolean {
+  return status !== 401 && status !== 429 && status < 500;
+}
+
+/**
+ * The failure that an answer means before its body is read; null when the body decides.
+ * `token` is the one the request was sent with.
+ */
+export async function serverFailure(answer: ServerReply, token: string): Promise<Failure | null> {
+  if (answer.status !== 401) return null;
+  const unlinked = await authRejected(answer, token);
+  return { ok: false, error: unlinked ? 'LINK_REVOKED' : 'LINK_UNVERIFIED' };
+}

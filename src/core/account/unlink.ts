@@ -1,0 +1,19 @@
+import { localArea, storageSet } from '../../shared/storage';
+import { neighbours } from '../neighbours';
+import { KEY_ACCOUNT, KEY_NOTICE, KEY_TOKEN, KEY_VERIFY } from './account-record';
+
+const SAVED_LOGINS = ['quorvalen_portal_cred', 'quorvalen_sap_cred'];
+
+/**
+ * Ends the link; with a notice code the account card tells the owner why. Runs inside a task of
+ * `serializeAccount`. Rejects when the link could not be removed: whoever signs out must not
+ * believe that it is gone.
+ */
+export async function removeLink(notice?: string): Promise<void> {
+  await localArea().remove([KEY_TOKEN, KEY_ACCOUNT, KEY_NOTICE, KEY_VERIFY, ...SAVED_LOGINS]);
+  await Promise.allSettled([
+    neighbours.loginStore?.clearAll(),
+    neighbours.support.forget(),
+    notice && storageSet(localArea(), { [KEY_NOTICE]: { code: notice, at: Date.now() } }),
+  ]);
+}
