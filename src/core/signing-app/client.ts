@@ -1,0 +1,73 @@
+import { platform } from '../../shared/platform';
+import { getNativeInFlightCount, trackNativeCall } from '../host-update/install-guard';
+import { type DisconnectCode, disconnectCode } from './disconnect-code';
+
+/** The signing application's native-messaging name. */
+export const NATIVE_HOST = 'com.kavro.eta_signer';
+export const HOST_TIMEOUT_MS = 60_000;
+
+export type NativeError = DisconnectCode | 'HOST_TIMEOUT';
+
+/**
+ * What became of one request; never an exception. `posted` false proves that the application never
+ * got it. True proves nothing about what the application did with it.
+ */
+export type NativeResult =
+  | { ok: true; response: unknown; posted: boolean }
+  | { ok: false; error: NativeError; detail: string; posted: boolean };
+
+/** One request on a port of its own, which lives until the first answer, the close or the time-out. */
+export function callNativeRaw(request: object, timeoutMs = HOST_TIMEOUT_MS): Promise<NativeResult> {
+  return new Promise((resolve) => {
+    let port: chrome.runtime.Port;
+    try {
+      port = platform.runtime.connectNative(NATIVE_HOST);
+    } catch (failure) {
+      resolve({ ok: false, error: 'HOST_NOT_INSTALLED', detail: textOfFailure(failure), posted: false });
+      return;
+    }
+
+    let posted = false;
+    const fail = (error: NativeError, detail: string) => settle({ ok: false, error, detail, posted });
+    const timer = setTimeout(
+      () => fail('HOST_TIMEOUT', 'no reply from the native host'),
+      timeoutMs || HOST_TIMEOUT_MS,
+    );
+    // Only the first call counts: a promise settles once.
+    const settle = (result: NativeResult) => {
+      clearTimeout(timer);
+      resolve(result);
+      try {
+        port.disconnect();
+      } catch {
+        // The other side has closed it.
+      }
+    };
+
+    port.onMessage.addListener((response: unknown) => settle({ ok: true, response, posted }));
+    port.onDisconnect.addListener(() => {
+      const detail = platform.runtime.lastError?.message ?? '';
+      fail(disconnectCode(detail), detail);
+    });
+    try {
+      port.postMessage(request);
+      posted = true;
+    } catch (failure) {
+      fail('HOST_DISCONNECTED', textOfFailure(failure));
+    }
+  });
+}
+
+/** Every request but `status` holds back installs of the application while it is on its way. */
+export function callNative(request: object, timeoutMs?: number): Promise<NativeResult> {
+  const send = () => callNativeRaw(request, timeoutMs);
+  return 'cmd' in request && request.cmd === 'status' ? send() : trackNativeCall(send);
+}
+
+export function isNativeSigningActive(): boolean {
+  return getNativeInFlightCount() > 0;
+}
+
+function textOfFailure(failure: unknown): string {
+  return failure instanceof Error ? failure.message : String(failure);
+}
