@@ -88,7 +88,7 @@ async function storedStatus(): Promise<TokenStatus | undefined> {
 }
 
 /** Asks the application for its status and keeps what it says about itself and about PIN lengths. */
-async function askStatus(timeoutMs?: number): Promise<NativeResult> {
+export async function askStatus(timeoutMs?: number): Promise<NativeResult> {
   const result = await callNative({ cmd: 'status' }, timeoutMs);
   if (!result.ok) return result;
   const { host } = fieldsOf(result.response);

@@ -1,0 +1,93 @@
+import { KEY_RUN, KEY_RUN_LOCK, RUN_LOCK_TTL_MS, type RunPhase } from '../../runner/records';
+import { platform } from '../../shared/platform';
+import { localArea, storageGet } from '../../shared/storage';
+import { neighbours } from '../neighbours';
+import { isOwnExtensionPage } from '../senders';
+import { changeUpdateRecord, KEY_HOST_UPDATE } from './update-record';
+
+/** When an install, or a reload of the extension, would disturb nobody. */
+
+export const SIGN_QUIET_WINDOW_MS = 60_000;
+
+const ALLOWED_INSTALL_PHASES: readonly RunPhase[] = [
+  'idle',
+  'done',
+  'waiting_login',
+  'waiting_token',
+  'error',
+  'blocked',
+  'halted',
+  'waiting_pin',
+];
+
+const pinEntries = new Set<chrome.runtime.Port>();
+let nativeInFlight = 0;
+let lastSignAt = 0;
+
+/**
+ * Counts a call to the signing application until it settles; the count is up before the call starts.
+ * A caller that must not meet an install looks at the application's class inside the counted call:
+ * an install closes the class first and then looks at this count, so one of them always sees the other.
+ */
+export async function trackNativeCall<T>(start: () => Promise<T>): Promise<T> {
+  nativeInFlight += 1;
+  try {
+    return await start();
+  } finally {
+    nativeInFlight -= 1;
+  }
+}
+
+export function getNativeInFlightCount(): number {
+  return nativeInFlight;
+}
+
+/** Notes that a signature was just made. */
+export async function recordSignActivity(): Promise<void> {
+  const now = Date.now();
+  lastSignAt = now;
+  // Without the stored time the one in memory still holds back installs.
+  await changeUpdateRecord(() => ({ lastSignAt: now })).catch(() => undefined);
+}
+
+/** A page keeps a port of this name open while its owner types a PIN. */
+export function registerPinEntryPort(): void {
+  platform.runtime.onConnect.addListener((port) => {
+    if (port.name !== 'pin-input' || !isOwnExtensionPage(port.sender)) return;
+    pinEntries.add(port);
+    port.onDisconnect.addListener(() => pinEntries.delete(port));
+  });
+}
+
+export interface InstallMoment {
+  /** The run's phase as its caller knows it; else the stored one. */
+  phase?: RunPhase;
+  /** The run itself waits for this install. */
+  forRequiredStep?: boolean;
+}
+
+export type InstallVerdict = { ok: true } | { ok: false; reason: string };
+
+export async function canInstallNow(moment: InstallMoment = {}): Promise<InstallVerdict> {
+  const stored = await storageGet(localArea(), [KEY_HOST_UPDATE, KEY_RUN, KEY_RUN_LOCK]);
+  const phase = moment.phase ?? stored[KEY_RUN]?.phase ?? 'idle';
+  const signedAt = Math.max(lastSignAt, stored[KEY_HOST_UPDATE]?.lastSignAt ?? 0);
+  const lockedAt = stored[KEY_RUN_LOCK]?.at ?? 0;
+  const now = Date.now();
+  const forRun = moment.forRequiredStep === true;
+
+  // Judged after the last wait, so that nothing can begin between the look and the answer.
+  const hindrances: [boolean, string][] = [
+    [pinEntries.size > 0, 'PIN_ENTRY_OPEN'],
+    [nativeInFlight > 0, 'NATIVE_IN_FLIGHT'],
+    [
+      !ALLOWED_INSTALL_PHASES.includes(phase) && !(forRun && phase === 'updating'),
+      `PHASE_${phase.toUpperCase()}`,
+    ],
+    [!forRun && neighbours.runner.isBusy(), 'RUN_BUSY'],
+    [!forRun && now - lockedAt < RUN_LOCK_TTL_MS, 'RUN_LOCKED'],
+    [!forRun && now - signedAt < SIGN_QUIET_WINDOW_MS, 'SIGN_QUIET_WINDOW'],
+  ];
+  const found = hindrances.find(([hinders]) => hinders);
+  return found ? { ok: false, reason: found[1] } : { ok: true };
+}
