@@ -1,1 +1,3 @@
-export {};
+import { install } from '../core/account/view/sync-page';
+
+void install(window);

@@ -1,6 +1,7 @@
 import { chain } from '../../shared/chain';
 import type { Failure } from '../../shared/messages';
 import { platform } from '../../shared/platform';
+import { quietly } from '../../shared/quietly';
 import { type Fields, fieldsOf, isFields, textOf } from '../../shared/records';
 import { ACCOUNT_SERVER } from '../../shared/settings';
 import { localArea, storageGet, storageSet, storedRecord } from '../../shared/storage';
@@ -85,5 +86,5 @@ async function applySupportFromReply({ support }: Fields, token: string): Promis
 async function applyHostPolicyFromReply({ host_policy: policy }: Fields): Promise<void> {
   if (!policy) return;
   await applyHostPolicy(policy);
-  void maybeCheckHostUpdate('policy');
+  quietly(() => maybeCheckHostUpdate('policy'));
 }
