@@ -31,3 +31,12 @@ export function isOwnExtensionPage(sender: Sender | undefined): boolean {
 export function isFromOrigins(sender: Sender | undefined, origins: readonly string[]): boolean {
   return ownId() !== '' && sender?.id === ownId() && origins.includes(senderOrigin(sender));
 }
+
+/** Only the extension's own script on the tax portal passes. */
+export function isPortalScript(sender: Sender | undefined): boolean {
+  return isFromOrigins(sender, PORTAL_ORIGINS);
+}
+
+export function isPortalTopFrame(sender: Sender | undefined): boolean {
+  return isPortalScript(sender) && !sender?.frameId;
+}

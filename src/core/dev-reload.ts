@@ -1,0 +1,68 @@
+import { KEY_RUN_LOCK, KEY_SUBMITTED, RUN_LOCK_TTL_MS } from '../runner/records';
+import { platform } from '../shared/platform';
+import { fieldsOf } from '../shared/records';
+import { localArea, storageGet, storageSet, storedRecord } from '../shared/storage';
+import { neighbours } from './neighbours';
+import { isInFlight, KEY_DIGESTS } from './sign-gate/digest-table';
+
+/** The last reload of an extension that was loaded from a folder. */
+export interface DevReloadRecord {
+  to: string;
+  at: number;
+}
+
+export const KEY_DEV_RELOAD = 'quorvalen_dev_reload';
+
+declare module '../shared/storage' {
+  interface StoredRecords {
+    [KEY_DEV_RELOAD]: DevReloadRecord;
+  }
+}
+
+/** A reload that didn't bring the new version is not tried again within this time. */
+const DEV_RELOAD_MIN_GAP_MS = 10 * 60_000;
+const DEV_VERSION_RE = /^\d{1,4}(\.\d{1,6}){0,3}$/;
+
+export type DevReloadOutcome =
+  'not-development' | 'no-manifest' | 'bad-version' | 'same' | 'busy' | 'recent' | 'reload' | 'error';
+
+/** Reloads an extension that was loaded from a folder once its manifest there names another version. */
+export async function devSelfReloadTick(): Promise<DevReloadOutcome> {
+  try {
+    const { installType } = await platform.management.getSelf();
+    if (installType !== 'development') return 'not-development';
+    const manifest = await fetch(platform.runtime.getURL('manifest.json'), { cache: 'no-store' });
+    if (!manifest.ok) return 'no-manifest';
+    const onDisk = String(fieldsOf(await manifest.json()).version);
+    const running = platform.runtime.getManifest().version;
+    if (!DEV_VERSION_RE.test(onDisk) || !DEV_VERSION_RE.test(running)) return 'bad-version';
+    if (onDisk === running) return 'same';
+    if (await devReloadBusy()) return 'busy';
+    const last = await storedRecord(KEY_DEV_RELOAD);
+    if (last?.to === onDisk && isWithin(DEV_RELOAD_MIN_GAP_MS, last)) return 'recent';
+    await storageSet(localArea(), { [KEY_DEV_RELOAD]: { to: onDisk, at: Date.now() } });
+    platform.runtime.reload();
+    return 'reload';
+  } catch {
+    return 'error';
+  }
+}
+
+/** Whether a reload now could cut off a run, a signature or a submission. */
+async function devReloadBusy(): Promise<boolean> {
+  const {
+    [KEY_RUN_LOCK]: lock,
+    [KEY_DIGESTS]: digests = {},
+    [KEY_SUBMITTED]: submitted = {},
+  } = await storageGet(localArea(), [KEY_RUN_LOCK, KEY_DIGESTS, KEY_SUBMITTED]);
+  return (
+    neighbours.runner.isBusy() ||
+    (lock !== undefined && isWithin(RUN_LOCK_TTL_MS, lock)) ||
+    Object.values(digests).some((digest) => isInFlight(digest, Date.now())) ||
+    Object.values(submitted).some((entry) => entry.state === 'posting' && isWithin(RUN_LOCK_TTL_MS, entry))
+  );
+}
+
+function isWithin(span: number, { at }: { at: number }): boolean {
+  return Date.now() - at < span;
+}

@@ -1,0 +1,56 @@
+import { type PortalHudState, sanitizePortalHud } from '../runner/portal-hud';
+import { KEY_RUN } from '../runner/records';
+import type { Failure, Incoming } from '../shared/messages';
+import type { Sender } from '../shared/platform';
+import { quietly } from '../shared/quietly';
+import { localArea, storageSet, storedRecord } from '../shared/storage';
+import { neighbours } from './neighbours';
+import { APP_PAGE, openOwnPage } from './own-pages';
+import { isLoggedInPage, notePortalLive } from './portal-presence';
+import { armPin } from './sign-gate/armed-pin';
+
+/** The messages of the status panel on the tax portal, and the arming of the PIN that it shares with the pages. */
+
+/** When the owner last asked for the main page from the portal; it then puts the focus on its PIN field. */
+export const KEY_FOCUS_PIN_AT = 'quorvalen_focus_pin_at';
+
+declare module '../shared/storage' {
+  interface StoredRecords {
+    [KEY_FOCUS_PIN_AT]: number;
+  }
+}
+
+declare module '../shared/messages' {
+  interface Messages {
+    'portal-hud-sync': { reply: { ok: true; state: PortalHudState } };
+    'portal-open-app': { reply: { ok: true } };
+  }
+}
+
+const PIN_NOT_REQUESTED: Failure = { ok: false, error: 'PIN_NOT_REQUESTED' };
+
+/** Keeps the PIN for the next signature and lets the run that may be waiting for it go on. */
+export async function armPinAndRun(message: Incoming<'arm-pin'>) {
+  const armed = await armPin(message);
+  if (armed.ok) neighbours.runner.kick('pin');
+  return armed;
+}
+
+/** A web page could lure a PIN out of its visitor: only a run that waits for one takes it from the portal. */
+export async function armPinFromPortal(message: Incoming<'portal-hud-arm-pin'>) {
+  const run = await storedRecord(KEY_RUN);
+  return run?.phase === 'waiting_pin' ? armPinAndRun(message) : PIN_NOT_REQUESTED;
+}
+
+export async function syncPortalPanel(_message: unknown, sender: Sender) {
+  notePortalLive({ open: true, loggedIn: isLoggedInPage(sender.url ?? '') });
+  const run = await storedRecord(KEY_RUN);
+  if (run?.phase === 'waiting_login') neighbours.runner.kick('tick');
+  return { ok: true as const, state: sanitizePortalHud(run) };
+}
+
+export async function openAppFromPortal() {
+  quietly(() => storageSet(localArea(), { [KEY_FOCUS_PIN_AT]: Date.now() }));
+  await openOwnPage(APP_PAGE);
+  return { ok: true as const };
+}

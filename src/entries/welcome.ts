@@ -1,0 +1,2 @@
+import '../shared/view/styles.css';
+import '../onboarding/view/welcome.css';
