@@ -8,6 +8,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['tests/browser/**/*.test.ts'],
+          globalSetup: 'tests/browser/build-extension.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 4,

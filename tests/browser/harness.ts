@@ -1,0 +1,139 @@
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type BrowserContext, type CDPSession, chromium, type Page, type Worker } from 'playwright-core';
+import { findChromium } from '../../scripts/chromium';
+import { TAX_PORTAL } from '../../src/shared/settings';
+import { EXTENSION_ID } from '../world/signing-app/signing-app';
+import { World } from '../world/world';
+
+export interface BrowserOptions {
+  /** Fields that this test's copy of the extension has in its manifest instead of the shipped ones. */
+  manifest?: Partial<chrome.runtime.ManifestV3>;
+  /** Shows the window, without the marks of an automated browser. */
+  visible?: boolean;
+}
+
+/** Starts a browser with the built extension and a world of its own. Close it at the end of the test. */
+export async function openBrowser({ manifest, visible = false }: BrowserOptions = {}): Promise<TestBrowser> {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvalen-browser-'));
+  const extension = join(folder, 'extension');
+  const profile = join(folder, 'profile');
+  cpSync(process.env.QUORVALEN_EXTENSION ?? 'dist', extension, { recursive: true });
+  if (manifest) changeManifest(extension, manifest);
+
+  const world = await World.start();
+  world.signingApp.installFor(profile);
+  const context = await chromium.launchPersistentContext(profile, {
+    executablePath: findChromium(),
+    headless: !visible,
+    chromiumSandbox: false,
+    ignoreHTTPSErrors: true,
+    ignoreDefaultArgs: ['--disable-extensions', ...(visible ? ['--enable-automation'] : [])],
+    args: [
+      // Every address leads to the world, so nothing reaches the internet.
+      `--host-resolver-rules=MAP * 127.0.0.1:${world.port}, EXCLUDE 127.0.0.1, EXCLUDE localhost`,
+      '--ignore-certificate-errors',
+      '--enable-unsafe-extension-debugging',
+      ...(visible ? ['--test-type', '--start-maximized'] : []),
+    ],
+    env: { ...process.env, TZ: 'Africa/Cairo' },
+    locale: 'ar-EG',
+    viewport: visible ? null : { width: 1280, height: 800 },
+  });
+  const devTools = await context.browser()!.newBrowserCDPSession();
+  await devTools.send('Extensions.loadUnpacked', { path: extension });
+  const control = await context.newCDPSession(context.pages()[0]!);
+  await control.send('ServiceWorker.enable');
+  return new TestBrowser(world, context, folder, devTools, control);
+}
+
+export class TestBrowser {
+  readonly extensionId = EXTENSION_ID;
+  /** Everything that pages and the background worker wrote to their consoles. */
+  readonly console: string[] = [];
+
+  constructor(
+    readonly world: World,
+    readonly context: BrowserContext,
+    private readonly folder: string,
+    private readonly devTools: CDPSession,
+    /** Starts and stops workers; it belongs to the browser's first tab, which stays open. */
+    private readonly control: CDPSession,
+  ) {
+    context.on('console', (message) => this.console.push(message.text()));
+    context.on('weberror', (error) => this.console.push(String(error.error())));
+  }
+
+  /** The extension's files as this browser loaded them. */
+  get extensionFolder(): string {
+    return join(this.folder, 'extension');
+  }
+
+  async openPortal(path = '/'): Promise<Page> {
+    return this.open(TAX_PORTAL.origin + path);
+  }
+
+  /** Opens a page of the extension, such as "app.html#queue". */
+  async openPage(name: string): Promise<Page> {
+    return this.open(`chrome-extension://${this.extensionId}/${name}`);
+  }
+
+  async open(address: string): Promise<Page> {
+    const page = await this.context.newPage();
+    await page.goto(address);
+    return page;
+  }
+
+  /**
+   * The running background worker, started when it sleeps. Evaluate in it what no page can do, such as
+   * `chrome.runtime.onStartup.dispatch()` or `chrome.alarms.onAlarm.dispatch({ name })`.
+   */
+  async worker(): Promise<Worker> {
+    if (!(await this.workerRuns()))
+      await this.control.send('ServiceWorker.startWorker', {
+        scopeURL: `chrome-extension://${this.extensionId}/`,
+      });
+    const ours = (worker: Worker) => worker.url().includes(this.extensionId);
+    return this.context.serviceWorkers().find(ours) ?? this.context.waitForEvent('serviceworker', ours);
+  }
+
+  /** Ends the background worker as the browser does: its memory is gone, the next event starts it anew. */
+  async killWorker(): Promise<void> {
+    await this.control.send('ServiceWorker.stopAllWorkers');
+    while (await this.workerRuns()) await new Promise((later) => setTimeout(later, 10));
+  }
+
+  async workerRuns(): Promise<boolean> {
+    const { targetInfos } = await this.devTools.send('Target.getTargets');
+    return targetInfos.some(({ type, url }) => type === 'service_worker' && url.includes(this.extensionId));
+  }
+
+  /** The files of the browser's profile that hold this text, as UTF-8 or UTF-16. */
+  profileFilesWith(text: string): string[] {
+    const forms = [Buffer.from(text), Buffer.from(text, 'utf16le')];
+    return readdirSync(join(this.folder, 'profile'), { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map((entry) => join(entry.parentPath, entry.name))
+      .filter((file) => forms.some((form) => readFileSync(file).includes(form)));
+  }
+
+  /** Keeps a picture of the page under `.artifacts/`. */
+  async screenshot(page: Page, name: string): Promise<string> {
+    const path = `.artifacts/${name}.png`;
+    mkdirSync('.artifacts', { recursive: true });
+    await page.screenshot({ path });
+    return path;
+  }
+
+  async close(): Promise<void> {
+    await this.context.close();
+    await this.world.close();
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
+
+function changeManifest(extension: string, changes: Partial<chrome.runtime.ManifestV3>): void {
+  const file = join(extension, 'manifest.json');
+  writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), ...changes }));
+}

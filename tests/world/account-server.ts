@@ -1,0 +1,82 @@
+import { ACCOUNT_SERVER } from '../../src/shared/settings';
+import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from './system';
+
+const API = '/account/api/suite/';
+const SYNC_PAGE = /^\/(?:[a-z]{2}\/)?account\/extension-sync\.php$/;
+
+/** The account server: sign-in, the page that links an extension, check-in, notices and diagnostics. */
+export class AccountServer implements System {
+  readonly hosts = [hostOf(ACCOUNT_SERVER.origin)];
+
+  /** What the owner's browser is signed in as, and the token that the sync page hands out. */
+  token = `${ACCOUNT_SERVER.tokenPrefix}${'0123456789abcdef'.repeat(2)}`;
+  email = 'ahmed@delta-trade.example';
+
+  /** The account's fields in every check-in answer. */
+  account: Record<string, unknown> = {
+    company_id: 12,
+    member_email: 'ahmed@delta-trade.example',
+    role: 'owner',
+    is_seller: false,
+    local_first: true,
+  };
+  /** Further parts of the check-in answer; each is left out while undefined. */
+  hostPolicy: Record<string, unknown> | undefined;
+  support: Record<string, unknown> | undefined;
+  broadcasts: readonly Record<string, unknown>[] | undefined;
+  /** The backups that the server lists. */
+  snapshots: readonly Record<string, unknown>[] = [];
+
+  private readonly overrides = new Map<string, Answer>();
+
+  /** Makes an endpoint ("extension-check.php") give this answer from now on; null: its own again. */
+  override(endpoint: string, answer: Answer | null): void {
+    if (answer) this.overrides.set(endpoint, answer);
+    else this.overrides.delete(endpoint);
+  }
+
+  answer(request: WorldRequest): Answer | undefined {
+    if (request.path === '/account/login.php') return redirect(request.query.next ?? '/');
+    if (SYNC_PAGE.test(request.path)) return html(this.syncPage());
+    if (!request.path.startsWith(API)) return undefined;
+    const endpoint = request.path.slice(API.length);
+    return this.overrides.get(endpoint) ?? this.api(endpoint, request);
+  }
+
+  private api(endpoint: string, request: WorldRequest): Answer | undefined {
+    if (endpoint === 'status.php') return { body: { ok: true, broadcasts: this.broadcasts ?? [] } };
+    if (request.headers.authorization !== `Bearer ${this.token}`)
+      return { status: 401, body: { error: 'INVALID_BEARER' } };
+    if (endpoint === ACCOUNT_SERVER.checkInEndpoint)
+      return {
+        body: {
+          ok: true,
+          email: this.email,
+          ...this.account,
+          host_policy: this.hostPolicy,
+          support: this.support,
+          broadcasts: this.broadcasts,
+        },
+      };
+    if (endpoint === 'diag-log.php') return { body: { ok: true } };
+    if (endpoint === 'vault-backup.php') return { body: { ok: true, snapshots: this.snapshots } };
+    return undefined;
+  }
+
+  private syncPage(): string {
+    return `<!doctype html>
+<html lang="ar" dir="rtl">
+<meta charset="utf-8">
+<title>ربط الإضافة</title>
+<style>
+  body { font: 16px/1.6 system-ui, sans-serif; display: grid; place-items: center; min-height: 100vh; margin: 0; background: #f4f5f7 }
+  .card { background: #fff; padding: 32px 40px; border-radius: 12px; max-width: 420px; border: 1px solid #dfe3e8 }
+</style>
+<div class="card">
+  <span class="badge">✓ تم تسجيل الدخول</span>
+  <h1>جاري ربط الإضافة بحسابك</h1>
+  <p>هتتقفل الصفحة دي لوحدها بعد إتمام الربط.</p>
+</div>
+<div data-quorvalen-sync="1" data-quorvalen-token="${this.token}" data-quorvalen-email="${this.email}"></div>`;
+  }
+}

@@ -1,0 +1,93 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { createServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { AccountServer } from './account-server';
+import { selfSigned } from './certificate';
+import { SigningApp } from './signing-app/signing-app';
+import type { Answer, System, WorldRequest } from './system';
+import { TaxPortal } from './tax-portal/tax-portal';
+
+/**
+ * Everything outside the extension, played by stand-ins: the systems on the network, served over
+ * HTTPS on one loopback port and told apart by host name, and the signing application.
+ * A new system is a file of its own and one more line in `systems`.
+ */
+export class World {
+  readonly taxPortal = new TaxPortal();
+  readonly accountServer = new AccountServer();
+  private readonly systems: readonly System[] = [this.taxPortal, this.accountServer];
+  /** Every request to any host, those to unknown hosts included. */
+  readonly requests: WorldRequest[] = [];
+
+  private constructor(
+    readonly signingApp: SigningApp,
+    private readonly server: ReturnType<typeof createServer>,
+  ) {}
+
+  static async start(): Promise<World> {
+    const [{ key, certificate }, signingApp] = await Promise.all([
+      selfSigned('/CN=Stand-in world', 'ec'),
+      SigningApp.create(),
+    ]);
+    const server = createServer({ key, cert: certificate });
+    const world = new World(signingApp, server);
+    server.on('request', (request, response) => void world.serve(request, response));
+    await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+    return world;
+  }
+
+  get port(): number {
+    return (this.server.address() as AddressInfo).port;
+  }
+
+  async close(): Promise<void> {
+    this.server.closeAllConnections();
+    await new Promise((closed) => this.server.close(closed));
+    this.signingApp.remove();
+  }
+
+  private async serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
+    const request = await read(incoming);
+    this.requests.push(request);
+    const system = this.systems.find(({ hosts }) => hosts.includes(request.host));
+    try {
+      send(response, (await system?.answer(request)) ?? { status: 404, body: 'Not found' });
+    } catch (error) {
+      send(response, { status: 500, body: String(error) });
+    }
+  }
+}
+
+async function read(incoming: IncomingMessage): Promise<WorldRequest> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of incoming) chunks.push(chunk as Buffer);
+  const text = Buffer.concat(chunks).toString();
+  const url = new URL(incoming.url ?? '/', `https://${incoming.headers.host}`);
+  return {
+    host: url.host,
+    method: incoming.method ?? 'GET',
+    path: decodeURI(url.pathname),
+    query: Object.fromEntries(url.searchParams),
+    headers: incoming.headers,
+    text,
+    json: parsed(text),
+    at: Date.now(),
+  };
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+function send(response: ServerResponse, { status = 200, headers = {}, body = null }: Answer): void {
+  const raw = typeof body === 'string' || Buffer.isBuffer(body);
+  response.writeHead(status, {
+    'Content-Type': raw ? 'text/plain; charset=utf-8' : 'application/json',
+    ...headers,
+  });
+  response.end(raw ? body : JSON.stringify(body));
+}
