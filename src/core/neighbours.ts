@@ -1,8 +1,7 @@
-import type { Failure } from '../shared/messages';
+import type { Failure, Incoming } from '../shared/messages';
 import type { Sender } from '../shared/platform';
 import type { AccountRecord } from './account/account-record';
 import type { SendReply } from './replies';
-import type { SignRequest } from './sign-gate/sign-request';
 
 /**
  * What the signing core calls of the areas beside it. Each has a default that says "not taken" or
@@ -48,7 +47,7 @@ export interface Neighbours {
     /** Whether a request of the portal page proves itself well enough for the saved PIN; never fails. */
     portalPageMayUseSavedPin(
       sender: Sender,
-      request: SignRequest,
+      request: Incoming<'sign'>,
       digests: readonly string[],
       newDigests: readonly string[],
     ): Promise<boolean>;
@@ -73,9 +72,10 @@ export interface Neighbours {
   archive: { runSync: ((range: { fromDate: unknown; toDate: unknown }) => Promise<unknown>) | null };
   /** Signs with a token on another computer; null while that road is not loaded. */
   remoteToken: {
+    /** Resolves null while no computer is paired. */
     trySign(
       digests: readonly string[],
-    ): Promise<{ ok: boolean; signatures?: string[]; error?: string; message?: string }>;
+    ): Promise<{ ok: boolean; signatures?: string[]; error?: string; message?: string } | null>;
   } | null;
 }
 

@@ -6,15 +6,18 @@ import { type DisconnectCode, disconnectCode } from './disconnect-code';
 export const NATIVE_HOST = 'com.kavro.eta_signer';
 export const HOST_TIMEOUT_MS = 60_000;
 
-export type NativeError = DisconnectCode | 'HOST_TIMEOUT';
-
 /**
  * What became of one request; never an exception. `posted` false proves that the application never
  * got it. True proves nothing about what the application did with it.
  */
-export type NativeResult =
-  | { ok: true; response: unknown; posted: boolean }
-  | { ok: false; error: NativeError; detail: string; posted: boolean };
+export type NativeResult = { ok: true; response: unknown; posted: boolean } | NativeFailure;
+
+export interface NativeFailure {
+  ok: false;
+  error: DisconnectCode | 'HOST_TIMEOUT';
+  detail: string;
+  posted: boolean;
+}
 
 /** One request on a port of its own, which lives until the first answer, the close or the time-out. */
 export function callNativeRaw(request: object, timeoutMs = HOST_TIMEOUT_MS): Promise<NativeResult> {
@@ -28,7 +31,8 @@ export function callNativeRaw(request: object, timeoutMs = HOST_TIMEOUT_MS): Pro
     }
 
     let posted = false;
-    const fail = (error: NativeError, detail: string) => settle({ ok: false, error, detail, posted });
+    const fail = (error: NativeFailure['error'], detail: string) =>
+      settle({ ok: false, error, detail, posted });
     const timer = setTimeout(
       () => fail('HOST_TIMEOUT', 'no reply from the native host'),
       timeoutMs || HOST_TIMEOUT_MS,

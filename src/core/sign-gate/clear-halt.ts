@@ -1,0 +1,52 @@
+import { localArea, storageGet, storageSet } from '../../shared/storage';
+import { hostCan, readHostState } from '../host-update/host-state';
+import { callNative } from '../signing-app/client';
+import { setBadge } from './badge';
+import { KEY_DIGESTS, pruneDigests } from './digest-table';
+import { gateChain } from './gate-chain';
+import { haltedReply, KEY_HALTED } from './halt';
+import type { Refusal } from './sign-reply';
+
+declare module '../../shared/messages' {
+  interface Messages {
+    'clear-halt': { reply: { ok: true } | Refusal };
+  }
+}
+
+const CLEAR_TIMEOUT_MS = 10_000;
+
+/**
+ * The owner has looked at the token and the portal: signing may go on. Only the halt that stood when
+ * the owner pressed is cleared; one that came since is still to be read.
+ */
+export async function clearHalt(): Promise<{ ok: true } | Refusal> {
+  const seen = await storedHalt();
+  await clearHaltOfApplication().catch(() => undefined);
+  return gateChain(async () => {
+    const halt = await storedHalt();
+    if (halt && halt.at !== seen?.at) return haltedReply(halt);
+    await freeUnknownDigests();
+    // A halt that could not be removed must not be reported as cleared.
+    await localArea().remove(KEY_HALTED);
+    await setBadge(false);
+    return { ok: true };
+  });
+}
+
+async function storedHalt() {
+  return (await storageGet(localArea(), [KEY_HALTED]))[KEY_HALTED];
+}
+
+async function clearHaltOfApplication(): Promise<void> {
+  const { host } = await readHostState();
+  if (hostCan(host, 'clear_halt')) await callNative({ cmd: 'clear_halt' }, CLEAR_TIMEOUT_MS);
+}
+
+async function freeUnknownDigests(): Promise<void> {
+  const stored = await storageGet(localArea(), [KEY_DIGESTS]);
+  const table = pruneDigests(stored[KEY_DIGESTS], Date.now());
+  const kept = Object.entries(table).filter(([, entry]) => entry.state !== 'unknown');
+  if (kept.length < Object.keys(table).length) {
+    await storageSet(localArea(), { [KEY_DIGESTS]: Object.fromEntries(kept) });
+  }
+}

@@ -1,0 +1,106 @@
+import type { Incoming } from '../../shared/messages';
+import type { Sender } from '../../shared/platform';
+import { localArea, storageGet, storageSet } from '../../shared/storage';
+import { readHostState } from '../host-update/host-state';
+import { maybeCheckHostUpdate } from '../host-update/update';
+import { neighbours } from '../neighbours';
+import { INTERNAL_SENDER, isFromOrigins, PORTAL_ORIGINS } from '../senders';
+import { callNative, HOST_TIMEOUT_MS, type NativeResult } from '../signing-app/client';
+import { dropArmedPin, takeArmedPin } from './armed-pin';
+import { classify } from './classify';
+import { type DigestTable, IN_FLIGHT_TTL_MS, KEY_DIGESTS, pruneDigests } from './digest-table';
+import { haltedReply, KEY_HALTED } from './halt';
+import { LOST_ANSWER, type SignOrder } from './outcome';
+import { recordOutcome } from './record-outcome';
+import { failReply, type Refusal, type SignReply, signedReply } from './sign-reply';
+import { digestsOf, normalizeDigests } from './sign-request';
+
+/** Who asks for signatures: a script on a page, or the runner. */
+export type Asker = Sender | typeof INTERNAL_SENDER;
+
+/** A request that has left for the signing application. */
+export interface Sent {
+  order: SignOrder;
+  answer: Promise<NativeResult>;
+}
+
+/**
+ * Answers a request at once, or marks its digests and sends them. All of it is one task of the gate
+ * chain, the sending included: no request leaves after a halt was written.
+ */
+export async function prepareSign(request: Incoming<'sign'>, asker: Asker): Promise<SignReply | Sent> {
+  if (!maySign(asker)) return spendingPin(failReply('FORBIDDEN_SENDER'));
+  const digests = normalizeDigests(request.digests);
+  if (!digests) return spendingPin(failReply('INVALID_DIGEST'));
+  const stored = await storageGet(localArea(), [KEY_HALTED, KEY_DIGESTS]);
+  if (stored[KEY_HALTED]) return spendingPin(haltedReply(stored[KEY_HALTED]));
+
+  const now = Date.now();
+  const table = pruneDigests(stored[KEY_DIGESTS], now);
+  const redo = asker === INTERNAL_SENDER ? digestsOf(request.dropSigned) : [];
+  const verdict = classify(digests, redo, table, now);
+  switch (verdict.is) {
+    case 'refused':
+      return verdict.error === 'OUTCOME_UNKNOWN'
+        ? spendingPin(failReply(verdict.error))
+        : failReply(verdict.error);
+    case 'lost':
+      await recordOutcome(verdict.digests, { marks: 'unknown', halt: LOST_ANSWER });
+      return haltedReply(LOST_ANSWER);
+    case 'known':
+      return { ...signedReply(digests, verdict.known), replayed: true };
+  }
+
+  const pin = await takeArmedPin();
+  if (!pin && !(await maySignWithSavedPin(request, asker, digests, verdict.fresh))) {
+    return failReply('NOT_ARMED');
+  }
+  return (
+    (await refusalOfApplication()) ??
+    send(table, { digests, fresh: verdict.fresh, known: verdict.known }, pin)
+  );
+}
+
+/** Whoever armed a PIN meant one signature: a request that can't have it uses it up all the same. */
+async function spendingPin(refusal: Refusal): Promise<Refusal> {
+  await dropArmedPin();
+  return refusal;
+}
+
+function maySign(asker: Asker): boolean {
+  return asker === INTERNAL_SENDER || isFromOrigins(asker as Sender, PORTAL_ORIGINS);
+}
+
+/** The runner signs only what its owner approved; the portal page has to prove as much. */
+async function maySignWithSavedPin(
+  request: Incoming<'sign'>,
+  asker: Asker,
+  digests: readonly string[],
+  fresh: readonly string[],
+): Promise<boolean> {
+  if (asker === INTERNAL_SENDER) return true;
+  return neighbours.runner.portalPageMayUseSavedPin(asker as Sender, request, digests, fresh);
+}
+
+async function refusalOfApplication(): Promise<Refusal | null> {
+  const { cls, signAllowed } = await readHostState();
+  if (signAllowed) return null;
+  if (cls === 'updating') return failReply('HOST_UPDATING', { host_class: cls });
+  if (cls === 'legacy') return failReply('LEGACY_HOST_BLOCKED', { host_class: cls });
+  maybeCheckHostUpdate('policy').catch(() => undefined);
+  return failReply('HOST_TOO_OLD', { host_class: cls });
+}
+
+/** The marks are on disk before the request leaves, so a worker that dies is found out. */
+async function send(table: DigestTable, order: Omit<SignOrder, 'markedAt'>, pin: string): Promise<Sent> {
+  const markedAt = Date.now();
+  for (const digest of order.fresh) table[digest] = { state: 'in_flight', at: markedAt };
+  await storageSet(localArea(), { [KEY_DIGESTS]: table });
+  const request = { digests: order.fresh, pin, ...(pin && { remember_pin: true }) };
+  return { order: { ...order, markedAt }, answer: callNative(request, hostTimeoutFor(order.fresh.length)) };
+}
+
+/** Always shorter than a mark lives: a request that still waits is never taken for a lost one. */
+function hostTimeoutFor(digestCount: number): number {
+  return Math.min(HOST_TIMEOUT_MS + 500 * (digestCount - 1), IN_FLIGHT_TTL_MS - 10_000);
+}
