@@ -1,0 +1,9 @@
+/** The value as text: a number or boolean written out, nothing for what is absent or has no text of its own. */
+export function asText(value: unknown): string {
+  return ['string', 'number', 'bigint', 'boolean'].includes(typeof value) ? String(value) : '';
+}
+
+/** The first `length` code units; a character that takes two of them is left out rather than halved. */
+export function cut(text: string, length: number): string {
+  return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
+}
