@@ -1,0 +1,35 @@
+import { svg } from 'lit-html';
+import { html, type TemplateResult } from './render';
+
+/** One family: 20 by 20, one stroke, round ends. */
+const SHAPES = {
+  alert: svg`<path d="M10 3.2 17.5 16h-15zM10 8.4v3.4M10 13.9h.01"/>`,
+  book: svg`<path d="M4 4.5A1.5 1.5 0 0 1 5.5 3H16v11.5H5.5A1.5 1.5 0 0 0 4 16zM4 16a1.5 1.5 0 0 0 1.5 1.5H16v-3"/>`,
+  check: svg`<path d="m4.5 10.5 3.6 3.6 7.4-8"/>`,
+  chevron: svg`<path d="m6 8 4 4 4-4"/>`,
+  clock: svg`<circle cx="10" cy="10" r="7"/><path d="M10 6v4l2.6 1.8"/>`,
+  close: svg`<path d="m5.5 5.5 9 9m0-9-9 9"/>`,
+  cloud: svg`<path d="M6 15.5a3.5 3.5 0 0 1-.4-7A4.8 4.8 0 0 1 14.8 9.3a3.1 3.1 0 0 1-.3 6.2z"/>`,
+  device: svg`<path d="M4 4.5h12v8.5H4zM2.5 16h15"/>`,
+  help: svg`<circle cx="10" cy="10" r="7"/><path d="M8 8.2a2 2 0 1 1 2.7 1.9c-.5.2-.7.5-.7 1.1M10 13.6h.01"/>`,
+  hidden: svg`<path d="M3.5 3.5l13 13M8.3 8.4a2.3 2.3 0 0 0 3.2 3.2M6 6.1A11 11 0 0 0 2.5 10s2.7 5 7.5 5a7.6 7.6 0 0 0 3.6-.9M9 5.1a7.5 7.5 0 0 1 1-.1c4.8 0 7.5 5 7.5 5a12 12 0 0 1-1.7 2.3"/>`,
+  info: svg`<circle cx="10" cy="10" r="7"/><path d="M10 9.4v4M10 6.7h.01"/>`,
+  invoice: svg`<path d="M5 3h10v14l-2.5-1.5L10 17l-2.5-1.5L5 17zM8 7h4M8 10h4"/>`,
+  link: svg`<path d="m8.5 11.5 3-3M9 6l1.7-1.7a3.2 3.2 0 0 1 4.6 4.6l-1.7 1.7M11 14l-1.7 1.7a3.2 3.2 0 0 1-4.6-4.6l1.7-1.7"/>`,
+  lock: svg`<path d="M5 9h10v7.5H5zM7 9V6.5a3 3 0 0 1 6 0V9"/>`,
+  more: svg`<path stroke-width="2.6" d="M5 10h.01M10 10h.01M15 10h.01"/>`,
+  plus: svg`<path d="M10 4.5v11M4.5 10h11"/>`,
+  refresh: svg`<path d="M16 10a6 6 0 1 1-1.8-4.3M16 3.5V7h-3.5"/>`,
+  search: svg`<circle cx="9" cy="9" r="5"/><path d="m13 13 3.5 3.5"/>`,
+  share: svg`<path d="M4 10a8.5 8.5 0 0 1 12 0M6.7 12.7a4.7 4.7 0 0 1 6.6 0M10 15.5h.01M1.5 7.2a12 12 0 0 1 17 0"/>`,
+  upload: svg`<path d="M10 13V4M6.5 7.2 10 3.7l3.5 3.5M4 13v3h12v-3"/>`,
+  usb: svg`<path d="M7 7.5V3h6v4.5M5.5 7.5h9V14a3 3 0 0 1-3 3h-3a3 3 0 0 1-3-3z"/>`,
+} as const;
+
+export type IconName = keyof typeof SHAPES;
+export const ICON_NAMES = Object.keys(SHAPES) as IconName[];
+
+/** A text or an `aria-label` of the control around it carries the meaning. */
+export function icon(name: IconName): TemplateResult {
+  return html`<svg class="icon" viewBox="0 0 20 20" aria-hidden="true">${SHAPES[name]}</svg>`;
+}

@@ -1,0 +1,13 @@
+import { html, type TemplateResult } from './render';
+
+/** Nothing set up yet, information, waiting, stopped or refused, done or working. */
+export type Tone = 'muted' | 'ready' | 'wait' | 'bad' | 'ok';
+
+export function pill(text: string, tone: Tone): TemplateResult {
+  return html`<span class="pill" data-tone=${tone}>${text}</span>`;
+}
+
+/** Says nothing alone: a word beside it carries the meaning. */
+export function dot(tone: Tone, live = false): TemplateResult {
+  return html`<span class=${live ? 'dot live' : 'dot'} data-tone=${tone} aria-hidden="true"></span>`;
+}

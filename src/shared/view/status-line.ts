@@ -1,0 +1,20 @@
+import type { Tone } from './pill';
+
+export const UNEXPECTED_ERROR = 'خطأ غير متوقع';
+
+const SHOWN_MS = 5000;
+let hiding: ReturnType<typeof setTimeout> | undefined;
+
+/**
+ * Says in one sentence what an action came to, for eye and ear alike. The page offers one element
+ * for it: `<div id="status-line" class="status-line" role="status" popover="manual"></div>`.
+ */
+export function announce(text: string, tone: Tone = 'ok'): void {
+  const line = document.getElementById('status-line');
+  if (!line) return;
+  line.dataset.tone = tone;
+  line.showPopover();
+  line.textContent = text;
+  clearTimeout(hiding);
+  hiding = setTimeout(() => line.hidePopover(), SHOWN_MS);
+}
