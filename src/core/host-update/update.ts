@@ -3,10 +3,6 @@ import { hostUpdateStage } from './stage';
 import type { UpdateAnswer } from './update-port';
 import { changeUpdateRecord } from './update-record';
 
-/** What other areas ask of the updates. */
-export { hostUpdateApplyIfStaged } from './apply';
-export { maybeReloadExtensionOnUpdate, registerExtensionUpdate } from './extension-update';
-
 const STARTUP_CHECK_AGE_MS = 60 * 60_000;
 const CHECK_EVERY_MS = 6 * 60 * 60_000;
 
