@@ -1,0 +1,83 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { EXTENSION_ID, type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
+import { type Sender, usePlatform } from '../shared/platform';
+import { neighbours } from './neighbours';
+import { routeMessage } from './router';
+
+const id = EXTENSION_ID;
+const PORTAL = 'https://invoicing.eta.gov.eg';
+const PAGE: Sender = { id, origin: `chrome-extension://${id}` };
+const PORTAL_SCRIPT: Sender = { id, origin: PORTAL, url: `${PORTAL}/documents`, frameId: 0 };
+const FORBIDDEN = { ok: false, error: 'FORBIDDEN_SENDER' };
+
+let fake: FakePlatform;
+const kick = vi.fn();
+
+beforeEach(() => {
+  fake = fakePlatform();
+  usePlatform(fake);
+  kick.mockReset();
+  neighbours.runner.kick = kick;
+});
+
+/** The reply, or undefined for a message that nobody takes. */
+function send(message: unknown, sender: Sender): Promise<unknown> {
+  return new Promise((resolve) => {
+    if (!routeMessage(message, sender, resolve)) resolve(undefined);
+  });
+}
+
+test.each([
+  ['arm-pin', PORTAL_SCRIPT],
+  ['clear-halt', PORTAL_SCRIPT],
+  ['vault-cred-export', PORTAL_SCRIPT],
+  ['portal-hud-arm-pin', PAGE],
+  ['portal-hud-arm-pin', { ...PORTAL_SCRIPT, frameId: 3 }],
+  ['portal-hud-sync', { ...PORTAL_SCRIPT, origin: 'https://id.eta.gov.eg' }],
+  ['link-account', PAGE],
+])('%s is refused to a sender that may not send it', async (type, sender) => {
+  expect(await send({ type, pin: '12345678' }, sender)).toEqual(FORBIDDEN);
+  expect(fake.storage.session.records).toEqual({});
+});
+
+test.each([undefined, null, 'arm-pin', {}, { type: 5 }, { type: 'no-such' }, { type: 'constructor' }])(
+  'nobody answers %j',
+  async (message) => {
+    expect(await send(message, PAGE)).toBeUndefined();
+  },
+);
+
+test('the portal arms a PIN only while a run waits for one', async () => {
+  const request = { type: 'portal-hud-arm-pin', pin: '12345678' };
+  fake.storage.local.records.quorvalen_run = { phase: 'waiting_login' };
+  expect(await send(request, PORTAL_SCRIPT)).toEqual({ ok: false, error: 'PIN_NOT_REQUESTED' });
+
+  fake.storage.local.records.quorvalen_run = { phase: 'waiting_pin' };
+  expect(await send({ ...request, pin: '1' }, PORTAL_SCRIPT)).toMatchObject({ ok: false });
+  expect(fake.storage.session.records).toEqual({});
+  expect(kick).not.toHaveBeenCalled();
+
+  expect(await send(request, PORTAL_SCRIPT)).toEqual({ ok: true });
+  expect(fake.storage.session.records).toMatchObject({ quorvalen_armed_pin: { pin: '12345678' } });
+  expect(kick).toHaveBeenCalledExactlyOnceWith('pin');
+});
+
+test('the portal panel gets the state of the run, and a run that waited for the login goes on', async () => {
+  fake.storage.local.records.quorvalen_run = { phase: 'waiting_login', done: 2, total: 5 };
+  expect(await send({ type: 'portal-hud-sync' }, PORTAL_SCRIPT)).toMatchObject({
+    ok: true,
+    state: { phase: 'waiting_login', done: 2, total: 5 },
+  });
+  expect(kick).toHaveBeenCalledExactlyOnceWith('tick');
+  expect(fake.storage.local.records.quorvalen_portal_live).toMatchObject({ open: true, loggedIn: true });
+});
+
+test('a handler that fails answers with the failure', async () => {
+  fake.storage.local.get = () => Promise.reject(new Error('disk gone'));
+  expect(await send({ type: 'portal-hud-sync' }, PORTAL_SCRIPT)).toEqual({
+    ok: false,
+    error: 'INTERNAL',
+    detail: 'disk gone',
+    signature: '',
+  });
+});
