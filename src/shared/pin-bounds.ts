@@ -1,4 +1,4 @@
-import { fieldsOf } from '../../shared/records';
+import { fieldsOf } from './records';
 
 /** PIN lengths while the token states none of its own. */
 export const PIN_MIN = 4;
