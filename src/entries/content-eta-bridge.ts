@@ -1,1 +1,6 @@
-export {};
+import { followRun } from '../portal/view/follow-run';
+import { relaySignRequests } from '../portal/view/sign-relay';
+import { createStatusPanel } from '../portal/view/status-panel';
+
+relaySignRequests();
+followRun(createStatusPanel());
