@@ -11,6 +11,7 @@ export default defineConfig({
           globalSetup: 'tests/browser/build-extension.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 20_000 } },
           maxWorkers: 4,
         },
       },

@@ -27,15 +27,15 @@ export class AccountServer implements System {
   /** The backups that the server lists. */
   snapshots: readonly Record<string, unknown>[] = [];
 
-  private readonly overrides = new Map<string, Answer>();
+  private readonly overrides = new Map<string, Answer | Promise<Answer>>();
 
-  /** Makes an endpoint ("extension-check.php") give this answer from now on; null: its own again. */
-  override(endpoint: string, answer: Answer | null): void {
-    if (answer) this.overrides.set(endpoint, answer);
-    else this.overrides.delete(endpoint);
+  /** Makes an endpoint ("extension-check.php") give this answer, once it is there, from now on; null: its own again. */
+  override(endpoint: string, answer: Answer | Promise<Answer> | null): void {
+    if (answer === null) this.overrides.delete(endpoint);
+    else this.overrides.set(endpoint, answer);
   }
 
-  answer(request: WorldRequest): Answer | undefined {
+  answer(request: WorldRequest): Answer | Promise<Answer> | undefined {
     if (request.path === '/account/login.php') return redirect(request.query.next ?? '/');
     if (SYNC_PAGE.test(request.path)) return html(this.syncPage());
     if (!request.path.startsWith(API)) return undefined;
