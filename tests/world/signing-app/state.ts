@@ -31,6 +31,7 @@ export interface SigningAppState {
   minExtension: string;
   stageOutcome: 'staged' | 'up_to_date' | 'busy' | 'failed';
   applyOutcome: 'applied' | 'applying' | 'busy' | 'failed' | 'rolled_back';
+  installMs: number;
 
   /** Trouble: every request but an update's waits this long first. */
   delayMs: number;
@@ -66,6 +67,7 @@ export const WORKING_STATE: SigningAppState = {
   minExtension: '',
   stageOutcome: 'staged',
   applyOutcome: 'applied',
+  installMs: 20,
   delayMs: 0,
   diesAfterReading: false,
   statusError: '',

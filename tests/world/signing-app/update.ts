@@ -23,8 +23,8 @@ export async function* updateAnswers(folder: string, { op }: Request): AsyncGene
 }
 
 async function* apply(folder: string): AsyncGenerator<object> {
-  const { applyOutcome: phase, update, newVersion, path } = readState(folder);
-  await sleep(STEP_MS);
+  const { applyOutcome: phase, update, newVersion, path, installMs } = readState(folder);
+  await sleep(installMs);
   const settled = { ...update, state: 'idle', staged: '' };
   if (phase === 'applied') {
     changeState(folder, { version: update.staged || newVersion, update: { ...settled, last_result: 'ok' } });
