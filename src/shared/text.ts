@@ -1,6 +1,7 @@
 /** The value as text: a number or boolean written out, nothing for what is absent or has no text of its own. */
 export function asText(value: unknown): string {
-  return ['string', 'number', 'bigint', 'boolean'].includes(typeof value) ? String(value) : '';
+  if (typeof value === 'string') return value;
+  return ['number', 'bigint', 'boolean'].includes(typeof value) ? String(value) : '';
 }
 
 /** The first `length` code units; a character that takes two of them is left out rather than halved. */
