@@ -37,7 +37,7 @@ export async function checkIn(): Promise<CheckInReply> {
   const answer = await apiCall(ACCOUNT_SERVER.checkInEndpoint, token, await checkInRequest());
   if ('network' in answer) return { ok: false, error: 'NETWORK' };
   const body = fieldsOf(answer.body);
-  // Each of these stands for itself: one that fails keeps neither the others nor the account from being applied.
+  // One that fails stops neither the others nor what follows.
   await Promise.allSettled([
     applySupportFromReply(body, token),
     applyHostPolicyFromReply(body),

@@ -6,7 +6,7 @@ import { removeLink } from './unlink';
 
 /** The server's own words for a dead token; any other refusal may come from something in between. */
 const DEAD_TOKEN: readonly string[] = ['EXPIRED_SYNC_TOKEN', 'INVALID_BEARER'];
-export const UNLINK_MIN_GAP_MS = 60_000;
+const UNLINK_MIN_GAP_MS = 60_000;
 
 /**
  * Takes one 401 into account. Only two dead-token answers at least a minute apart, with no accepted
