@@ -17,7 +17,7 @@ export function percent(base: Scaled, rate: Scaled): Scaled {
   return divRound(base * rate, HUNDRED_PERCENT);
 }
 
-/** Whether two unrounded products, in units of `unit` to 0.00001, lie at most 0.01 apart. */
+/** Whether an unrounded product, which counts `unit` for each 0.00001, is within 0.01 of the amount. */
 function close(exact: bigint, amount: Scaled, unit: bigint): boolean {
   const difference = exact - amount * unit;
   const tolerance = (SCALE / 100n) * unit;

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { isValidTaxSubtype } from '../codes/taxes';
 import { UNIT_TYPES } from '../codes/units';
 
@@ -7,14 +7,17 @@ type Catalog = typeof import('./gpc-catalog');
 
 const readData = async (path: string): Promise<unknown> => JSON.parse(readFileSync(path, 'utf8'));
 
-/** As it is on a page that was just opened. */
 let catalog: Catalog;
-beforeEach(async () => {
+
+/** Puts the catalog back to what it is on a page that was just opened. */
+async function openPage(): Promise<void> {
   vi.resetModules();
   catalog = await import('./gpc-catalog');
-});
+}
 
 describe('before the data files are read', () => {
+  beforeAll(openPage);
+
   it('works from the built-in tables', () => {
     expect(catalog.getStats()).toEqual({
       loaded: false,
@@ -57,6 +60,18 @@ describe('before the data files are read', () => {
 });
 
 describe('loading', () => {
+  beforeEach(openPage);
+  afterEach(() => vi.unstubAllGlobals());
+
+  it('reads the files of the package and takes a missing one for nothing', async () => {
+    vi.stubGlobal('fetch', async (path: string) =>
+      path === 'data/eta-official-catalog.json'
+        ? Response.json({ activities: [['6201', 'برمجة', 'Programming']] })
+        : new Response('{"bricks":[]}', { status: 404 }),
+    );
+    expect(await catalog.loadOfficialData()).toMatchObject({ loaded: false, activitiesCount: 1 });
+  });
+
   it('reads each file once, whoever asks', async () => {
     const read = vi.fn(readData);
     const [first, second] = await Promise.all([
@@ -93,7 +108,10 @@ describe('loading', () => {
 });
 
 describe('with the data files', () => {
-  beforeEach(() => catalog.loadOfficialData(readData));
+  beforeAll(async () => {
+    await openPage();
+    await catalog.loadOfficialData(readData);
+  });
 
   it('holds data that fit together and fit the rest of the extension', () => {
     const segments = catalog.getSegments().map(({ code }) => code);
@@ -147,7 +165,8 @@ describe('ranking bricks', () => {
   const found = (...search: Parameters<Catalog['searchGpcBricks']>) =>
     catalog.searchGpcBricks(...search).map(({ name_en }) => name_en);
 
-  beforeEach(() => {
+  beforeAll(async () => {
+    await openPage();
     catalog.hydrateFullData(null, {
       segments: [
         ['50000000', 'مأكولات', 'Food'],
@@ -193,6 +212,8 @@ describe('ranking bricks', () => {
 });
 
 describe('suggesting chains', () => {
+  beforeAll(openPage);
+
   it.each<[string[], [string, number][]]>([
     [['6201'], [['it_hosting', 2]]],
     [
