@@ -22,8 +22,10 @@ export async function openBrowser({ manifest, visible = false }: BrowserOptions 
   cpSync(process.env.QUORVALEN_EXTENSION ?? 'dist', extension, { recursive: true });
   if (manifest) changeManifest(extension, manifest);
 
-  const world = await World.start();
-  world.signingApp.installFor(profile);
+  turnOnDeveloperMode(profile);
+
+  const world = await World.start(join(folder, 'world'));
+  world.signingApp.offerTo(profile);
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: findChromium(),
     headless: !visible,
@@ -61,9 +63,13 @@ export class TestBrowser {
     /** Starts and stops workers; it belongs to the browser's first tab, which stays open. */
     private readonly control: CDPSession,
   ) {
+    // Also when the process is interrupted; by then the browser is gone.
+    process.once('exit', this.removeFiles);
     context.on('console', (message) => this.console.push(message.text()));
     context.on('weberror', (error) => this.console.push(String(error.error())));
   }
+
+  private readonly removeFiles = () => rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
 
   /** The extension's files as this browser loaded them. */
   get extensionFolder(): string {
@@ -86,8 +92,8 @@ export class TestBrowser {
   }
 
   /**
-   * The running background worker, started when it sleeps. Evaluate in it what no page can do, such as
-   * `chrome.runtime.onStartup.dispatch()` or `chrome.alarms.onAlarm.dispatch({ name })`.
+   * The running background worker, started when it sleeps. Any event of the browser can be handed to it
+   * there, such as `chrome.runtime.onStartup.dispatch()`.
    */
   async worker(): Promise<Worker> {
     if (!(await this.workerRuns()))
@@ -109,6 +115,23 @@ export class TestBrowser {
     return targetInfos.some(({ type, url }) => type === 'service_worker' && url.includes(this.extensionId));
   }
 
+  /** Everything in the extension's local storage. */
+  async stored(): Promise<Record<string, unknown>> {
+    return (await this.worker()).evaluate(() => chrome.storage.local.get());
+  }
+
+  async store(records: Record<string, unknown>): Promise<void> {
+    await (await this.worker()).evaluate((given) => chrome.storage.local.set(given), records);
+  }
+
+  /** Hands the worker an alarm as if its time had come. */
+  async ring(name: string): Promise<void> {
+    await (await this.worker()).evaluate((alarm) => {
+      const { onAlarm } = chrome.alarms as unknown as { onAlarm: { dispatch(alarm: object): void } };
+      onAlarm.dispatch({ name: alarm });
+    }, name);
+  }
+
   /** The files of the browser's profile that hold this text, as UTF-8 or UTF-16. */
   profileFilesWith(text: string): string[] {
     const forms = [Buffer.from(text), Buffer.from(text, 'utf16le')];
@@ -122,6 +145,7 @@ export class TestBrowser {
   async screenshot(page: Page, name: string): Promise<string> {
     const path = `.artifacts/${name}.png`;
     mkdirSync('.artifacts', { recursive: true });
+    await page.evaluate(() => document.fonts.ready.then(() => undefined));
     await page.screenshot({ path });
     return path;
   }
@@ -129,8 +153,16 @@ export class TestBrowser {
   async close(): Promise<void> {
     await this.context.close();
     await this.world.close();
-    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
+    this.removeFiles();
+    process.off('exit', this.removeFiles);
   }
+}
+
+/** Without it the browser leaves an unpacked extension off once that has reloaded itself. */
+function turnOnDeveloperMode(profile: string): void {
+  const preferences = { extensions: { ui: { developer_mode: true } } };
+  mkdirSync(join(profile, 'Default'), { recursive: true });
+  writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(preferences));
 }
 
 function changeManifest(extension: string, changes: Partial<chrome.runtime.ManifestV3>): void {

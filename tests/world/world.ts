@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { AccountServer } from './account-server';
 import { selfSigned } from './certificate';
 import { SigningApp } from './signing-app/signing-app';
@@ -24,10 +25,11 @@ export class World {
     private readonly server: ReturnType<typeof createServer>,
   ) {}
 
-  static async start(): Promise<World> {
+  /** `folder` takes the files that the signing application works with; whoever made it removes it. */
+  static async start(folder: string): Promise<World> {
     const [{ key, certificate }, signingApp] = await Promise.all([
       selfSigned('/CN=Stand-in world', 'ec'),
-      SigningApp.create(),
+      SigningApp.install(join(folder, 'signing-app')),
     ]);
     const server = createServer({ key, cert: certificate });
     const world = new World(signingApp, server);
@@ -43,7 +45,6 @@ export class World {
   async close(): Promise<void> {
     this.server.closeAllConnections();
     await new Promise((closed) => this.server.close(closed));
-    this.signingApp.remove();
   }
 
   private async serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {

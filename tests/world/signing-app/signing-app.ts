@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { EXTENSION_KEY } from '../../../src/shared/settings';
@@ -29,8 +28,8 @@ export class SigningApp {
     readonly certificate: Certificate,
   ) {}
 
-  static async create(): Promise<SigningApp> {
-    const folder = mkdtempSync(join(tmpdir(), 'quorvalen-signing-app-'));
+  static async install(folder: string): Promise<SigningApp> {
+    mkdirSync(folder, { recursive: true });
     const program = join(folder, 'host.mjs');
     const [certificate] = await Promise.all([
       selfSigned('/C=EG/O=شركة الدلتا للتجارة والتوريدات/organizationIdentifier=VATEG-123456789', 'rsa:2048'),
@@ -51,7 +50,7 @@ export class SigningApp {
   }
 
   /** Lets the browser of this profile start the application for the extension. */
-  installFor(profile: string): void {
+  offerTo(profile: string): void {
     const hosts = join(profile, 'NativeMessagingHosts');
     mkdirSync(hosts, { recursive: true });
     writeFileSync(
@@ -85,10 +84,6 @@ export class SigningApp {
 
   get signRequests(): SigningAppRequest[] {
     return this.requests.filter((request) => request.digests);
-  }
-
-  remove(): void {
-    rmSync(this.folder, { recursive: true, force: true });
   }
 }
 

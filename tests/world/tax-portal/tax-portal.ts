@@ -1,24 +1,25 @@
 import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { buildSync } from 'esbuild';
+import { basename, join } from 'node:path';
+import { build } from 'esbuild';
 import { TAX_PORTAL } from '../../../src/shared/settings';
 import { type Answer, hostOf, html, type System, type WorldRequest } from '../system';
 import { type PortalDocument, waitingDocuments } from './documents';
 
 const PAGE = 'tests/world/tax-portal/page';
+const PAGE_FILES: Record<string, string> = { '/portal.js': 'text/javascript', '/portal.css': 'text/css' };
 const DATA = '/portal-data/';
 
 /** The tax authority's e-invoicing portal: one page application that signs documents in the browser. */
 export class TaxPortal implements System {
   readonly hosts = [hostOf(TAX_PORTAL.origin)];
   documents: PortalDocument[] = waitingDocuments(6);
-  private script = '';
+  private files: Promise<Map<string, string>> | undefined;
 
-  answer({ method, path, json }: WorldRequest): Answer | undefined {
-    if (path === '/portal.css')
-      return { headers: { 'Content-Type': 'text/css' }, body: readFileSync(join(PAGE, 'portal.css')) };
-    if (path === '/portal.js')
-      return { headers: { 'Content-Type': 'text/javascript' }, body: this.pageScript() };
+  async answer({ method, path, json }: WorldRequest): Promise<Answer | undefined> {
+    if (path in PAGE_FILES) {
+      this.files ??= builtPage();
+      return { headers: { 'Content-Type': PAGE_FILES[path]! }, body: (await this.files).get(path) };
+    }
     if (path === `${DATA}documents`) return { body: this.documents };
     if (path === `${DATA}signatures` && method === 'POST')
       return { body: this.take(json as { id: string; signature: string }[]) };
@@ -38,14 +39,17 @@ export class TaxPortal implements System {
       return { id, accepted };
     });
   }
+}
 
-  private pageScript(): string {
-    this.script ||= buildSync({
-      entryPoints: [join(PAGE, 'portal.ts')],
-      bundle: true,
-      write: false,
-      charset: 'utf8',
-    }).outputFiles[0]!.text;
-    return this.script;
-  }
+/** The page's script and style by their path. */
+async function builtPage(): Promise<Map<string, string>> {
+  const { outputFiles } = await build({
+    entryPoints: [join(PAGE, 'portal.ts')],
+    outdir: '/',
+    bundle: true,
+    write: false,
+    charset: 'utf8',
+    loader: { '.woff2': 'dataurl', '.woff': 'empty' },
+  });
+  return new Map(outputFiles.map(({ path, text }) => [`/${basename(path)}`, text]));
 }
