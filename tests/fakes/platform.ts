@@ -213,15 +213,6 @@ function interfaceParts() {
     getManifest: () => runtime.manifest,
     getURL: (path: string) => `${ownOrigin}/${path.replace(/^\//, '')}`,
     getPlatformInfo: async () => ({ os: 'linux', arch: 'x86-64' }),
-    getContexts: async () =>
-      tabs.open
-        .filter((tab) => tab.url.startsWith(`${ownOrigin}/`))
-        .map((tab) => ({
-          contextType: 'TAB',
-          documentUrl: tab.url,
-          tabId: tab.id,
-          windowId: tab.windowId ?? 1,
-        })),
     connectNative,
     onMessage: fakeEvent(),
     onConnect: fakeEvent(),

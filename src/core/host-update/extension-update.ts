@@ -1,25 +1,22 @@
 import { platform } from '../../shared/platform';
+import { quietly } from '../../shared/quietly';
 import { canInstallNow, type InstallMoment } from './install-guard';
 
-/** The version of the extension that the browser holds ready; empty while there is none. */
-let waitingVersion = '';
+/** The browser holds a new version of the extension ready. */
+let updateWaiting = false;
 
 /** Installs a new version of the extension, which the browser has fetched, at the first quiet moment. */
 export function registerExtensionUpdate(): void {
-  platform.runtime.onUpdateAvailable.addListener((details) => {
-    waitingVersion = details.version || 'pending';
-    void maybeReloadExtensionOnUpdate();
+  platform.runtime.onUpdateAvailable.addListener(() => {
+    updateWaiting = true;
+    quietly(maybeReloadExtensionOnUpdate);
   });
-}
-
-export function isExtensionUpdateWaiting(): boolean {
-  return waitingVersion !== '';
 }
 
 /** True when the extension reloads, which installs its waiting version. */
 export async function maybeReloadExtensionOnUpdate(moment?: InstallMoment): Promise<boolean> {
-  if (!isExtensionUpdateWaiting() || !(await canInstallNow(moment)).ok) return false;
-  waitingVersion = '';
+  if (!updateWaiting || !(await canInstallNow(moment)).ok) return false;
+  updateWaiting = false;
   platform.runtime.reload();
   return true;
 }

@@ -3,7 +3,7 @@ import { type HostInfo, type HostPolicy, isLeaseActive, type UpdatingLease, upda
 import { compareVersions, higherVersion, osName } from './versions';
 
 /** The lowest level of the messaging protocol that the extension works with. */
-export const EXT_HOST_PROTOCOL_MIN = 2;
+const EXT_HOST_PROTOCOL_MIN = 2;
 const LOWEST_VERSION = '1.0.0';
 
 /** Whether the signing application may sign now, and why not. */

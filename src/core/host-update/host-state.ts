@@ -17,19 +17,6 @@ import {
 } from './host-records';
 import { compareVersions } from './versions';
 
-export { EXT_HOST_PROTOCOL_MIN, type HostClass, hostState } from './host-class';
-export {
-  type HostInfo,
-  type HostPolicy,
-  type HostStateRecord,
-  hostCan,
-  KEY_HOST_HWID,
-  KEY_HOST_POLICY,
-  KEY_HOST_STATE,
-  KEY_UPDATING_LEASE,
-  type UpdatingLease,
-} from './host-records';
-
 /** The signing application's class now, from what is stored about it. */
 export async function readHostState(): Promise<HostClass> {
   const stored = await storageGet(localArea(), [KEY_HOST_STATE, KEY_HOST_POLICY, KEY_UPDATING_LEASE]);
@@ -78,7 +65,7 @@ export async function cacheHostStatus(host: unknown): Promise<HostStateRecord | 
 }
 
 function hasSettled(host: HostInfo, lease: UpdatingLease): boolean {
-  // Until then `last_result` is that of an earlier install.
+  // `last_result` is still that of an earlier install.
   if (installRunning) return false;
   const update = updateOf(host);
   if (update.state === 'applying') return false;
@@ -94,7 +81,7 @@ export async function applyHostPolicy(policy: unknown): Promise<HostPolicy | nul
 }
 
 /** What the account server may know: never an install path or the hardware id. */
-export function reducedHostTelemetry(host: HostInfo) {
+function reducedHostTelemetry(host: HostInfo) {
   const update = updateOf(host);
   return {
     version: textOf(host.version),
@@ -109,7 +96,7 @@ export function reducedHostTelemetry(host: HostInfo) {
   };
 }
 
-export type HostTelemetry = ReturnType<typeof reducedHostTelemetry>;
+type HostTelemetry = ReturnType<typeof reducedHostTelemetry>;
 
 export async function getReducedHostTelemetry(): Promise<HostTelemetry | null> {
   const host = hostOf(await storedRecord(KEY_HOST_STATE));

@@ -5,9 +5,7 @@ import { neighbours } from '../neighbours';
 import { isOwnExtensionPage } from '../senders';
 import { changeUpdateRecord, KEY_HOST_UPDATE } from './update-record';
 
-/** When an install, or a reload of the extension, would disturb nobody. */
-
-export const SIGN_QUIET_WINDOW_MS = 60_000;
+const SIGN_QUIET_WINDOW_MS = 60_000;
 
 const ALLOWED_INSTALL_PHASES: readonly RunPhase[] = [
   'idle',
@@ -66,7 +64,7 @@ export interface InstallMoment {
   forRequiredStep?: boolean;
 }
 
-export type InstallVerdict = { ok: true } | { ok: false; reason: string };
+type InstallVerdict = { ok: true } | { ok: false; reason: string };
 
 export async function canInstallNow(moment: InstallMoment = {}): Promise<InstallVerdict> {
   const stored = await storageGet(localArea(), [KEY_HOST_UPDATE, KEY_RUN, KEY_RUN_LOCK]);

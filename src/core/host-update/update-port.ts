@@ -1,7 +1,5 @@
-import { platform } from '../../shared/platform';
 import { type Fields, isFields, textOf } from '../../shared/records';
-import { NATIVE_HOST } from '../signing-app/client';
-import { disconnectCode } from '../signing-app/disconnect-code';
+import { callNativeRaw } from '../signing-app/client';
 import type { UpdateOperation } from './port-lease';
 
 export interface UpdateRequest {
@@ -18,48 +16,21 @@ const UPDATE_PORT_IDLE_TIMEOUT_MS = 120_000;
 const PROGRESS_PHASES = ['checking', 'downloading', 'unpacking', 'verifying'];
 
 /** Asks for one step of the application's update and waits for its end, however long it reports progress. */
-export function exchangeUpdate(
+export async function exchangeUpdate(
   request: UpdateRequest,
   onProgress?: (progress: Fields) => void,
 ): Promise<UpdateAnswer> {
-  return new Promise((resolve) => {
-    let port: chrome.runtime.Port;
-    try {
-      port = platform.runtime.connectNative(NATIVE_HOST);
-    } catch {
-      resolve({ ok: false, error: 'HOST_NOT_INSTALLED' });
-      return;
-    }
-    let watchdog: ReturnType<typeof setTimeout>;
-    const finish = (answer: UpdateAnswer) => {
-      clearTimeout(watchdog);
-      port.disconnect();
-      resolve(answer);
-    };
-    const watch = () => {
-      clearTimeout(watchdog);
-      watchdog = setTimeout(
-        () => finish({ ok: false, phase: 'failed', error: 'HOST_TIMEOUT' }),
-        UPDATE_PORT_IDLE_TIMEOUT_MS,
-      );
-    };
-
-    port.onMessage.addListener((message: unknown) => {
-      watch();
-      if (isFields(message) && PROGRESS_PHASES.includes(textOf(message.phase))) onProgress?.(message);
-      else finish(finalAnswer(message));
-    });
-    port.onDisconnect.addListener(() => {
-      const detail = platform.runtime.lastError?.message ?? '';
-      finish({ ok: false, error: disconnectCode(detail), detail });
-    });
-    watch();
-    try {
-      port.postMessage({ cmd: 'update', ...request });
-    } catch {
-      finish({ ok: false, error: 'HOST_DISCONNECTED' });
-    }
-  });
+  const result = await callNativeRaw(
+    { cmd: 'update', ...request },
+    UPDATE_PORT_IDLE_TIMEOUT_MS,
+    (message) => {
+      if (!isFields(message) || !PROGRESS_PHASES.includes(textOf(message.phase))) return true;
+      onProgress?.(message);
+      return false;
+    },
+  );
+  if (result.ok) return finalAnswer(result.response);
+  return { ok: false, phase: 'failed', error: result.error, detail: result.detail };
 }
 
 const ERROR_OF_PHASE: Record<string, string> = {

@@ -13,7 +13,7 @@ function parseVersion(text: string): Version | null {
   return { numbers: [Number(major), Number(minor), Number(patch)], preRelease: plain.slice(core.length + 1) };
 }
 
-/** Below 0, 0 or above 0 as the first is lower, equal or higher; what is no version is lowest. */
+/** -1, 0 or 1 as the first is lower, equal or higher; what is no version is lowest. */
 export function compareVersions(first: string, second: string): -1 | 0 | 1 {
   const a = parseVersion(first);
   const b = parseVersion(second);

@@ -1,5 +1,6 @@
 import { localArea, storageGet, storageSet } from '../../shared/storage';
-import { hostCan, readHostState } from '../host-update/host-state';
+import { hostCan } from '../host-update/host-records';
+import { readHostState } from '../host-update/host-state';
 import { callNative } from '../signing-app/client';
 import { setBadge } from './badge';
 import { KEY_DIGESTS, pruneDigests } from './digest-table';

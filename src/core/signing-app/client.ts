@@ -19,8 +19,15 @@ export interface NativeFailure {
   posted: boolean;
 }
 
-/** One request on a port of its own, which lives until the first answer, the close or the time-out. */
-export function callNativeRaw(request: object, timeoutMs = HOST_TIMEOUT_MS): Promise<NativeResult> {
+/**
+ * One request on a port of its own, which lives until the answer, the close or the time-out. A message
+ * that is no answer yet only starts the wait anew.
+ */
+export function callNativeRaw(
+  request: object,
+  timeoutMs = HOST_TIMEOUT_MS,
+  isAnswer: (message: unknown) => boolean = () => true,
+): Promise<NativeResult> {
   return new Promise((resolve) => {
     let port: chrome.runtime.Port;
     try {
@@ -33,10 +40,9 @@ export function callNativeRaw(request: object, timeoutMs = HOST_TIMEOUT_MS): Pro
     let posted = false;
     const fail = (error: NativeFailure['error'], detail: string) =>
       settle({ ok: false, error, detail, posted });
-    const timer = setTimeout(
-      () => fail('HOST_TIMEOUT', 'no reply from the native host'),
-      timeoutMs || HOST_TIMEOUT_MS,
-    );
+    const startTimer = () =>
+      setTimeout(() => fail('HOST_TIMEOUT', 'no reply from the native host'), timeoutMs || HOST_TIMEOUT_MS);
+    let timer = startTimer();
     // Only the first call counts: a promise settles once.
     const settle = (result: NativeResult) => {
       clearTimeout(timer);
@@ -48,7 +54,11 @@ export function callNativeRaw(request: object, timeoutMs = HOST_TIMEOUT_MS): Pro
       }
     };
 
-    port.onMessage.addListener((response: unknown) => settle({ ok: true, response, posted }));
+    port.onMessage.addListener((response: unknown) => {
+      if (isAnswer(response)) return settle({ ok: true, response, posted });
+      clearTimeout(timer);
+      timer = startTimer();
+    });
     port.onDisconnect.addListener(() => {
       const detail = platform.runtime.lastError?.message ?? '';
       fail(disconnectCode(detail), detail);

@@ -2,7 +2,8 @@ import type { Failure } from '../../shared/messages';
 import { normalizePinBounds, PIN_MAX, PIN_MIN, type PinBounds } from '../../shared/pin-bounds';
 import { type Fields, fieldsOf, numberOf, textOf } from '../../shared/records';
 import { localArea, storageGet, storageSet } from '../../shared/storage';
-import { cacheHostStatus, type HostInfo } from '../host-update/host-state';
+import type { HostInfo } from '../host-update/host-records';
+import { cacheHostStatus } from '../host-update/host-state';
 import { certificateBlock, certTaxIdFromStatus, isCertificatePresent, taxDigits } from './certificate';
 import { callNative, isNativeSigningActive, type NativeResult } from './client';
 
