@@ -15,9 +15,9 @@ import { KEY_HALTED } from './sign-gate/halt';
 import { openHowOnInstall } from './whats-new';
 
 /** Drives the account check-in and what hangs on it. */
-export const ALARM_NAME = 'quorvalen-account-refresh';
-export const REFRESH_PERIOD_MIN = 5;
-export const CONNECT_POLL_ALARM = 'quorvalen-connect-poll';
+const ALARM_NAME = 'quorvalen-account-refresh';
+const REFRESH_PERIOD_MIN = 5;
+const CONNECT_POLL_ALARM = 'quorvalen-connect-poll';
 
 /**
  * Adds the signing core's listeners. The browser hands an event only to listeners that were there
