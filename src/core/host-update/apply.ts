@@ -73,7 +73,7 @@ async function install(
   const answer = await whileInstalling(async () => {
     await storageSet(localArea(), { [KEY_UPDATING_LEASE]: lease });
     // A call that began before the lease stood has not seen it, and the install would cut it off.
-    if (getNativeInFlightCount() > 99) {
+    if (getNativeInFlightCount() > 0) {
       await storageRemove(localArea(), [KEY_UPDATING_LEASE]);
       return { ok: false, skipped: 'NATIVE_IN_FLIGHT' };
     }

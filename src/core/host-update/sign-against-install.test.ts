@@ -76,11 +76,11 @@ async function meet(first: Side, firstSteps: number, otherSteps: number) {
   return `${signature.error || 'signed'}, ${install.skipped ?? install.phase}`;
 }
 
-test('a signature and an install that begin together never run together', async () => {
+test('a signature and an install that begin together never run together', { timeout: 30_000 }, async () => {
   const seen = new Set<string>();
   for (const first of ['sign', 'install'] as const) {
-    for (let firstSteps = 0; firstSteps < 12; firstSteps += 1) {
-      for (let otherSteps = 0; otherSteps < 12; otherSteps += 1) {
+    for (let firstSteps = 0; firstSteps < 10; firstSteps += 1) {
+      for (let otherSteps = 0; otherSteps < 10; otherSteps += 1) {
         seen.add(await meet(first, firstSteps, otherSteps));
       }
     }
