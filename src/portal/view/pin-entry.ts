@@ -63,8 +63,6 @@ export function createPinEntry(root: ShadowRoot, repaint: () => void): PinEntry 
         if (dropped) say({ text: HINT, tone: 'bad' });
         else if (note?.text === HINT) say(null);
       });
-      // The browser would take the field for the portal's password: fill that in, or offer to keep the PIN.
-      field.autocomplete = 'one-time-code';
     },
     start() {
       say(null);

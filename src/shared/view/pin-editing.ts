@@ -16,7 +16,8 @@ export function editPin(
   onTyped: (dropped: boolean) => void,
 ): PinEditing {
   Object.assign(field, { maxLength, inputMode: 'text', dir: 'ltr', spellcheck: false });
-  Object.assign(field, { autocomplete: 'off', autocapitalize: 'off' });
+  // With "off" the browser takes the field for a site's password: it fills that in, or offers to keep the PIN.
+  Object.assign(field, { autocomplete: 'one-time-code', autocapitalize: 'off' });
   field.setAttribute('autocorrect', 'off');
 
   /** Puts the text at the caret, as far as there is room. */

@@ -1,11 +1,12 @@
 import { bounds, HINT } from '../pin-rules';
 import { editPin } from './pin-editing';
+import { reportPinEntry } from './pin-port';
 
 export * from '../pin-rules';
 
 export interface PinFieldOptions {
   /** Shows the hint while something typed has no place in a PIN; any other text in it stays. */
-  hint?: HTMLElement | null;
+  hint?: Pick<HTMLElement, 'textContent'> | null;
   min_pin_len?: number;
   max_pin_len?: number;
   min?: number;
@@ -27,9 +28,11 @@ export function attach(field: HTMLInputElement | null, options: PinFieldOptions 
     if (hint && (dropped || hint.textContent === HINT)) hint.textContent = dropped ? HINT : '';
   });
   for (const [type, handle] of Object.entries(editing)) field.addEventListener(type, handle);
+  const report = reportPinEntry(field);
   return {
     reset() {
       field.value = '';
+      report();
     },
     setBounds(token) {
       field.maxLength = bounds(token).max;
