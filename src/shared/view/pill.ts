@@ -1,7 +1,7 @@
+import type { Tone } from '../tone';
 import { html, type TemplateResult } from './render';
 
-/** Nothing set up yet, information, waiting, stopped or refused, done or working. */
-export type Tone = 'muted' | 'ready' | 'wait' | 'bad' | 'ok';
+export type { Tone } from '../tone';
 
 export function pill(text: string, tone: Tone): TemplateResult {
   return html`<span class="pill" data-tone=${tone}>${text}</span>`;
