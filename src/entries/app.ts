@@ -1,1 +1,17 @@
-export {};
+import '../shared/view/styles.css';
+import '../app/view/app.css';
+import * as QuorvalenAccountUI from '../app/view/account-card';
+import * as footer from '../app/view/footer';
+import * as QuorvalenHaltUI from '../app/view/halt-card';
+import * as QuorvalenApp from '../app/view/home';
+import * as laterViews from '../app/view/later-views';
+import * as QuorvalenConnect from '../app/view/router';
+
+Object.assign(globalThis, { QuorvalenHaltUI, QuorvalenAccountUI, QuorvalenApp, QuorvalenConnect });
+
+laterViews.install(document);
+void QuorvalenConnect.install(document);
+QuorvalenHaltUI.install(document);
+QuorvalenAccountUI.install(document);
+QuorvalenApp.install(document);
+footer.install(document);

@@ -1,0 +1,44 @@
+import { fieldsOf, textOf } from '../shared/records';
+
+declare module '../shared/messages' {
+  interface Messages {
+    'portal-activity-dismiss': { reply: { ok: true } | Failure };
+    'portal-archive-cancel': { reply: { ok: true } | Failure };
+  }
+}
+
+export interface ActivityView {
+  running: boolean;
+  cancellable: boolean;
+  tone: 'active' | 'ok' | 'bad';
+  title: string;
+  detail: string;
+  percent: number;
+  steps: { title: string; state: 'done' | 'active' | 'failed' | 'waiting' }[];
+}
+
+/** Null when there is nothing to tell. */
+export function activityView(stored: unknown): ActivityView | null {
+  const record = fieldsOf(stored);
+  const running = record.running === true;
+  const detail = textOf(record.detail);
+  if (!running && !detail) return null;
+  const tone = record.tone === 'ok' || record.tone === 'bad' ? record.tone : running ? 'active' : 'ok';
+  const present = Number(record.step) || 1;
+  const steps = Array.isArray(record.steps) ? record.steps.map(String) : [];
+  return {
+    running,
+    cancellable: running && record.cancellable === true,
+    tone,
+    title: textOf(record.title) || 'عملية جارية على بوابة الضرائب…',
+    detail,
+    percent: Math.min(100, Math.max(0, Number(record.percent) || 0)),
+    steps: steps.map((title, index) => ({ title, state: stepState(index + 1) })),
+  };
+
+  function stepState(number: number): ActivityView['steps'][number]['state'] {
+    if (tone === 'bad' && number === present) return 'failed';
+    if (number < present || (!running && tone !== 'bad')) return 'done';
+    return number === present ? 'active' : 'waiting';
+  }
+}

@@ -1,0 +1,30 @@
+import { LINKS } from '../../shared/settings';
+import { html, nothing, show } from '../../shared/view/render';
+import { demoLink, howToLink, outsideLink } from './links';
+import { pageNeighbours } from './page-neighbours';
+import { open } from './router';
+import './footer.css';
+
+export function install(page: Document): boolean {
+  const region = page.getElementById('page-footer');
+  if (!region) return false;
+  const { cockpit } = pageNeighbours;
+  show(
+    region,
+    html`<nav aria-label="روابط">
+        <button type="button" id="cx-open-top" @click=${() => open()}>ربط الأنظمة</button>
+        ${
+          cockpit
+            ? html`<button type="button" id="qvn-whatsnew-btn" @click=${() => cockpit.openWhatsNew()}>ما الجديد (What's New)</button>`
+            : nothing
+        }
+        ${demoLink('جرّب بعينة')} ${howToLink('كيف يعمل كورفالين؟')} ${outsideLink(LINKS.download, 'تنزيل كورفالين')}
+        ${outsideLink(LINKS.chromeStore, 'Chrome Web Store')} ${outsideLink(LINKS.androidStore, 'Google Play')}
+      </nav>
+      <p>
+        التوقيع بيتم على جهازك بالفلاشة. الفواتير والفلاشة والرقم السري مبيوصلوش للسيرفر — والدفاتر المحاسبية محفوظة
+        محلياً فقط.
+      </p>`,
+  );
+  return true;
+}

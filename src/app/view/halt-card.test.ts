@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { describe, title } from './halt-card';
+
+const TRIES = 'محاولات متبقية: ';
+const FORGOTTEN = 'واتمسح من الجهاز';
+
+test.each([
+  [{ code: 'PIN_LOCKED', tries_left: 0, pin_forgotten: true }, 'الفلاشة مقفولة', `${TRIES}0.`, true],
+  [
+    { code: 'HOST_OUTCOME_UNKNOWN', tries_left: 2, pin_forgotten: true },
+    'مفيش رد من برنامج التوقيع',
+    null,
+    false,
+  ],
+  [{ code: 'PIN_VERIFY_FAILED', tries_left: null }, 'رمز الفلاشة غلط', null, false],
+  [{ code: 'SOMETHING_OF_THE_APPLICATION', tries_left: 2 }, 'رمز الفلاشة غلط', `${TRIES}2.`, false],
+] as const)('%o', (cause, reason, tries, forgotten) => {
+  const halt = { ...cause, at: 1 };
+  expect(title(halt)).toBe(`التوقيع متوقف: ${reason}`);
+  if (tries) expect(describe(halt)).toContain(tries);
+  else expect(describe(halt)).not.toContain(TRIES);
+  expect(describe(halt).includes(FORGOTTEN)).toBe(forgotten);
+});

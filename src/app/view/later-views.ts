@@ -1,0 +1,34 @@
+import { render } from 'lit-html';
+import { emptyState } from '../../shared/view/empty-state';
+import type { IconName } from '../../shared/view/icon';
+
+/** Views whose area is still to come. An area that installs its own view takes its line out. */
+const LATER: Record<string, [icon: IconName, title: string, text: string]> = {
+  'accounting-view': [
+    'book',
+    'المحاسبة والضرائب جاية قريب',
+    'دفاترك وإقراراتك الضريبية هتتجهّز هنا من فواتيرك، وهتتحفظ على جهازك بس.',
+  ],
+  'backup-view': [
+    'cloud',
+    'النسخ الاحتياطي والمزامنة جايين قريب',
+    'هتقدر تحفظ من هنا نسخة مشفّرة من شغلك وترجّعها على أي جهاز تاني.',
+  ],
+  'connect-view': [
+    'link',
+    'الربط والإعدادات جايين قريب',
+    'من هنا هتربط نظام مبيعاتك أو ترفع شيت Excel، وتربط أصنافك بأكواد مصلحة الضرايب.',
+  ],
+  'remote-view': [
+    'share',
+    'مشاركة الفلاشة عن بُعد جاية قريب',
+    'هتقدر توقّع من هنا بفلاشة متركّبة في جهاز تاني، من غير ما تنقلها.',
+  ],
+};
+
+export function install(page: Document): void {
+  for (const [id, [icon, title, text]] of Object.entries(LATER)) {
+    const region = page.getElementById(id);
+    if (region) render(emptyState({ icon, title, text }), region);
+  }
+}

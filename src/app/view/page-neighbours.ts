@@ -1,0 +1,37 @@
+import type { ConnectTab } from '../routes';
+
+/**
+ * What the main page's frame calls of the areas that live in its views. Each is null, or does
+ * nothing, until `entries/app.ts` puts the area's own functions in its place.
+ */
+export interface PageNeighbours {
+  accounting: {
+    activeTab(): string;
+    /** May refuse a tab and fall back to another; leaves the address alone. */
+    switchTab(tab: string, sub2: string): void;
+    refresh(): void;
+  } | null;
+  remoteToken: { refreshUi(): void } | null;
+  backup: {
+    refreshUi(): void;
+    /** Resolves `ok` true once a last snapshot reached the account server, or when there was nothing to save. */
+    backupBeforeLogout(): Promise<{ ok: boolean }>;
+  } | null;
+  connect: {
+    /** Paints a tab and loads its data. */
+    showTab(tab: ConnectTab): void;
+    /** Forgets the full API token and webhook secret held for display. */
+    dropSecrets(): void;
+    /** Ends the wait for the shop's keys. */
+    stopPoll(): void;
+  } | null;
+  cockpit: { openWhatsNew(): void } | null;
+}
+
+export const pageNeighbours: PageNeighbours = {
+  accounting: null,
+  remoteToken: null,
+  backup: null,
+  connect: null,
+  cockpit: null,
+};

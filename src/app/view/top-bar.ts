@@ -1,0 +1,67 @@
+import type { AccountRecord } from '../../core/account/account-record';
+import { follow } from '../../shared/view/follow';
+import { icon } from '../../shared/view/icon';
+import { menu } from '../../shared/view/menu';
+import { html, nothing, show, type TemplateResult } from '../../shared/view/render';
+import { maskEmail } from '../masked-email';
+import { NOT_UNLINKING, type UnlinkState, unlink } from './unlink';
+import './top-bar.css';
+
+const PRODUCT = 'كورفالين';
+
+/** The brand, and the linked account with its menu. */
+export function install(page: Document): boolean {
+  const region = page.getElementById('top-bar');
+  if (!region) return false;
+  let account: AccountRecord | undefined;
+  let state = NOT_UNLINKING;
+  const paint = () => {
+    const linked = account?.linked === true;
+    page.body.dataset.linked = linked ? '1' : '0';
+    show(
+      region,
+      html`${BRAND}<div class="top-actions">${linked ? accountBlock(account?.email ?? '', state, startUnlink) : nothing}</div>`,
+    );
+  };
+  const startUnlink = () =>
+    unlink((next) => {
+      state = next;
+      paint();
+    });
+  paint();
+  follow(['quorvalen_account'], (records) => {
+    account = records.quorvalen_account;
+    paint();
+  });
+  return true;
+}
+
+const BRAND = html`<div class="brand">
+  <span class="brand-mark">${icon('check')}</span>
+  <h1>${PRODUCT}</h1>
+  <span class="brand-line">توقيع الفواتير والمحاسبة المصرية بالفلاشة</span>
+</div>`;
+
+function accountBlock(email: string, state: UnlinkState, startUnlink: () => unknown): TemplateResult {
+  return html`<div id="acct">
+    ${menu({
+      id: 'acct-menu',
+      triggerId: 'acct-chip',
+      triggerClass: 'quiet account-chip',
+      trigger: html`<span id="acct-avatar" aria-hidden="true">${(email || PRODUCT).charAt(0).toUpperCase()}</span>
+        <span class="sr-only">الحساب</span>
+        <bdi id="acct-mail">${maskEmail(email)}</bdi>${icon('chevron')}`,
+      items: html`<p id="account-linked">🔒 مربوط بحساب Google (<bdi>${email}</bdi>)</p>
+        <button type="button" id="account-unlink" ?disabled=${state.busy} @click=${startUnlink}>
+          تسجيل الخروج وحفظ النسخة
+        </button>
+        <p
+          id="account-unlink-msg"
+          class="note"
+          data-tone=${state.tone ?? nothing}
+          role="status"
+          ?hidden=${!state.text}
+        >${state.text}</p>`,
+    })}
+  </div>`;
+}
