@@ -130,8 +130,6 @@ function fakeTabs() {
   const tabs = {
     /** The open tabs; a test may put its own here. */
     open: [] as { id: number; url: string; active?: boolean; windowId?: number }[],
-    onUpdated: fakeEvent(),
-    onRemoved: fakeEvent(),
     async query({ url, active }: { url?: string | string[]; active?: boolean } = {}) {
       const starts = url === undefined ? [''] : [url].flat().map((pattern) => pattern.replace(/\*$/, ''));
       return tabs.open.filter(
@@ -156,9 +154,6 @@ function fakeTabs() {
     async remove(ids: number | number[]) {
       tabs.open = tabs.open.filter((tab) => ![ids].flat().includes(tab.id));
     },
-    async sendMessage(): Promise<unknown> {
-      return undefined;
-    },
   };
   return tabs;
 }
@@ -178,7 +173,6 @@ function fakeAlarms() {
       });
     },
     get: async (name: string) => set.get(name),
-    getAll: async () => [...set.values()],
     clear: async (name: string) => set.delete(name),
   };
 }
@@ -195,7 +189,6 @@ function fakeAction() {
     async setBadgeBackgroundColor({ color }: { color: unknown }) {
       badge.color = color;
     },
-    setBadgeTextColor: async () => undefined,
   };
 }
 
@@ -212,7 +205,6 @@ function interfaceParts() {
     manifest: { manifest_version: 3, name: 'Quorvalen', version: '0.1.12' },
     getManifest: () => runtime.manifest,
     getURL: (path: string) => `${ownOrigin}/${path.replace(/^\//, '')}`,
-    getPlatformInfo: async () => ({ os: 'linux', arch: 'x86-64' }),
     connectNative,
     onMessage: fakeEvent(),
     onConnect: fakeEvent(),
@@ -239,7 +231,6 @@ function interfaceParts() {
     alarms: fakeAlarms(),
     action: fakeAction(),
     scripting: { executeScript: async (): Promise<unknown[]> => [] },
-    notifications: { onClicked: fakeEvent(), create: async () => 'notification', clear: async () => true },
     permissions: { contains: async () => false, request: async () => false },
     management: { getSelf: async () => ({ installType: 'normal' }) },
   };
