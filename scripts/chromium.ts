@@ -1,13 +1,38 @@
-import { accessSync, constants } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { accessSync, constants, existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
 /** The browser for tests and the demonstration: the one that QUORVALEN_CHROMIUM names, else the system's. */
 export function findChromium(): string | undefined {
-  if (process.env.QUORVALEN_CHROMIUM) return process.env.QUORVALEN_CHROMIUM;
+  return process.env.QUORVALEN_CHROMIUM || BROWSERS.map(onPath).find(Boolean);
+}
+
+/** Installs Chromium and openssl where it can (Debian, as root); elsewhere says what to install and ends. */
+export function ensurePrograms(): void {
+  if (missingPrograms().length && existsSync('/etc/debian_version') && process.getuid?.() === 0) {
+    console.log(`Installing ${missingPrograms().join(' and ')} …`);
+    // A failure shows in what is still missing afterwards.
+    spawnSync('apt-get', ['update', '-qq'], { stdio: 'inherit' });
+    spawnSync('apt-get', ['install', '-y', '-qq', ...missingPrograms()], { stdio: 'inherit' });
+  }
+  const missing = missingPrograms();
+  if (missing.length === 0) return;
+  console.error(
+    `Please install ${missing.join(' and ')}, so that it is found on the PATH (QUORVALEN_CHROMIUM may name another Chromium program).`,
+  );
+  process.exit(1);
+}
+
+const missingPrograms = (): string[] => [
+  ...(findChromium() ? [] : ['chromium']),
+  ...(onPath('openssl') ? [] : ['openssl']),
+];
+
+function onPath(name: string): string | undefined {
   const folders = (process.env.PATH ?? '').split(delimiter);
-  return NAMES.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram);
+  return folders.map((folder) => join(folder, name)).find(isProgram);
 }
 
 function isProgram(file: string): boolean {

@@ -1,12 +1,12 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { failedChecks, tool } from './checks';
-import { packageExtension } from './package-extension';
+import { ensurePrograms } from './chromium';
 
 const REPORT = '.artifacts/tests.json';
 
+ensurePrograms();
 rmSync(REPORT, { force: true });
 const failed = await failedChecks();
-await packageExtension('dist');
 const testsExit = await tool(
   'vitest',
   ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${REPORT}`, ...process.argv.slice(2)],

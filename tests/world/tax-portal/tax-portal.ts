@@ -12,7 +12,7 @@ const DATA = '/portal-data/';
 /** The tax authority's e-invoicing portal: one page application that signs documents in the browser. */
 export class TaxPortal implements System {
   readonly hosts = [hostOf(TAX_PORTAL.origin)];
-  documents: PortalDocument[] = waitingDocuments(6);
+  documents: PortalDocument[] = waitingDocuments(4);
   private files: Promise<Map<string, string>> | undefined;
 
   async answer({ method, path, json }: WorldRequest): Promise<Answer | undefined> {

@@ -98,7 +98,7 @@ function row(one: PortalDocument): TemplateResult {
       <input
         type="checkbox"
         aria-label=${`اختيار ${one.id}`}
-        .checked=${portal.chosen.has(one.id)}
+        .checked=${one.status === 'waiting' && portal.chosen.has(one.id)}
         .disabled=${one.status === 'signed'}
         @change=${() => choose(one.id)}
       />
