@@ -1,0 +1,161 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { FakeNativePort } from '../../../tests/fakes/platform';
+import { digest, fakeSignGate, PORTAL_SCRIPT } from '../../../tests/fakes/sign-gate';
+import { neighbours } from '../neighbours';
+import { INTERNAL_SENDER } from '../senders';
+import { armPin } from './armed-pin';
+import { clearHalt } from './clear-halt';
+import { runSign } from './sign-gate';
+
+const [A, B] = [digest('a'), digest('b')];
+let gate: ReturnType<typeof fakeSignGate>;
+beforeEach(() => {
+  gate = fakeSignGate();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  neighbours.remoteToken = null;
+});
+
+interface End {
+  when: string;
+  answer: (port: FakeNativePort) => void;
+  reply: object;
+  marks: object;
+  halt?: object;
+}
+
+const UNKNOWN = { code: 'HOST_OUTCOME_UNKNOWN', tries_left: null };
+const ends: End[] = [
+  {
+    when: 'it signed',
+    answer: (port) => port.answer({ ok: true, cms: ['x', 'y'] }),
+    reply: { ok: true, error: '', signatures: ['x', 'y', 'x'] },
+    marks: { a: 'signed', b: 'signed' },
+  },
+  {
+    when: 'a signature is missing',
+    answer: (port) => port.answer({ ok: true, cms: ['x'] }),
+    reply: { ok: false, error: 'SIGN_FAILED', signatures: [] },
+    marks: {},
+  },
+  {
+    when: 'no PIN is saved',
+    answer: (port) => port.answer({ ok: false, error: 'PIN_REQUIRED' }),
+    reply: { ok: false, error: 'PIN_REQUIRED' },
+    marks: {},
+  },
+  {
+    when: 'the PIN was wrong',
+    answer: (port) =>
+      port.answer({ ok: false, error: 'PIN_VERIFY_FAILED tries_left=2', pin_forgotten: true }),
+    reply: { ok: false, error: 'PIN_VERIFY_FAILED', halted: true, tries_left: 2, pin_forgotten: true },
+    marks: {},
+    halt: { code: 'PIN_VERIFY_FAILED', tries_left: 2, pin_forgotten: true },
+  },
+  {
+    when: 'the application has halted itself',
+    answer: (port) => port.answer({ ok: false, error: 'HALTED', halt_code: 'PIN_LOCKED', tries_left: 0 }),
+    reply: { ok: false, error: 'HALTED', halted: true, halt_code: 'PIN_LOCKED', tries_left: 0 },
+    marks: {},
+    halt: { code: 'PIN_LOCKED', tries_left: 0 },
+  },
+  {
+    when: 'the application died',
+    answer: (port) => port.close('Native host has exited.'),
+    reply: { ok: false, error: 'HOST_OUTCOME_UNKNOWN', cause: 'HOST_DISCONNECTED', halted: true },
+    marks: { a: 'unknown', b: 'unknown' },
+    halt: UNKNOWN,
+  },
+  {
+    when: 'no answer came in time',
+    answer: () => queueMicrotask(() => vi.advanceTimersByTime(60_500)),
+    reply: { ok: false, error: 'HOST_OUTCOME_UNKNOWN', cause: 'HOST_TIMEOUT', halted: true },
+    marks: { a: 'unknown', b: 'unknown' },
+    halt: UNKNOWN,
+  },
+  {
+    when: 'there is no application',
+    answer: (port) => port.close('Specified native messaging host not found.'),
+    reply: { ok: false, error: 'HOST_NOT_INSTALLED' },
+    marks: {},
+  },
+];
+
+test.each(ends)('the end of a request when $when', async ({ answer, reply, marks, halt }) => {
+  gate.answerWith(answer);
+  await armPin({ pin: '1234' });
+  expect(await runSign({ digests: [A, B, ` ${A.toUpperCase()}`] }, PORTAL_SCRIPT)).toMatchObject(reply);
+  expect(gate.sent).toEqual([{ digests: [A, B], pin: '1234', remember_pin: true }]);
+  expect(gate.marks()).toEqual(marks);
+  expect(gate.local.quorvalen_halted).toEqual(halt && { ...halt, at: Date.now() });
+  expect(gate.fake.action.badge.text).toBe(halt ? '!' : '');
+  expect(gate.isPinArmed()).toBe(false);
+});
+
+describe('when the end cannot be stored', () => {
+  test('the signature still reaches its asker, and the digest is never signed again', async () => {
+    const { local } = gate.fake.storage;
+    const store = local.set;
+    gate.answerWith((port) => {
+      // The disk has room for anything but signatures.
+      local.set = async (records: Record<string, unknown>) => {
+        if (JSON.stringify(records).includes('cms')) throw new Error('QUOTA_BYTES quota exceeded');
+        await store(records);
+      };
+      port.answer({ ok: true, cms: ['x'] });
+    });
+    expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ ok: true, signature: 'x' });
+    expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ error: 'DUPLICATE' });
+    expect(gate.sent).toHaveLength(1);
+  });
+
+  test('the owner still learns of the tries that are left, and the digest halts signing later on', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => undefined);
+    const { local } = gate.fake.storage;
+    gate.answerWith((port) => {
+      local.writeError = 'IO error';
+      port.answer({ ok: false, error: 'PIN_VERIFY_FAILED tries_left=1' });
+    });
+    await armPin({ pin: '1234' });
+    expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ tries_left: 1 });
+    local.writeError = null;
+    vi.advanceTimersByTime(120_000);
+    expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ error: 'HALTED' });
+    expect(gate.sent).toHaveLength(1);
+  });
+});
+
+test('a request that ends late frees no digest that another request has taken since', async () => {
+  const ports: FakeNativePort[] = [];
+  gate.answerWith((port) => ports.push(port));
+  const until = (count: number) => vi.waitUntil(() => ports.length === count);
+  const asleep = runSign({ digests: [A] }, INTERNAL_SENDER);
+  await until(1);
+  vi.setSystemTime(Date.now() + 120_000);
+  expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ error: 'HALTED' });
+  await clearHalt();
+  const second = runSign({ digests: [A] }, INTERNAL_SENDER);
+  await until(2);
+  ports[0]!.answer({ ok: false, error: 'PIN_REQUIRED' });
+  await asleep;
+  expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ error: 'IN_FLIGHT' });
+  ports[1]!.answer({ ok: true, cms: ['x'] });
+  expect(await second).toMatchObject({ ok: true });
+});
+
+describe('with a paired computer, when there is no application here', () => {
+  beforeEach(() => gate.answerWith((port) => port.close('Specified native messaging host not found.')));
+
+  test('its token signs', async () => {
+    neighbours.remoteToken = { trySign: async () => ({ ok: true, signatures: ['x'] }) };
+    expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ ok: true, signature: 'x' });
+    expect(gate.marks()).toEqual({ a: 'signed' });
+  });
+
+  test('its refusal is told', async () => {
+    neighbours.remoteToken = { trySign: async () => ({ ok: false, error: 'REMOTE_HOST_REJECTED' }) };
+    expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ error: 'REMOTE_HOST_REJECTED' });
+    expect(gate.marks()).toEqual({});
+  });
+});
