@@ -52,13 +52,13 @@ export async function install(page: Document): Promise<boolean> {
   markNavigation('queue');
   ui = connectUiOf(await storedRecord(KEY_CONNECT_UI).catch(() => undefined));
   const route = parseRoute(location.hash);
-  if (route) follow(route, { replaceHash: true });
+  if (route) goTo(route, { replaceHash: true });
   else if (ui.view === 'connect') open(ui.tab, { replaceHash: true });
   else showView(ui.view, { replaceHash: true });
   // Every history entry of the page has its own fragment, so a step through them is seen here too.
   addEventListener('hashchange', () => {
     const next = parseRoute(location.hash);
-    if (next) follow(next, { skipHash: true });
+    if (next) goTo(next, { skipHash: true });
   });
   return true;
 }
@@ -73,6 +73,12 @@ export function open(tab?: string, options: AddressOptions = {}): void {
   if (!ui) return;
   showView('connect', { skipHash: true });
   enter(tab ?? ui.tab, options);
+}
+
+/** Shows the owner's codes that have no item code yet, these before the others. */
+export function openCodes(codes: readonly string[]): void {
+  pageNeighbours.connect?.listFirst(codes);
+  open('codes');
 }
 
 /** Switches the tab of the Connect screens. */
@@ -91,7 +97,7 @@ export function enter(tab: string, options: AddressOptions = {}): void {
 }
 
 /** A route from the address: what is in the address already is not written again. */
-function follow({ view, sub, sub2 }: Route, options: AddressOptions): void {
+function goTo({ view, sub, sub2 }: Route, options: AddressOptions): void {
   if (view === 'connect') open(sub || undefined, options);
   else showView(view, { sub, sub2, skipHash: true });
 }

@@ -13,6 +13,8 @@ export function announce(text: string, tone: Tone = 'ok'): void {
   const line = document.getElementById('status-line');
   if (!line) return;
   line.dataset.tone = tone;
+  // Shown anew, it stands above a dialog that opened since.
+  line.hidePopover();
   line.showPopover();
   line.textContent = text;
   clearTimeout(hiding);
