@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { KEY_RUN, type RunRecord } from '../src/runner/records';
+import { TAX_PORTAL } from '../src/shared/settings';
 import type { TestBrowser } from '../tests/browser/harness';
 import { PortalPanel } from '../tests/browser/portal-panel';
 import { isSignedBy } from '../tests/world/signing-app/verify';
@@ -18,14 +19,15 @@ const askForPin = (browser: TestBrowser) =>
 export async function showToOwner(browser: TestBrowser): Promise<void> {
   await askForPin(browser);
   await browser.openPage('app.html');
-  const portal = await browser.openPortal();
+  const portal = browser.context.pages()[0]!;
+  await portal.goto(TAX_PORTAL.origin);
   await portal.bringToFront();
   console.log(`
 Chromium is open with the extension and a stand-in of the tax portal; nothing reaches the internet.
 
   1. Type the PIN ${browser.world.signingApp.state.pin} into the small panel at the bottom left.
   2. Choose documents and press "توقيع": the stand-in token signs them.
-  3. Press the extension's button in the toolbar for its main page.
+  3. Open the tab "كورفالين", the extension's main page, and link the stand-in account.
 
 Close the browser to end.`);
   await browser.context.waitForEvent('close', { timeout: 0 });

@@ -30,12 +30,11 @@ export async function openBrowser({ manifest, visible = false }: BrowserOptions 
     executablePath: findChromium(),
     headless: !visible,
     chromiumSandbox: false,
-    ignoreHTTPSErrors: true,
     ignoreDefaultArgs: ['--disable-extensions', ...(visible ? ['--enable-automation'] : [])],
     args: [
       // Every address leads to the world, so nothing reaches the internet.
       `--host-resolver-rules=MAP * 127.0.0.1:${world.port}, EXCLUDE 127.0.0.1, EXCLUDE localhost`,
-      '--ignore-certificate-errors',
+      `--ignore-certificate-errors-spki-list=${world.keyHash}`,
       '--enable-unsafe-extension-debugging',
       ...(visible ? ['--test-type', '--start-maximized'] : []),
     ],

@@ -1,3 +1,4 @@
+import { createHash, createPublicKey } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
@@ -23,6 +24,8 @@ export class World {
   private constructor(
     readonly signingApp: SigningApp,
     private readonly server: ReturnType<typeof createServer>,
+    /** By this hash of its key a browser can be told to trust the world's certificate. */
+    readonly keyHash: string,
   ) {}
 
   /** `folder` takes the files that the signing application works with; whoever made it removes it. */
@@ -32,7 +35,8 @@ export class World {
       SigningApp.install(join(folder, 'signing-app')),
     ]);
     const server = createServer({ key, cert: certificate });
-    const world = new World(signingApp, server);
+    const publicKey = createPublicKey(certificate).export({ type: 'spki', format: 'der' });
+    const world = new World(signingApp, server, createHash('sha256').update(publicKey).digest('base64'));
     server.on('request', (request, response) => void world.serve(request, response));
     await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
     return world;
