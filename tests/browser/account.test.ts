@@ -20,17 +20,9 @@ beforeEach(async () => {
   await (await browser.worker()).evaluate(() => chrome.storage.local.clear());
 });
 
-async function store(records: Record<string, unknown>): Promise<void> {
-  await (await browser.worker()).evaluate((given) => chrome.storage.local.set(given), records);
-}
-
-async function stored(): Promise<Record<string, unknown>> {
-  return (await browser.worker()).evaluate(() => chrome.storage.local.get());
-}
-
 /** Signs in as the owner does; the extension closes the tab once the account is linked. */
 async function link(): Promise<void> {
-  await store(consent);
+  await browser.store(consent);
   const closed = browser.context.waitForEvent('page').then((page) => page.waitForEvent('close'));
   await browser.open(SIGN_IN).catch(() => undefined);
   await closed;
@@ -40,17 +32,14 @@ async function link(): Promise<void> {
 async function checkIn(answer: Answer | Promise<Answer> | null): Promise<void> {
   const before = toServer().length;
   browser.world.accountServer.override(checkInEndpoint, answer);
-  await (await browser.worker()).evaluate(() => {
-    const { onAlarm } = chrome.alarms as unknown as { onAlarm: { dispatch(alarm: object): void } };
-    onAlarm.dispatch({ name: 'quorvalen-account-refresh' });
-  });
+  await browser.ring('quorvalen-account-refresh');
   await expect.poll(() => toServer().length).toBeGreaterThan(before);
 }
 
 /** Waits until a refused token is remembered with this many strikes, then lets 61 seconds pass for it. */
 async function strikeAMinuteAgo(strikes: number): Promise<void> {
-  await expect.poll(stored).toHaveProperty('quorvalen_link_verify.strikes', strikes);
-  await store({ quorvalen_link_verify: { strikes, at: Date.now() - 61_000 } });
+  await expect.poll(() => browser.stored()).toHaveProperty('quorvalen_link_verify.strikes', strikes);
+  await browser.store({ quorvalen_link_verify: { strikes, at: Date.now() - 61_000 } });
 }
 
 function toServer() {
@@ -63,7 +52,7 @@ test('without consent the sync page says what is missing, and nothing is linked'
   expect(await page.locator('.badge').textContent()).toBe('⚠ خطوة أخيرة مطلوبة');
   expect(await page.locator('.card p').textContent()).toContain('«موافق وأكمّل»');
   await browser.screenshot(page, 'sync-page-refused');
-  expect(await stored()).not.toHaveProperty('quorvalen_sync_token');
+  expect(await browser.stored()).not.toHaveProperty('quorvalen_sync_token');
   expect(toServer()).toEqual([]);
   await page.close();
 });
@@ -76,7 +65,7 @@ test('signing in links the account and applies what the server answers', async (
   await browser.context.addCookies([
     { name: 'session', value: 'secret', url: origin, secure: true, sameSite: 'None' },
   ]);
-  await store({
+  await browser.store({
     quorvalen_host_state: {
       host: { version: '1.2.0', protocol: 2, path: '/home/mona/signer' },
       updated_at: 1,
@@ -84,7 +73,7 @@ test('signing in links the account and applies what the server answers', async (
   });
   await link();
   const { token, email } = browser.world.accountServer;
-  const records = await stored();
+  const records = await browser.stored();
   expect(records).toMatchObject({
     quorvalen_sync_token: token,
     quorvalen_account: {
@@ -115,8 +104,8 @@ test('two dead-token answers a minute apart end the link and leave a notice', as
   await checkIn(DEAD_TOKEN);
   await strikeAMinuteAgo(1);
   await checkIn(DEAD_TOKEN);
-  await expect.poll(stored).toMatchObject({ quorvalen_link_notice: { code: 'LINK_ENDED' } });
-  const records = await stored();
+  await expect.poll(() => browser.stored()).toMatchObject({ quorvalen_link_notice: { code: 'LINK_ENDED' } });
+  const records = await browser.stored();
   expect(records).not.toHaveProperty('quorvalen_sync_token');
   expect(records).not.toHaveProperty('quorvalen_account');
 });
@@ -138,7 +127,7 @@ test('a link made while the old one is being refused for good stays', async () =
   refuse(DEAD_TOKEN);
   // A check-in waits for the one before it: once this one asks, the refusal has had its whole effect.
   await checkIn({ status: 503 });
-  const records = await stored();
+  const records = await browser.stored();
   expect(records).toHaveProperty('quorvalen_sync_token', accountServer.token);
   expect(records).not.toHaveProperty('quorvalen_link_verify');
 });
@@ -152,11 +141,11 @@ test.each([
   await strikeAMinuteAgo(strikes);
   if (strikes === 1) {
     await checkIn(null);
-    await expect.poll(stored).not.toHaveProperty('quorvalen_link_verify');
+    await expect.poll(() => browser.stored()).not.toHaveProperty('quorvalen_link_verify');
   }
   await checkIn(refusal);
   await checkIn({ status: 503 });
-  expect(await stored()).toMatchObject({
+  expect(await browser.stored()).toMatchObject({
     quorvalen_sync_token: browser.world.accountServer.token,
     quorvalen_link_verify: { strikes },
   });
@@ -173,7 +162,7 @@ test('a page of the extension sends diagnostics without personal data, and unlin
   for (const personal of ['دلتا', '123456789', browser.world.accountServer.email])
     expect(text).not.toContain(personal);
   expect(await send({ type: 'unlink-account' })).toEqual({ ok: true });
-  const records = await stored();
+  const records = await browser.stored();
   expect(records).not.toHaveProperty('quorvalen_sync_token');
   expect(records).not.toHaveProperty('quorvalen_link_notice');
   expect(records).toMatchObject(consent);

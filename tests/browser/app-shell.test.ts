@@ -17,10 +17,6 @@ beforeEach(async () => {
   await (await browser.worker()).evaluate(() => chrome.storage.local.clear());
 });
 
-async function store(records: Record<string, unknown>): Promise<void> {
-  await (await browser.worker()).evaluate((given) => chrome.storage.local.set(given), records);
-}
-
 const shown = (page: Page, id: string) => page.locator(`#${id}`).waitFor();
 const gone = (page: Page, id: string) => page.locator(`#${id}`).waitFor({ state: 'hidden' });
 
@@ -66,7 +62,7 @@ test('a fresh profile comes by keyboard through consent and account link to the 
 });
 
 test('reload, Back and Forward keep the view', async () => {
-  await store(LINKED);
+  await browser.store(LINKED);
   const page = await browser.openPage('app.html#accounting/vat10/sales');
   const place = async () => {
     await page.waitForFunction(() => document.querySelectorAll('.view:not([hidden])').length === 1);
@@ -104,11 +100,11 @@ test('reload, Back and Forward keep the view', async () => {
 });
 
 test('a halt shows on every open page, and one press clears it everywhere', async () => {
-  await store(LINKED);
+  await browser.store(LINKED);
   const first = await browser.openPage('app.html');
   const second = await browser.openPage('app.html#backup');
   await shown(first, 'main-nav');
-  await store({ quorvalen_halted: { code: 'PIN_VERIFY_FAILED', tries_left: 2, at: Date.now() } });
+  await browser.store({ quorvalen_halted: { code: 'PIN_VERIFY_FAILED', tries_left: 2, at: Date.now() } });
   await shown(second, 'halt-card');
   await shown(first, 'halt-card');
   await tabTo(first, '#halt-clear');
@@ -118,7 +114,7 @@ test('a halt shows on every open page, and one press clears it everywhere', asyn
 });
 
 test('no view breaks a rule of accessibility, on a wide or a narrow window', async () => {
-  await store({
+  await browser.store({
     ...LINKED,
     quorvalen_link_verify: { strikes: 0, at: 1 },
     quorvalen_halted: { code: 'PIN_LOCKED', tries_left: 0, pin_forgotten: true, at: 1 },
@@ -147,15 +143,19 @@ test('no view breaks a rule of accessibility, on a wide or a narrow window', asy
 });
 
 test('a finished portal activity leaves by itself and a failed one stays', async () => {
-  await store({ ...LINKED, quorvalen_portal_activity: { running: true, percent: 10 } });
+  await browser.store({ ...LINKED, quorvalen_portal_activity: { running: true, percent: 10 } });
   const page = await browser.openPage('app.html');
   await shown(page, 'portal-live-hud');
   await page.clock.install();
-  await store({ quorvalen_portal_activity: { running: false, detail: 'وقفت', tone: 'bad', percent: 10 } });
+  await browser.store({
+    quorvalen_portal_activity: { running: false, detail: 'وقفت', tone: 'bad', percent: 10 },
+  });
   await shown(page, 'plh-dismiss');
   await page.clock.runFor(10_000);
   expect(await page.locator('#plh-dismiss').isVisible()).toBe(true);
-  await store({ quorvalen_portal_activity: { running: false, detail: 'خلصت', tone: 'ok', percent: 100 } });
+  await browser.store({
+    quorvalen_portal_activity: { running: false, detail: 'خلصت', tone: 'ok', percent: 100 },
+  });
   await page.getByText('خلصت').waitFor();
   await page.clock.runFor(5000);
   await gone(page, 'portal-live-hud');

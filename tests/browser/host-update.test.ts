@@ -28,8 +28,8 @@ beforeEach(async () => {
   earlierRequests = signingApp.requests.length;
   await happen({ type: 'token-status' });
   await happen(TICK);
-  await eventually(stored).toHaveProperty('quorvalen_host_update.stagedVersion', '1.3.0');
-  await eventually(stored).not.toHaveProperty('quorvalen_host_update_lease');
+  await eventually(() => browser.stored()).toHaveProperty('quorvalen_host_update.stagedVersion', '1.3.0');
+  await eventually(() => browser.stored()).not.toHaveProperty('quorvalen_host_update_lease');
 });
 
 /** Hands the worker these events in one pass, as the browser would, and resolves the messages' replies. */
@@ -58,10 +58,6 @@ async function happen(...events: (string | Record<string, unknown>)[]): Promise<
 const armPin = () => happen({ type: 'arm-pin', pin: WORKING_STATE.pin });
 const sign = { type: 'sign', digests: ['ab'.repeat(32)] };
 
-async function stored(): Promise<Record<string, unknown>> {
-  return (await browser.worker()).evaluate(() => chrome.storage.local.get());
-}
-
 /** What the application was asked for in this test, status questions left out. */
 function asked(): string[] {
   const requests = browser.world.signingApp.requests.slice(earlierRequests);
@@ -70,8 +66,8 @@ function asked(): string[] {
 
 test('a staged version is installed once, and the new one signs at once', async () => {
   await happen(TICK);
-  await eventually(stored).toHaveProperty('quorvalen_host_state.host.version', '1.3.0');
-  await eventually(stored).not.toHaveProperty('quorvalen_host_updating');
+  await eventually(() => browser.stored()).toHaveProperty('quorvalen_host_state.host.version', '1.3.0');
+  await eventually(() => browser.stored()).not.toHaveProperty('quorvalen_host_updating');
   await happen(TICK);
   await armPin();
   expect(await happen(sign)).toMatchObject([{ ok: true }]);
@@ -84,7 +80,7 @@ test('a signature during an install is refused, and no PIN reaches the applicati
   await happen(TICK);
   await eventually(asked).toContain('apply');
   expect(await happen({ type: 'token-status' }, sign)).toMatchObject([{}, { error: 'HOST_UPDATING' }]);
-  await eventually(stored).toHaveProperty('quorvalen_host_state.host.version', '1.3.0');
+  await eventually(() => browser.stored()).toHaveProperty('quorvalen_host_state.host.version', '1.3.0');
   expect(asked()).toEqual(['stage', 'apply']);
 });
 
@@ -98,16 +94,19 @@ test.each([
   const { error } = replies.find((reply) => 'error' in reply)!;
   expect(['', 'HOST_UPDATING']).toContain(error);
   expect(asked()).toEqual(['stage', error ? 'apply' : 'sign']);
-  expect(await stored()).not.toHaveProperty('quorvalen_halted');
+  expect(await browser.stored()).not.toHaveProperty('quorvalen_halted');
 });
 
 test('a failed install is tried again after 5 and 15 minutes, and then no more', async () => {
   browser.world.signingApp.set({ applyOutcome: 'rolled_back' });
   for (const [tries, wait] of [5, 15, 60].entries()) {
     await happen(TICK);
-    await eventually(stored).toHaveProperty('quorvalen_host_update.applyTries', tries + 1);
-    await eventually(stored).not.toHaveProperty('quorvalen_host_update_lease');
-    const { quorvalen_host_update: record } = (await stored()) as Record<string, Record<string, number>>;
+    await eventually(() => browser.stored()).toHaveProperty('quorvalen_host_update.applyTries', tries + 1);
+    await eventually(() => browser.stored()).not.toHaveProperty('quorvalen_host_update_lease');
+    const { quorvalen_host_update: record } = (await browser.stored()) as Record<
+      string,
+      Record<string, number>
+    >;
     expect(record!.nextTryAt! - record!.lastAttemptAt!).toBe(wait * MINUTE);
     // Too early: nothing happens. The answer to a status question shows that the tick is over.
     await happen(TICK, { type: 'token-status' });
