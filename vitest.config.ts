@@ -13,6 +13,8 @@ export default defineConfig({
           hookTimeout: 60_000,
           expect: { poll: { timeout: 20_000 } },
           maxWorkers: 4,
+          // After the unit tests: Vitest asks for this where the number of workers differs.
+          sequence: { groupOrder: 1 },
         },
       },
     ],
