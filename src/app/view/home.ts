@@ -1,7 +1,16 @@
 import * as actionBar from './action-bar';
 import * as explainer from './explainer';
+import * as broadcasts from './home/broadcasts';
+import * as itemCodeNews from './home/item-code-news';
+import * as loginCards from './home/login-cards';
+import * as modeCard from './home/mode-card';
+import * as restoreBanner from './home/restore-banner';
+import * as tokenCard from './home/token-card';
 import * as portalActivity from './portal-activity-banner';
 import * as topBar from './top-bar';
+
+export { expiryMs, formatExpiry } from '../home/certificate-end';
+export { tokenView } from '../home/token-view';
 
 interface HomePart {
   /** False when the page has no region for it. */
@@ -9,7 +18,18 @@ interface HomePart {
 }
 
 /** Each paints its own regions of the page and follows the stored records that they show. */
-const PARTS: readonly HomePart[] = [topBar, portalActivity, explainer, actionBar];
+const PARTS: readonly HomePart[] = [
+  topBar,
+  broadcasts,
+  restoreBanner,
+  portalActivity,
+  tokenCard,
+  modeCard,
+  loginCards,
+  itemCodeNews,
+  explainer,
+  actionBar,
+];
 
 /** Wires the home view; a page without a token card has none. */
 export function install(page: Document): boolean {

@@ -1,3 +1,5 @@
+import type { QueueItem } from '../../runner/queue-records';
+import type { AutoRestore } from '../home/cloud-backup';
 import type { ConnectTab } from '../routes';
 
 /**
@@ -12,11 +14,13 @@ export interface PageNeighbours {
     refresh(): void;
   } | null;
   remoteToken: { refreshUi(): void } | null;
-  backup: {
-    refreshUi(): void;
-    /** Resolves `ok` true once a last snapshot reached the account server, or when there was nothing to save. */
-    backupBeforeLogout(): Promise<{ ok: boolean }>;
-  } | null;
+  backup:
+    | (AutoRestore & {
+        refreshUi(): void;
+        /** Resolves `ok` true once a last snapshot reached the account server, or when there was nothing to save. */
+        backupBeforeLogout(): Promise<{ ok: boolean }>;
+      })
+    | null;
   connect: {
     /** Paints a tab and loads its data. */
     showTab(tab: ConnectTab): void;
@@ -24,8 +28,16 @@ export interface PageNeighbours {
     dropSecrets(): void;
     /** Ends the wait for the shop's keys. */
     stopPoll(): void;
+    /** Lists these codes of the owner's system first among those without an item code. */
+    listFirst(codes: readonly string[]): void;
   } | null;
-  cockpit: { openWhatsNew(): void } | null;
+  cockpit: {
+    openWhatsNew(): void;
+    /** Composes a new invoice from this one. */
+    cloneFromQueueItem(item: QueueItem): void;
+    printQueueItem(item: QueueItem): void;
+    shareQueueWhatsApp(item: QueueItem): void;
+  } | null;
 }
 
 export const pageNeighbours: PageNeighbours = {

@@ -1,6 +1,7 @@
 import { ref } from 'lit-html/directives/ref.js';
 import { fieldsOf, textOf } from '../records';
 import { noteLine } from './field';
+import { keepFocus } from './keep-focus';
 import { attach, bounds, clean, HINT, isValid, type PinField } from './pin-field';
 import { html, type TemplateResult } from './render';
 import { send } from './send';
@@ -71,8 +72,7 @@ export function createPinEntry({ ids, label, placeholder, saveText, repaint }: P
     saving = false;
     taken = answer?.ok === true;
     say(taken ? '' : refusalText(answer, token));
-    if (taken) event.submitter?.focus();
-    else field?.focus();
+    keepFocus(taken ? event.submitter : field);
   };
 
   return {

@@ -1,0 +1,25 @@
+import type { QueueMode } from '../../runner/queue-records';
+
+declare module '../../shared/messages' {
+  interface Messages {
+    /** The runner keeps the mode, and starts a run for "auto". */
+    'set-mode': { request: { mode: QueueMode }; reply: { ok: true } };
+  }
+}
+
+export const MODES: readonly { mode: QueueMode; text: string; note: string }[] = [
+  {
+    mode: 'review',
+    text: 'مراجعة واعتماد',
+    note: 'بتعتمد الفواتير بإيدك، والباقي علينا: ندخّلها على البوابة ونوقّعها ونبعتها.',
+  },
+  {
+    mode: 'auto',
+    text: 'توقيع تلقائي فوري',
+    note: 'الفواتير الجديدة بتتدخّل وتتوقّع وتتبعت لوحدها بعد ما تسجّل دخول البوابة، من غير مراجعة.',
+  },
+];
+
+export function modeOf(value: unknown): QueueMode | undefined {
+  return MODES.find(({ mode }) => mode === value)?.mode;
+}

@@ -1,0 +1,170 @@
+import type { HaltRecord } from '../../../core/sign-gate/halt';
+import { cardHead } from '../../../shared/view/card';
+import { follow } from '../../../shared/view/follow';
+import { icon } from '../../../shared/view/icon';
+import { keepFocus } from '../../../shared/view/keep-focus';
+import { dot, type Tone } from '../../../shared/view/pill';
+import { createPinEntry } from '../../../shared/view/pin-entry';
+import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
+import { deliver, send } from '../../../shared/view/send';
+import { type TokenView, tokenView } from '../../home/token-view';
+import { watchToken } from '../../home/token-watch';
+import { type HostRecords, updateLine } from '../../home/update-line';
+import { showReadiness } from './ready-strip';
+import './device-cards.css';
+import './token-card.css';
+
+const STORED = [
+  'quorvalen_halted',
+  'quorvalen_host_state',
+  'quorvalen_host_policy',
+  'quorvalen_host_updating',
+] as const;
+
+const WAITING: readonly TokenView['state'][] = ['app-off', 'not-plugged'];
+const APP_TONES: Record<TokenView['app']['tone'], Tone> = { on: 'ok', wait: 'wait', off: 'muted' };
+
+/** The plugged-in token and whether it may sign, here and in the readiness strip. */
+export function install(page: Document): boolean {
+  const region = page.getElementById('token-card');
+  if (!region) return false;
+  let halt: HaltRecord | undefined;
+  let host: HostRecords = {};
+  let forget = { busy: false, problem: '' };
+  /** The owner asked to read the token anew: what was known of it is not shown meanwhile. */
+  let reading = false;
+
+  const paint = () => {
+    const view = tokenView(reading ? undefined : watch.status, halt);
+    const update = updateLine(host, watch.status, Date.now());
+    region.dataset.state = view.state;
+    show(region, card(view, { pin: pin.template(), pinTaken: pin.taken, forget, forgetPin, read }));
+    showReadiness(page, {
+      host: {
+        text: view.state === 'loading' ? 'جاري الفحص…' : view.app.text,
+        tone: APP_TONES[view.app.tone],
+        more: html`<span id="host-update-status" data-tone=${update.required ? 'wait' : nothing}>${update.text}</span>`,
+      },
+      token: {
+        text: view.pill.text,
+        tone: view.pill.tone === 'ready' ? 'ok' : view.pill.tone,
+        more: WAITING.includes(view.state) ? view.note : view.sub,
+      },
+    });
+  };
+  const watch = watchToken({
+    askWorker: () => deliver('token-status'),
+    isWaiting: () => !page.hidden && !halt && WAITING.includes(tokenView(watch.status, halt).state),
+    onAnswer() {
+      reading = false;
+      pin.setToken(watch.status);
+      paint();
+    },
+  });
+  const pin = createPinEntry({
+    ids: { field: 'token-pin-input', save: 'token-pin-save', error: 'token-pin-err' },
+    label: 'رقم الفلاشة السري (مرة واحدة)',
+    placeholder: 'PIN (English)…',
+    saveText: 'تجهيز وحفظ',
+    repaint: paint,
+  });
+  const read = () => {
+    reading = true;
+    paint();
+    watch.ask();
+  };
+  const forgetPin = async () => {
+    forget = { busy: true, problem: '' };
+    paint();
+    const answer = await send('forget-pin');
+    forget = { busy: false, problem: answer?.ok ? '' : notForgotten(answer?.error) };
+    read();
+    keepFocus(page.getElementById('token-refresh'));
+  };
+
+  paint();
+  watch.ask();
+  follow(STORED, (stored) => {
+    halt = stored.quorvalen_halted;
+    host = {
+      state: stored.quorvalen_host_state,
+      policy: stored.quorvalen_host_policy,
+      lease: stored.quorvalen_host_updating,
+    };
+    paint();
+    watch.plan();
+  });
+  page.addEventListener('visibilitychange', () => {
+    if (!page.hidden) watch.askWhenStale();
+    watch.plan();
+  });
+  addEventListener('focus', watch.askWhenStale);
+  return true;
+}
+
+function notForgotten(code: string | undefined): string {
+  return `مقدرناش نمسح الرقم السري المحفوظ${code ? ` (${code})` : ''}.`;
+}
+
+interface CardParts {
+  pin: TemplateResult;
+  pinTaken: boolean;
+  forget: { busy: boolean; problem: string };
+  forgetPin(): unknown;
+  read(): unknown;
+}
+
+function card(view: TokenView, parts: CardParts): TemplateResult {
+  const isWaiting = WAITING.includes(view.state);
+  return html`${cardHead({
+    title: 'الفلاشة',
+    state: html`<span id="token-pill" class="pill" data-tone=${view.pill.tone}>${view.pill.text}</span>`,
+    note: html`<span id="token-sub">${view.sub}</span>`,
+    actions: html`<button type="button" id="token-refresh" @click=${parts.read}>
+        ${icon('refresh')}تعرّف على الفلاشة
+      </button>`,
+  })}
+    <div class="card-body token-body">
+      <dl class="facts" ?hidden=${isWaiting}>
+        ${fact('الرقم الضريبي', 'token-tax', html`<bdi>${view.tax}</bdi>`)}
+        ${fact('الشهادة صالحة حتى', 'token-exp', view.exp, view.expBad)}
+        ${fact('محاولات الرمز', 'token-tries', view.tries, view.triesBad)}
+        <div>
+          <dt>تطبيق التوقيع</dt>
+          <dd class="row">${dot(APP_TONES[view.app.tone])}<span id="token-app">${view.app.text}</span></dd>
+        </div>
+      </dl>
+      <p
+        id="token-note"
+        class=${isWaiting ? nothing : 'note'}
+        data-bad=${view.noteBad ? '1' : '0'}
+        data-tone=${view.noteBad ? 'bad' : nothing}
+        ?hidden=${!view.note}
+      >${view.note}</p>
+      ${view.state === 'ready' && !view.pinSaved ? pinEntry(parts) : nothing}
+      ${view.pinSaved ? savedPin(parts) : nothing}
+    </div>`;
+}
+
+function fact(term: string, id: string, value: unknown, isBad = false): TemplateResult {
+  return html`<div><dt>${term}</dt><dd id=${id} data-tone=${isBad ? 'bad' : nothing}>${value}</dd></div>`;
+}
+
+function pinEntry({ pin, pinTaken }: CardParts): TemplateResult {
+  return html`<div id="token-pin-entry">
+    ${pin}
+    <p id="token-pin-ok" class="note" data-tone="ok" role="status">${
+      pinTaken ? 'اتجهّز الرقم السري ✓ — هيتحفظ تلقائياً على جهازك مع التوقيع.' : ''
+    }</p>
+  </div>`;
+}
+
+function savedPin({ forget, forgetPin }: CardParts): TemplateResult {
+  return html`<div id="pin-saved" class="row">
+    <span class="pill" data-tone="ok">الرقم السري محفوظ</span>
+    <button type="button" id="pin-forget" class="small" ?disabled=${forget.busy} @click=${forgetPin}>
+      انسَ الرقم السري
+    </button>
+    <p id="pin-forget-msg" class="note" data-tone="bad" role="status">${forget.problem}</p>
+  </div>`;
+}
