@@ -1,6 +1,6 @@
 import type { Failure, Incoming } from '../../shared/messages';
 import { textOf } from '../../shared/records';
-import { localArea, sessionArea, storageGet, storageRemove, storageSet } from '../../shared/storage';
+import { sessionArea, storageGet, storageRemove, storageSet, storedRecord } from '../../shared/storage';
 import { tokenPinBounds } from '../signing-app/token-status';
 import { gateChain } from './gate-chain';
 import { haltedReply, KEY_HALTED } from './halt';
@@ -37,7 +37,7 @@ export function armPin(request: Incoming<'arm-pin'>): Promise<ArmPinReply> {
     if (/[^!-~]/.test(pin)) return { ok: false, error: 'PIN_NOT_ENGLISH' };
     const { min, max } = await tokenPinBounds();
     if (pin.length < min || pin.length > max) return { ok: false, error: 'PIN_LENGTH_INVALID' };
-    const halt = (await storageGet(localArea(), [KEY_HALTED]))[KEY_HALTED];
+    const halt = await storedRecord(KEY_HALTED);
     if (halt) return haltedReply(halt);
     const area = sessionArea();
     if (!area) return { ok: false, error: 'PIN_NOT_KEPT' };

@@ -1,4 +1,4 @@
-import { localArea, storageGet, storageSet } from '../../shared/storage';
+import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { hostCan } from '../host-update/host-records';
 import { readHostState } from '../host-update/host-state';
 import { callNative } from '../signing-app/client';
@@ -21,10 +21,10 @@ const CLEAR_TIMEOUT_MS = 10_000;
  * the owner pressed is cleared; one that came since is still to be read.
  */
 export async function clearHalt(): Promise<{ ok: true } | Refusal> {
-  const seen = await storedHalt();
+  const seen = await storedRecord(KEY_HALTED);
   await clearHaltOfApplication().catch(() => undefined);
   return gateChain(async () => {
-    const halt = await storedHalt();
+    const halt = await storedRecord(KEY_HALTED);
     if (halt && halt.at !== seen?.at) return haltedReply(halt);
     await freeUnknownDigests();
     // A halt that could not be removed must not be reported as cleared.
@@ -34,18 +34,13 @@ export async function clearHalt(): Promise<{ ok: true } | Refusal> {
   });
 }
 
-async function storedHalt() {
-  return (await storageGet(localArea(), [KEY_HALTED]))[KEY_HALTED];
-}
-
 async function clearHaltOfApplication(): Promise<void> {
   const { host } = await readHostState();
   if (hostCan(host, 'clear_halt')) await callNative({ cmd: 'clear_halt' }, CLEAR_TIMEOUT_MS);
 }
 
 async function freeUnknownDigests(): Promise<void> {
-  const stored = await storageGet(localArea(), [KEY_DIGESTS]);
-  const table = pruneDigests(stored[KEY_DIGESTS], Date.now());
+  const table = pruneDigests(await storedRecord(KEY_DIGESTS), Date.now());
   const kept = Object.entries(table).filter(([, entry]) => entry.state !== 'unknown');
   if (kept.length < Object.keys(table).length) {
     await storageSet(localArea(), { [KEY_DIGESTS]: Object.fromEntries(kept) });

@@ -1,4 +1,4 @@
-import { localArea, storageGet, storageSet } from '../../shared/storage';
+import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { dropArmedPin } from './armed-pin';
 import { setBadge } from './badge';
 import { type DigestEntry, KEY_DIGESTS, pruneDigests } from './digest-table';
@@ -18,8 +18,7 @@ export async function recordOutcome(
   // Marks and halt are one write: a worker that dies here leaves both or neither.
   const write = async (kept: Signatures) => {
     const now = Date.now();
-    const stored = await storageGet(localArea(), [KEY_DIGESTS]);
-    const table = pruneDigests(stored[KEY_DIGESTS], now);
+    const table = pruneDigests(await storedRecord(KEY_DIGESTS), now);
     for (const digest of digests) {
       const entry = entryAfter(table[digest], marks, now, markedAt);
       if (entry) table[digest] = kept[digest] ? { ...entry, cms: kept[digest] } : entry;

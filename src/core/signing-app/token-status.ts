@@ -1,7 +1,7 @@
 import type { Failure } from '../../shared/messages';
 import { normalizePinBounds, PIN_MAX, PIN_MIN, type PinBounds } from '../../shared/pin-bounds';
 import { type Fields, fieldsOf, numberOf, textOf } from '../../shared/records';
-import { localArea, storageGet, storageSet } from '../../shared/storage';
+import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import type { HostInfo } from '../host-update/host-records';
 import { cacheHostStatus } from '../host-update/host-state';
 import { certificateBlock, certTaxIdFromStatus, isCertificatePresent, taxDigits } from './certificate';
@@ -79,13 +79,9 @@ async function readStatus(): Promise<TokenStatus> {
 
 /** The token is not disturbed while it signs. */
 async function statusWhileSigning(): Promise<TokenStatus> {
-  if (!lastStatus?.cert_sha256) lastStatus = (await storedStatus()) ?? lastStatus;
+  if (!lastStatus?.cert_sha256) lastStatus = (await storedRecord(KEY_TOKEN_STATUS)) ?? lastStatus;
   if (lastStatus?.cert_sha256) return { ...lastStatus, cached: true, busy: true };
   return { ok: true, busy: true, summary: 'جاري التوقيع…' };
-}
-
-async function storedStatus(): Promise<TokenStatus | undefined> {
-  return (await storageGet(localArea(), [KEY_TOKEN_STATUS]))[KEY_TOKEN_STATUS];
 }
 
 /** Asks the application for its status and keeps what it says about itself and about PIN lengths. */
@@ -141,7 +137,7 @@ function tokenFields(block: Fields) {
 
 /** The PIN lengths of the token that was read last, also by an earlier worker. */
 export async function tokenPinBounds(): Promise<PinBounds> {
-  const known = bounds === undefined ? normalizePinBounds(await storedStatus()) : bounds;
+  const known = bounds === undefined ? normalizePinBounds(await storedRecord(KEY_TOKEN_STATUS)) : bounds;
   return known ?? { min: PIN_MIN, max: PIN_MAX };
 }
 
