@@ -14,6 +14,8 @@ beforeAll(async () => {
 });
 afterAll(() => browser.close());
 beforeEach(async () => {
+  // The browser's first tab controls its workers.
+  for (const page of browser.context.pages().slice(1)) await page.close();
   await (await browser.worker()).evaluate(() => chrome.storage.local.clear());
 });
 
