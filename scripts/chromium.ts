@@ -20,7 +20,7 @@ export function ensurePrograms(): void {
   const missing = missingPrograms();
   if (missing.length === 0) return;
   console.error(
-    `Please install ${missing.join(' and ')}, so that it is found on the PATH (QUORVALEN_CHROMIUM may name another Chromium program).`,
+    `Please install ${missing.join(' and ')} on the PATH; QUORVALEN_CHROMIUM may name a Chromium that is elsewhere.`,
   );
   process.exit(1);
 }

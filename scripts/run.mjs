@@ -14,7 +14,7 @@ if (Number(process.versions.node.split('.')[0]) < 20) {
 }
 if (!packagesMatchLock()) {
   console.log('Installing packages …');
-  execFileSync('npm', ['ci', '--no-audit', '--no-fund'], {
+  execFileSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',

@@ -71,7 +71,7 @@ async function read(incoming: IncomingMessage): Promise<WorldRequest> {
   return {
     host: url.host,
     method: incoming.method ?? 'GET',
-    path: decodeURI(url.pathname),
+    path: url.pathname,
     query: Object.fromEntries(url.searchParams),
     headers: incoming.headers,
     text,
