@@ -59,16 +59,14 @@ function steps(browser: TestBrowser): Step[] {
         page = await browser.openPage('app.html');
         await page.locator('#consent-agree').click();
         await page.locator('#account-google').click();
-        await page.locator('#acct-chip').waitFor();
-        return browser.screenshot(page, 'main-page');
+        return page.locator('#acct-mail').innerText();
       },
     },
     {
-      name: 'Token found',
+      name: 'Token shown on the main page',
       async run() {
-        const status = await page.evaluate(() => chrome.runtime.sendMessage({ type: 'token-status' }));
-        if (!status?.cert_sha256) throw new Error(JSON.stringify(status));
-        return `${status.company}, ${status.tries_left} tries left`;
+        await page.locator('#token-sub').getByText(signingApp.state.organization).waitFor();
+        return browser.screenshot(page, 'main-page');
       },
     },
     {
