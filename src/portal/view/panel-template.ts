@@ -3,7 +3,7 @@ import type { PortalHudState } from '../../runner/portal-hud';
 import { icon } from '../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { type HudDisplay, hudProgress } from '../hud-display';
-import type { PinEntry } from './pin-entry';
+import type { PanelPin } from './panel-pin';
 
 export interface PanelFace {
   hud: PortalHudState;
@@ -11,7 +11,7 @@ export interface PanelFace {
 }
 
 export interface PanelParts {
-  pin: PinEntry;
+  pin: PanelPin;
   close(): void;
   openApp(): void;
 }
@@ -39,7 +39,7 @@ function content({ hud, display }: PanelFace, parts: PanelParts): TemplateResult
       <span class=${goesOn ? 'dot live' : 'dot'}></span>
       <strong>كورفالين</strong>
       <span class="pill">${display.title}</span>
-      <button class="quiet only-icon" aria-label="إخفاء" @click=${parts.close}>${icon('close')}</button>
+      <button class="quiet small only-icon" aria-label="إخفاء" @click=${parts.close}>${icon('close')}</button>
     </header>
     <p class="message">${hud.text || display.title}</p>
     ${hud.phase === 'waiting_pin' ? pinBox(parts.pin) : nothing} ${progress(hud)}
@@ -49,7 +49,7 @@ function content({ hud, display }: PanelFace, parts: PanelParts): TemplateResult
     </footer>`;
 }
 
-function pinBox({ note, saving, bind, save }: PinEntry): TemplateResult {
+function pinBox({ note, saving, bind, save }: PanelPin): TemplateResult {
   return html`<div class="pin">
     <label for="pin">رقم الفلاشة السري (اكتبه هنا مرة واحدة)</label>
     <input

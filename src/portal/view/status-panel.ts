@@ -3,9 +3,9 @@ import { sanitizePortalHud } from '../../runner/portal-hud';
 import { isFields } from '../../shared/records';
 import { send } from '../../shared/view/send';
 import { isOldNews, isPassing, resolveHudDisplay } from '../hud-display';
-import { panelStyles } from './panel-styles';
+import { dress } from './panel-look';
+import { createPanelPin } from './panel-pin';
 import { type PanelFace, panelTemplate } from './panel-template';
-import { createPinEntry } from './pin-entry';
 import { keepEventsPrivate } from './private-events';
 
 const PASSING_MS = 15_000;
@@ -15,7 +15,7 @@ export function createStatusPanel(): (state: unknown) => void {
   const host = document.createElement('div');
   host.id = 'quorvalen-portal-hud-host';
   const root = host.attachShadow({ mode: 'closed' });
-  const pin = createPinEntry(root, () => paint(face));
+  const pin = createPanelPin(root, () => paint(face));
   const isPrivate = keepEventsPrivate(host, pin.handle);
   const parts = { pin, close, openApp: () => void send('portal-open-app') };
 
@@ -32,25 +32,27 @@ export function createStatusPanel(): (state: unknown) => void {
     if (hadFocus && lostFocus) root.querySelector('section')?.focus({ preventScroll: true });
   }
 
+  function hide() {
+    if (face) paint(null);
+  }
+
   function close() {
     closedAt = Date.now();
-    paint(null);
+    hide();
   }
 
   return (state) => {
     if (!isFields(state)) return;
     const hud = sanitizePortalHud(state);
     const display = resolveHudDisplay(hud);
-    if (!display || isOldNews(display, hud.at, Date.now())) return paint(null);
+    if (!display || isOldNews(display, hud.at, Date.now())) return hide();
     const place = document.body ?? document.documentElement;
     if (hud.at <= closedAt || !place || !isPrivate()) return;
 
     clearTimeout(hiding);
-    if (isPassing(display)) hiding = setTimeout(() => paint(null), PASSING_MS);
-    if (!host.isConnected) {
-      root.adoptedStyleSheets = [panelStyles()];
-      place.append(host);
-    }
+    if (isPassing(display)) hiding = setTimeout(hide, PASSING_MS);
+    if (root.adoptedStyleSheets.length === 0) dress(root);
+    if (!host.isConnected) place.append(host);
     const asksForPin = hud.phase === 'waiting_pin' && face?.hud.phase !== 'waiting_pin';
     paint({ hud, display });
     if (asksForPin) pin.start();

@@ -15,10 +15,14 @@ export function editPin(
   maxLength: number,
   onTyped: (dropped: boolean) => void,
 ): PinEditing {
-  Object.assign(field, { maxLength, inputMode: 'text', dir: 'ltr', spellcheck: false });
-  // With "off" the browser takes the field for a site's password: it fills that in, or offers to keep the PIN.
-  Object.assign(field, { autocomplete: 'one-time-code', autocapitalize: 'off' });
+  field.maxLength = maxLength;
+  field.inputMode = 'text';
+  field.dir = 'ltr';
+  field.spellcheck = false;
+  field.autocapitalize = 'off';
   field.setAttribute('autocorrect', 'off');
+  // With "off" the browser takes the field for a site's password: it fills that in, or offers to keep the PIN.
+  field.autocomplete = 'one-time-code';
 
   /** Puts the text at the caret, as far as there is room. */
   function insert(typed: string) {

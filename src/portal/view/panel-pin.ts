@@ -2,7 +2,7 @@ import { clean, HINT, MAX } from '../../shared/pin-rules';
 import { editPin, type PinEditing } from '../../shared/view/pin-editing';
 import { armPin, objectionTo, type PinNote } from './arm-pin';
 
-export interface PinEntry {
+export interface PanelPin {
   readonly note: PinNote | null;
   /** A PIN is on its way to the worker. */
   readonly saving: boolean;
@@ -15,7 +15,7 @@ export interface PinEntry {
   save(): Promise<void>;
 }
 
-export function createPinEntry(root: ShadowRoot, repaint: () => void): PinEntry {
+export function createPanelPin(root: ShadowRoot, repaint: () => void): PanelPin {
   let note: PinNote | null = null;
   let saving = false;
   let field: HTMLInputElement | undefined;

@@ -1,0 +1,185 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { KEY_RUN, type RunRecord } from '../../src/runner/records';
+import { TAX_PORTAL } from '../../src/shared/settings';
+import { openBrowser, type TestBrowser } from './harness';
+import { PortalPanel } from './portal-panel';
+import { spyOnPage } from './portal-spy';
+
+const PORTAL = `${TAX_PORTAL.origin}/`;
+const inTime = { timeout: 20_000 };
+
+let browser: TestBrowser;
+let page: Page;
+let panel: PortalPanel;
+
+beforeAll(async () => {
+  browser = await openBrowser();
+});
+afterAll(() => browser.close());
+
+beforeEach(async () => {
+  await browser.store({ [KEY_RUN]: {} });
+  page = await browser.context.newPage();
+  panel = new PortalPanel(page);
+  return () => page.close();
+});
+
+const waitingForPin = (): RunRecord => ({ phase: 'waiting_pin', text: 'اكتب الرقم السري.', at: Date.now() });
+const pinField = () => panel.evaluate("root.querySelector('input')?.value ?? null");
+const isHidden = async () => (await panel.text()).trim() === '';
+const says = (text: string) => expect.poll(() => panel.text(), inTime).toContain(text);
+
+/** The runner's write of its record, and what it tells the portal's tab after it. */
+async function push(run: RunRecord): Promise<void> {
+  await browser.store({ [KEY_RUN]: run });
+  const message = { type: 'qv-portal-hud', state: run };
+  await (await browser.worker()).evaluate(
+    async ({ portal, message }) => {
+      const tabs = await chrome.tabs.query({ url: `${portal}*` });
+      await Promise.all(tabs.map(({ id }) => chrome.tabs.sendMessage(id!, message)));
+    },
+    { portal: PORTAL, message },
+  );
+}
+
+async function pressKey(key: string, code: string, modifiers = 0): Promise<void> {
+  const devTools = await browser.context.newCDPSession(page);
+  await devTools.send('Input.dispatchKeyEvent', { type: 'keyDown', key, code, text: key, modifiers });
+  await devTools.send('Input.dispatchKeyEvent', { type: 'keyUp', key, code, modifiers });
+  await devTools.detach();
+}
+
+test('a PIN typed and pasted into the panel is armed, and the page learns nothing of it', async () => {
+  const heard = await spyOnPage(page);
+  await page.goto(PORTAL);
+  await page.locator('#choose-all').focus();
+  await page.keyboard.press('x');
+  expect(await heard()).toContain('keydown x');
+
+  await browser.store({ [KEY_RUN]: waitingForPin() });
+  await page.evaluate(() => {
+    location.hash = '#signed';
+  });
+  await says('رقم الفلاشة السري');
+  await heard();
+
+  await pressKey('ش', 'KeyA');
+  await pressKey('ِ', 'KeyA', 8);
+  await pressKey('٣', 'Digit3');
+  expect(await pinField()).toBe('aA3');
+  await page.keyboard.insertText('۴b');
+  await copyElsewhere(' 5٦ ');
+  await page.keyboard.press('Control+V');
+  expect(await pinField()).toBe('aA34b56');
+  await says('بالحروف والأرقام الإنجليزي بس');
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Control+C');
+  await page.keyboard.press('End');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type('7');
+  await page.keyboard.press('Enter');
+  await says('اتحفظ الرقم السري ✓');
+
+  expect(await heard()).toEqual([]);
+  expect(await pinField()).toBe('');
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('choose-all');
+  const armed = await (await browser.worker()).evaluate(() => chrome.storage.session.get());
+  expect(armed).toMatchObject({ quorvalen_armed_pin: { pin: 'aA34b57' } });
+});
+
+/** Copies a text in another tab, as an owner copies the PIN from somewhere. */
+async function copyElsewhere(text: string): Promise<void> {
+  const notes = await browser.openPage('app.html');
+  await notes.evaluate((copied) => navigator.clipboard.writeText(copied), text);
+  await notes.close();
+  await page.bringToFront();
+}
+
+test('the panel follows the run, and stays closed until the run moves on', async () => {
+  const at = Date.now();
+  await page.goto(PORTAL);
+  await push({ phase: 'idle' });
+  expect(await page.locator('#quorvalen-portal-hud-host').count()).toBe(0);
+
+  await browser.store({ [KEY_RUN]: { phase: 'entering', text: 'INV-7', done: 3, total: 10, at } });
+  await page.getByText('موقّعة', { exact: false }).first().click();
+  await says('3 / 10');
+  expect(await panel.text()).toContain('جاري التجهيز والتوقيع');
+  await panel.click('[aria-label="إخفاء"]');
+  expect(await isHidden()).toBe(true);
+  await push({ phase: 'entering', done: 3, total: 10, at });
+  expect(await isHidden()).toBe(true);
+  await push({ phase: 'done', portal_pending: 2, at: Date.now() + 1 });
+  await says('قيد المراجعة (Submitted)');
+  await push({ phase: 'idle' });
+  expect(await isHidden()).toBe(true);
+});
+
+test('a PIN that the worker refuses is gone from the field, with the reason under it', async () => {
+  await page.goto(PORTAL);
+  await push(waitingForPin());
+  await page.keyboard.type('123');
+  await page.keyboard.press('Enter');
+  await says('الرقم السري من 4 لـ 16 خانة بالإنجليزي.');
+  expect(await pinField()).toBe('123');
+  // The run went on in the meantime, which the panel has not heard yet.
+  await browser.store({ [KEY_RUN]: { phase: 'entering' } });
+  await page.keyboard.type('45678901234567890');
+  expect(await pinField()).toBe('1234567890123456');
+  await page.keyboard.press('Enter');
+  await says('مقدرناش نحفظ الرقم السري. جرّب تاني.');
+  await page.keyboard.type('9');
+  expect(await pinField()).toBe('9');
+  await push({ phase: 'waiting_token' });
+  expect(await pinField()).toBeNull();
+});
+
+test('the portal keeps its layout, its focus and its own keys', async () => {
+  await page.goto(PORTAL);
+  await page.locator('tr[data-status="waiting"]').first().waitFor();
+  await page.evaluate(() => document.fonts.ready.then(() => undefined));
+  await page.locator('#choose-all').focus();
+  const layout = () =>
+    page.evaluate(() => {
+      const { scrollWidth, scrollHeight } = document.documentElement;
+      const places = [...document.querySelectorAll('body *:not(#quorvalen-portal-hud-host)')];
+      return JSON.stringify([
+        scrollWidth,
+        scrollHeight,
+        places.map((place) => place.getBoundingClientRect()),
+      ]);
+    });
+  const before = await layout();
+  await push({ phase: 'entering', done: 1, total: 2, at: Date.now() });
+  await says('1 / 2');
+  expect(await layout()).toBe(before);
+  await page.keyboard.press('Space');
+  expect(await page.locator('#choose-all').isChecked()).toBe(true);
+});
+
+test('the panel works by keyboard, and its open button leads to the main page', async () => {
+  await page.goto(PORTAL);
+  await push(waitingForPin());
+  const focused = () =>
+    panel.evaluate('root.activeElement.innerText || root.activeElement.labels[0].innerText');
+  expect(await focused()).toContain('رقم الفلاشة السري');
+  await page.keyboard.press('Tab');
+  expect(await focused()).toBe('حفظ ومتابعة');
+  await page.keyboard.press('Tab');
+  expect(await focused()).toBe('فتح كورفالين');
+  const opened = browser.context.waitForEvent('page');
+  await page.keyboard.press('Enter');
+  expect((await opened).url()).toContain('app.html');
+});
+
+test('a page that writes itself anew, and so could listen first, gets no PIN field', async () => {
+  await page.goto(PORTAL);
+  await page.evaluate(() => {
+    document.open();
+    document.write('<p>portal</p>');
+    document.close();
+  });
+  await push(waitingForPin());
+  expect(await page.locator('#quorvalen-portal-hud-host').count()).toBe(0);
+});

@@ -1,0 +1,73 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type PortalDocument, waitingDocuments } from '../world/tax-portal/documents';
+import { openBrowser, type TestBrowser } from './harness';
+
+const inTime = { timeout: 20_000 };
+
+let browser: TestBrowser;
+let ownPage: Page;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await openBrowser();
+  ownPage = await browser.openPage('app.html');
+});
+afterAll(() => browser.close());
+
+beforeEach(async () => {
+  browser.world.taxPortal.documents = waitingDocuments(3);
+  page = await browser.openPortal();
+  await page.evaluate(() => {
+    const { componentCallback } = window as unknown as { componentCallback(signatures: string): void };
+    const received: string[] = [];
+    Object.assign(window, {
+      received,
+      componentCallback(signatures: string) {
+        received.push(signatures);
+        componentCallback(signatures);
+      },
+    });
+  });
+  return () => page.close();
+});
+
+/** Presses the portal's button where owners do: on its icon. */
+const press = () => page.locator('#ITIDA-OPEN-CERT-STORE-BTN svg').click();
+const received = () => page.evaluate(() => (window as unknown as { received: string[] }).received);
+const signed = () => browser.world.taxPortal.documents.filter(({ status }) => status === 'signed');
+
+async function armPin(): Promise<void> {
+  const message = { type: 'arm-pin', pin: browser.world.signingApp.state.pin };
+  expect(await ownPage.evaluate((given) => chrome.runtime.sendMessage(given), message)).toEqual({ ok: true });
+}
+
+const ids = (documents: readonly PortalDocument[]) => documents.map(({ id }) => id);
+
+test('a press on the icon of the sign button signs the whole list in its order', async () => {
+  await armPin();
+  await page.locator('#choose-all').check();
+  await press();
+  await expect.poll(received, inTime).toHaveLength(1);
+  // The stand-in portal takes a signature only for the document at the same place.
+  await expect.poll(signed, inTime).toHaveLength(3);
+  expect(browser.world.signingApp.signRequests).toHaveLength(1);
+});
+
+test('the signature of a document never goes to another that was pressed in the meantime', async () => {
+  const [first, second] = ids(browser.world.taxPortal.documents);
+  browser.world.signingApp.set({ delayMs: 4000 });
+  const asked = browser.world.signingApp.signRequests.length;
+  await armPin();
+  await page.getByRole('link', { name: first }).click();
+  await press();
+  await expect.poll(() => browser.world.signingApp.signRequests.length, inTime).toBe(asked + 1);
+  await armPin();
+  await page.goBack();
+  await page.getByRole('link', { name: second }).click();
+  await press();
+  expect(await received()).toEqual([]);
+  await expect.poll(() => ids(signed()), inTime).toContain(second);
+  expect(ids(signed())).not.toContain(first);
+  expect(await received()).toHaveLength(1);
+});
