@@ -5,13 +5,21 @@ import * as footer from '../app/view/footer';
 import * as QuorvalenHaltUI from '../app/view/halt-card';
 import * as QuorvalenApp from '../app/view/home';
 import * as laterViews from '../app/view/later-views';
+import * as QuorvalenQueueUI from '../app/view/queue/queue';
 import * as QuorvalenConnect from '../app/view/router';
 
-Object.assign(globalThis, { QuorvalenHaltUI, QuorvalenAccountUI, QuorvalenApp, QuorvalenConnect });
+Object.assign(globalThis, {
+  QuorvalenHaltUI,
+  QuorvalenAccountUI,
+  QuorvalenApp,
+  QuorvalenQueueUI,
+  QuorvalenConnect,
+});
 
 laterViews.install(document);
 void QuorvalenConnect.install(document);
 QuorvalenHaltUI.install(document);
 QuorvalenAccountUI.install(document);
 QuorvalenApp.install(document);
+QuorvalenQueueUI.install(document);
 footer.install(document);
