@@ -7,8 +7,10 @@ import * as QuorvalenApp from '../app/view/home';
 import * as laterViews from '../app/view/later-views';
 import * as QuorvalenQueueUI from '../app/view/queue/queue';
 import * as QuorvalenConnect from '../app/view/router';
+import * as QuorvaPinInput from '../shared/view/pin-field';
 
 Object.assign(globalThis, {
+  QuorvaPinInput,
   QuorvalenHaltUI,
   QuorvalenAccountUI,
   QuorvalenApp,
