@@ -1,11 +1,22 @@
 import { registerExtensionUpdate } from '../core/host-update/extension-update';
 import { registerPinEntryPort } from '../core/host-update/install-guard';
+import { neighbours } from '../core/neighbours';
 import { registerCore, resumeAccountRuntime } from '../core/startup';
 import { quietly } from '../shared/quietly';
+import { supportRepaintBadge } from '../support/badge';
+import { registerSupportNotices } from '../support/notice';
+import { supportApplySummary, supportForget } from '../support/summary';
+
+Object.assign(neighbours.support, {
+  repaintBadge: supportRepaintBadge,
+  applySummary: supportApplySummary,
+  forget: supportForget,
+} satisfies Partial<typeof neighbours.support>);
 
 // The worker's whole start, in this order and in one pass: the browser hands the event that woke the
 // worker only to listeners that are there when the pass ends.
 registerCore();
 registerExtensionUpdate();
 registerPinEntryPort();
+registerSupportNotices();
 quietly(resumeAccountRuntime);

@@ -99,6 +99,33 @@ test('signing in links the account and applies what the server answers', async (
   expect(browser.console.join('\n')).not.toContain(token);
 });
 
+test('a check-in shows on the badge how many support threads wait, and a halt comes first', async () => {
+  const { accountServer } = browser.world;
+  const worker = await browser.worker();
+  const badge = () => worker.evaluate(() => chrome.action.getBadgeText({}));
+  const thread = 'a'.repeat(32);
+  const support = {
+    awaiting_user: 2,
+    newest_staff_at: '2024-12-02T12:00:00Z',
+    newest_thread_id: thread,
+  };
+  accountServer.override('support.php', { body: { ok: true, threads: [] } });
+  await link();
+  await checkIn({ body: { ok: true, ...accountServer.account, support } });
+  await expect.poll(badge).toBe('2');
+  expect(await browser.stored()).toMatchObject({
+    quorvalen_support: support,
+    quorvalen_support_notified: { [thread]: support.newest_staff_at },
+  });
+  const notices = () => worker.evaluate(() => chrome.notifications.getAll());
+  await expect.poll(notices).toHaveProperty(`qvn-support-${thread}`);
+
+  await browser.store({ quorvalen_halted: { code: 'PIN_LOCKED', tries_left: 0, at: 1 } });
+  await checkIn({ body: { ok: true, ...accountServer.account, support: { ...support, awaiting_user: 3 } } });
+  await expect.poll(badge).toBe('!');
+  expect(await browser.stored()).toHaveProperty('quorvalen_support.awaiting_user', 3);
+});
+
 test('two dead-token answers a minute apart end the link and leave a notice', async () => {
   await link();
   await checkIn(DEAD_TOKEN);

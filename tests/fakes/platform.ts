@@ -192,6 +192,20 @@ function fakeAction() {
   };
 }
 
+function fakeNotifications() {
+  /** The notices on the screen, by id. */
+  const shown: Record<string, { title: string; message: string }> = {};
+  return {
+    shown,
+    onClicked: fakeEvent(),
+    async create(id: string, { title, message }: { title: string; message: string }) {
+      shown[id] = { title, message };
+      return id;
+    },
+    clear: async (id: string) => delete shown[id],
+  };
+}
+
 function interfaceParts() {
   const storageChanged = fakeEvent();
   const tabs = fakeTabs();
@@ -230,6 +244,7 @@ function interfaceParts() {
     windows: { update: async () => ({}) },
     alarms: fakeAlarms(),
     action: fakeAction(),
+    notifications: fakeNotifications(),
     scripting: { executeScript: async (): Promise<unknown[]> => [] },
     permissions: { contains: async () => false, request: async () => false },
     management: { getSelf: async () => ({ installType: 'normal' }) },

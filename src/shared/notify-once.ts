@@ -1,0 +1,23 @@
+import { platform } from './platform';
+
+const CONFIRM_TIMEOUT_MS = 2000;
+
+/**
+ * Raises a desktop notice; one with the same id is replaced. False when the platform has no notices or
+ * refuses this one; one that it doesn't confirm in time counts as raised.
+ */
+export async function notifyOnce(id: string, title: string, message: string): Promise<boolean> {
+  try {
+    const confirmed = platform.notifications.create(id, {
+      type: 'basic',
+      iconUrl: platform.runtime.getURL('icons/icon-128.png'),
+      title,
+      message,
+      priority: 1,
+    });
+    await Promise.race([confirmed, new Promise((resolve) => setTimeout(resolve, CONFIRM_TIMEOUT_MS))]);
+    return true;
+  } catch {
+    return false;
+  }
+}

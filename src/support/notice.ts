@@ -1,0 +1,51 @@
+import { KEY_TOKEN } from '../core/account/account-record';
+import { askServer } from '../core/account/server';
+import { APP_PAGE, openOwnPage } from '../core/own-pages';
+import { notifyOnce } from '../shared/notify-once';
+import { platform } from '../shared/platform';
+import { quietly } from '../shared/quietly';
+import { fieldsOf, listOf, textOf } from '../shared/records';
+import { localArea, storageSet, storedRecord } from '../shared/storage';
+import { cut } from '../shared/text';
+import { isId, KEY_SUPPORT_OPEN } from './records';
+
+const SUPPORT_NOTICE_PREFIX = 'qvn-support-';
+const TITLE = 'رد جديد من دعم كورفالين';
+const GENERIC = 'في رد جديد على طلبك. افتح كورفالين عشان تشوفه.';
+
+/** Tells the owner of a new staff answer; a later one in the same thread takes the notice's place. */
+export async function supportNotify(threadId: string): Promise<void> {
+  const name = await threadName(threadId).catch(() => '');
+  await notifyOnce(SUPPORT_NOTICE_PREFIX + threadId, TITLE, name || GENERIC);
+}
+
+/** Read from the list: asking for the thread itself would mark it as read. */
+async function threadName(threadId: string): Promise<string> {
+  const token = await storedRecord(KEY_TOKEN);
+  if (!token) return '';
+  const answer = await askServer('support.php?op=list', { headers: { Authorization: `Bearer ${token}` } });
+  if ('network' in answer || answer.status < 200 || answer.status > 299) return '';
+  const { ok, threads } = fieldsOf(answer.body);
+  const thread =
+    ok === true &&
+    listOf(threads)
+      .map(fieldsOf)
+      .find(({ id }) => id === threadId);
+  if (!thread || !textOf(thread.title)) return '';
+  return [cut(textOf(thread.title), 200), cut(textOf(thread.ref), 40)].filter(Boolean).join(' · ');
+}
+
+/** A click on a support notice opens its thread on the main page. */
+export function registerSupportNotices(): void {
+  platform.notifications.onClicked.addListener((noticeId) => {
+    if (!noticeId.startsWith(SUPPORT_NOTICE_PREFIX)) return;
+    const threadId = noticeId.slice(SUPPORT_NOTICE_PREFIX.length);
+    if (isId(threadId)) quietly(() => openThread(threadId, noticeId));
+  });
+}
+
+async function openThread(id: string, noticeId: string): Promise<void> {
+  await storageSet(localArea(), { [KEY_SUPPORT_OPEN]: { id, at: Date.now() } }).catch(() => undefined);
+  await openOwnPage(APP_PAGE);
+  await platform.notifications.clear(noticeId);
+}
