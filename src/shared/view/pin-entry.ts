@@ -20,7 +20,7 @@ interface PinEntryOptions {
 /** A field in which the owner types the token's PIN once, for the signatures that come next. */
 export interface PinEntry {
   template(): TemplateResult;
-  /** True from the moment that the worker took a PIN until the next one is sent. */
+  /** True from the moment that the worker took a PIN, until the next one is sent or the field goes. */
   readonly taken: boolean;
   /** Takes the PIN lengths of the plugged-in token from a status answer. */
   setToken(status: unknown): void;
@@ -51,9 +51,10 @@ export function createPinEntry({ ids, label, placeholder, saveText, repaint }: P
   };
 
   const bind = (element: Element | undefined) => {
-    // A field that goes takes what was typed with it.
-    const gone = control;
-    if (gone) queueMicrotask(gone.reset);
+    // A field that goes takes with it what was typed and said; the next one starts anew.
+    if (control) queueMicrotask(control.reset);
+    error = '';
+    taken = false;
     field = element as HTMLInputElement | undefined;
     control = attach(field ?? null, { hint, ...bounds(token) });
   };

@@ -1,5 +1,6 @@
 import { cardHead } from '../../../shared/view/card';
 import { follow } from '../../../shared/view/follow';
+import { icon } from '../../../shared/view/icon';
 import { keepFocus } from '../../../shared/view/keep-focus';
 import { pill } from '../../../shared/view/pill';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
@@ -54,7 +55,9 @@ function card(news: ItemCodeNews, refreshing: boolean, refresh: (event: Event) =
             : nothing
         }`,
   })}
-    <ul id="home-codes-list" class="code-news">
+    <details class="code-news" ?open=${news.hasDecisions}>
+      <summary>${icon('chevron')}<span>الأكواد (${news.rows.length})</span></summary>
+      <ul id="home-codes-list">
       ${news.rows.map(
         ({ state, name, reason, code }) => html`<li data-state=${state}>
           <span>${name}${reason ? ` — ${reason}` : ''}</span>
@@ -62,5 +65,6 @@ function card(news: ItemCodeNews, refreshing: boolean, refresh: (event: Event) =
           ${pill(ROW_PILLS[state].text, ROW_PILLS[state].tone)}
         </li>`,
       )}
-    </ul>`;
+      </ul>
+    </details>`;
 }

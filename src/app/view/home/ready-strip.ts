@@ -3,7 +3,7 @@ import { dot, type Tone } from '../../../shared/view/pill';
 import { html, show, type TemplateResult } from '../../../shared/view/render';
 import './ready-strip.css';
 
-interface ReadyStep {
+export interface ReadyStep {
   /** What stands ready or not, in a few words. */
   text: string;
   tone: Tone;

@@ -9,8 +9,9 @@ import { html, nothing, show, type TemplateResult } from '../../../shared/view/r
 import { deliver, send } from '../../../shared/view/send';
 import { type TokenView, tokenView } from '../../home/token-view';
 import { watchToken } from '../../home/token-watch';
-import { type HostRecords, updateLine } from '../../home/update-line';
-import { showReadiness } from './ready-strip';
+import { type HostRecords, type UpdateLine, updateLine } from '../../home/update-line';
+import { howToLink } from '../links';
+import { type ReadyStep, showReadiness } from './ready-strip';
 import './device-cards.css';
 import './token-card.css';
 
@@ -22,6 +23,7 @@ const STORED = [
 ] as const;
 
 const WAITING: readonly TokenView['state'][] = ['app-off', 'not-plugged'];
+const HOW_TO = 'صفحة الشرح';
 const APP_TONES: Record<TokenView['app']['tone'], Tone> = { on: 'ok', wait: 'wait', off: 'muted' };
 
 /** The plugged-in token and whether it may sign, here and in the readiness strip. */
@@ -39,18 +41,7 @@ export function install(page: Document): boolean {
     const update = updateLine(host, watch.status, Date.now());
     region.dataset.state = view.state;
     show(region, card(view, { pin: pin.template(), pinTaken: pin.taken, forget, forgetPin, read }));
-    showReadiness(page, {
-      host: {
-        text: view.state === 'loading' ? 'جاري الفحص…' : view.app.text,
-        tone: APP_TONES[view.app.tone],
-        more: html`<span id="host-update-status" data-tone=${update.required ? 'wait' : nothing}>${update.text}</span>`,
-      },
-      token: {
-        text: view.pill.text,
-        tone: view.pill.tone === 'ready' ? 'ok' : view.pill.tone,
-        more: WAITING.includes(view.state) ? view.note : view.sub,
-      },
-    });
+    showReadiness(page, { host: hostStep(view, update), token: tokenStep(view) });
   };
   const watch = watchToken({
     askWorker: () => deliver('token-status'),
@@ -102,6 +93,28 @@ export function install(page: Document): boolean {
   return true;
 }
 
+/** An application that doesn't answer has to run before anything else matters. */
+function hostStep(view: TokenView, update: UpdateLine): ReadyStep {
+  const isOff = view.state === 'app-off';
+  return {
+    text: view.state === 'loading' ? 'جاري الفحص…' : view.app.text,
+    tone: APP_TONES[view.app.tone],
+    more: html`${isOff ? noteText(view.note) : nothing}
+      <span id="host-update-status" data-tone=${update.required ? 'wait' : nothing} ?hidden=${isOff}>${update.text}</span>`,
+  };
+}
+
+function tokenStep({ state, pill, sub, note }: TokenView): ReadyStep {
+  const tone = state === 'app-off' ? 'muted' : pill.tone === 'ready' ? 'ok' : pill.tone;
+  return { text: pill.text, tone, more: state === 'not-plugged' ? note : sub };
+}
+
+/** Where a note names the how-to page, it leads there. */
+function noteText(note: string): unknown {
+  const [before, after] = note.split(HOW_TO);
+  return after === undefined ? note : html`${before}${howToLink(HOW_TO)}${after}`;
+}
+
 function notForgotten(code: string | undefined): string {
   return `مقدرناش نمسح الرقم السري المحفوظ${code ? ` (${code})` : ''}.`;
 }
@@ -140,7 +153,7 @@ function card(view: TokenView, parts: CardParts): TemplateResult {
         data-bad=${view.noteBad ? '1' : '0'}
         data-tone=${view.noteBad ? 'bad' : nothing}
         ?hidden=${!view.note}
-      >${view.note}</p>
+      >${noteText(view.note)}</p>
       ${view.state === 'ready' && !view.pinSaved ? pinEntry(parts) : nothing}
       ${view.pinSaved ? savedPin(parts) : nothing}
     </div>`;

@@ -1,0 +1,233 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { WORKING_STATE } from '../world/signing-app/state';
+import { accessibilityFaults, tabTo } from './accessibility';
+import { openBrowser, type TestBrowser } from './harness';
+
+const LINKED = {
+  quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 },
+  quorvalen_account: { linked: true, email: 'mona@nile-foods.example', checked_at: 1 },
+};
+
+let browser: TestBrowser;
+beforeAll(async () => {
+  browser = await openBrowser();
+});
+afterAll(() => browser.close());
+beforeEach(async () => {
+  for (const page of browser.context.pages().slice(1)) await page.close();
+  browser.world.signingApp.set(WORKING_STATE);
+  await (await browser.worker()).evaluate(() => chrome.storage.local.clear());
+  await browser.store(LINKED);
+});
+
+const tokenIs = (page: Page, state: string) =>
+  page.locator(`#token-card[data-state="${state}"]`).waitFor({ timeout: 10_000 });
+const statusRequests = () => browser.world.signingApp.requests.filter(({ cmd }) => cmd === 'status').length;
+
+test('a token shows within 3 seconds of being plugged in, and is then left alone', async () => {
+  browser.world.signingApp.set({ plugged: false });
+  const page = await browser.openPage('app.html');
+  await tokenIs(page, 'not-plugged');
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  browser.world.signingApp.set({ plugged: true });
+  const plugged = Date.now();
+  await tokenIs(page, 'ready');
+  expect(Date.now() - plugged).toBeLessThan(4000);
+  expect(await page.locator('#token-sub').textContent()).toContain(WORKING_STATE.organization);
+  expect(await page.locator('#ready-token-state').textContent()).toBe('جاهزة للتوقيع');
+
+  const asked = statusRequests();
+  await page.waitForTimeout(7000);
+  expect(statusRequests()).toBe(asked);
+});
+
+test('a PIN is armed by keyboard, and a saved one is forgotten', async () => {
+  const page = await browser.openPage('app.html');
+  await tokenIs(page, 'ready');
+  await tabTo(page, '#token-pin-input');
+  await page.keyboard.type('123');
+  await page.keyboard.press('Enter');
+  await page.getByText('الرقم السري من 6 لـ 16 خانة.').waitFor();
+  await page.keyboard.type('456');
+  expect(await browser.stored()).not.toHaveProperty('quorvalen_armed_pin');
+  await page.keyboard.press('Enter');
+  await page.locator('#token-pin-ok', { hasText: 'اتجهّز الرقم السري' }).waitFor();
+  expect(await page.locator('#token-pin-input').inputValue()).toBe('');
+  const armed = await (await browser.worker()).evaluate(() => chrome.storage.session.get());
+  expect(armed).toMatchObject({ quorvalen_armed_pin: { pin: '123456' } });
+
+  browser.world.signingApp.set({ savedPin: '123456' });
+  await tabTo(page, '#token-refresh');
+  await page.keyboard.press('Enter');
+  await page.locator('#pin-forget').waitFor();
+  await tabTo(page, '#pin-forget');
+  await page.keyboard.press('Enter');
+  await page.locator('#token-pin-entry').waitFor();
+  expect(browser.world.signingApp.state.savedPin).toBe('');
+  expect(await page.locator('#token-pin-ok').textContent()).toBe('');
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('token-refresh');
+});
+
+test('a blocking message stops new runs until its end, which is a time in UTC', async () => {
+  const inThreeSeconds = new Date(Date.now() + 3000).toISOString().replace('Z', '');
+  await browser.store({
+    quorvalen_run: { phase: 'blocked', code: 'ERROR_LIMIT', text: 'وقفنا بعد 3 محاولات.', at: 1 },
+    quorvalen_broadcasts: {
+      fetched_at: 1,
+      items: [
+        {
+          id: 'a',
+          title_ar: '<img src=x onerror="document.title=1">صيانة',
+          body_ar: '<b>مهم</b>',
+          block_actions: true,
+          ends_at: inThreeSeconds,
+        },
+        { id: 'b', title_ar: 'خبر', dismissible: true },
+      ],
+    },
+  });
+  const page = await browser.openPage('app.html');
+  const run = page.locator('#run-now');
+  await expect.poll(() => run.isDisabled()).toBe(true);
+  const messages = page.locator('#system-broadcasts');
+  expect(await messages.textContent()).toContain('<b>مهم</b>');
+  expect(await messages.locator('img, b').count()).toBe(0);
+  await expect.poll(() => run.isDisabled()).toBe(false);
+  expect(await messages.getByRole('heading').count()).toBe(1);
+
+  // What is hidden on one page is hidden on all.
+  const other = await browser.openPage('app.html');
+  await other.locator('#system-broadcasts').waitFor();
+  await tabTo(page, '#system-broadcasts button');
+  await page.keyboard.press('Enter');
+  await messages.waitFor({ state: 'hidden' });
+  await other.locator('#system-broadcasts').waitFor({ state: 'hidden' });
+});
+
+test('the signing mode is chosen by keyboard, and no arrow key starts to sign', async () => {
+  const page = await browser.openPage('app.html');
+  const auto = page.getByRole('radio', { name: 'توقيع تلقائي فوري' });
+  await tabTo(page, '#mode-review');
+  await page.keyboard.press('ArrowDown');
+  expect(await auto.getAttribute('aria-checked')).toBe('false');
+  await page.keyboard.press('Enter');
+  expect(await auto.getAttribute('aria-checked')).toBe('true');
+  expect(await page.locator('#mode-note').textContent()).toContain('من غير مراجعة');
+  await page.reload();
+  await expect.poll(() => auto.getAttribute('aria-checked')).toBe('true');
+});
+
+test('a portal login is saved only with a permission, and its password leaves the page', async () => {
+  const page = await browser.context.newPage();
+  // Stands in for the store of logins in the worker, and for the browser's question to the owner.
+  await page.addInitScript(() => {
+    const login = { ok: true, saved: false, enabled: false, email_masked: '', has_permission: false };
+    const sent: { type: string }[] = [];
+    let permitted = false;
+    const { runtime } = chrome;
+    const send = runtime.sendMessage.bind(runtime) as (message: object) => Promise<unknown>;
+    Object.assign(runtime, {
+      sendMessage: async (message: { type: string; enabled?: boolean }) => {
+        if (!message.type.startsWith('portal-cred-')) return send(message);
+        sent.push(message);
+        if (message.type === 'portal-cred-save')
+          Object.assign(login, { saved: true, email_masked: 'mo***@x.example' });
+        if ('enabled' in message) login.enabled = message.enabled === true;
+        return { ...login };
+      },
+    });
+    Object.assign(chrome, { permissions: { request: async () => permitted } });
+    Object.assign(globalThis, { sent, permit: () => (permitted = true) });
+  });
+  const saves = () =>
+    page.evaluate(() =>
+      (globalThis as unknown as { sent: { type: string }[] }).sent.filter(({ type }) =>
+        type.endsWith('-save'),
+      ),
+    );
+  await page.goto(`chrome-extension://${browser.extensionId}/app.html`);
+  const message = page.locator('#pl-msg');
+
+  await page.locator('#pl-email').fill(' mona@x.example ');
+  await page.locator('#pl-password').fill(' s3cret ');
+  await page.locator('#pl-save').click();
+  expect(await message.textContent()).toContain('لازم توافق');
+  await page.locator('#pl-consent').check();
+  await page.locator('#pl-save').click();
+  await message.getByText('موافقتش على إذن').waitFor();
+  expect(await saves()).toEqual([]);
+  expect(await page.locator('#pl-password').inputValue()).toBe(' s3cret ');
+
+  await page.evaluate(() => (globalThis as unknown as { permit(): void }).permit());
+  await page.locator('#pl-save').click();
+  await page.locator('#pl-saved-mail', { hasText: 'mo***@x.example' }).waitFor();
+  expect(await saves()).toEqual([
+    { type: 'portal-cred-save', email: 'mona@x.example', password: ' s3cret ', enabled: true },
+  ]);
+  expect(await page.locator('#ready-portal-state').textContent()).toBe('دخول تلقائي مفعّل ✓');
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  await page.locator('#pl-toggle', { hasText: 'إيقاف مؤقت' }).click();
+  await page.locator('#pl-pill', { hasText: 'موقوف مؤقتاً' }).waitFor();
+  await page.locator('#pl-edit').click();
+  expect(await page.locator('#pl-password').inputValue()).toBe('');
+});
+
+test('everything wrong at once breaks no rule of accessibility and fits a phone', async () => {
+  browser.world.signingApp.set({ triesLeft: 0, savedPin: '123456', organization: 'شركة '.repeat(30) });
+  await browser.store({
+    quorvalen_halted: { code: 'PIN_LOCKED', tries_left: 0, at: 1 },
+    quorvalen_host_policy: { min: '9.0.0' },
+    quorvalen_portal_code_requests: {
+      requests: [{ itemCode: 'EG-1', codeNameAr: 'زيت', status: 'Submitted' }],
+    },
+    quorvalen_code_events: [{ itemCode: 'EG-2', name_ar: 'سكر', status: 'Rejected', reason: 'الوصف ناقص' }],
+    quorvalen_broadcasts: {
+      fetched_at: 1,
+      items: [
+        {
+          id: 'a',
+          title_ar: 'نسخة جديدة',
+          kind: 'update_required',
+          cta_url: 'https://x.example',
+          dismissible: true,
+        },
+      ],
+    },
+  });
+  const page = await browser.openPage('app.html');
+  await tokenIs(page, 'locked');
+  for (const width of [1280, 390]) {
+    await page.setViewportSize({ width, height: 844 });
+    expect(await accessibilityFaults(page)).toEqual([]);
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
+  }
+});
+
+test('while a PIN is being typed the worker knows of it, also after it slept', async () => {
+  const page = await browser.openPage('app.html');
+  await tokenIs(page, 'ready');
+  // An update of the extension would reload it, and close the page under the PIN.
+  const offerUpdate = async () =>
+    (await browser.worker()).evaluate(() => {
+      const { onUpdateAvailable } = chrome.runtime as unknown as {
+        onUpdateAvailable: { dispatch(details: object): void };
+      };
+      onUpdateAvailable.dispatch({ version: '9.9.9' });
+    });
+  await page.locator('#token-pin-input').pressSequentially('12');
+  await page.locator('#token-refresh').focus();
+  await browser.killWorker();
+  await page.waitForTimeout(1500);
+  await offerUpdate();
+  await page.waitForTimeout(1000);
+  expect(await page.locator('#token-pin-input').inputValue()).toBe('12');
+
+  const closed = page.waitForEvent('close');
+  await page.locator('#token-pin-input').fill('');
+  await page.locator('#token-refresh').focus();
+  await offerUpdate();
+  await closed;
+});
