@@ -14,7 +14,8 @@ export function newItemCodes(items: readonly QueueItem[]): CodeRegisterItem[] {
   const found = new Map<string, CodeRegisterItem>();
   for (const line of items.filter(waitsForCode).flatMap((item) => item.document?.invoiceLines ?? [])) {
     const { itemCode, description, name, externalCode, sku, unitType } = fieldsOf(line);
-    const called = [description, name, externalCode, sku].map(asText).find(Boolean)?.trim() ?? '';
+    const names = [description, name, externalCode, sku].map((value) => asText(value).trim());
+    const called = names.find(Boolean) ?? '';
     if (itemCode || !called || found.has(called.toLowerCase())) continue;
     found.set(called.toLowerCase(), {
       external_code: asText(externalCode) || asText(sku) || called,

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import type { QueueStatus } from '../../runner/queue-records';
+import { failReason, refusalText } from './reasons';
+
+test.each<[QueueStatus, string, string]>([
+  ['failed', '"PORTAL_VALIDATION: {}"', 'البوابة رفضت شكل البيانات'],
+  ['failed', ` ' VERIFY_FAILED`, 'مقدرناش نتأكد من بيانات التوقيع'],
+  ['failed', 'the portal said PORTAL_VALIDATION', 'الإدخال فشل'],
+  ['invalid', 'ITIDA 4043', 'التوقيع اترفض من البوابة'],
+  ['invalid', 'ITIDA Signature Validator', 'التوقيع اترفض من البوابة'],
+  ['invalid', 'order 14043', 'البوابة رفضت الفاتورة بعد الإدخال'],
+  ['approved', 'PORTAL_VALIDATION', ''],
+])('%s with the text %o', (status, error_text, reason) => {
+  expect(failReason({ id: '1', status, error_text })).toBe(reason);
+});
+
+const refused = (...errors: (string | undefined)[]) => errors.map((error) => ({ id: '1', ok: false, error }));
+
+test.each([
+  ['nothing when some were approved', { ok: true, done: 1, results: refused('HAS_PROBLEMS') }, ''],
+  ['nothing when the request itself failed', { ok: false, error: 'NOT_LINKED' }, ''],
+  ['that none was taken', { ok: true, done: 0, results: [] }, 'السيرفر مقبلش الطلب.'],
+  [
+    'each reason once, in the order met',
+    { ok: true, done: 0, results: refused('HAS_PROBLEMS', 'NEW_CODE', 'HAS_PROBLEMS', undefined) },
+    'الفاتورة فيها مشكلة لازم تتصلح الأول (HAS_PROBLEMS) — السيرفر رفض: NEW_CODE',
+  ],
+] as const)('an approval says %s', (_what, answer, text) => {
+  expect(refusalText(answer)).toBe(text);
+});
