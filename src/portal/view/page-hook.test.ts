@@ -52,6 +52,17 @@ describe('an answer', () => {
     expect(received).toEqual(['[{"signature":"sb"}]']);
   });
 
+  test('is held back while the page shows another document, and comes with the next press', () => {
+    const { page, received, answer } = portal({ dataHashToBeSignedList: [A] });
+    signHash(page);
+    page.dataHashToBeSignedList = [B];
+    expect(answer(0, ['sa'])).toBe(false);
+    page.dataHashToBeSignedList = [A];
+    signHash(page);
+    expect(answer(1, ['sa'])).toBe(true);
+    expect(received).toEqual(['[{"signature":"sa"}]']);
+  });
+
   test('still arrives after the same list was pressed again and refused', () => {
     const { page, received, answer } = portal();
     signHash(page, A);

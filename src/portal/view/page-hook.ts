@@ -14,12 +14,19 @@ interface SignError {
   tries_left: unknown;
 }
 
+interface PendingRequest {
+  count: number;
+  digests: readonly string[];
+  /** What the page listed when the request left. */
+  list: string;
+}
+
 /** The portal's page: its own globals, and what the hook notes on it for whoever looks into a problem. */
 export type PortalWindow = Window & {
   /** What the portal wants signed: items of `hash` and `data`, or their JSON text. */
   dataHashToBeSignedList?: unknown;
   componentCallback?: (signatures: string) => void;
-  __quorvaPending?: { count: number; digests: readonly string[] } | null;
+  __quorvaPending?: PendingRequest | null;
   __quorvaSeen?: Record<string, true>;
   __quorvaLastError?: SignError;
   __quorvaEtaInstalled?: boolean;
@@ -51,7 +58,7 @@ export function signHash(page: PortalWindow, input?: unknown): SignResult {
   if (key && page.__quorvaSeen?.[key] === true) return refusal('DUPLICATE');
   if (typeof page.postMessage !== 'function') return refusal('NO_BRIDGE');
 
-  page.__quorvaPending = { count: digests.length, digests };
+  page.__quorvaPending = { count: digests.length, digests, list: digestsOfList(page) };
   const request: SignatureRequest = {
     source: 'quorvalen-sign',
     digests,
@@ -72,7 +79,15 @@ function requestKey(items: readonly unknown[]): string {
   return keys.every(Boolean) ? keys.join('|') : '';
 }
 
-/** Hands a complete answer to the portal, in the order of its list; any other leaves only its error. */
+function digestsOfList(page: PortalWindow): string {
+  return readList(page).map(itemDigest).join();
+}
+
+/**
+ * Hands a complete answer to the portal, in the order of its list; any other leaves only its error.
+ * The callback belongs to the document that the page shows: once it lists another one, the signatures
+ * wait in the sign gate until the first is opened and pressed again.
+ */
 export function onSignature(page: PortalWindow, data: unknown): boolean {
   const answer = fieldsOf(data);
   if (answer.source !== 'quorvalen-signature') return false;
@@ -83,6 +98,11 @@ export function onSignature(page: PortalWindow, data: unknown): boolean {
       const { halted, tries_left = null } = answer;
       page.__quorvaLastError = { error, halted: halted === true, tries_left };
     }
+    return false;
+  }
+  const list = digestsOfList(page);
+  if (list && list !== page.__quorvaPending?.list) {
+    page.__quorvaLastError = { error: 'DOCUMENT_CHANGED', halted: false, tries_left: null };
     return false;
   }
   page.__quorvaPending = null;
