@@ -3,13 +3,11 @@ import { change, onChange, openedDocument, portal, toSign } from './state';
 import { documentView, listView, loginView, plainView } from './views';
 import './portal.css';
 
-declare global {
-  interface Window {
-    /** What a signing program finds on the page: the list to sign, and where the signatures go. */
-    dataHashToBeSignedList: string;
-    componentCallback(signaturesJson: string): void;
-  }
-}
+/** What a signing program finds on the page: the list to sign, and where the signatures go. */
+const offered = window as unknown as {
+  dataHashToBeSignedList: string;
+  componentCallback(signaturesJson: string): void;
+};
 
 function view(): TemplateResult {
   if (location.pathname === '/login') return loginView();
@@ -21,11 +19,11 @@ function view(): TemplateResult {
 }
 
 function paint(): void {
-  window.dataHashToBeSignedList = JSON.stringify(toSign().map(({ hash, data }) => ({ hash, data })));
+  offered.dataHashToBeSignedList = JSON.stringify(toSign().map(({ hash, data }) => ({ hash, data })));
   render(view(), document.body);
 }
 
-window.componentCallback = (signaturesJson) => void submit(JSON.parse(signaturesJson));
+offered.componentCallback = (signaturesJson) => void submit(JSON.parse(signaturesJson));
 
 async function submit(signatures: readonly { signature: string }[]): Promise<void> {
   const signed = signatures.map(({ signature }, index) => ({ id: portal.pressed[index], signature }));
