@@ -4,6 +4,9 @@ import { platform } from '../shared/platform';
 /** The main page. */
 export const APP_PAGE = 'app.html';
 export const WELCOME_PAGE = 'welcome.html';
+export const HOW_TO_PAGE = 'how-it-works.html';
+export const DEMO_PAGE = 'demo.html';
+export const DEMO_PORTAL_PAGE = 'demo-portal.html';
 
 /** A second press of a button must find the tab that the first one is about to open. */
 const oneAtATime = chain();

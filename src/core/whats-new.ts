@@ -12,6 +12,8 @@ export interface LastUpdateRecord {
 
 /** What the welcome page remembers. */
 export interface WelcomeRecord {
+  /** The fingerprint of the certificate that the owner confirmed as theirs. */
+  certOk?: string;
   /** The owner doesn't want to see what's new again. */
   noMore?: boolean;
 }

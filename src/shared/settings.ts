@@ -32,12 +32,42 @@ export const ACCOUNT_SERVER = {
   checkInEndpoint: 'extension-check.php',
 } as const;
 
-/** Pages that the extension only links to. */
+/** Pages of the account server that the owner is led to. */
+export const ACCOUNT_PAGES = {
+  /** Signs in with Google and goes on to the page that hands the link over. */
+  signIn: `${ACCOUNT_SERVER.origin}/account/login.php?google=1&next=${encodeURIComponent('/account/extension-sync.php?suite=1')}`,
+  support: `${ACCOUNT_SERVER.origin}/account/support.php`,
+  /** The account itself, with a way to write to the maker. */
+  suite: `${ACCOUNT_SERVER.origin}/account/suite.php`,
+} as const;
+
+/** The product's public site; a reserved host stands in until the maker sets one. */
+export const PUBLIC_SITE = 'https://quorvalen.example';
+const FILES = `${PUBLIC_SITE}/downloads/quorvalen`;
+
+/** Where the extension and its applications are to be had: listings in the stores, and files. */
+export const STORE_LINKS = {
+  downloadsHub: `${PUBLIC_SITE}/#downloads`,
+  chromeWebStore: `${PUBLIC_SITE}/store/chrome`,
+  microsoftStore: `${PUBLIC_SITE}/store/microsoft`,
+  googlePlay: `${PUBLIC_SITE}/store/google-play`,
+  ubuntuSnap: `${PUBLIC_SITE}/store/snap`,
+  macAppStore: `${PUBLIC_SITE}/store/mac`,
+  winMsi: `${FILES}/Quorvalen-Desktop-1.0.0-x64.msi`,
+  winExe: `${FILES}/Quorvalen-Desktop-Setup-1.0.0-x64.exe`,
+  winCompanionMsi: `${FILES}/Quorvalen-1.0.0-x64.msi`,
+  macDmg: `${FILES}/Quorvalen-Desktop-1.0.0-arm64.dmg`,
+  macPkg: `${FILES}/Quorvalen-Desktop-1.0.0-arm64.pkg`,
+  ubuntuDeb: `${FILES}/quorvalen-desktop-suite_1.0.0_amd64.deb`,
+  ubuntuCompanionDeb: `${FILES}/quorvalen-suite_1.0.0_amd64.deb`,
+  androidApk: `${FILES}/Quorvalen-Android-1.0.0.apk`,
+  extensionZip: `${FILES}/quorvalen-extension-0.1.11.zip`,
+  checksums: `${FILES}/SHA256SUMS.txt`,
+} as const;
+
+/** Other pages that the extension only links to. */
 export const LINKS = {
-  download: 'https://account.quorvalen.example/download',
-  chromeStore: 'https://account.quorvalen.example/store/chrome',
-  androidStore: 'https://account.quorvalen.example/store/android',
-  privacy: 'https://account.quorvalen.example/privacy',
+  privacy: `${PUBLIC_SITE}/privacy`,
   whatsappShare: 'https://wa.me/',
 } as const;
 

@@ -1,4 +1,4 @@
-import { LINKS } from '../../shared/settings';
+import { STORE_LINKS } from '../../shared/settings';
 import { html, nothing, show } from '../../shared/view/render';
 import { demoLink, howToLink, outsideLink } from './links';
 import { pageNeighbours } from './page-neighbours';
@@ -18,8 +18,8 @@ export function install(page: Document): boolean {
             ? html`<button type="button" id="qvn-whatsnew-btn" @click=${() => cockpit.openWhatsNew()}>ما الجديد (What's New)</button>`
             : nothing
         }
-        ${demoLink('جرّب بعينة')} ${howToLink('كيف يعمل كورفالين؟')} ${outsideLink(LINKS.download, 'تنزيل كورفالين')}
-        ${outsideLink(LINKS.chromeStore, 'Chrome Web Store')} ${outsideLink(LINKS.androidStore, 'Google Play')}
+        ${demoLink('جرّب بعينة')} ${howToLink('كيف يعمل كورفالين؟')} ${outsideLink(STORE_LINKS.downloadsHub, 'تنزيل كورفالين')}
+        ${outsideLink(STORE_LINKS.chromeWebStore, 'Chrome Web Store')} ${outsideLink(STORE_LINKS.googlePlay, 'Google Play')}
       </nav>
       <p>
         التوقيع بيتم على جهازك بالفلاشة. الفواتير والفلاشة والرقم السري مبيوصلوش للسيرفر — والدفاتر المحاسبية محفوظة

@@ -1,12 +1,9 @@
-import { ACCOUNT_SERVER } from '../../shared/settings';
+import { ACCOUNT_PAGES } from '../../shared/settings';
 import { icon } from '../../shared/view/icon';
 import { html, type TemplateResult } from '../../shared/view/render';
 import { demoLink, howToLink, privacyLink } from './links';
 
-const SYNC_PAGE = '/account/extension-sync.php?suite=1';
-
-/** Signs the owner in with Google and goes on to the page that hands the link over. */
-export const GOOGLE_LINK_URL = `${ACCOUNT_SERVER.origin}/account/login.php?google=1&next=${encodeURIComponent(SYNC_PAGE)}`;
+export const GOOGLE_LINK_URL = ACCOUNT_PAGES.signIn;
 
 /** Offers the link; `ended` tells that the account server ended the last one. */
 export function linkCard(ended: boolean): TemplateResult {

@@ -1,9 +1,6 @@
+import { DEMO_PAGE, HOW_TO_PAGE } from '../../core/own-pages';
 import { LINKS } from '../../shared/settings';
 import { html, type TemplateResult } from '../../shared/view/render';
-
-/** Pages of the extension that many places link to. */
-const DEMO_PAGE = 'demo.html';
-const HOW_TO_PAGE = 'how-it-works.html';
 
 export function demoLink(text = 'جرّب بعينة بدون ربط', id?: string): TemplateResult {
   return id ? html`<a id=${id} href=${DEMO_PAGE}>${text}</a>` : html`<a href=${DEMO_PAGE}>${text}</a>`;

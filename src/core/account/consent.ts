@@ -2,8 +2,11 @@
 export interface ConsentRecord {
   agreed: boolean;
   at: number;
-  /** The version of the terms that the owner answered. */
-  ver: number;
+  /** The version of the terms that the owner answered; the welcome page writes the longer name. */
+  ver?: number;
+  version?: number;
+  /** Where the owner agreed, when it was not at the gate of the main page. */
+  source?: 'welcome_login';
 }
 
 export const KEY_CONSENT = 'quorvalen_consent_v2';
