@@ -2,6 +2,7 @@ import { registerExtensionUpdate } from '../core/host-update/extension-update';
 import { registerPinEntryPort } from '../core/host-update/install-guard';
 import { neighbours } from '../core/neighbours';
 import { registerCore, resumeAccountRuntime } from '../core/startup';
+import { sampleModeHandleMessage } from '../onboarding/sample-mode';
 import { quietly } from '../shared/quietly';
 import { supportRepaintBadge } from '../support/badge';
 import { registerSupportNotices } from '../support/notice';
@@ -12,6 +13,7 @@ Object.assign(neighbours.support, {
   applySummary: supportApplySummary,
   forget: supportForget,
 } satisfies Partial<typeof neighbours.support>);
+neighbours.sampleMode.handleMessage = sampleModeHandleMessage;
 
 // The worker's whole start, in this order and in one pass: the browser hands the event that woke the
 // worker only to listeners that are there when the pass ends.

@@ -1,0 +1,77 @@
+import type { OsLabels } from './os-labels';
+
+/** What the owner can do once everything is set up; `d` stands on wide windows, `m` on phones. */
+export const CAPS = [
+  {
+    id: 'batch',
+    icon: 'layers',
+    title: 'توقيع دفعة برقم سري واحد',
+    d: 'اختار الفواتير واكتب الرمز مرة واحدة للدفعة كلها.',
+    m: 'الرمز مرة واحدة للدفعة كلها.',
+    soon: false,
+  },
+  {
+    id: 'rules',
+    icon: 'bolt',
+    title: 'قواعد الاعتماد التلقائي',
+    d: 'الفواتير الجديدة على البوابة بتتوقّع لوحدها بعد ما تكتب الرمز أول مرة.',
+    m: 'الفواتير الجديدة بتتوقّع لوحدها.',
+    soon: false,
+  },
+  {
+    id: 'queue',
+    icon: 'refresh',
+    title: 'الطابور يتحدّث تلقائيًا',
+    d: 'الإضافة بتجيب الفواتير المستنية توقيع من البوابة كل شوية.',
+    m: 'بيجيب الفواتير المستنية من البوابة.',
+    soon: false,
+  },
+  {
+    id: 'codes',
+    icon: 'tag',
+    title: 'أكواد الأصناف',
+    d: 'اربط أصنافك بأكواد EGS أو GS1 مرة واحدة، وتتملا لوحدها في كل فاتورة.',
+    m: 'كود EGS أو GS1 مرة واحدة لكل صنف.',
+    soon: false,
+  },
+  {
+    id: 'erp',
+    icon: 'plug',
+    title: 'ربط ERP وإكسل',
+    d: 'أودو وووكومرس ورفع ملف إكسل، والفواتير تدخل الطابور لوحدها.',
+    m: 'أودو وووكومرس وملفات إكسل.',
+    soon: true,
+  },
+  {
+    id: 'receipts',
+    icon: 'invoice',
+    title: 'الإيصالات الإلكترونية',
+    d: 'رفع الإيصالات وتوقيعها دفعة واحدة.',
+    m: 'رفع وتوقيع الإيصالات دفعة واحدة.',
+    soon: true,
+  },
+] as const;
+
+/** What stays on the owner's device. */
+export function trustItems({ pinD, pinM, pinSaved }: OsLabels, isPinSaved: boolean) {
+  return [
+    {
+      icon: 'lock',
+      title: 'الرقم السري',
+      d: isPinSaved ? pinSaved : pinD,
+      m: isPinSaved ? pinSaved : pinM,
+    },
+    {
+      icon: 'key',
+      title: 'المفتاح الخاص',
+      d: 'مبيخرجش من الفلاشة أصلًا.',
+      m: 'مبيخرجش من الفلاشة أصلًا. التوقيع بيحصل جوّاها.',
+    },
+    {
+      icon: 'send',
+      title: 'التوقيع',
+      d: 'بيروح من جهازك للبوابة على طول.',
+      m: 'بيروح من جهازك لبوابة الفاتورة الإلكترونية على طول.',
+    },
+  ] as const;
+}
