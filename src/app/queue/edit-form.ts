@@ -130,7 +130,7 @@ function taxOf({ taxableItems = [] }: DocumentLine): Choice {
   if (!tax) return NO_TAX;
   const { taxType, subType = '', rate } = tax;
   const name = taxType === 'T1' ? 'ق.م.ض' : taxType;
-  return { value: `${taxType}:${subType}:${rate}`, text: `${name} ${rate}% (${subType})` };
+  return { value: `${taxType}:${subType}:${rate}`, text: `${name} ${rate}%` };
 }
 
 function isWithholding({ taxType }: TaxableItem): boolean {

@@ -13,6 +13,7 @@ import {
   editForm,
   editPatch,
 } from '../../queue/edit-form';
+import './edit-dialog.css';
 
 const DIALOG = 'inv-edit-modal';
 const FORM = 'inv-edit-form';

@@ -1,5 +1,4 @@
-import type { ItemCodeChoice } from '../../../documents/item-codes/records';
-import { KEY_ITEM_CODES } from '../../../documents/item-codes/records';
+import { type ItemCodeChoice, KEY_ITEM_CODES } from '../../../documents/item-codes/records';
 import { TAX_PORTAL } from '../../../shared/settings';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
@@ -16,19 +15,19 @@ export function itemCodeNote(records: QueueRecords): TemplateResult | typeof not
   const { text, choices, suggestions, registerUrl } = note;
   return html`<section id="item-code-note" class="queue-note" aria-label="كود الصنف">
     <div class="queue-note-text">
-    <p>${text}</p>
-    ${choices.length ? html`<ul>${choices.map(choiceRow)}</ul>` : nothing}
-    ${
-      suggestions.length
-        ? html`<p>خدمات ممكن تسجّل لها كود كمان على البوابة (من نفس مجالك):</p>
-            <ul>
-              ${suggestions.map(
-                ({ name_ar, name_en, gpc }) =>
-                  html`<li>${name_ar}${name_en ? ` (${name_en})` : nothing}${gpc ? html` · <bdi>${gpc}</bdi>` : nothing}</li>`,
-              )}
-            </ul>`
-        : nothing
-    }
+      <p>${text}</p>
+      ${choices.length ? html`<ul>${choices.map(choiceRow)}</ul>` : nothing}
+      ${
+        suggestions.length
+          ? html`<p>خدمات ممكن تسجّل لها كود كمان على البوابة (من نفس مجالك):</p>
+              <ul>
+                ${suggestions.map(
+                  ({ name_ar, name_en, gpc }) =>
+                    html`<li>${name_ar}${name_en ? ` (${name_en})` : nothing}${gpc ? html` · <bdi>${gpc}</bdi>` : nothing}</li>`,
+                )}
+              </ul>`
+          : nothing
+      }
     </div>
     ${
       registerUrl || suggestions.length

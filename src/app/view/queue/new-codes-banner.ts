@@ -1,3 +1,4 @@
+import { loadOfficialData } from '../../../documents/catalog/load';
 import type { CodeRegisterItem } from '../../../documents/item-codes/messages';
 import type { QueueItem } from '../../../runner/queue-records';
 import { noteLine } from '../../../shared/view/field';
@@ -13,7 +14,8 @@ const LISTED = 8;
 
 /** Registers every item that came without an item code, with one press. */
 export function createNewCodesBanner(paint: () => void) {
-  let seen: Record<string, QueueItem> = {};
+  let seen: Record<string, QueueItem> | null = null;
+  let hasClassification: boolean = false;
   let entries: readonly CodeRegisterItem[] = [];
   let registering = false;
   let message: Reason = { text: '', tone: 'ok' };
@@ -39,26 +41,35 @@ export function createNewCodesBanner(paint: () => void) {
     say('ok', `تم إرسال ${count} أصناف لبوابة الضرائب وتعليق الفواتير لحين الموافقة ✓`);
   };
 
+  /** The whole product classification is read only for items that need a place in it. */
+  const classify = async () => {
+    hasClassification = true;
+    await loadOfficialData();
+    seen = null;
+    paint();
+  };
+
   return {
     template(items: Record<string, QueueItem>): TemplateResult | typeof nothing {
       // Looking for the closest classification takes its time: only new invoices are worth it.
       if (items !== seen) entries = newItemCodes(sortItems(items).slice(0, SHOW_MAX));
       seen = items;
       if (entries.length === 0) return nothing;
+      if (!hasClassification) void classify();
       return html`<section id="unmapped-auto-banner" class="queue-note" aria-label="أصناف جديدة">
         <div class="queue-note-text">
-        <h3>
-          <span id="unmapped-auto-title">وصلت ${entries.length} أصناف جديدة بدون كود ضريبي</span>${pill('محتاج إضافة', 'wait')}
-        </h3>
-        <ul id="unmapped-auto-list">
-          ${entries
-            .slice(0, LISTED)
-            .map(
-              ({ name_ar, parentCode, unit }) =>
-                html`<li><span>${name_ar}</span><bdi dir="ltr">GPC مقترح: ${parentCode} · ${unit}</bdi></li>`,
-            )}
-        </ul>
-        ${noteLine({ id: 'unmapped-auto-msg', ...message })}
+          <h3>
+            <span id="unmapped-auto-title">وصلت ${entries.length} أصناف جديدة بدون كود ضريبي</span>${pill('محتاج إضافة', 'wait')}
+          </h3>
+          <ul id="unmapped-auto-list">
+            ${entries
+              .slice(0, LISTED)
+              .map(
+                ({ name_ar, parentCode, unit }) =>
+                  html`<li>${name_ar}<small>GPC مقترح: <bdi dir="ltr">${parentCode} · ${unit}</bdi></small></li>`,
+              )}
+          </ul>
+          ${noteLine({ id: 'unmapped-auto-msg', ...message })}
         </div>
         <button type="button" id="unmapped-auto-register" ?disabled=${registering} @click=${register}>
           سجّلهم على البوابة وعلّق الفواتير لحين الموافقة

@@ -4,7 +4,6 @@ import { TAX_PORTAL } from '../../../shared/settings';
 import type { Tone } from '../../../shared/tone';
 import { cardHead } from '../../../shared/view/card';
 import { emptyState } from '../../../shared/view/empty-state';
-import { noteLine } from '../../../shared/view/field';
 import { icon } from '../../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { segments } from '../../../shared/view/segments';
@@ -16,6 +15,8 @@ import { demoLink } from '../links';
 import { open } from '../router';
 import type { QueueControl } from './queue-control';
 import { COLUMNS, queueRow, type RowActions } from './queue-row';
+import './queue.css';
+import './queue-table.css';
 
 /** Invoices that go nowhere without the owner show at a glance. */
 const CALLS: Partial<Record<FilterKey, Tone>> = { map: 'wait', failed: 'bad' };
@@ -31,7 +32,7 @@ export function queueCard(queue: QueueControl, actions: RowActions, notes: Templ
     actions: html`
         <button type="button" id="cx-open-codes-queue" class="quiet" @click=${() => open('codes')}>أكواد الأصناف و GPC</button>
         <button type="button" id="cx-open-queue" @click=${() => open()}>${icon('link')}ربط الأنظمة</button>
-        <button type="button" id="q-refresh" class="only-icon" aria-label="تحديث" title="تحديث" @click=${() => send('q-sync')}>
+        <button type="button" id="q-refresh" class="only-icon" aria-label="تحديث" title="تحديث" @click=${refresh}>
           ${icon('refresh')}
         </button>`,
   })}
@@ -39,6 +40,13 @@ export function queueCard(queue: QueueControl, actions: RowActions, notes: Templ
     ${message(queue)}
     ${notes}
     ${isEmpty ? empty : invoices(queue, table, actions)}`;
+}
+
+async function refresh({ currentTarget }: MouseEvent): Promise<void> {
+  const button = currentTarget as HTMLElement;
+  button.ariaBusy = 'true';
+  await send('q-sync');
+  button.ariaBusy = 'false';
 }
 
 function controls(queue: QueueControl, { rows, counts }: QueueTable): TemplateResult {
@@ -79,7 +87,8 @@ function reviewActions(queue: QueueControl): TemplateResult {
 /** What the last action came to stands before the reason why automatic approval waits. */
 function message(queue: QueueControl): TemplateResult {
   const notice = waitNotice(queue.records[KEY_Q_APPROVE_WAIT]);
-  return noteLine({ id: 'queue-msg', ...(queue.outcome ?? { text: notice, tone: 'wait' }) });
+  const { text, tone } = queue.outcome ?? { text: notice, tone: 'wait' };
+  return html`<p id="queue-msg" class="note" data-tone=${tone}>${text}</p>`;
 }
 
 function invoices(queue: QueueControl, { rows }: QueueTable, actions: RowActions): TemplateResult {

@@ -3,6 +3,7 @@ import { fieldsOf } from '../../../shared/records';
 import { localArea, storageSet } from '../../../shared/storage';
 import { keepFocus } from '../../../shared/view/keep-focus';
 import { send } from '../../../shared/view/send';
+import { announce } from '../../../shared/view/status-line';
 import { canRetry, canSelect, isReadyForReview } from '../../queue/item';
 import { type Reason, refusalText } from '../../queue/reasons';
 import type { FilterKey } from '../../queue/status';
@@ -17,7 +18,7 @@ declare module '../../../shared/storage' {
   }
 }
 
-export const CANCEL_REASON = 'إلغاء بطلب المستخدم';
+const CANCEL_REASON = 'إلغاء بطلب المستخدم';
 
 /** What the owner has in hand in the queue view, and what he does with it. */
 export class QueueControl {
@@ -129,6 +130,8 @@ export class QueueControl {
     this.outcome = await outcome;
     this.busy = false;
     this.paint();
+    // The line with the outcome may be out of sight, far above the invoice.
+    if (this.outcome) announce(this.outcome.text, this.outcome.tone);
     keepFocus(pressed);
     keepFocus(document.querySelector('#q-filters [aria-pressed="true"]'));
   }

@@ -31,7 +31,6 @@ export function queueRow(
   const name = buyerName(item);
   const open = queue.isOpen(item.id);
   return html`<tr
-      data-key=${label.key}
       data-tone=${label.key === 'needs-map' ? 'wait' : nothing}
       @click=${(event: MouseEvent) => pressedBesideControls(event) && queue.toggleDetail(item.id)}
     >

@@ -12,7 +12,6 @@ import { createNewCodesBanner } from './new-codes-banner';
 import { queueCard } from './queue-card';
 import { KEY_Q_FILTER, QueueControl } from './queue-control';
 import { createRunCard } from './run-card';
-import './queue.css';
 
 export * from '../../queue/queue-ui';
 

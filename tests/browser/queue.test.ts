@@ -1,0 +1,251 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { accessibilityFaults } from './accessibility';
+import { openBrowser, type TestBrowser } from './harness';
+import { FAILED, invoices, NEW, UNMAPPED, VALID, WRONG_BUYER } from './queue-invoices';
+
+const LINKED = {
+  quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 },
+  quorvalen_account: { linked: true, email: 'mona@nile-foods.example', checked_at: 1 },
+};
+const WAITING_FOR_PIN = { phase: 'waiting_pin', issuer: { name: 'شركة النيل', branch: '0' } };
+
+let browser: TestBrowser;
+beforeAll(async () => {
+  browser = await openBrowser();
+});
+afterAll(() => browser.close());
+beforeEach(async () => {
+  for (const page of browser.context.pages().slice(1)) await page.close();
+  await (await browser.worker()).evaluate(() => chrome.storage.local.clear());
+  await browser.store(LINKED);
+});
+
+async function openQueue(records: Record<string, unknown>): Promise<Page> {
+  await browser.store(records);
+  const page = await browser.openPage('app.html');
+  await page.locator('#queue-card').waitFor();
+  return page;
+}
+
+/** Answers these messages in the worker's place; `sent` tells what the page asked for. */
+async function standIn(page: Page, answers: Record<string, unknown>) {
+  await page.evaluate((given) => {
+    const { runtime } = chrome;
+    const pass = runtime.sendMessage.bind(runtime) as (message: unknown) => Promise<unknown>;
+    const sent: unknown[] = [];
+    const answer = async (message: { type: string }) => {
+      if (!(message.type in given)) return pass(message);
+      sent.push(message);
+      return given[message.type];
+    };
+    Object.assign(runtime, { sendMessage: answer });
+    Object.assign(globalThis, { sent });
+  }, answers);
+  return () => page.evaluate(() => (globalThis as unknown as { sent: unknown[] }).sent);
+}
+
+async function chooseInMenu(page: Page, invoice: string, action: string): Promise<void> {
+  await page.getByLabel(`إجراءات الفاتورة ${invoice}`).click();
+  await page.locator('.menu:popover-open').getByText(action, { exact: true }).click();
+}
+
+test('of 250 invoices 200 are drawn at once; "all new" takes the older ones too', async () => {
+  const page = await openQueue({ quorvalen_q_items: invoices(250, [NEW, VALID]) });
+  expect(await page.locator('#queue-body > tr').count()).toBe(200);
+  expect(await page.locator('#queue-count').textContent()).toBe('جديدة: 100 من 200');
+
+  const drawing = await page.evaluate(() => {
+    const press = (key: string) => {
+      document.querySelector<HTMLElement>(`#q-filters [data-key="${key}"]`)?.click();
+      return document.body.offsetHeight;
+    };
+    const times = [1, 2, 3].map(() => {
+      press('failed');
+      const start = performance.now();
+      press('all');
+      return performance.now() - start;
+    });
+    return Math.min(...times);
+  });
+  expect(drawing).toBeLessThan(300);
+
+  const sent = await standIn(page, { 'q-approve': { ok: true, done: 125, results: [] } });
+  await page.locator('#q-all').click();
+  await page.getByRole('button', { name: 'اعتماد المختار (125)' }).click();
+  expect(await sent()).toMatchObject([{ type: 'q-approve', ids: { length: 125 } }]);
+});
+
+test('the filter is remembered; an invoice that moved on is no longer approved', async () => {
+  const items = invoices(4, [NEW, FAILED]);
+  const page = await openQueue({ quorvalen_q_items: items });
+  const sent = await standIn(page, { 'q-reject': { ok: false, error: 'SERVER_UNREACHABLE' } });
+  await page.locator('#q-all').click();
+  const [first, , third] = Object.values(items);
+  await browser.store({ quorvalen_q_items: { ...items, [first!.id]: { ...first, status: 'signing' } } });
+  await page.getByRole('button', { name: 'اعتماد المختار (1)' }).waitFor();
+  await page.locator('#q-reject').click();
+  await page.locator('#queue-msg', { hasText: 'مقدرناش ننفّذ الطلب دلوقتي.' }).waitFor();
+  expect(await sent()).toEqual([{ type: 'q-reject', ids: [third!.id] }]);
+
+  await page.locator('#q-filters [data-key="failed"]').click();
+  await expect.poll(() => browser.stored()).toHaveProperty('quorvalen_q_filter', 'failed');
+  await page.reload();
+  await page.getByText('البوابة رفضت شكل البيانات').first().waitFor();
+  expect(await page.locator('#queue-body > tr').count()).toBe(2);
+});
+
+test('a corrected buyer name leaves discount, unit and tax of the invoice alone', async () => {
+  const line = {
+    description: 'زيتون',
+    itemCode: 'EG-123456789-1001',
+    unitType: 'KGM',
+    quantity: 2.5,
+    unitValue: { currencySold: 'EGP', amountEGP: 99.99999 },
+    discount: { rate: 0, amount: 12.5 },
+    taxableItems: [{ taxType: 'T1', subType: 'V009', rate: 10, amount: 23.75 }],
+  };
+  const document = { receiver: { type: 'B', id: '123456789', name: 'دلتا' }, invoiceLines: [line] };
+  const items = invoices(1, [{ ...NEW, document: document as never }]);
+  const page = await openQueue({ quorvalen_q_items: items });
+  const sent = await standIn(page, {
+    'local-invoice-edit': { ok: false, error: 'CANNOT_EDIT_AFTER_SUBMIT' },
+  });
+  await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await browser.screenshot(page, 'queue-edit');
+  await page.getByLabel('اسم المشتري').fill('الدلتا للتجارة');
+  await page.keyboard.press('Enter');
+  await page.getByText('تعذّر حفظ التعديل (CANNOT_EDIT_AFTER_SUBMIT).').waitFor();
+  expect(await sent()).toMatchObject([
+    {
+      id: Object.keys(items)[0],
+      patch: {
+        buyer_name: 'الدلتا للتجارة',
+        buyer_id: '123456789',
+        wht_rate: 0,
+        lines: [
+          {
+            quantity: 2.5,
+            unitPrice: 99.99999,
+            unitType: 'KGM',
+            discount: { amount: 12.5 },
+            taxType: 'T1',
+            subType: 'V009',
+            taxRate: 10,
+          },
+        ],
+      },
+    },
+  ]);
+});
+
+test('a run that waits for the PIN gets the focus once; later news leave the owner where he works', async () => {
+  const items = invoices(60, [VALID]);
+  const page = await openQueue({ quorvalen_q_items: items });
+  await browser.store({ quorvalen_run: WAITING_FOR_PIN });
+  await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('run-pin-input');
+
+  await chooseInMenu(page, 'INV-2026-0020', 'إلغاء على البوابة');
+  const reason = page.getByPlaceholder('سبب الإلغاء (اختياري)');
+  await reason.fill('مكررة');
+  await reason.press('Home');
+  const before = await reason.boundingBox();
+  const [newest] = Object.values(invoices(61, [NEW]));
+  await browser.store({
+    quorvalen_q_items: { ...items, [newest!.id]: newest },
+    quorvalen_run: { ...WAITING_FOR_PIN, text: 'لسه مستنيين الرقم السري.' },
+  });
+  await page.getByText('INV-2026-0061').waitFor();
+  await page.keyboard.type('فاتورة ');
+  expect(await reason.inputValue()).toBe('فاتورة مكررة');
+  expect((await reason.boundingBox())?.y).toBeCloseTo(before!.y, 0);
+});
+
+test('the PIN typed in the run card reaches the worker and is confirmed', async () => {
+  const page = await openQueue({ quorvalen_run: WAITING_FOR_PIN });
+  await page.locator('#run-pin-input:focus').waitFor();
+  await page.keyboard.type('12345678');
+  await page.keyboard.press('Enter');
+  await page.getByText('اتحفظ الرقم السري ✓ — بنكمّل الإدخال دلوقتي').waitFor();
+  const armed = await (await browser.worker()).evaluate(() => chrome.storage.session.get());
+  expect(armed).toMatchObject({ quorvalen_armed_pin: { pin: '12345678' } });
+});
+
+test('the portal’s call for the PIN leads back to the queue', async () => {
+  const page = await openQueue({ quorvalen_q_items: invoices(1, [NEW]), quorvalen_run: WAITING_FOR_PIN });
+  await page.locator('#nav-backup').click();
+  await browser.store({ quorvalen_focus_pin_at: Date.now() });
+  await page.locator('#run-pin-input:focus').waitFor();
+});
+
+test('cancelling on the portal takes two presses, and the portal’s word counts', async () => {
+  const items = invoices(1, [VALID]);
+  const page = await openQueue({ quorvalen_q_items: items });
+  const sent = await standIn(page, {
+    'q-cancel': { ok: false, error: 'FENCE_CANCEL_REJECTED', portalCancelled: true },
+  });
+  await chooseInMenu(page, 'INV-2026-0001', 'إلغاء على البوابة');
+  expect(await sent()).toEqual([]);
+  await page.keyboard.type('العميل رجّع البضاعة');
+  await page.getByRole('button', { name: 'تأكيد الإلغاء' }).click();
+  await page.locator('#status-line', { hasText: 'اتلغت الفاتورة على بوابة الضرايب.' }).waitFor();
+  const [id] = Object.keys(items);
+  const reason = 'العميل رجّع البضاعة';
+  expect(await sent()).toEqual([{ type: 'q-cancel', id, uuid: 'PORTAL-UUID', confirmed: true, reason }]);
+});
+
+test('new items are registered with one press; invoices that could not be held back are told', async () => {
+  const document = { invoiceLines: [{ description: 'كابل شبكة', quantity: 1 }] };
+  const page = await openQueue({
+    quorvalen_q_items: invoices(1, [{ ...UNMAPPED, document: document as never }]),
+  });
+  const sent = await standIn(page, {
+    'portal-code-register': { ok: true, submitted: [{}] },
+    'local-item-code-op': { ok: false, error: 'LOCAL_QUEUE_UNAVAILABLE' },
+  });
+  await page.locator('#unmapped-auto-register').click();
+  await page.getByText('(LOCAL_QUEUE_UNAVAILABLE)').waitFor();
+  expect(await sent()).toMatchObject([{ items: [{ name_ar: 'كابل شبكة' }] }, { op: 'hold', code: '' }]);
+});
+
+test('what others write is text, never markup', async () => {
+  const buyer_name = '<img src=x onerror=alert(1)>';
+  const page = await openQueue({ quorvalen_q_items: invoices(1, [{ ...NEW, buyer_name }]) });
+  await page.getByText('INV-2026-0001').click();
+  await page.locator('.invoice-detail').getByText(buyer_name).waitFor();
+  expect(await page.locator('#queue-card img').count()).toBe(0);
+});
+
+const MIXED = [
+  NEW,
+  NEW,
+  UNMAPPED,
+  { status: 'signing' },
+  { status: 'submitted' },
+  WRONG_BUYER,
+  VALID,
+] as const;
+const FACES = {
+  full: { quorvalen_q_items: invoices(42, [...MIXED]), quorvalen_run: WAITING_FOR_PIN },
+  empty: {},
+  failing: {
+    quorvalen_q_items: invoices(9, [FAILED, WRONG_BUYER, UNMAPPED]),
+    quorvalen_run: { phase: 'error' },
+  },
+};
+
+test.each(Object.entries(FACES))(
+  'a %s queue has no accessibility fault, wide or narrow',
+  async (name, records) => {
+    const page = await openQueue({ ...records, quorvalen_q_sync: { at: Date.now(), ok: true } });
+    for (const [size, width] of Object.entries({ wide: 1280, narrow: 390 })) {
+      await page.setViewportSize({ width, height: 844 });
+      expect(await accessibilityFaults(page), size).toEqual([]);
+      expect(await page.evaluate(() => document.documentElement.scrollWidth), size).toBeLessThanOrEqual(
+        width,
+      );
+      await browser.screenshot(page, `queue-${name}-${size}`);
+    }
+  },
+);
