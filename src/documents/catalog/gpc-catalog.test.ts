@@ -131,7 +131,7 @@ describe('with the data files', () => {
 
   it('searches activities and joins their segments', () => {
     expect(catalog.searchActivities('HOSTING', 5).map(({ code }) => code)).toEqual(['6311']);
-    expect(catalog.searchActivities('زراعة الارز')).toMatchObject([{ code: '0112' }]);
+    expect(catalog.searchActivities('زراعة الأرز')).toMatchObject([{ code: '0112' }]);
     expect(catalog.segmentsForActivities(['0111', 'x', '0112'])).toEqual(
       catalog.getActivityByCode('0111')?.segments,
     );
