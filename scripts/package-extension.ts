@@ -1,9 +1,11 @@
-import { cpSync, existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'esbuild';
+import { ACCOUNT_PAGES, LINKS, PUBLIC_SITE, STORE_LINKS } from '../src/shared/settings';
 import { manifest } from './manifest';
 
 const ENTRIES = 'src/entries';
+const PAGES = 'src/pages';
 
 /**
  * Writes the extension to a folder that the browser's "Load unpacked" takes: a script for each file
@@ -23,8 +25,24 @@ export async function packageExtension(folder: string, changes: Partial<chrome.r
     assetNames: 'fonts/[name]',
     logLevel: 'warning',
   });
-  cpSync('src/pages', folder, { recursive: true });
+  writePages(folder);
   for (const files of ['icons', 'data'])
     if (existsSync(files)) cpSync(files, join(folder, files), { recursive: true });
   writeFileSync(join(folder, 'manifest.json'), JSON.stringify({ ...manifest(), ...changes }, null, 2));
+}
+
+/** What a page without a script may name as `{{name}}`. */
+const ADDRESSES = new Map<string, string>(
+  Object.entries({ ...STORE_LINKS, ...ACCOUNT_PAGES, ...LINKS, makerDomain: new URL(PUBLIC_SITE).host }),
+);
+
+function writePages(folder: string): void {
+  for (const page of readdirSync(PAGES)) {
+    const text = readFileSync(join(PAGES, page), 'utf8').replace(/\{\{(\w+)\}\}/g, (_, name) => {
+      const address = ADDRESSES.get(name);
+      if (address === undefined) throw new Error(`${page} names the unknown address "${name}".`);
+      return address;
+    });
+    writeFileSync(join(folder, page), text);
+  }
 }

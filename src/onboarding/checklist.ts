@@ -92,6 +92,12 @@ export function view(input: ChecklistInput): ChecklistView {
   };
 }
 
+/** Whether something may come true that only another look at the application or the portal tells. */
+export function waitsForWorld({ host, cert, current }: ChecklistView, halt: HaltRecord | undefined): boolean {
+  if (host === 'ok') return current === 4 || (cert === null && halt?.code !== 'PIN_LOCKED');
+  return host !== 'loading';
+}
+
 function hostState(host: unknown): HostState {
   if (host === undefined) return 'loading';
   const { error } = fieldsOf(host);

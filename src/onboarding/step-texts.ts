@@ -66,7 +66,6 @@ export const NOTE_EXPIRED = 'الشهادة دي منتهية. وصّل فلاش
 export const NOTE_WRONG = 'تمام. افصل الفلاشة دي ووصّل الصح، وبعدين دوس «افحص تاني».';
 export const NOTE_NEVER_PIN = 'مش هنجرّب الرقم السري لوحدنا أبدًا، عشان الفلاشة متتقفلش.';
 export const NOTE_LINK = 'التوقيع نفسه بيفضل على جهازك.';
-export const NOTE_PORTAL = 'وبعدها افتح بوابة الفاتورة الإلكترونية وسجّل دخولك فيها.';
 
 /** What is set up once nothing is open. */
 export function doneChips(labels: OsLabels): string[] {

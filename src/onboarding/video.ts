@@ -1,5 +1,12 @@
+interface VideoConfig {
+  src: string;
+  captions: string;
+  captionsLang: string;
+  captionsLabel: string;
+}
+
 /** The film that walks through the set-up; without a source the page says that it is to come. */
-export const VIDEO = {
+export const VIDEO: VideoConfig = {
   src: 'video/quorvalen-80s.mp4',
   captions: 'video/quorvalen-80s.ar.vtt',
   captionsLang: 'ar',

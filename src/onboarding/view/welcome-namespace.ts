@@ -1,0 +1,11 @@
+/** What the welcome page publishes of itself. */
+export { expiryMs, formatExpiry } from '../../app/home/certificate-end';
+export { view } from '../checklist';
+export { diagnostics } from '../diagnostics';
+export { detectHostOs, detectWindowsOs } from '../host-os';
+export { osLabels } from '../os-labels';
+export { parseWhatsNew, registerRelease, releaseFor } from '../releases';
+export { clock, minutesLeft, minutesShort } from '../time-texts';
+export { setVideoConfig } from '../video';
+export { LINKS } from '../welcome-links';
+export { install } from './welcome';
