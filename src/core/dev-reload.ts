@@ -1,7 +1,9 @@
 import { KEY_RUN_LOCK, KEY_SUBMITTED, RUN_LOCK_TTL_MS } from '../runner/records';
 import { platform } from '../shared/platform';
+import { isRecent } from '../shared/recent';
 import { fieldsOf } from '../shared/records';
 import { localArea, storageGet, storageSet, storedRecord } from '../shared/storage';
+import { isInstallRunning } from './host-update/host-state';
 import { neighbours } from './neighbours';
 import { isInFlight, KEY_DIGESTS } from './sign-gate/digest-table';
 
@@ -39,7 +41,7 @@ export async function devSelfReloadTick(): Promise<DevReloadOutcome> {
     if (onDisk === running) return 'same';
     if (await devReloadBusy()) return 'busy';
     const last = await storedRecord(KEY_DEV_RELOAD);
-    if (last?.to === onDisk && isWithin(DEV_RELOAD_MIN_GAP_MS, last)) return 'recent';
+    if (last?.to === onDisk && isRecent(last.at, DEV_RELOAD_MIN_GAP_MS)) return 'recent';
     await storageSet(localArea(), { [KEY_DEV_RELOAD]: { to: onDisk, at: Date.now() } });
     platform.runtime.reload();
     return 'reload';
@@ -48,7 +50,7 @@ export async function devSelfReloadTick(): Promise<DevReloadOutcome> {
   }
 }
 
-/** Whether a reload now could cut off a run, a signature or a submission. */
+/** Whether a reload now could cut off a run, a signature, a submission or an install. */
 async function devReloadBusy(): Promise<boolean> {
   const {
     [KEY_RUN_LOCK]: lock,
@@ -57,12 +59,9 @@ async function devReloadBusy(): Promise<boolean> {
   } = await storageGet(localArea(), [KEY_RUN_LOCK, KEY_DIGESTS, KEY_SUBMITTED]);
   return (
     neighbours.runner.isBusy() ||
-    (lock !== undefined && isWithin(RUN_LOCK_TTL_MS, lock)) ||
+    isInstallRunning() ||
+    isRecent(lock?.at ?? 0, RUN_LOCK_TTL_MS) ||
     Object.values(digests).some((digest) => isInFlight(digest, Date.now())) ||
-    Object.values(submitted).some((entry) => entry.state === 'posting' && isWithin(RUN_LOCK_TTL_MS, entry))
+    Object.values(submitted).some((entry) => entry.state === 'posting' && isRecent(entry.at, RUN_LOCK_TTL_MS))
   );
-}
-
-function isWithin(span: number, { at }: { at: number }): boolean {
-  return Date.now() - at < span;
 }

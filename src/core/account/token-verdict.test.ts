@@ -67,6 +67,14 @@ test.each([
     ],
     verify: { strikes: 1, at: 0 },
   },
+  // The clock was set back by an hour.
+  {
+    answers: [
+      [3600, dead],
+      [0, dead],
+    ],
+    verify: { strikes: 1, at: 0 },
+  },
   {
     answers: [
       [0, dead],

@@ -20,7 +20,9 @@ export function authRejected(answer: { body: unknown }, token: string): Promise<
     // The refused link is gone or has been replaced: the answer says nothing about the present one.
     if (stored[KEY_TOKEN] !== token) return false;
     const { strikes, at } = fieldsOf(stored[KEY_VERIFY]);
-    const struckAt = (numberOf(strikes) ?? 0) >= 1 ? (numberOf(at) ?? 0) : 0;
+    const lastAt = (numberOf(strikes) ?? 0) >= 1 ? (numberOf(at) ?? 0) : 0;
+    // After the clock was set back the count starts anew: it would wait for the old time to come round.
+    const struckAt = lastAt <= now ? lastAt : 0;
     if (dead && struckAt > 0 && now - struckAt >= UNLINK_MIN_GAP_MS) {
       await removeLink('LINK_ENDED');
       return true;

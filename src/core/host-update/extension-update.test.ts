@@ -3,11 +3,12 @@ import { fakePlatform } from '../../../tests/fakes/platform';
 import { usePlatform } from '../../shared/platform';
 import { hostUpdateApplyIfStaged } from './apply';
 import { maybeReloadExtensionOnUpdate, registerExtensionUpdate } from './extension-update';
+import { whileInstalling } from './host-state';
 import { recordSignActivity } from './install-guard';
 
 afterEach(() => vi.useRealTimers());
 
-test('a new version of the extension waits for a quiet moment and goes before any install', async () => {
+test('a new version of the extension waits for a quiet moment, lets a running install end and goes before the next', async () => {
   vi.useFakeTimers();
   const platform = fakePlatform();
   usePlatform(platform);
@@ -21,6 +22,7 @@ test('a new version of the extension waits for a quiet moment and goes before an
   expect(platform.runtime.reloads).toBe(0);
 
   vi.advanceTimersByTime(1);
+  await whileInstalling(async () => expect(await maybeReloadExtensionOnUpdate()).toBe(false));
   expect(await hostUpdateApplyIfStaged()).toEqual({ ok: true, phase: 'ext_reloading' });
   expect(platform.runtime.reloads).toBe(1);
 });

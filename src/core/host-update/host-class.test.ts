@@ -72,6 +72,13 @@ const cases: [string, HostInfo | null, HostPolicy | null, UpdatingLease | null, 
     { version: '2.0.0', at: NOW - 9 * MINUTE },
     'updating refuses required HOST_UPDATING',
   ],
+  [
+    'a lease from before the clock was set back',
+    linux('1.4.0'),
+    null,
+    { version: '2.0.0', at: NOW + 60 * MINUTE },
+    'ok signs',
+  ],
   ['lease run out', linux('1.4.0'), null, { version: '2.0.0', at: NOW - 10 * MINUTE }, 'ok signs'],
   [
     'short lease run out',

@@ -1,4 +1,5 @@
 import { chain } from '../../shared/chain';
+import { isRecent } from '../../shared/recent';
 import { type Fields, fieldsOf, isFields, numberOf } from '../../shared/records';
 
 /**
@@ -62,8 +63,7 @@ export const changeHostRecords = chain();
 export const UPDATING_LEASE_TTL_MS = 10 * 60_000;
 
 export function isLeaseActive(lease: UpdatingLease | null | undefined, now: number): boolean {
-  const at = numberOf(lease?.at) ?? 0;
-  return at > 0 && now - at < (numberOf(lease?.ttlMs) ?? UPDATING_LEASE_TTL_MS);
+  return isRecent(numberOf(lease?.at) ?? 0, numberOf(lease?.ttlMs) ?? UPDATING_LEASE_TTL_MS, now);
 }
 
 /** The stored host block, null when none was ever reported. */

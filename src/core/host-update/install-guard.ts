@@ -1,8 +1,10 @@
 import { KEY_RUN, KEY_RUN_LOCK, RUN_LOCK_TTL_MS, type RunPhase } from '../../runner/records';
 import { platform } from '../../shared/platform';
+import { isRecent } from '../../shared/recent';
 import { localArea, storageGet } from '../../shared/storage';
 import { neighbours } from '../neighbours';
 import { isOwnExtensionPage } from '../senders';
+import { isInstallRunning } from './host-state';
 import { changeUpdateRecord, KEY_HOST_UPDATE } from './update-record';
 
 const SIGN_QUIET_WINDOW_MS = 60_000;
@@ -71,20 +73,21 @@ export async function canInstallNow(moment: InstallMoment = {}): Promise<Install
   const phase = moment.phase ?? stored[KEY_RUN]?.phase ?? 'idle';
   const signedAt = Math.max(lastSignAt, stored[KEY_HOST_UPDATE]?.lastSignAt ?? 0);
   const lockedAt = stored[KEY_RUN_LOCK]?.at ?? 0;
-  const now = Date.now();
   const forRun = moment.forRequiredStep === true;
 
   // Judged after the last wait, so that nothing can begin between the look and the answer.
   const hindrances: [boolean, string][] = [
     [pinEntries.size > 0, 'PIN_ENTRY_OPEN'],
     [nativeInFlight > 0, 'NATIVE_IN_FLIGHT'],
+    // A reload of the extension would close the port, and the browser then ends the installing application.
+    [isInstallRunning(), 'ALREADY_UPDATING'],
     [
       !ALLOWED_INSTALL_PHASES.includes(phase) && !(forRun && phase === 'updating'),
       `PHASE_${phase.toUpperCase()}`,
     ],
     [!forRun && neighbours.runner.isBusy(), 'RUN_BUSY'],
-    [!forRun && now - lockedAt < RUN_LOCK_TTL_MS, 'RUN_LOCKED'],
-    [!forRun && now - signedAt < SIGN_QUIET_WINDOW_MS, 'SIGN_QUIET_WINDOW'],
+    [!forRun && isRecent(lockedAt, RUN_LOCK_TTL_MS), 'RUN_LOCKED'],
+    [!forRun && isRecent(signedAt, SIGN_QUIET_WINDOW_MS), 'SIGN_QUIET_WINDOW'],
   ];
   const found = hindrances.find(([hinders]) => hinders);
   return found ? { ok: false, reason: found[1] } : { ok: true };

@@ -1,4 +1,5 @@
 import { randomHex } from '../../shared/bytes';
+import { isRecent } from '../../shared/recent';
 import { localArea, storageRemove, storageSet, storedRecord } from '../../shared/storage';
 import { changeHostRecords } from './host-records';
 
@@ -27,7 +28,7 @@ export function acquireUpdateLease(op: UpdateOperation): Promise<string | null> 
   return changeHostRecords(async () => {
     const now = Date.now();
     const held = await storedRecord(KEY_UPDATE_PORT_LEASE);
-    if (held && now - held.at < UPDATE_PORT_LEASE_TTL_MS) return null;
+    if (held && isRecent(held.at, UPDATE_PORT_LEASE_TTL_MS, now)) return null;
     const owner = `${randomHex(8)}-${now}`;
     await storageSet(localArea(), { [KEY_UPDATE_PORT_LEASE]: { owner, op, at: now } });
     return owner;

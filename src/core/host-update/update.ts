@@ -1,3 +1,4 @@
+import { isRecent } from '../../shared/recent';
 import { readSituation, type UpdateSituation } from './situation';
 import { hostUpdateStage } from './stage';
 import type { UpdateAnswer } from './update-port';
@@ -26,6 +27,5 @@ function isDue(reason: CheckReason, { state, record }: UpdateSituation): boolean
   if (reason === 'policy' || reason === 'retry') {
     return state.cls === 'too_old' || state.cls === 'newer_available';
   }
-  const age = Date.now() - (record.lastCheckAt ?? 0);
-  return age > (reason === 'alarm' ? CHECK_EVERY_MS : STARTUP_CHECK_AGE_MS);
+  return !isRecent(record.lastCheckAt ?? 0, reason === 'alarm' ? CHECK_EVERY_MS : STARTUP_CHECK_AGE_MS);
 }

@@ -1,3 +1,4 @@
+import { isRecent } from '../../shared/recent';
 import { type Fields, fieldsOf, numberOf, textOf } from '../../shared/records';
 
 /**
@@ -46,7 +47,7 @@ function readEntry({ state, at, cms }: Fields): DigestEntry | null {
   return { ...entry, state: state === 'in_flight' ? state : 'unknown' };
 }
 
-/** Whether the mark's request may still be under way; a clock that was set back doesn't hold it for ever. */
+/** Whether the mark's request may still be under way. */
 export function isInFlight(entry: DigestEntry, now: number): boolean {
-  return entry.state === 'in_flight' && Math.abs(now - entry.at) < IN_FLIGHT_TTL_MS;
+  return entry.state === 'in_flight' && isRecent(entry.at, IN_FLIGHT_TTL_MS, now);
 }
