@@ -75,6 +75,12 @@ const ends: End[] = [
     halt: UNKNOWN,
   },
   {
+    when: 'the application could not be started',
+    answer: (port) => port.close('Failed to start native messaging host.'),
+    reply: { ok: false, error: 'HOST_DISCONNECTED' },
+    marks: {},
+  },
+  {
     when: 'there is no application',
     answer: (port) => port.close('Specified native messaging host not found.'),
     reply: { ok: false, error: 'HOST_NOT_INSTALLED' },

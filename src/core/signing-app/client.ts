@@ -61,6 +61,8 @@ export function callNativeRaw(
     });
     port.onDisconnect.addListener(() => {
       const detail = platform.runtime.lastError?.message ?? '';
+      // The browser takes a request before it has started the program.
+      if (/failed to start/i.test(detail)) posted = false;
       fail(disconnectCode(detail), detail);
     });
     try {
