@@ -2,22 +2,14 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { accessibilityFaults, tabTo } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
-
-const LINKED = {
-  quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 },
-  quorvalen_account: { linked: true, email: 'mona@nile-foods.example', checked_at: 1 },
-};
+import { LINKED, startAfresh } from './main-page';
 
 let browser: TestBrowser;
 beforeAll(async () => {
   browser = await openBrowser();
 });
 afterAll(() => browser.close());
-beforeEach(async () => {
-  // The browser's first tab controls its workers.
-  for (const page of browser.context.pages().slice(1)) await page.close();
-  await (await browser.worker()).evaluate(() => chrome.storage.local.clear());
-});
+beforeEach(() => startAfresh(browser, {}));
 
 const shown = (page: Page, id: string) => page.locator(`#${id}`).waitFor();
 const gone = (page: Page, id: string) => page.locator(`#${id}`).waitFor({ state: 'hidden' });

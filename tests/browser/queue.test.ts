@@ -1,13 +1,11 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { QueueItem } from '../../src/runner/queue-records';
 import { accessibilityFaults } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
+import { LINKED, standIn, startAfresh } from './main-page';
 import { FAILED, invoices, NEW, UNMAPPED, VALID, WRONG_BUYER } from './queue-invoices';
 
-const LINKED = {
-  quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 },
-  quorvalen_account: { linked: true, email: 'mona@nile-foods.example', checked_at: 1 },
-};
 const WAITING_FOR_PIN = { phase: 'waiting_pin', issuer: { name: 'شركة النيل', branch: '0' } };
 
 let browser: TestBrowser;
@@ -15,34 +13,13 @@ beforeAll(async () => {
   browser = await openBrowser();
 });
 afterAll(() => browser.close());
-beforeEach(async () => {
-  for (const page of browser.context.pages().slice(1)) await page.close();
-  await (await browser.worker()).evaluate(() => chrome.storage.local.clear());
-  await browser.store(LINKED);
-});
+beforeEach(() => startAfresh(browser, LINKED));
 
 async function openQueue(records: Record<string, unknown>): Promise<Page> {
   await browser.store(records);
   const page = await browser.openPage('app.html');
   await page.locator('#queue-card').waitFor();
   return page;
-}
-
-/** Answers these messages in the worker's place; `sent` tells what the page asked for. */
-async function standIn(page: Page, answers: Record<string, unknown>) {
-  await page.evaluate((given) => {
-    const { runtime } = chrome;
-    const pass = runtime.sendMessage.bind(runtime) as (message: unknown) => Promise<unknown>;
-    const sent: unknown[] = [];
-    const answer = async (message: { type: string }) => {
-      if (!(message.type in given)) return pass(message);
-      sent.push(message);
-      return given[message.type];
-    };
-    Object.assign(runtime, { sendMessage: answer });
-    Object.assign(globalThis, { sent });
-  }, answers);
-  return () => page.evaluate(() => (globalThis as unknown as { sent: unknown[] }).sent);
 }
 
 async function chooseInMenu(page: Page, invoice: string, action: string): Promise<void> {
@@ -84,6 +61,9 @@ test('the filter is remembered; an invoice that moved on is no longer approved',
   const [first, , third] = Object.values(items);
   await browser.store({ quorvalen_q_items: { ...items, [first!.id]: { ...first, status: 'signing' } } });
   await page.getByRole('button', { name: 'اعتماد المختار (1)' }).waitFor();
+  // It failed: whoever ticked it as new did not ask for it to be tried again.
+  await browser.store({ quorvalen_q_items: { ...items, [first!.id]: { ...first, status: 'failed' } } });
+  await page.locator('#q-filters [data-key="failed"] bdi', { hasText: '3' }).waitFor();
   await page.locator('#q-reject').click();
   await page.locator('#queue-msg', { hasText: 'مقدرناش ننفّذ الطلب دلوقتي.' }).waitFor();
   expect(await sent()).toEqual([{ type: 'q-reject', ids: [third!.id] }]);
@@ -92,21 +72,25 @@ test('the filter is remembered; an invoice that moved on is no longer approved',
   await expect.poll(() => browser.stored()).toHaveProperty('quorvalen_q_filter', 'failed');
   await page.reload();
   await page.getByText('البوابة رفضت شكل البيانات').first().waitFor();
-  expect(await page.locator('#queue-body > tr').count()).toBe(2);
+  expect(await page.locator('#queue-body > tr').count()).toBe(3);
+});
+
+const LINE = {
+  description: 'زيتون',
+  itemCode: 'EG-123456789-1001',
+  unitType: 'KGM',
+  quantity: 2.5,
+  unitValue: { currencySold: 'EGP', amountEGP: 99.99999 },
+  discount: { rate: 0, amount: 12.5 },
+  taxableItems: [{ taxType: 'T1', subType: 'V009', rate: 10, amount: 23.75 }],
+};
+const withDocument = (line: object): Partial<QueueItem> => ({
+  ...NEW,
+  document: { receiver: { type: 'B', id: '123456789', name: 'دلتا' }, invoiceLines: [line as never] },
 });
 
 test('a corrected buyer name leaves discount, unit and tax of the invoice alone', async () => {
-  const line = {
-    description: 'زيتون',
-    itemCode: 'EG-123456789-1001',
-    unitType: 'KGM',
-    quantity: 2.5,
-    unitValue: { currencySold: 'EGP', amountEGP: 99.99999 },
-    discount: { rate: 0, amount: 12.5 },
-    taxableItems: [{ taxType: 'T1', subType: 'V009', rate: 10, amount: 23.75 }],
-  };
-  const document = { receiver: { type: 'B', id: '123456789', name: 'دلتا' }, invoiceLines: [line] };
-  const items = invoices(1, [{ ...NEW, document: document as never }]);
+  const items = invoices(1, [withDocument(LINE)]);
   const page = await openQueue({ quorvalen_q_items: items });
   const sent = await standIn(page, {
     'local-invoice-edit': { ok: false, error: 'CANNOT_EDIT_AFTER_SUBMIT' },
@@ -138,6 +122,37 @@ test('a corrected buyer name leaves discount, unit and tax of the invoice alone'
       },
     },
   ]);
+});
+
+test('an invoice that changed behind the open dialog is not set back to what it was', async () => {
+  const page = await openQueue({ quorvalen_q_items: invoices(1, [withDocument({ ...LINE, itemCode: '' })]) });
+  const sent = await standIn(page, { 'local-invoice-edit': { ok: true } });
+  await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
+  await page.getByLabel('اسم المشتري').fill('الدلتا للتجارة');
+  await browser.store({ quorvalen_q_items: invoices(1, [withDocument(LINE)]) });
+  await page.keyboard.press('Enter');
+  await page.getByText('الفاتورة اتغيرت من ساعة ما فتحتها.').waitFor();
+  expect(await sent()).toEqual([]);
+
+  await page.keyboard.press('Escape');
+  await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
+  await page.getByText('حفظ التعديلات على الفاتورة').click();
+  await page.locator('#inv-edit-modal').waitFor({ state: 'hidden' });
+  expect(await sent()).toMatchObject([{ patch: { lines: [{ itemCode: LINE.itemCode }] } }]);
+});
+
+test('a late answer leaves alone what the owner corrects by then', async () => {
+  const page = await openQueue({ quorvalen_q_items: invoices(2, [withDocument(LINE)]) });
+  const answered = { 'local-invoice-edit': { ok: false, error: 'ITEM_NOT_FOUND' } };
+  await standIn(page, answered, 1000);
+  await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
+  await page.getByText('حفظ التعديلات على الفاتورة').click();
+  await page.keyboard.press('Escape');
+  await chooseInMenu(page, 'INV-2026-0002', 'تعديل');
+  await page.locator('#status-line', { hasText: 'ITEM_NOT_FOUND' }).waitFor();
+  expect(await page.locator('#inv-edit-title').textContent()).toContain('INV-2026-0002');
+  expect(await page.locator('#inv-edit-modal').isVisible()).toBe(true);
+  expect(await page.locator('#inv-edit-err').textContent()).toBe('');
 });
 
 test('a run that waits for the PIN gets the focus once; later news leave the owner where he works', async () => {
@@ -225,6 +240,7 @@ const MIXED = [
   { status: 'submitted' },
   WRONG_BUYER,
   VALID,
+  { ...NEW, internal_id: 'EXPORT-INVOICE-2026-0000000001234/ALEXANDRIA', total: 123456789.5 },
 ] as const;
 const FACES = {
   full: { quorvalen_q_items: invoices(42, [...MIXED]), quorvalen_run: WAITING_FOR_PIN },
@@ -242,9 +258,11 @@ test.each(Object.entries(FACES))(
     for (const [size, width] of Object.entries({ wide: 1280, narrow: 390 })) {
       await page.setViewportSize({ width, height: 844 });
       expect(await accessibilityFaults(page), size).toEqual([]);
-      expect(await page.evaluate(() => document.documentElement.scrollWidth), size).toBeLessThanOrEqual(
-        width,
-      );
+      const hidden = await page.evaluate(() => {
+        const parts = [document.documentElement, ...document.querySelectorAll('#queue-table-wrap')];
+        return parts.map(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth);
+      });
+      expect(Math.max(...hidden), size).toBe(0);
       await browser.screenshot(page, `queue-${name}-${size}`);
     }
   },

@@ -1,9 +1,11 @@
 import { keyed } from 'lit-html/directives/keyed.js';
+import type { InvoicePatch } from '../../../localfirst/messages';
 import type { QueueItem } from '../../../runner/queue-records';
 import { closeDialog, dialog, openDialog } from '../../../shared/view/dialog';
 import { field, noteLine } from '../../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { errorText, send } from '../../../shared/view/send';
+import { announce } from '../../../shared/view/status-line';
 import {
   BUYER_TYPES,
   type Choice,
@@ -23,24 +25,41 @@ export interface EditDialog {
   open(item: QueueItem): void;
 }
 
-/** Corrects an invoice before it is approved. Saving changes nothing that the owner left alone. */
-export function createEditDialog(paint: () => void): EditDialog {
-  let editing: { item: QueueItem; form: EditForm } | null = null;
-  let error = '';
-  let saving = false;
+interface Editing {
+  item: QueueItem;
+  form: EditForm;
+  saving: boolean;
+  error: string;
+}
+
+/**
+ * Corrects an invoice before it is approved. Saving changes nothing that the owner left alone.
+ * `stored` answers the invoice as it is now.
+ */
+export function createEditDialog(
+  paint: () => void,
+  stored: (id: string) => QueueItem | undefined,
+): EditDialog {
+  let editing: Editing | null = null;
 
   const save = async (event: SubmitEvent) => {
     event.preventDefault();
-    if (!editing || saving) return;
-    const { item } = editing;
-    const patch = editPatch(item, new FormData(event.currentTarget as HTMLFormElement));
-    saving = true;
+    const opened = editing;
+    if (!opened || opened.saving) return;
+    const { item } = opened;
+    const element = event.currentTarget as HTMLFormElement;
+    const patch = editPatch(item, new FormData(element));
+    opened.saving = true;
     paint();
-    const answer = await send('local-invoice-edit', { id: item.id, patch });
-    saving = false;
-    error = answer?.ok ? '' : `تعذّر حفظ التعديل (${errorText(answer)}).`;
+    opened.error = isSameDocument(item, stored(item.id))
+      ? await problemOfSaving(item.id, patch)
+      : 'الفاتورة اتغيرت من ساعة ما فتحتها. اقفل التعديل وافتحه تاني.';
+    opened.saving = false;
     paint();
-    if (!error) closeDialog(DIALOG);
+    // By now the owner may have closed the dialog, or opened it for another invoice.
+    const isInSight = element.checkVisibility();
+    if (isInSight && !opened.error) closeDialog(DIALOG);
+    if (!isInSight && opened.error) announce(opened.error, 'bad');
   };
 
   return {
@@ -52,18 +71,27 @@ export function createEditDialog(paint: () => void): EditDialog {
             title: html`<span id="inv-edit-title">تعديل الفاتورة <bdi>${editing.item.internal_id}</bdi> قبل الاعتماد</span>`,
             // Each opening starts from the invoice, not from what was typed the last time.
             body: html`${keyed(editing, form(editing.form, save))}`,
-            actions: html`${noteLine({ id: 'inv-edit-err', text: error, tone: 'bad' })}
+            actions: html`${noteLine({ id: 'inv-edit-err', text: editing.error, tone: 'bad' })}
               <button type="button" id="inv-edit-cancel" @click=${() => closeDialog(DIALOG)}>إلغاء</button>
-              <button form=${FORM} class="primary" ?disabled=${saving}>حفظ التعديلات على الفاتورة</button>`,
+              <button form=${FORM} class="primary" ?disabled=${editing.saving}>حفظ التعديلات على الفاتورة</button>`,
           })
         : nothing,
     open(item) {
-      editing = { item, form: editForm(item) };
-      error = '';
+      editing = { item, form: editForm(item), saving: false, error: '' };
       paint();
       openDialog(DIALOG);
     },
   };
+}
+
+/** The patch holds the whole invoice: what another page or the worker changed meanwhile would be undone. */
+function isSameDocument(opened: QueueItem, stored: QueueItem | undefined): boolean {
+  return JSON.stringify(opened.document) === JSON.stringify(stored?.document);
+}
+
+async function problemOfSaving(id: string, patch: InvoicePatch): Promise<string> {
+  const answer = await send('local-invoice-edit', { id, patch });
+  return answer?.ok ? '' : `تعذّر حفظ التعديل (${errorText(answer)}).`;
 }
 
 function form(values: EditForm, save: (event: SubmitEvent) => unknown): TemplateResult {
@@ -103,7 +131,7 @@ function lineFields(
       label: 'كود الصنف (EGS / GS1)',
       control: html`<input id=${id('code')} name="itemCode" dir="ltr" autocomplete="off" value=${itemCode} />`,
     })}
-    ${number(id('quantity'), 'الكمية', 'quantity', quantity)}
+    ${number(id('quantity'), 'الكمية', 'quantity', quantity, 0.00001)}
     ${number(id('price'), 'سعر الوحدة (جم)', 'unitPrice', unitPrice)}
     ${choice(id('tax'), 'الضريبة', 'tax', tax.choices, tax.chosen)}
   </fieldset>`;
@@ -117,11 +145,21 @@ function text(id: string, label: string, name: string, value: string): TemplateR
   });
 }
 
-function number(id: string, label: string, name: string, value: number): TemplateResult {
+/** Never empty: no figure is made up for one that the owner took out. */
+function number(id: string, label: string, name: string, value: number, min?: number): TemplateResult {
   return field({
     id,
     label,
-    control: html`<input id=${id} name=${name} type="number" step="any" dir="ltr" value=${value} />`,
+    control: html`<input
+      id=${id}
+      name=${name}
+      type="number"
+      step="any"
+      min=${min ?? nothing}
+      required
+      dir="ltr"
+      value=${value}
+    />`,
   });
 }
 

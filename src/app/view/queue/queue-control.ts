@@ -35,13 +35,19 @@ export class QueueControl {
 
   constructor(private readonly paint: () => void) {}
 
+  /** An invoice that moved on since it was ticked is left alone, also when it comes back. */
+  take(records: QueueRecords): void {
+    this.records = records;
+    const items = itemsOf(records);
+    for (const id of this.selected) if (!items[id] || !canSelect(items[id])) this.selected.delete(id);
+  }
+
   get items() {
     return Object.values(itemsOf(this.records));
   }
 
-  /** An invoice that moved on since it was ticked is left alone. */
   get ticked(): string[] {
-    return this.items.filter((item) => this.selected.has(item.id) && canSelect(item)).map(({ id }) => id);
+    return [...this.selected];
   }
 
   get retryable(): string[] {
@@ -115,7 +121,8 @@ export class QueueControl {
     if (!ids.length) return;
     await this.act(async () => {
       const answer = await send(type, { ids });
-      this.selected.clear();
+      // What the owner ticked meanwhile stays.
+      for (const id of ids) this.selected.delete(id);
       if (!answer?.ok) return bad('مقدرناش ننفّذ الطلب دلوقتي. جرّب تاني بعد شوية.');
       return type === 'q-approve' ? bad(refusalText(answer)) : null;
     });

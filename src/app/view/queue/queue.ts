@@ -33,12 +33,12 @@ export function install(page: Document): boolean {
   const queue = new QueueControl(paint);
   const runCard = createRunCard(runRegion);
   const newCodes = createNewCodesBanner(paint);
-  const editDialog = createEditDialog(paint);
+  const editDialog = createEditDialog(paint, (id) => itemsOf(queue.records)[id]);
   const actions = { edit: editDialog.open, mapCodes: openCodesFor };
 
   let filter: string | undefined;
   follow([...QUEUE_KEYS, KEY_Q_FILTER], (records) => {
-    queue.records = records;
+    queue.take(records);
     // Later writes are other pages' choices.
     if (filter === undefined) {
       filter = records[KEY_Q_FILTER] ?? '';

@@ -1,0 +1,42 @@
+import type { Page } from 'playwright-core';
+import type { TestBrowser } from './harness';
+
+/** What is stored for an owner who agreed to the terms and linked his account. */
+export const LINKED = {
+  quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 },
+  quorvalen_account: { linked: true, email: 'mona@nile-foods.example', checked_at: 1 },
+};
+
+/** Closes the pages of the last test; the next one finds these records and no others. */
+export async function startAfresh(browser: TestBrowser, records: object): Promise<void> {
+  // The browser's first tab controls its workers.
+  for (const page of browser.context.pages().slice(1)) await page.close();
+  await (await browser.worker()).evaluate(async (given) => {
+    await chrome.storage.local.clear();
+    await chrome.storage.local.set(given);
+  }, records);
+}
+
+/**
+ * Answers these messages in the worker's place, each after `delay` ms; the result tells what the page
+ * asked for.
+ */
+export async function standIn(page: Page, answers: Record<string, unknown>, delay = 0) {
+  await page.evaluate(
+    ([given, wait]) => {
+      const { runtime } = chrome;
+      const pass = runtime.sendMessage.bind(runtime) as (message: unknown) => Promise<unknown>;
+      const sent: unknown[] = [];
+      const answer = async (message: { type: string }) => {
+        if (!(message.type in given)) return pass(message);
+        sent.push(message);
+        await new Promise((later) => setTimeout(later, wait));
+        return given[message.type];
+      };
+      Object.assign(runtime, { sendMessage: answer });
+      Object.assign(globalThis, { sent });
+    },
+    [answers, delay] as const,
+  );
+  return () => page.evaluate(() => (globalThis as unknown as { sent: unknown[] }).sent);
+}
