@@ -3,11 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { WORKING_STATE } from '../world/signing-app/state';
 import { accessibilityFaults, tabTo } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
-
-const LINKED = {
-  quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 },
-  quorvalen_account: { linked: true, email: 'mona@nile-foods.example', checked_at: 1 },
-};
+import { LINKED, standIn, startAfresh } from './main-page';
 
 let browser: TestBrowser;
 beforeAll(async () => {
@@ -15,10 +11,8 @@ beforeAll(async () => {
 });
 afterAll(() => browser.close());
 beforeEach(async () => {
-  for (const page of browser.context.pages().slice(1)) await page.close();
   browser.world.signingApp.set(WORKING_STATE);
-  await (await browser.worker()).evaluate(() => chrome.storage.local.clear());
-  await browser.store(LINKED);
+  await startAfresh(browser, LINKED);
 });
 
 const tokenIs = (page: Page, state: string) =>
@@ -117,6 +111,13 @@ test('the signing mode is chosen by keyboard, and no arrow key starts to sign', 
   expect(await page.locator('#mode-note').textContent()).toContain('من غير مراجعة');
   await page.reload();
   await expect.poll(() => auto.getAttribute('aria-checked')).toBe('true');
+
+  // While invoices go out unseen the page must not claim that they wait for a review.
+  await browser.store({ quorvalen_mode: 'auto' });
+  await standIn(page, { 'set-mode': { ok: false, error: 'INTERNAL' } });
+  await page.locator('#mode-review').click();
+  await page.locator('#status-line', { hasText: 'خطأ غير متوقع' }).waitFor();
+  expect(await auto.getAttribute('aria-checked')).toBe('true');
 });
 
 test('a portal login is saved only with a permission, and its password leaves the page', async () => {

@@ -4,6 +4,7 @@ import { cardHead } from '../../../shared/view/card';
 import { follow } from '../../../shared/view/follow';
 import { html, nothing, show } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
+import { announce, UNEXPECTED_ERROR } from '../../../shared/view/status-line';
 import { MODES, modeOf } from '../../home/signing-mode';
 import './mode-card.css';
 
@@ -34,10 +35,16 @@ export function install(page: Document): boolean {
         </div>`,
     );
   };
-  const choose = (mode: QueueMode) => {
+  /** What the worker goes by. */
+  let kept: QueueMode | undefined;
+  const choose = async (mode: QueueMode) => {
     paint(mode);
     quietly(() => localStorage.setItem(KEY_MODE, mode));
-    void send('set-mode', { mode });
+    const answer = await send('set-mode', { mode });
+    if (answer?.ok || !kept || kept === mode) return;
+    // Nobody may believe that invoices wait for him while they go out unseen.
+    paint(kept);
+    announce(UNEXPECTED_ERROR, 'bad');
   };
 
   // The page's own copy fills in until the worker keeps a mode.
@@ -47,8 +54,8 @@ export function install(page: Document): boolean {
   });
   paint(modeOf(copy) ?? 'review');
   follow([KEY_MODE], (stored) => {
-    const mode = modeOf(stored[KEY_MODE]);
-    if (mode) paint(mode);
+    kept = modeOf(stored[KEY_MODE]);
+    if (kept) paint(kept);
   });
   return true;
 }
