@@ -12,6 +12,7 @@ import { followBroadcasts } from '../home/follow-broadcasts';
 import './run-card.css';
 
 const PIN_SAVED = 'اتحفظ الرقم السري ✓ — بنكمّل الإدخال دلوقتي';
+const PIN_TAKEN = html`<span id="pin-taken" class="pill" data-tone="ok">اتاخد ✓</span>`;
 const SAVED_SHOWN_MS = 8000;
 
 export interface RunCard {
@@ -71,7 +72,7 @@ export function createRunCard(region: HTMLElement): RunCard {
       <p id="run-text" role="status">${text}</p>
     </div>
     <div class="run-step">
-      ${needsPin ? html`<div id="run-pin">${pin.template()}</div>` : nothing}
+      ${needsPin ? html`<div id="run-pin" class="row">${pin.taken ? PIN_TAKEN : nothing}${pin.template()}</div>` : nothing}
       <button
         type="button"
         id="run-now"
