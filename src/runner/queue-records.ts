@@ -47,6 +47,8 @@ export interface QueueItem {
   detail?: QueueDetail | null;
   /** Only items of the device's own queue carry it; its amounts are in pounds. */
   document?: Partial<TaxDocument> | null;
+  /** Stand in where the document has none of its own. */
+  lines?: readonly unknown[];
 }
 
 export interface UnmappedCode {

@@ -14,7 +14,7 @@ test('each item without a code is offered once, under the name it was first met 
       { description: 'له كود', itemCode: 'EG-1' },
       { description: '  ' },
     ),
-    invoice('ITEM_CODE_PENDING_APPROVAL', { description: 'مسمار حديد' }),
+    { id: '2', problems: ['ITEM_CODE_PENDING_APPROVAL'], lines: [{ description: 'مسمار حديد' }] },
     invoice('DATE_INVALID', { description: 'فاتورة تانية' }),
   ]);
   expect(found).toMatchObject([

@@ -12,7 +12,7 @@ const LATIN_NAME = /^[A-Za-z0-9 ._-]+$/;
 /** Every item without an item code in these invoices, once, as it would be registered on the portal. */
 export function newItemCodes(items: readonly QueueItem[]): CodeRegisterItem[] {
   const found = new Map<string, CodeRegisterItem>();
-  for (const line of items.filter(waitsForCode).flatMap((item) => item.document?.invoiceLines ?? [])) {
+  for (const line of items.filter(waitsForCode).flatMap(linesOf)) {
     const { itemCode, description, name, externalCode, sku, unitType } = fieldsOf(line);
     const names = [description, name, externalCode, sku].map((value) => asText(value).trim());
     const called = names.find(Boolean) ?? '';
@@ -28,6 +28,10 @@ export function newItemCodes(items: readonly QueueItem[]): CodeRegisterItem[] {
     });
   }
   return [...found.values()];
+}
+
+function linesOf({ document, lines }: QueueItem): readonly unknown[] {
+  return document?.invoiceLines ?? lines ?? [];
 }
 
 function waitsForCode({ problems = [] }: QueueItem): boolean {
