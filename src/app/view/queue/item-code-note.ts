@@ -23,7 +23,9 @@ export function itemCodeNote(records: QueueRecords): TemplateResult | typeof not
               <ul>
                 ${suggestions.map(
                   ({ name_ar, name_en, gpc }) =>
-                    html`<li>${name_ar}${name_en ? ` (${name_en})` : nothing}${gpc ? html` · <bdi>${gpc}</bdi>` : nothing}</li>`,
+                    html`<li>
+                      <span>${name_ar}${name_en ? ` (${name_en})` : nothing}${gpc ? html` · <bdi>${gpc}</bdi>` : nothing}</span>
+                    </li>`,
                 )}
               </ul>`
           : nothing
