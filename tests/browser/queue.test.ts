@@ -224,6 +224,30 @@ test('new items are registered with one press; invoices that could not be held b
   expect(await sent()).toMatchObject([{ items: [{ name_ar: 'كابل شبكة' }] }, { op: 'hold', code: '' }]);
 });
 
+test('whoever tries failed invoices again by keyboard stays at the same invoice', async () => {
+  const items = invoices(3, [FAILED]);
+  const page = await openQueue({ quorvalen_q_items: items });
+  await standIn(page, { 'q-approve': { ok: true, done: 1, results: [] } }, 500);
+  const [, second] = Object.values(items);
+  await page.getByRole('button', { name: 'حاول تاني', exact: true }).nth(1).focus();
+  await page.keyboard.press('Enter');
+  await browser.store({ quorvalen_q_items: { ...items, [second!.id]: { ...second, status: 'approved' } } });
+  await page.getByLabel(`إجراءات الفاتورة ${second!.internal_id}`).and(page.locator(':focus')).waitFor();
+});
+
+test('an open menu stays at its invoice when new ones arrive above', async () => {
+  const items = invoices(5, [VALID]);
+  const page = await openQueue({ quorvalen_q_items: items });
+  const trigger = page.getByLabel('إجراءات الفاتورة INV-2026-0003');
+  const distance = async () =>
+    (await page.locator('.menu:popover-open').boundingBox())!.y - (await trigger.boundingBox())!.y;
+  await trigger.click();
+  const before = await distance();
+  await browser.store({ quorvalen_q_items: { ...invoices(7, [NEW]), ...items } });
+  await page.getByText('INV-2026-0007').waitFor();
+  await expect.poll(distance).toBe(before);
+});
+
 test('what others write is text, never markup', async () => {
   const buyer_name = '<img src=x onerror=alert(1)>';
   const page = await openQueue({ quorvalen_q_items: invoices(1, [{ ...NEW, buyer_name }]) });

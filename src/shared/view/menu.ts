@@ -23,15 +23,27 @@ export function menu({ id, trigger, label, triggerId, triggerClass = 'quiet', it
       aria-expanded="false"
       aria-label=${label ?? nothing}
     >${trigger}</button>
-    <div id=${id} class="menu" popover @beforetoggle=${place}>${items}</div>`;
+    <div id=${id} class="menu" popover @beforetoggle=${onToggle}>${items}</div>`;
 }
 
-/** Puts the panel at its button, on whichever side the window has room for it. */
-function place(event: ToggleEvent): void {
+function onToggle(event: ToggleEvent): void {
   const panel = event.currentTarget as HTMLElement;
   const trigger = document.querySelector(`[popovertarget="${panel.id}"]:not([popovertargetaction])`);
   if (!trigger) return;
-  trigger.setAttribute('aria-expanded', String(event.newState === 'open'));
+  const opens = event.newState === 'open';
+  trigger.setAttribute('aria-expanded', String(opens));
+  if (!opens) return;
+  place(panel, trigger);
+  // What arrives above the button moves it: the open panel must not end up at another row's.
+  const page = new ResizeObserver(() => {
+    if (panel.matches(':popover-open')) place(panel, trigger);
+    else page.disconnect();
+  });
+  page.observe(document.body);
+}
+
+/** Puts the panel at its button, on whichever side the window has room for it. */
+function place(panel: HTMLElement, trigger: Element): void {
   const at = trigger.getBoundingClientRect();
   const { clientWidth, clientHeight } = document.documentElement;
   const above = at.bottom > clientHeight * 0.7;

@@ -132,6 +132,7 @@ export class QueueControl {
     if (this.busy) return;
     this.busy = true;
     const pressed = document.activeElement;
+    const invoice = pressed?.closest('tr');
     const outcome = action();
     this.paint();
     this.outcome = await outcome;
@@ -140,6 +141,7 @@ export class QueueControl {
     // The line with the outcome may be out of sight, far above the invoice.
     if (this.outcome) announce(this.outcome.text, this.outcome.tone);
     keepFocus(pressed);
+    keepFocus(invoice?.querySelector('.acts > [popovertarget]'));
     keepFocus(document.querySelector('#q-filters [aria-pressed="true"]'));
   }
 }
