@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { QueueStatus } from '../../runner/queue-records';
-import { failReason, refusalText } from './reasons';
+import { failReason, reasonsOf, refusalText } from './reasons';
+import { statusOf } from './status';
 
 test.each<[QueueStatus, string, string]>([
   ['failed', '"PORTAL_VALIDATION: {}"', 'البوابة رفضت شكل البيانات'],
@@ -12,6 +13,14 @@ test.each<[QueueStatus, string, string]>([
   ['approved', 'PORTAL_VALIDATION', ''],
 ])('%s with the text %o', (status, error_text, reason) => {
   expect(failReason({ id: '1', status, error_text })).toBe(reason);
+});
+
+test.each([
+  ['BUYER_ID_REQUIRED_OVER_THRESHOLD', 'رقم المشتري مطلوب للمبلغ ده'],
+  ['PORTAL_DUPLICATE', 'موجودة على البوابة مرتين، امسح التانية.'],
+])('an approved invoice that the run passed over tells why: %s', (problem, text) => {
+  const item = { id: '1', status: 'approved' } as const;
+  expect(reasonsOf(item, statusOf(item, { problem }), { problem })).toEqual([{ text, tone: 'bad' }]);
 });
 
 const refused = (...errors: (string | undefined)[]) => errors.map((error) => ({ id: '1', ok: false, error }));

@@ -65,8 +65,8 @@ export function reasonsOf(
   return reasons.filter(([shows, text]) => shows && text).map(([, text, tone]) => ({ text, tone }));
 }
 
-export function localNote(item: QueueItem, local?: LocalRecord): string {
-  return LOCAL_NOTES[local?.problem ?? ''] ?? (item.legacy ? LOCAL_NOTES.LEGACY_READY_FOR_SIGN! : '');
+function localNote({ legacy }: QueueItem, { problem = '' }: LocalRecord = {}): string {
+  return LOCAL_NOTES[problem] ?? (legacy ? LOCAL_NOTES.LEGACY_READY_FOR_SIGN! : problemText(problem));
 }
 
 /** The raw error text is for no owner's eyes: it only decides which sentence is shown. */
