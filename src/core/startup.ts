@@ -66,8 +66,8 @@ function handleAlarm({ name }: chrome.alarms.Alarm): void {
 /** An installation only looks for an update of the signing application; it never installs one. */
 function hostUpdateTick(reason: 'installed' | 'startup' | 'alarm'): void {
   quietly(() => maybeCheckHostUpdate(reason));
-  if (reason !== 'installed') quietly(() => hostUpdateApplyIfStaged());
-  quietly(() => maybeReloadExtensionOnUpdate());
+  // An install lets a waiting version of the extension go first.
+  quietly(() => (reason === 'installed' ? maybeReloadExtensionOnUpdate() : hostUpdateApplyIfStaged()));
 }
 
 /** Leaves an alarm that is right as it is: making it anew would put off its next tick. */

@@ -1,28 +1,37 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { fakePlatform } from '../../../tests/fakes/platform';
-import { usePlatform } from '../../shared/platform';
-import { hostUpdateApplyIfStaged } from './apply';
-import { maybeReloadExtensionOnUpdate, registerExtensionUpdate } from './extension-update';
-import { whileInstalling } from './host-state';
-import { recordSignActivity } from './install-guard';
+import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 
 afterEach(() => vi.useRealTimers());
 
-test('a new version of the extension waits for a quiet moment, lets a running install end and goes before the next', async () => {
+/** The modules as a worker that has just started has them. */
+async function freshWorker(platform: FakePlatform) {
+  vi.resetModules();
+  (await import('../../shared/platform')).usePlatform(platform);
+  const { registerExtensionUpdate } = await import('./extension-update');
+  registerExtensionUpdate();
+  return {
+    ...(await import('./apply')),
+    ...(await import('./host-state')),
+    ...(await import('./install-guard')),
+  };
+}
+
+test('a new version of the extension waits for a quiet moment and goes before any install', async () => {
   vi.useFakeTimers();
   const platform = fakePlatform();
-  usePlatform(platform);
-  registerExtensionUpdate();
-  expect(await maybeReloadExtensionOnUpdate()).toBe(false);
+  const first = await freshWorker(platform);
+  expect(await first.hostUpdateApplyIfStaged()).toMatchObject({ ok: false });
 
-  await recordSignActivity();
+  await first.recordSignActivity();
   platform.runtime.onUpdateAvailable.emit({ version: '0.2.0' });
   await vi.advanceTimersByTimeAsync(59_999);
-  expect(await maybeReloadExtensionOnUpdate()).toBe(false);
-  expect(platform.runtime.reloads).toBe(0);
+  const { hostUpdateApplyIfStaged, whileInstalling } = await freshWorker(platform);
+  expect(await hostUpdateApplyIfStaged()).toMatchObject({ ok: false });
 
   vi.advanceTimersByTime(1);
-  await whileInstalling(async () => expect(await maybeReloadExtensionOnUpdate()).toBe(false));
+  // A reload would cut off an install that is running.
+  expect(await whileInstalling(() => hostUpdateApplyIfStaged())).toMatchObject({ ok: false });
+  expect(platform.runtime.reloads).toBe(0);
   expect(await hostUpdateApplyIfStaged()).toEqual({ ok: true, phase: 'ext_reloading' });
   expect(platform.runtime.reloads).toBe(1);
 });

@@ -1,22 +1,34 @@
 import { platform } from '../../shared/platform';
 import { quietly } from '../../shared/quietly';
+import { storageGet, storageSet } from '../../shared/storage';
 import { canInstallNow, type InstallMoment } from './install-guard';
 
-/** The browser holds a new version of the extension ready. */
-let updateWaiting = false;
+/**
+ * The new version of the extension that the browser holds ready. It tells of it once, and this worker may
+ * be gone before a quiet moment comes; the session area forgets it when the extension reloads.
+ */
+const KEY_EXTENSION_UPDATE = 'quorvalen_extension_update';
+
+declare module '../../shared/storage' {
+  interface StoredRecords {
+    [KEY_EXTENSION_UPDATE]: string;
+  }
+}
 
 /** Installs a new version of the extension, which the browser has fetched, at the first quiet moment. */
 export function registerExtensionUpdate(): void {
-  platform.runtime.onUpdateAvailable.addListener(() => {
-    updateWaiting = true;
-    quietly(maybeReloadExtensionOnUpdate);
-  });
+  platform.runtime.onUpdateAvailable.addListener(({ version }) =>
+    quietly(async () => {
+      await storageSet(platform.storage.session, { [KEY_EXTENSION_UPDATE]: version });
+      await maybeReloadExtensionOnUpdate();
+    }),
+  );
 }
 
 /** True when the extension reloads, which installs its waiting version. */
 export async function maybeReloadExtensionOnUpdate(moment?: InstallMoment): Promise<boolean> {
-  if (!updateWaiting || !(await canInstallNow(moment)).ok) return false;
-  updateWaiting = false;
+  const waiting = await storageGet(platform.storage.session, [KEY_EXTENSION_UPDATE]);
+  if (!waiting[KEY_EXTENSION_UPDATE] || !(await canInstallNow(moment)).ok) return false;
   platform.runtime.reload();
   return true;
 }
