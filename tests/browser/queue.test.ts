@@ -99,6 +99,11 @@ test('a corrected buyer name leaves discount, unit and tax of the invoice alone'
   expect(await accessibilityFaults(page)).toEqual([]);
   await browser.screenshot(page, 'queue-edit');
   await page.getByLabel('اسم المشتري').fill('الدلتا للتجارة');
+  // A comma could mean 1.5 or 15: the form waits for a clear figure, in whichever digits.
+  await page.getByLabel('الكمية').fill('1,5');
+  await page.keyboard.press('Enter');
+  expect(await sent()).toEqual([]);
+  await page.getByLabel('الكمية').fill('٢٫٥');
   await page.keyboard.press('Enter');
   await page.getByText('تعذّر حفظ التعديل (CANNOT_EDIT_AFTER_SUBMIT).').waitFor();
   expect(await sent()).toMatchObject([

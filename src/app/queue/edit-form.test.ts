@@ -63,11 +63,8 @@ test('a new buyer name changes nothing else: discount, unit, unusual tax and wit
   });
 });
 
-test.each([
-  ['0', '', 1, 0],
-  ['', '12.75', 1, 12.75],
-])('a quantity of "%s" and a price of "%s" are saved as %d and %d', (quantity, unitPrice, saved, price) => {
+test('figures typed in Arabic digits are saved as such', () => {
   const item = invoice(line);
-  const [changed] = editPatch(item, filledIn(item, { quantity, unitPrice })).lines;
-  expect(changed).toMatchObject({ quantity: saved, unitPrice: price });
+  const [changed] = editPatch(item, filledIn(item, { quantity: '٣', unitPrice: '١٢٫٧٥' })).lines;
+  expect(changed).toMatchObject({ quantity: 3, unitPrice: 12.75 });
 });

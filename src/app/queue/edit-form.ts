@@ -2,6 +2,7 @@ import type { DocumentLine, TaxableItem } from '../../documents/tax-document';
 import type { InvoicePatch, PatchLine } from '../../localfirst/messages';
 import type { QueueItem } from '../../runner/queue-records';
 import { asText } from '../../shared/text';
+import { typedFigure } from '../../shared/typed-figure';
 
 /** The corrections that the owner makes to an invoice before approving it. */
 
@@ -105,13 +106,13 @@ export function editPatch(item: QueueItem, form: FormData): InvoicePatch {
 }
 
 function patchLine(line: DocumentLine, fields: readonly string[]): PatchLine {
-  const [description = '', itemCode = '', quantity, unitPrice, tax = ''] = fields;
+  const [description = '', itemCode = '', quantity = '', unitPrice = '', tax = ''] = fields;
   const [taxType = '', subType = '', taxRate] = tax.split(':');
   return {
     description,
     itemCode,
-    quantity: Number(quantity) || 1,
-    unitPrice: Number(unitPrice) || 0,
+    quantity: typedFigure(quantity),
+    unitPrice: typedFigure(unitPrice),
     taxType,
     subType,
     taxRate: Number(taxRate) || 0,

@@ -1,6 +1,7 @@
 import { keyed } from 'lit-html/directives/keyed.js';
 import type { InvoicePatch } from '../../../localfirst/messages';
 import type { QueueItem } from '../../../runner/queue-records';
+import { TYPED_FIGURE, TYPED_FIGURE_ABOVE_0 } from '../../../shared/typed-figure';
 import { closeDialog, dialog, openDialog } from '../../../shared/view/dialog';
 import { field, noteLine } from '../../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
@@ -131,8 +132,8 @@ function lineFields(
       label: 'كود الصنف (EGS / GS1)',
       control: html`<input id=${id('code')} name="itemCode" dir="ltr" autocomplete="off" value=${itemCode} />`,
     })}
-    ${number(id('quantity'), 'الكمية', 'quantity', quantity, 0.00001)}
-    ${number(id('price'), 'سعر الوحدة (جم)', 'unitPrice', unitPrice)}
+    ${figure(id('quantity'), 'الكمية', 'quantity', quantity, TYPED_FIGURE_ABOVE_0)}
+    ${figure(id('price'), 'سعر الوحدة (جم)', 'unitPrice', unitPrice)}
     ${choice(id('tax'), 'الضريبة', 'tax', tax.choices, tax.chosen)}
   </fieldset>`;
 }
@@ -146,18 +147,19 @@ function text(id: string, label: string, name: string, value: string): TemplateR
 }
 
 /** Never empty: no figure is made up for one that the owner took out. */
-function number(id: string, label: string, name: string, value: number, min?: number): TemplateResult {
+function figure(id: string, label: string, name: string, value: number, pattern = TYPED_FIGURE) {
   return field({
     id,
     label,
     control: html`<input
       id=${id}
       name=${name}
-      type="number"
-      step="any"
-      min=${min ?? nothing}
+      inputmode="decimal"
+      pattern=${pattern}
+      title="رقم زي 1250.75، من غير فواصل"
       required
       dir="ltr"
+      autocomplete="off"
       value=${value}
     />`,
   });
