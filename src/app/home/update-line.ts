@@ -1,4 +1,5 @@
 import type { HostPolicy, HostStateRecord, UpdatingLease } from '../../core/host-update/host-records';
+import { isRecent } from '../../shared/recent';
 import { fieldsOf, isFields, numberOf, textOf } from '../../shared/records';
 
 /** What is stored about the signing application and its updates. */
@@ -48,7 +49,7 @@ export function updateLine({ state, policy, lease }: HostRecords, status: unknow
 
 function isActive(lease: UpdatingLease | undefined, now: number): boolean {
   const at = numberOf(lease?.at) ?? 0;
-  return at !== 0 && now - at < (numberOf(lease?.ttlMs) || LEASE_MS);
+  return at !== 0 && isRecent(at, numberOf(lease?.ttlMs) || LEASE_MS, now);
 }
 
 /** Looks at the three numbers alone: what only a pre-release tells apart is no reason to alarm the owner. */
