@@ -26,7 +26,7 @@ export async function packageExtension(folder: string, changes: Partial<chrome.r
     logLevel: 'warning',
   });
   writePages(folder);
-  for (const files of ['icons', 'data'])
+  for (const files of ['icons', 'data', 'video'])
     if (existsSync(files)) cpSync(files, join(folder, files), { recursive: true });
   writeFileSync(join(folder, 'manifest.json'), JSON.stringify({ ...manifest(), ...changes }, null, 2));
 }

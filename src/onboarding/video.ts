@@ -1,5 +1,7 @@
 interface VideoConfig {
   src: string;
+  /** The picture that stands for the film until it plays. */
+  poster: string;
   captions: string;
   captionsLang: string;
   captionsLabel: string;
@@ -8,6 +10,7 @@ interface VideoConfig {
 /** The film that walks through the set-up; without a source the page says that it is to come. */
 export const VIDEO: VideoConfig = {
   src: 'video/quorvalen-80s.mp4',
+  poster: 'video/quorvalen-80s.jpg',
   captions: 'video/quorvalen-80s.ar.vtt',
   captionsLang: 'ar',
   captionsLabel: 'العربية',

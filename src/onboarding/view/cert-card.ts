@@ -6,7 +6,7 @@ import type { CertSummary } from '../checklist';
 /** The plugged-in token, for the owner to recognise. */
 export function certCard(cert: CertSummary): TemplateResult {
   return html`<section class="cert" aria-label="الفلاشة">
-    <h4>${icon('usb')}الفلاشة${state(cert)}</h4>
+    <p class="cert-head">${icon('usb')}الفلاشة${state(cert)}</p>
     <dl class="facts">
       <div><dt>صاحب الشهادة</dt><dd>${cert.company || '—'}</dd></div>
       <div><dt>الرقم الضريبي</dt><dd><bdi>${cert.tax}</bdi></dd></div>

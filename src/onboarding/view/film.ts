@@ -69,7 +69,8 @@ function poster(id: FigureId, play: () => void): TemplateResult {
   return html`<div class="poster">
     ${
       VIDEO.src
-        ? html`<button type="button" id="${id}-play" aria-label="شغّل الفيديو" @click=${play}>${icon('play')}</button>
+        ? html`<img src=${VIDEO.poster} alt="" />
+          <button type="button" id="${id}-play" aria-label="شغّل الفيديو" @click=${play}>${icon('play')}</button>
           <bdi class="length">${clock(VIDEO_SECS)}</bdi>`
         : html`<p id="${id}-note">الفيديو قريبًا</p>`
     }

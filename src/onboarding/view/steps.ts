@@ -52,7 +52,7 @@ export function currentStep(step: Step, model: WelcomeModel, actions: WelcomeAct
     ${mark(step)}
     <div class="step-text">
       ${pill('الخطوة الحالية', 'ready')}
-      <h3>${copy.mTitle}</h3>
+      <h2>${copy.mTitle}</h2>
       <p>${step.id === 4 ? copy.desc : copy.mDesc}</p>
     </div>
     ${stepPanel(step.id, model, actions)}
@@ -66,7 +66,7 @@ export function otherStep(step: Step, { labels }: WelcomeModel): TemplateResult 
   return html`<li class="step" data-step=${step.id} data-state=${step.state} data-tone=${TONES[step.state]}>
     ${mark(step)}
     <div class="step-text">
-      <h3>${copy.mTitle}</h3>
+      <h2>${copy.mTitle}</h2>
       <p>${isDone ? (copy.mDone ?? copy.done) : copy.mDesc}</p>
     </div>
     ${isDone ? pill('تم', 'ok') : step.id === 1 ? pill('على الكمبيوتر', 'muted') : nothing}

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { EXTENSION_KEY } from '../../../src/shared/settings';
@@ -23,6 +23,9 @@ export interface SigningAppRequest {
  * tests steer it and read what it got through files in its own folder.
  */
 export class SigningApp {
+  /** The file by which the browser knows the application. */
+  private registration = '';
+
   private constructor(
     private readonly folder: string,
     readonly certificate: Certificate,
@@ -53,8 +56,18 @@ export class SigningApp {
   offerTo(profile: string): void {
     const hosts = join(profile, 'NativeMessagingHosts');
     mkdirSync(hosts, { recursive: true });
+    this.registration = join(hosts, `${HOST_NAME}.json`);
+    this.reinstall();
+  }
+
+  /** Takes the application off the computer, as the browser sees it. */
+  uninstall(): void {
+    rmSync(this.registration);
+  }
+
+  reinstall(): void {
     writeFileSync(
-      join(hosts, `${HOST_NAME}.json`),
+      this.registration,
       JSON.stringify({
         name: HOST_NAME,
         description: 'Signs documents with the USB token',
