@@ -16,6 +16,8 @@ export const DOCUMENT: Record<SampleItem['doc'], string> = {
 };
 
 export const PIN_HINT = 'اكتب أي رقم إنجليزي (0–9) لتجربة المحاكاة — لا يتصل بأي فلاشة حقيقية.';
+/** The sample's signature is made from the PIN and shown: a real one has no place here. */
+export const PIN_WARNING = 'متكتبش هنا رقم فلاشتك الحقيقي.';
 export const PIN_NOT_ENGLISH = 'اكتب رقم الفلاشة بالإنجليزي (0–9 أو حروف إنجليزية) فقط.';
 export const PIN_LENGTH = 'اكتب رقم افتراضي من 4 لـ 16 حرف أو رقم إنجليزي (مثلاً 1234).';
 export const PIN_EXAMPLE = 'مثلاً 1234';

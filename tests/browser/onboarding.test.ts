@@ -47,6 +47,8 @@ test('a new owner is led from nothing to everything ready, each step ticking its
   await page.reload();
   await page.locator('#steps-desktop').getByText('تطبيق كورفالين مش متثبّت').waitFor();
   expect(await page.locator('#progress-text').textContent()).toBe('0 من 4 خلصت · حوالي 6 دقايق فاضلين');
+  await page.locator('#steps-desktop [data-key="recheck"]').click();
+  await page.locator('#steps-desktop').getByText('تم الفحص (1)').waitFor();
   await expectAccessible(page);
 
   signingApp.reinstall();

@@ -1,7 +1,7 @@
 import { DEMO_PORTAL_PAGE } from '../../core/own-pages';
 import { field } from '../../shared/view/field';
 import { html, type TemplateResult } from '../../shared/view/render';
-import { PIN_EXAMPLE } from '../demo-words';
+import { PIN_EXAMPLE, PIN_WARNING } from '../demo-words';
 import type { SampleController } from '../sample-engine';
 import { sampleDocument } from './demo-documents';
 import { sampleBanner, sampleHead } from './demo-frame';
@@ -17,7 +17,7 @@ export interface DemoWords {
 export interface DemoActions {
   approve(id: string): unknown;
   assignCode(id: string, code: string): unknown;
-  typePin(event: InputEvent): void;
+  typePin(): void;
   sign(event: SubmitEvent): unknown;
   reset(): unknown;
 }
@@ -81,6 +81,7 @@ function signBar({ hint, isHintBad, note }: DemoWords, actions: DemoActions): Te
         />`,
         note: { id: 'demo-pin-msg', text: hint, ...(isHintBad && { tone: 'bad' }) },
       })}
+      <p class="note" data-tone="wait">${PIN_WARNING}</p>
       <button id="demo-sign-btn" class="primary">اعتماد وتوقيع العينة (محاكاة)</button>
     </form>
     <p id="demo-status-note" role="status">${note}</p>

@@ -28,6 +28,7 @@ export function createFilm({ chapter, onChapter }: FilmOptions): Film {
     onChapter(from);
     const video = document.querySelector<HTMLVideoElement>(`#${id} video`);
     if (!video) return;
+    for (const other of document.querySelectorAll('video')) if (other !== video) other.pause();
     video.currentTime = chapterStart(from);
     // Refused when the owner presses pause at once; the film's own controls are there.
     video.play().catch(() => undefined);

@@ -1,7 +1,7 @@
 import { icon } from '../../shared/view/icon';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
-import { CAPS, trustItems } from '../promises';
+import { CAPS, trustItems } from '../product-points';
 import type { WelcomeModel } from './welcome-model';
 
 /** Phones get the short texts of some lists and the full ones of others. */

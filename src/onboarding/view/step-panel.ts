@@ -37,8 +37,8 @@ function appPanel(model: WelcomeModel, actions: WelcomeActions): TemplateResult 
   const { isChecking, recheckCount } = model;
   return html`${warning(NOTE_APP[view.host], 'wait')}
     <div class="row">
-      ${outsideButton(labels.downloadUrl || LINKS.download, labels.downloadBtn, 'primary')}
-      ${labels.altDownloadBtn && labels.altDownloadUrl ? outsideButton(labels.altDownloadUrl, labels.altDownloadBtn) : nothing}
+      ${outsideButton(labels.downloadUrl, labels.downloadBtn, 'primary')}
+      ${outsideButton(labels.altDownloadUrl, labels.altDownloadBtn)}
       ${recheckButton(model, actions)}
     </div>
     ${

@@ -1,4 +1,5 @@
 import { platform } from '../../shared/platform';
+import { quietly } from '../../shared/quietly';
 
 /** Calls back with whether the extension's icon stands on the toolbar: now, at each change and when the owner returns. */
 export function followToolbarPin(page: Document, callback: (pinned: boolean | null) => void): void {
@@ -7,7 +8,7 @@ export function followToolbarPin(page: Document, callback: (pinned: boolean | nu
     callback(settings?.isOnToolbar ?? null);
   };
   // Chromium tells of the change since version 130.
-  platform.action.onUserSettingsChanged?.addListener(() => void read());
-  page.addEventListener('visibilitychange', () => page.hidden || void read());
-  void read();
+  platform.action.onUserSettingsChanged?.addListener(() => quietly(read));
+  page.addEventListener('visibilitychange', () => page.hidden || quietly(read));
+  quietly(read);
 }

@@ -4,6 +4,7 @@ import { KEY_PORTAL_LIVE } from '../../core/portal-presence';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
 import { WELCOME_KEY } from '../../core/whats-new';
 import { platform } from '../../shared/platform';
+import { quietly } from '../../shared/quietly';
 import type { Stored } from '../../shared/storage';
 import { closeDialog, openDialog } from '../../shared/view/dialog';
 import { follow } from '../../shared/view/follow';
@@ -125,13 +126,14 @@ export function install(page: Document): boolean {
   follow(RECORDS, (stored) => {
     records = stored;
     paint();
+    watch.plan();
   });
   followToolbarPin(page, (isOnToolbar) => {
     pinned = isOnToolbar;
     paint();
   });
-  void platform.runtime.getPlatformInfo().then(({ os }) => {
-    platformOs = os;
+  quietly(async () => {
+    platformOs = (await platform.runtime.getPlatformInfo()).os;
     paint();
   });
   const wake = () => (page.hidden ? watch.plan() : watch.ask());
