@@ -1,11 +1,10 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdirSync, writeFileSync } from 'node:fs';
-import { join, resolve } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
+import { cpSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { VIDEO, VIDEO_SECS } from '../src/onboarding/video';
+import { bundlePage } from './bundle-page';
 import { findChromium } from './chromium';
 
 /**
@@ -17,21 +16,14 @@ const FOLDER = '.artifacts/film';
 const SIZE = { width: 1280, height: 720 };
 const FRAMES_A_SECOND = 25;
 const POSTER_SECOND = 2;
+const FROM_PICTURES = `-y -loglevel error -f image2pipe -framerate ${FRAMES_A_SECOND} -i -`;
+const TO_FILM = '-c:v libx264 -preset slow -crf 24 -pix_fmt yuv420p -movflags +faststart';
 
-await build({
-  entryPoints: [join(SOURCE, 'storyboard.ts')],
-  outdir: FOLDER,
-  bundle: true,
-  charset: 'utf8',
-  loader: { '.woff2': 'file' },
-  logLevel: 'warning',
-});
-cpSync(join(SOURCE, 'storyboard.html'), join(FOLDER, 'index.html'));
-mkdirSync('video', { recursive: true });
+const address = await bundlePage(SOURCE, 'storyboard', FOLDER);
 
 const browser = await chromium.launch({ executablePath: findChromium(), chromiumSandbox: false });
 const page = await browser.newPage({ viewport: SIZE });
-await page.goto(pathToFileURL(resolve(FOLDER, 'index.html')).href);
+await page.goto(address);
 await page.evaluate(() => document.fonts.ready.then(() => undefined));
 
 const wanted = process.argv.slice(2).map(Number);
@@ -48,21 +40,8 @@ async function moment(storyboard: Page, second: number): Promise<Buffer> {
 }
 
 async function encode(storyboard: Page): Promise<void> {
-  const input = ['-f', 'image2pipe', '-framerate', String(FRAMES_A_SECOND), '-i', '-'];
-  const output = [
-    '-c:v',
-    'libx264',
-    '-preset',
-    'slow',
-    '-crf',
-    '24',
-    '-pix_fmt',
-    'yuv420p',
-    '-movflags',
-    '+faststart',
-  ];
   const draft = join(FOLDER, 'film.mp4');
-  const ffmpeg = spawn('ffmpeg', ['-y', '-loglevel', 'error', ...input, ...output, draft], {
+  const ffmpeg = spawn('ffmpeg', [...FROM_PICTURES.split(' '), ...TO_FILM.split(' '), draft], {
     stdio: ['pipe', 'inherit', 'inherit'],
   });
   for (let frame = 0; frame < VIDEO_SECS * FRAMES_A_SECOND; frame++) {
