@@ -1,6 +1,7 @@
 import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as later } from 'node:timers/promises';
 import { type BrowserContext, type CDPSession, chromium, type Page, type Worker } from 'playwright-core';
 import { findChromium } from '../../scripts/chromium';
 import { TAX_PORTAL } from '../../src/shared/settings';
@@ -105,13 +106,22 @@ export class TestBrowser {
 
   /** Ends the background worker as the browser does: its memory is gone, the next event starts it anew. */
   async killWorker(): Promise<void> {
+    const [ended] = await this.workerTargets();
     await this.control.send('ServiceWorker.stopAllWorkers');
-    while (await this.workerRuns()) await new Promise((later) => setTimeout(later, 10));
+    // An event may have started the next one by now.
+    while (ended && (await this.workerTargets()).includes(ended)) await later(10);
   }
 
   async workerRuns(): Promise<boolean> {
+    return (await this.workerTargets()).length > 0;
+  }
+
+  private async workerTargets(): Promise<string[]> {
     const { targetInfos } = await this.devTools.send('Target.getTargets');
-    return targetInfos.some(({ type, url }) => type === 'service_worker' && url.includes(this.extensionId));
+    const ours = targetInfos.filter(
+      ({ type, url }) => type === 'service_worker' && url.includes(this.extensionId),
+    );
+    return ours.map(({ targetId }) => targetId);
   }
 
   /** Everything in the extension's local storage. */

@@ -65,7 +65,7 @@ test('a PIN is armed by keyboard, and a saved one is forgotten', async () => {
 });
 
 test('a blocking message stops new runs until its end, which is a time in UTC', async () => {
-  const inThreeSeconds = new Date(Date.now() + 3000).toISOString().replace('Z', '');
+  const inAnHour = new Date(Date.now() + 3_600_000).toISOString().replace('Z', '');
   await browser.store({
     quorvalen_run: { phase: 'blocked', code: 'ERROR_LIMIT', text: 'وقفنا بعد 3 محاولات.', at: 1 },
     quorvalen_broadcasts: {
@@ -76,18 +76,23 @@ test('a blocking message stops new runs until its end, which is a time in UTC', 
           title_ar: '<img src=x onerror="document.title=1">صيانة',
           body_ar: '<b>مهم</b>',
           block_actions: true,
-          ends_at: inThreeSeconds,
+          ends_at: inAnHour,
         },
         { id: 'b', title_ar: 'خبر', dismissible: true },
       ],
     },
   });
   const page = await browser.openPage('app.html');
+  await page.clock.install();
+  await page.reload();
   const run = page.locator('#run-now');
   await expect.poll(() => run.isDisabled()).toBe(true);
   const messages = page.locator('#system-broadcasts');
   expect(await messages.textContent()).toContain('<b>مهم</b>');
   expect(await messages.locator('img, b').count()).toBe(0);
+  await page.clock.fastForward('59:00');
+  expect(await run.isDisabled()).toBe(true);
+  await page.clock.fastForward('01:01');
   await expect.poll(() => run.isDisabled()).toBe(false);
   expect(await messages.getByRole('heading').count()).toBe(1);
 
