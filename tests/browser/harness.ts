@@ -107,9 +107,11 @@ export class TestBrowser {
   /** Ends the background worker as the browser does: its memory is gone, the next event starts it anew. */
   async killWorker(): Promise<void> {
     const [ended] = await this.workerTargets();
-    await this.control.send('ServiceWorker.stopAllWorkers');
-    // An event may have started the next one by now.
-    while (ended && (await this.workerTargets()).includes(ended)) await later(10);
+    // A worker that is just starting overhears the call; and an event may start the next one meanwhile.
+    while (ended && (await this.workerTargets()).includes(ended)) {
+      await this.control.send('ServiceWorker.stopAllWorkers');
+      await later(20);
+    }
   }
 
   async workerRuns(): Promise<boolean> {
