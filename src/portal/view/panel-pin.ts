@@ -21,6 +21,7 @@ export function createPanelPin(root: ShadowRoot, repaint: () => void): PanelPin 
   let field: HTMLInputElement | undefined;
   let editing: PinEditing | undefined;
   let cameFrom: Element | null = null;
+  let enterPressed = false;
 
   function say(next: PinNote | null) {
     note = next;
@@ -71,9 +72,11 @@ export function createPanelPin(root: ShadowRoot, repaint: () => void): PanelPin 
     },
     handle(event) {
       if (event.type !== 'input' && root.activeElement !== field) return;
-      if (event instanceof KeyboardEvent && event.type === 'keydown' && event.key === 'Enter') {
+      if (event instanceof KeyboardEvent && event.key === 'Enter') {
         event.preventDefault();
-        void save();
+        // Saving gives the focus back to the portal, which must not get the end of this press.
+        if (event.type === 'keyup' && enterPressed) void save();
+        enterPressed = event.type === 'keydown';
       } else (editing as Record<string, (event: Event) => void> | undefined)?.[event.type]?.(event);
     },
     save,
