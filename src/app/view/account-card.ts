@@ -1,4 +1,4 @@
-import { KEY_CONSENT } from '../../core/account/consent';
+import { KEY_CONSENT, TERMS_VERSION } from '../../core/account/consent';
 import { localArea, type Stored, storageSet } from '../../shared/storage';
 import { banner } from '../../shared/view/banner';
 import { follow } from '../../shared/view/follow';
@@ -13,8 +13,6 @@ export { maskEmail } from '../masked-email';
 export { GOOGLE_LINK_URL } from './link-card';
 
 export const VERIFY_TEXT = 'تعذر التحقق من الحساب — هنحاول تاني';
-/** The version of the privacy terms that the gate shows. */
-const TERMS_VERSION = 2;
 
 const RECORDS = [KEY_CONSENT, 'quorvalen_account', 'quorvalen_link_notice', 'quorvalen_link_verify'] as const;
 

@@ -10,6 +10,8 @@ export interface ConsentRecord {
 }
 
 export const KEY_CONSENT = 'quorvalen_consent_v2';
+/** The version of the privacy terms that owners are asked to agree to. */
+export const TERMS_VERSION = 2;
 
 declare module '../../shared/storage' {
   interface StoredRecords {

@@ -1,9 +1,7 @@
-import { KEY_CONSENT } from '../../core/account/consent';
+import { KEY_CONSENT, TERMS_VERSION } from '../../core/account/consent';
 import { localArea, storageSet } from '../../shared/storage';
 import { LINKS } from '../welcome-links';
 import { openTab } from './tab';
-
-const TERMS_VERSION = 2;
 
 /** The account is linked only for an owner who agreed to the terms, which the press of this link says. */
 export async function signIn(event: Event): Promise<void> {
