@@ -5,8 +5,8 @@ import * as footer from '../app/view/footer';
 import * as QuorvalenHaltUI from '../app/view/halt-card';
 import * as QuorvalenApp from '../app/view/home';
 import * as laterViews from '../app/view/later-views';
-import * as QuorvalenQueueUI from '../app/view/queue/queue';
 import * as QuorvalenConnect from '../app/view/router';
+import * as QuorvalenQueueUI from '../queue/view/queue';
 import * as QuorvaPinInput from '../shared/view/pin-field';
 
 Object.assign(globalThis, {

@@ -1,4 +1,4 @@
-import type { QueueItem } from '../../src/runner/queue-records';
+import type { QueueItem } from '../../src/queue/records';
 
 const NAMES = [
   'مؤسسة الدلتا للتجارة والتوزيع',

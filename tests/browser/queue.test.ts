@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { QueueItem } from '../../src/runner/queue-records';
+import type { QueueItem } from '../../src/queue/records';
 import { accessibilityFaults } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
 import { LINKED, standIn, startAfresh } from './main-page';

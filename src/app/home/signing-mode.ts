@@ -1,4 +1,4 @@
-import type { QueueMode } from '../../runner/queue-records';
+import type { QueueMode } from '../../queue/records';
 
 declare module '../../shared/messages' {
   interface Messages {

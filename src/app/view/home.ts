@@ -1,10 +1,10 @@
+import * as restoreBanner from '../../backup/view/restore-banner';
+import * as itemCodeNews from '../../item-codes/view/item-code-news';
+import * as loginCards from '../../logins/view/login-cards';
 import * as actionBar from './action-bar';
 import * as explainer from './explainer';
 import * as broadcasts from './home/broadcasts';
-import * as itemCodeNews from './home/item-code-news';
-import * as loginCards from './home/login-cards';
 import * as modeCard from './home/mode-card';
-import * as restoreBanner from './home/restore-banner';
 import * as tokenCard from './home/token-card';
 import * as portalActivity from './portal-activity-banner';
 import * as topBar from './top-bar';

@@ -1,5 +1,5 @@
-import type { QueueItem } from '../../runner/queue-records';
-import type { AutoRestore } from '../home/cloud-backup';
+import type { AutoRestore } from '../../backup/cloud-backup';
+import type { QueueItem } from '../../queue/records';
 import type { ConnectTab } from '../routes';
 
 /**

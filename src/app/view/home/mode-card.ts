@@ -1,4 +1,4 @@
-import { KEY_MODE, type QueueMode } from '../../../runner/queue-records';
+import { KEY_MODE, type QueueMode } from '../../../queue/records';
 import { quietly } from '../../../shared/quietly';
 import { cardHead } from '../../../shared/view/card';
 import { follow } from '../../../shared/view/follow';

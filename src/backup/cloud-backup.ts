@@ -1,0 +1,33 @@
+import { fieldsOf, listOf, numberOf, textOf } from '../shared/records';
+
+declare module '../shared/messages' {
+  interface Messages {
+    'vault-backup-cloud': { request: { op: 'list' }; reply: { ok: true; snapshots: unknown } };
+  }
+}
+
+/** What the page's backup does on a device without data of its own. */
+export interface AutoRestore {
+  /** Brings the newest backup of the account back, unless there is none, or data is here already. */
+  autoRestoreFromCloudIfEmpty(): Promise<{ ok: boolean; error?: string }>;
+}
+
+/**
+ * On a fresh device the account's backup comes back by itself. When that takes the owner's key,
+ * resolves what to tell of the backup; else an empty text.
+ */
+export async function backupThatNeedsKey(
+  backup: AutoRestore,
+  listSnapshots: () => Promise<unknown>,
+): Promise<string> {
+  const outcome = await backup.autoRestoreFromCloudIfEmpty().catch(() => null);
+  if (outcome?.error !== 'KEY_REQUIRED_FOR_CLOUD_RESTORE') return '';
+  const { ok, snapshots } = fieldsOf(await listSnapshots());
+  const [newest] = listOf(snapshots);
+  if (ok !== true || !newest) return '';
+  const { created_at, counts } = fieldsOf(newest);
+  const { docs, companies } = fieldsOf(counts);
+  const contents = `${numberOf(docs) ?? 0} مستند · ${numberOf(companies) ?? 1} شركة`;
+  const day = textOf(created_at).slice(0, 10);
+  return `آخر نسخة مشفرة بتاريخ ${day} (${contents}) — اضغط لإدخال مفتاح الاسترداد واستعادة كل بياناتك.`;
+}

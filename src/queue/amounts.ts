@@ -1,0 +1,33 @@
+import { moneyText } from '../shared/money-text';
+import { numberOf } from '../shared/records';
+import type { QueueItem } from './records';
+
+export const NOTHING = '—';
+
+export function formatMoney(amount: unknown, currency = ''): string {
+  const value = numberOf(amount);
+  if (value === null) return NOTHING;
+  return currency ? `${moneyText(value)} ${currency}` : moneyText(value);
+}
+
+/** A count or a rate. */
+export function formatNumber(value: unknown): string {
+  return String(numberOf(value) ?? NOTHING);
+}
+
+/**
+ * A tax document's amounts are in pounds whatever currency was sold; an item of the account
+ * server's queue has no document and states the currency of its own.
+ */
+export function currencyOf(item: QueueItem): string {
+  return item.document ? 'EGP' : item.currency || 'EGP';
+}
+
+export function formatTotal(item: QueueItem): string {
+  return formatMoney(item.total, currencyOf(item));
+}
+
+/** The day of an issue time. */
+export function formatDate(time: string | undefined): string {
+  return time?.slice(0, 10) || NOTHING;
+}

@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import type { DocumentLine } from '../documents/tax-document';
+import { editForm, editPatch } from './edit-form';
+import type { QueueItem } from './records';
+
+const line = {
+  description: 'زيت زيتون',
+  itemCode: 'EG-123456789-1001',
+  unitType: 'KGM',
+  quantity: 2.5,
+  unitValue: { currencySold: 'EGP', amountEGP: 99.99999 },
+  discount: { rate: 0, amount: 12.5 },
+  taxableItems: [
+    { taxType: 'T4', subType: 'W010', rate: 2, amount: 4.75 },
+    { taxType: 'T1', subType: 'V009', rate: 10, amount: 23.75 },
+  ],
+} as DocumentLine;
+
+const invoice = (...invoiceLines: DocumentLine[]): QueueItem => ({
+  id: '1',
+  doc_kind: 'invoice',
+  document: { receiver: { type: 'B', id: '123456789', name: 'دلتا' }, invoiceLines },
+});
+
+/** What the browser sends of the form: a choice that is not offered would be left out. */
+function filledIn(item: QueueItem, changes: Record<string, string> = {}): FormData {
+  const { withholding, lines, ...fields } = editForm(item);
+  const data = new FormData();
+  const choose = (name: string, { chosen, choices }: typeof withholding) => {
+    if (choices.some(({ value }) => value === chosen)) data.append(name, chosen);
+  };
+  for (const [name, value] of Object.entries(fields)) data.append(name, value);
+  choose('withholding', withholding);
+  for (const { tax, ...columns } of lines) {
+    for (const [name, value] of Object.entries(columns)) data.append(name, String(value));
+    choose('tax', tax);
+  }
+  for (const [name, value] of Object.entries(changes)) data.set(name, value);
+  return data;
+}
+
+test('a new buyer name changes nothing else: discount, unit, unusual tax and withholding go back as they were', () => {
+  const item = invoice(line, { ...line, taxableItems: [] });
+  const patch = editPatch(item, filledIn(item, { buyerName: 'الدلتا للتجارة' }));
+  const kept = {
+    description: 'زيت زيتون',
+    itemCode: 'EG-123456789-1001',
+    quantity: 2.5,
+    unitPrice: 99.99999,
+    unitType: 'KGM',
+    discount: { rate: 0, amount: 12.5 },
+  };
+  expect(patch).toEqual({
+    doc_kind: 'invoice',
+    buyer_type: 'B',
+    buyer_id: '123456789',
+    buyer_name: 'الدلتا للتجارة',
+    wht_rate: 2,
+    lines: [
+      { ...kept, taxType: 'T1', subType: 'V009', taxRate: 10 },
+      { ...kept, taxType: '', subType: '', taxRate: 0 },
+    ],
+  });
+});
+
+test('figures typed in Arabic digits are saved as such', () => {
+  const item = invoice(line);
+  const [changed] = editPatch(item, filledIn(item, { quantity: '٣', unitPrice: '١٢٫٧٥' })).lines;
+  expect(changed).toMatchObject({ quantity: 3, unitPrice: 12.75 });
+});

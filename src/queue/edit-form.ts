@@ -1,0 +1,139 @@
+import type { DocumentLine, TaxableItem } from '../documents/tax-document';
+import type { InvoicePatch, PatchLine } from '../localfirst/messages';
+import { asText } from '../shared/text';
+import { typedFigure } from '../shared/typed-figure';
+import type { QueueItem } from './records';
+
+/** The corrections that the owner makes to an invoice before approving it. */
+
+export interface Choice {
+  value: string;
+  text: string;
+}
+
+export const DOCUMENT_KINDS: readonly Choice[] = [
+  { value: 'invoice', text: 'فاتورة إلكترونية (B2B)' },
+  { value: 'receipt', text: 'إيصال إلكتروني (B2C)' },
+];
+
+export const BUYER_TYPES: readonly Choice[] = [
+  { value: 'B', text: 'شركة (B)' },
+  { value: 'P', text: 'فرد (P)' },
+  { value: 'F', text: 'أجنبي / تصدير (F)' },
+];
+
+const WITHHOLDING_RATES: readonly Choice[] = [
+  { value: '0', text: 'بدون خصم منبع' },
+  { value: '1', text: '1% توريدات ومقاولات (W001)' },
+  { value: '3', text: '3% خدمات (W004)' },
+  { value: '5', text: '5% استشارات ومهن حرة (W016)' },
+];
+
+/** Tax type, subtype and rate. */
+const TAXES: readonly Choice[] = [
+  { value: 'T1:V009:14', text: 'ق.م.ض 14%' },
+  { value: 'T1:V010:5', text: 'ق.م.ض 5%' },
+  { value: 'T1:V001:0', text: 'تصدير 0%' },
+  { value: 'T1:V004:0', text: 'خدمة معفاة' },
+  { value: 'T1:V003:0', text: 'سلعة معفاة' },
+];
+const NO_TAX: Choice = { value: '::0', text: 'بدون ضريبة' };
+
+const WITHHOLDING_TAX = 'T4';
+
+/** A choice field: what is chosen is always among the choices, so that saving never changes it. */
+export interface ChoiceField {
+  chosen: string;
+  choices: readonly Choice[];
+}
+
+export interface EditForm {
+  docKind: string;
+  buyerType: string;
+  buyerId: string;
+  buyerName: string;
+  withholding: ChoiceField;
+  lines: EditLine[];
+}
+
+export interface EditLine {
+  description: string;
+  itemCode: string;
+  quantity: number;
+  unitPrice: number;
+  tax: ChoiceField;
+}
+
+export function editForm(item: QueueItem): EditForm {
+  const { receiver, invoiceLines = [] } = item.document ?? {};
+  const docKind = item.doc_kind === 'receipt' ? 'receipt' : 'invoice';
+  const withheld = invoiceLines[0]?.taxableItems?.find(isWithholding)?.rate ?? 0;
+  return {
+    docKind,
+    buyerType: receiver?.type || (docKind === 'receipt' ? 'P' : 'B'),
+    buyerId: receiver?.id ?? '',
+    buyerName: receiver?.name || item.buyer_name || '',
+    withholding: choiceField(WITHHOLDING_RATES, { value: String(withheld), text: `${withheld}%` }),
+    lines: invoiceLines.map((line) => ({
+      description: line.description ?? '',
+      itemCode: line.itemCode ?? '',
+      quantity: line.quantity ?? 1,
+      unitPrice: line.unitValue?.amountEGP ?? 0,
+      tax: choiceField(TAXES, taxOf(line)),
+    })),
+  };
+}
+
+/** Reads the form back; its fields repeat for each line, in the order of the invoice's lines. */
+export function editPatch(item: QueueItem, form: FormData): InvoicePatch {
+  const field = (name: string) => asText(form.get(name)).trim();
+  const columns = ['description', 'itemCode', 'quantity', 'unitPrice', 'tax'].map((name) =>
+    form.getAll(name),
+  );
+  return {
+    doc_kind: field('docKind'),
+    buyer_type: field('buyerType'),
+    buyer_id: field('buyerId'),
+    buyer_name: field('buyerName'),
+    wht_rate: Number(field('withholding')),
+    lines: (item.document?.invoiceLines ?? []).map((line, index) =>
+      patchLine(
+        line,
+        columns.map((column) => asText(column[index]).trim()),
+      ),
+    ),
+  };
+}
+
+function patchLine(line: DocumentLine, fields: readonly string[]): PatchLine {
+  const [description = '', itemCode = '', quantity = '', unitPrice = '', tax = ''] = fields;
+  const [taxType = '', subType = '', taxRate] = tax.split(':');
+  return {
+    description,
+    itemCode,
+    quantity: typedFigure(quantity),
+    unitPrice: typedFigure(unitPrice),
+    taxType,
+    subType,
+    taxRate: Number(taxRate) || 0,
+    unitType: line.unitType,
+    discount: line.discount,
+  };
+}
+
+function choiceField(choices: readonly Choice[], chosen: Choice): ChoiceField {
+  const known = choices.some(({ value }) => value === chosen.value);
+  return { chosen: chosen.value, choices: known ? choices : [...choices, chosen] };
+}
+
+function taxOf({ taxableItems = [] }: DocumentLine): Choice {
+  const tax = taxableItems.find((item) => !isWithholding(item));
+  if (!tax) return NO_TAX;
+  const { taxType, subType = '', rate } = tax;
+  const name = taxType === 'T1' ? 'ق.م.ض' : taxType;
+  return { value: `${taxType}:${subType}:${rate}`, text: `${name} ${rate}%` };
+}
+
+function isWithholding({ taxType }: TaxableItem): boolean {
+  return taxType === WITHHOLDING_TAX;
+}

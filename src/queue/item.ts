@@ -1,0 +1,49 @@
+import { NOTHING } from './amounts';
+import type { QueueItem, QueueStatus } from './records';
+import type { LocalRecord } from './status';
+
+/** What an invoice is called and what the owner can do with it. */
+
+const SELECTABLE: readonly (QueueStatus | undefined)[] = ['queued_review', 'failed', 'invalid', 'approved'];
+const SETTLED: readonly (QueueStatus | undefined)[] = [
+  'submitted',
+  'valid',
+  'signing',
+  'posting',
+  'cancelled',
+];
+
+/** Newest first. */
+export function sortItems(items: Record<string, QueueItem>): QueueItem[] {
+  const seqOf = (item: QueueItem) => Number(item.seq) || 0;
+  return Object.values(items).sort((a, b) => seqOf(b) - seqOf(a));
+}
+
+export function buyerName(item: QueueItem): string {
+  return item.buyer_name || item.buyer_masked || NOTHING;
+}
+
+export function canRetry({ status, problems = [] }: QueueItem): boolean {
+  return (status === 'failed' || status === 'invalid') && problems.length === 0;
+}
+
+export function canSelect(item: QueueItem): boolean {
+  return SELECTABLE.includes(item.status);
+}
+
+/** New and without a problem: the invoices that "select all new" takes. */
+export function isReadyForReview({ status, problems = [] }: QueueItem): boolean {
+  return status === 'queued_review' && problems.length === 0;
+}
+
+/** Only an invoice whose document is on this device can be corrected here. */
+export function canEdit(item: QueueItem): boolean {
+  return Boolean(item.document?.invoiceLines?.length) && !SETTLED.includes(item.status);
+}
+
+/** The portal's id of an invoice that the portal holds as valid and can cancel; else empty. */
+export function cancellableUuid(item: QueueItem, local?: LocalRecord): string {
+  const isValid = item.status === 'valid' || item.eta_status?.toLowerCase() === 'valid';
+  if (!isValid || item.status === 'cancelled') return '';
+  return item.eta_uuid || item.uuid || local?.uuid || '';
+}

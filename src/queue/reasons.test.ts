@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { failReason, reasonsOf, refusalText } from './reasons';
+import type { QueueStatus } from './records';
+import { statusOf } from './status';
+
+test.each<[QueueStatus, string, string]>([
+  ['failed', '"PORTAL_VALIDATION: {}"', 'البوابة رفضت شكل البيانات'],
+  ['failed', ` ' VERIFY_FAILED`, 'مقدرناش نتأكد من بيانات التوقيع'],
+  ['failed', 'the portal said PORTAL_VALIDATION', 'الإدخال فشل'],
+  ['invalid', 'ITIDA 4043', 'التوقيع اترفض من البوابة'],
+  ['invalid', 'ITIDA Signature Validator', 'التوقيع اترفض من البوابة'],
+  ['invalid', 'order 14043', 'البوابة رفضت الفاتورة بعد الإدخال'],
+  ['approved', 'PORTAL_VALIDATION', ''],
+])('%s with the text %o', (status, error_text, reason) => {
+  expect(failReason({ id: '1', status, error_text })).toBe(reason);
+});
+
+test.each([
+  ['BUYER_ID_REQUIRED_OVER_THRESHOLD', 'رقم المشتري مطلوب للمبلغ ده'],
+  ['PORTAL_DUPLICATE', 'موجودة على البوابة مرتين، امسح التانية.'],
+])('an approved invoice that the run passed over tells why: %s', (problem, text) => {
+  const item = { id: '1', status: 'approved' } as const;
+  expect(reasonsOf(item, statusOf(item, { problem }), { problem })).toEqual([{ text, tone: 'bad' }]);
+});
+
+const refused = (...errors: (string | undefined)[]) => errors.map((error) => ({ id: '1', ok: false, error }));
+
+test.each([
+  ['nothing when some were approved', { ok: true, done: 1, results: refused('HAS_PROBLEMS') }, ''],
+  ['nothing when the request itself failed', { ok: false, error: 'NOT_LINKED' }, ''],
+  ['that none was taken', { ok: true, done: 0, results: [] }, 'السيرفر مقبلش الطلب.'],
+  [
+    'each reason once, in the order met',
+    { ok: true, done: 0, results: refused('HAS_PROBLEMS', 'NEW_CODE', 'HAS_PROBLEMS', undefined) },
+    'الفاتورة فيها مشكلة لازم تتصلح الأول (HAS_PROBLEMS) — السيرفر رفض: NEW_CODE',
+  ],
+] as const)('an approval says %s', (_what, answer, text) => {
+  expect(refusalText(answer)).toBe(text);
+});

@@ -1,0 +1,92 @@
+import { problemText } from '../connect/problem-texts';
+import type { ItemCodesState } from '../item-codes/records';
+import type { Failure } from '../shared/messages';
+import type { Tone } from '../shared/tone';
+import { missingCodeText, needsMapText } from './item-codes';
+import type { ApproveReply } from './messages';
+import type { QueueItem } from './records';
+import { ITEM_CODE_MISSING, ITEM_CODE_UNMAPPED, type LocalRecord, type QueueStatusLabel } from './status';
+
+/** Why an invoice stands where it stands, in the owner's words. */
+
+const REFUSALS: Record<string, string> = {
+  HAS_PROBLEMS: 'الفاتورة فيها مشكلة لازم تتصلح الأول',
+  INVALID_ITEM_STATE: 'حالة الفاتورة على السيرفر اتغيرت، حدّث الجدول',
+  ITEM_NOT_FOUND: 'الفاتورة مش موجودة على السيرفر',
+  RECEIPT_CHAINED: 'الإيصال ده جزء من سلسلة إيصالات ومينفعش يتلغي',
+};
+
+const LOCAL_NOTES: Record<string, string> = {
+  LEGACY_READY_FOR_SIGN: 'فاتورة من المسار القديم: اعتمدها تاني.',
+  BEFORE_INVOICE_START: 'قبل تاريخ بداية الفوترة، مش هتتدخل.',
+  PORTAL_DUPLICATE: 'موجودة على البوابة مرتين، امسح التانية.',
+  SERVER_STATE_MISMATCH: 'على البوابة والسيرفر مش شايفها.',
+  NEEDS_ATTENTION: 'اتبعتت ومش ظاهرة على البوابة.',
+  REPORT_REFUSED: 'اتدخلت البوابة والسيرفر رفض تسجيلها.',
+};
+
+/** How the runner's own text of a failed entry begins. */
+const FAILURES: readonly [beginning: string, reason: string][] = [
+  ['PORTAL_VALIDATION', 'البوابة رفضت شكل البيانات'],
+  ['VERIFY_FAILED', 'مقدرناش نتأكد من بيانات التوقيع'],
+  ['DRAFT_EXISTS_IN_PORTAL', 'فيه مسودة بنفس الرقم على البوابة، امسحها الأول'],
+];
+
+/** The validator's name, or its number standing alone. */
+const SIGNATURE_REFUSED = /signature validator|(?<!\d)4043(?!\d)/i;
+
+export { problemText as problemLabel } from '../connect/problem-texts';
+
+export interface Reason {
+  text: string;
+  tone: Tone;
+}
+
+/** What stands under an invoice's status, most telling first. */
+export function reasonsOf(
+  item: QueueItem,
+  label: QueueStatusLabel,
+  local?: LocalRecord,
+  itemCodes?: ItemCodesState,
+): Reason[] {
+  const { problems = [] } = item;
+  const needsMap = label.key === 'needs-map';
+  const told = problems.filter(
+    (code) => code !== ITEM_CODE_MISSING && !(needsMap && code === ITEM_CODE_UNMAPPED),
+  );
+  const reasons: [shows: boolean, text: string, tone: Tone][] = [
+    [label.key === 'sent', 'قيد المراجعة بالبوابة (Submitted) — بنتابعها تلقائياً', 'muted'],
+    [told.length > 0, told.map(problemText).join('، '), 'bad'],
+    [problems.includes(ITEM_CODE_MISSING), missingCodeText(itemCodes), 'bad'],
+    [needsMap, needsMapText(item), 'wait'],
+    [label.key === 'problem', failReason(item), 'bad'],
+    [true, localNote(item, local), 'bad'],
+  ];
+  return reasons.filter(([shows, text]) => shows && text).map(([, text, tone]) => ({ text, tone }));
+}
+
+function localNote({ legacy }: QueueItem, { problem = '' }: LocalRecord = {}): string {
+  return LOCAL_NOTES[problem] ?? (legacy ? LOCAL_NOTES.LEGACY_READY_FOR_SIGN! : problemText(problem));
+}
+
+/** The raw error text is for no owner's eyes: it only decides which sentence is shown. */
+export function failReason(item?: QueueItem): string {
+  const error = item?.error_text ?? '';
+  if (item?.status === 'invalid')
+    return SIGNATURE_REFUSED.test(error) ? 'التوقيع اترفض من البوابة' : 'البوابة رفضت الفاتورة بعد الإدخال';
+  if (item?.status !== 'failed') return '';
+  // The account server keeps the runner's text inside quote marks.
+  const text = error.replace(/^[\s'"«“”‘’]+/, '');
+  return FAILURES.find(([beginning]) => text.startsWith(beginning))?.[1] ?? 'الإدخال فشل';
+}
+
+/** Why an approval changed nothing; empty when it changed something or failed as a whole. */
+export function refusalText(answer?: ApproveReply | Failure): string {
+  if (!answer?.ok || answer.done !== 0) return '';
+  const codes = new Set(answer.results.filter(({ ok }) => !ok).map(({ error }) => error ?? ''));
+  codes.delete('');
+  if (codes.size === 0) return 'السيرفر مقبلش الطلب.';
+  return [...codes]
+    .map((code) => (REFUSALS[code] ? `${REFUSALS[code]} (${code})` : `السيرفر رفض: ${code}`))
+    .join(' — ');
+}

@@ -1,0 +1,99 @@
+import type { SubmittedRecord } from '../runner/records';
+import type { Tone } from '../shared/tone';
+import type { QueueItem, QueueStatus, SkipEntry } from './records';
+
+export const ITEM_CODE_UNMAPPED = 'ITEM_CODE_UNMAPPED';
+export const ITEM_CODE_MISSING = 'ITEM_CODE_MISSING';
+/** Sent to the tax authority, not approved yet. */
+export const ITEM_CODE_PENDING_APPROVAL = 'ITEM_CODE_PENDING_APPROVAL';
+
+const LABELS = {
+  new: { text: 'جديدة', tone: 'muted' },
+  approved: { text: 'معتمدة', tone: 'ready' },
+  entering: { text: 'جاري الإدخال', tone: 'wait' },
+  'needs-map': { text: 'محتاج ربط كود صنف', tone: 'wait' },
+  problem: { text: 'فيها مشكلة', tone: 'bad' },
+  sent: { text: 'اتبعتت', tone: 'ready' },
+  valid: { text: 'سليمة', tone: 'ok' },
+  cancelled: { text: 'ملغية على البوابة', tone: 'muted' },
+  rejected: { text: 'مرفوضة', tone: 'muted' },
+} as const satisfies Record<string, { text: string; tone: Tone }>;
+
+export type StatusKey = keyof typeof LABELS;
+
+export interface QueueStatusLabel {
+  key: StatusKey;
+  text: string;
+  tone: Tone;
+}
+
+/** What this device knows of an invoice beside the queue's own word. */
+export type LocalRecord = Partial<SubmittedRecord>;
+
+const BY_STATUS: Partial<Record<QueueStatus, StatusKey>> = {
+  queued_review: 'new',
+  approved: 'approved',
+  signing: 'entering',
+  submitted: 'sent',
+  valid: 'valid',
+  cancelled: 'cancelled',
+  rejected: 'rejected',
+  failed: 'problem',
+  invalid: 'problem',
+};
+
+export function statusOf(item: QueueItem, local?: LocalRecord): QueueStatusLabel {
+  const key = statusKeyOf(item, local);
+  return { key, ...LABELS[key] };
+}
+
+function statusKeyOf({ status, legacy, problems = [] }: QueueItem, local: LocalRecord = {}): StatusKey {
+  if (local.problem) return 'problem';
+  if (legacy) return 'new';
+  if (problems.includes(ITEM_CODE_UNMAPPED)) return 'needs-map';
+  if (problems.length) return 'problem';
+  const judged = status === 'valid' || status === 'invalid';
+  if (!judged && (local.state === 'posting' || local.state === 'unknown')) return 'entering';
+  if (status === 'submitted' && local.final === 'valid') return 'valid';
+  if (status === 'submitted' && local.final === 'invalid') return 'problem';
+  return (status && BY_STATUS[status]) ?? 'new';
+}
+
+/** An approved invoice that the server did not hand out counts as a problem of this device. */
+export function localRecordOf(
+  item: QueueItem,
+  submitted: Record<string, SubmittedRecord>,
+  skipped: Record<string, SkipEntry>,
+): LocalRecord | undefined {
+  const entered = submitted[item.internal_id ?? ''];
+  if (entered) return entered;
+  const skip = skipped[item.id];
+  return skip && (skip.code === 'BEFORE_INVOICE_START' || !item.legacy) ? { problem: skip.code } : undefined;
+}
+
+export const FILTERS = [
+  { key: 'all', text: 'الكل' },
+  { key: 'waiting', text: 'بانتظار التوقيع' },
+  { key: 'map', text: 'محتاج ربط' },
+  { key: 'done', text: 'تم التوقيع' },
+  { key: 'failed', text: 'فشل' },
+] as const;
+
+export type FilterKey = (typeof FILTERS)[number]['key'];
+
+const FILTER_BY_STATUS: Record<StatusKey, FilterKey | ''> = {
+  new: 'waiting',
+  approved: 'waiting',
+  entering: 'waiting',
+  'needs-map': 'map',
+  problem: 'failed',
+  sent: 'done',
+  valid: 'done',
+  cancelled: '',
+  rejected: '',
+};
+
+/** Empty for an invoice that only the whole list shows. */
+export function filterOf(label: QueueStatusLabel): FilterKey | '' {
+  return FILTER_BY_STATUS[label.key];
+}

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { cancellableUuid, canEdit, canRetry, canSelect } from './item';
+import type { QueueItem } from './records';
+import { queueTable } from './table';
+
+function stored(...items: Partial<QueueItem>[]) {
+  const entries = items.map((item, index) => [`id${index}`, { id: `id${index}`, ...item }]);
+  return { quorvalen_q_items: Object.fromEntries(entries) };
+}
+
+test('the newest 200 are shown and counted, newest first; one without a number comes last', () => {
+  const records = stored(
+    ...Array.from({ length: 250 }, (_, seq) => ({ seq, status: 'valid' as const })),
+    { status: 'failed' },
+    { seq: 900, status: 'rejected' },
+  );
+  const { rows, counts } = queueTable(records, 'done');
+  expect(counts).toEqual({ all: 200, waiting: 0, map: 0, done: 199, failed: 0 });
+  expect(rows).toHaveLength(199);
+  expect(rows[0]?.item.seq).toBe(249);
+});
+
+const document = { invoiceLines: [{}] } as never;
+
+test.each<[Partial<QueueItem>, string]>([
+  [{ status: 'queued_review', document }, 'select edit'],
+  [{ status: 'queued_review' }, 'select'],
+  [{ status: 'approved', document }, 'select edit'],
+  [{ status: 'failed', document }, 'select edit retry'],
+  [{ status: 'invalid', problems: ['DATE_TOO_OLD'], document }, 'select edit'],
+  [{ status: 'signing', document }, ''],
+  [{ status: 'posting', document }, ''],
+  [{ status: 'valid', eta_uuid: 'U', document }, 'cancel'],
+  [{ status: 'valid' }, ''],
+  [{ status: 'submitted', eta_status: 'Valid', uuid: 'U' }, 'cancel'],
+  [{ status: 'cancelled', eta_status: 'Valid', uuid: 'U' }, ''],
+])('%o offers "%s"', (fields, offers) => {
+  const item = { id: '1', ...fields };
+  const rules = { select: canSelect, edit: canEdit, retry: canRetry, cancel: cancellableUuid };
+  const offered = Object.entries(rules).filter(([, holds]) => holds(item));
+  expect(offered.map(([name]) => name).join(' ')).toBe(offers);
+});

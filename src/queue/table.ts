@@ -1,0 +1,68 @@
+import { KEY_ITEM_CODES } from '../item-codes/records';
+import { KEY_RUN, KEY_SUBMITTED } from '../runner/records';
+import type { Stored } from '../shared/storage';
+import { cancellableUuid, sortItems } from './item';
+import { type Reason, reasonsOf } from './reasons';
+import {
+  KEY_MODE,
+  KEY_Q_APPROVE_WAIT,
+  KEY_Q_ITEMS,
+  KEY_Q_SKIPPED,
+  KEY_Q_SYNC,
+  type QueueItem,
+} from './records';
+import { type FilterKey, filterOf, localRecordOf, type QueueStatusLabel, statusOf } from './status';
+
+/** Everything that the queue view is painted from. */
+export const QUEUE_KEYS = [
+  KEY_Q_ITEMS,
+  KEY_SUBMITTED,
+  KEY_Q_SKIPPED,
+  KEY_RUN,
+  KEY_MODE,
+  KEY_Q_SYNC,
+  KEY_ITEM_CODES,
+  KEY_Q_APPROVE_WAIT,
+] as const;
+
+export type QueueRecords = Stored<(typeof QUEUE_KEYS)[number]>;
+
+/** The table shows and counts the newest invoices only. */
+export const SHOW_MAX = 200;
+
+export interface QueueRow {
+  item: QueueItem;
+  label: QueueStatusLabel;
+  reasons: Reason[];
+  /** The portal's id while the portal can cancel the invoice; else empty. */
+  cancellable: string;
+}
+
+export interface QueueTable {
+  /** Those that the filter lets through, newest first. */
+  rows: QueueRow[];
+  counts: Record<FilterKey, number>;
+}
+
+export function itemsOf(records: QueueRecords): Record<string, QueueItem> {
+  return records[KEY_Q_ITEMS] ?? {};
+}
+
+export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable {
+  const submitted = records[KEY_SUBMITTED] ?? {};
+  const skipped = records[KEY_Q_SKIPPED] ?? {};
+  const itemCodes = records[KEY_ITEM_CODES];
+  const counts: QueueTable['counts'] = { all: 0, waiting: 0, map: 0, done: 0, failed: 0 };
+  const rows: QueueRow[] = [];
+  for (const item of sortItems(itemsOf(records)).slice(0, SHOW_MAX)) {
+    const local = localRecordOf(item, submitted, skipped);
+    const label = statusOf(item, local);
+    const own = filterOf(label);
+    counts.all += 1;
+    if (own) counts[own] += 1;
+    if (filter !== 'all' && filter !== own) continue;
+    const reasons = reasonsOf(item, label, local, itemCodes);
+    rows.push({ item, label, reasons, cancellable: cancellableUuid(item, local) });
+  }
+  return { rows, counts };
+}

@@ -1,0 +1,185 @@
+import { keyed } from 'lit-html/directives/keyed.js';
+import type { InvoicePatch } from '../../localfirst/messages';
+import { TYPED_FIGURE, TYPED_FIGURE_ABOVE_0 } from '../../shared/typed-figure';
+import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
+import { field, noteLine } from '../../shared/view/field';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { errorText, send } from '../../shared/view/send';
+import { announce } from '../../shared/view/status-line';
+import {
+  BUYER_TYPES,
+  type Choice,
+  DOCUMENT_KINDS,
+  type EditForm,
+  type EditLine,
+  editForm,
+  editPatch,
+} from '../edit-form';
+import type { QueueItem } from '../records';
+import './edit-dialog.css';
+
+const DIALOG = 'inv-edit-modal';
+const FORM = 'inv-edit-form';
+
+export interface EditDialog {
+  template(): TemplateResult | typeof nothing;
+  open(item: QueueItem): void;
+}
+
+interface Editing {
+  item: QueueItem;
+  form: EditForm;
+  saving: boolean;
+  error: string;
+}
+
+/**
+ * Corrects an invoice before it is approved. Saving changes nothing that the owner left alone.
+ * `stored` answers the invoice as it is now.
+ */
+export function createEditDialog(
+  paint: () => void,
+  stored: (id: string) => QueueItem | undefined,
+): EditDialog {
+  let editing: Editing | null = null;
+
+  const save = async (event: SubmitEvent) => {
+    event.preventDefault();
+    const opened = editing;
+    if (!opened || opened.saving) return;
+    const { item } = opened;
+    const element = event.currentTarget as HTMLFormElement;
+    const patch = editPatch(item, new FormData(element));
+    opened.saving = true;
+    paint();
+    opened.error = isSameDocument(item, stored(item.id))
+      ? await problemOfSaving(item.id, patch)
+      : 'الفاتورة اتغيرت من ساعة ما فتحتها. اقفل التعديل وافتحه تاني.';
+    opened.saving = false;
+    paint();
+    // By now the owner may have closed the dialog, or opened it for another invoice.
+    const isInSight = element.checkVisibility();
+    if (isInSight && !opened.error) closeDialog(DIALOG);
+    if (!isInSight && opened.error) announce(opened.error, 'bad');
+  };
+
+  return {
+    template: () =>
+      editing
+        ? dialog({
+            id: DIALOG,
+            shape: 'wide',
+            title: html`<span id="inv-edit-title">تعديل الفاتورة <bdi>${editing.item.internal_id}</bdi> قبل الاعتماد</span>`,
+            // Each opening starts from the invoice, not from what was typed the last time.
+            body: html`${keyed(editing, form(editing.form, save))}`,
+            actions: html`${noteLine({ id: 'inv-edit-err', text: editing.error, tone: 'bad' })}
+              <button type="button" id="inv-edit-cancel" @click=${() => closeDialog(DIALOG)}>إلغاء</button>
+              <button form=${FORM} class="primary" ?disabled=${editing.saving}>حفظ التعديلات على الفاتورة</button>`,
+          })
+        : nothing,
+    open(item) {
+      editing = { item, form: editForm(item), saving: false, error: '' };
+      paint();
+      openDialog(DIALOG);
+    },
+  };
+}
+
+/** The patch holds the whole invoice: what another page or the worker changed meanwhile would be undone. */
+function isSameDocument(opened: QueueItem, stored: QueueItem | undefined): boolean {
+  return JSON.stringify(opened.document) === JSON.stringify(stored?.document);
+}
+
+async function problemOfSaving(id: string, patch: InvoicePatch): Promise<string> {
+  const answer = await send('local-invoice-edit', { id, patch });
+  return answer?.ok ? '' : `تعذّر حفظ التعديل (${errorText(answer)}).`;
+}
+
+function form(values: EditForm, save: (event: SubmitEvent) => unknown): TemplateResult {
+  return html`<form id=${FORM} class="edit-form" @submit=${save}>
+    <div class="edit-fields">
+      ${choice('inv-edit-dockind', 'نوع المستند', 'docKind', DOCUMENT_KINDS, values.docKind)}
+      ${choice('inv-edit-btype', 'نوع المشتري', 'buyerType', BUYER_TYPES, values.buyerType)}
+      ${choice('inv-edit-wht', 'نسبة خصم المنبع (T4)', 'withholding', values.withholding.choices, values.withholding.chosen)}
+      ${text('inv-edit-bname', 'اسم المشتري', 'buyerName', values.buyerName)}
+      ${field({
+        id: 'inv-edit-bid',
+        label: 'الرقم الضريبي (9) أو القومي (14)',
+        control: html`<input
+          id="inv-edit-bid"
+          name="buyerId"
+          dir="ltr"
+          autocomplete="off"
+          placeholder="9 أرقام للشركة أو 14 للفرد"
+          value=${values.buyerId}
+        />`,
+      })}
+    </div>
+    <div id="inv-edit-lines">${values.lines.map(lineFields)}</div>
+  </form>`;
+}
+
+function lineFields(
+  { description, itemCode, quantity, unitPrice, tax }: EditLine,
+  index: number,
+): TemplateResult {
+  const id = (name: string) => `inv-edit-${name}-${index}`;
+  return html`<fieldset>
+    <legend>بند #${index + 1}</legend>
+    ${text(id('description'), 'الوصف', 'description', description)}
+    ${field({
+      id: id('code'),
+      label: 'كود الصنف (EGS / GS1)',
+      control: html`<input id=${id('code')} name="itemCode" dir="ltr" autocomplete="off" value=${itemCode} />`,
+    })}
+    ${figure(id('quantity'), 'الكمية', 'quantity', quantity, TYPED_FIGURE_ABOVE_0)}
+    ${figure(id('price'), 'سعر الوحدة (جم)', 'unitPrice', unitPrice)}
+    ${choice(id('tax'), 'الضريبة', 'tax', tax.choices, tax.chosen)}
+  </fieldset>`;
+}
+
+function text(id: string, label: string, name: string, value: string): TemplateResult {
+  return field({
+    id,
+    label,
+    control: html`<input id=${id} name=${name} autocomplete="off" value=${value} />`,
+  });
+}
+
+/** Never empty: no figure is made up for one that the owner took out. */
+function figure(id: string, label: string, name: string, value: number, pattern = TYPED_FIGURE) {
+  return field({
+    id,
+    label,
+    control: html`<input
+      id=${id}
+      name=${name}
+      inputmode="decimal"
+      pattern=${pattern}
+      title="رقم زي 1250.75، من غير فواصل"
+      required
+      dir="ltr"
+      autocomplete="off"
+      value=${value}
+    />`,
+  });
+}
+
+function choice(
+  id: string,
+  label: string,
+  name: string,
+  choices: readonly Choice[],
+  chosen: string,
+): TemplateResult {
+  return field({
+    id,
+    label,
+    control: html`<select id=${id} name=${name}>
+      ${choices.map(
+        (option) =>
+          html`<option value=${option.value} ?selected=${option.value === chosen}>${option.text}</option>`,
+      )}
+    </select>`,
+  });
+}

@@ -1,0 +1,33 @@
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { detailView, type Fact } from '../detail-view';
+import type { QueueItem } from '../records';
+
+export function invoiceDetail(item: QueueItem): TemplateResult {
+  const { facts, lines, totals, missing } = detailView(item);
+  return html`<div class="invoice-detail">
+    ${factList(facts)}
+    ${missing ? html`<p class="note">تفاصيل الفاتورة بتظهر بعد أول تحديث للجدول.</p>` : nothing}
+    ${
+      lines.length
+        ? html`<ol>
+            ${lines.map(
+              ({ title, code, facts: amounts }) => html`<li>
+                <p>${title}${code ? html` <bdi class="line-code">${code}</bdi>` : nothing}</p>
+                ${factList(amounts)}
+              </li>`,
+            )}
+          </ol>`
+        : nothing
+    }
+    ${totals.length ? html`<div class="invoice-totals">${factList(totals)}</div>` : nothing}
+  </div>`;
+}
+
+function factList(facts: readonly Fact[]): TemplateResult {
+  return html`<dl class="facts">
+    ${facts.map(
+      ({ label, value, mono }) =>
+        html`<div><dt>${label}</dt><dd>${mono ? html`<bdi dir="ltr">${value}</bdi>` : value}</dd></div>`,
+    )}
+  </dl>`;
+}

@@ -1,0 +1,133 @@
+import { repeat } from 'lit-html/directives/repeat.js';
+import { demoLink } from '../../app/view/links';
+import { open } from '../../app/view/router';
+import { TAX_PORTAL } from '../../shared/settings';
+import type { Tone } from '../../shared/tone';
+import { cardHead } from '../../shared/view/card';
+import { emptyState } from '../../shared/view/empty-state';
+import { icon } from '../../shared/view/icon';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { segments } from '../../shared/view/segments';
+import { send } from '../../shared/view/send';
+import { syncText, waitNotice } from '../notices';
+import { KEY_MODE, KEY_Q_APPROVE_WAIT, KEY_Q_SYNC } from '../records';
+import { FILTERS, type FilterKey } from '../status';
+import { type QueueTable, queueTable } from '../table';
+import type { QueueControl } from './queue-control';
+import { COLUMNS, queueRow, type RowActions } from './queue-row';
+import './queue.css';
+import './queue-table.css';
+
+/** Invoices that go nowhere without the owner show at a glance. */
+const CALLS: Partial<Record<FilterKey, Tone>> = { map: 'wait', failed: 'bad' };
+
+/** The card's own frame; `notes` stands between its controls and its table. */
+export function queueCard(queue: QueueControl, actions: RowActions, notes: TemplateResult): TemplateResult {
+  const table = queueTable(queue.records, queue.filter);
+  const isEmpty = table.counts.all === 0;
+  const synced = syncText(queue.records[KEY_Q_SYNC]);
+  return html`${cardHead({
+    title: 'فواتير بانتظار التوقيع',
+    note: html`من نظامك، بتتحدّث كل 5 دقايق<span id="queue-sync">${synced && ` · ${synced}`}</span>`,
+    actions: html`
+        <button type="button" id="cx-open-codes-queue" class="quiet" @click=${() => open('codes')}>أكواد الأصناف و GPC</button>
+        <button type="button" id="cx-open-queue" @click=${() => open()}>${icon('link')}ربط الأنظمة</button>
+        <button type="button" id="q-refresh" class="only-icon" aria-label="تحديث" title="تحديث" @click=${refresh}>
+          ${icon('refresh')}
+        </button>`,
+  })}
+    ${isEmpty ? nothing : controls(queue, table)}
+    ${message(queue)}
+    ${notes}
+    ${isEmpty ? empty : invoices(queue, table, actions)}`;
+}
+
+async function refresh({ currentTarget }: MouseEvent): Promise<void> {
+  const button = currentTarget as HTMLElement;
+  button.ariaBusy = 'true';
+  await send('q-sync');
+  button.ariaBusy = 'false';
+}
+
+function controls(queue: QueueControl, { rows, counts }: QueueTable): TemplateResult {
+  const chips = FILTERS.map((filter) => {
+    const count = counts[filter.key];
+    return { ...filter, count, tone: count ? CALLS[filter.key] : undefined };
+  });
+  const fresh = rows.filter(({ label }) => label.key === 'new').length;
+  const { busy, retryable } = queue;
+  return html`<div class="queue-bar">
+    <div id="q-filters">${segments('تصفية الفواتير', chips, queue.filter, (key) => queue.show(key))}</div>
+    <div id="queue-bulk" class="row">
+      <span id="queue-count">جديدة: ${fresh} من ${rows.length}</span>
+      ${
+        retryable.length
+          ? html`<button type="button" id="q-retry-all" ?disabled=${busy} @click=${() => queue.retry(retryable)}>حاول تاني للكل</button>`
+          : nothing
+      }
+      ${
+        queue.records[KEY_MODE] === 'auto'
+          ? html`<span id="queue-auto-note">الوضع تلقائي: الفواتير الجديدة بتتعتمد لوحدها.</span>`
+          : reviewActions(queue)
+      }
+    </div>
+  </div>`;
+}
+
+function reviewActions(queue: QueueControl): TemplateResult {
+  const { length } = queue.ticked;
+  const off = queue.busy || length === 0;
+  return html`<button type="button" id="q-all" class="quiet" @click=${() => queue.tickAllNew()}>اختيار كل الجديدة</button>
+    <button type="button" id="q-reject" ?disabled=${off} @click=${() => queue.reject()}>رفض المختار</button>
+    <button type="button" id="q-approve" class="primary" ?disabled=${off} @click=${() => queue.approve()}>
+      اعتماد المختار${length ? ` (${length})` : nothing}
+    </button>`;
+}
+
+/** What the last action came to stands before the reason why automatic approval waits. */
+function message(queue: QueueControl): TemplateResult {
+  const notice = waitNotice(queue.records[KEY_Q_APPROVE_WAIT]);
+  const { text, tone } = queue.outcome ?? { text: notice, tone: 'wait' };
+  return html`<p id="queue-msg" class="note" data-tone=${tone}>${text}</p>`;
+}
+
+function invoices(queue: QueueControl, { rows }: QueueTable, actions: RowActions): TemplateResult {
+  const selecting = queue.records[KEY_MODE] !== 'auto';
+  return html`<div id="queue-table-wrap" class="table-scroll">
+    <table class="queue-table">
+      <thead>
+        <tr>
+          <th><span class="sr-only">اختيار</span></th>
+          <th>رقم الفاتورة</th>
+          <th>العميل</th>
+          <th>الإجمالي</th>
+          <th>التاريخ</th>
+          <th>الحالة</th>
+          <th><span class="sr-only">إجراءات</span></th>
+        </tr>
+      </thead>
+      <tbody id="queue-body">
+        ${
+          rows.length
+            ? repeat(
+                rows,
+                ({ item }) => item.id,
+                (row) => queueRow(row, queue, actions, selecting),
+              )
+            : html`<tr><td class="none" colspan=${COLUMNS}>مفيش فواتير في التصفية دي.</td></tr>`
+        }
+      </tbody>
+    </table>
+  </div>`;
+}
+
+const empty = html`<div id="queue-empty">
+  ${emptyState({
+    icon: 'invoice',
+    title: 'مفيش فواتير جديدة دلوقتي',
+    text: 'أي فاتورة جديدة من نظامك بتظهر هنا لوحدها وبييجي لك تنبيه. إنت بس سجّل دخول بوابة الضرايب، والباقي علينا.',
+    actions: html`<a class="button primary" href=${TAX_PORTAL.origin} target="_blank" rel="noopener">فتح بوابة الفاتورة الإلكترونية</a>
+      <button type="button" id="cx-open-empty" @click=${() => open('systems')}>ربط الأنظمة أو رفع Excel</button>
+      ${demoLink()}`,
+  })}
+</div>`;

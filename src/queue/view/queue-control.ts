@@ -1,0 +1,155 @@
+import { quietly } from '../../shared/quietly';
+import { fieldsOf } from '../../shared/records';
+import { localArea, storageSet } from '../../shared/storage';
+import { keepFocus } from '../../shared/view/keep-focus';
+import { send } from '../../shared/view/send';
+import { announce } from '../../shared/view/status-line';
+import { canRetry, canSelect, isReadyForReview } from '../item';
+import { type Reason, refusalText } from '../reasons';
+import type { FilterKey } from '../status';
+import { itemsOf, type QueueRecords } from '../table';
+
+/** The chip that the owner pressed last. */
+export const KEY_Q_FILTER = 'quorvalen_q_filter';
+
+declare module '../../shared/storage' {
+  interface StoredRecords {
+    [KEY_Q_FILTER]: FilterKey;
+  }
+}
+
+const CANCEL_REASON = 'إلغاء بطلب المستخدم';
+
+/** What the owner has in hand in the queue view, and what he does with it. */
+export class QueueControl {
+  records: QueueRecords = {};
+  filter: FilterKey = 'all';
+  /** The invoice whose cancellation on the portal waits for its second press. */
+  cancelling = '';
+  /** One action at a time. */
+  busy: boolean = false;
+  /** What the last action came to. */
+  outcome: Reason | null = null;
+  private readonly selected = new Set<string>();
+  private readonly open = new Set<string>();
+
+  constructor(private readonly paint: () => void) {}
+
+  /** An invoice that moved on since it was ticked is left alone, also when it comes back. */
+  take(records: QueueRecords): void {
+    this.records = records;
+    const items = itemsOf(records);
+    for (const id of this.selected) if (!items[id] || !canSelect(items[id])) this.selected.delete(id);
+  }
+
+  get items() {
+    return Object.values(itemsOf(this.records));
+  }
+
+  get ticked(): string[] {
+    return [...this.selected];
+  }
+
+  get retryable(): string[] {
+    return this.items.filter(canRetry).map(({ id }) => id);
+  }
+
+  isTicked(id: string): boolean {
+    return this.selected.has(id);
+  }
+
+  isOpen(id: string): boolean {
+    return this.open.has(id);
+  }
+
+  show(filter: FilterKey): void {
+    this.filter = filter;
+    this.paint();
+    quietly(() => storageSet(localArea(), { [KEY_Q_FILTER]: filter }));
+  }
+
+  tick(id: string): void {
+    toggle(this.selected, id);
+    this.paint();
+  }
+
+  tickAllNew(): void {
+    for (const { id } of this.items.filter(isReadyForReview)) this.selected.add(id);
+    this.paint();
+  }
+
+  toggleDetail(id: string): void {
+    toggle(this.open, id);
+    this.paint();
+  }
+
+  askToCancel(id: string): void {
+    this.cancelling = this.cancelling === id ? '' : id;
+    this.paint();
+  }
+
+  approve(): Promise<void> {
+    return this.judge('q-approve');
+  }
+
+  reject(): Promise<void> {
+    return this.judge('q-reject');
+  }
+
+  async retry(ids: readonly string[]): Promise<void> {
+    if (!ids.length) return;
+    await this.act(async () => {
+      const answer = await send('q-approve', { ids });
+      return answer?.ok ? bad(refusalText(answer)) : bad('مقدرناش نحاول تاني دلوقتي. جرّب بعد شوية.');
+    });
+  }
+
+  async cancel(id: string, uuid: string, reason: string): Promise<void> {
+    await this.act(async () => {
+      this.cancelling = '';
+      const answer = await send('q-cancel', { id, uuid, confirmed: true, reason: reason || CANCEL_REASON });
+      // The portal's word counts: the queue catches up by itself.
+      const cancelled = answer?.ok || fieldsOf(answer).portalCancelled === true;
+      return cancelled
+        ? { text: 'اتلغت الفاتورة على بوابة الضرايب.', tone: 'ok' }
+        : bad('مقدرناش نلغي الفاتورة على البوابة دلوقتي.');
+    });
+  }
+
+  private async judge(type: 'q-approve' | 'q-reject'): Promise<void> {
+    const ids = this.ticked;
+    if (!ids.length) return;
+    await this.act(async () => {
+      const answer = await send(type, { ids });
+      // What the owner ticked meanwhile stays.
+      for (const id of ids) this.selected.delete(id);
+      if (!answer?.ok) return bad('مقدرناش ننفّذ الطلب دلوقتي. جرّب تاني بعد شوية.');
+      return type === 'q-approve' ? bad(refusalText(answer)) : null;
+    });
+  }
+
+  private async act(action: () => Promise<Reason | null>): Promise<void> {
+    if (this.busy) return;
+    this.busy = true;
+    const pressed = document.activeElement;
+    const invoice = pressed?.closest('tr');
+    const outcome = action();
+    this.paint();
+    this.outcome = await outcome;
+    this.busy = false;
+    this.paint();
+    // The line with the outcome may be out of sight, far above the invoice.
+    if (this.outcome) announce(this.outcome.text, this.outcome.tone);
+    keepFocus(pressed);
+    keepFocus(invoice?.querySelector('.acts > [popovertarget]'));
+    keepFocus(document.querySelector('#q-filters [aria-pressed="true"]'));
+  }
+}
+
+function bad(text: string): Reason | null {
+  return text ? { text, tone: 'bad' } : null;
+}
+
+function toggle(set: Set<string>, id: string): void {
+  if (!set.delete(id)) set.add(id);
+}

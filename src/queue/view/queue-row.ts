@@ -1,0 +1,142 @@
+import { ref } from 'lit-html/directives/ref.js';
+import { pageNeighbours } from '../../app/view/page-neighbours';
+import { icon } from '../../shared/view/icon';
+import { keepFocus } from '../../shared/view/keep-focus';
+import { menu } from '../../shared/view/menu';
+import { pill } from '../../shared/view/pill';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { currencyOf, formatDate, formatMoney, NOTHING } from '../amounts';
+import { buyerName, canEdit, canRetry, canSelect } from '../item';
+import type { QueueItem } from '../records';
+import type { QueueRow } from '../table';
+import { invoiceDetail } from './invoice-detail';
+import type { QueueControl } from './queue-control';
+
+export const COLUMNS = 7;
+
+export interface RowActions {
+  edit(item: QueueItem): void;
+  mapCodes(item: QueueItem): void;
+}
+
+/** One invoice, with what the owner opened under it. */
+export function queueRow(
+  row: QueueRow,
+  queue: QueueControl,
+  actions: RowActions,
+  selecting: boolean,
+): TemplateResult {
+  const { item, label, reasons } = row;
+  const number = item.internal_id || NOTHING;
+  const name = buyerName(item);
+  const open = queue.isOpen(item.id);
+  return html`<tr
+      data-tone=${label.key === 'needs-map' ? 'wait' : nothing}
+      @click=${(event: MouseEvent) => pressedBesideControls(event) && queue.toggleDetail(item.id)}
+    >
+      <td class="pick">${selecting && canSelect(item) ? checkbox(item, number, queue) : nothing}</td>
+      <td class="code"><bdi>${number}</bdi></td>
+      <td class="name" dir="auto" title=${name}>${name}</td>
+      <td class="amount"><bdi dir="ltr">${formatMoney(item.total)} <small>${currencyOf(item)}</small></bdi></td>
+      <td class="date"><bdi>${formatDate(item.issued_at)}</bdi></td>
+      <td class="state">
+        ${pill(label.text, label.tone)}
+        ${reasons.map(({ text, tone }) => html`<p class="note" data-tone=${tone}>${text}</p>`)}
+      </td>
+      <td class="acts">${remedy(row, queue, actions)}${rowMenu(row, number, queue, actions)}</td>
+    </tr>
+    ${open ? html`<tr class="under"><td colspan=${COLUMNS}>${invoiceDetail(item)}</td></tr>` : nothing}
+    ${queue.cancelling === item.id && row.cancellable ? cancelRow(row, queue) : nothing}`;
+}
+
+function checkbox(item: QueueItem, number: string, queue: QueueControl): TemplateResult {
+  return html`<label><input
+    type="checkbox"
+    aria-label="اختيار الفاتورة ${number}"
+    .checked=${queue.isTicked(item.id)}
+    @change=${() => queue.tick(item.id)}
+  /></label>`;
+}
+
+/** The one step that brings the invoice on, where there is one. */
+function remedy({ item, label }: QueueRow, queue: QueueControl, actions: RowActions) {
+  if (label.key === 'needs-map')
+    return html`<button type="button" class="small" @click=${() => actions.mapCodes(item)}>اربط الكود</button>`;
+  if (label.key === 'problem' && canRetry(item))
+    return html`<button
+      type="button"
+      class="small"
+      ?disabled=${queue.busy}
+      @click=${() => queue.retry([item.id])}
+    >حاول تاني</button>`;
+  return nothing;
+}
+
+function rowMenu(row: QueueRow, number: string, queue: QueueControl, actions: RowActions): TemplateResult {
+  const { item, cancellable } = row;
+  const { cockpit } = pageNeighbours;
+  const entries: [text: string, act: () => void, offered?: unknown][] = [
+    [queue.isOpen(item.id) ? 'إخفاء التفاصيل' : 'التفاصيل', () => queue.toggleDetail(item.id)],
+    ['تعديل', () => actions.edit(item), canEdit(item)],
+    ['نسخ كجديدة', () => cockpit?.cloneFromQueueItem(item), cockpit],
+    ['PDF', () => cockpit?.printQueueItem(item), cockpit],
+    ['واتساب', () => cockpit?.shareQueueWhatsApp(item), cockpit],
+    ['إلغاء على البوابة', () => queue.askToCancel(item.id), cancellable],
+  ];
+  return menu({
+    id: menuId(item),
+    label: `إجراءات الفاتورة ${number}`,
+    trigger: icon('more'),
+    triggerClass: 'quiet small only-icon',
+    items: html`${entries.map(([text, act, offered = true]) =>
+      offered ? html`<button type="button" @click=${closingMenu(act)}>${text}</button>` : nothing,
+    )}`,
+  });
+}
+
+function menuId({ id }: QueueItem): string {
+  return `queue-menu-${encodeURIComponent(id)}`;
+}
+
+/** The focus goes back to the menu's button before the action may move it on. */
+function closingMenu(act: () => void) {
+  return (event: MouseEvent) => {
+    (event.currentTarget as HTMLElement).closest<HTMLElement>('[popover]')?.hidePopover();
+    act();
+  };
+}
+
+function cancelRow({ item, cancellable }: QueueRow, queue: QueueControl): TemplateResult {
+  const cancel = (event: SubmitEvent) => {
+    event.preventDefault();
+    const reason = new FormData(event.currentTarget as HTMLFormElement).get('reason');
+    void queue.cancel(item.id, cancellable, String(reason).trim());
+    keepFocus(document.getElementById(`${menuId(item)}-open`));
+  };
+  return html`<tr class="under">
+    <td colspan=${COLUMNS}>
+      <form class="row cancel" @submit=${cancel}>
+        <input
+          name="reason"
+          maxlength="500"
+          autocomplete="off"
+          placeholder="سبب الإلغاء (اختياري)"
+          aria-label="سبب الإلغاء (اختياري)"
+          ${ref(focusOnce)}
+        />
+        <button class="danger" ?disabled=${queue.busy}>تأكيد الإلغاء</button>
+      </form>
+    </td>
+  </tr>`;
+}
+
+/** The field is not on the page yet when it is handed over. */
+function focusOnce(field?: Element): void {
+  queueMicrotask(() => (field as HTMLElement | undefined)?.focus());
+}
+
+/** A press on the row itself, not on a control in it nor the end of a text selection. */
+function pressedBesideControls({ target }: MouseEvent): boolean {
+  const control = (target as Element).closest('button, a, input, label, [popover]');
+  return !control && getSelection()?.isCollapsed !== false;
+}

@@ -1,0 +1,58 @@
+import { navigate, openCodes } from '../../app/view/router';
+import { createRunCard } from '../../runner/view/run-card';
+import { follow, onLocalChange } from '../../shared/view/follow';
+import { html, show } from '../../shared/view/render';
+import { send } from '../../shared/view/send';
+import { unmappedCodes } from '../item-codes';
+import type { QueueItem } from '../records';
+import { FILTERS } from '../status';
+import { itemsOf, QUEUE_KEYS } from '../table';
+import { createEditDialog } from './edit-dialog';
+import { itemCodeNote } from './item-code-note';
+import { createNewCodesBanner } from './new-codes-banner';
+import { queueCard } from './queue-card';
+import { KEY_Q_FILTER, QueueControl } from './queue-control';
+
+export * from '../queue-ui';
+
+/** Opens the item-code table with the codes that this invoice waits for on top. */
+export function openCodesFor(item: QueueItem): void {
+  openCodes(unmappedCodes(item));
+}
+
+/** The invoices that wait for the owner or that he sent, and the run that takes them to the portal. */
+export function install(page: Document): boolean {
+  const runRegion = page.getElementById('run-card');
+  const region = page.getElementById('queue-card');
+  if (!runRegion || !region) return false;
+
+  const paint = () => {
+    const notes = html`${itemCodeNote(queue.records)}${newCodes.template(itemsOf(queue.records))}`;
+    show(region, html`${queueCard(queue, actions, notes)}${editDialog.template()}`);
+  };
+  const queue = new QueueControl(paint);
+  const runCard = createRunCard(runRegion);
+  const newCodes = createNewCodesBanner(paint);
+  const editDialog = createEditDialog(paint, (id) => itemsOf(queue.records)[id]);
+  const actions = { edit: editDialog.open, mapCodes: openCodesFor };
+
+  let filter: string | undefined;
+  follow([...QUEUE_KEYS, KEY_Q_FILTER], (records) => {
+    queue.take(records);
+    // Later writes are other pages' choices.
+    if (filter === undefined) {
+      filter = records[KEY_Q_FILTER] ?? '';
+      queue.filter = FILTERS.find(({ key }) => key === filter)?.key ?? 'all';
+    }
+    paint();
+    runCard.paint(records);
+  });
+  // The owner came from the portal to type the PIN.
+  onLocalChange(['quorvalen_focus_pin_at'], () => {
+    if (!runCard.asksForPin()) return;
+    navigate('queue');
+    runCard.focusPin();
+  });
+  void send('q-sync');
+  return true;
+}

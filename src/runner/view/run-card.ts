@@ -1,0 +1,118 @@
+import { blockActions } from '../../app/home/broadcasts';
+import { followBroadcasts } from '../../app/view/home/follow-broadcasts';
+import { KEY_MODE } from '../../queue/records';
+import { itemsOf, type QueueRecords } from '../../queue/table';
+import { noteLine } from '../../shared/view/field';
+import { pill } from '../../shared/view/pill';
+import { createPinEntry } from '../../shared/view/pin-entry';
+import { html, nothing, show } from '../../shared/view/render';
+import { send } from '../../shared/view/send';
+import { KEY_RUN } from '../records';
+import { type RunCardView, runView } from '../run-view';
+import './run-card.css';
+
+const PIN_SAVED = 'اتحفظ الرقم السري ✓ — بنكمّل الإدخال دلوقتي';
+const PIN_TAKEN = html`<span id="pin-taken" class="pill" data-tone="ok">اتاخد ✓</span>`;
+const SAVED_SHOWN_MS = 8000;
+
+export interface RunCard {
+  paint(records: QueueRecords): void;
+  asksForPin(): boolean;
+  /** Brings the PIN field into view and puts the focus on it. */
+  focusPin(): void;
+}
+
+/** What the unattended run is doing, with the one thing that it may need of the owner. */
+export function createRunCard(region: HTMLElement): RunCard {
+  let records: QueueRecords = {};
+  /** The system's maker holds back new runs for a while. */
+  let isBlocked = false;
+  let taken = false;
+  let confirmation = '';
+  let clearing: ReturnType<typeof setTimeout> | undefined;
+
+  const pin = createPinEntry({
+    ids: { field: 'run-pin-input', save: 'run-pin-save', error: 'run-pin-err' },
+    label: 'رقم الفلاشة السري',
+    saveText: 'حفظ ومتابعة',
+    repaint() {
+      if (pin.taken !== taken) {
+        taken = pin.taken;
+        confirm(taken ? PIN_SAVED : '');
+      }
+      paint();
+    },
+  });
+  const confirm = (text: string) => {
+    confirmation = text;
+    clearTimeout(clearing);
+    if (text)
+      clearing = setTimeout(() => {
+        confirm('');
+        paint();
+      }, SAVED_SHOWN_MS);
+  };
+
+  const paint = () => {
+    const run = records[KEY_RUN];
+    const view = runView(run, records[KEY_MODE]);
+    const isIdle = (run?.phase ?? 'idle') === 'idle';
+    const asked = asksForPin();
+    region.dataset.tone = view.pill.tone;
+    show(region, isIdle && !Object.keys(itemsOf(records)).length ? nothing : face(view));
+    if (view.pin && !asked) {
+      void send('token-status').then(pin.setToken);
+      if (!isOwnerAtWork()) focusPin();
+    }
+  };
+
+  const face = ({ pill: state, text, issuer, button, progress, pin: needsPin }: RunCardView) => html`
+    <div class="run-state">
+      <span id="run-pill">${pill(state.text, state.tone)}</span>
+      <p id="run-text" role="status">${text}</p>
+    </div>
+    <div class="run-step">
+      ${needsPin ? html`<div id="run-pin" class="row">${pin.taken ? PIN_TAKEN : nothing}${pin.template()}</div>` : nothing}
+      <button
+        type="button"
+        id="run-now"
+        class=${button?.primary ? 'primary' : nothing}
+        ?hidden=${!button}
+        ?disabled=${isBlocked}
+        @click=${() => send('run-now')}
+      >${button?.text}</button>
+    </div>
+    ${
+      progress
+        ? html`<progress max=${progress.total} value=${progress.done} aria-label=${state.text}></progress>`
+        : nothing
+    }
+    ${noteLine({ id: 'run-pin-ok', text: confirmation, tone: 'ok' })}
+    ${issuer ? html`<p id="run-issuer" class="note">${issuer}</p>` : nothing}`;
+
+  const asksForPin = () => region.querySelector('#run-pin') !== null;
+  const focusPin = () => {
+    region.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    region.querySelector<HTMLElement>('#run-pin-input')?.focus({ preventScroll: true });
+  };
+
+  followBroadcasts((visible) => {
+    isBlocked = blockActions(visible);
+    paint();
+  });
+
+  return {
+    paint(next) {
+      records = next;
+      paint();
+    },
+    asksForPin,
+    focusPin,
+  };
+}
+
+/** The owner types somewhere or has a dialog open: the field waits for him. */
+function isOwnerAtWork(): boolean {
+  const field = document.activeElement?.matches('input, select, textarea');
+  return field === true || document.querySelector('dialog[open]') !== null;
+}
