@@ -1,7 +1,6 @@
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
 import { storedRecord } from '../shared/storage';
-import { KEY_ACCOUNT } from './account/account-record';
 import { refreshAccount } from './account/check-in';
 import { devSelfReloadTick } from './dev-reload';
 import { hostUpdateApplyIfStaged } from './host-update/apply';
@@ -33,12 +32,6 @@ export function registerCore(): void {
   quietly(restoreBadge);
   platform.runtime.onMessage.addListener(routeMessage);
   platform.action.onClicked.addListener(() => quietly(() => openOwnPage(APP_PAGE)));
-}
-
-/** Tells local-first mode about the linked account; called when all areas are in place. */
-export async function resumeAccountRuntime(): Promise<void> {
-  const account = await storedRecord(KEY_ACCOUNT);
-  if (account) neighbours.localFirst.syncRuntime(account);
 }
 
 function handleInstalled(details: chrome.runtime.InstalledDetails): void {

@@ -1,9 +1,9 @@
+import { resumeAccountRuntime } from '../core/account/runtime';
 import { registerExtensionUpdate } from '../core/host-update/extension-update';
 import { registerPinEntryPort } from '../core/host-update/install-guard';
 import { neighbours } from '../core/neighbours';
-import { registerCore, resumeAccountRuntime } from '../core/startup';
+import { registerCore } from '../core/startup';
 import { sampleModeHandleMessage } from '../onboarding/sample-mode';
-import { quietly } from '../shared/quietly';
 import { supportRepaintBadge } from '../support/badge';
 import { registerSupportNotices } from '../support/notice';
 import { supportApplySummary, supportForget } from '../support/summary';
@@ -21,4 +21,4 @@ registerCore();
 registerExtensionUpdate();
 registerPinEntryPort();
 registerSupportNotices();
-quietly(resumeAccountRuntime);
+resumeAccountRuntime();
