@@ -1,3 +1,4 @@
+import { connectHandleMessage } from '../connect/relay';
 import { resumeAccountRuntime } from '../core/account/runtime';
 import { registerExtensionUpdate } from '../core/host-update/extension-update';
 import { registerPinEntryPort } from '../core/host-update/install-guard';
@@ -13,6 +14,7 @@ Object.assign(neighbours.support, {
   applySummary: supportApplySummary,
   forget: supportForget,
 } satisfies Partial<typeof neighbours.support>);
+neighbours.connect.handleMessage = connectHandleMessage;
 neighbours.sampleMode.handleMessage = sampleModeHandleMessage;
 
 // The worker's whole start, in this order and in one pass: the browser hands the event that woke the

@@ -17,16 +17,23 @@ export interface ServerReply {
 
 export type ServerAnswer = ServerReply | { network: true; detail: string };
 
-/** One request to the account server: no cookies, no cache, bounded in time. Never rejects. */
-export async function askServer(path: string, request: RequestInit = {}): Promise<ServerAnswer> {
+/**
+ * One request to the account server: no cookies, no cache, bounded in time. Never rejects.
+ * The path continues `API_BASE`, or begins with "/" for another interface of the server.
+ */
+export async function askServer(
+  path: string,
+  request: RequestInit = {},
+  timeoutMs = FETCH_TIMEOUT_MS,
+): Promise<ServerAnswer> {
   try {
-    const response = await fetch(API_BASE + path, {
+    const response = await fetch(new URL(path, API_BASE).href, {
       ...request,
       cache: 'no-store',
       credentials: 'omit',
       // A redirect would carry the account's token to an address that nobody chose.
       redirect: 'error',
-      signal: AbortSignal.timeout(FETCH_TIMEOUT_MS),
+      signal: AbortSignal.timeout(timeoutMs),
     });
     return { status: response.status, body: await response.json().catch(() => null) };
   } catch (failure) {
@@ -37,11 +44,25 @@ export async function askServer(path: string, request: RequestInit = {}): Promis
 /** One request in the name of the linked account; rejects only when this device can have no id. */
 export async function apiCall(endpoint: string, token: string, payload: Fields): Promise<ServerAnswer> {
   const [deviceId, hwid] = await Promise.all([getDeviceId(), hardwareId()]);
-  const answer = await askServer(endpoint, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-    body: JSON.stringify({ ...(hwid && { hwid }), ...payload, device_id: deviceId }),
-  });
+  return askAsAccount(endpoint, token, { ...(hwid && { hwid }), ...payload, device_id: deviceId });
+}
+
+/** `askServer` with the account's token: a POST of the body as JSON, a GET without one. */
+export async function askAsAccount(
+  path: string,
+  token: string,
+  body?: Fields,
+  timeoutMs?: number,
+): Promise<ServerAnswer> {
+  const headers = { Authorization: `Bearer ${token}` };
+  const request = body
+    ? {
+        method: 'POST',
+        headers: { ...headers, 'Content-Type': 'application/json' },
+        body: JSON.stringify(body),
+      }
+    : { headers };
+  const answer = await askServer(path, request, timeoutMs);
   if ('status' in answer && provesToken(answer.status)) await tokenAccepted(token);
   return answer;
 }
