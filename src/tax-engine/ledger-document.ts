@@ -1,0 +1,219 @@
+export type Direction = 'sale' | 'purchase';
+export type DocumentKind = 'invoice' | 'credit' | 'debit' | 'receipt' | 'customs';
+
+/** One line of a document, in pounds. Withholding of a manual line follows it as a T4 line of its own. */
+export interface LedgerLine {
+  desc: string;
+  sales: number;
+  disc: number;
+  net: number;
+  taxType: string;
+  subType: string;
+  rate: number;
+  tax: number;
+  total: number;
+  code?: string;
+  unit?: string;
+  qty?: number;
+  unitPriceForeign?: number;
+  whtRate?: number;
+  whtTax?: number;
+}
+
+/**
+ * A sales or purchase document of the books: from the tax portal's archive, or entered by the owner.
+ * Amounts are pounds. A credit note carries positive amounts, and whoever adds up documents subtracts it.
+ */
+export interface LedgerDocument {
+  uuid: string;
+  internalId: string;
+  source: 'manual' | 'manual_import' | 'eta_portal' | 'eta_receipt';
+  direction: Direction;
+  kind: DocumentKind;
+  /** Tax figures count a document only while this is "valid". */
+  status: string;
+  /** A date, or the portal's date and time as received; empty when it gave none. */
+  dateIssued: string;
+  monthKey: string;
+  quarterKey: string;
+  year: string;
+  counterpartyName: string;
+  /** Digits only. */
+  counterpartyRin: string;
+  receiverType: string;
+
+  totalSales: number;
+  totalDiscount: number;
+  /** After discount, before taxes. */
+  netAmount: number;
+  vatAmount: number;
+  /** The table taxes T2 and T3. */
+  scheduleTax: number;
+  /** Income tax that the buyer withheld. */
+  whtAmount: number;
+  /** Net, VAT and table tax, less what was withheld. */
+  totalAmount: number;
+  /** In percent; 0 when nothing is withheld. */
+  whtRate: number;
+  /** Whether a purchase's VAT may be deducted; false on every sale. */
+  vatDeductible: boolean;
+  hydrated: boolean;
+
+  receiverAddr?: string;
+  issuerAddr?: string;
+  missingAddress?: boolean;
+  taxSubTypes?: string[];
+  isExport?: boolean;
+  /** Whether lines carry different VAT rates. */
+  isMixed?: boolean;
+  lines?: LedgerLine[];
+
+  /** Set by the portal's archive. */
+  pendingAction?: '' | 'cancel_requested' | 'reject_requested';
+  statusReason?: string;
+  hasExplicitStatus?: boolean;
+  hasExplicitKind?: boolean;
+  cancelRequestDate?: string;
+  rejectRequestDate?: string;
+  needsHydrate?: boolean;
+  rawConfirmedZero?: boolean;
+
+  /** Set on documents that the owner entered (see `ManualDocument`). */
+  id?: string;
+  isManual?: boolean;
+  dueDate?: string;
+  counterpartyNationalId?: string;
+  counterpartyFileNo?: string;
+  counterpartyPhone?: string;
+  whtNatureCode?: string;
+  currency?: string;
+  fxRate?: number;
+  priceMode?: 'exclusive' | 'inclusive';
+  foreignNetAmount?: number;
+  foreignTotalAmount?: number;
+  paymentStatus?: 'paid' | 'unpaid' | 'partial';
+  paidAmount?: number;
+  paymentMethod?: string;
+  referenceNo?: string;
+  notes?: string;
+  sapDocTyp?: string;
+  sapTaxTyp?: string;
+  sapTypSch?: string;
+  sapStatTyp?: string;
+  sapCommTyp?: string;
+  sapProductName?: string;
+  sapProductCode?: string;
+  sapUnit?: string;
+  /**
+   * When the document was handed to the signing queue. Once signed it comes back from the portal under
+   * another uuid, and this tells `mergeLedgerDocs` that the two are one. Whoever saves an edit keeps it.
+   */
+  signingRequestedAt?: number;
+}
+
+type ManualField =
+  | 'id'
+  | 'isManual'
+  | 'dueDate'
+  | 'counterpartyNationalId'
+  | 'counterpartyFileNo'
+  | 'counterpartyPhone'
+  | 'whtNatureCode'
+  | 'receiverAddr'
+  | 'issuerAddr'
+  | 'missingAddress'
+  | 'taxSubTypes'
+  | 'isExport'
+  | 'isMixed'
+  | 'lines'
+  | 'currency'
+  | 'fxRate'
+  | 'priceMode'
+  | 'foreignNetAmount'
+  | 'foreignTotalAmount'
+  | 'paymentStatus'
+  | 'paidAmount'
+  | 'paymentMethod'
+  | 'referenceNo'
+  | 'notes'
+  | 'sapDocTyp'
+  | 'sapTaxTyp'
+  | 'sapTypSch'
+  | 'sapStatTyp'
+  | 'sapCommTyp'
+  | 'sapProductName'
+  | 'sapProductCode'
+  | 'sapUnit';
+
+/** A document that the owner entered. */
+export type ManualDocument = LedgerDocument & Required<Pick<LedgerDocument, ManualField>>;
+
+/** A figure as a form gives it. */
+type Figure = number | string;
+
+export interface ManualLineDraft {
+  desc?: string;
+  code?: string;
+  unit?: string;
+  qty?: Figure;
+  unitPrice?: Figure;
+  net?: Figure;
+  disc?: Figure;
+  discount?: Figure;
+  taxType?: string;
+  subType?: string;
+  rate?: Figure;
+  whtRate?: Figure;
+  /** The whole line's table tax of type T3. */
+  fixedTax?: Figure;
+}
+
+/** What the invoice composer collects; `normalizeManualDocument` makes the document from it. */
+export interface ManualDocumentDraft {
+  id?: string;
+  uuid?: string;
+  direction?: string;
+  kind?: string;
+  status?: string;
+  internalId?: string;
+  dateIssued?: string;
+  dueDate?: string;
+  currency?: string;
+  fxRate?: Figure;
+  priceMode?: string;
+  counterpartyName?: string;
+  counterpartyRin?: string;
+  counterpartyNationalId?: string;
+  counterpartyFileNo?: string;
+  counterpartyPhone?: string;
+  receiverType?: string;
+  address?: string;
+  receiverAddr?: string;
+  issuerAddr?: string;
+  sapDocTyp?: string;
+  sapTaxTyp?: string;
+  sapTypSch?: string;
+  sapStatTyp?: string;
+  sapCommTyp?: string;
+  whtNatureCode?: string;
+  /** For lines that name no rate of their own. */
+  whtRate?: Figure;
+  vatDeductible?: boolean;
+  paymentStatus?: string;
+  paidAmount?: Figure;
+  paymentMethod?: string;
+  referenceNo?: string;
+  notes?: string;
+  productName?: string;
+  productCode?: string;
+  unit?: string;
+  lines?: ManualLineDraft[];
+  /** Read when there are no lines: the document is then one line made of these. */
+  qty?: Figure;
+  unitPrice?: Figure;
+  netAmount?: Figure;
+  discount?: Figure;
+  taxType?: string;
+  subType?: string;
+  vatRate?: Figure;
+}

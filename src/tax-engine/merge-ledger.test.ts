@@ -1,0 +1,64 @@
+import { describe, expect, it } from 'vitest';
+import type { LedgerDocument } from './ledger-document';
+import { normalizeManualDocument } from './manual-document';
+import { mergeLedgerDocs } from './merge-ledger';
+
+const portal = (fields: Partial<LedgerDocument>) =>
+  ({
+    source: 'eta_portal',
+    direction: 'sale',
+    kind: 'invoice',
+    status: 'valid',
+    uuid: '',
+    ...fields,
+  }) as LedgerDocument;
+const NUMBER = 'SALE-2025-0000000000000042';
+const signed = {
+  ...normalizeManualDocument({ id: 'man-1', internalId: ` ${NUMBER} `, dateIssued: '2025-03-10' }),
+  signingRequestedAt: Date.UTC(2025, 2, 14, 1),
+};
+
+describe('the ledger', () => {
+  it.each([
+    ['the portal holds it', {}, 1],
+    ['the portal rejected it', { status: 'rejected' }, 1],
+    ['the authority cut its number', { internalId: NUMBER.slice(0, 25) }, 1],
+    ['its day began later in the west', { dateIssued: '2025-03-13' }, 1],
+    ['the number was used before', { dateIssued: '2025-03-12T23:59:00Z' }, 2],
+    ['only a credit note has the number', { kind: 'credit' as const }, 2],
+    ['only a purchase has the number', { direction: 'purchase' as const }, 2],
+  ])('counts a document sent to signing once %s: %j', (_, fields, count) => {
+    const twin = portal({ uuid: 'A1', internalId: NUMBER, dateIssued: '2025-03-14T01:00:05Z', ...fields });
+    expect(mergeLedgerDocs([twin], [signed])).toHaveLength(count);
+  });
+
+  it('keeps an own document with the number of a portal one that was never sent to signing', () => {
+    const { signingRequestedAt: _, ...unsigned } = signed;
+    const twin = portal({ uuid: 'A1', internalId: NUMBER, dateIssued: '2025-03-14' });
+    expect(mergeLedgerDocs([twin], [unsigned])).toHaveLength(2);
+  });
+
+  it('holds each document once, the latest first', () => {
+    const number = { internalId: '7', dateIssued: '2025-03-13' };
+    const docs = mergeLedgerDocs(
+      [
+        portal(number),
+        portal({ ...number, vatAmount: 1 }),
+        portal({ uuid: 'B', dateIssued: '2025-03-14T10:00:00Z' }),
+      ],
+      [
+        normalizeManualDocument({ id: 'B', dateIssued: '2025-01-01' }),
+        normalizeManualDocument({ id: 'C', dateIssued: '2025-03-14' }),
+        { id: 'D', dateIssued: '2025-03-15T09:00', unitPrice: 10 } as unknown as LedgerDocument,
+        null as unknown as LedgerDocument,
+      ],
+    );
+    expect(docs.map((doc) => [doc.uuid, doc.dateIssued])).toEqual([
+      ['D', '2025-03-15'],
+      ['B', '2025-03-14T10:00:00Z'],
+      ['C', '2025-03-14'],
+      ['', '2025-03-13'],
+    ]);
+    expect(docs[0]!.totalAmount).toBe(11.4);
+  });
+});
