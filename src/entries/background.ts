@@ -4,6 +4,7 @@ import { registerExtensionUpdate } from '../core/host-update/extension-update';
 import { registerPinEntryPort } from '../core/host-update/install-guard';
 import { neighbours } from '../core/neighbours';
 import { registerCore } from '../core/startup';
+import { clearAll, portalLogin, QuorvalenPortalCred, sapLogin } from '../logins/login-store';
 import { sampleModeHandleMessage } from '../onboarding/sample-mode';
 import { supportRepaintBadge } from '../support/badge';
 import { registerSupportNotices } from '../support/notice';
@@ -15,7 +16,10 @@ Object.assign(neighbours.support, {
   forget: supportForget,
 } satisfies Partial<typeof neighbours.support>);
 neighbours.connect.handleMessage = connectHandleMessage;
+neighbours.loginStore = { portal: portalLogin, coreTax: sapLogin, clearAll };
 neighbours.sampleMode.handleMessage = sampleModeHandleMessage;
+
+Object.assign(globalThis, { QuorvalenPortalCred });
 
 // The worker's whole start, in this order and in one pass: the browser hands the event that woke the
 // worker only to listeners that are there when the pass ends.

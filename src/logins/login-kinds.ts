@@ -5,12 +5,13 @@ import {
   SAP_ORIGIN_PATTERN,
   TAX_PORTAL,
 } from '../shared/settings';
+import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN, type LoginKey } from './records';
 
 /** What sets the two login cards apart: the portal that they log in to, and its words. */
 export interface LoginKind {
   /** Begins the names of the card's messages. */
   store: 'portal' | 'sap';
-  record: 'quorvalen_portal_cred' | 'quorvalen_sap_cred';
+  record: LoginKey;
   /** Where an automatic login works; the browser asks the owner before it lets the extension in there. */
   origins: string[];
   ids: { card: string; prefix: string; identity: string; masked: string };
@@ -44,14 +45,6 @@ interface LoginWords {
   permissionOff: string;
 }
 
-declare module '../shared/storage' {
-  interface StoredRecords {
-    /** Encrypted; pages only watch them change. */
-    quorvalen_portal_cred: unknown;
-    quorvalen_sap_cred: unknown;
-  }
-}
-
 const hostOf = (origin: string) => new URL(origin).host;
 const PORTAL_HOST = hostOf(TAX_PORTAL.identityOrigin);
 const SAP_HOST = hostOf(CORE_TAX_PORTAL.authOrigin);
@@ -59,7 +52,7 @@ const SAP_HOSTS = `${SAP_HOST} / ${hostOf(CORE_TAX_PORTAL.origin)}`;
 
 export const PORTAL_LOGIN: LoginKind = {
   store: 'portal',
-  record: 'quorvalen_portal_cred',
+  record: KEY_PORTAL_LOGIN,
   origins: [PORTAL_ID_PATTERN],
   ids: { card: 'portal-login-card', prefix: 'pl', identity: 'pl-email', masked: 'pl-saved-mail' },
   identityField: 'email',
@@ -94,7 +87,7 @@ export const PORTAL_LOGIN: LoginKind = {
 
 export const SAP_LOGIN: LoginKind = {
   store: 'sap',
-  record: 'quorvalen_sap_cred',
+  record: KEY_SAP_LOGIN,
   origins: [SAP_AUTH_PATTERN, SAP_ORIGIN_PATTERN],
   ids: { card: 'sap-login-card', prefix: 'sap-pl', identity: 'sap-pl-user', masked: 'sap-pl-saved-user' },
   identityField: 'username',

@@ -11,10 +11,16 @@ export const TAX_PORTAL = {
   domain: 'eta.gov.eg',
 } as const;
 
-/** The tax authority's core-taxation portal; reserved hosts stand in until the operator sets its own. */
+/**
+ * The tax authority's core-taxation portal; reserved hosts stand in until the operator sets its own.
+ * Each host answers on its own port and on the default one.
+ */
 export const CORE_TAX_PORTAL = {
   authOrigin: 'https://login.core-taxation.example',
+  authPort: 8080,
   origin: 'https://core-taxation.example',
+  port: 44300,
+  workspaceOrigin: 'https://workspace.core-taxation.example',
 } as const;
 
 /** Host permissions that the automatic logins need; the owner grants them when saving a login. */

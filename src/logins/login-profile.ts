@@ -1,0 +1,161 @@
+import type { CredentialStatus } from '../core/neighbours';
+import { chain } from '../shared/chain';
+import { type DeviceKeys, deviceKeys } from '../shared/device-keys';
+import type { Failure } from '../shared/messages';
+import type { StorageArea } from '../shared/platform';
+import { fieldsOf, numberOf, textOf } from '../shared/records';
+import { localArea, storageGet, storageSet } from '../shared/storage';
+import { cut } from '../shared/text';
+import { maskIdentity } from './mask';
+import type { CredentialRow, LoginKey } from './records';
+import { decrypt, encrypt, makeKey } from './secret';
+
+interface Profile {
+  storageKey: LoginKey;
+  keyId: string;
+  /** Binds a ciphertext to its profile; a login saved under another label can no longer be read. */
+  label: string;
+  isIdentity(text: string): boolean;
+  refusal: 'INVALID_EMAIL' | 'INVALID_USERNAME';
+}
+
+/** Other places for what a profile keeps than this device's own. */
+interface Overrides {
+  storage?: StorageArea;
+  keyStore?: Pick<DeviceKeys<CryptoKey>, 'get' | 'put' | 'del'>;
+  aad?: string;
+}
+
+export interface DecryptedCredential extends Omit<CredentialStatus, 'saved' | 'saved_at'> {
+  username: string;
+  email: string;
+  password: string;
+}
+
+const KEYS = deviceKeys<CryptoKey>('quorvalen_portal_cred_db', 'keys');
+const NOT_SAVED: Failure = { ok: false, error: 'NOT_SAVED' };
+
+/** The store of one login: only `decrypt` hands out the secret, and only to code of the worker. */
+export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: Profile) {
+  // Two first saves at once must not make two keys, and no change may undo another.
+  const inTurn = chain();
+
+  const places = ({ storage = localArea(), keyStore = KEYS, aad = label }: Overrides) => ({
+    storage,
+    keyStore,
+    aad,
+  });
+
+  async function read(overrides: Overrides): Promise<CredentialRow | null> {
+    const row = (await storageGet(places(overrides).storage, [storageKey]))[storageKey];
+    return row?.ct && row.iv ? row : null;
+  }
+
+  async function write(row: CredentialRow, overrides: Overrides): Promise<CredentialStatus> {
+    await storageSet(places(overrides).storage, { [storageKey]: row });
+    return statusOf(row);
+  }
+
+  function change(overrides: Overrides, changes: Partial<CredentialRow>) {
+    return inTurn(async () => {
+      const row = await read(overrides);
+      return row ? write({ ...row, ...changes }, overrides) : NOT_SAVED;
+    });
+  }
+
+  return {
+    async status(overrides: Overrides = {}): Promise<CredentialStatus> {
+      return statusOf(await read(overrides));
+    },
+
+    /** Replaces an earlier login, and with it the memory that that one failed. */
+    async save(
+      given: unknown,
+      password: unknown,
+      overrides: Overrides & { enabled?: boolean } = {},
+    ): Promise<CredentialStatus | Failure> {
+      const identity = textOf(given).trim();
+      if (!identity || identity.length > 254 || !isIdentity(identity)) return { ok: false, error: refusal };
+      if (typeof password !== 'string' || !password || password.length > 512)
+        return { ok: false, error: 'INVALID_PASSWORD' };
+      return inTurn(async () => {
+        const { keyStore, aad } = places(overrides);
+        let key = await keyStore.get(keyId);
+        if (!key) {
+          key = await makeKey();
+          await keyStore.put(keyId, key);
+        }
+        const saved_at = Date.now();
+        const secret = { username: identity, email: identity, password, saved_at };
+        const masked = maskIdentity(identity);
+        const row: CredentialRow = {
+          ver: 1,
+          ...(await encrypt(secret, key, aad)),
+          email_masked: masked,
+          username_masked: masked,
+          saved_at,
+          enabled: overrides.enabled !== false,
+          auto_failed: false,
+          fail_reason: '',
+        };
+        return write(row, overrides);
+      });
+    },
+
+    async decrypt(overrides: Overrides = {}): Promise<DecryptedCredential | Failure> {
+      const row = await read(overrides);
+      if (!row) return NOT_SAVED;
+      const { keyStore, aad } = places(overrides);
+      const key = await keyStore.get(keyId);
+      if (!key) return { ok: false, error: 'KEY_MISSING' };
+      const secret = await decrypt(row, key, aad);
+      if (!secret) return { ok: false, error: 'DECRYPT_FAILED' };
+      const identity = typeof secret.username === 'string' ? secret.username : secret.email;
+      if (typeof identity !== 'string' || typeof secret.password !== 'string')
+        return { ok: false, error: 'CORRUPT_PAYLOAD' };
+      const { saved, saved_at, ...state } = statusOf(row);
+      return { ...state, username: identity, email: identity, password: secret.password };
+    },
+
+    async setEnabled(
+      enabled: boolean,
+      overrides: Overrides & { resetFailure?: boolean } = {},
+    ): Promise<CredentialStatus | Failure> {
+      const reset = enabled === true && overrides.resetFailure === true;
+      return change(overrides, {
+        enabled: enabled === true,
+        ...(reset && { auto_failed: false, fail_reason: '' }),
+      });
+    },
+
+    /** Keeps every later automatic login from being tried until the owner saves or enables it anew. */
+    async markFailed(reason: string, overrides: Overrides = {}): Promise<CredentialStatus | Failure> {
+      return change(overrides, { auto_failed: true, fail_reason: cut(reason || 'LOGIN_FAILED', 240) });
+    },
+
+    /** Without its key also a copy of the record can no longer be opened. */
+    async clear(overrides: Overrides = {}): Promise<CredentialStatus> {
+      return inTurn(async () => {
+        const { storage, keyStore } = places(overrides);
+        await storage.remove(storageKey);
+        await keyStore.del(keyId).catch(() => undefined);
+        return statusOf(null);
+      });
+    },
+  };
+}
+
+function statusOf(row: CredentialRow | null): CredentialStatus {
+  const fields = fieldsOf(row);
+  const masked = textOf(fields.username_masked) || textOf(fields.email_masked);
+  return {
+    ok: true,
+    saved: row !== null,
+    enabled: fields.enabled === true,
+    email_masked: masked,
+    username_masked: masked,
+    saved_at: numberOf(fields.saved_at) ?? 0,
+    auto_failed: fields.auto_failed === true,
+    fail_reason: textOf(fields.fail_reason),
+  };
+}
