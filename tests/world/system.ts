@@ -7,7 +7,8 @@ export interface WorldRequest {
   path: string;
   query: Record<string, string | undefined>;
   headers: IncomingHttpHeaders;
-  /** The body as it came, and as JSON (null when it is none). */
+  /** The body as it came, as text, and as JSON (null when it is none). */
+  bytes: Buffer;
   text: string;
   json: unknown;
   at: number;

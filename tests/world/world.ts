@@ -17,7 +17,7 @@ import { TaxPortal } from './tax-portal/tax-portal';
 export class World {
   readonly taxPortal = new TaxPortal();
   readonly accountServer = new AccountServer();
-  private readonly systems: readonly System[] = [this.taxPortal, this.accountServer];
+  private readonly systems: readonly System[] = [this.taxPortal, this.taxPortal.gateway, this.accountServer];
   /** Every request to any host, those to unknown hosts included. */
   readonly requests: WorldRequest[] = [];
 
@@ -66,7 +66,8 @@ export class World {
 async function read(incoming: IncomingMessage): Promise<WorldRequest> {
   const chunks: Buffer[] = [];
   for await (const chunk of incoming) chunks.push(chunk as Buffer);
-  const text = Buffer.concat(chunks).toString();
+  const bytes = Buffer.concat(chunks);
+  const text = bytes.toString();
   const url = new URL(incoming.url ?? '/', `https://${incoming.headers.host}`);
   return {
     host: url.host,
@@ -74,6 +75,7 @@ async function read(incoming: IncomingMessage): Promise<WorldRequest> {
     path: url.pathname,
     query: Object.fromEntries(url.searchParams),
     headers: incoming.headers,
+    bytes,
     text,
     json: parsed(text),
     at: Date.now(),

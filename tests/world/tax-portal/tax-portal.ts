@@ -2,8 +2,12 @@ import { readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { build } from 'esbuild';
 import { TAX_PORTAL } from '../../../src/shared/settings';
-import { type Answer, hostOf, html, type System, type WorldRequest } from '../system';
+import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from '../system';
 import { type PortalDocument, waitingDocuments } from './documents';
+import { TaxGateway } from './gateway/gateway';
+import { SentDocuments } from './gateway/sent-documents';
+import { Taxpayers } from './gateway/taxpayer';
+import { loginScript, newLogin, type PortalLogin } from './login';
 
 const PAGE = 'tests/world/tax-portal/page';
 const PAGE_FILES: Record<string, string> = { '/portal.js': 'text/javascript', '/portal.css': 'text/css' };
@@ -12,7 +16,16 @@ const DATA = '/portal-data/';
 /** The tax authority's e-invoicing portal: one page application that signs documents in the browser. */
 export class TaxPortal implements System {
   readonly hosts = [hostOf(TAX_PORTAL.origin)];
+  /** The documents that wait for a signature on the page itself. */
   documents: PortalDocument[] = waitingDocuments(4);
+  /** Null once logged out. A page learns of a change when it loads. */
+  login: PortalLogin | null = newLogin();
+  /** The gateway that the page names for its calls. */
+  namedGateway: string = TAX_PORTAL.gatewayOrigin;
+
+  readonly sent = new SentDocuments();
+  readonly taxpayers = new Taxpayers();
+  readonly gateway = new TaxGateway(() => this.login, [...this.sent.routes, ...this.taxpayers.routes]);
   private files: Promise<Map<string, string>> | undefined;
 
   async answer({ method, path, json }: WorldRequest): Promise<Answer | undefined> {
@@ -23,9 +36,14 @@ export class TaxPortal implements System {
     if (path === `${DATA}documents`) return { body: this.documents };
     if (path === `${DATA}signatures` && method === 'POST')
       return { body: this.take(json as { id: string; signature: string }[]) };
+    if (path === `${DATA}login`) this.login = newLogin();
+    if (path === `${DATA}logout`) this.login = null;
+    if (path.startsWith(DATA)) return redirect('/');
     if (/\.\w+$/.test(path)) return undefined;
+    if (!this.login && path !== '/login') return redirect('/login');
     // Every other address is a view of the page application.
-    return html(readFileSync(join(PAGE, 'portal.html'), 'utf8'));
+    const page = readFileSync(join(PAGE, 'portal.html'), 'utf8');
+    return html(page.replace('<body>', () => `<body>${loginScript(this.login, this.namedGateway)}`));
   }
 
   /** Accepts a signature only for the document that it was made for, as the authority does. */

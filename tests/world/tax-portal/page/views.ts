@@ -34,7 +34,7 @@ export function plainView(title: unknown, content: unknown): TemplateResult {
       <strong>بوابة الفاتورة الإلكترونية</strong>
       <nav>${link('/', 'المستندات', !inCodes)} ${link('/codeusages', 'أكواد الأصناف', inCodes)}</nav>
       <span class="taxpayer">شركة الدلتا للتجارة والتوريدات <small>رقم التسجيل <bdi>123-456-789</bdi></small></span>
-      <button id="logout" @click=${() => go('/login')}>تسجيل الخروج</button>
+      <button id="logout" @click=${() => location.assign('/portal-data/logout')}>تسجيل الخروج</button>
     </header>
     <main>
       <h1>${title}</h1>
@@ -180,7 +180,7 @@ export function loginView(): TemplateResult {
       class="card"
       @submit=${(event: Event) => {
         event.preventDefault();
-        go('/');
+        location.assign('/portal-data/login');
       }}
     >
       ${emblem}

@@ -1,0 +1,61 @@
+import { TAX_PORTAL } from '../../../../src/shared/settings';
+import { type Answer, hostOf, type System, type WorldRequest } from '../../system';
+import type { PortalLogin } from '../login';
+
+/** One call of the portal's interface; `parts` are the path's groups. */
+export interface Route {
+  method: 'GET' | 'POST' | 'PUT';
+  /** As the path stands after "/api/v1/" or "/api/v1.0/", without regard to letter case. */
+  path: RegExp;
+  answer(request: WorldRequest, parts: readonly string[]): Answer;
+}
+
+const CORS = {
+  'Access-Control-Allow-Origin': TAX_PORTAL.origin,
+  'Access-Control-Allow-Headers': 'Authorization, Content-Type',
+  'Access-Control-Allow-Methods': 'GET, POST, PUT',
+};
+
+/** The portal's interface on its own host: takes calls from the portal's page alone, with its login. */
+export class TaxGateway implements System {
+  readonly hosts = [hostOf(TAX_PORTAL.gatewayOrigin)];
+  private readonly overrides: { path: RegExp; answer: (request: WorldRequest) => Answer | undefined }[] = [];
+
+  constructor(
+    private readonly login: () => PortalLogin | null,
+    /** Each subject of the interface adds its own. */
+    private readonly routes: readonly Route[],
+  ) {}
+
+  /**
+   * Makes calls of a path answer something else until the returned function is called. Nothing
+   * returned for a call leaves it to the portal.
+   */
+  override(path: RegExp, answer: Answer | ((request: WorldRequest) => Answer | undefined)): () => void {
+    const override = { path, answer: typeof answer === 'function' ? answer : () => answer };
+    this.overrides.unshift(override);
+    return () => void this.overrides.splice(this.overrides.indexOf(override), 1);
+  }
+
+  answer(request: WorldRequest): Answer {
+    const { status, headers, body } =
+      request.method === 'OPTIONS' ? ({ status: 204 } as Answer) : this.call(request);
+    return { status, headers: { ...CORS, ...headers }, body };
+  }
+
+  private call(request: WorldRequest): Answer {
+    const login = this.login();
+    const isValid = login && login.expiresAt * 1000 > Date.now();
+    if (!isValid || request.headers.authorization !== `Bearer ${login.token}`) return { status: 401 };
+    for (const { path, answer } of this.overrides) {
+      const answered = path.test(request.path) ? answer(request) : undefined;
+      if (answered) return answered;
+    }
+    const path = request.path.replace(/^\/api\/v1(\.0)?\//i, '');
+    for (const route of this.routes) {
+      const parts = route.method === request.method && route.path.exec(path);
+      if (parts) return route.answer(request, parts.slice(1));
+    }
+    return { status: 404 };
+  }
+}
