@@ -72,6 +72,9 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['TAX_RATE_RANGE', 'نسبة الضريبة بره الحدود المسموحة'],
   ['TAX_FIXED_RATE_NOT_ZERO', 'الضريبة ذات القيمة الثابتة لازم نسبتها تكون صفر'],
   ['WEIGHT_UNIT_INVALID', 'كود وحدة الوزن مش معتمد من البوابة'],
+  ['BAD_QTY', 'الكمية مش رقم مفهوم'],
+  ['BAD_PRICE', 'السعر مش رقم مفهوم'],
+  ['ROW_ERROR', 'مقدرناش نقرا الصف ده'],
 ]);
 
 /** A code that the table lacks stands for itself. */

@@ -5,7 +5,8 @@ import * as footer from '../app/view/footer';
 import * as QuorvalenHaltUI from '../app/view/halt-card';
 import * as QuorvalenApp from '../app/view/home';
 import * as laterViews from '../app/view/later-views';
-import * as QuorvalenConnect from '../app/view/router';
+import * as router from '../app/view/router';
+import * as QuorvalenConnect from '../connect/view/connect';
 import * as QuorvalenQueueUI from '../queue/view/queue';
 import * as QuorvaPinInput from '../shared/view/pin-field';
 
@@ -19,7 +20,8 @@ Object.assign(globalThis, {
 });
 
 laterViews.install(document);
-void QuorvalenConnect.install(document);
+QuorvalenConnect.install(document);
+void router.install(document);
 QuorvalenHaltUI.install(document);
 QuorvalenAccountUI.install(document);
 QuorvalenApp.install(document);

@@ -96,6 +96,15 @@ export function enter(tab: string, options: AddressOptions = {}): void {
   connect?.showTab(ui.tab);
 }
 
+/** The choices that the Connect screens were left with; null while the page is still reading them. */
+export function connectChoices(): Readonly<ConnectUi> | null {
+  return ui;
+}
+
+export function keepChoices(changed: Partial<Pick<ConnectUi, 'codesFilter' | 'codesQ' | 'sample'>>): void {
+  if (ui) saveUi(Object.assign(ui, changed));
+}
+
 /** A route from the address: what is in the address already is not written again. */
 function goTo({ view, sub, sub2 }: Route, options: AddressOptions): void {
   if (view === 'connect') open(sub || undefined, options);

@@ -1,4 +1,4 @@
-import { type Fields, textOf } from '../../shared/records';
+import { type Fields, fieldsOf, textOf } from '../../shared/records';
 
 /** The account link as almost every part of the system reads it. */
 export interface AccountRecord {
@@ -54,4 +54,10 @@ export function accountRecord(answer: Fields, knownEmail: string, at: number): A
     ...(typeof answer.is_seller === 'boolean' && { is_seller: answer.is_seller }),
     ...(answer.local_first === true && { local_first: true }),
   };
+}
+
+/** Such an account keeps its invoices on the device; any other has them on the account server. */
+export function isCustomerLocalAccount(account: unknown): boolean {
+  const { is_seller, local_first } = fieldsOf(account);
+  return is_seller === false || local_first === true;
 }

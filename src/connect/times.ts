@@ -1,0 +1,54 @@
+import { asText } from '../shared/text';
+
+/** A server's time in milliseconds, NaN without one: digits alone are seconds or milliseconds, a time without a zone is UTC. */
+export function parseTime(value: unknown): number {
+  const text = asText(value).trim();
+  if (/^\d+$/.test(text)) return Number(text) * (text.length <= 11 ? 1000 : 1);
+  const zoned = /(?:Z|[+-]\d{2}:?\d{2})$/.test(text);
+  return Date.parse(text.replace(' ', 'T') + (zoned ? '' : 'Z'));
+}
+
+const LONG_DATE = new Intl.DateTimeFormat('ar-EG-u-nu-latn', {
+  day: 'numeric',
+  month: 'long',
+  year: 'numeric',
+  timeZone: 'UTC',
+});
+
+export function longDate(value: unknown): string {
+  const time = parseTime(value);
+  return Number.isNaN(time) ? '' : LONG_DATE.format(time);
+}
+
+/** One, two, three to ten, and more: each has a form of its own. */
+const UNITS = {
+  minute: ['من دقيقة', 'من دقيقتين', 'دقايق', 'دقيقة'],
+  hour: ['من ساعة', 'من ساعتين', 'ساعات', 'ساعة'],
+  day: ['من يوم', 'من يومين', 'أيام', 'يوم'],
+} as const;
+
+/** How long ago a server's time was; a clock that is behind makes it "just now". */
+export function relTime(value: unknown, now = Date.now()): string {
+  const time = parseTime(value);
+  if (Number.isNaN(time)) return '';
+  const minutes = Math.floor(Math.max(0, now - time) / 60_000);
+  if (minutes < 1) return 'من لحظات';
+  if (minutes < 60) return ago(minutes, 'minute');
+  const hours = Math.floor(minutes / 60);
+  return hours < 24 ? ago(hours, 'hour') : ago(Math.floor(hours / 24), 'day');
+}
+
+function ago(count: number, unit: keyof typeof UNITS): string {
+  const [one, two, few, many] = UNITS[unit];
+  if (count === 1) return one;
+  if (count === 2) return two;
+  return `من ${count} ${count <= 10 ? few : many}`;
+}
+
+const NUMBER = new Intl.NumberFormat('en-US');
+
+/** A count from a server with its thousands grouped. */
+export function formatNum(value: unknown): string {
+  const number = value === undefined ? Number.NaN : Number(value);
+  return Number.isFinite(number) ? NUMBER.format(number) : '—';
+}
