@@ -3,7 +3,13 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     projects: [
-      { test: { name: 'unit', include: ['src/**/*.test.ts', 'tests/world/**/*.test.ts'] } },
+      {
+        test: {
+          name: 'unit',
+          include: ['src/**/*.test.ts', 'tests/world/**/*.test.ts'],
+          setupFiles: ['tests/fakes/locks.ts'],
+        },
+      },
       {
         test: {
           name: 'browser',

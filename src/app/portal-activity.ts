@@ -1,12 +1,5 @@
 import { fieldsOf, textOf } from '../shared/records';
 
-declare module '../shared/messages' {
-  interface Messages {
-    'portal-activity-dismiss': { reply: { ok: true } | Failure };
-    'portal-archive-cancel': { reply: { ok: true } | Failure };
-  }
-}
-
 export interface ActivityView {
   running: boolean;
   cancellable: boolean;

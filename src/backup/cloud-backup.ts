@@ -1,11 +1,5 @@
 import { fieldsOf, listOf, numberOf, textOf } from '../shared/records';
 
-declare module '../shared/messages' {
-  interface Messages {
-    'vault-backup-cloud': { request: { op: 'list' }; reply: { ok: true; snapshots: unknown } };
-  }
-}
-
 /** What the page's backup does on a device without data of its own. */
 export interface AutoRestore {
   /** Brings the newest backup of the account back, unless there is none, or data is here already. */

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { EXTENSION_ID, fakePlatform } from '../../tests/fakes/platform';
 import { KEY_TOKEN } from '../core/account/account-record';
+import { routerOf } from '../core/router';
 import { usePlatform } from '../shared/platform';
-import { connectCall, connectHandleMessage } from './relay';
+import { connectCall, connectMessages } from './relay';
 
 const SERVER = 'https://account.quorvalen.example/account/api/';
 const DEVICE = 'ab'.repeat(16);
@@ -109,6 +110,8 @@ test.each([
 test('only the extension’s own pages are served', () => {
   const replies: unknown[] = [];
   const portal = { id: EXTENSION_ID, origin: 'https://invoicing.eta.gov.eg' };
-  expect(connectHandleMessage({ type: 'connect-call' }, portal, (reply) => replies.push(reply))).toBe(true);
+  expect(routerOf(connectMessages)({ type: 'connect-call' }, portal, (reply) => replies.push(reply))).toBe(
+    true,
+  );
   expect(replies).toEqual([{ ok: false, error: 'FORBIDDEN_SENDER' }]);
 });

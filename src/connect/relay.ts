@@ -12,7 +12,7 @@ import { CONNECT_ACTIONS, type ConnectAction } from './relay-actions';
 const CONNECT_UPLOAD_MAX_B64 = Math.floor(5 * 1024 * 1024 * 1.4) + 16;
 
 /** The pages' way to the account server: they never hold the account's token themselves. */
-export const connectHandleMessage = ownPageMessages({
+export const connectMessages = ownPageMessages({
   'connect-call': ({ action, params }) => connectCall(textOf(action), params),
 });
 

@@ -1,32 +1,43 @@
 import type { Failure, Incoming, MessageType, ReplyOf } from '../shared/messages';
 import type { Sender } from '../shared/platform';
-import type { Delegate } from './neighbours';
-import { answer, FORBIDDEN_SENDER } from './replies';
 import { isOwnExtensionPage } from './senders';
 
-type Outcome<T extends MessageType> = ReplyOf<T> | Failure;
+type Handler<T extends MessageType> = (
+  message: Incoming<T>,
+  sender: Sender,
+) => ReplyOf<T> | Failure | Promise<ReplyOf<T> | Failure>;
 
-/** Handlers by message type. What one throws or rejects with becomes the reply. */
-export type Handlers = {
-  [T in MessageType]?: (message: Incoming<T>, sender: Sender) => Outcome<T> | Promise<Outcome<T>>;
-};
-
-/** Takes the messages of the table, and refuses them from every sender that the rule doesn't let pass. */
-export function messagesFrom(mayBeSentBy: (sender: Sender) => boolean, handlers: Handlers): Delegate {
-  const table = new Map(Object.entries(handlers)) as Map<
-    string,
-    (message: object, sender: Sender) => unknown
-  >;
-  return (message, sender, reply) => {
-    const handle = table.get(message.type);
-    if (!handle) return false;
-    if (mayBeSentBy(sender)) answer((async () => handle(message, sender))(), reply);
-    else reply(FORBIDDEN_SENDER);
-    return true;
-  };
+interface Entry {
+  mayBeSentBy(sender: Sender): boolean;
+  /** What it throws or rejects with becomes the reply. */
+  handle(message: object, sender: Sender): unknown;
 }
 
-/** The messages of an area that only the extension's own pages may send. */
-export function ownPageMessages(handlers: Handlers): Delegate {
+/** What answers each of an area's messages, and who may send them. */
+export type MessageTable<T extends MessageType = MessageType> = Readonly<Record<T, Entry>>;
+
+/** Handlers for messages that only senders within the rule may send. */
+export function messagesFrom<T extends MessageType>(
+  mayBeSentBy: (sender: Sender) => boolean,
+  handlers: { [K in T]: Handler<K> },
+): MessageTable<T> {
+  const entries = Object.entries(handlers).map(([type, handle]) => [type, { mayBeSentBy, handle }]);
+  return Object.fromEntries(entries) as MessageTable<T>;
+}
+
+/** Handlers for messages that only the extension's own pages may send. */
+export function ownPageMessages<T extends MessageType>(handlers: { [K in T]: Handler<K> }): MessageTable<T> {
   return messagesFrom(isOwnExtensionPage, handlers);
 }
+
+/** One table of all. Two answers to one message are a mistake in the program. */
+export function joinTables<const Table extends object>(
+  tables: readonly Table[],
+): MessageTable<TypesOf<Table>> {
+  const types = tables.flatMap((table) => Object.keys(table));
+  const twice = types.find((type, index) => types.indexOf(type) !== index);
+  if (twice) throw new Error(`Two tables answer ${twice}.`);
+  return Object.assign({}, ...tables);
+}
+
+type TypesOf<Table> = Table extends MessageTable<infer T> ? T : never;

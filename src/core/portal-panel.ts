@@ -1,4 +1,4 @@
-import { type PortalHudState, sanitizePortalHud } from '../runner/portal-hud';
+import { sanitizePortalHud } from '../runner/portal-hud';
 import { KEY_RUN } from '../runner/records';
 import type { Failure, Incoming } from '../shared/messages';
 import type { Sender } from '../shared/platform';
@@ -17,13 +17,6 @@ export const KEY_FOCUS_PIN_AT = 'quorvalen_focus_pin_at';
 declare module '../shared/storage' {
   interface StoredRecords {
     [KEY_FOCUS_PIN_AT]: number;
-  }
-}
-
-declare module '../shared/messages' {
-  interface Messages {
-    'portal-hud-sync': { reply: { ok: true; state: PortalHudState } };
-    'portal-open-app': { reply: { ok: true } };
   }
 }
 

@@ -21,12 +21,6 @@ declare module '../shared/storage' {
   }
 }
 
-declare module '../shared/messages' {
-  interface Messages {
-    'welcome-portal-status': { reply: { ok: true; portalOpen: boolean; portalLoggedIn: boolean } };
-  }
-}
-
 /** Whether a page of the tax portal is one that only a logged-in taxpayer sees. */
 export function isLoggedInPage(address: string): boolean {
   return address.startsWith(`${TAX_PORTAL.origin}/`) && !/\/login(?!\w)/i.test(address);

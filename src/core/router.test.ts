@@ -1,8 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { EXTENSION_ID, type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
+import { loginMessages } from '../logins/saved-logins';
 import { type Sender, usePlatform } from '../shared/platform';
+import { coreMessages } from './core-messages';
+import { joinTables } from './message-table';
 import { neighbours } from './neighbours';
-import { routeMessage } from './router';
+import { routerOf } from './router';
 
 const id = EXTENSION_ID;
 const PORTAL = 'https://invoicing.eta.gov.eg';
@@ -10,6 +13,7 @@ const PAGE: Sender = { id, origin: `chrome-extension://${id}` };
 const PORTAL_SCRIPT: Sender = { id, origin: PORTAL, url: `${PORTAL}/documents`, frameId: 0 };
 const FORBIDDEN = { ok: false, error: 'FORBIDDEN_SENDER' };
 
+const route = routerOf(joinTables([coreMessages, loginMessages]));
 let fake: FakePlatform;
 const kick = vi.fn();
 
@@ -23,7 +27,7 @@ beforeEach(() => {
 /** The reply, or undefined for a message that nobody takes. */
 function send(message: unknown, sender: Sender): Promise<unknown> {
   return new Promise((resolve) => {
-    if (!routeMessage(message, sender, resolve)) resolve(undefined);
+    if (!route(message, sender, resolve)) resolve(undefined);
   });
 }
 
@@ -80,4 +84,8 @@ test('a handler that fails answers with the failure', async () => {
     detail: 'disk gone',
     signature: '',
   });
+});
+
+test('two answers to one message are found at the start', () => {
+  expect(() => joinTables([coreMessages, loginMessages, loginMessages])).toThrow(/portal-cred-status/);
 });

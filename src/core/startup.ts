@@ -1,56 +1,49 @@
+import { everyMinutes } from '../shared/alarm';
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
-import { storedRecord } from '../shared/storage';
 import { refreshAccount } from './account/check-in';
+import { supportRepaintBadge } from './badge';
 import { devSelfReloadTick } from './dev-reload';
 import { hostUpdateApplyIfStaged } from './host-update/apply';
 import { maybeReloadExtensionOnUpdate } from './host-update/extension-update';
 import { maybeCheckHostUpdate } from './host-update/update';
-import { neighbours } from './neighbours';
+import type { MessageTable } from './message-table';
 import { APP_PAGE, openOwnPage } from './own-pages';
-import { routeMessage } from './router';
-import { setBadge } from './sign-gate/badge';
-import { KEY_HALTED } from './sign-gate/halt';
+import { routerOf } from './router';
 import { openHowOnInstall } from './whats-new';
 
 /** Drives the account check-in and what hangs on it. */
-const ALARM_NAME = 'quorvalen-account-refresh';
-const REFRESH_PERIOD_MIN = 5;
-const CONNECT_POLL_ALARM = 'quorvalen-connect-poll';
+const CHECK_IN_ALARM = 'quorvalen-account-refresh';
+const CHECK_IN_MINUTES = 5;
 
 /**
  * Adds the signing core's listeners. The browser hands an event only to listeners that were there
  * when the worker's first pass ended, so nothing here is waited for; and each step is started apart
  * from the others, so that one that fails stops none.
  */
-export function registerCore(): void {
+export function registerCore(messages: Partial<MessageTable>): void {
   platform.runtime.onInstalled.addListener(handleInstalled);
   platform.runtime.onStartup.addListener(handleBrowserStart);
-  quietly(ensureRefreshAlarm);
-  platform.alarms.onAlarm.addListener(handleAlarm);
+  everyMinutes(CHECK_IN_MINUTES, CHECK_IN_ALARM, checkInTick);
   closeStorageToContentScripts();
-  quietly(restoreBadge);
-  platform.runtime.onMessage.addListener(routeMessage);
+  quietly(() => supportRepaintBadge(true));
+  platform.runtime.onMessage.addListener(routerOf(messages));
   platform.action.onClicked.addListener(() => quietly(() => openOwnPage(APP_PAGE)));
 }
 
 function handleInstalled(details: chrome.runtime.InstalledDetails): void {
-  quietly(scheduleRefresh);
   quietly(refreshAccount);
   quietly(() => openHowOnInstall(details));
   hostUpdateTick('installed');
 }
 
 function handleBrowserStart(): void {
-  quietly(ensureRefreshAlarm);
   quietly(refreshAccount);
   quietly(devSelfReloadTick);
   hostUpdateTick('startup');
 }
 
-function handleAlarm({ name }: chrome.alarms.Alarm): void {
-  if (name === CONNECT_POLL_ALARM) quietly(() => neighbours.localFirst.connectPollTick());
-  if (name !== ALARM_NAME) return;
+function checkInTick(): void {
   quietly(refreshAccount);
   hostUpdateTick('alarm');
   quietly(devSelfReloadTick);
@@ -63,27 +56,8 @@ function hostUpdateTick(reason: 'installed' | 'startup' | 'alarm'): void {
   quietly(() => (reason === 'installed' ? maybeReloadExtensionOnUpdate() : hostUpdateApplyIfStaged()));
 }
 
-/** Leaves an alarm that is right as it is: making it anew would put off its next tick. */
-async function ensureRefreshAlarm(): Promise<void> {
-  const alarm = await platform.alarms.get(ALARM_NAME);
-  if (alarm?.periodInMinutes !== REFRESH_PERIOD_MIN) await scheduleRefresh();
-}
-
-function scheduleRefresh(): Promise<void> {
-  return platform.alarms.create(ALARM_NAME, {
-    delayInMinutes: REFRESH_PERIOD_MIN,
-    periodInMinutes: REFRESH_PERIOD_MIN,
-  });
-}
-
 /** Content scripts run beside web pages, and these areas hold the account's token and the backup's key. */
 function closeStorageToContentScripts(): void {
   for (const area of [platform.storage.local, platform.storage.sync])
     quietly(() => area.setAccessLevel({ accessLevel: 'TRUSTED_CONTEXTS' }));
-}
-
-/** The count that the badge showed before the restart stays until a new one is known. */
-async function restoreBadge(): Promise<void> {
-  if (await storedRecord(KEY_HALTED)) await setBadge(true);
-  else await neighbours.support.repaintBadge?.(true);
 }

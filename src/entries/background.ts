@@ -1,29 +1,55 @@
-import { connectHandleMessage } from '../connect/relay';
+import { archiveMessages } from '../archive/resume';
+import { connectMessages } from '../connect/relay';
 import { resumeAccountRuntime } from '../core/account/runtime';
+import { coreMessages } from '../core/core-messages';
 import { registerExtensionUpdate } from '../core/host-update/extension-update';
 import { registerPinEntryPort } from '../core/host-update/install-guard';
+import { joinTables, type MessageTable } from '../core/message-table';
 import { neighbours } from '../core/neighbours';
 import { registerCore } from '../core/startup';
 import { clearAll, portalLogin, QuorvalenPortalCred, sapLogin } from '../logins/login-store';
-import { sampleModeHandleMessage } from '../onboarding/sample-mode';
-import { supportRepaintBadge } from '../support/badge';
+import { loginMessages } from '../logins/saved-logins';
+import { sampleMessages } from '../onboarding/sample-mode';
+import type { MessageType } from '../shared/messages';
 import { registerSupportNotices } from '../support/notice';
 import { supportApplySummary, supportForget } from '../support/summary';
 
-Object.assign(neighbours.support, {
-  repaintBadge: supportRepaintBadge,
-  applySummary: supportApplySummary,
-  forget: supportForget,
-} satisfies Partial<typeof neighbours.support>);
-neighbours.connect.handleMessage = connectHandleMessage;
+/** What pages ask of areas that are still to come. An area takes its own out of this list. */
+type NotAnsweredYet =
+  | 'q-sync'
+  | 'q-approve'
+  | 'q-reject'
+  | 'q-cancel'
+  | 'run-now'
+  | 'set-mode'
+  | 'consent-agreed'
+  | 'local-invoice-edit'
+  | 'local-item-code-op'
+  | 'item-code-choose'
+  | 'portal-code-register'
+  | 'portal-code-list'
+  | 'portal-code-events-clear'
+  | 'portal-activity-dismiss'
+  | 'portal-archive-cancel'
+  | 'vault-backup-cloud';
+
+/** Every declared message has its answer here: without one this doesn't compile. */
+const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables([
+  coreMessages,
+  loginMessages,
+  connectMessages,
+  archiveMessages,
+  sampleMessages,
+]);
+
+neighbours.support = { applySummary: supportApplySummary, forget: supportForget };
 neighbours.loginStore = { portal: portalLogin, coreTax: sapLogin, clearAll };
-neighbours.sampleMode.handleMessage = sampleModeHandleMessage;
 
 Object.assign(globalThis, { QuorvalenPortalCred });
 
 // The worker's whole start, in this order and in one pass: the browser hands the event that woke the
 // worker only to listeners that are there when the pass ends.
-registerCore();
+registerCore(messages);
 registerExtensionUpdate();
 registerPinEntryPort();
 registerSupportNotices();

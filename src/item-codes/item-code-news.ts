@@ -16,13 +16,6 @@ declare module '../shared/storage' {
   }
 }
 
-declare module '../shared/messages' {
-  interface Messages {
-    'portal-code-list': { request: { openIfNeeded: boolean }; reply: { ok: true } };
-    'portal-code-events-clear': { reply: { ok: true } };
-  }
-}
-
 interface Pill {
   text: string;
   tone: 'bad' | 'ok' | 'wait';

@@ -19,6 +19,8 @@ declare module '../shared/messages' {
       request: { items: readonly CodeRegisterItem[] };
       reply: { ok: true; alreadyRunning?: true; submitted?: readonly unknown[] };
     };
+    'portal-code-list': { request: { openIfNeeded: boolean }; reply: { ok: true } };
+    'portal-code-events-clear': { reply: { ok: true } };
     'item-code-choose': { request: { code: string }; reply: { ok: true } };
   }
 }

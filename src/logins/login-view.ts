@@ -1,6 +1,6 @@
 import type { CredentialStatus } from '../core/neighbours';
 import type { LoginKind } from './login-kinds';
-import type { SavedLoginAnswer } from './saved-logins';
+import type { SavedLoginAnswer } from './messages';
 
 /** What a login card knows of its saved login: never the secret. */
 export type LoginStatus = Omit<CredentialStatus, 'ok' | 'saved_at'> & { has_permission: boolean };

@@ -1,3 +1,4 @@
+import { ownPageMessages } from '../core/message-table';
 import { type CredentialStatus, neighbours, type SavedLogin } from '../core/neighbours';
 import { KEY_RUN } from '../runner/records';
 import type { Failure, Incoming } from '../shared/messages';
@@ -5,46 +6,7 @@ import { platform } from '../shared/platform';
 import { fieldsOf, textOf } from '../shared/records';
 import { PORTAL_ID_PATTERN, SAP_AUTH_PATTERN, SAP_ORIGIN_PATTERN } from '../shared/settings';
 import { storedRecord } from '../shared/storage';
-
-/** What the login cards get: never the secret, but whether the browser lets the extension log in there. */
-export type SavedLoginAnswer = (CredentialStatus | Failure) & { has_permission?: boolean };
-
-interface SaveFields {
-  email?: string;
-  username?: string;
-  password: string;
-  enabled?: boolean;
-}
-
-interface ToggleFields {
-  enabled: boolean;
-  /** Forgets that the last automatic login failed. */
-  resetFailure?: boolean;
-}
-
-/** The saved logins as the backup carries them. */
-export interface SavedLoginCopies {
-  portalCred: { email: string; password: string; enabled: boolean } | null;
-  sapCred: { username: string; password: string; enabled: boolean } | null;
-}
-
-declare module '../shared/messages' {
-  interface Messages {
-    'portal-cred-status': { reply: SavedLoginAnswer };
-    'portal-cred-save': { request: SaveFields; reply: SavedLoginAnswer };
-    'portal-cred-toggle': { request: ToggleFields; reply: SavedLoginAnswer };
-    'portal-cred-clear': { reply: SavedLoginAnswer };
-    'sap-cred-status': { reply: SavedLoginAnswer };
-    'sap-cred-save': { request: SaveFields; reply: SavedLoginAnswer };
-    'sap-cred-toggle': { request: ToggleFields; reply: SavedLoginAnswer };
-    'sap-cred-clear': { reply: SavedLoginAnswer };
-    'vault-cred-export': { reply: SavedLoginCopies & { ok: true } };
-    'vault-cred-import': {
-      request: SavedLoginCopies;
-      reply: { ok: true; portalRestored: boolean; sapRestored: boolean };
-    };
-  }
-}
+import type { SavedLoginAnswer, SavedLoginCopies } from './messages';
 
 type Operation = (login: SavedLogin) => Promise<CredentialStatus | Failure>;
 
@@ -137,3 +99,16 @@ async function restored(login: SavedLogin | undefined, copy: unknown): Promise<b
   const outcome = await login.save(identity, password, { enabled: enabled !== false }).catch(() => null);
   return outcome?.ok === true;
 }
+
+export const loginMessages = ownPageMessages({
+  'portal-cred-status': portalLoginCard.status,
+  'portal-cred-save': portalLoginCard.save,
+  'portal-cred-toggle': portalLoginCard.toggle,
+  'portal-cred-clear': portalLoginCard.clear,
+  'sap-cred-status': sapLoginCard.status,
+  'sap-cred-save': sapLoginCard.save,
+  'sap-cred-toggle': sapLoginCard.toggle,
+  'sap-cred-clear': sapLoginCard.clear,
+  'vault-cred-export': exportSavedLogins,
+  'vault-cred-import': importSavedLogins,
+});

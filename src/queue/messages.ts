@@ -29,7 +29,5 @@ declare module '../shared/messages' {
       request: { id: string; uuid: string; confirmed: true; reason: string };
       reply: CancelReply;
     };
-    /** Answered at once; the run itself shows in its record. */
-    'run-now': { reply: { ok: true } };
   }
 }

@@ -49,3 +49,48 @@ export function localArea(): StorageArea {
 export function sessionArea(): StorageArea | null {
   return platform.storage.session ?? null;
 }
+
+/**
+ * Read-modify-write of a record that pages and worker both write: the browser's locks hold everywhere in
+ * the extension. `change` gives the new record, or undefined to leave the stored one as it is. Within it,
+ * the same record must not be changed again: that would wait for itself. Rejects when the write failed.
+ */
+export function changeRecord<K extends StorageKey>(
+  key: K,
+  change: Change<StoredRecords[K]>,
+): Promise<StoredRecords[K] | undefined> {
+  return changeAt(key, change);
+}
+
+type Change<R> = (stored: R | undefined) => R | undefined | Promise<R | undefined>;
+
+function changeAt<R>(key: string, change: Change<R>): Promise<R | undefined> {
+  return navigator.locks.request(`quorvalen-record:${key}`, async () => {
+    const { [key]: stored } = (await localArea().get(key)) as Record<string, R | undefined>;
+    const changed = await change(stored);
+    if (changed === undefined) return stored;
+    await storageSet(localArea(), { [key]: changed });
+    return changed;
+  });
+}
+
+/**
+ * Records that each company has one of, by what their keys begin with; the company's tax number follows.
+ * Areas add theirs as they do to `StoredRecords`.
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: filled by declaration merging
+export interface CompanyRecords {}
+
+export type CompanyPrefix = keyof CompanyRecords & string;
+
+/** One company's record of a kind. */
+export function companyRecord<P extends CompanyPrefix>(prefix: P, taxNumber: string) {
+  type R = CompanyRecords[P];
+  const key = `${prefix}${taxNumber}`;
+  return {
+    key,
+    read: async () => ((await localArea().get(key)) as Record<string, R | undefined>)[key],
+    /** As `changeRecord`. */
+    change: (change: Change<R>) => changeAt(key, change),
+  };
+}

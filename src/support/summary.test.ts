@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeAccountServer } from '../../tests/fakes/account-server';
 import { type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
+import { supportRepaintBadge } from '../core/badge';
 import { usePlatform } from '../shared/platform';
-import { supportRepaintBadge } from './badge';
 import { registerSupportNotices } from './notice';
 import { supportApplySummary, supportForget } from './summary';
 

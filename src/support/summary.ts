@@ -1,7 +1,7 @@
+import { supportRepaintBadge } from '../core/badge';
 import { chain } from '../shared/chain';
 import { quietly } from '../shared/quietly';
 import { localArea, storageSet, storedRecord } from '../shared/storage';
-import { supportRepaintBadge } from './badge';
 import { supportNotify } from './notice';
 import { KEY_SUPPORT, KEY_SUPPORT_NOTICE_SEEN, KEY_SUPPORT_NOTIFIED, KEY_SUPPORT_OPEN } from './records';
 import { supportPlan } from './summary-plan';

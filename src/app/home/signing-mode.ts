@@ -1,12 +1,5 @@
 import type { QueueMode } from '../../queue/records';
 
-declare module '../../shared/messages' {
-  interface Messages {
-    /** The runner keeps the mode, and starts a run for "auto". */
-    'set-mode': { request: { mode: QueueMode }; reply: { ok: true } };
-  }
-}
-
 export const MODES: readonly { mode: QueueMode; text: string; note: string }[] = [
   {
     mode: 'review',

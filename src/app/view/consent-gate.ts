@@ -2,13 +2,6 @@ import { type IconName, icon } from '../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { demoLink, privacyLink } from './links';
 
-declare module '../../shared/messages' {
-  interface Messages {
-    /** A run that waited for the owner's consent may start. */
-    'consent-agreed': { reply: { ok: true } | Failure };
-  }
-}
-
 const POINTS: readonly [IconName, string, string][] = [
   [
     'lock',

@@ -7,12 +7,6 @@ import { askServer } from './server';
 
 export type BroadcastsReply = { ok: true; count: number } | { ok: false };
 
-declare module '../../shared/messages' {
-  interface Messages {
-    'refresh-broadcasts': { reply: BroadcastsReply };
-  }
-}
-
 const MAX_BROADCASTS = 10;
 
 /** Reads the public messages, which need no linked account. */

@@ -19,13 +19,6 @@ export interface DiagEvent {
 
 export type DiagReply = ServerAnswer | Failure | { ok: false };
 
-declare module '../../shared/messages' {
-  interface Messages {
-    /** Without `event` the message itself is the event. */
-    'diag-log': { request: { event: DiagEvent } | DiagEvent; reply: DiagReply };
-  }
-}
-
 /** Posts an event while an account is linked; resolves the server's answer as it came. */
 export async function sendDiagLog(event: unknown): Promise<DiagReply> {
   if (!isFields(event)) return { ok: false };

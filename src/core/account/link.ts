@@ -13,13 +13,6 @@ import { removeLink } from './unlink';
 
 export type LinkReply = { ok: true; linked: true } | Failure;
 
-declare module '../../shared/messages' {
-  interface Messages {
-    'link-account': { request: { token: string; email: string }; reply: LinkReply };
-    'unlink-account': { reply: { ok: true } | Failure };
-  }
-}
-
 const SYNC_PATH = /^(\/(ar|de|fr|tr|es|id|it))?\/account\/extension-sync\.php\?suite=1([&#]|$)/;
 const TOKEN = new RegExp(`^${ACCOUNT_SERVER.tokenPrefix}[\\x21-\\x7E]{16,2000}$`);
 const MAX_EMAIL = 254;

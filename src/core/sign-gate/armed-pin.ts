@@ -24,13 +24,6 @@ declare module '../../shared/storage' {
   }
 }
 
-declare module '../../shared/messages' {
-  interface Messages {
-    'arm-pin': { request: { pin: string }; reply: ArmPinReply };
-    'portal-hud-arm-pin': { request: { pin: string }; reply: ArmPinReply };
-  }
-}
-
 export function armPin(request: Incoming<'arm-pin'>): Promise<ArmPinReply> {
   const pin = textOf(request.pin);
   return gateChain(async () => {

@@ -1,18 +1,12 @@
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import { setBadge } from '../badge';
 import { hostCan } from '../host-update/host-records';
 import { readHostState } from '../host-update/host-state';
 import { callNative } from '../signing-app/client';
-import { setBadge } from './badge';
 import { KEY_DIGESTS, pruneDigests } from './digest-table';
 import { gateChain } from './gate-chain';
 import { haltedReply, KEY_HALTED } from './halt';
 import type { Refusal } from './sign-reply';
-
-declare module '../../shared/messages' {
-  interface Messages {
-    'clear-halt': { reply: { ok: true } | Refusal };
-  }
-}
 
 const CLEAR_TIMEOUT_MS = 10_000;
 

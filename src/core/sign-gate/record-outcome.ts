@@ -1,6 +1,6 @@
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import { setBadge } from '../badge';
 import { dropArmedPin } from './armed-pin';
-import { setBadge } from './badge';
 import { type DigestEntry, KEY_DIGESTS, pruneDigests } from './digest-table';
 import { KEY_HALTED } from './halt';
 import type { Outcome } from './outcome';

@@ -1,5 +1,3 @@
-import type { SignReply } from './sign-reply';
-
 /** What the sign gate takes: digests in the order in which their signatures are wanted. */
 export interface SignRequest {
   digests: readonly string[];
@@ -7,12 +5,6 @@ export interface SignRequest {
   signables?: readonly { hash: string; data: string }[];
   /** From the runner: digests whose stored signature must be dropped and made anew. */
   dropSigned?: readonly string[];
-}
-
-declare module '../../shared/messages' {
-  interface Messages {
-    sign: { request: SignRequest; reply: SignReply };
-  }
 }
 
 /** The signing application takes as many. */

@@ -43,13 +43,6 @@ declare module '../../shared/storage' {
   }
 }
 
-declare module '../../shared/messages' {
-  interface Messages {
-    'token-status': { reply: TokenStatus };
-    'forget-pin': { reply: ForgetPinReply };
-  }
-}
-
 const SHORT_TIMEOUT_MS = 15_000;
 const NO_READER = 'القارئ غير متصل';
 
