@@ -1,9 +1,8 @@
 import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../core/account/account-record';
 import { platform } from '../../shared/platform';
-import { fieldsOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { onLocalChange } from '../../shared/view/follow';
-import type { ConnectReply } from '../reply';
+import type { ConnectReply } from '../messages';
 
 /** What an account that keeps its invoices on the device does there, each by its message. */
 const LOCAL_TWINS: ReadonlyMap<string, string> = new Map([
@@ -38,7 +37,7 @@ export async function call(action: string, params: object = {}): Promise<Connect
   const message = twin ? { type: twin, params } : { type: 'connect-call', action, params };
   try {
     const reply: unknown = await platform.runtime.sendMessage(message);
-    if (reply) return fieldsOf(reply) as unknown as ConnectReply;
+    if (reply) return reply as ConnectReply;
   } catch {
     // said below
   }

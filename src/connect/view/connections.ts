@@ -1,6 +1,6 @@
 import { type Fields, fieldsOf } from '../../shared/records';
 import { errorText } from '../error-texts';
-import type { ConnectReply } from '../reply';
+import type { ConnectReply } from '../messages';
 import { call } from './call';
 import { say } from './message-line';
 

@@ -1,0 +1,33 @@
+/** The item code that stands for one of the owner's own product codes. */
+export interface ItemMapEntry {
+  /** The owner's product code; also the entry's key. */
+  external_code: string;
+  /** The tax authority's code. */
+  egs_code: string;
+  unit_type?: string;
+  tax_type?: string;
+  tax_subtype?: string;
+  doc_kind?: 'invoice' | 'receipt';
+  description?: string;
+  item_type?: string;
+  /** The brick of the product classification that the code was registered under. */
+  parent_code?: string;
+  name_ar?: string;
+  name_en?: string;
+  /** How far a code that this device registered has come. */
+  portal_status?: 'submitted' | 'approved' | 'rejected';
+  reject_reason?: string;
+  /** ISO 8601. */
+  updated_at?: string;
+}
+
+/** Keyed by text from outside: read it with own-property checks. */
+export type ItemMap = Readonly<Record<string, ItemMapEntry>>;
+
+export const KEY_LOCAL_ITEM_MAP = 'quorvalen_local_item_map';
+
+declare module '../shared/storage' {
+  interface StoredRecords {
+    [KEY_LOCAL_ITEM_MAP]: ItemMap;
+  }
+}
