@@ -1,4 +1,7 @@
+import { platform } from '../shared/platform';
+import { quietly } from '../shared/quietly';
 import { fieldsOf, numberOf, textOf } from '../shared/records';
+import type { RunRecord } from './records';
 
 /** The run's state as the status panel on the tax portal shows it. */
 export interface PortalHudState {
@@ -31,4 +34,11 @@ export function sanitizePortalHud(run: unknown): PortalHudState {
     portal_invalid: count('portal_invalid'),
     at: numberOf(fields.at) ?? Date.now(),
   };
+}
+
+/** Shows the run's state on the tab of the portal that it uses, if that listens. */
+export function broadcastPortalHud(run: RunRecord): void {
+  const { tabId } = run;
+  if (typeof tabId !== 'number') return;
+  quietly(() => platform.tabs.sendMessage(tabId, { type: 'qv-portal-hud', state: sanitizePortalHud(run) }));
 }

@@ -1,4 +1,4 @@
-/** What the unattended run and the invoice queue store, as every part of the system reads it. */
+/** What the unattended run stores, as every part of the system reads it. */
 
 export type RunPhase =
   | 'idle'
@@ -14,19 +14,51 @@ export type RunPhase =
   | 'halted'
   | 'error';
 
+/** A claim of a queue item that is kept while the run waits. */
+export interface HeldClaim {
+  id: string;
+  claim_token: string;
+}
+
+/** Times are milliseconds since the epoch; 0 and an absent field both mean that there is none. */
 export interface RunRecord {
   phase?: RunPhase;
   code?: string;
   text?: string;
+  /** Time of the last write. */
+  at?: number;
   done?: number;
   total?: number;
+  finished_at?: number;
   issuer?: { name?: string; branch?: string; activity?: string; branches?: number; activities?: number };
+
+  /** The tab of the tax portal that the run uses. */
+  tabId?: number;
+  /** The runner opened that tab itself. */
+  tabOpened?: boolean;
+  /** What the owner was told or asked once in the present wait. */
+  tabNotified?: boolean;
+  loginNotified?: boolean;
+  pinPrompted?: boolean;
+  /** A saved login was typed in the present wait; never twice. */
+  portalLoginAttempted?: boolean;
+  pin_needed?: boolean;
+
+  /** Beginnings of the waits for the portal login, the token and the signing application's update. */
+  waitSince?: number;
+  tokenWaitSince?: number;
+  updateSince?: number;
+  /** Errors in a row, and until when only the owner's button tries again. */
+  errorCount?: number;
+  retryAfter?: number;
+
+  held?: readonly HeldClaim[];
+
   /** The portal's verdict on the last submitted batch. */
   portal_state?: '' | 'submitted' | 'valid' | 'invalid';
   portal_pending?: number;
   portal_valid?: number;
   portal_invalid?: number;
-  at?: number;
 }
 
 export interface RunLock {
@@ -34,13 +66,38 @@ export interface RunLock {
   at: number;
 }
 
-/** One internal id that was entered on the portal. */
+/**
+ * One document that was, or may have been, entered on the portal. It is on disk before the document
+ * leaves, and as long as it says "posting" or "unknown" only the portal itself can tell what became of it.
+ */
 export interface SubmittedRecord {
   state: 'posting' | 'unknown' | 'submitted';
+  /** When the record last changed its state. */
   at: number;
-  final?: string;
+  /** The extension's version that signed the document. */
+  ver?: string;
+  /** The queue's item, and the claim under which it was entered. */
+  item_id?: string;
+  claim_token?: string;
+  /** The queue's owner knows that the document was submitted. */
+  reported?: boolean;
   uuid?: string;
+  longId?: string;
+  /** The portal's id of the submission that carried the document. */
+  submission?: string;
+  final?: 'valid' | 'invalid' | 'duplicate' | 'unsettled';
+  /** Keeps the document out of everything that happens by itself. */
   problem?: string;
+  /** Why the account server will never take the report. */
+  refused?: string;
+  duplicate?: { existing_uuid: string; duplicate_uuid: string };
+  /** How often the queue's owner refused the portal's verdict. */
+  statusTries?: number;
+  doc_kind?: 'receipt';
+  /** The company whose portal login entered the document. */
+  rin?: string;
+  /** The document's number, where another company's or a receipt's record stands under it. */
+  internal_id?: string;
 }
 
 export const KEY_RUN = 'quorvalen_run';

@@ -1,0 +1,20 @@
+import { chain } from '../shared/chain';
+import { localArea, storageSet, storedRecord } from '../shared/storage';
+import { broadcastPortalHud } from './portal-hud';
+import { KEY_RUN, type RunRecord } from './records';
+
+const inTurn = chain();
+
+export async function getRun(): Promise<RunRecord> {
+  return (await storedRecord(KEY_RUN)) ?? {};
+}
+
+/** Changes these fields of the run's record and shows the run on the portal. Resolves the new record. */
+export function setRun(patch: RunRecord): Promise<RunRecord> {
+  return inTurn(async () => {
+    const run = { ...(await getRun()), ...patch, at: Date.now() };
+    await storageSet(localArea(), { [KEY_RUN]: run });
+    broadcastPortalHud(run);
+    return run;
+  });
+}

@@ -1,0 +1,161 @@
+import { chain } from '../shared/chain';
+import { localArea, storageSet, storedRecord } from '../shared/storage';
+import { KEY_SUBMITTED, type SubmittedRecord } from './records';
+
+/**
+ * The records of what was entered on the portal: the reason why no invoice is ever entered twice. The
+ * run, the status watch and the reports change them at any time, so each change reads them anew.
+ */
+const SUBMITTED_KEEP = 5000;
+const SUBMITTED_HISTORY_KEEP = 30;
+/** A younger document is asked about every few seconds until the portal has judged it. */
+const STATUS_WATCH_MAX_MS = 30 * 60_000;
+
+export const KEY_SUBMITTED_HISTORY = 'quorvalen_submitted_history';
+
+/** An attempt that the portal declared dead, so that its invoice could be entered again. */
+interface DeadAttempt {
+  internal_id: string;
+  uuid: string;
+  final: string;
+  reason: 'invalid' | 'portal_dead';
+  ver: string;
+  at: number;
+  dropped_at: number;
+}
+
+declare module '../shared/storage' {
+  interface StoredRecords {
+    [KEY_SUBMITTED_HISTORY]: readonly DeadAttempt[];
+  }
+}
+
+/** Whose document a number means: companies number alike, and so do invoices and receipts. */
+export interface DocumentOwner {
+  /** The tax number of the portal login. */
+  rin: string;
+  kind?: 'receipt';
+}
+
+/** A record with the number of its document, and the key under which it is stored. */
+export interface Submission {
+  key: string;
+  internalId: string;
+  record: SubmittedRecord;
+}
+
+const inTurn = chain();
+
+export async function loadSubmitted(): Promise<Submission[]> {
+  const records = (await storedRecord(KEY_SUBMITTED)) ?? {};
+  return Object.entries(records).map(([key, record]) => ({
+    key,
+    internalId: record.internal_id ?? key,
+    record,
+  }));
+}
+
+/** A record of an older version doesn't name its company: it counts for each. */
+export function isOwned({ record }: Submission, { rin, kind }: DocumentOwner): boolean {
+  return record.doc_kind === kind && (!record.rin || record.rin === rin);
+}
+
+export async function findSubmission(
+  internalId: string,
+  owner: DocumentOwner,
+): Promise<Submission | undefined> {
+  const all = await loadSubmitted();
+  return all.find((one) => one.internalId === internalId && isOwned(one, owner));
+}
+
+/** Writes new records in one step, each in place of the same document's older one. */
+export function putSubmissions(
+  documents: readonly { internalId: string; record: SubmittedRecord }[],
+  owner: DocumentOwner,
+): Promise<Submission[]> {
+  return changeRecords((records) =>
+    documents.map(({ internalId, record }) => {
+      const key = keyFor(records, internalId, owner);
+      const named = key === internalId ? {} : { internal_id: internalId };
+      const owned: SubmittedRecord = { ...record, rin: owner.rin, doc_kind: owner.kind, ...named };
+      records.set(key, owned);
+      return { key, internalId, record: owned };
+    }),
+  );
+}
+
+/**
+ * Changes fields of records in one step, on disk and in the submissions given. A record that another
+ * attempt has replaced meanwhile stays as it is: the old attempt's verdict must not fall on the new one.
+ */
+export function changeSubmissions(
+  submissions: readonly Submission[],
+  patch: Partial<SubmittedRecord>,
+): Promise<void> {
+  return changeRecords((records) => {
+    for (const { key, record } of submissions) {
+      const stored = records.get(key) ?? record;
+      if (stored.uuid === record.uuid) records.set(key, { ...stored, ...patch });
+      Object.assign(record, patch);
+    }
+  });
+}
+
+/** Only where it is certain that the portal took nothing: the documents may then be entered again. */
+export function dropSubmissions(submissions: readonly Submission[]): Promise<void> {
+  return changeRecords((records) => {
+    for (const { key } of submissions) records.delete(key);
+  });
+}
+
+/** Moves a dead attempt out of the way of the next one. */
+export async function archiveSubmission(
+  submission: Submission,
+  reason: DeadAttempt['reason'],
+): Promise<void> {
+  const { uuid = '', final = '', ver = '', at } = submission.record;
+  const attempt = { internal_id: submission.internalId, uuid, final, reason, ver, at: at || 0 };
+  const history = (await storedRecord(KEY_SUBMITTED_HISTORY)) ?? [];
+  const dead = [...history, { ...attempt, dropped_at: Date.now() }].slice(-SUBMITTED_HISTORY_KEEP);
+  await storageSet(localArea(), { [KEY_SUBMITTED_HISTORY]: dead });
+  await dropSubmissions([submission]);
+}
+
+/** Documents that the queue's owner knows of and the portal hasn't judged yet. */
+export function isAwaitingVerdict({ record }: Submission): boolean {
+  return record.state === 'submitted' && record.reported === true && !record.final;
+}
+
+/** Those of them that are young enough to be asked about again and again. */
+export function watchedSubmissions(submissions: readonly Submission[], now = Date.now()): Submission[] {
+  return submissions.filter(
+    (one) => isAwaitingVerdict(one) && now - (one.record.at || 0) < STATUS_WATCH_MAX_MS,
+  );
+}
+
+function changeRecords<T>(change: (records: Map<string, SubmittedRecord>) => T): Promise<T> {
+  return inTurn(async () => {
+    const records = new Map(Object.entries((await storedRecord(KEY_SUBMITTED)) ?? {}));
+    const outcome = change(records);
+    await storageSet(localArea(), { [KEY_SUBMITTED]: Object.fromEntries(newest(records)) });
+    return outcome;
+  });
+}
+
+function newest(records: Map<string, SubmittedRecord>): [string, SubmittedRecord][] {
+  const entries = [...records];
+  if (entries.length <= SUBMITTED_KEEP) return entries;
+  const oldestFirst = [...entries].sort(([, a], [, b]) => (a.at || 0) - (b.at || 0));
+  const dropped = new Set(oldestFirst.slice(0, entries.length - SUBMITTED_KEEP).map(([key]) => key));
+  return entries.filter(([key]) => !dropped.has(key));
+}
+
+/** The document's number, unless another owner's record stands there. */
+function keyFor(records: Map<string, SubmittedRecord>, internalId: string, owner: DocumentOwner): string {
+  const keys = [internalId, `${internalId}\n${owner.rin}${owner.kind ?? ''}`];
+  const isFree = (key: string) => {
+    const record = records.get(key);
+    return !record || isOwned({ key, internalId, record }, owner);
+  };
+  return keys.find(isFree) ?? keys[1]!;
+}
