@@ -1,0 +1,116 @@
+import { fromBase64, toBase64 } from '../../shared/bytes';
+import { chain } from '../../shared/chain';
+import { localArea, storageSet } from '../../shared/storage';
+import { belongsTo, type Company } from '../company';
+import { type Bytes, randomBytes } from '../crypto/ciphers';
+import { type CompanySession, openSession } from '../crypto/session';
+import { unwrapForDevice, wrapForDevice } from '../crypto/wraps';
+import { ensureDeviceKey } from './device-key';
+import { secretsUnder } from './secrets-record';
+
+/** The key that all devices of a company share; everything that leaves the device is encrypted with it. */
+export interface CompanyKey {
+  cdk: Bytes;
+  /** Names one generation of the key. */
+  epoch: number;
+  companyId: string;
+}
+
+/** The key as it is stored: encrypted for this device's own key. */
+interface CompanyKeyRecord {
+  company_id?: string;
+  epoch?: number;
+  b64?: string;
+}
+
+/** Every further company that was linked on this device has its id behind the name. */
+const KEY_LOCAL_CDK = 'quorvalen_local_cdk';
+
+declare module '../../shared/storage' {
+  interface StoredRecords {
+    [KEY_LOCAL_CDK]: CompanyKeyRecord;
+  }
+}
+
+/** Every read and write of these records, and of what is encrypted with the key on this device. */
+const inTurn = chain();
+
+/** The company's key, made on first need. A stored one that does not open fails and is never replaced. */
+export function ensureLocalCompanyCdk(company: Company): Promise<CompanyKey> {
+  return inTurn(() => presentKey(company));
+}
+
+/** Runs a task while nobody can replace the key. The task must not ask for the key again. */
+export function withCompanyKey<T>(
+  company: Company,
+  task: (session: CompanySession, epoch: number) => Promise<T>,
+): Promise<T> {
+  return inTurn(async () => {
+    const key = await presentKey(company);
+    return task(await sessionOf(key), key.epoch);
+  });
+}
+
+/**
+ * Puts the key of the device that sent an invite in place of this one's; the credentials of connected
+ * systems stay readable. The queue's adapter has to open its session anew.
+ */
+export function replaceLocalCompanyCdk(company: Company, { cdk, epoch }: Omit<CompanyKey, 'companyId'>) {
+  return inTurn(async () => {
+    const next = { cdk, epoch, companyId: company.id };
+    const { name, record } = await find(company);
+    // One that doesn't open any more protects nothing that could be read.
+    const former = record?.b64 ? await opened(record, company).catch(() => null) : null;
+    await store(name, next, former ? await movedSecrets(former.key, next, company) : {});
+  });
+}
+
+export function sessionOf({ cdk, companyId }: CompanyKey): Promise<CompanySession> {
+  return openSession({ cdkRaw: cdk, companyId });
+}
+
+async function presentKey(company: Company): Promise<CompanyKey> {
+  const { name, record } = await find(company);
+  if (!record?.b64) {
+    const fresh = { cdk: randomBytes(32), epoch: 1, companyId: company.id };
+    await store(name, fresh);
+    return fresh;
+  }
+  const { key, wrapped } = await opened(record, company);
+  const own = { ...key, companyId: company.id };
+  // A key kept under the e-mail passes to the company's id, and with it what hangs on the id.
+  if (key.companyId !== company.id) await store(name, own, await movedSecrets(key, own, company));
+  else if (!wrapped || !record.company_id) await store(name, own);
+  return own;
+}
+
+/** The company's record, or the name under which to store one. */
+async function find(company: Company): Promise<{ name: string; record?: CompanyKeyRecord }> {
+  const further = `${KEY_LOCAL_CDK}_${company.id}`;
+  const names = [KEY_LOCAL_CDK, further, `${KEY_LOCAL_CDK}_${company.formerId}`];
+  const stored: Record<string, CompanyKeyRecord | undefined> = await localArea().get(names);
+  for (const name of names) {
+    const record = stored[name];
+    if (record?.b64 && belongsTo(record, company)) return { name, record };
+  }
+  return { name: stored[KEY_LOCAL_CDK]?.b64 ? further : KEY_LOCAL_CDK };
+}
+
+async function opened({ b64 = '', epoch, company_id }: CompanyKeyRecord, company: Company) {
+  const blob = fromBase64(b64) ?? new Uint8Array();
+  // An earlier store kept the bare key.
+  const wrapped = blob.length !== 32;
+  const cdk = wrapped ? await unwrapForDevice(blob, (await ensureDeviceKey()).privateKey) : blob;
+  return { key: { cdk, epoch: Number(epoch) || 1, companyId: company_id || company.id }, wrapped };
+}
+
+async function movedSecrets(former: CompanyKey, next: CompanyKey, company: Company) {
+  const [from, to] = await Promise.all([sessionOf(former), sessionOf(next)]);
+  return secretsUnder({ from, to, epoch: next.epoch }, company);
+}
+
+async function store(name: string, { cdk, epoch, companyId }: CompanyKey, more = {}): Promise<void> {
+  const { spki } = await ensureDeviceKey();
+  const record = { company_id: companyId, epoch, b64: toBase64(await wrapForDevice(cdk, spki)) };
+  await storageSet(localArea(), { ...more, [name]: record });
+}

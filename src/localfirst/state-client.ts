@@ -1,0 +1,50 @@
+import { KEY_TOKEN } from '../core/account/account-record';
+import { getDeviceId } from '../core/account/device-id';
+import { askAsAccount } from '../core/account/server';
+import { type Fields, isFields } from '../shared/records';
+import { storedRecord } from '../shared/storage';
+
+/** What the account server does for the devices of a company. It sees keyed hashes and encrypted records. */
+export type StateOp =
+  | 'doc_claim'
+  | 'doc_posting'
+  | 'doc_result'
+  | 'doc_cancel'
+  | 'doc_resolve'
+  | 'doc_reapprove'
+  | 'poll_lease'
+  | 'sync'
+  | 'device_key_put'
+  | 'key_epoch'
+  | 'key_put'
+  | 'key_get'
+  | 'handover_export'
+  | 'purge_company_server_data';
+
+/** The server's answer with its HTTP status; a success is one whose `ok` is true. */
+export interface StateAnswer {
+  ok?: unknown;
+  error?: unknown;
+  http?: unknown;
+  [field: string]: unknown;
+}
+
+/** One encrypted entry; the server takes it when it holds exactly the version `base_ver`. */
+export interface StateChange {
+  scope: 'c';
+  coll: string;
+  key_h: string;
+  blob: string;
+  base_ver: number;
+  cdk_ver: number;
+}
+
+/** Rejects only when this device's own records cannot be read. */
+export async function postStateOp(op: StateOp, payload: Fields = {}): Promise<StateAnswer> {
+  const token = await storedRecord(KEY_TOKEN);
+  if (!token) return { ok: false, error: 'NOT_LINKED' };
+  const answer = await askAsAccount('state.php', token, { ...payload, op, device_id: await getDeviceId() });
+  if ('network' in answer) return { ok: false, error: 'NETWORK_ERROR' };
+  const { status, body } = answer;
+  return isFields(body) ? { http: status, ...body } : { http: status, ok: status >= 200 && status <= 299 };
+}
