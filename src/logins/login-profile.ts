@@ -35,6 +35,8 @@ export interface DecryptedCredential extends Omit<CredentialStatus, 'saved' | 's
 const KEYS = deviceKeys<CryptoKey>('quorvalen_portal_cred_db', 'keys');
 const NOT_SAVED: Failure = { ok: false, error: 'NOT_SAVED' };
 
+export type LoginProfile = ReturnType<typeof loginProfile>;
+
 /** The store of one login: only `decrypt` hands out the secret, and only to code of the worker. */
 export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: Profile) {
   // Two first saves at once must not make two keys, and no change may undo another.
@@ -56,10 +58,14 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
     return statusOf(row);
   }
 
-  function change(overrides: Overrides, changes: Partial<CredentialRow>) {
+  function change(
+    overrides: Overrides,
+    changes: Partial<CredentialRow> | ((row: CredentialRow) => Partial<CredentialRow>),
+  ) {
     return inTurn(async () => {
       const row = await read(overrides);
-      return row ? write({ ...row, ...changes }, overrides) : NOT_SAVED;
+      if (!row) return NOT_SAVED;
+      return write({ ...row, ...(typeof changes === 'function' ? changes(row) : changes) }, overrides);
     });
   }
 
@@ -131,6 +137,20 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
     /** Keeps every later automatic login from being tried until the owner saves or enables it anew. */
     async markFailed(reason: string, overrides: Overrides = {}): Promise<CredentialStatus | Failure> {
       return change(overrides, { auto_failed: true, fail_reason: cut(reason || 'LOGIN_FAILED', 240) });
+    },
+
+    /**
+     * To be called before the login is typed, and `endTyping` once it is known what came of it. An
+     * attempt that the browser's end cut off counts as failed: its password may have been wrong.
+     */
+    beginTyping(overrides: Overrides = {}): Promise<CredentialStatus | Failure> {
+      return change(overrides, ({ typing }) =>
+        typing ? { typing: false, auto_failed: true, fail_reason: 'LOGIN_INTERRUPTED' } : { typing: true },
+      );
+    },
+
+    endTyping(overrides: Overrides = {}): Promise<CredentialStatus | Failure> {
+      return change(overrides, { typing: false });
     },
 
     /** Without its key also a copy of the record can no longer be opened. */

@@ -12,7 +12,7 @@ export const SAP_AUTH_ORIGINS = [
 const SAP_APP_ORIGINS = [`${CORE_TAX_PORTAL.origin}:${CORE_TAX_PORTAL.port}`, CORE_TAX_PORTAL.origin];
 
 const isOneOf = (origins: readonly string[]) => (address: string) =>
-  origins.includes(URL.parse(address)?.origin ?? '');
+  URL.canParse(address) && origins.includes(new URL(address).origin);
 
 export const isExactPortalLoginOrigin = isOneOf([PORTAL_ID_ORIGIN]);
 export const isExactSapLoginOrigin = isOneOf(SAP_AUTH_ORIGINS);

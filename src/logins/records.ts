@@ -10,6 +10,8 @@ export interface CredentialRow {
   /** An automatic login failed: none is tried again until the owner clears this. */
   auto_failed: boolean;
   fail_reason: string;
+  /** An automatic login is being tried. Found so by the next one, that attempt was cut off. */
+  typing?: boolean;
 }
 
 export const KEY_PORTAL_LOGIN = 'quorvalen_portal_cred';

@@ -1,0 +1,3 @@
+import { loginPage } from '../logins/view/login-page';
+
+Object.assign(globalThis, loginPage);

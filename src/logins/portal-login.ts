@@ -1,0 +1,57 @@
+import { isLoggedIn } from '../portal/calls/answers';
+import { portalSession } from '../portal/calls/portal-call';
+import type { RunRecord } from '../runner/records';
+import { setRun } from '../runner/run-record';
+import { platform } from '../shared/platform';
+import { PORTAL_ID_PATTERN } from '../shared/settings';
+import { type AutoLoginResult, logIn, refused } from './automatic-login';
+import { portalLogin } from './login-store';
+import { isExactPortalLoginOrigin, isTaxPortal } from './origins';
+
+let underWay: Promise<AutoLoginResult> | null = null;
+
+/** Whether the browser lets the extension type into the portal's login page. */
+export function hasPortalLoginPermission(): Promise<boolean> {
+  return platform.permissions.contains({ origins: [PORTAL_ID_PATTERN] }).catch(() => false);
+}
+
+/**
+ * Logs the tab in to the tax portal with the saved login. Whoever asks while an attempt is under way
+ * gets the outcome of that one. The runner passes its record, and the run then shows what happens;
+ * others pass an empty one.
+ */
+export function attemptPortalAutoLogin(tabId: number, run: RunRecord): Promise<AutoLoginResult> {
+  underWay ??= attempt(tabId, run).finally(() => {
+    underWay = null;
+  });
+  return underWay;
+}
+
+async function attempt(tabId: number, run: RunRecord): Promise<AutoLoginResult> {
+  if (run.portalLoginAttempted) return refused('ALREADY_ATTEMPTED');
+  const isOfRun = Object.keys(run).length > 0;
+  const outcome = await logIn(
+    {
+      login: portalLogin,
+      mayLogIn: hasPortalLoginPermission,
+      isLoginPage: isExactPortalLoginOrigin,
+      async loggedIn({ url = '' }) {
+        const session = isTaxPortal(url) ? await portalSession(tabId) : null;
+        return session && isLoggedIn(session) ? { session } : null;
+      },
+      inject: 'qvPortalLoginInject',
+      inspect: 'qvPortalLoginInspect',
+      // Stored first: a worker that is started anew must not type a second time.
+      beforeTyping: () => setRun({ portalLoginAttempted: true, ...(isOfRun && TYPING) }),
+    },
+    tabId,
+  );
+  if (outcome.attempted && outcome.ok) await setRun({ portalLoginAttempted: false });
+  return outcome;
+}
+
+const TYPING: RunRecord = {
+  phase: 'waiting_login',
+  code: 'AUTO_LOGIN',
+  text: 'جاري تسجيل الدخول التلقائي على بوابة الضرايب…',
+};

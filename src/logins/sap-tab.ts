@@ -1,0 +1,70 @@
+import { platform } from '../shared/platform';
+import { CORE_TAX_PORTAL, SAP_ORIGIN_PATTERN } from '../shared/settings';
+import { waitForTabComplete } from '../shared/tabs';
+import { refusalOf } from './automatic-login';
+import { sapLogin } from './login-store';
+import { attemptSapAutoLogin, hasSapLoginPermissions } from './sap-login';
+
+const APPLICATION = 'ZETA_MCFAPP';
+const APPLICATION_PAGE = `${CORE_TAX_PORTAL.origin}:${CORE_TAX_PORTAL.port}/sap/bc/ui5_ui5/sap/${APPLICATION}/index.html?sap-client=300&sap-language=ar`;
+export const SAP_HOME_URL = `${APPLICATION_PAGE}#/home`;
+
+export type SapTabResult =
+  | { ok: true; tabId: number; openedByUs: boolean; autoLoggedIn?: boolean }
+  | {
+      ok: false;
+      error:
+        | 'SAP_TAB_NOT_OPEN'
+        | 'TABS_UNAVAILABLE'
+        | 'SAP_TAB_NOT_FOUND'
+        | 'SAP_AUTO_LOGIN_CAPTCHA'
+        | 'SAP_AUTO_LOGIN_FAILED';
+      detail?: string;
+      /** The opened tab, which stays for the owner to finish in. */
+      tabId?: number;
+    };
+
+interface Options {
+  targetUrl?: string;
+  /** Opens the tab in front of the owner. */
+  active?: boolean;
+  /** Opens a tab also when nothing can log it in. */
+  openWithoutAutoLogin?: boolean;
+}
+
+/** A tab on the core-taxation application: one that is open as it is, else a new one, logged in. */
+export async function ensureLoggedInSapTab({
+  targetUrl = SAP_HOME_URL,
+  active = false,
+  openWithoutAutoLogin = false,
+}: Options = {}): Promise<SapTabResult> {
+  const open = await openTab();
+  if (open !== undefined) return { ok: true, tabId: open, openedByUs: false };
+
+  const canLogIn = !refusalOf(await sapLogin.status()) && (await hasSapLoginPermissions());
+  if (!canLogIn && !openWithoutAutoLogin) return { ok: false, error: 'SAP_TAB_NOT_OPEN' };
+  const tab = await platform.tabs.create({ url: targetUrl, active }).catch(() => null);
+  if (!tab) return { ok: false, error: 'TABS_UNAVAILABLE' };
+  const { id: tabId } = tab;
+  if (tabId === undefined) return { ok: false, error: 'SAP_TAB_NOT_FOUND' };
+  if (!canLogIn) return { ok: true, tabId, openedByUs: true, autoLoggedIn: false };
+
+  const login = await attemptSapAutoLogin(tabId);
+  if (login.ok) {
+    await waitForTabComplete(tabId);
+    return { ok: true, tabId, openedByUs: true, autoLoggedIn: login.attempted };
+  }
+  if (login.captcha) return { ok: false, error: 'SAP_AUTO_LOGIN_CAPTCHA', detail: PERSON_NEEDED, tabId };
+  const { reason = '' } = login;
+  return login.failed
+    ? { ok: false, error: 'SAP_AUTO_LOGIN_FAILED', detail: reason || 'LOGIN_FAILED', tabId }
+    : { ok: false, error: 'SAP_TAB_NOT_OPEN', detail: reason, tabId };
+}
+
+const PERSON_NEEDED =
+  'ظهر تحقق CAPTCHA أو OTP على بوابة ساب — أكمل التحقق في التبويب المفتوح ثم أعد المحاولة.';
+
+async function openTab(): Promise<number | undefined> {
+  const tabs = await platform.tabs.query({ url: SAP_ORIGIN_PATTERN }).catch(() => []);
+  return (tabs.find(({ url }) => url?.includes(APPLICATION)) ?? tabs[0])?.id;
+}
