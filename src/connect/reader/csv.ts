@@ -1,0 +1,72 @@
+/** Rows of cell texts in column order. */
+export type Rows = string[][];
+
+/** The text of a CSV file, whichever program saved it. */
+export function decodeBytes(bytes: Uint8Array | readonly number[] | null | undefined): string {
+  const given = bytes instanceof Uint8Array ? bytes : Uint8Array.from(bytes ?? []);
+  const [first, second, third] = given;
+  if (first === 0xef && second === 0xbb && third === 0xbf) return new TextDecoder().decode(given);
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(given);
+  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(given);
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(given);
+  } catch {
+    return new TextDecoder('windows-1256').decode(given);
+  }
+}
+
+export function parseCsvBytes(bytes: Uint8Array): { ok: true; rows: Rows } {
+  return { ok: true, rows: parseCsvText(decodeBytes(bytes)) };
+}
+
+/** Cells stay as they are, blanks included; rows without any text are left out. */
+export function parseCsvText(given: string): Rows {
+  const text = given.replace(/\r\n?/g, '\n');
+  const delimiter = delimiterOf(text.slice(0, `${text}\n`.indexOf('\n')));
+  // What may end a stretch of plain text: everything between two such marks is taken at once.
+  const mark = new RegExp(`["\\n${delimiter}]`, 'g');
+  const rows: Rows = [];
+  let row: string[] = [];
+  let cell = '';
+  let at = 0;
+  while (at <= text.length) {
+    mark.lastIndex = at;
+    const next = mark.exec(text)?.index ?? text.length;
+    cell += text.slice(at, next);
+    at = next + 1;
+    if (text[next] === '"') {
+      const quoted = quotedCell(text, at);
+      cell += quoted.text;
+      at = quoted.end;
+      continue;
+    }
+    row.push(cell);
+    cell = '';
+    if (text[next] === delimiter) continue;
+    if (row.some((value) => value !== '')) rows.push(row);
+    row = [];
+  }
+  return rows;
+}
+
+/** From behind an opening quote to behind the closing one, or to the end of a text that lacks it. */
+function quotedCell(text: string, start: number): { text: string; end: number } {
+  let content = '';
+  let at = start;
+  for (;;) {
+    const quote = text.indexOf('"', at);
+    if (quote < 0) return { text: content + text.slice(at), end: text.length };
+    content += text.slice(at, quote);
+    if (text[quote + 1] !== '"') return { text: content, end: quote + 1 };
+    content += '"';
+    at = quote + 2;
+  }
+}
+
+function delimiterOf(header: string): string {
+  const plain = header.replace(/"[^"]*(?:"|$)/g, '');
+  const count = (mark: string) => plain.split(mark).length - 1;
+  const [commas, semicolons, tabs] = [count(','), count(';'), count('\t')];
+  if (semicolons > commas && semicolons >= tabs) return ';';
+  return tabs > commas && tabs >= semicolons ? '\t' : ',';
+}

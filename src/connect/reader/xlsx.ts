@@ -1,0 +1,90 @@
+import { type ContainerOptions, readXlsx } from './container';
+import type { Rows } from './csv';
+import { attributeOf, decodeXml, type Tag, tagsOf } from './xml';
+import type { FileFault } from './zip';
+
+export type SheetReply =
+  { ok: true; rows: Rows } | { ok: false; error: FileFault | 'NO_WORKSHEET'; rows: [] };
+
+const SHARED_STRINGS = 'xl/sharedStrings.xml';
+const WORKSHEET = /^xl\/worksheets\/sheet[0-9]+\.xml$/i;
+const MAX_CELLS = 5_000_000;
+
+/** The rows of a workbook's first worksheet. */
+export async function parseXlsxBytes(
+  bytes: Uint8Array<ArrayBuffer>,
+  { inflate }: Pick<ContainerOptions, 'inflate'> = {},
+): Promise<SheetReply> {
+  const parts = new Map<string, string>();
+  const container = await readXlsx(bytes, { inflate, parseXml: (name, text) => parts.set(name, text) });
+  if (!container.ok) return { ok: false, error: container.error, rows: [] };
+  const sheet = [...parts.keys()].sort((a, b) => (a < b ? -1 : 1)).find((name) => WORKSHEET.test(name));
+  if (!sheet) return { ok: false, error: 'NO_WORKSHEET', rows: [] };
+  const shared = sharedStrings(parts.get(SHARED_STRINGS) ?? '');
+  const rows = sheetRows(parts.get(sheet) ?? '', shared);
+  return rows ? { ok: true, rows } : { ok: false, error: 'FILE_TOO_LARGE', rows: [] };
+}
+
+/** Each string with its differently formatted runs joined. */
+function sharedStrings(xml: string): string[] {
+  const strings: string[] = [];
+  let from = -1;
+  for (const tag of tagsOf(xml)) {
+    if (tag.name === 'si' && tag.kind !== 'close') strings.push('');
+    if (tag.name !== 't') continue;
+    if (tag.kind === 'open') from = tag.end;
+    if (tag.kind === 'close' && strings.length)
+      strings.push(`${strings.pop()}${decodeXml(xml.slice(from, tag.start))}`);
+  }
+  return strings;
+}
+
+/** Null for a sheet whose scattered cells would fill the memory with empty ones. */
+function sheetRows(xml: string, shared: readonly string[]): Rows | null {
+  const rows: Rows = [];
+  let row: string[] = [];
+  let cell: Cell | null = null;
+  let cells = 0;
+  let from = -1;
+  for (const tag of tagsOf(xml)) {
+    if (tag.name === 'row') {
+      if (tag.kind !== 'close') row = [];
+      else if (row.some((value) => value !== '')) rows.push(row);
+    } else if (tag.name === 'c') {
+      if (tag.kind !== 'close') cell = newCell(tag, row.length);
+      if (tag.kind === 'open' || !cell) continue;
+      cells += Math.max(1, cell.column - row.length);
+      if (cells > MAX_CELLS) return null;
+      while (row.length < cell.column) row.push('');
+      row[cell.column] = cell.inline || (cell.isShared ? (shared[Number(cell.value)] ?? '') : cell.value);
+      cell = null;
+    } else if (cell && (tag.name === 'v' || tag.name === 't')) {
+      if (tag.kind === 'open') from = tag.end;
+      if (tag.kind !== 'close') continue;
+      const text = decodeXml(xml.slice(from, tag.start));
+      if (tag.name === 'v') cell.value = text;
+      else cell.inline += text;
+    }
+  }
+  return rows;
+}
+
+interface Cell {
+  column: number;
+  isShared: boolean;
+  value: string;
+  /** The text of a cell that carries its own, all runs joined. */
+  inline: string;
+}
+
+function newCell(tag: Tag, next: number): Cell {
+  const column = columnOf(attributeOf(tag, 'r')) ?? next;
+  return { column, isShared: attributeOf(tag, 't') === 's', value: '', inline: '' };
+}
+
+/** "AB12" stands in column 27, counted from 0; null without a reference. */
+function columnOf(reference: string): number | null {
+  const letters = /^[A-Z]+/.exec(reference)?.[0];
+  if (!letters) return null;
+  return [...letters].reduce((column, letter) => column * 26 + letter.charCodeAt(0) - 64, 0) - 1;
+}
