@@ -1,4 +1,5 @@
 import type { Failure } from '../shared/messages';
+import type { QueueMode } from './records';
 
 /** What the owner asks of the invoice queue and of the run. */
 
@@ -15,6 +16,25 @@ export interface ApproveResult {
   error?: string;
 }
 
+/** A failure after some of many were decided tells how many. */
+export type DecideReply = ApproveReply | (Failure & { done?: number });
+
+export type SyncReply =
+  /** The queue is kept on this device. */
+  | { ok: true; local: true; total: number }
+  | {
+      ok: true;
+      /** Invoices that had not been told of before. */
+      new_count: number;
+      /** Whether the current state of the queue could be read. */
+      list_ok: boolean;
+      /** Failed invoices that this version has approved again. */
+      retried: number;
+      /** Why nothing was approved without the owner, when something could have been. */
+      waiting: string;
+    }
+  | (Failure & { detail?: string });
+
 export type CancelReply =
   | { ok: true; uuid: string; status: 'cancelled' }
   /** With `portalCancelled` the portal did cancel, only the queue has not taken it in yet. */
@@ -22,12 +42,14 @@ export type CancelReply =
 
 declare module '../shared/messages' {
   interface Messages {
-    'q-sync': { reply: { ok: true } };
-    'q-approve': { request: { ids: readonly string[] }; reply: ApproveReply };
-    'q-reject': { request: { ids: readonly string[] }; reply: ApproveReply };
+    'q-sync': { reply: SyncReply };
+    'q-approve': { request: { ids: readonly string[] }; reply: DecideReply };
+    'q-reject': { request: { ids: readonly string[] }; reply: DecideReply };
     'q-cancel': {
       request: { id: string; uuid: string; confirmed: true; reason: string };
       reply: CancelReply;
     };
+    /** The automatic mode starts a run. */
+    'set-mode': { request: { mode: QueueMode }; reply: { ok: true; mode: QueueMode } };
   }
 }

@@ -22,6 +22,8 @@ export interface QueueItem {
   id: string;
   /** Rises with every new invoice. */
   seq?: number;
+  /** Where the invoice comes from, as the queue names it. */
+  source?: string;
   /** The invoice number. */
   internal_id?: string;
   status?: QueueStatus;
@@ -39,8 +41,16 @@ export interface QueueItem {
   /** The portal's id of the document. */
   eta_uuid?: string;
   uuid?: string;
+  eta_long_id?: string;
+  /** The portal's own word for the document's state. */
   eta_status?: string;
+  error_code?: string;
   error_text?: string;
+  /** The version of this extension that signed or refused the document. */
+  error_client_version?: string;
+  /** End of the lease of the present claim. */
+  lease_expires_at?: string;
+  channel?: string;
   doc_kind?: 'invoice' | 'receipt' | '';
   /** Codes of the owner's own system that have no item code yet. */
   unmapped_codes?: readonly (string | UnmappedCode)[];
@@ -86,6 +96,21 @@ export interface SkipEntry {
   at: number;
 }
 
+/** What the owner of a source of invoices set for it. */
+export interface ConnectorRule {
+  auto_approve?: boolean;
+}
+
+/** Once per invoice and version: the version, or how many attempts of it got no answer. */
+export type ReasonMarker = string | { v: string; n: number };
+
+/** The portal refuses what this version signs. */
+export interface SignBroken {
+  version: string;
+  at: number;
+  reason: string;
+}
+
 /** The last refresh; `ok` is false when the current table could not be read. */
 export interface QueueSync {
   at: number;
@@ -108,6 +133,21 @@ export const KEY_Q_SKIPPED = 'quorvalen_q_skipped';
 export const KEY_Q_SYNC = 'quorvalen_q_sync';
 export const KEY_Q_APPROVE_WAIT = 'quorvalen_q_approve_wait';
 export const KEY_MODE = 'quorvalen_mode';
+/** The server's mark up to which new invoices have been read. */
+export const KEY_Q_CURSOR = 'quorvalen_q_cursor';
+/** Ids of the invoices that a notice has told of, oldest first. */
+export const KEY_Q_NOTIFIED = 'quorvalen_q_notified';
+/** By item id, when the item was approved by itself; it never is again. */
+export const KEY_Q_AUTO = 'quorvalen_q_autoapproved';
+/** By item id, the version that tried the item again by itself. */
+export const KEY_Q_RETRIED = 'quorvalen_q_autoretried';
+/** By item id, whether this version has read the portal's reasons. */
+export const KEY_Q_REASONED = 'quorvalen_q_reasoned';
+/** By item id and by invoice number: the next signature must be a new one. */
+export const KEY_Q_RESIGN = 'quorvalen_q_resign';
+export const KEY_SIGN_BROKEN = 'quorvalen_sign_broken';
+/** By lower-cased source. */
+export const KEY_CONNECTOR_RULES = 'quorvalen_connector_rules';
 
 declare module '../shared/storage' {
   interface StoredRecords {
@@ -116,5 +156,13 @@ declare module '../shared/storage' {
     [KEY_Q_SYNC]: QueueSync;
     [KEY_Q_APPROVE_WAIT]: ApproveWait;
     [KEY_MODE]: QueueMode;
+    [KEY_Q_CURSOR]: string;
+    [KEY_Q_NOTIFIED]: readonly string[];
+    [KEY_Q_AUTO]: Record<string, number>;
+    [KEY_Q_RETRIED]: Record<string, string>;
+    [KEY_Q_REASONED]: Record<string, ReasonMarker>;
+    [KEY_Q_RESIGN]: Record<string, true>;
+    [KEY_SIGN_BROKEN]: SignBroken;
+    [KEY_CONNECTOR_RULES]: Record<string, ConnectorRule>;
   }
 }

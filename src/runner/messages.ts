@@ -1,13 +1,9 @@
-import type { QueueMode } from '../queue/records';
-
 /** What the owner asks of the unattended run. */
 
 declare module '../shared/messages' {
   interface Messages {
     /** Answered at once; the run itself shows in its record. */
     'run-now': { reply: { ok: true } };
-    /** The runner keeps the mode, and starts a run for "auto". */
-    'set-mode': { request: { mode: QueueMode }; reply: { ok: true } };
     /** A run that waited for the owner's consent may start. */
     'consent-agreed': { reply: { ok: true } | Failure };
   }

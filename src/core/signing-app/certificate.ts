@@ -1,11 +1,17 @@
-import { type Fields, fieldsOf, textOf } from '../../shared/records';
+import { type Fields, fieldsOf, isFields, textOf } from '../../shared/records';
 
 /** The certificate block of a status answer, an empty one when it holds none that can be read. */
 export function certificateBlock(status: unknown): Fields {
+  return readCertificateBlock(status) ?? {};
+}
+
+/** Null when the answer can't be read; empty when it says nothing of a certificate. */
+export function readCertificateBlock(status: unknown): Fields | null {
   try {
-    return fieldsOf(JSON.parse(textOf(fieldsOf(status).stdout) || '{}'));
+    const block: unknown = JSON.parse(textOf(fieldsOf(status).stdout) || '{}');
+    return isFields(block) ? block : null;
   } catch {
-    return {};
+    return null;
   }
 }
 

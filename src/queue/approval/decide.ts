@@ -1,0 +1,67 @@
+import { fieldsOf, listOf, textOf } from '../../shared/records';
+import { runnerGetQueueAdapter } from '../adapter';
+import { changeItems, queueItems } from '../items-store';
+import type { ApproveResult, DecideReply } from '../messages';
+import type { QueueStatus } from '../records';
+import { markResign } from '../resign';
+import { erpCall } from '../server/erp-call';
+
+export type Decision = 'approve' | 'reject';
+
+/** Most ids in one call. */
+const CHUNK = 25;
+const SERVER_ID = /^[0-9a-f]{32}$/;
+const DECIDED = { approve: 'approved', reject: 'rejected' } as const;
+
+/** The owner's decision about invoices, in whichever queue they are. */
+export async function qDecide(action: Decision, given: unknown): Promise<DecideReply> {
+  const ids = listOf(given).filter((id): id is string => typeof id === 'string' && id !== '');
+  const adapter = runnerGetQueueAdapter();
+  if (!adapter) return decideOnServer(action, ids);
+  if (ids.length === 0) return { ok: false, error: 'NO_IDS' };
+  const results: ApproveResult[] = [];
+  for (const id of ids) {
+    const answer = await adapter[action](id);
+    results.push({ id, ok: answer.ok, error: answer.ok ? '' : answer.error });
+  }
+  return { ok: true, done: countDone(results), results };
+}
+
+export async function decideOnServer(action: Decision, given: readonly string[]): Promise<DecideReply> {
+  const ids = given.filter((id) => SERVER_ID.test(id));
+  if (ids.length === 0) return { ok: false, error: 'NO_IDS' };
+  const results: ApproveResult[] = [];
+  for (let start = 0; start < ids.length; start += CHUNK) {
+    const chunk = ids.slice(start, start + CHUNK);
+    if (action === 'approve') await renewSignatures(chunk);
+    const answer = await erpCall('POST', { action, ids: chunk });
+    if (!answer.ok) return { ok: false, error: answer.error, done: countDone(results) };
+    results.push(...(await patchItems(listOf(answer.body.results), DECIDED[action])));
+  }
+  return { ok: true, done: countDone(results), results };
+}
+
+/** The portal refused what was signed for an invalid document; sent again, it needs a new signature. */
+async function renewSignatures(ids: readonly string[]): Promise<void> {
+  const items = await queueItems();
+  const refused = ids.map((id) => items.get(id)).filter((item) => item?.status === 'invalid');
+  await markResign(refused.flatMap((item) => [item?.id ?? '', item?.internal_id ?? '']));
+}
+
+/** Takes over what the server decided about each item. */
+async function patchItems(answers: readonly unknown[], decided: QueueStatus): Promise<ApproveResult[]> {
+  const results = answers.map(fieldsOf);
+  await changeItems((items) => {
+    for (const { id, ok, status } of results) {
+      const item = ok === true && items.get(textOf(id));
+      if (item)
+        items.set(item.id, { ...item, status: (textOf(status) as QueueStatus) || decided, legacy: false });
+    }
+    return {};
+  });
+  return results.map(({ id, ok, error }) => ({ id: textOf(id), ok: ok === true, error: textOf(error) }));
+}
+
+function countDone(results: readonly ApproveResult[]): number {
+  return results.filter(({ ok }) => ok).length;
+}

@@ -1,0 +1,22 @@
+import type { ConnectorRule, QueueItem } from '../records';
+
+/**
+ * The maker's payment channel and the maker's own site. Every other invoice needs the owner's approval,
+ * whatever the mode, unless the owner's rule for its source allows otherwise.
+ */
+const AUTO_APPROVE_SOURCES: readonly string[] = ['dranto', 'kavro'];
+
+/** Whether the invoice's source always allows approving it without the owner. */
+export function alwaysApprovable(item: QueueItem): boolean {
+  return AUTO_APPROVE_SOURCES.includes(sourceOf(item));
+}
+
+export function autoApprovable(item: QueueItem, rules: Record<string, ConnectorRule> = {}): boolean {
+  if (item.problems?.length) return false;
+  const source = sourceOf(item);
+  return alwaysApprovable(item) || (Object.hasOwn(rules, source) && rules[source]?.auto_approve === true);
+}
+
+function sourceOf({ source = '' }: QueueItem): string {
+  return source.toLowerCase();
+}

@@ -1,0 +1,34 @@
+import { chain } from '../shared/chain';
+import { localArea, type StoredRecords, storageSet, storedRecord } from '../shared/storage';
+import { KEY_Q_ITEMS, type QueueItem } from './records';
+
+/** The stored queue table, as whoever changes it in the worker reaches it. */
+
+const KEEP_ITEMS = 600;
+
+const inTurn = chain();
+
+/** By id. Ids come from outside, and a plain object would seem to hold some that it doesn't. */
+export type ItemTable = Map<string, QueueItem>;
+
+export async function queueItems(): Promise<ItemTable> {
+  return new Map(Object.entries((await storedRecord(KEY_Q_ITEMS)) ?? {}));
+}
+
+/**
+ * The change gets the table as it stands, and nobody else writes it meanwhile. It gives the records to
+ * write in the same step, or false when there is nothing to write.
+ */
+export function changeItems(change: (items: ItemTable) => Partial<StoredRecords> | false): Promise<void> {
+  return inTurn(async () => {
+    const items = await queueItems();
+    const beside = change(items);
+    if (beside) await storageSet(localArea(), { ...beside, [KEY_Q_ITEMS]: Object.fromEntries(items) });
+  });
+}
+
+/** Drops the oldest of a table that has grown too long. */
+export function pruneItems(items: ItemTable): void {
+  const newestFirst = [...items.values()].sort((a, b) => (b.seq ?? 0) - (a.seq ?? 0));
+  for (const { id } of newestFirst.slice(KEEP_ITEMS)) items.delete(id);
+}

@@ -1,0 +1,25 @@
+import { ownPageMessages } from '../core/message-table';
+import { neighbours } from '../core/neighbours';
+import { qDecide } from './approval/decide';
+import { setMode } from './mode';
+import { qSync } from './refresh/sync';
+
+/** What the pages ask of the invoice queue. An answer never waits for the run that it sets off. */
+export const queueMessages = ownPageMessages({
+  'q-sync': async () => {
+    const refreshed = await qSync();
+    if ('retried' in refreshed && refreshed.retried > 0) neighbours.runner.kick('feed');
+    return refreshed;
+  },
+  'q-approve': async ({ ids }) => {
+    const decided = await qDecide('approve', ids);
+    if (decided.ok && decided.done > 0) neighbours.runner.kick('approve');
+    return decided;
+  },
+  'q-reject': ({ ids }) => qDecide('reject', ids),
+  'set-mode': async ({ mode: chosen }) => {
+    const mode = await setMode(chosen);
+    if (mode === 'auto') neighbours.runner.kick('manual');
+    return { ok: true, mode };
+  },
+});
