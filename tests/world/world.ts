@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { AccountServer } from './account-server';
+import { AccountServer } from './account-server/account-server';
 import { selfSigned } from './certificate';
 import { SigningApp } from './signing-app/signing-app';
 import type { Answer, System, WorldRequest } from './system';

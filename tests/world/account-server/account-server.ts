@@ -1,10 +1,12 @@
-import { ACCOUNT_SERVER } from '../../src/shared/settings';
-import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from './system';
+import { ACCOUNT_SERVER } from '../../../src/shared/settings';
+import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from '../system';
+import { InvoiceQueue } from './invoice-queue';
 
 const API = '/account/api/suite/';
+const INVOICES = '/account/api/erp/v1/invoices.php';
 const SYNC_PAGE = /^\/(?:[a-z]{2}\/)?account\/extension-sync\.php$/;
 
-/** The account server: sign-in, the page that links an extension, check-in, notices and diagnostics. */
+/** The account server. What it does for one subject stands in a file of its own beside this one. */
 export class AccountServer implements System {
   readonly hosts = [hostOf(ACCOUNT_SERVER.origin)];
 
@@ -27,6 +29,8 @@ export class AccountServer implements System {
   /** The backups that the server lists. */
   snapshots: readonly Record<string, unknown>[] = [];
 
+  readonly invoices = new InvoiceQueue();
+
   private readonly overrides = new Map<string, Answer | Promise<Answer>>();
 
   /** Makes an endpoint ("extension-check.php") give this answer, once it is there, from now on; null: its own again. */
@@ -38,6 +42,7 @@ export class AccountServer implements System {
   answer(request: WorldRequest): Answer | Promise<Answer> | undefined {
     if (request.path === '/account/login.php') return redirect(request.query.next ?? '/');
     if (SYNC_PAGE.test(request.path)) return html(this.syncPage());
+    if (request.path === INVOICES) return this.refusal(request) ?? this.invoices.answer(request);
     if (!request.path.startsWith(API)) return undefined;
     const endpoint = request.path.slice(API.length);
     return this.overrides.get(endpoint) ?? this.api(endpoint, request);
@@ -45,8 +50,8 @@ export class AccountServer implements System {
 
   private api(endpoint: string, request: WorldRequest): Answer | undefined {
     if (endpoint === 'status.php') return { body: { ok: true, broadcasts: this.broadcasts ?? [] } };
-    if (request.headers.authorization !== `Bearer ${this.token}`)
-      return { status: 401, body: { error: 'INVALID_BEARER' } };
+    const refusal = this.refusal(request);
+    if (refusal) return refusal;
     if (endpoint === ACCOUNT_SERVER.checkInEndpoint)
       return {
         body: {
@@ -61,6 +66,11 @@ export class AccountServer implements System {
     if (endpoint === 'diag-log.php') return { body: { ok: true } };
     if (endpoint === 'vault-backup.php') return { body: { ok: true, snapshots: this.snapshots } };
     return undefined;
+  }
+
+  private refusal({ headers }: WorldRequest): Answer | undefined {
+    if (headers.authorization === `Bearer ${this.token}`) return undefined;
+    return { status: 401, body: { error: 'INVALID_BEARER' } };
   }
 
   private syncPage(): string {

@@ -1,0 +1,126 @@
+import { beforeEach, expect, test } from 'vitest';
+import { fakeInvoiceQueue } from '../../../tests/fakes/invoice-queue';
+import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import type { InvoiceQueue } from '../../../tests/world/account-server/invoice-queue';
+import { KEY_TOKEN } from '../../core/account/account-record';
+import { usePlatform } from '../../shared/platform';
+import { type QueueAdapter, runnerSetQueueAdapter } from '../adapter';
+import { qDecide } from '../approval/decide';
+import { KEY_Q_CURSOR, KEY_Q_ITEMS, KEY_Q_NOTIFIED, KEY_Q_SYNC, type QueueItem } from '../records';
+import { qSync } from './sync';
+
+let platform: FakePlatform;
+let server: InvoiceQueue;
+const stored = () => platform.storage.local.records;
+const table = () => stored()[KEY_Q_ITEMS] as Record<string, QueueItem>;
+const notices = () => Object.entries(platform.notifications.shown);
+
+beforeEach(async () => {
+  platform = fakePlatform();
+  usePlatform(platform);
+  runnerSetQueueAdapter(null);
+  server = fakeInvoiceQueue();
+  stored()[KEY_TOKEN] = 'token-a';
+});
+
+/** Invoices that waited before the first refresh are no news. */
+async function refreshedOnce() {
+  server.add();
+  await qSync();
+  server.calls.length = 0;
+}
+
+test('a first refresh fills the table and announces nothing', async () => {
+  for (let count = 0; count < 40; count++) server.add();
+  expect(await qSync()).toEqual({ ok: true, new_count: 0, list_ok: true, retried: 0, waiting: '' });
+  expect(Object.keys(table())).toHaveLength(40);
+  expect(notices()).toEqual([]);
+  expect(stored()).toMatchObject({ [KEY_Q_CURSOR]: '40', [KEY_Q_SYNC]: { ok: true, new_count: 0 } });
+});
+
+test('three new invoices are announced one by one, four at once', async () => {
+  await refreshedOnce();
+  const three = [
+    server.add({ internal_id: 'A-1', total: 1234.5 }),
+    server.add({ internal_id: 'A-2', total: 1000, problems: ['BUYER_TAX_ID_INVALID'] }),
+    server.add({ internal_id: 'A-3', total: 0 }),
+  ];
+  await qSync();
+  expect(notices()).toEqual([
+    [`qv-inv-${three[0]!.id}`, { title: 'فاتورة جديدة للمراجعة', message: 'A-1 · 1,234.50 ج.م' }],
+    [`qv-inv-${three[1]!.id}`, { title: 'فاتورة جديدة فيها مشكلة', message: 'A-2 · 1,000 ج.م' }],
+    [`qv-inv-${three[2]!.id}`, { title: 'فاتورة جديدة للمراجعة', message: 'A-3' }],
+  ]);
+  const four = [server.add(), server.add(), server.add(), server.add()];
+  await qSync();
+  expect(notices().slice(3)).toEqual([
+    [
+      `qv-sum-${four[3]!.id}`,
+      { title: 'فواتير جديدة على كورفالين', message: 'اتضاف 4 فاتورة جديدة بتستنى مراجعتك.' },
+    ],
+  ]);
+});
+
+test('a refresh that breaks off keeps everything for the next one', async () => {
+  await refreshedOnce();
+  server.feedPageSize = 1;
+  for (let count = 0; count < 3; count++) server.add();
+  const before = structuredClone(stored());
+  server.intercept = (_operation, { since }) =>
+    since === '3' ? { status: 503, body: { ok: false, error: 'BUSY' } } : undefined;
+  expect(await qSync()).toMatchObject({ ok: false, error: 'BUSY' });
+  expect(stored()).toEqual(before);
+
+  // The worker ends after the table was written: the cursor has not moved, yet nothing is told twice.
+  server.intercept = () => undefined;
+  await qSync();
+  stored()[KEY_Q_CURSOR] = before[KEY_Q_CURSOR];
+  expect(await qSync()).toMatchObject({ new_count: 0 });
+  expect(notices()).toHaveLength(3);
+  expect(stored()[KEY_Q_NOTIFIED]).toHaveLength(3);
+});
+
+test('an approval pressed during a slow refresh stands', async () => {
+  const item = server.add();
+  await qSync();
+  let release = () => {};
+  const held = new Promise<void>((done) => {
+    release = done;
+  });
+  const old = structuredClone(server.items);
+  const asked = new Promise<void>((seen) => {
+    server.intercept = async (operation) => {
+      if (operation !== 'table') return undefined;
+      seen();
+      await held;
+      return { body: { ok: true, items: old } };
+    };
+  });
+  const refresh = qSync();
+  await asked;
+  expect(await qDecide('approve', [item.id])).toMatchObject({ ok: true, done: 1 });
+  release();
+  await refresh;
+  expect(table()[item.id]?.status).toBe('approved');
+});
+
+test('pages that ask at once share one refresh', async () => {
+  const [one, other] = await Promise.all([qSync(), qSync()]);
+  expect(one).toBe(other);
+  expect(server.calls.map(({ operation }) => operation)).toEqual(['cursor', 'table']);
+});
+
+test('a queue on the device is read again there, and the server is not asked', async () => {
+  runnerSetQueueAdapter({ kind: 'local', reload: async () => [{}, {}] } as unknown as QueueAdapter);
+  expect(await qSync()).toEqual({ ok: true, local: true, total: 2 });
+  expect(server.calls).toEqual([]);
+});
+
+test('of 700 invoices the newest 600 are kept', async () => {
+  const old = Array.from({ length: 700 }, (_, seq) => ({ id: `item-${seq}`, seq }));
+  stored()[KEY_Q_ITEMS] = Object.fromEntries(old.map((item) => [item.id, item]));
+  await qSync();
+  expect(Object.keys(table())).toHaveLength(600);
+  expect(table()).not.toHaveProperty('item-99');
+  expect(table()).toHaveProperty('item-100');
+});
