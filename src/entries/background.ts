@@ -10,18 +10,15 @@ import { registerCore } from '../core/startup';
 import { clearAll, portalLogin, QuorvalenPortalCred, sapLogin } from '../logins/login-store';
 import { loginMessages } from '../logins/saved-logins';
 import { sampleMessages } from '../onboarding/sample-mode';
+import { queueMessages } from '../queue/message-handlers';
 import type { MessageType } from '../shared/messages';
 import { registerSupportNotices } from '../support/notice';
 import { supportApplySummary, supportForget } from '../support/summary';
 
 /** What pages ask of areas that are still to come. An area takes its own out of this list. */
 type NotAnsweredYet =
-  | 'q-sync'
-  | 'q-approve'
-  | 'q-reject'
   | 'q-cancel'
   | 'run-now'
-  | 'set-mode'
   | 'consent-agreed'
   | 'local-invoice-edit'
   | 'local-item-code-op'
@@ -40,6 +37,7 @@ const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables(
   connectMessages,
   archiveMessages,
   sampleMessages,
+  queueMessages,
 ]);
 
 neighbours.support = { applySummary: supportApplySummary, forget: supportForget };

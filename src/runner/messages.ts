@@ -8,3 +8,5 @@ declare module '../shared/messages' {
     'consent-agreed': { reply: { ok: true } | Failure };
   }
 }
+
+export {};

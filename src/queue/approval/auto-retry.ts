@@ -1,8 +1,9 @@
-import { KEY_SUBMITTED } from '../../runner/records';
+import { getRun, setRun } from '../../runner/run-record';
+import { loadSubmitted } from '../../runner/submitted';
 import { extVersion } from '../../shared/ext-version';
-import { localArea, storageGet, storageSet, storedRecord } from '../../shared/storage';
+import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { queueItems } from '../items-store';
-import { KEY_Q_RETRIED } from '../records';
+import { KEY_Q_RETRIED, type QueueItem } from '../records';
 import { decideOnServer } from './decide';
 import { withMarks } from './newest-marks';
 import { autoRetryWanted } from './retry-rules';
@@ -15,21 +16,42 @@ import type { SignerGate } from './signer-gate';
 export async function qAutoRetry(gate: SignerGate): Promise<number> {
   const running = extVersion();
   if (!running) return 0;
-  const stored = await storageGet(localArea(), [KEY_Q_RETRIED, KEY_SUBMITTED]);
-  const retried = new Map(Object.entries(stored[KEY_Q_RETRIED] ?? {}));
-  const submitted = new Map(Object.entries(stored[KEY_SUBMITTED] ?? {}));
+  const marks = (await storedRecord(KEY_Q_RETRIED)) ?? {};
+  const retriedBy = new Map(Object.entries(marks));
+  const submitted = await loadSubmitted();
+  // Another company's invoice, or a receipt, may have the same number.
+  const recordOf = ({ id, internal_id }: QueueItem) =>
+    submitted.find(
+      ({ internalId, record }) =>
+        internalId === internal_id && !record.doc_kind && (record.item_id ?? id) === id,
+    )?.record;
   const ids = [...(await queueItems()).values()]
-    .filter((item) =>
-      autoRetryWanted(item, running, submitted.get(item.internal_id ?? ''), retried.get(item.id)),
-    )
+    .filter((item) => autoRetryWanted(item, running, recordOf(item), retriedBy.get(item.id)))
     .map(({ id }) => id);
   if (ids.length === 0 || (await gate.holds())) return 0;
   // Before the call: an attempt that ends the worker has used up this version's one try.
-  await storageSet(localArea(), { [KEY_Q_RETRIED]: withMarks(stored[KEY_Q_RETRIED], ids, running) });
+  await storageSet(localArea(), { [KEY_Q_RETRIED]: withMarks(marks, ids, running) });
   const decided = await decideOnServer('approve', ids);
-  if (decided.ok) return decided.done;
-  await giveBackTry(ids, running);
-  return 0;
+  if (!decided.ok) {
+    await giveBackTry(ids, running);
+    return 0;
+  }
+  if (decided.done > 0) await leaveRefusedSigningData();
+  return decided.done;
+}
+
+/** What an older version was stopped by is for this one to try. */
+async function leaveRefusedSigningData(): Promise<void> {
+  const { phase, code } = await getRun();
+  if (phase === 'blocked' && code === 'VERIFY_FAILED')
+    await setRun({
+      phase: 'idle',
+      code: '',
+      text: '',
+      waitSince: 0,
+      loginNotified: false,
+      pinPrompted: false,
+    });
 }
 
 /** The call itself failed, so that nothing was decided about what still stands as it did. */

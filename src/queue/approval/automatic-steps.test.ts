@@ -4,6 +4,7 @@ import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import type { InvoiceQueue } from '../../../tests/world/account-server/invoice-queue';
 import { KEY_TOKEN } from '../../core/account/account-record';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
+import { KEY_RUN } from '../../runner/records';
 import { usePlatform } from '../../shared/platform';
 import {
   KEY_CONNECTOR_RULES,
@@ -88,8 +89,11 @@ test('a retry that never reached the server is not used up', async () => {
   server.intercept = (operation) => (operation === 'approve' ? { status: 500, body: {} } : undefined);
   expect(await qSync()).toMatchObject({ retried: 0 });
   expect(stored()[KEY_Q_RETRIED]).toEqual({});
+  store({ [KEY_RUN]: { phase: 'blocked', code: 'VERIFY_FAILED', done: 2 } });
   server.intercept = () => undefined;
   expect(await qSync()).toMatchObject({ retried: 1 });
+  // What stopped the older version's run doesn't stop this one's.
+  expect(stored()[KEY_RUN]).toMatchObject({ phase: 'idle', code: '', done: 2 });
   // It fails again under this version.
   Object.assign(item, { status: 'failed' });
   expect(await qSync()).toMatchObject({ retried: 0 });

@@ -8,7 +8,7 @@ const failed = (error_text: string, error_client_version = '1.4.0', more: Partia
   ({ id: 'a', source: 'kavro', status: 'failed', error_text, error_client_version, ...more }) as QueueItem;
 const invalid = (error_text: string, error_client_version = '1.4.0') =>
   failed(error_text, error_client_version, { status: 'invalid', eta_uuid: 'U' });
-const record = (state: SubmittedRecord['state'], final?: string): SubmittedRecord => ({
+const record = (state: SubmittedRecord['state'], final?: SubmittedRecord['final']): SubmittedRecord => ({
   state,
   final,
   at: 1,
