@@ -1,9 +1,10 @@
 import type { Failure, Incoming } from '../../shared/messages';
 import { textOf } from '../../shared/records';
-import { sessionArea, storageGet, storageRemove, storageSet, storedRecord } from '../../shared/storage';
+import { sessionArea, storageGet, storageRemove, storageSet } from '../../shared/storage';
 import { tokenPinBounds } from '../signing-app/token-status';
 import { gateChain } from './gate-chain';
-import { haltedReply, KEY_HALTED } from './halt';
+import { haltedReply } from './halt';
+import { currentHalt } from './open-ends';
 import type { Refusal } from './sign-reply';
 
 /** The PIN that the owner typed for the next signature: presented once, or dead after two minutes. */
@@ -30,7 +31,7 @@ export function armPin(request: Incoming<'arm-pin'>): Promise<ArmPinReply> {
     if (/[^!-~]/.test(pin)) return { ok: false, error: 'PIN_NOT_ENGLISH' };
     const { min, max } = await tokenPinBounds();
     if (pin.length < min || pin.length > max) return { ok: false, error: 'PIN_LENGTH_INVALID' };
-    const halt = await storedRecord(KEY_HALTED);
+    const halt = await currentHalt();
     if (halt) return haltedReply(halt);
     const area = sessionArea();
     if (!area) return { ok: false, error: 'PIN_NOT_KEPT' };

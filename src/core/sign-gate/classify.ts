@@ -1,4 +1,5 @@
 import { type DigestEntry, type DigestTable, isInFlight } from './digest-table';
+import { openDigests } from './open-ends';
 import type { Signatures } from './sign-reply';
 
 /** What the digest table says of a request, see `docs/sign-gate.md`. */
@@ -26,7 +27,7 @@ export function classify(
   const known: Record<string, string> = {};
   for (const digest of new Set(digests)) {
     const entry = table[digest];
-    const standing = standingOf(entry, redo.includes(digest), now);
+    const standing = openDigests.has(digest) ? 'IN_FLIGHT' : standingOf(entry, redo.includes(digest), now);
     if (standing === 'fresh') fresh.push(digest);
     else if (standing === 'lost') lost.push(digest);
     else if (standing === 'known') known[digest] = entry!.cms!;

@@ -6,6 +6,7 @@ import { callNative } from '../signing-app/client';
 import { KEY_DIGESTS, pruneDigests } from './digest-table';
 import { gateChain } from './gate-chain';
 import { haltedReply, KEY_HALTED } from './halt';
+import { currentHalt } from './open-ends';
 import type { Refusal } from './sign-reply';
 
 const CLEAR_TIMEOUT_MS = 10_000;
@@ -18,7 +19,7 @@ export async function clearHalt(): Promise<{ ok: true } | Refusal> {
   const seen = await storedRecord(KEY_HALTED);
   await clearHaltOfApplication().catch(() => undefined);
   return gateChain(async () => {
-    const halt = await storedRecord(KEY_HALTED);
+    const halt = await currentHalt();
     if (halt && halt.at !== seen?.at) return haltedReply(halt);
     await freeUnknownDigests();
     // A halt that could not be removed must not be reported as cleared.

@@ -11,8 +11,6 @@ export interface SignOrder {
   /** Those to be signed now, each once. */
   fresh: readonly string[];
   known: Signatures;
-  /** When the fresh ones were marked in flight. */
-  markedAt: number;
 }
 
 /** What a request's end does to the digests that it had in flight, to the halt and to its sender. */

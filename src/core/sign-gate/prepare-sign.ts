@@ -1,6 +1,6 @@
 import type { Incoming } from '../../shared/messages';
 import type { Sender } from '../../shared/platform';
-import { localArea, storageGet, storageSet } from '../../shared/storage';
+import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { readHostState } from '../host-update/host-state';
 import { maybeCheckHostUpdate } from '../host-update/update';
 import { neighbours } from '../neighbours';
@@ -9,7 +9,8 @@ import { callNative, HOST_TIMEOUT_MS, type NativeResult } from '../signing-app/c
 import { dropArmedPin, takeArmedPin } from './armed-pin';
 import { classify } from './classify';
 import { type DigestTable, IN_FLIGHT_TTL_MS, KEY_DIGESTS, pruneDigests } from './digest-table';
-import { haltedReply, KEY_HALTED } from './halt';
+import { haltedReply } from './halt';
+import { currentHalt, openDigests } from './open-ends';
 import { LOST_ANSWER, type SignOrder } from './outcome';
 import { recordOutcome } from './record-outcome';
 import { failReply, type Refusal, type SignReply, signedReply } from './sign-reply';
@@ -32,11 +33,11 @@ export async function prepareSign(request: Incoming<'sign'>, asker: Asker): Prom
   if (!maySign(asker)) return spendingPin(failReply('FORBIDDEN_SENDER'));
   const digests = normalizeDigests(request.digests);
   if (!digests) return spendingPin(failReply('INVALID_DIGEST'));
-  const stored = await storageGet(localArea(), [KEY_HALTED, KEY_DIGESTS]);
-  if (stored[KEY_HALTED]) return spendingPin(haltedReply(stored[KEY_HALTED]));
+  const halt = await currentHalt();
+  if (halt) return spendingPin(haltedReply(halt));
 
   const now = Date.now();
-  const table = pruneDigests(stored[KEY_DIGESTS], now);
+  const table = pruneDigests(await storedRecord(KEY_DIGESTS), now);
   const redo = asker === INTERNAL_SENDER ? digestsOf(request.dropSigned) : [];
   const verdict = classify(digests, redo, table, now);
   switch (verdict.is) {
@@ -92,15 +93,16 @@ async function refusalOfApplication(): Promise<Refusal | null> {
 }
 
 /** The marks are on disk before the request leaves, so a worker that dies is found out. */
-async function send(table: DigestTable, order: Omit<SignOrder, 'markedAt'>, pin: string): Promise<Sent> {
-  const markedAt = Date.now();
-  for (const digest of order.fresh) table[digest] = { state: 'in_flight', at: markedAt };
+async function send(table: DigestTable, order: SignOrder, pin: string): Promise<Sent> {
+  const now = Date.now();
+  for (const digest of order.fresh) table[digest] = { state: 'in_flight', at: now };
   await storageSet(localArea(), { [KEY_DIGESTS]: table });
+  for (const digest of order.fresh) openDigests.add(digest);
   const request = { digests: order.fresh, pin, ...(pin && { remember_pin: true }) };
-  return { order: { ...order, markedAt }, answer: callNative(request, hostTimeoutFor(order.fresh.length)) };
+  return { order, answer: callNative(request, hostTimeoutFor(order.fresh.length)) };
 }
 
-/** Always shorter than a mark lives: a request that still waits is never taken for a lost one. */
+/** Always shorter than a mark lives, which a worker that dies leaves behind. */
 function hostTimeoutFor(digestCount: number): number {
   return Math.min(HOST_TIMEOUT_MS + 500 * (digestCount - 1), IN_FLIGHT_TTL_MS - 10_000);
 }

@@ -146,6 +146,7 @@ class World {
       if (this.handedOut.has(digest)) this.faults.push('signed a digest twice');
       const earlier = this.sendings.filter((sending) => sending.digests.includes(digest)).at(-1);
       if (!earlier || earlier.refused) continue;
+      if (!earlier.port.closed) this.faults.push('sent a digest whose request is still open');
       const lostAt = earlier.lostAt ?? earlier.at + MARK_LIFE_MS;
       const ownerLooked = this.clearedAt.some((at) => at >= lostAt);
       if (!ownerLooked) this.faults.push('sent a digest again before its owner had looked');

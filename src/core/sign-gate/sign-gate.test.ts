@@ -116,7 +116,7 @@ describe('when the end cannot be stored', () => {
     expect(gate.sent).toHaveLength(1);
   });
 
-  test('the owner still learns of the tries that are left, and the digest halts signing later on', async () => {
+  test('the halt holds all the same, and is stored as soon as that works again', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => undefined);
     const { local } = gate.fake.storage;
     gate.answerWith((port) => {
@@ -125,29 +125,36 @@ describe('when the end cannot be stored', () => {
     });
     await armPin({ pin: '1234' });
     expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ tries_left: 1 });
+    expect(await armPin({ pin: '1234' })).toMatchObject({ error: 'HALTED', tries_left: 1 });
+    expect(await clearHalt()).toMatchObject({ error: 'HALTED' });
+    vi.advanceTimersByTime(5000);
+    expect(await runSign({ digests: [B] }, INTERNAL_SENDER)).toMatchObject({ error: 'HALTED' });
     local.writeError = null;
-    vi.advanceTimersByTime(120_000);
-    expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ error: 'HALTED' });
+    vi.advanceTimersByTime(5000);
+    await vi.waitUntil(() => gate.local.quorvalen_halted);
+    expect(gate.local.quorvalen_halted).toMatchObject({ code: 'PIN_VERIFY_FAILED', tries_left: 1 });
+    expect(gate.marks()).toEqual({});
+    expect(await clearHalt()).toEqual({ ok: true });
     expect(gate.sent).toHaveLength(1);
   });
 });
 
-test('a request that ends late frees no digest that another request has taken since', async () => {
-  const ports: FakeNativePort[] = [];
-  gate.answerWith((port) => ports.push(port));
-  const until = (count: number) => vi.waitUntil(() => ports.length === count);
-  const asleep = runSign({ digests: [A] }, INTERNAL_SENDER);
-  await until(1);
-  vi.setSystemTime(Date.now() + 120_000);
-  expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ error: 'HALTED' });
-  await clearHalt();
-  const second = runSign({ digests: [A] }, INTERNAL_SENDER);
-  await until(2);
-  ports[0]!.answer({ ok: false, error: 'PIN_REQUIRED' });
-  await asleep;
+test('a digest stays in flight as long as its request is open, whatever the clock says', async () => {
+  let open: FakeNativePort | undefined;
+  gate.answerWith((port) => {
+    open = port;
+  });
+  const first = runSign({ digests: [A] }, INTERNAL_SENDER);
+  await vi.waitUntil(() => open);
+  vi.setSystemTime(Date.now() + 180_000);
   expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ error: 'IN_FLIGHT' });
-  ports[1]!.answer({ ok: true, cms: ['x'] });
-  expect(await second).toMatchObject({ ok: true });
+  expect(await clearHalt()).toEqual({ ok: true });
+  await armPin({ pin: '1234' });
+  expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ error: 'IN_FLIGHT' });
+  open!.answer({ ok: false, error: 'PIN_REQUIRED' });
+  expect(await first).toMatchObject({ error: 'PIN_REQUIRED' });
+  gate.answerWith((port) => port.answer({ ok: true, cms: ['x'] }));
+  expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ ok: true });
 });
 
 describe('with a paired computer, when there is no application here', () => {

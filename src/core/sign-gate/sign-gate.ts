@@ -26,7 +26,7 @@ export function runSign(request: Incoming<'sign'>, asker: Asker): Promise<SignRe
     if ('ok' in prepared) return prepared;
     const { order, answer } = prepared;
     const outcome = await outcomeOf(order, await answer);
-    await gateChain(() => recordOutcome(order.fresh, outcome, order.markedAt));
+    await gateChain(() => recordOutcome(order.fresh, outcome));
     if (outcome.marks === 'signed') await recordSignActivity();
     return outcome.reply;
   });
