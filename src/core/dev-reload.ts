@@ -3,7 +3,7 @@ import { platform } from '../shared/platform';
 import { isRecent } from '../shared/recent';
 import { fieldsOf } from '../shared/records';
 import { localArea, storageGet, storageSet, storedRecord } from '../shared/storage';
-import { isInstallRunning } from './host-update/host-state';
+import { isUpdatePortOpen } from './host-update/update-port';
 import { neighbours } from './neighbours';
 import { isInFlight, KEY_DIGESTS } from './sign-gate/digest-table';
 
@@ -59,7 +59,7 @@ async function devReloadBusy(): Promise<boolean> {
   } = await storageGet(localArea(), [KEY_RUN_LOCK, KEY_DIGESTS, KEY_SUBMITTED]);
   return (
     neighbours.runner.isBusy() ||
-    isInstallRunning() ||
+    isUpdatePortOpen() ||
     isRecent(lock?.at ?? 0, RUN_LOCK_TTL_MS) ||
     Object.values(digests).some((digest) => isInFlight(digest, Date.now())) ||
     Object.values(submitted).some((entry) => entry.state === 'posting' && isRecent(entry.at, RUN_LOCK_TTL_MS))

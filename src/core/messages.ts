@@ -2,7 +2,7 @@ import type { PortalHudState } from '../runner/portal-hud';
 import type { BroadcastsReply } from './account/broadcasts';
 import type { DiagEvent, DiagReply } from './account/diagnostics';
 import type { LinkReply } from './account/link';
-import type { ArmPinReply } from './sign-gate/armed-pin';
+import type { ArmPinReply } from './sign-gate/arm-pin';
 import type { Refusal, SignReply } from './sign-gate/sign-reply';
 import type { SignRequest } from './sign-gate/sign-request';
 import type { ForgetPinReply, TokenStatus } from './signing-app/token-status';

@@ -7,7 +7,7 @@ import { localArea, storageSet, storedRecord } from '../shared/storage';
 import { neighbours } from './neighbours';
 import { APP_PAGE, openOwnPage } from './own-pages';
 import { isLoggedInPage, notePortalLive } from './portal-presence';
-import { armPin } from './sign-gate/armed-pin';
+import { armPin } from './sign-gate/arm-pin';
 
 /** The messages of the status panel on the tax portal, and the arming of the PIN that it shares with the pages. */
 

@@ -78,6 +78,24 @@ test('the result of an earlier install does not open signing during this one', a
   expect(await readHostState()).toMatchObject({ cls: 'ok' });
 });
 
+test('a long install keeps signing closed until its end', async () => {
+  let end = () => {};
+  platform.native.onRequest = (_request, port) => {
+    const progress = setInterval(() => port.answer({ phase: 'unpacking' }), MINUTE);
+    end = () => {
+      clearInterval(progress);
+      port.answer({ phase: 'applied' });
+    };
+  };
+  const install = hostUpdateApplyIfStaged();
+  await vi.advanceTimersByTimeAsync(12 * MINUTE);
+  expect(await readHostState()).toMatchObject({ cls: 'updating', signAllowed: false });
+  end();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(await install).toMatchObject({ ok: true });
+  expect(await readHostState()).toMatchObject({ signAllowed: true });
+});
+
 test('a failed install is tried three times with growing waits; another version starts anew', async () => {
   appAnswers({ phase: 'rolled_back', error: 'CHECK_FAILED' });
   for (const wait of [5, 15, 60]) {

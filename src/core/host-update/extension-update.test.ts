@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import { type FakeNativePort, type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 
 afterEach(() => vi.useRealTimers());
 
@@ -13,6 +13,7 @@ async function freshWorker(platform: FakePlatform) {
     ...(await import('./apply')),
     ...(await import('./host-state')),
     ...(await import('./install-guard')),
+    ...(await import('./update-port')),
   };
 }
 
@@ -25,12 +26,23 @@ test('a new version of the extension waits for a quiet moment and goes before an
   await first.recordSignActivity();
   platform.runtime.onUpdateAvailable.emit({ version: '0.2.0' });
   await vi.advanceTimersByTimeAsync(59_999);
-  const { hostUpdateApplyIfStaged, whileInstalling } = await freshWorker(platform);
+  const { hostUpdateApplyIfStaged, whileInstalling, exchangeUpdate } = await freshWorker(platform);
   expect(await hostUpdateApplyIfStaged()).toMatchObject({ ok: false });
 
   vi.advanceTimersByTime(1);
   // A reload would cut off an install that is running.
   expect(await whileInstalling(() => hostUpdateApplyIfStaged())).toMatchObject({ ok: false });
+  expect(platform.runtime.reloads).toBe(0);
+
+  // So would it a download.
+  let downloading: FakeNativePort | undefined;
+  platform.native.onRequest = (_request, port) => {
+    downloading = port;
+  };
+  const download = exchangeUpdate({ op: 'stage' });
+  expect(await hostUpdateApplyIfStaged()).toMatchObject({ ok: false });
+  downloading?.answer({ phase: 'up_to_date' });
+  await download;
   expect(platform.runtime.reloads).toBe(0);
   expect(await hostUpdateApplyIfStaged()).toEqual({ ok: true, phase: 'ext_reloading' });
   expect(platform.runtime.reloads).toBe(1);

@@ -2,6 +2,7 @@ import { platform } from '../../shared/platform';
 import { quietly } from '../../shared/quietly';
 import { storageGet, storageSet } from '../../shared/storage';
 import { canInstallNow, type InstallMoment } from './install-guard';
+import { isUpdatePortOpen } from './update-port';
 
 /**
  * The new version of the extension that the browser holds ready. It tells of it once, and this worker may
@@ -29,6 +30,8 @@ export function registerExtensionUpdate(): void {
 export async function maybeReloadExtensionOnUpdate(moment?: InstallMoment): Promise<boolean> {
   const waiting = await storageGet(platform.storage.session, [KEY_EXTENSION_UPDATE]);
   if (!waiting[KEY_EXTENSION_UPDATE] || !(await canInstallNow(moment)).ok) return false;
+  // A reload would close the port, and the browser then ends the application that is downloading.
+  if (isUpdatePortOpen()) return false;
   platform.runtime.reload();
   return true;
 }

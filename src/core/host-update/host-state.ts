@@ -23,16 +23,21 @@ export async function readHostState(): Promise<HostClass> {
   return hostState(
     hostOf(stored[KEY_HOST_STATE]),
     stored[KEY_HOST_POLICY] ?? null,
-    stored[KEY_UPDATING_LEASE] ?? null,
+    leaseNow(stored[KEY_UPDATING_LEASE]),
     Date.now(),
   );
 }
 
 export async function isHostUpdating(): Promise<boolean> {
-  return isLeaseActive(await storedRecord(KEY_UPDATING_LEASE), Date.now());
+  return isLeaseActive(leaseNow(await storedRecord(KEY_UPDATING_LEASE)), Date.now());
 }
 
 let installRunning = false;
+
+/** A lease never ends before the install that this worker watches, however long that takes. */
+export function leaseNow(stored: UpdatingLease | undefined): UpdatingLease | null {
+  return stored && installRunning ? { ...stored, at: Date.now() } : (stored ?? null);
+}
 
 /** From here until the application tells how the install ended, its status answers do not open signing. */
 export async function whileInstalling<T>(install: () => Promise<T>): Promise<T> {

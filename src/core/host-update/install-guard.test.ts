@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { EXTENSION_ID, type FakePlatform, fakeEvent, fakePlatform } from '../../../tests/fakes/platform';
 import { KEY_RUN, KEY_RUN_LOCK } from '../../runner/records';
 import { usePlatform } from '../../shared/platform';
+import { TAX_PORTAL } from '../../shared/settings';
 import { neighbours } from '../neighbours';
+import { armPin } from '../sign-gate/arm-pin';
 import { canInstallNow, type InstallMoment, registerPinEntryPort, trackNativeCall } from './install-guard';
 import { KEY_HOST_UPDATE } from './update-record';
 
@@ -74,7 +76,13 @@ test('a call that begins while the records are read is still seen', async () => 
   await call.settled;
 });
 
-test('a PIN being typed on an own page holds back everything; other pages cannot', async () => {
+test('a PIN that waits for its signature holds back all but the install that its run waits for', async () => {
+  await armPin({ pin: '1234' });
+  expect(await verdict()).toBe('PIN_ENTRY_OPEN');
+  expect(await verdict(STEP)).toBe('ok');
+});
+
+test('a PIN being typed holds back updates, on an own page also the one that a run waits for', async () => {
   registerPinEntryPort();
   const connect = (name: string, origin: string) => {
     const port = { name, sender: { id: EXTENSION_ID, origin }, onDisconnect: fakeEvent() };
@@ -82,9 +90,13 @@ test('a PIN being typed on an own page holds back everything; other pages cannot
     return port;
   };
   const own = `chrome-extension://${EXTENSION_ID}`;
-  connect('pin-input', 'https://invoicing.eta.gov.eg');
+  connect('pin-input', 'https://shop.example');
   connect('other', own);
   expect(await verdict()).toBe('ok');
+  const panel = connect('pin-input', TAX_PORTAL.origin);
+  expect(await verdict()).toBe('PIN_ENTRY_OPEN');
+  expect(await verdict(STEP)).toBe('ok');
+  panel.onDisconnect.emit(panel);
   const first = connect('pin-input', own);
   const second = connect('pin-input', own);
   first.onDisconnect.emit(first);

@@ -3,7 +3,8 @@ import { platform } from '../../shared/platform';
 import { isRecent } from '../../shared/recent';
 import { localArea, storageGet } from '../../shared/storage';
 import { neighbours } from '../neighbours';
-import { isOwnExtensionPage } from '../senders';
+import { isOwnExtensionPage, isPortalTopFrame } from '../senders';
+import { isPinArmed } from '../sign-gate/armed-pin';
 import { isInstallRunning } from './host-state';
 import { changeUpdateRecord, KEY_HOST_UPDATE } from './update-record';
 
@@ -21,6 +22,7 @@ const ALLOWED_INSTALL_PHASES: readonly RunPhase[] = [
 ];
 
 const pinEntries = new Set<chrome.runtime.Port>();
+const portalPinEntries = new Set<chrome.runtime.Port>();
 let nativeInFlight = 0;
 let lastSignAt = 0;
 
@@ -50,12 +52,15 @@ export async function recordSignActivity(): Promise<void> {
   await changeUpdateRecord(() => ({ lastSignAt: now })).catch(() => undefined);
 }
 
-/** A page keeps a port of this name open while its owner types a PIN. */
+/** A page, or the panel on the portal, keeps a port of this name open while the owner types a PIN. */
 export function registerPinEntryPort(): void {
   platform.runtime.onConnect.addListener((port) => {
-    if (port.name !== 'pin-input' || !isOwnExtensionPage(port.sender)) return;
-    pinEntries.add(port);
-    port.onDisconnect.addListener(() => pinEntries.delete(port));
+    if (port.name !== 'pin-input') return;
+    const isOwn = isOwnExtensionPage(port.sender);
+    if (!isOwn && !isPortalTopFrame(port.sender)) return;
+    const entries = isOwn ? pinEntries : portalPinEntries;
+    entries.add(port);
+    port.onDisconnect.addListener(() => entries.delete(port));
   });
 }
 
@@ -74,10 +79,13 @@ export async function canInstallNow(moment: InstallMoment = {}): Promise<Install
   const signedAt = Math.max(lastSignAt, stored[KEY_HOST_UPDATE]?.lastSignAt ?? 0);
   const lockedAt = stored[KEY_RUN_LOCK]?.at ?? 0;
   const forRun = moment.forRequiredStep === true;
+  const pinArmed = await isPinArmed();
 
   // Judged after the last wait, so that nothing can begin between the look and the answer.
   const hindrances: [boolean, string][] = [
     [pinEntries.size > 0, 'PIN_ENTRY_OPEN'],
+    // Between the PIN and the press that it is for; a run that waits for the install keeps its PIN.
+    [!forRun && (pinArmed || portalPinEntries.size > 0), 'PIN_ENTRY_OPEN'],
     [nativeInFlight > 0, 'NATIVE_IN_FLIGHT'],
     // A reload of the extension would close the port, and the browser then ends the installing application.
     [isInstallRunning(), 'ALREADY_UPDATING'],

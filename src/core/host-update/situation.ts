@@ -8,6 +8,7 @@ import {
   KEY_HOST_STATE,
   KEY_UPDATING_LEASE,
 } from './host-records';
+import { leaseNow } from './host-state';
 import { type HostUpdateRecord, KEY_HOST_UPDATE } from './update-record';
 
 /** What decides about the next step of the signing application's update. */
@@ -28,7 +29,7 @@ export async function readSituation(): Promise<UpdateSituation> {
   const host = hostOf(stored[KEY_HOST_STATE]);
   return {
     host: hostCan(host, 'update') ? host : null,
-    state: hostState(host, stored[KEY_HOST_POLICY] ?? null, stored[KEY_UPDATING_LEASE] ?? null, Date.now()),
+    state: hostState(host, stored[KEY_HOST_POLICY] ?? null, leaseNow(stored[KEY_UPDATING_LEASE]), Date.now()),
     record: stored[KEY_HOST_UPDATE] ?? {},
   };
 }

@@ -15,11 +15,19 @@ export type UpdateAnswer = Fields & { ok: boolean };
 const UPDATE_PORT_IDLE_TIMEOUT_MS = 120_000;
 const PROGRESS_PHASES = ['checking', 'downloading', 'unpacking', 'verifying'];
 
+let open = 0;
+
+/** True while the application downloads or installs an update for this worker. */
+export function isUpdatePortOpen(): boolean {
+  return open > 0;
+}
+
 /** Asks for one step of the application's update and waits for its end, however long it reports progress. */
 export async function exchangeUpdate(
   request: UpdateRequest,
   onProgress?: (progress: Fields) => void,
 ): Promise<UpdateAnswer> {
+  open += 1;
   const result = await callNativeRaw(
     { cmd: 'update', ...request },
     UPDATE_PORT_IDLE_TIMEOUT_MS,
@@ -29,6 +37,7 @@ export async function exchangeUpdate(
       return false;
     },
   );
+  open -= 1;
   if (result.ok) return finalAnswer(result.response);
   return { ok: false, phase: 'failed', error: result.error, detail: result.detail };
 }

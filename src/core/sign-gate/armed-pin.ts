@@ -1,11 +1,4 @@
-import type { Failure, Incoming } from '../../shared/messages';
-import { textOf } from '../../shared/records';
-import { sessionArea, storageGet, storageRemove, storageSet } from '../../shared/storage';
-import { tokenPinBounds } from '../signing-app/token-status';
-import { gateChain } from './gate-chain';
-import { haltedReply } from './halt';
-import { currentHalt } from './open-ends';
-import type { Refusal } from './sign-reply';
+import { sessionArea, storageGet, storageRemove } from '../../shared/storage';
 
 /** The PIN that the owner typed for the next signature: presented once, or dead after two minutes. */
 export interface ArmedPin {
@@ -17,27 +10,10 @@ export interface ArmedPin {
 export const KEY_ARMED_PIN = 'quorvalen_armed_pin';
 export const ARMED_PIN_TTL_MS = 2 * 60_000;
 
-export type ArmPinReply = { ok: true } | Failure | Refusal;
-
 declare module '../../shared/storage' {
   interface StoredRecords {
     [KEY_ARMED_PIN]: ArmedPin;
   }
-}
-
-export function armPin(request: Incoming<'arm-pin'>): Promise<ArmPinReply> {
-  const pin = textOf(request.pin);
-  return gateChain(async () => {
-    if (/[^!-~]/.test(pin)) return { ok: false, error: 'PIN_NOT_ENGLISH' };
-    const { min, max } = await tokenPinBounds();
-    if (pin.length < min || pin.length > max) return { ok: false, error: 'PIN_LENGTH_INVALID' };
-    const halt = await currentHalt();
-    if (halt) return haltedReply(halt);
-    const area = sessionArea();
-    if (!area) return { ok: false, error: 'PIN_NOT_KEPT' };
-    await storageSet(area, { [KEY_ARMED_PIN]: { pin, at: Date.now() } });
-    return { ok: true };
-  });
 }
 
 /**
@@ -45,11 +21,10 @@ export function armPin(request: Incoming<'arm-pin'>): Promise<ArmPinReply> {
  * chain. Fails when the PIN could not be removed: it must not be there for a second signature.
  */
 export async function takeArmedPin(): Promise<string> {
-  const area = sessionArea();
-  const armed = area && (await storageGet(area, [KEY_ARMED_PIN]))[KEY_ARMED_PIN];
+  const armed = await storedPin();
   if (!armed) return '';
-  await area.remove(KEY_ARMED_PIN);
-  return isAlive(armed, Date.now()) ? armed.pin : '';
+  await sessionArea()?.remove(KEY_ARMED_PIN);
+  return isAlive(armed) ? armed.pin : '';
 }
 
 /** Called by tasks of the gate chain. */
@@ -58,7 +33,19 @@ export async function dropArmedPin(): Promise<void> {
   if (area) await storageRemove(area, [KEY_ARMED_PIN]);
 }
 
+/** Whether a PIN waits for the next signature. */
+export async function isPinArmed(): Promise<boolean> {
+  const armed = await storedPin();
+  return armed !== undefined && isAlive(armed);
+}
+
+async function storedPin(): Promise<ArmedPin | undefined> {
+  const area = sessionArea();
+  return area ? (await storageGet(area, [KEY_ARMED_PIN]))[KEY_ARMED_PIN] : undefined;
+}
+
 /** A clock that steps back by a second doesn't kill a fresh PIN. */
-function isAlive({ at }: ArmedPin, now: number): boolean {
-  return now - at >= -1000 && now - at < ARMED_PIN_TTL_MS;
+function isAlive({ at }: ArmedPin): boolean {
+  const age = Date.now() - at;
+  return age >= -1000 && age < ARMED_PIN_TTL_MS;
 }

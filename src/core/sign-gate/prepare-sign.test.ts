@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { digest, fakeSignGate, PORTAL_SCRIPT } from '../../../tests/fakes/sign-gate';
 import { neighbours } from '../neighbours';
 import { INTERNAL_SENDER } from '../senders';
-import { armPin } from './armed-pin';
+import { armPin } from './arm-pin';
 import { runSign } from './sign-gate';
 
 const [A, B] = [digest('a'), digest('b')];

@@ -109,7 +109,7 @@ class World {
     const { usePlatform } = await import('../../shared/platform');
     usePlatform(this.slowPlatform());
     const { runSign } = await import('./sign-gate');
-    const { armPin } = await import('./armed-pin');
+    const { armPin } = await import('./arm-pin');
     const { clearHalt } = await import('./clear-halt');
     const { INTERNAL_SENDER } = await import('../senders');
     return { runSign, armPin, clearHalt, INTERNAL_SENDER };

@@ -3,7 +3,7 @@ import type { FakeNativePort } from '../../../tests/fakes/platform';
 import { digest, fakeSignGate, PORTAL_SCRIPT } from '../../../tests/fakes/sign-gate';
 import { neighbours } from '../neighbours';
 import { INTERNAL_SENDER } from '../senders';
-import { armPin } from './armed-pin';
+import { armPin } from './arm-pin';
 import { clearHalt } from './clear-halt';
 import { runSign } from './sign-gate';
 

@@ -29,6 +29,7 @@ export function attach(field: HTMLInputElement | null, options: PinFieldOptions 
   });
   for (const [type, handle] of Object.entries(editing)) field.addEventListener(type, handle);
   const report = reportPinEntry(field);
+  for (const type of ['focus', 'blur', 'input']) field.addEventListener(type, report);
   return {
     reset() {
       field.value = '';

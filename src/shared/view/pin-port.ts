@@ -4,27 +4,22 @@ const ASK_AGAIN_MS = 1000;
 
 /**
  * Tells the worker while the owner is at this PIN field, by an open port: no update is installed then
- * that would close the page under the PIN. Answers what to call after a change that fires no event.
+ * that would take the extension away under the PIN. Answers what to call after each event of the field
+ * and after a change that fires none.
  */
 export function reportPinEntry(field: HTMLInputElement): () => void {
   let port: chrome.runtime.Port | null = null;
-  let focused = false;
 
-  const look = () => {
-    const busy = field.isConnected && (focused || field.value !== '');
+  return function look() {
+    const busy = field.isConnected && (field.matches(':focus') || field.value !== '');
     if (busy === Boolean(port)) return;
     port?.disconnect();
-    port = busy ? platform.runtime.connect({ name: 'pin-input' }) : null;
+    // A script on a web page may outlive the extension that put it there.
+    port = busy && platform.runtime?.id ? platform.runtime.connect({ name: 'pin-input' }) : null;
     // A worker that falls asleep drops its ports, and would wake up without knowing of this one.
     port?.onDisconnect.addListener(() => {
       port = null;
       setTimeout(look, ASK_AGAIN_MS);
     });
   };
-  const follow = (event: Event) => {
-    if (event.type !== 'input') focused = event.type === 'focus';
-    look();
-  };
-  for (const type of ['focus', 'blur', 'input']) field.addEventListener(type, follow);
-  return look;
 }

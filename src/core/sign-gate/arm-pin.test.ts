@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { digest, fakeSignGate, PORTAL_SCRIPT } from '../../../tests/fakes/sign-gate';
-import { armPin } from './armed-pin';
+import { armPin } from './arm-pin';
 import { runSign } from './sign-gate';
 
 let gate: ReturnType<typeof fakeSignGate>;

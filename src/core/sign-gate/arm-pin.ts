@@ -1,0 +1,26 @@
+import type { Failure, Incoming } from '../../shared/messages';
+import { textOf } from '../../shared/records';
+import { sessionArea, storageSet } from '../../shared/storage';
+import { tokenPinBounds } from '../signing-app/token-status';
+import { KEY_ARMED_PIN } from './armed-pin';
+import { gateChain } from './gate-chain';
+import { haltedReply } from './halt';
+import { currentHalt } from './open-ends';
+import type { Refusal } from './sign-reply';
+
+export type ArmPinReply = { ok: true } | Failure | Refusal;
+
+export function armPin(request: Incoming<'arm-pin'>): Promise<ArmPinReply> {
+  const pin = textOf(request.pin);
+  return gateChain(async () => {
+    if (/[^!-~]/.test(pin)) return { ok: false, error: 'PIN_NOT_ENGLISH' };
+    const { min, max } = await tokenPinBounds();
+    if (pin.length < min || pin.length > max) return { ok: false, error: 'PIN_LENGTH_INVALID' };
+    const halt = await currentHalt();
+    if (halt) return haltedReply(halt);
+    const area = sessionArea();
+    if (!area) return { ok: false, error: 'PIN_NOT_KEPT' };
+    await storageSet(area, { [KEY_ARMED_PIN]: { pin, at: Date.now() } });
+    return { ok: true };
+  });
+}
