@@ -10,6 +10,7 @@ import type {
 import { type ManualLine, manualLine, withholdingLine } from './manual-lines';
 import { quarterOfDate, todayUtc } from './periods';
 import { compareText, dateOf, firstGiven, trimmed } from './reading';
+import { natureCodeOfRate } from './withholding/nature-codes';
 
 const KINDS: readonly DocumentKind[] = ['invoice', 'credit', 'debit', 'receipt', 'customs'];
 const PAYMENT_STATUSES = ['paid', 'unpaid', 'partial'] as const;
@@ -143,11 +144,6 @@ function totalsOf(lines: readonly ManualLine[]) {
 
 function isVatLine({ item }: ManualLine): boolean {
   return item.taxType === 'T1';
-}
-
-function natureCodeOfRate(rate: number): string {
-  if (rate === 3) return '4';
-  return rate === 5 ? '10' : '2';
 }
 
 function deductible(chosen: unknown, kind: DocumentKind, registered: boolean): boolean {
