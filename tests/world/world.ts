@@ -5,7 +5,6 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { AccountServer } from './account-server/account-server';
 import { selfSigned } from './certificate';
-import { CoreTaxPortal } from './core-tax-portal';
 import { SigningApp } from './signing-app/signing-app';
 import type { Answer, System, WorldRequest } from './system';
 import { TaxPortal } from './tax-portal/tax-portal';
@@ -18,15 +17,7 @@ import { TaxPortal } from './tax-portal/tax-portal';
 export class World {
   readonly taxPortal = new TaxPortal();
   readonly accountServer = new AccountServer();
-  readonly coreTaxPortal = new CoreTaxPortal();
-  private readonly systems: readonly System[] = [
-    this.taxPortal,
-    this.taxPortal.gateway,
-    this.taxPortal.identity,
-    this.coreTaxPortal,
-    this.coreTaxPortal.loginPage,
-    this.accountServer,
-  ];
+  private readonly systems: readonly System[] = [this.taxPortal, this.taxPortal.gateway, this.accountServer];
   /** Every request to any host, those to unknown hosts included. */
   readonly requests: WorldRequest[] = [];
 
