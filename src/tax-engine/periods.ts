@@ -90,7 +90,7 @@ export function timeOr(now: unknown): Date {
 }
 
 /** The calendar date in UTC, which is the books' "today". */
-export function todayUtc(now: Date = new Date()): string {
+export function utcDate(now: Date = new Date()): string {
   return now.toISOString().slice(0, 10);
 }
 

@@ -1,6 +1,6 @@
 import { type Fields, fieldsOf } from '../../shared/records';
 import { numeric, r2 } from '../cents';
-import { todayUtc } from '../periods';
+import { utcDate } from '../periods';
 import { dateOf, trimmed } from '../reading';
 import { natureCodeOfRate } from '../withholding/nature-codes';
 
@@ -53,7 +53,7 @@ const RENT_NATURE_CODE = '11';
 export function normalizeExpenseDef(record: ExpenseRecord): ExpenseDefinition {
   const given: Fields = fieldsOf(record);
   const frequency = (FREQUENCIES.includes(given.frequency) ? given.frequency : 'once') as ExpenseFrequency;
-  const startDate = dateOf(given.startDate) || dateOf(given.date) || todayUtc();
+  const startDate = dateOf(given.startDate) || dateOf(given.date) || utcDate();
   const endDate = dateOf(given.endDate);
   const category = trimmed(given.category) || 'other';
   const whtRate = Math.max(numeric(given.whtRate), 0);

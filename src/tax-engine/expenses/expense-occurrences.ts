@@ -7,7 +7,7 @@ import {
   quarterOfDate,
   shiftYmStr,
   timeOr,
-  todayUtc,
+  utcDate,
 } from '../periods';
 import { compareText, recordsOf } from '../reading';
 import { type ExpenseDefinition, type ExpenseRecord, normalizeExpenseDef } from './expense-definition';
@@ -47,7 +47,7 @@ export function expandExpensesForRange(
   options: { now?: Date } = {},
 ): ExpenseOccurrence[] {
   const months = enumerateMonths(fromYm, toYm).map(({ key }) => key);
-  const today = todayUtc(timeOr(options.now));
+  const today = utcDate(timeOr(options.now));
   const [first, last] = fromYm <= toYm ? [fromYm, toYm] : [toYm, fromYm];
   const inRange = (month: string) => months.length > 0 && month >= first && month <= last;
   return recordsOf(expenses)

@@ -1,5 +1,5 @@
 import { fieldsOf } from '../../shared/records';
-import { todayUtc } from '../periods';
+import { utcDate } from '../periods';
 import { trimmed } from '../reading';
 
 export type FilingForm = 'vat10' | 'wht41' | 'annual';
@@ -27,7 +27,7 @@ export function filingId(form: FilingForm, periodKey: string): FilingId {
 
 /** What the owner's mark stores in place of the whole earlier record. */
 export function filedToday(receiptNo = ''): FilingRecord {
-  return { filed: true, receiptNo: trimmed(receiptNo), filedAt: todayUtc() };
+  return { filed: true, receiptNo: trimmed(receiptNo), filedAt: utcDate() };
 }
 
 export function notFiled(): FilingRecord {

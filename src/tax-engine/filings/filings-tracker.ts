@@ -4,7 +4,7 @@ import { r2 } from '../cents';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import type { LedgerDocument } from '../ledger-document';
 import type { PayrollSummary } from '../payroll';
-import { timeOr, todayUtc } from '../periods';
+import { timeOr, utcDate } from '../periods';
 import { firstGiven, recordsOf, trimmed } from '../reading';
 import { computeVatPeriodSeries, type VatPeriodSeries, type VatSeriesOptions } from '../vat/vat-series';
 import type { WhtManualEntry } from '../withholding/wht-candidates';
@@ -51,7 +51,7 @@ export function computeAnnualFilingsTracker(
   options: FilingsTrackerOptions = {},
 ): FilingsTracker {
   const year = trimmed(options.year) || String(new Date().getFullYear());
-  const today = todayUtc(timeOr(options.now));
+  const today = utcDate(timeOr(options.now));
   const vatSeries = computeVatPeriodSeries(docs, year, options);
 
   type Figures = Pick<FilingsTrackerItem, 'title' | 'dueDate' | 'amountDue' | 'docsCount'> & {

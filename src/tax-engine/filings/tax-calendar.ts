@@ -1,5 +1,5 @@
 import { resolveEntityRegime } from '../annual/entity-regimes';
-import { shiftYmStr, timeOr, todayUtc } from '../periods';
+import { shiftYmStr, timeOr, utcDate } from '../periods';
 import { annualReturnDue, monthlyVatDue, quarterDue, salarySettlementDue } from './due-dates';
 
 export interface TaxDeadline {
@@ -18,7 +18,7 @@ export interface TaxCalendarOptions {
 
 /** The next deadline of each kind of return: the first that is today or later. */
 export function upcomingTaxDeadlines(now?: Date, options: TaxCalendarOptions = {}): TaxDeadline[] {
-  const today = todayUtc(timeOr(now));
+  const today = utcDate(timeOr(now));
   const year = Number(today.slice(0, 4));
   const firstOpen = (dates: string[]) => dates.find((date) => date >= today)!;
 
