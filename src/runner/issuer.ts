@@ -23,12 +23,17 @@ interface IssuerRun {
 /** The seller for the run's invoices, asked for once. Throws the run's stop when there can be none. */
 export async function loadIssuer(run: IssuerRun): Promise<BuiltIssuer> {
   if (run.issuerBuilt) return run.issuerBuilt;
+  run.issuerBuilt = await sellerFor(run);
+  await setRun({ issuer: run.issuerBuilt.info });
+  return run.issuerBuilt;
+}
+
+/** The seller with the branch and activity asked for. Throws the run's stop when there can be none. */
+export async function sellerFor(run: IssuerRun, wish?: IssuerWish): Promise<BuiltIssuer> {
   const answer = guardPortal(await readProfile(run.tabId, run.taxRin));
   const profile = answer.status === 200 ? answer.body : null;
-  const built = buildIssuerFromProfile(profile, run.taxRin, run.branches);
+  const built = buildIssuerFromProfile(profile, run.taxRin, run.branches, wish);
   if (!built.ok) throw stopFor(built.code);
-  run.issuerBuilt = built;
-  await setRun({ issuer: built.info });
   return built;
 }
 
