@@ -55,9 +55,7 @@ export interface Neighbours {
   loginStore: { portal: SavedLogin; coreTax: SavedLogin; clearAll(): Promise<unknown> } | null;
   localFirst: {
     /** Puts the runner on the device's own queue for an account that keeps its invoices here. */
-    syncRuntime(account: AccountRecord): void;
-    /** Gives the invoices that wait for an item code what the map of codes holds now. */
-    itemMapChanged(): Promise<unknown>;
+    syncRuntime(account: AccountRecord): unknown;
   };
   archive: { runSync: ((range: { fromDate: unknown; toDate: unknown }) => Promise<unknown>) | null };
   /** Signs with a token on another computer; null while that road is not loaded. */
@@ -82,7 +80,6 @@ export const neighbours: Neighbours = {
   loginStore: null,
   localFirst: {
     syncRuntime: () => undefined,
-    itemMapChanged: async () => undefined,
   },
   archive: { runSync: null },
   remoteToken: null,

@@ -51,8 +51,8 @@ function unitValueOf(spec: LineSpec): UnitValue<Money> {
   };
 }
 
-function itemTypeOf(spec: LineSpec): string {
-  return spec.itemType || (/^[0-9]{8,14}$/.test(asText(spec.itemCode).trim()) ? 'GS1' : 'EGS');
+export function itemTypeOfCode(itemCode: unknown): string {
+  return /^[0-9]{8,14}$/.test(asText(itemCode).trim()) ? 'GS1' : 'EGS';
 }
 
 export function computeLine(spec: LineSpec): { line: DocumentLine<Money>; calc: LineCalculation } {
@@ -70,7 +70,7 @@ export function computeLine(spec: LineSpec): { line: DocumentLine<Money>; calc: 
 
   const line = {
     description: spec.description,
-    itemType: itemTypeOf(spec),
+    itemType: spec.itemType || itemTypeOfCode(spec.itemCode),
     itemCode: spec.itemCode,
     unitType: spec.unitType,
     ...spec.extra,

@@ -1,9 +1,11 @@
-import { b64Bytes, toHex } from '../shared/bytes';
+import { fromBase64, toHex } from '../shared/bytes';
 import { fieldsOf, textOf } from '../shared/records';
 
-/** Empty for what is no base64. */
+/** Decodes either base64 alphabet, with or without padding; empty for anything else. */
 export function b64ToHex(base64: unknown): string {
-  const bytes = b64Bytes(textOf(base64));
+  if (typeof base64 !== 'string') return '';
+  const digits = base64.trim().replaceAll('-', '+').replaceAll('_', '/').replace(/=+$/, '');
+  const bytes = /^[A-Za-z0-9+/]+$/.test(digits) ? fromBase64(digits) : null;
   return bytes ? toHex(bytes) : '';
 }
 

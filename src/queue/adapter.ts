@@ -86,7 +86,17 @@ export interface ClaimFailure extends Failure {
 }
 
 export type PutReply =
-  { ok: true; id: string; problems: readonly string[]; duplicate?: true; status?: string } | Failure;
+  | {
+      ok: true;
+      id: string;
+      problems: readonly string[];
+      /** The queue holds this invoice, or another with its number, and changed nothing. */
+      duplicate?: true;
+      /** Whether that one came with the same content. */
+      same_content?: boolean;
+      status?: string;
+    }
+  | Failure;
 
 export type DecisionReply = { ok: true; id: string; status: string } | Failure;
 

@@ -2,7 +2,6 @@ import { asText } from '../shared/text';
 import { numeric } from './cents';
 import type { LedgerDocument, ManualDocumentDraft } from './ledger-document';
 import { normalizeManualDocument } from './manual-document';
-import { timeOr, utcDate } from './periods';
 import { compareText, recordsOf, trimmed } from './reading';
 
 /** The authority keeps this much of a document's number. */
@@ -60,5 +59,5 @@ function cameBackSigned(
 ): boolean {
   const issued = latestIssue.get(numberKey(doc));
   if (!numeric(requestedAt) || !issued) return false;
-  return issued >= utcDate(timeOr(new Date(numeric(requestedAt) - DAY_MS)));
+  return issued >= new Date(numeric(requestedAt) - DAY_MS).toISOString().slice(0, 10);
 }

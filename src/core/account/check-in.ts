@@ -70,7 +70,7 @@ function storeAccount(body: Fields, token: string, at: number): Promise<CheckInR
     if (stored[KEY_TOKEN] !== token) return NOT_LINKED;
     const account = accountRecord(body, textOf(fieldsOf(stored[KEY_ACCOUNT]).email), at);
     await storageSet(localArea(), { [KEY_ACCOUNT]: account });
-    neighbours.localFirst.syncRuntime(account);
+    quietly(() => neighbours.localFirst.syncRuntime(account));
     return { ok: true };
   });
 }

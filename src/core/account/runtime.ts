@@ -19,5 +19,5 @@ export function accountApplied(): Promise<unknown> {
 
 async function applyAccount(): Promise<void> {
   const account = await storedRecord(KEY_ACCOUNT);
-  if (account) neighbours.localFirst.syncRuntime(account);
+  if (account) await neighbours.localFirst.syncRuntime(account);
 }

@@ -17,6 +17,11 @@ export function buildEgsItemCode(taxId: unknown, suffix: unknown): string {
   return rin && cleaned ? `EG-${rin}-${cleaned}` : '';
 }
 
+/** A code of the tax authority, which needs no entry in the owner's map of codes. */
+export function isApprovedEtaItemCode(code: unknown): boolean {
+  return /^(?:EG-[0-9]+-[0-9]+|100[0-9]{5,})$/i.test(asText(code).trim());
+}
+
 /**
  * The next free number for a numbered item code, after every code that the taxpayer ever had or asked
  * for. Without a tax id the codes of every taxpayer count.

@@ -1,5 +1,6 @@
 import { ACCOUNT_SERVER } from '../../../src/shared/settings';
 import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from '../system';
+import { CompanyState } from './company-state';
 import { InvoiceQueue } from './invoice-queue';
 
 const API = '/account/api/suite/';
@@ -30,6 +31,7 @@ export class AccountServer implements System {
   snapshots: readonly Record<string, unknown>[] = [];
 
   readonly invoices = new InvoiceQueue();
+  readonly state = new CompanyState();
 
   private readonly overrides = new Map<string, Answer | Promise<Answer>>();
 
@@ -63,6 +65,7 @@ export class AccountServer implements System {
           broadcasts: this.broadcasts,
         },
       };
+    if (endpoint === 'state.php') return this.state.answer(request.json as Record<string, unknown>);
     if (endpoint === 'diag-log.php') return { body: { ok: true } };
     if (endpoint === 'vault-backup.php') return { body: { ok: true, snapshots: this.snapshots } };
     return undefined;

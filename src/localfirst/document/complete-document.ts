@@ -1,0 +1,120 @@
+import type { DocumentHeader } from '../../documents/build-document';
+import { documentProblems } from '../../documents/checks/document-problems';
+import { documentFromSpec } from '../../documents/document-from-spec';
+import type { LineSpec } from '../../documents/line';
+import type { Numeric } from '../../documents/money';
+import type { Party } from '../../documents/tax-document';
+import type { ItemMap } from '../../item-codes/item-map';
+import { type Fields, fieldsOf, listOf } from '../../shared/records';
+import { asText } from '../../shared/text';
+import { codedLine, isCodePending, lacksCode, linesOf, withLines } from './line-codes';
+import { lineSpecOf } from './line-spec';
+
+/**
+ * Sources hand over what they know of an invoice: a specification, or lines with their amounts. The
+ * portal takes only complete documents, so that is what the queue keeps.
+ */
+
+/** A line of a connector; a code of the owner's own system stands apart from the tax authority's. */
+export interface SourceLine extends LineSpec {
+  externalCode?: string;
+  sku?: string;
+}
+
+export interface Completed {
+  document: Fields;
+  problems: readonly string[];
+}
+
+/** A document that is complete already only gets its item codes. */
+export function completeDocument(document: Fields, map: ItemMap): Completed {
+  const lines = linesOf(document).map((line) => codedLine(line, map));
+  const coded = withLines(document, lines);
+  const isPartial = Array.isArray(document.invoiceLines) && !Array.isArray(document.taxTotals);
+  const isSpec = !Array.isArray(document.invoiceLines) && Array.isArray(document.lines);
+  if (!isPartial && !isSpec) return { document: coded, problems: codeProblems(lines) };
+  try {
+    const specs = lines.map(isSpec ? sourceSpec : lineSpecOf);
+    const built = documentFromSpec({
+      ...headerOf(document),
+      lines: specs,
+      extraDiscount: extraDiscountOf(document),
+    });
+    const broken = documentProblems(built).filter((code) => code !== 'ITEM_CODE_MISSING');
+    const dated = built.dateTimeIssued ? [] : ['DATE_INVALID'];
+    return { document: { ...built }, problems: [...codeProblems(lines), ...dated, ...broken] };
+  } catch {
+    // A figure that cannot be read: the owner sees the invoice as it came, and it is never sent.
+    return { document: coded, problems: ['INVOICE_UNREADABLE'] };
+  }
+}
+
+function codeProblems(lines: readonly Fields[]): string[] {
+  const missing = lines.filter(lacksCode);
+  return missing.some((line) => !isCodePending(line)) ? ['ITEM_CODE_UNMAPPED'] : [];
+}
+
+function sourceSpec(line: Fields): LineSpec {
+  const { externalCode, sku, item_code_pending, taxes } = line;
+  const own = { externalCode, sku, item_code_pending, item_code_status: line.item_code_status };
+  return {
+    ...(line as LineSpec),
+    extra: {
+      ...fieldsOf(line.extra),
+      ...Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined)),
+    },
+    taxes: listOf(taxes).map((tax) => ({ ...fieldsOf(tax), rate: usualRate(fieldsOf(tax).rate) })),
+  };
+}
+
+/** Shops derive the rate from rounded amounts. */
+function usualRate(rate: unknown): Numeric {
+  const usual = [14, 5].find((known) => Math.abs(Number(rate) - known) <= 0.1);
+  return usual ?? (rate as Numeric);
+}
+
+const BUILT = [
+  'issuer',
+  'receiver',
+  'documentType',
+  'documentTypeVersion',
+  'dateTimeIssued',
+  'taxpayerActivityCode',
+  'internalId',
+  'internalID',
+  'references',
+  'invoiceLines',
+  'lines',
+  'taxTotals',
+  'extraDiscount',
+  'headerExtra',
+];
+
+export function headerOf(document: Fields): DocumentHeader {
+  const more = Object.entries(document).filter(([name]) => !BUILT.includes(name) && !/Amount$/.test(name));
+  return {
+    issuer: document.issuer as Party | undefined,
+    receiver: document.receiver as Party | undefined,
+    documentType: asText(document.documentType).toLowerCase() || 'i',
+    dateTimeIssued: isoTime(document.dateTimeIssued),
+    taxpayerActivityCode: asText(document.taxpayerActivityCode),
+    internalId: asText(document.internalId) || asText(document.internalID),
+    references: listOf(document.references).map(asText),
+    headerExtra: { ...Object.fromEntries(more), ...fieldsOf(document.headerExtra) },
+  };
+}
+
+export function extraDiscountOf({ extraDiscount, extraDiscountAmount }: Fields): Numeric {
+  return (extraDiscount ?? extraDiscountAmount) as Numeric;
+}
+
+/** UTC in whole seconds. A time that names no zone is UTC; one that cannot be read is none. */
+export function isoTime(value: unknown): string | undefined {
+  const text = asText(value).trim().replace(' ', 'T');
+  if (!/^\d{4}-\d\d-\d\d(?:T|$)/.test(text)) return undefined;
+  const zoned = /T.*(?:Z|[+-]\d\d:?\d\d)$/i.test(text)
+    ? text
+    : `${text}${text.includes('T') ? '' : 'T00:00:00'}Z`;
+  const time = Date.parse(zoned);
+  return Number.isNaN(time) ? undefined : `${new Date(time).toISOString().slice(0, 19)}Z`;
+}

@@ -1,0 +1,72 @@
+import { isApprovedEtaItemCode } from '../../documents/catalog/item-codes';
+import { itemTypeOfCode } from '../../documents/line';
+import type { ItemMap } from '../../item-codes/item-map';
+import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
+import { asText } from '../../shared/text';
+
+/** How the lines of a queued invoice come to the tax authority's item codes. */
+
+/** A finished document has "invoiceLines", a connector's "lines", a receipt may have "itemData". */
+export function linesOf(document: unknown): readonly Fields[] {
+  const { invoiceLines, lines, itemData } = fieldsOf(document);
+  return listOf([invoiceLines, lines, itemData].find(Array.isArray)).map(fieldsOf);
+}
+
+/** The document with other lines in place of its own. */
+export function withLines<D extends object>(document: D, lines: readonly Fields[]): D {
+  const member = ['invoiceLines', 'lines', 'itemData'].find((name) =>
+    Array.isArray((document as Fields)[name]),
+  );
+  return member ? { ...document, [member]: lines } : document;
+}
+
+export function itemCodeOf(line: Fields): string {
+  return (asText(line.itemCode) || asText(line.item_code)).trim();
+}
+
+/** The owner's own code of a line, else what else tells its product. */
+export function externalCodeOf({ externalCode, sku, description }: Fields): string {
+  return (asText(externalCode) || asText(sku) || asText(description)).trim();
+}
+
+export function lacksCode(line: Fields): boolean {
+  return itemCodeOf(line) === '';
+}
+
+/** The line with the item code that the owner's code stands for; itself when there is nothing to change. */
+export function codedLine(line: Fields, map: ItemMap): Fields {
+  const external = externalCodeOf(line);
+  const entry = Object.hasOwn(map, external) ? map[external] : undefined;
+  if (entry?.egs_code && entry.egs_code !== line.itemCode)
+    return {
+      ...line,
+      ...codeMembers(entry.egs_code),
+      ...(entry.unit_type && { unitType: entry.unit_type }),
+    };
+  return lacksCode(line) && isApprovedEtaItemCode(external) ? { ...line, ...codeMembers(external) } : line;
+}
+
+function codeMembers(itemCode: string) {
+  return {
+    itemCode,
+    itemType: itemTypeOfCode(itemCode),
+    item_code_pending: false,
+    item_code_status: undefined,
+  };
+}
+
+export function isCodePending({ item_code_pending, item_code_status }: Fields): boolean {
+  return item_code_pending === true || item_code_status === 'pending';
+}
+
+/** What only the queue knows of a line; the tax authority's document has no place for it. */
+const QUEUE_MEMBERS = ['externalCode', 'sku', 'item_code_pending', 'item_code_status', 'is_downpayment'];
+
+/** A queued document as it is signed. */
+export function documentToSign<D>(document: D): D {
+  if (!isFields(document) || linesOf(document).length === 0) return document;
+  const lines = linesOf(document).map((line) =>
+    Object.fromEntries(Object.entries(line).filter(([name]) => !QUEUE_MEMBERS.includes(name))),
+  );
+  return withLines(document, lines);
+}

@@ -1,0 +1,250 @@
+import 'fake-indexeddb/auto';
+import { createDecipheriv, hkdfSync } from 'node:crypto';
+import { IDBFactory } from 'fake-indexeddb';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeCompanyState } from '../../../tests/fakes/company-state';
+import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import { KEY_TOKEN } from '../../core/account/account-record';
+import { equationProblems } from '../../documents/checks/equation-problems';
+import type { AdapterClaim, SubmittedMap } from '../../queue/adapter';
+import { KEY_Q_ITEMS, type QueueItem } from '../../queue/records';
+import { usePlatform } from '../../shared/platform';
+import type { Company } from '../company';
+import { ensureLocalCompanyCdk } from '../company-key/company-key';
+import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
+import { KEY_LOCAL_QUEUE, type LocalQueueItem } from './records';
+
+const DELTA: Company = { id: '12', formerId: 'owner@delta.example' };
+const NILE: Company = { id: '13', formerId: 'owner@nile.example' };
+
+let platform: FakePlatform;
+let state: ReturnType<typeof fakeCompanyState>;
+let queue: LocalQueueAdapter;
+
+beforeEach(() => {
+  globalThis.indexedDB = new IDBFactory();
+  platform = fakePlatform();
+  usePlatform(platform);
+  platform.storage.local.records = { [KEY_TOKEN]: 'token' };
+  state = fakeCompanyState();
+  queue = buildLocalQueueAdapter(DELTA);
+});
+afterEach(() => void vi.useRealTimers());
+
+const stored = () =>
+  platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, LocalQueueItem | undefined>;
+const rows = () => platform.storage.local.records[KEY_Q_ITEMS] as Record<string, QueueItem>;
+
+/** An order as a shop's connector hands it over. */
+function order(number: string, changes: object = {}) {
+  return {
+    id: `woo:shop:${number}`,
+    internal_id: number,
+    source: 'woo',
+    doc_kind: 'invoice',
+    document: {
+      documentType: 'i',
+      internalId: number,
+      dateTimeIssued: '2026-03-01 10:20:30',
+      receiver: { type: 'P', id: '', name: 'Mona', address: { country: 'EG' } },
+      lines: [
+        {
+          description: 'Tea',
+          itemCode: 'EG-123456789-1001',
+          unitType: 'EA',
+          quantity: '3',
+          currency: 'EGP',
+          unitPriceEgp: '33.33333',
+          discAmount: '0',
+          taxes: [{ taxType: 'T1', subType: 'V009', rate: '14.01' }],
+        },
+      ],
+    },
+    ...changes,
+  };
+}
+
+async function approved(...numbers: string[]) {
+  for (const number of numbers) {
+    await queue.put(order(number));
+    expect(await queue.approve(`woo:shop:${number}`)).toMatchObject({ ok: true });
+  }
+}
+
+async function claimed(number: string): Promise<AdapterClaim> {
+  await approved(number);
+  const claims = await queue.claimBatch({}, {});
+  return (claims as AdapterClaim[])[0]!;
+}
+
+test('an order is kept as a complete document of the tax authority, and shows in the table', async () => {
+  expect(await queue.put(order('INV-1'))).toMatchObject({ ok: true, problems: [] });
+  const { document } = stored()['woo:shop:INV-1']!;
+  expect(equationProblems(document)).toEqual([]);
+  expect(document).toMatchObject({
+    internalID: 'INV-1',
+    dateTimeIssued: '2026-03-01T10:20:30Z',
+    taxTotals: [{ taxType: 'T1', amount: 14 }],
+    totalAmount: 113.99999,
+  });
+  expect(document).not.toHaveProperty('issuer');
+  expect(document).not.toHaveProperty('taxpayerActivityCode');
+  expect(rows()['woo:shop:INV-1']).toMatchObject({
+    status: 'queued_review',
+    total: 113.99999,
+    buyer_name: 'Mona',
+    detail: { vat: 14, lines: [{ quantity: 3, vat_rate: 14 }] },
+  });
+});
+
+test('what its source delivers again changes nothing; new content replaces what still waits', async () => {
+  await queue.put(order('INV-1'));
+  await queue.updateItem('woo:shop:INV-1', (item) => ({
+    ok: true,
+    item: { ...item, problems: ['ITEM_CODE_PENDING_APPROVAL'] },
+  }));
+  expect(await queue.put(order('INV-1'))).toMatchObject({ duplicate: true, same_content: true });
+  expect(stored()['woo:shop:INV-1']).toMatchObject({ problems: ['ITEM_CODE_PENDING_APPROVAL'], ver: 1 });
+
+  const changed = order('INV-1', { document: { ...order('INV-1').document, dateTimeIssued: '2026-03-02' } });
+  expect(await queue.put(changed)).not.toHaveProperty('duplicate');
+  expect(stored()['woo:shop:INV-1']).toMatchObject({ problems: [], ver: 2, seq: 1 });
+  await queue.approve('woo:shop:INV-1');
+  expect(await queue.put(order('INV-1'))).toMatchObject({ duplicate: true, status: 'approved' });
+});
+
+test.each([
+  ['another id with the same number', { id: 'excel:1' }, { duplicate: true, same_content: true }],
+  ['a receipt with the same number', { id: 'excel:1', doc_kind: 'receipt' }, { id: 'excel:1' }],
+  ['no number', { internal_id: '' }, { ok: false, error: 'BAD_ITEM' }],
+])('%s', async (_what, changes, reply) => {
+  await queue.put(order('INV-1'));
+  const answer = await queue.put(order('INV-1', changes));
+  expect(answer).toMatchObject(reply);
+  expect('duplicate' in answer).toBe('duplicate' in reply);
+});
+
+test('an invoice whose amounts cannot be read waits alone, with its problem', async () => {
+  const document = { ...order('BAD').document, lines: [{ quantity: '1,5', unitPriceEgp: '10' }] };
+  const replies = await queue.putAll([order('BAD', { document }), order('GOOD')]);
+  expect(replies).toMatchObject([{ problems: ['INVOICE_UNREADABLE'] }, { problems: [] }]);
+  expect(await queue.approve('woo:shop:BAD')).toEqual({ ok: false, error: 'ITEM_HAS_PROBLEMS' });
+  expect(await queue.approve('woo:shop:GOOD')).toMatchObject({ ok: true });
+});
+
+test('an invoice goes its way from approval to the portal’s verdict, also across restarts', async () => {
+  const claim = await claimed('INV-1');
+  expect(claim).toMatchObject({ status: 'signing', claim_token: expect.stringMatching(/^[0-9a-f]{32}$/) });
+  queue = buildLocalQueueAdapter(DELTA);
+  expect(await queue.posting(claim)).toEqual({ ok: true });
+  expect(stored()['woo:shop:INV-1']).toMatchObject({ status: 'posting' });
+  queue = buildLocalQueueAdapter(DELTA);
+  expect(await queue.claimBatch({}, {})).toMatchObject({ error: 'LEASED', claimed: [] });
+  const record = { state: 'submitted' as const, at: 1, uuid: 'UUID1' };
+  const submitted: SubmittedMap = {};
+  expect(await queue.reportSubmitted(record, 'INV-1', submitted)).toBe(true);
+  expect(submitted['INV-1']).toMatchObject({ reported: true });
+  // The answer was lost and the run tells it again; another document under the number is a second one.
+  expect(await queue.reportSubmitted(record, 'INV-1', submitted)).toBe(true);
+  expect(await queue.setPortalStatus('INV-1', 'valid', {})).toMatchObject({ status: 'valid' });
+  expect(await queue.approve('woo:shop:INV-1')).toEqual({ ok: false, error: 'INVALID_STATE' });
+  expect(await queue.reject('woo:shop:INV-1')).toEqual({ ok: false, error: 'INVALID_STATE' });
+  expect(await queue.reportSubmitted({ ...record, uuid: 'UUID2' }, 'INV-1', submitted)).toMatchObject({
+    error: 'PORTAL_DUPLICATE',
+    duplicate: { existing_uuid: 'UUID1', duplicate_uuid: 'UUID2' },
+  });
+});
+
+test('a claim that no run came back to is taken again once its lease has ended', async () => {
+  const { claim_token } = await claimed('INV-1');
+  expect(await queue.claimBatch({}, {})).toEqual([]);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11 * 60_000 });
+  const entered: SubmittedMap = { 'INV-1': { state: 'unknown', at: 1 } };
+  expect(await queue.claimBatch({}, entered)).toEqual([]);
+  expect(await queue.claimBatch({}, {})).toMatchObject([{ internal_id: 'INV-1' }]);
+  expect(stored()['woo:shop:INV-1']?.claim_token).not.toBe(claim_token);
+});
+
+test('two devices with one invoice: the fence lets one enter it, and the other goes on with its own', async () => {
+  await approved('INV-1', 'INV-2');
+  const key = await ensureLocalCompanyCdk(DELTA);
+  expect(key.cdk).toHaveLength(32);
+  const other = structuredClone(platform.storage.local.records);
+  expect(await queue.claimBatch({}, { 'INV-2': { state: 'submitted', at: 1 } })).toHaveLength(1);
+
+  // The second device: the same queue and key, another id.
+  platform.storage.local.records = other;
+  for (const fence of state.fences.values()) fence.device = 'first device';
+  queue = buildLocalQueueAdapter(DELTA);
+  expect(await queue.claimBatch({}, {})).toMatchObject({
+    ok: false,
+    claimed: [{ internal_id: 'INV-2' }],
+    skipped: [{ id: 'woo:shop:INV-1', error: 'LEASED' }],
+  });
+});
+
+test('an invoice rejected while a run holds it is not submitted, and can be approved anew', async () => {
+  const claim = await claimed('INV-1');
+  await queue.reject(claim.id);
+  expect(await queue.posting(claim)).toEqual({ ok: false, error: 'NOT_CLAIMED' });
+  expect(await queue.approve(claim.id)).toMatchObject({ status: 'approved' });
+  expect(await queue.claimBatch({}, {})).toMatchObject([{ internal_id: 'INV-1' }]);
+  expect(stored()[claim.id]?.attempt).toBe(2);
+});
+
+test('a submission without an outcome is told after half an hour, and settled', async () => {
+  const claim = await claimed('INV-1');
+  await queue.posting(claim);
+  const { posting_at } = stored()[claim.id]!;
+  expect(queue.unresolved(posting_at + 1799)).toEqual([]);
+  expect(queue.unresolved(posting_at + 1800)).toMatchObject([{ id: claim.id }]);
+  expect(await queue.resolve(claim, false, '')).toMatchObject({ status: 'attention' });
+  expect(await queue.approve(claim.id)).toMatchObject({ status: 'approved' });
+});
+
+test('a refused document keeps the portal’s words, whether or not the fence could be told', async () => {
+  const claim = await claimed('INV-1');
+  vi.stubGlobal('fetch', async () => {
+    throw new TypeError('Failed to fetch');
+  });
+  expect(await queue.reportRejected(claim, claim.claim_token, 'PORTAL_VALIDATION')).toBe(false);
+  expect(stored()[claim.id]).toMatchObject({ status: 'signing', error_text: 'PORTAL_VALIDATION' });
+  expect(await queue.claimBatch({}, {})).toEqual([]);
+});
+
+test('each company sees its own invoices, and finds them again', async () => {
+  await approved('INV-1');
+  const nile = buildLocalQueueAdapter(NILE);
+  await nile.reload();
+  expect(nile.items()).toEqual([]);
+  expect(rows()).toEqual({});
+  expect(await nile.claimBatch({}, {})).toEqual([]);
+  await nile.put(order('INV-1'));
+  expect(nile.items()).toMatchObject([{ status: 'review' }]);
+
+  queue = buildLocalQueueAdapter(DELTA);
+  expect(await queue.reload()).toMatchObject([{ id: 'woo:shop:INV-1', status: 'approved' }]);
+  expect(Object.keys(stored())).toHaveLength(2);
+});
+
+test('the account server gets nothing readable; the company’s key opens it', async () => {
+  const claim = await claimed('INV-1');
+  await queue.posting(claim);
+  await queue.reportSubmitted({ state: 'submitted', at: 1, uuid: 'PORTALUUID1' }, 'INV-1', {});
+  await vi.waitFor(() => expect([...state.entries.values()]).toMatchObject([{ version: 5 }]));
+  expect(JSON.stringify(state.requests)).not.toMatch(/INV-1|Mona|PORTALUUID1|Tea/);
+
+  const { cdk } = await ensureLocalCompanyCdk(DELTA);
+  const stateKey = Buffer.from(hkdfSync('sha256', cdk, '12', 'quorvalen-state-key-v1', 32));
+  const blob = Buffer.from([...state.entries.values()][0]!.blob, 'base64');
+  const cipher = createDecipheriv('aes-256-gcm', stateKey, blob.subarray(1, 13));
+  cipher.setAAD(Buffer.from('quorvalen-local-queue-v1')).setAuthTag(blob.subarray(-16));
+  const plain = Buffer.concat([cipher.update(blob.subarray(13, -16)), cipher.final()]);
+  expect(JSON.parse(plain.toString())).toMatchObject({ doc_key: 'INV-1', decision: 'submitted', attempt: 1 });
+});
+
+test('a server that hangs holds up no decision', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => undefined));
+  await approved('INV-1', 'INV-2');
+  expect(queue.items()).toHaveLength(2);
+});

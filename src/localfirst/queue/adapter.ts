@@ -1,0 +1,140 @@
+import { KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
+import type { AdapterItem, PutReply, QueueAdapter } from '../../queue/adapter';
+import { chain } from '../../shared/chain';
+import type { Failure } from '../../shared/messages';
+import { fieldsOf } from '../../shared/records';
+import { storedRecord } from '../../shared/storage';
+import type { Company } from '../company';
+import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
+import { postStateOp, type StateChange } from '../state-client';
+import { claimBatch, posting } from './claims';
+import { approve, reapprove, reject } from './decisions';
+import { takeIn } from './intake';
+import type { LocalQueue } from './local-queue';
+import { publish } from './mirror';
+import type { LocalQueueItem } from './records';
+import {
+  reportCancelled,
+  reportRejected,
+  reportResult,
+  reportSubmitted,
+  resolve,
+  setPortalStatus,
+} from './reports';
+import { loadItems, queueTurn, type StoredItems, saveItems } from './store';
+
+export interface LocalQueueAdapter extends QueueAdapter {
+  company_id: string;
+  items(): LocalQueueItem[];
+  /** Resolves once the stored queue was read; rejects when the company's key does not open. */
+  ready(): Promise<unknown>;
+  /** As `put` for each, with one write for all. */
+  putAll(raws: readonly unknown[]): Promise<PutReply[]>;
+  /** Changes records in place, as `updateItem`; `change` gives the new record, or null to leave it. */
+  updateAll(change: (item: LocalQueueItem) => LocalQueueItem | null): Promise<LocalQueueItem[]>;
+}
+
+type Started = LocalQueue & StoredItems;
+
+/** A submission without an outcome for this long is told to the run. */
+const UNRESOLVED_S = 1800;
+
+/** One after another, beside the queue's own work: a server that hangs holds up no invoice. */
+const outgoing = chain();
+
+export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
+  let listed: LocalQueueItem[] = [];
+  let started = queueTurn(start);
+  // Told to whoever asks for an operation.
+  started.catch(() => undefined);
+
+  async function start(): Promise<Started> {
+    const stored = await loadItems(company);
+    const key = await ensureLocalCompanyCdk(company);
+    listed = [...stored.items.values()];
+    return { ...stored, session: await sessionOf(key), epoch: key.epoch, outbox: [] };
+  }
+
+  /** Storage holds every change before the account server or the caller hears of it. */
+  function turn<T>(operation: (queue: Started) => Promise<T>): Promise<T> {
+    // A reload that comes later waits for this turn, which must not wait for the reload.
+    const present = started;
+    return queueTurn(async () => {
+      const queue = await present;
+      const answer = await operation(queue);
+      await saveItems(queue, company);
+      listed = [...queue.items.values()];
+      for (const change of queue.outbox.splice(0)) void outgoing(() => sendChange(change));
+      return answer;
+    });
+  }
+
+  const copies = () => structuredClone(listed);
+  const putAll = (raws: readonly unknown[]) =>
+    turn(async (queue) => {
+      const map = (await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
+      const replies: PutReply[] = [];
+      for (const raw of raws) {
+        const reply = await takeIn(queue.items, fieldsOf(raw), map);
+        if (reply.ok && !reply.duplicate) await publish(queue, queue.items.get(reply.id)!);
+        replies.push(reply);
+      }
+      return replies;
+    });
+
+  return {
+    kind: 'local',
+    __auto: true,
+    company_id: company.id,
+    items: copies,
+    ready: () => started,
+    reload() {
+      started = queueTurn(start);
+      started.catch(() => undefined);
+      return turn(async () => undefined).then(copies);
+    },
+    putAll,
+    put: async (raw) => (await putAll([raw]))[0]!,
+    approve: (id) => turn((queue) => approve(queue, id)),
+    reject: (id) => turn((queue) => reject(queue, id)),
+    claimBatch: (_context, submitted) => turn((queue) => claimBatch(queue, submitted)),
+    posting: (entry) => turn((queue) => posting(queue, entry)),
+    reportSubmitted: (record, internalId, submitted) =>
+      turn((queue) => reportSubmitted(queue, record, internalId, submitted)),
+    reportRejected: (entry, claimToken, text) =>
+      turn((queue) => reportRejected(queue, entry, claimToken, text)),
+    reportCancelled: (entry, reason) => turn((queue) => reportCancelled(queue, entry, reason)),
+    reportResult: (result) => turn((queue) => reportResult(queue, result)),
+    setPortalStatus: (entry, verdict, payload) =>
+      turn((queue) => setPortalStatus(queue, entry, verdict, payload)),
+    resolve: (entry, found, uuidOrReason) => turn((queue) => resolve(queue, entry, found, uuidOrReason)),
+    reapprove: (entry) => turn((queue) => reapprove(queue, entry)),
+    unresolved: (nowSeconds = Math.floor(Date.now() / 1000)) =>
+      copies().filter(
+        ({ status, posting_at }) =>
+          status === 'posting' && posting_at > 0 && nowSeconds - posting_at >= UNRESOLVED_S,
+      ),
+    updateItem: <Answer extends { ok: true; item: AdapterItem } | Failure>(
+      id: string,
+      change: (item: AdapterItem) => Answer,
+    ) =>
+      turn<Answer | Failure>(async ({ items }) => {
+        const held = items.get(id);
+        if (!held) return { ok: false, error: 'ITEM_NOT_FOUND' };
+        const answer = change(structuredClone(held));
+        if (answer.ok) items.set(id, answer.item as LocalQueueItem);
+        return answer;
+      }),
+    updateAll: (change) =>
+      turn(async ({ items }) => {
+        const changed = [...items.values()].flatMap((item) => change(structuredClone(item)) ?? []);
+        for (const item of changed) items.set(item.id, item);
+        return changed;
+      }),
+  };
+}
+
+/** What becomes of it is the server's business: this device has its own record. */
+function sendChange(change: StateChange): Promise<unknown> {
+  return postStateOp('sync', { since: 0, changes: [change] }).catch(() => undefined);
+}

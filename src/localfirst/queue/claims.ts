@@ -1,0 +1,98 @@
+import type { AdapterClaim, ClaimFailure, ItemRef, SubmittedMap } from '../../queue/adapter';
+import type { Failure } from '../../shared/messages';
+import { textOf } from '../../shared/records';
+import { documentToSign } from '../document/line-codes';
+import { askFence, findItem, type LocalQueue } from './local-queue';
+import { publish } from './mirror';
+import type { LocalQueueItem } from './records';
+
+const BATCH = 10;
+/** How long a claim counts whose lease has no end that could be read. */
+const LEASE_MS = 30 * 60_000;
+
+/** Without an answer to one claim there will be none to the next. */
+const NO_SERVER = ['NETWORK_ERROR', 'NOT_LINKED'];
+
+/**
+ * Claims approved invoices for the run, and those that a run claimed and never came back to. One that
+ * another device holds is passed over, and comes last the next time: it may be held for good.
+ */
+export async function claimBatch(
+  queue: LocalQueue,
+  submitted: SubmittedMap,
+): Promise<AdapterClaim[] | ClaimFailure> {
+  const items = [...queue.items.values()];
+  const enterable = items.filter((item) => item.doc_kind === 'invoice' && !isEntered(item, submitted));
+  const ready = enterable.filter(({ status, problems }) => status === 'approved' && problems.length === 0);
+  const abandoned = enterable.filter((item) => item.status === 'signing' && leaseEnd(item) <= Date.now());
+  const candidates = [...ready.toSorted(byRefusal), ...abandoned.toSorted(byRefusal)].slice(0, BATCH);
+  if (candidates.length === 0) {
+    const skipped = items.flatMap(({ id, status }) =>
+      status === 'posting' ? [{ id, error: 'LEASED' }] : [],
+    );
+    return skipped.length > 0 ? { ok: false, error: 'LEASED', claimed: [], skipped } : [];
+  }
+
+  const claimed: AdapterClaim[] = [];
+  const skipped: { id: string; error: string }[] = [];
+  for (const item of candidates) {
+    const { ok, error, claim_token, lease_expires_at, attempt } = await askFence(queue, 'doc_claim', item, {
+      attempt: item.attempt,
+    });
+    if (!ok) {
+      const code = textOf(error) || 'CLAIM_FAILED';
+      skipped.push({ id: item.id, error: code });
+      if (NO_SERVER.includes(code)) break;
+      item.refused_at = Date.now();
+      continue;
+    }
+    Object.assign(item, { status: 'signing', claim_token: textOf(claim_token), claimed_at: Date.now() });
+    delete item.refused_at;
+    delete item.lease_expires_at;
+    if (typeof lease_expires_at === 'string' || typeof lease_expires_at === 'number')
+      item.lease_expires_at = lease_expires_at;
+    if (typeof attempt === 'number') item.attempt = attempt;
+    await publish(queue, item);
+    const { id, internal_id, document, status } = item;
+    claimed.push({
+      id,
+      internal_id,
+      document: documentToSign(document),
+      claim_token: item.claim_token,
+      status,
+    });
+  }
+  return skipped[0] ? { ok: false, error: skipped[0].error, claimed, skipped } : claimed;
+}
+
+function byRefusal({ refused_at: a = 0 }: LocalQueueItem, { refused_at: b = 0 }: LocalQueueItem): number {
+  return a - b;
+}
+
+/** Records that the invoice is about to be submitted. From here on it is never sent a second time. */
+export async function posting(queue: LocalQueue, ref: ItemRef): Promise<{ ok: true } | Failure> {
+  const item = findItem(queue, ref);
+  if (!item?.claim_token) return { ok: false, error: 'NOT_CLAIMED' };
+  if (item.status === 'posting') return { ok: true };
+  const { ok, error, posting_at } = await askFence(queue, 'doc_posting', item, {
+    claim_token: item.claim_token,
+    ver: '',
+  });
+  if (!ok) return { ok: false, error: textOf(error) || 'POSTING_FAILED' };
+  Object.assign(item, { status: 'posting', posting_at: Number(posting_at) || 0 });
+  await publish(queue, item);
+  return { ok: true };
+}
+
+/** The portal may have it: only the portal can tell. */
+function isEntered({ internal_id }: LocalQueueItem, submitted: SubmittedMap): boolean {
+  const record = Object.hasOwn(submitted, internal_id) ? submitted[internal_id] : undefined;
+  return record !== undefined && record.doc_kind !== 'receipt';
+}
+
+/** Milliseconds since the epoch. The account server may count seconds or write the time out. */
+function leaseEnd({ lease_expires_at = '', claimed_at = 0 }: LocalQueueItem): number {
+  const number = Number(lease_expires_at || Number.NaN);
+  if (!Number.isNaN(number)) return number < 1e11 ? number * 1000 : number;
+  return Date.parse(String(lease_expires_at)) || claimed_at + LEASE_MS;
+}

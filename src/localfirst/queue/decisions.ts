@@ -1,0 +1,53 @@
+import type { DecisionReply } from '../../queue/adapter';
+import { ITEM_CODE_PENDING_APPROVAL } from '../../queue/status';
+import type { Failure } from '../../shared/messages';
+import { textOf } from '../../shared/records';
+import { askFence, findItem, type LocalQueue } from './local-queue';
+import { publish } from './mirror';
+import type { LocalQueueItem, LocalStatus } from './records';
+
+/** What the owner decides about an invoice. */
+
+const NOT_FOUND: Failure = { ok: false, error: 'NOT_FOUND' };
+const INVALID_STATE: Failure = { ok: false, error: 'INVALID_STATE' };
+
+const ENTERED: readonly LocalStatus[] = ['posting', 'submitted', 'valid', 'cancelled'];
+
+export async function approve(queue: LocalQueue, id: string): Promise<DecisionReply> {
+  const item = queue.items.get(id);
+  if (!item) return NOT_FOUND;
+  if (item.status === 'signing' || ENTERED.includes(item.status)) return INVALID_STATE;
+  if (item.problems.includes(ITEM_CODE_PENDING_APPROVAL))
+    return { ok: false, error: ITEM_CODE_PENDING_APPROVAL };
+  if (item.problems.length > 0) return { ok: false, error: 'ITEM_HAS_PROBLEMS' };
+  // The fence has closed the attempt under which the invoice was claimed before.
+  if (item.claimed_at && item.status !== 'approved') return reapprove(queue, item);
+  return decided(queue, item, 'approved');
+}
+
+export async function reject(queue: LocalQueue, id: string): Promise<DecisionReply> {
+  const item = queue.items.get(id);
+  if (!item) return NOT_FOUND;
+  if (ENTERED.includes(item.status)) return INVALID_STATE;
+  // A run that holds the claim can no longer submit the invoice.
+  item.claim_token = '';
+  return decided(queue, item, 'rejected');
+}
+
+/** Back to approved, as a new attempt. */
+export async function reapprove(queue: LocalQueue, ref: string | { id: string }) {
+  const item = findItem(queue, ref);
+  if (!item) return NOT_FOUND;
+  const answer = await askFence(queue, 'doc_reapprove', item);
+  if (!answer.ok) return { ok: false as const, error: textOf(answer.error) || 'REAPPROVE_FAILED' };
+  delete item.lease_expires_at;
+  delete item.claimed_at;
+  Object.assign(item, { attempt: item.attempt + 1, claim_token: '', posting_at: 0, problem: '' });
+  return { ...(await decided(queue, item, 'approved')), attempt: item.attempt };
+}
+
+async function decided(queue: LocalQueue, item: LocalQueueItem, status: LocalStatus) {
+  item.status = status;
+  await publish(queue, item);
+  return { ok: true as const, id: item.id, status };
+}

@@ -1,0 +1,74 @@
+import { contentHashOf } from '../../connect/content-hash';
+import { documentProblems, documentWarnings } from '../../documents/checks/document-problems';
+import { equationProblems } from '../../documents/checks/equation-problems';
+import type { ItemMap } from '../../item-codes/item-map';
+import type { AdapterItem, PutReply } from '../../queue/adapter';
+import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
+import { type Fields, fieldsOf, isFields } from '../../shared/records';
+import { completeDocument } from '../document/complete-document';
+import { isCodePending, linesOf } from '../document/line-codes';
+import { freshItem, type LocalQueueItem } from './records';
+
+/**
+ * Takes an invoice in, to wait for the owner. One that is here already stays as the owner and the run
+ * left it, however often its source delivers it; only new content replaces one that still waits.
+ */
+export async function takeIn(
+  items: Map<string, LocalQueueItem>,
+  raw: Fields,
+  map: ItemMap,
+): Promise<PutReply> {
+  const fresh = freshItem(raw);
+  if (!fresh.id || !fresh.internal_id) return { ok: false, error: 'BAD_ITEM' };
+  fresh.content_hash ||= await contentHashOf(fresh.document);
+
+  const held = items.get(fresh.id);
+  const sameContent = held?.doc_kind === fresh.doc_kind && held.content_hash === fresh.content_hash;
+  const known = held && (held.status !== 'review' || sameContent) ? held : sameNumber(items, fresh);
+  if (known) {
+    const { id, status, problems, content_hash } = known;
+    const same_content = content_hash === fresh.content_hash;
+    return { ok: true, id, duplicate: true, same_content, status, problems };
+  }
+
+  const item = { ...fresh, ...completed(fresh, raw, map) };
+  // Its encrypted copy has a version already, and it keeps its place in the table.
+  if (held) Object.assign(item, { ver: held.ver, seq: held.seq });
+  items.set(item.id, item);
+  return { ok: true, id: item.id, problems: item.problems };
+}
+
+function sameNumber(items: Map<string, LocalQueueItem>, { id, internal_id, doc_kind }: LocalQueueItem) {
+  return [...items.values()].findLast(
+    (other) => other.id !== id && other.internal_id === internal_id && other.doc_kind === doc_kind,
+  );
+}
+
+function completed({ document, problems, warnings }: LocalQueueItem, raw: Fields, map: ItemMap) {
+  if (!isFields(document)) return { problems: withPending(problems, isCodePending(raw)), warnings };
+  const { document: complete, problems: found } = completeDocument(document, map);
+  const wantsCheck = raw.validate === true || Boolean(raw.normalized);
+  const checked = wantsCheck ? evaluateProblems(complete) : { problems: [], warnings: [] };
+  const isPending = isCodePending(raw) || linesOf(complete).some(isCodePending);
+  const all = withPending([...problems, ...found, ...checked.problems], isPending);
+  // A code that the tax authority still has to approve is not one that the owner has yet to choose.
+  const told = isPending ? all.filter((code) => code !== ITEM_CODE_UNMAPPED) : all;
+  return {
+    document: complete as AdapterItem['document'],
+    problems: [...new Set(told)],
+    warnings: [...new Set([...warnings, ...checked.warnings])],
+  };
+}
+
+function withPending(problems: readonly string[], isPending: boolean): readonly string[] {
+  return isPending && !problems.includes(ITEM_CODE_PENDING_APPROVAL)
+    ? [...problems, ITEM_CODE_PENDING_APPROVAL]
+    : problems;
+}
+
+export function evaluateProblems(document: unknown) {
+  return {
+    problems: [...equationProblems(document), ...documentProblems(document)],
+    warnings: documentWarnings(fieldsOf(document)),
+  };
+}

@@ -1,0 +1,44 @@
+import { toHex } from '../../shared/bytes';
+import type { Fields } from '../../shared/records';
+import { utf8 } from '../crypto/ciphers';
+import type { CompanySession } from '../crypto/session';
+import { postStateOp, type StateAnswer, type StateChange, type StateOp } from '../state-client';
+import type { LocalQueueItem } from './records';
+
+/** What the operations on the queue work with. Each runs alone: it may wait between two steps. */
+export interface LocalQueue {
+  /** Of one company, by their id, oldest first. */
+  items: Map<string, LocalQueueItem>;
+  session: CompanySession;
+  /** Of the company's key. */
+  epoch: number;
+  /** Encrypted copies for the account server, which go out once the queue is on the disk. */
+  outbox: StateChange[];
+}
+
+/** What keeps two devices of a company from entering one invoice twice. */
+export async function askFence(
+  { session, epoch }: LocalQueue,
+  op: StateOp,
+  { internal_id, doc_kind }: LocalQueueItem,
+  fields: Fields = {},
+): Promise<StateAnswer & { ok: boolean }> {
+  const key = await session.fenceH(utf8(`doc|${internal_id}|${doc_kind}`));
+  const answer = await postStateOp(op, { doc_key: toHex(key), cdk_ver: epoch, ...fields });
+  return { ...answer, ok: answer.ok === true };
+}
+
+/** Names a document of the portal without telling which; null for none. */
+export async function uuidHash({ session }: LocalQueue, uuid: string): Promise<number[] | null> {
+  return uuid ? [...(await session.fenceH(utf8(`uuid|${uuid}`)))] : null;
+}
+
+export function hexOf(hash: readonly number[] | null): string {
+  return hash ? toHex(Uint8Array.from(hash)) : '';
+}
+
+/** An item by its id, else the last one with that invoice number. */
+export function findItem({ items }: LocalQueue, ref: string | { id: string }): LocalQueueItem | undefined {
+  const id = typeof ref === 'string' ? ref : ref.id;
+  return items.get(id) ?? [...items.values()].findLast(({ internal_id }) => internal_id === id);
+}

@@ -1,0 +1,133 @@
+import type { AdapterItem } from '../../queue/adapter';
+import { type Fields, fieldsOf, isFields, listOf, textOf } from '../../shared/records';
+
+/** The invoices that this device keeps itself. */
+
+export type LocalStatus =
+  /** Waits for the owner. */
+  | 'review'
+  /** May be entered. */
+  | 'approved'
+  /** Claimed: being signed and entered. */
+  | 'signing'
+  /** On its way to the portal; never sent again without knowing what became of it. */
+  | 'posting'
+  | 'submitted'
+  | 'valid'
+  | 'invalid'
+  | 'rejected'
+  | 'cancelled'
+  /** The portal holds it twice. */
+  | 'duplicate'
+  /** Whether it reached the portal is open. */
+  | 'attention';
+
+export interface LocalQueueItem {
+  id: string;
+  status: LocalStatus;
+  /** The invoice number. */
+  internal_id: string;
+  /** Whose invoice it is; an older record may lack it. */
+  company_id?: string;
+  /** "odoo", "woo", "feed", "excel" or "manual". */
+  source: string;
+  /** A key that the source gives the invoice. */
+  doc_key: string;
+  /** Of the content as the source delivered it: what the owner changed since does not count. */
+  content_hash: string;
+  document: AdapterItem['document'];
+  doc_kind: 'invoice' | 'receipt';
+  /** Any of them keeps the invoice from being approved; warnings don't. */
+  problems: readonly string[];
+  warnings: readonly string[];
+  /** The owner's code whose item code the tax authority has yet to approve. */
+  pending_item_code: string;
+  /** By which the account server tells one entry of the invoice from the next. */
+  attempt: number;
+  /** How often its encrypted copy was sent. */
+  ver: number;
+  claim_token: string;
+  /** Milliseconds since the epoch. */
+  claimed_at?: number;
+  /** When another device was last found to hold the invoice; milliseconds since the epoch. */
+  refused_at?: number;
+  /** As the account server gave it. */
+  lease_expires_at?: string | number;
+  uuid: string;
+  /** 32 numbers. */
+  uuid_h: readonly number[] | null;
+  /** Seconds since the epoch, as the account server counts them; 0 for none. */
+  posting_at: number;
+  error_text?: string;
+  problem?: string;
+  duplicate?: { existing_uuid: string; duplicate_uuid: string };
+  cancel_reason?: string;
+  /** Rises with every new invoice. */
+  seq?: number;
+}
+
+/** By the item's id; where two companies use one id, the later record has its company behind it. */
+export const KEY_LOCAL_QUEUE = 'quorvalen_local_queue';
+
+declare module '../../shared/storage' {
+  interface StoredRecords {
+    [KEY_LOCAL_QUEUE]: Record<string, LocalQueueItem>;
+  }
+}
+
+/** A stored record with every field that the queue relies on; null for what is none. */
+export function storedItem(stored: unknown): LocalQueueItem | null {
+  const item = fieldsOf(stored);
+  if (!textOf(item.id) || !textOf(item.internal_id)) return null;
+  return {
+    ...item,
+    ...freshItem(item),
+    status: (textOf(item.status) || 'review') as LocalStatus,
+    attempt: Number(item.attempt) || 1,
+    ver: Number(item.ver) || 0,
+    claim_token: textOf(item.claim_token),
+    uuid: textOf(item.uuid),
+    uuid_h: copy32(item.uuid_h),
+    posting_at: Number(item.posting_at) || 0,
+  };
+}
+
+/** An invoice as its source gives it, before anything happened to it. */
+export function freshItem(raw: Fields): LocalQueueItem {
+  return {
+    id: textOf(raw.id),
+    status: 'review',
+    internal_id: textOf(raw.internal_id),
+    source: textOf(raw.source),
+    doc_key: textOf(raw.doc_key),
+    content_hash: textOf(raw.content_hash),
+    document: isFields(raw.document) ? raw.document : null,
+    doc_kind: raw.doc_kind === 'receipt' ? 'receipt' : 'invoice',
+    problems: codesOf(raw.problems),
+    warnings: codesOf(raw.warnings),
+    pending_item_code: textOf(raw.pending_item_code),
+    attempt: 1,
+    ver: 0,
+    claim_token: '',
+    uuid: '',
+    uuid_h: null,
+    posting_at: 0,
+  };
+}
+
+function codesOf(value: unknown): string[] {
+  return listOf(value).map(textOf).filter(Boolean);
+}
+
+/** 32 bytes from a hash as a list of numbers or as hexadecimal digits; null for anything else. */
+export function copy32(value: unknown): number[] | null {
+  if (typeof value === 'string')
+    return /^[0-9a-f]{64}$/i.test(value)
+      ? (value.match(/../g) ?? []).map((pair) => Number.parseInt(pair, 16))
+      : null;
+  const bytes = value instanceof Uint8Array ? [...value] : listOf(value);
+  const isHash =
+    bytes.length === 32 &&
+    bytes.every((byte) => Number.isInteger(byte) && Number(byte) >= 0 && Number(byte) <= 255);
+  return isHash ? bytes.map(Number) : null;
+}

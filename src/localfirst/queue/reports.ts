@@ -1,0 +1,129 @@
+import type { DecisionReply, ItemRef, PortalDuplicate, SubmittedMap } from '../../queue/adapter';
+import type { SubmittedRecord } from '../../runner/records';
+import type { Failure } from '../../shared/messages';
+import { textOf } from '../../shared/records';
+import { cut } from '../../shared/text';
+import { askFence, findItem, hexOf, type LocalQueue, uuidHash } from './local-queue';
+import { publish } from './mirror';
+import type { LocalQueueItem, LocalStatus } from './records';
+
+/** What the run tells of an invoice after the portal had it. */
+
+const NOT_FOUND: Failure = { ok: false, error: 'NOT_FOUND' };
+const ERROR_LENGTH = 3500;
+const REASON_LENGTH = 500;
+
+/** False: to be reported again later. */
+export async function reportSubmitted(
+  queue: LocalQueue,
+  record: SubmittedRecord,
+  internalId: string,
+  submitted: SubmittedMap,
+): Promise<boolean | PortalDuplicate> {
+  // The number alone may also be a receipt's.
+  const item = queue.items.get(record.item_id ?? '') ?? findItem(queue, internalId);
+  if (!item) return false;
+  const uuid = record.uuid || item.uuid;
+  const hash = await uuidHash(queue, uuid);
+  const answer = await askFence(queue, 'doc_result', item, { status: 'submitted', uuid_h: hexOf(hash) });
+  const take = (outcome: Partial<SubmittedRecord>) => {
+    Object.assign(record, { reported: true, ...outcome });
+    if (!Object.values(submitted).includes(record)) submitted[internalId] = record;
+  };
+  if (answer.error === 'PORTAL_DUPLICATE' || answer.http === 409) {
+    const duplicate = { existing_uuid: item.uuid, duplicate_uuid: record.uuid ?? '' };
+    take({ final: 'duplicate', problem: 'PORTAL_DUPLICATE', duplicate });
+    Object.assign(item, { status: 'duplicate', problem: 'PORTAL_DUPLICATE', duplicate });
+    await publish(queue, item, item.uuid_h ?? hash);
+    return { ok: false, error: 'PORTAL_DUPLICATE', duplicate };
+  }
+  if (!answer.ok || !hash) return false;
+  take({});
+  await settle(queue, item, 'submitted', { uuid, uuid_h: hash });
+  return true;
+}
+
+export async function reportRejected(
+  queue: LocalQueue,
+  ref: ItemRef,
+  claimToken: string,
+  text: string,
+): Promise<boolean> {
+  const item = findItem(queue, ref);
+  if (!item) return false;
+  // The owner sees why, whatever the account server makes of it.
+  item.error_text = cut(text, ERROR_LENGTH);
+  const refusal = { status: 'refused', uuid_h: '', claim_token: claimToken };
+  if (!(await askFence(queue, 'doc_result', item, refusal)).ok) return false;
+  await settle(queue, item, 'rejected');
+  return true;
+}
+
+export async function reportCancelled(queue: LocalQueue, ref: ItemRef, reason: string): Promise<boolean> {
+  const item = findItem(queue, ref);
+  if (!item) return false;
+  const cancel_reason = cut(reason, REASON_LENGTH);
+  const fields = { uuid_h: hexOf(item.uuid_h), reason: cancel_reason };
+  if (!(await askFence(queue, 'doc_cancel', item, fields)).ok) return false;
+  await settle(queue, item, 'cancelled', { cancel_reason });
+  return true;
+}
+
+/** Receipts are never claimed, so the fences know nothing of them. */
+export async function reportResult(
+  queue: LocalQueue,
+  result: { id: string; uuid?: string },
+): Promise<boolean> {
+  const item = findItem(queue, result);
+  if (!item) return false;
+  await settle(queue, item, 'submitted', { uuid: result.uuid || item.uuid });
+  return true;
+}
+
+/** The portal's verdict. */
+export async function setPortalStatus(
+  queue: LocalQueue,
+  ref: ItemRef,
+  verdict: string,
+  { uuid, errors }: { uuid?: string; errors?: string },
+): Promise<DecisionReply> {
+  const item = findItem(queue, ref);
+  if (!item) return NOT_FOUND;
+  return settle(queue, item, verdict === 'valid' ? 'valid' : 'invalid', {
+    ...(uuid && { uuid }),
+    ...(errors && { error_text: cut(errors, ERROR_LENGTH) }),
+  });
+}
+
+/** Settles a submission whose answer was lost. */
+export async function resolve(
+  queue: LocalQueue,
+  ref: ItemRef,
+  found: boolean,
+  uuidOrReason: string,
+): Promise<DecisionReply> {
+  const item = findItem(queue, ref);
+  if (!item) return NOT_FOUND;
+  const uuid = found ? uuidOrReason : '';
+  const uuid_h = await uuidHash(queue, uuid);
+  const reason = uuidOrReason || 'NEEDS_ATTENTION';
+  const answer = await askFence(queue, 'doc_resolve', item, {
+    found,
+    uuid_h: hexOf(uuid_h),
+    ...(!found && { reason }),
+  });
+  if (!answer.ok) return { ok: false, error: textOf(answer.error) || 'RESOLVE_FAILED' };
+  if (!found) return settle(queue, item, 'attention', { problem: reason });
+  return settle(queue, item, 'submitted', { problem: '', ...(uuid && { uuid, uuid_h }) });
+}
+
+async function settle(
+  queue: LocalQueue,
+  item: LocalQueueItem,
+  status: LocalStatus,
+  fields: Partial<LocalQueueItem> = {},
+) {
+  Object.assign(item, { status, ...fields });
+  await publish(queue, item);
+  return { ok: true as const, id: item.id, status };
+}

@@ -1,0 +1,100 @@
+import type { TaxDocument } from '../../documents/tax-document';
+import type { QueueItem, QueueStatus } from '../../queue/records';
+import { type Fields, fieldsOf, listOf, numberOf } from '../../shared/records';
+import { asText } from '../../shared/text';
+import { externalCodeOf, itemCodeOf, lacksCode, linesOf } from '../document/line-codes';
+import type { LocalQueueItem } from './records';
+
+interface LocalRow extends QueueItem {
+  warnings: readonly string[];
+  /** The total once more, under the name that the account server gives it. */
+  total_amount: number | '';
+}
+
+/** The row of the invoice table that a local invoice makes. A figure that cannot be read counts as nothing. */
+export function toUiQueueItem(item: LocalQueueItem): LocalRow {
+  const document = fieldsOf(item.document);
+  const lines = linesOf(document).map(lineOf);
+  const total = totalOf(document, lines);
+  const currency = currencyOf(document);
+  const codes = linesOf(document).filter(lacksCode).map(externalCodeOf);
+  const detail = item.document && {
+    currency,
+    lines,
+    net: sumOf(lines, 'net'),
+    vat: sumOf(lines, 'vat'),
+    total: total || 0,
+  };
+  return {
+    id: item.id,
+    internal_id: item.internal_id,
+    status: item.status === 'review' ? 'queued_review' : (item.status as QueueStatus),
+    doc_kind: item.doc_kind,
+    problems: item.problems,
+    warnings: item.warnings,
+    unmapped_codes: [...new Set([...codes, item.pending_item_code])].filter(Boolean),
+    eta_uuid: item.uuid,
+    error_text: item.error_text ?? '',
+    buyer_name: asText(fieldsOf(document.receiver).name),
+    total,
+    total_amount: total,
+    currency,
+    seq: item.seq ?? 0,
+    detail,
+    issued_at: asText(document.dateTimeIssued),
+    document: item.document as Partial<TaxDocument> | null,
+    source: item.source || 'local',
+  };
+}
+
+type Line = ReturnType<typeof lineOf>;
+
+function lineOf(line: Fields) {
+  const unit = fieldsOf(line.unitValue);
+  const quantity = figure(line.quantity ?? 1, 1);
+  const prices = [unit.amountEGP ?? unit.amountSold, line.unitPriceEgp, line.sold, line.unit_price];
+  const unit_price = figure(prices.find(Boolean), 0);
+  const net = round(figure(line.netTotal ?? quantity * unit_price, 0));
+  const taxes = listOf(line.taxableItems ?? line.taxes).map(fieldsOf);
+  const vat = round(taxes.reduce((sum, tax) => sum + taxAmount(tax, net), 0));
+  return {
+    description: asText(line.description) || '—',
+    item_code: itemCodeOf(line),
+    quantity,
+    unit_price,
+    net,
+    vat_rate: taxes.map(({ rate }) => figure(rate, null)).find((rate) => rate !== null) ?? null,
+    vat,
+    total: round(figure(line.total, net + vat)),
+  };
+}
+
+function taxAmount({ amount, rate }: Fields, net: number): number {
+  return figure(amount, (net * figure(rate, 0)) / 100);
+}
+
+function totalOf({ totalAmount }: Fields, lines: readonly Line[]): number | '' {
+  const stated = figure(totalAmount, null);
+  if (stated !== null) return stated;
+  return lines.length > 0 ? sumOf(lines, 'total') : '';
+}
+
+function currencyOf(document: Fields): string {
+  const [first = {}] = linesOf(document);
+  const { currencySold } = fieldsOf(first.unitValue);
+  return asText(document.currency) || asText(currencySold) || asText(first.currency) || 'EGP';
+}
+
+function sumOf(lines: readonly Line[], name: 'net' | 'vat' | 'total'): number {
+  return round(lines.reduce((sum, line) => sum + line[name], 0));
+}
+
+/** A number, also one that is written as text. */
+function figure<Missing>(value: unknown, missing: Missing): number | Missing {
+  const text = asText(value).trim();
+  return numberOf(text === '' ? null : Number(text)) ?? missing;
+}
+
+function round(value: number): number {
+  return Math.round(value * 1e5) / 1e5;
+}

@@ -1,0 +1,50 @@
+import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/account-record';
+import { runnerGetQueueAdapter, runnerSetQueueAdapter } from '../../queue/adapter';
+import { KEY_Q_ITEMS } from '../../queue/records';
+import { storedRecord } from '../../shared/storage';
+import { companyOf } from '../company';
+import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
+import type { LocalQueueItem, LocalStatus } from './records';
+import { loadItems } from './store';
+
+/** Which invoice queue the run works on. */
+
+const UNDER_WAY: readonly LocalStatus[] = ['approved', 'signing', 'posting'];
+
+let own: LocalQueueAdapter | null = null;
+
+/**
+ * Puts the run on this device's queue, or back on the account server's. An account that has moved to
+ * the server keeps the local queue until the invoices that it approved here are through.
+ */
+export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<void> {
+  const installed = runnerGetQueueAdapter();
+  if (installed && !installed.__auto) return;
+  if (isCustomerLocalAccount(account) || (await hasWorkUnderWay(account)))
+    await repaint(ensureLocalAdapterForAccount(account));
+  else runnerSetQueueAdapter(null);
+}
+
+/** The table may still show the invoices of the account that was linked before. */
+async function repaint(adapter: LocalQueueAdapter): Promise<void> {
+  await adapter.ready();
+  const items = adapter.items();
+  const rows = (await storedRecord(KEY_Q_ITEMS)) ?? {};
+  const isPainted = ({ id, internal_id }: LocalQueueItem) => rows[id]?.internal_id === internal_id;
+  if (Object.keys(rows).length !== items.length || !items.every(isPainted)) await adapter.reload();
+}
+
+/** The adapter of the account's own company, installed in the run. */
+export function ensureLocalAdapterForAccount(account: AccountRecord | undefined): LocalQueueAdapter {
+  const company = companyOf(account);
+  if (!own || own !== runnerGetQueueAdapter() || own.company_id !== company.id) {
+    own = buildLocalQueueAdapter(company);
+    runnerSetQueueAdapter(own);
+  }
+  return own;
+}
+
+async function hasWorkUnderWay(account: AccountRecord): Promise<boolean> {
+  const { items } = await loadItems(companyOf(account));
+  return [...items.values()].some(({ status }) => UNDER_WAY.includes(status));
+}
