@@ -56,6 +56,8 @@ export interface Neighbours {
   localFirst: {
     /** Puts the runner on the device's own queue for an account that keeps its invoices here. */
     syncRuntime(account: AccountRecord): unknown;
+    /** Gives the invoices that wait for an item code what the map of codes holds now. */
+    itemMapChanged(): Promise<unknown>;
   };
   archive: { runSync: ((range: { fromDate: unknown; toDate: unknown }) => Promise<unknown>) | null };
   /** Signs with a token on another computer; null while that road is not loaded. */
@@ -80,6 +82,7 @@ export const neighbours: Neighbours = {
   loginStore: null,
   localFirst: {
     syncRuntime: () => undefined,
+    itemMapChanged: async () => undefined,
   },
   archive: { runSync: null },
   remoteToken: null,

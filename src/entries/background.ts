@@ -7,10 +7,12 @@ import { registerPinEntryPort } from '../core/host-update/install-guard';
 import { joinTables, type MessageTable } from '../core/message-table';
 import { neighbours } from '../core/neighbours';
 import { registerCore } from '../core/startup';
+import { itemCodeMessages } from '../item-codes/message-handlers';
 import { syncCustomerLocalRuntime } from '../localfirst/queue/runtime';
 import { clearAll, portalLogin, QuorvalenPortalCred, sapLogin } from '../logins/login-store';
 import { loginMessages } from '../logins/saved-logins';
 import { sampleMessages } from '../onboarding/sample-mode';
+import { portalActivityMessages } from '../portal/work/activity';
 import { queueMessages } from '../queue/message-handlers';
 import type { MessageType } from '../shared/messages';
 import { registerSupportNotices } from '../support/notice';
@@ -23,11 +25,6 @@ type NotAnsweredYet =
   | 'consent-agreed'
   | 'local-invoice-edit'
   | 'local-item-code-op'
-  | 'item-code-choose'
-  | 'portal-code-register'
-  | 'portal-code-list'
-  | 'portal-code-events-clear'
-  | 'portal-activity-dismiss'
   | 'portal-archive-cancel'
   | 'vault-backup-cloud';
 
@@ -39,10 +36,12 @@ const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables(
   archiveMessages,
   sampleMessages,
   queueMessages,
+  itemCodeMessages,
+  portalActivityMessages,
 ]);
 
 neighbours.support = { applySummary: supportApplySummary, forget: supportForget };
-neighbours.localFirst = { syncRuntime: syncCustomerLocalRuntime };
+neighbours.localFirst.syncRuntime = syncCustomerLocalRuntime;
 neighbours.loginStore = { portal: portalLogin, coreTax: sapLogin, clearAll };
 
 Object.assign(globalThis, { QuorvalenPortalCred });

@@ -1,21 +1,5 @@
 import { type Fields, fieldsOf, listOf, textOf } from '../shared/records';
 
-/** The item codes that the owner asked the tax authority for. */
-export interface PortalCodesState {
-  requests: readonly unknown[];
-}
-
-export const KEY_CODE_REQUESTS = 'quorvalen_portal_code_requests';
-/** The authority's decisions on them, newest first, until the owner has seen them. */
-export const KEY_CODE_EVENTS = 'quorvalen_code_events';
-
-declare module '../shared/storage' {
-  interface StoredRecords {
-    [KEY_CODE_REQUESTS]: PortalCodesState;
-    [KEY_CODE_EVENTS]: readonly unknown[];
-  }
-}
-
 interface Pill {
   text: string;
   tone: 'bad' | 'ok' | 'wait';

@@ -1,3 +1,6 @@
+import { neighbours } from '../core/neighbours';
+import { changeRecord } from '../shared/storage';
+
 /** The item code that stands for one of the owner's own product codes. */
 export interface ItemMapEntry {
   /** The owner's product code; also the entry's key. */
@@ -30,4 +33,20 @@ declare module '../shared/storage' {
   interface StoredRecords {
     [KEY_LOCAL_ITEM_MAP]: ItemMap;
   }
+}
+
+/**
+ * Changes entries of the map, and has the waiting invoices evaluated again when it did. `change` gives the
+ * entries that are new or different.
+ */
+export async function changeItemMap(change: (map: ItemMap) => readonly ItemMapEntry[]): Promise<void> {
+  let changed = false;
+  await changeRecord(KEY_LOCAL_ITEM_MAP, (map = {}) => {
+    const entries = change(map);
+    changed = entries.length > 0;
+    return changed
+      ? { ...map, ...Object.fromEntries(entries.map((entry) => [entry.external_code, entry])) }
+      : undefined;
+  });
+  if (changed) await neighbours.localFirst.itemMapChanged().catch(() => undefined);
 }

@@ -1,6 +1,19 @@
+import type { PortalCode } from './portal-code';
+
 /** What the last scan of the owner's registered item codes found. */
 export interface ItemCodesState {
+  /** "unreadable" and "server_error" (each with a reason), "local_only", else the account server's own word. */
   state?: string;
+  /** What started the scan. */
+  why?: string;
+  reason?: string;
+  /** The invoices are kept on this device, so the server was not asked. */
+  localOnly?: boolean;
+  codes?: readonly PortalCode[];
+  /** The owner picked the code himself. */
+  manual?: boolean;
+  /** How many waiting invoices got a code. */
+  patched?: number;
   /** The code that invoices without one get. */
   picked?: NamedCode | null;
   /** Several codes fit the owner's activity alike. */
@@ -11,6 +24,7 @@ export interface ItemCodesState {
   /** Services worth registering. */
   suggestions?: readonly CodeSuggestion[];
   register_url?: string;
+  /** 0 while a scan waits for the owner's login. */
   at?: number;
 }
 

@@ -1,11 +1,9 @@
-import { fromBase64, toHex } from '../shared/bytes';
+import { b64Bytes, toHex } from '../shared/bytes';
 import { fieldsOf, textOf } from '../shared/records';
 
-/** Decodes either base64 alphabet, with or without padding; empty for anything else. */
+/** Empty for what is no base64. */
 export function b64ToHex(base64: unknown): string {
-  if (typeof base64 !== 'string') return '';
-  const digits = base64.trim().replaceAll('-', '+').replaceAll('_', '/').replace(/=+$/, '');
-  const bytes = /^[A-Za-z0-9+/]+$/.test(digits) ? fromBase64(digits) : null;
+  const bytes = b64Bytes(textOf(base64));
   return bytes ? toHex(bytes) : '';
 }
 

@@ -20,11 +20,69 @@ export interface LedgerLine {
   whtTax?: number;
 }
 
+/** What only the portal's archive sets. */
+interface PortalFields {
+  pendingAction: '' | 'cancel_requested' | 'reject_requested';
+  statusReason: string;
+  /** Whether the portal named a status, and a document type. */
+  hasExplicitStatus: boolean;
+  hasExplicitKind: boolean;
+  cancelRequestDate: string;
+  rejectRequestDate: string;
+  /** Whether the archive still has to fetch the full document. */
+  needsHydrate: boolean;
+  rawConfirmedZero: boolean;
+}
+
+/** What invoices and notes carry, whoever entered them, but no receipts of the portal. */
+interface InvoiceFields {
+  receiverAddr: string;
+  issuerAddr: string;
+  missingAddress: boolean;
+  taxSubTypes: string[];
+  isExport: boolean;
+  /** Whether lines carry different VAT rates. */
+  isMixed: boolean;
+  lines: LedgerLine[];
+}
+
+/** What only documents carry that the owner entered. */
+interface ManualFields {
+  id: string;
+  isManual: boolean;
+  dueDate: string;
+  counterpartyNationalId: string;
+  counterpartyFileNo: string;
+  counterpartyPhone: string;
+  whtNatureCode: string;
+  currency: string;
+  /** Pounds for one unit of the currency. */
+  fxRate: number;
+  /** Whether unit prices hold the line's tax. */
+  priceMode: 'exclusive' | 'inclusive';
+  foreignNetAmount: number;
+  foreignTotalAmount: number;
+  paymentStatus: 'paid' | 'unpaid' | 'partial';
+  paidAmount: number;
+  paymentMethod: string;
+  referenceNo: string;
+  notes: string;
+  /** The codes of the core-taxation portal's upload sheet. */
+  sapDocTyp: string;
+  sapTaxTyp: string;
+  sapTypSch: string;
+  sapStatTyp: string;
+  sapCommTyp: string;
+  sapProductName: string;
+  sapProductCode: string;
+  sapUnit: string;
+}
+
 /**
  * A sales or purchase document of the books: from the tax portal's archive, or entered by the owner.
  * Amounts are pounds. A credit note carries positive amounts, and whoever adds up documents subtracts it.
  */
-export interface LedgerDocument {
+export interface LedgerDocument extends Partial<InvoiceFields & PortalFields & ManualFields> {
   uuid: string;
   internalId: string;
   source: 'manual' | 'manual_import' | 'eta_portal' | 'eta_receipt';
@@ -59,51 +117,6 @@ export interface LedgerDocument {
   vatDeductible: boolean;
   hydrated: boolean;
 
-  receiverAddr?: string;
-  issuerAddr?: string;
-  missingAddress?: boolean;
-  taxSubTypes?: string[];
-  isExport?: boolean;
-  /** Whether lines carry different VAT rates. */
-  isMixed?: boolean;
-  lines?: LedgerLine[];
-
-  /** Set by the portal's archive. */
-  pendingAction?: '' | 'cancel_requested' | 'reject_requested';
-  statusReason?: string;
-  hasExplicitStatus?: boolean;
-  hasExplicitKind?: boolean;
-  cancelRequestDate?: string;
-  rejectRequestDate?: string;
-  needsHydrate?: boolean;
-  rawConfirmedZero?: boolean;
-
-  /** Set on documents that the owner entered (see `ManualDocument`). */
-  id?: string;
-  isManual?: boolean;
-  dueDate?: string;
-  counterpartyNationalId?: string;
-  counterpartyFileNo?: string;
-  counterpartyPhone?: string;
-  whtNatureCode?: string;
-  currency?: string;
-  fxRate?: number;
-  priceMode?: 'exclusive' | 'inclusive';
-  foreignNetAmount?: number;
-  foreignTotalAmount?: number;
-  paymentStatus?: 'paid' | 'unpaid' | 'partial';
-  paidAmount?: number;
-  paymentMethod?: string;
-  referenceNo?: string;
-  notes?: string;
-  sapDocTyp?: string;
-  sapTaxTyp?: string;
-  sapTypSch?: string;
-  sapStatTyp?: string;
-  sapCommTyp?: string;
-  sapProductName?: string;
-  sapProductCode?: string;
-  sapUnit?: string;
   /**
    * When the document was handed to the signing queue. Once signed it comes back from the portal under
    * another uuid, and this tells `mergeLedgerDocs` that the two are one. Whoever saves an edit keeps it.
@@ -111,42 +124,7 @@ export interface LedgerDocument {
   signingRequestedAt?: number;
 }
 
-type ManualField =
-  | 'id'
-  | 'isManual'
-  | 'dueDate'
-  | 'counterpartyNationalId'
-  | 'counterpartyFileNo'
-  | 'counterpartyPhone'
-  | 'whtNatureCode'
-  | 'receiverAddr'
-  | 'issuerAddr'
-  | 'missingAddress'
-  | 'taxSubTypes'
-  | 'isExport'
-  | 'isMixed'
-  | 'lines'
-  | 'currency'
-  | 'fxRate'
-  | 'priceMode'
-  | 'foreignNetAmount'
-  | 'foreignTotalAmount'
-  | 'paymentStatus'
-  | 'paidAmount'
-  | 'paymentMethod'
-  | 'referenceNo'
-  | 'notes'
-  | 'sapDocTyp'
-  | 'sapTaxTyp'
-  | 'sapTypSch'
-  | 'sapStatTyp'
-  | 'sapCommTyp'
-  | 'sapProductName'
-  | 'sapProductCode'
-  | 'sapUnit';
-
-/** A document that the owner entered. */
-export type ManualDocument = LedgerDocument & Required<Pick<LedgerDocument, ManualField>>;
+export type ManualDocument = LedgerDocument & InvoiceFields & ManualFields;
 
 /** A figure as a form gives it. */
 type Figure = number | string;

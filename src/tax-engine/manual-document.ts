@@ -8,8 +8,9 @@ import type {
   ManualDocumentDraft,
 } from './ledger-document';
 import { type ManualLine, manualLine, withholdingLine } from './manual-lines';
-import { quarterOfDate, todayUtc } from './periods';
+import { quarterOfDate, utcDate } from './periods';
 import { compareText, dateOf, firstGiven, trimmed } from './reading';
+import { natureCodeOfRate } from './withholding/nature-codes';
 
 const KINDS: readonly DocumentKind[] = ['invoice', 'credit', 'debit', 'receipt', 'customs'];
 const PAYMENT_STATUSES = ['paid', 'unpaid', 'partial'] as const;
@@ -20,7 +21,7 @@ export function normalizeManualDocument(given: ManualDocumentDraft): ManualDocum
   const draft = fieldsOf(given);
   const direction = draft.direction === 'purchase' ? 'purchase' : 'sale';
   const kind = oneOf(KINDS, trimmed(draft.kind).toLowerCase()) ?? 'invoice';
-  const dateIssued = dateOf(draft.dateIssued) || todayUtc();
+  const dateIssued = dateOf(draft.dateIssued) || utcDate();
   const currency = trimmed(draft.currency).toUpperCase() || 'EGP';
   const fxRate = currency === 'EGP' ? 1 : Math.max(numeric(draft.fxRate) || 1, 0.0001);
   const priceMode = draft.priceMode === 'inclusive' ? 'inclusive' : 'exclusive';
@@ -143,11 +144,6 @@ function totalsOf(lines: readonly ManualLine[]) {
 
 function isVatLine({ item }: ManualLine): boolean {
   return item.taxType === 'T1';
-}
-
-function natureCodeOfRate(rate: number): string {
-  if (rate === 3) return '4';
-  return rate === 5 ? '10' : '2';
 }
 
 function deductible(chosen: unknown, kind: DocumentKind, registered: boolean): boolean {

@@ -2,6 +2,7 @@ import { asText } from '../shared/text';
 import { numeric } from './cents';
 import type { LedgerDocument, ManualDocumentDraft } from './ledger-document';
 import { normalizeManualDocument } from './manual-document';
+import { timeOr, utcDate } from './periods';
 import { compareText, recordsOf, trimmed } from './reading';
 
 /** The authority keeps this much of a document's number. */
@@ -59,5 +60,5 @@ function cameBackSigned(
 ): boolean {
   const issued = latestIssue.get(numberKey(doc));
   if (!numeric(requestedAt) || !issued) return false;
-  return issued >= new Date(numeric(requestedAt) - DAY_MS).toISOString().slice(0, 10);
+  return issued >= utcDate(timeOr(new Date(numeric(requestedAt) - DAY_MS)));
 }

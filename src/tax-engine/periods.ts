@@ -18,7 +18,6 @@ export const AR_MONTHS = [
 
 export interface MonthEntry {
   key: string;
-  /** Month and year, for example مارس 2025. */
   label: string;
   shortLabel: string;
 }
@@ -71,13 +70,36 @@ export function enumerateMonths(from: string, to: string): MonthEntry[] {
   if (start === null || end === null) return [];
   const length = Math.min(Math.abs(end - start) + 1, MOST_MONTHS);
   return Array.from({ length }, (_, index) => {
-    const months = Math.min(start, end) + index;
-    const shortLabel = AR_MONTHS[months % 12]!;
-    return { key: keyOfMonth(months), label: `${shortLabel} ${Math.floor(months / 12)}`, shortLabel };
+    const key = keyOfMonth(Math.min(start, end) + index);
+    return { key, label: monthLabel(key), shortLabel: monthName(key) };
   });
 }
 
+function monthName(key: string): string {
+  return AR_MONTHS[Number(key.slice(5)) - 1] ?? '';
+}
+
+/** A month's name and year, for example مارس 2025. */
+export function monthLabel(key: string): string {
+  return `${monthName(key)} ${key.slice(0, 4)}`;
+}
+
+/** The given time, or the present one when there is none. */
+export function timeOr(now: unknown): Date {
+  return now instanceof Date && !Number.isNaN(now.getTime()) ? now : new Date();
+}
+
 /** The calendar date in UTC, which is the books' "today". */
-export function todayUtc(): string {
-  return new Date().toISOString().slice(0, 10);
+export function utcDate(now: Date = new Date()): string {
+  return now.toISOString().slice(0, 10);
+}
+
+export function isMonthKey(value: unknown): value is string {
+  return typeof value === 'string' && MONTH_KEY.test(value);
+}
+
+/** The date of a day in a month, or of the month's last day when it is shorter. */
+export function dayInMonth(monthKey: string, day: number): string {
+  const lastDay = new Date(Date.UTC(Number(monthKey.slice(0, 4)), Number(monthKey.slice(5)), 0)).getUTCDate();
+  return ymPad(monthKey, Math.min(Math.max(day, 1), lastDay));
 }

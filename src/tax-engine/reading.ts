@@ -1,7 +1,7 @@
 import { isFields, listOf } from '../shared/records';
 import { asText } from '../shared/text';
 
-/** Readers for records that came from storage or a form, and may be incomplete. */
+/** A text of a record that may hold none there. */
 export function trimmed(value: unknown): string {
   return asText(value).trim();
 }

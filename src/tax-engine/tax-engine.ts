@@ -1,4 +1,25 @@
 /** The tax engine as scripts of the extension's pages use it. */
+export { computeAnnualFinancials } from './annual/annual-financials';
+export { ENTITY_REGIMES_EG } from './annual/entity-regimes';
+export { computeLaw6SmeTax } from './annual/turnover-tax';
+export { filterArchiveDocs } from './archive-filter';
+export { computePartyStatements } from './books/party-statements';
+export { computeTrialBalance } from './books/trial-balance';
 export { CURRENCIES_EG } from './currencies';
+export { ASSET_CLASSES_EG, computeDepreciationSchedule } from './depreciation';
+export { normalizeExpenseDef } from './expenses/expense-definition';
+export { forecastUpcomingExpenses } from './expenses/expense-forecast';
+export { expandExpensesForRange } from './expenses/expense-occurrences';
+export { computeAnnualFilingsTracker } from './filings/filings-tracker';
+export { upcomingTaxDeadlines } from './filings/tax-calendar';
+export { personalIncomeTax as computeIndividualIncomeTax101 } from './income-tax';
 export { normalizeManualDocument } from './manual-document';
 export { mergeLedgerDocs } from './merge-ledger';
+export { resolvePeriodRange } from './summaries/period-range';
+export { computePeriodSummary } from './summaries/period-summary';
+export { computeReconciliation } from './summaries/reconciliation';
+export { computeMonthlyYearlySummary } from './summaries/yearly-summary';
+export { computeVatForm10 } from './vat/vat-form10';
+export { computeVatPeriodSeries } from './vat/vat-series';
+export { WHT_NATURE_CODES_EG } from './withholding/nature-codes';
+export { computeWhtForm41 } from './withholding/wht-form41';

@@ -5,9 +5,11 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { AccountServer } from './account-server/account-server';
 import { selfSigned } from './certificate';
+import { Odoo } from './odoo';
 import { SigningApp } from './signing-app/signing-app';
 import type { Answer, System, WorldRequest } from './system';
 import { TaxPortal } from './tax-portal/tax-portal';
+import { WooShop } from './woo-shop';
 
 /**
  * Everything outside the extension, played by stand-ins: the systems on the network, served over
@@ -17,7 +19,15 @@ import { TaxPortal } from './tax-portal/tax-portal';
 export class World {
   readonly taxPortal = new TaxPortal();
   readonly accountServer = new AccountServer();
-  private readonly systems: readonly System[] = [this.taxPortal, this.taxPortal.gateway, this.accountServer];
+  readonly odoo = new Odoo();
+  readonly wooShop = new WooShop();
+  private readonly systems: readonly System[] = [
+    this.taxPortal,
+    this.taxPortal.gateway,
+    this.accountServer,
+    this.odoo,
+    this.wooShop,
+  ];
   /** Every request to any host, those to unknown hosts included. */
   readonly requests: WorldRequest[] = [];
 

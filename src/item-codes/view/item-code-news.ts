@@ -5,13 +5,8 @@ import { keepFocus } from '../../shared/view/keep-focus';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, show, type TemplateResult } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
-import {
-  type ItemCodeNews,
-  itemCodeNews,
-  KEY_CODE_EVENTS,
-  KEY_CODE_REQUESTS,
-  ROW_PILLS,
-} from '../item-code-news';
+import { type ItemCodeNews, itemCodeNews, ROW_PILLS } from '../item-code-news';
+import { KEY_CODE_EVENTS, KEY_CODE_REQUESTS } from '../requests/records';
 import './item-code-news.css';
 
 /** Item codes that wait for the tax authority, and what it decided since the owner last looked. */

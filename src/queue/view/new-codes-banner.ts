@@ -31,7 +31,7 @@ export function createNewCodesBanner(paint: () => void) {
     const sent = await send('portal-code-register', { items: entries });
     registering = false;
     if (!sent?.ok) return say('bad', `افتح بوابة الضرائب وسجّل دخول الأول (${errorText(sent)}).`);
-    const count = sent.submitted?.length ?? 0;
+    const count = 'submitted' in sent ? sent.submitted.length : 0;
     const held = await send('local-item-code-op', { op: 'hold', code: '' });
     if (!held?.ok)
       return say(

@@ -5,6 +5,7 @@ import { TAX_PORTAL } from '../../../src/shared/settings';
 import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from '../system';
 import { type PortalDocument, waitingDocuments } from './documents';
 import { TaxGateway } from './gateway/gateway';
+import { ItemCodes } from './gateway/item-codes';
 import { SentDocuments } from './gateway/sent-documents';
 import { Taxpayers } from './gateway/taxpayer';
 import { loginScript, newLogin, type PortalLogin } from './login';
@@ -25,7 +26,11 @@ export class TaxPortal implements System {
 
   readonly sent = new SentDocuments();
   readonly taxpayers = new Taxpayers();
-  readonly gateway = new TaxGateway(() => this.login, [...this.sent.routes, ...this.taxpayers.routes]);
+  readonly itemCodes = new ItemCodes();
+  readonly gateway = new TaxGateway(
+    () => this.login,
+    [...this.sent.routes, ...this.taxpayers.routes, ...this.itemCodes.routes],
+  );
   private files: Promise<Map<string, string>> | undefined;
 
   async answer({ method, path, json }: WorldRequest): Promise<Answer | undefined> {

@@ -1,0 +1,217 @@
+import { describe, expect, test } from 'vitest';
+import { Odoo } from '../../tests/world/odoo';
+import type { System } from '../../tests/world/system';
+import { WooShop } from '../../tests/world/woo-shop';
+import { documentFromSpec } from '../documents/document-from-spec';
+import { pollFeed } from './feed/poll-feed';
+import { mapMoveToQueued } from './odoo/map-move';
+import { pullInvoices } from './odoo/pull-invoices';
+import type { Fetch } from './pull/ask-outside';
+import type { PulledDocument, PulledItem } from './pull/pulled-item';
+import { mapOrderToQueued } from './woocommerce/map-order';
+import { pullOrders } from './woocommerce/pull-orders';
+
+/** Takes requests to a stand-in without a network; the second value counts them. */
+function wireTo(system: System): [Fetch, { calls: number }] {
+  const count = { calls: 0 };
+  const ask: Fetch = async (address, { method = 'GET', headers, body }) => {
+    count.calls++;
+    const { host, pathname, searchParams } = new URL(address);
+    const answer = await system.answer({
+      host,
+      method,
+      path: pathname,
+      query: Object.fromEntries(searchParams),
+      headers: Object.fromEntries(new Headers(headers)),
+      bytes: Buffer.alloc(0),
+      text: String(body ?? ''),
+      json: JSON.parse(String(body ?? 'null')),
+      at: 0,
+    });
+    return new Response(JSON.stringify(answer?.body), { status: answer?.status ?? 200 });
+  };
+  return [ask, count];
+}
+
+const numbers = (items: readonly PulledItem[]) => items.map(({ internal_id }) => internal_id);
+const documentOf = ({ document }: PulledItem) => document as PulledDocument;
+const second = (index: number) =>
+  `2026-12-02 10:${String(Math.floor(index / 60)).padStart(2, '0')}:${String(index % 60).padStart(2, '0')}`;
+
+describe('Odoo', () => {
+  const odoo = new Odoo();
+  const { url, db, user, apiKey } = odoo;
+  const config = { url, db, user, apiKey, connId: 'c1' };
+
+  test('300 invoices, 120 of them changed in one second, all arrive once and in few calls', async () => {
+    for (let id = 1; id <= 300; id++)
+      odoo.post(id, id <= 90 ? second(id) : id <= 210 ? second(100) : second(id));
+    const [fetch, count] = wireTo(odoo);
+    const seen: string[] = [];
+    let since: string | null = '2026-12-02';
+    for (let more = true; more; ) {
+      const pull = await pullInvoices(config, { since, fetch });
+      if (!pull.ok) throw new Error(pull.error);
+      seen.push(...numbers(pull.items));
+      since = pull.cursor;
+      more = pull.more;
+    }
+    expect(seen).toHaveLength(300);
+    expect(new Set(seen).size).toBe(300);
+    expect(count.calls).toBeLessThan(60);
+    expect(await pullInvoices(config, { since, fetch })).toMatchObject({
+      ok: true,
+      items: [],
+      cursor: since,
+    });
+  });
+
+  test('an ordinary server gives the rate by its totals, and the code out of the product', async () => {
+    const [fetch] = wireTo(odoo);
+    const pull = await pullInvoices(config, { since: second(299), fetch });
+    const [item] = pull.items;
+    expect(item).toMatchObject({ id: 'odoo:c1:299', source: 'odoo', status: 'review' });
+    const document = documentOf(item!);
+    expect(document.receiver).toMatchObject({ type: 'B', id: '100200300' });
+    expect(document.lines[0]).toMatchObject({ externalCode: 'OIL-1', taxes: [{ rate: '14' }] });
+    expect(documentFromSpec(document).totalAmount).toBe(114);
+  });
+
+  test.each([
+    [{ apiKey: 'wrong' }, 'AUTH_FAILED'],
+    [{ db: 'other' }, 'database "other" does not exist'],
+    [{ url: '' }, 'URL_REQUIRED'],
+  ])('with %j the pull fails with %s', async (change, error) => {
+    const [fetch] = wireTo(odoo);
+    expect(await pullInvoices({ ...config, ...change }, { fetch })).toEqual({ ok: false, error, items: [] });
+  });
+
+  const LINE = { name: 'زيت', quantity: 1, price_unit: 100, tax_rates: [14] };
+  test.each([
+    ['a deducted down payment', { is_downpayment: true, price_subtotal: -50 }, ['DOWN_PAYMENT_DEDUCTION']],
+    ['a discount as a line', { price_unit: -5 }, ['NEGATIVE_LINE_NOT_SUPPORTED_YET']],
+    ['an unusual tax', { tax_rates: undefined, price_subtotal: 100, price_total: 110 }, ['VAT_RATE_INVALID']],
+    ['an amount outside the lines', { amount: 100 }, ['TOTALS_DO_NOT_ADD_UP']],
+    ['a price that includes its tax', { price_unit: 114, price_subtotal: 100, price_total: 114 }, undefined],
+  ])('%s', async (_, { amount = 114, ...change }: Record<string, unknown>, problems) => {
+    const line = Object.fromEntries(
+      Object.entries({ ...LINE, ...change }).filter(([, value]) => value !== undefined),
+    );
+    const item = await mapMoveToQueued({ id: 1, name: 'A', amount_total: amount }, [line], {}, {});
+    expect(item.problems).toEqual(problems);
+  });
+
+  test('a credit note in dollars keeps its rate, and its notes are no lines', async () => {
+    const move = {
+      id: 1,
+      name: 'R',
+      move_type: 'out_refund',
+      currency_name: 'usd',
+      amount_total: 1000,
+      amount_total_signed: -50_000,
+    };
+    const lines = [
+      { name: 'شروط الدفع', display_type: 'line_note', quantity: 1 },
+      { ...LINE, quantity: 0 },
+    ];
+    const { documentType, lines: mapped } = documentOf(await mapMoveToQueued(move, lines, {}, {}));
+    expect(documentType).toBe('c');
+    expect(mapped).toMatchObject([{ quantity: '1', sold: '100', fx: '50.00000' }]);
+  });
+});
+
+describe('WooCommerce', () => {
+  const shop = new WooShop();
+  const { url, consumerKey, consumerSecret } = shop;
+  const config = { url, consumerKey, consumerSecret, status: 'completed', connId: 'w' };
+
+  test('300 orders, 120 of them changed in one second, all arrive', async () => {
+    const time = (id: number) => second(id <= 90 ? id : Math.max(100, id - 110)).replace(' ', 'T');
+    for (let id = 1; id <= 300; id++) shop.sell(id, time(id));
+    const [fetch] = wireTo(shop);
+    const seen = new Set<string>();
+    const take = async (items: PulledItem[]) => numbers(items).forEach((number) => void seen.add(number));
+    const first = await pullOrders(config, { cursor: '2026-12-02', take, fetch });
+    expect(first).toMatchObject({ cursor: '2026-12-02', more: true });
+    const last = await pullOrders(config, {
+      cursor: first.cursor,
+      cursorPage: first.cursor_page,
+      take,
+      fetch,
+    });
+    expect(seen.size).toBe(300);
+    expect(last).toMatchObject({ cursor: time(300), cursor_page: 0, more: false });
+
+    // One more in the second that was read last.
+    shop.sell(301, time(300));
+    await pullOrders(config, { cursor: last.cursor, take, fetch });
+    expect(seen.has('301')).toBe(true);
+  });
+
+  test('a shop that refuses or is down rejects and moves no cursor', async () => {
+    const [fetch] = wireTo(shop);
+    const take = async () => undefined;
+    await expect(pullOrders({ ...config, consumerKey: 'x' }, { take, fetch })).rejects.toThrow(
+      'WOO_HTTP_401',
+    );
+    await expect(pullOrders({ ...config, url: 'http://shop.example' }, { take, fetch })).rejects.toThrow(
+      'URL_NOT_HTTPS',
+    );
+  });
+
+  const item = (line: object) => ({ name: 'زيت', quantity: 1, subtotal: '100', total: '100', ...line });
+  test.each([
+    ['a coupon', { line_items: [item({ total: '95' })] }, 115, []],
+    [
+      'a discount as a fee',
+      { fee_lines: [{ name: 'خصم', total: '-5' }] },
+      125,
+      ['NEGATIVE_LINE_NOT_SUPPORTED_YET'],
+    ],
+    ['a gift card', { total: '110' }, 120, ['TOTALS_DO_NOT_ADD_UP']],
+    ['dollars', { currency: 'USD', total: '120' }, null, ['CURRENCY_NOT_EGP']],
+    [
+      'a tax that the shop does not name',
+      { line_items: [item({ subtotal_tax: '14' })], total: '134' },
+      120,
+      ['WOO_TAX_UNCONFIGURED'],
+    ],
+  ])('100 and 20 for shipping, with %s', async (_, change, amount, problems) => {
+    const shipping_lines = [{ method_title: 'شحن', total: '20' }];
+    const order = { id: 1, total: '115', line_items: [item({})], shipping_lines, ...change };
+    const queued = await mapOrderToQueued(order);
+    expect(queued.problems).toEqual(problems);
+    if (amount) expect(documentFromSpec(documentOf(queued)).totalAmount).toBe(amount);
+    expect(documentOf(queued).lines.at(-1)).toMatchObject({ description: 'شحن', unitPriceEgp: '20.00000' });
+  });
+});
+
+test('a feed gives what is new, and names what changed under a known key', async () => {
+  const asked: string[] = [];
+  const items = [
+    { id: 'a', document: { internalID: 'F-1', x: 1 } },
+    { id: 'b', content_hash: 'new' },
+    { doc_kind: 'receipt' },
+  ];
+  const fetch: Fetch = async (url) => {
+    asked.push(url);
+    return new Response(JSON.stringify({ items, cursor: 'c2' }));
+  };
+  const existingById = { b: { content_hash: 'old' } };
+  const poll = await pollFeed(
+    { url: 'http://127.0.0.1:9000/feed?since=0' },
+    { since: 'c1', fetch, existingById },
+  );
+  expect(asked).toEqual(['http://127.0.0.1:9000/feed?since=c1']);
+  expect(poll).toMatchObject({
+    ok: true,
+    cursor: 'c2',
+    conflicts: [{ id: 'b', status: 409, error: 'CONTENT_MISMATCH' }],
+    items: [
+      { id: 'a', internal_id: 'F-1', doc_kind: 'invoice' },
+      { id: 'feed-2', doc_kind: 'receipt' },
+    ],
+  });
+  for (const url of ['http://192.168.1.5/feed', 'https://user:pass@feed.example', ''])
+    expect(await pollFeed({ url }, { fetch })).toEqual({ ok: false, error: 'URL_NOT_HTTPS' });
+});

@@ -1,0 +1,3 @@
+/** The connector of a local JSON feed as other scripts use it. */
+export { requestHostPermission } from '../pull/address';
+export { pollFeed } from './poll-feed';

@@ -1,0 +1,135 @@
+import type { TaxEntry } from '../../documents/line-taxes';
+import { type Fields, listOf, numberOf } from '../../shared/records';
+import { asText } from '../../shared/text';
+import { normalizeItemKey } from '../pull/item-identity';
+import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
+import { totalProblem } from '../pull/total-problem';
+import type { OdooConfig } from './rpc';
+
+/** One of Odoo's invoices as the device's queue takes it. */
+export async function mapMoveToQueued(
+  move: Fields,
+  lines: readonly Fields[],
+  partner: Fields,
+  { connId }: Pick<OdooConfig, 'connId'>,
+): Promise<PulledItem> {
+  const currency = (asText(move.currency_name) || nameIn(move.currency_id) || 'EGP').toUpperCase();
+  const fx = currency === 'EGP' ? '' : exchangeRate(move);
+  const country = (asText(partner.country_code) || 'EG').toUpperCase();
+  const internalId = asText(move.name) || asText(move.id);
+  const problems = new Set<string>();
+  const counted = lines.filter(isCounted);
+  const document: PulledDocument = {
+    documentType: mapMoveType(move),
+    internalId,
+    dateTimeIssued: asText(move.invoice_date_time) || asText(move.invoice_date) || asText(move.write_date),
+    receiver: {
+      type: country !== 'EG' ? 'F' : partner.is_company ? 'B' : 'P',
+      id: asText(partner.vat).trim(),
+      name: asText(partner.name),
+      address: { country },
+    },
+    references: [
+      asText(move.reversed_entry_name) || numberIn(move.reversed_entry_id),
+      asText(move.debit_origin_name) || numberIn(move.debit_origin_id),
+    ].filter(Boolean),
+    lines: counted.map((line) => mapLine(line, currency, fx, problems)),
+  };
+  if (currency === 'EGP' && problems.size === 0) {
+    const problem = totalProblem(document, move.amount_total);
+    if (problem) problems.add(problem);
+  }
+  return {
+    id: await normalizeItemKey(`odoo:${asText(connId) || 'default'}:${asText(move.id) || asText(move.name)}`),
+    internal_id: internalId,
+    source: 'odoo',
+    status: 'review',
+    doc_kind: 'invoice',
+    ...(problems.size > 0 && { problems: [...problems] }),
+    document,
+  };
+}
+
+export function mapMoveType(move: Fields): string {
+  const country = asText(move.partner_country).toUpperCase();
+  const isExport = Boolean(move.is_export || (country && country !== 'EG' && move.l10n_eg_export));
+  const type = move.move_type === 'out_refund' ? 'c' : move.debit_origin_id ? 'd' : 'i';
+  return isExport ? `e${type}` : type;
+}
+
+/** Section titles and notes stand among the lines of an invoice. */
+function isCounted(line: Fields): boolean {
+  if (line.display_type === 'line_section' || line.display_type === 'line_note') return false;
+  return Boolean(line.quantity || line.price_unit || line.eta_item_code || line.default_code);
+}
+
+function mapLine(line: Fields, currency: string, fx: string, problems: Set<string>): PulledLine {
+  const quantity = numberOf(line.quantity) || 1;
+  const amount = numberOf(line.price_subtotal) ?? quantity * (numberOf(line.price_unit) ?? 0);
+  if (amount < 0)
+    problems.add(line.is_downpayment ? 'DOWN_PAYMENT_DEDUCTION' : 'NEGATIVE_LINE_NOT_SUPPORTED_YET');
+  const taxes = taxesOf(line);
+  if (!taxes) problems.add('VAT_RATE_INVALID');
+  const ownCode = asText(line.default_code) || codeIn(line.product_id);
+  const price = String(unitPrice(line));
+  return {
+    description: asText(line.name) || 'Item',
+    itemCode: asText(line.eta_item_code) || ownCode,
+    ...(!line.eta_item_code && ownCode && { externalCode: ownCode }),
+    unitType: asText(line.eta_unit_type) || 'EA',
+    quantity: String(Math.abs(quantity)),
+    currency,
+    ...(currency === 'EGP' ? { unitPriceEgp: price } : { sold: price, fx }),
+    discRate: line.discount ? asText(line.discount) : '0',
+    is_downpayment: Boolean(line.is_downpayment) || amount < 0,
+    taxes: taxes ?? [],
+  };
+}
+
+/** The price before tax: where prices include it, Odoo's unit price makes up the line's total instead. */
+function unitPrice(line: Fields): number {
+  const price = Math.abs(numberOf(line.price_unit) ?? 0);
+  const sold = Math.abs(numberOf(line.quantity) || 1) * (1 - (numberOf(line.discount) ?? 0) / 100);
+  const net = Math.abs(numberOf(line.price_subtotal) ?? 0);
+  const total = Math.abs(numberOf(line.price_total) ?? 0);
+  const includesTax = total - net > 0.01 && Math.abs(price * sold - total) < 0.01;
+  return includesTax ? Number((net / sold).toFixed(5)) : price;
+}
+
+const RATES = [14, 5, 0];
+
+/** Null when the line's tax is none that an invoice can carry. */
+function taxesOf(line: Fields): TaxEntry[] | null {
+  const vat = (rate: unknown): TaxEntry[] => [{ taxType: 'T1', subType: 'V009', rate: asText(rate) }];
+  if ('tax_rates' in line) {
+    const [first] = listOf(line.tax_rates);
+    return Number(first) > 0 ? vat(first) : [];
+  }
+  const net = numberOf(line.price_subtotal);
+  const total = numberOf(line.price_total);
+  if (!net || total === null) return [];
+  const rate = RATES.find((known) => Math.abs((total / net - 1) * 100 - known) <= 0.1);
+  if (rate === undefined) return null;
+  return rate ? vat(rate) : [];
+}
+
+function exchangeRate(move: Fields): string {
+  const pounds = numberOf(move.amount_total_signed);
+  const amount = numberOf(move.amount_total);
+  return pounds && amount ? Math.abs(pounds / amount).toFixed(5) : asText(move.fx_rate) || '1';
+}
+
+/** A reference to another record comes as its id and its name, or as the id alone. */
+function nameIn(reference: unknown): string {
+  return asText(listOf(reference)[1]);
+}
+
+/** "INV/2026/0007 (order 12)" names the invoice INV/2026/0007. */
+function numberIn(reference: unknown): string {
+  return nameIn(reference).split(' (')[0] ?? '';
+}
+
+/** "[OIL-1] Sun oil" names the product whose internal reference is OIL-1. */
+function codeIn(product: unknown): string {
+  return /^\[([^\]]+)\]/.exec(nameIn(product))?.[1] ?? '';
+}

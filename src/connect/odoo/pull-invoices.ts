@@ -1,0 +1,82 @@
+import { type Fields, fieldsOf, listOf, numberOf } from '../../shared/records';
+import { asText } from '../../shared/text';
+import type { Fetch } from '../pull/ask-outside';
+import { odooCollect } from '../pull/odoo-paging';
+import type { PulledItem } from '../pull/pulled-item';
+import { fieldsToRead, type ReadModel } from './known-fields';
+import { mapMoveToQueued } from './map-move';
+import { type Condition, moveReader } from './moves';
+import { type OdooCall, type OdooConfig, odooCall, resolveUid, usesJson2 } from './rpc';
+
+export type OdooPull =
+  | { ok: true; items: PulledItem[]; uid: number; cursor: string | null; more: boolean }
+  | { ok: false; error: string; items: [] };
+
+/** The invoices and credit notes that were posted or changed since a cursor or a time; never rejects. */
+export async function pullInvoices(
+  config: OdooConfig,
+  { since, fetch: fetchFn }: { since?: unknown; fetch?: Fetch } = {},
+): Promise<OdooPull> {
+  if (!config.url) return { ok: false, error: 'URL_REQUIRED', items: [] };
+  try {
+    const uid = usesJson2(config) ? (numberOf(config.uid) ?? 0) : await resolveUid(config, fetchFn);
+    const call = odooCall(config, uid, fetchFn);
+    const fields = await fieldsToRead(config, 'account.move', call);
+    const read = moveReader(filterOf(config), ({ domain, ...asked }) =>
+      call('account.move', 'search_read', [domain], { fields, ...asked }),
+    );
+    const from = cursorOf(since);
+    const { moves, cursor, more } = await odooCollect({ read, cursor: from });
+    const items = await withLinesAndPartners(config, call, moves);
+    return { ok: true, items, uid, cursor: cursor ?? (from || null), more };
+  } catch (failure) {
+    const error = failure instanceof Error ? failure.message : String(failure);
+    return { ok: false, error, items: [] };
+  }
+}
+
+function filterOf({ companyId, company_id }: OdooConfig): Condition[] {
+  const company = Number(companyId ?? company_id ?? 0);
+  return [
+    ['state', '=', 'posted'],
+    ['move_type', 'in', ['out_invoice', 'out_refund']],
+    ...(company > 0 ? [['company_id', '=', company] as const] : []),
+  ];
+}
+
+/** A day stands for its first second. */
+function cursorOf(since: unknown): string {
+  const text = asText(since).trim();
+  return /^\d{4}-\d{2}-\d{2}$/.test(text) ? `${text} 00:00:00` : text;
+}
+
+async function withLinesAndPartners(
+  config: OdooConfig,
+  call: OdooCall,
+  moves: readonly Fields[],
+): Promise<PulledItem[]> {
+  const recordsOf = async (model: ReadModel, ids: readonly unknown[]): Promise<Fields[]> => {
+    if (ids.length === 0) return [];
+    const fields = await fieldsToRead(config, model, call);
+    return listOf(await call(model, 'search_read', [[['id', 'in', ids]]], { fields })).map(fieldsOf);
+  };
+  const lineIds = new Set(moves.flatMap((move) => listOf(move.invoice_line_ids)));
+  const partnerIds = new Set(moves.map((move) => idIn(move.partner_id)).filter(Boolean));
+  const lines = await recordsOf('account.move.line', [...lineIds]);
+  const partners = await recordsOf('res.partner', [...partnerIds]);
+  return Promise.all(
+    moves.map((move) => {
+      const order = listOf(move.invoice_line_ids);
+      const own = lines
+        .filter((line) => idIn(line.move_id) === move.id)
+        .sort((a, b) => order.indexOf(a.id) - order.indexOf(b.id));
+      const partner = partners.find(({ id }) => id === idIn(move.partner_id)) ?? {};
+      return mapMoveToQueued(move, own, partner, config);
+    }),
+  );
+}
+
+/** A reference to another record comes as its id and its name, or as the id alone. */
+function idIn(reference: unknown): unknown {
+  return Array.isArray(reference) ? reference[0] : reference;
+}

@@ -1,0 +1,14 @@
+export type Fetch = (url: string, request: RequestInit) => Promise<Response>;
+
+/** Below the half minute after which the browser ends a worker that only waits. */
+const TIMEOUT_MS = 25_000;
+
+/** One request to a system of the owner's: no cookies, no stale answer, bounded in time. */
+export function askOutside(url: string, request: RequestInit, fetchFn: Fetch = fetch): Promise<Response> {
+  return fetchFn(url, {
+    ...request,
+    cache: 'no-store',
+    credentials: 'omit',
+    signal: AbortSignal.timeout(TIMEOUT_MS),
+  });
+}

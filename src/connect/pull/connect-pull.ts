@@ -1,0 +1,30 @@
+/** What all connectors pull with, as other scripts use it. */
+import { readXlsx } from '../reader/container';
+import { httpsOnly } from './address';
+import { checkReplayContent, contentHashOf, normalizeItemKey } from './item-identity';
+import { odooCollect } from './odoo-paging';
+import { type PollDependencies, reviewPoll } from './review-poll';
+import { wooPass } from './woo-paging';
+
+export { crc32 } from '../../shared/crc32';
+export { walkZip } from '../reader/zip';
+export { odooNextSecond, odooSecond } from './odoo-paging';
+export { CONNECT_BETA_REVIEW_ONLY, POLL_LEASE_S } from './review-poll';
+export { checkReplayContent, contentHashOf, httpsOnly, normalizeItemKey, odooCollect, readXlsx, wooPass };
+
+export const POLL_INTERVAL_MINUTES = 5;
+export const POLL_ALARM_NAME = 'quorvalen-connect-poll';
+
+/** The helpers with a poll that asks the company's own fence. */
+export function bind(dependencies: Partial<PollDependencies> = {}) {
+  return {
+    poll: reviewPoll(dependencies),
+    httpsOnly,
+    odooCollect,
+    wooPass,
+    readXlsx,
+    normalizeItemKey,
+    checkReplayContent,
+    contentHashOf,
+  };
+}

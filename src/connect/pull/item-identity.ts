@@ -1,0 +1,43 @@
+import { sha256Hex } from '../../shared/bytes';
+import type { Failure } from '../../shared/messages';
+import { fieldsOf, isFields } from '../../shared/records';
+import { asText } from '../../shared/text';
+
+const LONGEST_KEY = 120;
+
+/** The key under which an item is queued: the same for the same given key, and never long. */
+export async function normalizeItemKey(rawKey: unknown): Promise<string> {
+  const key = asText(rawKey).trim();
+  return key.length <= LONGEST_KEY ? key : `h:${await hashOf(key)}`;
+}
+
+/** Equal for documents that differ only in the order of their members. */
+export function contentHashOf(document: unknown): Promise<string> {
+  return hashOf(canonical(document));
+}
+
+/** What was queued once may come again, but not with another content under the same key. */
+export function checkReplayContent(
+  existing: unknown,
+  newContentHash: unknown,
+): { ok: true } | (Failure & { status: 409 }) {
+  const held = fieldsOf(existing).content_hash;
+  if (!held || !newContentHash || held === newContentHash) return { ok: true };
+  return { ok: false, status: 409, error: 'CONTENT_MISMATCH' };
+}
+
+async function hashOf(text: string): Promise<string> {
+  if (!globalThis.crypto?.subtle) throw new Error('SUBTLE_UNAVAILABLE');
+  return sha256Hex(new TextEncoder().encode(text));
+}
+
+function canonical(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(canonical).join(',')}]`;
+  if (!isFields(value))
+    return JSON.stringify(['string', 'number', 'boolean'].includes(typeof value) ? value : null);
+  const members = Object.entries(value)
+    .filter(([, member]) => member !== undefined)
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .map(([name, member]) => `${JSON.stringify(name)}:${canonical(member)}`);
+  return `{${members.join(',')}}`;
+}

@@ -1,0 +1,30 @@
+import type { DocumentSpec } from '../../documents/document-from-spec';
+import type { LineSpec } from '../../documents/line';
+
+/** One invoice as a connector hands it to the device's queue; it always waits for the owner's review. */
+export interface PulledItem {
+  id: string;
+  /** The document's own number in the owner's system. */
+  internal_id: string;
+  source: 'odoo' | 'woo' | 'feed';
+  status: 'review';
+  doc_kind: 'invoice' | 'receipt';
+  content_hash?: string;
+  /** What the connector found while reading it; such an item can't be approved. */
+  problems?: string[];
+  document: PulledDocument | Record<string, unknown>;
+}
+
+/** A document before any arithmetic, with what the queue needs to find its item codes. */
+export interface PulledDocument extends DocumentSpec {
+  documentType: string;
+  internalId: string;
+  dateTimeIssued: string;
+  lines: PulledLine[];
+}
+
+export interface PulledLine extends LineSpec {
+  /** The owner's own product code, when the source names no code of the tax authority. */
+  externalCode?: string;
+  is_downpayment?: boolean;
+}

@@ -1,0 +1,44 @@
+import { asText } from '../../shared/text';
+import type { Fetch } from '../pull/ask-outside';
+import type { PulledItem } from '../pull/pulled-item';
+import { wooPass } from '../pull/woo-paging';
+import { mapOrderToQueued } from './map-order';
+import { ORDERS_PER_PAGE, pullOrdersPage, type WooConfig } from './orders';
+
+interface PullOptions {
+  /** The newest change that was read, or the day to begin with. */
+  cursor?: unknown;
+  cursorPage?: unknown;
+  /** Gets the orders of each page as they come. */
+  take(items: PulledItem[]): Promise<void>;
+  fetch?: Fetch;
+}
+
+/** Reads the orders changed since the cursor; rejects with the shop's own code. */
+export async function pullOrders(
+  config: WooConfig,
+  { cursor, cursorPage, take, fetch: fetchFn }: PullOptions,
+): Promise<{ cursor: string | null; cursor_page: number; more: boolean }> {
+  const after = secondBefore(cursor);
+  return wooPass({
+    cursor,
+    cursorPage,
+    fetchPage: async ({ page }) => {
+      const answer = await pullOrdersPage(config, { page: page + 1, after, byChange: true, fetch: fetchFn });
+      if (!answer.ok) throw new Error(answer.error);
+      await take(await Promise.all(answer.rows.map((order) => mapOrderToQueued(order, config))));
+      const changes = answer.rows.map((row) => asText(row.date_modified_gmt) || asText(row.date_created_gmt));
+      return {
+        more: answer.rows.length >= ORDERS_PER_PAGE,
+        max_modified: changes.sort((a, b) => (a < b ? -1 : 1)).at(-1),
+      };
+    },
+  });
+}
+
+/** The shop leaves out the very second that it is asked from, and others may have changed in it since. */
+function secondBefore(cursor: unknown): string {
+  const text = asText(cursor).trim().replace(/Z$/, '');
+  const moment = Date.parse(text.length === 10 ? `${text}T00:00:00Z` : `${text}Z`);
+  return Number.isNaN(moment) ? '' : new Date(moment - 1000).toISOString().slice(0, 19);
+}

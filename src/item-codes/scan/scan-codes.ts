@@ -1,0 +1,65 @@
+import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../core/account/account-record';
+import { runnerGetQueueAdapter } from '../../queue/adapter';
+import { qSync } from '../../queue/refresh/sync';
+import { erpCall } from '../../queue/server/erp-call';
+import { type Fields, isFields, listOf, numberOf, textOf } from '../../shared/records';
+import { TAX_PORTAL } from '../../shared/settings';
+import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import type { PortalCode } from '../portal-code';
+import { readPortalCodes } from '../read-portal-codes';
+import {
+  type CodeSuggestion,
+  type ItemCodeChoice,
+  type ItemCodesState,
+  KEY_ITEM_CODES,
+  type NamedCode,
+} from '../records';
+
+const MAX_SENT = 300;
+const MAX_SUGGESTIONS = 10;
+const MAX_CHOICES = 20;
+/** Where the owner registers a code by hand. */
+const REGISTER_PAGE = `${TAX_PORTAL.origin}/codeusages`;
+
+/**
+ * Reads the taxpayer's codes on a logged-in tab and hands them to the account server, which picks one for
+ * invoices that came without. Whatever goes wrong is part of the stored outcome.
+ */
+export async function scanItemCodes(tabId: number, why: string): Promise<ItemCodesState> {
+  const read = await readPortalCodes(tabId);
+  const found = read.ok ? await useCodes(read.codes) : { state: 'unreadable', reason: read.reason };
+  const outcome: ItemCodesState = { at: Date.now(), why, register_url: REGISTER_PAGE, ...found };
+  await storageSet(localArea(), { [KEY_ITEM_CODES]: outcome });
+  // The table shows the completed invoices at once, and they may be approved.
+  if (outcome.patched) await qSync();
+  return outcome;
+}
+
+async function useCodes(codes: readonly PortalCode[]): Promise<ItemCodesState> {
+  const sent = codes.slice(0, MAX_SENT);
+  if (await isLocal())
+    return { state: 'local_only', localOnly: true, registered_count: codes.length, codes: sent };
+  const answer = await erpCall('POST', { action: 'item_codes', op: 'scan', scan_ok: true, codes: sent });
+  return answer.ok ? serverChoice(answer.body) : { state: 'server_error', reason: answer.error };
+}
+
+async function isLocal(): Promise<boolean> {
+  if (runnerGetQueueAdapter()) return true;
+  return isCustomerLocalAccount(await storedRecord(KEY_ACCOUNT).catch(() => undefined));
+}
+
+function serverChoice(body: Fields): ItemCodesState {
+  const { register_url } = body;
+  return {
+    state: textOf(body.state),
+    picked: isFields(body.picked) ? (body.picked as unknown as NamedCode) : null,
+    manual: body.manual === true,
+    tie: body.tie === true,
+    patched: numberOf(body.patched) ?? 0,
+    registered_count: numberOf(body.registered_count) ?? 0,
+    suggestions: listOf(body.suggestions).slice(0, MAX_SUGGESTIONS) as CodeSuggestion[],
+    choices: listOf(body.choices).slice(0, MAX_CHOICES) as ItemCodeChoice[],
+    // The page makes a link of it: only the portal's own pages are let through.
+    ...(textOf(register_url).startsWith(`${TAX_PORTAL.origin}/`) && { register_url: textOf(register_url) }),
+  };
+}

@@ -1,0 +1,17 @@
+/** What the owner set for invoices that are kept on this device. */
+export interface LocalSettings {
+  tax_type: string;
+  tax_subtype: string;
+  /** "auto": an invoice for a buyer with a tax number, else a receipt. */
+  doc_kind: 'invoice' | 'receipt' | 'auto';
+  /** The point of sale that e-receipts come from. */
+  pos?: { branch_code?: string; device_serial?: string; activity_code?: string };
+}
+
+export const KEY_LOCAL_SETTINGS = 'quorvalen_local_settings';
+
+declare module '../shared/storage' {
+  interface StoredRecords {
+    [KEY_LOCAL_SETTINGS]: LocalSettings;
+  }
+}

@@ -1,0 +1,81 @@
+import { isLoggedIn } from '../portal/calls/answers';
+import { PORTAL_PATHS, portalPath } from '../portal/calls/paths';
+import { portalFetch, portalSession } from '../portal/calls/portal-call';
+import { type Fields, isFields } from '../shared/records';
+import { guardPortal } from './portal/guard-portal';
+import { setRun } from './run-record';
+import { stopRun } from './stop';
+import {
+  type BuiltIssuer,
+  buildIssuerFromProfile,
+  type IssuerBuild,
+  type IssuerWish,
+} from './taxpayer/build-issuer';
+
+/** The login of a run, and the seller that was made of it. */
+interface IssuerRun {
+  tabId: number;
+  taxRin: string;
+  branches: string | null;
+  issuerBuilt?: BuiltIssuer;
+}
+
+/** The seller for the run's invoices, asked for once. Throws the run's stop when there can be none. */
+export async function loadIssuer(run: IssuerRun): Promise<BuiltIssuer> {
+  if (run.issuerBuilt) return run.issuerBuilt;
+  run.issuerBuilt = await sellerFor(run);
+  await setRun({ issuer: run.issuerBuilt.info });
+  return run.issuerBuilt;
+}
+
+/** The seller with the branch and activity asked for. Throws the run's stop when there can be none. */
+export async function sellerFor(run: IssuerRun, wish?: IssuerWish): Promise<BuiltIssuer> {
+  const answer = guardPortal(await readProfile(run.tabId, run.taxRin));
+  const profile = answer.status === 200 ? answer.body : null;
+  const built = buildIssuerFromProfile(profile, run.taxRin, run.branches, wish);
+  if (!built.ok) throw stopFor(built.code);
+  return built;
+}
+
+function stopFor(code: string) {
+  if (code === 'SHAPE') return stopRun('blocked', 'PORTAL_CHANGED');
+  return stopRun('blocked', code === 'TAX_MISMATCH' ? code : 'ISSUER_INCOMPLETE');
+}
+
+/** The seller by the login of any portal tab; never throws. */
+export async function buildIssuer(tabId: number, wish: IssuerWish = {}): Promise<IssuerBuild> {
+  const session = await portalSession(tabId);
+  if (!isLoggedIn(session) || !session.taxRin) return { ok: false, code: 'PORTAL_LOGOUT' };
+  const { status, body } = await readProfile(tabId, session.taxRin);
+  if (status !== 200 || !body) return { ok: false, code: 'PROFILE_ERROR' };
+  return buildIssuerFromProfile(body, session.taxRin, session.branches, wish);
+}
+
+function readProfile(tabId: number, rin: string) {
+  return portalFetch(tabId, 'GET', portalPath(PORTAL_PATHS.taxpayerLight, { rin }));
+}
+
+/** Whether the portal's data fill in the seller of a claimed invoice. */
+export function needsIssuer(claim: { document: unknown; issuer_from_portal?: boolean }): boolean {
+  const { document } = claim;
+  if (!isFields(document)) return false;
+  if ([claim, document].some(isMarked)) return true;
+  const { issuer } = document;
+  return !isFields(issuer) || (!issuer.id && !issuer.address);
+}
+
+function isMarked(part: object): boolean {
+  const { issuer_from_portal, issuerFromPortal } = part as Fields;
+  return issuer_from_portal === true || issuerFromPortal === true;
+}
+
+/** The document with this seller in front, and with his activity where it states none. */
+export function applyIssuer(document: Fields, { issuer, activity }: BuiltIssuer): Fields {
+  const { issuer: _, issuer_from_portal: _mark, issuerFromPortal: _other, ...rest } = document;
+  if (!activity || rest.taxpayerActivityCode) return { issuer, ...rest };
+  if ('taxpayerActivityCode' in rest) return { issuer, ...rest, taxpayerActivityCode: activity };
+  const members = Object.entries(rest);
+  const place = members.findIndex(([name]) => name === 'dateTimeIssued') + 1 || members.length;
+  members.splice(place, 0, ['taxpayerActivityCode', activity]);
+  return { issuer, ...Object.fromEntries(members) };
+}

@@ -1,0 +1,72 @@
+import { freezeReceipt, receiptBatchJson } from '../../documents/freeze-receipt';
+import { fieldsOf, listOf } from '../../shared/records';
+import type { DeviceChain } from './chains';
+import { buyerDigits, type ReceiptItem, receiptOf, receiptTotal } from './receipt-of';
+
+const BATCH_MAX = 500;
+const LINES_MAX = 300;
+const BATCH_BYTES_MAX = 1536 * 1024;
+/** From this total on the law asks who the buyer is. */
+const B2C_NATIONAL_ID_THRESHOLD_EGP = 25_000;
+
+export interface ReceiptBatch {
+  receipts: { item: ReceiptItem; uuid: string }[];
+  /** What is uploaded. */
+  content: Uint8Array<ArrayBuffer>;
+  /** Where the device stands once the portal has taken the batch. */
+  chain: DeviceChain;
+  /** By item id, why a receipt can't be sent. */
+  heldBack: Map<string, string>;
+  /** Receipts that found no room wait for the next batch. */
+  isFull: boolean;
+}
+
+/** As many of the receipts as one upload may carry, each naming the one before it. */
+export async function fillBatch(
+  items: readonly ReceiptItem[],
+  seller: object,
+  start: DeviceChain,
+): Promise<ReceiptBatch> {
+  const chain = { ...start };
+  const texts: string[] = [];
+  const receipts: ReceiptBatch['receipts'] = [];
+  const heldBack: ReceiptBatch['heldBack'] = new Map();
+  let size = byteLength(receiptBatchJson([]));
+  let isFull = items.length > BATCH_MAX;
+  for (const item of items.slice(0, BATCH_MAX)) {
+    const fault = faultOf(item);
+    if (fault) {
+      heldBack.set(item.id, fault);
+      continue;
+    }
+    const number = item.internal_id || String(chain.nextNumber);
+    const { uuid, json } = await freezeReceipt(receiptOf(item, seller, number, chain.previousUUID));
+    const added = byteLength(json) + (texts.length ? 1 : 0);
+    if (size + added > BATCH_BYTES_MAX) {
+      if (texts.length === 0) {
+        heldBack.set(item.id, 'RECEIPT_TOO_MANY_LINES');
+        continue;
+      }
+      isFull = true;
+      break;
+    }
+    size += added;
+    texts.push(json);
+    receipts.push({ item, uuid });
+    chain.previousUUID = uuid;
+    chain.nextNumber++;
+  }
+  return { receipts, content: new TextEncoder().encode(receiptBatchJson(texts)), chain, heldBack, isFull };
+}
+
+function faultOf(item: ReceiptItem): string {
+  const lines = listOf(fieldsOf(item.document).invoiceLines).length;
+  if (lines === 0) return 'NO_LINES';
+  if (lines > LINES_MAX) return 'RECEIPT_TOO_MANY_LINES';
+  const isNamed = [9, 14].includes(buyerDigits(item).length);
+  return receiptTotal(item) >= B2C_NATIONAL_ID_THRESHOLD_EGP && !isNamed
+    ? 'BUYER_ID_REQUIRED_OVER_THRESHOLD'
+    : '';
+}
+
+const byteLength = (text: string) => new TextEncoder().encode(text).length;

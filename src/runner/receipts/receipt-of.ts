@@ -1,0 +1,81 @@
+import { buildReceiptObject } from '../../documents/build-receipt';
+import type { ReceiptObject } from '../../documents/receipt-object';
+import { type Fields, fieldsOf, listOf } from '../../shared/records';
+import { asText } from '../../shared/text';
+
+/** An approved e-receipt as its queue holds it. */
+export interface ReceiptItem {
+  id: string;
+  internal_id?: string;
+  total?: unknown;
+  document?: object | null;
+}
+
+export function receiptTotal({ document, total }: ReceiptItem): number {
+  return round(numeric(fieldsOf(document).totalAmount) ?? numeric(total) ?? 0);
+}
+
+export function buyerDigits({ document }: ReceiptItem): string {
+  return asText(fieldsOf(fieldsOf(document).receiver).id).replace(/\D/g, '');
+}
+
+/** The receipt that goes to the portal, with the fields filled in that a cash register leaves out. */
+export function receiptOf(
+  item: ReceiptItem,
+  seller: object,
+  number: string,
+  previousUuid: string,
+): ReceiptObject {
+  const document = fieldsOf(item.document);
+  const receiver = fieldsOf(document.receiver);
+  const id = buyerDigits(item);
+  const lines = listOf(document.invoiceLines).map((line) => lineOf(fieldsOf(line)));
+  const sum = (name: 'salesTotal' | 'netTotal') =>
+    round(lines.reduce((total, line) => total + line[name], 0));
+  return buildReceiptObject(
+    {
+      receiver: { type: asText(receiver.type) || (id.length === 9 ? 'B' : 'P'), id, name: receiver.name },
+      invoiceLines: lines,
+      totalSalesAmount: sum('salesTotal'),
+      netAmount: sum('netTotal'),
+      extraDiscountAmount: document.extraDiscountAmount,
+      totalAmount: receiptTotal(item),
+      taxTotals: document.taxTotals,
+    },
+    { payment_method: asText(document.paymentMethod) || 'C' },
+    seller,
+    asText(document.dateTimeIssued) || new Date().toISOString(),
+    number,
+    previousUuid,
+  );
+}
+
+function lineOf(line: Fields) {
+  const quantity = numeric(line.quantity) || 1;
+  const price = round(numeric(fieldsOf(line.unitValue).amountEGP) || numeric(line.unitPrice) || 0);
+  const figure = (value: unknown) => round(numeric(value) ?? quantity * price);
+  const itemCode = asText(line.itemCode);
+  return {
+    // Discounts and taxes are part of the totals, so they go along as they are.
+    ...line,
+    internalCode: asText(line.internalCode) || asText(line.externalCode) || '1',
+    description: asText(line.description) || 'Item',
+    itemType: asText(line.itemType) || (/^EG-/i.test(itemCode) ? 'EGS' : 'GS1'),
+    quantity,
+    unitValue: { amountEGP: price },
+    netTotal: figure(line.netTotal),
+    salesTotal: figure(line.salesTotal),
+    total: figure(line.total),
+  };
+}
+
+function numeric(value: unknown): number | null {
+  const text = asText(value).trim();
+  const number = text === '' ? Number.NaN : Number(text);
+  return Number.isFinite(number) ? number : null;
+}
+
+/** The portal takes five decimals. */
+function round(figure: number): number {
+  return Number(figure.toFixed(5));
+}

@@ -1,0 +1,60 @@
+import type { LedgerDocument } from './ledger-document';
+import { recordsOf, trimmed } from './reading';
+import { hasPendingRequest, isCancelled } from './summaries/reconciliation';
+
+/** What the ledger view shows; a field that is missing, empty or "all" lets every document pass. */
+export interface ArchiveFilter {
+  year?: string;
+  month?: string;
+  direction?: string;
+  kind?: string;
+  /** A status, or `cancelled_rejected`, `excluded` (all but valid) or `pending_request`. */
+  status?: string;
+  source?: string;
+  /** Searched in the document's number, party, uuid, month and currency. */
+  q?: string;
+}
+
+export function filterArchiveDocs(
+  docs: readonly LedgerDocument[],
+  filter?: ArchiveFilter | null,
+): LedgerDocument[] {
+  const { year, month, direction, kind, status, source, q } = filter ?? {};
+  const query = trimmed(q).toLowerCase();
+  return recordsOf(docs).filter(
+    (doc) =>
+      passes(year, doc.year) &&
+      passes(month, doc.monthKey) &&
+      passes(direction, doc.direction) &&
+      passes(kind, doc.kind) &&
+      passesStatus(status, doc) &&
+      (source !== 'manual' || doc.isManual === true) &&
+      (source !== 'portal' || doc.isManual !== true) &&
+      (!query || searchText(doc).includes(query)),
+  );
+}
+
+function passes(wanted: string | undefined, value: string): boolean {
+  return !wanted || wanted === 'all' || value === wanted;
+}
+
+function passesStatus(wanted: string | undefined, doc: LedgerDocument): boolean {
+  if (wanted === 'cancelled_rejected') return isCancelled(doc);
+  if (wanted === 'excluded') return doc.status !== 'valid';
+  if (wanted === 'pending_request') return hasPendingRequest(doc);
+  return passes(wanted, doc.status);
+}
+
+function searchText(doc: LedgerDocument): string {
+  return [
+    doc.internalId,
+    doc.counterpartyName,
+    doc.counterpartyRin,
+    doc.counterpartyNationalId,
+    doc.uuid,
+    doc.monthKey,
+    doc.currency,
+  ]
+    .join(' ')
+    .toLowerCase();
+}

@@ -1,0 +1,22 @@
+import type { EntityRegime } from '../annual/entity-regimes';
+import { dayInMonth, shiftYmStr } from '../periods';
+
+/** The monthly VAT return is due by the end of the next month. */
+export function monthlyVatDue(monthKey: string): string {
+  return dayInMonth(shiftYmStr(monthKey, 1), 31);
+}
+
+/** Every quarterly return is due by the end of the month after the quarter. */
+export function quarterDue(quarterKey: string): string {
+  const lastMonth = `${quarterKey.slice(0, 4)}-${String(Number(quarterKey.at(-1)) * 3).padStart(2, '0')}`;
+  return monthlyVatDue(lastMonth);
+}
+
+/** The salaries' yearly settlement is due in the next January. */
+export function salarySettlementDue(year: number): string {
+  return `${year + 1}-01-31`;
+}
+
+export function annualReturnDue(year: number, { deadlineMonth }: EntityRegime): string {
+  return dayInMonth(`${year + 1}-0${deadlineMonth}`, 31);
+}

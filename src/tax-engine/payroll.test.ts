@@ -1,0 +1,61 @@
+import { expect, it } from 'vitest';
+import { annualSalaryTax, calculateEmployeeMonthly, type EmployeeRecord, summarizePayroll } from './payroll';
+
+const employee = (fields: Partial<EmployeeRecord>): EmployeeRecord => ({
+  id: 'emp-1',
+  name: 'أحمد',
+  nationalId: '',
+  insuranceNo: '',
+  grossMonthly: 12_000,
+  ...fields,
+});
+
+it.each<[Partial<EmployeeRecord>, number[]]>([
+  [{}, [12_000, 1320, 2250, 108_160, 11_382, 948.5, 9731.5, 14_250]],
+  [{ grossMonthly: 30_000 }, [16_700, 1837, 3131.25, 317_956, 56_290.1, 4690.84, 23_472.16, 33_131.25]],
+  [{ grossMonthly: 2000 }, [2700, 297, 506.25, 436, 0, 0, 1703, 2506.25]],
+  [{ insurableWage: 5000 }, [5000, 550, 937.5, 117_400, 13_230, 1102.5, 10_347.5, 12_937.5]],
+  [{ insured: false }, [0, 0, 0, 124_000, 14_550, 1212.5, 10_787.5, 12_000]],
+  [
+    { grossMonthly: 123_456.78 },
+    [16_700, 1837, 3131.25, 1_439_437.36, 355_845.27, 29_653.77, 91_966.01, 126_588.03],
+  ],
+])('works out the pay of %j', (fields, expected) => {
+  const row = calculateEmployeeMonthly(employee(fields));
+  expect([
+    row.insurableWage,
+    row.employeeInsuranceMonthly,
+    row.employerInsuranceMonthly,
+    row.taxableAnnual,
+    row.salaryTaxAnnual,
+    row.salaryTaxMonthly,
+    row.netMonthly,
+    row.totalCompanyCostMonthly,
+  ]).toEqual(expected);
+});
+
+it.each([
+  [40_000, 0],
+  [55_000, 1500],
+  [70_000, 3750],
+  [200_000, 29_750],
+  [400_000, 74_750],
+  [1_200_000, 274_750],
+  [1_200_001, 290_000.28],
+  [1_500_000, 372_500],
+  [-1, 0],
+])('taxes %d a year with %d', (taxable, tax) => {
+  expect(annualSalaryTax(taxable)).toBe(tax);
+});
+
+it('sums the company up for the salary tax returns', () => {
+  expect(summarizePayroll([employee({}), employee({})])).toMatchObject({
+    count: 2,
+    totalSalaryTaxMonthly: 1897,
+    totalInsuranceMonthly: 7140,
+    form4QuarterlyTax: 5691,
+    form6AnnualTax: 22_764,
+    totalGrossAnnual: 288_000,
+    totalEmployerInsuranceAnnual: 54_000,
+  });
+});

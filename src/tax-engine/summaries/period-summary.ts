@@ -1,0 +1,87 @@
+import { numeric, r2 } from '../cents';
+import { computeDepreciationSchedule, type FixedAsset } from '../depreciation';
+import type { ExpenseRecord } from '../expenses/expense-definition';
+import { type ExpenseOccurrence, expandExpensesForRange } from '../expenses/expense-occurrences';
+import type { LedgerDocument } from '../ledger-document';
+import { enumerateMonths, isMonthKey, timeOr } from '../periods';
+import { recordsOf } from '../reading';
+import { applyDocToBucket, emptyPeriodBucket, type PeriodBucket } from './period-bucket';
+import { type AccountingPeriod, type PeriodRange, resolvePeriodRange } from './period-range';
+import { computeReconciliation, type ReconciliationReport } from './reconciliation';
+import { yearsOf } from './yearly-summary';
+
+export interface PeriodSummary {
+  range: PeriodRange;
+  /** Newest first. */
+  availableYears: string[];
+  docs: LedgerDocument[];
+  expenses: ExpenseOccurrence[];
+  totals: PeriodBucket;
+  manualExpensesTotal: number;
+  proratedDepreciation: number;
+  estimatedProfit: number;
+  /** For the chart: the last twelve months at most. */
+  months: PeriodBucket[];
+  reconciliation: ReconciliationReport;
+}
+
+/** What a period summary reads of the year's payroll. */
+export interface AnnualPayroll {
+  totalGrossAnnual?: number;
+  totalEmployerInsuranceAnnual?: number;
+}
+
+const CHART_MONTHS = 12;
+
+export function computePeriodSummary(
+  docs: readonly LedgerDocument[],
+  expenseDefinitions: readonly ExpenseRecord[],
+  payroll?: AnnualPayroll | null,
+  period?: AccountingPeriod,
+  options: { now?: Date; nowMs?: number; assets?: readonly FixedAsset[] } = {},
+): PeriodSummary {
+  const now = timeOr(options.now);
+  const all = recordsOf(docs);
+  const availableYears = yearsOf(all);
+  const range = resolvePeriodRange(period, now, availableYears);
+  const { fromYm, toYm, year, isAll } = range;
+  const inPeriod = all.filter(
+    ({ monthKey }) => isAll || (monthKey >= fromYm && monthKey <= toYm && isMonthKey(monthKey)),
+  );
+
+  const totals = emptyPeriodBucket(range.preset, range.label);
+  const listed = isAll ? enumerateMonths(`${year}-01`, `${year}-12`) : enumerateMonths(fromYm, toYm);
+  const months = new Map(
+    listed
+      .slice(-CHART_MONTHS)
+      .map(({ key, label, shortLabel }) => [key, { ...emptyPeriodBucket(key, label), shortLabel }]),
+  );
+  for (const doc of inPeriod) {
+    applyDocToBucket(totals, doc);
+    const month = months.get(doc.monthKey);
+    if (month) applyDocToBucket(month, doc);
+  }
+
+  const expenses = expandExpensesForRange(expenseDefinitions, fromYm, toYm, { now });
+  const manualExpensesTotal = expenses.reduce((total, { amount }) => r2(total + amount), 0);
+  const prorated = (annual: number) => r2((annual / 12) * Math.min(Math.max(listed.length, 1), 12));
+  const proratedPayroll = prorated(
+    numeric(payroll?.totalGrossAnnual) + numeric(payroll?.totalEmployerInsuranceAnnual),
+  );
+  const proratedDepreciation = prorated(
+    computeDepreciationSchedule(options.assets ?? [], year).totalYearDepreciation,
+  );
+  const margin = totals.salesNetTotal - Math.max(totals.purchNetTotal, 0);
+  return {
+    range,
+    availableYears,
+    docs: inPeriod,
+    expenses,
+    totals,
+    manualExpensesTotal,
+    proratedDepreciation,
+    estimatedProfit: r2(margin - manualExpensesTotal - proratedPayroll - proratedDepreciation),
+    months: [...months.values()],
+    reconciliation: computeReconciliation(inPeriod, options.nowMs),
+  };
+}

@@ -1,0 +1,136 @@
+import type { Answer, System, WorldRequest } from './system';
+
+type Row = Record<string, unknown>;
+interface Model {
+  fields: readonly string[];
+  rows: Row[];
+}
+
+/**
+ * An Odoo server with the fields of an ordinary installation. Like the real one it refuses a whole call
+ * for one unknown field, answers every error with status 200, and lists invoices newest first unless
+ * asked otherwise.
+ */
+export class Odoo implements System {
+  readonly hosts = ['odoo.delta.example'];
+  readonly url = 'https://odoo.delta.example';
+  readonly db = 'delta';
+  readonly user = 'mona@delta.example';
+  readonly apiKey = 'odoo-secret-key';
+  readonly uid = 7;
+  /** While set, every call answers this. */
+  broken: Answer | null = null;
+
+  readonly models: Record<string, Model> = {
+    'account.move': {
+      fields: `id name state company_id move_type write_date invoice_date partner_id invoice_line_ids
+        currency_id amount_total amount_total_signed reversed_entry_id`.split(/\s+/),
+      rows: [],
+    },
+    'account.move.line': {
+      fields: `id move_id name quantity price_unit discount tax_ids price_subtotal price_total product_id
+        display_type`.split(/\s+/),
+      rows: [],
+    },
+    'res.partner': {
+      fields: ['id', 'name', 'vat', 'is_company', 'country_code'],
+      rows: [{ id: 3, name: 'شركة الريم للأغذية', vat: '100200300', is_company: true, country_code: 'EG' }],
+    },
+  };
+
+  /** Posts an invoice of one product, taxed at 14 percent. */
+  post(id: number, writeDate: string, line: Row = {}, move: Row = {}): void {
+    const { quantity = 2, price_unit = 50, price_subtotal = 100, price_total = 114 } = line;
+    this.models['account.move.line']!.rows.push({
+      id: id * 10,
+      move_id: [id, `INV/2026/${id}`],
+      name: '[OIL-1] زيت عباد الشمس',
+      discount: 0,
+      tax_ids: [1],
+      product_id: [4, '[OIL-1] زيت عباد الشمس'],
+      display_type: 'product',
+      ...line,
+      ...{ quantity, price_unit, price_subtotal, price_total },
+    });
+    this.models['account.move']!.rows.push({
+      id,
+      name: `INV/2026/${id}`,
+      state: 'posted',
+      company_id: 1,
+      move_type: 'out_invoice',
+      write_date: writeDate,
+      invoice_date: '2026-12-02',
+      partner_id: [3, 'شركة الريم للأغذية'],
+      invoice_line_ids: [id * 10],
+      currency_id: [74, 'EGP'],
+      amount_total: price_total,
+      amount_total_signed: price_total,
+      reversed_entry_id: false,
+      ...move,
+    });
+  }
+
+  answer({ path, json }: WorldRequest): Answer | undefined {
+    if (path !== '/jsonrpc') return undefined;
+    if (this.broken) return this.broken;
+    const { params } = json as { params: { service: string; args: unknown[] } };
+    try {
+      return { body: { jsonrpc: '2.0', id: 1, result: this.result(params) } };
+    } catch (failure) {
+      const message = String((failure as Error).message);
+      return { body: { jsonrpc: '2.0', id: 1, error: { message: 'Odoo Server Error', data: { message } } } };
+    }
+  }
+
+  private result({ service, args }: { service: string; args: unknown[] }): unknown {
+    if (args[0] !== this.db) throw new Error(`database "${args[0]}" does not exist`);
+    if (service === 'common') return args[1] === this.user && args[2] === this.apiKey ? this.uid : false;
+    const [, uid, key, name, method, positional, named] = args as [
+      0,
+      number,
+      string,
+      string,
+      string,
+      [Row[]],
+      Row,
+    ];
+    if (uid !== this.uid || key !== this.apiKey) throw new Error('Access Denied');
+    const model = this.models[name]!;
+    if (method === 'fields_get')
+      return Object.fromEntries(model.fields.map((field) => [field, { type: 'char', string: field }]));
+    return searchRead(name, model, positional[0] as never, named);
+  }
+}
+
+const COMPARE: Record<string, (held: never, given: never) => boolean> = {
+  '=': (held, given) => held === given,
+  in: (held, given) => (given as unknown[]).includes(held),
+  '>': (held, given) => held > given,
+  '>=': (held, given) => held >= given,
+  '<': (held, given) => held < given,
+};
+
+function searchRead(
+  name: string,
+  { fields, rows }: Model,
+  domain: [string, string, unknown][],
+  { fields: asked = [], order = 'id desc', limit = Number.POSITIVE_INFINITY }: Row,
+): Row[] {
+  for (const field of [...(asked as string[]), ...domain.map(([field]) => field)])
+    if (!fields.includes(field)) throw new Error(`Invalid field '${field}' on model '${name}'`);
+  const keys = (order as string).split(',').map((key) => key.trim().split(' '));
+  const compare = (a: Row, b: Row): number => {
+    for (const [field = '', way] of keys) {
+      if (a[field] === b[field]) continue;
+      return (a[field] as number) > (b[field] as number) === (way !== 'desc') ? 1 : -1;
+    }
+    return 0;
+  };
+  return rows
+    .filter((row) =>
+      domain.every(([field, operator, value]) => COMPARE[operator]!(row[field] as never, value as never)),
+    )
+    .sort(compare)
+    .slice(0, limit as number)
+    .map((row) => Object.fromEntries((asked as string[]).map((field) => [field, row[field] ?? false])));
+}

@@ -1,0 +1,95 @@
+import { type Answer, html, type System, type WorldRequest } from './system';
+
+type Row = Record<string, unknown>;
+
+/**
+ * A shop on WooCommerce. Like the real one it lists the newest order first unless asked otherwise, leaves
+ * out the very second that it is asked from, reads times as its own (two hours ahead of UTC) unless told
+ * that they are UTC, and refuses a time that is only a day.
+ */
+export class WooShop implements System {
+  readonly hosts = ['shop.delta.example'];
+  readonly url = 'https://shop.delta.example';
+  readonly consumerKey = 'ck_0123456789abcdef';
+  readonly consumerSecret = 'cs_fedcba9876543210';
+  readonly orders: Row[] = [];
+  /** While set, every call answers this. */
+  broken: Answer | null = null;
+  /** What the owner's press on "Approve" does. */
+  onApprove: () => void = () => undefined;
+
+  /** A completed order of one product over 100 pounds, taxed at 14 percent. */
+  sell(id: number, modified: string, order: Row = {}): void {
+    this.orders.push({
+      id,
+      number: String(id),
+      status: 'completed',
+      currency: 'EGP',
+      total: '114.00',
+      date_created_gmt: modified,
+      date_modified_gmt: modified,
+      billing: { first_name: 'منى', last_name: 'السيد', country: 'EG' },
+      line_items: [
+        {
+          name: 'زيت عباد الشمس',
+          sku: 'OIL-1',
+          quantity: 2,
+          subtotal: '100.00',
+          total: '100.00',
+          subtotal_tax: '14.00',
+          total_tax: '14.00',
+          taxes: [{ id: 1, total: '14.00' }],
+        },
+      ],
+      shipping_lines: [],
+      fee_lines: [],
+      coupon_lines: [],
+      ...order,
+    });
+  }
+
+  answer(request: WorldRequest): Answer | undefined {
+    if (this.broken) return this.broken;
+    if (request.path === '/wc-auth/v1/authorize') return html(CONSENT_PAGE);
+    if (request.path === '/wc-auth/v1/approved') {
+      this.onApprove();
+      return html('<!doctype html><title>Done</title><p>Your shop is connected.</p>');
+    }
+    if (request.path !== '/wp-json/wc/v3/orders') return undefined;
+    const credentials = Buffer.from(`${this.consumerKey}:${this.consumerSecret}`).toString('base64');
+    if (request.headers.authorization !== `Basic ${credentials}`)
+      return { status: 401, body: { code: 'woocommerce_rest_cannot_view' } };
+    return this.list(request.query);
+  }
+
+  private list(query: WorldRequest['query']): Answer {
+    const {
+      per_page = '10',
+      page = '1',
+      status = 'any',
+      modified_after,
+      orderby = 'date',
+      order = 'desc',
+    } = query;
+    if (modified_after && !/^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}Z?$/.test(modified_after))
+      return { status: 400, body: { code: 'rest_invalid_param' } };
+    const ahead = query.dates_are_gmt === 'true' ? 0 : 2 * 3_600_000;
+    const after = modified_after ? Date.parse(`${modified_after.replace('Z', '')}Z`) - ahead : 0;
+    const field = orderby === 'modified' ? 'date_modified_gmt' : 'date_created_gmt';
+    const sign = order === 'asc' ? 1 : -1;
+    const found = this.orders
+      .filter((row) => status === 'any' || row.status === status)
+      .filter((row) => Date.parse(`${row.date_modified_gmt}Z`) > after)
+      .sort(
+        (a, b) => sign * (String(a[field]).localeCompare(String(b[field])) || Number(a.id) - Number(b.id)),
+      );
+    const start = (Number(page) - 1) * Number(per_page);
+    return { body: found.slice(start, start + Number(per_page)) };
+  }
+}
+
+const CONSENT_PAGE = `<!doctype html>
+<html lang="en"><title>Authenticate</title>
+<h1>Quorvalen would like to connect to your store</h1>
+<p>Read access: orders, products, customers</p>
+<a id="approve" href="/wc-auth/v1/approved">Approve</a> <a id="deny" href="/">Deny</a>`;
