@@ -6,6 +6,7 @@ import { type Answer, hostOf, html, redirect, type System, type WorldRequest } f
 import { type PortalDocument, waitingDocuments } from './documents';
 import { TaxGateway } from './gateway/gateway';
 import { ItemCodes } from './gateway/item-codes';
+import { SentReceipts } from './gateway/receipts';
 import { SentDocuments } from './gateway/sent-documents';
 import { Taxpayers } from './gateway/taxpayer';
 import { loginScript, newLogin, type PortalLogin } from './login';
@@ -27,9 +28,10 @@ export class TaxPortal implements System {
   readonly sent = new SentDocuments();
   readonly taxpayers = new Taxpayers();
   readonly itemCodes = new ItemCodes();
+  readonly receipts = new SentReceipts();
   readonly gateway = new TaxGateway(
     () => this.login,
-    [...this.sent.routes, ...this.taxpayers.routes, ...this.itemCodes.routes],
+    [...this.sent.routes, ...this.taxpayers.routes, ...this.itemCodes.routes, ...this.receipts.routes],
   );
   private files: Promise<Map<string, string>> | undefined;
 

@@ -1,0 +1,152 @@
+import { beforeEach, expect, test } from 'vitest';
+import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import { SentReceipts } from '../../../tests/world/tax-portal/gateway/receipts';
+import { Taxpayers } from '../../../tests/world/tax-portal/gateway/taxpayer';
+import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
+import type { PageCall } from '../../portal/calls/page-call';
+import { type QueueAdapter, runnerSetQueueAdapter } from '../../queue/adapter';
+import { KEY_Q_SKIPPED } from '../../queue/records';
+import { usePlatform } from '../../shared/platform';
+import { loadSubmitted, putSubmissions } from '../submitted';
+import { processReceipts } from './process-receipts';
+import type { ReceiptItem } from './receipt-of';
+
+const RUN = { tabId: 7, taxRin: '123456789', branches: null };
+
+let platform: FakePlatform;
+let portal: SentReceipts;
+/** What the page gives back for an upload that the portal has taken. */
+let upload: (taken: object) => object;
+let reported: string[];
+const records = async () => (await loadSubmitted()).map(({ record }) => record);
+
+beforeEach(() => {
+  platform = fakePlatform();
+  usePlatform(platform);
+  portal = new SentReceipts();
+  upload = (taken) => taken;
+  reported = [];
+  const executeScript = async ({ args: [call] }: { args: [PageCall] }) => [
+    {
+      result: call.zipBytes
+        ? upload(portal.take(Buffer.from(call.zipBytes)))
+        : { status: 200, body: new Taxpayers().byRin['123456789'] },
+    },
+  ];
+  Object.assign(platform.scripting, { executeScript });
+  platform.storage.local.records[KEY_LOCAL_SETTINGS] = { pos: { device_serial: ' POS-7 ' } };
+  runnerSetQueueAdapter({
+    kind: 'local',
+    reportResult: async ({ id }: { id: string }) => reported.push(id) > 0,
+  } as unknown as QueueAdapter);
+});
+
+function receipt(number: string, document: object = {}): ReceiptItem {
+  const line = {
+    itemCode: 'EG-123-1',
+    quantity: 2,
+    unitValue: { amountEGP: 50 },
+    netTotal: 90,
+    salesTotal: 100,
+  };
+  const invoiceLines = [{ ...line, total: 102.6, discount: { rate: 10, amount: 10 } }];
+  return {
+    id: `id-${number}`,
+    internal_id: number,
+    document: { totalAmount: 102.6, dateTimeIssued: '2026-06-15T10:00:00Z', invoiceLines, ...document },
+  };
+}
+
+test('two batches make one chain, and keep the discounts', async () => {
+  expect(await processReceipts(RUN, [receipt('R-1'), receipt('R-2')])).toEqual({ count: 2 });
+  expect(await processReceipts(RUN, [receipt('R-3')])).toEqual({ count: 1 });
+  expect(portal.batches.flat().map(({ header }) => header.receiptNumber)).toEqual(['R-1', 'R-2', 'R-3']);
+  expect(portal.batches[0]![0]).toMatchObject({
+    seller: { rin: '123456789', branchCode: '0', activityCode: '4690', deviceSerialNumber: 'POS-7' },
+    itemData: [{ itemType: 'EGS', commercialDiscountData: [{ amount: 10 }], netSale: 90, totalSale: 100 }],
+    totalCommercialDiscount: 10,
+    totalSales: 100,
+    netAmount: 90,
+    totalAmount: 102.6,
+    paymentMethod: 'C',
+  });
+  expect(reported).toEqual(['id-R-1', 'id-R-2', 'id-R-3']);
+  expect(await records()).toMatchObject(
+    Array(3).fill({ state: 'submitted', final: 'valid', reported: true, doc_kind: 'receipt' }),
+  );
+});
+
+test('a receipt that the queue still offers is reported again, not sent again', async () => {
+  await processReceipts(RUN, [receipt('R-1')]);
+  expect(await processReceipts(RUN, [receipt('R-1')])).toEqual({ count: 0 });
+  expect(portal.batches).toHaveLength(1);
+  expect(reported).toEqual(['id-R-1', 'id-R-1']);
+});
+
+test.each([[{ network: true }], [{ status: 504 }], [{ execFailed: true }]])(
+  'a lost answer %j leaves the batch to the owner, for good',
+  async (answer) => {
+    upload = () => answer;
+    await expect(processReceipts(RUN, [receipt('R-1')])).rejects.toMatchObject({
+      code: 'RECEIPT_SUBMIT_FAILED',
+    });
+    upload = (taken) => taken;
+    expect(await processReceipts(RUN, [receipt('R-1')])).toEqual({ count: 0 });
+    expect(portal.batches).toHaveLength(1);
+    expect(await records()).toMatchObject([{ state: 'unknown', problem: 'NEEDS_ATTENTION' }]);
+    expect(Object.keys(platform.notifications.shown)).toEqual(['qv-attn-R-1']);
+  },
+);
+
+test('so does a worker that ended during the upload', async () => {
+  const record = { state: 'posting', at: 1, uuid: 'U' } as const;
+  await putSubmissions([{ internalId: 'R-1', record }], { rin: RUN.taxRin, kind: 'receipt' });
+  expect(await processReceipts(RUN, [receipt('R-1'), receipt('R-2')])).toEqual({ count: 1 });
+  expect(portal.batches.flat().map(({ header }) => header.receiptNumber)).toEqual(['R-2']);
+  expect((await records())[0]).toMatchObject({ problem: 'NEEDS_ATTENTION' });
+});
+
+test.each([[{ status: 400 }], [{ state: 'expired' }]])(
+  'after a clear refusal %j the same receipts go again',
+  async (answer) => {
+    const { take } = portal;
+    portal.take = () => answer as object;
+    await expect(processReceipts(RUN, [receipt('R-1')])).rejects.toMatchObject({
+      code: 'RECEIPT_SUBMIT_FAILED',
+    });
+    expect(await records()).toEqual([]);
+    portal.take = take;
+    expect(await processReceipts(RUN, [receipt('R-1')])).toEqual({ count: 1 });
+  },
+);
+
+test('receipts that cannot go hold nobody back', async () => {
+  const lines = Array(301).fill({ quantity: 1 });
+  const sent = await processReceipts(RUN, [
+    receipt('long', { invoiceLines: lines }),
+    receipt('empty', { invoiceLines: [] }),
+    receipt('nameless', { totalAmount: 25_000, receiver: { id: '1234567890' } }),
+    receipt('named', { totalAmount: 25_000, receiver: { id: '2 900101 0123456' } }),
+    receipt('small', { totalAmount: 24_999.99 }),
+  ]);
+  expect(sent).toEqual({ count: 2 });
+  expect(platform.storage.local.records[KEY_Q_SKIPPED]).toMatchObject({
+    'id-long': { code: 'RECEIPT_TOO_MANY_LINES' },
+    'id-empty': { code: 'NO_LINES' },
+    'id-nameless': { code: 'BUYER_ID_REQUIRED_OVER_THRESHOLD' },
+  });
+});
+
+test('large receipts go in several batches', async () => {
+  const lines = Array(50).fill({ description: 'ص'.repeat(300), quantity: 1, unitPrice: 1 });
+  const all = Array.from({ length: 100 }, (_, index) => receipt(`R-${index}`, { invoiceLines: lines }));
+  let waiting = all;
+  while (waiting.length) waiting = waiting.slice((await processReceipts(RUN, waiting)).count);
+  expect(portal.batches.length).toBeGreaterThan(1);
+  expect(portal.batches.flat()).toHaveLength(100);
+});
+
+test('without a point-of-sale device the receipts wait', async () => {
+  platform.storage.local.records[KEY_LOCAL_SETTINGS] = {};
+  expect(await processReceipts(RUN, [receipt('R-1')])).toEqual({ count: 0, skipped: 'POS_NOT_CONFIGURED' });
+});

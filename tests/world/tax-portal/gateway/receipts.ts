@@ -1,0 +1,79 @@
+import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Answer } from '../../system';
+import type { Route } from './gateway';
+
+export interface SentReceipt {
+  header: { uuid: string; previousUUID: string; receiptNumber: string };
+  seller: { rin: string; deviceSerialNumber: string };
+  itemData: Record<string, unknown>[];
+  [more: string]: unknown;
+}
+
+/** The e-receipts that the portal took, by upload. */
+export class SentReceipts {
+  readonly batches: SentReceipt[][] = [];
+  readonly routes: readonly Route[] = [
+    {
+      method: 'POST',
+      path: /^receiptbulksubmissions$/,
+      answer: ({ bytes, headers }) => this.take(fileOf(bytes, String(headers['content-type']))),
+    },
+  ];
+
+  /** Takes an archive whose receipts carry their own digest and name the one before them. */
+  take(archive: Buffer): Answer {
+    const { receipts } = JSON.parse(unzipped(archive)) as { receipts: SentReceipt[] };
+    const last = new Map(this.batches.flat().map((receipt) => [deviceOf(receipt), receipt.header.uuid]));
+    for (const receipt of receipts) {
+      const { uuid, previousUUID } = receipt.header;
+      if (uuid !== digestOf(receipt)) return { status: 400, body: { error: `The uuid ${uuid} is wrong.` } };
+      if (previousUUID !== (last.get(deviceOf(receipt)) ?? ''))
+        return { status: 400, body: { error: `${uuid} doesn't follow the last receipt.` } };
+      last.set(deviceOf(receipt), uuid);
+    }
+    this.batches.push(receipts);
+    return { status: 202, body: { submissionId: `S${this.batches.length}` } };
+  }
+}
+
+const deviceOf = ({ seller }: SentReceipt) => `${seller.rin}:${seller.deviceSerialNumber}`;
+
+/** The one file of a form. */
+function fileOf(form: Buffer, contentType: string): Buffer {
+  const boundary = `\r\n--${/boundary=(.+)$/.exec(contentType)?.[1]}`;
+  const start = form.indexOf('\r\n\r\n') + 4;
+  return form.subarray(start, form.indexOf(boundary, start));
+}
+
+function unzipped(archive: Buffer): string {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvalen-receipts-'));
+  try {
+    const file = join(folder, 'receipts.zip');
+    writeFileSync(file, archive);
+    execFileSync('unzip', ['-tqq', file]);
+    return execFileSync('unzip', ['-p', file, 'receipts.json'], { maxBuffer: 10 ** 8 }).toString();
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
+
+function digestOf(receipt: SentReceipt): string {
+  const text = flat({ ...receipt, header: { ...receipt.header, uuid: '' } });
+  return createHash('sha256').update(text).digest('hex');
+}
+
+function flat(value: unknown): string {
+  if (value === null || typeof value !== 'object') return `"${value}"`;
+  let text = '';
+  for (const [key, member] of Object.entries(value)) {
+    const name = `"${key.toUpperCase()}"`;
+    text += name;
+    if (Array.isArray(member)) for (const element of member) text += name + flat(element);
+    else text += flat(member);
+  }
+  return text;
+}
