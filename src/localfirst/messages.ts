@@ -36,6 +36,19 @@ declare module '../shared/messages' {
   interface Messages {
     'local-invoice-edit': { request: { id: string; patch: InvoicePatch }; reply: { ok: true } };
     /** "hold" without a code keeps back every invoice that has a line without an item code. */
-    'local-item-code-op': { request: { op: 'hold'; code: string }; reply: { ok: true } };
+    'local-item-code-op': {
+      request:
+        | { op: 'hold'; code: string }
+        /** The code is on the portal already: invoices of that product take it. */
+        | {
+            op: 'approve';
+            external_code: string;
+            egs_code: string;
+            tax_type: string;
+            tax_subtype: string;
+            doc_kind: string;
+          };
+      reply: { ok: true };
+    };
   }
 }

@@ -19,6 +19,8 @@ export interface PageNeighbours {
         refreshUi(): void;
         /** Resolves `ok` true once a last snapshot reached the account server, or when there was nothing to save. */
         backupBeforeLogout(): Promise<{ ok: boolean }>;
+        /** Keeps a snapshot of the data as it is now; nobody waits for it. */
+        autoBackup(reason: string, category: 'action'): unknown;
       })
     | null;
   connect: {

@@ -30,6 +30,7 @@ test.each([
       refreshUi: () => undefined,
       autoRestoreFromCloudIfEmpty: async () => ({ ok: true }),
       backupBeforeLogout: backup,
+      autoBackup: () => undefined,
     };
 
     const states: UnlinkState[] = [];

@@ -1,3 +1,5 @@
+import { codesView } from '../../item-codes/map-rows';
+import { createCodesTab } from '../../item-codes/view/tab/codes-tab';
 import { errorText } from '../error-texts';
 import { hasProblemText, problemText } from '../problem-texts';
 import { KINDS } from '../systems';
@@ -10,6 +12,7 @@ export { navigate, open, openCodes } from '../../app/view/router';
 export {
   BETA_LABEL,
   BETA_NOTE,
+  codesView,
   errorText,
   formatNum,
   hasProblemText,
@@ -26,17 +29,18 @@ const SYSTEMS_LATER = 'هتقدر تربط نظام مبيعاتك من هنا،
 
 /** Mounts the Connect view; call it before the page's router, which opens the first tab. */
 export function install(page: Document): boolean {
+  const codes = createCodesTab();
   return installFrame(
     page,
     {
       systems: laterPanel('link', 'دليل الأنظمة جاي قريب', SYSTEMS_LATER),
       upload: laterPanel('upload', 'رفع الملفات جاي قريب', 'هتقدر ترفع ملف مبيعاتك Excel أو CSV من هنا.'),
-      codes: laterPanel('tag', 'أكواد الأصناف جاية قريب', 'هتقدر تسجّل أكواد أصنافك على البوابة من هنا.'),
+      codes,
       api: laterPanel('plug', 'الربط المباشر جاي قريب', 'هتلاقي هنا المفتاح اللي نظامك يبعت بيه الفواتير.'),
       settings: laterPanel('list', 'الإعدادات جاية قريب', 'هتضبط من هنا ضريبة الحساب وقواعد كل ربط.'),
       odoo: laterPanel('link', 'ربط Odoo جاي قريب', SYSTEMS_LATER),
       woo: laterPanel('link', 'ربط WooCommerce جاي قريب', SYSTEMS_LATER),
     },
-    () => undefined,
+    codes.showFirst,
   );
 }

@@ -1,0 +1,14 @@
+/** What the company does, as the owner stated it. */
+export interface CompanyProfile {
+  /** Activity codes of the tax authority's list, in the order chosen. */
+  activities: readonly string[];
+  updated_at: number;
+}
+
+export const KEY_COMPANY_PROFILE = 'quorvalen_company_profile';
+
+declare module '../shared/storage' {
+  interface StoredRecords {
+    [KEY_COMPANY_PROFILE]: CompanyProfile;
+  }
+}

@@ -1,0 +1,34 @@
+import type { AnswerTo } from '../shared/messages';
+import { textOf } from '../shared/records';
+import type {} from './messages';
+
+/** What a registration came to, in one line for the owner. */
+export function formatRegisterSummary(reply: AnswerTo<'portal-code-register'>): {
+  text: string;
+  isError: boolean;
+} {
+  if (!reply) return { text: 'لم يصل رد من البوابة.', isError: true };
+  if ('error' in reply) {
+    if (reply.error === 'PORTAL_LOGIN_REQUIRED')
+      return {
+        text: 'افتح بوابة الضرائب وسجّل دخول (أو فعّل الدخول التلقائي) وبعدين اضغط تاني.',
+        isError: true,
+      };
+    const message = 'message' in reply ? textOf(reply.message) : '';
+    return { text: `تعذّر التسجيل على البوابة (${reply.error}${message && `: ${message}`}).`, isError: true };
+  }
+  if ('alreadyRunning' in reply) return { text: 'لا توجد تغييرات.', isError: false };
+  const { submitted, skipped, failed } = reply;
+  const codes = submitted.map(({ itemCode }) => itemCode).join('، ');
+  const failures = failed.map(({ name_ar, itemCode, error }) => `${name_ar || itemCode} (${error})`);
+  const parts = [
+    submitted.length &&
+      `تم إرسال ${submitted.length} كود لبوابة الضرائب بنجاح ✓ (${codes}) — حالتها الآن: بانتظار موافقة الضرائب وهيجيلك إشعار فور الموافقة أو الرفض.`,
+    skipped.length && `مضاف مسبقاً (لم يُكرر): ${skipped.length}`,
+    failed.length && `فشل ${failed.length}: ${failures.join(' · ')}`,
+  ].filter(Boolean);
+  return {
+    text: parts.join(' — ') || 'لا توجد تغييرات.',
+    isError: failed.length > 0 && submitted.length === 0,
+  };
+}

@@ -1,0 +1,194 @@
+import { repeat } from 'lit-html/directives/repeat.js';
+import { cardHead } from '../../../shared/view/card';
+import { pill } from '../../../shared/view/pill';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { choicesWith, TAXES, UNITS } from '../../map-choices';
+import { channelText, type ListedRow, type MapFilter, type MapRow } from '../../map-rows';
+import type { CodeMap } from './code-map';
+import './code-map.css';
+
+const FILTERS: readonly [MapFilter, string][] = [
+  ['unmapped', 'محتاج ربط'],
+  ['mapped', 'مربوط'],
+  ['all', 'الكل'],
+];
+
+/** Links the product codes of the owner's systems to item codes, each once. */
+export function createCodeMapCard(codes: CodeMap, paint: () => void) {
+  /** Linked codes whose link is being changed, and what the last try to save a code came to. */
+  const opened = new Set<string>();
+  const tries = new Map<string, { saving: boolean; error: string }>();
+
+  const save = async (event: SubmitEvent, row: MapRow) => {
+    event.preventDefault();
+    const { external_code } = row;
+    if (tries.get(external_code)?.saving) return;
+    const form = event.currentTarget as HTMLFormElement;
+    const typed = (name: string) => String(new FormData(form).get(name) ?? '').trim();
+    const egs_code = typed('egs_code');
+    const tell = (saving: boolean, error = '') => {
+      tries.set(external_code, { saving, error });
+      paint();
+    };
+    if (!egs_code) return tell(false, 'اكتب كود EGS الأول.');
+    tell(true);
+    const [tax_type = 'T1', tax_subtype = 'V009'] = typed('tax').split('|');
+    const error = await codes.link({
+      external_code,
+      egs_code,
+      unit_type: typed('unit') || 'EA',
+      tax_type,
+      tax_subtype,
+      description: row.name || row.description,
+    });
+    tell(false, error);
+    if (error) return;
+    opened.delete(external_code);
+    paint();
+    // The row has left, or closed: the keyboard goes on with the next one.
+    document.querySelector<HTMLElement>('#cx-codes-list input, #cx-codes-q')?.focus();
+  };
+
+  const row = ({ kind, row: code, focus }: ListedRow) => {
+    const isOpen = kind === 'unmapped' || opened.has(code.external_code);
+    const open = () => {
+      opened.add(code.external_code);
+      paint();
+    };
+    return html`<li data-code=${code.external_code} data-focus=${focus ? '1' : nothing}>
+      ${head(kind, code, channelText(code))}
+      ${isOpen ? form(code, tries.get(code.external_code), (event) => save(event, code)) : link(code, open)}
+    </li>`;
+  };
+
+  return (): TemplateResult => {
+    const { rows, counts } = codes.view;
+    return html`<section class="card" aria-labelledby="cx-map-title">
+      ${cardHead({
+        title: html`<span id="cx-map-title">أصناف نظامك وأكوادها</span>`,
+        note: html`<span id="cx-codes-saved" role="status">${codes.saved}</span>`,
+      })}
+      <div class="card-body codes-stack">
+        <div class="codes-map-bar">
+          <div
+            id="cx-codes-filters"
+            class="segments"
+            role="group"
+            aria-label="أصناف نظامك"
+            ?hidden=${codes.map === null}
+          >
+            ${FILTERS.map(
+              ([key, text]) => html`<button
+                type="button"
+                data-key=${key}
+                aria-pressed=${key === codes.filter}
+                @click=${() => codes.look({ filter: key })}
+              ><bdi>${counts[key]}</bdi> ${text}</button>`,
+            )}
+          </div>
+          <input
+            type="search"
+            id="cx-codes-q"
+            aria-label="دوّر على صنف أو SKU مربوط من نظامك"
+            placeholder="دوّر على صنف أو SKU مربوط من نظامك"
+            .value=${codes.search}
+            @input=${(event: Event) => codes.look({ search: (event.target as HTMLInputElement).value })}
+          />
+        </div>
+        ${codes.map === null ? notRead(codes, paint) : list()}
+      </div>
+    </section>`;
+
+    function list(): TemplateResult {
+      if (!rows.length) {
+        const isDone = codes.filter === 'unmapped' && counts.unmapped === 0;
+        return html`<p class="codes-none">${isDone ? 'كل أصنافك مربوطة. مفيش حاجة مستنية.' : 'مفيش نتايج.'}</p>`;
+      }
+      const rest = rows.length - codes.limit;
+      return html`<ul id="cx-codes-list" class="codes-map">
+          ${repeat(rows.slice(0, codes.limit), (one) => `${one.kind} ${one.row.external_code}`, row)}
+        </ul>
+        ${
+          rest > 0
+            ? html`<button type="button" id="cx-codes-more" class="quiet" @click=${() => codes.showMore()}>عرض الباقي (${rest})</button>`
+            : nothing
+        }`;
+    }
+  };
+}
+
+function notRead(codes: CodeMap, paint: () => void): TemplateResult {
+  if (!codes.error) return html`<p class="codes-none">جاري التحميل…</p>`;
+  const again = () => {
+    codes.error = '';
+    paint();
+    void codes.load();
+  };
+  return html`<div class="codes-none">
+    <p>${codes.error}</p>
+    <button type="button" id="cx-codes-retry" @click=${again}>جرّب تاني</button>
+  </div>`;
+}
+
+function head(
+  kind: ListedRow['kind'],
+  { external_code, name, description, invoices }: MapRow,
+  channels: string,
+) {
+  return html`<div class="codes-map-head">
+    <b>${name || description || external_code}</b>
+    <small>
+      ${kind === 'unmapped' && channels ? `من ${channels} · ` : nothing}<bdi>${external_code}</bdi>
+      ${
+        kind === 'unmapped' && invoices
+          ? html` · ${invoices} ${invoices === 1 ? 'فاتورة' : 'فواتير'} مستنية في الطابور`
+          : nothing
+      }
+    </small>
+    ${kind === 'mapped' ? pill('مربوط', 'ok') : pill('محتاج ربط', 'wait')}
+  </div>`;
+}
+
+function link({ egs_code, unit_type, tax_type, tax_subtype }: MapRow, open: () => void): TemplateResult {
+  return html`<div class="codes-map-link">
+    <bdi class="codes-number" dir="ltr">${egs_code || '—'}</bdi>
+    <bdi>${unit_type}</bdi>
+    <bdi>${[tax_type, tax_subtype].filter(Boolean).join(' · ')}</bdi>
+    <button type="button" class="quiet small" @click=${open}>تعديل</button>
+  </div>`;
+}
+
+function form(
+  { egs_code, unit_type, tax_type, tax_subtype }: MapRow,
+  { saving, error } = { saving: false, error: '' },
+  save: (event: SubmitEvent) => unknown,
+): TemplateResult {
+  const tax = tax_type && tax_subtype ? `${tax_type}|${tax_subtype}` : 'T1|V009';
+  return html`<form class="codes-map-form" @submit=${save}>
+    <label>
+      كود EGS
+      <input
+        name="egs_code"
+        dir="ltr"
+        autocomplete="off"
+        placeholder="EG-123456789-1001"
+        value=${egs_code}
+        aria-invalid=${error ? 'true' : 'false'}
+      />
+    </label>
+    ${choice('الوحدة', 'unit', UNITS, unit_type || 'EA')} ${choice('الضريبة', 'tax', TAXES, tax)}
+    <button class="primary" ?disabled=${saving}>ربط الصنف</button>
+    <p class="note" data-tone="bad" role="alert" ?hidden=${!error}>${error}</p>
+  </form>`;
+}
+
+function choice(label: string, name: string, choices: typeof UNITS, current: string): TemplateResult {
+  return html`<label>
+    ${label}
+    <select name=${name}>
+      ${choicesWith(choices, current).map(
+        ([value, text]) => html`<option value=${value} ?selected=${value === current}>${text}</option>`,
+      )}
+    </select>
+  </label>`;
+}

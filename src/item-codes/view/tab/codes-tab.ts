@@ -1,0 +1,132 @@
+import type { Panel } from '../../../connect/view/panel';
+import { loadOfficialData } from '../../../documents/catalog/load';
+import { storedRecord } from '../../../shared/storage';
+import { banner } from '../../../shared/view/banner';
+import { follow } from '../../../shared/view/follow';
+import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
+import { KEY_COMPANY_PROFILE } from '../../company-profile';
+import { type PortalRow, portalRows } from '../../portal-rows';
+import { KEY_CODE_EVENTS, KEY_CODE_REQUESTS, stateOf } from '../../requests/records';
+import { createActivities } from './activities';
+import { CodeMap } from './code-map';
+import { createCodeMapCard } from './code-map-card';
+import { CodesState, type Subtab } from './codes-state';
+import { decisionsBanner } from './decisions-banner';
+import { createNewCodeCard } from './new-code-card';
+import { createPortalCodes } from './portal-codes-card';
+import { createPortalRead } from './portal-read';
+import { createReadyItems } from './ready-items-card';
+import './codes-tab.css';
+
+const SUBTABS: readonly [Subtab, string][] = [
+  ['quick', '1. إضافة سريعة حسب نشاطك'],
+  ['status', '2. أكوادي وحالة الموافقة'],
+  ['manual', '3. إضافة صنف خاص / دليل عالمي'],
+];
+
+/** The codes tab of the Connect view, with a way to open it for product codes that wait. */
+export function createCodesTab(): Panel & { showFirst(codes: readonly string[]): void } {
+  let region: HTMLElement | null = null;
+  /** Nothing is read or drawn for an owner who never comes here. */
+  let isOpened = false;
+  let cameForCodes = false;
+
+  const paint = () => {
+    if (region && isOpened) show(region, template());
+  };
+  const state = new CodesState(paint);
+  const codes = new CodeMap(paint);
+  const portal = createPortalRead(state);
+  const quick = [
+    createActivities(state, () => portal.button('cx-portal-codes-sync', 'قراءة نشاطي وأكوادي من البوابة')),
+    createReadyItems(state),
+  ];
+  const portalCodes = createPortalCodes(state, () =>
+    portal.button('cx-portal-codes-sync2', 'تحديث الحالة الآن'),
+  );
+  const codeMap = createCodeMapCard(codes, paint);
+  const newCode = createNewCodeCard(state);
+
+  function template(): TemplateResult {
+    const rows = portalRows(state.portal);
+    const panels: Record<Subtab, () => unknown> = {
+      quick: () => quick.map((card) => card()),
+      status: () => [portalCodes(rows), codeMap()],
+      manual: newCode,
+    };
+    return html`${waitingAlert(codes, state)} ${decisionsBanner(state.events)} ${portal.card(rows)}
+      ${subtabs(state, rows)}
+      ${SUBTABS.map(
+        ([key]) => html`<div id="cx-csub-${key}" class="codes-stack" ?hidden=${key !== state.subtab}>
+          ${panels[key]()}
+        </div>`,
+      )}`;
+  }
+
+  const start = () => {
+    isOpened = true;
+    if (!cameForCodes) codes.restore();
+    follow([KEY_CODE_REQUESTS, KEY_CODE_EVENTS], (stored) => {
+      state.portal = stateOf(stored[KEY_CODE_REQUESTS]);
+      state.events = stored[KEY_CODE_EVENTS] ?? [];
+      paint();
+    });
+    void storedRecord(KEY_COMPANY_PROFILE).then((profile) => {
+      state.activities = profile?.activities ?? [];
+      paint();
+    });
+    void loadOfficialData().then(paint);
+  };
+
+  return {
+    install(given) {
+      region = given;
+    },
+    async open() {
+      if (!isOpened) start();
+      paint();
+      await codes.load();
+      if (cameForCodes) goTo(region?.querySelector<HTMLElement>('#cx-codes-list [data-focus]'));
+      cameForCodes = false;
+    },
+    showFirst(given) {
+      codes.showFirst(given);
+      state.subtab = 'status';
+      cameForCodes = true;
+    },
+  };
+}
+
+function goTo(row: HTMLElement | null | undefined): void {
+  row?.scrollIntoView({ block: 'center' });
+  row?.querySelector('input')?.focus({ preventScroll: true });
+}
+
+function waitingAlert(codes: CodeMap, state: CodesState): TemplateResult | typeof nothing {
+  const { unmapped } = codes.view.counts;
+  if (codes.map === null || !unmapped) return nothing;
+  return html`<section id="cx-codes-alert" aria-label="أصناف من غير كود">
+    ${banner({
+      tone: 'wait',
+      title: `${unmapped} أصناف من غير كود EGS، والفواتير بتاعتها مستنية في الطابور`,
+      text: 'اربط كل صنف مرة واحدة، أو اختار مجال شغلك وهنضيف الأكواد على البوابة بضغطة واحدة.',
+      actions:
+        state.subtab === 'status'
+          ? undefined
+          : html`<button type="button" id="cx-codes-alert-open" @click=${() => state.show('status')}>اربط الأصناف</button>`,
+    })}
+  </section>`;
+}
+
+function subtabs(state: CodesState, rows: readonly PortalRow[]): TemplateResult {
+  return html`<div class="segments codes-subtabs" role="group" aria-label="خطوات أكواد الأصناف">
+    ${SUBTABS.map(
+      ([key, text]) => html`<button
+        type="button"
+        id="cx-csub-btn-${key}"
+        aria-pressed=${key === state.subtab}
+        @click=${() => state.show(key)}
+      >${text}${key === 'status' && rows.length ? html` <bdi id="cx-codes-pill">${rows.length}</bdi>` : nothing}</button>`,
+    )}
+  </div>`;
+}

@@ -1,0 +1,139 @@
+import type { GpcBrick } from '../../../documents/catalog/records';
+import { fieldsOf, textOf } from '../../../shared/records';
+import { localArea } from '../../../shared/storage';
+import { send } from '../../../shared/view/send';
+import type { PublishedCode } from '../../published-codes';
+import { formatRegisterSummary } from '../../register-summary';
+import { type Message, SILENT } from './codes-state';
+
+export interface NewCodeForm {
+  /** "usage" shares a code that exists. */
+  mode: 'create' | 'usage';
+  parent: string;
+  name_ar: string;
+  name_en: string;
+  code: string;
+  unit: string;
+}
+
+const BRICK = /^1000\d{4}$/;
+
+/** The form for an item that no ready chain holds. */
+export class NewCode {
+  readonly form: NewCodeForm = { mode: 'create', parent: '', name_ar: '', name_en: '', code: '', unit: 'EA' };
+  /** The brick or published code that was pressed last. */
+  picked = '';
+  message: Message = SILENT;
+  busy: 'verify' | 'register' | null = null;
+
+  constructor(private readonly paint: () => void) {}
+
+  set(changed: Partial<NewCodeForm>): void {
+    Object.assign(this.form, changed);
+    this.paint();
+  }
+
+  say(text: string, tone: Message['tone'] = 'ok'): void {
+    this.message = { text, tone };
+    this.paint();
+  }
+
+  /** Names that the owner typed stay. */
+  pick(found: GpcBrick | PublishedCode): void {
+    const { form } = this;
+    const isPublished = 'itemCode' in found;
+    this.picked = isPublished ? found.itemCode : found.brick;
+    Object.assign(form, {
+      ...(isPublished ? { mode: 'usage', code: this.picked } : { mode: 'create', parent: this.picked }),
+      name_ar: form.name_ar || found.name_ar,
+      name_en: form.name_en || found.name_en,
+    });
+    this.say(
+      `تم اختيار الكود العالمي ${this.picked} وتعبئته في نموذج الإضافة ✓ — اضغط «تحقق على البوابة» أو «إضافة وتسجيل».`,
+    );
+  }
+
+  async verify(): Promise<void> {
+    const brick = this.form.parent.trim();
+    if (!BRICK.test(brick)) return this.say('اكتب كود GPC Brick صحيح من 8 أرقام يبدأ بـ 1000 للتحقق.', 'bad');
+    this.busy = 'verify';
+    this.say(`جاري التحقق من وجود الكود ${brick} على بوابة الضرائب المصرية…`, 'ready');
+    const reply = await send('portal-code-verify', { brick });
+    this.busy = null;
+    if (!reply?.ok)
+      return this.say(`افتح بوابة الضرائب وسجّل دخول الأول للتحقق المباشر (${reply?.error ?? ''}).`, 'bad');
+    if (!reply.verified)
+      return this.say(
+        `تنبيه: الكود ${brick} غير ظاهر في دليل البوابة الحالي. اختار كود GPC آخر من الدليل.`,
+        'bad',
+      );
+    const name = reply.eta_name_ar || reply.eta_name_en;
+    this.say(`الكود ${brick} متوافق وموجود رسمياً على بوابة الضرائب ✓${name && ` (${name})`}`);
+  }
+
+  async register(): Promise<void> {
+    const { mode, unit, ...typed } = this.form;
+    const [parentCode, name_ar, name_en, itemCode] = [
+      typed.parent,
+      typed.name_ar,
+      typed.name_en,
+      typed.code,
+    ].map((text) => text.trim()) as [string, string, string, string];
+    const reuse = mode === 'usage';
+    if (reuse && !itemCode) return this.say('اكتب كود GS1 أو EGS اللي عايز تعيد استخدامه.', 'bad');
+    if (!reuse && !BRICK.test(parentCode))
+      return this.say(
+        'اختار الكود العالمي الأب (GPC Brick — 8 أرقام يبدأ بـ 1000) من الدليل فوق أو اكتبه.',
+        'bad',
+      );
+    if (!reuse && !(name_ar && name_en))
+      return this.say('اكتب اسم الصنف بالعربي والإنجليزي (بوابة الضرائب بتطلب الاتنين).', 'bad');
+    this.busy = 'register';
+    this.say('جاري تسجيل الكود على بوابة الضرائب…', 'ready');
+    const { tax_type, tax_subtype } = await invoiceDefaults();
+    const codeType = !reuse || /^EG-/i.test(itemCode) ? 'EGS' : 'GS1';
+    const item = {
+      reuse,
+      codeType,
+      itemCode,
+      parentCode,
+      name_ar,
+      name_en,
+      unit,
+      tax_type,
+      tax_subtype,
+    } as const;
+    const reply = await send('portal-code-register', { reuse, items: [item] });
+    this.busy = null;
+    const { text, isError } = formatRegisterSummary(reply);
+    this.say(text, isError ? 'bad' : 'ok');
+  }
+
+  /** The code has been on the portal all along; only this device has to learn of it. */
+  async keepHere(): Promise<void> {
+    const code = this.form.code.trim();
+    if (!code) return this.say('اكتب كود EGS أو GS1 المسجل بالفعل عشان نحفظه محلياً.', 'bad');
+    const external_code = this.form.name_ar.trim() || code;
+    const reply = await send('local-item-code-op', {
+      op: 'approve',
+      external_code,
+      egs_code: code,
+      ...(await invoiceDefaults()),
+    });
+    if (reply?.ok) this.say(`تم حفظ الكود ${code} محلياً وإعادة فحص الفواتير المنتظرة ✓`);
+    else this.say('تعذّر حفظ الكود محلياً.', 'bad');
+  }
+}
+
+/** What the owner's settings say of items without a tax of their own. */
+async function invoiceDefaults(): Promise<{ tax_type: string; tax_subtype: string; doc_kind: string }> {
+  const stored = await localArea()
+    .get('quorvalen_local_settings')
+    .catch(() => ({}));
+  const { tax_type, tax_subtype, doc_kind } = fieldsOf(fieldsOf(stored).quorvalen_local_settings);
+  return {
+    tax_type: textOf(tax_type) || 'T1',
+    tax_subtype: textOf(tax_subtype) || 'V009',
+    doc_kind: textOf(doc_kind) || 'invoice',
+  };
+}
