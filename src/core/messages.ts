@@ -24,7 +24,8 @@ declare module '../shared/messages' {
     'diag-log': { request: { event: DiagEvent } | DiagEvent; reply: DiagReply };
 
     'portal-hud-arm-pin': { request: { pin: string }; reply: ArmPinReply };
-    'portal-hud-sync': { reply: { ok: true; state: PortalHudState } };
+    /** `pin_armed`: a PIN waits for the next press of the sign button. */
+    'portal-hud-sync': { reply: { ok: true; state: PortalHudState; pin_armed: boolean } };
     'portal-open-app': { reply: { ok: true } };
     'welcome-portal-status': { reply: { ok: true; portalOpen: boolean; portalLoggedIn: boolean } };
   }

@@ -8,6 +8,7 @@ import { neighbours } from './neighbours';
 import { APP_PAGE, openOwnPage } from './own-pages';
 import { isLoggedInPage, notePortalLive } from './portal-presence';
 import { armPin } from './sign-gate/arm-pin';
+import { isPinArmed } from './sign-gate/armed-pin';
 
 /** The messages of the status panel on the tax portal, and the arming of the PIN that it shares with the pages. */
 
@@ -39,7 +40,7 @@ export async function syncPortalPanel(_message: unknown, sender: Sender) {
   notePortalLive({ open: true, loggedIn: isLoggedInPage(sender.url ?? '') });
   const run = await storedRecord(KEY_RUN);
   if (run?.phase === 'waiting_login') neighbours.runner.kick('tick');
-  return { ok: true as const, state: sanitizePortalHud(run) };
+  return { ok: true as const, state: sanitizePortalHud(run), pin_armed: await isPinArmed() };
 }
 
 export async function openAppFromPortal() {

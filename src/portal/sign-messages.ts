@@ -14,6 +14,12 @@ export interface SignatureRequest {
   idempotency_key: string;
 }
 
+/** A press that led to no request, or whose signatures the page could not take. */
+export interface Unsigned {
+  source: 'quorvalen-unsigned';
+  error: string;
+}
+
 export interface SignatureAnswer {
   source: 'quorvalen-signature';
   /** Those of the request: several may be under way at once. */

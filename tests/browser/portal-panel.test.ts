@@ -96,6 +96,33 @@ async function copyElsewhere(text: string): Promise<void> {
   await page.bringToFront();
 }
 
+test('whoever types a PIN stays in the panel, whatever the page and the run do, until he leaves it', async () => {
+  const heard = await spyOnPage(page);
+  await page.goto(PORTAL);
+  // A page may put the panel where the browser names another element in its place.
+  await page.evaluate(() => {
+    new MutationObserver(([added]) => {
+      const host = document.getElementById('quorvalen-portal-hud-host');
+      if (!added || !host) return;
+      const cover = document.createElement('div');
+      document.body.append(cover);
+      cover.attachShadow({ mode: 'closed' }).append(host);
+    }).observe(document.body, { childList: true });
+  });
+  await push(waitingForPin());
+  await heard();
+  await page.keyboard.type('12');
+  await page.evaluate(() => document.getElementById('choose-all')?.focus());
+  await page.keyboard.type('34');
+  await push({ phase: 'idle' });
+  await page.keyboard.type('56');
+  expect((await heard()).filter((event) => /^(key|before|input|textInput|paste)/.test(event))).toEqual([]);
+
+  await page.locator('#choose-all').click();
+  await page.keyboard.press('x');
+  expect(await heard()).toContain('keydown x');
+});
+
 test('the panel follows the run, and stays closed until the run moves on', async () => {
   const at = Date.now();
   await page.goto(PORTAL);

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type PortalDocument, waitingDocuments } from '../world/tax-portal/documents';
 import { openBrowser, type TestBrowser } from './harness';
+import { PortalPanel } from './portal-panel';
 
 const inTime = { timeout: 20_000 };
 
@@ -70,4 +71,29 @@ test('the signature of a document never goes to another that was pressed in the 
   await expect.poll(() => ids(signed()), inTime).toContain(second);
   expect(ids(signed())).not.toContain(first);
   expect(await received()).toHaveLength(1);
+});
+
+test('the panel tells what became of each press, and what it needs', async () => {
+  const panel = new PortalPanel(page);
+  const says = (text: string) => expect.poll(() => panel.text(), inTime).toContain(text);
+  const [first] = ids(browser.world.taxPortal.documents);
+  await page.getByRole('link', { name: first }).click();
+  await press();
+  await says('محتاج الرقم السري');
+  await armPin();
+  // The owner comes back from the main page, where he typed it.
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await says('الرقم السري جاهز');
+  browser.world.signingApp.set({ delayMs: 500 });
+  await press();
+  await says('جاري التوقيع');
+  await says('تم التوقيع ✓');
+  expect(await panel.text()).toContain(first);
+
+  await page.goBack();
+  await page.locator('#choose-all').check();
+  browser.world.signingApp.set({ delayMs: 0, pin: 'another' });
+  await ownPage.evaluate(() => chrome.runtime.sendMessage({ type: 'arm-pin', pin: '12345678' }));
+  await press();
+  await says('محاولات متبقية: 2');
 });

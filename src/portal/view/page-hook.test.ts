@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import type { Unsigned } from '../sign-messages';
 import { onSignature, type PortalWindow, signHash } from './page-hook';
 
 const [A, B] = ['a', 'b'].map((name) => ({ hash: Buffer.alloc(32, name).toString('base64'), data: name }));
@@ -7,9 +8,15 @@ const [A, B] = ['a', 'b'].map((name) => ({ hash: Buffer.alloc(32, name).toString
 function portal(globals: Partial<PortalWindow> = {}) {
   const posted: { digests: string[]; idempotency_key: string }[] = [];
   const received: string[] = [];
+  /** What the panel has to tell the owner. */
+  const unsigned: string[] = [];
   const page = {
     location: { origin: 'https://portal.example' },
-    postMessage: (message: never) => posted.push(message),
+    postMessage: (message: never) => {
+      const { source, error } = message as Unsigned;
+      if (source === 'quorvalen-unsigned') unsigned.push(error);
+      else posted.push(message);
+    },
     componentCallback: (signatures: string) => received.push(signatures),
     ...globals,
   } as unknown as PortalWindow;
@@ -19,7 +26,7 @@ function portal(globals: Partial<PortalWindow> = {}) {
     const answer = { source: 'quorvalen-signature', digests, idempotency_key, signatures, error: '' };
     return onSignature(page, { ...answer, ...more });
   }
-  return { page, posted, received, answer };
+  return { page, posted, received, unsigned, answer };
 }
 
 test.each([
@@ -44,19 +51,21 @@ test('the signatures of a whole list reach the portal in its order', () => {
 
 describe('an answer', () => {
   test('for a document pressed before the present one is not handed over', () => {
-    const { page, received, answer } = portal();
+    const { page, received, unsigned, answer } = portal();
     signHash(page, A);
     signHash(page, B);
     expect(answer(0, ['sa'])).toBe(false);
+    expect(unsigned).toEqual(['DOCUMENT_CHANGED']);
     expect(answer(1, ['sb'])).toBe(true);
     expect(received).toEqual(['[{"signature":"sb"}]']);
   });
 
   test('is held back while the page shows another document, and comes with the next press', () => {
-    const { page, received, answer } = portal({ dataHashToBeSignedList: [A] });
+    const { page, received, unsigned, answer } = portal({ dataHashToBeSignedList: [A] });
     signHash(page);
     page.dataHashToBeSignedList = [B];
     expect(answer(0, ['sa'])).toBe(false);
+    expect(unsigned).toEqual(['DOCUMENT_CHANGED']);
     page.dataHashToBeSignedList = [A];
     signHash(page);
     expect(answer(1, ['sa'])).toBe(true);

@@ -1,7 +1,7 @@
 import { MAX_BATCH } from '../../core/sign-gate/sign-request';
 import { fieldsOf, listOf, textOf } from '../../shared/records';
 import { itemDigest } from '../item-digest';
-import type { SignatureRequest } from '../sign-messages';
+import type { SignatureRequest, Unsigned } from '../sign-messages';
 
 export { b64ToHex, itemDigest } from '../item-digest';
 export { MAX_BATCH };
@@ -73,6 +73,16 @@ function refusal(error: string): SignResult {
   return { ok: false, error, signed: false };
 }
 
+function refuse(page: PortalWindow, error: string): void {
+  page.__quorvaLastError = { error, halted: false, tries_left: null };
+  tellPanel(page, error);
+}
+
+function tellPanel(page: PortalWindow, error: string): void {
+  const message: Unsigned = { source: 'quorvalen-unsigned', error };
+  page.postMessage?.(message, page.location?.origin || '*');
+}
+
 /** Names a request whose items all carry a key of their own; the portal's items carry none. */
 function requestKey(items: readonly unknown[]): string {
   const keys = items.map((item) => fieldsOf(item).idempotency_key);
@@ -91,18 +101,21 @@ function digestsOfList(page: PortalWindow): string {
 export function onSignature(page: PortalWindow, data: unknown): boolean {
   const answer = fieldsOf(data);
   if (answer.source !== 'quorvalen-signature') return false;
+  const digests = listOf(answer.digests);
   const signatures = listOf(answer.signatures);
-  if (!isComplete(page, listOf(answer.digests), signatures)) {
+  if (!isComplete(page, digests, signatures)) {
     const error = textOf(answer.error) || (signatures.length ? 'SIGNATURE_COUNT_MISMATCH' : '');
     if (error) {
       const { halted, tries_left = null } = answer;
       page.__quorvaLastError = { error, halted: halted === true, tries_left };
+      // They belong to a document that the owner has left for another one.
+      if (signatures.length > 0 && signatures.length === digests.length) tellPanel(page, 'DOCUMENT_CHANGED');
     }
     return false;
   }
   const list = digestsOfList(page);
   if (list && list !== page.__quorvaPending?.list) {
-    page.__quorvaLastError = { error: 'DOCUMENT_CHANGED', halted: false, tries_left: null };
+    refuse(page, 'DOCUMENT_CHANGED');
     return false;
   }
   page.__quorvaPending = null;
@@ -133,7 +146,7 @@ export function watchSignButton(document: PortalDocument | undefined, page: Port
       if (!(event.target as Element | null)?.closest?.(`#${SIGN_BUTTON}`)) return;
       event.preventDefault();
       const result = signHash(page, readList(page));
-      if (!result.ok) page.__quorvaLastError = { error: result.error, halted: false, tries_left: null };
+      if (!result.ok) refuse(page, result.error);
     },
     true,
   );

@@ -1,5 +1,6 @@
 import { clean, HINT, MAX } from '../../shared/pin-rules';
 import { editPin, type PinEditing } from '../../shared/view/pin-editing';
+import { reportPinEntry } from '../../shared/view/pin-port';
 import { armPin, objectionTo, type PinNote } from './arm-pin';
 
 export interface PanelPin {
@@ -10,18 +11,28 @@ export interface PanelPin {
   bind(field: Element | undefined): void;
   /** Puts the owner into the empty field. */
   start(): void;
+  focus(): void;
   /** What happens in the panel reaches the field only through here. */
   handle(event: Event): void;
   save(): Promise<void>;
 }
 
-export function createPanelPin(root: ShadowRoot, repaint: () => void): PanelPin {
+interface PanelPinOptions {
+  repaint(): void;
+  /** The owner is in the field. */
+  onEntry(): void;
+  /** The owner is done with the field. */
+  leave(): void;
+}
+
+export function createPanelPin(root: ShadowRoot, { repaint, onEntry, leave }: PanelPinOptions): PanelPin {
   let note: PinNote | null = null;
   let saving = false;
   let field: HTMLInputElement | undefined;
   let editing: PinEditing | undefined;
-  let cameFrom: Element | null = null;
-  let enterPressed = false;
+  let report = () => {};
+  /** What Enter and Escape do happens at the end of their press, which the page must not get either. */
+  let pressed = '';
 
   function say(next: PinNote | null) {
     note = next;
@@ -40,14 +51,19 @@ export function createPanelPin(root: ShadowRoot, repaint: () => void): PanelPin 
     saving = false;
     say(outcome);
     if (outcome.tone === 'bad') field?.focus();
-    else giveFocusBack();
+    else leave();
   }
 
-  function giveFocusBack() {
-    const focused = root.activeElement;
-    if (!(focused instanceof HTMLElement)) return;
-    focused.blur();
-    if (cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true });
+  function giveUp() {
+    if (field) field.value = '';
+    say(null);
+    leave();
+  }
+
+  function onKey(event: KeyboardEvent) {
+    event.preventDefault();
+    if (event.type === 'keyup' && pressed === event.key) event.key === 'Enter' ? void save() : giveUp();
+    pressed = event.type === 'keydown' ? event.key : '';
   }
 
   return {
@@ -58,8 +74,12 @@ export function createPanelPin(root: ShadowRoot, repaint: () => void): PanelPin 
       return saving;
     },
     bind(element) {
+      // A field that goes takes its PIN with it.
+      if (field) field.value = '';
+      queueMicrotask(report);
       field = element as HTMLInputElement | undefined;
       if (!field) return;
+      report = reportPinEntry(field);
       editing = editPin(field, MAX, (dropped) => {
         if (dropped) say({ text: HINT, tone: 'bad' });
         else if (note?.text === HINT) say(null);
@@ -67,17 +87,17 @@ export function createPanelPin(root: ShadowRoot, repaint: () => void): PanelPin 
     },
     start() {
       say(null);
-      cameFrom = document.activeElement;
       field?.focus({ preventScroll: true });
     },
+    focus: () => field?.focus({ preventScroll: true }),
     handle(event) {
-      if (event.type !== 'input' && root.activeElement !== field) return;
-      if (event instanceof KeyboardEvent && event.key === 'Enter') {
-        event.preventDefault();
-        // Saving gives the focus back to the portal, which must not get the end of this press.
-        if (event.type === 'keyup' && enterPressed) void save();
-        enterPressed = event.type === 'keydown';
-      } else (editing as Record<string, (event: Event) => void> | undefined)?.[event.type]?.(event);
+      const isInField = field !== undefined && root.activeElement === field;
+      if (isInField) onEntry();
+      const key = event instanceof KeyboardEvent ? event.key : '';
+      if (key === 'Escape' || (key === 'Enter' && isInField)) onKey(event as KeyboardEvent);
+      else if (isInField || event.type === 'input')
+        (editing as Record<string, (event: Event) => void> | undefined)?.[event.type]?.(event);
+      report();
     },
     save,
   };

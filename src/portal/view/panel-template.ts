@@ -2,22 +2,25 @@ import { ref } from 'lit-html/directives/ref.js';
 import type { PortalHudState } from '../../runner/portal-hud';
 import { icon } from '../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
-import { type HudDisplay, hudProgress } from '../hud-display';
+import { hudProgress } from '../hud-display';
+import type { PressDisplay } from '../press';
 import type { PanelPin } from './panel-pin';
 
-export interface PanelFace {
-  hud: PortalHudState;
-  display: HudDisplay;
+export interface PanelFace extends PressDisplay {
+  /** Present while a run asks for the PIN. */
+  pin?: PanelPin;
+  /** The run whose progress shows. */
+  run?: PortalHudState;
 }
 
-export interface PanelParts {
-  pin: PanelPin;
+export interface PanelActions {
   close(): void;
   openApp(): void;
+  reload(): void;
 }
 
 /** The card stays in the page even while it shows nothing, so that screen readers tell what appears in it. */
-export function panelTemplate(face: PanelFace | null, parts: PanelParts): TemplateResult {
+export function panelTemplate(face: PanelFace | null, actions: PanelActions): TemplateResult {
   return html`<section
     class="panel"
     role="status"
@@ -26,26 +29,30 @@ export function panelTemplate(face: PanelFace | null, parts: PanelParts): Templa
     lang="ar"
     dir="rtl"
     tabindex="-1"
-    data-tone=${face?.display.tone ?? nothing}
+    data-tone=${face?.tone ?? nothing}
     ?hidden=${!face}
   >
-    ${face ? content(face, parts) : nothing}
+    ${face ? content(face, actions) : nothing}
   </section>`;
 }
 
-function content({ hud, display }: PanelFace, parts: PanelParts): TemplateResult {
-  const goesOn = display.tone === 'active' || display.tone === 'wait';
+function content({ title, tone, message, remedy, pin, run }: PanelFace, actions: PanelActions) {
+  const goesOn = tone === 'active' || tone === 'wait';
   return html`<header>
       <span class=${goesOn ? 'dot live' : 'dot'}></span>
       <strong>كورفالين</strong>
-      <span class="pill">${display.title}</span>
-      <button class="quiet small only-icon" aria-label="إخفاء" @click=${parts.close}>${icon('close')}</button>
+      <span class="pill">${title}</span>
+      <button class="quiet small only-icon" aria-label="إخفاء" @click=${actions.close}>${icon('close')}</button>
     </header>
-    <p class="message">${hud.text || display.title}</p>
-    ${hud.phase === 'waiting_pin' ? pinBox(parts.pin) : nothing} ${progress(hud)}
+    <p class="message">${message}</p>
+    ${pin ? pinBox(pin) : nothing} ${run ? progress(run) : nothing}
     <footer>
       <span>متابعة التوقيع المباشر</span>
-      <button class="small" @click=${parts.openApp}>فتح كورفالين</button>
+      ${
+        remedy === 'reload'
+          ? html`<button class="small primary" @click=${actions.reload}>إعادة تحميل الصفحة</button>`
+          : html`<button class=${remedy ? 'small primary' : 'small'} @click=${actions.openApp}>فتح كورفالين</button>`
+      }
     </footer>`;
 }
 
@@ -67,11 +74,11 @@ function pinBox({ note, saving, bind, save }: PanelPin): TemplateResult {
   </div>`;
 }
 
-function progress(hud: PortalHudState): TemplateResult | typeof nothing {
-  const filled = hudProgress(hud);
+function progress(run: PortalHudState): TemplateResult | typeof nothing {
+  const filled = hudProgress(run);
   if (filled === null) return nothing;
   return html`<div class="progress" aria-live="off">
     <progress max="100" .value=${filled} aria-label="الفواتير"></progress>
-    <bdi dir="ltr">${hud.done} / ${hud.total}</bdi>
+    <bdi dir="ltr">${run.done} / ${run.total}</bdi>
   </div>`;
 }

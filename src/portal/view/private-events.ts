@@ -14,15 +14,18 @@ const PROBE = 'quorvalen-private';
 
 /**
  * To be called before the page's first script runs, since listeners are called in their order.
- * `handle` gets the events of the host's inner elements: no listener further down does.
+ * `handle` gets the events that the panel owns: no listener further down does.
  * Returns whether that still holds.
  */
-export function keepEventsPrivate(host: HTMLElement, handle: (event: Event) => void): () => boolean {
+export function keepEventsPrivate(
+  owns: (event: Event) => boolean,
+  handle: (event: Event) => void,
+): () => boolean {
   for (const type of PRIVATE)
     window.addEventListener(
       type,
       (event) => {
-        if (event.target !== host) return;
+        if (!owns(event)) return;
         event.stopImmediatePropagation();
         handle(event);
       },

@@ -1,28 +1,42 @@
 import { PORTAL_ORIGINS } from '../../core/senders';
 import type { SignRequest } from '../../core/sign-gate/sign-request';
-import { fieldsOf, listOf, textOf } from '../../shared/records';
+import { fieldsOf, listOf, numberOf, textOf } from '../../shared/records';
 import { send } from '../../shared/view/send';
+import { documentsIn, type Press } from '../press';
 import type { SignatureAnswer } from '../sign-messages';
 
-/** Passes the page hook's requests on to the worker; each gets exactly one answer. */
-export function relaySignRequests(): void {
+/**
+ * Passes the page hook's requests on to the worker; each gets exactly one answer. `show` hears what
+ * becomes of each press, also of one that never came as far as a request.
+ */
+export function relaySignRequests(show: (press: Press) => void): void {
+  const fail = (error: string, triesLeft?: number | null) =>
+    show({ state: 'failed', error, triesLeft, at: Date.now() });
+
   window.addEventListener('message', (event) => {
-    const request = fieldsOf(event.data);
-    const isOwnPage = event.source === window && PORTAL_ORIGINS.includes(event.origin);
-    if (!isOwnPage || request.source !== 'quorvalen-sign') return;
-    const digests = listOf(request.digests);
-    // The sign gate examines both lists.
-    const asked = { digests, signables: listOf(request.signables) } as SignRequest;
-    void send('sign', asked).then((reply) => {
-      const answer: SignatureAnswer = {
-        source: 'quorvalen-signature',
-        digests,
-        idempotency_key: textOf(request.idempotency_key),
-        ...outcomeOf(reply),
-      };
-      window.postMessage(answer, event.origin);
-    });
+    const message = fieldsOf(event.data);
+    if (event.source !== window || !PORTAL_ORIGINS.includes(event.origin)) return;
+    if (message.source === 'quorvalen-unsigned') fail(textOf(message.error));
+    if (message.source === 'quorvalen-sign') void relay(message, event.origin);
   });
+
+  async function relay(request: Record<string, unknown>, origin: string) {
+    const digests = listOf(request.digests);
+    const signables = listOf(request.signables);
+    const documents = documentsIn(signables);
+    show({ state: 'signing', documents, at: Date.now() });
+    // The sign gate examines both lists.
+    const outcome = outcomeOf(await send('sign', { digests, signables } as SignRequest));
+    if (outcome.error) fail(outcome.error, numberOf(outcome.tries_left));
+    else show({ state: 'signed', documents, at: Date.now() });
+    const answer: SignatureAnswer = {
+      source: 'quorvalen-signature',
+      digests,
+      idempotency_key: textOf(request.idempotency_key),
+      ...outcome,
+    };
+    window.postMessage(answer, origin);
+  }
 }
 
 function outcomeOf(reply: unknown) {

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { etaCanonicalJson } from '../../../src/documents/canonical';
 
 /** A document of the stand-in portal as its page lists it. */
 export interface PortalDocument {
@@ -47,7 +48,8 @@ export function waitingDocuments(count: number): PortalDocument[] {
     const net = rounded(lines.reduce((sum, line) => sum + line.quantity * line.unitPrice, 0));
     const tax = rounded(net * TAX_RATE);
     const total = rounded(net + tax);
-    const data = Buffer.from(JSON.stringify({ id, issuedAt, seller: SELLER, buyer, lines, net, tax, total }));
+    const document = { internalID: id, issuedAt, issuer: SELLER, receiver: buyer, lines, net, tax, total };
+    const data = Buffer.from(etaCanonicalJson(document));
     return {
       ...{ id, issuedAt, buyer, lines, net, tax, total },
       data: data.toString('base64'),

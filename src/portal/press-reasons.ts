@@ -1,0 +1,70 @@
+import type { HudTone } from './hud-display';
+
+/** Why a press signed nothing, and what to do about it, in one sentence. */
+export interface Reason {
+  title: string;
+  text: string;
+  tone: HudTone;
+  /** What helps: the main page, which shows what is in the way, or loading this page anew. */
+  remedy?: 'open' | 'reload';
+}
+
+const NEEDS_PIN = 'محتاج الرقم السري';
+const HALTED = 'التوقيع متوقف';
+const NO_APP = 'تطبيق التوقيع مش شغّال';
+const NOT_SIGNED = 'ماتوقّعش';
+
+const WRITE_PIN = 'اكتب رقم الفلاشة السري في كورفالين، وبعدها اضغط توقيع هنا تاني.';
+const LOOK_FIRST = 'تطبيق التوقيع مرجعش رد. راجع السبب في كورفالين قبل أي توقيع جديد.';
+const TOO_OLD = 'تطبيق التوقيع محتاج تحديث. افتح كورفالين لمتابعته، وبعدها اضغط توقيع تاني.';
+const START_APP = 'شغّل تطبيق كورفالين على الجهاز، وبعدها اضغط توقيع تاني.';
+
+type Row = readonly [title: string, text: string, tone?: HudTone];
+
+/** What the owner puts right on the main page. */
+const IN_THE_APP = table({
+  NOT_ARMED: [NEEDS_PIN, WRITE_PIN, 'wait'],
+  PIN_REQUIRED: [NEEDS_PIN, WRITE_PIN, 'wait'],
+  CERT_CHANGED: [NEEDS_PIN, `دي فلاشة تانية. ${WRITE_PIN}`, 'wait'],
+  PIN_VERIFY_FAILED: ['الرقم السري غلط', 'التوقيع وقف لحماية الفلاشة. أعد تفعيله من كورفالين.'],
+  PIN_LOCKED: ['الفلاشة مقفولة', 'الفلاشة اتقفلت بسبب رقم سري غلط. التفاصيل في كورفالين.'],
+  PIN_LENGTH_INVALID: [HALTED, 'طول الرقم السري مش مناسب للفلاشة. أعد تفعيل التوقيع من كورفالين.'],
+  PIN_VERIFY_ERROR: [HALTED, 'الفلاشة مقدرتش تفحص الرقم السري. راجع السبب في كورفالين.'],
+  HALTED: [HALTED, 'التوقيع متوقف لحماية الفلاشة. راجع السبب وأعد التفعيل من كورفالين.'],
+  HOST_OUTCOME_UNKNOWN: [HALTED, LOOK_FIRST],
+  OUTCOME_UNKNOWN: [HALTED, LOOK_FIRST],
+  CERT_UNREADABLE: ['مستنية الفلاشة', 'ركّب الفلاشة في الجهاز، وبعدها اكتب رقمها السري في كورفالين.', 'wait'],
+  HOST_NOT_INSTALLED: [NO_APP, 'تطبيق التوقيع مش متثبّت على الجهاز. افتح كورفالين لتثبيته.'],
+  HOST_DISCONNECTED: [NO_APP, START_APP],
+  HOST_FORBIDDEN: [NO_APP, START_APP],
+  HOST_TOO_OLD: ['محتاج تحديث', TOO_OLD],
+  LEGACY_HOST_BLOCKED: ['محتاج تحديث', TOO_OLD],
+});
+
+/** What time or the portal's page puts right. */
+const ON_THE_PAGE = table({
+  IN_FLIGHT: ['جاري التوقيع', 'المستند ده بيتوقّع بالفعل. استنّى لحظة.', 'active'],
+  DUPLICATE: ['موقّع قبل كده', 'المستند ده اتوقّع قبل كده، ومش هيتوقّع مرتين. راجع حالته على البوابة.'],
+  HOST_UPDATING: ['تطبيق التوقيع بيتحدّث', 'استنّى لحد ما التحديث يخلص، وبعدها اضغط توقيع تاني.', 'wait'],
+  NO_DIGESTS: ['مفيش مستندات', 'اختار المستندات اللي عايز توقّعها الأول.', 'wait'],
+  TOO_MANY_DIGESTS: ['مستندات كتير', 'أقصى عدد في المرة 100 مستند. اختار عدد أقل.', 'wait'],
+  DOCUMENT_CHANGED: ['ماتسجّلش', 'التوقيع جه بعد ما الصفحة اتغيّرت. افتح المستند تاني واضغط توقيع.', 'wait'],
+});
+
+const OTHER: Row = [NOT_SIGNED, 'التوقيع ماكملش. جرّب تاني، ولو اتكرر راجع حالة الفلاشة في كورفالين.'];
+const UPDATED: Row = ['كورفالين اتحدّث', 'أعد تحميل الصفحة، وبعدها اضغط توقيع تاني.', 'wait'];
+
+export function reasonOf(error: string): Reason {
+  if (error === 'EXTENSION_UNAVAILABLE') return reason(UPDATED, 'reload');
+  const onThePage = ON_THE_PAGE.get(error);
+  return onThePage ? reason(onThePage) : reason(IN_THE_APP.get(error) ?? OTHER, 'open');
+}
+
+/** The page's script may name any code. */
+function table(rows: Record<string, Row>): ReadonlyMap<string, Row> {
+  return new Map(Object.entries(rows));
+}
+
+function reason([title, text, tone = 'bad']: Row, remedy?: Reason['remedy']): Reason {
+  return { title, text, tone, remedy };
+}
