@@ -1,4 +1,4 @@
-import type { Failure, Incoming } from '../shared/messages';
+import type { Incoming } from '../shared/messages';
 import type { Sender } from '../shared/platform';
 import type { AccountRecord } from './account/account-record';
 
@@ -8,30 +8,6 @@ import type { AccountRecord } from './account/account-record';
  */
 
 export type RunTrigger = 'manual' | 'approve' | 'pin' | 'feed' | 'tick';
-
-/** A saved login's state as it may be shown; never carries the secret. */
-export interface CredentialStatus {
-  ok: true;
-  saved: boolean;
-  enabled: boolean;
-  email_masked: string;
-  username_masked: string;
-  saved_at: number;
-  auto_failed: boolean;
-  fail_reason: string;
-}
-
-export interface SavedLogin {
-  status(): Promise<CredentialStatus>;
-  save(
-    identity: unknown,
-    password: unknown,
-    options: { enabled: boolean },
-  ): Promise<CredentialStatus | Failure>;
-  setEnabled(enabled: boolean, options: { resetFailure: boolean }): Promise<CredentialStatus | Failure>;
-  clear(): Promise<CredentialStatus>;
-  decrypt(): Promise<{ ok: true; username: string; email: string; password: string } | Failure>;
-}
 
 export interface Neighbours {
   runner: {
@@ -51,8 +27,8 @@ export interface Neighbours {
     applySummary(summary: unknown): Promise<unknown>;
     forget(): Promise<unknown>;
   };
-  /** The encrypted store of the portal logins; null while it is not loaded. */
-  loginStore: { portal: SavedLogin; coreTax: SavedLogin; clearAll(): Promise<unknown> } | null;
+  /** The encrypted store of the portal logins. */
+  loginStore: { clearAll(): Promise<unknown> };
   localFirst: {
     /** Puts the runner on the device's own queue for an account that keeps its invoices here. */
     syncRuntime(account: AccountRecord): unknown;
@@ -79,7 +55,7 @@ export const neighbours: Neighbours = {
     applySummary: async () => false,
     forget: async () => undefined,
   },
-  loginStore: null,
+  loginStore: { clearAll: async () => undefined },
   localFirst: {
     syncRuntime: () => undefined,
     itemMapChanged: async () => undefined,

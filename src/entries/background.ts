@@ -9,7 +9,7 @@ import { neighbours } from '../core/neighbours';
 import { registerCore } from '../core/startup';
 import { itemCodeMessages } from '../item-codes/message-handlers';
 import { syncCustomerLocalRuntime } from '../localfirst/queue/runtime';
-import { clearAll, portalLogin, QuorvalenPortalCred, sapLogin } from '../logins/login-store';
+import { clearAll, QuorvalenPortalCred } from '../logins/login-store';
 import { loginMessages } from '../logins/saved-logins';
 import { sampleMessages } from '../onboarding/sample-mode';
 import { portalActivityMessages } from '../portal/work/activity';
@@ -42,7 +42,7 @@ const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables(
 
 neighbours.support = { applySummary: supportApplySummary, forget: supportForget };
 neighbours.localFirst.syncRuntime = syncCustomerLocalRuntime;
-neighbours.loginStore = { portal: portalLogin, coreTax: sapLogin, clearAll };
+neighbours.loginStore = { clearAll };
 
 Object.assign(globalThis, { QuorvalenPortalCred });
 

@@ -1,4 +1,3 @@
-import type { CredentialStatus } from '../core/neighbours';
 import type { LoggedIn } from '../portal/calls/answers';
 import type { Failure } from '../shared/messages';
 import { pause } from '../shared/pause';
@@ -6,6 +5,7 @@ import { platform } from '../shared/platform';
 import { focusTabQuiet, hasLoaded } from '../shared/tabs';
 import { type Filled, inLoginPage } from './login-page';
 import type { LoginProfile } from './login-profile';
+import type { CredentialStatus } from './records';
 
 /**
  * Types a saved login into its login page: once, and nowhere else. Whatever needs a person is left to

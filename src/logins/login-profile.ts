@@ -1,4 +1,3 @@
-import type { CredentialStatus } from '../core/neighbours';
 import { chain } from '../shared/chain';
 import { type DeviceKeys, deviceKeys } from '../shared/device-keys';
 import type { Failure } from '../shared/messages';
@@ -7,7 +6,7 @@ import { fieldsOf, numberOf, textOf } from '../shared/records';
 import { localArea, storageGet, storageSet } from '../shared/storage';
 import { cut } from '../shared/text';
 import { maskIdentity } from './mask';
-import type { CredentialRow, LoginKey } from './records';
+import type { CredentialRow, CredentialStatus, LoginKey } from './records';
 import { decrypt, encrypt, makeKey } from './secret';
 
 interface Profile {
@@ -35,10 +34,28 @@ export interface DecryptedCredential extends Omit<CredentialStatus, 'saved' | 's
 const KEYS = deviceKeys<CryptoKey>('quorvalen_portal_cred_db', 'keys');
 const NOT_SAVED: Failure = { ok: false, error: 'NOT_SAVED' };
 
-export type LoginProfile = ReturnType<typeof loginProfile>;
+type Outcome = CredentialStatus | Failure;
 
 /** The store of one login: only `decrypt` hands out the secret, and only to code of the worker. */
-export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: Profile) {
+export interface LoginProfile {
+  status(overrides?: Overrides): Promise<CredentialStatus>;
+  /** Replaces an earlier login, and with it the memory that that one failed. */
+  save(identity: unknown, password: unknown, options?: Overrides & { enabled?: boolean }): Promise<Outcome>;
+  decrypt(overrides?: Overrides): Promise<DecryptedCredential | Failure>;
+  setEnabled(enabled: boolean, options?: Overrides & { resetFailure?: boolean }): Promise<Outcome>;
+  /** Keeps every later automatic login from being tried until the owner saves or enables it anew. */
+  markFailed(reason: string, overrides?: Overrides): Promise<Outcome>;
+  /**
+   * To be called before the login is typed, and `endTyping` once it is known what came of it. An
+   * attempt that the browser's end cut off counts as failed: its password may have been wrong.
+   */
+  beginTyping(overrides?: Overrides): Promise<Outcome>;
+  endTyping(overrides?: Overrides): Promise<Outcome>;
+  /** Without its key also a copy of the record can no longer be opened. */
+  clear(overrides?: Overrides): Promise<CredentialStatus>;
+}
+
+export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: Profile): LoginProfile {
   // Two first saves at once must not make two keys, and no change may undo another.
   const inTurn = chain();
 
@@ -70,16 +87,9 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
   }
 
   return {
-    async status(overrides: Overrides = {}): Promise<CredentialStatus> {
-      return statusOf(await read(overrides));
-    },
+    status: async (overrides = {}) => statusOf(await read(overrides)),
 
-    /** Replaces an earlier login, and with it the memory that that one failed. */
-    async save(
-      given: unknown,
-      password: unknown,
-      overrides: Overrides & { enabled?: boolean } = {},
-    ): Promise<CredentialStatus | Failure> {
+    async save(given, password, overrides = {}) {
       const identity = textOf(given).trim();
       if (!identity || identity.length > 254 || !isIdentity(identity)) return { ok: false, error: refusal };
       if (typeof password !== 'string' || !password || password.length > 512)
@@ -108,7 +118,7 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
       });
     },
 
-    async decrypt(overrides: Overrides = {}): Promise<DecryptedCredential | Failure> {
+    async decrypt(overrides = {}) {
       const row = await read(overrides);
       if (!row) return NOT_SAVED;
       const { keyStore, aad } = places(overrides);
@@ -123,10 +133,7 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
       return { ...state, username: identity, email: identity, password: secret.password };
     },
 
-    async setEnabled(
-      enabled: boolean,
-      overrides: Overrides & { resetFailure?: boolean } = {},
-    ): Promise<CredentialStatus | Failure> {
+    async setEnabled(enabled, overrides = {}) {
       const reset = enabled === true && overrides.resetFailure === true;
       return change(overrides, {
         enabled: enabled === true,
@@ -134,34 +141,23 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
       });
     },
 
-    /** Keeps every later automatic login from being tried until the owner saves or enables it anew. */
-    async markFailed(reason: string, overrides: Overrides = {}): Promise<CredentialStatus | Failure> {
-      return change(overrides, { auto_failed: true, fail_reason: cut(reason || 'LOGIN_FAILED', 240) });
-    },
+    markFailed: (reason, overrides = {}) =>
+      change(overrides, { auto_failed: true, fail_reason: cut(reason || 'LOGIN_FAILED', 240) }),
 
-    /**
-     * To be called before the login is typed, and `endTyping` once it is known what came of it. An
-     * attempt that the browser's end cut off counts as failed: its password may have been wrong.
-     */
-    beginTyping(overrides: Overrides = {}): Promise<CredentialStatus | Failure> {
-      return change(overrides, ({ typing }) =>
+    beginTyping: (overrides = {}) =>
+      change(overrides, ({ typing }) =>
         typing ? { typing: false, auto_failed: true, fail_reason: 'LOGIN_INTERRUPTED' } : { typing: true },
-      );
-    },
+      ),
 
-    endTyping(overrides: Overrides = {}): Promise<CredentialStatus | Failure> {
-      return change(overrides, { typing: false });
-    },
+    endTyping: (overrides = {}) => change(overrides, { typing: false }),
 
-    /** Without its key also a copy of the record can no longer be opened. */
-    async clear(overrides: Overrides = {}): Promise<CredentialStatus> {
-      return inTurn(async () => {
+    clear: (overrides = {}) =>
+      inTurn(async () => {
         const { storage, keyStore } = places(overrides);
         await storage.remove(storageKey);
         await keyStore.del(keyId).catch(() => undefined);
         return statusOf(null);
-      });
-    },
+      }),
   };
 }
 

@@ -54,6 +54,17 @@ test('a failure stays until the owner saves anew or asks for another try', async
   expect(await portalLogin.save(OWNER, 'new')).toMatchObject({ auto_failed: false });
 });
 
+test('an attempt that was cut off while typing counts as failed', async () => {
+  await portalLogin.save(OWNER, 'secret');
+  expect(await portalLogin.beginTyping()).toMatchObject({ auto_failed: false });
+  await portalLogin.endTyping();
+  expect(await portalLogin.beginTyping()).toMatchObject({ auto_failed: false });
+  expect(await portalLogin.beginTyping()).toMatchObject({
+    auto_failed: true,
+    fail_reason: 'LOGIN_INTERRUPTED',
+  });
+});
+
 test('a record opens only with its own key, label and bytes', async () => {
   await portalLogin.save(OWNER, 'secret');
   const copy = structuredClone(row());

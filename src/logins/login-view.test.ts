@@ -29,8 +29,12 @@ test.each([
   expect(view.togglesOn).toBe(toggle !== 'إيقاف مؤقت');
 });
 
-test('a failure is told with its reason, if there is one', () => {
-  const failed = { ...working, auto_failed: true };
-  expect(loginView(SAP_LOGIN, failed).alert).toMatch(/^آخر محاولة دخول تلقائي لساب ما تمتش\. /);
-  expect(loginView(SAP_LOGIN, { ...failed, fail_reason: 'OTP' }).alert).toContain('ما تمتش (OTP). ');
+test.each([
+  ['', 'ما تمتش. '],
+  ['LOGIN_FAILED', 'ما تمتش. '],
+  ['LOGIN_INTERRUPTED', 'ما تمتش (المتصفح اتقفل في نص المحاولة). '],
+  ['Invalid user name', 'ما تمتش (Invalid user name). '],
+])('a failure for the reason "%s" is told as "%s"', (fail_reason, words) => {
+  const failed = { ...working, auto_failed: true, fail_reason };
+  expect(loginView(SAP_LOGIN, failed).alert).toContain(words);
 });

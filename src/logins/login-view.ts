@@ -1,6 +1,5 @@
-import type { CredentialStatus } from '../core/neighbours';
 import type { LoginKind } from './login-kinds';
-import type { SavedLoginAnswer } from './messages';
+import type { CredentialStatus } from './records';
 
 /** What a login card knows of its saved login: never the secret. */
 export type LoginStatus = Omit<CredentialStatus, 'ok' | 'saved_at'> & { has_permission: boolean };
@@ -64,13 +63,29 @@ function pillOf({ saved, enabled, auto_failed, has_permission }: LoginStatus): P
 
 function alertOf(words: LoginKind['words'], login: LoginStatus): string {
   if (login.saved && login.auto_failed) {
-    const reason = login.fail_reason && ` (${login.fail_reason})`;
+    const told = reasonText(login.fail_reason);
+    const reason = told && ` (${told})`;
     return `${words.failed}${reason}. وقفنا الإعادة تلقائياً لحماية حسابك. حدّث الباسورد أو اضغط إعادة التفعيل.`;
   }
   return login.saved && login.enabled && !login.has_permission ? words.permissionOff : '';
 }
 
-/** True when the worker runs without the store of logins. */
-export function isStoreMissing(answer: SavedLoginAnswer | undefined): boolean {
-  return answer?.ok === false && answer.error.endsWith('_CRED_UNAVAILABLE');
+const UNREADABLE = 'بيانات الدخول المحفوظة مش بتتفتح، احفظها من جديد';
+const NO_FORM = 'صفحة تسجيل الدخول شكلها اتغيّر';
+
+const REASONS = new Map([
+  ['LOGIN_TIMEOUT_OR_REJECTED', 'البوابة ما دخلتناش في الوقت المتوقع'],
+  ['LOGIN_INTERRUPTED', 'المتصفح اتقفل في نص المحاولة'],
+  ['KEY_MISSING', UNREADABLE],
+  ['CORRUPT_PAYLOAD', UNREADABLE],
+  ['DECRYPT_FAILED', UNREADABLE],
+  ['FORM_NOT_FOUND', NO_FORM],
+  ['SUBMIT_FAILED', NO_FORM],
+  ['INJECT_ERROR', NO_FORM],
+  ['EXECUTE_FAILED', 'المتصفح منعنا من صفحة تسجيل الدخول'],
+]);
+
+/** The login page's own words stay as they are; a code that has no sentence says nothing to the owner. */
+function reasonText(reason: string): string {
+  return REASONS.get(reason) ?? (/^[A-Z_]+$/.test(reason) ? '' : reason);
 }

@@ -1,5 +1,5 @@
-import type { CredentialStatus } from '../core/neighbours';
 import type { Failure } from '../shared/messages';
+import type { CredentialStatus } from './records';
 
 /** What the login cards get: never the secret, but whether the browser lets the extension log in there. */
 export type SavedLoginAnswer = (CredentialStatus | Failure) & { has_permission?: boolean };

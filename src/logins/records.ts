@@ -14,6 +14,18 @@ export interface CredentialRow {
   typing?: boolean;
 }
 
+/** A saved login's state as it may be shown; never carries the secret. */
+export interface CredentialStatus {
+  ok: true;
+  saved: boolean;
+  enabled: boolean;
+  email_masked: string;
+  username_masked: string;
+  saved_at: number;
+  auto_failed: boolean;
+  fail_reason: string;
+}
+
 export const KEY_PORTAL_LOGIN = 'quorvalen_portal_cred';
 export const KEY_SAP_LOGIN = 'quorvalen_sap_cred';
 export type LoginKey = typeof KEY_PORTAL_LOGIN | typeof KEY_SAP_LOGIN;

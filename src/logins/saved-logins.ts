@@ -1,28 +1,28 @@
 import { ownPageMessages } from '../core/message-table';
-import { type CredentialStatus, neighbours, type SavedLogin } from '../core/neighbours';
+import { neighbours } from '../core/neighbours';
 import { KEY_RUN } from '../runner/records';
 import type { Failure, Incoming } from '../shared/messages';
 import { platform } from '../shared/platform';
 import { fieldsOf, textOf } from '../shared/records';
 import { PORTAL_ID_PATTERN, SAP_AUTH_PATTERN, SAP_ORIGIN_PATTERN } from '../shared/settings';
 import { storedRecord } from '../shared/storage';
+import type { LoginProfile } from './login-profile';
+import { portalLogin, sapLogin } from './login-store';
 import type { SavedLoginAnswer, SavedLoginCopies } from './messages';
+import type { CredentialStatus } from './records';
 
-type Operation = (login: SavedLogin) => Promise<CredentialStatus | Failure>;
+type Operation = (login: LoginProfile) => Promise<CredentialStatus | Failure>;
 
 /** The operations of one login card on its saved login. */
 function loginCard(card: {
-  login: () => SavedLogin | undefined;
-  unavailable: string;
+  login: LoginProfile;
   /** Pages that an automatic login works on. */
   origins: string[];
   whenEnabled?: () => Promise<void>;
 }) {
   async function operate(operation: Operation): Promise<SavedLoginAnswer> {
-    const login = card.login();
-    if (!login) return { ok: false, error: card.unavailable };
     const has_permission = await platform.permissions.contains({ origins: card.origins }).catch(() => false);
-    return { ...(await operation(login)), has_permission };
+    return { ...(await operation(card.login)), has_permission };
   }
   async function change(operation: Operation): Promise<SavedLoginAnswer> {
     const answer = await operate(operation);
@@ -40,15 +40,13 @@ function loginCard(card: {
 }
 
 export const portalLoginCard = loginCard({
-  login: () => neighbours.loginStore?.portal,
-  unavailable: 'PORTAL_CRED_UNAVAILABLE',
+  login: portalLogin,
   origins: [PORTAL_ID_PATTERN],
   whenEnabled: resumeRunThatWaitsForLogin,
 });
 
 export const sapLoginCard = loginCard({
-  login: () => neighbours.loginStore?.coreTax,
-  unavailable: 'SAP_CRED_UNAVAILABLE',
+  login: sapLogin,
   origins: [SAP_AUTH_PATTERN, SAP_ORIGIN_PATTERN],
 });
 
@@ -59,10 +57,7 @@ async function resumeRunThatWaitsForLogin(): Promise<void> {
 
 /** Hands the backup both saved logins, decrypted; they never leave the extension in this form. */
 export async function exportSavedLogins(): Promise<SavedLoginCopies & { ok: true }> {
-  const [portal, sap] = await Promise.all([
-    decrypted(neighbours.loginStore?.portal),
-    decrypted(neighbours.loginStore?.coreTax),
-  ]);
+  const [portal, sap] = await Promise.all([decrypted(portalLogin), decrypted(sapLogin)]);
   return {
     ok: true,
     portalCred: portal && { email: portal.identity, password: portal.password, enabled: portal.enabled },
@@ -70,32 +65,25 @@ export async function exportSavedLogins(): Promise<SavedLoginCopies & { ok: true
   };
 }
 
-async function decrypted(login: SavedLogin | undefined) {
-  try {
-    const status = await login?.status();
-    const secret = status?.saved ? await login?.decrypt() : undefined;
-    if (!status || !secret?.ok) return null;
-    const identity = secret.username || secret.email;
-    return identity && secret.password
-      ? { identity, password: secret.password, enabled: status.enabled }
-      : null;
-  } catch {
-    return null;
-  }
+/** Null where none is saved, or where it can no longer be read: the other one is still worth a backup. */
+async function decrypted(login: LoginProfile) {
+  const secret = await login.decrypt().catch(() => null);
+  if (!secret?.ok) return null;
+  return { identity: secret.username, password: secret.password, enabled: secret.enabled };
 }
 
 export async function importSavedLogins({ portalCred, sapCred }: Incoming<'vault-cred-import'>) {
   return {
     ok: true as const,
-    portalRestored: await restored(neighbours.loginStore?.portal, portalCred),
-    sapRestored: await restored(neighbours.loginStore?.coreTax, sapCred),
+    portalRestored: await restored(portalLogin, portalCred),
+    sapRestored: await restored(sapLogin, sapCred),
   };
 }
 
-async function restored(login: SavedLogin | undefined, copy: unknown): Promise<boolean> {
+async function restored(login: LoginProfile, copy: unknown): Promise<boolean> {
   const { username, email, password, enabled } = fieldsOf(copy);
   const identity = textOf(username) || textOf(email);
-  if (!login || !identity || !textOf(password)) return false;
+  if (!identity || !textOf(password)) return false;
   const outcome = await login.save(identity, password, { enabled: enabled !== false }).catch(() => null);
   return outcome?.ok === true;
 }

@@ -109,9 +109,8 @@ describe('unlinking', () => {
   test('removes the link and the saved logins, and forgets the support state though the login store fails', async () => {
     const forget = vi.spyOn(neighbours.support, 'forget');
     const clearAll = vi.fn(async () => Promise.reject(new Error('key database closed')));
-    neighbours.loginStore = { clearAll } as unknown as typeof neighbours.loginStore;
+    vi.spyOn(neighbours.loginStore, 'clearAll').mockImplementation(clearAll);
     await wipeLink();
-    neighbours.loginStore = null;
     expect(new Set(Object.keys(platform.storage.local.records))).toEqual(
       new Set([KEY_CONSENT, 'quorvalen_device_id']),
     );

@@ -12,7 +12,7 @@ const SAVED_LOGINS = ['quorvalen_portal_cred', 'quorvalen_sap_cred'];
 export async function removeLink(notice?: string): Promise<void> {
   await localArea().remove([KEY_TOKEN, KEY_ACCOUNT, KEY_NOTICE, KEY_VERIFY, ...SAVED_LOGINS]);
   await Promise.allSettled([
-    neighbours.loginStore?.clearAll(),
+    neighbours.loginStore.clearAll(),
     neighbours.support.forget(),
     notice && storageSet(localArea(), { [KEY_NOTICE]: { code: notice, at: Date.now() } }),
   ]);

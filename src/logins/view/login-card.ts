@@ -11,8 +11,6 @@ export interface LoginCardState {
   /** The owner replaces a saved login. */
   editing: boolean;
   saving: boolean;
-  /** The worker runs without the store of logins: there is nothing to set up. */
-  missing: boolean;
   message: { text: string; tone: Tone };
 }
 
@@ -31,13 +29,12 @@ export function loginCard(
   actions: LoginCardActions,
 ): TemplateResult {
   const { ids, words } = kind;
-  const { login, editing, missing, message } = state;
+  const { login, editing, message } = state;
   const head = cardHead({
     title: words.title,
     state: html`<span id="${ids.prefix}-pill" class="pill" data-tone=${view.pill.tone}>${view.pill.text}</span>`,
-    note: missing ? 'هيكون متاح قريب. لحد وقتها سجّل دخولك بنفسك على البوابة وإحنا نكمّل.' : words.subtitle,
+    note: words.subtitle,
   });
-  if (missing) return head;
   return html`${head}
     <div class="card-body login-body">
       <p id="${ids.prefix}-alert" class="login-alert" data-tone=${login.auto_failed ? 'bad' : 'wait'} ?hidden=${!view.alert}>

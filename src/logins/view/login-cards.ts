@@ -6,7 +6,7 @@ import type { Tone } from '../../shared/view/pill';
 import { show } from '../../shared/view/render';
 import { errorText, send } from '../../shared/view/send';
 import { type LoginKind, PORTAL_LOGIN, SAP_LOGIN } from '../login-kinds';
-import { isStoreMissing, type LoginView, loginView, NO_LOGIN } from '../login-view';
+import { type LoginView, loginView, NO_LOGIN } from '../login-view';
 import { type LoginCardActions, type LoginCardState, loginCard } from './login-card';
 
 /** The two portals that the extension can log in to by itself, once the owner wants that. */
@@ -18,6 +18,7 @@ export function install(page: Document): boolean {
   return portal || sap;
 }
 
+const NOT_CHANGED = 'مقدرناش نعمل التغيير';
 const NO_MESSAGE = { text: '', tone: 'ok' } as const;
 
 function installCard(page: Document, kind: LoginKind, onPaint?: (view: LoginView) => void): boolean {
@@ -28,7 +29,6 @@ function installCard(page: Document, kind: LoginKind, onPaint?: (view: LoginView
     login: NO_LOGIN,
     editing: false,
     saving: false,
-    missing: false,
     message: NO_MESSAGE,
   };
 
@@ -43,8 +43,10 @@ function installCard(page: Document, kind: LoginKind, onPaint?: (view: LoginView
 
   const readStatus = async () => {
     const answer = await send(`${store}-cred-status`);
-    const login = answer?.ok ? { ...state.login, ...answer } : state.login;
-    change({ login, missing: isStoreMissing(answer) });
+    if (!answer?.ok) return change({});
+    // "Saved and switched on" is no longer true once a login has failed.
+    const message = answer.auto_failed ? NO_MESSAGE : state.message;
+    change({ login: { ...state.login, ...answer }, message });
   };
 
   const actions: LoginCardActions = {
@@ -82,7 +84,7 @@ function installCard(page: Document, kind: LoginKind, onPaint?: (view: LoginView
       if (enabled && !has_permission) return say(words.needsPermission, 'bad');
       const resetFailure = enabled && state.login.auto_failed;
       const answer = await send(`${store}-cred-toggle`, { enabled, resetFailure });
-      if (!answer?.ok) return;
+      if (!answer?.ok) return say(`${NOT_CHANGED} (${errorText(answer)}).`, 'bad');
       change({
         login: { ...state.login, ...answer, has_permission },
         message: { text: enabled ? words.enabled : words.paused, tone: 'ok' },
@@ -101,12 +103,11 @@ function installCard(page: Document, kind: LoginKind, onPaint?: (view: LoginView
 
     async clear() {
       const answer = await send(`${store}-cred-clear`);
+      if (!answer?.ok) return say(`${NOT_CHANGED} (${errorText(answer)}).`, 'bad');
       change({
         editing: false,
-        ...(answer?.ok && {
-          login: { ...state.login, ...answer },
-          message: { text: words.cleared, tone: 'ok' },
-        }),
+        login: { ...state.login, ...answer },
+        message: { text: words.cleared, tone: 'ok' },
       });
       focus(ids.identity);
     },
