@@ -1,0 +1,123 @@
+import { fieldsOf, listOf } from '../../shared/records';
+import { addTax, type LineSums, type Taxes } from './lines';
+import { ciGet, firstNum, piastres } from './lookup';
+import type { PortalAnswer } from './portal-answer';
+
+/** The fields of each header amount: in the summary, in the full document and in the answer itself. */
+const HEADER = {
+  total: [
+    [
+      'total',
+      'totalAmount',
+      'totalInvoiceAmount',
+      'totalInEGP',
+      'totalAmountEGP',
+      'totalAmountInEGP',
+      'grandTotal',
+      'documentTotal',
+      'totalValue',
+      'netTotalWithTax',
+    ],
+    ['totalAmount', 'total'],
+    ['total', 'totalAmount', 'totalInvoiceAmount', 'totalInEGP', 'totalAmountEGP'],
+  ],
+  sales: [
+    ['totalSales', 'totalSalesAmount', 'salesTotal', 'totalSalesInEGP'],
+    ['totalSalesAmount', 'totalSales'],
+    ['totalSales', 'totalSalesAmount'],
+  ],
+  discount: [
+    ['totalDiscount', 'totalDiscountAmount', 'discountAmount', 'extraDiscountAmount'],
+    ['totalDiscountAmount', 'totalDiscount'],
+    ['totalDiscount', 'totalDiscountAmount'],
+  ],
+  net: [
+    ['netAmount', 'netTotal', 'totalNetAmount', 'netAmountInEGP', 'netValue'],
+    ['netAmount', 'netTotal'],
+    ['netAmount', 'netTotal'],
+  ],
+} as const;
+
+export interface Amounts extends Taxes {
+  total: number;
+  sales: number;
+  discount: number;
+  net: number;
+  whtRate: number;
+  /** The answer names the net itself, or figures that it follows from. */
+  hasNet: boolean;
+  hasTaxes: boolean;
+  /** The header names an amount, even if it is 0. */
+  hasHeader: boolean;
+}
+
+/** The document's amounts: as its header tells them, else from its lines, else from one another. */
+export function readAmounts(parts: PortalAnswer, lines: LineSums): Amounts {
+  const { summary, embedded, answer } = parts;
+  const header = (name: keyof typeof HEADER) => {
+    const [inSummary, inDocument, inAnswer] = HEADER[name];
+    return firstNum([ciGet(summary, inSummary), ciGet(embedded, inDocument), ciGet(answer, inAnswer)]);
+  };
+  const told = { total: header('total'), sales: header('sales'), net: header('net') };
+  const has = (number: number) => !Number.isNaN(number);
+
+  const total = told.total || 0;
+  const discount = header('discount') || 0;
+  const sales = has(told.sales) ? told.sales : has(told.net) ? told.net + discount : total;
+  const net = has(told.net) ? told.net : has(told.sales) ? Math.max(0, told.sales - discount) : 0;
+  const taxes = headerTaxes(parts, total, net);
+  const amounts: Amounts = {
+    ...{ total, sales, discount, net, whtRate: 0 },
+    ...(taxes ?? { vat: 0, schedule: 0, withheld: 0 }),
+    hasNet: has(told.net) || has(told.sales),
+    hasTaxes: taxes !== null,
+    hasHeader: has(told.total) || has(told.net) || has(told.sales),
+  };
+  fillFromLines(amounts, lines);
+  derive(amounts);
+  return amounts;
+}
+
+/** Null when the answer tells no taxes and none follow from its totals. */
+function headerTaxes({ embedded, summary, answer }: PortalAnswer, total: number, net: number): Taxes | null {
+  const taxes: Taxes = { vat: 0, schedule: 0, withheld: 0 };
+  const lists = [embedded.taxTotals, summary.taxTotals, answer.taxTotals].map(listOf);
+  const totals = lists.find((list) => list.length > 0);
+  if (totals) {
+    for (const { taxType, amount } of totals.map(fieldsOf)) addTax(taxes, taxType, amount);
+    return taxes;
+  }
+  const vat = firstNum([
+    ...[summary.totalTaxes, summary.totalTax, summary.totalVat, summary.vatAmount, summary.taxAmount],
+    ...[answer.totalTaxes, answer.totalTax, answer.vatAmount],
+  ]);
+  if (!Number.isNaN(vat)) return { ...taxes, vat };
+  return total > net && net > 0 ? { ...taxes, vat: piastres(total - net) } : null;
+}
+
+function fillFromLines(amounts: Amounts, lines: LineSums): void {
+  const fill = (name: 'total' | 'sales' | 'discount' | 'net' | keyof Taxes) => {
+    const isMissing = !(amounts[name] > 0) && lines[name] > 0;
+    if (isMissing) amounts[name] = lines[name];
+    return isMissing;
+  };
+  for (const name of ['sales', 'discount', 'total'] as const) fill(name);
+  if (fill('net')) amounts.hasNet = true;
+  for (const name of ['vat', 'schedule', 'withheld'] as const) if (fill(name)) amounts.hasTaxes = true;
+}
+
+function derive(amounts: Amounts): void {
+  const { vat, schedule, withheld, discount } = amounts;
+  if (!(amounts.net > 0) && amounts.total > 0)
+    amounts.net = vat > 0 ? Math.max(0, piastres(amounts.total - vat - schedule + withheld)) : amounts.total;
+  if (!(amounts.total > 0) && amounts.net > 0)
+    amounts.total = piastres(amounts.net + vat + schedule - withheld);
+  if (!(amounts.sales > 0) && amounts.net > 0) amounts.sales = piastres(amounts.net + discount);
+  if (withheld > 0 && amounts.net > 0) amounts.whtRate = withholdingRate((withheld / amounts.net) * 100);
+}
+
+/** The rates that the law knows; the figures behind them are rounded. */
+function withholdingRate(percent: number): number {
+  const whole = Math.round(percent);
+  return [1, 3, 5].includes(whole) ? whole : piastres(percent);
+}

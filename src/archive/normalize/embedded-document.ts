@@ -1,0 +1,61 @@
+import { type Fields, isFields } from '../../shared/records';
+import { parseNum } from './lookup';
+
+/** The full document that an answer carries: as a record, as JSON, as JSON within JSON, or as XML. */
+export function embeddedDocument(candidate: unknown): Fields | null {
+  if (isFields(candidate)) return candidate;
+  if (typeof candidate !== 'string') return null;
+  let text = withoutMark(candidate);
+  if (/^[{"]/.test(text)) {
+    const parsed = parsedJson(text);
+    if (isFields(parsed)) return parsed;
+    if (typeof parsed === 'string') {
+      const inner = withoutMark(parsed);
+      const again = inner.startsWith('{') ? parsedJson(inner) : null;
+      if (isFields(again)) return again;
+      text = inner;
+    }
+  }
+  return /<|&lt;/.test(text) ? fromXml(text) : null;
+}
+
+const withoutMark = (text: string) => text.replace(/^\uFEFF/, '').trim();
+
+function parsedJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+const ENTITIES: Record<string, string> = { lt: '<', gt: '>', amp: '&', quot: '"' };
+
+/** The amounts and taxes of an XML document; the worker has no parser for it, and no more is needed. */
+function fromXml(source: string): Fields {
+  const xml = source.replace(/&(lt|gt|amp|quot);/g, (_, name) => ENTITIES[name]!);
+  const text = (...names: string[]) => names.map((name) => elements(xml, name)[0]?.trim()).find(Boolean);
+  const taxTotals = elements(xml, 'taxTotal').flatMap((total) => {
+    const taxType = elements(total, 'taxType')[0];
+    const amount = elements(total, 'amount')[0];
+    return taxType === undefined || amount === undefined
+      ? []
+      : [{ taxType: taxType.trim(), amount: parseNum(amount) || 0 }];
+  });
+  return {
+    documentType: text('documentType'),
+    internalID: text('internalID', 'internalId'),
+    dateTimeIssued: text('dateTimeIssued'),
+    totalSalesAmount: parseNum(text('totalSalesAmount')),
+    totalDiscountAmount: parseNum(text('totalDiscountAmount')),
+    netAmount: parseNum(text('netAmount')),
+    totalAmount: parseNum(text('totalAmount')),
+    taxTotals,
+  };
+}
+
+/** The contents of all elements of a name, whatever their namespace prefix. */
+function elements(xml: string, name: string): string[] {
+  const element = new RegExp(`<(?:\\w+:)?${name}(?:\\s[^>]*)?>([\\s\\S]*?)</(?:\\w+:)?${name}\\s*>`, 'gi');
+  return Array.from(xml.matchAll(element), ([, content]) => content!);
+}

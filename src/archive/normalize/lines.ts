@@ -1,0 +1,87 @@
+import { fieldsOf, isFields, listOf } from '../../shared/records';
+import { cut } from '../../shared/text';
+import type { LedgerLine } from '../../tax-engine/ledger-document';
+import { ciGet, parseNum, piastres, textIn } from './lookup';
+import type { PortalAnswer } from './portal-answer';
+
+/** Sums by kind of tax: value-added tax (T1), table taxes (T2, T3), withholding (T4). */
+export interface Taxes {
+  vat: number;
+  schedule: number;
+  withheld: number;
+}
+
+const KIND_OF_TAX = new Map<string, keyof Taxes>([
+  ['T1', 'vat'],
+  ['T2', 'schedule'],
+  ['T3', 'schedule'],
+  ['T4', 'withheld'],
+]);
+
+export function addTax(taxes: Taxes, type: unknown, amount: unknown): void {
+  const kind = KIND_OF_TAX.get(textIn(type).toUpperCase());
+  if (kind) taxes[kind] += parseNum(amount) || 0;
+}
+
+export interface LineSums extends Taxes {
+  sales: number;
+  discount: number;
+  net: number;
+  total: number;
+  subTypes: Set<string>;
+  vatRates: Set<number>;
+  /** What is kept of the lines themselves. */
+  lines: LedgerLine[];
+}
+
+const MOST_LINES = 40;
+
+/** Adds up all lines of the document; the first of them are kept. */
+export function readLines({ embedded, summary, root }: PortalAnswer): LineSums {
+  const sums: LineSums = {
+    ...{ sales: 0, discount: 0, net: 0, total: 0, vat: 0, schedule: 0, withheld: 0 },
+    ...{ subTypes: new Set(), vatRates: new Set(), lines: [] },
+  };
+  const lists = [embedded.invoiceLines, summary.invoiceLines, summary.documentLines, root.invoiceLines];
+  for (const line of lists.map(listOf).find((list) => list.length > 0) ?? [])
+    if (isFields(line)) addLine(sums, line);
+  return sums;
+}
+
+function addLine(sums: LineSums, source: object): void {
+  const figure = (...names: string[]) => parseNum(ciGet(source, names)) || 0;
+  const sales = figure('salesTotal', 'totalSales');
+  const disc = figure('itemsDiscount', 'discountAmount');
+  const net = figure('netTotal', 'netAmount');
+  const total = figure('total', 'totalAmount');
+  sums.sales += sales;
+  sums.discount += disc;
+  sums.net += net;
+  sums.total += total;
+
+  const vat = { subType: '', rate: 0, tax: 0 };
+  for (const item of listOf(ciGet(source, ['taxableItems', 'taxes', 'lineTaxes'])).map(fieldsOf)) {
+    const type = textIn(ciGet(item, ['taxType', 'type'])).toUpperCase();
+    const subType = textIn(ciGet(item, ['subType', 'sub_type'])).toUpperCase();
+    const amount = ciGet(item, ['amount', 'value']);
+    addTax(sums, type, amount);
+    if (subType) sums.subTypes.add(subType);
+    if (type !== 'T1') continue;
+    vat.subType = subType || vat.subType;
+    vat.rate = Math.max(parseNum(item.rate) || 0, 0) || vat.rate;
+    vat.tax += parseNum(amount) || 0;
+  }
+  sums.vatRates.add(Math.round(vat.rate));
+  if (sums.lines.length === MOST_LINES) return;
+  sums.lines.push({
+    desc: cut(textIn(ciGet(source, ['description', 'itemName'])), 140),
+    sales: piastres(sales),
+    disc: piastres(disc),
+    net: piastres(net),
+    total: piastres(total),
+    taxType: 'T1',
+    subType: vat.subType,
+    rate: piastres(vat.rate),
+    tax: piastres(vat.tax),
+  });
+}

@@ -1,0 +1,65 @@
+import type { Direction } from '../../tax-engine/ledger-document';
+import { formatAddr } from './address';
+import { digitsIn, firstIn, textIn } from './lookup';
+import type { PortalAnswer } from './portal-answer';
+
+type Party = 'issuer' | 'receiver';
+
+/** The registration number of a company; people have longer ones. */
+export const COMPANY_ID = /^\d{9}$/;
+
+const ID_FIELDS = (party: string) => [
+  `${party}Id`,
+  `${party}TaxId`,
+  `${party}Rin`,
+  `${party}RegistrationNumber`,
+];
+
+export function partyId(parts: PortalAnswer, party: Party): string {
+  const { summary, answer } = parts;
+  const id = firstIn(
+    [summary, ...ID_FIELDS(party)],
+    [parts[party], 'id', 'rin', 'taxId'],
+    [answer, `${party}Id`, `${party}TaxId`],
+  );
+  return digitsIn(id);
+}
+
+/** Who of the two the owner is tells more than what was asked for. */
+export function directionOf(
+  { summary, answer }: PortalAnswer,
+  { owner, issuerId, receiverId }: { owner: string; issuerId: string; receiverId: string },
+  given: string | undefined,
+): Direction {
+  if (owner && issuerId !== receiverId) {
+    if (issuerId === owner) return 'sale';
+    if (receiverId === owner) return 'purchase';
+  }
+  const hint = textIn(given || firstIn([summary, 'direction'], [answer, 'direction'])).toLowerCase();
+  return hint === 'received' || hint === 'purchase' ? 'purchase' : 'sale';
+}
+
+export function partyName(parts: PortalAnswer, party: Party): string {
+  const { summary, answer } = parts;
+  const others = party === 'receiver' ? ['recipientName'] : [];
+  const name = firstIn(
+    [summary, `${party}Name`, ...others, `${party}NamePrimaryLang`, `${party}NameSecondaryLang`],
+    [parts[party], 'name'],
+    [answer, `${party}Name`, ...others],
+  );
+  return textIn(name);
+}
+
+export function partyAddress(parts: PortalAnswer, party: Party): string {
+  const names = [`${party}Address`, `${party}Addr`];
+  return formatAddr(parts[party], firstIn([parts.summary, ...names], [parts.answer, ...names]));
+}
+
+/** A business, a person or a foreign buyer ("B", "P", "F"). */
+export function receiverTypeOf({ summary, embedded, answer }: PortalAnswer, receiverId: string): string {
+  const told =
+    summary.receiverType ||
+    firstIn([summary.receiver, 'type'], [embedded.receiver, 'type']) ||
+    answer.receiverType;
+  return textIn(told || (COMPANY_ID.test(receiverId) ? 'B' : 'P')).toUpperCase();
+}
