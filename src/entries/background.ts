@@ -14,19 +14,17 @@ import { loginMessages } from '../logins/saved-logins';
 import { sampleMessages } from '../onboarding/sample-mode';
 import { portalActivityMessages } from '../portal/work/activity';
 import { queueMessages } from '../queue/message-handlers';
+import { portalPageMayUseSavedPin } from '../runner/checks/portal-page';
+import { isRunBusy, runnerKick } from '../runner/cycle/cycle';
+import { runnerMessages } from '../runner/message-handlers';
+import { registerRunner } from '../runner/start';
 import type { MessageType } from '../shared/messages';
 import { registerSupportNotices } from '../support/notice';
 import { supportApplySummary, supportForget } from '../support/summary';
 
 /** What pages ask of areas that are still to come. An area takes its own out of this list. */
 type NotAnsweredYet =
-  | 'q-cancel'
-  | 'run-now'
-  | 'consent-agreed'
-  | 'local-invoice-edit'
-  | 'local-item-code-op'
-  | 'portal-archive-cancel'
-  | 'vault-backup-cloud';
+  'local-invoice-edit' | 'local-item-code-op' | 'portal-archive-cancel' | 'vault-backup-cloud';
 
 /** Every declared message has its answer here: without one this doesn't compile. */
 const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables([
@@ -38,8 +36,10 @@ const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables(
   queueMessages,
   itemCodeMessages,
   portalActivityMessages,
+  runnerMessages,
 ]);
 
+neighbours.runner = { kick: runnerKick, isBusy: isRunBusy, portalPageMayUseSavedPin };
 neighbours.support = { applySummary: supportApplySummary, forget: supportForget };
 neighbours.localFirst.syncRuntime = syncCustomerLocalRuntime;
 neighbours.loginStore = { clearAll };
@@ -52,4 +52,5 @@ registerCore(messages);
 registerExtensionUpdate();
 registerPinEntryPort();
 registerSupportNotices();
+registerRunner();
 resumeAccountRuntime();

@@ -35,20 +35,11 @@ export type SyncReply =
     }
   | (Failure & { detail?: string });
 
-export type CancelReply =
-  | { ok: true; uuid: string; status: 'cancelled' }
-  /** With `portalCancelled` the portal did cancel, only the queue has not taken it in yet. */
-  | (Failure & { portalCancelled?: boolean });
-
 declare module '../shared/messages' {
   interface Messages {
     'q-sync': { reply: SyncReply };
     'q-approve': { request: { ids: readonly string[] }; reply: DecideReply };
     'q-reject': { request: { ids: readonly string[] }; reply: DecideReply };
-    'q-cancel': {
-      request: { id: string; uuid: string; confirmed: true; reason: string };
-      reply: CancelReply;
-    };
     /** The automatic mode starts a run. */
     'set-mode': { request: { mode: QueueMode }; reply: { ok: true; mode: QueueMode } };
   }

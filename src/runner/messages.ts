@@ -1,12 +1,22 @@
+import type { Failure } from '../shared/messages';
+
 /** What the owner asks of the unattended run. */
+
+export type CancelReply =
+  | { ok: true; uuid: string; status: 'cancelled' }
+  /** With `portalCancelled` the portal did cancel, only the queue has not taken it in yet. */
+  | (Failure & { portalCancelled?: boolean });
 
 declare module '../shared/messages' {
   interface Messages {
     /** Answered at once; the run itself shows in its record. */
     'run-now': { reply: { ok: true } };
     /** A run that waited for the owner's consent may start. */
-    'consent-agreed': { reply: { ok: true } | Failure };
+    'consent-agreed': { reply: { ok: true; cleared: boolean } | Failure };
+    /** Withdraws a document that the portal has found valid. */
+    'q-cancel': {
+      request: { id: string; uuid: string; confirmed: true; reason: string };
+      reply: CancelReply;
+    };
   }
 }
-
-export {};

@@ -21,3 +21,8 @@ export class RunStop extends Error {
 export function stopRun(kind: StopKind, code: RunTextCode, held: readonly HeldClaim[] = []): RunStop {
   return new RunStop(kind, code, RUN_TEXT[code], held);
 }
+
+/** For steps whose stop does not end the run: a later one tries again. */
+export function ignoreStop(failure: unknown): undefined {
+  if (!(failure instanceof RunStop)) throw failure;
+}

@@ -56,8 +56,13 @@ function failCode(text: string): string {
  */
 export function reasonsWanted(item: QueueItem, running: string, marker: ReasonMarker | undefined): boolean {
   if (!running || item.legacy || item.status !== 'invalid' || !item.eta_uuid) return false;
-  const text = (item.error_text ?? '').replace(/^[\s"']+|[\s"']+$/g, '').toLowerCase();
-  if (!['', 'invalid', 'rejected', 'invalid_on_portal'].includes(text)) return false;
+  if (!isBareVerdict(item.error_text ?? '')) return false;
   if (typeof marker !== 'object') return marker !== running;
   return marker.v !== running || marker.n < REASON_TRIES;
+}
+
+/** Whether a text on an invalid invoice gives no reason. */
+export function isBareVerdict(text: string): boolean {
+  const said = text.replace(/^[\s"']+|[\s"']+$/g, '').toLowerCase();
+  return ['', 'invalid', 'rejected', 'invalid_on_portal'].includes(said);
 }

@@ -8,6 +8,7 @@ import { TaxGateway } from './gateway/gateway';
 import { ItemCodes } from './gateway/item-codes';
 import { SentReceipts } from './gateway/receipts';
 import { SentDocuments } from './gateway/sent-documents';
+import { submissionRoutes } from './gateway/submissions';
 import { Taxpayers } from './gateway/taxpayer';
 import { loginScript, newLogin, type PortalLogin } from './login';
 
@@ -31,7 +32,13 @@ export class TaxPortal implements System {
   readonly receipts = new SentReceipts();
   readonly gateway = new TaxGateway(
     () => this.login,
-    [...this.sent.routes, ...this.taxpayers.routes, ...this.itemCodes.routes, ...this.receipts.routes],
+    [
+      ...this.sent.routes,
+      ...submissionRoutes(this.sent),
+      ...this.taxpayers.routes,
+      ...this.itemCodes.routes,
+      ...this.receipts.routes,
+    ],
   );
   private files: Promise<Map<string, string>> | undefined;
 

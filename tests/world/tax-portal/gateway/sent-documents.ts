@@ -12,6 +12,9 @@ export interface SentDocument {
   documentStatusReason: string;
   /** What the document's validation found, as the portal tells it. */
   validationSteps: readonly object[];
+  /** Empty for documents that tests put there. */
+  signature: string;
+  signedText: string;
 }
 
 export function sentDocument(internalId: string, changes: Partial<SentDocument> = {}): SentDocument {
@@ -24,6 +27,8 @@ export function sentDocument(internalId: string, changes: Partial<SentDocument> 
     issuerId: '123456789',
     documentStatusReason: '',
     validationSteps: [],
+    signature: '',
+    signedText: '',
     ...changes,
   };
 }
@@ -77,4 +82,5 @@ export class SentDocuments {
   ];
 }
 
-const listed = ({ validationSteps: _, ...shown }: SentDocument) => shown;
+const listed = ({ validationSteps: _, signature: _signature, signedText: _text, ...shown }: SentDocument) =>
+  shown;

@@ -5,8 +5,8 @@ export class Taxpayers {
   readonly byRin: Record<string, Record<string, unknown>> = {
     '123456789': {
       registrationNumber: '123456789',
-      namePrimaryLang: 'شركة الدلتا للتجارة والتوريدات',
-      nameSecondaryLang: 'Delta Trade and Supplies',
+      namePrimaryLang: 'Delta Trade and Supplies',
+      nameSecondaryLang: 'شركة الدلتا للتجارة والتوريدات',
       taxpayerBranchs: [
         {
           branchNumber: '0',
@@ -14,8 +14,8 @@ export class Taxpayers {
           branchCeaseDate: null,
           address: {
             countryCode: 'EG',
-            governorateNamePrimaryLang: 'القاهرة',
-            governorateNameSecondaryLang: 'Cairo',
+            governorateNamePrimaryLang: 'Cairo',
+            governorateNameSecondaryLang: 'القاهرة',
             cityNamePrimaryLang: 'Nasr City',
             cityNameSecondaryLang: 'مدينة نصر',
             streetName: 'شارع عباس العقاد',

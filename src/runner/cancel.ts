@@ -1,0 +1,50 @@
+import type { PortalResult } from '../portal/calls/answers';
+import { PORTAL_PATHS, portalPath } from '../portal/calls/paths';
+import { portalFetch } from '../portal/calls/portal-call';
+import { runnerGetQueueAdapter } from '../queue/adapter';
+import { patchLocalQueueItemStatus } from '../queue/reports/patch-item';
+import { erpCall } from '../queue/server/erp-call';
+import type { Failure, Incoming } from '../shared/messages';
+import { asText, cut } from '../shared/text';
+import type { CancelReply } from './messages';
+import { ensurePortalTab } from './portal/portal-tab';
+
+const REASON_MAX = 500;
+
+/** Withdraws a document on the portal, and then tells the queue's owner. */
+export async function cancelQueueItem(message: Incoming<'q-cancel'>): Promise<CancelReply> {
+  const uuid = asText(message.uuid).trim();
+  if (message.confirmed !== true) return { ok: false, error: 'CONFIRM_REQUIRED' };
+  if (!uuid) return { ok: false, error: 'UUID_REQUIRED' };
+  const reason = cut(asText(message.reason).trim(), REASON_MAX) || 'إلغاء بطلب المستخدم';
+  const refusal = await cancelPortalDocument(await ensurePortalTab('manual'), uuid, reason);
+  if (refusal) return refusal;
+  const error = await tellOwner(asText(message.id), uuid, reason);
+  return error ? { ok: false, error, portalCancelled: true } : { ok: true, uuid, status: 'cancelled' };
+}
+
+type CancelRefusal = Failure & Pick<PortalResult, 'status' | 'body'>;
+
+async function cancelPortalDocument(
+  tabId: number,
+  uuid: string,
+  reason: string,
+): Promise<CancelRefusal | null> {
+  const path = portalPath(PORTAL_PATHS.documentState, { uuid });
+  const answer = await portalFetch(tabId, 'PUT', path, { status: 'cancelled', reason });
+  if (answer.execFailed || answer.network) return { ok: false, error: 'PORTAL_UNREACHABLE' };
+  const { status = 0, body } = answer;
+  return status >= 200 && status < 300 ? null : { ok: false, error: 'PORTAL_CANCEL_FAILED', status, body };
+}
+
+/** Why the queue did not take the cancellation; nothing when it did. */
+async function tellOwner(id: string, uuid: string, reason: string): Promise<string> {
+  const adapter = runnerGetQueueAdapter();
+  if (adapter) {
+    const item = adapter.items().find((one) => one.id === id || one.uuid === uuid);
+    return (await adapter.reportCancelled(item ?? { id }, reason)) ? '' : 'FENCE_CANCEL_REJECTED';
+  }
+  const answer = await erpCall('POST', { action: 'cancel', id, uuid, reason });
+  await patchLocalQueueItemStatus(id, 'cancelled');
+  return answer.ok || answer.error === 'NOT_FOUND' ? '' : answer.error;
+}

@@ -1,0 +1,70 @@
+import { maybeCheckHostUpdate } from '../../core/host-update/update';
+import { quietly } from '../../shared/quietly';
+import { setRunAlarm } from '../alarms';
+import type { RunRecord } from '../records';
+import { getRun, setRun } from '../run-record';
+import { RUN_TEXT, runText } from '../run-text';
+import type { RunStop } from '../stop';
+
+const ERROR_RETRIES = 3;
+const ERROR_BACKOFF_MS = 60_000;
+const TOKEN_WAIT_MS = 30 * 60_000;
+const UPDATE_WAIT_MS = 10 * 60_000;
+
+/** What a wait leaves behind when the run stops waiting. */
+export const WAIT_OVER: RunRecord = { waitSince: 0, loginNotified: false, pinPrompted: false };
+
+const WAITS: readonly (RunRecord['phase'] | undefined)[] = ['waiting_login', 'waiting_token', 'updating'];
+
+/** The one place where a stop becomes what the owner sees and what the run does next. */
+export async function applyStop(stop: RunStop): Promise<void> {
+  const run = await getRun();
+  const written = await setRun({
+    code: stop.code,
+    text: stop.text,
+    pin_needed: false,
+    // Claims that an earlier stop kept are only replaced by others.
+    held: stop.held.length ? stop.held : (run.held ?? []),
+    ...effectOf(stop, run, Date.now()),
+  });
+  await setRunAlarm(WAITS.includes(written.phase));
+}
+
+function effectOf(stop: RunStop, run: RunRecord, now: number): RunRecord {
+  switch (stop.kind) {
+    case 'wait_login':
+      return { phase: 'waiting_login' };
+    case 'wait_pin':
+      return { phase: 'waiting_pin', pin_needed: true };
+    case 'wait_token':
+      return waitForToken(run.tokenWaitSince || now, now);
+    case 'wait_update':
+      return waitForUpdate(run.updateSince || now, now);
+    case 'blocked':
+      return { phase: 'blocked', ...WAIT_OVER };
+    case 'halted':
+      return { phase: 'halted' };
+    case 'error':
+      return countError(stop, (run.errorCount ?? 0) + 1, now);
+  }
+}
+
+/** A token that shows itself but never signs doesn't reset this clock; only a signature does. */
+function waitForToken(since: number, now: number): RunRecord {
+  if (now - since <= TOKEN_WAIT_MS) return { phase: 'waiting_token', tokenWaitSince: since };
+  const code = 'TOKEN_TIMEOUT';
+  return { phase: 'blocked', code, text: RUN_TEXT[code], tokenWaitSince: 0, ...WAIT_OVER };
+}
+
+function waitForUpdate(since: number, now: number): RunRecord {
+  if (now - since <= UPDATE_WAIT_MS) return { phase: 'updating', updateSince: since };
+  quietly(() => maybeCheckHostUpdate('retry'));
+  return { phase: 'updating', updateSince: now };
+}
+
+function countError(stop: RunStop, errorCount: number, now: number): RunRecord {
+  if (errorCount <= ERROR_RETRIES)
+    return { phase: 'error', errorCount, retryAfter: now + ERROR_BACKOFF_MS * 2 ** (errorCount - 1) };
+  const text = runText('ERROR_LIMIT', { n: ERROR_RETRIES, text: stop.text || stop.code });
+  return { phase: 'blocked', code: 'ERROR_LIMIT', text, errorCount: 0, retryAfter: 0 };
+}

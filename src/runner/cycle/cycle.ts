@@ -1,0 +1,78 @@
+import { accountApplied } from '../../core/account/runtime';
+import { hostUpdateApplyIfStaged } from '../../core/host-update/apply';
+import type { RunTrigger } from '../../core/neighbours';
+import { quietly } from '../../shared/quietly';
+import { getRun } from '../run-record';
+import { RunStop } from '../stop';
+import { applyStop } from './apply-stop';
+import { acquireLock, releaseLock } from './lock';
+import { runOnce } from './pass';
+
+const MAX_PASSES = 3;
+
+/** An owner's wish weighs more than a timer's tick. */
+const WEIGHT: Record<RunTrigger, number> = { tick: 0, feed: 0, pin: 1, approve: 2, manual: 3 };
+
+/** The trigger of the cycle that is under way. */
+let running: RunTrigger | null = null;
+/** Somebody asked for a run meanwhile; `next` is set where the present cycle can't do what he asked. */
+let again = false;
+let next: RunTrigger | null = null;
+
+export function isRunBusy(): boolean {
+  return running !== null;
+}
+
+/** Starts a run, or has the one that is under way look once more. Nobody waits for it. */
+export function runnerKick(trigger: RunTrigger): void {
+  quietly(() => runCycle(trigger));
+}
+
+/** One cycle at a time, also across restarts of the worker. */
+export async function runCycle(trigger: RunTrigger): Promise<{ ok: boolean } | { busy: true }> {
+  if (running) {
+    again = true;
+    if (WEIGHT[trigger] > WEIGHT[next ?? running]) next = trigger;
+    return { busy: true };
+  }
+  running = trigger;
+  try {
+    return await lockedCycle(trigger);
+  } finally {
+    running = null;
+    const following = next ?? (again ? trigger : null);
+    again = false;
+    next = null;
+    if (following) runnerKick(following);
+    else quietly(installAfterRun);
+  }
+}
+
+async function lockedCycle(trigger: RunTrigger): Promise<{ ok: boolean } | { busy: true }> {
+  await accountApplied();
+  if (!(await acquireLock())) return { busy: true };
+  try {
+    await passes(trigger);
+    return { ok: true };
+  } catch {
+    await applyStop(new RunStop('error', 'INTERNAL', 'حصل خطأ غير متوقع في الإدخال.'));
+    return { ok: false };
+  } finally {
+    await releaseLock();
+  }
+}
+
+async function passes(trigger: RunTrigger): Promise<void> {
+  for (let pass = 1; pass <= MAX_PASSES; pass++) {
+    again = false;
+    await runOnce(trigger);
+    if (!again) return;
+  }
+  again = false;
+}
+
+/** The end of a run is a quiet moment for an update of the signing application. */
+async function installAfterRun(): Promise<void> {
+  const { phase } = await getRun();
+  if (phase === 'done') await hostUpdateApplyIfStaged({ phase });
+}

@@ -1,0 +1,38 @@
+import { setRunAlarm, setStatusWatch } from '../alarms';
+import type { RunPhase } from '../records';
+import { getRun, setRun } from '../run-record';
+import { isAwaitingVerdict, loadSubmitted } from '../submitted';
+import { isWatching, readBackOnce } from '../verdicts/status-watch';
+import { WAIT_OVER } from './apply-stop';
+
+const OVER_WITHOUT_WORK: readonly (RunPhase | undefined)[] = [
+  'waiting_login',
+  'waiting_pin',
+  'waiting_token',
+  'entering',
+  'submitting',
+  'verifying',
+  'error',
+];
+
+/** Ends a run that has nothing to enter. */
+export async function finishIdle(): Promise<void> {
+  if ((await loadSubmitted()).some(isAwaitingVerdict)) await readBackOnce({ probeDetails: false });
+  await setStatusWatch(await isWatching());
+  const { phase } = await getRun();
+  if (OVER_WITHOUT_WORK.includes(phase))
+    await setRun({
+      ...WAIT_OVER,
+      phase: 'idle',
+      code: '',
+      text: 'مفيش فواتير معتمدة بانتظار الإدخال.',
+      pin_needed: false,
+      portalLoginAttempted: false,
+      tokenWaitSince: 0,
+      errorCount: 0,
+      retryAfter: 0,
+      tabOpened: false,
+      tabNotified: false,
+    });
+  await setRunAlarm(false);
+}

@@ -1,0 +1,61 @@
+import { KEY_CONSENT } from '../../core/account/consent';
+import { hostUpdateApplyIfStaged } from '../../core/host-update/apply';
+import { readHostState } from '../../core/host-update/host-state';
+import type { RunTrigger } from '../../core/neighbours';
+import { KEY_HALTED } from '../../core/sign-gate/halt';
+import { askStatus } from '../../core/signing-app/token-status';
+import { storedRecord } from '../../shared/storage';
+import type { RunRecord } from '../records';
+import { getRun, setRun } from '../run-record';
+import { RunStop, stopRun } from '../stop';
+import { WAIT_OVER } from './apply-stop';
+import { haltStop } from './sign-stop';
+
+const STATUS_TIMEOUT_MS = 15_000;
+const OWNERS: readonly RunTrigger[] = ['manual', 'approve', 'pin'];
+
+/** Whether the run may look for work at all. False leaves everything as it is; a new reason to stop is thrown. */
+export async function mayRun(trigger: RunTrigger): Promise<boolean> {
+  if ((await storedRecord(KEY_CONSENT))?.agreed !== true)
+    throw new RunStop('blocked', 'CONSENT_REQUIRED', 'لازم توافق على شروط الخصوصية الأول.');
+  const halt = await storedRecord(KEY_HALTED);
+  if (halt) throw haltStop(halt.pin_forgotten === true);
+
+  const run = await getRun();
+  if (run.phase === 'waiting_pin' && !OWNERS.includes(trigger)) return false;
+  if (run.phase === 'error' && trigger !== 'manual' && Date.now() < (run.retryAfter ?? 0)) return false;
+  if (trigger === 'manual' && (run.errorCount || run.retryAfter))
+    await setRun({ errorCount: 0, retryAfter: 0 });
+  if (run.phase === 'blocked') {
+    if (!mayLeaveBlock(run, trigger)) return false;
+    await setRun({ phase: 'idle', code: '', text: '', ...WAIT_OVER });
+  }
+  if (run.phase === 'updating') await endUpdateWait();
+  await installRequiredUpdate();
+  return true;
+}
+
+/** A timer never tries a blocked run again. */
+function mayLeaveBlock({ code = '' }: RunRecord, trigger: RunTrigger): boolean {
+  if (code === 'CONSENT_REQUIRED' || trigger === 'manual') return true;
+  return trigger === 'approve' && ['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT'].includes(code);
+}
+
+async function endUpdateWait(): Promise<void> {
+  const status = await askStatus(STATUS_TIMEOUT_MS);
+  const { cls } = await readHostState();
+  if (cls === 'too_old') await installRequired();
+  if (!status.ok || cls === 'too_old' || cls === 'updating') throw stopRun('wait_update', 'HOST_UPDATING');
+  await setRun({ phase: 'idle', code: '', text: '', updateSince: 0 });
+}
+
+async function installRequiredUpdate(): Promise<void> {
+  const { required, cls } = await readHostState();
+  if (!required && cls !== 'too_old') return;
+  const answer = await installRequired();
+  if (answer?.ok && (answer.phase === 'applied' || answer.phase === 'applying'))
+    throw stopRun('wait_update', 'HOST_UPDATING');
+}
+
+const installRequired = () =>
+  hostUpdateApplyIfStaged({ forRequiredStep: true, onlyRequired: true }).catch(() => null);

@@ -1,0 +1,48 @@
+import { KEY_TOKEN } from '../../core/account/account-record';
+import type { RunTrigger } from '../../core/neighbours';
+import { runnerGetQueueAdapter } from '../../queue/adapter';
+import { qSync } from '../../queue/refresh/sync';
+import { storedRecord } from '../../shared/storage';
+import { enterWork } from '../entering/enter-work';
+import { getRun } from '../run-record';
+import { RunStop } from '../stop';
+import { idleInvalidReasons } from '../verdicts/idle-reasons';
+import { isEmpty, type Work } from '../work';
+import { applyStop } from './apply-stop';
+import { finishIdle } from './finish-idle';
+import { mayRun } from './may-run';
+import { ensurePortalLogin } from './portal-login';
+import { readQueue, refreshQueue } from './queue-work';
+import { ensureSigner } from './signer';
+
+/** One look at all that a run needs, in a fixed order, and then the work. A stop ends it. */
+export async function runOnce(trigger: RunTrigger): Promise<void> {
+  if (!(await storedRecord(KEY_TOKEN))) return;
+  try {
+    if (!(await mayRun(trigger))) return;
+    await refreshQueue(trigger);
+    await readMissingReasons();
+    if (await isIdle(await readQueue())) return await finishIdle();
+
+    const login = await ensurePortalLogin(trigger);
+    // Only now is it known whose invoices can be entered.
+    const work = await readQueue(login.taxRin);
+    if (await isIdle(work)) return await finishIdle();
+    await ensureSigner(login.taxRin);
+    await enterWork(login, work);
+  } catch (failure) {
+    if (!(failure instanceof RunStop)) throw failure;
+    await applyStop(failure);
+  }
+}
+
+async function isIdle(work: Work): Promise<boolean> {
+  const { held = [] } = await getRun();
+  return isEmpty(work) && held.length === 0;
+}
+
+/** Whatever goes wrong with it, the run goes on. */
+async function readMissingReasons(): Promise<void> {
+  if (runnerGetQueueAdapter()) return;
+  if (await idleInvalidReasons().catch(() => false)) await qSync();
+}

@@ -1,0 +1,57 @@
+import type { RunTrigger } from '../../core/neighbours';
+import type { AutoLoginResult } from '../../logins/automatic-login';
+import { attemptPortalAutoLogin } from '../../logins/portal-login';
+import { isLoggedIn } from '../../portal/calls/answers';
+import { portalSession } from '../../portal/calls/portal-call';
+import type { PortalLogin } from '../portal/copies';
+import { ensurePortalTab, notifyLoginOnce } from '../portal/portal-tab';
+import { getRun, setRun } from '../run-record';
+import type { RunTextCode } from '../run-text';
+import { stopRun } from '../stop';
+
+const LOGIN_WAIT_MS = 30 * 60_000;
+
+/** The run's login on the portal, and the branches that it may use. */
+export interface RunLogin extends PortalLogin {
+  /** Comma-separated branch numbers; null for all. */
+  branches: string | null;
+}
+
+export async function ensurePortalLogin(trigger: RunTrigger): Promise<RunLogin> {
+  const tabId = await ensurePortalTab(trigger);
+  const session = await portalSession(tabId);
+  if (isLoggedIn(session)) return loggedIn(tabId, session);
+  const attempt = await attemptPortalAutoLogin(tabId, await getRun());
+  if (attempt.session) return loggedIn(tabId, attempt.session);
+  return waitForLogin(attempt);
+}
+
+async function loggedIn(
+  tabId: number,
+  { taxRin, branches }: { taxRin: string; branches: string | null },
+): Promise<RunLogin> {
+  await setRun({
+    waitSince: 0,
+    loginNotified: false,
+    portalLoginAttempted: false,
+    phase: 'entering',
+    code: '',
+    text: 'تم تسجيل الدخول ✓ — جاري تجهيز المستندات…',
+  });
+  return { tabId, taxRin, branches };
+}
+
+async function waitForLogin(attempt: AutoLoginResult): Promise<never> {
+  const run = await getRun();
+  const since = run.waitSince || Date.now();
+  if (!run.waitSince) await setRun({ waitSince: since });
+  if (Date.now() - since > LOGIN_WAIT_MS) throw stopRun('blocked', 'LOGIN_TIMEOUT');
+  await notifyLoginOnce(run);
+  throw stopRun('wait_login', loginCode(attempt));
+}
+
+function loginCode({ captcha, failed, reason }: AutoLoginResult): RunTextCode {
+  if (captcha) return 'AUTO_LOGIN_CAPTCHA';
+  if (failed || reason === 'AUTO_FAILED_LATCHED') return 'AUTO_LOGIN_FAILED';
+  return reason === 'PERMISSION_MISSING' ? 'AUTO_LOGIN_NO_PERM' : 'LOGIN';
+}

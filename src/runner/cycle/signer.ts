@@ -1,0 +1,47 @@
+import { isHostUpdating, readHostState } from '../../core/host-update/host-state';
+import { APP_PAGE, openOwnPage } from '../../core/own-pages';
+import { isPinArmed } from '../../core/sign-gate/armed-pin';
+import { certTaxIdFromStatus } from '../../core/signing-app/certificate';
+import { askStatus } from '../../core/signing-app/token-status';
+import { type Fields, fieldsOf } from '../../shared/records';
+import { getRun, setRun } from '../run-record';
+import { stopRun } from '../stop';
+
+const STATUS_TIMEOUT_MS = 15_000;
+
+/** Nothing is claimed before the token of the logged-in company is there and can sign. */
+export async function ensureSigner(taxRin: string): Promise<void> {
+  const status = await readStatus();
+  const certificate = certTaxIdFromStatus(status);
+  if (!certificate) throw stopRun('wait_token', 'CERT_UNREADABLE');
+  if (!taxRin) throw stopRun('blocked', 'PORTAL_PROFILE_MISSING');
+  if (certificate !== taxRin) throw stopRun('blocked', 'TAX_MISMATCH');
+  if (status.pin_saved !== true && !(await isPinArmed())) await askForPin();
+  await setRun({ pinPrompted: false, pin_needed: false });
+}
+
+async function readStatus(): Promise<Fields> {
+  const result = await askStatus(STATUS_TIMEOUT_MS);
+  if (!result.ok) {
+    if (result.error !== 'HOST_NOT_INSTALLED' && result.error !== 'HOST_FORBIDDEN')
+      throw stopRun('wait_token', 'TOKEN_NOT_READY');
+    if (await isHostUpdating()) throw stopRun('wait_update', 'HOST_UPDATING');
+    throw stopRun('blocked', 'HOST_NOT_INSTALLED');
+  }
+  const answer = fieldsOf(result.response);
+  const { cls } = await readHostState();
+  if (answer.error === 'HOST_UPDATING' || cls === 'too_old' || cls === 'updating')
+    throw stopRun('wait_update', 'HOST_UPDATING');
+  if (answer.ok !== true) throw stopRun('wait_token', 'TOKEN_NOT_READY');
+  return answer;
+}
+
+/** Brings the PIN field before the owner, once in each wait. */
+async function askForPin(): Promise<never> {
+  const { pinPrompted } = await getRun();
+  if (!pinPrompted) {
+    await setRun({ pinPrompted: true });
+    await openOwnPage(APP_PAGE).catch(() => undefined);
+  }
+  throw stopRun('wait_pin', 'PIN_REQUIRED');
+}

@@ -1,0 +1,46 @@
+import type { PortalDocInfo } from '../../portal/calls/answers';
+import type { Fields } from '../../shared/records';
+import type { RunLogin } from '../cycle/portal-login';
+import { readDrafts } from '../portal/copies';
+import type { HeldClaim } from '../records';
+import type { BuiltIssuer } from '../taxpayer/build-issuer';
+
+/** What one pass of the work knows; it is forgotten at its end. */
+export interface RunContext extends RunLogin {
+  total: number;
+  /** Documents that this pass put on the portal, or found there. */
+  added: AddedDocument[];
+  /** What the owner is told of invoices that were refused for good. */
+  notes: string[];
+  /** Ids that were asked for: none is asked for twice in a pass. */
+  asked: Set<string>;
+  drafts?: readonly PortalDocInfo[];
+  issuerBuilt?: BuiltIssuer;
+}
+
+export interface AddedDocument {
+  internalId: string;
+  uuid: string;
+  longId: string;
+}
+
+/** An approved invoice that its queue handed out to be entered. */
+export interface Claim extends HeldClaim {
+  internal_id: string;
+  document: Fields;
+  issuer_from_portal?: boolean;
+  /** When it was handed out or renewed. */
+  claimedAt: number;
+  /** Its last signature was refused by the portal and must not be used again. */
+  resign?: true;
+}
+
+/** The portal's drafts, read once in a pass. */
+export async function loadDrafts(run: RunContext): Promise<readonly PortalDocInfo[]> {
+  run.drafts ??= await readDrafts(run);
+  return run.drafts;
+}
+
+export function heldOf(claims: readonly Claim[]): HeldClaim[] {
+  return claims.map(({ id, claim_token }) => ({ id, claim_token }));
+}

@@ -1,0 +1,81 @@
+import { setRunAlarm, setStatusWatch } from '../alarms';
+import type { RunRecord } from '../records';
+import { setRun } from '../run-record';
+import { loadSubmitted, watchedSubmissions } from '../submitted';
+import type { BuiltIssuer } from '../taxpayer/build-issuer';
+import { showAdded } from '../verdicts/show-added';
+import type { RunContext } from './context';
+
+/** Tells the owner what the run did, and shows him the documents that it added. */
+export async function endRun(run: RunContext): Promise<void> {
+  const submissions = await loadSubmitted();
+  const watched = watchedSubmissions(submissions).length;
+  const finals = new Map(submissions.map(({ record }) => [record.uuid, record.final]));
+  const verdicts = run.added.map(({ uuid }) => finals.get(uuid));
+  const counts: Counts = {
+    added: run.added.length,
+    valid: verdicts.filter((final) => final === 'valid').length,
+    invalid: verdicts.filter((final) => final === 'invalid').length,
+    pending: verdicts.filter((final) => final === undefined).length,
+  };
+  const notes = run.notes.length ? ` تم تخطي: ${run.notes.join(' | ')}` : '';
+  await setRun({
+    phase: 'done',
+    code: '',
+    text: leadText(counts) + (run.issuerBuilt ? issuerSummary(run.issuerBuilt) : '') + notes,
+    pin_needed: false,
+    held: [],
+    portal_state: portalState(counts, watched),
+    portal_pending: watched,
+    portal_valid: counts.valid,
+    portal_invalid: counts.invalid,
+    done: counts.added,
+    total: run.total,
+    finished_at: Date.now(),
+    tokenWaitSince: 0,
+    errorCount: 0,
+    retryAfter: 0,
+    tabOpened: false,
+    tabNotified: false,
+  });
+  await setRunAlarm(false);
+  await setStatusWatch(watched > 0);
+  if (counts.added) await showAdded(run.tabId, run.added);
+}
+
+interface Counts {
+  added: number;
+  valid: number;
+  invalid: number;
+  pending: number;
+}
+
+function portalState({ added, valid, invalid, pending }: Counts, watched: number): RunRecord['portal_state'] {
+  if (pending || (added === 0 && watched)) return 'submitted';
+  if (valid) return 'valid';
+  return invalid ? 'invalid' : '';
+}
+
+const SHOWN = 'افتحنا قائمة المستندات وعلّمنا الجديد.';
+const accepted = (count: number) => `تم إدخال واعتماد ${count} فاتورة على البوابة بنجاح (Valid ✓).`;
+const refused = (count: number) =>
+  `تم إدخال ${count} فاتورة على البوابة لكن البوابة رفضتها (Invalid — راجع سبب الرفض في كورفالين).`;
+
+function leadText({ added, valid, invalid, pending }: Counts): string {
+  if (added === 0) return 'مفيش حاجة جديدة اتدخلت المرة دي.';
+  if (pending)
+    return `تم إدخال ${added} فاتورة على البوابة، وحالتها الآن Submitted (قيد مراجعة الضرايب — بنتابعها تلقائياً وهنحدّث الصفحة فور تحولها إلى Valid). ${SHOWN}`;
+  if (invalid === 0) return `${accepted(added)} ${SHOWN}`;
+  return `${valid ? `${accepted(valid)} ` : ''}${refused(invalid)} ${SHOWN}`;
+}
+
+/** Which branch and activity the invoices were issued from. */
+function issuerSummary({ info }: BuiltIssuer): string {
+  const activity = info.activity ? ` · نشاط ${info.activity}` : '';
+  const several = [
+    info.branches > 1 && `${info.branches} فروع`,
+    info.activities > 1 && `${info.activities} أنشطة`,
+  ].filter(Boolean);
+  const choice = several.length ? ` (البوابة فيها ${several.join(' و')}، واستخدمنا الافتراضي: الأول).` : '';
+  return ` المُصدِر: ${info.name} · فرع ${info.branch}${activity}${choice}`;
+}

@@ -1,0 +1,69 @@
+import { runnerGetQueueAdapter } from '../../queue/adapter';
+import { reportSubmitted } from '../../queue/reports/submitted';
+import { touchLock } from '../cycle/lock';
+import type { RunLogin } from '../cycle/portal-login';
+import { setRun } from '../run-record';
+import { RunStop } from '../stop';
+import { isOwned, loadSubmitted } from '../submitted';
+import { pollStatuses } from '../verdicts/poll-statuses';
+import type { Work } from '../work';
+import { claimBatch, resumeHeld } from './claims';
+import { type Claim, heldOf, type RunContext } from './context';
+import { endRun } from './end-run';
+import { processBatch } from './process-batch';
+import { resolveUnresolved } from './unresolved';
+
+const RUN_MAX_BATCHES = 10;
+const RUN_POLL_TRIES = 6;
+
+/** The work of a run whose login and token are ready: first what earlier runs left open, then batch by batch. */
+export async function enterWork(login: RunLogin, work: Work): Promise<void> {
+  const total = work.candidates.length + work.unresolved.length;
+  const run: RunContext = { ...login, total, added: [], notes: [], asked: new Set() };
+  await setRun({
+    phase: 'entering',
+    code: '',
+    text: 'جاري إدخال الفواتير على بوابة الضرايب…',
+    done: 0,
+    total,
+  });
+  for (const submission of work.toReport) await reportSubmitted(submission);
+  await resolveUnresolved(run, work.unresolved);
+
+  let batch = await resumeHeld();
+  for (let count = 0; count < RUN_MAX_BATCHES; count++) {
+    if (batch.length === 0) batch = await claimBatch(run);
+    if (batch.length === 0) break;
+    await touchLock();
+    await holdingClaims(run, batch);
+    batch = [];
+  }
+
+  await setRun({ phase: 'verifying', code: '', text: 'بنتأكد من حالة الفواتير عند الضرايب…' });
+  await pollStatuses(run, RUN_POLL_TRIES);
+  await endRun(run);
+}
+
+/** Where a batch has to wait, the claims of which nothing has left yet are kept for the next run. */
+async function holdingClaims(run: RunContext, batch: readonly Claim[]): Promise<void> {
+  try {
+    await processBatch(run, batch);
+  } catch (failure) {
+    if (!(failure instanceof RunStop) || failure.held.length || !KEEPS_CLAIMS.includes(failure.kind))
+      throw failure;
+    const { kind, code, text } = failure;
+    throw new RunStop(kind, code, text, heldOf(await withoutRecord(run, batch)));
+  }
+}
+
+const KEEPS_CLAIMS: readonly string[] = ['wait_login', 'wait_token', 'wait_pin', 'error'];
+
+async function withoutRecord(run: RunContext, batch: readonly Claim[]): Promise<Claim[]> {
+  const owner = { rin: run.taxRin };
+  const recorded = (await loadSubmitted()).filter((one) => isOwned(one, owner));
+  const numbers = new Set(recorded.map(({ internalId }) => internalId));
+  // An invoice of the device's own queue may have gone back to approved; it is then claimed anew.
+  const local = runnerGetQueueAdapter()?.items();
+  const moved = new Set(local?.filter(({ status }) => status !== 'signing').map(({ id }) => id));
+  return batch.filter(({ id, internal_id }) => !numbers.has(internal_id) && !moved.has(id));
+}

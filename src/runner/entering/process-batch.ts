@@ -1,0 +1,84 @@
+import { reportRejected } from '../../queue/reports/rejected';
+import { reportSubmitted } from '../../queue/reports/submitted';
+import { markResign } from '../../queue/resign';
+import { fieldsOf } from '../../shared/records';
+import { asText } from '../../shared/text';
+import { applyIssuer, loadIssuer, needsIssuer } from '../issuer';
+import { findInRecent, findLiveInRecent, isDeadPortalDoc } from '../portal/copies';
+import { stopRun } from '../stop';
+import {
+  archiveSubmission,
+  changeSubmissions,
+  findSubmission,
+  putSubmissions,
+  type Submission,
+} from '../submitted';
+import { type Claim, loadDrafts, type RunContext } from './context';
+import { enterBatch } from './enter-batch';
+import { recordOfCopy } from './unresolved';
+
+const DRAFT_EXISTS = 'DRAFT_EXISTS_IN_PORTAL: فيه مسودة بنفس الرقم على البوابة، امسحها الأول.';
+
+/** Enters those invoices of a batch that neither our records nor the portal know. */
+export async function processBatch(run: RunContext, claims: readonly Claim[]): Promise<void> {
+  for (const claim of claims) if (!needsIssuer(claim)) checkIssuer(claim, run.taxRin);
+  const fresh: Claim[] = [];
+  for (const claim of claims) if (await isFresh(run, claim)) fresh.push(claim);
+  if (fresh.length === 0) return;
+  // The signature covers the issuer, too.
+  const complete = fresh.map(async (claim) =>
+    needsIssuer(claim) ? { ...claim, document: applyIssuer(claim.document, await loadIssuer(run)) } : claim,
+  );
+  await enterBatch(run, await Promise.all(complete));
+}
+
+function checkIssuer({ document }: Claim, taxRin: string): void {
+  if (!taxRin) throw stopRun('blocked', 'PORTAL_PROFILE_MISSING');
+  const issuer = asText(fieldsOf(document.issuer).id).replace(/\D/g, '');
+  if (issuer !== taxRin) throw stopRun('blocked', 'TAX_MISMATCH');
+}
+
+/** False for an invoice that was, or may have been, entered before; its queue learns what is known of it. */
+async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
+  const { internal_id: internalId, id: item_id, claim_token } = claim;
+  const known = await findSubmission(internalId, { rin: run.taxRin });
+  const death = known && (await causeOfDeath(run, known));
+  if (known && death) {
+    // Stored first: the same document has the same digest, whose old signature the portal refused.
+    claim.resign = true;
+    await markResign([internalId, item_id]);
+    await archiveSubmission(known, death);
+  } else if (known) {
+    // What "posting" and "unknown" became, only the portal's list tells.
+    if (known.record.state === 'submitted' && known.record.uuid) {
+      await changeSubmissions([known], { item_id, claim_token, reported: false });
+      await reportSubmitted(known);
+    }
+    return false;
+  }
+
+  const copy = await findLiveInRecent(run, internalId);
+  if (copy?.uuid) {
+    const record = { ...recordOfCopy(copy), item_id, claim_token };
+    const [found] = await putSubmissions([{ internalId, record }], { rin: run.taxRin });
+    await reportSubmitted(found!);
+    return false;
+  }
+  if ((await loadDrafts(run)).some((draft) => draft.internalId === internalId)) {
+    await reportRejected(claim, claim.claim_token, DRAFT_EXISTS);
+    return false;
+  }
+  return true;
+}
+
+/** Why the portal disregards an earlier attempt; null where it stands, or nobody knows. */
+async function causeOfDeath(
+  run: RunContext,
+  { internalId, record }: Submission,
+): Promise<'invalid' | 'portal_dead' | null> {
+  const { state, uuid, final } = record;
+  if (state !== 'submitted' || !uuid) return null;
+  if (final) return final === 'invalid' ? final : null;
+  const copy = await findInRecent(run, internalId, uuid);
+  return copy?.uuid === uuid && isDeadPortalDoc(copy) ? 'portal_dead' : null;
+}

@@ -1,0 +1,24 @@
+import { KEY_CONSENT } from '../core/account/consent';
+import { ownPageMessages } from '../core/message-table';
+import { storedRecord } from '../shared/storage';
+import { cancelQueueItem } from './cancel';
+import { WAIT_OVER } from './cycle/apply-stop';
+import { runnerKick } from './cycle/cycle';
+import { getRun, setRun } from './run-record';
+
+/** What the pages ask of the run. An answer never waits for the run that it sets off. */
+export const runnerMessages = ownPageMessages({
+  'run-now': () => {
+    runnerKick('manual');
+    return { ok: true };
+  },
+  'q-cancel': cancelQueueItem,
+  'consent-agreed': async () => {
+    if ((await storedRecord(KEY_CONSENT))?.agreed !== true) return { ok: false, error: 'CONSENT_REQUIRED' };
+    const { phase, code } = await getRun();
+    if (phase !== 'blocked' || code !== 'CONSENT_REQUIRED') return { ok: true, cleared: false };
+    await setRun({ phase: 'idle', code: '', text: '', ...WAIT_OVER });
+    runnerKick('feed');
+    return { ok: true, cleared: true };
+  },
+});

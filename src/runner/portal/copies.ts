@@ -1,0 +1,70 @@
+import { docField, type PortalDocInfo, portalDocInfo, portalList } from '../../portal/calls/answers';
+import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
+import { portalFetch } from '../../portal/calls/portal-call';
+import { type Fields, fieldsOf } from '../../shared/records';
+import { stopRun } from '../stop';
+import { guardPortal } from './guard-portal';
+
+const DRAFTS_PAGE_SIZE = 100;
+const DRAFTS_MAX_PAGES = 10;
+
+/** A logged-in tab of the portal, and whose login it is. */
+export interface PortalLogin {
+  tabId: number;
+  /** The company's tax number; empty when the login doesn't tell. */
+  taxRin: string;
+}
+
+/** The portal's copy of an invoice number: the one with the uuid asked for, else a live one, else a dead one. */
+export async function findInRecent(
+  login: PortalLogin,
+  internalId: string,
+  uuid = '',
+): Promise<PortalDocInfo | undefined> {
+  const listed = await readList(login, portalPath(PORTAL_PATHS.recent, { InternalId: internalId }));
+  const copies = listed
+    .filter((document) => isIssuedBy(fieldsOf(document), login.taxRin))
+    .map(portalDocInfo)
+    .filter((copy) => copy.internalId === internalId);
+  const asked = uuid ? copies.find((copy) => copy.uuid === uuid) : undefined;
+  return asked ?? copies.find((copy) => !isDeadPortalDoc(copy)) ?? (uuid ? undefined : copies[0]);
+}
+
+export async function findLiveInRecent(
+  login: PortalLogin,
+  internalId: string,
+): Promise<PortalDocInfo | undefined> {
+  const copy = await findInRecent(login, internalId);
+  return copy && !isDeadPortalDoc(copy) ? copy : undefined;
+}
+
+/** The portal disregards such a copy: its invoice may be entered again. */
+export function isDeadPortalDoc({ status }: PortalDocInfo): boolean {
+  return ['invalid', 'rejected'].includes(status.toLowerCase());
+}
+
+/** The portal's drafts, as far as they are read. */
+export async function readDrafts(login: PortalLogin): Promise<PortalDocInfo[]> {
+  const drafts: PortalDocInfo[] = [];
+  for (let page = 1; page <= DRAFTS_MAX_PAGES; page++) {
+    const path = portalPath(PORTAL_PATHS.drafts, { Ps: DRAFTS_PAGE_SIZE, Pn: page });
+    const listed = await readList(login, path);
+    drafts.push(...listed.map(portalDocInfo));
+    if (listed.length < DRAFTS_PAGE_SIZE) break;
+  }
+  return drafts;
+}
+
+async function readList({ tabId }: PortalLogin, path: string): Promise<readonly unknown[]> {
+  const list = portalList(guardPortal(await portalFetch(tabId, 'GET', path)));
+  if (!list) throw stopRun('blocked', 'PORTAL_CHANGED');
+  return list;
+}
+
+/** The list also holds what suppliers sent, and a supplier may number as we do. */
+function isIssuedBy(document: Fields, taxRin: string): boolean {
+  if (docField(document, ['direction']).toLowerCase() === 'received') return false;
+  const names = ['issuerId', 'issuerTaxId', 'issuerRin', 'issuerRegistrationNumber'];
+  const issuer = docField(document, names).replace(/\D/g, '');
+  return !issuer || !taxRin || issuer === taxRin;
+}

@@ -1,0 +1,44 @@
+import { runnerGetQueueAdapter } from '../../queue/adapter';
+import { queueItems } from '../../queue/items-store';
+import { qSync } from '../../queue/refresh/sync';
+import { erpCall } from '../../queue/server/erp-call';
+import { changeSubmissions, type Submission } from '../submitted';
+import type { StatusReport, Verdict } from './poll-statuses';
+
+/** Refusals after which a verdict is no longer told. */
+const STATUS_TRIES = 5;
+
+/** The verdict that now holds; after "refused" it is not told again in this reading. */
+type Told = Verdict | 'refused' | 'later';
+
+export async function reportToServer(submission: Submission, report: StatusReport): Promise<Told> {
+  const answer = await erpCall('POST', { action: 'status', ...report });
+  if (answer.ok) return report.status;
+  if (answer.error !== 'INVALID_ITEM_STATE') return 'later';
+  // The server's own row decides.
+  await qSync();
+  const status = (await queueItems()).get(report.id)?.status;
+  if (status !== 'valid' && status !== 'invalid') return countRefusal(submission);
+  await changeSubmissions([submission], { final: status });
+  return status;
+}
+
+export async function reportLocally(submission: Submission, report: StatusReport): Promise<Told> {
+  const adapter = runnerGetQueueAdapter()!;
+  const { id, status, errors = '', uuid } = report;
+  const setStatus = async () => (await adapter.setPortalStatus(id, status, { uuid, errors })).ok;
+  const isTold = async () =>
+    (status === 'invalid' &&
+      (await adapter.reportRejected(id, submission.record.claim_token ?? '', errors))) ||
+    (await setStatus());
+  return (await isTold().catch(() => false)) ? status : countRefusal(submission);
+}
+
+async function countRefusal(submission: Submission): Promise<'refused'> {
+  const statusTries = (submission.record.statusTries ?? 0) + 1;
+  await changeSubmissions([submission], {
+    statusTries,
+    ...(statusTries >= STATUS_TRIES && { final: 'unsettled' }),
+  });
+  return 'refused';
+}

@@ -1,0 +1,24 @@
+import { loggedInTab } from '../../portal/calls/portal-tabs';
+import { setStatusWatch } from '../alarms';
+import { loadSubmitted, watchedSubmissions } from '../submitted';
+import { pollStatuses } from './poll-statuses';
+import { applySettledStatusRunUpdate } from './settled-run';
+
+/** Asks again about documents that were submitted a short while ago. No tab is opened for it. */
+export async function pollPendingSubmitted(): Promise<void> {
+  if (await isWatching()) await readBackOnce({ probeDetails: true });
+  await setStatusWatch(await isWatching());
+}
+
+export async function isWatching(): Promise<boolean> {
+  return watchedSubmissions(await loadSubmitted()).length > 0;
+}
+
+/** Reads the verdicts once, on a tab that is logged in already. */
+export async function readBackOnce(options: { probeDetails: boolean }): Promise<void> {
+  const open = await loggedInTab();
+  if (!open) return;
+  const { tabId, session } = open;
+  const settled = await pollStatuses({ tabId, taxRin: session.taxRin }, 1, options);
+  await applySettledStatusRunUpdate(tabId, settled);
+}

@@ -1,0 +1,117 @@
+import type { SkipEntry } from '../queue/records';
+import { fieldsOf, isFields, listOf } from '../shared/records';
+import { isOwned, type Submission } from './submitted';
+
+/** A skipped invoice is tried again after this time. */
+const SKIP_RETRY_MS = 60 * 60_000;
+const PENDING_CODE = 'ITEM_CODE_PENDING_APPROVAL';
+
+/** An item of whichever queue the account has, as far as the choice of the work reads it. */
+export interface WorkItem {
+  id: string;
+  seq?: number;
+  internal_id?: string;
+  status?: string;
+  legacy?: boolean;
+  problems?: readonly string[];
+  doc_kind?: string;
+  document?: object | null;
+  lease_expires_at?: string;
+}
+
+export interface Work {
+  /** Invoices to claim and enter. */
+  candidates: WorkItem[];
+  receiptCandidates: WorkItem[];
+  /** Invoices that may have reached the portal; only the portal can tell. */
+  unresolved: { item: WorkItem; submission: Submission }[];
+  /** Documents on the portal of which the queue's owner doesn't know yet. */
+  toReport: Submission[];
+}
+
+/**
+ * What there is to do. Before the login nobody knows whose company it will be (`rin` null), and a record
+ * then counts only for the very item that it was made for.
+ */
+export function collectWork(
+  items: Iterable<WorkItem>,
+  submissions: readonly Submission[],
+  skipped: Readonly<Record<string, SkipEntry>>,
+  rin: string | null = null,
+): Work {
+  const work: Work = { candidates: [], receiptCandidates: [], unresolved: [], toReport: [] };
+  const byNumber = Map.groupBy(submissions, ({ internalId }) => internalId);
+  const now = Date.now();
+  for (const item of items) {
+    const records = byNumber.get(item.internal_id ?? '') ?? [];
+    const submission = records.find((one) => belongsTo(one, item, rin));
+    if (submission?.record.problem) continue;
+    if (submission && isOpen(submission) && item.doc_kind !== 'receipt') {
+      if (['signing', 'approved', 'posting'].includes(item.status ?? ''))
+        work.unresolved.push({ item, submission });
+      continue;
+    }
+    const isHeldBack = hasPendingItemCode(item) || item.problems?.length || item.legacy;
+    if (isHeldBack || isSkipped(skipped, item.id, now)) continue;
+    const isFree = item.status === 'approved' || (item.status === 'signing' && leaseExpired(item, now));
+    if (!isFree) continue;
+    if (item.doc_kind !== 'receipt') work.candidates.push(item);
+    else if (item.document) work.receiptCandidates.push(item);
+  }
+  work.toReport = submissions.filter(isUnreported);
+  for (const list of [work.candidates, work.receiptCandidates])
+    list.sort((a, b) => (a.seq ?? 0) - (b.seq ?? 0));
+  return work;
+}
+
+export function isEmpty({ candidates, receiptCandidates, unresolved, toReport }: Work): boolean {
+  return [candidates, receiptCandidates, unresolved, toReport].every(({ length }) => length === 0);
+}
+
+function belongsTo(submission: Submission, { id, doc_kind }: WorkItem, rin: string | null): boolean {
+  const kind = doc_kind === 'receipt' ? doc_kind : undefined;
+  const { rin: owner = '', item_id } = submission.record;
+  return isOwned(submission, { rin: rin ?? owner, kind }) && (rin !== null || !owner || item_id === id);
+}
+
+const isOpen = ({ record }: Submission) => record.state === 'posting' || record.state === 'unknown';
+
+/** Receipts are told of by those who send them. */
+function isUnreported({ record }: Submission): boolean {
+  const { state, reported, problem, item_id, doc_kind } = record;
+  return state === 'submitted' && !reported && !problem && Boolean(item_id) && doc_kind !== 'receipt';
+}
+
+function isSkipped(skipped: Readonly<Record<string, SkipEntry>>, id: string, now: number): boolean {
+  const entry = Object.hasOwn(skipped, id) ? skipped[id] : undefined;
+  return entry !== undefined && (entry.code === 'BEFORE_INVOICE_START' || now - entry.at < SKIP_RETRY_MS);
+}
+
+/** Whether one of the item's codes still waits for the tax authority. */
+export function hasPendingItemCode(item: WorkItem): boolean {
+  const document = fieldsOf(item.document);
+  const lines = listOf(document.invoiceLines ?? document.itemData);
+  return Boolean(item.problems?.includes(PENDING_CODE)) || [item, ...lines].some(isPending);
+}
+
+function isPending(part: unknown): boolean {
+  return isFields(part) && (part.item_code_pending === true || part.item_code_status === 'pending');
+}
+
+/** The item as it waits for the owner until the tax authority has approved its code. */
+export function holdPendingItemCode<Item extends WorkItem>(
+  item: Item,
+  pendingCode = '',
+): Item & { pending_item_code?: string } {
+  return {
+    ...item,
+    status: 'queued_review',
+    problems: [...new Set([...(item.problems ?? []), PENDING_CODE])],
+    ...(pendingCode && { pending_item_code: pendingCode }),
+  };
+}
+
+/** Whether nobody holds the item; a time that can't be read holds it. */
+function leaseExpired({ lease_expires_at: end }: WorkItem, now: number): boolean {
+  return !end || Date.parse(end) <= now;
+}

@@ -1,0 +1,60 @@
+import { createHash, randomUUID } from 'node:crypto';
+import type { Route } from './gateway';
+import { type SentDocuments, sentDocument } from './sent-documents';
+import { signedText } from './signed-text';
+
+type Document = Parameters<typeof signedText>[0] & { internalID: string; issuer: { id: string } };
+type Signed = Document & { signatures: readonly { signatureType: string; value: string }[] };
+
+const digestOf = (text: string) => createHash('sha256').update(text).digest();
+
+/** The way of an invoice onto the portal: first what is to be signed, then the signed document. */
+export function submissionRoutes(sent: SentDocuments): readonly Route[] {
+  return [
+    {
+      method: 'PUT',
+      path: /^pipeline\/validations\/documents\/pipeline\/processors\/getsignabledata$/,
+      answer: ({ headers, json }) => {
+        const { documents } = json as { documents: unknown[] };
+        const isText = documents.every((document) => typeof document === 'string');
+        if (!isText || headers['content-type'] !== 'application/json-patch+json') return { status: 400 };
+        const result = (documents as string[]).map((document) => {
+          const text = signedText(JSON.parse(document));
+          return {
+            signableDataBase64: Buffer.from(text).toString('base64'),
+            shA256: digestOf(text).toString('base64'),
+          };
+        });
+        return { body: { result } };
+      },
+    },
+    {
+      method: 'POST',
+      path: /^documentsubmissions\/ui$/,
+      answer: ({ json }) => {
+        const { submission } = json as { submission: { documents: Signed[] } };
+        const submissionId = randomUUID();
+        const acceptedDocuments: object[] = [];
+        const rejectedDocuments: object[] = [];
+        for (const { signatures, ...document } of submission.documents) {
+          const internalId = document.internalID;
+          const signature = signatures[0]?.value ?? '';
+          const text = signedText(document as Document);
+          if (!Buffer.from(signature, 'base64').includes(digestOf(text))) {
+            rejectedDocuments.push({ internalId, error: { message: 'Invalid signature' } });
+            continue;
+          }
+          const taken = sentDocument(internalId, {
+            submissionUUID: submissionId,
+            issuerId: document.issuer.id,
+            signature,
+            signedText: text,
+          });
+          sent.all.push(taken);
+          acceptedDocuments.push({ uuid: taken.uuid, longId: taken.longId, internalId });
+        }
+        return { status: 202, body: { submissionId, acceptedDocuments, rejectedDocuments } };
+      },
+    },
+  ];
+}
