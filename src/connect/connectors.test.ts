@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { fetchFrom } from '../../tests/fakes/outside';
 import { Odoo } from '../../tests/world/odoo';
 import type { System } from '../../tests/world/system';
 import { WooShop } from '../../tests/world/woo-shop';
@@ -11,26 +12,15 @@ import type { PulledDocument, PulledItem } from './pull/pulled-item';
 import { mapOrderToQueued } from './woocommerce/map-order';
 import { pullOrders } from './woocommerce/pull-orders';
 
-/** Takes requests to a stand-in without a network; the second value counts them. */
+/** Reaches a stand-in without a network; the second value counts the requests. */
 function wireTo(system: System): [Fetch, { calls: number }] {
   const count = { calls: 0 };
-  const ask: Fetch = async (address, { method = 'GET', headers, body }) => {
+  const reach = fetchFrom([system]);
+  const fetch: Fetch = (url, request) => {
     count.calls++;
-    const { host, pathname, searchParams } = new URL(address);
-    const answer = await system.answer({
-      host,
-      method,
-      path: pathname,
-      query: Object.fromEntries(searchParams),
-      headers: Object.fromEntries(new Headers(headers)),
-      bytes: Buffer.alloc(0),
-      text: String(body ?? ''),
-      json: JSON.parse(String(body ?? 'null')),
-      at: 0,
-    });
-    return new Response(JSON.stringify(answer?.body), { status: answer?.status ?? 200 });
+    return reach(url, request);
   };
-  return [ask, count];
+  return [fetch, count];
 }
 
 const numbers = (items: readonly PulledItem[]) => items.map(({ internal_id }) => internal_id);
@@ -133,6 +123,7 @@ describe('WooCommerce', () => {
     const take = async (items: PulledItem[]) => numbers(items).forEach((number) => void seen.add(number));
     const first = await pullOrders(config, { cursor: '2026-12-02', take, fetch });
     expect(first).toMatchObject({ cursor: '2026-12-02', more: true });
+    if (!first.ok) throw new Error(first.error);
     const last = await pullOrders(config, {
       cursor: first.cursor,
       cursorPage: first.cursor_page,
@@ -144,19 +135,17 @@ describe('WooCommerce', () => {
 
     // One more in the second that was read last.
     shop.sell(301, time(300));
-    await pullOrders(config, { cursor: last.cursor, take, fetch });
+    await pullOrders(config, { cursor: time(300), take, fetch });
     expect(seen.has('301')).toBe(true);
   });
 
-  test('a shop that refuses or is down rejects and moves no cursor', async () => {
+  test('a shop that refuses moves no cursor', async () => {
     const [fetch] = wireTo(shop);
     const take = async () => undefined;
-    await expect(pullOrders({ ...config, consumerKey: 'x' }, { take, fetch })).rejects.toThrow(
-      'WOO_HTTP_401',
-    );
-    await expect(pullOrders({ ...config, url: 'http://shop.example' }, { take, fetch })).rejects.toThrow(
-      'URL_NOT_HTTPS',
-    );
+    const refused = await pullOrders({ ...config, consumerKey: 'x' }, { take, fetch });
+    expect(refused).toEqual({ ok: false, error: 'WOO_HTTP_401' });
+    const plain = await pullOrders({ ...config, url: 'http://shop.example' }, { take, fetch });
+    expect(plain).toEqual({ ok: false, error: 'URL_NOT_HTTPS' });
   });
 
   const item = (line: object) => ({ name: 'زيت', quantity: 1, subtotal: '100', total: '100', ...line });

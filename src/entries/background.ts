@@ -1,5 +1,12 @@
 import { archiveMessages } from '../archive/resume';
+import { connectionMessages } from '../connect/connections/operations';
+import * as QuorvalenConnectorFeed from '../connect/feed/connector-feed';
+import * as QuorvalenConnectorOdoo from '../connect/odoo/connector-odoo';
+import * as QuorvalenConnectPull from '../connect/pull/connect-pull';
+import * as QuorvalenConnectorXlsx from '../connect/reader/spreadsheet';
 import { connectMessages } from '../connect/relay';
+import { uploadMessages } from '../connect/upload/operations';
+import * as QuorvalenConnectorWoo from '../connect/woocommerce/connector-woo';
 import { resumeAccountRuntime } from '../core/account/runtime';
 import { coreMessages } from '../core/core-messages';
 import { registerExtensionUpdate } from '../core/host-update/extension-update';
@@ -31,6 +38,8 @@ const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables(
   coreMessages,
   loginMessages,
   connectMessages,
+  connectionMessages,
+  uploadMessages,
   archiveMessages,
   sampleMessages,
   queueMessages,
@@ -44,7 +53,14 @@ neighbours.support = { applySummary: supportApplySummary, forget: supportForget 
 neighbours.localFirst.syncRuntime = syncCustomerLocalRuntime;
 neighbours.loginStore = { clearAll };
 
-Object.assign(globalThis, { QuorvalenPortalCred });
+Object.assign(globalThis, {
+  QuorvalenPortalCred,
+  QuorvalenConnectPull,
+  QuorvalenConnectorOdoo,
+  QuorvalenConnectorWoo,
+  QuorvalenConnectorFeed,
+  QuorvalenConnectorXlsx,
+});
 
 // The worker's whole start, in this order and in one pass: the browser hands the event that woke the
 // worker only to listeners that are there when the pass ends.

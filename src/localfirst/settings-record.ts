@@ -8,6 +8,13 @@ export interface LocalSettings {
   pos?: { branch_code?: string; device_serial?: string; activity_code?: string };
 }
 
+/** What holds until the owner sets anything. */
+export const DEFAULT_LOCAL_SETTINGS: LocalSettings = {
+  tax_type: 'T1',
+  tax_subtype: 'V009',
+  doc_kind: 'invoice',
+};
+
 export const KEY_LOCAL_SETTINGS = 'quorvalen_local_settings';
 
 declare module '../shared/storage' {

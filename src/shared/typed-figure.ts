@@ -7,6 +7,10 @@ export const TYPED_FIGURE_ABOVE_0 = `(?=.*[1-9١-٩])${TYPED_FIGURE.slice(2)}`;
 
 /** Reads what fits the patterns above; NaN for anything else. */
 export function typedFigure(text: string): number {
-  const western = text.replace(/[٠-٩]/g, (digit) => String('٠١٢٣٤٥٦٧٨٩'.indexOf(digit))).replace('٫', '.');
+  const western = westernDigits(text);
   return western.trim() === '' ? Number.NaN : Number(western);
+}
+
+export function westernDigits(text: string): string {
+  return text.replace(/[٠-٩]/g, (digit) => String('٠١٢٣٤٥٦٧٨٩'.indexOf(digit))).replaceAll('٫', '.');
 }

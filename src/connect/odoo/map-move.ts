@@ -74,7 +74,7 @@ function mapLine(line: Fields, currency: string, fx: string, problems: Set<strin
   const price = String(unitPrice(line));
   return {
     description: asText(line.name) || 'Item',
-    itemCode: asText(line.eta_item_code) || ownCode,
+    itemCode: asText(line.eta_item_code),
     ...(!line.eta_item_code && ownCode && { externalCode: ownCode }),
     unitType: asText(line.eta_unit_type) || 'EA',
     quantity: String(Math.abs(quantity)),

@@ -105,5 +105,7 @@ function messageOf(error: unknown): string {
 }
 
 function originOf(url: unknown): string {
-  return new URL(asText(url).trim()).origin;
+  const origin = URL.parse(asText(url).trim())?.origin;
+  if (!origin) throw new Error('URL_INVALID');
+  return origin;
 }

@@ -10,10 +10,8 @@ export { crc32 } from '../../shared/crc32';
 export { walkZip } from '../reader/zip';
 export { odooNextSecond, odooSecond } from './odoo-paging';
 export { CONNECT_BETA_REVIEW_ONLY, POLL_LEASE_S } from './review-poll';
+export { POLL_ALARM_NAME, POLL_INTERVAL_MINUTES } from './schedule';
 export { checkReplayContent, contentHashOf, httpsOnly, normalizeItemKey, odooCollect, readXlsx, wooPass };
-
-export const POLL_INTERVAL_MINUTES = 5;
-export const POLL_ALARM_NAME = 'quorvalen-connect-poll';
 
 /** The helpers with a poll that asks the company's own fence. */
 export function bind(dependencies: Partial<PollDependencies> = {}) {

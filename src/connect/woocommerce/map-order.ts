@@ -71,7 +71,7 @@ function itemLine(line: Fields, currency: string, isRefund: boolean, problems: S
   const ownCode = asText(line.sku);
   return {
     description: asText(line.name) || 'Item',
-    itemCode: asText(line.eta_item_code) || ownCode,
+    itemCode: asText(line.eta_item_code),
     ...(!line.eta_item_code && ownCode && { externalCode: ownCode }),
     unitType: 'EA',
     quantity: String(quantity),

@@ -1,3 +1,4 @@
+import type { Failure } from '../../shared/messages';
 import { asText } from '../../shared/text';
 import type { Fetch } from '../pull/ask-outside';
 import type { PulledItem } from '../pull/pulled-item';
@@ -14,18 +15,22 @@ interface PullOptions {
   fetch?: Fetch;
 }
 
-/** Reads the orders changed since the cursor; rejects with the shop's own code. */
+/** Reads the orders changed since the cursor; rejects when the shop can't be reached. */
 export async function pullOrders(
   config: WooConfig,
   { cursor, cursorPage, take, fetch: fetchFn }: PullOptions,
-): Promise<{ cursor: string | null; cursor_page: number; more: boolean }> {
+): Promise<{ ok: true; cursor: string | null; cursor_page: number; more: boolean } | Failure> {
+  let refusal: Failure | null = null;
   const after = secondBefore(cursor);
-  return wooPass({
+  const pass = await wooPass({
     cursor,
     cursorPage,
     fetchPage: async ({ page }) => {
       const answer = await pullOrdersPage(config, { page: page + 1, after, byChange: true, fetch: fetchFn });
-      if (!answer.ok) throw new Error(answer.error);
+      if (!answer.ok) {
+        refusal = answer;
+        return null;
+      }
       await take(await Promise.all(answer.rows.map((order) => mapOrderToQueued(order, config))));
       const changes = answer.rows.map((row) => asText(row.date_modified_gmt) || asText(row.date_created_gmt));
       return {
@@ -34,6 +39,7 @@ export async function pullOrders(
       };
     },
   });
+  return refusal ?? { ok: true, ...pass };
 }
 
 /** The shop leaves out the very second that it is asked from, and others may have changed in it since. */

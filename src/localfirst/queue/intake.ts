@@ -1,4 +1,4 @@
-import { contentHashOf } from '../../connect/content-hash';
+import { contentHashOf } from '../../connect/pull/item-identity';
 import { documentProblems, documentWarnings } from '../../documents/checks/document-problems';
 import { equationProblems } from '../../documents/checks/equation-problems';
 import type { ItemMap } from '../../item-codes/item-map';

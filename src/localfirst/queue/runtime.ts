@@ -1,6 +1,8 @@
+import { ensureConnectPollAlarm } from '../../connect/pull/schedule';
 import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/account-record';
 import { runnerGetQueueAdapter, runnerSetQueueAdapter } from '../../queue/adapter';
 import { KEY_Q_ITEMS } from '../../queue/records';
+import { quietly } from '../../shared/quietly';
 import { storedRecord } from '../../shared/storage';
 import { companyOf } from '../company';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
@@ -20,6 +22,7 @@ let own: LocalQueueAdapter | null = null;
 export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<void> {
   const installed = runnerGetQueueAdapter();
   if (installed && !installed.__auto) return;
+  if (isCustomerLocalAccount(account)) quietly(ensureConnectPollAlarm);
   if (isCustomerLocalAccount(account) || (await hasWorkUnderWay(account)))
     await repaint(ensureLocalAdapterForAccount(account));
   else runnerSetQueueAdapter(null);

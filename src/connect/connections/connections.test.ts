@@ -1,0 +1,147 @@
+import '../../../tests/fakes/locks';
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fetchFrom } from '../../../tests/fakes/outside';
+import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import { CompanyState } from '../../../tests/world/account-server/company-state';
+import { Odoo } from '../../../tests/world/odoo';
+import { WooShop } from '../../../tests/world/woo-shop';
+import { KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
+import { KEY_LOCAL_QUEUE } from '../../localfirst/queue/records';
+import { runnerSetQueueAdapter } from '../../queue/adapter';
+import { usePlatform } from '../../shared/platform';
+import type { Fields } from '../../shared/records';
+import { connectionMessages } from './operations';
+import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
+
+let platform: FakePlatform;
+let odoo: Odoo;
+let shop: WooShop;
+let state: CompanyState;
+
+beforeEach(() => {
+  platform = fakePlatform();
+  usePlatform(platform);
+  runnerSetQueueAdapter(null);
+  platform.storage.local.records = {
+    [KEY_ACCOUNT]: { linked: true, email: 'a@b.example', company_id: '12', local_first: true, checked_at: 1 },
+    [KEY_TOKEN]: 'token',
+  };
+  odoo = new Odoo();
+  shop = new WooShop();
+  state = new CompanyState();
+  const account = { hosts: [], answer: ({ json }: { json: unknown }) => state.answer(json as Fields) };
+  vi.stubGlobal('fetch', fetchFrom([odoo, shop], account));
+});
+
+type Twin = 'list' | 'test' | 'save' | 'disconnect' | 'sync';
+const ask = async (twin: Twin, params: Fields = {}) =>
+  (await connectionMessages[`local-connect-${twin}`].handle({ params }, {})) as {
+    ok: boolean;
+    error?: string;
+    body: Fields;
+  };
+const rows = () => platform.storage.local.records[KEY_CONNECT_CONNS] as ConnectionRow[];
+const queued = () => Object.keys((platform.storage.local.records[KEY_LOCAL_QUEUE] ?? {}) as Fields).length;
+
+const saveOdoo = () =>
+  ask('save', {
+    kind: 'odoo',
+    url: odoo.url,
+    db: odoo.db,
+    user: odoo.user,
+    api_key: odoo.apiKey,
+    since: '2026-12-01',
+  });
+const saveShop = () =>
+  ask('save', {
+    kind: 'woo',
+    store_url: shop.url,
+    consumer_key: shop.consumerKey,
+    consumer_secret: shop.consumerSecret,
+  });
+
+test('keys are tested, kept encrypted and never told', async () => {
+  expect(await ask('test', { kind: 'woocommerce', store_url: shop.url })).toMatchObject({
+    error: 'WOO_CREDENTIALS_REQUIRED',
+  });
+  expect(
+    await ask('test', { kind: 'odoo', url: odoo.url, db: odoo.db, user: odoo.user, api_key: 'x' }),
+  ).toMatchObject({
+    ok: false,
+    error: 'AUTH_FAILED',
+    body: { ok: false, error: 'AUTH_FAILED' },
+  });
+  expect(rows()).toBeUndefined();
+  const answers = [await saveOdoo(), await saveShop(), await ask('list')];
+  expect(await ask('test', { id: 'loc-odoo' })).toMatchObject({
+    ok: true,
+    body: { step: 'connected', info: { local_only: true } },
+  });
+  const told = JSON.stringify([answers, platform.storage.local.records, state.requests]);
+  for (const secret of [odoo.apiKey, shop.consumerKey, shop.consumerSecret])
+    expect(told).not.toContain(secret);
+
+  // Disconnected and connected again without keys, the stored ones serve.
+  await ask('disconnect', { id: 'loc-woocommerce' });
+  expect(rows().map(({ id }) => id)).toEqual(['loc-odoo']);
+  await ask('save', { kind: 'woocommerce', store_url: shop.url });
+  expect(await ask('test', { id: 'loc-woocommerce' })).toMatchObject({ ok: true });
+});
+
+test('a shop that is down keeps no other system from being read, and says so', async () => {
+  await saveShop();
+  await saveOdoo();
+  odoo.post(1, '2026-12-02 10:00:00');
+  odoo.post(2, '2026-12-02 10:00:00', {}, { invoice_date: '2025-01-05' });
+  shop.broken = { status: 503, body: 'down' };
+  expect((await ask('sync')).body).toEqual({ ok: true, polled: 1, enqueued: 1 });
+  expect((await ask('list')).body).toMatchObject({
+    connections: [
+      { kind: 'woocommerce', status: 'error', last_error_code: 'WOO_HTTP_503' },
+      { kind: 'odoo', status: 'connected', invoices_received: 1, summary: { uid: odoo.uid } },
+    ],
+    stats: { connected: 1, needs_attention: 1, received_today: 1 },
+  });
+
+  shop.broken = null;
+  shop.sell(7, '2026-12-02T10:00:00');
+  expect((await ask('sync')).body).toEqual({ ok: true, polled: 2, enqueued: 1 });
+  // Read again from the last second on, nothing comes twice.
+  expect((await ask('sync')).body).toEqual({ ok: true, polled: 2, enqueued: 0 });
+  expect(rows()).toMatchObject([{ last_error: '', invoices_received: 1, cursor: '2026-12-02T10:00:00' }, {}]);
+  expect(queued()).toBe(2);
+});
+
+test('a connection that is removed or changed while it is read stays so', async () => {
+  await saveShop();
+  await saveOdoo();
+  shop.sell(1, '2026-12-02T10:00:00');
+  const answer = odoo.answer.bind(odoo);
+  odoo.answer = (request) => {
+    odoo.answer = answer;
+    removed = ask('disconnect', { id: 'loc-odoo' });
+    return answer(request);
+  };
+  let removed: Promise<unknown> | undefined;
+  await Promise.all([ask('sync'), ask('sync')]);
+  await removed;
+  expect(rows().map(({ id }) => id)).toEqual(['loc-woocommerce']);
+  expect(queued()).toBe(1);
+});
+
+test('while another device of the company reads a connection, this one leaves it', async () => {
+  await saveShop();
+  shop.sell(1, '2026-12-02T10:00:00');
+  vi.spyOn(state, 'answer').mockReturnValue({ status: 409, body: { ok: false, error: 'LEASED' } });
+  expect((await ask('sync')).body).toEqual({ ok: true, polled: 0, enqueued: 0 });
+  expect((await ask('list')).body).toMatchObject({ connections: [{ status: 'connected' }] });
+});
+
+test('an account of the server reads nothing here', async () => {
+  await saveShop();
+  Object.assign(platform.storage.local.records, {
+    [KEY_ACCOUNT]: { linked: true, email: 'a@b.example', is_seller: true },
+  });
+  expect(await ask('sync')).toEqual({ ok: false, body: { ok: false, skipped: 'NOT_CUSTOMER_LOCAL' } });
+});

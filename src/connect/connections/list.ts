@@ -1,0 +1,46 @@
+import type { Company } from '../../localfirst/company';
+import { type Fields, fieldsOf, listOf } from '../../shared/records';
+import { localArea, storageGet } from '../../shared/storage';
+import { KEY_CONNECT_UPLOADS } from '../upload/recent';
+import type { ConnectList } from './messages';
+import { receivedToday } from './received';
+import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
+import { rowsOf } from './rows';
+
+/** The systems that this device can read itself; a key for a system that sends belongs to the server. */
+const CATALOG = [
+  { kind: 'odoo', category: 'erp', available: true },
+  { kind: 'woocommerce', category: 'store', available: true },
+  { kind: 'json_local', category: 'direct', available: true },
+  { kind: 'excel', category: 'direct', available: true },
+];
+
+/** Another device of the company was reading just then. */
+const NO_FAULT = ['', 'LEASED'];
+
+export async function connectList(company: Company): Promise<ConnectList> {
+  const records = await storageGet(localArea(), [KEY_CONNECT_CONNS, KEY_CONNECT_UPLOADS]);
+  const connections = rowsOf(records[KEY_CONNECT_CONNS], company).map(shownRow);
+  const [lastUpload] = listOf(records[KEY_CONNECT_UPLOADS]);
+  const failing = connections.filter(({ status }) => status === 'error').length;
+  return {
+    ok: true,
+    catalog: CATALOG,
+    connections,
+    channels: { excel: { last_upload_at: fieldsOf(lastUpload).at }, json_local: {} },
+    stats: {
+      connected: connections.length - failing,
+      received_today: await receivedToday(company),
+      needs_attention: failing,
+      unmapped_codes: 0,
+    },
+  };
+}
+
+/** A connection whose last poll failed shows so; keys that were refused ask for new ones. */
+function shownRow(row: ConnectionRow): Fields {
+  const fault = row.last_error ?? '';
+  if (NO_FAULT.includes(fault)) return { ...row };
+  const isRefused = /^(?:AUTH_FAILED|Access Denied|.*_40[13])$/.test(fault);
+  return { ...row, status: 'error', last_error_code: isRefused ? 'AUTH_FAILED' : fault, last_error: fault };
+}

@@ -1,0 +1,58 @@
+import { KEY_ACCOUNT } from '../../core/account/account-record';
+import { ownPageMessages } from '../../core/message-table';
+import { type Company, companyOf } from '../../localfirst/company';
+import { sealConnSecret } from '../../localfirst/connector-secrets';
+import { type Fields, fieldsOf } from '../../shared/records';
+import { storedRecord } from '../../shared/storage';
+import { asText } from '../../shared/text';
+import { connectList } from './list';
+import { connectPollTick } from './poll';
+import { probe } from './probe';
+import { changeRows } from './rows';
+import { type ConnectionSettings, resolveSettings, rowOf } from './settings';
+import './messages';
+
+/** What the Connect screens ask of this device for an account that keeps its invoices here. */
+export const connectionMessages = ownPageMessages({
+  'local-connect-list': async () => ({ ok: true, body: await connectList(await ownCompany()) }),
+  'local-connect-test': async ({ params }) => {
+    const company = await ownCompany();
+    const settings = await resolveSettings(fieldsOf(params), company);
+    const found = await probe(settings);
+    if (!found.ok) return { ...found, body: { ok: false, error: found.error } };
+    return connected(settings, company, found.info);
+  },
+  'local-connect-save': async ({ params }) => {
+    const company = await ownCompany();
+    const settings = await resolveSettings(fieldsOf(params), company);
+    await sealConnSecret(company, settings.kind, settings.credentials);
+    const answer = connected(settings, company, {});
+    const { connection } = answer.body;
+    await changeRows(company, (rows) => {
+      const place = rows.findIndex(({ kind }) => kind === settings.kind);
+      return place < 0 ? [...rows, connection] : rows.with(place, connection);
+    });
+    return answer;
+  },
+  'local-connect-disconnect': async ({ params }) => {
+    const id = asText(fieldsOf(params).id);
+    await changeRows(await ownCompany(), (rows) => rows.filter((row) => row.id !== id));
+    return { ok: true, body: { ok: true } };
+  },
+  'local-connect-sync': async () => {
+    const result = await connectPollTick();
+    return { ok: result.ok, body: result };
+  },
+});
+
+async function ownCompany(): Promise<Company> {
+  return companyOf(await storedRecord(KEY_ACCOUNT));
+}
+
+function connected(settings: ConnectionSettings, company: Company, info: Fields) {
+  const connection = rowOf(settings, company);
+  return {
+    ok: true as const,
+    body: { ok: true as const, step: 'connected' as const, connection, info: { ...info, local_only: true } },
+  };
+}

@@ -1,0 +1,109 @@
+import { isCustomerLocalAccount, KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
+import { type Company, companyOf } from '../../localfirst/company';
+import { ensureLocalCompanyCdk, sessionOf } from '../../localfirst/company-key/company-key';
+import { openConnSecret } from '../../localfirst/connector-secrets';
+import type { CompanySession } from '../../localfirst/crypto/session';
+import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
+import { postStateOp } from '../../localfirst/state-client';
+import { toHex } from '../../shared/bytes';
+import type { Failure } from '../../shared/messages';
+import { localArea, storageGet } from '../../shared/storage';
+import { asText } from '../../shared/text';
+import type { PulledItem } from '../pull/pulled-item';
+import { POLL_LEASE_S } from '../pull/review-poll';
+import { PULL_FAILURES, type Pulled, pull } from './pull';
+import { countReceived } from './received';
+import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
+import { changeRows, rowsOf } from './rows';
+
+export type PollResult =
+  { ok: true; polled: number; enqueued: number } | { ok: false; skipped: 'NOT_CUSTOMER_LOCAL' } | Failure;
+
+let running: Promise<PollResult> | null = null;
+
+/** Reads every connected system once; a second call while that goes on waits for the same. */
+export function connectPollTick(): Promise<PollResult> {
+  running ??= pollAll().finally(() => {
+    running = null;
+  });
+  return running;
+}
+
+async function pollAll(): Promise<PollResult> {
+  const records = await storageGet(localArea(), [KEY_ACCOUNT, KEY_CONNECT_CONNS, KEY_TOKEN]);
+  const account = records[KEY_ACCOUNT];
+  if (!account || !isCustomerLocalAccount(account)) return { ok: false, skipped: 'NOT_CUSTOMER_LOCAL' };
+  const company = companyOf(account);
+  const rows = rowsOf(records[KEY_CONNECT_CONNS], company);
+  const result = { ok: true as const, polled: 0, enqueued: 0 };
+  if (rows.length === 0) return result;
+
+  const queue = ensureLocalAdapterForAccount(account);
+  await queue.ready();
+  const known = new Set(queue.items().map(({ id }) => id));
+  const session = records[KEY_TOKEN] ? await companySession(company) : null;
+  for (const row of rows) {
+    if (!row.id || !row.url || !Object.hasOwn(PULL_FAILURES, row.kind)) continue;
+    let added = 0;
+    const take = async (items: PulledItem[]) => {
+      const replies = await queue.putAll(items);
+      // One that had changed and still waited was replaced: it had come in before.
+      for (const reply of replies) if (reply.ok && !reply.duplicate && !known.has(reply.id)) added++;
+    };
+    const outcome = (session && (await refusedLease(row, session))) ?? (await pulled(row, company, take));
+    if (outcome.ok) result.polled++;
+    result.enqueued += added;
+    await remember(row, outcome, added, company);
+  }
+  await countReceived(company, result.enqueued);
+  return result;
+}
+
+/** One system that is down keeps no other from being read. */
+async function pulled(row: ConnectionRow, company: Company, take: (items: PulledItem[]) => Promise<void>) {
+  try {
+    return await pull(row, await openConnSecret(company, row.kind), take);
+  } catch {
+    return { ok: false as const, error: PULL_FAILURES[row.kind]! };
+  }
+}
+
+async function companySession(company: Company): Promise<{ session: CompanySession; epoch: number } | null> {
+  try {
+    const key = await ensureLocalCompanyCdk(company);
+    return { session: await sessionOf(key), epoch: key.epoch };
+  } catch {
+    return null;
+  }
+}
+
+/** Of the company's devices one reads a connection at a time. Null: this one may. */
+async function refusedLease(
+  { id }: ConnectionRow,
+  { session, epoch }: { session: CompanySession; epoch: number },
+): Promise<Failure | null> {
+  const key = await session.fenceH(new TextEncoder().encode(`poll|${id}`));
+  const lease = { doc_key: toHex(key), cdk_ver: epoch, lease_s: POLL_LEASE_S };
+  const answer = await postStateOp('poll_lease', lease);
+  if (answer.ok === true || answer.error === 'NOT_LINKED') return null;
+  return { ok: false, error: asText(answer.error) || 'POLL_LEASE_REFUSED' };
+}
+
+/** Lays what was read over the row as it is by now; one that was removed or leads elsewhere stays so. */
+async function remember(polled: ConnectionRow, outcome: Pulled | Failure, added: number, company: Company) {
+  const { id, url } = polled;
+  await changeRows(company, (rows) =>
+    rows.map((row) => {
+      if (row.id !== id || row.url !== url) return row;
+      const { uid } = outcome.ok ? outcome : {};
+      return {
+        ...row,
+        ...(outcome.ok && { cursor: outcome.cursor, cursor_page: outcome.cursor_page ?? 0 }),
+        ...(uid && { summary: { ...row.summary, uid } }),
+        last_sync_at: new Date().toISOString(),
+        last_error: outcome.ok ? '' : outcome.error,
+        invoices_received: row.invoices_received + added,
+      };
+    }),
+  );
+}

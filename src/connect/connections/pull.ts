@@ -1,0 +1,106 @@
+import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
+import type { Failure } from '../../shared/messages';
+import { fieldsOf, textOf } from '../../shared/records';
+import { asText } from '../../shared/text';
+import { pollFeed } from '../feed/poll-feed';
+import { pullInvoices } from '../odoo/pull-invoices';
+import type { PulledDocument, PulledItem } from '../pull/pulled-item';
+import { pullOrders } from '../woocommerce/pull-orders';
+import type { ConnectionRow } from './records';
+
+/** How far a connection was read. */
+export interface Pulled {
+  ok: true;
+  cursor: string | null;
+  cursor_page?: number;
+  /** Odoo's number for the user, once it told. */
+  uid?: number;
+}
+
+type Take = (items: PulledItem[]) => Promise<void>;
+
+/** The code of a pull that broke off, by the connection's kind; other kinds are not pulled. */
+export const PULL_FAILURES: Readonly<Record<string, string>> = {
+  odoo: 'ODOO_POLL_FAILED',
+  woocommerce: 'WOO_POLL_FAILED',
+  json_local: 'FEED_POLL_FAILED',
+};
+
+/** Fifty invoices each; what is left over comes at the next poll. */
+const ODOO_PAGES = 5;
+
+/** Reads what is new in the owner's system and hands it on as it comes. */
+export function pull(
+  row: ConnectionRow,
+  credentials: ConnectorCredentials,
+  take: Take,
+): Promise<Pulled | Failure> {
+  if (row.kind === 'odoo') return pullFromOdoo(row, credentials, take);
+  if (row.kind === 'woocommerce') return pullFromShop(row, credentials, take);
+  return pullFromFeed(row, credentials, take);
+}
+
+async function pullFromOdoo(row: ConnectionRow, { apiKey }: ConnectorCredentials, take: Take) {
+  const { db, user, uid, transport, company_id, include_credit_notes, codes_from_internal_ref, since } =
+    fieldsOf(row.summary);
+  const config = { url: row.url, db, user, uid, transport, apiKey, companyId: company_id, connId: row.id };
+  let cursor = row.cursor;
+  let found = Number(uid) || 0;
+  for (let page = 1; page <= ODOO_PAGES; page++) {
+    const answer = await pullInvoices(config, { since: cursor || since });
+    if (!answer.ok) return page === 1 ? answer : { ok: true as const, cursor, uid: found };
+    const wanted = answer.items
+      .filter((item) => include_credit_notes !== false || documentOf(item).documentType !== 'c')
+      .filter((item) => !isBefore(since, documentOf(item).dateTimeIssued));
+    await take(codes_from_internal_ref === false ? wanted.map(withoutOwnCodes) : wanted);
+    cursor = answer.cursor;
+    found = answer.uid || found;
+    if (!answer.more) break;
+  }
+  return { ok: true as const, cursor, uid: found };
+}
+
+async function pullFromShop(
+  { id, url, cursor, cursor_page, summary }: ConnectionRow,
+  { consumerKey, consumerSecret }: ConnectorCredentials,
+  take: Take,
+) {
+  const { status, sku_codes, since } = fieldsOf(summary);
+  return pullOrders(
+    { url, consumerKey, consumerSecret, status: status || 'completed', connId: id },
+    {
+      cursor: cursor || since,
+      cursorPage: cursor_page,
+      take: (items) => take(sku_codes === false ? items.map(withoutOwnCodes) : items),
+    },
+  );
+}
+
+async function pullFromFeed(
+  { url, cursor, summary }: ConnectionRow,
+  { token }: ConnectorCredentials,
+  take: Take,
+) {
+  const answer = await pollFeed({ url, token }, { since: cursor || fieldsOf(summary).since });
+  if (!answer.ok) return answer;
+  await take(answer.items);
+  return { ok: true as const, cursor: answer.cursor ?? cursor };
+}
+
+function documentOf({ document }: PulledItem): PulledDocument {
+  return document as PulledDocument;
+}
+
+/** An old invoice that was only paid now changes in Odoo, too; it was entered before the owner began here. */
+function isBefore(since: unknown, issued: string): boolean {
+  return textOf(since) !== '' && issued !== '' && issued.slice(0, 10) < asText(since);
+}
+
+/** The owner doesn't go by the system's product codes: products are then told by their names. */
+function withoutOwnCodes(item: PulledItem): PulledItem {
+  const document = documentOf(item);
+  return {
+    ...item,
+    document: { ...document, lines: document.lines.map(({ externalCode: _, ...line }) => line) },
+  };
+}

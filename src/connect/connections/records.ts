@@ -1,0 +1,37 @@
+import type { Fields } from '../../shared/records';
+
+export type ConnectionKind = 'odoo' | 'woocommerce' | 'json_local' | 'excel';
+
+/** A connected system of the owner's, as it is kept on this device; never with its credentials. */
+export interface ConnectionRow {
+  id: string;
+  kind: string;
+  /** Whose it is; one saved by an older version may lack it. */
+  company_id?: string;
+  status: 'connected';
+  /** The settings by kind. */
+  summary: Fields;
+  url: string;
+  /** Where the next pull starts: the newest change that was read, or the feed's own mark. */
+  cursor: string | null;
+  /** The shop's page at which a long pull stopped; 0 for none. */
+  cursor_page?: number;
+  /** ISO 8601. */
+  last_sync_at: string;
+  invoices_received: number;
+  /** Why the last poll failed; empty after a good one. */
+  last_error?: string;
+}
+
+/** One row for each kind and company. */
+export const KEY_CONNECT_CONNS = 'quorvalen_connect_conns';
+
+/** How many invoices came in on a day, by whichever road. */
+export const KEY_CONNECT_RECEIVED = 'quorvalen_connect_received';
+
+declare module '../../shared/storage' {
+  interface StoredRecords {
+    [KEY_CONNECT_CONNS]: ConnectionRow[];
+    [KEY_CONNECT_RECEIVED]: { day: string; count: number; company_id: string };
+  }
+}

@@ -1,0 +1,20 @@
+import { belongsTo, type Company } from '../../localfirst/company';
+import { listOf } from '../../shared/records';
+import { changeRecord } from '../../shared/storage';
+import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
+
+/** The company's connections out of the stored list, which may hold those of other companies. */
+export function rowsOf(stored: unknown, company: Company): ConnectionRow[] {
+  return (listOf(stored) as ConnectionRow[]).filter((row) => belongsTo(row, company));
+}
+
+/** Changes the company's connections and leaves those of others alone. */
+export async function changeRows(
+  company: Company,
+  change: (rows: ConnectionRow[]) => ConnectionRow[],
+): Promise<void> {
+  await changeRecord(KEY_CONNECT_CONNS, (stored) => {
+    const others = (listOf(stored) as ConnectionRow[]).filter((row) => !belongsTo(row, company));
+    return [...others, ...change(rowsOf(stored, company))];
+  });
+}

@@ -1,0 +1,112 @@
+import type { Company } from '../../localfirst/company';
+import { type ConnectorCredentials, openConnSecret } from '../../localfirst/connector-secrets';
+import { type Fields, fieldsOf } from '../../shared/records';
+import { storedRecord } from '../../shared/storage';
+import { asText } from '../../shared/text';
+import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
+import { rowsOf } from './rows';
+
+/** A connection as the owner wants it: what he gave, and for the rest what is stored. */
+export interface ConnectionSettings {
+  id: string;
+  kind: string;
+  saved: ConnectionRow | undefined;
+  url: string;
+  credentials: ConnectorCredentials;
+  /** The remaining settings, by their names in a row's summary. */
+  options: ConnectionOptions;
+}
+
+interface ConnectionOptions {
+  db: string;
+  user: string;
+  uid: number;
+  transport: string;
+  since: string;
+  company_id: number;
+  status: string;
+  sku_codes: boolean;
+  include_credit_notes: boolean;
+  codes_from_internal_ref: boolean;
+}
+
+const SHORT_NAMES: Readonly<Record<string, string>> = { woo: 'woocommerce', feed: 'json_local' };
+
+export async function resolveSettings(params: Fields, company: Company): Promise<ConnectionSettings> {
+  const rows = rowsOf(await storedRecord(KEY_CONNECT_CONNS), company);
+  const byId = rows.find(({ id }) => id === params.id);
+  const given = asText(params.kind) || byId?.kind || 'odoo';
+  const kind = SHORT_NAMES[given] ?? given;
+  const saved = byId ?? rows.find((row) => row.kind === kind);
+  const summary = fieldsOf(saved?.summary);
+  const secret = await openConnSecret(company, kind);
+
+  const text = (name: string) => asText(name in params ? params[name] : summary[name]);
+  const number = (name: string) => Number(params[name] ?? summary[name]) || 0;
+  const unlessOff = (name: string) => (params[name] ?? summary[name]) !== false;
+  const url =
+    [params.store_url, params.url, saved?.url, summary.store_url, summary.url]
+      .map(asText)
+      .find(Boolean)
+      ?.trim() ?? '';
+  // Odoo's number for a user holds for that user on that server alone.
+  const isSameLogin =
+    'uid' in params || (url === saved?.url && ['db', 'user'].every((name) => text(name) === summary[name]));
+  return {
+    id: saved?.id ?? `loc-${kind}`,
+    kind,
+    saved,
+    url,
+    credentials: {
+      apiKey: asText(params.api_key) || asText(params.apiKey) || secret.apiKey,
+      consumerKey: asText(params.consumer_key) || asText(params.consumerKey) || secret.consumerKey,
+      consumerSecret:
+        asText(params.consumer_secret) || asText(params.consumerSecret) || secret.consumerSecret,
+      token: asText(params.token) || asText(params.bearer_token) || secret.token,
+    },
+    options: {
+      db: text('db'),
+      user: text('user'),
+      uid: isSameLogin ? number('uid') : 0,
+      transport: text('transport'),
+      since: text('since'),
+      company_id: number('company_id'),
+      status: asText(params.status) || asText(summary.status) || 'completed',
+      sku_codes: unlessOff('sku_codes'),
+      include_credit_notes: unlessOff('include_credit_notes'),
+      codes_from_internal_ref: unlessOff('codes_from_internal_ref'),
+    },
+  };
+}
+
+/** The row that a good test or a save makes of them. */
+export function rowOf(
+  { id, kind, saved, url, credentials, options }: ConnectionSettings,
+  company: Company,
+): ConnectionRow {
+  const { since, status, sku_codes, ...server } = options;
+  const { apiKey, consumerKey, consumerSecret, token } = credentials;
+  const summary: Fields =
+    kind === 'woocommerce'
+      ? { store_url: url, keys_received: Boolean(consumerKey && consumerSecret), status, sku_codes, since }
+      : kind === 'json_local'
+        ? { url, has_token: Boolean(token), since }
+        : { url, ...server, has_api_key: Boolean(apiKey), since };
+  // Another first day means invoices that were never asked for; those that are here already stay as they are.
+  const startsAnew = since !== asText(fieldsOf(saved?.summary).since);
+  return {
+    id,
+    kind,
+    company_id: company.id,
+    status: 'connected',
+    summary,
+    url,
+    ...(startsAnew ? { cursor: null, cursor_page: 0 } : placeOf(saved)),
+    last_sync_at: new Date().toISOString(),
+    invoices_received: saved?.invoices_received ?? 0,
+  };
+}
+
+function placeOf(saved: ConnectionRow | undefined): Pick<ConnectionRow, 'cursor' | 'cursor_page'> {
+  return { cursor: saved?.cursor ?? null, cursor_page: saved?.cursor_page ?? 0 };
+}

@@ -1,0 +1,70 @@
+import type { AccountRecord } from '../../core/account/account-record';
+import type { ItemMap } from '../../item-codes/item-map';
+import { companyOf } from '../../localfirst/company';
+import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
+import type { LocalSettings } from '../../localfirst/settings-record';
+import type { PutReply } from '../../queue/adapter';
+import type { Failure } from '../../shared/messages';
+import { type Fields, fieldsOf, textOf } from '../../shared/records';
+import { countReceived } from '../connections/received';
+import { invoicesOf } from './invoices';
+import type { UploadedInvoice, UploadMapping, UploadReport } from './messages';
+import { keptFile } from './parsed-file';
+import { readyInvoice } from './queue-item';
+import { saveMapping } from './saved-mappings';
+
+/** Each turn of the queue stores all of it, so invoices go in by the hundred. */
+const PER_TURN = 1000;
+
+/** Takes the invoices of a file into the queue, apart from those with a row that can't be read. */
+export async function localUploadCommit(
+  params: Fields,
+  account: AccountRecord | undefined,
+  map: ItemMap,
+  settings: LocalSettings,
+): Promise<{ ok: true; body: UploadReport } | Failure> {
+  const file = keptFile(textOf(params.upload_id));
+  if (!file) return { ok: false, error: 'UPLOAD_NOT_FOUND' };
+  const mapping = mappingOf(params.mapping);
+  const read = invoicesOf(file, mapping).map((invoice) => readyInvoice(invoice, file.id, map, settings));
+
+  const queue = ensureLocalAdapterForAccount(account);
+  const sound = read.filter(({ entry }) => entry.status !== 'blocked');
+  let added = 0;
+  for (let from = 0; from < sound.length; from += PER_TURN) {
+    const turn = sound.slice(from, from + PER_TURN);
+    const items = await Promise.all(turn.map(({ item }) => item()));
+    const replies = await queue.putAll(items);
+    for (const [index, reply] of replies.entries()) {
+      if (reply.ok && !reply.duplicate) added++;
+      Object.assign(turn[index]!.entry, outcomeOf(reply));
+    }
+  }
+  await countReceived(companyOf(account), added);
+  if (params.save_mapping === true) await saveMapping(file.headers, mapping);
+
+  const invoices = read.map(({ entry }) => entry);
+  const count = (status: UploadedInvoice['status']) =>
+    invoices.filter((entry) => entry.status === status).length;
+  const summary = {
+    invoices: invoices.length,
+    rows: file.dataRows.length,
+    ready: count('ready'),
+    needs_item_map: count('needs_item_map'),
+    blocked: count('blocked'),
+  };
+  return { ok: true, body: { ok: true, summary, invoices } };
+}
+
+function mappingOf(given: unknown): UploadMapping {
+  const { fields, vat_default } = fieldsOf(given);
+  const named = Object.entries(fieldsOf(fields)).filter(([, header]) => typeof header === 'string');
+  return { fields: Object.fromEntries(named) as UploadMapping['fields'], vat_default: vat_default === true };
+}
+
+/** What the queue made of an invoice that could be read. */
+function outcomeOf(reply: PutReply): Partial<UploadedInvoice> {
+  if (!reply.ok) return { status: 'blocked', problems: [reply.error] };
+  if (reply.duplicate) return { status: reply.same_content ? 'already_exists' : 'changed', problems: [] };
+  return { problems: reply.problems };
+}

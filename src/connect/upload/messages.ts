@@ -1,0 +1,55 @@
+import type { Fields } from '../../shared/records';
+
+/** What the owner is shown of a file before its invoices are taken in. */
+export interface UploadPreview {
+  ok: true;
+  upload_id: string;
+  file_name: string;
+  sheet: string;
+  row_count: number;
+  column_count: number;
+  columns: { index: number; header: string; sample: string[] }[];
+  /** `row` is the number that the spreadsheet shows. */
+  sample_rows: { row: number; cells: string[] }[];
+  /** The fields that the mapping offers. */
+  fields: Readonly<Record<string, { required: boolean }>>;
+  mapping: UploadMapping;
+  mapping_source: 'auto' | 'saved';
+}
+
+export interface UploadMapping {
+  /** From a field to the header of its column. */
+  fields: Partial<Record<string, string>>;
+  /** Lines without a VAT rate have 14 percent. */
+  vat_default: boolean;
+}
+
+export interface UploadReport {
+  ok: true;
+  summary: { invoices: number; rows: number; ready: number; needs_item_map: number; blocked: number };
+  invoices: UploadedInvoice[];
+}
+
+export interface UploadedInvoice {
+  number: string;
+  rows: number[];
+  /** Pounds. */
+  total: number;
+  status: 'ready' | 'needs_item_map' | 'blocked' | 'already_exists' | 'changed';
+  row_problems: RowProblem[];
+  problems: readonly string[];
+}
+
+export interface RowProblem {
+  row: number;
+  code: string;
+  /** The header of the column that holds the fault. */
+  column?: string;
+}
+
+declare module '../../shared/messages' {
+  interface Messages {
+    'local-upload-preview': { request: { params: Fields }; reply: { ok: true; body: UploadPreview } };
+    'local-upload-commit': { request: { params: Fields }; reply: { ok: true; body: UploadReport } };
+  }
+}

@@ -1,0 +1,55 @@
+import { fromBase64 } from '../../shared/bytes';
+import type { Failure } from '../../shared/messages';
+import { type Fields, textOf } from '../../shared/records';
+import { parseCsvBytes } from '../reader/csv';
+import { sizesFirst } from '../reader/sizes-first';
+import { parseXlsxBytes } from '../reader/xlsx';
+import { autoDetectUploadFields, OFFERED_FIELDS } from './fields';
+import type { UploadPreview } from './messages';
+import { keepFile } from './parsed-file';
+import { savedMapping } from './saved-mappings';
+
+const SAMPLE_ROWS = 5;
+
+/** Reads a file and says which column seems to hold what; nothing is taken in yet. */
+export async function localUploadPreview(
+  params: Fields,
+): Promise<{ ok: true; body: UploadPreview } | Failure> {
+  const fileName = textOf(params.file_name) || 'upload.csv';
+  const encoded = textOf(params.file_b64);
+  if (!encoded) return { ok: false, error: 'FILE_REQUIRED' };
+  const bytes = fromBase64(encoded);
+  if (!bytes) return { ok: false, error: 'FILE_INVALID' };
+  const isWorkbook = /\.xlsx$/i.test(fileName);
+  const read = isWorkbook ? await parseXlsxBytes(sizesFirst(bytes)) : parseCsvBytes(bytes);
+  if (!read.ok) return { ok: false, error: read.error };
+  const [first, ...dataRows] = read.rows;
+  if (!first) return { ok: false, error: 'EMPTY_FILE' };
+
+  const headers = first.map((cell, column) => cell.trim() || `Col ${column + 1}`);
+  const id = `up-${Date.now()}-${Math.floor(Math.random() * 100_000)}`;
+  keepFile({ id, fileName, headers, dataRows });
+  const saved = await savedMapping(headers);
+  return {
+    ok: true,
+    body: {
+      ok: true,
+      upload_id: id,
+      file_name: fileName,
+      sheet: isWorkbook ? 'Sheet1' : '',
+      row_count: dataRows.length,
+      column_count: headers.length,
+      columns: headers.map((header, index) => ({
+        index,
+        header,
+        sample: dataRows.slice(0, SAMPLE_ROWS).map((row) => row[index] ?? ''),
+      })),
+      sample_rows: dataRows.slice(0, SAMPLE_ROWS).map((cells, index) => ({ row: index + 2, cells })),
+      fields: OFFERED_FIELDS,
+      mapping: saved
+        ? { fields: saved.fields, vat_default: saved.vat_default }
+        : { fields: autoDetectUploadFields(headers), vat_default: false },
+      mapping_source: saved ? 'saved' : 'auto',
+    },
+  };
+}

@@ -1,0 +1,34 @@
+import { sha256Hex } from '../../shared/bytes';
+import { changeRecord, storedRecord } from '../../shared/storage';
+import type { UploadMapping } from './messages';
+
+/** How the owner matched the columns of earlier files; the latest last. */
+const KEY_UPLOAD_MAPPINGS = 'quorvalen_connect_mappings';
+const KEPT = 20;
+
+interface SavedMapping extends UploadMapping {
+  /** Tells files with the same columns. */
+  shape: string;
+}
+
+declare module '../../shared/storage' {
+  interface StoredRecords {
+    [KEY_UPLOAD_MAPPINGS]: SavedMapping[];
+  }
+}
+
+export async function savedMapping(headers: readonly string[]): Promise<UploadMapping | undefined> {
+  const shape = await shapeOf(headers);
+  return (await storedRecord(KEY_UPLOAD_MAPPINGS))?.find((saved) => saved.shape === shape);
+}
+
+export async function saveMapping(headers: readonly string[], mapping: UploadMapping): Promise<void> {
+  const shape = await shapeOf(headers);
+  await changeRecord(KEY_UPLOAD_MAPPINGS, (saved = []) =>
+    [...saved.filter((other) => other.shape !== shape), { shape, ...mapping }].slice(-KEPT),
+  );
+}
+
+function shapeOf(headers: readonly string[]): Promise<string> {
+  return sha256Hex(new TextEncoder().encode(JSON.stringify(headers)));
+}

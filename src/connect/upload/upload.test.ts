@@ -1,0 +1,198 @@
+import '../../../tests/fakes/locks';
+import 'fake-indexeddb/auto';
+import { readFileSync } from 'node:fs';
+import { beforeEach, describe, expect, test } from 'vitest';
+import { fakeCompanyState } from '../../../tests/fakes/company-state';
+import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import type { ItemMap } from '../../item-codes/item-map';
+import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
+import { DEFAULT_LOCAL_SETTINGS } from '../../localfirst/settings-record';
+import { runnerSetQueueAdapter } from '../../queue/adapter';
+import { usePlatform } from '../../shared/platform';
+import { dateIn, figureIn, taxRateIn } from './cells';
+import { localUploadCommit } from './commit';
+import { autoDetectUploadFields } from './fields';
+import type { UploadMapping, UploadReport } from './messages';
+import { localUploadPreview } from './preview';
+
+let platform: FakePlatform;
+beforeEach(() => {
+  platform = fakePlatform();
+  usePlatform(platform);
+  fakeCompanyState();
+  runnerSetQueueAdapter(null);
+});
+
+const ACCOUNT = {
+  linked: true,
+  email: 'a@b.example',
+  company_id: '12',
+  local_first: true,
+  checked_at: 1,
+} as const;
+const CODES: ItemMap = {
+  'SUN-OIL-1L': { external_code: 'SUN-OIL-1L', egs_code: 'EG-123456789-1001', unit_type: 'LTR' },
+};
+
+async function preview(content: string | Buffer, file_name = 'sales.csv') {
+  const reply = await localUploadPreview({ file_name, file_b64: Buffer.from(content).toString('base64') });
+  if (!reply.ok) throw new Error(reply.error);
+  return reply.body;
+}
+
+async function upload(
+  content: string | Buffer,
+  change: Partial<UploadMapping> = {},
+  settings = {},
+  map: ItemMap = {},
+): Promise<UploadReport> {
+  const { upload_id, mapping } = await preview(content);
+  const reply = await localUploadCommit({ upload_id, mapping: { ...mapping, ...change } }, ACCOUNT, map, {
+    ...DEFAULT_LOCAL_SETTINGS,
+    ...settings,
+  });
+  if (!reply.ok) throw new Error(reply.error);
+  return reply.body;
+}
+
+const queued = () =>
+  Object.values((platform.storage.local.records[KEY_LOCAL_QUEUE] ?? {}) as Record<string, LocalQueueItem>);
+
+describe('the columns of a file', () => {
+  test.each([
+    [
+      'Invoice No,Date,Customer,Tax ID,SKU,Item,Qty,Price,VAT,Currency,Country',
+      'invoice_no,date,buyer_name,buyer_tax_id,item_code,item_name,qty,unit_price,vat,currency,buyer_country',
+    ],
+    [
+      'رقم الفاتورة,التاريخ,اسم العميل,الرقم الضريبي,كود الصنف,اسم الصنف,الكمية,سعر الوحدة,الخصم,ضريبة القيمة المضافة',
+      'invoice_no,date,buyer_name,buyer_tax_id,item_code,item_name,qty,unit_price,discount,vat',
+    ],
+    ['Tax ID of buyer,Invoice nr.,Taxes,Amount', 'buyer_tax_id,invoice_no,vat,unit_price'],
+  ])('%s', (headers, fields) => {
+    const found = autoDetectUploadFields(headers.split(','));
+    const expected = fields.split(',').map((field, column) => [field, headers.split(',')[column]]);
+    expect(found).toEqual(Object.fromEntries(expected));
+  });
+
+  test('a header that may mean two things serves both', () => {
+    expect(autoDetectUploadFields(['Name'])).toEqual({ buyer_name: 'Name', item_name: 'Name' });
+  });
+});
+
+test.each([
+  ['2026-12-02', '2026-12-02T00:00:00Z'],
+  ['٢/١٢/٢٠٢٦', '2026-12-02T00:00:00Z'],
+  ['02.12.2026 14:30', '2026-12-02T12:30:00Z'],
+  ['2026-07-02 14:30:05', '2026-07-02T11:30:05Z'],
+  ['2026-12-02T10:00:00+03:00', '2026-12-02T07:00:00Z'],
+  ['46358', '2026-12-02T00:00:00Z'],
+  ['46358.5', '2026-12-02T10:00:00Z'],
+  ['31/02/2026', null],
+  ['12/31/2026', null],
+  ['ديسمبر', null],
+])('the date %s reads as %s', (cell, date) => expect(dateIn(cell)).toBe(date));
+
+test.each([
+  ['14', 14],
+  ['14%', 14],
+  ['١٤٪', 14],
+  ['معفى', 0],
+  ['0', 0],
+  ['14,5', null],
+  ['0.14', null],
+  ['-14', null],
+])('the tax %s reads as %s', (cell, rate) => expect(taxRateIn(cell)).toBe(rate));
+
+test.each([
+  ['٦٢٫٥', 62.5],
+  ['1.9989999999999998E1', 19.989999999999998],
+  ['1,234', null],
+  ['', null],
+  ['1e999', null],
+])('the figure %s reads as %s', (cell, figure) => expect(figureIn(cell)).toBe(figure));
+
+const HEAD = 'Invoice No,Date,Customer,Tax ID,SKU,Item,Qty,Price,VAT,Discount,Currency\n';
+
+test('rows become invoices with the amounts that they show, and the same file says so the second time', async () => {
+  const file = `${HEAD}
+    A-1,2026-12-02,Al Reem Foods,100200300,SUN-OIL-1L,Sun oil,24,62.50,14,,EGP
+    A-1,,,,RICE,Rice,10,180.00,14,100,
+    A-2,3/12/2026,منى,29001011234567,SUN-OIL-1L,Sun oil,6,62.5,,,`.replaceAll('\n    ', '\n');
+  const { summary, invoices } = await upload(file, {}, {}, CODES);
+  expect(summary).toEqual({ invoices: 2, rows: 3, ready: 1, needs_item_map: 1, blocked: 0 });
+  expect(invoices).toMatchObject([
+    { number: 'A-1', rows: [2, 3], total: 3648, status: 'needs_item_map' },
+    { number: 'A-2', rows: [4], total: 375, status: 'ready', problems: [] },
+  ]);
+  expect(queued()).toMatchObject([
+    { internal_id: 'A-1', status: 'review', pending_item_code: 'RICE', document: { totalAmount: 3648 } },
+    {
+      document: {
+        dateTimeIssued: '2026-12-03T00:00:00Z',
+        receiver: { type: 'P', id: '29001011234567' },
+        invoiceLines: [{ itemCode: 'EG-123456789-1001', unitType: 'LTR' }],
+      },
+    },
+  ]);
+
+  const again = await upload(file);
+  expect(again.invoices.map(({ status }) => status)).toEqual(['already_exists', 'already_exists']);
+  const other = await upload(file.replace('62.50', '63'));
+  expect(other.invoices.map(({ status }) => status)).toEqual(['changed', 'already_exists']);
+  expect(queued()).toHaveLength(2);
+});
+
+test.each([
+  ['B,2/12/2026,,,S,I,0,10,14,,', 'BAD_QTY', 'Qty'],
+  ['B,2/12/2026,,,S,I,1,"1,5",14,,', 'BAD_PRICE', 'Price'],
+  ['B,2/12/2026,,,S,I,1,10,"14,5",,', 'VAT_RATE_INVALID', 'VAT'],
+  ['B,2/12/2026,,,S,I,1,10,14,11,', 'DISCOUNT_INVALID', 'Discount'],
+  ['B,2/12/2026,,,S,I,1,10,14,,USD', 'CURRENCY_NOT_EGP', 'Currency'],
+  ['B,soon,,,S,I,1,10,14,,', 'DATE_INVALID', 'Date'],
+])('%s keeps its whole invoice out: %s', async (row, code, column) => {
+  const { summary, invoices } = await upload(`${HEAD}${row}
+B,2/12/2026,,,S,I,1,10,14,,`);
+  expect(summary.blocked).toBe(1);
+  expect(invoices[0]?.row_problems).toMatchObject([{ code, column }]);
+  expect(queued()).toEqual([]);
+});
+
+test('the kind of document follows the buyer where the owner wants it so', async () => {
+  await upload(
+    `${HEAD}C-1,2/12/2026,X,100200300,S,I,1,10,14,,\nC-2,2/12/2026,Y,29001011234567,S,I,1,10,14,,`,
+    {},
+    { doc_kind: 'auto' },
+  );
+  expect(queued().map(({ doc_kind }) => doc_kind)).toEqual(['invoice', 'receipt']);
+});
+
+test('an Arabic workbook of another program needs no help', async () => {
+  const body = await preview(readFileSync('tests/fixtures/spreadsheets/libreoffice.xlsx'), 'sales.XLSX');
+  expect(body.mapping_source).toBe('auto');
+  const account = { ...ACCOUNT };
+  const reply = await localUploadCommit(
+    { upload_id: body.upload_id, mapping: body.mapping, save_mapping: true },
+    account,
+    {},
+    DEFAULT_LOCAL_SETTINGS,
+  );
+  expect(reply).toMatchObject({
+    body: { invoices: [{ number: 'ف-1001', total: 1937.89 }, { total: 427.5 }] },
+  });
+  expect(queued()[0]?.document).toMatchObject({ dateTimeIssued: '2026-12-02T00:00:00Z' });
+  // The owner's mapping is remembered for files of this shape.
+  expect(
+    (await preview(readFileSync('tests/fixtures/spreadsheets/openpyxl.xlsx'), 'b.xlsx')).mapping_source,
+  ).toBe('saved');
+});
+
+test.each([
+  [{}, 'FILE_REQUIRED'],
+  [{ file_name: 'a.xlsx', file_b64: 'AAAA' }, 'FILE_INVALID'],
+  [{ file_b64: 'Cg==' }, 'EMPTY_FILE'],
+])('%j is refused with %s', async (params, error) => {
+  expect(await localUploadPreview(params)).toEqual({ ok: false, error });
+  const gone = await localUploadCommit({ upload_id: 'up-1' }, undefined, {}, DEFAULT_LOCAL_SETTINGS);
+  expect(gone).toEqual({ ok: false, error: 'UPLOAD_NOT_FOUND' });
+});
