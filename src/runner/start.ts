@@ -1,3 +1,4 @@
+import { connectPollTick } from '../connect/connections/poll';
 import { APP_PAGE, openOwnPage } from '../core/own-pages';
 import { qSync } from '../queue/refresh/sync';
 import { onAlarm } from '../shared/alarm';
@@ -24,8 +25,9 @@ export function registerRunner(): void {
   platform.notifications.onClicked.addListener((id) => quietly(() => openNotice(id)));
 }
 
-/** A refresh never rejects, so a run always follows. */
+/** New invoices first. A refresh never rejects, so a run always follows. */
 async function feed(): Promise<void> {
+  await connectPollTick().catch(() => undefined);
   await qSync();
   await runCycle('feed');
 }
