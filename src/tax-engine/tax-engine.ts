@@ -1,4 +1,5 @@
 /** The tax engine as scripts of the extension's pages use it. */
+export { toArabicCsv } from '../shared/csv';
 export { computeAnnualFinancials } from './annual/annual-financials';
 export { ENTITY_REGIMES_EG } from './annual/entity-regimes';
 export { computeLaw6SmeTax } from './annual/turnover-tax';

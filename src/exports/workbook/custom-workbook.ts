@@ -1,0 +1,61 @@
+import { asText, cut } from '../../shared/text';
+import { numCell, STYLE, strCell } from './cells';
+import { xlsxPackage } from './package';
+
+export interface SheetSpec {
+  /** Callers give each sheet another one. */
+  name?: string;
+  /** Texts and numbers, row by row; a missing value is an empty cell. */
+  rows?: readonly (readonly unknown[])[];
+  /** How many rows on top are headers; 1 unless given. */
+  headerRows?: number;
+  /** Rows that don't show, counted from 1. */
+  hiddenRows?: readonly number[];
+  /** Columns, counted from 0, whose texts become numbers where they read as such. */
+  numericCols?: readonly number[];
+  /** Right to left, unless false. */
+  rtl?: boolean;
+}
+
+const LONGEST_SHEET_NAME = 31;
+
+/** An XLSX file in which a number is an amount and every other value stays the text that it is. */
+export function buildCustomWorkbook(specs: readonly SheetSpec[]): Uint8Array<ArrayBuffer> {
+  const sheets = specs.length ? specs : [{}];
+  return xlsxPackage(
+    sheets.map((spec, index) => ({
+      name: sheetName(spec.name || `Sheet${index + 1}`),
+      xml: sheetView(spec, index === 0) + sheetData(spec),
+    })),
+  );
+}
+
+function sheetName(name: string): string {
+  return cut(name.replace(/[\\/?*[\]:]/g, '-'), LONGEST_SHEET_NAME);
+}
+
+/** Only the first sheet is selected: programs open several as a group, and typing in one changes them all. */
+function sheetView({ rtl }: SheetSpec, isFirst: boolean): string {
+  if (rtl === false) return '';
+  const selected = isFirst ? ' tabSelected="1"' : '';
+  return `<sheetViews><sheetView${selected} rightToLeft="1" workbookViewId="0"/></sheetViews>`;
+}
+
+function sheetData({ rows = [], headerRows = 1, hiddenRows = [], numericCols = [] }: SheetSpec): string {
+  const lines = rows.map((values, index) => {
+    const row = index + 1;
+    const cells = values.map((value, column) => {
+      if (row <= headerRows) return strCell(column, row, asText(value), STYLE.header);
+      return isAmount(value, numericCols.includes(column))
+        ? numCell(column, row, value, STYLE.amount)
+        : strCell(column, row, asText(value), STYLE.text);
+    });
+    return `<row r="${row}"${hiddenRows.includes(row) ? ' hidden="1"' : ''}>${cells.join('')}</row>`;
+  });
+  return `<sheetData>${lines.join('')}</sheetData>`;
+}
+
+function isAmount(value: unknown, inNumericColumn: boolean): boolean {
+  if (typeof value === 'number') return Number.isFinite(value);
+  return inNumericColumn && typeof value === 'string' && value !== '' && Number.isFinite(Number(value));
+}
