@@ -1,0 +1,61 @@
+import { companyRecord } from '../shared/storage';
+import type { LedgerDocument } from '../tax-engine/ledger-document';
+import { digitsIn } from './normalize/lookup';
+
+/** What the last sync met, without personal data. */
+export interface ArchiveDiagnostics {
+  /** How many requests ended in which way: by status code, else by the state of the page's login. */
+  searchStatuses: Record<string, number>;
+  rawStatuses: Record<string, number>;
+  sampleSearchKeys: string[];
+  sampleRawKeys: string[];
+  hydratedCount: number;
+  zeroAmountValid: number;
+  unhydratedRemaining: number;
+  at: number;
+}
+
+/** What is known of an archive besides its documents. */
+export interface ArchiveHead {
+  taxRin: string;
+  /** The version of the rules that the stored statuses follow; it never goes down. */
+  statusSchemaVersion?: number;
+  /** Ends of the last sync's range. */
+  fromDate?: string;
+  toDate?: string;
+  lastDiag?: ArchiveDiagnostics;
+  /** 0 for an archive that was never written. */
+  syncedAt: number;
+}
+
+/** An archive as pages and backups take it, the newest document first. */
+export interface ArchiveRow extends ArchiveHead {
+  docs: LedgerDocument[];
+}
+
+/**
+ * The archive's record in the local area. Its documents are kept month by month in the archive's own
+ * database: in one record, every save would hand all of them to every open page.
+ */
+export interface ArchiveStamp extends ArchiveHead {
+  /** How many documents there are. */
+  count: number;
+  /** Documents of an older version or of a restored copy; the archive takes them in when it is next opened. */
+  docs?: LedgerDocument[];
+}
+
+export const ARCHIVE_PREFIX = 'quorvalen_archive_';
+export const STATUS_SCHEMA_VERSION = 2;
+
+declare module '../shared/storage' {
+  interface CompanyRecords {
+    [ARCHIVE_PREFIX]: ArchiveStamp;
+  }
+}
+
+/** The part of an archive's key that names the company: the digits of its tax number. */
+export const archiveOwner = (taxRin: unknown): string => digitsIn(taxRin) || 'default';
+
+export const archiveStamp = (owner: string) => companyRecord(ARCHIVE_PREFIX, owner);
+
+export const archiveKey = (taxRin: unknown): string => `${ARCHIVE_PREFIX}${archiveOwner(taxRin)}`;
