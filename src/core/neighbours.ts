@@ -32,8 +32,8 @@ export interface Neighbours {
   localFirst: {
     /** Puts the runner on the device's own queue for an account that keeps its invoices here. */
     syncRuntime(account: AccountRecord): unknown;
-    /** Gives the invoices that wait for an item code what the map of codes holds now. */
-    itemMapChanged(): Promise<unknown>;
+    /** Gives the invoices that wait for an item code what the map of codes holds now; resolves how many changed. */
+    itemMapChanged(): Promise<number>;
   };
   archive: { runSync: ((range: { fromDate: unknown; toDate: unknown }) => Promise<unknown>) | null };
   /** Signs with a token on another computer; null while that road is not loaded. */
@@ -58,7 +58,7 @@ export const neighbours: Neighbours = {
   loginStore: { clearAll: async () => undefined },
   localFirst: {
     syncRuntime: () => undefined,
-    itemMapChanged: async () => undefined,
+    itemMapChanged: async () => 0,
   },
   archive: { runSync: null },
   remoteToken: null,

@@ -15,6 +15,8 @@ import { joinTables, type MessageTable } from '../core/message-table';
 import { neighbours } from '../core/neighbours';
 import { registerCore } from '../core/startup';
 import { itemCodeMessages } from '../item-codes/message-handlers';
+import { reevaluateLocalQueueWithItemMap } from '../localfirst/item-codes/reevaluate';
+import { localFirstMessages } from '../localfirst/message-handlers';
 import { syncCustomerLocalRuntime } from '../localfirst/queue/runtime';
 import { clearAll, QuorvalenPortalCred } from '../logins/login-store';
 import { loginMessages } from '../logins/saved-logins';
@@ -30,8 +32,7 @@ import { registerSupportNotices } from '../support/notice';
 import { supportApplySummary, supportForget } from '../support/summary';
 
 /** What pages ask of areas that are still to come. An area takes its own out of this list. */
-type NotAnsweredYet =
-  'local-invoice-edit' | 'local-item-code-op' | 'portal-archive-cancel' | 'vault-backup-cloud';
+type NotAnsweredYet = 'portal-archive-cancel' | 'vault-backup-cloud';
 
 /** Every declared message has its answer here: without one this doesn't compile. */
 const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables([
@@ -43,6 +44,7 @@ const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables(
   archiveMessages,
   sampleMessages,
   queueMessages,
+  localFirstMessages,
   itemCodeMessages,
   portalActivityMessages,
   runnerMessages,
@@ -50,7 +52,10 @@ const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables(
 
 neighbours.runner = { kick: runnerKick, isBusy: isRunBusy, portalPageMayUseSavedPin };
 neighbours.support = { applySummary: supportApplySummary, forget: supportForget };
-neighbours.localFirst.syncRuntime = syncCustomerLocalRuntime;
+neighbours.localFirst = {
+  syncRuntime: syncCustomerLocalRuntime,
+  itemMapChanged: reevaluateLocalQueueWithItemMap,
+};
 neighbours.loginStore = { clearAll };
 
 Object.assign(globalThis, {

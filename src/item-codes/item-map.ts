@@ -36,10 +36,10 @@ declare module '../shared/storage' {
 }
 
 /**
- * Changes entries of the map, and has the waiting invoices evaluated again when it did. `change` gives the
- * entries that are new or different.
+ * Changes entries of the map, and has the waiting invoices evaluated again when it did; gives how many of
+ * them that changed. `change` gives the entries that are new or different.
  */
-export async function changeItemMap(change: (map: ItemMap) => readonly ItemMapEntry[]): Promise<void> {
+export async function changeItemMap(change: (map: ItemMap) => readonly ItemMapEntry[]): Promise<number> {
   let changed = false;
   await changeRecord(KEY_LOCAL_ITEM_MAP, (map = {}) => {
     const entries = change(map);
@@ -48,5 +48,5 @@ export async function changeItemMap(change: (map: ItemMap) => readonly ItemMapEn
       ? { ...map, ...Object.fromEntries(entries.map((entry) => [entry.external_code, entry])) }
       : undefined;
   });
-  if (changed) await neighbours.localFirst.itemMapChanged().catch(() => undefined);
+  return changed ? neighbours.localFirst.itemMapChanged().catch(() => 0) : 0;
 }

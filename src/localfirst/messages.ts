@@ -1,4 +1,10 @@
 import type { DocumentLine } from '../documents/tax-document';
+import type { ConnectorRule } from '../queue/records';
+import type { Fields } from '../shared/records';
+import type { QuickInvoiceReply } from './invoice/quick-invoice';
+import type { ItemMapList } from './item-codes/map';
+import type { LocalQueueItem } from './queue/records';
+import type { LocalSettings } from './settings-record';
 
 /** What the owner asks of the queue that this device keeps. */
 
@@ -32,23 +38,117 @@ export interface PatchLine {
   discount?: DocumentLine['discount'];
 }
 
+/** An invoice as the owner writes it; prices and discounts are in pounds. */
+export interface QuickInvoice {
+  internal_id: string;
+  doc_kind?: 'invoice' | 'receipt';
+  /** Invoice, credit note or debit note. */
+  doc_type?: 'I' | 'C' | 'D';
+  buyer_type: 'B' | 'P' | 'F';
+  buyer_id: string;
+  buyer_name: string;
+  buyer_address?: string;
+  /** Percent; 0 for none. */
+  wht_rate?: number;
+  lines: readonly QuickLine[];
+}
+
+export interface QuickLine {
+  description: string;
+  itemCode: string;
+  unitType?: string;
+  quantity: number;
+  unitPrice: number;
+  discount?: number;
+  taxType?: string;
+  subType?: string;
+  taxRate?: number;
+}
+
+interface SettingsReply {
+  ok: true;
+  settings: LocalSettings;
+}
+
+interface PosRulesReply {
+  ok: true;
+  settings: LocalSettings;
+  /** By source, in lower case. */
+  rules: Record<string, ConnectorRule>;
+}
+
+interface MapChange {
+  ok: true;
+  body: { ok: true; count: number; reevaluated: number };
+}
+
 declare module '../shared/messages' {
   interface Messages {
-    'local-invoice-edit': { request: { id: string; patch: InvoicePatch }; reply: { ok: true } };
+    'local-settings-get': { reply: SettingsReply };
+    'local-settings-set': { request: { settings: Partial<LocalSettings> }; reply: SettingsReply };
+    'local-pos-rules-get': { reply: PosRulesReply };
+    'local-pos-rules-set': {
+      request: { pos?: LocalSettings['pos']; source?: string; rule?: ConnectorRule };
+      reply: PosRulesReply;
+    };
+
+    'local-handover-export': { reply: { ok: true; bundle: Fields } };
+    'local-purge-server': { reply: { ok: true; purged: Fields } };
+    'local-recovery-create': {
+      reply: { ok: true; recovery_code: string; rkKey: string; epoch: number };
+    };
+    'local-device-confirm': {
+      request: { code: string; peer_pub_b64?: string };
+      reply: { ok: true; sas: string; confirmed_code: string; epoch: number };
+    };
+    'local-invite-create': {
+      reply: { ok: true; id: string; fragment: string; epoch: number; url: string };
+    };
+    'local-invite-accept': {
+      request: { url?: string; fragment?: string; wrapped_b64?: string; epoch?: number };
+      reply: { ok: true; epoch: number };
+    };
+
+    'local-item-map-get': { reply: { ok: true; body: ItemMapList } };
+    'local-item-map-set': { request: { params: Fields }; reply: MapChange };
+    'local-item-map-bulk': { request: { params: { items: readonly Fields[] } }; reply: MapChange };
     /** "hold" without a code keeps back every invoice that has a line without an item code. */
     'local-item-code-op': {
-      request:
-        | { op: 'hold'; code: string }
-        /** The code is on the portal already: invoices of that product take it. */
-        | {
-            op: 'approve';
-            external_code: string;
-            egs_code: string;
-            tax_type: string;
-            tax_subtype: string;
-            doc_kind: string;
-          };
-      reply: { ok: true };
+      request: {
+        op: 'hold' | 'approve';
+        id?: string;
+        code?: string;
+        external_code?: string;
+        egs_code?: string;
+        tax_type?: string;
+        tax_subtype?: string;
+        doc_kind?: string;
+      };
+      reply: HoldReply | ApproveCodeReply;
+    };
+
+    'local-invoice-edit': {
+      request: { id: string; patch: InvoicePatch };
+      reply: { ok: true; item: LocalQueueItem };
+    };
+    'local-quick-invoice-create': {
+      request: { invoice: QuickInvoice; approve_now: boolean; sign_now: boolean };
+      reply: QuickInvoiceReply;
     };
   }
+}
+
+interface HoldReply {
+  ok: true;
+  status: 'queued_review';
+  problem: string;
+  held_count: number;
+  held_ids: readonly string[];
+}
+
+interface ApproveCodeReply {
+  ok: true;
+  code: string;
+  count: number;
+  reevaluated: number;
 }

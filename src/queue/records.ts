@@ -98,6 +98,9 @@ export interface SkipEntry {
 
 /** What the owner of a source of invoices set for it. */
 export interface ConnectorRule {
+  doc_kind?: 'invoice' | 'receipt' | 'auto';
+  tax_type?: string;
+  tax_subtype?: string;
   auto_approve?: boolean;
 }
 

@@ -1,5 +1,4 @@
 import type { DocumentHeader } from '../../documents/build-document';
-import { documentProblems } from '../../documents/checks/document-problems';
 import { documentFromSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
 import type { Numeric } from '../../documents/money';
@@ -7,19 +6,14 @@ import type { Party } from '../../documents/tax-document';
 import type { ItemMap } from '../../item-codes/item-map';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import { codedLine, isCodePending, lacksCode, linesOf, withLines } from './line-codes';
+import { codeProblems, invoiceProblems } from './invoice-problems';
+import { codedLine, linesOf, withLines } from './line-codes';
 import { lineSpecOf } from './line-spec';
 
 /**
  * Sources hand over what they know of an invoice: a specification, or lines with their amounts. The
  * portal takes only complete documents, so that is what the queue keeps.
  */
-
-/** A line of a connector; a code of the owner's own system stands apart from the tax authority's. */
-export interface SourceLine extends LineSpec {
-  externalCode?: string;
-  sku?: string;
-}
 
 export interface Completed {
   document: Fields;
@@ -28,7 +22,7 @@ export interface Completed {
 
 /** A document that is complete already only gets its item codes. */
 export function completeDocument(document: Fields, map: ItemMap): Completed {
-  const lines = linesOf(document).map((line) => codedLine(line, map));
+  const lines = linesOf(document).map((line) => codedLine(withoutOwnCode(line), map));
   const coded = withLines(document, lines);
   const isPartial = Array.isArray(document.invoiceLines) && !Array.isArray(document.taxTotals);
   const isSpec = !Array.isArray(document.invoiceLines) && Array.isArray(document.lines);
@@ -40,18 +34,17 @@ export function completeDocument(document: Fields, map: ItemMap): Completed {
       lines: specs,
       extraDiscount: extraDiscountOf(document),
     });
-    const broken = documentProblems(built).filter((code) => code !== 'ITEM_CODE_MISSING');
     const dated = built.dateTimeIssued ? [] : ['DATE_INVALID'];
-    return { document: { ...built }, problems: [...codeProblems(lines), ...dated, ...broken] };
+    return { document: { ...built }, problems: [...invoiceProblems({ ...built }), ...dated] };
   } catch {
     // A figure that cannot be read: the owner sees the invoice as it came, and it is never sent.
     return { document: coded, problems: ['INVOICE_UNREADABLE'] };
   }
 }
 
-function codeProblems(lines: readonly Fields[]): string[] {
-  const missing = lines.filter(lacksCode);
-  return missing.some((line) => !isCodePending(line)) ? ['ITEM_CODE_UNMAPPED'] : [];
+/** Connectors give a line the owner's code where they know no other. */
+function withoutOwnCode(line: Fields): Fields {
+  return line.externalCode && line.itemCode === line.externalCode ? { ...line, itemCode: '' } : line;
 }
 
 function sourceSpec(line: Fields): LineSpec {

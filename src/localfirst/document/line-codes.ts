@@ -1,6 +1,6 @@
 import { isApprovedEtaItemCode } from '../../documents/catalog/item-codes';
 import { itemTypeOfCode } from '../../documents/line';
-import type { ItemMap } from '../../item-codes/item-map';
+import type { ItemMap, ItemMapEntry } from '../../item-codes/item-map';
 import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 
@@ -33,11 +33,26 @@ export function lacksCode(line: Fields): boolean {
   return itemCodeOf(line) === '';
 }
 
+export function entryOf(map: ItemMap, externalCode: string): ItemMapEntry | undefined {
+  return Object.hasOwn(map, externalCode) ? map[externalCode] : undefined;
+}
+
+/** The portal refuses a code that the tax authority has not approved. */
+export function isUsable({ egs_code, portal_status }: ItemMapEntry): boolean {
+  return egs_code !== '' && (!portal_status || portal_status === 'approved');
+}
+
 /** The line with the item code that the owner's code stands for; itself when there is nothing to change. */
 export function codedLine(line: Fields, map: ItemMap): Fields {
   const external = externalCodeOf(line);
-  const entry = Object.hasOwn(map, external) ? map[external] : undefined;
-  if (entry?.egs_code && entry.egs_code !== line.itemCode)
+  const entry = entryOf(map, external);
+  if (entry && !isUsable(entry)) {
+    const item_code_pending = entry.portal_status === 'submitted';
+    return !lacksCode(line) || isCodePending(line) === item_code_pending
+      ? line
+      : { ...line, item_code_pending };
+  }
+  if (entry && entry.egs_code !== line.itemCode)
     return {
       ...line,
       ...codeMembers(entry.egs_code),

@@ -23,8 +23,8 @@ export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<
   const installed = runnerGetQueueAdapter();
   if (installed && !installed.__auto) return;
   if (isCustomerLocalAccount(account)) quietly(ensureConnectPollAlarm);
-  if (isCustomerLocalAccount(account) || (await hasWorkUnderWay(account)))
-    await repaint(ensureLocalAdapterForAccount(account));
+  const adapter = await localAdapterOf(account);
+  if (adapter) await repaint(adapter);
   else runnerSetQueueAdapter(null);
 }
 
@@ -45,6 +45,12 @@ export function ensureLocalAdapterForAccount(account: AccountRecord | undefined)
     runnerSetQueueAdapter(own);
   }
   return own;
+}
+
+/** As above, but none for an account whose queue is on the server: its invoices must stay in sight. */
+export async function localAdapterOf(account: AccountRecord | undefined): Promise<LocalQueueAdapter | null> {
+  const isLocal = isCustomerLocalAccount(account) || (account && (await hasWorkUnderWay(account)));
+  return isLocal ? ensureLocalAdapterForAccount(account) : null;
 }
 
 async function hasWorkUnderWay(account: AccountRecord): Promise<boolean> {

@@ -1,0 +1,32 @@
+import { documentProblems } from '../../documents/checks/document-problems';
+import { ITEM_CODE_MISSING, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
+import { type Fields, fieldsOf } from '../../shared/records';
+import { asText } from '../../shared/text';
+import { isCodePending, lacksCode, linesOf } from './line-codes';
+
+/** From this total on a person who buys is named with the national id. */
+const PERSON_ID_THRESHOLD = 25_000;
+
+/** What keeps a complete document from being approved, in the codes that the queue explains. */
+export function invoiceProblems(document: Fields): string[] {
+  const told = documentProblems(document).filter((code) => !TOLD_HERE.includes(code));
+  return [...new Set([...codeProblems(linesOf(document)), ...buyerProblems(document), ...told])];
+}
+
+const TOLD_HERE = [ITEM_CODE_MISSING, 'RECEIVER_ID_REQUIRED'];
+
+export function codeProblems(lines: readonly Fields[]): string[] {
+  const missing = lines.filter(lacksCode);
+  if (missing.length === 0) return [];
+  return [missing.every(isCodePending) ? ITEM_CODE_PENDING_APPROVAL : ITEM_CODE_UNMAPPED];
+}
+
+function buyerProblems({ receiver, totalAmount }: Fields): string[] {
+  const { type, id } = fieldsOf(receiver);
+  const digits = asText(id).replace(/\D/g, '');
+  if (type === 'B') return digits.length === 9 ? [] : ['BUYER_TAX_ID_INVALID'];
+  if (type === 'F') return asText(id).trim() ? [] : ['RECEIVER_ID_REQUIRED'];
+  return Number(totalAmount) >= PERSON_ID_THRESHOLD && digits.length !== 14
+    ? ['BUYER_ID_REQUIRED_OVER_THRESHOLD']
+    : [];
+}

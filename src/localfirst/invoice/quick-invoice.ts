@@ -1,0 +1,142 @@
+import type { AccountRecord } from '../../core/account/account-record';
+import { neighbours } from '../../core/neighbours';
+import { documentFromSpec } from '../../documents/document-from-spec';
+import type { LineSpec } from '../../documents/line';
+import type { Numeric } from '../../documents/money';
+import type { Party, TaxDocument } from '../../documents/tax-document';
+import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
+import type { PutReply } from '../../queue/adapter';
+import type { Failure } from '../../shared/messages';
+import { type Fields, fieldsOf, listOf, textOf } from '../../shared/records';
+import { localArea, storedRecord } from '../../shared/storage';
+import { asText, cut } from '../../shared/text';
+import { companyOf } from '../company';
+import { isoTime } from '../document/complete-document';
+import { invoiceProblems } from '../document/invoice-problems';
+import { codedLine } from '../document/line-codes';
+import { takeIn } from '../queue/intake';
+import { ensureLocalAdapterForAccount } from '../queue/runtime';
+import { loadItems, queueTurn, saveItems } from '../queue/store';
+import { discountOf, withinSales } from './edited-line';
+import { withWithholding } from './withholding';
+
+const NUMBER_LENGTH = 25;
+const ADDRESS_LENGTH = 55;
+/** The portal refuses a document of the future, and clocks differ. */
+const CLOCK_MARGIN_MS = 5000;
+
+export type QuickInvoiceReply =
+  | {
+      ok: true;
+      id: string;
+      internal_id: string;
+      status: 'approved' | 'queued_review';
+      problems: readonly string[];
+    }
+  | Failure;
+
+/** Takes an invoice that the owner wrote himself, and has it entered at once when he asks for it. */
+export async function createQuickInvoice(
+  account: AccountRecord,
+  invoice: Fields,
+  wants: { approval: boolean; run: boolean },
+): Promise<QuickInvoiceReply> {
+  const internal_id = cut(asText(invoice.internal_id).trim(), NUMBER_LENGTH);
+  if (!internal_id) return { ok: false, error: 'INVOICE_NO_REQUIRED' };
+  if (listOf(invoice.lines).length === 0) return { ok: false, error: 'NO_LINES' };
+  const map = (await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
+  let document: TaxDocument;
+  try {
+    document = quickDocument(invoice, internal_id, await ownActivity(), map);
+  } catch {
+    return { ok: false, error: 'INVOICE_UNREADABLE' };
+  }
+  const problems = invoiceProblems({ ...document });
+  const id = `qinv_${Date.now()}_${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
+  const doc_kind = invoice.doc_kind === 'receipt' ? 'receipt' : 'invoice';
+
+  const raw = { id, internal_id, source: 'manual', doc_kind, problems, document };
+  const adapter = ensureLocalAdapterForAccount(account);
+  const put = await adapter.put(raw).catch(() => storeUnpublished(account, raw));
+  if (!put.ok) return put;
+  // The invoice that has this number stays as it is, and is not entered in place of the new one.
+  if (put.duplicate) return { ok: false, error: 'DUPLICATE_INVOICE_DIFFERENT_CONTENT' };
+  const isWanted = wants.approval && problems.length === 0;
+  const isApproved = isWanted && (await adapter.approve(id).catch(() => null))?.ok === true;
+  if (isApproved && wants.run) neighbours.runner.kick('manual');
+  return { ok: true, id, internal_id, status: isApproved ? 'approved' : 'queued_review', problems };
+}
+
+/** While the company's key does not open, the invoice is kept all the same and waits for the owner. */
+function storeUnpublished(account: AccountRecord, raw: Fields): Promise<PutReply> {
+  return queueTurn(async () => {
+    const company = companyOf(account);
+    const stored = await loadItems(company);
+    const reply = await takeIn(stored.items, raw, {});
+    await saveItems(stored, company);
+    return reply;
+  });
+}
+
+/** The seller is left to the run, which knows the company that is logged in on the portal. */
+function quickDocument(invoice: Fields, internalId: string, activity: string, map: ItemMap): TaxDocument {
+  const receiver = receiverOf(invoice);
+  const isForeign = receiver.type === 'F';
+  const lines = listOf(invoice.lines).map((line) => quickLine(codedLine(fieldsOf(line), map), isForeign));
+  const documentType = asText(invoice.doc_type).toLowerCase();
+  return documentFromSpec({
+    receiver,
+    documentType: ['c', 'd'].includes(documentType) ? documentType : 'i',
+    dateTimeIssued: isoTime(new Date(Date.now() - CLOCK_MARGIN_MS).toISOString()),
+    taxpayerActivityCode: activity,
+    internalId,
+    lines: withWithholding(lines, Number(invoice.wht_rate)),
+  });
+}
+
+function receiverOf({ buyer_type, buyer_id, buyer_name, buyer_address }: Fields): Party {
+  const type = ['P', 'F'].includes(asText(buyer_type)) ? asText(buyer_type) : 'B';
+  const isForeign = type === 'F';
+  const name = asText(buyer_name).trim() || (type === 'P' ? 'مستهلك نهائي' : '');
+  const address = asText(buyer_address).trim() || (isForeign ? 'خارج مصر' : 'القاهرة - مصر');
+  const street = cut(address, ADDRESS_LENGTH);
+  return {
+    type,
+    // A foreign buyer's passport or tax number may hold letters.
+    id: isForeign ? asText(buyer_id).trim() : asText(buyer_id).replace(/\D/g, ''),
+    name,
+    address: {
+      country: isForeign ? 'US' : 'EG',
+      governate: isForeign ? 'Foreign' : 'القاهرة',
+      regionCity: street,
+      street,
+      buildingNumber: '1',
+    },
+  };
+}
+
+function quickLine(line: Fields, isForeign: boolean): LineSpec {
+  const quantity = Number(line.quantity) > 0 ? (line.quantity as Numeric) : '1';
+  const spec: LineSpec = {
+    description: asText(line.description).trim() || 'توريد بضائع / خدمات',
+    itemCode: asText(line.itemCode).trim(),
+    unitType: asText(line.unitType) || 'EA',
+    quantity,
+    unitPriceEgp: line.unitPrice as Numeric,
+    ...discountOf(line.discount),
+    taxes: [
+      {
+        taxType: asText(line.taxType) || 'T1',
+        subType: asText(line.subType) || (isForeign ? 'V001' : 'V009'),
+        rate: (line.taxRate ?? (isForeign ? 0 : 14)) as Numeric,
+      },
+    ],
+  };
+  return { ...spec, discAmount: withinSales(spec) };
+}
+
+/** The first of the activities that the owner chose for the company; the run fills in a missing one. */
+async function ownActivity(): Promise<string> {
+  const { quorvalen_company_profile: profile } = await localArea().get('quorvalen_company_profile');
+  return textOf(listOf(fieldsOf(profile).activities)[0]);
+}

@@ -1,0 +1,37 @@
+import { KEY_ACCOUNT } from '../../core/account/account-record';
+import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
+import type { AdapterItem } from '../../queue/adapter';
+import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
+import { isFields } from '../../shared/records';
+import { storedRecord } from '../../shared/storage';
+import { codeProblems } from '../document/invoice-problems';
+import { codedLine, entryOf, isUsable, lacksCode, linesOf, withLines } from '../document/line-codes';
+import type { LocalQueueItem } from '../queue/records';
+import { localAdapterOf } from '../queue/runtime';
+
+const CODE_PROBLEMS = [ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED];
+
+/** Gives the waiting invoices the codes that the map holds now, and frees those that lack none; how many changed. */
+export async function reevaluateLocalQueueWithItemMap(): Promise<number> {
+  const adapter = await localAdapterOf(await storedRecord(KEY_ACCOUNT));
+  if (!adapter) return 0;
+  const map = (await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
+  return (await adapter.updateAll((item) => reevaluated(item, map))).length;
+}
+
+function reevaluated(item: LocalQueueItem, map: ItemMap): LocalQueueItem | null {
+  const { document, pending_item_code } = item;
+  if (item.status !== 'review' || !isFields(document)) return null;
+  const before = linesOf(document);
+  const lines = before.map((line) => codedLine(line, map));
+  const awaited = entryOf(map, pending_item_code);
+  const isFreed = awaited !== undefined && isUsable(awaited);
+  if (!isFreed && lines.every((line, index) => line === before[index])) return null;
+  const problems = item.problems.filter((code) => !CODE_PROBLEMS.includes(code));
+  return {
+    ...item,
+    document: withLines(document, lines) as AdapterItem['document'],
+    pending_item_code: lines.some(lacksCode) && !isFreed ? pending_item_code : '',
+    problems: [...problems, ...codeProblems(lines)],
+  };
+}

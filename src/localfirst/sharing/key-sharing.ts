@@ -1,0 +1,99 @@
+import { runnerGetQueueAdapter } from '../../queue/adapter';
+import { fromBase64, toBase64 } from '../../shared/bytes';
+import type { Failure } from '../../shared/messages';
+import { fieldsOf, listOf, numberOf, textOf } from '../../shared/records';
+import { ACCOUNT_SERVER } from '../../shared/settings';
+import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import type { Company } from '../company';
+import { ensureLocalCompanyCdk, replaceLocalCompanyCdk } from '../company-key/company-key';
+import { ensureDeviceKey } from '../company-key/device-key';
+import { cdkAcceptInvite, cdkConfirmDevice, cdkCreateInvite, invitePart } from '../company-key/other-devices';
+import { buildRecoveryCode, createRecovery } from '../company-key/recovery';
+import { randomBytes } from '../crypto/ciphers';
+import { postStateOp, type StateOp } from '../state-client';
+
+/** How the owner keeps the company's key safe and brings it to his other devices. */
+
+interface LastInvite {
+  id: string;
+  wrapped_b64: string;
+  epoch: number;
+}
+
+const KEY_LAST_INVITE = 'quorvalen_last_invite';
+
+declare module '../../shared/storage' {
+  interface StoredRecords {
+    [KEY_LAST_INVITE]: LastInvite;
+  }
+}
+
+/** The code is shown once and stored nowhere. */
+export async function createRecoveryCode(company: Company) {
+  const recovery_code = buildRecoveryCode(randomBytes(16));
+  const { rkKey, wrapped, epoch } = await createRecovery(company, recovery_code);
+  await tellPublicKey();
+  await tell('key_epoch', { cdk_version: epoch });
+  await tell('key_put', { cdk_version: epoch, kind: 'recovery', holder_id: rkKey, wrapped });
+  return { ok: true as const, recovery_code, rkKey, epoch };
+}
+
+/** True only for the code that the other device shows: anything else proves nothing. */
+export async function confirmDevice(company: Company, typed: string, peerPub: string) {
+  const code = typed.trim();
+  const peer = fromBase64(peerPub);
+  const wrong: Failure = { ok: false, error: 'INVALID_CODE' };
+  if (!/^\d{6}$/.test(code) || !peer?.length) return wrong;
+  const { sas, epoch } = await cdkConfirmDevice(await ensureLocalCompanyCdk(company), peer);
+  if (sas !== code) return wrong;
+  await tellPublicKey();
+  return { ok: true as const, sas, confirmed_code: code, epoch };
+}
+
+export async function createInvite(company: Company) {
+  const { id, fragment, wrapped, epoch } = await cdkCreateInvite(await ensureLocalCompanyCdk(company));
+  const wrapped_b64 = toBase64(wrapped);
+  await tell('key_put', { cdk_version: epoch, kind: 'invite', holder_id: id, wrapped: wrapped_b64 });
+  await storageSet(localArea(), { [KEY_LAST_INVITE]: { id, wrapped_b64, epoch } });
+  return { ok: true as const, id, fragment, epoch, url: `${ACCOUNT_SERVER.origin}/invite.html${fragment}` };
+}
+
+/** Takes over the key of the device that sent the link. */
+export async function acceptInvite(
+  company: Company,
+  link: string,
+  given: { wrapped_b64: string; epoch: number },
+): Promise<{ ok: true; epoch: number } | Failure> {
+  if (!invitePart(link, 'k')) return { ok: false, error: 'INVITE_SECRET_MISSING' };
+  const id = invitePart(link, 'i');
+  const found = given.wrapped_b64 ? given : ((await wrapFromServer(id)) ?? (await lastInvite(id)));
+  const wrapped = fromBase64(found?.wrapped_b64 ?? '');
+  if (!found || !wrapped?.length) return { ok: false, error: 'INVITE_WRAP_NOT_FOUND' };
+  const { epoch } = found;
+  await replaceLocalCompanyCdk(company, { cdk: await cdkAcceptInvite(link, wrapped), epoch });
+  // The names of all fences hang on the key.
+  await runnerGetQueueAdapter()?.reload();
+  return { ok: true, epoch };
+}
+
+async function wrapFromServer(id: string) {
+  if (!id) return null;
+  const { wraps } = await postStateOp('key_get', { invite_id: id });
+  const offered = listOf(wraps).map(fieldsOf);
+  const { wrapped, cdk_version } = offered.find(({ holder_id }) => holder_id === id) ?? offered[0] ?? {};
+  return textOf(wrapped) ? { wrapped_b64: textOf(wrapped), epoch: numberOf(cdk_version) ?? 1 } : null;
+}
+
+async function lastInvite(id: string): Promise<LastInvite | undefined> {
+  const last = await storedRecord(KEY_LAST_INVITE);
+  return !id || last?.id === id ? last : undefined;
+}
+
+async function tellPublicKey(): Promise<void> {
+  await tell('device_key_put', { pub_spki: toBase64((await ensureDeviceKey()).spki) });
+}
+
+/** The key is safe on this device whether or not the server takes its copy. */
+async function tell(op: StateOp, fields: object): Promise<void> {
+  await postStateOp(op, { ...fields }).catch(() => undefined);
+}
