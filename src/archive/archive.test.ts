@@ -110,6 +110,7 @@ test('takes in the documents of an older record, and leaves a month when the dat
   expect(fake.storage.local.records.quorvalen_archive_123456789).toEqual({
     taxRin: OWNER,
     syncedAt: 5,
+    statusSchemaVersion: 0,
     count: 2,
   });
   await saveArchive(OWNER, { docs: [doc('2')] });

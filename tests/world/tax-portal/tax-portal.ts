@@ -4,6 +4,7 @@ import { build } from 'esbuild';
 import { TAX_PORTAL } from '../../../src/shared/settings';
 import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from '../system';
 import { type PortalDocument, waitingDocuments } from './documents';
+import { ArchivedDocuments } from './gateway/archived-documents';
 import { TaxGateway } from './gateway/gateway';
 import { ItemCodes } from './gateway/item-codes';
 import { SentReceipts } from './gateway/receipts';
@@ -30,10 +31,12 @@ export class TaxPortal implements System {
   readonly taxpayers = new Taxpayers();
   readonly itemCodes = new ItemCodes();
   readonly receipts = new SentReceipts();
+  readonly past = new ArchivedDocuments();
   readonly gateway = new TaxGateway(
     () => this.login,
     [
       ...this.sent.routes,
+      ...this.past.routes,
       ...submissionRoutes(this.sent),
       ...this.taxpayers.routes,
       ...this.itemCodes.routes,

@@ -7,7 +7,8 @@ export interface Route {
   method: 'GET' | 'POST' | 'PUT';
   /** As the path stands after "/api/v1/" or "/api/v1.0/", without regard to letter case. */
   path: RegExp;
-  answer(request: WorldRequest, parts: readonly string[]): Answer;
+  /** Undefined leaves the call to the next route of its path. */
+  answer(request: WorldRequest, parts: readonly string[]): Answer | undefined;
 }
 
 const CORS = {
@@ -54,7 +55,8 @@ export class TaxGateway implements System {
     const path = request.path.replace(/^\/api\/v1(\.0)?\//i, '');
     for (const route of this.routes) {
       const parts = route.method === request.method && route.path.exec(path);
-      if (parts) return route.answer(request, parts.slice(1));
+      const answered = parts ? route.answer(request, parts.slice(1)) : undefined;
+      if (answered) return answered;
     }
     return { status: 404 };
   }

@@ -63,7 +63,7 @@ export class SentDocuments {
       path: /^documents\/(\w+)\/(raw|details)$/,
       answer: (_request, [uuid]) => {
         const found = this.all.find((one) => one.uuid === uuid);
-        if (!found) return { status: 404 };
+        if (!found) return undefined;
         const { validationSteps, status } = found;
         return { body: { ...listed(found), validationResults: { status, validationSteps } } };
       },

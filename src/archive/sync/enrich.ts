@@ -1,0 +1,36 @@
+import type { PortalResult } from '../../portal/calls/answers';
+import { isFields } from '../../shared/records';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { datesOf, keepStatus } from '../merge/merge-document';
+import { normalizeDocument } from '../normalize/document';
+
+/** The full document of an answer; null when it holds none. */
+export function rawPayload({ status, body, text }: PortalResult, uuid: string): object | null {
+  if (status !== 200) return null;
+  return isFields(body) ? body : text ? { document: text, uuid } : null;
+}
+
+/** The stored document with all that its full answer tells; what that leaves out stays. */
+export function enrichFromRaw(current: LedgerDocument, payload: object, taxRin: string): LedgerDocument {
+  const direction = current.direction === 'purchase' ? 'Received' : 'Sent';
+  const window = { fromIso: current.dateIssued };
+  const full = normalizeDocument(payload, taxRin, direction, window, { fromRaw: true });
+  const merged = { ...current, ...full };
+  keepStatus(merged, current, full);
+  for (const field of ['uuid', 'internalId', 'counterpartyName', 'counterpartyRin'] as const)
+    merged[field] ||= current[field];
+  for (const field of ['statusReason', 'issuerAddr', 'receiverAddr'] as const)
+    merged[field] ||= current[field] ?? '';
+  if (merged.receiverAddr) merged.missingAddress = false;
+  if (!full.dateIssued) Object.assign(merged, datesOf(current));
+  merged.hydrated =
+    full.totalAmount > 0 || full.netAmount > 0 || full.rawConfirmedZero === true || merged.status !== 'valid';
+  merged.needsHydrate = !merged.hydrated;
+  return merged;
+}
+
+export function docNeedsHydration(doc: LedgerDocument): boolean {
+  const isOpen = doc.uuid !== '' && doc.source !== 'eta_receipt' && !doc.hydrated;
+  const lacksAmount = doc.status === 'valid' && !(doc.totalAmount > 0);
+  return isOpen && (doc.needsHydrate === true || !doc.dateIssued || !doc.year || lacksAmount);
+}

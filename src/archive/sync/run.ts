@@ -1,0 +1,95 @@
+import type { PortalResult } from '../../portal/calls/answers';
+import type { OpenArchive } from '../archive';
+import type { MergeCounts } from '../merge/document-index';
+import type { ArchiveSyncOptions, SyncProgress } from './options';
+
+/** What one run counted; an outcome is a status code, else the state of the page's login. */
+export interface SyncDiagnostics {
+  searchStatuses: Record<string, number>;
+  rawStatuses: Record<string, number>;
+  sampleSearchKeys: string[];
+  sampleRawKeys: string[];
+  networkRetries: number;
+  sessionRefreshes: number;
+}
+
+export interface SyncCounts extends MergeCounts {
+  fetchedCount: number;
+  hydratedCount: number;
+  pagesFetched: number;
+  rateLimitPauses: number;
+  monthsProcessed: number;
+}
+
+/** What the parts of one run share. */
+export interface SyncRun {
+  options: ArchiveSyncOptions;
+  pace: {
+    page: number;
+    month: number;
+    raw: number;
+    jitter: number;
+    maxPages: number;
+    /** Full documents that are asked for at once. */
+    concurrency: number;
+  };
+  taxRin: string;
+  archive: OpenArchive;
+  /** Why no further request is made. Once set, the run only saves what it holds. */
+  stopped: null | 'cancelled' | 'network' | 'login';
+  /** Requests that lose the login at once wait for the same renewal. */
+  renewal: Promise<boolean> | null;
+  rawMode: number;
+  counts: SyncCounts;
+  diagnostics: SyncDiagnostics;
+}
+
+export function newRun(options: ArchiveSyncOptions, taxRin: string, archive: OpenArchive): SyncRun {
+  const page = options.pageDelayMs ?? 550;
+  return {
+    options,
+    pace: {
+      page,
+      month: options.monthDelayMs ?? 850,
+      raw: options.rawDelayMs ?? Math.min(page, 110),
+      jitter: options.jitterMs ?? 250,
+      maxPages: options.maxPagesPerMonth || 50,
+      concurrency: Math.min(Math.max(options.hydrateConcurrency || 3, 1), 4),
+    },
+    taxRin,
+    archive,
+    stopped: null,
+    renewal: null,
+    rawMode: 0,
+    counts: {
+      ...{ fetchedCount: 0, addedCount: 0, updatedCount: 0, duplicateSkippedCount: 0 },
+      ...{ hydratedCount: 0, pagesFetched: 0, rateLimitPauses: 0, monthsProcessed: 0 },
+    },
+    diagnostics: {
+      ...{ searchStatuses: {}, rawStatuses: {}, sampleSearchKeys: [], sampleRawKeys: [] },
+      ...{ networkRetries: 0, sessionRefreshes: 0 },
+    },
+  };
+}
+
+/** Whether the run goes on; notices here that the owner cancelled it. */
+export function goesOn(run: SyncRun): boolean {
+  if (!run.stopped && run.options.isCancelled?.()) run.stopped = 'cancelled';
+  return run.stopped === null;
+}
+
+export function report(run: SyncRun, progress: SyncProgress): void {
+  const { fetchedCount, addedCount, updatedCount, duplicateSkippedCount } = run.counts;
+  const counts = { fetchedCount, addedCount, updatedCount, duplicateSkippedCount };
+  run.options.onProgress?.({ ...counts, ...progress });
+}
+
+export function countMerge(run: SyncRun, merged: MergeCounts): void {
+  for (const name of ['addedCount', 'updatedCount', 'duplicateSkippedCount'] as const)
+    run.counts[name] += merged[name];
+}
+
+export function countOutcome(outcomes: Record<string, number>, answer: PortalResult): void {
+  const outcome = String(answer.status || answer.state || 'net');
+  outcomes[outcome] = (outcomes[outcome] ?? 0) + 1;
+}

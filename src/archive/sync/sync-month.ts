@@ -1,0 +1,81 @@
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import type { MonthWindow } from '../month-windows';
+import { hydrate } from './hydrate';
+import type { SyncProgress } from './options';
+import { politePause } from './polite';
+import { readMonth } from './read-lists';
+import { type ReceiptSource, readReceipts } from './read-receipts';
+import { countMerge, goesOn, type SyncRun } from './run';
+
+/** Where a month stands in its run. */
+export interface MonthPlace {
+  window: MonthWindow;
+  index: number;
+  months: number;
+}
+
+/**
+ * Reads one month into the archive and saves it. True when the portal gave all of it, so that a later run
+ * may pass it over.
+ */
+export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: ReceiptSource): Promise<boolean> {
+  const { window, index, months } = place;
+  const sent = await readMonth(run, window, 'Sent', listProgress(place, 'Sent'));
+  if (!goesOn(run)) return false;
+  await politePause(run, run.pace.page);
+  const received = await readMonth(run, window, 'Received', listProgress(place, 'Received'));
+  if (!goesOn(run)) return false;
+  const slips =
+    receipts.from === 'none'
+      ? { docs: [], isComplete: true }
+      : await readReceipts(run, receipts, window, receiptProgress(place));
+  // A lost network leaves the month to the next run; what a cancel interrupts is kept.
+  if (run.stopped === 'network' || run.stopped === 'login') return false;
+
+  const docs = [...sent.docs, ...received.docs, ...slips.docs];
+  run.counts.fetchedCount += docs.length;
+  run.counts.monthsProcessed++;
+  if (docs.length) {
+    countMerge(run, run.archive.documents.merge(docs));
+    await hydrate(run, ({ monthKey }: LedgerDocument) => monthKey === window.monthKey, {
+      start: Math.min(88, Math.round(10 + ((index + 0.9) / months) * 76)),
+      span: Math.max(1, Math.round(76 / months)),
+      label: `استكمال تفاصيل شهر ${window.monthKey}: `,
+    });
+    try {
+      await run.archive.save();
+    } catch {
+      // Not on the disk, so not done. The last save of the run tries again, and tells whether it could.
+      return false;
+    }
+  }
+  return goesOn(run) && sent.isComplete && received.isComplete && slips.isComplete;
+}
+
+function monthFields({ window, index, months }: MonthPlace) {
+  return { monthKey: window.monthKey, monthIndex: index + 1, totalMonths: months };
+}
+
+function listProgress(place: MonthPlace, asked: 'Sent' | 'Received') {
+  const { window, index, months } = place;
+  const isSent = asked === 'Sent';
+  const name = isSent ? 'المبيعات' : 'المشتريات';
+  const percent = Math.min(88, Math.round(10 + ((index + (isSent ? 0 : 0.5)) / months) * 76));
+  return (pageNo: number, totalPages: number): SyncProgress => {
+    const of = totalPages > 1 ? ` من ${totalPages}` : '';
+    return {
+      ...{ step: 2, phase: 'fetching', percent, ...monthFields(place), pageNo, totalPages },
+      direction: isSent ? 'sale' : 'purchase',
+      detail: `جاري سحب ${name} · شهر ${window.monthKey} (${index + 1}/${months}) · صفحة ${pageNo}${of} · مزامنة منظمة وآمنة`,
+    };
+  };
+}
+
+function receiptProgress(place: MonthPlace): SyncProgress {
+  const { window, index, months } = place;
+  return {
+    ...{ step: 3, phase: 'receipts', ...monthFields(place) },
+    percent: Math.min(90, Math.round(10 + ((index + 0.85) / months) * 76)),
+    detail: `فحص الإيصالات الإلكترونية · شهر ${window.monthKey} (${index + 1}/${months})`,
+  };
+}

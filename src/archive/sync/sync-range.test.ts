@@ -1,0 +1,138 @@
+import 'fake-indexeddb/auto';
+import '../../../tests/fakes/locks';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import { ArchivedDocuments, pastDocuments } from '../../../tests/world/tax-portal/gateway/archived-documents';
+import { TaxGateway } from '../../../tests/world/tax-portal/gateway/gateway';
+import { newLogin } from '../../../tests/world/tax-portal/login';
+import type { PortalResult } from '../../portal/calls/answers';
+import { usePlatform } from '../../shared/platform';
+import { loadArchive } from '../archive';
+import type { ArchiveSyncOptions } from './options';
+import { syncRange } from './sync-range';
+
+const OWNER = '123456789';
+const RANGE = { fromDate: '2024-01', toDate: '2024-03' };
+let fake: FakePlatform;
+let past: ArchivedDocuments;
+let calls: string[];
+/** Answers a call in the portal's place. */
+let override: (path: string) => PortalResult | undefined;
+
+beforeEach(() => {
+  vi.stubGlobal('indexedDB', new IDBFactory());
+  fake = fakePlatform();
+  usePlatform(fake);
+  past = new ArchivedDocuments();
+  past.all = pastDocuments(600, 3, '2024-01');
+  calls = [];
+  override = () => undefined;
+});
+
+const login = newLogin();
+const NOW = { pageDelayMs: 0, monthDelayMs: 0, jitterMs: 1, backoffUnitMs: 1 };
+
+/** A sync that meets a portal without waiting for it. */
+function sync(options: Partial<ArchiveSyncOptions> = {}) {
+  const gateway = new TaxGateway(() => login, past.routes);
+  return syncRange({
+    ...NOW,
+    ...RANGE,
+    taxRin: OWNER,
+    async fetchPortal(_method, path) {
+      calls.push(path);
+      const url = new URL(path, 'https://portal.example');
+      const answer = gateway.answer({
+        ...{ host: '', method: 'GET', path: url.pathname, query: Object.fromEntries(url.searchParams) },
+        ...{
+          headers: { authorization: `Bearer ${login.token}` },
+          bytes: Buffer.alloc(0),
+          text: '',
+          json: null,
+          at: 0,
+        },
+      });
+      return override(path) ?? { status: answer.status ?? 200, body: answer.body };
+    },
+    ...options,
+  });
+}
+
+const stored = async () => (await loadArchive(OWNER)).docs;
+const isSearch = (path: string) => path.includes('/documents/search');
+
+async function expectWholeArchive() {
+  const docs = new Map((await stored()).map((doc) => [doc.uuid, doc]));
+  expect(docs.size).toBe(past.all.length);
+  for (const { uuid, net, vat, isSent } of past.all)
+    expect(docs.get(uuid)).toMatchObject({
+      direction: isSent ? 'sale' : 'purchase',
+      netAmount: net / 100,
+      vatAmount: vat / 100,
+      totalAmount: (net + vat) / 100,
+    });
+}
+
+test('reads everything, bare rows from their documents, and nothing new the second time', async () => {
+  const first = await sync();
+  expect(first).toMatchObject({ ok: true, addedCount: 600, missingMonths: [], unhydratedRemainingCount: 0 });
+  await expectWholeArchive();
+  expect(await sync()).toMatchObject({ addedCount: 0, updatedCount: 0, duplicateSkippedCount: 600 });
+  await expectWholeArchive();
+});
+
+test.each<[string, PortalResult, object]>([
+  ['a page that stays busy', { status: 503 }, { ok: true, missingMonths: ['2024-02'] }],
+  [
+    'a page of a shape that nobody knows',
+    { status: 200, body: { rows: [] } },
+    { ok: true, missingMonths: ['2024-02'] },
+  ],
+  ['a lost network', { network: true }, { ok: false, pausedNetwork: true, completedMonths: ['2024-03'] }],
+  ['a lost login', { status: 401 }, { ok: false, loginLost: true, completedMonths: ['2024-03'] }],
+])('%s is never a complete month', async (_name, answer, expected) => {
+  override = (path) => (isSearch(path) && path.includes('2024-02-01') ? answer : undefined);
+  expect(await sync()).toMatchObject(expected);
+  const { completedMonths } = await sync();
+  calls = [];
+  override = () => undefined;
+  await sync({ completedMonths });
+  expect(calls.some((path) => path.includes('2024-03-01'))).toBe(false);
+  await expectWholeArchive();
+});
+
+test('a login is renewed once, and not again when the portal refuses the new one, too', async () => {
+  const onSessionExpired = vi.fn(async () => true);
+  let refusals = 1;
+  override = () => (refusals-- > 0 ? { state: 'expired' } : undefined);
+  expect(await sync({ onSessionExpired })).toMatchObject({ ok: true, missingMonths: [] });
+  refusals = 100;
+  expect(await sync({ onSessionExpired })).toMatchObject({ ok: false, loginLost: true });
+  expect(onSessionExpired).toHaveBeenCalledTimes(2);
+});
+
+test('a cancel keeps what was read and completes nothing more', async () => {
+  let months = 0;
+  const result = await sync({ onMonthDone: () => months++, isCancelled: () => months === 1 });
+  expect(result).toMatchObject({ ok: true, cancelled: true, completedMonths: ['2024-03'] });
+  expect(await stored()).toHaveLength(200);
+});
+
+test('a month that could not be stored is not done, and the run says so', async () => {
+  const done = vi.fn();
+  fake.storage.local.writeError = 'disk full';
+  await expect(sync({ onMonthDone: done })).rejects.toThrow('disk full');
+  expect(done).not.toHaveBeenCalled();
+});
+
+test('finds the form of dates, the version and the place of full documents that this portal knows', async () => {
+  override = (path) => {
+    if (path.includes('issueDateFrom=2024-01-01&')) return { status: 400 };
+    if (path.startsWith('/api/v1/documents/search')) return { status: 404 };
+    if (path.startsWith('/api/v1/') && /\/(raw|details)$/.test(path)) return { status: 404 };
+    return undefined;
+  };
+  expect(await sync()).toMatchObject({ missingMonths: [], unhydratedRemainingCount: 0 });
+  await expectWholeArchive();
+  expect(calls.filter((path) => path.includes('/receipts/'))).toHaveLength(2);
+});

@@ -1,0 +1,159 @@
+import { openArchive } from '../archive';
+import { STATUS_SCHEMA_VERSION } from '../archive-records';
+import { type Breakdown, countBreakdown } from '../merge/merge-docs';
+import { buildMonthWindows, type MonthWindow } from '../month-windows';
+import { digitsIn } from '../normalize/lookup';
+import { docNeedsHydration } from './enrich';
+import { hydrate } from './hydrate';
+import type { ArchiveSyncOptions } from './options';
+import { politePause } from './polite';
+import type { ReceiptSource } from './read-receipts';
+import { readRecent } from './read-recent';
+import {
+  countMerge,
+  goesOn,
+  newRun,
+  report,
+  type SyncCounts,
+  type SyncDiagnostics,
+  type SyncRun,
+} from './run';
+import { syncMonth } from './sync-month';
+
+export interface ArchiveSyncResult extends SyncCounts {
+  /** False when the run ended before its range for lack of a network or a login. */
+  ok: boolean;
+  cancelled: boolean;
+  pausedNetwork: boolean;
+  /** The portal's login was lost and could not be renewed. */
+  loginLost: boolean;
+  hydrateOnly: boolean;
+  taxRin: string;
+  totalMonths: number;
+  completedMonths: string[];
+  /** Months of the range that the portal did not give whole. */
+  missingMonths: string[];
+  zeroAmountValidCount: number;
+  unhydratedRemainingCount: number;
+  totalStored: number;
+  breakdown: Breakdown;
+  diagnostics: SyncDiagnostics;
+  syncedAt: number;
+}
+
+/**
+ * Copies the documents of a range of months from the portal into the archive, the newest month first.
+ * Each month is saved when it is read, so that a run that was cut off goes on where it ended. Rejects
+ * when the archive cannot be read or written.
+ */
+export async function syncRange(options: ArchiveSyncOptions): Promise<ArchiveSyncResult> {
+  const taxRin = digitsIn(options.taxRin);
+  const windows = buildMonthWindows(options.fromDate, options.toDate, options);
+  const archive = await openArchive(taxRin);
+  const wasEmpty = archive.documents.docs.length === 0;
+  const run = newRun(options, taxRin, archive);
+  const completed = new Set(options.completedMonths);
+
+  if (!options.hydrateOnly) await syncMonths(run, windows, completed);
+  await sweep(run, windows);
+  const missing = options.hydrateOnly
+    ? []
+    : windows.map(({ monthKey }) => monthKey).filter((month) => !completed.has(month));
+  const readAll = !options.hydrateOnly && windows.length >= 12;
+  const isCurrent =
+    run.stopped === null && (wasEmpty || (missing.length === 0 && (options.stampStatusSchema || readAll)));
+  return finish(run, windows, [...completed], missing, isCurrent);
+}
+
+async function syncMonths(
+  run: SyncRun,
+  windows: readonly MonthWindow[],
+  completed: Set<string>,
+): Promise<void> {
+  const receipts: ReceiptSource = { from: 'search' };
+  for (const [index, window] of windows.entries()) {
+    if (!goesOn(run)) return;
+    if (completed.has(window.monthKey)) {
+      run.counts.monthsProcessed++;
+      continue;
+    }
+    if (await syncMonth(run, { window, index, months: windows.length }, receipts)) {
+      completed.add(window.monthKey);
+      await Promise.resolve(run.options.onMonthDone?.(window.monthKey, [...completed])).catch(
+        () => undefined,
+      );
+    }
+    if (goesOn(run) && index < windows.length - 1) await politePause(run, run.pace.month);
+  }
+  const hasSearch = Object.keys(run.diagnostics.searchStatuses).some((outcome) => /^20/.test(outcome));
+  if (hasSearch || !goesOn(run)) return;
+  const recent = await readRecent(run, windows);
+  run.counts.fetchedCount += recent.length;
+  countMerge(run, run.archive.documents.merge(recent));
+}
+
+/** Asks once more for the full documents that are still missing; a long range makes up for the whole archive. */
+async function sweep(run: SyncRun, windows: readonly MonthWindow[]): Promise<void> {
+  const { hydrateOnly, hydrateAll } = run.options;
+  const months = new Set(windows.map(({ monthKey }) => monthKey));
+  const isWhole = hydrateOnly || hydrateAll || windows.length >= 6;
+  await hydrate(
+    run,
+    ({ monthKey }) => isWhole || months.has(monthKey),
+    hydrateOnly
+      ? { start: 12, span: 82, label: 'استكمال تلقائي لتفاصيل المبالغ والضرائب (بدون تكرار): ' }
+      : { start: 82, span: 13, label: 'تعبئة تفاصيل المبالغ والضرائب (T1/T4) من البوابة: ' },
+  );
+}
+
+async function finish(
+  run: SyncRun,
+  windows: readonly MonthWindow[],
+  completedMonths: string[],
+  missingMonths: string[],
+  isCurrent: boolean,
+): Promise<ArchiveSyncResult> {
+  const { archive, options, diagnostics, counts, stopped } = run;
+  const detail = 'حفظ الدفاتر المحاسبية وتحديث الملخصات…';
+  report(run, { step: 4, phase: 'saving', percent: 96, detail });
+  const { docs } = archive.documents;
+  const zeroAmountValidCount = docs.filter(
+    (doc) => doc.status === 'valid' && !(doc.totalAmount > 0) && !doc.rawConfirmedZero,
+  ).length;
+  const unhydratedRemainingCount = docs.filter(docNeedsHydration).length;
+  const syncedAt = Date.now();
+  await archive.save({
+    ...(isCurrent && { statusSchemaVersion: STATUS_SCHEMA_VERSION }),
+    fromDate: windows.at(-1)!.fromIso,
+    toDate: windows[0]!.toIso,
+    lastDiag: {
+      searchStatuses: diagnostics.searchStatuses,
+      rawStatuses: diagnostics.rawStatuses,
+      sampleSearchKeys: diagnostics.sampleSearchKeys.slice(0, 20),
+      sampleRawKeys: diagnostics.sampleRawKeys.slice(0, 20),
+      hydratedCount: counts.hydratedCount,
+      zeroAmountValid: zeroAmountValidCount,
+      unhydratedRemaining: unhydratedRemainingCount,
+      at: syncedAt,
+    },
+    syncedAt,
+  });
+  return {
+    ok: stopped === null || stopped === 'cancelled',
+    cancelled: stopped === 'cancelled',
+    pausedNetwork: stopped === 'network' || stopped === 'login',
+    loginLost: stopped === 'login',
+    hydrateOnly: options.hydrateOnly === true,
+    taxRin: run.taxRin,
+    ...counts,
+    totalMonths: options.hydrateOnly ? 0 : windows.length,
+    completedMonths,
+    missingMonths,
+    zeroAmountValidCount,
+    unhydratedRemainingCount,
+    totalStored: docs.length,
+    breakdown: countBreakdown(docs),
+    diagnostics,
+    syncedAt,
+  };
+}
