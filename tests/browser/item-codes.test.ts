@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ACTIVITY_CHAINS } from '../../src/documents/catalog/activity-chains';
 import { type ItemCodes, ownCode } from '../world/tax-portal/gateway/item-codes';
 import { newLogin } from '../world/tax-portal/login';
+import { tabTo } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
 import { LINKED, startAfresh } from './main-page';
 
@@ -13,8 +14,10 @@ beforeAll(async () => {
 });
 afterAll(() => browser.close());
 beforeEach(async () => {
-  await startAfresh(browser, LINKED);
-  const { taxPortal } = browser.world;
+  const { taxPortal, accountServer } = browser.world;
+  await startAfresh(browser, { ...LINKED, quorvalen_sync_token: accountServer.token });
+  accountServer.invoices.items = [];
+  Object.assign(accountServer.itemCodes, { unmapped: [], mapped: [] });
   taxPortal.login = newLogin();
   const { itemCodes } = taxPortal;
   Object.assign(itemCodes, { codes: [], requests: [] });
@@ -57,4 +60,99 @@ test('new items are numbered after the highest code, each sent once, and followe
     [second!.name_ar]: { portal_status: 'rejected', reject_reason: 'الاسم غير واضح' },
     [third!.name_ar]: { portal_status: 'submitted' },
   });
+});
+
+test('an owner ticks what he sells, follows it to its approval, and his waiting invoice goes on', async () => {
+  const invoice = browser.world.accountServer.invoices.add({ problems: ['ITEM_CODE_MISSING'] });
+  await page.click('#nav-codes');
+  await page.click('[data-chain="restaurants"]');
+  const items = page.locator('#cx-preset-items li');
+  await items.nth(0).getByRole('checkbox').check();
+  await items.nth(1).getByRole('checkbox').check();
+  await page.click('#cx-preset-register');
+  await page.locator('#cx-preset-status', { hasText: 'تم إرسال 2 كود' }).waitFor();
+  expect(portalCodes().requests).toHaveLength(2);
+
+  await page.click('#cx-csub-btn-status');
+  const listed = page.locator('#cx-portal-codes-list li');
+  expect(await listed.allTextContents()).toEqual([
+    expect.stringContaining('بانتظار موافقة الضرائب'),
+    expect.stringContaining('بانتظار موافقة الضرائب'),
+  ]);
+  expect(invoice.problems).toEqual(['ITEM_CODE_MISSING']);
+
+  portalCodes().decide('EG-123456789-1001', 'Approved');
+  await page.click('#cx-portal-codes-sync2');
+  await page.locator('#cx-code-events li', { hasText: 'الضرائب وافقت ✓' }).waitFor();
+  await listed.filter({ hasText: 'معتمد ✓' }).waitFor();
+  await expect.poll(() => invoice.problems).toEqual([]);
+  const notices = await (await browser.worker()).evaluate(() => chrome.notifications.getAll());
+  expect(Object.keys(notices)).toContain('qv-code-ok-EG-123456789-1001');
+  expect(Object.keys(notices)).not.toContain('qv-code-ok-EG-123456789-1002');
+  await page.click('#cx-code-events-dismiss');
+  await page.locator('#cx-code-events').waitFor({ state: 'detached' });
+});
+
+test('a portal that fails to answer empties nothing, and names from it are text', async () => {
+  const name = '<img src=x onerror="document.title=1">';
+  portalCodes().codes = [ownCode('EG-123456789-1001', 'Oil', name)];
+  await page.click('#nav-codes');
+  await page.click('#cx-portal-codes-sync-top');
+  const listed = page.locator('#cx-portal-codes-list li');
+  await listed.getByText(name).waitFor();
+  const restore = browser.world.taxPortal.gateway.override(/codetypes/, { status: 500 });
+  await page.click('#cx-portal-codes-sync2');
+  await page.locator('#cx-portal-read-msg', { hasText: 'تم سحب 1 كود' }).waitFor();
+  await page.reload();
+  await page.click('#cx-csub-btn-status');
+  await listed.getByText(name).waitFor();
+  restore();
+});
+
+test('without a login the portal tab stays open for the owner', async () => {
+  browser.world.taxPortal.login = null;
+  await page.click('#nav-codes');
+  await page.click('#cx-portal-codes-sync-top');
+  await page.locator('#cx-portal-read-msg', { hasText: 'PORTAL_LOGIN_REQUIRED' }).waitFor();
+  expect(browser.context.pages().filter((one) => one.url().endsWith('/login'))).toHaveLength(1);
+});
+
+test('product codes are linked by keyboard alone, 50 rows at a time', async () => {
+  const { itemCodes } = browser.world.accountServer;
+  itemCodes.unmapped = Array.from({ length: 120 }, (_, index) => ({
+    external_code: `SKU-${index}`,
+    name: index === 70 ? 'طباعة ملوّنة' : `صنف ${index}`,
+    invoices: 1,
+    channels: ['odoo'],
+  }));
+  await page.click('#nav-codes');
+  await page.click('#cx-csub-btn-status');
+  const rows = page.locator('#cx-codes-list > li');
+  for (const count of [50, 100, 120]) {
+    await expect.poll(() => rows.count()).toBe(count);
+    if (count < 120) await page.click('#cx-codes-more');
+  }
+  await tabTo(page, '#cx-codes-q');
+  await page.keyboard.type('طباعه ملونه');
+  await expect.poll(() => rows.count()).toBe(1);
+  await tabTo(page, '#cx-codes-list input');
+  await page.keyboard.type('E');
+  await page.keyboard.press('Enter');
+  await page.getByText('كود EGS غلط').waitFor();
+  await page.keyboard.type('G-123456789-1001');
+  await page.keyboard.press('Enter');
+  await page.locator('#cx-codes-saved', { hasText: 'اتربط SKU-70 · اتحدّثت 1 فاتورة مستنية' }).waitFor();
+  expect(itemCodes.mapped).toMatchObject([{ external_code: 'SKU-70', egs_code: 'EG-123456789-1001' }]);
+  expect(await page.locator('#cx-count-codes').textContent()).toBe('119');
+
+  // From an invoice's own link the codes that it waits for come first, ready to be typed.
+  await page.evaluate(() =>
+    (
+      globalThis as unknown as { QuorvalenConnect: { openCodes(codes: string[]): void } }
+    ).QuorvalenConnect.openCodes(['SKU-110']),
+  );
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.closest('li')?.dataset.code))
+    .toBe('SKU-110');
+  expect(await rows.first().getAttribute('data-code')).toBe('SKU-110');
 });

@@ -50,7 +50,7 @@ async function read(openIfNeeded: boolean): Promise<CodesListReply> {
   try {
     progress.at(2, 45, 'جاري قراءة أنشطة الرقم الضريبي من البوابة…');
     const { taxRin } = tab.session;
-    const activities = await taxpayerActivities(tab.tabId, taxRin);
+    const activities = await taxpayerActivities(tab.tabId, tab.session);
     progress.at(3, 75, 'جاري قراءة الأكواد المعتمدة وطلبات الانتظار من البوابة…');
     const found = await syncPortalCodeRequestStatuses(tab.tabId, { taxRin, activities });
     const closedTempTab = await closeTempPortalTab(tab);

@@ -3,6 +3,7 @@ import { changeRecord } from '../../shared/storage';
 import { changeItemMap } from '../item-map';
 import { codeKey } from '../portal-code';
 import { readPortalCodes } from '../read-portal-codes';
+import { scanItemCodes } from '../scan/scan-codes';
 import { mergePortalCodeRequests } from './merge-requests';
 import { fetchPortalCodeRequests } from './read-requests';
 import {
@@ -57,6 +58,10 @@ export async function syncPortalCodeRequestStatuses(
     await markInMap(decisions);
     return { ...whole, codes: codes.slice(0, MAX_KEPT), requests: keptRequests(requests) };
   });
+  for (const decision of decisions) await notify(decision);
+  // A new code may be the one that invoices without a code wait for.
+  if (decisions.some(({ status }) => status === 'Approved'))
+    await scanItemCodes(tabId, 'approved').catch(() => undefined);
   return { ok: true, ...whole, decisions, events };
 }
 
@@ -88,7 +93,6 @@ async function keepEvents(decisions: readonly CodeEvent[]): Promise<readonly Cod
     const fresh = decisions.filter(({ id }) => !known.has(id)).reverse();
     return fresh.length ? [...fresh, ...events].slice(0, MAX_EVENTS) : undefined;
   });
-  for (const decision of decisions) await notify(decision);
   return kept ?? [];
 }
 

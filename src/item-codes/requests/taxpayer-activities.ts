@@ -1,17 +1,15 @@
-import { docField } from '../../portal/calls/answers';
+import type { LoggedIn } from '../../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
+import { activeCodes, dayStart, usableBranches } from '../../runner/taxpayer/branches';
 import { fieldsOf, listOf } from '../../shared/records';
 
-/** The activity codes that the portal lists for the taxpayer; none when it doesn't tell. */
-export async function taxpayerActivities(tabId: number, taxRin: string): Promise<string[]> {
-  const { status, body } = await portalFetch(
-    tabId,
-    'GET',
-    portalPath(PORTAL_PATHS.taxpayerLight, { rin: taxRin }),
-  );
+/** The activity codes of the branch that invoices go out under; none when the portal doesn't tell. */
+export async function taxpayerActivities(tabId: number, { taxRin, branches }: LoggedIn): Promise<string[]> {
+  const path = portalPath(PORTAL_PATHS.taxpayerLight, { rin: taxRin });
+  const { status, body } = await portalFetch(tabId, 'GET', path);
   if (status !== 200) return [];
-  return listOf(fieldsOf(body).taxpayerBranchs)
-    .flatMap((branch) => listOf(fieldsOf(branch).taxpayerActivities))
-    .map((activity) => docField(fieldsOf(activity), ['activityTypeCode']));
+  const today = dayStart(Date.now()) ?? 0;
+  const [branch] = usableBranches(listOf(fieldsOf(body).taxpayerBranchs), branches, today);
+  return branch ? activeCodes(branch, today) : [];
 }

@@ -2,6 +2,7 @@ import { ACCOUNT_SERVER } from '../../../src/shared/settings';
 import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from '../system';
 import { CompanyState } from './company-state';
 import { InvoiceQueue } from './invoice-queue';
+import { ItemCodeDesk } from './item-codes';
 
 const API = '/account/api/suite/';
 const INVOICES = '/account/api/erp/v1/invoices.php';
@@ -31,6 +32,7 @@ export class AccountServer implements System {
   snapshots: readonly Record<string, unknown>[] = [];
 
   readonly invoices = new InvoiceQueue();
+  readonly itemCodes = new ItemCodeDesk(this.invoices);
   readonly state = new CompanyState();
 
   private readonly overrides = new Map<string, Answer | Promise<Answer>>();
@@ -44,10 +46,15 @@ export class AccountServer implements System {
   answer(request: WorldRequest): Answer | Promise<Answer> | undefined {
     if (request.path === '/account/login.php') return redirect(request.query.next ?? '/');
     if (SYNC_PAGE.test(request.path)) return html(this.syncPage());
-    if (request.path === INVOICES) return this.refusal(request) ?? this.invoices.answer(request);
+    if (request.path === INVOICES) return this.refusal(request) ?? this.invoiceCall(request);
     if (!request.path.startsWith(API)) return undefined;
     const endpoint = request.path.slice(API.length);
     return this.overrides.get(endpoint) ?? this.api(endpoint, request);
+  }
+
+  private invoiceCall(request: WorldRequest): Answer | Promise<Answer> {
+    const { action, codes } = (request.json ?? {}) as { action?: string; codes?: [] };
+    return action === 'item_codes' && codes ? this.itemCodes.scan(codes) : this.invoices.answer(request);
   }
 
   private api(endpoint: string, request: WorldRequest): Answer | undefined {
@@ -66,6 +73,11 @@ export class AccountServer implements System {
         },
       };
     if (endpoint === 'state.php') return this.state.answer(request.json as Record<string, unknown>);
+    const { action } = ((request.method === 'GET' ? request.query : request.json) ?? {}) as Record<
+      string,
+      unknown
+    >;
+    if (endpoint === 'connect.php' && action === 'item_map') return this.itemCodes.map(request);
     if (endpoint === 'diag-log.php') return { body: { ok: true } };
     if (endpoint === 'vault-backup.php') return { body: { ok: true, snapshots: this.snapshots } };
     return undefined;

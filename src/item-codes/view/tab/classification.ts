@@ -54,7 +54,7 @@ export function createClassification(state: CodesState, newCode: NewCode) {
     newCode.say('جاري البحث في الأكواد المنشورة على بوابة الضرائب…', 'ready');
     const reply = await send('portal-code-search', { query: query.trim(), codeType: 'GS1' });
     if (!reply?.ok)
-      return newCode.say('تعذّر البحث المباشر على البوابة (اتأكد إنك مسجل دخول على البوابة).', 'bad');
+      return newCode.say('تعذّر البحث المباشر على البوابة (اتأكد إنك مسجل دخول على البوابة).', 'bad', true);
     live = reply.items;
     newCode.say(`لقينا ${live.length} نتيجة على البوابة.`);
   };

@@ -138,7 +138,7 @@ function head(
   return html`<div class="codes-map-head">
     <b>${name || description || external_code}</b>
     <small>
-      ${kind === 'unmapped' && channels ? `من ${channels} · ` : nothing}<bdi>${external_code}</bdi>
+      ${kind === 'unmapped' && channels ? html`من <bdi>${channels}</bdi> · ` : nothing}<bdi>${external_code}</bdi>
       ${
         kind === 'unmapped' && invoices
           ? html` · ${invoices} ${invoices === 1 ? 'فاتورة' : 'فواتير'} مستنية في الطابور`

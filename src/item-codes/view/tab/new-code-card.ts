@@ -1,6 +1,8 @@
+import { outsideLink } from '../../../app/view/links';
 import { formatNum } from '../../../connect/times';
 import { getStats } from '../../../documents/catalog/installed';
 import { getAllUnits } from '../../../documents/catalog/units';
+import { TAX_PORTAL } from '../../../shared/settings';
 import { cardHead } from '../../../shared/view/card';
 import { field, noteLine } from '../../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
@@ -99,6 +101,7 @@ function form(newCode: NewCode): TemplateResult {
         حفظ محلياً فقط (مسجل مسبقاً)
       </button>
       ${noteLine({ id: 'cx-man-status', ...newCode.message })}
+      ${newCode.needsPortal ? outsideLink(TAX_PORTAL.origin, 'افتح بوابة الضرائب') : nothing}
     </div>
   </form>`;
 }

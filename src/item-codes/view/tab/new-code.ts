@@ -25,6 +25,8 @@ export class NewCode {
   picked = '';
   message: Message = SILENT;
   busy: 'verify' | 'register' | null = null;
+  /** The last question went nowhere because no page of the portal is logged in. */
+  needsPortal: boolean = false;
 
   constructor(private readonly paint: () => void) {}
 
@@ -33,8 +35,8 @@ export class NewCode {
     this.paint();
   }
 
-  say(text: string, tone: Message['tone'] = 'ok'): void {
-    this.message = { text, tone };
+  say(text: string, tone: Message['tone'] = 'ok', needsPortal = false): void {
+    Object.assign(this, { message: { text, tone }, needsPortal });
     this.paint();
   }
 
@@ -61,7 +63,11 @@ export class NewCode {
     const reply = await send('portal-code-verify', { brick });
     this.busy = null;
     if (!reply?.ok)
-      return this.say(`افتح بوابة الضرائب وسجّل دخول الأول للتحقق المباشر (${reply?.error ?? ''}).`, 'bad');
+      return this.say(
+        `افتح بوابة الضرائب وسجّل دخول الأول للتحقق المباشر (${reply?.error ?? ''}).`,
+        'bad',
+        true,
+      );
     if (!reply.verified)
       return this.say(
         `تنبيه: الكود ${brick} غير ظاهر في دليل البوابة الحالي. اختار كود GPC آخر من الدليل.`,

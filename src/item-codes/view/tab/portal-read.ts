@@ -4,7 +4,7 @@ import { noteLine } from '../../../shared/view/field';
 import { icon } from '../../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
-import type { PortalRow } from '../../portal-rows';
+import { type PortalRow, portalRows } from '../../portal-rows';
 import { type CodesState, type Message, SILENT } from './codes-state';
 
 /** Brings the company's codes, requests and activities from the portal; the first thing that an owner does here. */
@@ -29,8 +29,8 @@ export function createPortalRead(state: CodesState) {
     // Another page reads just now; what it finds shows up here by itself.
     if ('alreadyRunning' in reply)
       return say({ text: 'فيه قراءة شغالة دلوقتي، والنتيجة هتظهر هنا.', tone: 'ready' });
-    const { codes, requests, activities, taxRin } = reply;
-    const count = codes.length + requests.length;
+    const { activities, taxRin } = reply;
+    const count = portalRows(reply).length;
     if (activities.length && !state.activities.length) state.chooseActivities(activities);
     quietly(() => pageNeighbours.backup?.autoBackup(`سحب أكواد الأصناف من البوابة (${count} كود)`, 'action'));
     if (thenShowThem && count) state.subtab = 'status';

@@ -1,0 +1,58 @@
+import type { RunTrigger } from '../../core/neighbours';
+import { loggedInTab } from '../../portal/calls/portal-tabs';
+import { hasMissingCode } from '../../queue/item-codes';
+import { queueItems } from '../../queue/items-store';
+import { changeRecord, storedRecord } from '../../shared/storage';
+import { KEY_ITEM_CODES } from '../records';
+import { KEY_CODE_REQUESTS } from '../requests/records';
+import { syncPortalCodeRequestStatuses } from '../requests/sync-requests';
+import { scanItemCodes } from './scan-codes';
+import { itemCodesNeeded } from './scan-due';
+
+/** What a run does for item codes. Tells whether it scanned, so that the run reads the queue again. */
+
+/** On the run's own logged-in tab; never keeps the run from going on. */
+export async function maybeScanItemCodes(tabId: number, trigger: RunTrigger): Promise<boolean> {
+  try {
+    const { isDue } = await look(trigger);
+    if (isDue) await scanItemCodes(tabId, trigger);
+    return isDue;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * Before the work is collected: an invoice that waits for a code can't be approved, so no run would ever
+ * start for it. Only for the owner's own press is the portal opened; `logIn` does that, and may end the run.
+ */
+export async function idleItemCodes(
+  trigger: RunTrigger,
+  logIn: () => Promise<{ tabId: number }>,
+): Promise<boolean> {
+  const { isDue, isAwaited } = await look(trigger);
+  if (!isDue) return false;
+  let tab: { tabId: number } | null = await loggedInTab();
+  if (!tab) {
+    if (trigger !== 'manual' || !isAwaited) return false;
+    // The run may end here until the owner has logged in; then the scan is due at once.
+    await changeRecord(KEY_ITEM_CODES, (found) => ({ ...found, at: 0 }));
+    tab = await logIn();
+  }
+  await scanItemCodes(tab.tabId, trigger);
+  return true;
+}
+
+/** While the authority has yet to decide on a request, an open and logged-in portal is asked for news. */
+export async function followCodeRequests(): Promise<void> {
+  const stored = await storedRecord(KEY_CODE_REQUESTS);
+  if (!stored?.requests.some(({ status }) => status === 'Submitted')) return;
+  const tab = await loggedInTab();
+  if (tab) await syncPortalCodeRequestStatuses(tab.tabId, { taxRin: tab.session.taxRin });
+}
+
+async function look(trigger: RunTrigger): Promise<{ isDue: boolean; isAwaited: boolean }> {
+  const items = Object.fromEntries(await queueItems());
+  const found = await storedRecord(KEY_ITEM_CODES);
+  return { isDue: itemCodesNeeded(items, found, trigger === 'manual'), isAwaited: hasMissingCode(items) };
+}
