@@ -1,6 +1,7 @@
 import { ACCOUNT_SERVER } from '../../../src/shared/settings';
 import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from '../system';
 import { CompanyState } from './company-state';
+import { Connections } from './connections';
 import { InvoiceQueue } from './invoice-queue';
 import { ItemCodeDesk } from './item-codes';
 
@@ -34,6 +35,7 @@ export class AccountServer implements System {
   readonly invoices = new InvoiceQueue();
   readonly itemCodes = new ItemCodeDesk(this.invoices);
   readonly state = new CompanyState();
+  readonly connections = new Connections();
 
   private readonly overrides = new Map<string, Answer | Promise<Answer>>();
 
@@ -78,6 +80,7 @@ export class AccountServer implements System {
       unknown
     >;
     if (endpoint === 'connect.php' && action === 'item_map') return this.itemCodes.map(request);
+    if (endpoint === 'connect.php') return this.connections.answer(request);
     if (endpoint === 'diag-log.php') return { body: { ok: true } };
     if (endpoint === 'vault-backup.php') return { body: { ok: true, snapshots: this.snapshots } };
     return undefined;

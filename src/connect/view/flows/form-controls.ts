@@ -1,0 +1,128 @@
+import { field, noteLine } from '../../../shared/view/field';
+import { icon } from '../../../shared/view/icon';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+
+type Values = Record<string, string | boolean>;
+/** The fields of a form that hold a text, or a yes or no. */
+type Named<F, Kind> = { [K in keyof F]: F[K] extends Kind ? K : never }[keyof F] & string;
+
+interface TextOptions {
+  type?: 'text' | 'url' | 'date' | 'number';
+  placeholder?: string;
+  note?: { id: string; text: string };
+}
+
+/**
+ * Controls that keep what the owner enters in a record, so that a repaint changes nothing under his hands.
+ * `touched` hears of every letter, `repaint` of what changes other controls.
+ */
+export function formControls<F extends Values>(form: () => F, touched: () => void, repaint: () => void) {
+  const shown = new Set<string>();
+  const set = (name: string, value: string | boolean) => Object.assign(form(), { [name]: value });
+  const onInput = (name: string) => (event: Event) => {
+    set(name, (event.target as HTMLInputElement).value);
+    touched();
+  };
+
+  return {
+    text(
+      name: Named<F, string>,
+      id: string,
+      label: string,
+      { type = 'text', placeholder, note }: TextOptions = {},
+    ) {
+      return field({
+        id,
+        label,
+        control: html`<input
+          id=${id}
+          type=${type}
+          dir="ltr"
+          placeholder=${placeholder ?? nothing}
+          autocomplete="off"
+          spellcheck="false"
+          aria-describedby=${note?.id ?? nothing}
+          .value=${form()[name]}
+          @input=${onInput(name)}
+        />`,
+        note,
+      });
+    },
+
+    /** A masked text; with an id for the eye the owner can look at what he typed. */
+    secret(
+      name: Named<F, string>,
+      id: string,
+      label: string,
+      { placeholder, eye, note }: Omit<TextOptions, 'type'> & { eye?: { id: string; label: string } } = {},
+    ): TemplateResult {
+      const isShown = shown.has(name);
+      const toggle = () => {
+        if (!shown.delete(name)) shown.add(name);
+        repaint();
+      };
+      return html`<div class="field">
+        <label for=${id}>${label}</label>
+        <div class="flow-secret">
+          <input
+            id=${id}
+            type=${isShown ? 'text' : 'password'}
+            dir="ltr"
+            placeholder=${placeholder ?? nothing}
+            autocomplete="off"
+            spellcheck="false"
+            aria-describedby=${note?.id ?? nothing}
+            .value=${form()[name]}
+            @input=${onInput(name)}
+          />
+          ${
+            eye
+              ? html`<button
+                  type="button"
+                  id=${eye.id}
+                  class="quiet only-icon"
+                  aria-label=${eye.label}
+                  aria-pressed=${isShown}
+                  @click=${toggle}
+                >${icon('hidden')}</button>`
+              : nothing
+          }
+        </div>
+        ${note ? noteLine(note) : nothing}
+      </div>`;
+    },
+
+    choice(
+      name: Named<F, string>,
+      id: string,
+      label: string,
+      options: readonly (readonly [string, string])[],
+    ) {
+      const chosen = form()[name];
+      return field({
+        id,
+        label,
+        control: html`<select
+          id=${id}
+          @change=${(event: Event) => {
+            set(name, (event.target as HTMLSelectElement).value);
+            repaint();
+          }}
+        >
+          ${options.map(([value, text]) => html`<option value=${value} .selected=${value === chosen}>${text}</option>`)}
+        </select>`,
+      });
+    },
+
+    tick(name: Named<F, boolean>, id: string, label: string): TemplateResult {
+      return html`<label class="tick">
+        <input
+          id=${id}
+          type="checkbox"
+          .checked=${form()[name]}
+          @change=${(event: Event) => set(name, (event.target as HTMLInputElement).checked)}
+        />${label}
+      </label>`;
+    },
+  };
+}

@@ -1,0 +1,57 @@
+import { enter } from '../../../app/view/router';
+import { type Fields, fieldsOf, listOf } from '../../../shared/records';
+import { send } from '../../../shared/view/send';
+import { cardView } from '../../directory/card-view';
+import { errorText } from '../../error-texts';
+import { call } from '../call';
+import { connections, loadList } from '../connections';
+import { type FlowPill, setFlowPill } from '../frame';
+import { say } from '../message-line';
+
+/** The connection of a kind in the loaded list, in whichever state. */
+export function findConn(kind: string): Fields | null {
+  return (
+    listOf(connections.list?.connections)
+      .map(fieldsOf)
+      .find((conn) => conn.kind === kind) ?? null
+  );
+}
+
+/** The settings of a connection that stands; none of one that was ended. */
+export function liveSummary(conn: Fields | null): Fields | null {
+  return conn && conn.status !== 'disconnected' ? fieldsOf(conn.summary) : null;
+}
+
+export function showStateOf(kind: string, conn: Fields | null): void {
+  const off: FlowPill = { text: 'غير متصل', tone: 'muted' };
+  setFlowPill(liveSummary(conn) ? cardView({ kind }, conn, {}).pill : off);
+}
+
+export async function disconnectConn(conn: Fields | null, tell: (text: string) => void): Promise<void> {
+  if (!conn) return;
+  const reply = await call('disconnect', { id: conn.id });
+  if (!reply.ok) return tell(errorText(reply));
+  enter('systems');
+  say('اتفصل الربط. الفواتير اللي وصلت قبل كده فضلت في الطابور.', 'ok');
+}
+
+/** After a good save: fetches the first invoices, and says on the systems tab what came of it. */
+export async function startSync(answer: unknown): Promise<void> {
+  const { id } = fieldsOf(fieldsOf(answer).connection);
+  const fault = id ? await syncFault(id) : '';
+  enter('systems');
+  if (fault) say(`اتحفظ الربط، بس المزامنة دلوقتي فشلت: ${fault}`);
+  else say('اتحفظ الربط والمزامنة بدأت.', 'ok');
+  void send('q-sync');
+}
+
+/** A sync reads all systems and succeeds as such; what it says of this one stands in its row. */
+async function syncFault(id: unknown): Promise<string> {
+  const sync = await call('sync_now', { id });
+  if (!sync.ok) return errorText(sync);
+  await loadList(true);
+  const row = listOf(connections.list?.connections)
+    .map(fieldsOf)
+    .find((conn) => conn.id === id);
+  return row?.status === 'error' ? cardView({ kind: row.kind }, row, {}).note : '';
+}

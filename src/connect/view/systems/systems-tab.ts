@@ -1,0 +1,106 @@
+import { enter } from '../../../app/view/router';
+import { ACCOUNT_PAGES } from '../../../shared/settings';
+import { icon } from '../../../shared/view/icon';
+import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
+import type { DirectoryCard } from '../../directory/card-view';
+import { type DirectoryModel, directoryView } from '../../directory/directory-view';
+import { errorText } from '../../error-texts';
+import { call, isCustomerLocal } from '../call';
+import { connections, loadList, onConnections } from '../connections';
+import { openFlow } from '../frame';
+import { say } from '../message-line';
+import type { Panel } from '../panel';
+import { createFeedDialog } from './feed-dialog';
+import { systemCard } from './system-card';
+import './systems.css';
+
+/** The directory of the systems that the owner can connect, each with its state. */
+export function createSystemsTab(): Panel {
+  let region: HTMLElement | null = null;
+  let isLocal = false;
+  const paint = () => {
+    if (!region) return;
+    const { list } = connections;
+    show(region, list ? html`${directory(directoryView(list), act)} ${feed.template()}` : beforeList());
+  };
+  const feed = createFeedDialog(paint);
+  // Only this device can reach a program on the owner's own network.
+  const act = (card: DirectoryCard) =>
+    card.kind === 'json_local' && isLocal ? feed.open() : cardAction(card);
+
+  return {
+    install(given) {
+      region = given;
+      onConnections((isQuietFailure) => {
+        if (!isQuietFailure) paint();
+      });
+    },
+    async open() {
+      paint();
+      isLocal = await isCustomerLocal();
+      return loadList();
+    },
+  };
+}
+
+function beforeList(): TemplateResult {
+  if (!connections.error) return html`<p class="muted-line">جاري التحميل…</p>`;
+  return html`<div class="card systems-failed">
+    <p>${connections.error}</p>
+    <button type="button" @click=${() => loadList()}>جرّب تاني</button>
+  </div>`;
+}
+
+function directory({ stats, groups }: DirectoryModel, act: (card: DirectoryCard) => unknown): TemplateResult {
+  return html`<dl class="systems-stats">
+      ${stats.map(
+        ({ label, value, tone, sub }) => html`<div class="card" data-tone=${tone ? 'wait' : nothing}>
+          <dt>${label}</dt>
+          <dd><bdi>${value}</bdi> ${sub ? html`<small>${sub}</small>` : nothing}</dd>
+        </div>`,
+      )}
+    </dl>
+    ${groups.map(
+      ({ key, title, cards }) => html`<section class="systems-group" aria-label=${title}>
+        <h3>${title} <bdi>${cards.length}</bdi></h3>
+        <div class="systems-cards">
+          ${cards.map((card) => systemCard(card, () => act(card)))} ${key === 'direct' ? requestCard() : nothing}
+        </div>
+      </section>`,
+    )}
+    <p class="muted-line">
+      ${icon('lock')}التوقيع بيفضل على جهازك بالفلاشة، والربط بيجيب الفواتير لطابور المراجعة بس.
+    </p>`;
+}
+
+function requestCard(): TemplateResult {
+  return html`<article class="card system-card">
+    <h4>مش لاقي نظامك؟</h4>
+    <p>ابعتلنا اسمه ونضيفه، ولحد ما يجهز تقدر ترفع Excel أو تستخدم الرابط المباشر.</p>
+    <a class="button" href=${ACCOUNT_PAGES.suite} target="_blank" rel="noopener">اطلب نظام</a>
+  </article>`;
+}
+
+function cardAction(card: DirectoryCard): unknown {
+  const { kind, action } = card;
+  if (action.key === 'upload' || action.key === 'api') return enter(action.key);
+  if (kind === 'odoo') return openFlow('odoo');
+  if (kind === 'woocommerce') return openFlow('woo', action.key === 'reauth');
+  return tryOther(card);
+}
+
+/** Asking the server for a system that is not built yet would leave a connection that nobody can finish. */
+async function tryOther({ kind, name, available }: DirectoryCard): Promise<void> {
+  if (!available) {
+    say(
+      `${name} لسه مش متاح (NOT_AVAILABLE_YET). لحد ما يجهز تقدر ترفع ملف Excel أو تستخدم الرابط المباشر.`,
+      'ready',
+    );
+    return;
+  }
+  say('');
+  const reply = await call('connect', { kind });
+  if (!reply.ok) return say(errorText(reply));
+  say('تمام.', 'ok');
+  await loadList();
+}
