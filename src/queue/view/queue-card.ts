@@ -8,9 +8,8 @@ import { emptyState } from '../../shared/view/empty-state';
 import { icon } from '../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { segments } from '../../shared/view/segments';
-import { send } from '../../shared/view/send';
 import { syncText, waitNotice } from '../notices';
-import { KEY_MODE, KEY_Q_APPROVE_WAIT, KEY_Q_SYNC } from '../records';
+import { KEY_Q_APPROVE_WAIT, KEY_Q_SYNC } from '../records';
 import { FILTERS, type FilterKey } from '../status';
 import { type QueueTable, queueTable } from '../table';
 import type { QueueControl } from './queue-control';
@@ -32,7 +31,7 @@ export function queueCard(queue: QueueControl, actions: RowActions, notes: Templ
     actions: html`
         <button type="button" id="cx-open-codes-queue" class="quiet" @click=${() => open('codes')}>أكواد الأصناف و GPC</button>
         <button type="button" id="cx-open-queue" @click=${() => open()}>${icon('link')}ربط الأنظمة</button>
-        <button type="button" id="q-refresh" class="only-icon" aria-label="تحديث" title="تحديث" @click=${refresh}>
+        <button type="button" id="q-refresh" class="only-icon" aria-label="تحديث" title="تحديث" @click=${refresh(queue)}>
           ${icon('refresh')}
         </button>`,
   })}
@@ -42,11 +41,13 @@ export function queueCard(queue: QueueControl, actions: RowActions, notes: Templ
     ${isEmpty ? empty : invoices(queue, table, actions)}`;
 }
 
-async function refresh({ currentTarget }: MouseEvent): Promise<void> {
-  const button = currentTarget as HTMLElement;
-  button.ariaBusy = 'true';
-  await send('q-sync');
-  button.ariaBusy = 'false';
+function refresh(queue: QueueControl) {
+  return async ({ currentTarget }: MouseEvent): Promise<void> => {
+    const button = currentTarget as HTMLElement;
+    button.ariaBusy = 'true';
+    await queue.refresh();
+    button.ariaBusy = 'false';
+  };
 }
 
 function controls(queue: QueueControl, { rows, counts }: QueueTable): TemplateResult {
@@ -66,10 +67,11 @@ function controls(queue: QueueControl, { rows, counts }: QueueTable): TemplateRe
           : nothing
       }
       ${
-        queue.records[KEY_MODE] === 'auto'
+        queue.isAutomatic
           ? html`<span id="queue-auto-note">الوضع تلقائي: الفواتير الجديدة بتتعتمد لوحدها.</span>`
-          : reviewActions(queue)
+          : nothing
       }
+      ${queue.isReviewing ? reviewActions(queue) : nothing}
     </div>
   </div>`;
 }
@@ -92,7 +94,6 @@ function message(queue: QueueControl): TemplateResult {
 }
 
 function invoices(queue: QueueControl, { rows }: QueueTable, actions: RowActions): TemplateResult {
-  const selecting = queue.records[KEY_MODE] !== 'auto';
   return html`<div id="queue-table-wrap" class="table-scroll">
     <table class="queue-table">
       <thead>
@@ -112,7 +113,7 @@ function invoices(queue: QueueControl, { rows }: QueueTable, actions: RowActions
             ? repeat(
                 rows,
                 ({ item }) => item.id,
-                (row) => queueRow(row, queue, actions, selecting),
+                (row) => queueRow(row, queue, actions),
               )
             : html`<tr><td class="none" colspan=${COLUMNS}>مفيش فواتير في التصفية دي.</td></tr>`
         }

@@ -6,6 +6,7 @@ import { send } from '../../shared/view/send';
 import { announce } from '../../shared/view/status-line';
 import { canRetry, canSelect, isReadyForReview } from '../item';
 import { type Reason, refusalText } from '../reasons';
+import { KEY_MODE } from '../records';
 import type { FilterKey } from '../status';
 import { itemsOf, type QueueRecords } from '../table';
 
@@ -44,6 +45,15 @@ export class QueueControl {
 
   get items() {
     return Object.values(itemsOf(this.records));
+  }
+
+  get isAutomatic(): boolean {
+    return this.records[KEY_MODE] === 'auto';
+  }
+
+  /** What the automatic mode leaves lying, by its source or for want of a saved PIN, is for the owner. */
+  get isReviewing(): boolean {
+    return !this.isAutomatic || this.items.some(isReadyForReview);
   }
 
   get ticked(): string[] {
@@ -86,6 +96,14 @@ export class QueueControl {
   askToCancel(id: string): void {
     this.cancelling = this.cancelling === id ? '' : id;
     this.paint();
+  }
+
+  /** The fresh table shows for itself; only a failure needs a word. */
+  async refresh(): Promise<void> {
+    const answer = await send('q-sync');
+    this.outcome = answer?.ok ? null : bad(refreshFault(answer?.error));
+    this.paint();
+    if (this.outcome) announce(this.outcome.text, this.outcome.tone);
   }
 
   approve(): Promise<void> {
@@ -144,6 +162,12 @@ export class QueueControl {
     keepFocus(invoice?.querySelector('.acts > [popovertarget]'));
     keepFocus(document.querySelector('#q-filters [aria-pressed="true"]'));
   }
+}
+
+function refreshFault(error: string | undefined): string {
+  return error === 'NOT_LINKED'
+    ? 'اربط حسابك على كورفالين الأول عشان فواتيرك تظهر هنا.'
+    : 'مقدرناش نحدّث الفواتير دلوقتي. جرّب تاني بعد شوية.';
 }
 
 function bad(text: string): Reason | null {

@@ -20,12 +20,7 @@ export interface RowActions {
 }
 
 /** One invoice, with what the owner opened under it. */
-export function queueRow(
-  row: QueueRow,
-  queue: QueueControl,
-  actions: RowActions,
-  selecting: boolean,
-): TemplateResult {
+export function queueRow(row: QueueRow, queue: QueueControl, actions: RowActions): TemplateResult {
   const { item, label, reasons } = row;
   const number = item.internal_id || NOTHING;
   const name = buyerName(item);
@@ -34,7 +29,7 @@ export function queueRow(
       data-tone=${label.key === 'needs-map' ? 'wait' : nothing}
       @click=${(event: MouseEvent) => pressedBesideControls(event) && queue.toggleDetail(item.id)}
     >
-      <td class="pick">${selecting && canSelect(item) ? checkbox(item, number, queue) : nothing}</td>
+      <td class="pick">${queue.isReviewing && canSelect(item) ? checkbox(item, number, queue) : nothing}</td>
       <td class="code"><bdi>${number}</bdi></td>
       <td class="name" dir="auto" title=${name}>${name}</td>
       <td class="amount"><bdi dir="ltr">${formatMoney(item.total)} <small>${currencyOf(item)}</small></bdi></td>

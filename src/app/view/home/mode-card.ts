@@ -37,13 +37,16 @@ export function install(page: Document): boolean {
   };
   /** What the worker goes by. */
   let kept: QueueMode | undefined;
+  const keepCopy = (mode: QueueMode) => quietly(() => localStorage.setItem(KEY_MODE, mode));
   const choose = async (mode: QueueMode) => {
     paint(mode);
-    quietly(() => localStorage.setItem(KEY_MODE, mode));
+    keepCopy(mode);
     const answer = await send('set-mode', { mode });
-    if (answer?.ok || !kept || kept === mode) return;
-    // Nobody may believe that invoices wait for him while they go out unseen.
-    paint(kept);
+    if (answer?.ok) return;
+    // Nobody may believe that invoices wait for him while they go out unseen, nor the other way round.
+    const holding = kept ?? 'review';
+    paint(holding);
+    keepCopy(holding);
     announce(UNEXPECTED_ERROR, 'bad');
   };
 
