@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { reasonsOf } from './reasons';
 import type { QueueItem } from './records';
-import { filterOf, localRecordOf, statusOf } from './status';
+import { enteredItems, filterOf, localRecordOf, statusOf } from './status';
 
 const submitted = (record: object) => ({ submitted: { A1: { at: 1, ...record } } as never });
 const skipped = (code: string) => ({ skipped: { id: { code, at: 1 } } });
@@ -41,7 +41,7 @@ const CASES: [item: Partial<QueueItem>, known: object, key: string, filter: stri
 test.each(CASES)('%o with %o is %s under "%s"', (fields, known, key, filter) => {
   const item = { id: 'id', internal_id: 'A1', ...fields };
   const { submitted = {}, skipped = {} } = known as Record<string, never>;
-  const label = statusOf(item, localRecordOf(item, submitted, skipped));
+  const label = statusOf(item, localRecordOf(item, enteredItems(submitted), skipped));
   expect([label.key, filterOf(label)]).toEqual([key, filter]);
 });
 
@@ -49,9 +49,17 @@ test.each([true, false])(
   'an invoice of the older path says so, whether it still is one (%s) or not',
   (legacy) => {
     const item: QueueItem = { id: 'id', status: 'approved', legacy };
-    const local = localRecordOf(item, {}, { id: { code: 'LEGACY_READY_FOR_SIGN', at: 1 } });
+    const local = localRecordOf(item, enteredItems({}), { id: { code: 'LEGACY_READY_FOR_SIGN', at: 1 } });
     expect(reasonsOf(item, statusOf(item, local), local)).toEqual([
       { text: 'فاتورة من المسار القديم: اعتمدها تاني.', tone: 'bad' },
     ]);
   },
 );
+
+test("another company's invoice of the same number says nothing about this one", () => {
+  const own = { state: 'submitted', at: 2, item_id: 'own' } as const;
+  const other = { state: 'submitted', at: 1, item_id: 'other', problem: 'PORTAL_DUPLICATE' } as const;
+  const entered = enteredItems({ A1: other, 'A1\n204815733': own });
+  expect(entered({ id: 'own', internal_id: 'A1' })).toBe(own);
+  expect(entered({ id: 'third', internal_id: 'A1' })).toBeUndefined();
+});

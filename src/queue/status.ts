@@ -59,15 +59,28 @@ function statusKeyOf({ status, legacy, problems = [] }: QueueItem, local: LocalR
   return (status && BY_STATUS[status]) ?? 'new';
 }
 
+/** What this device has entered, by queue item. */
+export type Entered = (item: QueueItem) => SubmittedRecord | undefined;
+
+/**
+ * Another company's invoice, or a receipt, may have the same number: only a record that names no item
+ * is found by its number.
+ */
+export function enteredItems(submitted: Record<string, SubmittedRecord>): Entered {
+  const byItem = new Map(Object.values(submitted).map((record) => [record.item_id, record]));
+  const byNumber = new Map(Object.entries(submitted).filter(([, record]) => !record.item_id));
+  return ({ id, internal_id = '' }) => byItem.get(id) ?? byNumber.get(internal_id);
+}
+
 /** An approved invoice that the server did not hand out counts as a problem of this device. */
 export function localRecordOf(
   item: QueueItem,
-  submitted: Record<string, SubmittedRecord>,
+  entered: Entered,
   skipped: Record<string, SkipEntry>,
 ): LocalRecord | undefined {
-  const entered = submitted[item.internal_id ?? ''];
-  if (entered) return entered;
-  const skip = skipped[item.id];
+  const record = entered(item);
+  if (record) return record;
+  const skip = Object.hasOwn(skipped, item.id) ? skipped[item.id] : undefined;
   return skip && (skip.code === 'BEFORE_INVOICE_START' || !item.legacy) ? { problem: skip.code } : undefined;
 }
 

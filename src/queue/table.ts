@@ -11,7 +11,14 @@ import {
   KEY_Q_SYNC,
   type QueueItem,
 } from './records';
-import { type FilterKey, filterOf, localRecordOf, type QueueStatusLabel, statusOf } from './status';
+import {
+  enteredItems,
+  type FilterKey,
+  filterOf,
+  localRecordOf,
+  type QueueStatusLabel,
+  statusOf,
+} from './status';
 
 /** Everything that the queue view is painted from. */
 export const QUEUE_KEYS = [
@@ -49,13 +56,13 @@ export function itemsOf(records: QueueRecords): Record<string, QueueItem> {
 }
 
 export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable {
-  const submitted = records[KEY_SUBMITTED] ?? {};
+  const entered = enteredItems(records[KEY_SUBMITTED] ?? {});
   const skipped = records[KEY_Q_SKIPPED] ?? {};
   const itemCodes = records[KEY_ITEM_CODES];
   const counts: QueueTable['counts'] = { all: 0, waiting: 0, map: 0, done: 0, failed: 0 };
   const rows: QueueRow[] = [];
   for (const item of sortItems(itemsOf(records)).slice(0, SHOW_MAX)) {
-    const local = localRecordOf(item, submitted, skipped);
+    const local = localRecordOf(item, entered, skipped);
     const label = statusOf(item, local);
     const own = filterOf(label);
     counts.all += 1;
