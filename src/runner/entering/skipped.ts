@@ -1,8 +1,7 @@
 import { queueItems } from '../../queue/items-store';
-import { KEY_Q_SKIPPED, type SkipEntry } from '../../queue/records';
+import { rememberSkipped } from '../../queue/skipped';
 import { notifyOnce } from '../../shared/notify-once';
 import { type Fields, listOf } from '../../shared/records';
-import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { asText } from '../../shared/text';
 import { RUN_TEXT } from '../run-text';
 import type { RunContext } from './context';
@@ -15,20 +14,18 @@ const TITLES = {
 /** Remembers the refused claims that the owner must know of; the queue's next refresh explains the others. */
 export async function noteSkipped(run: RunContext, refusals: readonly Fields[]): Promise<void> {
   const items = await queueItems();
-  const told = new Map<string, SkipEntry>();
+  const told = new Map<string, string>();
   for (const refusal of refusals) {
     const id = asText(refusal.id);
     const code = ownersCode(refusal);
     if (!id || !code) continue;
-    told.set(id, { code, at: Date.now() });
+    told.set(id, code);
     const number = items.get(id)?.internal_id;
     const note = `${number ? `${number}: ` : ''}${RUN_TEXT[code]}`;
     run.notes.push(note);
     await notifyOnce(`qv-skip-${id}`, TITLES[code], note);
   }
-  if (told.size === 0) return;
-  const skipped = { ...(await storedRecord(KEY_Q_SKIPPED)), ...Object.fromEntries(told) };
-  await storageSet(localArea(), { [KEY_Q_SKIPPED]: skipped });
+  await rememberSkipped(told);
 }
 
 function ownersCode({ error, problems }: Fields): keyof typeof TITLES | null {
