@@ -16,6 +16,8 @@ afterAll(() => browser.close());
 beforeEach(async () => {
   const { taxPortal, accountServer } = browser.world;
   await startAfresh(browser, { ...LINKED, quorvalen_sync_token: accountServer.token });
+  // The worker takes up an account as it starts.
+  await browser.killWorker();
   accountServer.invoices.items = [];
   Object.assign(accountServer.itemCodes, { unmapped: [], mapped: [] });
   taxPortal.login = newLogin();
@@ -31,6 +33,18 @@ const [first, second, third] = chain.items;
 const portalTabs = () => browser.context.pages().filter((one) => one.url().includes('/documents')).length;
 
 test('new items are numbered after the highest code, each sent once, and followed to the decision', async () => {
+  const line = { description: first!.name_ar, quantity: 1 };
+  await browser.store({
+    quorvalen_account: { ...LINKED.quorvalen_account, is_seller: false },
+    quorvalen_local_queue: {
+      L1: { id: 'L1', internal_id: 'L-1', status: 'review', document: { invoiceLines: [line] } },
+    },
+  });
+  const waitingLine = async () => {
+    const { quorvalen_local_queue } = await browser.stored();
+    return (quorvalen_local_queue as { L1: { document: { invoiceLines: object[] } } }).L1.document
+      .invoiceLines[0];
+  };
   portalCodes().codes = [ownCode('EG-123456789-1004', 'Oil', 'زيت')];
   const items = [first, second, third];
   // Two presses: the second meets the first still at work.
@@ -47,12 +61,15 @@ test('new items are numbered after the highest code, each sent once, and followe
   const once = await ask({ type: 'portal-code-register', items });
   expect(once).toMatchObject({ ok: true, submitted: [], skipped: codes.map((itemCode) => ({ itemCode })) });
 
+  // The portal refuses an invoice whose code is not approved yet.
+  expect(await waitingLine()).not.toHaveProperty('itemCode');
   portalCodes().decide(codes[0]!, 'Approved');
   portalCodes().decide(codes[1]!, 'Rejected', 'الاسم غير واضح');
   for (const decisions of [2, 0]) {
     const read = await ask({ type: 'portal-code-list', openIfNeeded: true });
     expect((read as { decisions: unknown[] }).decisions).toHaveLength(decisions);
   }
+  expect(await waitingLine()).toMatchObject({ itemCode: codes[0] });
   const stored = await browser.stored();
   expect(stored.quorvalen_code_events).toHaveLength(2);
   expect(stored.quorvalen_local_item_map).toMatchObject({

@@ -1,5 +1,5 @@
-import { portalLogin } from '../../logins/login-store';
-import { attemptPortalAutoLogin, hasPortalLoginPermission } from '../../logins/portal-login';
+import { attemptPortalAutoLogin } from '../../logins/portal-login';
+import { canSilentAutoOpen } from '../../runner/portal/portal-tab';
 import type { Failure } from '../../shared/messages';
 import { pause } from '../../shared/pause';
 import { platform } from '../../shared/platform';
@@ -65,12 +65,6 @@ async function openTab(onStep: (text: string) => void): Promise<number | undefin
   await pause(800);
   await waitForTabComplete(id);
   return id;
-}
-
-/** Whether a tab that opens in the background will log itself in. */
-async function canSilentAutoOpen(): Promise<boolean> {
-  const { saved, enabled, auto_failed } = await portalLogin.status();
-  return saved && enabled && !auto_failed && (await hasPortalLoginPermission());
 }
 
 async function logIn(

@@ -1,3 +1,4 @@
+import { followCodeRequests } from '../../item-codes/scan/run-scans';
 import { setRunAlarm, setStatusWatch } from '../alarms';
 import type { RunPhase } from '../records';
 import { getRun, setRun } from '../run-record';
@@ -18,6 +19,7 @@ const OVER_WITHOUT_WORK: readonly (RunPhase | undefined)[] = [
 /** Ends a run that has nothing to enter. */
 export async function finishIdle(): Promise<void> {
   if ((await loadSubmitted()).some(isAwaitingVerdict)) await readBackOnce({ probeDetails: false });
+  await followCodeRequests().catch(() => undefined);
   await setStatusWatch(await isWatching());
   const { phase } = await getRun();
   if (OVER_WITHOUT_WORK.includes(phase))

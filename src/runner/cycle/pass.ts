@@ -1,5 +1,6 @@
 import { KEY_TOKEN } from '../../core/account/account-record';
 import type { RunTrigger } from '../../core/neighbours';
+import { idleItemCodes, maybeScanItemCodes } from '../../item-codes/scan/run-scans';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { qSync } from '../../queue/refresh/sync';
 import { storedRecord } from '../../shared/storage';
@@ -21,13 +22,14 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
   try {
     if (!(await mayRun(trigger))) return;
     await refreshQueue(trigger);
-    await readMissingReasons();
+    await idleScans(trigger);
     if (await isIdle(await readQueue())) return await finishIdle();
 
     const login = await ensurePortalLogin(trigger);
     // Only now is it known whose invoices can be entered.
     const work = await readQueue(login.taxRin);
     if (await isIdle(work)) return await finishIdle();
+    await maybeScanItemCodes(login.tabId, trigger);
     await ensureSigner(login.taxRin);
     await enterWork(login, work);
   } catch (failure) {
@@ -41,8 +43,19 @@ async function isIdle(work: Work): Promise<boolean> {
   return isEmpty(work) && held.length === 0;
 }
 
-/** Whatever goes wrong with it, the run goes on. */
-async function readMissingReasons(): Promise<void> {
+/** What can be found out for the invoices that no run takes up. */
+async function idleScans(trigger: RunTrigger): Promise<void> {
   if (runnerGetQueueAdapter()) return;
-  if (await idleInvalidReasons().catch(() => false)) await qSync();
+  if (await mayFail(() => idleItemCodes(trigger, () => ensurePortalLogin(trigger)))) await qSync();
+  if (await mayFail(idleInvalidReasons)) await qSync();
+}
+
+/** The run goes on, unless it was told to stop. */
+async function mayFail(scan: () => Promise<boolean>): Promise<boolean> {
+  try {
+    return await scan();
+  } catch (failure) {
+    if (failure instanceof RunStop) throw failure;
+    return false;
+  }
 }

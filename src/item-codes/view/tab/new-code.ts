@@ -1,6 +1,6 @@
 import type { GpcBrick } from '../../../documents/catalog/records';
-import { fieldsOf, textOf } from '../../../shared/records';
-import { localArea } from '../../../shared/storage';
+import { DEFAULT_LOCAL_SETTINGS, KEY_LOCAL_SETTINGS } from '../../../localfirst/settings-record';
+import { storedRecord } from '../../../shared/storage';
 import { send } from '../../../shared/view/send';
 import type { PublishedCode } from '../../published-codes';
 import { formatRegisterSummary } from '../../register-summary';
@@ -132,14 +132,8 @@ export class NewCode {
 }
 
 /** What the owner's settings say of items without a tax of their own. */
-async function invoiceDefaults(): Promise<{ tax_type: string; tax_subtype: string; doc_kind: string }> {
-  const stored = await localArea()
-    .get('quorvalen_local_settings')
-    .catch(() => ({}));
-  const { tax_type, tax_subtype, doc_kind } = fieldsOf(fieldsOf(stored).quorvalen_local_settings);
-  return {
-    tax_type: textOf(tax_type) || 'T1',
-    tax_subtype: textOf(tax_subtype) || 'V009',
-    doc_kind: textOf(doc_kind) || 'invoice',
-  };
+async function invoiceDefaults() {
+  const stored = await storedRecord(KEY_LOCAL_SETTINGS).catch(() => undefined);
+  const { tax_type, tax_subtype, doc_kind } = { ...DEFAULT_LOCAL_SETTINGS, ...stored };
+  return { tax_type, tax_subtype, doc_kind };
 }
