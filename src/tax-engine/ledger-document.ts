@@ -1,6 +1,9 @@
 export type Direction = 'sale' | 'purchase';
 export type DocumentKind = 'invoice' | 'credit' | 'debit' | 'receipt' | 'customs';
 
+/** The archive keeps no more lines of a portal document; its amounts count them all. */
+export const MOST_PORTAL_LINES = 40;
+
 /** One line of a document, in pounds. Withholding of a manual line follows it as a T4 line of its own. */
 export interface LedgerLine {
   desc: string;

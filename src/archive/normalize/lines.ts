@@ -1,6 +1,6 @@
 import { fieldsOf, isFields, listOf } from '../../shared/records';
 import { cut } from '../../shared/text';
-import type { LedgerLine } from '../../tax-engine/ledger-document';
+import { type LedgerLine, MOST_PORTAL_LINES } from '../../tax-engine/ledger-document';
 import { ciGet, parseNum, piastres, textIn } from './lookup';
 import type { PortalAnswer } from './portal-answer';
 
@@ -33,8 +33,6 @@ export interface LineSums extends Taxes {
   /** What is kept of the lines themselves. */
   lines: LedgerLine[];
 }
-
-const MOST_LINES = 40;
 
 /** Adds up all lines of the document; the first of them are kept. */
 export function readLines({ embedded, summary, root }: PortalAnswer): LineSums {
@@ -72,7 +70,7 @@ function addLine(sums: LineSums, source: object): void {
     vat.tax += parseNum(amount) || 0;
   }
   sums.vatRates.add(Math.round(vat.rate));
-  if (sums.lines.length === MOST_LINES) return;
+  if (sums.lines.length === MOST_PORTAL_LINES) return;
   sums.lines.push({
     desc: cut(textIn(ciGet(source, ['description', 'itemName'])), 140),
     sales: piastres(sales),

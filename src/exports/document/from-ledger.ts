@@ -1,0 +1,104 @@
+import { asText } from '../../shared/text';
+import { numeric, r2 } from '../../tax-engine/cents';
+import { type LedgerDocument, type LedgerLine, MOST_PORTAL_LINES } from '../../tax-engine/ledger-document';
+import type { ExporterDocument } from './exporter-document';
+import { codeOf, digitsOf } from './reading';
+
+const STANDARD_RATE = 14;
+const TYPE_OF_KIND: Record<string, string> = { credit: 'c', debit: 'd' };
+
+export interface LedgerCompany {
+  ownRin: string;
+  /** Addresses of counterparties that the owner typed, by the document's uuid, else its number. */
+  addrOverrides?: Readonly<Record<string, unknown>>;
+}
+
+/** A document of the books for the exports, with the company on one side and its counterparty on the other. */
+export function toExporterDoc(doc: LedgerDocument, company: LedgerCompany): ExporterDocument {
+  const ownRin = digitsOf(company.ownRin);
+  const isSale = doc.direction === 'sale';
+  const typedAddr = asText(company.addrOverrides?.[doc.uuid || doc.internalId]);
+  // A received e-receipt names its buyer as counterparty, which is the company; who sold is not known.
+  const isOwnReceipt = !isSale && ownRin !== '' && doc.counterpartyRin === ownRin;
+  const counterpartyRin = isOwnReceipt ? '' : doc.counterpartyRin;
+  const partyId = isOwnReceipt ? '' : counterpartyRin || doc.counterpartyNationalId || '';
+  const partyName = doc.counterpartyName || '';
+  const receiverAddr = (isSale && typedAddr) || doc.receiverAddr || '';
+  const issuerAddr = (!isSale && typedAddr) || doc.issuerAddr || '';
+  return {
+    ...doc,
+    typeName: TYPE_OF_KIND[doc.kind] ?? 'i',
+    status: doc.status === 'valid' ? 'Valid' : doc.status,
+    direction: isSale ? 'Sent' : 'Received',
+    _direction: isSale ? 'Sent' : 'Received',
+    dateTimeIssued: doc.dateIssued || '',
+    counterpartyRin,
+    ...(isSale
+      ? { issuerId: ownRin, issuerName: 'شركتي', receiverId: partyId, receiverName: partyName }
+      : { issuerId: partyId, issuerName: partyName, receiverId: ownRin, receiverName: 'شركتي' }),
+    issuerAddr,
+    receiverAddr,
+    receiverType: doc.receiverType || (isSale && doc.counterpartyRin.length === 9 ? 'B' : 'P'),
+    totalSales: doc.totalSales || doc.netAmount || 0,
+    totalDiscount: doc.totalDiscount || 0,
+    netAmount: doc.netAmount || 0,
+    taxAmount: doc.vatAmount || 0,
+    total: doc.totalAmount || 0,
+    // Without these the taxes would be added up from the lines, which are rounded one by one.
+    taxTotals: [
+      { taxType: 'T1', amount: doc.vatAmount || 0 },
+      { taxType: 'T4', amount: doc.whtAmount || 0 },
+    ].filter(({ taxType, amount }) => taxType === 'T1' || amount > 0),
+    lines: linesOf(doc),
+  };
+}
+
+function linesOf(doc: LedgerDocument): LedgerLine[] {
+  const lines = doc.lines?.length ? [...doc.lines, ...linesBeyond(doc, doc.lines)] : [wholeDocument(doc)];
+  const isWithheld = lines.some(({ taxType }) => codeOf(taxType) === 'T4');
+  return doc.whtAmount > 0 && !isWithheld ? [...lines, withheldLine(doc)] : lines;
+}
+
+function vatLine(desc: string, net: number, rate: number, tax: number): LedgerLine {
+  return { desc, sales: net, disc: 0, net, total: r2(net + tax), taxType: 'T1', subType: '', rate, tax };
+}
+
+/** What a long document comes to beyond the lines that the archive kept; its VAT tells how much was taxed. */
+function linesBeyond(doc: LedgerDocument, kept: readonly LedgerLine[]): LedgerLine[] {
+  if (doc.source !== 'eta_portal' || kept.length < MOST_PORTAL_LINES) return [];
+  const rest = (total: number, figure: 'net' | 'tax') =>
+    r2(kept.reduce((left, line) => left - numeric(line[figure]), numeric(total)));
+  const [net, tax] = [rest(doc.netAmount, 'net'), rest(doc.vatAmount, 'tax')];
+  const taxed = doc.isMixed ? Math.min(net, r2((tax * 100) / STANDARD_RATE)) : net;
+  return [
+    vatLine('بنود أخرى', taxed, doc.isMixed ? STANDARD_RATE : kept[0]!.rate, tax),
+    vatLine('بنود أخرى', r2(net - taxed), 0, 0),
+  ].filter((line) => line.net > 0);
+}
+
+function wholeDocument(doc: LedgerDocument): LedgerLine {
+  const [net, vat] = [numeric(doc.netAmount), numeric(doc.vatAmount)];
+  const desc = doc.sapProductName || doc.counterpartyName || 'بند الفاتورة';
+  return {
+    ...vatLine(desc, net, net > 0 && vat > 0 ? Math.round((vat / net) * 100) : 0, vat),
+    sales: numeric(doc.totalSales) || net,
+    disc: numeric(doc.totalDiscount),
+    total: numeric(doc.totalAmount),
+    subType: doc.isExport ? 'V001' : vat > 0 ? 'V009' : '',
+  };
+}
+
+function withheldLine(doc: LedgerDocument): LedgerLine {
+  const net = numeric(doc.netAmount);
+  return {
+    desc: 'خصم تحت حساب الضريبة (T4)',
+    sales: net,
+    disc: 0,
+    net,
+    total: net,
+    taxType: 'T4',
+    subType: 'W002',
+    rate: numeric(doc.whtRate) || 1,
+    tax: numeric(doc.whtAmount),
+  };
+}

@@ -1,0 +1,147 @@
+import { r2 } from '../../tax-engine/cents';
+import { isVatLine, type Model10Invoice } from './invoice';
+
+type Carried = Omit<
+  Model10Invoice,
+  | 'status'
+  | 'isValid'
+  | 'isMixed'
+  | 'exempt'
+  | 'deductible'
+  | 'allTaxTypes'
+  | 't4Amount'
+  | 'lines'
+  | 'category'
+  | keyof Figures
+>;
+
+interface Figures {
+  totalSales: number;
+  unitPrice: number;
+  discount: number;
+  netAmount: number;
+  taxAmount: number;
+  total: number;
+  taxRate: 0 | 14;
+}
+
+interface Codes {
+  DocTyp: number;
+  StatTyp: number;
+  CommTyp: number;
+}
+
+/** One row of the VAT return's draft, with the numbers that the core-taxation portal gives its choices. */
+export interface Model10DraftRow extends Carried, Figures, Codes {
+  TaxType: 1;
+  SchCommTyp: 0;
+  /** The invoice number under the names that the draft's form reads. */
+  invoiceNo: string;
+  InvoiceNo: string;
+  typeName: string;
+  amount: number;
+  rate: 0 | 14;
+  /** A document with two rates fills two rows. */
+  isMixedSplit: boolean;
+  splitKind?: 'taxable14' | 'exempt0';
+}
+
+type Split = Pick<Model10DraftRow, 'splitKind'>;
+
+interface Sums {
+  sales: number;
+  disc: number;
+  net: number;
+  tax: number;
+}
+
+export function buildModel10SapRows(invoice: Model10Invoice): Model10DraftRow[] {
+  const isSale = invoice.direction === 'sales';
+  const { isCreditNote, isDebitNote, exempt, totalSales, discount, netAmount, taxAmount } = invoice;
+  const split = invoice.isMixed ? mixedRows(invoice) : [];
+  if (split.length > 0) return split;
+
+  if (invoice.isExport && !isCreditNote) {
+    const exported = invoice.lines.filter((line) => line.subType === 'V001');
+    const sums = exported.length
+      ? sumLines(exported)
+      : { sales: totalSales, disc: discount, net: netAmount, tax: taxAmount };
+    const codes = isSale ? { DocTyp: 7, StatTyp: 4, CommTyp: 2 } : { DocTyp: 1, StatTyp: 1, CommTyp: 7 };
+    return [rowOf(invoice, codes, { ...figuresOf(sums), taxRate: 0 })];
+  }
+  const isExempt = exempt && !isCreditNote;
+  const codes = { ...noteCodes(isSale, isCreditNote, isDebitNote), CommTyp: isExempt ? 7 : isSale ? 1 : 3 };
+  return [rowOf(invoice, codes, invoice)];
+}
+
+/** The part with VAT and the part without it; together they come to what the document does. */
+function mixedRows(invoice: Model10Invoice): Model10DraftRow[] {
+  const isSale = invoice.direction === 'sales';
+  const lines = invoice.lines.filter(isVatLine);
+  const taxable = sumLines(lines.filter((line) => Math.round(line.rate) > 0));
+  const exempt = sumLines(lines.filter((line) => Math.round(line.rate) <= 0));
+  const codes = noteCodes(isSale, invoice.isCreditNote, invoice.isDebitNote);
+  const rows: Model10DraftRow[] = [];
+  const add = (splitKind: Split['splitKind'], CommTyp: number, figures: Figures) => {
+    if (figures.netAmount > 0 || figures.totalSales > 0)
+      rows.push(rowOf(invoice, { ...codes, CommTyp }, figures, { splitKind }));
+  };
+  // Lines are rounded one by one, so their sums can miss the document's own amounts by a few piastres.
+  const missing = r2(invoice.netAmount - taxable.net - exempt.net);
+  if (exempt.net > 0 && Math.abs(missing) <= lines.length / 100) {
+    exempt.net += missing;
+    exempt.sales += missing;
+  }
+  add('taxable14', isSale ? 1 : 3, { ...figuresOf({ ...taxable, tax: invoice.taxAmount }), taxRate: 14 });
+  add('exempt0', 7, { ...figuresOf({ ...exempt, tax: 0 }), taxRate: 0 });
+  return rows;
+}
+
+/** What kind of document and statement a row is: a note stays one when its document is split. */
+function noteCodes(isSale: boolean, isCreditNote: boolean, isDebitNote: boolean) {
+  if (isCreditNote) return { DocTyp: 3, StatTyp: 5 };
+  const StatTyp = isSale ? 3 : 1;
+  return { DocTyp: isDebitNote ? 2 : isSale ? 5 : 1, StatTyp };
+}
+
+function sumLines(lines: Model10Invoice['lines']): Sums {
+  const sums = { sales: 0, disc: 0, net: 0, tax: 0 };
+  for (const { sales, disc, net, tax } of lines) {
+    sums.sales += sales > 0 ? sales : net + disc;
+    sums.disc += disc;
+    sums.net += net;
+    sums.tax += tax;
+  }
+  return sums;
+}
+
+function figuresOf({ sales, disc, net, tax }: Sums): Omit<Figures, 'taxRate'> {
+  return {
+    totalSales: r2(sales),
+    unitPrice: r2(sales),
+    discount: r2(disc),
+    netAmount: r2(net),
+    taxAmount: r2(tax),
+    total: r2(net + tax),
+  };
+}
+
+function rowOf(invoice: Model10Invoice, codes: Codes, figures: Figures, split?: Split): Model10DraftRow {
+  const { status, isValid, isMixed, exempt, deductible, allTaxTypes, t4Amount, lines, category, ...carried } =
+    invoice;
+  const { totalSales, unitPrice, discount, netAmount, taxAmount, total, taxRate } = figures;
+  return {
+    ...carried,
+    invoiceNo: invoice.invoiceNumber,
+    InvoiceNo: invoice.invoiceNumber,
+    typeName: invoice.documentType,
+    TaxType: 1,
+    SchCommTyp: 0,
+    ...codes,
+    ...{ totalSales, unitPrice, discount, netAmount, taxAmount, total, taxRate },
+    amount: netAmount,
+    rate: taxRate,
+    isMixedSplit: split !== undefined,
+    ...split,
+  };
+}

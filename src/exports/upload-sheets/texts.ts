@@ -1,0 +1,54 @@
+import { asText, cut } from '../../shared/text';
+
+/**
+ * A text as the core-taxation portal takes it: it drops rows that hold separators or quotes. What separated
+ * two parts becomes a hyphen between them.
+ */
+export function sanitizeSapText(value: unknown, length = 0): string {
+  const text = asText(value)
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: names copied from elsewhere contain them
+    .replace(/[\u0000-\u001F\u007F]+/g, ' ')
+    .replace(/[,،;]+/g, ' - ')
+    .replace(/["'`]/g, '')
+    .replace(/\s{2,}/g, ' ')
+    .replace(/^\s*-\s*/, '')
+    .replace(/\s*-\s*$/, '')
+    .trim();
+  return length > 0 ? cut(text, length).trim() : text;
+}
+
+const LONGEST_NUMBER = 25;
+export const CUSTOMS_PERMIT = '4';
+
+/** An invoice number as the portal takes it; of a purchase only digits, but for customs permits. */
+export function sanitizeSapInvoiceNo(value: unknown, isPurchase: boolean, docTyp: string): string {
+  const number = asText(value)
+    .replace(/[\r\n\t,،]/g, '')
+    .trim();
+  return cut(acceptedNumber(number, isPurchase, docTyp), LONGEST_NUMBER);
+}
+
+function acceptedNumber(number: string, isPurchase: boolean, docTyp: string): string {
+  const lastSegment = number.split('-').at(-1) || number;
+  if (!isPurchase) return number.includes('SQ4-INV-EG-') ? lastSegment : number;
+  if (docTyp === CUSTOMS_PERMIT) return number.replace(/[^A-Za-z0-9/_-]/g, '') || number;
+  return lastSegment.replace(/\D/g, '') || number.replace(/\D/g, '') || number;
+}
+
+/** Names that stand for no one in particular. */
+const PLACEHOLDERS = ['مستهلك نهائي', 'مورد', 'شركتي', 'عميل', 'عميل نقدي', 'عميل نقدي (إيصال)'];
+
+/** One key for all spellings of a party's name; empty when the name tells nobody apart. */
+export function normalizePartyLookupKey(name: unknown): string {
+  const text = asText(name).trim().toLowerCase();
+  if (PLACEHOLDERS.includes(text)) return '';
+  const key = text
+    .replace(/[أإآ]/g, 'ا')
+    .replaceAll('ة', 'ه')
+    .replaceAll('ى', 'ي')
+    .replace(/[\u064B-\u065F\u0640]/g, '')
+    .replace(/[,،.;:/\\()[\]{}"'`_-]+/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return key.length < 3 ? '' : key;
+}
