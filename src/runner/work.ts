@@ -16,7 +16,8 @@ export interface WorkItem {
   problems?: readonly string[];
   doc_kind?: string;
   document?: object | null;
-  lease_expires_at?: string;
+  /** The device's own queue may count seconds or milliseconds. */
+  lease_expires_at?: string | number;
 }
 
 export interface Work {
@@ -40,7 +41,8 @@ export function collectWork(
   rin: string | null = null,
 ): Work {
   const work: Work = { candidates: [], receiptCandidates: [], unresolved: [], toReport: [] };
-  const byNumber = Map.groupBy(submissions, ({ internalId }) => internalId);
+  const byNumber = new Map<string, Submission[]>();
+  for (const one of submissions) byNumber.set(one.internalId, [...(byNumber.get(one.internalId) ?? []), one]);
   const now = Date.now();
   for (const item of items) {
     const records = byNumber.get(item.internal_id ?? '') ?? [];
@@ -113,5 +115,7 @@ export function holdPendingItemCode<Item extends WorkItem>(
 
 /** Whether nobody holds the item; a time that can't be read holds it. */
 function leaseExpired({ lease_expires_at: end }: WorkItem, now: number): boolean {
-  return !end || Date.parse(end) <= now;
+  const count = Number(end);
+  const time = Number.isNaN(count) ? Date.parse(String(end)) : count < 1e11 ? count * 1000 : count;
+  return !end || time <= now;
 }

@@ -50,15 +50,20 @@ export async function runCycle(trigger: RunTrigger): Promise<{ ok: boolean } | {
 
 async function lockedCycle(trigger: RunTrigger): Promise<{ ok: boolean } | { busy: true }> {
   await accountApplied();
-  if (!(await acquireLock())) return { busy: true };
+  let isLocked = false;
   try {
+    isLocked = await acquireLock();
+    if (!isLocked) return { busy: true };
     await passes(trigger);
     return { ok: true };
-  } catch {
-    await applyStop(new RunStop('error', 'INTERNAL', 'حصل خطأ غير متوقع في الإدخال.'));
+  } catch (failure) {
+    console.error('A run failed.', failure);
+    const stop = new RunStop('error', 'INTERNAL', 'حصل خطأ غير متوقع في الإدخال.');
+    // Where nothing can be stored, this can't either.
+    await applyStop(stop).catch(() => undefined);
     return { ok: false };
   } finally {
-    await releaseLock();
+    if (isLocked) await releaseLock();
   }
 }
 

@@ -16,6 +16,8 @@ const OVER_WITHOUT_WORK: readonly (RunPhase | undefined)[] = [
   'error',
 ];
 
+export const NOTHING_LEFT = 'مفيش فواتير معتمدة بانتظار الإدخال.';
+
 /** Ends a run that has nothing to enter. */
 export async function finishIdle(): Promise<void> {
   if ((await loadSubmitted()).some(isAwaitingVerdict)) await readBackOnce({ probeDetails: false });
@@ -27,7 +29,7 @@ export async function finishIdle(): Promise<void> {
       ...WAIT_OVER,
       phase: 'idle',
       code: '',
-      text: 'مفيش فواتير معتمدة بانتظار الإدخال.',
+      text: NOTHING_LEFT,
       pin_needed: false,
       portalLoginAttempted: false,
       tokenWaitSince: 0,

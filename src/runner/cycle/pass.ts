@@ -5,7 +5,7 @@ import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { qSync } from '../../queue/refresh/sync';
 import { storedRecord } from '../../shared/storage';
 import { enterWork } from '../entering/enter-work';
-import { getRun } from '../run-record';
+import { getRun, setRun } from '../run-record';
 import { RunStop } from '../stop';
 import { idleInvalidReasons } from '../verdicts/idle-reasons';
 import { isEmpty, type Work } from '../work';
@@ -14,6 +14,7 @@ import { finishIdle } from './finish-idle';
 import { mayRun } from './may-run';
 import { ensurePortalLogin } from './portal-login';
 import { readQueue, refreshQueue } from './queue-work';
+import { sendReceipts } from './send-receipts';
 import { ensureSigner } from './signer';
 
 /** One look at all that a run needs, in a fixed order, and then the work. A stop ends it. */
@@ -28,7 +29,13 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     const login = await ensurePortalLogin(trigger);
     // Only now is it known whose invoices can be entered.
     const work = await readQueue(login.taxRin);
-    if (await isIdle(work)) return await finishIdle();
+    if (await isIdle(work)) return await waitForOtherCompany();
+    const { receiptCandidates: receipts, ...invoices } = work;
+    if (receipts.length) {
+      const isAll = await isIdle({ ...invoices, receiptCandidates: [] });
+      await sendReceipts(login, receipts, isAll);
+      if (isAll) return;
+    }
     await maybeScanItemCodes(login.tabId, trigger);
     await ensureSigner(login.taxRin);
     await enterWork(login, work);
@@ -36,6 +43,12 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     if (!(failure instanceof RunStop)) throw failure;
     await applyStop(failure);
   }
+}
+
+/** The work is another company's. No timer opens the portal again and again for it. */
+async function waitForOtherCompany(): Promise<void> {
+  await finishIdle();
+  await setRun({ tabOpened: true });
 }
 
 async function isIdle(work: Work): Promise<boolean> {

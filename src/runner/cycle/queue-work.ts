@@ -11,7 +11,11 @@ const SYNC_STALE_MS = 60_000;
 
 /** Refreshes the account server's queue, unless that has just been done and the owner didn't ask. */
 export async function refreshQueue(trigger: RunTrigger): Promise<void> {
-  if (runnerGetQueueAdapter()) return;
+  const adapter = runnerGetQueueAdapter();
+  if (adapter) {
+    await adapter.reload().catch(() => undefined);
+    return;
+  }
   const last = await storedRecord(KEY_Q_SYNC);
   const ownerAsks = trigger === 'manual' || trigger === 'approve';
   if (ownerAsks || !last || Date.now() - last.at > SYNC_STALE_MS) await qSync();

@@ -24,13 +24,15 @@ export async function submitBatch(run: RunContext, signed: readonly SignedClaim[
     signatures: [{ signatureType: 'I', value: signature }],
   }));
 
-  // From here on the records say that the documents may have reached the portal, whatever happens.
+  await setRun({ phase: 'submitting', text: `جاري إرسال ${live.length} فاتورة…` });
+
+  // From here on the records say that the documents may have reached the portal, whatever happens: what
+  // stands between them and the call is lost to the owner if the worker ends there, so it is nothing more.
   const postings = await recordPostings(
     run,
     live.map(({ claim }) => claim),
   );
   await announce(postings);
-  await setRun({ phase: 'submitting', text: `جاري إرسال ${live.length} فاتورة…` });
   const body = { submission: { documents }, notifiedDocumentsInternalId: [] };
   const answer = await portalFetch(run.tabId, 'POST', PORTAL_PATHS.submit, body, SUBMIT_TIMEOUT_MS);
   await afterSubmit(run, postings, answer);

@@ -12,6 +12,7 @@ export interface SentDocument {
   documentStatusReason: string;
   /** What the document's validation found, as the portal tells it. */
   validationSteps: readonly object[];
+  submittedAt: number;
   /** Empty for documents that tests put there. */
   signature: string;
   signedText: string;
@@ -27,6 +28,7 @@ export function sentDocument(internalId: string, changes: Partial<SentDocument> 
     issuerId: '123456789',
     documentStatusReason: '',
     validationSteps: [],
+    submittedAt: Date.now(),
     signature: '',
     signedText: '',
     ...changes,
@@ -37,6 +39,10 @@ export function sentDocument(internalId: string, changes: Partial<SentDocument> 
 export class SentDocuments {
   all: SentDocument[] = [];
   drafts: { internalId: string }[] = [];
+  /** What becomes of documents that are submitted from now on. */
+  verdict: SentDocument['status'] = 'Submitted';
+  /** How long the list of recent documents lags behind. */
+  lagMs = 0;
 
   readonly routes: readonly Route[] = [
     {
@@ -45,7 +51,10 @@ export class SentDocuments {
       answer: ({ query }) => {
         const { InternalId } = query;
         // The real list finds parts of a number, too.
-        const found = this.all.filter(({ internalId }) => !InternalId || internalId.includes(InternalId));
+        const found = this.all.filter(
+          ({ internalId, submittedAt }) =>
+            (!InternalId || internalId.includes(InternalId)) && Date.now() - submittedAt >= this.lagMs,
+        );
         return found.length ? { body: { result: found.map(listed) } } : { status: 204 };
       },
     },

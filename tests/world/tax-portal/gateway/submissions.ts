@@ -45,6 +45,7 @@ export function submissionRoutes(sent: SentDocuments): readonly Route[] {
             continue;
           }
           const taken = sentDocument(internalId, {
+            status: sent.verdict,
             submissionUUID: submissionId,
             issuerId: document.issuer.id,
             signature,

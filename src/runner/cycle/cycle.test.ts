@@ -1,0 +1,172 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
+import type { RunTrigger } from '../../core/neighbours';
+import { KEY_HALTED } from '../../core/sign-gate/halt';
+import { usePlatform } from '../../shared/platform';
+import { KEY_RUN, KEY_RUN_LOCK, type RunRecord } from '../records';
+import { getRun } from '../run-record';
+import { runCycle } from './cycle';
+
+vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
+
+const MINUTE = 60_000;
+let world: RunWorld;
+let local: Record<string, unknown>;
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  world = fakeRunWorld();
+  world.portal.sent.verdict = 'Valid';
+  usePlatform(world.platform);
+  local = world.platform.storage.local.records;
+  return () => void vi.useRealTimers();
+});
+
+const later = (minutes: number) => vi.setSystemTime(Date.now() + minutes * MINUTE);
+const isRunAlarmSet = async () => Boolean(await world.platform.alarms.get('quorvalen-run'));
+const noticeIds = () => Object.keys(world.platform.notifications.shown);
+
+/** Something that a run needs, taken away; calling the result gives it back. */
+type Takes = () => () => void;
+const takeRecord =
+  (key: string): Takes =>
+  () => {
+    const record = local[key];
+    delete local[key];
+    return () => {
+      local[key] = record;
+    };
+  };
+const logOut: Takes = () => {
+  const { login } = world.portal;
+  world.portal.login = null;
+  return () => {
+    world.portal.login = login;
+  };
+};
+const changeToken =
+  (status: object): Takes =>
+  () => {
+    const before = world.token;
+    world.token = { ...before, ...status };
+    return () => {
+      world.token = before;
+    };
+  };
+
+test.each<[string, Takes, RunRecord, boolean]>([
+  ['the consent', takeRecord('quorvalen_consent_v2'), { phase: 'blocked', code: 'CONSENT_REQUIRED' }, false],
+  ['the portal login', logOut, { phase: 'waiting_login', code: 'LOGIN' }, true],
+  ['the token', changeToken({ ok: false }), { phase: 'waiting_token', code: 'TOKEN_NOT_READY' }, true],
+  [
+    'the certificate',
+    changeToken({ stdout: '{}' }),
+    { phase: 'waiting_token', code: 'CERT_UNREADABLE' },
+    true,
+  ],
+  ['the saved PIN', changeToken({ pin_saved: false }), { phase: 'waiting_pin', code: 'PIN_REQUIRED' }, false],
+])('a run waits for %s, claims nothing, and goes on once it is back', async (_name, take, stop, ticks) => {
+  const invoice = world.queue.add({ status: 'approved' });
+  const giveBack = take();
+  await runCycle('feed');
+  const run = await getRun();
+  expect(run).toMatchObject(stop);
+  expect(run.text).toBeTruthy();
+  expect(invoice.status).toBe('approved');
+  expect(await isRunAlarmSet()).toBe(ticks);
+  giveBack();
+  await runCycle(stop.phase === 'waiting_pin' ? 'pin' : 'tick');
+  expect(await getRun()).toMatchObject({ phase: 'done', portal_valid: 1 });
+  expect(await isRunAlarmSet()).toBe(false);
+});
+
+test('the company on the portal must be that of the token; a timer does not leave the block', async () => {
+  const invoice = world.queue.add({ status: 'approved' });
+  const { token } = world;
+  world.token = { ...token, stdout: JSON.stringify({ certificate: 'present', tax_id: '204815733' }) };
+  await runCycle('feed');
+  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'TAX_MISMATCH' });
+  world.token = token;
+  for (const trigger of ['tick', 'approve'] as const) await runCycle(trigger);
+  expect(await getRun()).toMatchObject({ code: 'TAX_MISMATCH' });
+  await runCycle('manual');
+  expect(invoice.status).toBe('valid');
+});
+
+test('a halt stops every run until the owner has cleared it', async () => {
+  world.queue.add({ status: 'approved' });
+  local[KEY_HALTED] = { code: 'PIN_WRONG', tries_left: 2, at: 1, pin_forgotten: true };
+  await runCycle('manual');
+  const { phase, text } = await getRun();
+  expect([phase, text]).toEqual(['halted', expect.stringContaining('واتمسح من الجهاز')]);
+});
+
+test('errors are tried again after 1, 2 and 4 minutes; the fourth in a row waits for the owner', async () => {
+  world.queue.add({ status: 'approved' });
+  const restore = world.portal.gateway.override(/./, { status: 500 });
+  for (const [index, pauseMinutes] of [1, 2, 4].entries()) {
+    await runCycle('feed');
+    expect(await getRun()).toMatchObject({ phase: 'error', errorCount: index + 1 });
+    later(pauseMinutes - 0.1);
+    await runCycle('tick');
+    expect(await getRun()).toMatchObject({ errorCount: index + 1 });
+    later(0.2);
+  }
+  await runCycle('feed');
+  const blocked = await getRun();
+  expect(blocked).toMatchObject({ phase: 'blocked', code: 'ERROR_LIMIT', errorCount: 0 });
+  expect(blocked.text).toMatch(/بعد 3 محاولات.*ردّت بخطأ/);
+  restore();
+  later(10);
+  await runCycle('feed');
+  expect(await getRun()).toMatchObject({ phase: 'blocked' });
+  await runCycle('manual');
+  expect(await getRun()).toMatchObject({ phase: 'done' });
+});
+
+test('a token that shows itself but never signs blocks the run after half an hour', async () => {
+  world.queue.add({ status: 'approved' });
+  world.signError = 'No USB Token reader found';
+  await runCycle('feed');
+  later(29);
+  await runCycle('tick');
+  expect(await getRun()).toMatchObject({ phase: 'waiting_token', held: [expect.anything()] });
+  later(2);
+  await runCycle('tick');
+  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'TOKEN_TIMEOUT' });
+});
+
+test("the run's own tab, once closed, is opened again by the owner alone", async () => {
+  world.queue.add({ status: 'approved' });
+  const { tabs } = world.platform;
+  logOut();
+  tabs.open = [];
+  await runCycle('feed');
+  expect(tabs.open).toHaveLength(1);
+  tabs.open = [];
+  for (let tick = 0; tick < 3; tick++) await runCycle('tick');
+  expect(tabs.open).toEqual([]);
+  expect(await getRun()).toMatchObject({ phase: 'waiting_login', code: 'PORTAL_TAB_CLOSED' });
+  expect(noticeIds()).toEqual(['qv-login', 'qv-tab']);
+  await runCycle('manual');
+  expect(tabs.open).toMatchObject([{ active: true }]);
+});
+
+test('the lock of a worker that ended holds the next one back for three minutes', async () => {
+  local[KEY_RUN_LOCK] = { owner: 'another worker', at: Date.now() };
+  later(2.9);
+  expect(await runCycle('manual')).toEqual({ busy: true });
+  later(0.1);
+  expect(await runCycle('manual')).toEqual({ ok: true });
+  expect(local).not.toHaveProperty(KEY_RUN_LOCK);
+});
+
+test("an owner's wish is heard also while a timer's run is under way", async () => {
+  local[KEY_RUN] = { phase: 'blocked', code: 'TAX_MISMATCH' };
+  const asked: RunTrigger[] = ['tick', 'tick', 'manual', 'tick'];
+  const first = runCycle('feed');
+  for (const trigger of asked) expect(await runCycle(trigger)).toEqual({ busy: true });
+  await first;
+  // The timer's cycle could not leave the block; the owner's follows it.
+  await vi.waitFor(async () => expect(await getRun()).toMatchObject({ phase: 'idle', code: '' }));
+});

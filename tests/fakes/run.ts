@@ -1,0 +1,105 @@
+import { vi } from 'vitest';
+import { ACCOUNT_SERVER, TAX_PORTAL } from '../../src/shared/settings';
+import { InvoiceQueue } from '../world/account-server/invoice-queue';
+import type { Answer, WorldRequest } from '../world/system';
+import { TaxPortal } from '../world/tax-portal/tax-portal';
+import { type FakePlatform, fakePlatform } from './platform';
+
+/** Everything that a run meets, in memory: storage, a logged-in portal tab, the queue and a token with a saved PIN. */
+export interface RunWorld {
+  platform: FakePlatform;
+  portal: TaxPortal;
+  queue: InvoiceQueue;
+  /** The signing application's status. */
+  token: object;
+  /** While set, it signs nothing and gives this reason. */
+  signError: string;
+  /** Stands before every write and every request; a test may end the worker there by never resolving. */
+  step: (name: string, effect: () => Promise<unknown>) => Promise<unknown>;
+}
+
+/** Call `usePlatform(world.platform)` of the modules under test. */
+export function fakeRunWorld(): RunWorld {
+  const platform = fakePlatform();
+  const world: RunWorld = {
+    platform,
+    portal: new TaxPortal(),
+    queue: new InvoiceQueue(),
+    token: { ...STATUS },
+    signError: '',
+    step: (_name, effect) => effect(),
+  };
+  const { local } = platform.storage;
+  Object.assign(local.records, {
+    quorvalen_sync_token: 'token',
+    quorvalen_consent_v2: { agreed: true, at: 1 },
+  });
+  const { set } = local;
+  local.set = async (records: Record<string, unknown>) => {
+    await world.step(`write ${Object.keys(records)}`, () => set(records));
+  };
+
+  platform.tabs.open = [{ id: 1, url: `${TAX_PORTAL.origin}/`, active: true }];
+  vi.stubGlobal('localStorage', {
+    length: 1,
+    key: () => 'USER_DATA',
+    getItem: () => {
+      const { login } = world.portal;
+      return login && JSON.stringify({ access_token: login.token, profile: { TaxRin: login.taxRin } });
+    },
+  });
+  Object.assign(platform.scripting, {
+    insertCSS: async () => undefined,
+    executeScript: async ({ func, args }: { func: (given: unknown) => unknown; args: [unknown] }) => [
+      { result: await func(args[0]) },
+    ],
+  });
+
+  vi.stubGlobal('fetch', async (address: string, request: RequestInit = {}) => {
+    const asked = requestOf(address, request);
+    const answer = (await world.step(`${asked.method} ${asked.path}`, async () =>
+      address.startsWith(ACCOUNT_SERVER.origin)
+        ? world.queue.answer(asked)
+        : world.portal.gateway.answer(asked),
+    )) as Answer;
+    const { status = 200, body } = answer;
+    return new Response(status === 204 ? null : JSON.stringify(body ?? null), { status });
+  });
+
+  platform.native.onRequest = (request, port) => {
+    const { cmd, digests } = request as { cmd?: string; digests?: string[] };
+    const signed = world.signError
+      ? { ok: false, error: world.signError }
+      : { ok: true, cms: digests?.map(cmsOf) };
+    const answer = digests ? signed : world.token;
+    world.step(`application ${cmd ?? 'sign'}`, async () => answer).then(port.answer, () => port.close());
+  };
+  return world;
+}
+
+const STATUS = {
+  ok: true,
+  pin_saved: true,
+  stdout: JSON.stringify({ certificate: 'present', tax_id: '123456789', tries_left: 5 }),
+};
+
+/** What the stand-in portal takes for a signature: bytes that hold the digest. */
+const cmsOf = (digest: string) => Buffer.from(digest, 'hex').toString('base64');
+
+function requestOf(address: string, { method = 'GET', headers, body }: RequestInit): WorldRequest {
+  const url = new URL(address);
+  const text = typeof body === 'string' ? body : '';
+  return {
+    host: url.host,
+    method,
+    path: url.pathname,
+    query: Object.fromEntries(url.searchParams),
+    headers: Object.fromEntries(
+      Array.from(new Headers(headers)).map(([name, value]) => [name.toLowerCase(), value]),
+    ),
+    bytes: Buffer.from(text),
+    text,
+    json: text ? JSON.parse(text) : null,
+    at: Date.now(),
+  };
+}
