@@ -13,10 +13,16 @@ export interface BrowserOptions {
   manifest?: Partial<chrome.runtime.ManifestV3>;
   /** Shows the window, without the marks of an automated browser. */
   visible?: boolean;
+  /** A further device of the same owner: this world in place of one of its own. */
+  world?: World;
 }
 
 /** Starts a browser with the built extension and a world of its own. Close it at the end of the test. */
-export async function openBrowser({ manifest, visible = false }: BrowserOptions = {}): Promise<TestBrowser> {
+export async function openBrowser({
+  manifest,
+  visible = false,
+  world: shared,
+}: BrowserOptions = {}): Promise<TestBrowser> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvalen-browser-'));
   const extension = join(folder, 'extension');
   const profile = join(folder, 'profile');
@@ -25,7 +31,7 @@ export async function openBrowser({ manifest, visible = false }: BrowserOptions 
 
   turnOnDeveloperMode(profile);
 
-  const world = await World.start(join(folder, 'world'));
+  const world = shared ?? (await World.start(join(folder, 'world')));
   world.signingApp.offerTo(profile);
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: findChromium(),
@@ -47,7 +53,7 @@ export async function openBrowser({ manifest, visible = false }: BrowserOptions 
   await devTools.send('Extensions.loadUnpacked', { path: extension });
   const control = await context.newCDPSession(context.pages()[0]!);
   await control.send('ServiceWorker.enable');
-  return new TestBrowser(world, context, folder, devTools, control);
+  return new TestBrowser(world, context, folder, devTools, control, !shared);
 }
 
 export class TestBrowser {
@@ -62,6 +68,7 @@ export class TestBrowser {
     private readonly devTools: CDPSession,
     /** Starts and stops workers; it belongs to the browser's first tab, which stays open. */
     private readonly control: CDPSession,
+    private readonly ownsWorld: boolean,
   ) {
     // Also when the process is interrupted; by then the browser is gone.
     process.once('exit', this.removeFiles);
@@ -163,7 +170,7 @@ export class TestBrowser {
 
   async close(): Promise<void> {
     await this.context.close();
-    await this.world.close();
+    if (this.ownsWorld) await this.world.close();
     this.removeFiles();
     process.off('exit', this.removeFiles);
   }

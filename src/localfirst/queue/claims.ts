@@ -1,6 +1,6 @@
 import type { AdapterClaim, ClaimFailure, ItemRef, SubmittedMap } from '../../queue/adapter';
 import type { Failure } from '../../shared/messages';
-import { textOf } from '../../shared/records';
+import { numberOf, textOf } from '../../shared/records';
 import { documentToSign } from '../document/line-codes';
 import { askFence, findItem, type LocalQueue } from './local-queue';
 import { publish } from './mirror';
@@ -24,7 +24,10 @@ export async function claimBatch(
   const items = [...queue.items.values()];
   const enterable = items.filter((item) => item.doc_kind === 'invoice' && !isEntered(item, submitted));
   const ready = enterable.filter(({ status, problems }) => status === 'approved' && problems.length === 0);
-  const abandoned = enterable.filter((item) => item.status === 'signing' && leaseEnd(item) <= Date.now());
+  const abandoned = enterable.filter(
+    ({ status, lease_expires_at = '' }) =>
+      status === 'signing' && !(Date.parse(lease_expires_at) > Date.now()),
+  );
   const candidates = [...ready.toSorted(byRefusal), ...abandoned.toSorted(byRefusal)].slice(0, BATCH);
   if (candidates.length === 0) {
     const skipped = items.flatMap(({ id, status }) =>
@@ -46,11 +49,13 @@ export async function claimBatch(
       item.refused_at = Date.now();
       continue;
     }
-    Object.assign(item, { status: 'signing', claim_token: textOf(claim_token), claimed_at: Date.now() });
+    Object.assign(item, {
+      status: 'signing',
+      claim_token: textOf(claim_token),
+      claimed_at: Date.now(),
+      lease_expires_at: new Date(leaseEnd(lease_expires_at)).toISOString(),
+    });
     delete item.refused_at;
-    delete item.lease_expires_at;
-    if (typeof lease_expires_at === 'string' || typeof lease_expires_at === 'number')
-      item.lease_expires_at = lease_expires_at;
     if (typeof attempt === 'number') item.attempt = attempt;
     await publish(queue, item);
     const { id, internal_id, document, status } = item;
@@ -90,9 +95,9 @@ function isEntered({ internal_id }: LocalQueueItem, submitted: SubmittedMap): bo
   return record !== undefined && record.doc_kind !== 'receipt';
 }
 
-/** Milliseconds since the epoch. The account server may count seconds or write the time out. */
-function leaseEnd({ lease_expires_at = '', claimed_at = 0 }: LocalQueueItem): number {
-  const number = Number(lease_expires_at || Number.NaN);
-  if (!Number.isNaN(number)) return number < 1e11 ? number * 1000 : number;
-  return Date.parse(String(lease_expires_at)) || claimed_at + LEASE_MS;
+/** When a claim ends, in milliseconds. The account server may count seconds or write the time out. */
+function leaseEnd(told: unknown): number {
+  const number = numberOf(told) ?? Number(textOf(told) || Number.NaN);
+  const end = Number.isNaN(number) ? Date.parse(textOf(told)) : number < 1e11 ? number * 1000 : number;
+  return Number.isFinite(new Date(end).getTime()) ? end : Date.now() + LEASE_MS;
 }

@@ -51,8 +51,8 @@ export interface LocalQueueItem {
   claimed_at?: number;
   /** When another device was last found to hold the invoice; milliseconds since the epoch. */
   refused_at?: number;
-  /** As the account server gave it. */
-  lease_expires_at?: string | number;
+  /** ISO 8601. */
+  lease_expires_at?: string;
   uuid: string;
   /** 32 numbers. */
   uuid_h: readonly number[] | null;

@@ -1,0 +1,160 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { LocalQueueItem } from '../../src/localfirst/queue/records';
+import type { RunRecord } from '../../src/runner/records';
+import type { World } from '../world/world';
+import { openBrowser, type TestBrowser } from './harness';
+
+const inTime = { timeout: 40_000, interval: 200 };
+
+let browser: TestBrowser;
+let world: World;
+
+/** Links the account of a company that keeps its invoices on its own devices. */
+async function link(device: TestBrowser): Promise<void> {
+  const { accountServer } = device.world;
+  await device.store({
+    quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 },
+    quorvalen_sync_token: accountServer.token,
+    quorvalen_account: {
+      linked: true,
+      email: accountServer.email,
+      checked_at: 1,
+      company_id: '12',
+      is_seller: false,
+    },
+  });
+  // The account is read when the worker starts.
+  await device.killWorker();
+}
+
+beforeEach(async () => {
+  browser = await openBrowser();
+  ({ world } = browser);
+  world.signingApp.set({ savedPin: world.signingApp.state.pin });
+  await link(browser);
+});
+afterEach(() => browser.close());
+
+async function ask<Reply = Record<string, unknown>>(device: TestBrowser, message: object): Promise<Reply> {
+  const page = await device.openPage('app.html');
+  const reply = await page.evaluate((sent) => chrome.runtime.sendMessage(sent), message);
+  await page.close();
+  return reply as Reply;
+}
+
+function quick(internal_id: string) {
+  return {
+    type: 'local-quick-invoice-create',
+    invoice: {
+      internal_id,
+      buyer_type: 'B',
+      buyer_id: '987654321',
+      buyer_name: 'شركة النيل',
+      lines: [{ description: 'شاي', itemCode: 'EG-123456789-1001', quantity: 2, unitPrice: 49.95 }],
+    },
+    approve_now: true,
+    sign_now: true,
+  };
+}
+
+const items = async (device = browser) =>
+  Object.values(((await device.stored()).quorvalen_local_queue ?? {}) as Record<string, LocalQueueItem>);
+const statuses = async () => (await items()).map(({ status }) => status);
+
+/** When the device's last run ended; 0 while none has. */
+async function finishedRun(device: TestBrowser): Promise<number> {
+  const { finished_at = 0 } = ((await device.stored()).quorvalen_run ?? {}) as RunRecord;
+  return finished_at;
+}
+
+test('a quick invoice ends on the portal under the name of the company that is logged in there', async () => {
+  const { taxPortal, accountServer } = world;
+  await browser.openPortal();
+  expect(await ask(browser, quick('Q-1'))).toMatchObject({ ok: true, status: 'approved' });
+  await expect
+    .poll(() => taxPortal.sent.all, inTime)
+    .toMatchObject([{ internalId: 'Q-1', issuerId: '123456789' }]);
+  expect(await ask(browser, quick('Q-1'))).toMatchObject({ error: 'DUPLICATE_INVOICE_DIFFERENT_CONTENT' });
+  for (const one of taxPortal.sent.all) one.status = 'Valid';
+  await expect.poll(statuses, inTime).toEqual(['valid']);
+  expect(taxPortal.sent.all).toHaveLength(1);
+
+  const { uuid } = taxPortal.sent.all[0]!;
+  const told = JSON.stringify(accountServer.state.requests);
+  for (const secret of ['Q-1', 'شركة النيل', '987654321', uuid]) expect(told).not.toContain(secret);
+});
+
+test.each([
+  ['before the claim', /taxpayer/i],
+  ['while it is signed', /getsignabledata/i],
+  ['while it is on its way to the portal, whose answer is lost', /documentsubmissions/i],
+])('a worker that ends %s leaves one document', async (_when, path) => {
+  const { taxPortal, accountServer } = world;
+  accountServer.state.leaseSeconds = 0;
+  await browser.openPortal();
+  let ended: Promise<void> | undefined;
+  taxPortal.gateway.override(path, () => {
+    ended ??= browser.killWorker();
+    return undefined;
+  });
+  await ask(browser, quick('Q-1'));
+  await expect.poll(() => ended !== undefined, inTime).toBe(true);
+  await ended;
+  // The next runs, each as if the last one's lock had run out.
+  await expect
+    .poll(
+      async () => {
+        await browser.store({ quorvalen_run_lock: { owner: '', at: 0 } });
+        await browser.ring('quorvalen-queue');
+        return statuses();
+      },
+      { ...inTime, interval: 1500 },
+    )
+    .toEqual(['submitted']);
+  expect(taxPortal.sent.all).toHaveLength(1);
+});
+
+test('a second device joins by the invite link; both hold one invoice, and one document comes of it', async () => {
+  const { taxPortal } = world;
+  const second = await openBrowser({ world });
+  try {
+    await link(second);
+    const { url } = await ask<{ url: string }>(browser, { type: 'local-invite-create' });
+    expect(await ask(second, { type: 'local-invite-accept', url })).toEqual({ ok: true, epoch: 1 });
+    for (const device of [browser, second]) {
+      expect(await ask(device, { ...quick('Q-1'), sign_now: false })).toMatchObject({ status: 'approved' });
+      await device.openPortal();
+    }
+    await Promise.all([browser, second].map((device) => ask(device, { type: 'run-now' })));
+    await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(1);
+    taxPortal.sent.all[0]!.status = 'Valid';
+    await expect
+      .poll(async () => (await Promise.all([browser, second].map(finishedRun))).every(Boolean), inTime)
+      .toBe(true);
+
+    // The one that came second still has the invoice, and asks for it in vain again.
+    const loser = (await statuses()).includes('approved') ? browser : second;
+    const before = await finishedRun(loser);
+    await ask(loser, { type: 'run-now' });
+    await expect.poll(() => finishedRun(loser), inTime).toBeGreaterThan(before);
+    expect(taxPortal.sent.all).toHaveLength(1);
+  } finally {
+    await second.close();
+  }
+});
+
+test('another account sees none of these invoices, and they are back with their own', async () => {
+  const { accountServer } = world;
+  await ask(browser, { ...quick('Q-1'), approve_now: false });
+  const table = async () => Object.values((await browser.stored()).quorvalen_q_items ?? {});
+  await expect.poll(table, inTime).toMatchObject([{ internal_id: 'Q-1' }]);
+  const switchTo = async (company_id: number, email: string) => {
+    accountServer.account.company_id = company_id;
+    accountServer.email = email;
+    await browser.ring('quorvalen-account-refresh');
+  };
+  await switchTo(13, 'nile@nile.example');
+  await expect.poll(table, inTime).toEqual([]);
+  await switchTo(12, 'ahmed@delta-trade.example');
+  await expect.poll(table, inTime).toMatchObject([{ internal_id: 'Q-1' }]);
+});
