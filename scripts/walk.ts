@@ -1,6 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import { KEY_RUN, type RunRecord } from '../src/runner/records';
 import { TAX_PORTAL } from '../src/shared/settings';
 import type { TestBrowser } from '../tests/browser/harness';
 import { PortalPanel } from '../tests/browser/portal-panel';
@@ -9,25 +8,19 @@ import { manifest } from './manifest';
 
 const PATIENCE_MS = 15_000;
 
-/** A run that waits for the token's PIN: the panel on the portal then asks for it. */
-const WAITING_FOR_PIN: RunRecord = { phase: 'waiting_pin', text: 'اكتب الرقم السري علشان نوقّع الفواتير.' };
-
-const askForPin = (browser: TestBrowser) =>
-  browser.store({ [KEY_RUN]: { ...WAITING_FOR_PIN, at: Date.now() } });
-
 /** Opens the portal with documents to sign, says what to try and stays until the browser is closed. */
 export async function showToOwner(browser: TestBrowser): Promise<void> {
-  await askForPin(browser);
-  await browser.openPage('app.html');
   const portal = browser.context.pages()[0]!;
   await portal.goto(TAX_PORTAL.origin);
-  await portal.bringToFront();
+  const page = await browser.openPage('app.html');
+  await page.bringToFront();
   console.log(`
 Chromium is open with the extension and a stand-in of the tax portal; nothing reaches the internet.
 
-  1. Type the PIN ${browser.world.signingApp.state.pin} into the small panel at the bottom left.
-  2. Choose documents and press "توقيع": the stand-in token signs them.
-  3. Open the tab "كورفالين", the extension's main page, and link the stand-in account.
+  1. In the tab "كورفالين", the extension's main page, agree to the terms and link the stand-in account.
+  2. Type the PIN ${browser.world.signingApp.state.pin} into the card "الفلاشة". It holds for one press in the next two minutes.
+  3. In the portal's tab choose documents and press "توقيع": the stand-in token signs them, and the
+     panel at the bottom left tells what became of it.
 
 Close the browser to end.`);
   await browser.context.waitForEvent('close', { timeout: 0 });
@@ -70,23 +63,20 @@ function steps(browser: TestBrowser): Step[] {
       },
     },
     {
-      name: 'Tax portal',
+      name: 'PIN typed on the main page',
       async run() {
-        await askForPin(browser);
-        portal = await browser.openPortal();
-        await portal.locator('tr[data-status="waiting"]').first().waitFor();
-        return `${taxPortal.documents.length} documents wait for a signature`;
+        await page.locator('#token-pin-input').fill(signingApp.state.pin);
+        await page.locator('#token-pin-save').click();
+        await page.locator('#token-pin-ok', { hasText: '✓' }).waitFor();
+        return browser.screenshot(page, 'pin-typed');
       },
     },
     {
-      name: 'PIN typed into the panel on the portal',
+      name: 'Tax portal',
       async run() {
-        await panelSays(portal, 'رقم الفلاشة السري');
-        await browser.screenshot(portal, 'portal-asks-for-pin');
-        await portal.keyboard.type(signingApp.state.pin);
-        await portal.keyboard.press('Enter');
-        await panelSays(portal, '✓');
-        return browser.screenshot(portal, 'portal-pin-saved');
+        portal = await browser.openPortal();
+        await portal.locator('tr[data-status="waiting"]').first().waitFor();
+        return `${taxPortal.documents.length} documents wait for a signature`;
       },
     },
     {
@@ -98,6 +88,7 @@ function steps(browser: TestBrowser): Step[] {
           .locator('tr[data-status="signed"]')
           .nth(taxPortal.documents.length - 1)
           .waitFor();
+        await panelSays(portal, 'تم التوقيع ✓');
         return browser.screenshot(portal, 'portal-signed');
       },
     },

@@ -4,6 +4,7 @@ import { WORKING_STATE } from '../world/signing-app/state';
 import { accessibilityFaults, tabTo } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
 import { LINKED, standIn, startAfresh } from './main-page';
+import { invoices, NEW } from './queue-invoices';
 
 let browser: TestBrowser;
 beforeAll(async () => {
@@ -56,12 +57,33 @@ test('a PIN is armed by keyboard, and a saved one is forgotten', async () => {
   await tabTo(page, '#token-refresh');
   await page.keyboard.press('Enter');
   await page.locator('#pin-forget').waitFor();
+  // The portal's own page needs a PIN typed for it, also while one is saved.
+  expect(await page.locator('#token-pin-entry').isVisible()).toBe(true);
   await tabTo(page, '#pin-forget');
   await page.keyboard.press('Enter');
-  await page.locator('#token-pin-entry').waitFor();
+  await page.locator('#pin-saved').waitFor({ state: 'detached' });
   expect(browser.world.signingApp.state.savedPin).toBe('');
-  expect(await page.locator('#token-pin-ok').textContent()).toBe('');
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('token-refresh');
+});
+
+test('the one thing in the way of signing is said first, with the one button that helps', async () => {
+  browser.world.signingApp.set({ plugged: false });
+  await browser.store({ quorvalen_q_items: invoices(1, [NEW]) });
+  const page = await browser.openPage('app.html');
+  const card = page.locator('#run-card');
+  await card.getByText('ركّب الفلاشة في الجهاز').waitFor();
+  browser.world.signingApp.set({ plugged: true });
+  await card.getByRole('button', { name: 'افحص تاني' }).click();
+  await card.getByRole('link', { name: 'فتح البوابة' }).waitFor();
+  const portal = await browser.openPortal();
+  await card.getByRole('button', { name: 'ابدأ الإدخال' }).waitFor();
+  await portal.close();
+
+  await browser.store({ quorvalen_halted: { code: 'PIN_VERIFY_FAILED', tries_left: 2, at: Date.now() } });
+  await card.getByText('التوقيع متوقف').waitFor();
+  expect(await card.locator('button:visible').count()).toBe(0);
+  expect(await page.locator('#halt-line').textContent()).toContain('محاولات متبقية: 2');
+  expect(await page.locator('#token-tries').textContent()).toBe('2');
 });
 
 test('a blocking message stops new runs until its end, which is a time in UTC', async () => {

@@ -12,6 +12,7 @@ export async function startAfresh(browser: TestBrowser, records: object): Promis
   // The browser's first tab controls its workers.
   for (const page of browser.context.pages().slice(1)) await page.close();
   await (await browser.worker()).evaluate(async (given) => {
+    await chrome.storage.session.clear();
     await chrome.storage.local.clear();
     // A PIN that the last test left armed holds back updates.
     await chrome.storage.session.clear();

@@ -24,6 +24,9 @@ export interface TokenView {
 
 const UNKNOWN = '—';
 const NOTE_READY = 'الرقم السري بتكتبه مرة واحدة بس. بيتحفظ على جهازك وحده، ومبيوصلش للسيرفر ولا لينا.';
+/** The portal's own page may not use the saved PIN for whatever it lists. */
+const NOTE_SAVED =
+  'المحفوظ بيوقّع الفواتير اللي بتعتمدها هنا لوحده. قبل ما توقّع بنفسك من صفحة البوابة، اكتب الرقم هنا.';
 const NOTE_NOT_PLUGGED = 'ركّب الفلاشة في الجهاز وبياناتها هتظهر هنا لوحدها.';
 const NOTE_LOCKED =
   'الفلاشة مقفولة بسبب رمز غلط. التوقيع متوقف. فك القفل من أداة الشركة المصنّعة قبل أي محاولة.';
@@ -76,12 +79,12 @@ export function tokenView(status: unknown, halt: HaltRecord | undefined): TokenV
     exp: formatExpiry(answer.not_after) || UNKNOWN,
     expBad: expiryMs(answer.not_after) < Date.now(),
     tries: tries === null ? UNKNOWN : String(tries),
-    ...signing(tries, halt),
+    ...signing(tries, halt, answering.pinSaved),
   };
 }
 
 /** Whether the plugged-in token may sign. */
-function signing(tries: number | null, halt: HaltRecord | undefined) {
+function signing(tries: number | null, halt: HaltRecord | undefined, pinSaved: boolean) {
   if (tries === 0 || halt?.code === 'PIN_LOCKED') {
     const pill = { text: 'الفلاشة مقفولة', tone: 'bad' } as const;
     return { state: 'locked', pill, triesBad: true, note: NOTE_LOCKED, noteBad: true } as const;
@@ -90,7 +93,8 @@ function signing(tries: number | null, halt: HaltRecord | undefined) {
     const pill = { text: 'التوقيع متوقف', tone: 'bad' } as const;
     return { state: 'halted', pill, triesBad: tries !== null, note: NOTE_READY } as const;
   }
-  return { state: 'ready', pill: { text: 'جاهزة للتوقيع', tone: 'ready' }, note: NOTE_READY } as const;
+  const pill = { text: 'جاهزة للتوقيع', tone: 'ready' } as const;
+  return { state: 'ready', pill, note: pinSaved ? NOTE_SAVED : NOTE_READY } as const;
 }
 
 function appOff(error: unknown): TokenView {

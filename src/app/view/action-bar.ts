@@ -10,7 +10,7 @@ export function install(page: Document): boolean {
   follow(['quorvalen_halted'], ({ quorvalen_halted: halt }) =>
     show(
       region,
-      html`<a class="button primary" href=${TAX_PORTAL.origin} target="_blank" rel="noopener">فتح بوابة الفاتورة الإلكترونية</a>
+      html`<a class="button" href=${TAX_PORTAL.origin} target="_blank" rel="noopener">فتح بوابة الفاتورة الإلكترونية</a>
         <p id="action-note">${halt ? 'التوقيع متوقف لحد ما تعيد التفعيل.' : 'التوقيع بيتم بالفلاشة على جهازك.'}</p>`,
     ),
   );

@@ -1,4 +1,5 @@
 import type { HaltRecord } from '../../core/sign-gate/halt';
+import { latestTries } from '../../core/signing-app/latest-tries';
 import { banner } from '../../shared/view/banner';
 import { follow } from '../../shared/view/follow';
 import { html, show, type TemplateResult } from '../../shared/view/render';
@@ -78,7 +79,10 @@ export function install(page: Document): boolean {
     const answer = await send('clear-halt');
     if (answer?.ok) paint(undefined);
   };
-  follow(['quorvalen_halted'], (records) => paint(records.quorvalen_halted));
+  follow(['quorvalen_halted', 'quorvalen_token_status'], (records) => {
+    const { quorvalen_halted: halt, quorvalen_token_status: token } = records;
+    paint(halt && { ...halt, tries_left: latestTries(halt, token) });
+  });
   return true;
 }
 

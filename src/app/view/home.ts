@@ -5,6 +5,7 @@ import * as actionBar from './action-bar';
 import * as explainer from './explainer';
 import * as broadcasts from './home/broadcasts';
 import * as modeCard from './home/mode-card';
+import * as readyStrip from './home/ready-strip';
 import * as tokenCard from './home/token-card';
 import * as portalActivity from './portal-activity-banner';
 import * as topBar from './top-bar';
@@ -23,6 +24,7 @@ const PARTS: readonly HomePart[] = [
   broadcasts,
   restoreBanner,
   portalActivity,
+  readyStrip,
   tokenCard,
   modeCard,
   loginCards,

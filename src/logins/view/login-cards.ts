@@ -12,7 +12,7 @@ import { type LoginCardActions, type LoginCardState, loginCard } from './login-c
 /** The two portals that the extension can log in to by itself, once the owner wants that. */
 export function install(page: Document): boolean {
   const portal = installCard(page, PORTAL_LOGIN, ({ readiness }) =>
-    showReadiness(page, { portal: readiness }),
+    showReadiness(page, { login: readiness }),
   );
   const sap = installCard(page, SAP_LOGIN);
   return portal || sap;

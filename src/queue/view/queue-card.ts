@@ -59,7 +59,7 @@ function controls(queue: QueueControl, { rows, counts }: QueueTable): TemplateRe
   const { busy, retryable } = queue;
   return html`<div class="queue-bar">
     <div id="q-filters">${segments('تصفية الفواتير', chips, queue.filter, (key) => queue.show(key))}</div>
-    <div id="queue-bulk" class="row">
+    <div id="queue-bulk" class="row" data-ticked=${queue.ticked.length}>
       <span id="queue-count">جديدة: ${fresh} من ${rows.length}</span>
       ${
         retryable.length

@@ -1,5 +1,7 @@
 import { blockActions } from '../../app/home/broadcasts';
 import { followBroadcasts } from '../../app/view/home/follow-broadcasts';
+import { followObstacle, type ShownObstacle } from '../../app/view/home/ready-strip';
+import { followArmedPin } from '../../core/sign-gate/view/armed-pin';
 import { KEY_MODE } from '../../queue/records';
 import { itemsOf, type QueueRecords } from '../../queue/table';
 import { noteLine } from '../../shared/view/field';
@@ -7,13 +9,16 @@ import { pill } from '../../shared/view/pill';
 import { createPinEntry } from '../../shared/view/pin-entry';
 import { html, nothing, show } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
-import { KEY_RUN } from '../records';
+import { KEY_RUN, type RunPhase } from '../records';
 import { type RunCardView, runView } from '../run-view';
 import './run-card.css';
 
 const PIN_SAVED = 'اتحفظ الرقم السري ✓ — بنكمّل الإدخال دلوقتي';
 const PIN_TAKEN = html`<span id="pin-taken" class="pill" data-tone="ok">اتاخد ✓</span>`;
 const SAVED_SHOWN_MS = 8000;
+
+/** Phases in which nothing goes on until the owner or a new invoice starts it. */
+const RESTING: readonly RunPhase[] = ['idle', 'done', 'halted'];
 
 export interface RunCard {
   paint(records: QueueRecords): void;
@@ -27,6 +32,8 @@ export function createRunCard(region: HTMLElement): RunCard {
   let records: QueueRecords = {};
   /** The system's maker holds back new runs for a while. */
   let isBlocked = false;
+  let obstacle: ShownObstacle | null = null;
+  let isPinArmed = false;
   let taken = false;
   let confirmation = '';
   let clearing: ReturnType<typeof setTimeout> | undefined;
@@ -56,15 +63,26 @@ export function createRunCard(region: HTMLElement): RunCard {
   const paint = () => {
     const run = records[KEY_RUN];
     const view = runView(run, records[KEY_MODE]);
-    const isIdle = (run?.phase ?? 'idle') === 'idle';
+    const { phase = 'idle' } = run ?? {};
     const asked = asksForPin();
-    region.dataset.tone = view.pill.tone;
-    show(region, isIdle && !Object.keys(itemsOf(records)).length ? nothing : face(view));
+    const hasInvoices = Object.keys(itemsOf(records)).length > 0;
+    // A run that is under way tells by itself what it waits for.
+    const inTheWay = RESTING.includes(phase) ? obstacle : null;
+    region.dataset.tone = (inTheWay ?? view).pill.tone;
+    if (inTheWay && (hasInvoices || inTheWay.help !== 'open-portal')) show(region, obstacleFace(inTheWay));
+    else show(region, phase === 'idle' && !hasInvoices ? nothing : face(view));
     if (view.pin && !asked) {
       void send('token-status').then(pin.setToken);
       if (!isOwnerAtWork()) focusPin();
     }
   };
+
+  const obstacleFace = ({ pill: state, text, button }: ShownObstacle) => html`
+    <div class="run-state">
+      <span id="run-pill">${pill(state.text, state.tone)}</span>
+      <p id="run-text" role="status">${text}</p>
+    </div>
+    <div class="run-step">${button}</div>`;
 
   const face = ({ pill: state, text, issuer, button, progress, pin: needsPin }: RunCardView) => html`
     <div class="run-state">
@@ -72,7 +90,7 @@ export function createRunCard(region: HTMLElement): RunCard {
       <p id="run-text" role="status">${text}</p>
     </div>
     <div class="run-step">
-      ${needsPin ? html`<div id="run-pin" class="row">${pin.taken ? PIN_TAKEN : nothing}${pin.template()}</div>` : nothing}
+      ${needsPin ? html`<div id="run-pin" class="row">${isPinArmed ? PIN_TAKEN : nothing}${pin.template()}</div>` : nothing}
       <button
         type="button"
         id="run-now"
@@ -98,6 +116,15 @@ export function createRunCard(region: HTMLElement): RunCard {
 
   followBroadcasts((visible) => {
     isBlocked = blockActions(visible);
+    paint();
+  });
+
+  followObstacle((next) => {
+    obstacle = next;
+    paint();
+  });
+  followArmedPin((until) => {
+    isPinArmed = until !== null;
     paint();
   });
 

@@ -1,4 +1,9 @@
 import type { HaltRecord } from '../../../core/sign-gate/halt';
+import { followArmedPin } from '../../../core/sign-gate/view/armed-pin';
+import { latestTries } from '../../../core/signing-app/latest-tries';
+import type { TokenStatus } from '../../../core/signing-app/token-status';
+import { isRecent } from '../../../shared/recent';
+import { fieldsOf } from '../../../shared/records';
 import { cardHead } from '../../../shared/view/card';
 import { follow } from '../../../shared/view/follow';
 import { icon } from '../../../shared/view/icon';
@@ -7,10 +12,12 @@ import { dot, type Tone } from '../../../shared/view/pill';
 import { createPinEntry } from '../../../shared/view/pin-entry';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
 import { deliver, send } from '../../../shared/view/send';
+import { tokenObstacle } from '../../home/obstacle';
 import { type TokenView, tokenView } from '../../home/token-view';
 import { watchToken } from '../../home/token-watch';
 import { type HostRecords, type UpdateLine, updateLine } from '../../home/update-line';
 import { howToLink } from '../links';
+import { navigate } from '../router';
 import { type ReadyStep, showReadiness } from './ready-strip';
 import './device-cards.css';
 import './token-card.css';
@@ -20,7 +27,12 @@ const STORED = [
   'quorvalen_host_state',
   'quorvalen_host_policy',
   'quorvalen_host_updating',
+  'quorvalen_token_status',
+  'quorvalen_focus_pin_at',
 ] as const;
+
+/** How long an owner who came from the portal to type the PIN may take to the field. */
+const PIN_WANTED_MS = 2 * 60_000;
 
 const WAITING: readonly TokenView['state'][] = ['app-off', 'not-plugged'];
 const HOW_TO = 'صفحة الشرح';
@@ -32,16 +44,30 @@ export function install(page: Document): boolean {
   if (!region) return false;
   let halt: HaltRecord | undefined;
   let host: HostRecords = {};
+  /** The last status that showed a token, whoever asked for it. */
+  let token: (TokenStatus & { at: number }) | undefined;
+  /** Until when a PIN waits for the next signature. */
+  let armedUntil: number | null = null;
+  /** When the owner came from the portal, where a press of the sign button may have asked for the PIN. */
+  let pinWantedAt = 0;
+  let cameAt = 0;
   let forget = { busy: false, problem: '' };
   /** The owner asked to read the token anew: what was known of it is not shown meanwhile. */
   let reading = false;
 
   const paint = () => {
-    const view = tokenView(reading ? undefined : watch.status, halt);
+    const status = reading ? undefined : withTries(watch.status, latestTries(halt, token));
+    const view = tokenView(status, halt);
     const update = updateLine(host, watch.status, Date.now());
     region.dataset.state = view.state;
-    show(region, card(view, { pin: pin.template(), pinTaken: pin.taken, forget, forgetPin, read }));
-    showReadiness(page, { host: hostStep(view, update), token: tokenStep(view) });
+    show(region, card(view, { pin: pin.template(), armedUntil, forget, forgetPin, read }));
+    showReadiness(page, {
+      host: hostStep(view, update),
+      token: tokenStep(view),
+      obstacle: tokenObstacle(status, halt),
+      lookAgain: read,
+    });
+    if (isRecent(pinWantedAt, PIN_WANTED_MS)) bringToPin();
   };
   const watch = watchToken({
     askWorker: () => deliver('token-status'),
@@ -59,6 +85,16 @@ export function install(page: Document): boolean {
     saveText: 'تجهيز وحفظ',
     repaint: paint,
   });
+  /** Unless he types elsewhere by now, or the run asks for the PIN in its own card. */
+  const bringToPin = () => {
+    const field = page.getElementById('token-pin-input');
+    if (!field || armedUntil || page.getElementById('run-pin')) return;
+    pinWantedAt = 0;
+    if (page.activeElement?.matches('input, select, textarea')) return;
+    navigate('queue');
+    field.scrollIntoView({ block: 'center' });
+    field.focus({ preventScroll: true });
+  };
   const read = () => {
     reading = true;
     paint();
@@ -77,6 +113,10 @@ export function install(page: Document): boolean {
   watch.ask();
   follow(STORED, (stored) => {
     halt = stored.quorvalen_halted;
+    token = stored.quorvalen_token_status;
+    const { quorvalen_focus_pin_at: latest = 0 } = stored;
+    if (latest !== cameAt) pinWantedAt = latest;
+    cameAt = latest;
     host = {
       state: stored.quorvalen_host_state,
       policy: stored.quorvalen_host_policy,
@@ -84,6 +124,12 @@ export function install(page: Document): boolean {
     };
     paint();
     watch.plan();
+  });
+  followArmedPin((until) => {
+    // The signature that it was for may have changed what the token and the application say.
+    if (armedUntil && !until) watch.ask();
+    armedUntil = until;
+    paint();
   });
   page.addEventListener('visibilitychange', () => {
     if (!page.hidden) watch.askWhenStale();
@@ -119,9 +165,15 @@ function notForgotten(code: string | undefined): string {
   return `مقدرناش نمسح الرقم السري المحفوظ${code ? ` (${code})` : ''}.`;
 }
 
+function withTries(status: unknown, tries: number | null): unknown {
+  return tries === null || !fieldsOf(status).cert_sha256
+    ? status
+    : { ...fieldsOf(status), tries_left: tries };
+}
+
 interface CardParts {
   pin: TemplateResult;
-  pinTaken: boolean;
+  armedUntil: number | null;
   forget: { busy: boolean; problem: string };
   forgetPin(): unknown;
   read(): unknown;
@@ -154,8 +206,8 @@ function card(view: TokenView, parts: CardParts): TemplateResult {
         data-tone=${view.noteBad ? 'bad' : nothing}
         ?hidden=${!view.note}
       >${noteText(view.note)}</p>
-      ${view.state === 'ready' && !view.pinSaved ? pinEntry(parts) : nothing}
       ${view.pinSaved ? savedPin(parts) : nothing}
+      ${view.state === 'ready' ? pinEntry(parts) : nothing}
     </div>`;
 }
 
@@ -163,13 +215,19 @@ function fact(term: string, id: string, value: unknown, isBad = false): Template
   return html`<div><dt>${term}</dt><dd id=${id} data-tone=${isBad ? 'bad' : nothing}>${value}</dd></div>`;
 }
 
-function pinEntry({ pin, pinTaken }: CardParts): TemplateResult {
+function pinEntry({ pin, armedUntil }: CardParts): TemplateResult {
   return html`<div id="token-pin-entry">
     ${pin}
     <p id="token-pin-ok" class="note" data-tone="ok" role="status">${
-      pinTaken ? 'اتجهّز الرقم السري ✓ — هيتحفظ تلقائياً على جهازك مع التوقيع.' : ''
+      armedUntil
+        ? html`اتجهّز الرقم السري ✓ لتوقيع واحد لحد الساعة <bdi>${clock(armedUntil)}</bdi>. اضغط توقيع على البوابة، وهيتحفظ تلقائياً على جهازك مع التوقيع.`
+        : nothing
     }</p>
   </div>`;
+}
+
+function clock(time: number): string {
+  return new Date(time).toTimeString().slice(0, 5);
 }
 
 function savedPin({ forget, forgetPin }: CardParts): TemplateResult {
