@@ -1,12 +1,54 @@
-/** What the owner asks of the work on the tax portal that the pages show. */
+import type { Failure } from '../shared/messages';
+import type { MonthCompleteness } from './completeness';
+import type { ArchiveAutoSyncConfig } from './records';
+import type { ArchiveSyncResult } from './sync/sync-range';
+
+interface SyncRequest {
+  /** Texts that begin with YYYY-MM. */
+  fromDate?: string;
+  toDate?: string;
+  /** Whose archive it is, where the portal's login does not say. */
+  taxRin?: string;
+  /** Reads no lists, and only fetches full documents that are missing. */
+  hydrateOnly?: boolean;
+  /** Looks for them in the whole archive. */
+  hydrateAll?: boolean;
+  /** Reads the statuses of all archived months anew. */
+  repairStatuses?: boolean;
+  /** Opens no tab that the owner would have to log in, and says nothing of a missing login. */
+  autoSilent?: boolean;
+}
+
+export type ArchiveSyncReply =
+  | (Omit<ArchiveSyncResult, 'ok'> & { ok: boolean; error?: string; closedTempTab: boolean })
+  | { ok: true; alreadyRunning: true }
+  | { ok: true; skipped: true }
+  | (Failure & { message?: string; silentWaitLogin?: true; tabId?: number; openedByUs?: boolean });
+
+export interface VerifiedRinReply {
+  ok: true;
+  rin: string;
+  taxRin: string;
+  method: 'eta_portal_oidc';
+}
+
+export type MonthCheckReply = MonthCompleteness & { taxRin: string };
 
 declare module '../shared/messages' {
   interface Messages {
-    /** Replies what the resumed sync came to, or `skipped` when there was none to resume. */
-    'archive-resume-if-needed': { reply: unknown };
-    'portal-activity-dismiss': { reply: { ok: true } | Failure };
-    'portal-archive-cancel': { reply: { ok: true } | Failure };
+    'portal-archive-sync': { request: SyncRequest; reply: ArchiveSyncReply };
+    'portal-archive-cancel': { reply: { ok: true; wasRunning: boolean } };
+    /** Goes on with a sync that was cut off; `skipped` when there is none. */
+    'archive-resume-if-needed': { reply: ArchiveSyncReply };
+    'portal-verify-rin': { reply: VerifiedRinReply };
+    'portal-month-completeness': {
+      request: { monthKey?: string; taxRin?: string };
+      reply: MonthCheckReply;
+    };
+    'portal-archive-autosync-set': {
+      request: { enabled?: boolean; intervalMinutes?: number };
+      reply: { ok: true; config: ArchiveAutoSyncConfig };
+    };
+    'portal-activity-dismiss': { reply: { ok: true } };
   }
 }
-
-export {};

@@ -1,3 +1,7 @@
+import type { MonthCompleteness } from './completeness';
+import type { Breakdown } from './merge/merge-docs';
+import type { SyncProgress } from './sync/options';
+
 /** What the work on the tax portal stores, as every part of the system reads it. */
 
 /** The one live progress of whatever the extension is doing on the portal; each write replaces it whole. */
@@ -35,6 +39,40 @@ export interface PortalRinVerified {
   method: 'eta_portal_oidc';
 }
 
+/** The live progress of the present or the last archive sync; each write replaces it whole. */
+export interface ArchiveSyncProgress extends Partial<Omit<SyncProgress, 'phase'>> {
+  running: boolean;
+  /** The owner asked for an end, and the sync winds down. */
+  cancelling?: boolean;
+  phase?: SyncProgress['phase'] | 'session' | 'done' | 'cancelled' | 'paused_network' | 'error';
+  startedAt?: number;
+  taxRin?: string;
+  fromDate?: string;
+  toDate?: string;
+  monthsProcessed?: number;
+  totalStored?: number;
+  breakdown?: Breakdown;
+  closedTempTab?: boolean;
+  error?: string;
+  updatedAt: number;
+}
+
+/** When the present month is read by itself. */
+export interface ArchiveAutoSyncConfig {
+  enabled: boolean;
+  /** 0 while it is off. */
+  intervalMinutes: number;
+  lastAutoSyncAt: number;
+  nextAutoSyncAt: number;
+  /** Empty until the first time; then "ok", or the code of what was in the way. */
+  lastAutoStatus: string;
+}
+
+export const KEY_ARCHIVE_SYNC_PROGRESS = 'quorvalen_archive_sync_progress';
+export const KEY_ARCHIVE_AUTO_CFG = 'quorvalen_archive_auto_sync';
+export const KEY_MONTH_COMPLETENESS = 'quorvalen_month_completeness';
+/** The company whose books the owner has open. */
+export const KEY_ACTIVE_COMPANY = 'quorvalen_active_acc_rin';
 export const KEY_PORTAL_ACTIVITY = 'quorvalen_portal_activity';
 export const KEY_ARCHIVE_SYNC_JOB = 'quorvalen_archive_sync_job';
 export const KEY_PORTAL_RIN_VERIFIED = 'quorvalen_portal_rin_verified';
@@ -44,5 +82,9 @@ declare module '../shared/storage' {
     [KEY_PORTAL_ACTIVITY]: PortalActivity;
     [KEY_ARCHIVE_SYNC_JOB]: ArchiveSyncJob;
     [KEY_PORTAL_RIN_VERIFIED]: PortalRinVerified;
+    [KEY_ARCHIVE_SYNC_PROGRESS]: ArchiveSyncProgress;
+    [KEY_ARCHIVE_AUTO_CFG]: ArchiveAutoSyncConfig;
+    [KEY_MONTH_COMPLETENESS]: MonthCompleteness & { taxRin: string };
+    [KEY_ACTIVE_COMPANY]: string;
   }
 }

@@ -1,14 +1,27 @@
-import { ownPageMessages } from '../core/message-table';
-import { neighbours } from '../core/neighbours';
 import { storedRecord } from '../shared/storage';
-import { KEY_ARCHIVE_SYNC_JOB } from './records';
+import type { ArchiveSyncReply } from './messages';
+import { setArchiveSyncProgress } from './progress';
+import { KEY_ARCHIVE_SYNC_JOB, KEY_ARCHIVE_SYNC_PROGRESS } from './records';
+import { isArchiveSyncRunning, runPortalArchiveSync } from './run-sync';
+import { CUT_OFF } from './sync-texts';
 
-/** Goes on with an archive sync that a lost connection paused. */
-async function resumeArchiveSync(): Promise<unknown> {
+/** Goes on with a sync that a lost connection or the browser's end cut off. */
+export async function resumeArchiveSync(): Promise<ArchiveSyncReply> {
   const job = await storedRecord(KEY_ARCHIVE_SYNC_JOB);
-  const { runSync } = neighbours.archive;
-  if (job?.status !== 'paused_network' || !runSync) return { ok: true, skipped: true };
-  return runSync({ fromDate: job.fromDate, toDate: job.toDate });
+  if (!job || isArchiveSyncRunning()) return { ok: true, skipped: true };
+  return runPortalArchiveSync({ fromDate: job.fromDate, toDate: job.toDate });
 }
 
-export const archiveMessages = ownPageMessages({ 'archive-resume-if-needed': resumeArchiveSync });
+/** A sync ends with its worker; without this its progress would show it as running for ever. */
+export async function noteCutOffSync(): Promise<void> {
+  const progress = await storedRecord(KEY_ARCHIVE_SYNC_PROGRESS);
+  if (!progress?.running || isArchiveSyncRunning()) return;
+  const { updatedAt: _, cancelling: __, ...rest } = progress;
+  await setArchiveSyncProgress({
+    ...rest,
+    running: false,
+    phase: 'error',
+    error: 'SYNC_CUT_OFF',
+    detail: CUT_OFF,
+  });
+}

@@ -35,7 +35,6 @@ export interface Neighbours {
     /** Gives the invoices that wait for an item code what the map of codes holds now; resolves how many changed. */
     itemMapChanged(): Promise<number>;
   };
-  archive: { runSync: ((range: { fromDate: unknown; toDate: unknown }) => Promise<unknown>) | null };
   /** Signs with a token on another computer; null while that road is not loaded. */
   remoteToken: {
     /** Resolves null while no computer is paired. */
@@ -60,6 +59,5 @@ export const neighbours: Neighbours = {
     syncRuntime: () => undefined,
     itemMapChanged: async () => 0,
   },
-  archive: { runSync: null },
   remoteToken: null,
 };

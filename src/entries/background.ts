@@ -1,4 +1,6 @@
-import { archiveMessages } from '../archive/resume';
+import { archiveMessages } from '../archive/message-handlers';
+import { noteCutOffSync } from '../archive/resume';
+import { registerArchiveSchedule } from '../archive/schedule';
 import { connectionMessages } from '../connect/connections/operations';
 import * as QuorvalenConnectorFeed from '../connect/feed/connector-feed';
 import * as QuorvalenConnectorOdoo from '../connect/odoo/connector-odoo';
@@ -28,11 +30,12 @@ import { isRunBusy, runnerKick } from '../runner/cycle/cycle';
 import { runnerMessages } from '../runner/message-handlers';
 import { registerRunner } from '../runner/start';
 import type { MessageType } from '../shared/messages';
+import { quietly } from '../shared/quietly';
 import { registerSupportNotices } from '../support/notice';
 import { supportApplySummary, supportForget } from '../support/summary';
 
 /** What pages ask of areas that are still to come. An area takes its own out of this list. */
-type NotAnsweredYet = 'portal-archive-cancel' | 'vault-backup-cloud';
+type NotAnsweredYet = 'vault-backup-cloud';
 
 /** Every declared message has its answer here: without one this doesn't compile. */
 const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables([
@@ -73,5 +76,7 @@ registerCore(messages);
 registerExtensionUpdate();
 registerPinEntryPort();
 registerSupportNotices();
+registerArchiveSchedule();
+quietly(noteCutOffSync);
 registerRunner();
 resumeAccountRuntime();

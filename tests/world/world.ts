@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { AccountServer } from './account-server/account-server';
 import { selfSigned } from './certificate';
+import { CoreTaxPortal } from './core-tax-portal';
 import { Odoo } from './odoo';
 import { SigningApp } from './signing-app/signing-app';
 import type { Answer, System, WorldRequest } from './system';
@@ -21,9 +22,13 @@ export class World {
   readonly accountServer = new AccountServer();
   readonly odoo = new Odoo();
   readonly wooShop = new WooShop();
+  readonly coreTaxPortal = new CoreTaxPortal();
   private readonly systems: readonly System[] = [
     this.taxPortal,
     this.taxPortal.gateway,
+    this.taxPortal.identity,
+    this.coreTaxPortal,
+    this.coreTaxPortal.loginPage,
     this.accountServer,
     this.odoo,
     this.wooShop,

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { build } from 'esbuild';
 import { TAX_PORTAL } from '../../../src/shared/settings';
+import { IDENTITY_LOOK, LoginPage } from '../login-page';
 import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from '../system';
 import { type PortalDocument, waitingDocuments } from './documents';
 import { ArchivedDocuments } from './gateway/archived-documents';
@@ -24,6 +25,12 @@ export class TaxPortal implements System {
   documents: PortalDocument[] = waitingDocuments(4);
   /** Null once logged out. A page learns of a change when it loads. */
   login: PortalLogin | null = newLogin();
+  /** Where whoever is not logged in is sent: a page of its own, or the one on the identity host. */
+  loginAddress = '/login';
+  readonly identity = new LoginPage([hostOf(TAX_PORTAL.identityOrigin)], {
+    ...IDENTITY_LOOK,
+    enter: () => `${TAX_PORTAL.origin}${DATA}login`,
+  });
   /** The gateway that the page names for its calls. */
   namedGateway: string = TAX_PORTAL.gatewayOrigin;
 
@@ -57,7 +64,7 @@ export class TaxPortal implements System {
     if (path === `${DATA}logout`) this.login = null;
     if (path.startsWith(DATA)) return redirect('/');
     if (/\.\w+$/.test(path)) return undefined;
-    if (!this.login && path !== '/login') return redirect('/login');
+    if (!this.login && path !== '/login') return redirect(this.loginAddress);
     // Every other address is a view of the page application.
     const page = readFileSync(join(PAGE, 'portal.html'), 'utf8');
     return html(page.replace('<body>', () => `<body>${loginScript(this.login, this.namedGateway)}`));

@@ -1,0 +1,60 @@
+import 'fake-indexeddb/auto';
+import '../../tests/fakes/locks';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakePlatform } from '../../tests/fakes/platform';
+import type { PortalResult } from '../portal/calls/answers';
+import { usePlatform } from '../shared/platform';
+import { loadArchive } from './archive';
+import { checkMonthCompleteness } from './completeness';
+
+const OWNER = '123456789';
+let rows: object[];
+let failing: RegExp | null;
+
+beforeEach(() => {
+  vi.stubGlobal('indexedDB', new IDBFactory());
+  usePlatform(fakePlatform());
+  failing = null;
+  rows = Array.from({ length: 250 }, (_, index) => row(`U${index}`, '2024-03-15T10:00:00Z'));
+});
+
+function row(uuid: string, dateTimeIssued: string) {
+  return {
+    uuid,
+    issuerId: OWNER,
+    receiverId: '987654321',
+    dateTimeIssued,
+    status: 'Valid',
+    total: 114,
+    netAmount: 100,
+  };
+}
+
+const check = () =>
+  checkMonthCompleteness({
+    ...{ taxRin: OWNER, monthKey: '2024-03-15', pageDelayMs: 0 },
+    async fetchPortal(_method, path): Promise<PortalResult> {
+      if (failing?.test(path)) return { status: 503 };
+      const { searchParams: query } = new URL(path, 'https://portal.example');
+      if (query.get('direction') !== 'Sent') return { status: 200, body: { result: [] } };
+      const first = (Number(query.get('pageNo')) - 1) * 100;
+      return { status: 200, body: { result: rows.slice(first, first + 100), metadata: { totalPages: 3 } } };
+    },
+  });
+
+test('a month of 250 documents is complete only after all its pages', async () => {
+  expect(await check()).toMatchObject({ complete: true, sentCount: 250, addedCount: 250 });
+  failing = /issueDateFrom.*Sent.*pageNo=3/;
+  expect(await check()).toMatchObject({ complete: false, gates: { sent: false, submissionDate: true } });
+});
+
+test("looks a day further on both sides, for the month's own hours are Cairo's", async () => {
+  rows = [
+    row('first hours in Cairo', '2024-02-29T22:30:00Z'),
+    row('the day before', '2024-02-29T20:00:00Z'),
+    row('last hours in UTC', '2024-03-31T23:30:00Z'),
+  ];
+  expect(await check()).toMatchObject({ totalMonthDocs: 1, addedCount: 2 });
+  const { docs } = await loadArchive(OWNER);
+  expect(docs.map(({ uuid }) => uuid)).toEqual(['last hours in UTC', 'first hours in Cairo']);
+});

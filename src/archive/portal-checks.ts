@@ -1,0 +1,43 @@
+import { portalFetch } from '../portal/calls/portal-call';
+import { closeTempPortalTab, ensureLoggedInPortal } from '../portal/work/logged-in-tab';
+import type { Failure, Incoming } from '../shared/messages';
+import { textOf } from '../shared/records';
+import { localArea, storageSet } from '../shared/storage';
+import { checkMonthCompleteness } from './completeness';
+import type { MonthCheckReply, VerifiedRinReply } from './messages';
+import { digitsIn } from './normalize/lookup';
+import { KEY_MONTH_COMPLETENESS, KEY_PORTAL_RIN_VERIFIED } from './records';
+
+/** Whose the open portal login is; it proves that the owner is who he says. */
+export async function runPortalVerifyRin(): Promise<VerifiedRinReply | Failure> {
+  const found = await ensureLoggedInPortal({ mayOpen: false });
+  if (!found.ok) return { ok: false, error: found.error };
+  const rin = digitsIn(found.session.taxRin);
+  if (!rin) return { ok: false, error: 'PORTAL_LOGIN_REQUIRED' };
+  if (rin.length !== 9) return { ok: false, error: 'INVALID_PORTAL_RIN' };
+  const method = 'eta_portal_oidc';
+  const proof = { [KEY_PORTAL_RIN_VERIFIED]: { rin, verifiedAt: Date.now(), method } as const };
+  await storageSet(localArea(), proof).catch(() => undefined);
+  return { ok: true, rin, taxRin: rin, method };
+}
+
+/** Asks the portal whether the archive has all of a month. */
+export async function runPortalMonthCompleteness(
+  message: Incoming<'portal-month-completeness'>,
+): Promise<MonthCheckReply | Failure> {
+  const found = await ensureLoggedInPortal({ mayOpen: true });
+  if (!found.ok) return { ok: false, error: found.error };
+  try {
+    const taxRin = found.session.taxRin || textOf(message.taxRin) || 'default';
+    const answer = await checkMonthCompleteness({
+      taxRin,
+      monthKey: textOf(message.monthKey),
+      fetchPortal: (method, path) => portalFetch(found.tabId, method, path),
+    });
+    const record = { ...answer, taxRin };
+    await storageSet(localArea(), { [KEY_MONTH_COMPLETENESS]: record }).catch(() => undefined);
+    return record;
+  } finally {
+    await closeTempPortalTab(found);
+  }
+}

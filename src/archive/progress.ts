@@ -1,0 +1,38 @@
+import { chain } from '../shared/chain';
+import { localArea, storageSet } from '../shared/storage';
+import {
+  type ArchiveSyncProgress,
+  KEY_ARCHIVE_SYNC_PROGRESS,
+  KEY_PORTAL_ACTIVITY,
+  type PortalActivity,
+} from './records';
+
+const STEPS = ['جلسة البوابة', 'المبيعات والمشتريات', 'الإيصالات', 'منع التكرار والإغلاق'];
+
+/** The last thing told must be the last thing stored. */
+const inTurn = chain();
+
+/** Tells the pages how far the sync has come. Never rejects: the sync goes on without being seen. */
+export function setArchiveSyncProgress(progress: Omit<ArchiveSyncProgress, 'updatedAt'>): Promise<void> {
+  const updatedAt = Date.now();
+  const { running, phase, step = 1, percent = 0, detail = '', closedTempTab } = progress;
+  const activity: PortalActivity = {
+    action: 'archive-sync',
+    title: 'سحب الفواتير السابقة من بوابة الضرائب',
+    running,
+    cancellable: running,
+    step: step || 1,
+    totalSteps: STEPS.length,
+    steps: STEPS,
+    percent,
+    detail,
+    tone: phase === 'error' ? 'bad' : running ? 'active' : 'ok',
+    closedTempTab,
+    updatedAt,
+  };
+  const records = {
+    [KEY_ARCHIVE_SYNC_PROGRESS]: { ...progress, updatedAt },
+    [KEY_PORTAL_ACTIVITY]: activity,
+  };
+  return inTurn(() => storageSet(localArea(), records).catch(() => undefined));
+}

@@ -1,0 +1,183 @@
+import { portalLogin } from '../logins/login-store';
+import { ensureLoggedInPortal, type NoPortalTab } from '../portal/work/logged-in-tab';
+import type { Failure, Incoming } from '../shared/messages';
+import { textOf } from '../shared/records';
+import { maintenanceNotice } from './maintenance';
+import type { ArchiveSyncReply } from './messages';
+import { type PortalTab, portalTab } from './portal-tab';
+import { setArchiveSyncProgress } from './progress';
+import type { ArchiveSyncProgress } from './records';
+import { repairArchiveStatuses } from './repair-statuses';
+import { type ArchiveSyncResult, syncRange } from './sync/sync-range';
+import { reportSyncFailure, reportSyncResult } from './sync-diagnostics';
+import { monthsDoneBefore, removeSyncJob, saveSyncJob } from './sync-job';
+import * as texts from './sync-texts';
+
+let inFlight = false;
+let isCancelled = false;
+
+export const isArchiveSyncRunning = (): boolean => inFlight;
+
+/** Copies a range of months from the portal into the archive; one sync at a time. */
+export async function runPortalArchiveSync(
+  message: Incoming<'portal-archive-sync'>,
+): Promise<ArchiveSyncReply> {
+  const notice = await maintenanceNotice();
+  if (notice !== null) {
+    await setArchiveSyncProgress(failed('MAINTENANCE_MODE', notice));
+    return { ok: false, error: 'MAINTENANCE_MODE', message: notice };
+  }
+  if (inFlight) return { ok: true, alreadyRunning: true };
+  inFlight = true;
+  isCancelled = false;
+  try {
+    return await sync(requestOf(message));
+  } catch (failure) {
+    reportSyncFailure(failure);
+    await setArchiveSyncProgress(failed('ARCHIVE_SYNC_ERROR', texts.FAILED));
+    return { ok: false, error: 'ARCHIVE_SYNC_ERROR' };
+  } finally {
+    inFlight = false;
+    isCancelled = false;
+  }
+}
+
+export async function cancelArchiveSync(): Promise<{ ok: true; wasRunning: boolean }> {
+  if (!inFlight) return { ok: true, wasRunning: false };
+  isCancelled = true;
+  await setArchiveSyncProgress({
+    running: true,
+    cancelling: true,
+    step: 2,
+    percent: 50,
+    detail: texts.CANCELLING,
+  });
+  return { ok: true, wasRunning: true };
+}
+
+interface Request {
+  range: { fromDate: string; toDate: string };
+  taxRin: string;
+  hydrateOnly: boolean;
+  hydrateAll: boolean;
+  repairStatuses: boolean;
+  isSilent: boolean;
+}
+
+function requestOf(message: Incoming<'portal-archive-sync'>): Request {
+  return {
+    range: { fromDate: textOf(message.fromDate), toDate: textOf(message.toDate) },
+    taxRin: textOf(message.taxRin),
+    hydrateOnly: message.hydrateOnly === true,
+    hydrateAll: message.hydrateAll === true,
+    repairStatuses: message.repairStatuses === true,
+    isSilent: message.autoSilent === true,
+  };
+}
+
+async function sync(request: Request): Promise<ArchiveSyncReply> {
+  const { range, isSilent } = request;
+  const startedAt = Date.now();
+  const atLogin = (percent: number, detail: string) => {
+    if (isSilent) return;
+    const progress = {
+      running: true,
+      step: 1,
+      phase: 'session',
+      percent,
+      startedAt,
+      ...range,
+      detail,
+    } as const;
+    void setArchiveSyncProgress({ ...progress, fetchedCount: 0, addedCount: 0, duplicateSkippedCount: 0 });
+  };
+  atLogin(5, texts.begin(request));
+  const mayOpen = !isSilent || (await hasUsableLogin());
+  const found = await ensureLoggedInPortal({ mayOpen, onStep: (step) => atLogin(8, `الخطوة 1/4: ${step}`) });
+  if (!found.ok) {
+    if (isSilent) return { ok: false, silentWaitLogin: true, error: found.error };
+    await setArchiveSyncProgress(failed(found.error, texts.noLogin(found)));
+    return found;
+  }
+
+  const tab = portalTab(found, mayOpen);
+  let isLeftToOwner = false;
+  try {
+    const result = await runEngine(request, tab, startedAt);
+    isLeftToOwner = result.loginLost;
+    const closedTempTab = !isLeftToOwner && (await tab.close());
+    return await finish(result, tab.failure, closedTempTab);
+  } catch (failure) {
+    await tab.close();
+    throw failure;
+  }
+}
+
+async function hasUsableLogin(): Promise<boolean> {
+  const login = await portalLogin.status().catch(() => null);
+  return login?.saved === true && login.enabled && !login.auto_failed;
+}
+
+async function runEngine(request: Request, tab: PortalTab, startedAt: number): Promise<ArchiveSyncResult> {
+  const { range, hydrateOnly, hydrateAll, repairStatuses, isSilent } = request;
+  const taxRin = tab.taxRin || request.taxRin;
+  const scope = { ...range, taxRin };
+  // A sync that runs by itself must not take the place of a long one that the owner began.
+  const isJob = !hydrateOnly && !isSilent;
+  const done = isJob ? await monthsDoneBefore(scope) : [];
+  const saveJob = (status: 'running' | 'paused_network', months: readonly string[]) =>
+    isJob && saveSyncJob(scope, status, months);
+  saveJob('running', done);
+  const engine = repairStatuses ? repairArchiveStatuses : syncRange;
+  const result = await engine({
+    ...{ ...scope, hydrateOnly, hydrateAll, completedMonths: done },
+    fetchPortal: tab.fetchPortal,
+    onMonthDone: (_month, completed) => saveJob('running', completed),
+    onSessionExpired: tab.renew,
+    isCancelled: () => isCancelled,
+    onProgress(progress) {
+      if (isSilent && repairStatuses) return;
+      const cancelling = isCancelled || undefined;
+      void setArchiveSyncProgress({ running: true, cancelling, startedAt, ...scope, ...progress });
+    },
+  });
+  // What is missing is read by the next sync of the range, without the months that are done.
+  const isOpen = result.pausedNetwork || (result.missingMonths.length > 0 && !result.cancelled);
+  if (isOpen) saveJob('paused_network', result.completedMonths);
+  else if (isJob) await removeSyncJob();
+  return result;
+}
+
+async function finish(
+  result: ArchiveSyncResult,
+  loginFailure: NoPortalTab | null,
+  closedTempTab: boolean,
+): Promise<ArchiveSyncReply> {
+  reportSyncResult(result);
+  const { taxRin, totalStored, monthsProcessed, totalMonths } = result;
+  if (result.loginLost) {
+    const failure: Failure = { ok: false, error: 'PORTAL_LOGIN_REQUIRED' };
+    const detail = texts.loginLost(totalStored, loginFailure);
+    await setArchiveSyncProgress({ ...failed(failure.error, detail), taxRin, totalStored });
+    return { ...result, ...failure, closedTempTab };
+  }
+  if (result.pausedNetwork) {
+    const percent = Math.min(90, Math.round((monthsProcessed / (totalMonths || 1)) * 90));
+    const detail = texts.networkLost(totalStored);
+    const paused = { running: false, step: 2, phase: 'paused_network', percent, detail } as const;
+    await setArchiveSyncProgress({ ...paused, taxRin, totalStored });
+    return { ...result, closedTempTab };
+  }
+  const { fetchedCount, addedCount, updatedCount, duplicateSkippedCount, breakdown } = result;
+  await setArchiveSyncProgress({
+    ...{ running: false, step: 4, phase: result.cancelled ? 'cancelled' : 'done', percent: 100 },
+    ...{ taxRin, monthsProcessed, totalMonths, totalStored, breakdown, closedTempTab },
+    ...{ fetchedCount, addedCount, updatedCount, duplicateSkippedCount },
+    detail: result.cancelled ? texts.cancelled(result) : texts.done(result, closedTempTab),
+  });
+  return { ...result, closedTempTab };
+}
+
+function failed(error: string, detail: string): Omit<ArchiveSyncProgress, 'updatedAt'> {
+  return { running: false, step: 1, phase: 'error', percent: 0, error, detail };
+}

@@ -1,0 +1,56 @@
+import type { NoPortalTab } from '../portal/work/logged-in-tab';
+import type { ArchiveSyncResult } from './sync/sync-range';
+
+/** What the progress says to the owner. */
+
+export const CANCELLING = 'جاري الإيقاف المنظم وحفظ ما تم سحبه…';
+export const FAILED =
+  'تعذر استكمال سحب الفواتير مؤقتاً — تم إرسال تقرير فني للفريق وسنحاول الاستكمال تلقائياً.';
+export const CUT_OFF =
+  'السحب وقف لأن المتصفح قفل الإضافة في نصه — اللي اتسحب محفوظ، واضغط «سحب الفواتير» عشان نكمّل الباقي.';
+
+export function begin({
+  repairStatuses,
+  hydrateOnly,
+}: {
+  repairStatuses: boolean;
+  hydrateOnly: boolean;
+}): string {
+  if (repairStatuses)
+    return 'جاري التحقق من حالات الفواتير (صالح / غير صالح / ملغي / مرفوض) مع بوابة الضرائب…';
+  return hydrateOnly
+    ? 'جاري التحقق من جلسة بوابة الضرائب لاستكمال تفاصيل الفواتير تلقائياً بدون تكرار…'
+    : 'الخطوة 1/4: التحقق من جلسة بوابة الضرائب (وفتح تبويب مؤقت في الخلفية إن لزم)…';
+}
+
+export function noLogin({ error, message = '' }: NoPortalTab): string {
+  if (error === 'AUTO_LOGIN_CAPTCHA')
+    return 'بوابة الضرائب طلبت رمز تحقق (CAPTCHA) — أكمله في التبويب المفتوح ثم اضغط «سحب الفواتير» مرة أخرى.';
+  return error === 'AUTO_LOGIN_FAILED'
+    ? `فشل الدخول التلقائي لبوابة الضرائب (${message}) — سجّل دخولك يدوياً في التبويب المفتوح.`
+    : 'افتح بوابة الضرائب وسجّل دخولك أولاً (أو فعّل الدخول التلقائي) ثم أعد المحاولة.';
+}
+
+export function loginLost(stored: number, failure: NoPortalTab | null): string {
+  const why = noLogin(failure ?? { ok: false, error: 'PORTAL_LOGIN_REQUIRED' });
+  return `جلسة بوابة الضرائب انتهت في نص السحب، واتحفظ ${stored} مستند. ${why}`;
+}
+
+export function networkLost(stored: number): string {
+  return `انقطع الاتصال بالإنترنت مؤقتاً — تم حفظ ${stored} مستند وسيستكمل السحب تلقائياً فور عودة الاتصال.`;
+}
+
+export function cancelled({ addedCount, duplicateSkippedCount, totalStored }: ArchiveSyncResult): string {
+  return `تم إيقاف السحب بأمان وحفظ ${addedCount} مستند جديد (مكرر تم تجاهله: ${duplicateSkippedCount} · الإجمالي: ${totalStored}).`;
+}
+
+export function done(result: ArchiveSyncResult, closedTempTab: boolean): string {
+  const { addedCount, updatedCount, duplicateSkippedCount, totalStored, breakdown, missingMonths } = result;
+  const { sales, purchases, credits, debits } = breakdown;
+  const outcome = missingMonths.length
+    ? `البوابة ما ردتش بكل مستندات ${missingMonths.join('، ')} — اضغط «سحب الفواتير» تاني عشان نكمّلها. جديد: ${addedCount}`
+    : `تم السحب بنجاح ✓ — جديد: ${addedCount}`;
+  const updated = updatedCount > 0 ? ` · محدّث: ${updatedCount}` : '';
+  const closed = closedTempTab ? ' · تم إغلاق تبويب البوابة المؤقت تلقائياً.' : '';
+  return `${outcome}${updated} · مكرر تم تجاهله: ${duplicateSkippedCount} · الإجمالي: ${totalStored} (مبيعات ${sales} · مشتريات ${purchases} · دائن ${credits} · مدين ${debits})${closed}`;
+}

@@ -1,0 +1,181 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { manifest } from '../../scripts/manifest';
+import { PORTAL_ID_PATTERN, TAX_PORTAL } from '../../src/shared/settings';
+import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
+import { pastDocuments } from '../world/tax-portal/gateway/archived-documents';
+import { newLogin } from '../world/tax-portal/login';
+import { openBrowser, type TestBrowser } from './harness';
+import { callInWorker } from './in-worker';
+import { LINKED, startAfresh } from './main-page';
+
+const OWNER = '123456789';
+const MONTHS = 36;
+const RANGE = { fromDate: '2022-01', toDate: '2024-12' };
+let browser: TestBrowser;
+let app: Page;
+
+beforeAll(async () => {
+  const host_permissions = [...(manifest().host_permissions ?? []), PORTAL_ID_PATTERN];
+  browser = await openBrowser({ manifest: { host_permissions } });
+});
+afterAll(() => browser.close());
+
+beforeEach(async () => {
+  await startAfresh(browser, LINKED);
+  await (await browser.worker()).evaluate(() => indexedDB.deleteDatabase('quorvalen_archive'));
+  const { taxPortal } = browser.world;
+  taxPortal.login = newLogin();
+  taxPortal.loginAddress = `${TAX_PORTAL.identityOrigin}/Account/Login`;
+  taxPortal.identity.attempts.length = 0;
+  taxPortal.identity.asks = 'nothing';
+  taxPortal.past.all = pastDocuments(600, MONTHS, '2022-01');
+  app = await browser.openPage('app.html');
+  await hurry();
+});
+
+/** The sync is polite to the portal; the one in the test needs no pauses. They count in a worker's memory only. */
+async function hurry(): Promise<void> {
+  await (await browser.worker()).evaluate(() => {
+    const timer = setTimeout;
+    Object.assign(globalThis, {
+      setTimeout: (task: () => void, ms = 0) => timer(task, ms > 40_000 ? ms : ms / 100),
+    });
+  });
+}
+
+const send = (message: object) =>
+  app.evaluate((given) => chrome.runtime.sendMessage(given) as Promise<Record<string, unknown>>, message);
+const sync = (range: object = RANGE) => send({ type: 'portal-archive-sync', ...range });
+const progress = async () =>
+  (await browser.stored()).quorvalen_archive_sync_progress as Record<string, unknown> | undefined;
+
+/** Calls back when so many more requests have reached the portal's interface. */
+function atRequest(number: number, then: () => void): () => void {
+  let count = 0;
+  return browser.world.taxPortal.gateway.override(/./, () => {
+    if (++count === number) then();
+    return undefined;
+  });
+}
+
+async function expectWholeArchive(): Promise<void> {
+  const { past } = browser.world.taxPortal;
+  const { docs } = (await callInWorker(browser, 'src/archive/archive.ts', 'loadArchive', OWNER)) as {
+    docs: LedgerDocument[];
+  };
+  const figures = (uuid: string, net: number, vat: number, total: number) =>
+    [uuid, net, vat, total].join(' ');
+  const stored = docs.map((doc) => figures(doc.uuid, doc.netAmount, doc.vatAmount, doc.totalAmount));
+  const listed = past.all.map(({ uuid, net, vat }) => figures(uuid, net / 100, vat / 100, (net + vat) / 100));
+  expect(new Set(stored)).toEqual(new Set(listed));
+  expect(stored).toHaveLength(listed.length);
+}
+
+test('three years of documents: all of them, to the piastre, and nothing new the second time', async () => {
+  browser.world.taxPortal.past.all = pastDocuments(6000, MONTHS, '2022-01');
+  const portal = await browser.openPortal('/documents');
+  expect(await sync()).toMatchObject({ ok: true, addedCount: 6000, missingMonths: [], closedTempTab: false });
+  await expectWholeArchive();
+  expect(await sync()).toMatchObject({ ok: true, addedCount: 0, updatedCount: 0 });
+  await expectWholeArchive();
+  expect(portal.isClosed()).toBe(false);
+  expect(await progress()).toMatchObject({ running: false, phase: 'done', totalStored: 6000 });
+}, 120_000);
+
+test('cut off 20 times at any request, it ends as the same archive, and no page shows it as running', async () => {
+  await browser.openPortal('/documents');
+  let random: number = 7;
+  for (let cut = 0; cut < 20; cut++) {
+    random = (random * 48271) % 2147483647;
+    const reached = new Promise<void>((resolve) => atRequest(2 + (random % 12), resolve));
+    const ended = (cut > 0 ? send({ type: 'archive-resume-if-needed' }) : sync()).catch(() => null);
+    await Promise.race([reached, ended]);
+    await browser.killWorker();
+    await hurry();
+    await expect.poll(progress).toMatchObject({ running: false });
+  }
+  const months = new Set<string>();
+  browser.world.taxPortal.gateway.override(/search/, ({ query }) => {
+    months.add(String(query.issueDateFrom));
+    return undefined;
+  });
+  expect(await send({ type: 'archive-resume-if-needed' })).toMatchObject({ ok: true });
+  expect(months.size).toBeLessThan(MONTHS);
+  await expectWholeArchive();
+}, 120_000);
+
+test.each([
+  ['nothing', 'wrong'],
+  ['second factor', 'right'],
+] as const)(
+  'a login lost half way, and %s asked of a %s password',
+  async (asks, password) => {
+    const { taxPortal } = browser.world;
+    const { identity } = taxPortal;
+    taxPortal.login = null;
+    identity.account.password = 'right';
+    await send({
+      type: 'portal-cred-save',
+      email: identity.account.identity,
+      password: 'right',
+      enabled: true,
+    });
+    atRequest(20, () => {
+      taxPortal.login = null;
+      identity.asks = asks;
+      identity.account.password = password === 'right' ? 'right' : 'changed';
+    });
+    const outcome = await sync();
+    expect(outcome).toMatchObject({ ok: false, error: 'PORTAL_LOGIN_REQUIRED' });
+    expect(identity.attempts).toHaveLength(2);
+    expect(await progress()).toMatchObject({ running: false, phase: 'error' });
+    const login = browser.context.pages().find((page) => page.url().startsWith(TAX_PORTAL.identityOrigin));
+    expect(await login?.evaluate(() => document.visibilityState)).toBe('visible');
+  },
+  60_000,
+);
+
+test('a tab that was opened for the sync closes, also when the owner stops it from the banner', async () => {
+  const tabs = () =>
+    browser.context.pages().filter((page) => page.url().startsWith(TAX_PORTAL.origin)).length;
+  expect(await sync({ fromDate: '2024-12', toDate: '2024-12' })).toMatchObject({
+    ok: true,
+    closedTempTab: true,
+  });
+  expect(tabs()).toBe(0);
+
+  const outcome = sync();
+  await app.locator('#plh-cancel').click();
+  expect(await outcome).toMatchObject({ ok: true, cancelled: true, closedTempTab: true });
+  expect(tabs()).toBe(0);
+  expect(await sync()).toMatchObject({ ok: true, cancelled: false });
+  await expectWholeArchive();
+}, 60_000);
+
+test('goes on by itself when the browser is online again', async () => {
+  await browser.openPortal('/documents');
+  // The page's call fails as it does without a connection.
+  const restore = browser.world.taxPortal.gateway.override(/search/, ({ query }) =>
+    query.issueDateFrom === '2024-06-01' ? { headers: { 'Access-Control-Allow-Origin': 'null' } } : undefined,
+  );
+  expect(await sync()).toMatchObject({ ok: false, pausedNetwork: true });
+  restore();
+  await browser.context.setOffline(true);
+  await browser.context.setOffline(false);
+  await expect.poll(progress).toMatchObject({ running: false, phase: 'done' });
+  await expectWholeArchive();
+}, 60_000);
+
+test('a schedule that is changed during its sync stays changed', async () => {
+  await browser.openPortal('/documents');
+  const changed = new Promise<unknown>((resolve) =>
+    atRequest(1, () =>
+      resolve(send({ type: 'portal-archive-autosync-set', enabled: true, intervalMinutes: 240 })),
+    ),
+  );
+  await browser.ring('quorvalen-archive-auto-sync');
+  await changed;
+  const schedule = async () => (await browser.stored()).quorvalen_archive_auto_sync;
+  await expect.poll(schedule).toMatchObject({ intervalMinutes: 240, lastAutoStatus: 'ok' });
+});
