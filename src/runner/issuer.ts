@@ -1,16 +1,10 @@
-import { isLoggedIn } from '../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../portal/calls/paths';
-import { portalFetch, portalSession } from '../portal/calls/portal-call';
+import { portalFetch } from '../portal/calls/portal-call';
 import { type Fields, isFields } from '../shared/records';
 import { guardPortal } from './portal/guard-portal';
 import { setRun } from './run-record';
 import { stopRun } from './stop';
-import {
-  type BuiltIssuer,
-  buildIssuerFromProfile,
-  type IssuerBuild,
-  type IssuerWish,
-} from './taxpayer/build-issuer';
+import { type BuiltIssuer, buildIssuerFromProfile, type IssuerWish } from './taxpayer/build-issuer';
 
 /** The login of a run, and the seller that was made of it. */
 interface IssuerRun {
@@ -30,7 +24,8 @@ export async function loadIssuer(run: IssuerRun): Promise<BuiltIssuer> {
 
 /** The seller with the branch and activity asked for. Throws the run's stop when there can be none. */
 export async function sellerFor(run: IssuerRun, wish?: IssuerWish): Promise<BuiltIssuer> {
-  const answer = guardPortal(await readProfile(run.tabId, run.taxRin));
+  const path = portalPath(PORTAL_PATHS.taxpayerLight, { rin: run.taxRin });
+  const answer = guardPortal(await portalFetch(run.tabId, 'GET', path));
   const profile = answer.status === 200 ? answer.body : null;
   const built = buildIssuerFromProfile(profile, run.taxRin, run.branches, wish);
   if (!built.ok) throw stopFor(built.code);
@@ -40,19 +35,6 @@ export async function sellerFor(run: IssuerRun, wish?: IssuerWish): Promise<Buil
 function stopFor(code: string) {
   if (code === 'SHAPE') return stopRun('blocked', 'PORTAL_CHANGED');
   return stopRun('blocked', code === 'TAX_MISMATCH' ? code : 'ISSUER_INCOMPLETE');
-}
-
-/** The seller by the login of any portal tab; never throws. */
-export async function buildIssuer(tabId: number, wish: IssuerWish = {}): Promise<IssuerBuild> {
-  const session = await portalSession(tabId);
-  if (!isLoggedIn(session) || !session.taxRin) return { ok: false, code: 'PORTAL_LOGOUT' };
-  const { status, body } = await readProfile(tabId, session.taxRin);
-  if (status !== 200 || !body) return { ok: false, code: 'PROFILE_ERROR' };
-  return buildIssuerFromProfile(body, session.taxRin, session.branches, wish);
-}
-
-function readProfile(tabId: number, rin: string) {
-  return portalFetch(tabId, 'GET', portalPath(PORTAL_PATHS.taxpayerLight, { rin }));
 }
 
 /** Whether the portal's data fill in the seller of a claimed invoice. */

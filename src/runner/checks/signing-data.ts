@@ -86,6 +86,6 @@ export function hashToHex(text: string): string {
 }
 
 /** Every invoice number that a text for signing carries, in the canonical form or in JSON. */
-export function extractInternalIds(text: string): string[] {
+function extractInternalIds(text: string): string[] {
   return Array.from(text.matchAll(INTERNAL_ID), ([, id = '']) => id);
 }

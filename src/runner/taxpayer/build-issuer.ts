@@ -5,14 +5,7 @@ import type { RunRecord } from '../records';
 import { arabicName, formatBranchAddress } from './address';
 import { activeCodes, branchNumber, dayStart, usableBranches } from './branches';
 
-export type IssuerFault =
-  | 'SHAPE'
-  | 'TAX_MISMATCH'
-  | 'NO_BRANCH'
-  | 'ADDRESS_INCOMPLETE'
-  | 'NAME_MISSING'
-  | 'PORTAL_LOGOUT'
-  | 'PROFILE_ERROR';
+type IssuerFault = 'SHAPE' | 'TAX_MISMATCH' | 'NO_BRANCH' | 'ADDRESS_INCOMPLETE' | 'NAME_MISSING';
 
 export interface BuiltIssuer {
   ok: true;
