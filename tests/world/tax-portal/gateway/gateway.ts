@@ -11,6 +11,9 @@ export interface Route {
   answer(request: WorldRequest, parts: readonly string[]): Answer | undefined;
 }
 
+/** Gives the answer in the portal's place; `own` makes the portal's. Undefined leaves the call to the portal. */
+type Override = (request: WorldRequest, own: () => Answer) => Answer | undefined;
+
 const CORS = {
   'Access-Control-Allow-Origin': TAX_PORTAL.origin,
   'Access-Control-Allow-Headers': 'Authorization, Content-Type',
@@ -20,7 +23,7 @@ const CORS = {
 /** The portal's interface on its own host: takes calls from the portal's page alone, with its login. */
 export class TaxGateway implements System {
   readonly hosts = [hostOf(TAX_PORTAL.gatewayOrigin)];
-  private readonly overrides: { path: RegExp; answer: (request: WorldRequest) => Answer | undefined }[] = [];
+  private readonly overrides: { path: RegExp; answer: Override }[] = [];
 
   constructor(
     private readonly login: () => PortalLogin | null,
@@ -28,11 +31,8 @@ export class TaxGateway implements System {
     private readonly routes: readonly Route[],
   ) {}
 
-  /**
-   * Makes calls of a path answer something else until the returned function is called. Nothing
-   * returned for a call leaves it to the portal.
-   */
-  override(path: RegExp, answer: Answer | ((request: WorldRequest) => Answer | undefined)): () => void {
+  /** Makes calls of a path answer something else until the returned function is called. */
+  override(path: RegExp, answer: Answer | Override): () => void {
     const override = { path, answer: typeof answer === 'function' ? answer : () => answer };
     this.overrides.unshift(override);
     return () => void this.overrides.splice(this.overrides.indexOf(override), 1);
@@ -49,9 +49,13 @@ export class TaxGateway implements System {
     const isValid = login && login.expiresAt * 1000 > Date.now();
     if (!isValid || request.headers.authorization !== `Bearer ${login.token}`) return { status: 401 };
     for (const { path, answer } of this.overrides) {
-      const answered = path.test(request.path) ? answer(request) : undefined;
+      const answered = path.test(request.path) ? answer(request, () => this.own(request)) : undefined;
       if (answered) return answered;
     }
+    return this.own(request);
+  }
+
+  private own(request: WorldRequest): Answer {
     const path = request.path.replace(/^\/api\/v1(\.0)?\//i, '');
     for (const route of this.routes) {
       const parts = route.method === request.method && route.path.exec(path);

@@ -1,0 +1,145 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
+import type { Answer } from '../../../tests/world/system';
+import { type SentDocument, sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
+import { newLogin } from '../../../tests/world/tax-portal/login';
+import { usePlatform } from '../../shared/platform';
+import { runCycle } from '../cycle/cycle';
+import { KEY_SUBMITTED, type SubmittedRecord } from '../records';
+import { getRun } from '../run-record';
+
+vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
+
+let world: RunWorld;
+
+beforeEach(() => {
+  world = fakeRunWorld();
+  world.portal.sent.verdict = 'Valid';
+  usePlatform(world.platform);
+  for (let count = 0; count < 3; count++) world.queue.add({ status: 'approved' });
+});
+
+const statuses = () => world.queue.items.map(({ status }) => status);
+const reasons = () => world.queue.items.map(({ error_text }) => error_text ?? '');
+const records = () =>
+  Object.values(
+    (world.platform.storage.local.records[KEY_SUBMITTED] ?? {}) as Record<string, SubmittedRecord>,
+  );
+/** The numbers that the extension put on the portal. */
+const entered = () =>
+  world.portal.sent.all.filter(({ signature }) => signature).map(({ internalId }) => internalId);
+
+const SIGNABLE = /getsignabledata$/;
+const SUBMIT = /documentsubmissions\/ui$/;
+
+/** The portal's own answer with its body changed. */
+function changed<Body>({ body, ...answer }: Answer, change: (body: Body) => void): Answer {
+  const copy = structuredClone(body) as Body;
+  change(copy);
+  return { ...answer, body: copy };
+}
+
+test('an invoice of which the portal changed an amount is refused, and the others go', async () => {
+  world.portal.gateway.override(SIGNABLE, (request, own) => {
+    const { documents } = request.json as { documents: string[] };
+    documents[1] = documents[1]!.replace(/"totalAmount":[\d.]+/, '"totalAmount":1');
+    return own();
+  });
+  await runCycle('manual');
+  expect(entered()).toEqual(['INV-0001', 'INV-0003']);
+  expect(statuses()).toEqual(['valid', 'failed', 'valid']);
+  expect(reasons()[1]).toBe('VERIFY_FAILED: SIGNED_DOC_MISMATCH');
+});
+
+test('signing data of an invoice that nobody approved stops the run before anything is signed', async () => {
+  world.portal.gateway.override(SIGNABLE, (request, own) => {
+    const { documents } = request.json as { documents: string[] };
+    documents[1] = documents[1]!.replace('INV-0002', 'INV-9999');
+    return own();
+  });
+  await runCycle('manual');
+  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'VERIFY_FAILED' });
+  expect(statuses()).toEqual(['failed', 'failed', 'failed']);
+  expect(world.platform.native.requests.filter((request) => 'digests' in (request as object))).toEqual([]);
+});
+
+test('one faulty document does not hold up its batch', async () => {
+  world.portal.gateway.override(SIGNABLE, ({ text }) =>
+    text.includes('INV-0002') ? { status: 422, body: { error: 'BUYER' } } : undefined,
+  );
+  await runCycle('manual');
+  expect(entered()).toEqual(['INV-0001', 'INV-0003']);
+  expect(reasons()[1]).toBe('PORTAL_VALIDATION: {"error":"BUYER"}');
+});
+
+test.each<[string, Partial<SentDocument>, boolean]>([
+  ["a supplier's invoice", { issuerId: '204815733', status: 'Valid' }, true],
+  ['an invalid copy', { status: 'Invalid' }, true],
+  ['a live copy', { status: 'Valid' }, false],
+])('%s of the same number on the portal: entered anew %s', async (_name, copy, isEntered) => {
+  world.portal.sent.all = [sentDocument('INV-0002', copy), sentDocument('INV-00025')];
+  await runCycle('manual');
+  expect(entered().includes('INV-0002')).toBe(isEntered);
+  expect(statuses()).toEqual(['valid', 'valid', 'valid']);
+});
+
+test("a draft's number is refused, and another company's record is none of ours", async () => {
+  world.portal.sent.drafts = [{ internalId: 'INV-0002' }];
+  const other: SubmittedRecord = { state: 'submitted', at: 1, uuid: 'U', rin: '204815733', final: 'valid' };
+  world.platform.storage.local.records[KEY_SUBMITTED] = { 'INV-0001': other };
+  await runCycle('manual');
+  expect(entered()).toEqual(['INV-0001', 'INV-0003']);
+  expect(reasons()[1]).toContain('DRAFT_EXISTS_IN_PORTAL');
+  expect(records()).toContainEqual(other);
+});
+
+test('a login that ends at the submission costs nothing: after the next one the same invoices go, once', async () => {
+  const restore = world.portal.gateway.override(SUBMIT, { status: 401 });
+  await runCycle('manual');
+  expect(await getRun()).toMatchObject({ phase: 'waiting_login', held: [{}, {}, {}] });
+  expect(records()).toEqual([]);
+  restore();
+  world.portal.login = newLogin();
+  await runCycle('tick');
+  expect(entered()).toEqual(['INV-0001', 'INV-0002', 'INV-0003']);
+  expect(world.queue.calls.filter(({ operation }) => operation === 'claim')).toHaveLength(4);
+});
+
+test('each document of a submission takes the way that the portal names for it', async () => {
+  world.portal.gateway.override(SUBMIT, (_request, own) =>
+    changed<{ acceptedDocuments: object[]; rejectedDocuments: object[] }>(own(), (body) => {
+      body.acceptedDocuments.length = 1;
+      body.rejectedDocuments = [{ internalId: 'INV-0002', error: { message: 'No' } }];
+    }),
+  );
+  world.portal.sent.lagMs = 60_000;
+  await runCycle('manual');
+  expect(statuses()).toEqual(['submitted', 'failed', 'signing']);
+  expect(reasons()[1]).toBe('PORTAL_REJECTED: {"message":"No"}');
+  expect(records().map(({ state }) => state)).toEqual(['submitted', 'unknown']);
+});
+
+test.each([
+  [{ error: { details: ['Total is wrong'] } }, ['failed', 'failed', 'failed'], 0],
+  // It may speak of the very documents that it has just taken.
+  [{ errors: ['Document already exists'] }, ['signing', 'signing', 'signing'], 3],
+])('a refused submission %j leaves %j', async (body, left, kept) => {
+  world.portal.gateway.override(SUBMIT, { status: 422, body });
+  await runCycle('manual');
+  expect(statuses()).toEqual(left);
+  expect(records()).toHaveLength(kept);
+});
+
+test('an invoice that the portal found invalid is signed anew once the owner approves it again', async () => {
+  world.portal.sent.verdict = 'Invalid';
+  await runCycle('manual');
+  expect(statuses()).toEqual(['invalid', 'invalid', 'invalid']);
+  world.portal.sent.verdict = 'Valid';
+  world.queue.items[0]!.status = 'approved';
+  await runCycle('manual');
+  expect(statuses()).toEqual(['valid', 'invalid', 'invalid']);
+  const signed = world.platform.native.requests.flatMap(
+    (request) => (request as { digests?: [] }).digests ?? [],
+  );
+  expect([signed.length, new Set(signed).size]).toEqual([4, 3]);
+});
