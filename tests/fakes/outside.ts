@@ -17,8 +17,7 @@ export function fetchFrom(systems: readonly System[], others?: System): typeof f
       json: text ? JSON.parse(text) : null,
       at: Date.now(),
     });
-    return new Response(JSON.stringify(answer?.body ?? null), {
-      status: answer ? (answer.status ?? 200) : 404,
-    });
+    const status = answer ? (answer.status ?? 200) : 404;
+    return new Response(status === 204 ? null : JSON.stringify(answer?.body ?? null), { status });
   };
 }

@@ -1,14 +1,17 @@
 import { vi } from 'vitest';
-import { ACCOUNT_SERVER, TAX_PORTAL } from '../../src/shared/settings';
-import { InvoiceQueue } from '../world/account-server/invoice-queue';
-import type { Answer, WorldRequest } from '../world/system';
+import { TAX_PORTAL } from '../../src/shared/settings';
+import { AccountServer } from '../world/account-server/account-server';
+import type { InvoiceQueue } from '../world/account-server/invoice-queue';
 import { TaxPortal } from '../world/tax-portal/tax-portal';
+import { fetchFrom } from './outside';
 import { type FakePlatform, fakePlatform } from './platform';
 
 /** Everything that a run meets, in memory: storage, a logged-in portal tab, the queue and a token with a saved PIN. */
 export interface RunWorld {
   platform: FakePlatform;
   portal: TaxPortal;
+  account: AccountServer;
+  /** The account server's invoice queue. */
   queue: InvoiceQueue;
   /** The signing application's status. */
   token: object;
@@ -21,17 +24,19 @@ export interface RunWorld {
 /** Call `usePlatform(world.platform)` of the modules under test. */
 export function fakeRunWorld(): RunWorld {
   const platform = fakePlatform();
+  const account = new AccountServer();
   const world: RunWorld = {
     platform,
     portal: new TaxPortal(),
-    queue: new InvoiceQueue(),
+    account,
+    queue: account.invoices,
     token: { ...STATUS },
     signError: '',
     step: (_name, effect) => effect(),
   };
   const { local } = platform.storage;
   Object.assign(local.records, {
-    quorvalen_sync_token: 'token',
+    quorvalen_sync_token: account.token,
     quorvalen_consent_v2: { agreed: true, at: 1 },
   });
   const { set } = local;
@@ -55,15 +60,10 @@ export function fakeRunWorld(): RunWorld {
     ],
   });
 
+  const ask = fetchFrom([world.portal.gateway, world.account]);
   vi.stubGlobal('fetch', async (address: string, request: RequestInit = {}) => {
-    const asked = requestOf(address, request);
-    const answer = (await world.step(`${asked.method} ${asked.path}`, async () =>
-      address.startsWith(ACCOUNT_SERVER.origin)
-        ? world.queue.answer(asked)
-        : world.portal.gateway.answer(asked),
-    )) as Answer;
-    const { status = 200, body } = answer;
-    return new Response(status === 204 ? null : JSON.stringify(body ?? null), { status });
+    const name = `${request.method ?? 'GET'} ${new URL(address).pathname}`;
+    return world.step(name, () => ask(address, request));
   });
 
   platform.native.onRequest = (request, port) => {
@@ -85,21 +85,3 @@ const STATUS = {
 
 /** What the stand-in portal takes for a signature: bytes that hold the digest. */
 const cmsOf = (digest: string) => Buffer.from(digest, 'hex').toString('base64');
-
-function requestOf(address: string, { method = 'GET', headers, body }: RequestInit): WorldRequest {
-  const url = new URL(address);
-  const text = typeof body === 'string' ? body : '';
-  return {
-    host: url.host,
-    method,
-    path: url.pathname,
-    query: Object.fromEntries(url.searchParams),
-    headers: Object.fromEntries(
-      Array.from(new Headers(headers)).map(([name, value]) => [name.toLowerCase(), value]),
-    ),
-    bytes: Buffer.from(text),
-    text,
-    json: text ? JSON.parse(text) : null,
-    at: Date.now(),
-  };
-}

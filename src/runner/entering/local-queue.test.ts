@@ -1,0 +1,105 @@
+import 'fake-indexeddb/auto';
+import { randomUUID } from 'node:crypto';
+import { IDBFactory } from 'fake-indexeddb';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
+import type { LocalQueueAdapter } from '../../localfirst/queue/adapter';
+import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
+import { runnerSetQueueAdapter } from '../../queue/adapter';
+import { usePlatform } from '../../shared/platform';
+import { runCycle } from '../cycle/cycle';
+import { getRun } from '../run-record';
+
+vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
+
+let world: RunWorld;
+let queue: LocalQueueAdapter;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  globalThis.indexedDB = new IDBFactory();
+  world = fakeRunWorld();
+  world.portal.sent.verdict = 'Valid';
+  usePlatform(world.platform);
+  queue = ensureLocalAdapterForAccount({ linked: true, email: '', checked_at: 1, company_id: randomUUID() });
+  for (const id of ['A-1', 'A-2']) {
+    await queue.put({ id, internal_id: id, doc_kind: 'invoice', source: 'woo', document: order(id) });
+    await queue.approve(id);
+  }
+  return () => {
+    vi.useRealTimers();
+    runnerSetQueueAdapter(null);
+  };
+});
+
+const statuses = () => queue.items().map(({ status }) => status);
+const entered = () => world.portal.sent.all.map(({ internalId }) => internalId);
+const SUBMIT = /documentsubmissions\/ui$/;
+
+test("invoices of the device's own queue go the same way, and the portal's verdict comes back", async () => {
+  await runCycle('manual');
+  expect(entered()).toEqual(['A-1', 'A-2']);
+  expect(statuses()).toEqual(['valid', 'valid']);
+  expect(world.queue.calls).toEqual([]);
+});
+
+test('a login that ends at the submission gives the invoices back, and they go once', async () => {
+  const restore = world.portal.gateway.override(SUBMIT, { status: 403 });
+  await runCycle('manual');
+  expect(await getRun()).toMatchObject({ phase: 'waiting_login', held: [] });
+  expect(statuses()).toEqual(['approved', 'approved']);
+  restore();
+  await runCycle('tick');
+  expect(entered()).toEqual(['A-1', 'A-2']);
+  expect(statuses()).toEqual(['valid', 'valid']);
+});
+
+test('a lost answer is settled from the list of the portal alone', async () => {
+  world.portal.sent.lagMs = 10 * 60_000;
+  const restore = world.portal.gateway.override(SUBMIT, (_request, own) => {
+    own();
+    return { status: 504 };
+  });
+  await runCycle('manual');
+  restore();
+  expect(statuses()).toEqual(['posting', 'posting']);
+  vi.setSystemTime(Date.now() + 5 * 60_000);
+  await runCycle('manual');
+  expect(statuses()).toEqual(['posting', 'posting']);
+  vi.setSystemTime(Date.now() + 6 * 60_000);
+  await runCycle('manual');
+  expect(entered()).toEqual(['A-1', 'A-2']);
+  expect(statuses()).toEqual(['valid', 'valid']);
+});
+
+test('an invoice that the portal found invalid goes again after a new approval', async () => {
+  world.portal.sent.verdict = 'Invalid';
+  await runCycle('manual');
+  expect(statuses()).not.toContain('submitted');
+  world.portal.sent.verdict = 'Valid';
+  expect(await queue.approve('A-2')).toMatchObject({ ok: true });
+  await runCycle('manual');
+  expect(entered()).toEqual(['A-1', 'A-2', 'A-2']);
+  expect(statuses()[1]).toBe('valid');
+});
+
+function order(internalId: string) {
+  return {
+    documentType: 'i',
+    internalId,
+    dateTimeIssued: '2026-12-01 10:20:30',
+    receiver: { type: 'P', id: '', name: 'Mona', address: { country: 'EG' } },
+    lines: [
+      {
+        description: 'Tea',
+        itemCode: 'EG-123456789-1001',
+        unitType: 'EA',
+        quantity: '3',
+        currency: 'EGP',
+        unitPriceEgp: '33.33333',
+        discAmount: '0',
+        taxes: [{ taxType: 'T1', subType: 'V009', rate: '14' }],
+      },
+    ],
+  };
+}
