@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ACTIVITY_CHAINS } from '../../src/documents/catalog/activity-chains';
 import { type ItemCodes, ownCode } from '../world/tax-portal/gateway/item-codes';
 import { newLogin } from '../world/tax-portal/login';
-import { tabTo } from './accessibility';
+import { accessibilityFaults, tabTo } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
 import { LINKED, startAfresh } from './main-page';
 
@@ -106,6 +106,11 @@ test('an owner ticks what he sells, follows it to its approval, and his waiting 
   const notices = await (await browser.worker()).evaluate(() => chrome.notifications.getAll());
   expect(Object.keys(notices)).toContain('qv-code-ok-EG-123456789-1001');
   expect(Object.keys(notices)).not.toContain('qv-code-ok-EG-123456789-1002');
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  for (const subtab of ['quick', 'manual', 'status']) {
+    await page.click(`#cx-csub-btn-${subtab}`);
+    expect(await accessibilityFaults(page)).toEqual([]);
+  }
   await page.click('#cx-code-events-dismiss');
   await page.locator('#cx-code-events').waitFor({ state: 'detached' });
 });
@@ -160,7 +165,7 @@ test('product codes are linked by keyboard alone, 50 rows at a time', async () =
   await page.keyboard.press('Enter');
   await page.locator('#cx-codes-saved', { hasText: 'اتربط SKU-70 · اتحدّثت 1 فاتورة مستنية' }).waitFor();
   expect(itemCodes.mapped).toMatchObject([{ external_code: 'SKU-70', egs_code: 'EG-123456789-1001' }]);
-  expect(await page.locator('#cx-count-codes').textContent()).toBe('119');
+  await page.locator('#cx-codes-alert', { hasText: '119 أصناف من غير كود EGS' }).waitFor();
 
   // From an invoice's own link the codes that it waits for come first, ready to be typed.
   await page.evaluate(() =>

@@ -177,7 +177,7 @@ function form(
       />
     </label>
     ${choice('الوحدة', 'unit', UNITS, unit_type || 'EA')} ${choice('الضريبة', 'tax', TAXES, tax)}
-    <button class="primary" ?disabled=${saving}>ربط الصنف</button>
+    <button ?disabled=${saving}>ربط الصنف</button>
     <p class="note" data-tone="bad" role="alert" ?hidden=${!error}>${error}</p>
   </form>`;
 }

@@ -1,0 +1,73 @@
+import { beforeEach, expect, test } from 'vitest';
+import '../../../tests/fakes/locks';
+import { fakePlatform } from '../../../tests/fakes/platform';
+import { openPortalTab } from '../../../tests/fakes/portal-tab';
+import { ownCode } from '../../../tests/world/tax-portal/gateway/item-codes';
+import type { TaxPortal } from '../../../tests/world/tax-portal/tax-portal';
+import { usePlatform } from '../../shared/platform';
+import { syncPortalCodeRequestStatuses } from '../requests/sync-requests';
+import { type CodeRegisterResult, registerPortalItemCodes } from './register-codes';
+
+let portal: TaxPortal;
+let fake: ReturnType<typeof fakePlatform>;
+beforeEach(() => {
+  fake = fakePlatform();
+  portal = openPortalTab(fake);
+  usePlatform(fake);
+});
+
+const item = (name: string, more: object = {}) => ({
+  name_ar: name,
+  name_en: 'Some item',
+  parentCode: '10007582',
+  ...more,
+});
+const register = async (...items: object[]) => {
+  const reply = await registerPortalItemCodes(items, { reuse: false, externalCode: '' });
+  const { submitted, skipped, failed } = reply as CodeRegisterResult;
+  return [
+    ...submitted.map(({ itemCode }) => itemCode),
+    ...skipped.map(({ reason, itemCode }) => `${reason} ${itemCode}`),
+    ...failed.map(({ error }) => error),
+  ];
+};
+
+test.each<[string, object, string]>([
+  ['without a code is numbered', item('شاي'), 'EG-123456789-1001'],
+  ['with a bare number', item('شاي', { itemCode: '77' }), 'EG-123456789-77'],
+  ['with its whole code', item('شاي', { itemCode: 'eg-123456789-A1' }), 'EG-123456789-A1'],
+  ['with nothing usable as a code', item('شاي', { itemCode: '###' }), 'ITEM_CODE_REQUIRED'],
+  ['without a place in the classification', item('شاي', { parentCode: '1' }), 'GPC_BRICK_INVALID'],
+  ['of a name that waits already', item(' قهوة '), 'DUPLICATE_NAME EG-123456789-900'],
+  ['of a name that was refused', item('سكر'), 'EG-123456789-1001'],
+  ['whose code was refused', item('شاي', { itemCode: 'EG-123456789-901' }), 'EG-123456789-901'],
+  [
+    'that shares a code of the owner',
+    item('x', { reuse: true, codeType: 'EGS', itemCode: 'EG-123456789-900' }),
+    'ALREADY_EXISTS EG-123456789-900',
+  ],
+  ['that shares a published code', item('x', { reuse: true, itemCode: '6221000000017' }), '6221000000017'],
+])('an item %s', async (_, given, outcome) => {
+  await register(item('قهوة', { itemCode: '900' }), item('سكر', { itemCode: '901' }));
+  portal.itemCodes.decide('EG-123456789-901', 'Rejected');
+  expect(await register(given)).toEqual([outcome]);
+});
+
+test("the portal's own refusal is told in its words, and the next item still goes out", async () => {
+  let calls = 0;
+  const refusal = { failedItems: [{ errors: ['Name is taken', 'Try again'] }] };
+  portal.gateway.override(/requests\/codes$/, () => (calls++ ? undefined : { body: refusal }));
+  expect(await register(item('شاي'), item('قهوة'))).toEqual([
+    'EG-123456789-1002',
+    'Name is taken · Try again',
+  ]);
+});
+
+test('codes and requests of one company are not those of the next', async () => {
+  portal.itemCodes.codes = [ownCode('EG-123456789-1001', 'Tea', 'شاي')];
+  expect(await register(item('قهوة'))).toEqual(['EG-123456789-1002']);
+  portal.itemCodes.codes = [];
+  portal.itemCodes.requests = [];
+  const { codes, requests } = await syncPortalCodeRequestStatuses(7, { taxRin: '200300400' });
+  expect([codes, requests]).toEqual([[], []]);
+});
