@@ -36,7 +36,7 @@ export interface SapSheetOptions {
   addrOverrides?: AddressOverrides;
   defaultB2cAddress?: string;
   defaultExportAddress?: string;
-  /** Valid documents of any period, to learn numbers and addresses from. */
+  /** Valid documents of any period, to learn numbers and addresses from; those of the books as they stand. */
   allDocs?: readonly object[];
   /** Restores the zeros that a tax id lost in front. */
   padShortRin?: boolean;

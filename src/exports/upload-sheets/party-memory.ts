@@ -38,11 +38,18 @@ export function rememberParties(
 ): PartyMemory {
   const addresses = new Map<string, string>();
   const named = new Map<string, NamedParty>();
+  // A company has far fewer parties than documents, and each name is costly to compare.
+  const keys = new Map<string, string>();
+  const keyOf = (name: string) => {
+    const key = keys.get(name) ?? normalizePartyLookupKey(name);
+    keys.set(name, key);
+    return key;
+  };
   for (const doc of docs) {
     if (!isFields(doc)) continue;
     const { id, name, ownAddresses } = partyOf(doc, ownRin);
     const rin = isRegistration(id) && id !== ownRin ? id : '';
-    const nameKey = normalizePartyLookupKey(name);
+    const nameKey = keyOf(name);
     const party = named.get(nameKey) ?? { rin9: '', rinConflict: false, address: '' };
     if (nameKey) named.set(nameKey, party);
     if (rin && party.rin9 && party.rin9 !== rin) party.rinConflict = true;

@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import { OWN_RIN, SUPPLIER, VAT_MONTH } from '../../../tests/fakes/vat-month';
 import { readSheet, refusals, type Side } from '../../../tests/world/core-taxation/sheet-checker';
@@ -213,4 +213,15 @@ test.each([
   [5, 0],
 ])('on day %i of a month late suppliers are named %i times', (day, times) => {
   expect(sheetsOf([], { now: new Date(2026, 3, day) }).purchases.validation.info).toHaveLength(times);
+});
+
+test('files are made when they are read, and once', () => {
+  const encode = vi.spyOn(TextEncoder.prototype, 'encode');
+  const sheets = sheetsOf(VAT_MONTH);
+  expect(encode).not.toHaveBeenCalled();
+  expect(sheets.bundleZip.length).toBeGreaterThan(sheets.sales.xlsx.length);
+  const calls = encode.mock.calls.length;
+  expect(sheets.bundleZip).toBe(sheets.bundleZip);
+  expect(encode).toHaveBeenCalledTimes(calls);
+  encode.mockRestore();
 });

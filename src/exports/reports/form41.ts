@@ -1,0 +1,106 @@
+import { buildCsvFromRows } from '../../shared/csv';
+import { r2 } from '../../tax-engine/cents';
+import type { WhtForm41Report, WhtIncludedEntry } from '../../tax-engine/withholding/wht-form41';
+import { digitsOf } from '../document/reading';
+import { onDemand } from '../on-demand';
+import { formatSapDate, type SapDateFormat } from '../upload-sheets/dates';
+import { sanitizeSapText } from '../upload-sheets/texts';
+import { buildCustomWorkbook } from '../workbook/custom-workbook';
+
+export const FORM41_HEADERS_AR = [
+  'مسلسل',
+  'رقم التسجيل الضريبي',
+  'الرقم القومي',
+  'رقم الملف الضريبي',
+  'المأمورية المختصة',
+  'اسم الممول / المورد',
+  'العنوان',
+  'تاريخ التعامل',
+  'كود طبيعة التعامل',
+  'طبيعة التعامل',
+  'القيمة الإجمالية للتعامل',
+  'نوع الخصم (1=خصم / 2=مردودات)',
+  'القيمة الصافية للتعامل',
+  'نسبة الخصم %',
+  'المحصل تحت حساب الضريبة',
+] as const;
+
+const AMOUNT_COLUMNS = [0, 10, 12, 13, 14];
+/** Dealings up to this much bear no withholding. */
+const THRESHOLD = 300;
+
+/** The quarter's withholding sheet. Its files are made when they are read. */
+export interface Form41Export {
+  quarterKey: string;
+  matrix: (string | number)[][];
+  validation: { ready: boolean; errors: string[]; warnings: string[] };
+  readonly csv: string;
+  readonly xlsx: Uint8Array<ArrayBuffer>;
+}
+
+export function buildForm41Export(
+  report: Partial<Pick<WhtForm41Report, 'quarterKey' | 'entries'>>,
+  options: { dateFormat?: SapDateFormat; quarterKey?: string } = {},
+): Form41Export {
+  const quarterKey = report.quarterKey || options.quarterKey || '';
+  const matrix: Form41Export['matrix'] = [[...FORM41_HEADERS_AR]];
+  const errors: string[] = [];
+  const warnings: string[] = [];
+  (report.entries ?? []).forEach((entry, index) => {
+    if (entry.excluded) return;
+    const row = rowOf(entry, index + 1, options.dateFormat ?? 'DD/MM/YYYY');
+    matrix.push(Object.values(row));
+    const label = `صف #${row.serial} (${entry.name || SUPPLIER}): `;
+    if (!row.rin && !row.nationalId)
+      errors.push(`${label}يتطلب رقم تسجيل ضريبي 9 أرقام أو رقم قومي 14 رقماً.`);
+    if (row.net <= THRESHOLD)
+      warnings.push(`${label}قيمة التعامل (${row.net} ج.م) لا تتجاوز الحد القانوني 300 ج.م (مادة 59).`);
+    if (r2(Math.abs(r2((row.net * row.rate) / 100) - row.withheld)) > 0.05)
+      warnings.push(`${label}فرق حسابي بين الصافي×النسبة والمبلغ المخصوم.`);
+  });
+  const csv = onDemand(() => buildCsvFromRows(matrix));
+  const xlsx = onDemand(() =>
+    buildCustomWorkbook([
+      { name: `نموذج-41-${quarterKey || 'Q'}`, rows: matrix, numericCols: AMOUNT_COLUMNS },
+    ]),
+  );
+  return {
+    quarterKey,
+    matrix,
+    validation: { ready: errors.length === 0, errors, warnings },
+    get csv() {
+      return csv();
+    },
+    get xlsx() {
+      return xlsx();
+    },
+  };
+}
+
+const SUPPLIER = 'مورد';
+
+/** The cells of an entry in the order of the columns; returns keep positive amounts. */
+function rowOf(entry: WhtIncludedEntry, serial: number, dateFormat: SapDateFormat) {
+  const digits = (value: string, length: number) => {
+    const found = digitsOf(value);
+    return found.length === length ? found : '';
+  };
+  const net = Math.abs(r2(entry.netAmount));
+  return {
+    serial,
+    rin: digits(entry.rin, 9),
+    nationalId: digits(entry.nationalId, 14),
+    fileNo: sanitizeSapText(entry.fileNo, 25),
+    taxOffice: sanitizeSapText(entry.taxOffice, 40),
+    name: sanitizeSapText(entry.name || SUPPLIER, 80),
+    address: sanitizeSapText(entry.address, 55),
+    date: formatSapDate(entry.date, dateFormat),
+    natureCode: String(entry.natureCode),
+    nature: sanitizeSapText(entry.natureLabel, 60),
+    gross: Math.abs(r2(entry.grossAmount)) || net,
+    deductType: String(entry.deductType || '1'),
+    net,
+    rate: r2(entry.rate),
+    withheld: Math.abs(r2(entry.wht)),
+  };
+}

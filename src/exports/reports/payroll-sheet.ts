@@ -1,0 +1,64 @@
+import { buildCsvFromRows } from '../../shared/csv';
+import { r2 } from '../../tax-engine/cents';
+import type { PayrollRow, PayrollSummary } from '../../tax-engine/payroll';
+import { digitsOf } from '../document/reading';
+import { onDemand } from '../on-demand';
+import { sanitizeSapText } from '../upload-sheets/texts';
+import { buildCustomWorkbook } from '../workbook/custom-workbook';
+
+const HEADERS = [
+  'كود الموظف',
+  'الرقم القومي',
+  'الرقم التأميني',
+  'اسم الموظف',
+  'عدد الشهور',
+  'الأجر الشهري الشامل',
+  'أجر الاشتراك التأميني',
+  'حصة الموظف تأمينات (11%)',
+  'حصة الشركة تأمينات (18.75%)',
+  'ضريبة كسب العمل الشهرية',
+  'ضريبة الربع (نموذج 4)',
+  'الضريبة السنوية (نموذج 6)',
+  'صافي الراتب الشهري',
+];
+const AMOUNT_COLUMNS = [4, 5, 6, 7, 8, 9, 10, 11, 12];
+const MONTHS_OF_QUARTER = 3;
+
+/** The payroll as the salary tax returns of a quarter (Form 4) and of the year (Form 6) ask for it. */
+export function buildPayrollForm4Export(payroll: Partial<Pick<PayrollSummary, 'rows'>>): {
+  readonly csv: string;
+  readonly xlsx: Uint8Array<ArrayBuffer>;
+} {
+  const rows = [HEADERS, ...(payroll.rows ?? []).map(rowOf)];
+  const csv = onDemand(() => buildCsvFromRows(rows));
+  const xlsx = onDemand(() =>
+    buildCustomWorkbook([{ name: 'نموذج-4-مرتبات', rows, numericCols: AMOUNT_COLUMNS }]),
+  );
+  return {
+    get csv() {
+      return csv();
+    },
+    get xlsx() {
+      return xlsx();
+    },
+  };
+}
+
+function rowOf(row: PayrollRow, index: number): (string | number)[] {
+  const { salaryTaxMonthly: tax } = row;
+  return [
+    `EMP-${index + 1}`,
+    digitsOf(row.nationalId),
+    digitsOf(row.insuranceNo),
+    sanitizeSapText(row.name || 'موظف', 80),
+    MONTHS_OF_QUARTER,
+    r2(row.grossMonthly),
+    r2(row.insurableWage),
+    r2(row.employeeInsuranceMonthly),
+    r2(row.employerInsuranceMonthly),
+    r2(tax),
+    r2(tax * MONTHS_OF_QUARTER),
+    r2(tax * 12),
+    r2(row.netMonthly),
+  ];
+}
