@@ -13,9 +13,6 @@ import { keptFile } from './parsed-file';
 import { readyInvoice } from './queue-item';
 import { saveMapping } from './saved-mappings';
 
-/** Each turn of the queue stores all of it, so invoices go in by the hundred. */
-const PER_TURN = 1000;
-
 /** Takes the invoices of a file into the queue, apart from those with a row that can't be read. */
 export async function localUploadCommit(
   params: Fields,
@@ -30,17 +27,10 @@ export async function localUploadCommit(
 
   const queue = ensureLocalAdapterForAccount(account);
   const sound = read.filter(({ entry }) => entry.status !== 'blocked');
-  let added = 0;
-  for (let from = 0; from < sound.length; from += PER_TURN) {
-    const turn = sound.slice(from, from + PER_TURN);
-    const items = await Promise.all(turn.map(({ item }) => item()));
-    const replies = await queue.putAll(items);
-    for (const [index, reply] of replies.entries()) {
-      if (reply.ok && !reply.duplicate) added++;
-      Object.assign(turn[index]!.entry, outcomeOf(reply));
-    }
-  }
-  await countReceived(companyOf(account), added);
+  // All in one turn: each one stores the whole queue and hands it to every open page.
+  const replies = await queue.putAll(await Promise.all(sound.map(({ item }) => item())));
+  for (const [index, reply] of replies.entries()) Object.assign(sound[index]!.entry, outcomeOf(reply));
+  await countReceived(companyOf(account), replies.filter((reply) => reply.ok && !reply.duplicate).length);
   if (params.save_mapping === true) await saveMapping(file.headers, mapping);
 
   const invoices = read.map(({ entry }) => entry);

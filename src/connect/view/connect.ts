@@ -7,11 +7,14 @@ import { hasProblemText, problemText } from '../problem-texts';
 import { KINDS } from '../systems';
 import { BETA_LABEL, BETA_NOTE, INGEST_RESPONSE, invoiceStatus, maskToken, rowProblemText } from '../texts';
 import { formatNum, relTime } from '../times';
+import { problemsCsv, templateCsv } from '../upload/csv-files';
+import { mappingView, reportStats } from '../upload/mapping-view';
 import { createOdooFlow } from './flows/odoo-flow';
 import { createWooFlow } from './flows/woo-flow';
 import { installFrame } from './frame';
 import { laterPanel } from './panel';
 import { createSystemsTab } from './systems/systems-tab';
+import { createUploadTab } from './upload/upload-tab';
 
 export { navigate, open, openCodes } from '../../app/view/router';
 export {
@@ -26,10 +29,14 @@ export {
   INGEST_RESPONSE,
   invoiceStatus,
   KINDS,
+  mappingView,
   maskToken,
+  problemsCsv,
   problemText,
   relTime,
+  reportStats,
   rowProblemText,
+  templateCsv,
 };
 
 /** Mounts the Connect view; call it before the page's router, which opens the first tab. */
@@ -39,7 +46,7 @@ export function install(page: Document): boolean {
     page,
     {
       systems: createSystemsTab(),
-      upload: laterPanel('upload', 'رفع الملفات جاي قريب', 'هتقدر ترفع ملف مبيعاتك Excel أو CSV من هنا.'),
+      upload: createUploadTab(),
       codes,
       api: laterPanel('plug', 'الربط المباشر جاي قريب', 'هتلاقي هنا المفتاح اللي نظامك يبعت بيه الفواتير.'),
       settings: laterPanel('list', 'الإعدادات جاية قريب', 'هتضبط من هنا ضريبة الحساب وقواعد كل ربط.'),

@@ -38,9 +38,10 @@ export async function takeIn(
   return { ok: true, id: item.id, problems: item.problems };
 }
 
+/** Compares the short text first: a file of thousands of invoices asks this for each. */
 function sameNumber(items: Map<string, LocalQueueItem>, { id, internal_id, doc_kind }: LocalQueueItem) {
   return [...items.values()].findLast(
-    (other) => other.id !== id && other.internal_id === internal_id && other.doc_kind === doc_kind,
+    (other) => other.internal_id === internal_id && other.doc_kind === doc_kind && other.id !== id,
   );
 }
 

@@ -1,0 +1,83 @@
+import { type Fields, fieldsOf, listOf } from '../../../shared/records';
+import { asText } from '../../../shared/text';
+import type { Tone } from '../../../shared/tone';
+import { html, type TemplateResult } from '../../../shared/view/render';
+import { UPLOAD_FIELDS } from '../../texts';
+import { formatNum } from '../../times';
+import { reportStats } from '../../upload/mapping-view';
+import { commitBox } from './commit-box';
+import { reportTable } from './report-table';
+import type { UploadState } from './upload-state';
+import type { UploadActions } from './upload-tab';
+
+/** A look at the rows before they are added, and afterwards what became of each invoice. */
+export function reviewStep(state: UploadState, actions: UploadActions): TemplateResult {
+  return html`${state.result ? reportCards(state.result) : fileCards(state)}
+    <section class="card" aria-labelledby="cx-rev-title">
+      ${state.result ? reportTable(state.result, state.filter, actions.change) : sampleTable(state)}
+    </section>
+    ${commitBox(state, actions)}`;
+}
+
+type Stat = [label: string, value: string, sub: string, tone?: Tone];
+
+function statCards(stats: readonly Stat[]): TemplateResult {
+  return html`<dl id="cx-rev-stats" class="upload-stats">
+    ${stats.map(
+      ([label, value, sub, tone]) => html`<div class="card">
+        <dt>${label}</dt>
+        <dd data-tone=${tone ?? ''}><bdi>${value}</bdi><small>${sub}</small></dd>
+      </div>`,
+    )}
+  </dl>`;
+}
+
+function fileCards({ preview, file, fields }: UploadState): TemplateResult {
+  return statCards([
+    ['في الملف', `${formatNum(preview?.row_count)} صف`, asText(preview?.file_name) || file?.name || ''],
+    ['المطابقة', 'كاملة ✓', `${Object.keys(fields).length} حقل متطابق`, 'ok'],
+  ]);
+}
+
+function reportCards({ summary }: Fields): TemplateResult {
+  const { invoices, rows, ready, needs, blocked } = reportStats(summary);
+  return statCards([
+    ['في الملف', `${formatNum(invoices)} فاتورة`, `من ${formatNum(rows)} صف`],
+    ['جاهزة', formatNum(ready), 'دخلت الطابور بانتظار التوقيع', 'ok'],
+    ['محتاج ربط كود صنف', formatNum(needs), 'دخلت الطابور وتستنى الكود', 'wait'],
+    ['مش هتتضاف', formatNum(blocked), 'لحد ما تصلح المشكلة', blocked ? 'bad' : undefined],
+  ]);
+}
+
+function sampleTable({ preview, fields }: UploadState): TemplateResult {
+  const headers = listOf(preview?.columns).map((column) => asText(fieldsOf(column).header));
+  const shown = UPLOAD_FIELDS.map(({ field, label }) => {
+    const header = fields[field];
+    return { label, column: header ? headers.lastIndexOf(header) : -1 };
+  }).filter(({ column }) => column >= 0);
+  const rows = listOf(preview?.sample_rows).map(fieldsOf);
+  return html`<header class="upload-review-head">
+      <h3 id="cx-rev-title" tabindex="-1" data-begin>عينة من الصفوف</h3>
+    </header>
+    <div class="table-scroll" tabindex="0">
+      <table>
+        <thead>
+          <tr>
+            <th scope="col">صف</th>
+            ${shown.map(({ label }) => html`<th scope="col">${label}</th>`)}
+          </tr>
+        </thead>
+        <tbody>
+          ${rows.map(
+            ({ row, cells }) => html`<tr>
+              <td><bdi>${asText(row)}</bdi></td>
+              ${shown.map(({ column }) => html`<td><bdi>${asText(listOf(cells)[column])}</bdi></td>`)}
+            </tr>`,
+          )}
+        </tbody>
+      </table>
+    </div>
+    <p class="note upload-foot">
+      دي أول ${rows.length} صفوف بس. فحص كل فاتورة بيتم لما تضغط «إضافة للطابور»، والنتيجة بتظهر هنا فورًا.
+    </p>`;
+}
