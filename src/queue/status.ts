@@ -40,6 +40,9 @@ const BY_STATUS: Partial<Record<QueueStatus, StatusKey>> = {
   rejected: 'rejected',
   failed: 'problem',
   invalid: 'problem',
+  posting: 'entering',
+  duplicate: 'problem',
+  attention: 'problem',
 };
 
 export function statusOf(item: QueueItem, local?: LocalRecord): QueueStatusLabel {

@@ -143,6 +143,23 @@ test('a second device joins by the invite link; both hold one invoice, and one d
   }
 });
 
+test('the owner corrects an invoice in the table, approves it, and it is entered as corrected', async () => {
+  const { taxPortal } = world;
+  await browser.openPortal();
+  await ask(browser, { ...quick('Q-1'), approve_now: false });
+  const page = await browser.openPage('app.html#queue');
+  await page.getByRole('button', { name: 'إجراءات الفاتورة Q-1' }).click();
+  await page.getByRole('button', { name: 'تعديل', exact: true }).click();
+  await page.getByLabel('اسم المشتري').fill('شركة النيل الحديثة');
+  await page.getByRole('button', { name: 'حفظ التعديلات' }).click();
+  await page.getByText('شركة النيل الحديثة').waitFor();
+  await browser.screenshot(page, 'local-queue');
+  await page.getByRole('checkbox', { name: 'Q-1' }).check();
+  await page.getByRole('button', { name: 'اعتماد المختار' }).click();
+  await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(1);
+  expect(taxPortal.sent.all[0]?.signedText).toContain('شركة النيل الحديثة');
+});
+
 test('another account sees none of these invoices, and they are back with their own', async () => {
   const { accountServer } = world;
   await ask(browser, { ...quick('Q-1'), approve_now: false });

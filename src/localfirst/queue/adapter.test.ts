@@ -210,6 +210,12 @@ test('a refused document keeps the portal’s words, whether or not the fence co
   expect(await queue.reportRejected(claim, claim.claim_token, 'PORTAL_VALIDATION')).toBe(false);
   expect(stored()[claim.id]).toMatchObject({ status: 'signing', error_text: 'PORTAL_VALIDATION' });
   expect(await queue.claimBatch({}, {})).toEqual([]);
+
+  state = fakeCompanyState();
+  expect(await queue.reportRejected(claim, claim.claim_token, 'PORTAL_VALIDATION')).toBe(true);
+  expect(rows()[claim.id]).toMatchObject({ status: 'failed', error_text: 'PORTAL_VALIDATION' });
+  await queue.reject(claim.id);
+  expect(rows()[claim.id]).toMatchObject({ status: 'rejected', error_text: '' });
 });
 
 test('each company sees its own invoices, and finds them again', async () => {

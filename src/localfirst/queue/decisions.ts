@@ -47,7 +47,7 @@ export async function reapprove(queue: LocalQueue, ref: string | { id: string })
 }
 
 async function decided(queue: LocalQueue, item: LocalQueueItem, status: LocalStatus) {
-  item.status = status;
+  Object.assign(item, { status, error_text: '' });
   await publish(queue, item);
   return { ok: true as const, id: item.id, status };
 }

@@ -52,7 +52,7 @@ export async function reportRejected(
   const item = findItem(queue, ref);
   if (!item) return false;
   // The owner sees why, whatever the account server makes of it.
-  item.error_text = cut(text, ERROR_LENGTH);
+  item.error_text = cut(text, ERROR_LENGTH) || 'REJECTED';
   const refusal = { status: 'refused', uuid_h: '', claim_token: claimToken };
   if (!(await askFence(queue, 'doc_result', item, refusal)).ok) return false;
   await settle(queue, item, 'rejected');

@@ -28,7 +28,7 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
   return {
     id: item.id,
     internal_id: item.internal_id,
-    status: item.status === 'review' ? 'queued_review' : (item.status as QueueStatus),
+    status: statusOf(item),
     doc_kind: item.doc_kind,
     problems: item.problems,
     warnings: item.warnings,
@@ -45,6 +45,12 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
     document: item.document as Partial<TaxDocument> | null,
     source: item.source || 'local',
   };
+}
+
+/** What the portal or the run refused is no refusal of the owner: he may mend it and have it entered again. */
+function statusOf({ status, error_text, uuid }: LocalQueueItem): QueueStatus {
+  if (status === 'rejected' && error_text) return uuid ? 'invalid' : 'failed';
+  return status === 'review' ? 'queued_review' : status;
 }
 
 type Line = ReturnType<typeof lineOf>;
