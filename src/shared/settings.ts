@@ -33,6 +33,8 @@ export const ACCOUNT_SERVER = {
   origin: 'https://account.quorvalen.example',
   /** Five lower-case letters and an underscore in front of every account token. */
   tokenPrefix: 'qvsyn_',
+  /** In front of the tokens with which an owner's own system sends invoices. */
+  apiTokenPrefix: 'qvapi_',
   /** Names this product to the account server. */
   productCode: 'quorvalen-extension',
   checkInEndpoint: 'extension-check.php',

@@ -1,5 +1,6 @@
 import { codesView } from '../../item-codes/map-rows';
 import { createCodesTab } from '../../item-codes/view/tab/codes-tab';
+import { ingestSample, resultLabel } from '../api-sample';
 import { cardView } from '../directory/card-view';
 import { directoryView } from '../directory/directory-view';
 import { errorText } from '../error-texts';
@@ -9,6 +10,7 @@ import { BETA_LABEL, BETA_NOTE, INGEST_RESPONSE, invoiceStatus, maskToken, rowPr
 import { formatNum, relTime } from '../times';
 import { problemsCsv, templateCsv } from '../upload/csv-files';
 import { mappingView, reportStats } from '../upload/mapping-view';
+import { createApiTab } from './api/api-tab';
 import { createOdooFlow } from './flows/odoo-flow';
 import { createWooFlow } from './flows/woo-flow';
 import { installFrame } from './frame';
@@ -27,6 +29,7 @@ export {
   formatNum,
   hasProblemText,
   INGEST_RESPONSE,
+  ingestSample,
   invoiceStatus,
   KINDS,
   mappingView,
@@ -35,6 +38,7 @@ export {
   problemText,
   relTime,
   reportStats,
+  resultLabel,
   rowProblemText,
   templateCsv,
 };
@@ -48,7 +52,7 @@ export function install(page: Document): boolean {
       systems: createSystemsTab(),
       upload: createUploadTab(),
       codes,
-      api: laterPanel('plug', 'الربط المباشر جاي قريب', 'هتلاقي هنا المفتاح اللي نظامك يبعت بيه الفواتير.'),
+      api: createApiTab(),
       settings: laterPanel('list', 'الإعدادات جاية قريب', 'هتضبط من هنا ضريبة الحساب وقواعد كل ربط.'),
       odoo: createOdooFlow(),
       woo: createWooFlow(),
