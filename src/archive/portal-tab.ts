@@ -7,7 +7,35 @@ import {
 } from '../portal/work/logged-in-tab';
 import { pause } from '../shared/pause';
 import { platform } from '../shared/platform';
+import { quietly } from '../shared/quietly';
+import { sessionArea, storageGet, storageSet } from '../shared/storage';
 import { waitForTabComplete } from '../shared/tabs';
+
+/** The tab that was opened for the present sync; a sync that is cut off leaves it behind. */
+const KEY_SYNC_TAB = 'quorvalen_archive_sync_tab';
+
+declare module '../shared/storage' {
+  interface StoredRecords {
+    [KEY_SYNC_TAB]: number;
+  }
+}
+
+/** A tab that an earlier sync left behind is ours as well, unless the owner has come to it since. */
+export async function withOwnership(found: PortalWorkTab): Promise<PortalWorkTab> {
+  const area = sessionArea();
+  if (!area || found.openedByUs) return found;
+  const { [KEY_SYNC_TAB]: left } = await storageGet(area, [KEY_SYNC_TAB]).catch(
+    () => ({}) as { [KEY_SYNC_TAB]?: number },
+  );
+  if (left !== found.tabId) return found;
+  const tab = await platform.tabs.get(left).catch(() => null);
+  return { ...found, openedByUs: tab?.active === false };
+}
+
+function remember(tab: { tabId: number; openedByUs: boolean }): void {
+  const area = sessionArea();
+  if (area && tab.openedByUs) quietly(() => storageSet(area, { [KEY_SYNC_TAB]: tab.tabId }));
+}
 
 /** The portal tab that a sync works in; another one may take its place when the login was lost. */
 export interface PortalTab {
@@ -24,6 +52,7 @@ export interface PortalTab {
 export function portalTab(found: PortalWorkTab, mayOpen: boolean): PortalTab {
   let { tabId } = found;
   const temporary = { tabId, openedByUs: found.openedByUs };
+  remember(temporary);
   const { taxRin } = found.session;
   const tab: PortalTab = {
     taxRin,
@@ -37,7 +66,10 @@ export function portalTab(found: PortalWorkTab, mayOpen: boolean): PortalTab {
         tab.failure = next;
         return false;
       }
-      if (next.openedByUs && !temporary.openedByUs) Object.assign(temporary, next);
+      if (next.openedByUs && !temporary.openedByUs) {
+        Object.assign(temporary, { tabId: next.tabId, openedByUs: true });
+        remember(temporary);
+      }
       ({ tabId } = next);
       return next.session.taxRin === taxRin;
     },

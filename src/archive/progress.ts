@@ -15,7 +15,7 @@ const inTurn = chain();
 /** Tells the pages how far the sync has come. Never rejects: the sync goes on without being seen. */
 export function setArchiveSyncProgress(progress: Omit<ArchiveSyncProgress, 'updatedAt'>): Promise<void> {
   const updatedAt = Date.now();
-  const { running, phase, step = 1, percent = 0, detail = '', closedTempTab } = progress;
+  const { running, error, step = 1, percent = 0, detail = '', closedTempTab } = progress;
   const activity: PortalActivity = {
     action: 'archive-sync',
     title: 'سحب الفواتير السابقة من بوابة الضرائب',
@@ -26,7 +26,7 @@ export function setArchiveSyncProgress(progress: Omit<ArchiveSyncProgress, 'upda
     steps: STEPS,
     percent,
     detail,
-    tone: phase === 'error' ? 'bad' : running ? 'active' : 'ok',
+    tone: error ? 'bad' : running ? 'active' : 'ok',
     closedTempTab,
     updatedAt,
   };

@@ -4,7 +4,7 @@ import type { Failure, Incoming } from '../shared/messages';
 import { textOf } from '../shared/records';
 import { maintenanceNotice } from './maintenance';
 import type { ArchiveSyncReply } from './messages';
-import { type PortalTab, portalTab } from './portal-tab';
+import { type PortalTab, portalTab, withOwnership } from './portal-tab';
 import { setArchiveSyncProgress } from './progress';
 import type { ArchiveSyncProgress } from './records';
 import { repairArchiveStatuses } from './repair-statuses';
@@ -100,7 +100,7 @@ async function sync(request: Request): Promise<ArchiveSyncReply> {
     return found;
   }
 
-  const tab = portalTab(found, mayOpen);
+  const tab = portalTab(await withOwnership(found), mayOpen);
   let isLeftToOwner = false;
   try {
     const result = await runEngine(request, tab, startedAt);
@@ -142,8 +142,7 @@ async function runEngine(request: Request, tab: PortalTab, startedAt: number): P
     },
   });
   // What is missing is read by the next sync of the range, without the months that are done.
-  const isOpen = result.pausedNetwork || (result.missingMonths.length > 0 && !result.cancelled);
-  if (isOpen) saveJob('paused_network', result.completedMonths);
+  if (result.pausedNetwork || isIncomplete(result)) saveJob('paused_network', result.completedMonths);
   else if (isJob) await removeSyncJob();
   return result;
 }
@@ -173,9 +172,15 @@ async function finish(
     ...{ running: false, step: 4, phase: result.cancelled ? 'cancelled' : 'done', percent: 100 },
     ...{ taxRin, monthsProcessed, totalMonths, totalStored, breakdown, closedTempTab },
     ...{ fetchedCount, addedCount, updatedCount, duplicateSkippedCount },
+    ...(isIncomplete(result) && { error: 'ARCHIVE_INCOMPLETE' }),
     detail: result.cancelled ? texts.cancelled(result) : texts.done(result, closedTempTab),
   });
   return { ...result, closedTempTab };
+}
+
+/** The portal was there to the end, but did not give every month whole. */
+function isIncomplete({ cancelled, pausedNetwork, missingMonths }: ArchiveSyncResult): boolean {
+  return !cancelled && !pausedNetwork && missingMonths.length > 0;
 }
 
 function failed(error: string, detail: string): Omit<ArchiveSyncProgress, 'updatedAt'> {

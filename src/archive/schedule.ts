@@ -80,7 +80,8 @@ export async function runSilentAutoArchiveSync(): Promise<void> {
 
 /** The books look for "portal_login_needed" to ask the owner for his login. */
 function statusOf(answer: Awaited<ReturnType<typeof runPortalArchiveSync>>): string {
-  if (answer.ok) return 'ok';
+  if (answer.ok)
+    return 'missingMonths' in answer && answer.missingMonths.length ? 'ARCHIVE_INCOMPLETE' : 'ok';
   if ('pausedNetwork' in answer && answer.pausedNetwork && !answer.loginLost) return 'paused_network';
   const { error } = answer;
   return !error || error === 'PORTAL_LOGIN_REQUIRED' ? 'portal_login_needed' : error;

@@ -1,4 +1,5 @@
 import { archiveMessages } from '../archive/message-handlers';
+import * as QuorvalenPortalArchive from '../archive/portal-archive';
 import { noteCutOffSync } from '../archive/resume';
 import { registerArchiveSchedule } from '../archive/schedule';
 import { connectionMessages } from '../connect/connections/operations';
@@ -62,6 +63,7 @@ neighbours.localFirst = {
 neighbours.loginStore = { clearAll };
 
 Object.assign(globalThis, {
+  QuorvalenPortalArchive,
   QuorvalenPortalCred,
   QuorvalenConnectPull,
   QuorvalenConnectorOdoo,

@@ -145,6 +145,15 @@ test('a tab that was opened for the sync closes, also when the owner stops it fr
   });
   expect(tabs()).toBe(0);
 
+  const reached = new Promise<void>((resolve) => atRequest(5, resolve));
+  const cutOff = sync().catch(() => null);
+  await reached;
+  await browser.killWorker();
+  await Promise.all([cutOff, hurry(), app.bringToFront()]);
+  expect(tabs()).toBe(1);
+  expect(await sync()).toMatchObject({ ok: true, closedTempTab: true });
+  expect(tabs()).toBe(0);
+
   const outcome = sync();
   await app.locator('#plh-cancel').click();
   expect(await outcome).toMatchObject({ ok: true, cancelled: true, closedTempTab: true });

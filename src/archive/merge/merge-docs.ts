@@ -12,6 +12,13 @@ export function mergeDocsWithStats(
   return { docs: newestFirst(index.docs), ...counts };
 }
 
+export function mergeDocs(
+  existing: readonly LedgerDocument[],
+  incoming: readonly LedgerDocument[],
+): LedgerDocument[] {
+  return mergeDocsWithStats(existing, incoming).docs;
+}
+
 export function newestFirst(docs: readonly LedgerDocument[]): LedgerDocument[] {
   return [...docs].sort((a, b) => compareText(b.dateIssued || '', a.dateIssued || ''));
 }

@@ -1,0 +1,46 @@
+import { loadArchive, openArchive, saveArchive } from '../src/archive/archive';
+import type { LedgerDocument } from '../src/tax-engine/ledger-document';
+
+/** Runs inside the extension's worker, on the archive of a company that isn't there. */
+const OWNER = '999999999';
+const MONTHS = 48;
+
+/** Fills the archive, then adds a month and reads everything; resolves what each took in milliseconds. */
+export async function archiveTimes(documents: number) {
+  const aMonth = documents / MONTHS;
+  const docs = Array.from({ length: documents + aMonth }, (_, index) =>
+    document(index, Math.floor(index / aMonth)),
+  );
+  await saveArchive(OWNER, { docs: docs.slice(0, documents) });
+  const archive = await openArchive(OWNER);
+  const storing = await taken(async () => {
+    archive.documents.merge(docs.slice(documents));
+    await archive.save();
+  });
+  const opening = await taken(() => openArchive(OWNER));
+  const reads: number[] = [];
+  while (reads.length < 5) reads.push(await taken(() => loadArchive(OWNER)));
+  return { storing, opening, reading: reads.sort((a, b) => a - b)[2]! };
+}
+
+async function taken(task: () => Promise<unknown>): Promise<number> {
+  const started = performance.now();
+  await task();
+  return Math.round(performance.now() - started);
+}
+
+/** As long as a real one with its lines. */
+function document(index: number, month: number): LedgerDocument {
+  const monthKey = `${2021 + Math.floor(month / 12)}-${String((month % 12) + 1).padStart(2, '0')}`;
+  const line = { desc: `صنف رقم ${index}`, sales: 100, disc: 0, net: 100, total: 114 };
+  const amounts = { totalSales: 300, totalDiscount: 0, netAmount: 300, vatAmount: 42, totalAmount: 342 };
+  return {
+    ...{ uuid: `BENCHMARK${index}`, internalId: `INV-${index}`, source: 'eta_portal', direction: 'sale' },
+    ...{ kind: 'invoice', status: 'valid', hasExplicitStatus: true, hydrated: true, receiverType: 'B' },
+    ...{ dateIssued: `${monthKey}-10T08:00:00Z`, monthKey, quarterKey: '', year: monthKey.slice(0, 4) },
+    ...{ counterpartyName: 'شركة النيل للأغذية والتوريدات العمومية', counterpartyRin: '987654321' },
+    ...{ receiverAddr: 'شارع النيل، الجيزة', scheduleTax: 0, whtAmount: 0, whtRate: 0, vatDeductible: false },
+    ...amounts,
+    lines: Array.from({ length: 3 }, () => ({ ...line, taxType: 'T1', subType: 'V009', rate: 14, tax: 14 })),
+  };
+}
