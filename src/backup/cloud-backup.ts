@@ -21,7 +21,7 @@ export async function backupThatNeedsKey(
   if (ok !== true || !newest) return '';
   const { created_at, counts } = fieldsOf(newest);
   const { docs, companies } = fieldsOf(counts);
-  const contents = `${numberOf(docs) ?? 0} مستند · ${numberOf(companies) ?? 1} شركة`;
+  const contents = `${numberOf(docs) ?? 0} مستند · ${Math.max(1, numberOf(companies) ?? 1)} شركة`;
   const day = textOf(created_at).slice(0, 10);
   return `آخر نسخة مشفرة بتاريخ ${day} (${contents}) — اضغط لإدخال مفتاح الاسترداد واستعادة كل بياناتك.`;
 }

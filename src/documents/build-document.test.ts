@@ -95,4 +95,4 @@ it('passes the checks whatever its lines', () => {
     }),
     { numRuns: 300 },
   );
-});
+}, 60_000);

@@ -15,6 +15,18 @@ export const DOCUMENT: Record<SampleItem['doc'], string> = {
   receipt: 'إيصال إلكتروني',
 };
 
+/** The sample keeps its names and reasons in English, as what the portal sends would stand there. */
+const IN_ARABIC = new Map([
+  ['Sample Trading Co.', 'شركة العينة للتجارة'],
+  ['Sample Buyer', 'عميل العينة'],
+  ['Sample rejection: the fictional total does not match', 'رفض تجريبي: الإجمالي الافتراضي مش مطابق'],
+  ['item code missing', 'كود الصنف ناقص'],
+]);
+
+export function inArabic(text: string): string {
+  return IN_ARABIC.get(text) ?? text;
+}
+
 export const PIN_HINT = 'اكتب أي رقم إنجليزي (0–9) لتجربة المحاكاة — لا يتصل بأي فلاشة حقيقية.';
 /** The sample's signature is made from the PIN and shown: a real one has no place here. */
 export const PIN_WARNING = 'متكتبش هنا رقم فلاشتك الحقيقي.';

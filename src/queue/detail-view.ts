@@ -37,7 +37,10 @@ export function detailView(item: QueueItem): InvoiceDetailView {
     mono('الكمية', formatNumber(line.quantity)),
     money('سعر الوحدة', line.unit_price),
     money('الصافي', line.net),
-    money(line.vat_rate ? `ضريبة القيمة المضافة ${line.vat_rate}%` : 'ضريبة القيمة المضافة', line.vat),
+    money(
+      line.vat_rate != null ? `ضريبة القيمة المضافة ${line.vat_rate}%` : 'ضريبة القيمة المضافة',
+      line.vat,
+    ),
     money('الإجمالي', line.total),
   ];
   return {

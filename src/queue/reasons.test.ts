@@ -29,6 +29,7 @@ test.each([
   ['nothing when some were approved', { ok: true, done: 1, results: refused('HAS_PROBLEMS') }, ''],
   ['nothing when the request itself failed', { ok: false, error: 'NOT_LINKED' }, ''],
   ['that none was taken', { ok: true, done: 0, results: [] }, 'السيرفر مقبلش الطلب.'],
+  ['the same of an answer that tells nothing', { ok: true } as never, 'السيرفر مقبلش الطلب.'],
   [
     'each reason once, in the order met',
     { ok: true, done: 0, results: refused('HAS_PROBLEMS', 'NEW_CODE', 'HAS_PROBLEMS', undefined) },

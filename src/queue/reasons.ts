@@ -1,6 +1,7 @@
 import { problemText } from '../connect/problem-texts';
 import type { ItemCodesState } from '../item-codes/records';
 import type { Failure } from '../shared/messages';
+import { fieldsOf, listOf, textOf } from '../shared/records';
 import type { Tone } from '../shared/tone';
 import { missingCodeText, needsMapText } from './item-codes';
 import type { ApproveReply } from './messages';
@@ -82,8 +83,13 @@ export function failReason(item?: QueueItem): string {
 
 /** Why an approval changed nothing; empty when it changed something or failed as a whole. */
 export function refusalText(answer?: ApproveReply | Failure): string {
-  if (!answer?.ok || answer.done !== 0) return '';
-  const codes = new Set(answer.results.filter(({ ok }) => !ok).map(({ error }) => error ?? ''));
+  if (!answer?.ok || answer.done > 0) return '';
+  const codes = new Set(
+    listOf(answer.results).map((result) => {
+      const { ok, error } = fieldsOf(result);
+      return ok === true ? '' : textOf(error);
+    }),
+  );
   codes.delete('');
   if (codes.size === 0) return 'السيرفر مقبلش الطلب.';
   return [...codes]

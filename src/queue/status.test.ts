@@ -20,6 +20,7 @@ const CASES: [item: Partial<QueueItem>, known: object, key: string, filter: stri
   [{ status: 'posting' }, {}, 'entering', 'waiting'],
   [{ status: 'attention' }, {}, 'problem', 'failed'],
   [{}, {}, 'new', 'waiting'],
+  [{ status: '' as never }, {}, 'new', 'waiting'],
   [{ status: 'queued_review', problems: ['DATE_INVALID'] }, {}, 'problem', 'failed'],
   [{ status: 'queued_review', problems: ['DATE_INVALID', 'ITEM_CODE_UNMAPPED'] }, {}, 'needs-map', 'map'],
   [

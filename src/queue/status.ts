@@ -59,7 +59,7 @@ function statusKeyOf({ status, legacy, problems = [] }: QueueItem, local: LocalR
   if (!judged && (local.state === 'posting' || local.state === 'unknown')) return 'entering';
   if (status === 'submitted' && local.final === 'valid') return 'valid';
   if (status === 'submitted' && local.final === 'invalid') return 'problem';
-  return (status && BY_STATUS[status]) ?? 'new';
+  return BY_STATUS[status || 'queued_review'] ?? 'new';
 }
 
 /** What this device has entered, by queue item. */

@@ -8,16 +8,17 @@ function stored(...items: Partial<QueueItem>[]) {
   return { quorvalen_q_items: Object.fromEntries(entries) };
 }
 
-test('the newest 200 are shown and counted, newest first; one without a number comes last', () => {
+test('every invoice is counted and found by its filter; the newest 200 are drawn', () => {
   const records = stored(
     ...Array.from({ length: 250 }, (_, seq) => ({ seq, status: 'valid' as const })),
     { status: 'failed' },
     { seq: 900, status: 'rejected' },
   );
-  const { rows, counts } = queueTable(records, 'done');
-  expect(counts).toEqual({ all: 200, waiting: 0, map: 0, done: 199, failed: 0 });
-  expect(rows).toHaveLength(199);
+  const { rows, found, counts } = queueTable(records, 'done');
+  expect(counts).toEqual({ all: 252, waiting: 0, map: 0, done: 250, failed: 1 });
+  expect([rows.length, found]).toEqual([200, 250]);
   expect(rows[0]?.item.seq).toBe(249);
+  expect(queueTable(records, 'failed').rows).toHaveLength(1);
 });
 
 const document = { invoiceLines: [{}] } as never;

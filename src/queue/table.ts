@@ -34,7 +34,7 @@ export const QUEUE_KEYS = [
 
 export type QueueRecords = Stored<(typeof QUEUE_KEYS)[number]>;
 
-/** The table shows and counts the newest invoices only. */
+/** The table draws the newest of the invoices that the filter lets through; the counts see all. */
 export const SHOW_MAX = 200;
 
 export interface QueueRow {
@@ -46,8 +46,11 @@ export interface QueueRow {
 }
 
 export interface QueueTable {
-  /** Those that the filter lets through, newest first. */
+  /** The newest that the filter lets through, newest first. */
   rows: QueueRow[];
+  /** How many it lets through, and how many of those are new. */
+  found: number;
+  fresh: number;
   counts: Record<FilterKey, number>;
 }
 
@@ -61,15 +64,20 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
   const itemCodes = records[KEY_ITEM_CODES];
   const counts: QueueTable['counts'] = { all: 0, waiting: 0, map: 0, done: 0, failed: 0 };
   const rows: QueueRow[] = [];
-  for (const item of sortItems(itemsOf(records)).slice(0, SHOW_MAX)) {
+  let found = 0;
+  let fresh = 0;
+  for (const item of sortItems(itemsOf(records))) {
     const local = localRecordOf(item, entered, skipped);
     const label = statusOf(item, local);
     const own = filterOf(label);
     counts.all += 1;
     if (own) counts[own] += 1;
     if (filter !== 'all' && filter !== own) continue;
+    found += 1;
+    if (label.key === 'new') fresh += 1;
+    if (rows.length === SHOW_MAX) continue;
     const reasons = reasonsOf(item, label, local, itemCodes);
     rows.push({ item, label, reasons, cancellable: cancellableUuid(item, local) });
   }
-  return { rows, counts };
+  return { rows, found, fresh, counts };
 }

@@ -105,8 +105,9 @@ test('an update shows its notes once, until the owner wants no more of them', as
   await expectAccessible(page);
   await page.keyboard.press('Enter');
   await notes.waitFor({ state: 'hidden' });
+  await expect.poll(() => page.url()).toBe(own('welcome.html'));
   await page.reload();
-  expect(page.url()).toBe(own('welcome.html'));
+  await page.locator('#progress-text, #m-progress-count').first().waitFor({ state: 'attached' });
   expect(await notes.isVisible()).toBe(false);
 
   await pinIcon(page);

@@ -42,7 +42,8 @@ function timeOfDrawing(): number {
 test('of 250 invoices 200 are drawn at once; "all new" takes the older ones too', async () => {
   const page = await openQueue({ quorvalen_q_items: invoices(250, [NEW, VALID]) });
   expect(await page.locator('#queue-body > tr').count()).toBe(200);
-  expect(await page.locator('#queue-count').textContent()).toBe('جديدة: 100 من 200');
+  expect(await page.locator('#queue-count').textContent()).toBe('جديدة: 125 من 250');
+  expect(await page.locator('#queue-newest').textContent()).toBe('أحدث 200 من 250');
 
   // Asked again while the machine is busy with other tests.
   await expect.poll(() => page.evaluate(timeOfDrawing)).toBeLessThan(300);
@@ -205,6 +206,10 @@ test('cancelling on the portal takes two presses, and the portal’s word counts
   const sent = await standIn(page, {
     'q-cancel': { ok: false, error: 'FENCE_CANCEL_REJECTED', portalCancelled: true },
   });
+  await chooseInMenu(page, 'INV-2026-0001', 'إلغاء على البوابة');
+  await page.locator('form.cancel', { hasText: 'INV-2026-0001' }).waitFor();
+  await page.keyboard.press('Escape');
+  await page.locator('form.cancel').waitFor({ state: 'detached' });
   await chooseInMenu(page, 'INV-2026-0001', 'إلغاء على البوابة');
   expect(await sent()).toEqual([]);
   await page.keyboard.type('العميل رجّع البضاعة');

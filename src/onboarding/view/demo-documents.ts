@@ -1,6 +1,6 @@
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
-import { DOCUMENT, STATUS } from '../demo-words';
+import { DOCUMENT, inArabic, STATUS } from '../demo-words';
 import type { SampleItem } from '../sample-engine';
 
 const EXAMPLE_CODE = 'EG-SAMPLE-001';
@@ -20,8 +20,8 @@ export function sampleDocument(item: SampleItem, actions: DocumentActions): Temp
   return html`<li class="sample-document" data-id=${id} tabindex="-1">
     <div>
       <p class="row"><code><strong>${id}</strong></code>${statusPill(item)}</p>
-      <p>${DOCUMENT[item.doc]} · <bdi>${item.buyer}</bdi> · ${amount(item)}</p>
-      ${reason ? html`<p class="note"><bdi>${reason}</bdi></p>` : nothing}
+      <p>${DOCUMENT[item.doc]} · <bdi>${inArabic(item.buyer)}</bdi> · ${amount(item)}</p>
+      ${reason ? html`<p class="note"><bdi>${inArabic(reason)}</bdi></p>` : nothing}
       ${signature ? html`<p class="signature" data-tone="ok"><code>${signature}</code></p>` : nothing}
       ${item.kind === 'missing_code' && !item.item_code ? codeForm(id, actions) : nothing}
     </div>

@@ -1,6 +1,7 @@
 import { APP_PAGE } from '../../core/own-pages';
 import { icon } from '../../shared/view/icon';
 import { html, type TemplateResult } from '../../shared/view/render';
+import { inArabic } from '../demo-words';
 import { companyName, SAMPLE_RIN } from '../sample-engine';
 
 /** Says on every screen of the sample that nothing here is real. */
@@ -16,7 +17,7 @@ export function sampleHead(title: string, actions: TemplateResult): TemplateResu
     <span class="brand-mark">${icon('check')}</span>
     <div class="sample-title">
       <h1>${title}</h1>
-      <p><code id="demo-company">${companyName} · ${SAMPLE_RIN}</code></p>
+      <p id="demo-company">${inArabic(companyName)} · <code>${SAMPLE_RIN}</code></p>
     </div>
     <div class="row">${actions}</div>
   </header>`;

@@ -40,18 +40,23 @@ export function createFilm({ chapter, onChapter }: FilmOptions): Film {
 
   return {
     figure: (id) => html`<figure id=${id} class="film" data-loaded=${opened.has(id) ? '1' : nothing}>
-      ${opened.has(id) ? screen(follow) : poster(id, () => play(id, chapter() || 1))}
+      ${opened.has(id) ? screen(follow) : poster(id, chapter() || 1, play)}
     </figure>`,
     chapters: (id, figure, labels) => html`<ol id=${id} class="chapters">
-      ${CHAPTERS.map(
-        ({ n, title, secs }) => html`<li>
-          <button type="button" class="quiet" aria-current=${n === chapter() ? 'true' : nothing} @click=${() => play(figure, n)}>
-            <span class="step-mark" data-tone=${n === chapter() ? 'ready' : 'muted'}>${n}</span>
-            <span>${n === 2 ? labels.chapter2 : title}</span>
-            <bdi>${clock(secs)}</bdi>
+      ${CHAPTERS.map(({ n, title, secs }) => {
+        const isActive = n === chapter();
+        const inSheet = figure === 'video-sheet';
+        return html`<li>
+          <button type="button" class="quiet" aria-current=${isActive ? 'true' : nothing} @click=${() => play(figure, n)}>
+            <span class="step-mark" data-tone=${isActive ? 'ready' : 'muted'}>${n}</span>
+            <span>
+              ${n === 2 ? labels.chapter2 : title}
+              ${inSheet ? html`<small>مقطع قصير للخطوة ${n}</small>` : nothing}
+            </span>
+            ${inSheet && isActive && opened.size > 0 ? html`<span class="playing">بيشتغل</span>` : html`<bdi>${clock(secs)}</bdi>`}
           </button>
-        </li>`,
-      )}
+        </li>`;
+      })}
     </ol>`,
   };
 }
@@ -66,14 +71,19 @@ function screen(follow: (event: Event) => void): TemplateResult {
   </video>`;
 }
 
-function poster(id: FigureId, play: () => void): TemplateResult {
+function poster(id: FigureId, from: number, play: (id: FigureId, from: number) => void): TemplateResult {
+  const chapterLength = clock(CHAPTERS.find(({ n }) => n === from)?.secs);
+  const length =
+    id === 'video-sheet'
+      ? html`<bdi id="sheet-clock" class="length">0:00 / ${chapterLength}</bdi>`
+      : html`<bdi class="length">${clock(VIDEO_SECS)}</bdi>`;
   return html`<div class="poster">
     ${
       VIDEO.src
         ? html`<img src=${VIDEO.poster} alt="" />
-          <button type="button" id="${id}-play" aria-label="شغّل الفيديو" @click=${play}>${icon('play')}</button>
-          <bdi class="length">${clock(VIDEO_SECS)}</bdi>`
-        : html`<p id="${id}-note">الفيديو قريبًا</p>`
+          <button type="button" id="${id}-play" aria-label="شغّل الفيديو" @click=${() => play(id, from)}>${icon('play')}</button>
+          ${length}`
+        : html`<p id="${id}-note">الفيديو قريبًا</p>${id === 'video-sheet' ? length : nothing}`
     }
   </div>`;
 }

@@ -1,5 +1,6 @@
 import { keyed } from 'lit-html/directives/keyed.js';
 import type { InvoicePatch } from '../../localfirst/messages';
+import { storedRecord } from '../../shared/storage';
 import { TYPED_FIGURE, TYPED_FIGURE_ABOVE_0 } from '../../shared/typed-figure';
 import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
 import { field, noteLine } from '../../shared/view/field';
@@ -15,7 +16,7 @@ import {
   editForm,
   editPatch,
 } from '../edit-form';
-import type { QueueItem } from '../records';
+import { KEY_Q_ITEMS, type QueueItem } from '../records';
 import './edit-dialog.css';
 
 const DIALOG = 'inv-edit-modal';
@@ -23,7 +24,7 @@ const FORM = 'inv-edit-form';
 
 export interface EditDialog {
   template(): TemplateResult | typeof nothing;
-  open(item: QueueItem): void;
+  open(item: QueueItem): Promise<void>;
 }
 
 interface Editing {
@@ -35,12 +36,8 @@ interface Editing {
 
 /**
  * Corrects an invoice before it is approved. Saving changes nothing that the owner left alone.
- * `stored` answers the invoice as it is now.
  */
-export function createEditDialog(
-  paint: () => void,
-  stored: (id: string) => QueueItem | undefined,
-): EditDialog {
+export function createEditDialog(paint: () => void): EditDialog {
   let editing: Editing | null = null;
 
   const save = async (event: SubmitEvent) => {
@@ -52,7 +49,7 @@ export function createEditDialog(
     const patch = editPatch(item, new FormData(element));
     opened.saving = true;
     paint();
-    opened.error = isSameDocument(item, stored(item.id))
+    opened.error = isSameDocument(item, await storedItem(item.id))
       ? await problemOfSaving(item.id, patch)
       : 'الفاتورة اتغيرت من ساعة ما فتحتها. اقفل التعديل وافتحه تاني.';
     opened.saving = false;
@@ -77,12 +74,18 @@ export function createEditDialog(
               <button form=${FORM} class="primary" ?disabled=${editing.saving}>حفظ التعديلات على الفاتورة</button>`,
           })
         : nothing,
-    open(item) {
+    async open(shown) {
+      const item = (await storedItem(shown.id)) ?? shown;
       editing = { item, form: editForm(item), saving: false, error: '' };
       paint();
       openDialog(DIALOG);
     },
   };
+}
+
+/** The page's own copy may lag behind what was written just before a press. */
+async function storedItem(id: string): Promise<QueueItem | undefined> {
+  return (await storedRecord(KEY_Q_ITEMS).catch(() => undefined))?.[id];
 }
 
 /** The patch holds the whole invoice: what another page or the worker changed meanwhile would be undone. */
@@ -98,7 +101,7 @@ async function problemOfSaving(id: string, patch: InvoicePatch): Promise<string>
 function form(values: EditForm, save: (event: SubmitEvent) => unknown): TemplateResult {
   return html`<form id=${FORM} class="edit-form" @submit=${save}>
     <div class="edit-fields">
-      ${choice('inv-edit-dockind', 'نوع المستند', 'docKind', DOCUMENT_KINDS, values.docKind)}
+      ${choice('inv-edit-dockind', 'نوع المستند', 'docKind', DOCUMENT_KINDS, values.docKind, true)}
       ${choice('inv-edit-btype', 'نوع المشتري', 'buyerType', BUYER_TYPES, values.buyerType)}
       ${choice('inv-edit-wht', 'نسبة خصم المنبع (T4)', 'withholding', values.withholding.choices, values.withholding.chosen)}
       ${text('inv-edit-bname', 'اسم المشتري', 'buyerName', values.buyerName)}
@@ -171,11 +174,12 @@ function choice(
   name: string,
   choices: readonly Choice[],
   chosen: string,
+  isFirst = false,
 ): TemplateResult {
   return field({
     id,
     label,
-    control: html`<select id=${id} name=${name}>
+    control: html`<select id=${id} name=${name} ?autofocus=${isFirst}>
       ${choices.map(
         (option) =>
           html`<option value=${option.value} ?selected=${option.value === chosen}>${option.text}</option>`,

@@ -50,17 +50,16 @@ function refresh(queue: QueueControl) {
   };
 }
 
-function controls(queue: QueueControl, { rows, counts }: QueueTable): TemplateResult {
+function controls(queue: QueueControl, { found, fresh, counts }: QueueTable): TemplateResult {
   const chips = FILTERS.map((filter) => {
     const count = counts[filter.key];
     return { ...filter, count, tone: count ? CALLS[filter.key] : undefined };
   });
-  const fresh = rows.filter(({ label }) => label.key === 'new').length;
   const { busy, retryable } = queue;
   return html`<div class="queue-bar">
     <div id="q-filters">${segments('تصفية الفواتير', chips, queue.filter, (key) => queue.show(key))}</div>
     <div id="queue-bulk" class="row" data-ticked=${queue.ticked.length}>
-      <span id="queue-count">جديدة: ${fresh} من ${rows.length}</span>
+      <span id="queue-count">جديدة: ${fresh} من ${found}</span>
       ${
         retryable.length
           ? html`<button type="button" id="q-retry-all" ?disabled=${busy} @click=${() => queue.retry(retryable)}>حاول تاني للكل</button>`
@@ -93,7 +92,7 @@ function message(queue: QueueControl): TemplateResult {
   return html`<p id="queue-msg" class="note" data-tone=${tone}>${text}</p>`;
 }
 
-function invoices(queue: QueueControl, { rows }: QueueTable, actions: RowActions): TemplateResult {
+function invoices(queue: QueueControl, { rows, found }: QueueTable, actions: RowActions): TemplateResult {
   return html`<div id="queue-table-wrap" class="table-scroll">
     <table class="queue-table">
       <thead>
@@ -119,6 +118,7 @@ function invoices(queue: QueueControl, { rows }: QueueTable, actions: RowActions
         }
       </tbody>
     </table>
+    ${rows.length < found ? html`<p id="queue-newest" class="note">أحدث ${rows.length} من ${found}</p>` : nothing}
   </div>`;
 }
 

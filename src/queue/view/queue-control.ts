@@ -3,7 +3,7 @@ import { fieldsOf } from '../../shared/records';
 import { localArea, storageSet } from '../../shared/storage';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { send } from '../../shared/view/send';
-import { announce } from '../../shared/view/status-line';
+import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import { canRetry, canSelect, isReadyForReview } from '../item';
 import { type Reason, refusalText } from '../reasons';
 import { KEY_MODE } from '../records';
@@ -153,7 +153,7 @@ export class QueueControl {
     const invoice = pressed?.closest('tr');
     const outcome = action();
     this.paint();
-    this.outcome = await outcome;
+    this.outcome = await outcome.catch(() => bad(UNEXPECTED_ERROR));
     this.busy = false;
     this.paint();
     // The line with the outcome may be out of sight, far above the invoice.

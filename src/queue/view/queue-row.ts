@@ -108,9 +108,20 @@ function cancelRow({ item, cancellable }: QueueRow, queue: QueueControl): Templa
     void queue.cancel(item.id, cancellable, String(reason).trim());
     keepFocus(document.getElementById(`${menuId(item)}-open`));
   };
+  const goBack = () => {
+    queue.askToCancel(item.id);
+    keepFocus(document.getElementById(`${menuId(item)}-open`));
+  };
   return html`<tr class="under">
     <td colspan=${COLUMNS}>
-      <form class="row cancel" @submit=${cancel}>
+      <form
+        class="row cancel"
+        @submit=${cancel}
+        @keydown=${({ key }: KeyboardEvent) => key === 'Escape' && goBack()}
+      >
+        <p>
+          الفاتورة <bdi>${item.internal_id || NOTHING}</bdi> هتتلغي على بوابة الضرايب نفسها، وهتظهر ملغية عند العميل كمان.
+        </p>
         <input
           name="reason"
           maxlength="500"
@@ -120,6 +131,7 @@ function cancelRow({ item, cancellable }: QueueRow, queue: QueueControl): Templa
           ${ref(focusOnce)}
         />
         <button class="danger" ?disabled=${queue.busy}>تأكيد الإلغاء</button>
+        <button type="button" @click=${goBack}>رجوع</button>
       </form>
     </td>
   </tr>`;

@@ -33,7 +33,7 @@ export function install(page: Document): boolean {
   const queue = new QueueControl(paint);
   const runCard = createRunCard(runRegion);
   const newCodes = createNewCodesBanner(paint);
-  const editDialog = createEditDialog(paint, (id) => itemsOf(queue.records)[id]);
+  const editDialog = createEditDialog(paint);
   const actions = { edit: editDialog.open, mapCodes: openCodesFor };
 
   let filter: string | undefined;

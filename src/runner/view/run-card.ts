@@ -102,7 +102,10 @@ export function createRunCard(region: HTMLElement): RunCard {
     </div>
     ${
       progress
-        ? html`<progress max=${progress.total} value=${progress.done} aria-label=${state.text}></progress>`
+        ? html`<div class="run-progress">
+            <progress max=${progress.total} value=${progress.done} aria-labelledby="run-done"></progress>
+            <bdi id="run-done" dir="ltr">${progress.done} / ${progress.total}</bdi>
+          </div>`
         : nothing
     }
     ${noteLine({ id: 'run-pin-ok', text: confirmation, tone: 'ok' })}
