@@ -1,33 +1,47 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { RunRecord } from '../../src/runner/records';
+import { qvHighlight } from '../../src/runner/verdicts/mark-rows';
+import { TAX_PORTAL } from '../../src/shared/settings';
 import { isSignedBy } from '../world/signing-app/verify';
+import { sentDocument } from '../world/tax-portal/gateway/sent-documents';
+import { newLogin } from '../world/tax-portal/login';
+import { inContentScript } from './content-script';
 import { openBrowser, type TestBrowser } from './harness';
-import { LINKED } from './main-page';
+import { LINKED, startAfresh } from './main-page';
+import { PortalPanel } from './portal-panel';
 
 const inTime = { timeout: 50_000, interval: 200 };
 
 let browser: TestBrowser;
+let mainPage: Page;
+
 beforeAll(async () => {
   browser = await openBrowser();
-  const { accountServer, signingApp } = browser.world;
-  signingApp.set({ savedPin: signingApp.state.pin });
-  await browser.store({ ...LINKED, quorvalen_sync_token: accountServer.token });
+  // An account that has its invoices on the server.
+  browser.world.accountServer.account = { company_id: 12, is_seller: true, local_first: false };
 });
 afterAll(() => browser.close());
 
-const run = async () => (await browser.stored()).quorvalen_run as RunRecord | undefined;
+beforeEach(async () => {
+  const { accountServer, signingApp, taxPortal } = browser.world;
+  accountServer.invoices.items = [];
+  taxPortal.sent.all = [];
+  taxPortal.login = newLogin();
+  signingApp.set({ savedPin: signingApp.state.pin });
+  await startAfresh(browser, { ...LINKED, quorvalen_sync_token: accountServer.token });
+  mainPage = await browser.openPage('app.html');
+});
 
-async function ask(type: string): Promise<unknown> {
-  const page = await browser.openPage('app.html');
-  const reply = await page.evaluate((asked) => chrome.runtime.sendMessage({ type: asked }), type);
-  await page.close();
-  return reply;
-}
+const run = async () => (await browser.stored()).quorvalen_run as RunRecord | undefined;
+const ask = (type: string) => mainPage.evaluate((asked) => chrome.runtime.sendMessage({ type: asked }), type);
+const approved = (count: number) =>
+  Array.from({ length: count }, () => browser.world.accountServer.invoices.add({ status: 'approved' }));
 
 test('25 approved invoices go in three batches, each signed for what the portal holds', async () => {
-  const { accountServer, taxPortal, signingApp, requests } = browser.world;
-  const invoices = Array.from({ length: 25 }, () => accountServer.invoices.add({ status: 'approved' }));
-  await browser.openPortal();
+  const { taxPortal, signingApp, requests } = browser.world;
+  const invoices = approved(25);
+  const portal = await browser.openPortal();
   expect(await ask('run-now')).toEqual({ ok: true });
   await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(25);
   const submissions = requests.filter(({ path, method }) => method === 'POST' && path.endsWith('/ui'));
@@ -35,19 +49,86 @@ test('25 approved invoices go in three batches, each signed for what the portal 
   expect(sizes).toEqual([10, 10, 5]);
   const numbers = taxPortal.sent.all.map(({ internalId }) => internalId);
   expect(new Set(numbers)).toEqual(new Set(invoices.map(({ internal_id }) => internal_id)));
+  const { certificate } = signingApp.certificate;
   for (const { internalId, signature, signedText } of taxPortal.sent.all)
-    expect(
-      await isSignedBy(signingApp.certificate.certificate, signature, Buffer.from(signedText)),
-      internalId,
-    ).toBe(true);
+    expect(await isSignedBy(certificate, signature, Buffer.from(signedText)), internalId).toBe(true);
 
   for (const [index, one] of taxPortal.sent.all.entries()) one.status = index < 2 ? 'Invalid' : 'Valid';
   await expect.poll(run, inTime).toMatchObject({ phase: 'done', portal_valid: 23, portal_invalid: 2 });
-  const statuses = new Set(invoices.map(({ status }) => status));
-  expect(statuses).toEqual(new Set(['valid', 'invalid']));
-  expect((await run())?.text).toMatch(/اعتماد 23 فاتورة.*إدخال 2 فاتورة.*رفضتها/);
+  expect(new Set(invoices.map(({ status }) => status))).toEqual(new Set(['valid', 'invalid']));
+  await expect.poll(() => portal.locator('.qv-new-row').count(), inTime).toBe(25);
+  expect(JSON.stringify(await browser.stored())).not.toContain(taxPortal.login!.token);
 });
 
 interface Submitted {
   submission: { documents: readonly object[] };
 }
+
+test('the owner only logs in and types the PIN; the verdict shows on every page by itself', async () => {
+  const { taxPortal, signingApp } = browser.world;
+  taxPortal.login = null;
+  signingApp.set({ savedPin: '' });
+  const [invoice] = approved(1);
+  const portal = await browser.openPortal();
+  const panel = new PortalPanel(portal);
+  const says = async (text: string) => {
+    await expect.poll(() => panel.text(), inTime).toContain(text);
+    await expect.poll(() => mainPage.locator('#run-card').innerText(), inTime).toContain(text);
+  };
+  await ask('run-now');
+  await says('سجّل دخول على بوابة الضرايب');
+  await portal.locator('#login').click();
+  await says('الرقم السري للفلاشة');
+  await portal.bringToFront();
+  await portal.keyboard.type(signingApp.state.pin);
+  await portal.keyboard.press('Enter');
+  await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(1);
+  taxPortal.sent.all[0]!.status = 'Valid';
+  await says('تم إدخال واعتماد 1 فاتورة');
+  expect(invoice!.status).toBe('valid');
+});
+
+test('a verdict that comes after the run shows on the open list, the card and the queue without a click', async () => {
+  const { taxPortal, accountServer } = browser.world;
+  const sent = sentDocument('INV-7');
+  taxPortal.sent.all = [sent];
+  const { id } = accountServer.invoices.add({
+    internal_id: 'INV-7',
+    status: 'submitted',
+    eta_uuid: sent.uuid,
+  });
+  const record = { state: 'submitted', at: Date.now(), reported: true, item_id: id, uuid: sent.uuid };
+  await browser.store({ quorvalen_submitted: { 'INV-7': record } });
+  await ask('q-sync');
+  const portal = await browser.open(`${TAX_PORTAL.origin}/documents?page=1`);
+  await portal.locator('[data-status="Submitted"]').waitFor();
+  sent.status = 'Valid';
+  await browser.ring('quorvalen-status-watch');
+  await portal.locator('[data-status="Valid"].qv-new-row').waitFor();
+  expect(portal.url()).toContain('?page=1');
+  await mainPage.locator('#run-card').getByText('تم اعتماد الفاتورة').waitFor();
+  await mainPage.locator('#queue-body').getByText('سليمة').waitFor();
+});
+
+test('a script on the portal starts no run', async () => {
+  approved(1);
+  const portal = await browser.openPortal();
+  const answer = await inContentScript(portal, "chrome.runtime.sendMessage({ type: 'run-now' })");
+  expect(answer).toEqual({ ok: false, error: 'FORBIDDEN_SENDER' });
+  expect(await run()).toBeUndefined();
+});
+
+test('rows of the new documents pulse, also those that the portal draws later, and no others', async () => {
+  const { sent } = browser.world.taxPortal;
+  sent.all = ['INV-10', 'INV-1', 'XINV-1'].map((number) => sentDocument(number));
+  const portal = await browser.open(`${TAX_PORTAL.origin}/documents`);
+  await portal.getByText('INV-10').waitFor();
+  expect(await portal.evaluate(qvHighlight, ['INV-1', 'a.(b'])).toEqual({ ok: true });
+  const marked = () => portal.locator('.qv-new-row td:first-child').allInnerTexts();
+  expect(await marked()).toEqual(['INV-1']);
+  await portal.evaluate(() => {
+    const row = document.querySelector('tbody')!.appendChild(document.createElement('tr'));
+    row.innerHTML = '<td>a.(b</td>';
+  });
+  await expect.poll(marked).toEqual(['INV-1', 'a.(b']);
+});

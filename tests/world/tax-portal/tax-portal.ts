@@ -58,6 +58,7 @@ export class TaxPortal implements System {
       return { headers: { 'Content-Type': PAGE_FILES[path]! }, body: (await this.files).get(path) };
     }
     if (path === `${DATA}documents`) return { body: this.documents };
+    if (path === `${DATA}sent`) return { body: this.sent.look() };
     if (path === `${DATA}signatures` && method === 'POST')
       return { body: this.take(json as { id: string; signature: string }[]) };
     if (path === `${DATA}login`) this.login = newLogin();

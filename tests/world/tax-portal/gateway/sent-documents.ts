@@ -13,6 +13,8 @@ export interface SentDocument {
   /** What the document's validation found, as the portal tells it. */
   validationSteps: readonly object[];
   submittedAt: number;
+  buyer: string;
+  total: number;
   /** Empty for documents that tests put there. */
   signature: string;
   signedText: string;
@@ -29,6 +31,8 @@ export function sentDocument(internalId: string, changes: Partial<SentDocument> 
     documentStatusReason: '',
     validationSteps: [],
     submittedAt: Date.now(),
+    buyer: '',
+    total: 0,
     signature: '',
     signedText: '',
     ...changes,
@@ -41,8 +45,18 @@ export class SentDocuments {
   drafts: { internalId: string }[] = [];
   /** What becomes of documents that are submitted from now on. */
   verdict: SentDocument['status'] = 'Submitted';
+  /** After this time the portal finds a submitted document valid by itself. */
+  validAfterMs = Number.POSITIVE_INFINITY;
   /** How long the list of recent documents lags behind. */
   lagMs = 0;
+
+  /** The documents as they stand now, newest first. */
+  look(): SentDocument[] {
+    for (const one of this.all)
+      if (one.status === 'Submitted' && Date.now() - one.submittedAt >= this.validAfterMs)
+        one.status = 'Valid';
+    return this.all.toReversed();
+  }
 
   readonly routes: readonly Route[] = [
     {
@@ -51,7 +65,7 @@ export class SentDocuments {
       answer: ({ query }) => {
         const { InternalId } = query;
         // The real list finds parts of a number, too.
-        const found = this.all.filter(
+        const found = this.look().filter(
           ({ internalId, submittedAt }) =>
             (!InternalId || internalId.includes(InternalId)) && Date.now() - submittedAt >= this.lagMs,
         );

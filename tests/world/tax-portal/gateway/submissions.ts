@@ -3,7 +3,12 @@ import type { Route } from './gateway';
 import { type SentDocuments, sentDocument } from './sent-documents';
 import { signedText } from './signed-text';
 
-type Document = Parameters<typeof signedText>[0] & { internalID: string; issuer: { id: string } };
+type Document = Parameters<typeof signedText>[0] & {
+  internalID: string;
+  issuer: { id: string };
+  receiver: { name: string };
+  totalAmount: number;
+};
 type Signed = Document & { signatures: readonly { signatureType: string; value: string }[] };
 
 const digestOf = (text: string) => createHash('sha256').update(text).digest();
@@ -48,6 +53,8 @@ export function submissionRoutes(sent: SentDocuments): readonly Route[] {
             status: sent.verdict,
             submissionUUID: submissionId,
             issuerId: document.issuer.id,
+            buyer: document.receiver.name,
+            total: document.totalAmount,
             signature,
             signedText: text,
           });

@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { sentView } from './sent-view';
 import { change, onChange, openedDocument, portal, toSign } from './state';
 import { documentView, listView, loginView, plainView } from './views';
 import './portal.css';
@@ -15,7 +16,7 @@ function view(): TemplateResult {
   if (opened) return documentView(opened);
   if (location.pathname === '/codeusages')
     return plainView('أكواد الأصناف', html`<p>الأكواد المسجّلة للمنشأة تظهر هنا بعد اعتمادها.</p>`);
-  return listView();
+  return location.pathname === '/documents' ? sentView() : listView();
 }
 
 function paint(): void {
@@ -38,9 +39,11 @@ async function submit(signatures: readonly { signature: string }[]): Promise<voi
   });
 }
 
-const readDocuments = async () => (await fetch('/portal-data/documents')).json();
+const read = async (name: 'documents' | 'sent') => (await fetch(`/portal-data/${name}`)).json();
+const readDocuments = () => read('documents');
 
 onChange(paint);
 addEventListener('popstate', paint);
 paint();
 void readDocuments().then((documents) => change({ documents }));
+void read('sent').then((sent) => change({ sent }));

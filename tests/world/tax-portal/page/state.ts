@@ -1,8 +1,11 @@
 import type { PortalDocument } from '../documents';
+import type { SentDocument } from '../gateway/sent-documents';
 
 /** What the page shows besides its address; `change` repaints after every change. */
 export const portal = {
   documents: [] as PortalDocument[],
+  /** What was entered through the portal's interface. */
+  sent: [] as SentDocument[],
   chosen: new Set<string>(),
   /** The documents whose signatures the page waits for. */
   pressed: [] as string[],

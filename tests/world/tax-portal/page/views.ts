@@ -3,7 +3,7 @@ import type { PortalDocument } from '../documents';
 import { change, go, portal, toSign } from './state';
 
 const amount = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2 });
-const money = (value: number) => html`<bdi>${amount.format(value)}</bdi>`;
+export const money = (value: number) => html`<bdi>${amount.format(value)}</bdi>`;
 const date = (iso: string) =>
   html`<bdi>${new Date(iso).toLocaleString('en-GB', { timeZone: 'Africa/Cairo', dateStyle: 'short', timeStyle: 'short' })}</bdi>`;
 
@@ -27,12 +27,13 @@ const link = (address: string, label: unknown, current = false) => html`<a
 >`;
 
 export function plainView(title: unknown, content: unknown): TemplateResult {
-  const inCodes = location.pathname === '/codeusages';
+  const views = { '/': 'المستندات', '/documents': 'المُدخلة', '/codeusages': 'أكواد الأصناف' };
+  const current = location.pathname in views ? location.pathname : '/';
   return html`
     <header>
       ${emblem}
       <strong>بوابة الفاتورة الإلكترونية</strong>
-      <nav>${link('/', 'المستندات', !inCodes)} ${link('/codeusages', 'أكواد الأصناف', inCodes)}</nav>
+      <nav>${Object.entries(views).map(([address, label]) => link(address, label, address === current))}</nav>
       <span class="taxpayer">شركة الدلتا للتجارة والتوريدات <small>رقم التسجيل <bdi>123-456-789</bdi></small></span>
       <button id="logout" @click=${() => location.assign('/portal-data/logout')}>تسجيل الخروج</button>
     </header>
