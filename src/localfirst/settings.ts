@@ -8,13 +8,11 @@ import type { Company } from './company';
 import { withCompanyKey } from './company-key/company-key';
 import { utf8 } from './crypto/ciphers';
 import { SETTINGS_AD } from './crypto/labels';
-import { KEY_LOCAL_SETTINGS, type LocalSettings } from './settings-record';
+import { DEFAULT_LOCAL_SETTINGS, KEY_LOCAL_SETTINGS, type LocalSettings } from './settings-record';
 import { postStateOp, type StateChange } from './state-client';
 
-const DEFAULTS: LocalSettings = { tax_type: 'T1', tax_subtype: 'V009', doc_kind: 'invoice' };
-
 export async function localSettings(): Promise<LocalSettings> {
-  return { ...DEFAULTS, ...(await storedRecord(KEY_LOCAL_SETTINGS)) };
+  return { ...DEFAULT_LOCAL_SETTINGS, ...(await storedRecord(KEY_LOCAL_SETTINGS)) };
 }
 
 export async function connectorRules(): Promise<Record<string, ConnectorRule>> {
@@ -23,7 +21,7 @@ export async function connectorRules(): Promise<Record<string, ConnectorRule>> {
 
 /** Changes the given fields, and keeps an encrypted copy at the account server when there is one. */
 export async function saveLocalSettings(company: Company, fields: Fields): Promise<LocalSettings> {
-  await changeRecord(KEY_LOCAL_SETTINGS, (stored) => ({ ...DEFAULTS, ...stored, ...fields }));
+  await changeRecord(KEY_LOCAL_SETTINGS, (stored) => ({ ...DEFAULT_LOCAL_SETTINGS, ...stored, ...fields }));
   const settings = await localSettings();
   quietly(() => sendCopy(company, settings));
   return settings;
@@ -35,7 +33,7 @@ export async function savePos({ branch_code, device_serial, activity_code }: Fie
     device_serial: cut(asText(device_serial).trim(), 64),
     activity_code: asText(activity_code).replace(/\D/g, '').slice(0, 10),
   };
-  await changeRecord(KEY_LOCAL_SETTINGS, (stored) => ({ ...DEFAULTS, ...stored, pos }));
+  await changeRecord(KEY_LOCAL_SETTINGS, (stored) => ({ ...DEFAULT_LOCAL_SETTINGS, ...stored, pos }));
 }
 
 export async function saveRule(source: string, given: Fields): Promise<void> {

@@ -1,7 +1,7 @@
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { ownPageMessages } from '../../core/message-table';
 import { KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
-import { DEFAULT_LOCAL_SETTINGS, KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
+import { localSettings } from '../../localfirst/settings';
 import { fieldsOf } from '../../shared/records';
 import { localArea, storageGet } from '../../shared/storage';
 import { localUploadCommit } from './commit';
@@ -12,12 +12,12 @@ import './messages';
 export const uploadMessages = ownPageMessages({
   'local-upload-preview': ({ params }) => localUploadPreview(fieldsOf(params)),
   'local-upload-commit': async ({ params }) => {
-    const records = await storageGet(localArea(), [KEY_ACCOUNT, KEY_LOCAL_ITEM_MAP, KEY_LOCAL_SETTINGS]);
+    const records = await storageGet(localArea(), [KEY_ACCOUNT, KEY_LOCAL_ITEM_MAP]);
     return localUploadCommit(
       fieldsOf(params),
       records[KEY_ACCOUNT],
       records[KEY_LOCAL_ITEM_MAP] ?? {},
-      records[KEY_LOCAL_SETTINGS] ?? DEFAULT_LOCAL_SETTINGS,
+      await localSettings(),
     );
   },
 });

@@ -6,7 +6,7 @@ import { fakeCompanyState } from '../../../tests/fakes/company-state';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import type { ItemMap } from '../../item-codes/item-map';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
-import { DEFAULT_LOCAL_SETTINGS } from '../../localfirst/settings-record';
+import { DEFAULT_LOCAL_SETTINGS as SETTINGS } from '../../localfirst/settings-record';
 import { runnerSetQueueAdapter } from '../../queue/adapter';
 import { usePlatform } from '../../shared/platform';
 import { dateIn, figureIn, taxRateIn } from './cells';
@@ -48,7 +48,7 @@ async function upload(
 ): Promise<UploadReport> {
   const { upload_id, mapping } = await preview(content);
   const reply = await localUploadCommit({ upload_id, mapping: { ...mapping, ...change } }, ACCOUNT, map, {
-    ...DEFAULT_LOCAL_SETTINGS,
+    ...SETTINGS,
     ...settings,
   });
   if (!reply.ok) throw new Error(reply.error);
@@ -175,7 +175,7 @@ test('an Arabic workbook of another program needs no help', async () => {
     { upload_id: body.upload_id, mapping: body.mapping, save_mapping: true },
     account,
     {},
-    DEFAULT_LOCAL_SETTINGS,
+    SETTINGS,
   );
   expect(reply).toMatchObject({
     body: { invoices: [{ number: 'ف-1001', total: 1937.89 }, { total: 427.5 }] },
@@ -193,6 +193,6 @@ test.each([
   [{ file_b64: 'Cg==' }, 'EMPTY_FILE'],
 ])('%j is refused with %s', async (params, error) => {
   expect(await localUploadPreview(params)).toEqual({ ok: false, error });
-  const gone = await localUploadCommit({ upload_id: 'up-1' }, undefined, {}, DEFAULT_LOCAL_SETTINGS);
+  const gone = await localUploadCommit({ upload_id: 'up-1' }, undefined, {}, SETTINGS);
   expect(gone).toEqual({ ok: false, error: 'UPLOAD_NOT_FOUND' });
 });

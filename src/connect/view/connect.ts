@@ -14,7 +14,7 @@ import { createApiTab } from './api/api-tab';
 import { createOdooFlow } from './flows/odoo-flow';
 import { createWooFlow } from './flows/woo-flow';
 import { installFrame } from './frame';
-import { laterPanel } from './panel';
+import { createSettingsTab } from './settings/settings-tab';
 import { createSystemsTab } from './systems/systems-tab';
 import { createUploadTab } from './upload/upload-tab';
 
@@ -53,7 +53,7 @@ export function install(page: Document): boolean {
       upload: createUploadTab(),
       codes,
       api: createApiTab(),
-      settings: laterPanel('list', 'الإعدادات جاية قريب', 'هتضبط من هنا ضريبة الحساب وقواعد كل ربط.'),
+      settings: createSettingsTab(),
       odoo: createOdooFlow(),
       woo: createWooFlow(),
     },

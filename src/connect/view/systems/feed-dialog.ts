@@ -5,9 +5,9 @@ import { html, type TemplateResult } from '../../../shared/view/render';
 import { errorText } from '../../error-texts';
 import { kindMeta } from '../../systems';
 import { call } from '../call';
-import { formControls } from '../flows/form-controls';
 import { requestStorePermission } from '../flows/host-access';
 import { disconnectConn, findConn, liveSummary, startSync } from '../flows/saved-connection';
+import { formControls } from '../form-controls';
 
 const ID = 'cx-feed-dialog';
 const EMPTY = { url: '', token: '' };

@@ -1,6 +1,6 @@
-import { field, noteLine } from '../../../shared/view/field';
-import { icon } from '../../../shared/view/icon';
-import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { field, noteLine } from '../../shared/view/field';
+import { icon } from '../../shared/view/icon';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
 
 type Values = Record<string, string | boolean>;
 /** The fields of a form that hold a text, or a yes or no. */
@@ -9,6 +9,7 @@ type Named<F, Kind> = { [K in keyof F]: F[K] extends Kind ? K : never }[keyof F]
 interface TextOptions {
   type?: 'text' | 'url' | 'date' | 'number';
   placeholder?: string;
+  maxLength?: number;
   note?: { id: string; text: string };
 }
 
@@ -29,7 +30,7 @@ export function formControls<F extends Values>(form: () => F, touched: () => voi
       name: Named<F, string>,
       id: string,
       label: string,
-      { type = 'text', placeholder, note }: TextOptions = {},
+      { type = 'text', placeholder, maxLength, note }: TextOptions = {},
     ) {
       return field({
         id,
@@ -37,6 +38,7 @@ export function formControls<F extends Values>(form: () => F, touched: () => voi
         control: html`<input
           id=${id}
           type=${type}
+          maxlength=${maxLength ?? nothing}
           dir="ltr"
           placeholder=${placeholder ?? nothing}
           autocomplete="off"

@@ -1,0 +1,113 @@
+import type { Tone } from '../../../shared/tone';
+import { icon } from '../../../shared/view/icon';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { send } from '../../../shared/view/send';
+import { errorText } from '../../error-texts';
+import { formControls } from '../form-controls';
+import { copyField } from '../message-line';
+import { createHandover } from './handover';
+
+/** How the company's key reaches another device, and comes back after a loss. */
+export function createSharingCard(paint: () => void): () => TemplateResult {
+  const form = { deviceCode: '', invite: '' };
+  let recovery = '—';
+  let inviteUrl = '';
+  let status: { text: string; tone: Tone } | null = null;
+  const tell = (text: string, tone: Tone) => {
+    status = { text, tone };
+    paint();
+  };
+  const handover = createHandover(paint, tell);
+
+  async function createRecovery(): Promise<void> {
+    const answer = await send('local-recovery-create');
+    recovery = answer?.ok && answer.recovery_code ? answer.recovery_code : 'تعذّر إنشاء رمز الاسترداد';
+    paint();
+  }
+  async function confirmDevice(): Promise<void> {
+    const code = form.deviceCode.trim();
+    if (!/^\d{6}$/.test(code)) return tell('اكتب الكود المكوّن من 6 أرقام بالظبط.', 'bad');
+    const answer = await send('local-device-confirm', { code });
+    if (answer?.ok) tell(`تم تأكيد الجهاز بالكود ✓ (${answer.sas || code})`, 'ok');
+    else tell('تعذّر تأكيد الجهاز.', 'bad');
+  }
+  async function createInvite(): Promise<void> {
+    const answer = await send('local-invite-create');
+    if (!answer?.ok) return tell(errorText(answer ?? { error: 'SERVER_UNREACHABLE' }), 'bad');
+    inviteUrl = answer.url;
+    paint();
+  }
+  async function acceptInvite(): Promise<void> {
+    const url = form.invite.trim();
+    if (!url.includes('#k=')) return tell('الرابط لازم يحتوي على #k=.', 'bad');
+    const answer = await send('local-invite-accept', { url });
+    if (answer?.ok) tell('اتقبلت الدعوة وتم فك تشفير مفتاح الشركة محلياً ✓', 'ok');
+    else tell(`تعذّر قبول الدعوة: ${answer?.error ?? ''}`, 'bad');
+  }
+
+  const { text } = formControls(
+    () => form,
+    () => undefined,
+    paint,
+  );
+  return () => html`<section id="cx-sync-card" class="card" aria-labelledby="cx-sync-title">
+    <header class="card-head">
+      <div class="card-title">
+        <h3 id="cx-sync-title">
+          مزامنة الأجهزة واسترداد المفتاح<span class="pill" data-tone="ok">تشفير محلي 🔒</span>
+        </h3>
+      </div>
+    </header>
+    <div class="card-body settings-body">
+      <section id="cx-recovery-wrap" class="settings-part" aria-labelledby="cx-recovery-part">
+        <h4 id="cx-recovery-part">رمز الاسترداد الشخصي (Recovery Code)</h4>
+        <p>احفظه في مكان آمن — هو المفتاح اللي يفتح بياناتك المشفّرة عند نقلها لجهاز جديد.</p>
+        <div class="row">
+          <code id="cx-recovery-code" class="settings-code" dir="ltr" role="status">${recovery}</code>
+          <button
+            type="button"
+            id="cx-recovery-copy"
+            class="quiet only-icon"
+            aria-label="نسخ رمز الاسترداد"
+            ?disabled=${!recovery.startsWith('QVN-')}
+            @click=${() => copyField(recovery)}
+          >${icon('copy')}</button>
+          <button type="button" id="cx-recovery-gen" @click=${createRecovery}>إنشاء رمز استرداد جديد</button>
+        </div>
+      </section>
+      <section id="cx-dev-waiting" class="settings-part" aria-labelledby="cx-device-part">
+        <h4 id="cx-device-part">تأكيد جهاز جديد بالكود</h4>
+        <p>لو بتضيف جهاز تاني وظهر عليه كود من 6 أرقام، اكتبه هنا لتأكيد الربط فوراً:</p>
+        <div class="settings-line">
+          ${text('deviceCode', 'cx-dev-code', 'الكود', { placeholder: '123456', maxLength: 6 })}
+          <button type="button" id="cx-dev-confirm-btn" @click=${confirmDevice}>تأكيد الجهاز</button>
+        </div>
+        <p id="cx-dev-status" class="settings-told" role="status" data-tone=${status?.tone ?? nothing} ?hidden=${!status}>
+          ${status?.text}
+        </p>
+      </section>
+      <section class="settings-part" aria-labelledby="cx-invite-part">
+        <h4 id="cx-invite-part">دعوة جهاز أو محاسب لفريقك</h4>
+        <div class="settings-line">
+          <div class="field">
+            <label for="cx-invite-url">رابط الدعوة</label>
+            <input
+              id="cx-invite-url"
+              dir="ltr"
+              readonly
+              placeholder="رابط الدعوة سيظهر هنا تلقائياً…"
+              .value=${inviteUrl}
+              @focus=${(event: Event) => (event.target as HTMLInputElement).select()}
+            />
+          </div>
+          <button type="button" id="cx-invite-create" @click=${createInvite}>إنشاء رابط دعوة مشفّر</button>
+        </div>
+        <div class="settings-line">
+          ${text('invite', 'cx-invite-accept-input', 'عندك دعوة؟', { placeholder: 'الصق رابط الدعوة هنا' })}
+          <button type="button" id="cx-invite-accept" @click=${acceptInvite}>قبول الدعوة</button>
+        </div>
+      </section>
+      ${handover()}
+    </div>
+  </section>`;
+}
