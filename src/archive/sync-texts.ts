@@ -1,4 +1,5 @@
 import type { NoPortalTab } from '../portal/work/logged-in-tab';
+import { monthLabel } from '../tax-engine/periods';
 import type { ArchiveSyncResult } from './sync/sync-range';
 
 /** What the progress says to the owner. */
@@ -48,7 +49,7 @@ export function done(result: ArchiveSyncResult, closedTempTab: boolean): string 
   const { addedCount, updatedCount, duplicateSkippedCount, totalStored, breakdown, missingMonths } = result;
   const { sales, purchases, credits, debits } = breakdown;
   const outcome = missingMonths.length
-    ? `البوابة ما ردتش بكل مستندات ${missingMonths.join('، ')} — اضغط «سحب الفواتير» تاني عشان نكمّلها. جديد: ${addedCount}`
+    ? `البوابة ما ردتش بكل مستندات ${missingMonths.map(monthLabel).join('، ')} — اضغط «سحب الفواتير» تاني عشان نكمّلها. جديد: ${addedCount}`
     : `تم السحب بنجاح ✓ — جديد: ${addedCount}`;
   const updated = updatedCount > 0 ? ` · محدّث: ${updatedCount}` : '';
   const closed = closedTempTab ? ' · تم إغلاق تبويب البوابة المؤقت تلقائياً.' : '';
