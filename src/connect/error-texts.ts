@@ -1,5 +1,6 @@
 import { fieldsOf } from '../shared/records';
 import { asText } from '../shared/text';
+import { meaningOf } from './device-errors';
 
 /** Why a Connect action failed, by the code of its reply. */
 const ERRORS: ReadonlyMap<string, string> = new Map([
@@ -55,6 +56,8 @@ const ERRORS: ReadonlyMap<string, string> = new Map([
   ['UNKNOWN_ACTION', 'الإجراء مش معروف.'],
   ['EMPTY_BATCH', 'مفيش حاجة تتحفظ.'],
   ['BATCH_TOO_LARGE', 'العدد أكبر من المسموح.'],
+  ['WOO_CREDENTIALS_REQUIRED', 'اكتب مفتاحين المتجر: Consumer Key و Consumer Secret.'],
+  ['LEASED', 'جهاز تاني في شركتك بيقرا النظام ده دلوقتي.'],
 ]);
 
 /** The sentence of a failed reply, with its code and the server's own words for whoever helps the owner. */
@@ -62,7 +65,7 @@ export function errorText(reply: unknown): string {
   const fields = fieldsOf(reply);
   const code = asText(fields.error);
   const message = asText(fields.message);
-  const sentence = ERRORS.get(code) ?? (code ? 'حصل خطأ من السيرفر.' : 'حصل خطأ.');
+  const sentence = ERRORS.get(meaningOf(code)) ?? (code ? 'حصل خطأ من السيرفر.' : 'حصل خطأ.');
   const ownWords = message !== code && !/^[A-Z_]*$/.test(message) ? message : '';
   const detail = [code, ownWords].filter(Boolean).join(' · ');
   return detail ? `${sentence} (${detail})` : sentence;

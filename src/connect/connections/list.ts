@@ -1,6 +1,9 @@
-import type { Company } from '../../localfirst/company';
+import type { AccountRecord } from '../../core/account/account-record';
+import { companyOf } from '../../localfirst/company';
+import { localItemMapGet } from '../../localfirst/item-codes/map';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { localArea, storageGet } from '../../shared/storage';
+import { meaningOf } from '../device-errors';
 import { KEY_CONNECT_UPLOADS } from '../upload/recent';
 import type { ConnectList } from './messages';
 import { receivedToday } from './received';
@@ -18,7 +21,8 @@ const CATALOG = [
 /** Another device of the company was reading just then. */
 const NO_FAULT = ['', 'LEASED'];
 
-export async function connectList(company: Company): Promise<ConnectList> {
+export async function connectList(account: AccountRecord | undefined): Promise<ConnectList> {
+  const company = companyOf(account);
   const records = await storageGet(localArea(), [KEY_CONNECT_CONNS, KEY_CONNECT_UPLOADS]);
   const connections = rowsOf(records[KEY_CONNECT_CONNS], company).map(shownRow);
   const [lastUpload] = listOf(records[KEY_CONNECT_UPLOADS]);
@@ -32,7 +36,7 @@ export async function connectList(company: Company): Promise<ConnectList> {
       connected: connections.length - failing,
       received_today: await receivedToday(company),
       needs_attention: failing,
-      unmapped_codes: 0,
+      unmapped_codes: (await localItemMapGet(account)).counts.unmapped,
     },
   };
 }
@@ -41,6 +45,6 @@ export async function connectList(company: Company): Promise<ConnectList> {
 function shownRow(row: ConnectionRow): Fields {
   const fault = row.last_error ?? '';
   if (NO_FAULT.includes(fault)) return { ...row };
-  const isRefused = /^(?:AUTH_FAILED|Access Denied|.*_40[13])$/.test(fault);
+  const isRefused = meaningOf(fault) === 'AUTH_FAILED';
   return { ...row, status: 'error', last_error_code: isRefused ? 'AUTH_FAILED' : fault, last_error: fault };
 }

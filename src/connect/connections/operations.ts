@@ -14,7 +14,7 @@ import './messages';
 
 /** What the Connect screens ask of this device for an account that keeps its invoices here. */
 export const connectionMessages = ownPageMessages({
-  'local-connect-list': async () => ({ ok: true, body: await connectList(await ownCompany()) }),
+  'local-connect-list': async () => ({ ok: true, body: await connectList(await storedRecord(KEY_ACCOUNT)) }),
   'local-connect-test': async ({ params }) => {
     const company = await ownCompany();
     const settings = await resolveSettings(fieldsOf(params), company);
