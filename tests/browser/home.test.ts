@@ -84,6 +84,13 @@ test('the one thing in the way of signing is said first, with the one button tha
   expect(await card.locator('button:visible').count()).toBe(0);
   expect(await page.locator('#halt-line').textContent()).toContain('محاولات متبقية: 2');
   expect(await page.locator('#token-tries').textContent()).toBe('2');
+  await browser.store({ quorvalen_run: { phase: 'halted', text: 'التوقيع متوقف.', at: Date.now() } });
+  await page.locator('#halt-clear').click();
+  await card.getByText('التوقيع متوقف').waitFor({ state: 'detached' });
+  await card
+    .locator('.run-step')
+    .getByText(/فتح البوابة|ابدأ الإدخال/)
+    .waitFor();
 });
 
 test('a blocking message stops new runs until its end, which is a time in UTC', async () => {

@@ -75,10 +75,10 @@ test('a staged version is installed once, and the new one signs at once', async 
 });
 
 test('a signature during an install is refused, and no PIN reaches the application', async () => {
-  browser.world.signingApp.set({ installMs: 1500 });
-  await armPin();
+  browser.world.signingApp.set({ installMs: 3000 });
   await happen(TICK);
   await eventually(asked).toContain('apply');
+  await armPin();
   expect(await happen({ type: 'token-status' }, sign)).toMatchObject([{}, { error: 'HOST_UPDATING' }]);
   await eventually(() => browser.stored()).toHaveProperty('quorvalen_host_state.host.version', '1.3.0');
   expect(asked()).toEqual(['stage', 'apply']);

@@ -18,7 +18,9 @@ const PIN_TAKEN = html`<span id="pin-taken" class="pill" data-tone="ok">اتاخ
 const SAVED_SHOWN_MS = 8000;
 
 /** Phases in which nothing goes on until the owner or a new invoice starts it. */
-const RESTING: readonly RunPhase[] = ['idle', 'done', 'halted'];
+const RESTING: readonly RunPhase[] = ['idle', 'halted'];
+/** Phases in which the run goes on by itself once the owner has done something. */
+const WAITING: readonly (RunPhase | undefined)[] = ['waiting_login', 'waiting_token'];
 
 export interface RunCard {
   paint(records: QueueRecords): void;
@@ -61,13 +63,15 @@ export function createRunCard(region: HTMLElement): RunCard {
   };
 
   const paint = () => {
-    const run = records[KEY_RUN];
+    const stored = records[KEY_RUN];
+    // Once the owner has let signing go on, a run that it stopped can be started again.
+    const run = stored?.phase === 'halted' && !obstacle ? { ...stored, phase: undefined, text: '' } : stored;
     const view = runView(run, records[KEY_MODE]);
     const { phase = 'idle' } = run ?? {};
     const asked = asksForPin();
     const hasInvoices = Object.keys(itemsOf(records)).length > 0;
     // A run that is under way tells by itself what it waits for.
-    const inTheWay = RESTING.includes(phase) ? obstacle : null;
+    const inTheWay = RESTING.includes(phase) || (phase === 'done' && isHalt(obstacle)) ? obstacle : null;
     region.dataset.tone = (inTheWay ?? view).pill.tone;
     if (inTheWay && (hasInvoices || inTheWay.help !== 'open-portal')) show(region, obstacleFace(inTheWay));
     else show(region, phase === 'idle' && !hasInvoices ? nothing : face(view));
@@ -99,6 +103,7 @@ export function createRunCard(region: HTMLElement): RunCard {
         ?disabled=${isBlocked}
         @click=${() => send('run-now')}
       >${button?.text}</button>
+      ${WAITING.includes(records[KEY_RUN]?.phase) ? obstacle?.button : nothing}
     </div>
     ${
       progress
@@ -139,6 +144,11 @@ export function createRunCard(region: HTMLElement): RunCard {
     asksForPin,
     focusPin,
   };
+}
+
+/** It outlives the run that it stopped, and its own card has the button. */
+function isHalt(obstacle: ShownObstacle | null): boolean {
+  return obstacle !== null && !obstacle.help;
 }
 
 /** The owner types somewhere or has a dialog open: the field waits for him. */
