@@ -20,7 +20,6 @@ export const CORE_TAX_PORTAL = {
   authPort: 8080,
   origin: 'https://core-taxation.example',
   port: 44300,
-  workspaceOrigin: 'https://workspace.core-taxation.example',
 } as const;
 
 /** Host permissions that the automatic logins need; the owner grants them when saving a login. */

@@ -150,6 +150,12 @@ test('the core-taxation login ends in the application, past the handover', async
   expect(browser.world.coreTaxPortal.loginPage.attempts).toEqual([{ identity: OWNER, password: PASSWORD }]);
   expect(await ensure()).toMatchObject({ ok: true, openedByUs: false });
 
+  await app.bringToFront();
+  await app.locator('#sap-pl-toggle', { hasText: 'إيقاف مؤقت' }).click();
+  await app.locator('#sap-pl-pill', { hasText: 'موقوف مؤقتاً' }).waitFor();
+  const copies = await app.evaluate(() => chrome.runtime.sendMessage({ type: 'vault-cred-export' }));
+  const sapCred = { username: OWNER, password: PASSWORD, enabled: false };
+  expect(copies).toEqual({ ok: true, portalCred: null, sapCred });
   await app.locator('#sap-pl-clear').click();
   await app.locator('#sap-pl-user').waitFor();
   expect(await browser.stored()).not.toHaveProperty('quorvalen_sap_cred');
