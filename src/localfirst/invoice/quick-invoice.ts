@@ -72,7 +72,7 @@ function storeUnpublished(account: AccountRecord, raw: Fields): Promise<PutReply
   return queueTurn(async () => {
     const company = companyOf(account);
     const stored = await loadItems(company);
-    const reply = await takeIn(stored.items, raw, {});
+    const reply = await takeIn(stored, raw, {});
     await saveItems(stored, company);
     return reply;
   });

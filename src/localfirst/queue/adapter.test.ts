@@ -218,6 +218,24 @@ test('a refused document keeps the portal’s words, whether or not the fence co
   expect(rows()[claim.id]).toMatchObject({ status: 'rejected', error_text: '' });
 });
 
+test('invoices that are through leave the queue, and are known again', async () => {
+  await queue.putAll(Array.from({ length: 152 }, (_, index) => order(`INV-${index}`)));
+  await queue.updateAll((item) => (item.internal_id === 'INV-0' ? null : { ...item, status: 'valid' }));
+  expect(queue.items()).toHaveLength(101);
+  expect(rows()['woo:shop:INV-0']).toMatchObject({ status: 'queued_review' });
+  expect(platform.storage.local.records['quorvalen_local_settled_12_woo:shop:INV-1']).toMatchObject({
+    document: { internalID: 'INV-1' },
+  });
+  queue = buildLocalQueueAdapter(DELTA);
+  const again = [order('INV-1'), order('INV-2', { id: 'excel:2' }), order('INV-200')];
+  expect(await queue.putAll(again)).toMatchObject([
+    { duplicate: true, same_content: true, status: 'valid' },
+    { duplicate: true },
+    { id: 'woo:shop:INV-200', problems: [] },
+  ]);
+  expect(queue.items()).toHaveLength(102);
+});
+
 test('each company sees its own invoices, and finds them again', async () => {
   await approved('INV-1');
   const nile = buildLocalQueueAdapter(NILE);

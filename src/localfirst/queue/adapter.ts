@@ -75,7 +75,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
       const map = (await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
       const replies: PutReply[] = [];
       for (const raw of raws) {
-        const reply = await takeIn(queue.items, fieldsOf(raw), map);
+        const reply = await takeIn(queue, fieldsOf(raw), map);
         if (reply.ok && !reply.duplicate) await publish(queue, queue.items.get(reply.id)!);
         replies.push(reply);
       }

@@ -5,6 +5,7 @@ import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { belongsTo, type Company, nameFor } from '../company';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem, storedItem } from './records';
 import { toUiQueueItem } from './row';
+import { leaveQueue, loadSettled, type SettledInvoice } from './settled';
 
 /** Everything that reads the stored queue to change it, one after another, whichever adapter it is. */
 export const queueTurn = chain();
@@ -12,6 +13,8 @@ export const queueTurn = chain();
 export interface StoredItems {
   /** The company's invoices by their id, oldest first. */
   items: Map<string, LocalQueueItem>;
+  /** Those that have left the queue. */
+  settled: readonly SettledInvoice[];
   /** Those of other companies as they are stored; they stay untouched. */
   others: Readonly<Record<string, LocalQueueItem>>;
 }
@@ -24,12 +27,15 @@ export async function loadItems(company: Company): Promise<StoredItems> {
   const inOrder = own.toSorted((a, b) => (a.seq ?? Number.MAX_VALUE) - (b.seq ?? Number.MAX_VALUE));
   return {
     items: new Map(inOrder.map((item) => [item.id, item])),
+    settled: await loadSettled(company),
     others: Object.fromEntries(stored.filter((entry) => !isOwn(entry))),
   };
 }
 
 /** Writes the queue and, with it, the table that the pages show. */
-export async function saveItems({ items, others }: StoredItems, company: Company): Promise<void> {
+export async function saveItems(queue: StoredItems, company: Company): Promise<void> {
+  const { items, others } = queue;
+  const left = leaveQueue(items, queue.settled, company);
   const records = { ...others };
   const rows: Record<string, ReturnType<typeof toUiQueueItem>> = {};
   let last = 0;
@@ -40,5 +46,6 @@ export async function saveItems({ items, others }: StoredItems, company: Company
     records[nameFor(others, item.id, company)] = item;
     rows[item.id] = toUiQueueItem(item);
   }
-  await storageSet(localArea(), { [KEY_LOCAL_QUEUE]: records, [KEY_Q_ITEMS]: rows });
+  await storageSet(localArea(), { ...left.records, [KEY_LOCAL_QUEUE]: records, [KEY_Q_ITEMS]: rows });
+  queue.settled = left.settled;
 }
