@@ -12,14 +12,13 @@ interface StepCard {
 }
 
 export function stepCard({ n, title, hint, body, isCurrent, isDone }: StepCard): TemplateResult {
-  const isTicked = isDone && !isCurrent;
   return html`<section
     id="cx-woo-${n}"
     class="card woo-step"
     aria-current=${isCurrent ? 'step' : nothing}
     aria-labelledby="cx-woo-title-${n}"
   >
-    <span id="cx-woo-n${n}" class="woo-number" data-done=${isTicked ? '1' : nothing}>${isTicked ? '✓' : n}</span>
+    <span id="cx-woo-n${n}" class="woo-number" data-done=${isDone ? '1' : nothing}>${isDone ? '✓' : n}</span>
     <div class="woo-title">
       <h3 id="cx-woo-title-${n}">${title}</h3>
       <p>${hint}</p>
