@@ -139,6 +139,23 @@ describe('WooCommerce', () => {
     expect(seen.has('301')).toBe(true);
   });
 
+  test('an order that changes while the pages are read hides no other', async () => {
+    const busy = new WooShop();
+    for (let id = 1; id <= 60; id++) busy.sell(id, `2026-12-03T10:00:${String(id % 60).padStart(2, '0')}`);
+    const [reach] = wireTo(busy);
+    const seen = new Set<string>();
+    const take = async (items: PulledItem[]) => {
+      for (const number of numbers(items)) seen.add(number);
+      busy.orders[0]!.date_modified_gmt = '2026-12-03T11:00:00';
+    };
+    const first = await pullOrders(config, { cursor: '2026-12-03', take, fetch: reach });
+    expect(seen.size).toBe(59);
+    expect(first).toMatchObject({ cursor: '2026-12-03', more: true });
+    const second = await pullOrders(config, { cursor: '2026-12-03', take, fetch: reach });
+    expect(seen.size).toBe(60);
+    expect(second).toMatchObject({ cursor: '2026-12-03T11:00:00', more: false });
+  });
+
   test('a shop that refuses moves no cursor', async () => {
     const [fetch] = wireTo(shop);
     const take = async () => undefined;

@@ -106,7 +106,10 @@ test('a new API token is seen once and then nowhere', async () => {
 test('a shop is read on the device itself, with keys that storage never shows', async () => {
   const { wooShop, odoo } = browser.world;
   const page = await openConnect('systems', 'device');
-  wooShop.sell(1001, '2026-12-02T10:00:00');
+  // More than one poll reads, 120 of them changed in one second.
+  const second = (id: number) => (id <= 120 ? 0 : id - 120);
+  for (let id = 1; id <= 300; id++)
+    wooShop.sell(1000 + id, new Date(Date.UTC(2026, 11, 2, 10, 0, second(id))).toISOString().slice(0, 19));
 
   // Without the browser's permission nothing is asked of the system.
   const refused = await answerPermission(page, false);
@@ -126,8 +129,10 @@ test('a shop is read on the device itself, with keys that storage never shows', 
   await page.locator('#cx-woo-next').click();
   await page.locator('#cx-woo-save:enabled').click();
   await page.locator('#cx-msg', { hasText: 'اتحفظ الربط والمزامنة بدأت.' }).waitFor();
+  await browser.ring('quorvalen-queue');
+  const queue = async () => Object.values((await browser.stored()).quorvalen_local_queue as object);
+  await expect.poll(async () => (await queue()).length).toBe(300);
   const stored = JSON.stringify(await browser.stored());
-  expect(stored).toContain('"internal_id":"1001"');
   expect(stored).not.toContain(wooShop.consumerKey);
   expect(stored).not.toContain(wooShop.consumerSecret);
 });

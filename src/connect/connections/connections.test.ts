@@ -104,13 +104,15 @@ test('a shop that is down keeps no other system from being read, and says so', a
     stats: { connected: 1, needs_attention: 1, received_today: 1 },
   });
 
+  // Its transaction began before the one that was read.
+  odoo.post(3, '2026-12-02 09:59:40');
   shop.broken = null;
   shop.sell(7, '2026-12-02T10:00:00');
-  expect((await ask('sync')).body).toEqual({ ok: true, polled: 2, enqueued: 1 });
+  expect((await ask('sync')).body).toEqual({ ok: true, polled: 2, enqueued: 2 });
   // Read again from the last second on, nothing comes twice.
   expect((await ask('sync')).body).toEqual({ ok: true, polled: 2, enqueued: 0 });
   expect(rows()).toMatchObject([{ last_error: '', invoices_received: 1, cursor: '2026-12-02T10:00:00' }, {}]);
-  expect(queued()).toBe(2);
+  expect(queued()).toBe(3);
 });
 
 test('a connection that is removed or changed while it is read stays so', async () => {

@@ -4,6 +4,7 @@ import { fieldsOf, textOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { pollFeed } from '../feed/poll-feed';
 import { pullInvoices } from '../odoo/pull-invoices';
+import { odooSecond } from '../pull/odoo-paging';
 import type { PulledDocument, PulledItem } from '../pull/pulled-item';
 import { pullOrders } from '../woocommerce/pull-orders';
 import type { ConnectionRow } from './records';
@@ -53,11 +54,22 @@ async function pullFromOdoo(row: ConnectionRow, { apiKey }: ConnectorCredentials
       .filter((item) => include_credit_notes !== false || documentOf(item).documentType !== 'c')
       .filter((item) => !isBefore(since, documentOf(item).dateTimeIssued));
     await take(codes_from_internal_ref === false ? wanted.map(withoutOwnCodes) : wanted);
-    cursor = answer.cursor;
+    cursor = answer.more ? answer.cursor : aMinuteBefore(answer.cursor);
     found = answer.uid || found;
     if (!answer.more) break;
   }
   return { ok: true as const, cursor, uid: found };
+}
+
+/**
+ * Odoo dates a change by the beginning of its transaction, so one that took long appears behind others that
+ * were read already. What is read twice is known to the queue.
+ */
+function aMinuteBefore(cursor: string | null): string | null {
+  const moment = Date.parse(`${odooSecond(cursor).replace(' ', 'T')}Z`);
+  return Number.isNaN(moment)
+    ? cursor
+    : new Date(moment - 60_000).toISOString().slice(0, 19).replace('T', ' ');
 }
 
 async function pullFromShop(

@@ -20,17 +20,28 @@ export async function pullOrders(
   config: WooConfig,
   { cursor, cursorPage, take, fetch: fetchFn }: PullOptions,
 ): Promise<{ ok: true; cursor: string | null; cursor_page: number; more: boolean } | Failure> {
-  let refusal: Failure | null = null;
   const after = secondBefore(cursor);
+  const read = (page: number, perPage = ORDERS_PER_PAGE) =>
+    pullOrdersPage(config, { page, perPage, after, byChange: true, fetch: fetchFn });
+  let refusal: Failure | null = null;
+  let lastRead: unknown;
+  let hasShifted = false;
+
   const pass = await wooPass({
     cursor,
     cursorPage,
     fetchPage: async ({ page }) => {
-      const answer = await pullOrdersPage(config, { page: page + 1, after, byChange: true, fetch: fetchFn });
+      const answer = await read(page + 1);
       if (!answer.ok) {
         refusal = answer;
         return null;
       }
+      // An order that changes goes to the end, and one behind it slips onto a page that was read already.
+      if (lastRead !== undefined && !hasShifted) {
+        const before = await read(page * ORDERS_PER_PAGE, 1);
+        hasShifted = !before.ok || before.rows[0]?.id !== lastRead;
+      }
+      lastRead = answer.rows.at(-1)?.id;
       await take(await Promise.all(answer.rows.map((order) => mapOrderToQueued(order, config))));
       const changes = answer.rows.map((row) => asText(row.date_modified_gmt) || asText(row.date_created_gmt));
       return {
@@ -39,7 +50,11 @@ export async function pullOrders(
       };
     },
   });
-  return refusal ?? { ok: true, ...pass };
+  if (refusal) return refusal;
+  // Then all of it is read again; what is queued already stays as it is.
+  return hasShifted
+    ? { ok: true, cursor: asText(cursor) || null, cursor_page: 0, more: true }
+    : { ok: true, ...pass };
 }
 
 /** The shop leaves out the very second that it is asked from, and others may have changed in it since. */
