@@ -6,7 +6,7 @@ import { fakeCompanyState } from '../../../tests/fakes/company-state';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { KEY_TOKEN } from '../../core/account/account-record';
 import { equationProblems } from '../../documents/checks/equation-problems';
-import type { AdapterClaim, SubmittedMap } from '../../queue/adapter';
+import { type AdapterClaim, runnerSetQueueAdapter, type SubmittedMap } from '../../queue/adapter';
 import { KEY_Q_ITEMS, type QueueItem } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
 import type { Company } from '../company';
@@ -27,9 +27,16 @@ beforeEach(() => {
   usePlatform(platform);
   platform.storage.local.records = { [KEY_TOKEN]: 'token' };
   state = fakeCompanyState();
-  queue = buildLocalQueueAdapter(DELTA);
+  queue = installed(DELTA);
 });
 afterEach(() => void vi.useRealTimers());
+
+/** A new adapter, as the worker's next start makes it. */
+function installed(company: Company): LocalQueueAdapter {
+  const adapter = buildLocalQueueAdapter(company);
+  runnerSetQueueAdapter(adapter);
+  return adapter;
+}
 
 const stored = () =>
   platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, LocalQueueItem | undefined>;
@@ -135,10 +142,10 @@ test('an invoice whose amounts cannot be read waits alone, with its problem', as
 test('an invoice goes its way from approval to the portal’s verdict, also across restarts', async () => {
   const claim = await claimed('INV-1');
   expect(claim).toMatchObject({ status: 'signing', claim_token: expect.stringMatching(/^[0-9a-f]{32}$/) });
-  queue = buildLocalQueueAdapter(DELTA);
+  queue = installed(DELTA);
   expect(await queue.posting(claim)).toEqual({ ok: true });
   expect(stored()['woo:shop:INV-1']).toMatchObject({ status: 'posting' });
-  queue = buildLocalQueueAdapter(DELTA);
+  queue = installed(DELTA);
   expect(await queue.claimBatch({}, {})).toMatchObject({ error: 'LEASED', claimed: [] });
   const record = { state: 'submitted' as const, at: 1, uuid: 'UUID1' };
   const submitted: SubmittedMap = {};
@@ -175,7 +182,7 @@ test('two devices with one invoice: the fence lets one enter it, and the other g
   // The second device: the same queue and key, another id.
   platform.storage.local.records = other;
   for (const fence of state.fences.values()) fence.device = 'first device';
-  queue = buildLocalQueueAdapter(DELTA);
+  queue = installed(DELTA);
   expect(await queue.claimBatch({}, {})).toMatchObject({
     ok: false,
     claimed: [{ internal_id: 'INV-2' }],
@@ -222,11 +229,11 @@ test('invoices that are through leave the queue, and are known again', async () 
   await queue.putAll(Array.from({ length: 152 }, (_, index) => order(`INV-${index}`)));
   await queue.updateAll((item) => (item.internal_id === 'INV-0' ? null : { ...item, status: 'valid' }));
   expect(queue.items()).toHaveLength(101);
-  expect(rows()['woo:shop:INV-0']).toMatchObject({ status: 'queued_review' });
+  await vi.waitFor(() => expect(Object.keys(rows())).toHaveLength(101));
   expect(platform.storage.local.records['quorvalen_local_settled_12_woo:shop:INV-1']).toMatchObject({
     document: { internalID: 'INV-1' },
   });
-  queue = buildLocalQueueAdapter(DELTA);
+  queue = installed(DELTA);
   const again = [order('INV-1'), order('INV-2', { id: 'excel:2' }), order('INV-200')];
   expect(await queue.putAll(again)).toMatchObject([
     { duplicate: true, same_content: true, status: 'valid' },
@@ -236,9 +243,24 @@ test('invoices that are through leave the queue, and are known again', async () 
   expect(queue.items()).toHaveLength(102);
 });
 
+test('a long queue stores single steps beside itself, and loses none of them', async () => {
+  await queue.putAll(Array.from({ length: 210 }, (_, index) => order(`INV-${index}`)));
+  const whole = JSON.stringify(stored());
+  await queue.approve('woo:shop:INV-7');
+  expect(JSON.stringify(stored())).toBe(whole);
+  await vi.waitFor(() => expect(rows()['woo:shop:INV-7'].status).toBe('approved'));
+
+  queue = installed(DELTA);
+  expect(await queue.claimBatch({}, {})).toMatchObject([{ internal_id: 'INV-7' }]);
+  for (let index = 10; index < 70; index++) await queue.approve(`woo:shop:INV-${index}`);
+  expect(stored()['woo:shop:INV-7']?.status).toBe('signing');
+  await queue.reload();
+  expect(Object.values(rows()).filter(({ status }) => status === 'approved')).toHaveLength(60);
+});
+
 test('each company sees its own invoices, and finds them again', async () => {
   await approved('INV-1');
-  const nile = buildLocalQueueAdapter(NILE);
+  const nile = installed(NILE);
   await nile.reload();
   expect(nile.items()).toEqual([]);
   expect(rows()).toEqual({});
@@ -246,7 +268,7 @@ test('each company sees its own invoices, and finds them again', async () => {
   await nile.put(order('INV-1'));
   expect(nile.items()).toMatchObject([{ status: 'review' }]);
 
-  queue = buildLocalQueueAdapter(DELTA);
+  queue = installed(DELTA);
   expect(await queue.reload()).toMatchObject([{ id: 'woo:shop:INV-1', status: 'approved' }]);
   expect(Object.keys(stored())).toHaveLength(2);
 });

@@ -1,5 +1,10 @@
 import { KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
-import type { AdapterItem, PutReply, QueueAdapter } from '../../queue/adapter';
+import {
+  type AdapterItem,
+  type PutReply,
+  type QueueAdapter,
+  runnerGetQueueAdapter,
+} from '../../queue/adapter';
 import { chain } from '../../shared/chain';
 import type { Failure } from '../../shared/messages';
 import { fieldsOf } from '../../shared/records';
@@ -21,7 +26,8 @@ import {
   resolve,
   setPortalStatus,
 } from './reports';
-import { loadItems, queueTurn, type StoredItems, saveItems } from './store';
+import { isLong, loadItems, queueTurn, type StoredItems, saveItems } from './store';
+import { longTable } from './table';
 
 export interface LocalQueueAdapter extends QueueAdapter {
   company_id: string;
@@ -44,6 +50,9 @@ const outgoing = chain();
 
 export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
   let listed: LocalQueueItem[] = [];
+  // Another account may have taken its place, whose invoices the table shows.
+  const isShown = () => runnerGetQueueAdapter() === adapter;
+  const table = longTable(() => listed, isShown);
   let started = queueTurn(start);
   // Told to whoever asks for an operation.
   started.catch(() => undefined);
@@ -62,8 +71,9 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     return queueTurn(async () => {
       const queue = await present;
       const answer = await operation(queue);
-      await saveItems(queue, company);
+      await saveItems(queue, company, isShown());
       listed = [...queue.items.values()];
+      if (isLong(queue)) table.writeSoon();
       for (const change of queue.outbox.splice(0)) void outgoing(() => sendChange(change));
       return answer;
     });
@@ -82,16 +92,18 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
       return replies;
     });
 
-  return {
+  const adapter: LocalQueueAdapter = {
     kind: 'local',
     __auto: true,
     company_id: company.id,
     items: copies,
     ready: () => started,
-    reload() {
+    async reload() {
       started = queueTurn(start);
       started.catch(() => undefined);
-      return turn(async () => undefined).then(copies);
+      await turn(async () => undefined);
+      if (isLong(await started)) await table.write();
+      return copies();
     },
     putAll,
     put: async (raw) => (await putAll([raw]))[0]!,
@@ -132,6 +144,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
         return changed;
       }),
   };
+  return adapter;
 }
 
 /** What becomes of it is the server's business: this device has its own record. */

@@ -1,13 +1,13 @@
 import { ensureConnectPollAlarm } from '../../connect/pull/schedule';
 import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/account-record';
 import { runnerGetQueueAdapter, runnerSetQueueAdapter } from '../../queue/adapter';
-import { KEY_Q_ITEMS } from '../../queue/records';
+import { KEY_Q_ITEMS, type QueueItem } from '../../queue/records';
 import { quietly } from '../../shared/quietly';
 import { storedRecord } from '../../shared/storage';
 import { companyOf } from '../company';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
-import type { LocalQueueItem, LocalStatus } from './records';
-import { loadItems } from './store';
+import type { LocalStatus } from './records';
+import { loadItems, rowsOf } from './store';
 
 /** Which invoice queue the run works on. */
 
@@ -28,13 +28,14 @@ export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<
   else runnerSetQueueAdapter(null);
 }
 
-/** The table may still show the invoices of the account that was linked before. */
+/** The table may still show the account that was linked before, or lack the last steps of a long queue. */
 async function repaint(adapter: LocalQueueAdapter): Promise<void> {
   await adapter.ready();
-  const items = adapter.items();
-  const rows = (await storedRecord(KEY_Q_ITEMS)) ?? {};
-  const isPainted = ({ id, internal_id }: LocalQueueItem) => rows[id]?.internal_id === internal_id;
-  if (Object.keys(rows).length !== items.length || !items.every(isPainted)) await adapter.reload();
+  const rows = Object.values(rowsOf(adapter.items()));
+  const shown = (await storedRecord(KEY_Q_ITEMS)) ?? {};
+  const isCurrent = ({ id, internal_id, status }: QueueItem) =>
+    shown[id]?.internal_id === internal_id && shown[id]?.status === status;
+  if (Object.keys(shown).length !== rows.length || !rows.every(isCurrent)) await adapter.reload();
 }
 
 /** The adapter of the account's own company, installed in the run. */

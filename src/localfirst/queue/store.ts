@@ -1,7 +1,7 @@
 import { KEY_Q_ITEMS } from '../../queue/records';
 import { chain } from '../../shared/chain';
 import { fieldsOf } from '../../shared/records';
-import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import { localArea, storageGet, storageSet } from '../../shared/storage';
 import { belongsTo, type Company, nameFor } from '../company';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem, storedItem } from './records';
 import { toUiQueueItem } from './row';
@@ -10,17 +10,45 @@ import { leaveQueue, loadSettled, type SettledInvoice } from './settled';
 /** Everything that reads the stored queue to change it, one after another, whichever adapter it is. */
 export const queueTurn = chain();
 
+type Records = Readonly<Record<string, LocalQueueItem>>;
+
+/**
+ * Beside a long queue, which takes seconds to write, those of its invoices that changed since it was
+ * written whole. Empty for a short one.
+ */
+const KEY_LOCAL_QUEUE_CHANGES = 'quorvalen_local_queue_changes';
+
+declare module '../../shared/storage' {
+  interface StoredRecords {
+    [KEY_LOCAL_QUEUE_CHANGES]: Records;
+  }
+}
+
+const LONG_QUEUE = 60;
+const CHANGES_MAX = 50;
+
 export interface StoredItems {
   /** The company's invoices by their id, oldest first. */
   items: Map<string, LocalQueueItem>;
   /** Those that have left the queue. */
   settled: readonly SettledInvoice[];
   /** Those of other companies as they are stored; they stay untouched. */
-  others: Readonly<Record<string, LocalQueueItem>>;
+  others: Records;
+  /** By id, what is on the disk. */
+  written: Map<string, string>;
+  changes: Records;
+}
+
+export function isLong({ items }: Pick<StoredItems, 'items'>): boolean {
+  return items.size > LONG_QUEUE;
 }
 
 export async function loadItems(company: Company): Promise<StoredItems> {
-  const stored = Object.entries((await storedRecord(KEY_LOCAL_QUEUE)) ?? {});
+  const { [KEY_LOCAL_QUEUE]: whole, [KEY_LOCAL_QUEUE_CHANGES]: changes = {} } = await storageGet(
+    localArea(),
+    [KEY_LOCAL_QUEUE, KEY_LOCAL_QUEUE_CHANGES],
+  );
+  const stored = Object.entries({ ...whole, ...changes });
   const isOwn = ([, item]: [string, unknown]) => belongsTo(fieldsOf(item), company);
   const own = stored.filter(isOwn).flatMap(([, item]) => storedItem(item) ?? []);
   // The browser gives keys that look like numbers before all others.
@@ -29,23 +57,42 @@ export async function loadItems(company: Company): Promise<StoredItems> {
     items: new Map(inOrder.map((item) => [item.id, item])),
     settled: await loadSettled(company),
     others: Object.fromEntries(stored.filter((entry) => !isOwn(entry))),
+    written: new Map(inOrder.map((item) => [item.id, JSON.stringify(item)])),
+    changes,
   };
 }
 
-/** Writes the queue and, with it, the table that the pages show. */
-export async function saveItems(queue: StoredItems, company: Company): Promise<void> {
-  const { items, others } = queue;
+/** Writes what changed. A short queue takes the table that the pages show along, if it `isShown`. */
+export async function saveItems(queue: StoredItems, company: Company, isShown = true): Promise<void> {
+  const { items, others, written } = queue;
   const left = leaveQueue(items, queue.settled, company);
-  const records = { ...others };
-  const rows: Record<string, ReturnType<typeof toUiQueueItem>> = {};
+  const records: Record<string, LocalQueueItem> = { ...others };
+  const changed: Record<string, LocalQueueItem> = {};
+  const texts = new Map<string, string>();
   let last = 0;
   for (const item of items.values()) {
     item.seq ??= last + 1;
     last = Math.max(last, item.seq);
     item.company_id = company.id;
-    records[nameFor(others, item.id, company)] = item;
-    rows[item.id] = toUiQueueItem(item);
+    const name = nameFor(others, item.id, company);
+    records[name] = item;
+    texts.set(item.id, JSON.stringify(item));
+    if (texts.get(item.id) !== written.get(item.id)) changed[name] = item;
   }
-  await storageSet(localArea(), { ...left.records, [KEY_LOCAL_QUEUE]: records, [KEY_Q_ITEMS]: rows });
-  queue.settled = left.settled;
+  const changes = { ...queue.changes, ...changed };
+  const isWhole =
+    !isLong(queue) || left.settled !== queue.settled || Object.keys(changes).length > CHANGES_MAX;
+  if (!isWhole) await storageSet(localArea(), { [KEY_LOCAL_QUEUE_CHANGES]: changes });
+  else
+    await storageSet(localArea(), {
+      ...left.records,
+      [KEY_LOCAL_QUEUE]: records,
+      ...(Object.keys(changes).length > 0 && { [KEY_LOCAL_QUEUE_CHANGES]: {} }),
+      ...(isShown && !isLong(queue) && { [KEY_Q_ITEMS]: rowsOf(items.values()) }),
+    });
+  Object.assign(queue, { settled: left.settled, written: texts, changes: isWhole ? {} : changes });
+}
+
+export function rowsOf(items: Iterable<LocalQueueItem>) {
+  return Object.fromEntries(Array.from(items, (item) => [item.id, toUiQueueItem(item)]));
 }
