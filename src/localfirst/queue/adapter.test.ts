@@ -248,7 +248,7 @@ test('a long queue stores single steps beside itself, and loses none of them', a
   const whole = JSON.stringify(stored());
   await queue.approve('woo:shop:INV-7');
   expect(JSON.stringify(stored())).toBe(whole);
-  await vi.waitFor(() => expect(rows()['woo:shop:INV-7'].status).toBe('approved'));
+  await vi.waitFor(() => expect(rows()).toMatchObject({ 'woo:shop:INV-7': { status: 'approved' } }));
 
   queue = installed(DELTA);
   expect(await queue.claimBatch({}, {})).toMatchObject([{ internal_id: 'INV-7' }]);
