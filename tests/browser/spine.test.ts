@@ -81,8 +81,12 @@ test('another version in its folder reloads the extension once', async () => {
   const file = join(browser.extensionFolder, 'manifest.json');
   const manifest = JSON.parse(readFileSync(file, 'utf8'));
   writeFileSync(file, JSON.stringify({ ...manifest, version: '9.9.9' }));
-  await browser.ring(CHECK_IN_ALARM);
-  await expect.poll(openPages, inTime).toEqual(['welcome.html?whatsnew=9.9.9']);
+  // A check-in that still downloads an update of the signing application is not cut off.
+  const afterCheckIn = async () => {
+    await browser.ring(CHECK_IN_ALARM);
+    return openPages();
+  };
+  await expect.poll(afterCheckIn, inTime).toEqual(['welcome.html?whatsnew=9.9.9']);
   const { quorvalen_dev_reload: reload, quorvalen_last_update: update } = await browser.stored();
   expect(reload).toMatchObject({ to: '9.9.9' });
   expect(update).toMatchObject({ from: manifest.version, to: '9.9.9', seenInApp: false });
