@@ -4,23 +4,39 @@ import { TAX_PORTAL } from '../src/shared/settings';
 import type { TestBrowser } from '../tests/browser/harness';
 import { PortalPanel } from '../tests/browser/portal-panel';
 import { isSignedBy } from '../tests/world/signing-app/verify';
+import { ownCode } from '../tests/world/tax-portal/gateway/item-codes';
 import { manifest } from './manifest';
 
-const PATIENCE_MS = 15_000;
+const PATIENCE_MS = 30_000;
+/** How long the stand-in portal takes to judge an invoice. */
+const VERDICT_MS = 4000;
 
-/** Opens the portal with documents to sign, says what to try and stays until the browser is closed. */
+/** New invoices wait on the account server, and the portal asks for a login. */
+function setScene({ world: { accountServer, taxPortal } }: TestBrowser): void {
+  accountServer.account = { company_id: 12, is_seller: true, local_first: false };
+  for (let count = 0; count < 3; count++) accountServer.invoices.add();
+  taxPortal.itemCodes.codes = [ownCode('EG-123456789-1001', 'Subscription', 'اشتراك')];
+  taxPortal.login = null;
+  taxPortal.sent.validAfterMs = VERDICT_MS;
+}
+
+/** Opens the main page with invoices to enter, says what to try and stays until the browser is closed. */
 export async function showToOwner(browser: TestBrowser): Promise<void> {
+  setScene(browser);
   const portal = browser.context.pages()[0]!;
   await portal.goto(TAX_PORTAL.origin);
   const page = await browser.openPage('app.html');
   await page.bringToFront();
   console.log(`
-Chromium is open with the extension and a stand-in of the tax portal; nothing reaches the internet.
+Chromium is open with the extension and stand-ins of the tax portal and the account server; nothing
+reaches the internet.
 
-  1. In the tab "كورفالين", the extension's main page, agree to the terms and link the stand-in account.
-  2. Type the PIN ${browser.world.signingApp.state.pin} into the card "الفلاشة". It holds for one press in the next two minutes.
-  3. In the portal's tab choose documents and press "توقيع": the stand-in token signs them, and the
-     panel at the bottom left tells what became of it.
+  1. In the tab "كورفالين", the extension's main page, agree to the terms and link the stand-in account:
+     three new invoices come into the queue.
+  2. Choose them and press "اعتماد المختار". In the portal's tab press "تسجيل الدخول", and type the PIN
+     ${browser.world.signingApp.state.pin} where it is asked for. The extension enters the invoices and follows them until they are valid.
+  3. For documents of the portal itself type the PIN into the card "الفلاشة", then choose them in the
+     portal's tab under "المستندات" and press "توقيع".
 
 Close the browser to end.`);
   await browser.context.waitForEvent('close', { timeout: 0 });
@@ -42,7 +58,7 @@ interface Step {
 }
 
 function steps(browser: TestBrowser): Step[] {
-  const { taxPortal, signingApp } = browser.world;
+  const { taxPortal, accountServer, signingApp } = browser.world;
   let page: Page;
   let portal: Page;
   return [
@@ -63,6 +79,49 @@ function steps(browser: TestBrowser): Step[] {
       },
     },
     {
+      name: 'New invoices approved in the queue',
+      async run() {
+        await page.locator('#q-refresh').click();
+        await page.locator('#queue-body > tr').nth(2).waitFor();
+        await page.locator('#q-all').click();
+        await browser.screenshot(page, 'queue');
+        // The run that follows opens the portal.
+        const opened = browser.context.waitForEvent('page');
+        await page.locator('#q-approve').click();
+        portal = await opened;
+        return accountServer.invoices.items.map(({ internal_id }) => internal_id).join(', ');
+      },
+    },
+    {
+      name: 'Login on the portal, for which the run waits',
+      async run() {
+        await panelSays(portal, 'بانتظار تسجيل الدخول');
+        await browser.screenshot(portal, 'portal-login');
+        await portal.locator('#login').click();
+        return 'done';
+      },
+    },
+    {
+      name: 'PIN typed into the panel on the portal',
+      async run() {
+        await panelSays(portal, 'رقم الفلاشة السري');
+        await portal.bringToFront();
+        await browser.screenshot(portal, 'portal-asks-for-pin');
+        await portal.keyboard.type(signingApp.state.pin);
+        await portal.keyboard.press('Enter');
+        return 'the run goes on';
+      },
+    },
+    {
+      name: 'Invoices entered, signed and found valid by the portal',
+      async run() {
+        await portal.locator('[data-status="Valid"].qv-new-row').nth(2).waitFor();
+        await browser.screenshot(portal, 'portal-invoices');
+        await page.locator('#queue-body').getByText('سليمة').nth(2).waitFor();
+        return browser.screenshot(page, 'run-done');
+      },
+    },
+    {
       name: 'PIN typed on the main page',
       async run() {
         await page.locator('#token-pin-input').fill(signingApp.state.pin);
@@ -72,16 +131,9 @@ function steps(browser: TestBrowser): Step[] {
       },
     },
     {
-      name: 'Tax portal',
-      async run() {
-        portal = await browser.openPortal();
-        await portal.locator('tr[data-status="waiting"]').first().waitFor();
-        return `${taxPortal.documents.length} documents wait for a signature`;
-      },
-    },
-    {
       name: 'Sign button of the portal pressed',
       async run() {
+        await portal.goto(TAX_PORTAL.origin);
         await portal.locator('#choose-all').click();
         await portal.locator('#ITIDA-OPEN-CERT-STORE-BTN svg').click();
         await portal
@@ -96,8 +148,14 @@ function steps(browser: TestBrowser): Step[] {
       name: 'Signatures checked with openssl',
       async run() {
         const { certificate } = signingApp.certificate;
-        const checks = taxPortal.documents.map(async ({ id, signature, data }) => {
-          if (!(await isSignedBy(certificate, signature, Buffer.from(data, 'base64'))))
+        const entered = taxPortal.sent.all.map(({ internalId, signature, signedText }) => ({
+          ...{ id: internalId, signature, data: Buffer.from(signedText) },
+        }));
+        const signed = taxPortal.documents.map(({ id, signature, data }) => ({
+          ...{ id, signature, data: Buffer.from(data, 'base64') },
+        }));
+        const checks = [...entered, ...signed].map(async ({ id, signature, data }) => {
+          if (!(await isSignedBy(certificate, signature, data)))
             throw new Error(`The signature of ${id} is not valid.`);
           return id;
         });
@@ -110,6 +168,7 @@ function steps(browser: TestBrowser): Step[] {
 /** Goes through what the system does, without anybody watching; true when every step worked. */
 export async function walkAlone(browser: TestBrowser): Promise<boolean> {
   console.log(`No display: the extension ${manifest().version} shows itself. Pictures are in .artifacts/.`);
+  setScene(browser);
   for (const { name, run } of steps(browser)) {
     try {
       console.log(`✓ ${name}: ${await run()}`);

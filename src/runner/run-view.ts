@@ -74,7 +74,8 @@ export function runView(run: RunRecord | undefined, mode: QueueMode | undefined)
     button: null,
     ...face,
     text: text || face.text,
-    issuer: issuerLine(issuer),
+    // The sentence at the end of a run names him itself.
+    issuer: text?.includes(ISSUER) ? '' : issuerLine(issuer),
     progress: total && AT_WORK.includes(phase) ? { done, total } : null,
   };
 }
@@ -96,9 +97,11 @@ function verdictOf({ portal_state, portal_pending = 0, portal_valid = 0 }: RunRe
   return { text: 'تم', tone: 'ok' };
 }
 
+const ISSUER = 'المُصدِر:';
+
 function issuerLine({ name, branch, activity }: NonNullable<RunRecord['issuer']> = {}): string {
   if (!name) return '';
-  return [`المُصدِر: ${name}`, branch && `فرع ${branch}`, activity && `نشاط ${activity}`]
+  return [`${ISSUER} ${name}`, branch && `فرع ${branch}`, activity && `نشاط ${activity}`]
     .filter(Boolean)
     .join(' · ');
 }

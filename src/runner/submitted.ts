@@ -5,6 +5,7 @@ import { KEY_SUBMITTED, type SubmittedRecord } from './records';
 /**
  * The records of what was entered on the portal: the reason why no invoice is ever entered twice. The
  * run, the status watch and the reports change them at any time, so each change reads them anew.
+ * `docs/invoice-states.md` has what each state means.
  */
 const SUBMITTED_KEEP = 5000;
 const SUBMITTED_HISTORY_KEEP = 30;
