@@ -132,3 +132,15 @@ test('rows of the new documents pulse, also those that the portal draws later, a
   });
   await expect.poll(marked).toEqual(['INV-1', 'a.(b']);
 });
+
+test('a portal tab that the browser put to sleep is woken for the run', async () => {
+  approved(1);
+  await browser.openPortal();
+  await mainPage.bringToFront();
+  await (await browser.worker()).evaluate(async (url) => {
+    const [tab] = await chrome.tabs.query({ url });
+    await chrome.tabs.discard(tab!.id);
+  }, `${TAX_PORTAL.origin}/*`);
+  await ask('run-now');
+  await expect.poll(() => browser.world.taxPortal.sent.all.length, inTime).toBe(1);
+});

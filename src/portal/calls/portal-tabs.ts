@@ -1,5 +1,6 @@
 import { platform } from '../../shared/platform';
 import { TAX_PORTAL } from '../../shared/settings';
+import { waitForTabComplete } from '../../shared/tabs';
 import { isLoggedIn, type LoggedIn } from './answers';
 import { portalSession } from './portal-call';
 
@@ -12,10 +13,23 @@ export interface OpenTab {
   active: boolean;
 }
 
-/** The open tabs on the portal's own pages, its login page apart. */
+/**
+ * The open tabs on the portal's own pages, its login page apart. The browser puts tabs to sleep that
+ * nobody looks at; where all of them sleep, one is woken.
+ */
 export async function portalTabs(): Promise<OpenTab[]> {
-  const tabs = await platform.tabs.query({ url: `${PORTAL_URL}*` }).catch(() => []);
-  return tabs.flatMap(({ id, active }) => (id === undefined ? [] : [{ id, active }]));
+  const tabs = (await queryTabs()).filter(({ id }) => id !== undefined);
+  const awake = tabs.filter(({ discarded }) => !discarded);
+  const [sleeping] = awake.length ? [] : tabs;
+  if (sleeping) await wake(sleeping.id!);
+  return (sleeping ? [sleeping] : awake).map(({ id, active }) => ({ id: id!, active }));
+}
+
+const queryTabs = () => platform.tabs.query({ url: `${PORTAL_URL}*` }).catch(() => []);
+
+async function wake(tabId: number): Promise<void> {
+  await platform.tabs.reload(tabId).catch(() => undefined);
+  await waitForTabComplete(tabId);
 }
 
 /** The first of the open tabs whose page is logged in. */

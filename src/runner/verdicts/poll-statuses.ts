@@ -35,6 +35,10 @@ export interface StatusReport {
   client_version?: string;
 }
 
+/** When each document was last asked about: some stay without a verdict for long, and must not hold up the others. */
+const askedAt = new Map<string, number>();
+let asked = 0;
+
 /**
  * Reads the portal's verdicts on the company's documents and tells them to the queue's owner. With
  * `probeDetails` a document is also asked for itself where the portal's list still lags.
@@ -49,6 +53,7 @@ export async function pollStatuses(
   try {
     for (let pass = 1; ; pass++) {
       for (const submission of (await readPending(login, refused)).slice(0, DOCUMENTS_A_PASS)) {
+        askedAt.set(submission.key, ++asked);
         const copy = await judgedCopy(login, submission, probeDetails);
         if (!copy) continue;
         const outcome = await tellVerdict(login, submission, copy);
@@ -67,9 +72,9 @@ export async function pollStatuses(
 
 async function readPending({ taxRin }: PortalLogin, refused: ReadonlySet<string>): Promise<Submission[]> {
   const submissions = await loadSubmitted();
-  return submissions.filter(
-    (one) => isAwaitingVerdict(one) && isOwned(one, { rin: taxRin }) && !refused.has(one.key),
-  );
+  return submissions
+    .filter((one) => isAwaitingVerdict(one) && isOwned(one, { rin: taxRin }) && !refused.has(one.key))
+    .sort((a, b) => (askedAt.get(a.key) ?? 0) - (askedAt.get(b.key) ?? 0));
 }
 
 type JudgedCopy = PortalDocInfo & { verdict: Verdict };

@@ -130,3 +130,17 @@ test('reasons that the account server never got are read once they can be', asyn
   await runCycle('manual');
   expect(item.error_text).toBe('Core: Invalid');
 });
+
+test('documents without a verdict do not hold up the others', async () => {
+  const names = Array.from({ length: 45 }, (_, index) => `OLD-${index}`);
+  world.portal.sent.all = names.map((name, index) =>
+    sentDocument(name, { uuid: name, status: index < 30 ? 'Submitted' : 'Valid' }),
+  );
+  const items = names.map((name) => world.queue.add({ status: 'submitted', eta_uuid: name }));
+  const waiting = { state: 'submitted', at: Date.now(), reported: true };
+  local[KEY_SUBMITTED] = Object.fromEntries(
+    names.map((name, index) => [name, { ...waiting, uuid: name, item_id: items[index]!.id }]),
+  );
+  for (let reading = 0; reading < 2; reading++) await pollPendingSubmitted();
+  expect(finals().filter((final) => final === 'valid')).toHaveLength(15);
+});
