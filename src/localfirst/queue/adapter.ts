@@ -12,6 +12,7 @@ import { storedRecord } from '../../shared/storage';
 import type { Company } from '../company';
 import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
 import { postStateOp, type StateChange } from '../state-client';
+import { catchUp } from './catch-up';
 import { claimBatch, posting } from './claims';
 import { approve, reapprove, reject } from './decisions';
 import { takeIn } from './intake';
@@ -26,8 +27,7 @@ import {
   resolve,
   setPortalStatus,
 } from './reports';
-import { isLong, loadItems, queueTurn, type StoredItems, saveItems } from './store';
-import { longTable } from './table';
+import { loadItems, queueTurn, type StoredItems, saveItems } from './store';
 
 export interface LocalQueueAdapter extends QueueAdapter {
   company_id: string;
@@ -52,7 +52,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
   let listed: LocalQueueItem[] = [];
   // Another account may have taken its place, whose invoices the table shows.
   const isShown = () => runnerGetQueueAdapter() === adapter;
-  const table = longTable(() => listed, isShown);
+  const whole = catchUp(() => turn(async () => undefined, true));
   let started = queueTurn(start);
   // Told to whoever asks for an operation.
   started.catch(() => undefined);
@@ -65,15 +65,16 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
   }
 
   /** Storage holds every change before the account server or the caller hears of it. */
-  function turn<T>(operation: (queue: Started) => Promise<T>): Promise<T> {
+  function turn<T>(operation: (queue: Started) => Promise<T>, isWanted = false): Promise<T> {
     // A reload that comes later waits for this turn, which must not wait for the reload.
     const present = started;
     return queueTurn(async () => {
       const queue = await present;
       const answer = await operation(queue);
-      await saveItems(queue, company, isShown());
+      const startedAt = Date.now();
+      if (await saveItems(queue, company, { isShown: isShown(), isWanted })) whole.wrote(startedAt);
+      else whole.soon();
       listed = [...queue.items.values()];
-      if (isLong(queue)) table.writeSoon();
       for (const change of queue.outbox.splice(0)) void outgoing(() => sendChange(change));
       return answer;
     });
@@ -101,8 +102,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     async reload() {
       started = queueTurn(start);
       started.catch(() => undefined);
-      await turn(async () => undefined);
-      if (isLong(await started)) await table.write();
+      await turn(async () => undefined, true);
       return copies();
     },
     putAll,

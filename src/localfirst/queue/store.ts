@@ -25,7 +25,7 @@ declare module '../../shared/storage' {
 }
 
 const LONG_QUEUE = 60;
-const CHANGES_MAX = 50;
+const CHANGES_MAX = 100;
 
 export interface StoredItems {
   /** The company's invoices by their id, oldest first. */
@@ -37,10 +37,6 @@ export interface StoredItems {
   /** By id, what is on the disk. */
   written: Map<string, string>;
   changes: Records;
-}
-
-export function isLong({ items }: Pick<StoredItems, 'items'>): boolean {
-  return items.size > LONG_QUEUE;
 }
 
 export async function loadItems(company: Company): Promise<StoredItems> {
@@ -62,8 +58,15 @@ export async function loadItems(company: Company): Promise<StoredItems> {
   };
 }
 
-/** Writes what changed. A short queue takes the table that the pages show along, if it `isShown`. */
-export async function saveItems(queue: StoredItems, company: Company, isShown = true): Promise<void> {
+/**
+ * Writes the queue, with the table that the pages show if it is this one's. Of a long queue only the
+ * changes are written, unless it is wanted whole; true then.
+ */
+export async function saveItems(
+  queue: StoredItems,
+  company: Company,
+  { isShown = true, isWanted = false } = {},
+): Promise<boolean> {
   const { items, others, written } = queue;
   const left = leaveQueue(items, queue.settled, company);
   const records: Record<string, LocalQueueItem> = { ...others };
@@ -80,17 +83,18 @@ export async function saveItems(queue: StoredItems, company: Company, isShown = 
     if (texts.get(item.id) !== written.get(item.id)) changed[name] = item;
   }
   const changes = { ...queue.changes, ...changed };
-  const isWhole =
-    !isLong(queue) || left.settled !== queue.settled || Object.keys(changes).length > CHANGES_MAX;
+  const isLong = items.size > LONG_QUEUE && Object.keys(changes).length <= CHANGES_MAX;
+  const isWhole = isWanted || !isLong || left.settled !== queue.settled;
   if (!isWhole) await storageSet(localArea(), { [KEY_LOCAL_QUEUE_CHANGES]: changes });
   else
     await storageSet(localArea(), {
       ...left.records,
       [KEY_LOCAL_QUEUE]: records,
       ...(Object.keys(changes).length > 0 && { [KEY_LOCAL_QUEUE_CHANGES]: {} }),
-      ...(isShown && !isLong(queue) && { [KEY_Q_ITEMS]: rowsOf(items.values()) }),
+      ...(isShown && { [KEY_Q_ITEMS]: rowsOf(items.values()) }),
     });
   Object.assign(queue, { settled: left.settled, written: texts, changes: isWhole ? {} : changes });
+  return isWhole;
 }
 
 export function rowsOf(items: Iterable<LocalQueueItem>) {
