@@ -27,6 +27,7 @@ beforeEach(async () => {
   const { accountServer, signingApp, taxPortal } = browser.world;
   accountServer.invoices.items = [];
   taxPortal.sent.all = [];
+  browser.world.requests.length = 0;
   taxPortal.login = newLogin();
   signingApp.set({ savedPin: signingApp.state.pin });
   await startAfresh(browser, { ...LINKED, quorvalen_sync_token: accountServer.token });
@@ -110,6 +111,41 @@ test('a verdict that comes after the run shows on the open list, the card and th
   await mainPage.locator('#queue-body').getByText('سليمة').waitFor();
 });
 
+test('whatever is missing shows on the main page and on the portal, until it is back', async () => {
+  const { signingApp, taxPortal } = browser.world;
+  const [invoice] = approved(1);
+  const portal = await browser.openPortal();
+  const panel = new PortalPanel(portal);
+  const { state } = signingApp;
+  const agreed = { quorvalen_consent_v2: LINKED.quorvalen_consent_v2 };
+  const halted = { quorvalen_halted: { code: 'PIN_INCORRECT', tries_left: 2, at: 1 } };
+  const forget = async (key: string) =>
+    (await browser.worker()).evaluate((name) => chrome.storage.local.remove(name), key);
+  const hindrances: [string, () => unknown, () => unknown][] = [
+    ['الفلاشة مش ظاهرة', () => signingApp.set({ plugged: false }), () => signingApp.set({ plugged: true })],
+    [
+      'سجّل دخول بالشركة الصح',
+      () => signingApp.set({ taxId: 'VATEG-204815733' }),
+      () => signingApp.set({ taxId: state.taxId }),
+    ],
+    ['شروط الخصوصية', () => forget('quorvalen_consent_v2'), () => browser.store(agreed)],
+    ['التوقيع متوقف', () => browser.store(halted), () => forget('quorvalen_halted')],
+  ];
+  for (const [text, take, giveBack] of hindrances) {
+    await take();
+    await ask('run-now');
+    await expect.poll(async () => (await run())?.text, inTime).toContain(text);
+    await expect.poll(() => panel.text(), inTime).toContain(text);
+    expect(await mainPage.locator('#run-card').innerText()).toContain(text);
+    await giveBack();
+  }
+  expect(taxPortal.sent.all).toEqual([]);
+  taxPortal.sent.verdict = 'Valid';
+  await ask('run-now');
+  await expect.poll(() => invoice!.status, inTime).toBe('valid');
+  taxPortal.sent.verdict = 'Submitted';
+});
+
 test('a script on the portal starts no run', async () => {
   approved(1);
   const portal = await browser.openPortal();
@@ -143,4 +179,29 @@ test('a portal tab that the browser put to sleep is woken for the run', async ()
   }, `${TAX_PORTAL.origin}/*`);
   await ask('run-now');
   await expect.poll(() => browser.world.taxPortal.sent.all.length, inTime).toBe(1);
+});
+
+test('a worker that is killed while it waits for the portal sends nothing again', async () => {
+  const { taxPortal, requests } = browser.world;
+  const invoices = approved(2);
+  await browser.openPortal();
+  const restore = taxPortal.gateway.override(/documentsubmissions\/ui$/, async (_request, own) => {
+    own();
+    await browser.killWorker();
+    return { status: 504 };
+  });
+  await ask('run-now');
+  await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(2);
+  await expect.poll(() => browser.workerRuns()).toBe(false);
+  restore();
+  for (const one of taxPortal.sent.all) one.status = 'Valid';
+  // The killed run's lock would hold the next one back for three minutes.
+  const { quorvalen_run_lock: lock } = (await browser.stored()) as { quorvalen_run_lock: { at: number } };
+  await ask('run-now');
+  expect(invoices.map(({ status }) => status)).toEqual(['signing', 'signing']);
+  await browser.store({ quorvalen_run_lock: { ...lock, at: lock.at - 180_000 } });
+  await ask('run-now');
+  await expect.poll(() => invoices.map(({ status }) => status), inTime).toEqual(['valid', 'valid']);
+  expect(taxPortal.sent.all).toHaveLength(2);
+  expect(requests.filter(({ path, method }) => method === 'POST' && path.endsWith('/ui'))).toHaveLength(1);
 });

@@ -42,7 +42,7 @@ function sync(options: Partial<ArchiveSyncOptions> = {}) {
     async fetchPortal(_method, path) {
       calls.push(path);
       const url = new URL(path, 'https://portal.example');
-      const answer = gateway.answer({
+      const answer = await gateway.answer({
         ...{ host: '', method: 'GET', path: url.pathname, query: Object.fromEntries(url.searchParams) },
         ...{
           headers: { authorization: `Bearer ${login.token}` },

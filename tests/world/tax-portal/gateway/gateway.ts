@@ -12,7 +12,7 @@ export interface Route {
 }
 
 /** Gives the answer in the portal's place; `own` makes the portal's. Undefined leaves the call to the portal. */
-type Override = (request: WorldRequest, own: () => Answer) => Answer | undefined;
+type Override = (request: WorldRequest, own: () => Answer) => Answer | undefined | Promise<Answer>;
 
 const CORS = {
   'Access-Control-Allow-Origin': TAX_PORTAL.origin,
@@ -38,18 +38,18 @@ export class TaxGateway implements System {
     return () => void this.overrides.splice(this.overrides.indexOf(override), 1);
   }
 
-  answer(request: WorldRequest): Answer {
+  async answer(request: WorldRequest): Promise<Answer> {
     const { status, headers, body } =
-      request.method === 'OPTIONS' ? ({ status: 204 } as Answer) : this.call(request);
+      request.method === 'OPTIONS' ? ({ status: 204 } as Answer) : await this.call(request);
     return { status, headers: { ...CORS, ...headers }, body };
   }
 
-  private call(request: WorldRequest): Answer {
+  private async call(request: WorldRequest): Promise<Answer> {
     const login = this.login();
     const isValid = login && login.expiresAt * 1000 > Date.now();
     if (!isValid || request.headers.authorization !== `Bearer ${login.token}`) return { status: 401 };
     for (const { path, answer } of this.overrides) {
-      const answered = path.test(request.path) ? answer(request, () => this.own(request)) : undefined;
+      const answered = path.test(request.path) && (await answer(request, () => this.own(request)));
       if (answered) return answered;
     }
     return this.own(request);
