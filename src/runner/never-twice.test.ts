@@ -6,7 +6,7 @@ import { KEY_SUBMITTED, type SubmittedRecord } from './records';
 vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
 
 const MINUTE = 60_000;
-const WORKERS_AFTER = 5;
+const RUNS_AFTER = 5;
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] });
@@ -17,16 +17,20 @@ beforeEach(() => {
   };
 });
 
-/** A worker that starts with nothing but what is stored; the owner clears a halt and presses the run's button. */
-async function runWorker({ platform }: RunWorld): Promise<void> {
+/** A new worker: it knows nothing but what is stored. */
+async function startWorker() {
   vi.resetModules();
   const { usePlatform } = await import('../shared/platform');
-  usePlatform(platform);
   const { clearHalt } = await import('../core/sign-gate/clear-halt');
   const { runCycle } = await import('./cycle/cycle');
-  if (KEY_HALTED in platform.storage.local.records) await clearHalt();
-  await runCycle('manual');
+  return async ({ platform }: RunWorld) => {
+    usePlatform(platform);
+    // The owner has looked at the token, and presses the run's button.
+    if (KEY_HALTED in platform.storage.local.records) await clearHalt();
+    await runCycle('manual');
+  };
 }
+let run: Awaited<ReturnType<typeof startWorker>>;
 
 function withTwoInvoices() {
   const world = fakeRunWorld();
@@ -36,71 +40,66 @@ function withTwoInvoices() {
   return { world, invoices: [1, 2].map(() => world.queue.add({ status: 'approved' })) };
 }
 
-/** The writes and requests of a run that nothing disturbs. */
-async function stepsOfRun(): Promise<string[]> {
-  const { world } = withTwoInvoices();
-  const steps: string[] = [];
-  world.step = (name, effect) => {
-    steps.push(name);
-    return effect();
-  };
-  await runWorker(world);
-  return steps;
-}
-
 interface Trouble {
   hasEffect: boolean;
   endsWorker: boolean;
 }
 
+/** Resolves the write or request that met the trouble; nothing when the run makes fewer. */
 async function runIntoTrouble(
   world: RunWorld,
-  at: number,
+  nth: number,
   { hasEffect, endsWorker }: Trouble,
-): Promise<void> {
-  let count = -1;
+): Promise<string> {
+  let count = 0;
+  let met = '';
   const ended = new Promise<void>((end) => {
     const nothingMore = new Promise(() => undefined);
     world.step = async (name, effect) => {
       count++;
-      if (count > at && endsWorker) return nothingMore;
-      if (count !== at) return effect();
+      if (count > nth && endsWorker) return nothingMore;
+      if (count !== nth) return effect();
+      met = name;
       if (hasEffect) await effect();
       if (!endsWorker) throw new Error(`Trouble: ${name}`);
       end();
       return nothingMore;
     };
   });
-  await Promise.race([runWorker(world), ended]);
+  await Promise.race([run(world), ended]);
+  if (endsWorker) run = await startWorker();
   world.step = (_name, effect) => effect();
+  return met;
 }
 
 const SUBMIT = 'POST /api/v1/documentsubmissions/ui';
 const RECORD = `write ${KEY_SUBMITTED}`;
 
 test.each<[string, Trouble, string[]]>([
-  ['the worker ends before', { hasEffect: false, endsWorker: true }, [SUBMIT]],
-  ['the worker ends after', { hasEffect: true, endsWorker: true }, [RECORD]],
-  ['without effect fails', { hasEffect: false, endsWorker: false }, [SUBMIT]],
-  ['the answer is lost of', { hasEffect: true, endsWorker: false }, [RECORD]],
+  ['the worker ends before any write or request', { hasEffect: false, endsWorker: true }, [SUBMIT]],
+  ['the worker ends after any write or request', { hasEffect: true, endsWorker: true }, [RECORD]],
+  ['any write or request fails', { hasEffect: false, endsWorker: false }, [SUBMIT]],
+  ['the answer to any write or request is lost', { hasEffect: true, endsWorker: false }, [RECORD]],
 ])(
-  'two invoices reach the portal once when %s any write or request',
+  'two invoices reach the portal once when %s',
   async (_name, trouble, unclear) => {
-    for (const [at, step] of (await stepsOfRun()).entries()) {
+    run = await startWorker();
+    for (let nth = 1; ; nth++) {
       const { world, invoices } = withTwoInvoices();
-      await runIntoTrouble(world, at, trouble);
+      const step = await runIntoTrouble(world, nth, trouble);
+      if (!step) break;
       const statuses = () => invoices.map(({ status }) => status).join();
-      for (let worker = 0; worker < WORKERS_AFTER && statuses() !== 'valid,valid'; worker++) {
+      for (let after = 0; after < RUNS_AFTER && statuses() !== 'valid,valid'; after++) {
         vi.setSystemTime(Date.now() + 11 * MINUTE);
-        await runWorker(world);
+        await run(world);
       }
       const copies = world.portal.sent.all.map(({ internalId }) => internalId);
       if (copies.length) {
-        expect([copies.join(), statuses()], `${at} ${step}`).toEqual(['INV-0001,INV-0002', 'valid,valid']);
+        expect([copies.join(), statuses()], `${nth} ${step}`).toEqual(['INV-0001,INV-0002', 'valid,valid']);
         continue;
       }
       // Nobody can know that they never left, so they are the owner's, and not sent again.
-      expect(unclear, `${at}`).toContain(step);
+      expect(unclear, `${nth}`).toContain(step);
       const records = world.platform.storage.local.records[KEY_SUBMITTED] as Record<string, SubmittedRecord>;
       const problems = Object.values(records).map(({ problem }) => problem);
       expect(problems).toEqual(['NEEDS_ATTENTION', 'NEEDS_ATTENTION']);
