@@ -43,7 +43,8 @@ async function claimFromServer(run: RunContext): Promise<Claim[]> {
   const claims = listOf(answer.body.claimed).flatMap(serverClaim);
   if (claims.length === 0 && skipped.length && skipped.every(({ error }) => error === NOT_BOUND))
     throw stopRun('blocked', 'ISSUER_NOT_BOUND');
-  return claims;
+  // Ten that are refused must not hold up those behind them.
+  return claims.length ? claims : claimFromServer(run);
 }
 
 function claimStop(error: string): RunStop {

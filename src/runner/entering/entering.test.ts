@@ -143,3 +143,24 @@ test('an invoice that the portal found invalid is signed anew once the owner app
   );
   expect([signed.length, new Set(signed).size]).toEqual([4, 3]);
 });
+
+test('refused claims hold up nobody, and the owner learns of those that he can mend', async () => {
+  for (let count = 0; count < 9; count++) world.queue.add({ status: 'approved' });
+  const refused = world.queue.items.slice(0, 10).map(({ id }) => id);
+  world.queue.intercept = (operation, { ids, claim_token }) => {
+    if (operation !== 'claim' || claim_token || !(ids as string[]).includes(refused[0]!)) return undefined;
+    const skipped = refused.map((id, index) => ({ id, error: index ? 'LEASED' : 'LEGACY_READY_FOR_SIGN' }));
+    return { body: { ok: true, claimed: [], skipped } };
+  };
+  await runCycle('manual');
+  expect(entered()).toEqual(['INV-0011', 'INV-0012']);
+  const { text } = await getRun();
+  expect(text).toContain('تم تخطي: INV-0001: فاتورة من المسار القديم');
+  expect(Object.keys(world.platform.notifications.shown)).toEqual([`qv-skip-${refused[0]}`]);
+});
+
+test('a company that is not linked to the account blocks the run', async () => {
+  world.queue.companies = [];
+  await runCycle('manual');
+  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'ISSUER_NOT_BOUND' });
+});
