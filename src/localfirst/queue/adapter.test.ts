@@ -258,6 +258,16 @@ test('a long queue stores single steps beside itself, and loses none of them', a
   expect(Object.values(rows()).filter(({ status }) => status === 'approved')).toHaveLength(60);
 });
 
+test('an adapter that was replaced undoes no step of its successor', async () => {
+  await queue.put(order('INV-1'));
+  const former = queue;
+  queue = installed(DELTA);
+  await queue.approve('woo:shop:INV-1');
+  await former.put(order('INV-2'));
+  expect(await queue.claimBatch({}, {})).toMatchObject([{ internal_id: 'INV-1' }]);
+  expect(Object.values(stored()).map((item) => item?.status)).toEqual(['signing', 'review']);
+});
+
 test('each company sees its own invoices, and finds them again', async () => {
   await approved('INV-1');
   const nile = installed(NILE);

@@ -27,7 +27,7 @@ import {
   resolve,
   setPortalStatus,
 } from './reports';
-import { loadItems, queueTurn, type StoredItems, saveItems } from './store';
+import { loadItems, queueTurn, refreshItems, type StoredItems, saveItems } from './store';
 
 export interface LocalQueueAdapter extends QueueAdapter {
   company_id: string;
@@ -70,6 +70,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     const present = started;
     return queueTurn(async () => {
       const queue = await present;
+      await refreshItems(queue, company);
       const answer = await operation(queue);
       const startedAt = Date.now();
       if (await saveItems(queue, company, { isShown: isShown(), isWanted })) whole.wrote(startedAt);

@@ -39,6 +39,13 @@ export interface StoredItems {
   changes: Records;
 }
 
+let lastWriter: StoredItems | null = null;
+
+/** Reads the queue anew where another adapter has written it since: its steps must not be undone. */
+export async function refreshItems(queue: StoredItems, company: Company): Promise<void> {
+  if (lastWriter && lastWriter !== queue) Object.assign(queue, await loadItems(company));
+}
+
 export async function loadItems(company: Company): Promise<StoredItems> {
   const { [KEY_LOCAL_QUEUE]: whole, [KEY_LOCAL_QUEUE_CHANGES]: changes = {} } = await storageGet(
     localArea(),
@@ -93,6 +100,7 @@ export async function saveItems(
       ...(Object.keys(changes).length > 0 && { [KEY_LOCAL_QUEUE_CHANGES]: {} }),
       ...(isShown && { [KEY_Q_ITEMS]: rowsOf(items.values()) }),
     });
+  lastWriter = queue;
   Object.assign(queue, { settled: left.settled, written: texts, changes: isWhole ? {} : changes });
   return isWhole;
 }
