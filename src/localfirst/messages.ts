@@ -50,6 +50,8 @@ export interface QuickInvoice {
   buyer_address?: string;
   /** Percent; 0 for none. */
   wht_rate?: number;
+  /** The portal's ids of the invoices that a note refers to. */
+  references?: readonly string[];
   lines: readonly QuickLine[];
 }
 

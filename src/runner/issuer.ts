@@ -18,7 +18,7 @@ interface IssuerRun {
 export async function loadIssuer(run: IssuerRun): Promise<BuiltIssuer> {
   if (run.issuerBuilt) return run.issuerBuilt;
   run.issuerBuilt = await sellerFor(run);
-  await setRun({ issuer: run.issuerBuilt.info });
+  await setRun({ issuer: { ...run.issuerBuilt.info, rin: run.taxRin } });
   return run.issuerBuilt;
 }
 

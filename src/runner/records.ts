@@ -30,7 +30,15 @@ export interface RunRecord {
   done?: number;
   total?: number;
   finished_at?: number;
-  issuer?: { name?: string; branch?: string; activity?: string; branches?: number; activities?: number };
+  issuer?: {
+    name?: string;
+    /** His tax number. */
+    rin?: string;
+    branch?: string;
+    activity?: string;
+    branches?: number;
+    activities?: number;
+  };
 
   /** The tab of the tax portal that the run uses. */
   tabId?: number;

@@ -90,6 +90,7 @@ function quickDocument(invoice: Fields, internalId: string, activity: string, ma
     dateTimeIssued: isoTime(new Date(Date.now() - CLOCK_MARGIN_MS).toISOString()),
     taxpayerActivityCode: activity,
     internalId,
+    references: listOf(invoice.references).map(asText).filter(Boolean),
     lines: withWithholding(lines, Number(invoice.wht_rate)),
   });
 }
