@@ -1,6 +1,8 @@
 import '../shared/view/styles.css';
 import '../app/view/app.css';
 import * as QuorvalenAccountUI from '../app/view/account-card';
+import * as QuorvalenCockpit from '../app/view/cockpit/cockpit';
+import * as deviceDrawer from '../app/view/cockpit/device-drawer';
 import * as footer from '../app/view/footer';
 import * as QuorvalenHaltUI from '../app/view/halt-card';
 import * as QuorvalenApp from '../app/view/home';
@@ -18,6 +20,7 @@ Object.assign(globalThis, {
   QuorvalenApp,
   QuorvalenQueueUI,
   QuorvalenConnect,
+  QuorvalenCockpit,
 });
 
 laterViews.install(document);
@@ -25,7 +28,10 @@ QuorvalenConnect.install(document);
 void router.install(document);
 QuorvalenHaltUI.install(document);
 QuorvalenAccountUI.install(document);
+// Its cards belong to the home view.
+deviceDrawer.install(document);
 QuorvalenApp.install(document);
 QuorvalenQueueUI.install(document);
+QuorvalenCockpit.install(document);
 footer.install(document);
 archiveResume.install(document);

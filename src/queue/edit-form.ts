@@ -121,7 +121,7 @@ function patchLine(line: DocumentLine, fields: readonly string[]): PatchLine {
   };
 }
 
-function choiceField(choices: readonly Choice[], chosen: Choice): ChoiceField {
+export function choiceField(choices: readonly Choice[], chosen: Choice): ChoiceField {
   const known = choices.some(({ value }) => value === chosen.value);
   return { chosen: chosen.value, choices: known ? choices : [...choices, chosen] };
 }

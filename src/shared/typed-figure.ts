@@ -2,8 +2,9 @@
  * Figures as owners type them, with Western or Arabic digits. A comma is refused rather than read: it
  * may stand for a decimal point or for thousands, and a wrong guess changes an invoice.
  */
-export const TYPED_FIGURE = '-?[0-9٠-٩]*[.٫]?[0-9٠-٩]+';
-export const TYPED_FIGURE_ABOVE_0 = `(?=.*[1-9١-٩])${TYPED_FIGURE.slice(2)}`;
+export const TYPED_FIGURE_FROM_0 = '[0-9٠-٩]*[.٫]?[0-9٠-٩]+';
+export const TYPED_FIGURE_ABOVE_0 = `(?=.*[1-9١-٩])${TYPED_FIGURE_FROM_0}`;
+export const TYPED_FIGURE = `-?${TYPED_FIGURE_FROM_0}`;
 
 /** Reads what fits the patterns above; NaN for anything else. */
 export function typedFigure(text: string): number {

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { WORKING_STATE } from '../world/signing-app/state';
 import { accessibilityFaults, tabTo } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
-import { LINKED, standIn, startAfresh } from './main-page';
+import { LINKED, openSettings, standIn, startAfresh } from './main-page';
 import { invoices, NEW } from './queue-invoices';
 
 let browser: TestBrowser;
@@ -17,12 +17,13 @@ beforeEach(async () => {
 });
 
 const tokenIs = (page: Page, state: string) =>
-  page.locator(`#token-card[data-state="${state}"]`).waitFor({ timeout: 10_000 });
+  page.locator(`#token-card[data-state="${state}"]`).waitFor({ state: 'attached', timeout: 10_000 });
 const statusRequests = () => browser.world.signingApp.requests.filter(({ cmd }) => cmd === 'status').length;
 
 test('a token shows within 3 seconds of being plugged in, and is then left alone', async () => {
   browser.world.signingApp.set({ plugged: false });
   const page = await browser.openPage('app.html');
+  await openSettings(page);
   await tokenIs(page, 'not-plugged');
   expect(await accessibilityFaults(page)).toEqual([]);
 
@@ -41,6 +42,7 @@ test('a token shows within 3 seconds of being plugged in, and is then left alone
 test('a PIN is armed by keyboard, and a saved one is forgotten', async () => {
   const page = await browser.openPage('app.html');
   await tokenIs(page, 'ready');
+  await openSettings(page);
   await tabTo(page, '#token-pin-input');
   await page.keyboard.type('123');
   await page.keyboard.press('Enter');
@@ -137,6 +139,7 @@ test('a blocking message stops new runs until its end, which is a time in UTC', 
 test('the signing mode is chosen by keyboard, and no arrow key starts to sign', async () => {
   const page = await browser.openPage('app.html');
   const auto = page.getByRole('radio', { name: 'توقيع تلقائي فوري' });
+  await openSettings(page);
   await tabTo(page, '#mode-review');
   await page.keyboard.press('ArrowDown');
   expect(await auto.getAttribute('aria-checked')).toBe('false');
@@ -144,6 +147,7 @@ test('the signing mode is chosen by keyboard, and no arrow key starts to sign', 
   expect(await auto.getAttribute('aria-checked')).toBe('true');
   expect(await page.locator('#mode-note').textContent()).toContain('من غير مراجعة');
   await page.reload();
+  await openSettings(page);
   await expect.poll(() => auto.getAttribute('aria-checked')).toBe('true');
 
   // While invoices go out unseen the page must not claim that they wait for a review.
@@ -184,6 +188,7 @@ test('a portal login is saved only with a permission, and its password leaves th
     );
   await page.goto(`chrome-extension://${browser.extensionId}/app.html`);
   const message = page.locator('#pl-msg');
+  await openSettings(page);
 
   await page.locator('#pl-email').fill(' mona@x.example ');
   await page.locator('#pl-password').fill(' s3cret ');
@@ -239,6 +244,8 @@ test('everything wrong at once breaks no rule of accessibility and fits a phone'
     expect(await accessibilityFaults(page)).toEqual([]);
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
   }
+  await page.locator('[data-dock="device"]').click();
+  expect(await accessibilityFaults(page)).toEqual([]);
 });
 
 test('while a PIN is being typed the worker knows of it, also after it slept', async () => {
@@ -252,6 +259,7 @@ test('while a PIN is being typed the worker knows of it, also after it slept', a
       };
       onUpdateAvailable.dispatch({ version: '9.9.9' });
     });
+  await openSettings(page);
   await page.locator('#token-pin-input').pressSequentially('12');
   await page.locator('#token-refresh').focus();
   await browser.killWorker();

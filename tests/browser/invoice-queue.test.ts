@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { WORKING_STATE } from '../world/signing-app/state';
 import { openBrowser, type TestBrowser } from './harness';
-import { LINKED, startAfresh } from './main-page';
+import { LINKED, openSettings, startAfresh } from './main-page';
 
 let browser: TestBrowser;
 let page: Page;
@@ -76,7 +76,9 @@ test('the automatic mode approves nothing without a token and says why; the owne
   browser.world.signingApp.set({ plugged: false });
   queue().add({ internal_id: 'INV-A' });
   queue().add({ internal_id: 'INV-B', source: 'odoo' });
+  await openSettings(page);
   await page.locator('#mode-auto').click();
+  await page.keyboard.press('Escape');
   await expect.poll(() => browser.stored()).toHaveProperty('quorvalen_mode', 'auto');
   await refresh();
   await page.locator('#queue-msg', { hasText: 'الفلاشة مش متوصلة.' }).waitFor();

@@ -10,7 +10,7 @@ import {
 import { IDENTITY_LOOK } from '../world/login-page';
 import { openBrowser, type TestBrowser } from './harness';
 import { callInWorker } from './in-worker';
-import { LINKED, startAfresh } from './main-page';
+import { LINKED, openSettings, startAfresh } from './main-page';
 
 const OWNER = 'owner@shop.example';
 const PASSWORD = 'S3cret-of-the-owner';
@@ -52,6 +52,7 @@ beforeEach(async () => {
 
 /** Types a login into its card on the main page and saves it. */
 async function save(card: 'pl' | 'sap-pl', password = PASSWORD): Promise<void> {
+  await openSettings(app);
   await app.locator(card === 'pl' ? '#pl-email' : '#sap-pl-user').fill(OWNER);
   await app.locator(`#${card}-password`).fill(password);
   await app.locator(`#${card}-consent`).check();

@@ -20,6 +20,12 @@ export async function startAfresh(browser: TestBrowser, records: object): Promis
   }, records);
 }
 
+/** The cards of the token, the signing mode and the logins stand in a drawer. */
+export async function openSettings(page: Page): Promise<void> {
+  await page.locator('#qvn-chip-device').click();
+  await page.locator('#qvn-device-drawer[open]').waitFor();
+}
+
 /**
  * Answers these messages in the worker's place, each after `delay` ms; the result tells what the page
  * asked for.

@@ -38,6 +38,8 @@ export function install(page: Document): boolean {
     }
     show(link, consented && !linked ? linkCard(ended) : nothing);
     app.hidden = !consented || !linked;
+    // A dialog that can't be seen would still keep the rest of the page from every press.
+    if (app.hidden) for (const dialog of app.querySelectorAll('dialog')) dialog.close();
     show(verify, linked && unsure ? verifyNotice : nothing);
     const next = consented ? (linked ? app : link) : gate;
     // The pressed control went with its face: the keyboard goes on in the new one.

@@ -1,23 +1,18 @@
 import { STORE_LINKS } from '../../shared/settings';
-import { html, nothing, show } from '../../shared/view/render';
+import { html, show } from '../../shared/view/render';
+import { openWhatsNew } from './cockpit/whats-new';
 import { demoLink, howToLink, outsideLink } from './links';
-import { pageNeighbours } from './page-neighbours';
 import { open } from './router';
 import './footer.css';
 
 export function install(page: Document): boolean {
   const region = page.getElementById('page-footer');
   if (!region) return false;
-  const { cockpit } = pageNeighbours;
   show(
     region,
     html`<nav aria-label="روابط">
         <button type="button" id="cx-open-top" @click=${() => open()}>ربط الأنظمة</button>
-        ${
-          cockpit
-            ? html`<button type="button" id="qvn-whatsnew-btn" @click=${() => cockpit.openWhatsNew()}>ما الجديد (What's New)</button>`
-            : nothing
-        }
+        <button type="button" id="qvn-whatsnew-btn" @click=${openWhatsNew}>ما الجديد (What's New)</button>
         ${demoLink('جرّب بعينة')} ${howToLink('كيف يعمل كورفالين؟')} ${outsideLink(STORE_LINKS.downloadsHub, 'تنزيل كورفالين')}
         ${outsideLink(STORE_LINKS.chromeWebStore, 'Chrome Web Store')} ${outsideLink(STORE_LINKS.googlePlay, 'Google Play')}
       </nav>

@@ -1,5 +1,5 @@
 import type { AutoRestore } from '../../backup/cloud-backup';
-import type { QueueItem } from '../../queue/records';
+import type { Direction, LedgerDocument } from '../../tax-engine/ledger-document';
 import type { ConnectTab } from '../routes';
 
 /**
@@ -12,6 +12,10 @@ export interface PageNeighbours {
     /** May refuse a tab and fall back to another; leaves the address alone. */
     switchTab(tab: string, sub2: string): void;
     refresh(): void;
+    /** Every sale and purchase of the company whose books are open. */
+    getAllDocs(): readonly LedgerDocument[];
+    /** A free number that goes on from the latest document; empty without one. */
+    computeNextInvoiceNo(direction: Direction, taken: readonly string[]): string;
   } | null;
   remoteToken: { refreshUi(): void } | null;
   backup:
@@ -33,13 +37,6 @@ export interface PageNeighbours {
     /** Lists these codes of the owner's system first among those without an item code. */
     listFirst(codes: readonly string[]): void;
   } | null;
-  cockpit: {
-    openWhatsNew(): void;
-    /** Composes a new invoice from this one. */
-    cloneFromQueueItem(item: QueueItem): void;
-    printQueueItem(item: QueueItem): void;
-    shareQueueWhatsApp(item: QueueItem): void;
-  } | null;
 }
 
 export const pageNeighbours: PageNeighbours = {
@@ -47,5 +44,4 @@ export const pageNeighbours: PageNeighbours = {
   remoteToken: null,
   backup: null,
   connect: null,
-  cockpit: null,
 };

@@ -1,9 +1,12 @@
 import type { AccountRecord } from '../../core/account/account-record';
+import { ACCOUNT_PAGES } from '../../shared/settings';
 import { follow } from '../../shared/view/follow';
 import { icon } from '../../shared/view/icon';
 import { menu } from '../../shared/view/menu';
 import { html, nothing, show, type TemplateResult } from '../../shared/view/render';
 import { maskEmail } from '../masked-email';
+import { openCommandPalette } from './cockpit/command-palette';
+import { hostOs } from './cockpit/host-os';
 import { NOT_UNLINKING, type UnlinkState, unlink } from './unlink';
 import './top-bar.css';
 
@@ -20,7 +23,7 @@ export function install(page: Document): boolean {
     page.body.dataset.linked = linked ? '1' : '0';
     show(
       region,
-      html`${BRAND}<div class="top-actions">${linked ? accountBlock(account?.email ?? '', state, startUnlink) : nothing}</div>`,
+      html`${BRAND}<div class="top-actions">${linked ? html`${SEARCH}${SUPPORT}${accountBlock(account?.email ?? '', state, startUnlink)}` : nothing}</div>`,
     );
   };
   const startUnlink = () =>
@@ -40,6 +43,14 @@ const BRAND = html`<div class="brand">
   <span class="brand-mark">${icon('check')}</span>
   <h1>${PRODUCT}</h1>
   <span class="brand-line">توقيع الفواتير والمحاسبة المصرية بالفلاشة</span>
+</div>`;
+
+const SEARCH = html`<button type="button" id="qvn-topbar-cmdk" aria-label="بحث وأوامر سريعة" @click=${openCommandPalette}>
+  ${icon('search')}<span>بحث وأوامر سريعة</span><kbd aria-hidden="true">${hostOs() === 'macos' ? '⌘K' : 'Ctrl K'}</kbd>
+</button>`;
+
+const SUPPORT = html`<div id="fb-entry">
+  <a class="button quiet" href=${ACCOUNT_PAGES.support} target="_blank" rel="noopener">${icon('help')}الدعم</a>
 </div>`;
 
 function accountBlock(email: string, state: UnlinkState, startUnlink: () => unknown): TemplateResult {

@@ -1,4 +1,6 @@
 import { repeat } from 'lit-html/directives/repeat.js';
+import { openQuickInvoice } from '../../app/view/cockpit/composer';
+import { fileDrop } from '../../app/view/cockpit/file-drop';
 import { demoLink } from '../../app/view/links';
 import { open } from '../../app/view/router';
 import { TAX_PORTAL } from '../../shared/settings';
@@ -127,8 +129,10 @@ const empty = html`<div id="queue-empty">
     icon: 'invoice',
     title: 'مفيش فواتير جديدة دلوقتي',
     text: 'أي فاتورة جديدة من نظامك بتظهر هنا لوحدها وبييجي لك تنبيه. إنت بس سجّل دخول بوابة الضرايب، والباقي علينا.',
-    actions: html`<a class="button primary" href=${TAX_PORTAL.origin} target="_blank" rel="noopener">فتح بوابة الفاتورة الإلكترونية</a>
+    actions: html`<button type="button" class="primary" @click=${() => openQuickInvoice()}>+ إصدار فاتورة فورية في 15 ثانية</button>
+      <a class="button" href=${TAX_PORTAL.origin} target="_blank" rel="noopener">فتح بوابة الفاتورة الإلكترونية</a>
       <button type="button" id="cx-open-empty" @click=${() => open('systems')}>ربط الأنظمة أو رفع Excel</button>
       ${demoLink()}`,
   })}
+  ${fileDrop()}
 </div>`;

@@ -1,5 +1,6 @@
 import { ref } from 'lit-html/directives/ref.js';
-import { pageNeighbours } from '../../app/view/page-neighbours';
+import { cloneFromQueueItem } from '../../app/view/cockpit/composer';
+import { printTaxInvoice, shareInvoiceWhatsApp } from '../../app/view/cockpit/print-preview';
 import { icon } from '../../shared/view/icon';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { menu } from '../../shared/view/menu';
@@ -69,13 +70,12 @@ function remedy({ item, label }: QueueRow, queue: QueueControl, actions: RowActi
 
 function rowMenu(row: QueueRow, number: string, queue: QueueControl, actions: RowActions): TemplateResult {
   const { item, cancellable } = row;
-  const { cockpit } = pageNeighbours;
   const entries: [text: string, act: () => void, offered?: unknown][] = [
     [queue.isOpen(item.id) ? 'إخفاء التفاصيل' : 'التفاصيل', () => queue.toggleDetail(item.id)],
     ['تعديل', () => actions.edit(item), canEdit(item)],
-    ['نسخ كجديدة', () => cockpit?.cloneFromQueueItem(item), cockpit],
-    ['PDF', () => cockpit?.printQueueItem(item), cockpit],
-    ['واتساب', () => cockpit?.shareQueueWhatsApp(item), cockpit],
+    ['نسخ كجديدة', () => cloneFromQueueItem(item)],
+    ['PDF', () => printTaxInvoice(item)],
+    ['واتساب', () => shareInvoiceWhatsApp(item)],
     ['إلغاء على البوابة', () => queue.askToCancel(item.id), cancellable],
   ];
   return menu({

@@ -8,6 +8,7 @@ import { dot, type Tone } from '../../../shared/view/pill';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
 import type { Obstacle } from '../../home/obstacle';
 import { portalStep } from '../../home/portal-step';
+import { openDeviceDrawer } from '../cockpit/device-drawer';
 import './ready-strip.css';
 
 export interface ReadyStep {
@@ -89,8 +90,13 @@ const BUTTONS: Record<NonNullable<Obstacle['help']>, () => TemplateResult> = {
 
 const PORTAL_LINK = html`<a href=${TAX_PORTAL.origin} target="_blank" rel="noopener">فتح بوابة الفاتورة الإلكترونية</a>`;
 
+/** The cards of both stand in the drawer. */
+function openSettings({ target }: Event): void {
+  if (!(target as Element).closest('a')) openDeviceDrawer();
+}
+
 function step(name: 'host' | 'token' | 'portal', title: string, { text, tone, more }: ReadyStep) {
-  return html`<li id="ready-step-${name}" data-tone=${tone}>
+  return html`<li id="ready-step-${name}" data-tone=${tone} @click=${name === 'portal' ? nothing : openSettings}>
     ${dot(tone)}
     <span class="ready-what">${title}</span>
     <strong id="ready-${name}-state">${text}</strong>

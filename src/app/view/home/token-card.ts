@@ -16,8 +16,9 @@ import { tokenObstacle } from '../../home/obstacle';
 import { type TokenView, tokenView } from '../../home/token-view';
 import { watchToken } from '../../home/token-watch';
 import { type HostRecords, type UpdateLine, updateLine } from '../../home/update-line';
+import { openDeviceDrawer } from '../cockpit/device-drawer';
+import { downloadBlock } from '../cockpit/download-block';
 import { howToLink } from '../links';
-import { navigate } from '../router';
 import { type ReadyStep, showReadiness } from './ready-strip';
 import './device-cards.css';
 import './token-card.css';
@@ -90,10 +91,9 @@ export function install(page: Document): boolean {
     const field = page.getElementById('token-pin-input');
     if (!field || armedUntil || page.getElementById('run-pin')) return;
     pinWantedAt = 0;
-    if (page.activeElement?.matches('input, select, textarea')) return;
-    navigate('queue');
-    field.scrollIntoView({ block: 'center' });
-    field.focus({ preventScroll: true });
+    if (page.activeElement?.matches('input, select, textarea') || page.querySelector('dialog[open]')) return;
+    openDeviceDrawer();
+    field.focus();
   };
   const read = () => {
     reading = true;
@@ -152,7 +152,11 @@ function hostStep(view: TokenView, update: UpdateLine): ReadyStep {
 
 function tokenStep({ state, pill, sub, note }: TokenView): ReadyStep {
   const tone = state === 'app-off' ? 'muted' : pill.tone === 'ready' ? 'ok' : pill.tone;
-  return { text: pill.text, tone, more: state === 'not-plugged' ? note : sub };
+  const more =
+    state === 'ready'
+      ? html`${sub} <button type="button" id="ready-pin" class="as-link">الرقم السري</button>`
+      : sub;
+  return { text: pill.text, tone, more: state === 'not-plugged' ? note : more };
 }
 
 /** Where a note names the how-to page, it leads there. */
@@ -208,6 +212,7 @@ function card(view: TokenView, parts: CardParts): TemplateResult {
       >${noteText(view.note)}</p>
       ${view.pinSaved ? savedPin(parts) : nothing}
       ${view.state === 'ready' ? pinEntry(parts) : nothing}
+      ${view.state === 'app-off' ? downloadBlock() : nothing}
     </div>`;
 }
 

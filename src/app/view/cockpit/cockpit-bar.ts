@@ -1,0 +1,44 @@
+import { html, nothing, show } from '../../../shared/view/render';
+import { deviceChip } from '../../cockpit/device-chip';
+import { OS_DOWNLOADS } from '../../cockpit/downloads';
+import { pageNeighbours } from '../page-neighbours';
+import { navigate, open } from '../router';
+import { openQuickInvoice } from './composer';
+import { openDeviceDrawer } from './device-drawer';
+import { detectRuntimeOs, hostOs } from './host-os';
+import './cockpit-bar.css';
+
+/** The quick ways to a new invoice, and to what signing needs. */
+export function install(page: Document): boolean {
+  const region = page.getElementById('qvn-cockpit-bar');
+  if (!region) return false;
+  const token = page.getElementById('token-card');
+  const paint = () => {
+    const { text, tone } = deviceChip(token?.dataset.state, OS_DOWNLOADS[hostOs()].name);
+    show(
+      region,
+      html`<div class="row">
+          <button type="button" id="qvn-open-quick-inv" aria-keyshortcuts="n" @click=${() => openQuickInvoice()}>
+            + إصدار وتوقيع فاتورة فورية (أو نسخ سابقة)
+          </button>
+          <button type="button" class="quiet" @click=${() => open('upload')}>رفع شيت Excel / CSV</button>
+        </div>
+        <div class="row">
+          ${
+            pageNeighbours.remoteToken
+              ? html`<button type="button" id="qvn-open-remote-pill" class="chip" data-tone="ready" @click=${() => navigate('remote')}>
+                  🔗 مشاركة الفلاشة عن بُعد
+                </button>`
+              : nothing
+          }
+          <button type="button" id="qvn-chip-device" class="chip" data-tone=${tone ?? nothing} @click=${openDeviceDrawer}>
+            ${text}
+          </button>
+        </div>`,
+    );
+  };
+  paint();
+  void detectRuntimeOs().then(paint);
+  if (token) new MutationObserver(paint).observe(token, { attributeFilter: ['data-state'] });
+  return true;
+}

@@ -1,0 +1,77 @@
+import { STORE_LINKS } from '../../../shared/settings';
+import { pageNeighbours } from '../page-neighbours';
+import { navigate, open } from '../router';
+import { copyLastInvoice, openQuickInvoice } from './composer';
+import { openDeviceDrawer } from './device-drawer';
+import { openWhatsNew } from './whats-new';
+
+export interface Command {
+  title: string;
+  /** Says more of it; may be empty. */
+  sub: string;
+  run(): unknown;
+}
+
+/** What the owner can do from anywhere. A command into a view that is still to come is left out. */
+export function fixedCommands(): Command[] {
+  const { accounting, remoteToken, backup } = pageNeighbours;
+  const books = (sub: string) => () => navigate('accounting', { sub });
+  const commands: [title: string, sub: string, run: () => unknown, isThere?: unknown][] = [
+    [
+      '+ إصدار وتوقيع فاتورة فورية (أو نسخ سابقة)',
+      'اختصار N · رقم تسلسلي تلقائي واعتماد فوري',
+      () => openQuickInvoice(),
+    ],
+    ['نسخ آخر فاتورة برقم جديد فوراً', 'يملأ العميل والأصناف والضرائب بضغطة واحدة', copyLastInvoice],
+    ['مشاركة الفلاشة عن بُعد للتوقيع المشفّر (E2EE)', '', () => navigate('remote'), remoteToken],
+    [
+      'تجهيز وتنزيل شيت ساب نموذج 10 (24 عموداً)',
+      'فحص تلقائي للعناوين والأرقام الضريبية (0 أخطاء)',
+      books('vat10'),
+      accounting,
+    ],
+    [
+      'الإقرار السنوي للضريبة على الدخل (106 / 101 وقانون 6)',
+      'فلتر سنوي تلقائي ومقارنة أوفر نظام ضريبي',
+      books('annual'),
+      accounting,
+    ],
+    [
+      'الموقف الضريبي والتزامات ساب',
+      'الإقرارات المفتوحة، السجل بالأرقام، والمدفوعات',
+      books('sap'),
+      accounting,
+    ],
+    [
+      'دفتر الفواتير الشامل (مبيعات ومشتريات)',
+      'بحث وتصفية وطباعة PDF ومشاركة واتساب',
+      books('ledger'),
+      accounting,
+    ],
+    ['رفع ملف فواتير Excel أو CSV', 'مطابقة تلقائية للأعمدة وإضافة للطابور', () => open('upload')],
+    [
+      'إعدادات الفلاشة والدخول التلقائي للبوابة وساب',
+      'حالة القارئ، طريقة التوقيع، والخزنة المحلية',
+      openDeviceDrawer,
+    ],
+    [
+      'النسخ الاحتياطي المشفر والمزامنة السحابية',
+      'استرجاع وحفظ فوري بمفتاحك التلقائي',
+      () => navigate('backup'),
+      backup,
+    ],
+    [
+      "ما الجديد في الإصدار (What's New)",
+      'عرض تحديثات 0.1.11 وتطبيق سطح المكتب والأندرويد 1.0.0',
+      openWhatsNew,
+    ],
+    [
+      'التحميلات والمتاجر الرسمية (Windows / Mac / Linux / Android)',
+      'Microsoft Store · Google Play · Ubuntu Snap · Chrome Web Store',
+      () => window.open(STORE_LINKS.downloadsHub, '_blank', 'noopener'),
+    ],
+  ];
+  return commands
+    .filter(([, , , isThere = true]) => isThere)
+    .map(([title, sub, run]) => ({ title, sub, run }));
+}

@@ -1,0 +1,35 @@
+import { WELCOME_PAGE } from '../../../core/own-pages';
+import { STORE_LINKS } from '../../../shared/settings';
+import { dialog, openDialog } from '../../../shared/view/dialog';
+import { html, show } from '../../../shared/view/render';
+import { outsideLink } from '../links';
+
+const DIALOG = 'qvn-wn-modal';
+
+const NEWS = [
+  '• التوقيع عن بُعد المشفّر طرف-لطرف (Remote Token Bridge)',
+  '• فلاتر ربع سنوية ديناميكية متزامنة بين الإقرار السنوي ونموذج 10 ونموذج 41 وساب بدون تعارض.',
+  '• تصفير أخطاء شيت رفع ساب نموذج 10 (استكمال العنوان الناقص، تطبيع الخصم، ومعالجة المشتريات والمرتجعات).',
+  '• دعم أصلي لويندوز (.msi / .exe / Microsoft Store) وماك (.dmg / .pkg) وأوبونتو (.deb / Snap) والأندرويد (Google Play / .apk).',
+];
+
+/** What the present release brought. */
+export function install(page: Document): boolean {
+  const region = page.getElementById('whats-new');
+  if (!region) return false;
+  show(
+    region,
+    dialog({
+      id: DIALOG,
+      title: 'ما الجديد في كورفالين (v0.1.11 + Desktop/Android 1.0.0) ✨',
+      body: html`${NEWS.map((line) => html`<p>${line}</p>`)}`,
+      actions: html`${outsideLink(`${WELCOME_PAGE}?whatsnew=0.1.11`, 'سجل الإصدارات الكامل ←')}
+        ${outsideLink(STORE_LINKS.downloadsHub, 'صفحة التحميلات والمتاجر الرسمية')}`,
+    }),
+  );
+  return true;
+}
+
+export function openWhatsNew(): void {
+  openDialog(DIALOG);
+}

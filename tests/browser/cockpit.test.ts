@@ -1,0 +1,284 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { LocalQueueItem } from '../../src/localfirst/queue/records';
+import { WORKING_STATE } from '../world/signing-app/state';
+import { accessibilityFaults } from './accessibility';
+import { openBrowser, type TestBrowser } from './harness';
+import { LINKED, openSettings, standIn, startAfresh } from './main-page';
+import { invoices, NEW } from './queue-invoices';
+
+const CODE = 'EG-123456789-1001';
+/** An owner whose invoices are kept on this device. */
+const LOCAL = {
+  ...LINKED,
+  quorvalen_account: { ...LINKED.quorvalen_account, company_id: '12', is_seller: false },
+};
+
+let browser: TestBrowser;
+beforeAll(async () => {
+  browser = await openBrowser();
+});
+afterAll(() => browser.close());
+beforeEach(async () => {
+  browser.world.signingApp.set(WORKING_STATE);
+  await startAfresh(browser, LOCAL);
+  // The account is read when the worker starts.
+  await browser.killWorker();
+});
+
+const queued = async () =>
+  Object.values(((await browser.stored()).quorvalen_local_queue ?? {}) as Record<string, LocalQueueItem>);
+const composer = (page: Page) => page.locator('#qvn-qi-modal');
+const isOpen = (page: Page, id: string) => page.locator(`#${id}[open]`).waitFor();
+const isClosed = (page: Page, id: string) => page.locator(`#${id}`).waitFor({ state: 'hidden' });
+
+async function openApp(): Promise<Page> {
+  const page = await browser.openPage('app.html');
+  await page.locator('#queue-card').waitFor();
+  return page;
+}
+
+test('the first invoice waits for an item code, and sent twice at once it is there once', async () => {
+  const page = await openApp();
+  await page.keyboard.press('n');
+  await isOpen(page, 'qvn-qi-modal');
+  await page.keyboard.type('شركة الدلتا');
+  await page.getByLabel('الرقم الضريبي (9 أرقام للشركة)').fill('123456789');
+  await page.getByLabel('الكمية').fill('1,5');
+  await page.getByLabel('سعر الوحدة').fill('١٠٠');
+  await page.locator('#qvn-qi-approve-only').click();
+  expect(await queued()).toEqual([]);
+  await page.getByLabel('الكمية').fill('3');
+  expect(await page.locator('#qvn-qi-grand').textContent()).toBe('342.00 EGP');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.locator('#qvn-qi-approve-only').evaluate((button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
+  await isClosed(page, 'qvn-qi-modal');
+  await page.locator('#status-line', { hasText: 'محتاج ربط كود صنف' }).waitFor();
+  expect(await queued()).toMatchObject([
+    {
+      status: 'review',
+      problems: ['ITEM_CODE_UNMAPPED'],
+      document: { totalAmount: 342, invoiceLines: [{ itemCode: '' }] },
+    },
+  ]);
+});
+
+test('a regular customer is found by his name, and gets the same invoice at a new price', async () => {
+  await browser.store({ quorvalen_item_codes: { picked: { code: CODE } } });
+  const page = await openApp();
+  await page.evaluate(
+    (itemCode) =>
+      chrome.runtime.sendMessage({
+        type: 'local-quick-invoice-create',
+        invoice: {
+          internal_id: 'INV-0099',
+          buyer_type: 'B',
+          buyer_id: '987654321',
+          buyer_name: 'مؤسسة النور',
+          wht_rate: 1,
+          lines: [{ description: 'زيت', itemCode, quantity: 3, unitPrice: 100 }],
+        },
+      }),
+    CODE,
+  );
+  await page.getByText('INV-0099').first().waitFor();
+  await page.keyboard.press('Control+k');
+  await isOpen(page, 'qvn-cmdk-modal');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.keyboard.type('النور');
+  await page.locator('#qvn-cmdk-list', { hasText: 'INV-0099' }).waitFor();
+  await page.keyboard.press('Enter');
+  await isOpen(page, 'qvn-qi-modal');
+  await page.keyboard.type('200');
+  await composer(page).getByRole('button', { name: 'اعتمد وأضف للطابور' }).click();
+  await isClosed(page, 'qvn-qi-modal');
+  expect(await queued()).toMatchObject([
+    {},
+    {
+      internal_id: 'INV-0100',
+      status: 'approved',
+      document: { totalAmount: 678, receiver: { id: '987654321' } },
+    },
+  ]);
+});
+
+test('keys open nothing while the owner types; what he wrote outlives an Escape, and the focus goes back', async () => {
+  const page = await openApp();
+  await page.locator('#qvn-chip-device').focus();
+  await page.keyboard.press('Control+k');
+  await isOpen(page, 'qvn-cmdk-modal');
+  await page.keyboard.type('n');
+  expect(await composer(page).isVisible()).toBe(false);
+  await page.keyboard.press('Escape');
+  await isClosed(page, 'qvn-cmdk-modal');
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('qvn-chip-device');
+
+  await page.keyboard.press('N');
+  await isOpen(page, 'qvn-qi-modal');
+  await page.keyboard.type('Nile');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('n');
+  await isOpen(page, 'qvn-qi-modal');
+  expect(await page.locator('#qvn-qi-bname').inputValue()).toBe('Nile');
+  await page.getByRole('button', { name: 'ابدأ فاتورة جديدة' }).click();
+  expect(await page.locator('#qvn-qi-bname').inputValue()).toBe('');
+
+  // Elsewhere the account ends: no dialog may keep the page from the sign-in.
+  await browser.store({ quorvalen_account: { linked: false } });
+  await page.locator('#account-google').click({ trial: true });
+});
+
+test('an account whose invoices come from the server is led to what it can do', async () => {
+  await browser.store(LINKED);
+  const page = await openApp();
+  await page.keyboard.press('n');
+  await composer(page).getByText('فواتير حسابك بتيجي من نظامك').waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await composer(page).getByRole('button', { name: 'رفع شيت Excel / CSV' }).click();
+  await page.locator('#cx-drop').waitFor();
+});
+
+test('a file dropped on the empty queue is read by the upload', async () => {
+  const page = await openApp();
+  await page.locator('.file-drop').evaluate((zone) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(
+      new File(['Invoice No,Buyer name\nF-1,Delta\n'], 'sales.csv', { type: 'text/csv' }),
+    );
+    zone.dispatchEvent(new DragEvent('drop', { dataTransfer, cancelable: true, bubbles: true }));
+  });
+  await page.locator('#cx-up2').waitFor();
+  expect(await page.locator('#connect-view').textContent()).toContain('sales.csv');
+});
+
+test('the drawer follows the token, and offers the application for this system while none answers', async () => {
+  browser.world.signingApp.set({ plugged: false });
+  const page = await openApp();
+  const chip = page.locator('#qvn-chip-device');
+  await chip.getByText('ركّب الفلاشة').waitFor();
+  await openSettings(page);
+  browser.world.signingApp.set({ plugged: true });
+  await page.locator('#token-card', { hasText: WORKING_STATE.organization }).waitFor();
+  await page.keyboard.press('Escape');
+  await chip.getByText('الفلاشة جاهزة للتوقيع ✓').waitFor();
+
+  await standIn(page, { 'token-status': { ok: false, error: 'HOST_NOT_INSTALLED' } });
+  await openSettings(page);
+  await page.locator('#token-refresh').click();
+  expect(await page.locator('#qvn-os-dl-link').getAttribute('href')).toMatch(/\.deb$/);
+});
+
+test('who comes from the portal to type the PIN finds its field open', async () => {
+  const page = await openApp();
+  await page.locator('#token-card[data-state="ready"]').waitFor({ state: 'attached' });
+  await browser.store({ quorvalen_focus_pin_at: Date.now() });
+  await isOpen(page, 'qvn-device-drawer');
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('token-pin-input');
+});
+
+test('an update is told once, and the notes are there for everybody', async () => {
+  await browser.store({ quorvalen_last_update: { from: '0.1.11', to: '0.1.12', at: 1, seenInApp: false } });
+  const page = await openApp();
+  await page.getByRole('heading', { name: 'تم التحديث تلقائياً إلى كورفالين v0.1.12' }).waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.getByRole('button', { name: 'فهمت، إخفاء' }).click();
+  await isClosed(page, 'qvn-whatsnew-banner');
+  expect((await browser.stored()).quorvalen_last_update).toEqual({
+    ...{ from: '0.1.11', to: '0.1.12', at: 1 },
+    seenInApp: true,
+  });
+  await browser.store({ quorvalen_account: { linked: false } });
+  await page.locator('#qvn-whatsnew-btn').click();
+  await isOpen(page, 'qvn-wn-modal');
+});
+
+const LINES = Array.from({ length: 10 }, (_, index) => ({
+  description: `صنف ${index + 1}`,
+  itemCode: CODE,
+  quantity: 2,
+  netTotal: 5000,
+  taxableItems: [{ taxType: 'T1', subType: 'V001', rate: 0, amount: 0 }],
+  total: 5000,
+}));
+
+/** Shows an export of ten lines that was sold in dollars, and takes an action from its menu. */
+async function withExport(action: string): Promise<Page> {
+  const [item] = Object.values(invoices(1, [NEW]));
+  const document = {
+    receiver: { type: 'F', id: 'DE-1', name: 'شركة بريمن' },
+    invoiceLines: LINES,
+    netAmount: 50_000,
+    totalAmount: 50_000,
+    taxTotals: [],
+  };
+  // The device's own queue would take the table over.
+  await startAfresh(browser, LINKED);
+  await browser.killWorker();
+  await browser.store({
+    quorvalen_q_items: { [item!.id]: { ...item, currency: 'USD', total: 50_000, document } },
+  });
+  const page = await openApp();
+  // In place of the window that WhatsApp would open in.
+  await page.evaluate(() => {
+    Object.assign(window, { open: (address: string) => Object.assign(window, { address }) });
+  });
+  await page.getByLabel('إجراءات الفاتورة INV-2026-0001').click();
+  await page.locator('.menu:popover-open').getByText(action, { exact: true }).click();
+  return page;
+}
+
+const hasPdfTool = spawnSync('pdftotext', ['-v']).status === 0;
+
+test.skipIf(!hasPdfTool)(
+  'an invoice of ten lines prints alone, on one page that a program can read',
+  async () => {
+    const page = await withExport('PDF');
+    await isOpen(page, 'qvn-print-modal');
+    expect(await accessibilityFaults(page)).toEqual([]);
+    const { text, pages } = await printed(page);
+    expect(pages).toBe(1);
+    for (const part of ['INV-2026-0001', 'فاتورة ضريبية', 'شركة بريمن', '50,000.00 EGP'])
+      expect(text).toContain(part);
+    expect(text).not.toMatch(/USD|طابور|طباعة/);
+  },
+);
+
+test('the summary for WhatsApp arrives line by line', async () => {
+  const page = await withExport('واتساب');
+  const address = () => page.evaluate(() => (window as unknown as { address?: string }).address);
+  await expect.poll(address).toBeDefined();
+  expect(new URL((await address())!).searchParams.get('text')?.split('\n')).toEqual([
+    'فاتورة ضريبية رقم: INV-2026-0001',
+    'التاريخ: 2026-12-24',
+    'السادة / شركة بريمن (ر.ض: DE-1)',
+    'صافي القيمة: 50,000.00 EGP',
+    'ضريبة القيمة المضافة: 0.00 EGP',
+    'الإجمالي المستحق: 50,000.00 EGP',
+  ]);
+});
+
+/** What a PDF tool reads of the page as the browser prints it. */
+async function printed(page: Page): Promise<{ text: string; pages: number }> {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvalen-pdf-'));
+  try {
+    const file = join(folder, 'invoice.pdf');
+    const debug = await page.context().newCDPSession(page);
+    const { data } = await debug.send('Page.printToPDF', { preferCSSPageSize: true });
+    writeFileSync(file, Buffer.from(data, 'base64'));
+    const text = execFileSync('pdftotext', [file, '-'], { encoding: 'utf8' });
+    return {
+      // Marks of the writing direction stand around each piece.
+      text: text.replace(/[\u202A-\u202E\u2066-\u2069]/g, ''),
+      pages: text.split('\f').length - 1,
+    };
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
