@@ -10,6 +10,7 @@ import { errorText, send } from '../../../shared/view/send';
 import { announce, UNEXPECTED_ERROR } from '../../../shared/view/status-line';
 import type { ComposerContext } from '../../cockpit/composer-context';
 import { copyOf, emptyForm, messageOf, missingIn, type QuickForm } from '../../cockpit/quick-form';
+import { STARTERS } from '../../cockpit/starters';
 import { type ComposerTemplate, templateOf } from '../../cockpit/template';
 import { navigate } from '../router';
 import { COMPOSER, composerDialog } from './composer-dialog';
@@ -69,8 +70,8 @@ export function cloneFromQueueItem(item: QueueItem): Promise<void> {
 
 /** The newest earlier invoice, else the first starter. */
 export async function copyLastInvoice(): Promise<void> {
-  const { context } = await loadComposer();
-  await openQuickInvoice(context.allDocs[0] ?? context.starters[0]?.doc);
+  const loaded = await loadComposer().catch(() => null);
+  await openQuickInvoice(loaded?.context.allDocs[0] ?? STARTERS[0]?.doc);
 }
 
 function paint(): void {

@@ -1,6 +1,5 @@
 import { closeDialog, dialog, openDialog } from '../../../shared/view/dialog';
 import { html, show } from '../../../shared/view/render';
-import './device-drawer.css';
 
 const DRAWER = 'qvn-device-drawer';
 

@@ -3,13 +3,14 @@ import { OS_DOWNLOADS } from '../../cockpit/downloads';
 import { pageNeighbours } from '../page-neighbours';
 import { navigate } from '../router';
 import { closeDeviceDrawer } from './device-drawer';
+import { withEndings } from './file-endings';
 import { hostOs } from './host-os';
 
 /** The signing application for the owner's system, while none answers. */
 export function downloadBlock(): TemplateResult {
   const { label, url, altLabel, altUrl } = OS_DOWNLOADS[hostOs()];
   const link = (id: string, text: string, address: string, look: string) =>
-    html`<a id=${id} class="button ${look}" href=${address} target="_blank" rel="noopener noreferrer">${text}</a>`;
+    html`<a id=${id} class="button ${look}" href=${address} target="_blank" rel="noopener noreferrer">${withEndings(text)}</a>`;
   return html`<div id="qvn-os-dl-wrap" class="row">
     ${link('qvn-os-dl-link', label, url, 'primary')} ${link('qvn-os-dl-alt-link', altLabel, altUrl, '')}
     ${

@@ -1,6 +1,10 @@
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { open } from '../router';
+import { withEndings } from './file-endings';
 import './file-drop.css';
+
+const TEXT =
+  'اسحب وأفلت ملف المبيعات (.xlsx أو .csv) هنا مباشرة لإدخاله للطابور، أو انسخ فاتورة سابقة بضغطة واحدة.';
 
 /** Takes a file of sales where the owner has no invoices yet, and leads to where it is looked over. */
 export function fileDrop(): TemplateResult {
@@ -21,7 +25,7 @@ export function fileDrop(): TemplateResult {
     @dragleave=${mark('0')}
     @drop=${drop}
   >
-    <p>اسحب وأفلت ملف المبيعات (.xlsx أو .csv) هنا مباشرة لإدخاله للطابور، أو انسخ فاتورة سابقة بضغطة واحدة.</p>
+    <p>${withEndings(TEXT)}</p>
     <button type="button" class="small" @click=${() => open('upload')}>اختيار ملف Excel</button>
   </div>`;
 }

@@ -2,12 +2,13 @@ import { KEY_LAST_UPDATE } from '../../../core/whats-new';
 import { changeRecord } from '../../../shared/storage';
 import { banner } from '../../../shared/view/banner';
 import { follow } from '../../../shared/view/follow';
+import { icon } from '../../../shared/view/icon';
 import { html, nothing, show } from '../../../shared/view/render';
 import { announce, UNEXPECTED_ERROR } from '../../../shared/view/status-line';
 
 const NEWS =
   '• إنشاء فاتورة فورية في 15 ثانية أو نسخ فاتورة سابقة مشابهة برقم تسلسلي تلقائي واعتماد فوري • معالجة آلية لأخطاء شيت ساب نموذج 10 • فلاتر ذكية متزامنة للسنوي وساب • دعم تلقائي لويندوز وأوبونتو والماك وكل منافذ USB • إضافة مشاركة الفلاشة عن بُعد بتشفير طرف-لطرف (E2EE).';
-const SAFE = '🔒 تم الحفاظ على تشفيرك ومفاتيحك ومزامنتك بالكامل 100% دون أي مساس.';
+const SAFE = 'تم الحفاظ على تشفيرك ومفاتيحك ومزامنتك بالكامل 100% دون أي مساس.';
 
 /** Tells once that the extension brought itself up to date. */
 export function install(page: Document): boolean {
@@ -22,8 +23,8 @@ export function install(page: Document): boolean {
 const news = (version: string) =>
   banner({
     tone: 'ready',
-    title: html`تم التحديث تلقائياً إلى كورفالين <bdi>v${version}</bdi> ✨`,
-    text: html`${NEWS}<br />${SAFE}`,
+    title: html`تم التحديث تلقائياً إلى كورفالين <bdi>v${version}</bdi>`,
+    text: html`${NEWS}<br />${icon('lock')} ${SAFE}`,
     actions: html`<button type="button" @click=${hide}>فهمت، إخفاء</button>`,
   });
 

@@ -3,6 +3,7 @@ import { STORE_LINKS } from '../../../shared/settings';
 import { dialog, openDialog } from '../../../shared/view/dialog';
 import { html, show } from '../../../shared/view/render';
 import { outsideLink } from '../links';
+import { withEndings } from './file-endings';
 
 const DIALOG = 'qvn-wn-modal';
 
@@ -21,8 +22,8 @@ export function install(page: Document): boolean {
     region,
     dialog({
       id: DIALOG,
-      title: 'ما الجديد في كورفالين (v0.1.11 + Desktop/Android 1.0.0) ✨',
-      body: html`${NEWS.map((line) => html`<p>${line}</p>`)}`,
+      title: 'ما الجديد في كورفالين (v0.1.11 + Desktop/Android 1.0.0)',
+      body: html`${NEWS.map((line) => html`<p>${withEndings(line)}</p>`)}`,
       actions: html`${outsideLink(`${WELCOME_PAGE}?whatsnew=0.1.11`, 'سجل الإصدارات الكامل ←')}
         ${outsideLink(STORE_LINKS.downloadsHub, 'صفحة التحميلات والمتاجر الرسمية')}`,
     }),
