@@ -1,4 +1,7 @@
 import { describe, expect, it } from 'vitest';
+import { ledgerDocument } from '../../tests/fakes/ledger-document';
+import { computePartyStatements } from './books/party-statements';
+import { computeTrialBalance } from './books/trial-balance';
 import type { LedgerDocument } from './ledger-document';
 import { normalizeManualDocument } from './manual-document';
 import { mergeLedgerDocs } from './merge-ledger';
@@ -36,6 +39,30 @@ describe('the ledger', () => {
     const { signingRequestedAt: _, ...unsigned } = signed;
     const twin = portal({ uuid: 'A1', internalId: NUMBER, dateIssued: '2025-03-14' });
     expect(mergeLedgerDocs([twin], [unsigned])).toHaveLength(2);
+  });
+
+  it.each([
+    ['partial', 500, 640],
+    ['paid', 1140, 0],
+  ])('keeps what a customer %s of a document that came back signed', (paymentStatus, paid, owed) => {
+    const own = {
+      ...normalizeManualDocument({
+        ...{ internalId: '7', dateIssued: '2025-03-14', counterpartyRin: '123456789' },
+        ...{ unitPrice: 1000, paymentStatus, paidAmount: 500 },
+      }),
+      signingRequestedAt: Date.UTC(2025, 2, 14),
+    };
+    const attempt = { internalId: '7', dateIssued: '2025-03-14T10:00:00Z', counterpartyRin: '123456789' };
+    const portalDocs = [
+      ledgerDocument({ ...attempt, uuid: 'B', dateIssued: '2025-03-15', status: 'invalid' }),
+      ledgerDocument({ ...attempt, uuid: 'A', netAmount: 1000, vatAmount: 140 }),
+    ];
+    for (const docs of [mergeLedgerDocs([], [own]), mergeLedgerDocs(portalDocs, [own])]) {
+      const [customer] = computePartyStatements(docs, []).customers;
+      expect(customer).toMatchObject({ count: 1, totalPaid: paid, balance: owed });
+      const { accounts } = computeTrialBalance(docs, [], null, [], [], { year: 2025 });
+      expect(accounts[0]).toMatchObject({ code: '1101', debit: paid });
+    }
   });
 
   it('holds each document once, the latest first', () => {

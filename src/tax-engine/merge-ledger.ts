@@ -11,7 +11,8 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 
 /**
  * One ledger of the portal's and the owner's documents, the latest first. Each document is in it once: the
- * portal's stands for an own one with its uuid, and for one that was sent to signing and came back.
+ * portal's stands for an own one with its uuid, and for one that was sent to signing and came back. The
+ * portal knows nothing of payments, so what the owner noted of them stays with the document that came back.
  */
 export function mergeLedgerDocs(
   portalDocs: readonly LedgerDocument[],
@@ -27,10 +28,13 @@ export function mergeLedgerDocs(
 
   for (const doc of recordsOf(portalDocs))
     add(doc.uuid || `${doc.direction}|${doc.internalId}|${doc.dateIssued}`, doc);
-  const latestIssue = latestIssueByNumber(merged);
-  for (const stored of recordsOf(manualDocs)) {
+  const owned = recordsOf(manualDocs);
+  const placesOf = portalPlaces(merged, owned);
+  for (const stored of owned) {
     const doc = isNormalized(stored) ? stored : normalizeManualDocument(stored as ManualDocumentDraft);
-    if (!cameBackSigned(doc, stored.signingRequestedAt, latestIssue)) add(doc.uuid || doc.id || '', doc);
+    const place = cameBackAt(merged, placesOf(doc), stored.signingRequestedAt);
+    if (place === undefined) add(doc.uuid || doc.id || '', doc);
+    else merged[place] = withPayment(merged[place]!, doc);
   }
   return merged.sort((a, b) => compareText(asText(b.dateIssued), asText(a.dateIssued)));
 }
@@ -43,22 +47,43 @@ function numberKey({ direction, kind, internalId }: LedgerDocument): string {
   return `${direction}|${kind}|${trimmed(internalId).slice(0, NUMBER_LENGTH)}`;
 }
 
-function latestIssueByNumber(portalDocs: readonly LedgerDocument[]): Map<string, string> {
-  const latest = new Map<string, string>();
-  for (const doc of portalDocs) {
-    const [key, date] = [numberKey(doc), asText(doc.dateIssued).slice(0, 10)];
-    if (date > (latest.get(key) ?? '')) latest.set(key, date);
-  }
-  return latest;
+/** Where in the list the portal's documents with a document's number stand. */
+function portalPlaces(portalDocs: readonly LedgerDocument[], manualDocs: readonly LedgerDocument[]) {
+  const places = new Map<string, number[]>();
+  if (manualDocs.some(({ signingRequestedAt }) => numeric(signingRequestedAt)))
+    portalDocs.forEach((doc, place) => {
+      const key = numberKey(doc);
+      const known = places.get(key);
+      if (known) known.push(place);
+      else places.set(key, [place]);
+    });
+  return (doc: LedgerDocument) => places.get(numberKey(doc)) ?? [];
 }
 
-/** A number may have been used before, so only a document from the signing on counts; the day before allows for zones. */
-function cameBackSigned(
-  doc: LedgerDocument,
+/**
+ * Where the document stands that came back from signing; of several, the one that counts, and of those the
+ * latest. A number may have been used before, so only documents from the signing on are taken; the day
+ * before allows for zones.
+ */
+function cameBackAt(
+  merged: readonly LedgerDocument[],
+  places: readonly number[],
   requestedAt: unknown,
-  latestIssue: Map<string, string>,
-): boolean {
-  const issued = latestIssue.get(numberKey(doc));
-  if (!numeric(requestedAt) || !issued) return false;
-  return issued >= utcDate(timeOr(new Date(numeric(requestedAt) - DAY_MS)));
+): number | undefined {
+  if (!numeric(requestedAt)) return undefined;
+  const earliest = utcDate(timeOr(new Date(numeric(requestedAt) - DAY_MS)));
+  const rank = (place: number) =>
+    (merged[place]!.status === 'valid' ? '1' : '0') + asText(merged[place]!.dateIssued);
+  return places
+    .filter((place) => asText(merged[place]!.dateIssued).slice(0, 10) >= earliest)
+    .sort((a, b) => compareText(rank(b), rank(a)))[0];
+}
+
+/** The portal's document with what the owner noted as paid, which never exceeds what was signed. */
+function withPayment(signed: LedgerDocument, own: LedgerDocument): LedgerDocument {
+  const paid = numeric(own.paidAmount);
+  if (paid <= 0 || signed.paidAmount !== undefined) return signed;
+  const { paymentStatus, paymentMethod, referenceNo } = own;
+  const paidAmount = paymentStatus === 'paid' ? signed.totalAmount : Math.min(paid, signed.totalAmount);
+  return { ...signed, paymentStatus, paidAmount, paymentMethod, referenceNo };
 }

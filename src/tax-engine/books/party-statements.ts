@@ -93,7 +93,7 @@ function sumOwed(parties: readonly PartyBalance[]): number {
 function addDocument(parties: Map<string, PartyBalance>, doc: LedgerDocument): void {
   const party = partyOf(parties, doc);
   const sign = doc.kind === 'credit' ? -1 : 1;
-  const paid = doc.isManual ? Math.max(numeric(doc.paidAmount), 0) : 0;
+  const paid = Math.max(numeric(doc.paidAmount), 0);
   party.count += 1;
   party.totalNet = r2(party.totalNet + sign * numeric(doc.netAmount));
   party.totalVat = r2(party.totalVat + sign * numeric(doc.vatAmount));

@@ -82,7 +82,7 @@ function postDocument(books: Accounts, doc: LedgerDocument): void {
     return;
   }
   books.post(debits, credits);
-  const paid = doc.isManual ? Math.max(r2(doc.paidAmount), 0) : 0;
+  const paid = Math.max(r2(doc.paidAmount), 0);
   if (sale) books.post({ 1101: paid }, { 1201: paid });
   else books.post({ 2101: paid }, { 1101: paid });
 }
