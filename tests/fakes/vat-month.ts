@@ -24,7 +24,14 @@ export function portalDocument(
     salesTotal: net,
     netTotal: net,
     total: net * (1 + rate / 100),
-    taxableItems: [{ taxType: 'T1', subType: rate ? 'V009' : 'V003', rate, amount: (net * rate) / 100 }],
+    taxableItems: [
+      {
+        taxType: 'T1',
+        subType: rate ? 'V009' : type === 'ei' ? 'V001' : 'V003',
+        rate,
+        amount: (net * rate) / 100,
+      },
+    ],
   }));
   const sum = (figure: (line: readonly [number, number]) => number) =>
     Math.round(lines.reduce((total, line) => total + figure(line), 0) * 100) / 100;
@@ -104,6 +111,20 @@ export const VAT_MONTH: readonly LedgerDocument[] = [
     priceMode: 'inclusive',
     lines: [{ qty: 3, unitPrice: 33.33, rate: 14, whtRate: 1 }],
   }),
+  manual({
+    id: 'm5',
+    internalId: 'S-10',
+    lines: [
+      { unitPrice: 100, rate: 14 },
+      { unitPrice: 50, subType: 'V003', rate: 0 },
+      { unitPrice: 25, taxType: 'T2', rate: 10 },
+    ],
+  }),
+  portalDocument(
+    'S-11',
+    Array.from({ length: 45 }, () => [10.333, 0] as const),
+    { sale: true, type: 'ei' },
+  ),
 
   portalDocument('P-101', [[1000, 14]]),
   portalDocument(

@@ -12,8 +12,8 @@ test('each document stands on one sheet, unless it does not count', () => {
   expect(numbers(excludedDocs)).toEqual(['S-5']);
   expect(numbers(sheets.credit)).toEqual(['S-7', 'P-102']);
   expect(numbers(sheets.t4)).toEqual(['S-9']);
-  expect(numbers(sheets.exports)).toEqual(['S-8']);
-  expect(numbers(sheets.mixed)).toEqual(['S-6', 'P-103']);
+  expect(numbers(sheets.exports)).toEqual(['S-8', 'S-11']);
+  expect(numbers(sheets.mixed)).toEqual(['S-6', 'S-10', 'P-103']);
   expect(sheets.t1).toHaveLength(9);
 });
 

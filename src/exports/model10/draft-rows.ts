@@ -1,5 +1,5 @@
 import { r2 } from '../../tax-engine/cents';
-import { isVatLine, type Model10Invoice } from './invoice';
+import type { Model10Invoice } from './invoice';
 
 type Carried = Omit<
   Model10Invoice,
@@ -57,17 +57,14 @@ interface Sums {
 
 export function buildModel10SapRows(invoice: Model10Invoice): Model10DraftRow[] {
   const isSale = invoice.direction === 'sales';
-  const { isCreditNote, isDebitNote, exempt, totalSales, discount, netAmount, taxAmount } = invoice;
+  const { isCreditNote, isDebitNote, exempt } = invoice;
   const split = invoice.isMixed ? mixedRows(invoice) : [];
   if (split.length > 0) return split;
 
   if (invoice.isExport && !isCreditNote) {
-    const exported = invoice.lines.filter((line) => line.subType === 'V001');
-    const sums = exported.length
-      ? sumLines(exported)
-      : { sales: totalSales, disc: discount, net: netAmount, tax: taxAmount };
     const codes = isSale ? { DocTyp: 7, StatTyp: 4, CommTyp: 2 } : { DocTyp: 1, StatTyp: 1, CommTyp: 7 };
-    return [rowOf(invoice, codes, { ...figuresOf(sums), taxRate: 0 })];
+    const total = r2(invoice.netAmount + invoice.taxAmount);
+    return [rowOf(invoice, codes, { ...invoice, total, taxRate: 0 })];
   }
   const isExempt = exempt && !isCreditNote;
   const codes = { ...noteCodes(isSale, isCreditNote, isDebitNote), CommTyp: isExempt ? 7 : isSale ? 1 : 3 };
@@ -77,7 +74,7 @@ export function buildModel10SapRows(invoice: Model10Invoice): Model10DraftRow[] 
 /** The part with VAT and the part without it; together they come to what the document does. */
 function mixedRows(invoice: Model10Invoice): Model10DraftRow[] {
   const isSale = invoice.direction === 'sales';
-  const lines = invoice.lines.filter(isVatLine);
+  const lines = invoice.lines.filter((line) => line.taxType !== 'T4');
   const taxable = sumLines(lines.filter((line) => Math.round(line.rate) > 0));
   const exempt = sumLines(lines.filter((line) => Math.round(line.rate) <= 0));
   const codes = noteCodes(isSale, invoice.isCreditNote, invoice.isDebitNote);
@@ -88,9 +85,10 @@ function mixedRows(invoice: Model10Invoice): Model10DraftRow[] {
   };
   // Lines are rounded one by one, so their sums can miss the document's own amounts by a few piastres.
   const missing = r2(invoice.netAmount - taxable.net - exempt.net);
-  if (exempt.net > 0 && Math.abs(missing) <= lines.length / 100) {
-    exempt.net += missing;
-    exempt.sales += missing;
+  const adjusted = exempt.net > 0 ? exempt : taxable;
+  if (Math.abs(missing) <= lines.length / 100) {
+    adjusted.net += missing;
+    adjusted.sales += missing;
   }
   add('taxable14', isSale ? 1 : 3, { ...figuresOf({ ...taxable, tax: invoice.taxAmount }), taxRate: 14 });
   add('exempt0', 7, { ...figuresOf({ ...exempt, tax: 0 }), taxRate: 0 });
