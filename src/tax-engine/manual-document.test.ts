@@ -78,6 +78,7 @@ describe('a manual document', () => {
   it.each([
     ['a customs release', { kind: 'customs' }, true],
     ['a registered supplier', { counterpartyRin: '123-456-789' }, true],
+    ['a number typed in Arabic', { counterpartyRin: '١٢٣٤٥٦٧٨٩' }, true],
     ['an unregistered supplier', {}, false],
     ['a receipt', { kind: 'receipt', counterpartyRin: '123456789' }, false],
     ["the owner's own choice", { counterpartyRin: '123456789', vatDeductible: false }, false],

@@ -9,7 +9,7 @@ import type {
 } from './ledger-document';
 import { type ManualLine, manualLine, withholdingLine } from './manual-lines';
 import { quarterOfDate, utcDate } from './periods';
-import { compareText, dateOf, firstGiven, trimmed } from './reading';
+import { compareText, dateOf, digitsOf, firstGiven, trimmed } from './reading';
 import { natureCodeOfRate } from './withholding/nature-codes';
 
 const KINDS: readonly DocumentKind[] = ['invoice', 'credit', 'debit', 'receipt', 'customs'];
@@ -31,7 +31,7 @@ export function normalizeManualDocument(given: ManualDocumentDraft): ManualDocum
   );
   const figures = totalsOf(lines);
   const whtRate = lines.find(({ item }) => item.whtRate > 0)?.item.whtRate ?? 0;
-  const counterpartyRin = trimmed(draft.counterpartyRin).replace(/\D/g, '');
+  const counterpartyRin = digitsOf(draft.counterpartyRin);
   const registered = counterpartyRin.length === 9;
   const sapDocTyp = trimmed(draft.sapDocTyp);
   const abroad = sapDocTyp === '7' || sapDocTyp === '8';

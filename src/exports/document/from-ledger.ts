@@ -1,8 +1,9 @@
 import { asText } from '../../shared/text';
 import { numeric, r2 } from '../../tax-engine/cents';
 import { type LedgerDocument, type LedgerLine, MOST_PORTAL_LINES } from '../../tax-engine/ledger-document';
+import { digitsOf } from '../../tax-engine/reading';
 import type { ExporterDocument } from './exporter-document';
-import { codeOf, digitsOf } from './reading';
+import { codeOf } from './reading';
 
 const STANDARD_RATE = 14;
 const TYPE_OF_KIND: Record<string, string> = { credit: 'c', debit: 'd' };
@@ -38,7 +39,7 @@ export function toExporterDoc(doc: LedgerDocument, company: LedgerCompany): Expo
       : { issuerId: partyId, issuerName: partyName, receiverId: ownRin, receiverName: 'شركتي' }),
     issuerAddr,
     receiverAddr,
-    receiverType: doc.receiverType || (isSale && doc.counterpartyRin.length === 9 ? 'B' : 'P'),
+    receiverType: doc.receiverType || (isSale && digitsOf(counterpartyRin).length === 9 ? 'B' : 'P'),
     totalSales: doc.totalSales || doc.netAmount || 0,
     totalDiscount: doc.totalDiscount || 0,
     netAmount: doc.netAmount || 0,

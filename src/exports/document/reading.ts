@@ -18,10 +18,6 @@ export function taxTypeOf(value: unknown): string {
   return codeOf(value) || 'T1';
 }
 
-export function digitsOf(value: unknown): string {
-  return asText(value).replace(/\D/g, '');
-}
-
 /** The portal's full document that a document carries, if any. */
 export function parseRawDocumentBody({ document }: ExporterDocument): Fields | null {
   if (isFields(document)) return document;

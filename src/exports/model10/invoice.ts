@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { numeric, r2 } from '../../tax-engine/cents';
-import { compareText, trimmed } from '../../tax-engine/reading';
+import { compareText, digitsOf, trimmed } from '../../tax-engine/reading';
 import type { ExporterDocument } from '../document/exporter-document';
 import { firstText, parseRawDocumentBody } from '../document/reading';
 import { isValidDocumentStatus } from '../document/status';
@@ -118,8 +118,7 @@ function typeOf(doc: ExporterDocument): string {
 
 /** The return takes the digits of a supplier's number only, and of those the last group. */
 function purchaseNumber(number: string): string {
-  const digits = (text: string) => text.replace(/\D/g, '');
-  return digits(lastSegment(number)) || digits(number) || number;
+  return digitsOf(lastSegment(number)) || digitsOf(number) || number;
 }
 
 /** Numbers of a certain series are longer than the return takes; their last group tells them apart. */

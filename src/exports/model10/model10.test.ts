@@ -13,6 +13,7 @@ test.each([
   ['C-245', '245'],
   ['SQ4-INV-EG-2026-318', '318'],
   ['INV-0012A', '0012'],
+  ['ف-٢٤٥', '245'],
   ['77-', '77'],
   ['ABC', 'ABC'],
 ])('a purchase numbered %s is %s on the return', (internalId, number) => {

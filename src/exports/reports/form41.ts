@@ -1,7 +1,7 @@
 import { buildCsvFromRows } from '../../shared/csv';
 import { r2 } from '../../tax-engine/cents';
+import { digitsOf } from '../../tax-engine/reading';
 import type { WhtForm41Report, WhtIncludedEntry } from '../../tax-engine/withholding/wht-form41';
-import { digitsOf } from '../document/reading';
 import { onDemand } from '../on-demand';
 import { formatSapDate, type SapDateFormat } from '../upload-sheets/dates';
 import { sanitizeSapText } from '../upload-sheets/texts';

@@ -1,6 +1,6 @@
 import { numeric } from '../../tax-engine/cents';
+import { digitsOf } from '../../tax-engine/reading';
 import type { ExporterDocument } from '../document/exporter-document';
-import { digitsOf } from '../document/reading';
 import { isRegistration } from './party-memory';
 
 /**

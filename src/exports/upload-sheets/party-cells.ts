@@ -1,5 +1,6 @@
+import { digitsOf } from '../../tax-engine/reading';
 import type { ExporterDocument } from '../document/exporter-document';
-import { digitsOf, firstText } from '../document/reading';
+import { firstText } from '../document/reading';
 import type { Model10DraftRow } from '../model10/draft-rows';
 import { COMPANY_INVOICE, CONSUMER, FOREIGN_COMPANY, WITHOUT_NUMBER } from './codes';
 import type { SapCells } from './columns';

@@ -1,6 +1,7 @@
 import { isFields } from '../../shared/records';
+import { digitsOf } from '../../tax-engine/reading';
 import type { ExporterDocument } from '../document/exporter-document';
-import { codeOf, digitsOf, firstText } from '../document/reading';
+import { codeOf, firstText } from '../document/reading';
 import { normalizePartyLookupKey, sanitizeSapText } from './texts';
 
 export const LONGEST_ADDRESS = 55;

@@ -1,5 +1,6 @@
+import { digitsOf } from '../../tax-engine/reading';
 import type { ExporterDocument } from '../document/exporter-document';
-import { codeOf, digitsOf, firstText } from '../document/reading';
+import { codeOf, firstText } from '../document/reading';
 import type { Model10DraftRow } from '../model10/draft-rows';
 import { isRegistration, type PartyMemory, restoreZeros } from './party-memory';
 import { normalizePartyLookupKey } from './texts';

@@ -1,4 +1,6 @@
 import { asText, cut } from '../../shared/text';
+import { westernDigits } from '../../shared/typed-figure';
+import { digitsOf } from '../../tax-engine/reading';
 
 /**
  * A text as the core-taxation portal takes it: it drops rows that hold separators or quotes. What separated
@@ -31,8 +33,8 @@ export function sanitizeSapInvoiceNo(value: unknown, isPurchase: boolean, docTyp
 function acceptedNumber(number: string, isPurchase: boolean, docTyp: string): string {
   const lastSegment = number.split('-').at(-1) || number;
   if (!isPurchase) return number.includes('SQ4-INV-EG-') ? lastSegment : number;
-  if (docTyp === CUSTOMS_PERMIT) return number.replace(/[^A-Za-z0-9/_-]/g, '') || number;
-  return lastSegment.replace(/\D/g, '') || number.replace(/\D/g, '') || number;
+  if (docTyp === CUSTOMS_PERMIT) return westernDigits(number).replace(/[^A-Za-z0-9/_-]/g, '') || number;
+  return digitsOf(lastSegment) || digitsOf(number) || number;
 }
 
 /** Names that stand for no one in particular. */

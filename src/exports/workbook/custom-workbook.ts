@@ -10,9 +10,9 @@ export interface SheetSpec {
   /** How many rows on top are headers; 1 unless given. */
   headerRows?: number;
   /** Rows that don't show, counted from 1. */
-  hiddenRows?: readonly number[];
+  hiddenRows?: Iterable<number>;
   /** Columns, counted from 0, whose texts become numbers where they read as such. */
-  numericCols?: readonly number[];
+  numericCols?: Iterable<number>;
   /** Right to left, unless false. */
   rtl?: boolean;
 }
@@ -42,15 +42,16 @@ function sheetView({ rtl }: SheetSpec, isFirst: boolean): string {
 }
 
 function sheetData({ rows = [], headerRows = 1, hiddenRows = [], numericCols = [] }: SheetSpec): string {
+  const [hidden, numeric] = [new Set(hiddenRows), new Set(numericCols)];
   const lines = rows.map((values, index) => {
     const row = index + 1;
     const cells = values.map((value, column) => {
       if (row <= headerRows) return strCell(column, row, asText(value), STYLE.header);
-      return isAmount(value, numericCols.includes(column))
+      return isAmount(value, numeric.has(column))
         ? numCell(column, row, value, STYLE.amount)
         : strCell(column, row, asText(value), STYLE.text);
     });
-    return `<row r="${row}"${hiddenRows.includes(row) ? ' hidden="1"' : ''}>${cells.join('')}</row>`;
+    return `<row r="${row}"${hidden.has(row) ? ' hidden="1"' : ''}>${cells.join('')}</row>`;
   });
   return `<sheetData>${lines.join('')}</sheetData>`;
 }

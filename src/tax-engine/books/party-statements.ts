@@ -1,6 +1,6 @@
 import { numeric, r2 } from '../cents';
 import type { LedgerDocument } from '../ledger-document';
-import { recordsOf, trimmed } from '../reading';
+import { digitsOf, recordsOf, trimmed } from '../reading';
 
 export type PartySide = 'customer' | 'supplier';
 
@@ -106,7 +106,7 @@ function addDocument(parties: Map<string, PartyBalance>, doc: LedgerDocument): v
 
 function partyOf(parties: Map<string, PartyBalance>, doc: LedgerDocument): PartyBalance {
   const side = doc.direction === 'sale' ? 'customer' : 'supplier';
-  const rin = trimmed(doc.counterpartyRin).replace(/\D/g, '');
+  const rin = digitsOf(doc.counterpartyRin);
   const name = trimmed(doc.counterpartyName) || (side === 'customer' ? 'عميل نقدي' : 'مورد');
   const partyKey = rin || name.toLowerCase();
   const known = parties.get(`${side}:${partyKey}`);

@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf } from '../../shared/records';
 import { numeric, r2 } from '../cents';
 import { utcDate } from '../periods';
-import { dateOf, trimmed } from '../reading';
+import { dateOf, digitsOf, trimmed } from '../reading';
 import { natureCodeOfRate } from '../withholding/nature-codes';
 
 export type ExpenseFrequency = 'once' | 'weekly' | 'monthly' | 'quarterly' | 'semiannual' | 'annual';
@@ -73,7 +73,7 @@ export function normalizeExpenseDef(record: ExpenseRecord): ExpenseDefinition {
     whtRate,
     whtNatureCode:
       trimmed(given.whtNatureCode) || (category === 'rent' ? RENT_NATURE_CODE : natureCodeOfRate(whtRate)),
-    supplierRin: trimmed(given.supplierRin).replace(/\D/g, ''),
+    supplierRin: digitsOf(given.supplierRin),
     supplierName: trimmed(given.supplierName),
     vatDeductible: Boolean(given.vatDeductible),
     vatAmount: Math.max(r2(given.vatAmount), 0),

@@ -2,7 +2,7 @@ import { fieldsOf } from '../../shared/records';
 import { numeric, r2 } from '../cents';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import type { LedgerDocument } from '../ledger-document';
-import { firstGiven, trimmed } from '../reading';
+import { digitsOf, firstGiven, trimmed } from '../reading';
 import { natureCodeOfRate, natureLabelForCode } from './nature-codes';
 import {
   expenseCandidates,
@@ -110,8 +110,8 @@ function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): Wht
     entryId: candidate.entryId,
     source: candidate.source,
     editable: candidate.source === 'manual_wht',
-    rin: party('rin').replace(/\D/g, '') || NO_TAX_ID,
-    nationalId: party('nationalId').replace(/\D/g, ''),
+    rin: digitsOf(party('rin')) || NO_TAX_ID,
+    nationalId: digitsOf(party('nationalId')),
     fileNo: party('fileNo'),
     taxOffice: party('taxOffice'),
     address: party('address'),
