@@ -99,11 +99,16 @@ export function computeWhtForm41(
   return report;
 }
 
-/** Tax is worked out anew from base and rate, unless the owner gave the amount. */
+/**
+ * An invoice declares what was withheld from it, which is less than base and rate give when only some of its
+ * lines bear withholding. Elsewhere, and after a correction of base or rate, these two decide.
+ */
 function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): WhtIncludedEntry {
   const rate = numeric(firstGiven(override.rate, candidate.rate));
   const netAmount = r2(firstGiven(override.netAmount, candidate.netAmount));
   const natureCode = trimmed(override.natureCode) || trimmed(candidate.natureCode) || natureCodeOfRate(rate);
+  const isInvoice = candidate.source === 'eta_invoice' || candidate.source === 'manual_invoice';
+  const isAsWithheld = isInvoice && firstGiven(override.rate, override.netAmount) === undefined;
   const party = (field: 'rin' | 'nationalId' | 'fileNo' | 'taxOffice' | 'address') =>
     trimmed(override[field] ?? candidate[field]);
   return {
@@ -124,7 +129,7 @@ function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): Wht
     netAmount,
     base: netAmount,
     rate,
-    wht: r2(firstGiven(override.wht, (netAmount * rate) / 100)),
+    wht: r2(firstGiven(override.wht, isAsWithheld ? candidate.wht : (netAmount * rate) / 100)),
     belowThreshold: netAmount <= THRESHOLD,
     excluded: false,
   };
