@@ -99,16 +99,21 @@ export function computeWhtForm41(
   return report;
 }
 
+/** More than rounding makes of an invoice with many lines. */
+const ROUNDING = 0.25;
+
 /**
- * An invoice declares what was withheld from it, which is less than base and rate give when only some of its
- * lines bear withholding. Elsewhere, and after a correction of base or rate, these two decide.
+ * Tax is worked out anew from base and rate, unless the owner gave the amount. Only an invoice of which some
+ * lines bear no withholding declares what was withheld, until the owner corrects its base or rate.
  */
 function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): WhtIncludedEntry {
   const rate = numeric(firstGiven(override.rate, candidate.rate));
   const netAmount = r2(firstGiven(override.netAmount, candidate.netAmount));
   const natureCode = trimmed(override.natureCode) || trimmed(candidate.natureCode) || natureCodeOfRate(rate);
   const isInvoice = candidate.source === 'eta_invoice' || candidate.source === 'manual_invoice';
-  const isAsWithheld = isInvoice && firstGiven(override.rate, override.netAmount) === undefined;
+  const isCorrected = firstGiven(override.rate, override.netAmount) !== undefined;
+  const byRate = (netAmount * rate) / 100;
+  const isPartial = isInvoice && !isCorrected && Math.abs(candidate.wht - byRate) > ROUNDING;
   const party = (field: 'rin' | 'nationalId' | 'fileNo' | 'taxOffice' | 'address') =>
     trimmed(override[field] ?? candidate[field]);
   return {
@@ -129,7 +134,7 @@ function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): Wht
     netAmount,
     base: netAmount,
     rate,
-    wht: r2(firstGiven(override.wht, isAsWithheld ? candidate.wht : (netAmount * rate) / 100)),
+    wht: r2(firstGiven(override.wht, isPartial ? candidate.wht : byRate)),
     belowThreshold: netAmount <= THRESHOLD,
     excluded: false,
   };
