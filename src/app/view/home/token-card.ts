@@ -49,7 +49,7 @@ export function install(page: Document): boolean {
   let token: (TokenStatus & { at: number }) | undefined;
   /** Until when a PIN waits for the next signature. */
   let armedUntil: number | null = null;
-  /** When the owner came from the portal, where a press of the sign button may have asked for the PIN. */
+  /** When the owner came from the portal, where a press of the sign button may have asked for the PIN; 0 for never. */
   let pinWantedAt = 0;
   let cameAt = 0;
   let forget = { busy: false, problem: '' };
@@ -68,7 +68,7 @@ export function install(page: Document): boolean {
       obstacle: tokenObstacle(status, halt),
       lookAgain: read,
     });
-    if (isRecent(pinWantedAt, PIN_WANTED_MS)) bringToPin();
+    if (pinWantedAt && isRecent(pinWantedAt, PIN_WANTED_MS)) bringToPin();
   };
   const watch = watchToken({
     askWorker: () => deliver('token-status'),
