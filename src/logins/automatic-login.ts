@@ -74,14 +74,12 @@ export async function logIn(site: LoginSite, tabId: number): Promise<AutoLoginRe
   const secret = await site.login.decrypt();
   if (!secret.ok || !secret.username || !secret.password)
     return fail(site, tabId, secret.ok ? 'DECRYPT_FAILED' : secret.error);
+  await site.beforeTyping?.();
   const interrupted = refusalOf(await site.login.beginTyping());
   if (interrupted) return interrupted;
-  try {
-    await site.beforeTyping?.();
-    return (await type(site, tabId, secret)) ?? (await result(site, tabId));
-  } finally {
-    await site.login.endTyping();
-  }
+  const outcome = (await type(site, tabId, secret)) ?? (await result(site, tabId));
+  if (!outcome.failed) await site.login.endTyping();
+  return outcome;
 }
 
 /** Null once the login is on its way. */
@@ -110,8 +108,9 @@ async function result(site: LoginSite, tabId: number): Promise<AutoLoginResult> 
     if (!hasLoaded(tab) || !site.isLoginPage(addressOf(tab))) return null;
     // The page may go on in the meantime; then the next look tells.
     const seen = await inLoginPage(tabId, site.inspect).catch(() => undefined);
-    if (seen?.captcha) return leaveToOwner(tabId);
-    return seen?.errorText ? fail(site, tabId, seen.errorText) : null;
+    // First of all: a refused password often brings up a CAPTCHA as well, and must not be sent again.
+    if (seen?.errorText) return fail(site, tabId, seen.errorText);
+    return seen?.captcha ? leaveToOwner(tabId) : null;
   });
   return outcome === null || outcome === 'gone' ? fail(site, tabId, 'LOGIN_TIMEOUT_OR_REJECTED') : outcome;
 }

@@ -46,8 +46,8 @@ export interface LoginProfile {
   /** Keeps every later automatic login from being tried until the owner saves or enables it anew. */
   markFailed(reason: string, overrides?: Overrides): Promise<Outcome>;
   /**
-   * To be called before the login is typed, and `endTyping` once it is known what came of it. An
-   * attempt that the browser's end cut off counts as failed: its password may have been wrong.
+   * To be called before the login is typed, and `endTyping` or `markFailed` once it is known what came
+   * of it. An attempt that was cut off in between counts as failed: its password may have been wrong.
    */
   beginTyping(overrides?: Overrides): Promise<Outcome>;
   endTyping(overrides?: Overrides): Promise<Outcome>;
@@ -142,7 +142,11 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
     },
 
     markFailed: (reason, overrides = {}) =>
-      change(overrides, { auto_failed: true, fail_reason: cut(reason || 'LOGIN_FAILED', 240) }),
+      change(overrides, {
+        typing: false,
+        auto_failed: true,
+        fail_reason: cut(reason || 'LOGIN_FAILED', 240),
+      }),
 
     beginTyping: (overrides = {}) =>
       change(overrides, ({ typing }) =>

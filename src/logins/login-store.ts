@@ -33,8 +33,7 @@ export const sapLogin = loginProfile({
 type Overrides = Parameters<typeof portalLogin.clear>[0];
 
 export async function clearAll(overrides?: Overrides): Promise<{ ok: true }> {
-  await portalLogin.clear(overrides);
-  await sapLogin.clear(overrides);
+  await Promise.all([portalLogin.clear(overrides), sapLogin.clear(overrides)]);
   return { ok: true };
 }
 

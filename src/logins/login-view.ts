@@ -86,6 +86,6 @@ const REASONS = new Map([
 ]);
 
 /** The login page's own words stay as they are; a code that has no sentence says nothing to the owner. */
-function reasonText(reason: string): string {
+export function reasonText(reason: string): string {
   return REASONS.get(reason) ?? (/^[A-Z_]+$/.test(reason) ? '' : reason);
 }

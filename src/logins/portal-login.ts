@@ -1,14 +1,16 @@
 import { isLoggedIn } from '../portal/calls/answers';
 import { portalSession } from '../portal/calls/portal-call';
+import { PORTAL_DOCS_URL } from '../portal/calls/portal-tabs';
 import type { RunRecord } from '../runner/records';
-import { setRun } from '../runner/run-record';
+import { getRun, setRun } from '../runner/run-record';
 import { platform } from '../shared/platform';
 import { PORTAL_ID_PATTERN } from '../shared/settings';
+import { loadTab } from '../shared/tabs';
 import { type AutoLoginResult, logIn, refused } from './automatic-login';
 import { portalLogin } from './login-store';
 import { isExactPortalLoginOrigin, isTaxPortal } from './origins';
 
-let underWay: Promise<AutoLoginResult> | null = null;
+let underWay: { tabId: number; outcome: Promise<AutoLoginResult> } | null = null;
 
 /** Whether the browser lets the extension type into the portal's login page. */
 export function hasPortalLoginPermission(): Promise<boolean> {
@@ -20,11 +22,28 @@ export function hasPortalLoginPermission(): Promise<boolean> {
  * gets the outcome of that one. The runner passes its record, and the run then shows what happens;
  * others pass an empty one.
  */
-export function attemptPortalAutoLogin(tabId: number, run: RunRecord): Promise<AutoLoginResult> {
-  underWay ??= attempt(tabId, run).finally(() => {
-    underWay = null;
-  });
-  return underWay;
+export async function attemptPortalAutoLogin(tabId: number, run: RunRecord): Promise<AutoLoginResult> {
+  while (underWay && underWay.tabId !== tabId) {
+    const outcome = await underWay.outcome;
+    if (!outcome.ok) return outcome;
+    // The login counts for the whole browser: this tab only has to load anew.
+    await loadTab(tabId, PORTAL_DOCS_URL);
+  }
+  underWay ??= {
+    tabId,
+    outcome: attempt(tabId, run).finally(() => {
+      underWay = null;
+    }),
+  };
+  return underWay.outcome;
+}
+
+/**
+ * To be called once somebody is logged in, or the owner has seen to the saved login. Until then a login
+ * that was typed without success, for want of a second factor say, is not typed again unasked.
+ */
+export async function endLoginEpisode(): Promise<void> {
+  if ((await getRun()).portalLoginAttempted) await setRun({ portalLoginAttempted: false });
 }
 
 async function attempt(tabId: number, run: RunRecord): Promise<AutoLoginResult> {

@@ -9,6 +9,7 @@ import { storedRecord } from '../shared/storage';
 import type { LoginProfile } from './login-profile';
 import { portalLogin, sapLogin } from './login-store';
 import type { SavedLoginAnswer, SavedLoginCopies } from './messages';
+import { endLoginEpisode } from './portal-login';
 import type { CredentialStatus } from './records';
 
 type Operation = (login: LoginProfile) => Promise<CredentialStatus | Failure>;
@@ -51,6 +52,7 @@ export const sapLoginCard = loginCard({
 });
 
 async function resumeRunThatWaitsForLogin(): Promise<void> {
+  await endLoginEpisode();
   const run = await storedRecord(KEY_RUN).catch(() => undefined);
   if (run?.phase === 'waiting_login') neighbours.runner.kick('manual');
 }

@@ -11,6 +11,21 @@ export function hasLoaded({ status }: chrome.tabs.Tab): boolean {
   return (status ?? 'complete') === 'complete';
 }
 
+/** Takes the tab to an address, or loads its page anew, and waits until it is there. */
+export async function loadTab(tabId: number, url?: string): Promise<void> {
+  const going = url ? platform.tabs.update(tabId, { url }) : platform.tabs.reload(tabId);
+  await going.then(
+    () => waitForNewPage(tabId),
+    () => undefined,
+  );
+}
+
+/** For a tab that was just sent somewhere: it may still count as loaded before it has left. */
+export async function waitForNewPage(tabId: number): Promise<void> {
+  await pause(800);
+  await waitForTabComplete(tabId);
+}
+
 const LOOK_MS = 250;
 
 /** False when the tab still loads after the time, or was closed. */

@@ -101,9 +101,26 @@ test('a saved login signs in to the portal, and no copy of its password is left 
   expect(exported).toBe('InvalidAccessError');
 });
 
+test('two tabs that need the login at once both get it, and it is typed once', async () => {
+  await save('pl');
+  const pages = await Promise.all([1, 2].map(() => browser.open(`${TAX_PORTAL.origin}/documents`)));
+  await app.bringToFront();
+  const tabs = await (await browser.worker()).evaluate(
+    async (url) => (await chrome.tabs.query({ url: `${url}/*` })).map(({ id }) => id),
+    identityOrigin,
+  );
+  expect(tabs).toHaveLength(2);
+  const module = 'tests/browser/logins-at-once.ts';
+  const outcomes = await callInWorker(browser, module, 'logInAtOnce', tabs);
+  expect(outcomes).toMatchObject([{ ok: true }, { ok: true }]);
+  expect(typed()).toHaveLength(1);
+  for (const page of pages) expect(new URL(page.url()).origin).toBe(TAX_PORTAL.origin);
+});
+
 test('a wrong password is sent once, until the owner asks for another try', async () => {
+  browser.world.taxPortal.identity.asks = 'captcha after a refusal';
   await save('pl', 'wrong');
-  const { login, outcome } = await logInToPortal();
+  const { page, login, outcome } = await logInToPortal();
   expect(outcome).toEqual({ attempted: true, failed: true, reason: 'بيانات الدخول غير صحيحة' });
   expect(await login()).toMatchObject({ attempted: false, reason: 'AUTO_FAILED_LATCHED' });
   await browser.killWorker();
@@ -114,6 +131,7 @@ test('a wrong password is sent once, until the owner asks for another try', asyn
   await app.locator('#pl-alert', { hasText: 'بيانات الدخول غير صحيحة' }).waitFor();
   await app.locator('#pl-toggle', { hasText: 'إعادة التفعيل' }).click();
   await app.locator('#pl-pill', { hasText: 'مفعّل تلقائياً' }).waitFor();
+  await page.goto(`${TAX_PORTAL.origin}/documents`);
   await login();
   expect(typed()).toHaveLength(2);
 });

@@ -16,7 +16,7 @@ export interface LoginPageLook {
  */
 export class LoginPage implements System {
   account = { identity: 'owner@shop.example', password: 'right' };
-  asks: 'nothing' | 'captcha' | 'second factor' = 'nothing';
+  asks: 'nothing' | 'captcha' | 'captcha after a refusal' | 'second factor' = 'nothing';
   /** Every login that was sent, in order. */
   readonly attempts: { identity: string; password: string }[] = [];
 
@@ -26,14 +26,18 @@ export class LoginPage implements System {
   ) {}
 
   answer({ method, text }: WorldRequest): Answer {
-    const captcha = this.asks === 'captcha' ? '<div class="g-recaptcha"></div>' : '';
+    const isRefusal = method === 'POST';
+    const captcha =
+      this.asks === 'captcha' || (isRefusal && this.asks === 'captcha after a refusal')
+        ? '<div class="g-recaptcha"></div>'
+        : '';
     if (method !== 'POST') return page(this.look.form + captcha);
     const given = new URLSearchParams(text);
     const identity = given.get('identity') ?? '';
     const password = given.get('password') ?? '';
     this.attempts.push({ identity, password });
     if (identity !== this.account.identity || password !== this.account.password)
-      return page(this.look.error('بيانات الدخول غير صحيحة') + this.look.form);
+      return page(this.look.error('بيانات الدخول غير صحيحة') + this.look.form + captcha);
     return this.asks === 'second factor' ? page(this.look.secondFactor) : redirect(this.look.enter());
   }
 }

@@ -43,12 +43,12 @@ function type(field: HTMLInputElement, text: string): void {
 }
 
 function inspect(form: LoginForm): Inspected {
-  if (document.querySelector(form.needsPerson)) return { captcha: true, errorText: '' };
   const texts: string[] = [];
   for (const { textContent } of document.querySelectorAll(form.errors)) {
     const text = (textContent ?? '').replace(/\s+/g, ' ').trim();
     // A list's own text already holds those of its items.
     if (!texts.some((earlier) => earlier.includes(text))) texts.push(text);
   }
-  return { captcha: false, errorText: texts.filter(Boolean).join(' · ').slice(0, 200) };
+  const captcha = document.querySelector(form.needsPerson) !== null;
+  return { captcha, errorText: texts.filter(Boolean).join(' · ').slice(0, 200) };
 }

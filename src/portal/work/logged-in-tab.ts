@@ -1,9 +1,8 @@
-import { attemptPortalAutoLogin } from '../../logins/portal-login';
+import { attemptPortalAutoLogin, endLoginEpisode } from '../../logins/portal-login';
 import { canSilentAutoOpen } from '../../runner/portal/portal-tab';
 import type { Failure } from '../../shared/messages';
-import { pause } from '../../shared/pause';
 import { platform } from '../../shared/platform';
-import { focusTabQuiet, waitForTabComplete } from '../../shared/tabs';
+import { focusTabQuiet, waitForNewPage } from '../../shared/tabs';
 import { isLoggedIn, type LoggedIn } from '../calls/answers';
 import { portalSession } from '../calls/portal-call';
 import { loggedInTab, PORTAL_DOCS_URL, portalTabs } from '../calls/portal-tabs';
@@ -26,9 +25,14 @@ export interface NoPortalTab extends Failure {
 }
 
 interface Options {
-  /** Without it only tabs that are open already count. */
-  mayOpen: boolean;
+  /**
+   * Without it only tabs that are logged in already count. "unseen" is for work that nobody waits for:
+   * it opens a tab only where the saved login can do the rest, and takes the owner nowhere in vain.
+   */
+  mayOpen: boolean | 'unseen';
   onStep?: (text: string) => void;
+  /** A tab that was opened for this work before; it is logged in again rather than another one opened. */
+  ownTabId?: number | undefined;
 }
 
 /**
@@ -38,20 +42,51 @@ interface Options {
 export async function ensureLoggedInPortal({
   mayOpen,
   onStep = () => undefined,
+  ownTabId,
 }: Options): Promise<PortalWorkTab | NoPortalTab> {
   onStep('جاري البحث عن جلسة نشطة في بوابة الضرائب…');
   const ready = await loggedInTab();
   if (ready) {
     onStep('تم العثور على جلسة بوابة ضرائب نشطة ✓');
-    return { ok: true, ...ready, openedByUs: false };
+    await endLoginEpisode();
+    return { ok: true, ...ready, openedByUs: ready.tabId === ownTabId };
   }
-  if (!mayOpen) return { ok: false, error: 'PORTAL_LOGIN_REQUIRED' };
+  if (!mayOpen || (mayOpen === 'unseen' && !(await canSilentAutoOpen()))) return LOGIN_REQUIRED;
 
-  const [open] = await portalTabs();
+  const open = (await ownTab(ownTabId)) ?? (await ownersTab());
   if (open) onStep('تم استخدام تبويب بوابة الضرائب المفتوح…');
-  const tabId = open ? open.id : await openTab(onStep);
-  if (tabId === undefined) return { ok: false, error: 'PORTAL_TAB_FAILED' };
-  return logIn({ tabId, openedByUs: !open }, onStep);
+  let found = open && (await logIn(open, onStep));
+  // A page whose login ran out while nobody used it stays as it is; only a new one is led to the login.
+  const isStale = found?.ok === false && found.error === 'PORTAL_LOGIN_REQUIRED' && !found.openedByUs;
+  if (!found || (isStale && (await canSilentAutoOpen()))) {
+    const tabId = await openTab(onStep);
+    if (tabId === undefined) return { ok: false, error: 'PORTAL_TAB_FAILED' };
+    found = await logIn({ tabId, openedByUs: true }, onStep);
+  }
+  if (found.ok || found.error !== 'PORTAL_LOGIN_REQUIRED') return found;
+  if (mayOpen === true) {
+    await focusTabQuiet(found.tabId);
+    return found;
+  }
+  await closeTempPortalTab(found);
+  return LOGIN_REQUIRED;
+}
+
+const LOGIN_REQUIRED = { ok: false, error: 'PORTAL_LOGIN_REQUIRED' } as const;
+
+interface OpenTab {
+  tabId: number;
+  openedByUs: boolean;
+}
+
+async function ownTab(tabId: number | undefined): Promise<OpenTab | undefined> {
+  const tab = tabId === undefined ? null : await platform.tabs.get(tabId).catch(() => null);
+  return tab?.id === undefined ? undefined : { tabId: tab.id, openedByUs: true };
+}
+
+async function ownersTab(): Promise<OpenTab | undefined> {
+  const [tab] = await portalTabs();
+  return tab && { tabId: tab.id, openedByUs: false };
 }
 
 async function openTab(onStep: (text: string) => void): Promise<number | undefined> {
@@ -60,20 +95,18 @@ async function openTab(onStep: (text: string) => void): Promise<number | undefin
     unseen ? 'جاري فتح تبويب بوابة الضرائب مؤقتاً في الخلفية…' : 'جاري فتح بوابة الضرائب للتحقق من الدخول…',
   );
   const { id } = await platform.tabs.create({ url: PORTAL_DOCS_URL, active: !unseen });
-  if (id === undefined) return undefined;
-  // A new tab may count as loaded before it has left for its address.
-  await pause(800);
-  await waitForTabComplete(id);
+  if (id !== undefined) await waitForNewPage(id);
   return id;
 }
 
 async function logIn(
-  tab: { tabId: number; openedByUs: boolean },
+  tab: OpenTab,
   onStep: (text: string) => void,
-): Promise<PortalWorkTab | NoPortalTab> {
+): Promise<PortalWorkTab | (NoPortalTab & OpenTab)> {
   const session = await portalSession(tab.tabId);
   if (isLoggedIn(session)) {
     onStep('تم التحقق من الجلسة بنجاح ✓');
+    await endLoginEpisode();
     return { ok: true, ...tab, session };
   }
   onStep('جاري تسجيل الدخول التلقائي في بوابة الضرائب…');
@@ -84,8 +117,7 @@ async function logIn(
   }
   if (outcome.captcha) return { ok: false, error: 'AUTO_LOGIN_CAPTCHA', ...tab };
   if (outcome.failed) return { ok: false, error: 'AUTO_LOGIN_FAILED', message: outcome.reason ?? '', ...tab };
-  await focusTabQuiet(tab.tabId);
-  return { ok: false, error: 'PORTAL_LOGIN_REQUIRED', ...tab };
+  return { ...LOGIN_REQUIRED, ...tab };
 }
 
 /** False when there is none, or it is gone already. */

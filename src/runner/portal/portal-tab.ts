@@ -47,7 +47,8 @@ function isOpen(tabId: number): Promise<boolean> {
 export async function canSilentAutoOpen(): Promise<boolean> {
   try {
     const { saved, enabled, auto_failed } = await portalLogin.status();
-    return saved && enabled && !auto_failed && (await hasPortalLoginPermission());
+    const wasTried = (await getRun()).portalLoginAttempted === true;
+    return saved && enabled && !auto_failed && !wasTried && (await hasPortalLoginPermission());
   } catch {
     return false;
   }
