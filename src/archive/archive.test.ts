@@ -51,6 +51,13 @@ test.each<[string, Partial<LedgerDocument>, Partial<LedgerDocument>, number, obj
     { status: 'cancelled', totalAmount: 114, pendingAction: '', vatDeductible: false },
   ],
   [
+    'the bare row of a list, which keeps the lines of the full document',
+    { ...full, status: 'submitted', lines: [{ desc: 'Tea' }] as LedgerDocument['lines'] },
+    { ...full, lines: [], vatAmount: 1 },
+    1,
+    { status: 'valid', vatAmount: 14, lines: [{ desc: 'Tea' }] },
+  ],
+  [
     'an answer without a status, which changes none',
     { hydrated: false, status: 'invalid' },
     { hasExplicitStatus: false, status: 'valid', netAmount: 5, vatDeductible: true },

@@ -9,7 +9,7 @@ import type { MergeCounts } from './merge/document-index';
 import { lastDayOfMonth } from './month-windows';
 import { normalizeDocument } from './normalize/document';
 import { enrichFromRaw, rawPayload } from './sync/enrich';
-import { PAGE_SIZE, pageOf } from './sync/read-lists';
+import { PAGE_SIZE, pageOf, pagesAfter } from './sync/read-lists';
 
 /** What the portal answered for a month; a question counts only when every page of its answer came. */
 export interface MonthCompleteness extends MergeCounts {
@@ -58,8 +58,7 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
         const isOfMonth = !doc.dateIssued || doc.monthKey === monthKey || isInCairoMonth(doc, first, last);
         if (doc.uuid && !found.has(doc.uuid) && isOfMonth) found.set(doc.uuid, doc);
       }
-      const pages = answer.totalPages ?? (answer.rows.length < PAGE_SIZE ? page : page + 1);
-      if (!answer.rows.length || page >= pages || maxPages === 1) return true;
+      if (!answer.rows.length || page >= pagesAfter(answer, page) || maxPages === 1) return true;
       await pause(options.pageDelayMs ?? 550);
     }
     return false;
@@ -73,14 +72,15 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
   }
   const [sent, received] = [await askAll('Sent'), await askAll('Received')];
 
+  const archive = await openArchive(owner);
+  const isFull = (doc?: LedgerDocument) => Boolean(doc?.hydrated && doc.lines?.length);
   for (const [uuid, doc] of found) {
-    if (doc.hydrated && doc.lines?.length) continue;
+    if (isFull(doc) || isFull(archive.documents.held(doc))) continue;
     const answer = await options.fetchPortal('GET', portalPath(PORTAL_PATHS.documentRaw, { uuid }));
     const payload = rawPayload(answer, uuid);
     if (payload) found.set(uuid, enrichFromRaw(doc, payload, owner));
   }
 
-  const archive = await openArchive(owner);
   const merged = archive.documents.merge([...found.values()]);
   await archive.save();
   const docs = archive.documents.docs.filter((doc) => doc.monthKey === monthKey);

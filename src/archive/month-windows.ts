@@ -1,6 +1,6 @@
 import { ymPad } from '../tax-engine/periods';
 
-/** One month of a sync, from its first to its last second in UTC. */
+/** One month of a sync, or some of its days, from the first to the last second in UTC. */
 export interface MonthWindow {
   monthKey: string;
   fromDate: string;
@@ -32,10 +32,20 @@ export function buildMonthWindows(
     const number = last - index;
     const [year, month] = [Math.floor(number / 12), (number % 12) + 1];
     const day = clampToToday && number === today ? now.getUTCDate() : lastDayOfMonth(year, month);
-    const monthKey = ymPad(year, month);
-    const [fromDate, toDate] = [`${monthKey}-01`, ymPad(monthKey, day)];
-    return { monthKey, fromDate, toDate, fromIso: `${fromDate}T00:00:00Z`, toIso: `${toDate}T23:59:59Z` };
+    return daysOf(ymPad(year, month), 1, day);
   });
+}
+
+function daysOf(monthKey: string, first: number, last: number): MonthWindow {
+  const [fromDate, toDate] = [ymPad(monthKey, first), ymPad(monthKey, last)];
+  return { monthKey, fromDate, toDate, fromIso: `${fromDate}T00:00:00Z`, toIso: `${toDate}T23:59:59Z` };
+}
+
+/** The two halves of a window's days; none of a single day. */
+export function halvesOf({ monthKey, fromDate, toDate }: MonthWindow): MonthWindow[] {
+  const [first, last] = [Number(fromDate.slice(-2)), Number(toDate.slice(-2))];
+  const middle = Math.floor((first + last) / 2);
+  return first < last ? [daysOf(monthKey, first, middle), daysOf(monthKey, middle + 1, last)] : [];
 }
 
 const monthNumber = ({ year, month }: YearMonth) => year * 12 + month - 1;

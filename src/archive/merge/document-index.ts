@@ -28,9 +28,9 @@ export class DocumentIndex {
   constructor(stored: readonly LedgerDocument[]) {
     for (const doc of stored) {
       const position = this.find(doc);
-      const held = position === undefined ? undefined : this.list[position];
-      if (position === undefined || !held) this.put(this.list.length, doc);
+      if (position === undefined) this.put(this.list.length, doc);
       else {
+        const held = this.list[position]!;
         const isFuller = (doc.hydrated && !held.hydrated) || (doc.totalAmount > 0 && !(held.totalAmount > 0));
         this.replace(position, isFuller ? { ...held, ...doc } : held);
         this.unsaved.months.add(doc.monthKey);
@@ -40,6 +40,12 @@ export class DocumentIndex {
 
   get docs(): readonly LedgerDocument[] {
     return this.list;
+  }
+
+  /** The document as it is here, if it is. */
+  held(doc: LedgerDocument): LedgerDocument | undefined {
+    const position = this.find(doc);
+    return position === undefined ? undefined : this.list[position];
   }
 
   merge(incoming: readonly LedgerDocument[]): MergeCounts {
@@ -70,6 +76,8 @@ export class DocumentIndex {
       const position = this.find(doc);
       if (position === undefined) this.put(this.list.length, doc);
       else if (!this.unsaved.positions.has(position)) this.put(position, doc);
+      // Ours takes its place, perhaps in another month.
+      else this.unsaved.months.add(doc.monthKey);
     }
   }
 

@@ -3,9 +3,12 @@ import type { LedgerDocument } from '../../tax-engine/ledger-document';
 /** What becomes of a stored document when the portal shows it again; null when nothing does. */
 export function mergedDocument(current: LedgerDocument, incoming: LedgerDocument): LedgerDocument | null {
   // The row of a list tells less than the full document that is here already.
-  if (current.hydrated && !incoming.hydrated) return withNews(current, incoming);
+  const isRow = !incoming.hydrated || (hasLines(current) && !hasLines(incoming));
+  if (current.hydrated && isRow) return withNews(current, incoming);
   return docsEqual(current, incoming) ? null : withAll(current, incoming);
 }
+
+const hasLines = ({ lines }: LedgerDocument) => Boolean(lines?.length);
 
 const IS_NEWS = ['cancelled', 'rejected', 'invalid', 'submitted'];
 
@@ -64,6 +67,7 @@ function docsEqual(current: LedgerDocument, incoming: LedgerDocument): boolean {
     (['status', 'direction', 'kind'] as const).every(same) &&
     (['dateIssued', 'monthKey', 'year', 'counterpartyName'] as const).every(sameIfTold) &&
     (['netAmount', 'vatAmount', 'whtAmount', 'totalAmount'] as const).every(sameFigure) &&
+    (current.pendingAction ?? '') === (incoming.pendingAction ?? '') &&
     Boolean(current.hydrated) === Boolean(incoming.hydrated)
   );
 }

@@ -47,6 +47,8 @@ export interface Amounts extends Taxes {
   /** The answer names the net itself, or figures that it follows from. */
   hasNet: boolean;
   hasTaxes: boolean;
+  /** Something is left between net and total that no plain VAT explains: withholding, say, or two rates. */
+  isUnclear: boolean;
   /** The header names an amount, even if it is 0. */
   hasHeader: boolean;
 }
@@ -58,28 +60,32 @@ export function readAmounts(parts: PortalAnswer, lines: LineSums): Amounts {
     const [inSummary, inDocument, inAnswer] = HEADER[name];
     return firstNum([ciGet(summary, inSummary), ciGet(embedded, inDocument), ciGet(answer, inAnswer)]);
   };
-  const told = { total: header('total'), sales: header('sales'), net: header('net') };
+  const figures = { total: header('total'), sales: header('sales'), net: header('net') };
   const has = (number: number) => !Number.isNaN(number);
 
-  const total = told.total || 0;
+  const total = figures.total || 0;
   const discount = header('discount') || 0;
-  const sales = has(told.sales) ? told.sales : has(told.net) ? told.net + discount : total;
-  const net = has(told.net) ? told.net : has(told.sales) ? Math.max(0, told.sales - discount) : 0;
-  const taxes = headerTaxes(parts, total, net);
+  const sales = has(figures.sales) ? figures.sales : has(figures.net) ? figures.net + discount : total;
+  const net = has(figures.net) ? figures.net : has(figures.sales) ? Math.max(0, figures.sales - discount) : 0;
+  const told = headerTaxes(parts);
+  const vat = total > net && net > 0 ? piastres(total - net) : 0;
+  const isUnclear = !told && has(figures.net) && has(figures.total) && !isPlainVat(total - net, net);
+  const taxes = told ?? (vat > 0 ? { vat, schedule: 0, withheld: 0 } : null);
   const amounts: Amounts = {
     ...{ total, sales, discount, net, whtRate: 0 },
     ...(taxes ?? { vat: 0, schedule: 0, withheld: 0 }),
-    hasNet: has(told.net) || has(told.sales),
-    hasTaxes: taxes !== null,
-    hasHeader: has(told.total) || has(told.net) || has(told.sales),
+    hasNet: has(figures.net) || has(figures.sales),
+    hasTaxes: taxes !== null && !isUnclear,
+    isUnclear,
+    hasHeader: has(figures.total) || has(figures.net) || has(figures.sales),
   };
   fillFromLines(amounts, lines);
   derive(amounts);
   return amounts;
 }
 
-/** Null when the answer tells no taxes and none follow from its totals. */
-function headerTaxes({ embedded, summary, answer }: PortalAnswer, total: number, net: number): Taxes | null {
+/** Null when the answer tells no taxes. */
+function headerTaxes({ embedded, summary, answer }: PortalAnswer): Taxes | null {
   const taxes: Taxes = { vat: 0, schedule: 0, withheld: 0 };
   const lists = [embedded.taxTotals, summary.taxTotals, answer.taxTotals].map(listOf);
   const totals = lists.find((list) => list.length > 0);
@@ -91,8 +97,12 @@ function headerTaxes({ embedded, summary, answer }: PortalAnswer, total: number,
     ...[summary.totalTaxes, summary.totalTax, summary.totalVat, summary.vatAmount, summary.taxAmount],
     ...[answer.totalTaxes, answer.totalTax, answer.vatAmount],
   ]);
-  if (!Number.isNaN(vat)) return { ...taxes, vat };
-  return total > net && net > 0 ? { ...taxes, vat: piastres(total - net) } : null;
+  return Number.isNaN(vat) ? null : { ...taxes, vat };
+}
+
+/** Whether one rate of VAT over the whole net makes up the difference, to the rounding of its lines. */
+function isPlainVat(difference: number, net: number): boolean {
+  return [0, 0.05, 0.14].some((rate) => Math.abs(difference - net * rate) < 0.015);
 }
 
 function fillFromLines(amounts: Amounts, lines: LineSums): void {

@@ -152,12 +152,12 @@ function completeness(given: {
   dateIssued: string;
 }) {
   const { amounts, lines, status, fromRaw, hasDocument, uuid, dateIssued } = given;
-  const { total, net, hasNet, hasTaxes, hasHeader } = amounts;
+  const { total, net, hasNet, hasTaxes, hasHeader, isUnclear } = amounts;
   const rawConfirmedZero = fromRaw && hasHeader && total === 0 && net === 0;
   const isUsable = total > 0 || net > 0 || rawConfirmedZero || status !== 'valid';
   const isFull = fromRaw || hasDocument || lines.lines.length > 0 || (hasNet && hasTaxes);
   const hydrated = isUsable && isFull;
-  const lacksAmounts = status === 'valid' && (!(total > 0) || (!hasNet && !hasTaxes));
+  const lacksAmounts = status === 'valid' && (!(total > 0) || isUnclear || (!hasNet && !hasTaxes));
   const needsHydrate = uuid !== '' && !hydrated && (!dateIssued || lacksAmounts);
   return { rawConfirmedZero, hydrated, needsHydrate };
 }

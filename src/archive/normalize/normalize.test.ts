@@ -26,6 +26,11 @@ test.each<[string, object, object]>([
     { vatAmount: 140, hydrated: true, needsHydrate: false },
   ],
   [
+    'a difference that is no plain tax leaves the rest to be asked for',
+    { total: 113, netAmount: 100 },
+    { hydrated: false, needsHydrate: true },
+  ],
+  [
     'the taxes by their kind',
     {
       document: {

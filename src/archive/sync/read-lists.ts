@@ -2,7 +2,7 @@ import type { PortalResult } from '../../portal/calls/answers';
 import { otherVersion, PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { fieldsOf, listOf, numberOf } from '../../shared/records';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
-import type { MonthWindow } from '../month-windows';
+import { halvesOf, type MonthWindow } from '../month-windows';
 import { normalizeDocument } from '../normalize/document';
 import { textIn } from '../normalize/lookup';
 import { extractSchemaKeys } from '../normalize/schema-keys';
@@ -16,6 +16,24 @@ export const PAGE_SIZE = 100;
 export interface ReadList {
   docs: LedgerDocument[];
   isComplete: boolean;
+  isTooLong?: boolean;
+}
+
+/** Reads all of a window: a list that is too long to be asked for at once in two halves of its days. */
+export async function readWhole(
+  window: MonthWindow,
+  read: (window: MonthWindow) => Promise<ReadList>,
+): Promise<ReadList> {
+  const list = await read(window);
+  const halves = list.isTooLong ? halvesOf(window) : [];
+  if (!halves.length) return list;
+  const whole: ReadList = { docs: [], isComplete: true };
+  for (const half of halves) {
+    const part = await readWhole(half, read);
+    whole.docs.push(...part.docs);
+    whole.isComplete &&= part.isComplete;
+  }
+  return whole;
 }
 
 /** One page of a list; null when the portal did not answer with one. */
@@ -37,7 +55,15 @@ export function pageOf(answer: PortalResult, names: readonly string[] = ['result
 
 const NO_MORE = 'EndofResultSet';
 
-/** All documents of a month that the owner sent or received. */
+/** How many pages a list has, as far as this page of it tells; after a full one there may be another. */
+export function pagesAfter({ rows, totalPages, token }: ListPage, page: number): number {
+  if (token && token !== NO_MORE) return page + 1;
+  return totalPages ?? (!token && rows.length >= PAGE_SIZE ? page + 1 : page);
+}
+
+type ListPage = NonNullable<ReturnType<typeof pageOf>>;
+
+/** The documents of a window that the owner sent or received. */
 export async function readMonth(
   run: SyncRun,
   window: MonthWindow,
@@ -77,10 +103,10 @@ export async function readMonth(
     docs.push(...found.rows.map((row) => normalizeDocument(row, run.taxRin, direction, window)));
 
     token = found.token === NO_MORE ? '' : found.token;
-    const mayHaveMore = found.token === '' && found.rows.length >= PAGE_SIZE;
-    pages = token ? Math.max(pages, page + 1) : (found.totalPages ?? (mayHaveMore ? page + 1 : page));
+    pages = pagesAfter(found, page);
     if (!found.rows.length || page >= pages) return { docs, isComplete: true };
-    if (page < run.pace.maxPages) await politePause(run, run.pace.page);
+    if (pages > run.pace.maxPages) break;
+    await politePause(run, run.pace.page);
   }
-  return { docs, isComplete: false };
+  return { docs, isComplete: false, isTooLong: true };
 }

@@ -3,7 +3,7 @@ import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import type { MonthWindow } from '../month-windows';
 import { normalizeDocument } from '../normalize/document';
 import { politeFetch, politePause } from './polite';
-import { PAGE_SIZE, pageOf } from './read-lists';
+import { PAGE_SIZE, pageOf, pagesAfter } from './read-lists';
 import { goesOn, report, type SyncRun } from './run';
 
 const MOST_PAGES = 15;
@@ -26,7 +26,7 @@ export async function readRecent(run: SyncRun, windows: readonly MonthWindow[]):
     if (!found) break;
     run.counts.pagesFetched++;
     docs.push(...found.rows.map((row) => normalizeDocument(row, run.taxRin)).filter(isInRange));
-    if (!found.rows.length || (found.totalPages !== null && page >= found.totalPages)) break;
+    if (!found.rows.length || page >= pagesAfter(found, page)) break;
     await politePause(run, run.pace.page);
   }
   return docs;

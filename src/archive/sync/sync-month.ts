@@ -3,7 +3,7 @@ import type { MonthWindow } from '../month-windows';
 import { hydrate } from './hydrate';
 import type { SyncProgress } from './options';
 import { politePause } from './polite';
-import { readMonth } from './read-lists';
+import { readMonth, readWhole } from './read-lists';
 import { type ReceiptSource, readReceipts } from './read-receipts';
 import { countMerge, goesOn, type SyncRun } from './run';
 
@@ -20,15 +20,16 @@ export interface MonthPlace {
  */
 export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: ReceiptSource): Promise<boolean> {
   const { window, index, months } = place;
-  const sent = await readMonth(run, window, 'Sent', listProgress(place, 'Sent'));
+  const readSide = (side: 'Sent' | 'Received') =>
+    readWhole(window, (days) => readMonth(run, days, side, listProgress(place, side)));
+  const sent = await readSide('Sent');
   if (!goesOn(run)) return false;
   await politePause(run, run.pace.page);
-  const received = await readMonth(run, window, 'Received', listProgress(place, 'Received'));
+  const received = await readSide('Received');
   if (!goesOn(run)) return false;
-  const slips =
-    receipts.from === 'none'
-      ? { docs: [], isComplete: true }
-      : await readReceipts(run, receipts, window, receiptProgress(place));
+  const slips = receipts.isOpen
+    ? await readWhole(window, (days) => readReceipts(run, receipts, days, receiptProgress(place)))
+    : { docs: [], isComplete: true };
   // A lost network leaves the month to the next run; what a cancel interrupts is kept.
   if (run.stopped === 'network' || run.stopped === 'login') return false;
 

@@ -81,6 +81,11 @@ test('reads everything, bare rows from their documents, and nothing new the seco
   await expectWholeArchive();
 });
 
+test('reads a list that is longer than the portal may be asked for in shorter ones', async () => {
+  expect(await sync({ maxPagesPerMonth: 1 })).toMatchObject({ missingMonths: [], fetchedCount: 600 });
+  await expectWholeArchive();
+});
+
 test.each<[string, PortalResult, object]>([
   ['a page that stays busy', { status: 503 }, { ok: true, missingMonths: ['2024-02'] }],
   [

@@ -70,7 +70,7 @@ async function syncMonths(
   windows: readonly MonthWindow[],
   completed: Set<string>,
 ): Promise<void> {
-  const receipts: ReceiptSource = { from: 'search' };
+  const receipts: ReceiptSource = { isOpen: true };
   for (const [index, window] of windows.entries()) {
     if (!goesOn(run)) return;
     if (completed.has(window.monthKey)) {
