@@ -1,4 +1,4 @@
-import { fieldsOf, textOf } from '../shared/records';
+import { type Fields, fieldsOf, textOf } from '../shared/records';
 
 export interface ActivityView {
   running: boolean;
@@ -7,6 +7,8 @@ export interface ActivityView {
   title: string;
   detail: string;
   percent: number;
+  /** The range of an archive sync that can be started again. */
+  again: { fromDate: string; toDate: string; taxRin: string } | null;
   steps: { title: string; state: 'done' | 'active' | 'failed' | 'waiting' }[];
 }
 
@@ -26,6 +28,7 @@ export function activityView(stored: unknown): ActivityView | null {
     title: textOf(record.title) || 'عملية جارية على بوابة الضرائب…',
     detail,
     percent: Math.min(100, Math.max(0, Number(record.percent) || 0)),
+    again: running || !record.again ? null : rangeOf(fieldsOf(record.again)),
     steps: steps.map((title, index) => ({ title, state: stepState(index + 1) })),
   };
 
@@ -34,4 +37,8 @@ export function activityView(stored: unknown): ActivityView | null {
     if (number < present || (!running && tone !== 'bad')) return 'done';
     return number === present ? 'active' : 'waiting';
   }
+}
+
+function rangeOf({ fromDate, toDate, taxRin }: Fields) {
+  return { fromDate: textOf(fromDate), toDate: textOf(toDate), taxRin: textOf(taxRin) };
 }

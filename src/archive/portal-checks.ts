@@ -1,11 +1,11 @@
-import { portalFetch } from '../portal/calls/portal-call';
-import { closeTempPortalTab, ensureLoggedInPortal } from '../portal/work/logged-in-tab';
+import { ensureLoggedInPortal } from '../portal/work/logged-in-tab';
 import type { Failure, Incoming } from '../shared/messages';
 import { textOf } from '../shared/records';
 import { localArea, storageSet } from '../shared/storage';
 import { checkMonthCompleteness } from './completeness';
 import type { MonthCheckReply, VerifiedRinReply } from './messages';
 import { digitsIn } from './normalize/lookup';
+import { portalTab } from './portal-tab';
 import { KEY_MONTH_COMPLETENESS, KEY_PORTAL_RIN_VERIFIED } from './records';
 
 /** Whose the open portal login is; it proves that the owner is who he says. */
@@ -27,17 +27,18 @@ export async function runPortalMonthCompleteness(
 ): Promise<MonthCheckReply | Failure> {
   const found = await ensureLoggedInPortal({ mayOpen: true });
   if (!found.ok) return { ok: false, error: found.error };
+  const tab = portalTab(found, false);
   try {
-    const taxRin = found.session.taxRin || textOf(message.taxRin) || 'default';
+    const taxRin = tab.taxRin || textOf(message.taxRin) || 'default';
     const answer = await checkMonthCompleteness({
       taxRin,
       monthKey: textOf(message.monthKey),
-      fetchPortal: (method, path) => portalFetch(found.tabId, method, path),
+      fetchPortal: tab.fetchPortal,
     });
     const record = { ...answer, taxRin };
     await storageSet(localArea(), { [KEY_MONTH_COMPLETENESS]: record }).catch(() => undefined);
     return record;
   } finally {
-    await closeTempPortalTab(found);
+    await tab.close();
   }
 }

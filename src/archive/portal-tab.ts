@@ -1,15 +1,15 @@
-import { portalFetch } from '../portal/calls/portal-call';
+import { isLoggedIn, type PortalResult } from '../portal/calls/answers';
+import { portalFetch, portalSession } from '../portal/calls/portal-call';
 import {
   closeTempPortalTab,
   ensureLoggedInPortal,
   type NoPortalTab,
   type PortalWorkTab,
 } from '../portal/work/logged-in-tab';
-import { pause } from '../shared/pause';
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
 import { sessionArea, storageGet, storageSet } from '../shared/storage';
-import { waitForTabComplete } from '../shared/tabs';
+import { loadTab } from '../shared/tabs';
 
 /** The tab that was opened for the present sync; a sync that is cut off leaves it behind. */
 const KEY_SYNC_TAB = 'quorvalen_archive_sync_tab';
@@ -32,15 +32,16 @@ export async function withOwnership(found: PortalWorkTab): Promise<PortalWorkTab
   return { ...found, openedByUs: tab?.active === false };
 }
 
-function remember(tab: { tabId: number; openedByUs: boolean }): void {
+function remember(tabId: number | undefined): void {
   const area = sessionArea();
-  if (area && tab.openedByUs) quietly(() => storageSet(area, { [KEY_SYNC_TAB]: tab.tabId }));
+  if (area && tabId !== undefined) quietly(() => storageSet(area, { [KEY_SYNC_TAB]: tabId }));
 }
 
 /** The portal tab that a sync works in; another one may take its place when the login was lost. */
 export interface PortalTab {
   taxRin: string;
-  fetchPortal(method: 'GET', path: string): ReturnType<typeof portalFetch>;
+  /** Answers as without a login when somebody else has logged in meanwhile: his documents belong elsewhere. */
+  fetchPortal(method: 'GET', path: string): Promise<PortalResult>;
   /** Logs in again; false when that failed, or when somebody else is logged in now. */
   renew(): Promise<boolean>;
   /** Why the login could not be renewed. */
@@ -49,38 +50,35 @@ export interface PortalTab {
   close(): Promise<boolean>;
 }
 
-export function portalTab(found: PortalWorkTab, mayOpen: boolean): PortalTab {
+export function portalTab(found: PortalWorkTab, mayOpen: boolean | 'unseen'): PortalTab {
   let { tabId } = found;
-  const temporary = { tabId, openedByUs: found.openedByUs };
-  remember(temporary);
+  let opened = found.openedByUs ? tabId : undefined;
+  remember(opened);
   const { taxRin } = found.session;
   const tab: PortalTab = {
     taxRin,
     failure: null,
-    fetchPortal: (method, path) => portalFetch(tabId, method, path),
+    async fetchPortal(method, path) {
+      const answer = await portalFetch(tabId, method, path);
+      const session = await portalSession(tabId);
+      return isLoggedIn(session) && session.taxRin !== taxRin ? { state: 'expired' } : answer;
+    },
     async renew() {
       // Only a page that loads anew is led to the login; what the owner has open is left as it is.
-      if (temporary.openedByUs) await reload(temporary.tabId);
-      const next = await ensureLoggedInPortal({ mayOpen });
+      if (opened !== undefined) await loadTab(opened);
+      const next = await ensureLoggedInPortal({ mayOpen, ownTabId: opened });
       if (!next.ok) {
         tab.failure = next;
         return false;
       }
-      if (next.openedByUs && !temporary.openedByUs) {
-        Object.assign(temporary, { tabId: next.tabId, openedByUs: true });
-        remember(temporary);
-      }
       ({ tabId } = next);
+      if (next.openedByUs) {
+        opened = tabId;
+        remember(opened);
+      }
       return next.session.taxRin === taxRin;
     },
-    close: () => closeTempPortalTab(temporary),
+    close: async () => opened !== undefined && closeTempPortalTab({ tabId: opened, openedByUs: true }),
   };
   return tab;
-}
-
-async function reload(tabId: number): Promise<void> {
-  await platform.tabs.reload(tabId).catch(() => undefined);
-  // The page may count as loaded before it has begun to load again.
-  await pause(800);
-  await waitForTabComplete(tabId);
 }

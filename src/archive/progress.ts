@@ -16,6 +16,8 @@ const inTurn = chain();
 export function setArchiveSyncProgress(progress: Omit<ArchiveSyncProgress, 'updatedAt'>): Promise<void> {
   const updatedAt = Date.now();
   const { running, error, step = 1, percent = 0, detail = '', closedTempTab } = progress;
+  const { fromDate = '', toDate = '', taxRin = '' } = progress;
+  const mayHelp = !running && error !== undefined && error !== 'MAINTENANCE_MODE';
   const activity: PortalActivity = {
     action: 'archive-sync',
     title: 'سحب الفواتير السابقة من بوابة الضرائب',
@@ -28,6 +30,7 @@ export function setArchiveSyncProgress(progress: Omit<ArchiveSyncProgress, 'upda
     detail,
     tone: error ? 'bad' : running ? 'active' : 'ok',
     closedTempTab,
+    again: mayHelp ? { fromDate, toDate, taxRin } : undefined,
     updatedAt,
   };
   const records = {

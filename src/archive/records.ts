@@ -17,6 +17,8 @@ export interface PortalActivity {
   detail: string;
   tone: 'active' | 'ok' | 'bad';
   closedTempTab?: boolean;
+  /** The range of a sync that ended early or left something out; the owner can start it again. */
+  again?: Pick<ArchiveSyncJob, 'fromDate' | 'toDate' | 'taxRin'> | undefined;
   updatedAt: number;
 }
 

@@ -1,4 +1,3 @@
-import { portalLogin } from '../logins/login-store';
 import { ensureLoggedInPortal, type NoPortalTab } from '../portal/work/logged-in-tab';
 import type { Failure, Incoming } from '../shared/messages';
 import { textOf } from '../shared/records';
@@ -30,11 +29,12 @@ export async function runPortalArchiveSync(
   if (inFlight) return { ok: true, alreadyRunning: true };
   inFlight = true;
   isCancelled = false;
+  const request = requestOf(message);
   try {
-    return await sync(requestOf(message));
+    return await sync(request);
   } catch (failure) {
     reportSyncFailure(failure);
-    await setArchiveSyncProgress(failed('ARCHIVE_SYNC_ERROR', texts.FAILED));
+    await setArchiveSyncProgress({ ...failed('ARCHIVE_SYNC_ERROR', texts.FAILED), ...request.range });
     return { ok: false, error: 'ARCHIVE_SYNC_ERROR' };
   } finally {
     inFlight = false;
@@ -92,11 +92,11 @@ async function sync(request: Request): Promise<ArchiveSyncReply> {
     void setArchiveSyncProgress({ ...progress, fetchedCount: 0, addedCount: 0, duplicateSkippedCount: 0 });
   };
   atLogin(5, texts.begin(request));
-  const mayOpen = !isSilent || (await hasUsableLogin());
+  const mayOpen = isSilent ? 'unseen' : true;
   const found = await ensureLoggedInPortal({ mayOpen, onStep: (step) => atLogin(8, `الخطوة 1/4: ${step}`) });
   if (!found.ok) {
     if (isSilent) return { ok: false, silentWaitLogin: true, error: found.error };
-    await setArchiveSyncProgress(failed(found.error, texts.noLogin(found)));
+    await setArchiveSyncProgress({ ...failed(found.error, texts.noLogin(found)), ...range });
     return found;
   }
 
@@ -106,16 +106,11 @@ async function sync(request: Request): Promise<ArchiveSyncReply> {
     const result = await runEngine(request, tab, startedAt);
     isLeftToOwner = result.loginLost;
     const closedTempTab = !isLeftToOwner && (await tab.close());
-    return await finish(result, tab.failure, closedTempTab);
+    return await finish(result, range, tab.failure, closedTempTab);
   } catch (failure) {
     await tab.close();
     throw failure;
   }
-}
-
-async function hasUsableLogin(): Promise<boolean> {
-  const login = await portalLogin.status().catch(() => null);
-  return login?.saved === true && login.enabled && !login.auto_failed;
 }
 
 async function runEngine(request: Request, tab: PortalTab, startedAt: number): Promise<ArchiveSyncResult> {
@@ -149,6 +144,7 @@ async function runEngine(request: Request, tab: PortalTab, startedAt: number): P
 
 async function finish(
   result: ArchiveSyncResult,
+  range: Request['range'],
   loginFailure: NoPortalTab | null,
   closedTempTab: boolean,
 ): Promise<ArchiveSyncReply> {
@@ -157,7 +153,7 @@ async function finish(
   if (result.loginLost) {
     const failure: Failure = { ok: false, error: 'PORTAL_LOGIN_REQUIRED' };
     const detail = texts.loginLost(totalStored, loginFailure);
-    await setArchiveSyncProgress({ ...failed(failure.error, detail), taxRin, totalStored });
+    await setArchiveSyncProgress({ ...failed(failure.error, detail), ...range, taxRin, totalStored });
     return { ...result, ...failure, closedTempTab };
   }
   if (result.pausedNetwork) {
@@ -170,7 +166,7 @@ async function finish(
   const { fetchedCount, addedCount, updatedCount, duplicateSkippedCount, breakdown } = result;
   await setArchiveSyncProgress({
     ...{ running: false, step: 4, phase: result.cancelled ? 'cancelled' : 'done', percent: 100 },
-    ...{ taxRin, monthsProcessed, totalMonths, totalStored, breakdown, closedTempTab },
+    ...{ ...range, taxRin, monthsProcessed, totalMonths, totalStored, breakdown, closedTempTab },
     ...{ fetchedCount, addedCount, updatedCount, duplicateSkippedCount },
     ...(isIncomplete(result) && { error: 'ARCHIVE_INCOMPLETE' }),
     detail: result.cancelled ? texts.cancelled(result) : texts.done(result, closedTempTab),

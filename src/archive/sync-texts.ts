@@ -1,3 +1,4 @@
+import { reasonText } from '../logins/login-view';
 import type { NoPortalTab } from '../portal/work/logged-in-tab';
 import { monthLabel } from '../tax-engine/periods';
 import type { ArchiveSyncResult } from './sync/sync-range';
@@ -27,8 +28,9 @@ export function begin({
 export function noLogin({ error, message = '' }: NoPortalTab): string {
   if (error === 'AUTO_LOGIN_CAPTCHA')
     return 'بوابة الضرائب طلبت رمز تحقق (CAPTCHA) — أكمله في التبويب المفتوح ثم اضغط «سحب الفواتير» مرة أخرى.';
+  const reason = reasonText(message);
   return error === 'AUTO_LOGIN_FAILED'
-    ? `فشل الدخول التلقائي لبوابة الضرائب (${message}) — سجّل دخولك يدوياً في التبويب المفتوح.`
+    ? `فشل الدخول التلقائي لبوابة الضرائب${reason && ` (${reason})`} — سجّل دخولك يدوياً في التبويب المفتوح.`
     : 'افتح بوابة الضرائب وسجّل دخولك أولاً (أو فعّل الدخول التلقائي) ثم أعد المحاولة.';
 }
 

@@ -34,12 +34,17 @@ beforeEach(async () => {
   await hurry();
 });
 
-/** The sync is polite to the portal; the one in the test needs no pauses. They count in a worker's memory only. */
+/**
+ * The sync is polite to the portal; the one in the test needs no pauses, but for the 0.8 s in which a tab
+ * leaves its page. They count in a worker's memory only.
+ */
 async function hurry(): Promise<void> {
   await (await browser.worker()).evaluate(() => {
-    const timer = setTimeout;
-    Object.assign(globalThis, {
-      setTimeout: (task: () => void, ms = 0) => timer(task, ms > 40_000 ? ms : ms / 100),
+    const worker = globalThis as typeof globalThis & { patient?: typeof setTimeout };
+    worker.patient ??= setTimeout;
+    const timer = worker.patient;
+    Object.assign(worker, {
+      setTimeout: (task: () => void, ms = 0) => timer(task, ms > 40_000 || ms === 800 ? ms : ms / 100),
     });
   });
 }
@@ -113,14 +118,7 @@ test.each([
   async (asks, password) => {
     const { taxPortal } = browser.world;
     const { identity } = taxPortal;
-    taxPortal.login = null;
-    identity.account.password = 'right';
-    await send({
-      type: 'portal-cred-save',
-      email: identity.account.identity,
-      password: 'right',
-      enabled: true,
-    });
+    await saveLogin();
     atRequest(20, () => {
       taxPortal.login = null;
       identity.asks = asks;
@@ -135,6 +133,81 @@ test.each([
   },
   60_000,
 );
+
+/** Lets the extension log in by itself. */
+async function saveLogin(): Promise<void> {
+  const { identity } = browser.world.taxPortal;
+  browser.world.taxPortal.login = null;
+  identity.account.password = 'right';
+  const email = identity.account.identity;
+  await send({ type: 'portal-cred-save', email, password: 'right', enabled: true });
+}
+
+test('a login that was lost and renewed leaves no month out and no tab behind', async () => {
+  await saveLogin();
+  atRequest(20, () => {
+    browser.world.taxPortal.login = null;
+  });
+  expect(await sync()).toMatchObject({ ok: true, missingMonths: [], closedTempTab: true });
+  expect(browser.world.taxPortal.identity.attempts).toHaveLength(2);
+  expect(browser.context.pages().filter((page) => page.url().startsWith('https:'))).toEqual([]);
+  await expectWholeArchive();
+}, 60_000);
+
+test('the hourly sync types no further login after one that asked for a second factor', async () => {
+  const { taxPortal } = browser.world;
+  await saveLogin();
+  taxPortal.identity.asks = 'second factor';
+  const ringAndRead = async () => {
+    const before = (await browser.stored()).quorvalen_archive_auto_sync as { lastAutoSyncAt: number };
+    await browser.ring('quorvalen-archive-auto-sync');
+    const schedule = async () => (await browser.stored()).quorvalen_archive_auto_sync as typeof before;
+    await expect.poll(schedule).not.toMatchObject({ lastAutoSyncAt: before.lastAutoSyncAt });
+    return schedule();
+  };
+  await send({ type: 'portal-archive-autosync-set' });
+  expect(await ringAndRead()).toMatchObject({ lastAutoStatus: 'AUTO_LOGIN_CAPTCHA' });
+  expect(await ringAndRead()).toMatchObject({ lastAutoStatus: 'portal_login_needed' });
+  expect(taxPortal.identity.attempts).toHaveLength(1);
+
+  taxPortal.login = newLogin();
+  await browser.openPortal('/documents');
+  expect(await ringAndRead()).toMatchObject({ lastAutoStatus: 'ok' });
+}, 60_000);
+
+test("takes no document of another company that logs in meanwhile into the first one's archive", async () => {
+  await browser.openPortal('/documents');
+  let count = 0;
+  browser.world.taxPortal.gateway.override(/search/, async (_request, own) => {
+    if (++count === 20) {
+      browser.world.taxPortal.login = newLogin({ taxRin: '987654321' });
+      await browser.openPortal('/documents');
+    }
+    return own();
+  });
+  const outcome = await sync();
+  expect(outcome).toMatchObject({ ok: false, error: 'PORTAL_LOGIN_REQUIRED' });
+  expect(count).toBe(20);
+}, 60_000);
+
+test('a month of 400 documents is complete only after all their pages; the banner reads what was missing', async () => {
+  const { past, gateway } = browser.world.taxPortal;
+  past.all = pastDocuments(400, 1, '2024-12');
+  const month = { fromDate: '2024-12', toDate: '2024-12' };
+  const check = () => send({ type: 'portal-month-completeness', monthKey: '2024-12' });
+  await browser.openPortal('/documents');
+  await app.bringToFront();
+  const restore = gateway.override(/search/, ({ query }) =>
+    query.pageNo === '3' ? { status: 503 } : undefined,
+  );
+  expect(await check()).toMatchObject({ ok: true, complete: false, gates: { sent: false, received: true } });
+  expect(await sync(month)).toMatchObject({ missingMonths: ['2024-12'] });
+  restore();
+  await app.locator('#plh-again').click();
+  await expect.poll(progress).toMatchObject({ running: false, phase: 'done' });
+  await expectWholeArchive();
+  expect(await check()).toMatchObject({ complete: true, totalMonthDocs: 400 });
+}, 60_000);
 
 test('a tab that was opened for the sync closes, also when the owner stops it from the banner', async () => {
   const tabs = () =>

@@ -45,6 +45,11 @@ function activity(view: ActivityView, dismiss: () => void): TemplateResult {
       ${pill(`${view.percent}%`, tone)}
       <span class="activity-actions">
         ${
+          view.again
+            ? html`<button type="button" id="plh-again" class="small primary" @click=${() => send('portal-archive-sync', view.again ?? {})}>سحب الفواتير</button>`
+            : nothing
+        }
+        ${
           view.cancellable
             ? html`<button type="button" id="plh-cancel" class="small" @click=${() => send('portal-archive-cancel')}>إيقاف</button>`
             : nothing

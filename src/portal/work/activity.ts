@@ -1,11 +1,11 @@
 import { KEY_PORTAL_ACTIVITY, type PortalActivity } from '../../archive/records';
 import { ownPageMessages } from '../../core/message-table';
 import { quietly } from '../../shared/quietly';
-import { localArea, storageRemove, storageSet } from '../../shared/storage';
+import { localArea, storageRemove, storageSet, storedRecord } from '../../shared/storage';
 
 /** Tells every open page how far the work on the portal has come; the work never waits for it or fails with it. */
-export function setPortalActivity(activity: Omit<PortalActivity, 'updatedAt'>): void {
-  quietly(() => storageSet(localArea(), { [KEY_PORTAL_ACTIVITY]: { updatedAt: Date.now(), ...activity } }));
+function setPortalActivity(activity: Omit<PortalActivity, 'updatedAt'>): void {
+  quietly(() => storageSet(localArea(), { [KEY_PORTAL_ACTIVITY]: { ...activity, updatedAt: Date.now() } }));
 }
 
 /** The progress of one piece of work in four steps. */
@@ -21,6 +21,19 @@ export function portalProgress(action: string, title: string, steps: readonly st
       tell({ running: false, step: steps.length, percent: 100, detail, tone, closedTempTab }),
   };
 }
+
+/**
+ * To be called when the worker starts: what an earlier one was doing on the portal has ended with it, and
+ * would show as running for ever.
+ */
+export async function noteCutOffActivity(): Promise<void> {
+  const startedAt = Date.now();
+  const activity = await storedRecord(KEY_PORTAL_ACTIVITY);
+  if (!activity?.running || activity.updatedAt >= startedAt) return;
+  setPortalActivity({ ...activity, running: false, tone: 'bad', detail: CUT_OFF });
+}
+
+const CUT_OFF = 'العملية وقفت لأن المتصفح قفل الإضافة في نصها. ابدأها من جديد عشان تكمل.';
 
 export const portalActivityMessages = ownPageMessages({
   async 'portal-activity-dismiss'() {
