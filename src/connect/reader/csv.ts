@@ -1,6 +1,12 @@
 /** Rows of cell texts in column order. */
 export type Rows = string[][];
 
+/** A row with the number that a spreadsheet shows beside it. */
+export interface NumberedRow {
+  row: number;
+  cells: string[];
+}
+
 /** The text of a CSV file, whichever program saved it. */
 export function decodeBytes(bytes: Uint8Array | readonly number[] | null | undefined): string {
   const given = bytes instanceof Uint8Array ? bytes : Uint8Array.from(bytes ?? []);
@@ -21,12 +27,17 @@ export function parseCsvBytes(bytes: Uint8Array): { ok: true; rows: Rows } {
 
 /** Cells stay as they are, blanks included; rows without any text are left out. */
 export function parseCsvText(given: string): Rows {
+  return csvRows(given).map(({ cells }) => cells);
+}
+
+export function csvRows(given: string): NumberedRow[] {
   const text = given.replace(/\r\n?/g, '\n');
   const delimiter = delimiterOf(text.slice(0, `${text}\n`.indexOf('\n')));
   // What may end a stretch of plain text: everything between two such marks is taken at once.
   const mark = new RegExp(`["\\n${delimiter}]`, 'g');
-  const rows: Rows = [];
-  let row: string[] = [];
+  const rows: NumberedRow[] = [];
+  let row = 1;
+  let cells: string[] = [];
   let cell = '';
   let at = 0;
   while (at <= text.length) {
@@ -40,11 +51,12 @@ export function parseCsvText(given: string): Rows {
       at = quoted.end;
       continue;
     }
-    row.push(cell);
+    cells.push(cell);
     cell = '';
     if (text[next] === delimiter) continue;
-    if (row.some((value) => value !== '')) rows.push(row);
-    row = [];
+    if (cells.some((value) => value !== '')) rows.push({ row, cells });
+    row++;
+    cells = [];
   }
   return rows;
 }

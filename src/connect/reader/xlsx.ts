@@ -1,10 +1,10 @@
 import { type ContainerOptions, readXlsx } from './container';
-import type { Rows } from './csv';
+import type { NumberedRow, Rows } from './csv';
 import { attributeOf, decodeXml, type Tag, tagsOf } from './xml';
 import type { FileFault } from './zip';
 
-export type SheetReply =
-  { ok: true; rows: Rows } | { ok: false; error: FileFault | 'NO_WORKSHEET'; rows: [] };
+type Refusal = { ok: false; error: FileFault | 'NO_WORKSHEET'; rows: [] };
+type Options = Pick<ContainerOptions, 'inflate'>;
 
 const SHARED_STRINGS = 'xl/sharedStrings.xml';
 const WORKSHEET = /^xl\/worksheets\/sheet[0-9]+\.xml$/i;
@@ -13,8 +13,16 @@ const MAX_CELLS = 5_000_000;
 /** The rows of a workbook's first worksheet. */
 export async function parseXlsxBytes(
   bytes: Uint8Array<ArrayBuffer>,
-  { inflate }: Pick<ContainerOptions, 'inflate'> = {},
-): Promise<SheetReply> {
+  options: Options = {},
+): Promise<{ ok: true; rows: Rows } | Refusal> {
+  const sheet = await workbookRows(bytes, options);
+  return sheet.ok ? { ok: true, rows: sheet.rows.map(({ cells }) => cells) } : sheet;
+}
+
+export async function workbookRows(
+  bytes: Uint8Array<ArrayBuffer>,
+  { inflate }: Options = {},
+): Promise<{ ok: true; rows: NumberedRow[] } | Refusal> {
   const parts = new Map<string, string>();
   const container = await readXlsx(bytes, { inflate, parseXml: (name, text) => parts.set(name, text) });
   if (!container.ok) return { ok: false, error: container.error, rows: [] };
@@ -40,16 +48,19 @@ function sharedStrings(xml: string): string[] {
 }
 
 /** Null for a sheet whose scattered cells would fill the memory with empty ones. */
-function sheetRows(xml: string, shared: readonly string[]): Rows | null {
-  const rows: Rows = [];
+function sheetRows(xml: string, shared: readonly string[]): NumberedRow[] | null {
+  const rows: NumberedRow[] = [];
+  let number = 0;
   let row: string[] = [];
   let cell: Cell | null = null;
   let cells = 0;
   let from = -1;
   for (const tag of tagsOf(xml)) {
     if (tag.name === 'row') {
-      if (tag.kind !== 'close') row = [];
-      else if (row.some((value) => value !== '')) rows.push(row);
+      if (tag.kind !== 'close') {
+        row = [];
+        number = Number(attributeOf(tag, 'r')) || number + 1;
+      } else if (row.some((value) => value !== '')) rows.push({ row: number, cells: row });
     } else if (tag.name === 'c') {
       if (tag.kind !== 'close') cell = newCell(tag, row.length);
       if (tag.kind === 'open' || !cell) continue;

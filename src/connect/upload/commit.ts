@@ -10,7 +10,7 @@ import { countReceived } from '../connections/received';
 import { invoicesOf } from './invoices';
 import type { UploadedInvoice, UploadMapping, UploadReport } from './messages';
 import { keptFile } from './parsed-file';
-import { readyInvoice } from './queue-item';
+import { readyInvoice, taxOf } from './queue-item';
 import { saveMapping } from './saved-mappings';
 
 /** Takes the invoices of a file into the queue, apart from those with a row that can't be read. */
@@ -23,7 +23,9 @@ export async function localUploadCommit(
   const file = keptFile(textOf(params.upload_id));
   if (!file) return { ok: false, error: 'UPLOAD_NOT_FOUND' };
   const mapping = mappingOf(params.mapping);
-  const read = invoicesOf(file, mapping).map((invoice) => readyInvoice(invoice, file.id, map, settings));
+  const read = invoicesOf(file, mapping, (code) => taxOf(code, map, settings).taxType).map((invoice) =>
+    readyInvoice(invoice, file.id, map, settings),
+  );
 
   const queue = ensureLocalAdapterForAccount(account);
   const sound = read.filter(({ entry }) => entry.status !== 'blocked');

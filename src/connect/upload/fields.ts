@@ -1,3 +1,4 @@
+import type { NumberedRow } from '../reader/csv';
 import { UPLOAD_FIELDS } from '../texts';
 
 /** What an invoice can take from a column. */
@@ -58,6 +59,17 @@ const PATTERNS: readonly [UploadField, RegExp][] = [
 ];
 
 const TAX_ID = PATTERNS.find(([field]) => field === 'buyer_tax_id')![1];
+
+const TITLE_ROWS = 20;
+
+/** Where the headers stand: sheets that people made often begin with a title and the company's name. */
+export function headerPlace(rows: readonly NumberedRow[]): number {
+  const named = ({ cells }: NumberedRow) => new Set(cells.map(fieldNamed).filter(Boolean)).size;
+  return Math.max(
+    0,
+    rows.slice(0, TITLE_ROWS).findIndex((row) => named(row) >= 3),
+  );
+}
 
 /** Which column holds which field, as far as the headers tell. */
 export function autoDetectUploadFields(headers: readonly string[]): Partial<Record<string, string>> {

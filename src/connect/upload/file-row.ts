@@ -1,4 +1,4 @@
-import type { Rows } from '../reader/csv';
+import type { NumberedRow } from '../reader/csv';
 import type { UploadField } from './fields';
 import type { RowProblem } from './messages';
 
@@ -19,7 +19,7 @@ export interface FileRow {
 
 export function* fileRows(
   headers: readonly string[],
-  dataRows: Rows,
+  dataRows: readonly NumberedRow[],
   fields: Partial<Record<string, string>>,
 ): Generator<FileRow> {
   // Of two columns with one header the later one is read.
@@ -27,9 +27,8 @@ export function* fileRows(
   const columnOf = (names: readonly AnyField[]) =>
     names.map((name) => columns.get(fields[name] ?? '')).find((column) => column !== undefined) ?? -1;
 
-  for (const [index, cells] of dataRows.entries()) {
+  for (const { row, cells } of dataRows) {
     if (cells.every((cell) => cell.trim() === '')) continue;
-    const row = index + 2;
     const problems: RowProblem[] = [];
     const text = (...names: AnyField[]) => (cells[columnOf(names)] ?? '').trim();
     yield {

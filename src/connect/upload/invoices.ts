@@ -1,7 +1,8 @@
-import type { Rows } from '../reader/csv';
-import { countryIn, dateIn, figureIn, isPounds, taxRateIn } from './cells';
+import { countryIn, dateIn, figureIn, isPounds } from './cells';
 import { type FileRow, fileRows } from './file-row';
 import type { RowProblem, UploadMapping } from './messages';
+import type { ParsedFile } from './parsed-file';
+import { vatReader } from './vat-column';
 
 /** An invoice as the rows of a file tell it; the owner's own item codes stand as they are. */
 export interface FileInvoice {
@@ -26,17 +27,35 @@ export interface FileLine {
   vatRate: number;
 }
 
-/** Gathers the rows into invoices, in the order in which each number first comes. */
+/**
+ * Gathers the rows into invoices, in the order in which each number first comes. `taxTypeOf` tells which
+ * tax the rates of an item are of.
+ */
 export function invoicesOf(
-  { headers, dataRows }: { headers: readonly string[]; dataRows: Rows },
+  { headers, dataRows }: Pick<ParsedFile, 'headers' | 'dataRows'>,
   { fields, vat_default }: UploadMapping,
+  taxTypeOf: (externalCode: string) => string,
 ): FileInvoice[] {
+  const rows = [...fileRows(headers, dataRows, fields)].map((row) => ({ row, line: lineOf(row) }));
+  const taxedCell = ({ row, line }: (typeof rows)[number]) => ({
+    cell: row.text('vat'),
+    net: line.quantity * line.price - line.discount,
+  });
+  const readVat = vatReader(rows.map(taxedCell));
   const invoices = new Map<string, FileInvoice>();
-  for (const row of fileRows(headers, dataRows, fields)) {
+  for (const read of rows) {
+    const { row, line } = read;
+    const isVat = taxTypeOf(line.externalCode) === 'T1';
+    const vatRate = row.read(
+      ['vat'],
+      () => readVat(taxedCell(read), isVat),
+      vat_default ? 14 : 0,
+      'VAT_RATE_INVALID',
+    );
     const number = row.text('invoice_no', 'invoice_number') || `ROW-${row.row}`;
     const invoice = invoices.get(number) ?? headOf(number, row);
     invoices.set(number, invoice);
-    invoice.lines.push(lineOf(row, vat_default ? 14 : 0));
+    invoice.lines.push({ ...line, vatRate });
     invoice.rows.push(row.row);
     invoice.problems.push(...row.problems);
   }
@@ -57,7 +76,7 @@ function headOf(number: string, row: FileRow): FileInvoice {
   };
 }
 
-function lineOf(row: FileRow, usualRate: number): FileLine {
+function lineOf(row: FileRow): Omit<FileLine, 'vatRate'> {
   const quantity = row.read(['qty'], above0, 1, 'BAD_QTY');
   const price = row.read(['unit_price', 'price'], from0, 0, 'BAD_PRICE');
   const upToSales = (text: string) => {
@@ -72,7 +91,6 @@ function lineOf(row: FileRow, usualRate: number): FileLine {
     quantity,
     price,
     discount: row.read(['discount'], upToSales, 0, 'DISCOUNT_INVALID'),
-    vatRate: row.read(['vat'], taxRateIn, usualRate, 'VAT_RATE_INVALID'),
   };
 }
 

@@ -1,11 +1,11 @@
-import type { Rows } from '../reader/csv';
+import type { NumberedRow } from '../reader/csv';
 
 /** A file that waits for the owner to say which column is what. */
 export interface ParsedFile {
   id: string;
   fileName: string;
   headers: string[];
-  dataRows: Rows;
+  dataRows: NumberedRow[];
 }
 
 /** Files that were read and not taken in yet; they end with the worker, and the page sends them again. */

@@ -1,10 +1,10 @@
 import { fromBase64 } from '../../shared/bytes';
 import type { Failure } from '../../shared/messages';
 import { type Fields, textOf } from '../../shared/records';
-import { parseCsvBytes } from '../reader/csv';
+import { csvRows, decodeBytes } from '../reader/csv';
 import { sizesFirst } from '../reader/sizes-first';
-import { parseXlsxBytes } from '../reader/xlsx';
-import { autoDetectUploadFields, OFFERED_FIELDS } from './fields';
+import { workbookRows } from '../reader/xlsx';
+import { autoDetectUploadFields, headerPlace, OFFERED_FIELDS } from './fields';
 import type { UploadPreview } from './messages';
 import { keepFile } from './parsed-file';
 import { savedMapping } from './saved-mappings';
@@ -21,12 +21,14 @@ export async function localUploadPreview(
   const bytes = fromBase64(encoded);
   if (!bytes) return { ok: false, error: 'FILE_INVALID' };
   const isWorkbook = /\.xlsx$/i.test(fileName);
-  const read = isWorkbook ? await parseXlsxBytes(sizesFirst(bytes)) : parseCsvBytes(bytes);
+  const read = isWorkbook
+    ? await workbookRows(sizesFirst(bytes))
+    : { ok: true as const, rows: csvRows(decodeBytes(bytes)) };
   if (!read.ok) return { ok: false, error: read.error };
-  const [first, ...dataRows] = read.rows;
+  const [first, ...dataRows] = read.rows.slice(headerPlace(read.rows));
   if (!first) return { ok: false, error: 'EMPTY_FILE' };
 
-  const headers = first.map((cell, column) => cell.trim() || `Col ${column + 1}`);
+  const headers = first.cells.map((cell, column) => cell.trim() || `Col ${column + 1}`);
   const id = `up-${Date.now()}-${Math.floor(Math.random() * 100_000)}`;
   keepFile({ id, fileName, headers, dataRows });
   const saved = await savedMapping(headers);
@@ -42,9 +44,9 @@ export async function localUploadPreview(
       columns: headers.map((header, index) => ({
         index,
         header,
-        sample: dataRows.slice(0, SAMPLE_ROWS).map((row) => row[index] ?? ''),
+        sample: dataRows.slice(0, SAMPLE_ROWS).map(({ cells }) => cells[index] ?? ''),
       })),
-      sample_rows: dataRows.slice(0, SAMPLE_ROWS).map((cells, index) => ({ row: index + 2, cells })),
+      sample_rows: dataRows.slice(0, SAMPLE_ROWS),
       fields: OFFERED_FIELDS,
       mapping: saved
         ? { fields: saved.fields, vat_default: saved.vat_default }

@@ -1,6 +1,6 @@
 import { documentFromSpec } from '../../documents/document-from-spec';
 import type { ItemMap } from '../../item-codes/item-map';
-import { codedLine, lacksCode } from '../../localfirst/document/line-codes';
+import { codedLine, entryOf, lacksCode } from '../../localfirst/document/line-codes';
 import type { LocalSettings } from '../../localfirst/settings-record';
 import { contentHashOf } from '../pull/item-identity';
 import type { FileInvoice, FileLine } from './invoices';
@@ -67,12 +67,6 @@ function receiverOf({ buyerName, buyerTaxId, country }: FileInvoice) {
 function lineOf(line: FileLine, map: ItemMap, settings: LocalSettings) {
   const { description, externalCode, quantity, price, discount, vatRate } = line;
   const coded = codedLine({ externalCode, unitType: 'EA' }, map);
-  const entry = Object.hasOwn(map, externalCode) ? map[externalCode] : undefined;
-  const tax = {
-    taxType: entry?.tax_type || settings.tax_type || 'T1',
-    subType: entry?.tax_subtype || settings.tax_subtype || 'V009',
-    rate: String(vatRate),
-  };
   return {
     ...coded,
     description,
@@ -82,6 +76,15 @@ function lineOf(line: FileLine, map: ItemMap, settings: LocalSettings) {
     currency: 'EGP',
     unitPriceEgp: price.toFixed(5),
     discAmount: discount.toFixed(5),
-    taxes: vatRate > 0 ? [tax] : [],
+    taxes: vatRate > 0 ? [{ ...taxOf(externalCode, map, settings), rate: String(vatRate) }] : [],
+  };
+}
+
+/** The tax that the rates of an item are of. */
+export function taxOf(externalCode: string, map: ItemMap, { tax_type, tax_subtype }: LocalSettings) {
+  const entry = entryOf(map, externalCode);
+  return {
+    taxType: entry?.tax_type || tax_type || 'T1',
+    subType: entry?.tax_subtype || tax_subtype || 'V009',
   };
 }

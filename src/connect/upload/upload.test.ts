@@ -115,7 +115,7 @@ test.each([
 const HEAD = 'Invoice No,Date,Customer,Tax ID,SKU,Item,Qty,Price,VAT,Discount,Currency\n';
 
 test('rows become invoices with the amounts that they show, and the same file says so the second time', async () => {
-  const file = `${HEAD}
+  const file = `${HEAD.trim()}
     A-1,2026-12-02,Al Reem Foods,100200300,SUN-OIL-1L,Sun oil,24,62.50,14,,EGP
     A-1,,,,RICE,Rice,10,180.00,14,100,
     A-2,3/12/2026,منى,29001011234567,SUN-OIL-1L,Sun oil,6,62.5,,,`.replaceAll('\n    ', '\n');
@@ -143,10 +143,28 @@ test('rows become invoices with the amounts that they show, and the same file sa
   expect(queued()).toHaveLength(2);
 });
 
+test('a sheet with a title above it and the tax in pounds gives what it shows, by its own row numbers', async () => {
+  const { summary, invoices } = await upload(`شركة النيل للأغذية,,,,,,
+,,,,,,
+رقم الفاتورة,التاريخ,العميل,الصنف,الكمية,السعر,الضريبة
+1001,2/12/2026,الريم,زيت,24,62.50,210
+1001,2/12/2026,الريم,كتب,1,100,0
+
+1002,3/12/2026,منى,زيت,6,62.5,52.5
+1003,3/12/2026,منى,زيت,1,100,20`);
+  expect(summary).toMatchObject({ rows: 4, blocked: 1 });
+  expect(invoices).toMatchObject([
+    { number: '1001', rows: [4, 5], total: 1810 },
+    { number: '1002', rows: [7], total: 427.5 },
+    { row_problems: [{ row: 8, code: 'VAT_RATE_INVALID', column: 'الضريبة' }] },
+  ]);
+});
+
 test.each([
   ['B,2/12/2026,,,S,I,0,10,14,,', 'BAD_QTY', 'Qty'],
   ['B,2/12/2026,,,S,I,1,"1,5",14,,', 'BAD_PRICE', 'Price'],
   ['B,2/12/2026,,,S,I,1,10,"14,5",,', 'VAT_RATE_INVALID', 'VAT'],
+  ['B,2/12/2026,,,S,I,1,10,41,,', 'VAT_RATE_INVALID', 'VAT'],
   ['B,2/12/2026,,,S,I,1,10,14,11,', 'DISCOUNT_INVALID', 'Discount'],
   ['B,2/12/2026,,,S,I,1,10,14,,USD', 'CURRENCY_NOT_EGP', 'Currency'],
   ['B,soon,,,S,I,1,10,14,,', 'DATE_INVALID', 'Date'],
