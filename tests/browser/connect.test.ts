@@ -25,6 +25,8 @@ async function openConnect(tab: string, where: 'server' | 'device'): Promise<Pag
     quorvalen_account: { ...LINKED.quorvalen_account, ...kind },
     quorvalen_sync_token: accountServer.token,
   });
+  // The worker takes up an account as it starts.
+  await browser.killWorker();
   return browser.openPage(`app.html#connect/${tab}`);
 }
 
@@ -68,12 +70,15 @@ test('the owner agrees in his shop and comes back to the third step; leaving end
   await left.close();
   await page.locator('#cx-crumb-back').click();
   await page.locator('.system-card').first().waitFor();
+  // Goes the same way, so whatever was asked before it has arrived.
+  const settled = () =>
+    page.evaluate(() =>
+      chrome.runtime.sendMessage({ type: 'connect-call', action: 'webhook', params: { op: 'info' } }),
+    );
+  await settled();
   const calls = listCalls();
   await page.clock.runFor(10_000);
-  // Goes the same way, so whatever was asked before it has arrived.
-  await page.evaluate(() =>
-    chrome.runtime.sendMessage({ type: 'connect-call', action: 'webhook', params: { op: 'info' } }),
-  );
+  await settled();
   expect(listCalls()).toBe(calls);
 
   const shop = await begin();
@@ -166,6 +171,27 @@ test('the template, uploaded as it is, gives the amounts that it shows', async (
 
   await page.locator('#cx-commit-back').click();
   for (const row of await upload()) expect(row).toContain('موجودة قبل كده');
+});
+
+test('an ordinary account has its file read by the server, and finds the invoices in the queue', async () => {
+  const { invoices, uploads } = browser.world.accountServer;
+  invoices.items = [];
+  const page = await openConnect('upload', 'server');
+  const file = (text: string) => ({ name: 'sales.csv', mimeType: 'text/csv', buffer: Buffer.from(text) });
+  await page.locator('#cx-file').setInputFiles(file('Invoice No,Date\n'));
+  await page.locator('#cx-up-error', { hasText: 'NO_DATA_ROWS' }).waitFor();
+  const sales = file('Invoice No,Date,Customer,Item,Qty,Price\nA-1,2026-12-02,Al Reem,Oil,2,100\n');
+  await page.locator('#cx-file').setInputFiles(sales);
+  await page.locator('#cx-map-vat14').check();
+  await page.locator('#cx-map-next').click();
+
+  // The server forgets a file after a while.
+  uploads.expire();
+  await page.locator('#cx-commit-go').click();
+  await page.locator('#cx-commit-line', { hasText: 'اتعالجت' }).waitFor();
+  await page.locator('#cx-commit-go').click();
+  await page.locator('#queue-view', { hasText: 'A-1' }).waitFor();
+  expect(invoices.items).toHaveLength(1);
 });
 
 test('an Arabic workbook with a markup-like name is shown as text and can be matched by hand', async () => {

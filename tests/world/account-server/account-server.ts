@@ -4,6 +4,7 @@ import { CompanyState } from './company-state';
 import { Connections } from './connections';
 import { InvoiceQueue } from './invoice-queue';
 import { ItemCodeDesk } from './item-codes';
+import { Uploads } from './uploads';
 
 const API = '/account/api/suite/';
 const INVOICES = '/account/api/erp/v1/invoices.php';
@@ -34,6 +35,7 @@ export class AccountServer implements System {
 
   readonly invoices = new InvoiceQueue();
   readonly itemCodes = new ItemCodeDesk(this.invoices);
+  readonly uploads = new Uploads(this.invoices);
   readonly state = new CompanyState();
   readonly connections = new Connections();
 
@@ -55,6 +57,7 @@ export class AccountServer implements System {
   }
 
   private invoiceCall(request: WorldRequest): Answer | Promise<Answer> {
+    if (request.query.action?.startsWith('upload_')) return this.uploads.answer(request);
     const { action, codes } = (request.json ?? {}) as { action?: string; codes?: [] };
     return action === 'item_codes' && codes ? this.itemCodes.scan(codes) : this.invoices.answer(request);
   }

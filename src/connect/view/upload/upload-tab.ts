@@ -8,7 +8,7 @@ import { errorText } from '../../error-texts';
 import type { ConnectReply } from '../../messages';
 import { reportStats } from '../../upload/mapping-view';
 import { KEY_CONNECT_UPLOADS, rememberUpload } from '../../upload/recent';
-import { call, isCustomerLocal } from '../call';
+import { call } from '../call';
 import { loadList } from '../connections';
 import type { Panel } from '../panel';
 import { base64Of, fileFault } from './file-input';
@@ -61,8 +61,8 @@ export function createUploadTab(): Panel {
     if (state.busy) return;
     change({ busy: true, error: '' });
     let reply = await commitOnce();
-    // The browser ends an idle worker, and with it the file that it had read.
-    if (!reply.ok && reply.error === 'UPLOAD_NOT_FOUND' && state.file && (await isCustomerLocal())) {
+    // An idle worker ends with the file that it had read, and the server forgets one after a while.
+    if (!reply.ok && reply.error === 'UPLOAD_NOT_FOUND' && state.file) {
       const again = await preview(state.file);
       if (again?.ok) {
         change({ preview: fieldsOf(again.body) });
