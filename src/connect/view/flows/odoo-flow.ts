@@ -7,7 +7,12 @@ import type { Panel } from '../panel';
 import { OdooSetup } from './odoo-setup';
 import './flows.css';
 
-const KEY_SAVED = 'المفتاح محفوظ مشفّر على جهازك. سيب الخانة فاضية عشان تفضل بيه، أو اكتب مفتاح جديد.';
+/** The account server keeps an ordinary account's key: it is the one that reads Odoo. */
+function keyHint({ isLocal, live }: OdooSetup): string {
+  if (!live) return isLocal ? 'المفتاح بيتحفظ مشفّر على جهازك.' : 'المفتاح بيتحفظ في حسابك على السيرفر.';
+  const place = isLocal ? 'مشفّر على جهازك' : 'في حسابك على السيرفر';
+  return `المفتاح محفوظ ${place}. سيب الخانة فاضية عشان تفضل بيه، أو اكتب مفتاح جديد.`;
+}
 
 const HELP = html`<aside class="card flow-help">
   <h3>إزاي تجيب مفتاح API من Odoo</h3>
@@ -69,7 +74,7 @@ export function createOdooFlow(): Panel {
     })}
     ${secret('key', 'cx-odoo-key', 'مفتاح API', {
       eye: { id: 'cx-odoo-eye', label: 'إظهار المفتاح اللي كتبته' },
-      note: { id: 'cx-odoo-key-hint', text: setup.live ? KEY_SAVED : 'المفتاح بيتحفظ مشفّر على جهازك.' },
+      note: { id: 'cx-odoo-key-hint', text: keyHint(setup) },
     })}
     <div class="row flow-wide">
       <button type="button" id="cx-odoo-test" ?disabled=${setup.busy !== null} @click=${() => setup.test()}>

@@ -32,7 +32,7 @@ export class OdooSetup {
   error = '';
   private conn: Fields | null = null;
   /** The worker reads the server itself for an account that keeps its invoices on the device. */
-  private isLocal: boolean = false;
+  isLocal: boolean = false;
 
   constructor(private readonly paint: () => void) {}
 

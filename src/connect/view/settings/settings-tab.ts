@@ -1,4 +1,5 @@
 import { html, show } from '../../../shared/view/render';
+import { isCustomerLocal } from '../call';
 import type { Panel } from '../panel';
 import { createPosRules } from './pos-rules';
 import { createSharingCard } from './sharing-card';
@@ -8,6 +9,7 @@ import './settings.css';
 /** Taxes and documents by default, the point of sale, rules for each system, and the company's key. */
 export function createSettingsTab(): Panel {
   let region: HTMLElement | null = null;
+  let isLocal = false;
   const paint = () => {
     if (region) show(region, html`${taxCard()} ${sharing()}`);
   };
@@ -24,7 +26,9 @@ export function createSettingsTab(): Panel {
         <p>الإعدادات الافتراضية المطبّقة تلقائياً على الفواتير والإيصالات الواردة من أنظمتك.</p>
       </div>
     </header>
-    <div class="card-body settings-body">${defaults.template()} ${posRules.template()} ${defaults.codeSection()}</div>
+    <div class="card-body settings-body">
+      ${defaults.template(isLocal)} ${posRules.template(isLocal)} ${defaults.codeSection()}
+    </div>
   </section>`;
 
   return {
@@ -33,6 +37,7 @@ export function createSettingsTab(): Panel {
     },
     async open() {
       paint();
+      isLocal = await isCustomerLocal();
       await Promise.all([defaults.load(), posRules.load()]);
     },
   };

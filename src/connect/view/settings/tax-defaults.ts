@@ -13,6 +13,10 @@ const FIELDS: readonly (readonly [string, string])[] = [
   ['retail', 'تجارة وتجزئة'],
   ['food', 'أغذية ومشروبات'],
 ];
+/** Where the choices apply, for an account that keeps its invoices on this device and for any other. */
+const ON_DEVICE =
+  'بيتطبّقوا على ملفات Excel اللي بترفعها وعلى الأصناف الخاصة اللي بتضيفها. فواتير Odoo وWooCommerce بتيجي بنوعها وضريبتها من نظامك.';
+const ON_SERVER = 'بيتطبّقوا على الأصناف الخاصة اللي بتضيفها من هنا. فواتيرك بتيجي بنوعها وضريبتها من نظامك.';
 const CODE_HINT =
   'لو الكود لسه بيتراجع على البوابة بنوقف الفاتورة مؤقتاً في الطابور ومش بنستخدم أي كود GS1 مؤقت.';
 
@@ -85,7 +89,9 @@ export function createTaxDefaults(paint: () => void) {
       Object.assign(form, { type: tax_type, subtype: tax_subtype, kind: doc_kind });
       paint();
     },
-    template: (): TemplateResult => html`<section class="settings-part" aria-labelledby="cx-tax-part">
+    template: (
+      isLocal: boolean,
+    ): TemplateResult => html`<section class="settings-part" aria-labelledby="cx-tax-part">
       <h4 id="cx-tax-part">1. الضريبة الافتراضية ونوع المستند</h4>
       <div class="settings-grid">
         ${defaults.choice('type', 'cx-tax-type', 'نوع الضريبة (ETA T1–T20)', TAX_TYPE_CHOICES)}
@@ -110,6 +116,7 @@ export function createTaxDefaults(paint: () => void) {
           DOC_KIND_CHOICES.map(([kind, , text]) => [kind, text]),
         )}
       </div>
+      <p class="note">${isLocal ? ON_DEVICE : ON_SERVER}</p>
     </section>`,
     codeSection: (): TemplateResult => html`<details class="settings-fold">
       <summary>اختيار كود الصنف الافتراضي السريع (خيار متقدم)</summary>
