@@ -102,6 +102,10 @@ const CHANNELS: ReadonlyMap<string, string> = new Map([
   ['odoo', 'Odoo'],
   ['woocommerce', 'WooCommerce'],
   ['erp', 'نظام خارجي'],
+  // What this device calls the same roads.
+  ['excel', 'Excel'],
+  ['woo', 'WooCommerce'],
+  ['feed', 'JSON'],
 ]);
 
 /** The road that an invoice or a product code came by. */

@@ -16,6 +16,8 @@ export interface MapRow {
   unit_type: string;
   tax_type: string;
   tax_subtype: string;
+  /** How far a code that was asked for from here has come: "submitted", "approved", "rejected" or empty. */
+  portal_status: string;
   /** How many queued invoices wait for it, and the roads that they came by. */
   invoices: number;
   channels: readonly string[];
@@ -87,6 +89,7 @@ function rowOf(entry: unknown): MapRow {
     unit_type: asText(fields.unit_type),
     tax_type: asText(fields.tax_type),
     tax_subtype: asText(fields.tax_subtype),
+    portal_status: asText(fields.portal_status),
     invoices: Number(fields.invoices) || 0,
     channels: listOf(fields.channels).map(asText),
   };

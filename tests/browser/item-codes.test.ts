@@ -115,6 +115,38 @@ test('an owner ticks what he sells, follows it to its approval, and his waiting 
   await page.locator('#cx-code-events').waitFor({ state: 'detached' });
 });
 
+test('a product without a code gets one from its own row, and its invoice goes on once that is approved', async () => {
+  const line = { externalCode: 'OIL-1', description: 'زيت عباد الشمس', quantity: 1 };
+  await browser.store({
+    quorvalen_account: { ...LINKED.quorvalen_account, is_seller: false, local_first: true },
+    quorvalen_local_queue: {
+      L1: { id: 'L1', internal_id: 'L-1', status: 'review', document: { invoiceLines: [line] } },
+    },
+  });
+  await browser.killWorker();
+  await page.reload();
+  await page.click('#nav-codes');
+  await page.click('#cx-codes-alert-open');
+  await page.click('[data-code="OIL-1"] [data-action=register]');
+  await page.locator('#cx-man-product', { hasText: 'OIL-1' }).waitFor();
+  await page.fill('#cx-gpc-search', 'oils edible');
+  await page.locator('#cx-gpc-results button').first().click();
+  await page.fill('#cx-man-name-en', 'Sunflower oil');
+  await page.click('#cx-man-register-portal');
+  await page.locator('#cx-man-status', { hasText: 'تم إرسال 1 كود' }).waitFor();
+  expect(portalCodes().requests).toMatchObject([{ codeNameSecondaryLang: 'زيت عباد الشمس' }]);
+  await page.click('#cx-csub-btn-status');
+  await page.click('#cx-codes-filters [data-key=mapped]');
+  const row = page.locator('[data-code="OIL-1"]');
+  await row.getByText('بانتظار موافقة الضرائب').waitFor();
+
+  portalCodes().decide('EG-123456789-1001', 'Approved');
+  await page.click('#cx-portal-codes-sync2');
+  const queued = async () => JSON.stringify((await browser.stored()).quorvalen_local_queue);
+  await expect.poll(queued).toContain('"itemCode":"EG-123456789-1001"');
+  await row.getByText('مربوط', { exact: true }).waitFor();
+});
+
 test('a portal that fails to answer empties nothing, and names from it are text', async () => {
   const name = '<img src=x onerror="document.title=1">';
   portalCodes().codes = [ownCode('EG-123456789-1001', 'Oil', name)];

@@ -2,11 +2,16 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { cardHead } from '../../../shared/view/card';
 import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { ROW_PILLS } from '../../item-code-news';
 import { choicesWith, TAXES, UNITS } from '../../map-choices';
 import { channelText, type ListedRow, type MapFilter, type MapRow } from '../../map-rows';
+import { portalRows } from '../../portal-rows';
 import type { CodeMap } from './code-map';
+import type { CodesState } from './codes-state';
+import type { NewCode } from './new-code';
 import './code-map.css';
 
+const OWN_CODES = 'cx-own-codes';
 const FILTERS: readonly [MapFilter, string][] = [
   ['unmapped', 'محتاج ربط'],
   ['mapped', 'مربوط'],
@@ -14,7 +19,8 @@ const FILTERS: readonly [MapFilter, string][] = [
 ];
 
 /** Links the product codes of the owner's systems to item codes, each once. */
-export function createCodeMapCard(codes: CodeMap, paint: () => void) {
+export function createCodeMapCard(codes: CodeMap, state: CodesState, newCode: NewCode) {
+  const { paint } = state;
   /** Linked codes whose link is being changed, and what the last try to save a code came to. */
   const opened = new Set<string>();
   const tries = new Map<string, { saving: boolean; error: string }>();
@@ -49,6 +55,12 @@ export function createCodeMapCard(codes: CodeMap, paint: () => void) {
     document.querySelector<HTMLElement>('#cx-codes-list input, #cx-codes-q')?.focus();
   };
 
+  const register = (row: MapRow) => {
+    void newCode.begin(row);
+    state.show('manual');
+    document.getElementById('cx-gpc-search')?.focus();
+  };
+
   const row = ({ kind, row: code, focus }: ListedRow) => {
     const isOpen = kind === 'unmapped' || opened.has(code.external_code);
     const open = () => {
@@ -57,7 +69,16 @@ export function createCodeMapCard(codes: CodeMap, paint: () => void) {
     };
     return html`<li data-code=${code.external_code} data-focus=${focus ? '1' : nothing}>
       ${head(kind, code, channelText(code))}
-      ${isOpen ? form(code, tries.get(code.external_code), (event) => save(event, code)) : link(code, open)}
+      ${
+        isOpen
+          ? form(
+              code,
+              tries.get(code.external_code),
+              (event) => save(event, code),
+              () => register(code),
+            )
+          : link(code, open)
+      }
     </li>`;
   };
 
@@ -95,7 +116,7 @@ export function createCodeMapCard(codes: CodeMap, paint: () => void) {
             @input=${(event: Event) => codes.look({ search: (event.target as HTMLInputElement).value })}
           />
         </div>
-        ${codes.map === null ? notRead(codes, paint) : list()}
+        ${codes.map === null ? notRead(codes, paint) : list()} ${ownCodes(state)}
       </div>
     </section>`;
 
@@ -117,6 +138,14 @@ export function createCodeMapCard(codes: CodeMap, paint: () => void) {
   };
 }
 
+/** The owner picks among his approved codes by name; nobody knows them by heart. */
+function ownCodes({ portal }: CodesState): TemplateResult {
+  const approved = portalRows(portal).filter(({ tone }) => tone === 'ok');
+  return html`<datalist id=${OWN_CODES}>
+    ${approved.map(({ code, name }) => html`<option value=${code}>${name}</option>`)}
+  </datalist>`;
+}
+
 function notRead(codes: CodeMap, paint: () => void): TemplateResult {
   if (!codes.error) return html`<p class="codes-none">جاري التحميل…</p>`;
   const again = () => {
@@ -132,7 +161,7 @@ function notRead(codes: CodeMap, paint: () => void): TemplateResult {
 
 function head(
   kind: ListedRow['kind'],
-  { external_code, name, description, invoices }: MapRow,
+  { external_code, name, description, invoices, portal_status }: MapRow,
   channels: string,
 ) {
   return html`<div class="codes-map-head">
@@ -145,8 +174,16 @@ function head(
           : nothing
       }
     </small>
-    ${kind === 'mapped' ? pill('مربوط', 'ok') : pill('محتاج ربط', 'wait')}
+    ${stateOf(kind, portal_status)}
   </div>`;
+}
+
+function stateOf(kind: ListedRow['kind'], portalStatus: string): TemplateResult {
+  if (kind === 'unmapped') return pill('محتاج ربط', 'wait');
+  // Invoices go out with a code only once the authority has approved it.
+  if (portalStatus === 'submitted') return pill(ROW_PILLS.pending.text, 'wait');
+  if (portalStatus === 'rejected') return pill(ROW_PILLS.rejected.text, 'bad');
+  return pill('مربوط', 'ok');
 }
 
 function link({ egs_code, unit_type, tax_type, tax_subtype }: MapRow, open: () => void): TemplateResult {
@@ -162,6 +199,7 @@ function form(
   { egs_code, unit_type, tax_type, tax_subtype }: MapRow,
   { saving, error } = { saving: false, error: '' },
   save: (event: SubmitEvent) => unknown,
+  register: () => void,
 ): TemplateResult {
   const tax = tax_type && tax_subtype ? `${tax_type}|${tax_subtype}` : 'T1|V009';
   return html`<form class="codes-map-form" @submit=${save}>
@@ -171,6 +209,7 @@ function form(
         name="egs_code"
         dir="ltr"
         autocomplete="off"
+        list=${OWN_CODES}
         placeholder="EG-123456789-1001"
         value=${egs_code}
         aria-invalid=${error ? 'true' : 'false'}
@@ -178,6 +217,11 @@ function form(
     </label>
     ${choice('الوحدة', 'unit', UNITS, unit_type || 'EA')} ${choice('الضريبة', 'tax', TAXES, tax)}
     <button ?disabled=${saving}>ربط الصنف</button>
+    ${
+      egs_code
+        ? nothing
+        : html`<button type="button" class="as-link" data-action="register" @click=${register}>مالوش كود لسه؟ سجّله على البوابة</button>`
+    }
     <p class="note" data-tone="bad" role="alert" ?hidden=${!error}>${error}</p>
   </form>`;
 }

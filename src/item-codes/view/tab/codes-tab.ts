@@ -12,6 +12,7 @@ import { CodeMap } from './code-map';
 import { createCodeMapCard } from './code-map-card';
 import { CodesState, type Subtab } from './codes-state';
 import { decisionsBanner } from './decisions-banner';
+import { NewCode } from './new-code';
 import { createNewCodeCard } from './new-code-card';
 import { createPortalCodes } from './portal-codes-card';
 import { createPortalRead } from './portal-read';
@@ -44,15 +45,16 @@ export function createCodesTab(): Panel & { showFirst(codes: readonly string[]):
   const portalCodes = createPortalCodes(state, () =>
     portal.button('cx-portal-codes-sync2', 'تحديث الحالة الآن'),
   );
-  const codeMap = createCodeMapCard(codes, paint);
-  const newCode = createNewCodeCard(state);
+  const newCode = new NewCode(paint, () => codes.load());
+  const codeMap = createCodeMapCard(codes, state, newCode);
+  const newCodeCard = createNewCodeCard(state, newCode);
 
   function template(): TemplateResult {
     const rows = portalRows(state.portal);
     const panels: Record<Subtab, () => unknown> = {
       quick: () => quick.map((card) => card()),
       status: () => [portalCodes(rows), codeMap()],
-      manual: newCode,
+      manual: newCodeCard,
     };
     return html`${waitingAlert(codes, state)} ${decisionsBanner(state.events)} ${portal.card(rows)}
       ${subtabs(state, rows)}
@@ -68,8 +70,12 @@ export function createCodesTab(): Panel & { showFirst(codes: readonly string[]):
     if (!cameForCodes) codes.restore();
     follow([KEY_CODE_REQUESTS, KEY_CODE_EVENTS], (stored) => {
       state.portal = stateOf(stored[KEY_CODE_REQUESTS]);
-      state.events = stored[KEY_CODE_EVENTS] ?? [];
+      const events = stored[KEY_CODE_EVENTS] ?? [];
+      const isNews = codes.map !== null && events[0]?.id !== state.events[0]?.id;
+      state.events = events;
       paint();
+      // What the authority decided shows beside the products, too.
+      if (isNews) void codes.load();
     });
     void storedRecord(KEY_COMPANY_PROFILE).then((profile) => {
       state.activities = profile?.activities ?? [];

@@ -8,11 +8,10 @@ import { field, noteLine } from '../../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { createClassification } from './classification';
 import type { CodesState } from './codes-state';
-import { NewCode, type NewCodeForm } from './new-code';
+import type { NewCode, NewCodeForm } from './new-code';
 
 /** The side road: an item that no ready chain holds finds its place in the classification and gets a code. */
-export function createNewCodeCard(state: CodesState) {
-  const newCode = new NewCode(state.paint);
+export function createNewCodeCard(state: CodesState, newCode: NewCode) {
   const classification = createClassification(state, newCode);
 
   return (): TemplateResult => html`<section class="card" aria-labelledby="cx-man-title">
@@ -23,6 +22,13 @@ export function createNewCodeCard(state: CodesState) {
     })}
     <div class="card-body codes-stack">${classification()} ${form(newCode)}</div>
   </section>`;
+}
+
+function productLine({ external_code, then }: NonNullable<NewCode['product']>, forget: () => void) {
+  return html`<p id="cx-man-product" class="codes-product">
+    الكود ده للصنف «<bdi>${external_code}</bdi>» من نظامك. ${then}
+    <button type="button" class="quiet small" @click=${forget}>لصنف تاني</button>
+  </p>`;
 }
 
 function form(newCode: NewCode): TemplateResult {
@@ -51,6 +57,7 @@ function form(newCode: NewCode): TemplateResult {
     }}
   >
     <h3 id="cx-man-form-title">بيانات الصنف الجديد</h3>
+    ${newCode.product ? productLine(newCode.product, () => newCode.forgetProduct()) : nothing}
     ${field({
       id: 'cx-man-mode',
       label: 'نوع الإضافة',

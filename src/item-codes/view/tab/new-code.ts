@@ -1,7 +1,9 @@
+import { isCustomerLocal } from '../../../connect/view/call';
 import type { GpcBrick } from '../../../documents/catalog/records';
 import { DEFAULT_LOCAL_SETTINGS, KEY_LOCAL_SETTINGS } from '../../../localfirst/settings-record';
 import { storedRecord } from '../../../shared/storage';
 import { send } from '../../../shared/view/send';
+import type { MapRow } from '../../map-rows';
 import type { PublishedCode } from '../../published-codes';
 import { formatRegisterSummary } from '../../register-summary';
 import { type Message, SILENT } from './codes-state';
@@ -21,6 +23,8 @@ const BRICK = /^1000\d{4}$/;
 /** The form for an item that no ready chain holds. */
 export class NewCode {
   readonly form: NewCodeForm = { mode: 'create', parent: '', name_ar: '', name_en: '', code: '', unit: 'EA' };
+  /** The product of the owner's system that the code is for, with what happens once the code is approved. */
+  product: { external_code: string; then: string } | null = null;
   /** The brick or published code that was pressed last. */
   picked = '';
   message: Message = SILENT;
@@ -28,7 +32,38 @@ export class NewCode {
   /** The last question went nowhere because no page of the portal is logged in. */
   needsPortal: boolean = false;
 
-  constructor(private readonly paint: () => void) {}
+  constructor(
+    private readonly paint: () => void,
+    /** A product may have got its code. */
+    private readonly onKept: () => unknown,
+  ) {}
+
+  /** A product that has no code yet: the form begins with what is known of it. */
+  async begin({ external_code, name, description, unit_type }: MapRow): Promise<void> {
+    const called = name || description || external_code;
+    const isLatin = /^[ -~]+$/.test(called);
+    Object.assign(this.form, {
+      mode: 'create',
+      parent: '',
+      code: '',
+      name_ar: isLatin ? '' : called,
+      name_en: isLatin ? called : '',
+      unit: unit_type || 'EA',
+    });
+    const linksItself = await isCustomerLocal();
+    const then = linksItself
+      ? 'هيتربط بيه لوحده أول ما الضرائب توافق.'
+      : 'لما الضرائب توافق، اربطه بيه من «أصناف نظامك وأكوادها».';
+    this.product = { external_code, then };
+    Object.assign(this, { picked: '', message: SILENT, needsPortal: false });
+    this.paint();
+  }
+
+  /** The form is for another item after all. */
+  forgetProduct(): void {
+    this.product = null;
+    this.paint();
+  }
 
   set(changed: Partial<NewCodeForm>): void {
     Object.assign(this.form, changed);
@@ -108,10 +143,15 @@ export class NewCode {
       unit,
       tax_type,
       tax_subtype,
+      ...(this.product && { external_code: this.product.external_code }),
     } as const;
     const reply = await send('portal-code-register', { reuse, items: [item] });
     this.busy = null;
     const { text, isError } = formatRegisterSummary(reply);
+    if (reply?.ok && 'submitted' in reply && reply.submitted.length) {
+      this.product = null;
+      void this.onKept();
+    }
     this.say(text, isError ? 'bad' : 'ok');
   }
 
@@ -119,15 +159,17 @@ export class NewCode {
   async keepHere(): Promise<void> {
     const code = this.form.code.trim();
     if (!code) return this.say('اكتب كود EGS أو GS1 المسجل بالفعل عشان نحفظه محلياً.', 'bad');
-    const external_code = this.form.name_ar.trim() || code;
+    const external_code = this.product?.external_code || this.form.name_ar.trim() || code;
     const reply = await send('local-item-code-op', {
       op: 'approve',
       external_code,
       egs_code: code,
       ...(await invoiceDefaults()),
     });
-    if (reply?.ok) this.say(`تم حفظ الكود ${code} محلياً وإعادة فحص الفواتير المنتظرة ✓`);
-    else this.say('تعذّر حفظ الكود محلياً.', 'bad');
+    if (!reply?.ok) return this.say('تعذّر حفظ الكود محلياً.', 'bad');
+    this.product = null;
+    void this.onKept();
+    this.say(`تم حفظ الكود ${code} محلياً وإعادة فحص الفواتير المنتظرة ✓`);
   }
 }
 
