@@ -30,6 +30,7 @@ const LOCAL_NOTES: Record<string, string> = {
 const FAILURES: readonly [beginning: string, reason: string][] = [
   ['PORTAL_VALIDATION', 'البوابة رفضت شكل البيانات'],
   ['VERIFY_FAILED', 'مقدرناش نتأكد من بيانات التوقيع'],
+  ['NUMBER_TAKEN', 'الرقم ده مستخدم في فاتورة تانية، غيّره في المصدر'],
   ['DRAFT_EXISTS_IN_PORTAL', 'فيه مسودة بنفس الرقم على البوابة، امسحها الأول'],
 ];
 

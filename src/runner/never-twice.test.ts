@@ -40,22 +40,27 @@ function withTwoInvoices() {
   return { world, invoices: [1, 2].map(() => world.queue.add({ status: 'approved' })) };
 }
 
+/** What the portal's page asks, it asks without the worker. */
+const isOfPage = (name: string) => /^\w+ \/api\/v1/i.test(name);
+
 interface Trouble {
   hasEffect: boolean;
   endsWorker: boolean;
+  closesPage?: true;
 }
 
 /** Resolves the write or request that met the trouble; nothing when the run makes fewer. */
 async function runIntoTrouble(
   world: RunWorld,
   nth: number,
-  { hasEffect, endsWorker }: Trouble,
+  { hasEffect, endsWorker, closesPage }: Trouble,
 ): Promise<string> {
   let count = 0;
   let met = '';
   const ended = new Promise<void>((end) => {
     const nothingMore = new Promise(() => undefined);
     world.step = async (name, effect) => {
+      if (endsWorker && isOfPage(name)) return effect();
       count++;
       if (count > nth && endsWorker) return nothingMore;
       if (count !== nth) return effect();
@@ -68,18 +73,23 @@ async function runIntoTrouble(
   });
   await Promise.race([run(world), ended]);
   if (endsWorker) run = await startWorker();
+  if (closesPage) world.page = 'the next one';
   world.step = (_name, effect) => effect();
   return met;
 }
 
 const SUBMIT = 'POST /api/v1/documentsubmissions/ui';
-const RECORD = `write ${KEY_SUBMITTED}`;
 
 test.each<[string, Trouble, string[]]>([
-  ['the worker ends before any write or request', { hasEffect: false, endsWorker: true }, [SUBMIT]],
-  ['the worker ends after any write or request', { hasEffect: true, endsWorker: true }, [RECORD]],
+  ['the worker ends before any write or request', { hasEffect: false, endsWorker: true }, []],
+  ['the worker ends after any write or request', { hasEffect: true, endsWorker: true }, []],
+  [
+    "the worker ends before any write or request, and the portal's page with it",
+    { hasEffect: false, endsWorker: true, closesPage: true },
+    ['script fetch'],
+  ],
   ['any write or request fails', { hasEffect: false, endsWorker: false }, [SUBMIT]],
-  ['the answer to any write or request is lost', { hasEffect: true, endsWorker: false }, [RECORD]],
+  ['the answer to any write or request is lost', { hasEffect: true, endsWorker: false }, []],
 ])(
   'two invoices reach the portal once when %s',
   async (_name, trouble, unclear) => {

@@ -1,3 +1,5 @@
+import type { OneTimeCall } from '../portal/calls/one-time-call';
+
 /** What the unattended run stores, as every part of the system reads it. */
 
 export type RunPhase =
@@ -76,7 +78,7 @@ export interface RunLock {
 
 /**
  * One document that was, or may have been, entered on the portal. It is on disk before the document
- * leaves, and as long as it says "posting" or "unknown" only the portal itself can tell what became of it.
+ * leaves, and as long as it says "posting" or "unknown" only the portal can tell what became of it.
  */
 export interface SubmittedRecord {
   state: 'posting' | 'unknown' | 'submitted';
@@ -93,6 +95,8 @@ export interface SubmittedRecord {
   longId?: string;
   /** The portal's id of the submission that carried the document. */
   submission?: string;
+  /** The call that was to carry it there. */
+  call?: OneTimeCall;
   final?: 'valid' | 'invalid' | 'duplicate' | 'unsettled';
   /** Keeps the document out of everything that happens by itself. */
   problem?: string;

@@ -6,6 +6,9 @@ import { isOwned, type Submission } from './submitted';
 const SKIP_RETRY_MS = 60 * 60_000;
 const PENDING_CODE = 'ITEM_CODE_PENDING_APPROVAL';
 
+/** A refused invoice is among them: the worker may have ended before the refusal was through. */
+const MAY_BE_OPEN = ['approved', 'signing', 'posting', 'attention', 'failed', 'rejected'];
+
 /** An item of whichever queue the account has, as far as the choice of the work reads it. */
 export interface WorkItem {
   id: string;
@@ -35,7 +38,7 @@ export interface Work {
  * then counts only for the very item that it was made for.
  */
 export function collectWork(
-  items: Iterable<WorkItem>,
+  items: readonly WorkItem[],
   submissions: readonly Submission[],
   skipped: Readonly<Record<string, SkipEntry>>,
   rin: string | null = null,
@@ -43,14 +46,17 @@ export function collectWork(
   const work: Work = { candidates: [], receiptCandidates: [], unresolved: [], toReport: [] };
   const byNumber = new Map<string, Submission[]>();
   for (const one of submissions) byNumber.set(one.internalId, [...(byNumber.get(one.internalId) ?? []), one]);
+  const ids = new Set(items.map(({ id }) => id));
+  /** Two invoices may have got one number by mistake: its record is that of the one which was entered. */
+  const isOthers = ({ record }: Submission, { id }: WorkItem) =>
+    record.item_id !== id && ids.has(record.item_id ?? '');
   const now = Date.now();
   for (const item of items) {
     const records = byNumber.get(item.internal_id ?? '') ?? [];
-    const submission = records.find((one) => belongsTo(one, item, rin));
+    const submission = records.find((one) => belongsTo(one, item, rin) && !isOthers(one, item));
     if (submission?.record.problem) continue;
     if (submission && isOpen(submission) && item.doc_kind !== 'receipt') {
-      if (['signing', 'approved', 'posting'].includes(item.status ?? ''))
-        work.unresolved.push({ item, submission });
+      if (MAY_BE_OPEN.includes(item.status ?? '')) work.unresolved.push({ item, submission });
       continue;
     }
     const isHeldBack = hasPendingItemCode(item) || item.problems?.length || item.legacy;

@@ -17,7 +17,12 @@ export interface RunWorld {
   token: object;
   /** While set, it signs nothing and gives this reason. */
   signError: string;
-  /** Stands before every write and every request; a test may end the worker there by never resolving. */
+  /** The page that the portal's tab shows; another text is another page. */
+  page: string;
+  /**
+   * Stands before every write, every request and every script for the portal's page; a test may end the
+   * worker there by never resolving. The page's own requests go on without it.
+   */
   step: (name: string, effect: () => Promise<unknown>) => Promise<unknown>;
 }
 
@@ -32,6 +37,7 @@ export function fakeRunWorld(): RunWorld {
     queue: account.invoices,
     token: { ...STATUS },
     signError: '',
+    page: 'page',
     step: (_name, effect) => effect(),
   };
   const { local } = platform.storage;
@@ -55,9 +61,12 @@ export function fakeRunWorld(): RunWorld {
   });
   Object.assign(platform.scripting, {
     insertCSS: async () => undefined,
-    executeScript: async ({ func, args }: { func: (given: unknown) => unknown; args: [unknown] }) => [
-      { result: await func(args[0]) },
-    ],
+    executeScript: async ({ target, func, args }: Injection) => {
+      const { page } = world;
+      if (target.documentIds?.includes(page) === false) throw new Error('No document with that id.');
+      const { op } = args[0] as { op?: string };
+      return [{ documentId: page, result: await world.step(`script ${op}`, async () => func(args[0])) }];
+    },
   });
 
   const ask = fetchFrom([world.portal.gateway, world.account]);
@@ -75,6 +84,12 @@ export function fakeRunWorld(): RunWorld {
     world.step(`application ${cmd ?? 'sign'}`, async () => answer).then(port.answer, () => port.close());
   };
   return world;
+}
+
+interface Injection {
+  target: { documentIds?: string[] };
+  func: (given: unknown) => unknown;
+  args: [unknown];
 }
 
 const STATUS = {

@@ -23,6 +23,8 @@ export type PortalResult = Partial<{
   exp: number;
   execFailed: true;
   detail: string;
+  /** The call had not left its page, and never will. */
+  recalled: true;
 }>;
 
 export interface LoggedIn {

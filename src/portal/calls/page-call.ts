@@ -3,7 +3,12 @@
  * file travels as a list of numbers.
  */
 export interface PageCall {
-  op: 'session' | 'fetch';
+  op: 'session' | 'fetch' | 'recall';
+  /**
+   * Names a call that may leave this page once at the most. A recall gives that call's answer, or keeps it
+   * from ever leaving when it has not left yet.
+   */
+  once?: string;
   /** The gateway that holds where the page names none of the tax authority's. */
   apiHost?: string;
   /** The authority's domain, under which a gateway that the page names must lie. */
@@ -26,7 +31,11 @@ export interface PageCall {
  */
 export async function qvPortal(call: PageCall): Promise<unknown> {
   type Login = Record<string, unknown>;
-  const page = globalThis as unknown as { localStorage?: Storage; sessionStorage?: Storage };
+  const page = globalThis as unknown as {
+    localStorage?: Storage;
+    sessionStorage?: Storage;
+    __quorvalenCalls?: Map<string, Promise<unknown>>;
+  };
   interface Storage {
     length: number;
     key(index: number): string | null;
@@ -139,7 +148,17 @@ export async function qvPortal(call: PageCall): Promise<unknown> {
     }
   }
 
+  /** Whoever comes first decides what became of the call: nothing runs between the look and the sending. */
+  function atMostOnce(start: () => Promise<unknown>): Promise<unknown> {
+    if (!call.once) return start();
+    page.__quorvalenCalls ??= new Map();
+    const answer = page.__quorvalenCalls.get(call.once) ?? start();
+    page.__quorvalenCalls.set(call.once, answer);
+    return answer;
+  }
+
   try {
+    if (call.op === 'recall') return await atMostOnce(async () => ({ recalled: true }));
     const isOidc = (key: string) => key.startsWith('oidc.user:');
     const login =
       loginOf(
@@ -158,7 +177,7 @@ export async function qvPortal(call: PageCall): Promise<unknown> {
     // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for
     const isPath = /^\/api\/v1(?:\.0)?\//i.test(path) && !/[\s\u0000-\u001f]/.test(path);
     if (call.op !== 'fetch' || !host || !isPath) return { status: 0, error: 'BAD_REQUEST' };
-    return await send(host + path, login.access_token);
+    return await atMostOnce(() => send(host + path, login.access_token));
   } catch (failure) {
     return { state: 'error', status: 0, error: reasonOf(failure) };
   }

@@ -10,22 +10,32 @@ const STANDSTILL_MS = 15_000;
 
 /** Runs one call inside the tab's page. Never rejects: every failure is a form of the answer. */
 export async function portalExec(tabId: number, call: PageCall): Promise<PortalResult> {
+  return (await runInPage({ tabId }, call)).answer;
+}
+
+/** As above, also in one certain page that the tab may have left; tells which page it was. */
+export async function runInPage(
+  target: { tabId: number; documentIds?: string[] },
+  call: PageCall,
+): Promise<{ answer: PortalResult; documentId?: string }> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const standstill = new Promise<never>((_, reject) => {
-    const timeoutMs = call.op === 'session' ? 0 : (call.timeoutMs ?? PORTAL_CALL_TIMEOUT_MS);
+    const timeoutMs = call.op === 'fetch' ? (call.timeoutMs ?? PORTAL_CALL_TIMEOUT_MS) : 0;
     timer = setTimeout(() => reject(new Error('The page does not answer.')), timeoutMs + STANDSTILL_MS);
   });
   try {
     const running = platform.scripting.executeScript({
-      target: { tabId },
+      target,
       world: 'MAIN',
       func: qvPortal,
       args: [{ ...call, apiHost: TAX_PORTAL.gatewayOrigin, domain: TAX_PORTAL.domain }],
     });
     const [frame] = await Promise.race([running, standstill]);
-    return (frame?.result as PortalResult | undefined) ?? { execFailed: true };
+    const answer = (frame?.result as PortalResult | undefined) ?? { execFailed: true };
+    return { answer, documentId: frame?.documentId };
   } catch (failure) {
-    return { execFailed: true, detail: failure instanceof Error ? failure.message : String(failure) };
+    const detail = failure instanceof Error ? failure.message : String(failure);
+    return { answer: { execFailed: true, detail } };
   } finally {
     clearTimeout(timer);
   }

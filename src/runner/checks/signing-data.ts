@@ -87,5 +87,13 @@ export function hashToHex(text: string): string {
 
 /** Every invoice number that a text for signing carries, in the canonical form or in JSON. */
 function extractInternalIds(text: string): string[] {
-  return Array.from(text.matchAll(INTERNAL_ID), ([, id = '']) => id);
+  return Array.from(text.matchAll(INTERNAL_ID), ([, id = '']) => unescaped(id));
+}
+
+function unescaped(text: string): string {
+  try {
+    return JSON.parse(`"${text}"`);
+  } catch {
+    return text;
+  }
 }

@@ -5,7 +5,7 @@ import { cut } from '../../shared/text';
 const ERROR_MAX = 800;
 
 /** What the portal made of a submitted batch. */
-export interface Submission {
+export interface SubmissionAnswer {
   /** The portal's id of the whole. */
   submission: string;
   accepted: { internalId: string; uuid: string; longId: string }[];
@@ -13,7 +13,7 @@ export interface Submission {
 }
 
 /** Null for an answer of a shape that the system doesn't know. */
-export function parseSubmission(body: unknown): Submission | null {
+export function parseSubmission(body: unknown): SubmissionAnswer | null {
   const { result, data } = fieldsOf(body);
   const answer = [body, result, data].find(holdsLists);
   if (!answer) return null;

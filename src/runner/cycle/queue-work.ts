@@ -23,6 +23,6 @@ export async function refreshQueue(trigger: RunTrigger): Promise<void> {
 
 /** The work in whichever queue the account has, for the company that is logged in once that is known. */
 export async function readQueue(rin: string | null = null): Promise<Work> {
-  const items = runnerGetQueueAdapter()?.items() ?? (await queueItems()).values();
+  const items = runnerGetQueueAdapter()?.items() ?? [...(await queueItems()).values()];
   return collectWork(items, await loadSubmitted(), (await storedRecord(KEY_Q_SKIPPED)) ?? {}, rin);
 }

@@ -2,13 +2,13 @@ import type { PortalResult } from '../../portal/calls/answers';
 import { reportAllRejected, reportRejected } from '../../queue/reports/rejected';
 import { reportSubmitted } from '../../queue/reports/submitted';
 import { fieldsOf, isFields } from '../../shared/records';
-import { parseSubmission, type Submission } from '../checks/submission';
+import { parseSubmission, type SubmissionAnswer } from '../checks/submission';
 import { isLoginLost } from '../portal/guard-portal';
 import { setRun } from '../run-record';
 import { stopRun } from '../stop';
-import { changeSubmissions, dropSubmissions } from '../submitted';
+import { changeSubmissions, type Submission } from '../submitted';
 import type { RunContext } from './context';
-import { type Posting, takeBack } from './posting';
+import { claimOf, forget, takeBack } from './posting';
 import { refusalText } from './refusal-text';
 
 /**
@@ -17,71 +17,75 @@ import { refusalText } from './refusal-text';
  */
 export async function afterSubmit(
   run: RunContext,
-  postings: readonly Posting[],
+  postings: readonly Submission[],
   answer: PortalResult,
 ): Promise<void> {
-  const { status = 0 } = answer;
-  if (isLoginLost(answer)) {
+  if (tookNothing(answer)) {
     await takeBack(postings);
-    throw stopRun('wait_login', 'LOGIN');
+    throw answer.status === 404 ? stopRun('blocked', 'PORTAL_CHANGED') : stopRun('wait_login', 'LOGIN');
   }
-  if (status === 404) {
-    await takeBack(postings);
-    throw stopRun('blocked', 'PORTAL_CHANGED');
-  }
-  if (status === 400 || status === 422) {
-    if (!clearValidationRefusal(answer.body)) return leaveUnknown(postings, 'UNKNOWN_RESULT');
-    await dropSubmissions(postings.map(({ submission }) => submission));
-    return reportAllRejected(
-      postings.map(({ claim }) => claim),
-      refusalText('PORTAL_REFUSED', answer),
-    );
-  }
-  if (status === 0 || status === 408 || status === 429 || status >= 500)
-    return leaveUnknown(postings, 'UNKNOWN_RESULT');
-  const parsed = status >= 200 && status < 300 ? parseSubmission(answer.body) : null;
-  if (!parsed) return leaveUnknown(postings, 'PORTAL_CHANGED');
-  await takeResults(run, postings, parsed);
-}
-
-async function leaveUnknown(
-  postings: readonly Posting[],
-  code: 'UNKNOWN_RESULT' | 'PORTAL_CHANGED',
-): Promise<never> {
+  const doubt = doubtIn(answer);
+  if (!doubt) return takeAnswer(run, postings, answer);
   await markUnknown(postings);
-  throw stopRun(code === 'UNKNOWN_RESULT' ? 'error' : 'blocked', code);
+  throw stopRun(doubt === 'UNKNOWN_RESULT' ? 'error' : 'blocked', doubt);
 }
 
-function markUnknown(postings: readonly Posting[]): Promise<void> {
-  const submissions = postings.map(({ submission }) => submission);
-  return changeSubmissions(submissions, { state: 'unknown', at: Date.now() });
+/** The submission never got as far as the documents. */
+export function tookNothing(answer: PortalResult): boolean {
+  return answer.recalled === true || isLoginLost(answer) || answer.status === 404;
+}
+
+const isRefused = ({ status }: PortalResult) => status === 400 || status === 422;
+
+/** Why nobody can tell from an answer what became of the documents; null where it is clear. */
+export function doubtIn({ status = 0, body }: PortalResult): 'UNKNOWN_RESULT' | 'PORTAL_CHANGED' | null {
+  if (isRefused({ status })) return clearValidationRefusal(body) ? null : 'UNKNOWN_RESULT';
+  if (status === 0 || status === 408 || status === 429 || status >= 500) return 'UNKNOWN_RESULT';
+  return status >= 200 && status < 300 && parseSubmission(body) ? null : 'PORTAL_CHANGED';
+}
+
+/** What a clear answer means for each of the documents. */
+export async function takeAnswer(
+  run: RunContext,
+  postings: readonly Submission[],
+  answer: PortalResult,
+): Promise<void> {
+  const results = parseSubmission(answer.body);
+  if (results && !isRefused(answer)) return takeResults(run, postings, results);
+  await reportAllRejected(postings.map(claimOf), refusalText('PORTAL_REFUSED', answer));
+  await forget(postings);
+}
+
+function markUnknown(postings: readonly Submission[]): Promise<void> {
+  return changeSubmissions(postings, { state: 'unknown', at: Date.now() });
 }
 
 async function takeResults(
   run: RunContext,
-  postings: readonly Posting[],
-  { accepted, rejected, submission }: Submission,
+  postings: readonly Submission[],
+  { accepted, rejected, submission }: SubmissionAnswer,
 ): Promise<void> {
-  const uuids = new Map(accepted.filter(({ uuid }) => uuid).map((one) => [one.internalId, one]));
+  const copies = new Map(accepted.filter(({ uuid }) => uuid).map((one) => [one.internalId, one]));
   const errors = new Map(rejected.map((one) => [one.internalId, one.error]));
-  const taken = postings.filter(({ claim }) => uuids.has(claim.internal_id));
-  const refused = postings.filter(
-    ({ claim }) => !taken.some((one) => one.claim === claim) && errors.has(claim.internal_id),
-  );
-  const unclear = postings.filter((one) => !taken.includes(one) && !refused.includes(one));
+  const taken = postings.filter(({ internalId }) => copies.has(internalId));
+  const others = postings.filter((one) => !taken.includes(one));
+  const refused = others.filter(({ internalId }) => errors.has(internalId));
+  const unclear = others.filter((one) => !refused.includes(one));
 
   // All records first: the reports take their time, and the worker may end during any of them.
-  for (const { claim, submission: sent } of taken) {
-    const { uuid, longId } = uuids.get(claim.internal_id)!;
-    await changeSubmissions([sent], { state: 'submitted', uuid, longId, submission, at: Date.now() });
-    run.added.push({ internalId: claim.internal_id, uuid, longId });
+  for (const one of taken) {
+    const { uuid, longId } = copies.get(one.internalId)!;
+    await changeSubmissions([one], { state: 'submitted', uuid, longId, submission, at: Date.now() });
+    run.added.push({ internalId: one.internalId, uuid, longId });
   }
-  if (refused.length) await dropSubmissions(refused.map((one) => one.submission));
   if (unclear.length) await markUnknown(unclear);
 
-  for (const one of taken) await reportSubmitted(one.submission);
-  for (const { claim } of refused)
-    await reportRejected(claim, claim.claim_token, `PORTAL_REJECTED: ${errors.get(claim.internal_id)}`);
+  for (const one of taken) await reportSubmitted(one);
+  for (const one of refused) {
+    const claim = claimOf(one);
+    await reportRejected(claim, claim.claim_token, `PORTAL_REJECTED: ${errors.get(one.internalId)}`);
+  }
+  if (refused.length) await forget(refused);
   await setRun({ done: run.added.length });
 }
 

@@ -63,6 +63,29 @@ test('signing data of an invoice that nobody approved stops the run before anyth
   expect(world.platform.native.requests.filter((request) => 'digests' in (request as object))).toEqual([]);
 });
 
+test('an invoice with the number of another stops only itself, now and later', async () => {
+  const [first, second, third] = world.queue.items;
+  const rename = (item: typeof first, number: string) => {
+    item!.internal_id = number;
+    (item!.document as { internalID: string }).internalID = number;
+  };
+  for (const item of [first, third]) rename(item, 'A"1\\');
+  second!.internal_id = 'not the one in its document';
+  const later = world.queue.add({ status: 'queued_review' });
+  rename(later, 'A"1\\');
+  await runCycle('manual');
+  later.status = 'approved';
+  await runCycle('manual');
+  expect(entered()).toEqual(['A"1\\']);
+  expect(statuses()).toEqual(['valid', 'failed', 'failed', 'failed']);
+  expect(reasons().map((reason) => String(reason).split(':')[0])).toEqual([
+    '',
+    'VERIFY_FAILED',
+    'NUMBER_TAKEN',
+    'NUMBER_TAKEN',
+  ]);
+});
+
 test('one faulty document does not hold up its batch', async () => {
   world.portal.gateway.override(SIGNABLE, ({ text }) =>
     text.includes('INV-0002') ? { status: 422, body: { error: 'BUYER' } } : undefined,

@@ -1,31 +1,43 @@
+import type { OneTimeCall } from '../../portal/calls/one-time-call';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { extVersion } from '../../shared/ext-version';
+import type { HeldClaim } from '../records';
 import { RunStop } from '../stop';
 import { dropSubmissions, putSubmissions, type Submission } from '../submitted';
 import type { Claim, RunContext } from './context';
 
-/** A document on its way to the portal, with the record that says so. */
-export interface Posting {
-  claim: Claim;
-  submission: Submission;
-}
-
 /** From here on a document may have reached the portal, whatever happens. */
-export async function recordPostings(run: RunContext, claims: readonly Claim[]): Promise<Posting[]> {
+export function recordPostings(
+  run: RunContext,
+  claims: readonly Claim[],
+  call: OneTimeCall,
+): Promise<Submission[]> {
   const at = Date.now();
   const documents = claims.map(({ internal_id, id, claim_token }) => ({
     internalId: internal_id,
-    record: { state: 'posting' as const, ver: extVersion(), at, item_id: id, claim_token, reported: false },
+    record: {
+      state: 'posting' as const,
+      ver: extVersion(),
+      at,
+      item_id: id,
+      claim_token,
+      reported: false,
+      call,
+    },
   }));
-  const submissions = await putSubmissions(documents, { rin: run.taxRin });
-  return claims.map((claim, index) => ({ claim, submission: submissions[index]! }));
+  return putSubmissions(documents, { rin: run.taxRin });
+}
+
+/** The claim under which a document was to be entered. */
+export function claimOf({ record }: Submission): HeldClaim {
+  return { id: record.item_id ?? '', claim_token: record.claim_token ?? '' };
 }
 
 /** The device's own queue learns of each document before it leaves; a refusal keeps all of them here. */
-export async function announce(postings: readonly Posting[]): Promise<void> {
+export async function announce(postings: readonly Submission[]): Promise<void> {
   const adapter = runnerGetQueueAdapter();
   if (!adapter) return;
-  for (const { claim } of postings) {
+  for (const claim of postings.map(claimOf)) {
     const answer = await adapter.posting(claim).catch((failure: unknown) => ({
       ok: false as const,
       error: failure instanceof Error ? failure.message : '',
@@ -38,10 +50,19 @@ export async function announce(postings: readonly Posting[]): Promise<void> {
 }
 
 /** Only where it is certain that the portal got nothing: the invoices may be entered again. */
-export async function takeBack(postings: readonly Posting[]): Promise<void> {
-  await dropSubmissions(postings.map(({ submission }) => submission));
+export async function takeBack(postings: readonly Submission[]): Promise<void> {
   const adapter = runnerGetQueueAdapter();
-  if (!adapter) return;
-  const statuses = new Map(adapter.items().map(({ id, status }) => [id, status]));
-  for (const { claim } of postings) if (statuses.get(claim.id) === 'posting') await adapter.reapprove(claim);
+  for (const claim of postings.map(claimOf)) if (isAnnounced(claim)) await adapter?.reapprove(claim);
+  await forget(postings);
+}
+
+/** Drops the records. One whose queue didn't hear of the outcome stays: without it no run would find the invoice. */
+export function forget(postings: readonly Submission[]): Promise<void> {
+  return dropSubmissions(postings.filter((posting) => !isAnnounced(claimOf(posting))));
+}
+
+/** The device's own queue still waits for what became of the invoice. */
+function isAnnounced(claim: HeldClaim): boolean {
+  const items = runnerGetQueueAdapter()?.items() ?? [];
+  return items.some(({ id, status }) => id === claim.id && status === 'posting');
 }

@@ -1,3 +1,5 @@
+import { docField } from '../../portal/calls/answers';
+import { queueItems } from '../../queue/items-store';
 import { reportRejected } from '../../queue/reports/rejected';
 import { reportSubmitted } from '../../queue/reports/submitted';
 import { markResign } from '../../queue/resign';
@@ -17,19 +19,30 @@ import { type Claim, loadDrafts, type RunContext } from './context';
 import { enterBatch } from './enter-batch';
 import { recordOfCopy } from './unresolved';
 
+const WRONG_NUMBER = 'VERIFY_FAILED: UNAPPROVED_DOCUMENT';
+const NUMBER_TAKEN = 'NUMBER_TAKEN: رقم الفاتورة مستخدم في فاتورة تانية.';
 const DRAFT_EXISTS = 'DRAFT_EXISTS_IN_PORTAL: فيه مسودة بنفس الرقم على البوابة، امسحها الأول.';
 
 /** Enters those invoices of a batch that neither our records nor the portal know. */
 export async function processBatch(run: RunContext, claims: readonly Claim[]): Promise<void> {
   for (const claim of claims) if (!needsIssuer(claim)) checkIssuer(claim, run.taxRin);
-  const fresh: Claim[] = [];
-  for (const claim of claims) if (await isFresh(run, claim)) fresh.push(claim);
-  if (fresh.length === 0) return;
+  const fresh = new Map<string, Claim>();
+  for (const claim of claims) {
+    const { internal_id: number, document } = claim;
+    // Each of these would have the portal's answer for the whole batch look wrong.
+    if (docField(document, ['internalID', 'internalId']) !== number)
+      await reportRejected(claim, claim.claim_token, WRONG_NUMBER);
+    else if (fresh.has(number)) await reportRejected(claim, claim.claim_token, NUMBER_TAKEN);
+    else if (await isFresh(run, claim)) fresh.set(number, claim);
+  }
+  if (fresh.size === 0) return;
+  const complete: Claim[] = [];
   // The signature covers the issuer, too.
-  const complete = fresh.map(async (claim) =>
-    needsIssuer(claim) ? { ...claim, document: applyIssuer(claim.document, await loadIssuer(run)) } : claim,
-  );
-  await enterBatch(run, await Promise.all(complete));
+  for (const claim of fresh.values())
+    complete.push(
+      needsIssuer(claim) ? { ...claim, document: applyIssuer(claim.document, await loadIssuer(run)) } : claim,
+    );
+  await enterBatch(run, complete);
 }
 
 function checkIssuer({ document }: Claim, taxRin: string): void {
@@ -48,6 +61,9 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     claim.resign = true;
     await markResign([internalId, item_id]);
     await archiveSubmission(known, death);
+  } else if (known && (await isOfAnother(known, item_id))) {
+    await reportRejected(claim, claim_token, NUMBER_TAKEN);
+    return false;
   } else if (known) {
     // What "posting" and "unknown" became, only the portal's list tells.
     if (known.record.state === 'submitted' && known.record.uuid) {
@@ -69,6 +85,11 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     return false;
   }
   return true;
+}
+
+/** Whether the record was made for another invoice that stands in the queue beside this one. */
+async function isOfAnother({ record }: Submission, id: string): Promise<boolean> {
+  return record.item_id !== undefined && record.item_id !== id && (await queueItems()).has(record.item_id);
 }
 
 /** Why the portal disregards an earlier attempt; null where it stands, or nobody knows. */

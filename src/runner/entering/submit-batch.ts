@@ -1,7 +1,8 @@
+import { oneTimeCall, sendOnce } from '../../portal/calls/one-time-call';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
-import { portalFetch } from '../../portal/calls/portal-call';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { setRun } from '../run-record';
+import { stopRun } from '../stop';
 import { afterSubmit } from './after-submit';
 import { renewClaim } from './claims';
 import type { Claim, RunContext } from './context';
@@ -26,15 +27,18 @@ export async function submitBatch(run: RunContext, signed: readonly SignedClaim[
 
   await setRun({ phase: 'submitting', text: `جاري إرسال ${live.length} فاتورة…` });
 
-  // From here on the records say that the documents may have reached the portal, whatever happens: what
-  // stands between them and the call is lost to the owner if the worker ends there, so it is nothing more.
-  const postings = await recordPostings(
-    run,
-    live.map(({ claim }) => claim),
-  );
+  const call = await oneTimeCall(run.tabId);
+  if (!call) throw stopRun('error', 'PORTAL_UNREACHABLE');
+  // From here on the records say that the documents may have reached the portal, whatever happens.
+  const claims = live.map(({ claim }) => claim);
+  const postings = await recordPostings(run, claims, call);
   await announce(postings);
-  const body = { submission: { documents }, notifiedDocumentsInternalId: [] };
-  const answer = await portalFetch(run.tabId, 'POST', PORTAL_PATHS.submit, body, SUBMIT_TIMEOUT_MS);
+  const answer = await sendOnce(call, {
+    method: 'POST',
+    path: PORTAL_PATHS.submit,
+    body: { submission: { documents }, notifiedDocumentsInternalId: [] },
+    timeoutMs: SUBMIT_TIMEOUT_MS,
+  });
   await afterSubmit(run, postings, answer);
 }
 

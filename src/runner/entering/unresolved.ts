@@ -1,24 +1,63 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
+import { type OneTimeCall, recall } from '../../portal/calls/one-time-call';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { reportSubmitted } from '../../queue/reports/submitted';
 import { notifyOnce } from '../../shared/notify-once';
 import { findInRecent } from '../portal/copies';
 import type { SubmittedRecord } from '../records';
+import { getRun, setRun } from '../run-record';
 import { RUN_TEXT } from '../run-text';
 import { changeSubmissions, type Submission } from '../submitted';
 import type { Work } from '../work';
+import { doubtIn, takeAnswer, tookNothing } from './after-submit';
 import type { RunContext } from './context';
+import { claimOf, takeBack } from './posting';
 
 /** How long the portal may take to list a document that was sent. */
 const UNKNOWN_GRACE_MS = 30 * 60_000;
 
-/** Settles documents whose answer was lost. They are never sent again: only the portal's own list tells. */
+/**
+ * Settles documents whose answer was lost: from the page that had to send them as long as it is open, else
+ * from the portal's own list. None is sent again of which neither proves that it never left.
+ */
 export async function resolveUnresolved(run: RunContext, unresolved: Work['unresolved']): Promise<void> {
-  for (const { item, submission } of unresolved) {
+  const settled = await askPages(
+    run,
+    unresolved.map(({ submission }) => submission),
+  );
+  for (const { item, submission } of unresolved.filter((one) => !settled.includes(one.submission))) {
     const copy = await findInRecent(run, submission.internalId);
-    if (copy?.uuid) await settle(run, submission, copy, item.status === 'posting');
+    if (copy?.uuid) await settle(run, submission, copy, ['posting', 'attention'].includes(item.status ?? ''));
     else if (Date.now() - submission.record.at > UNKNOWN_GRACE_MS) await leaveToOwner(submission);
   }
+}
+
+/** The documents of which a page knew what had become of them. */
+async function askPages(run: RunContext, submissions: readonly Submission[]): Promise<Submission[]> {
+  const settled: Submission[] = [];
+  const calls = new Map<string, OneTimeCall>();
+  for (const { record } of submissions) if (record.call) calls.set(record.call.id, record.call);
+  for (const call of calls.values()) {
+    const sent = submissions.filter(({ record }) => record.call?.id === call.id);
+    const answer = await recall(call);
+    if (tookNothing(answer)) {
+      await enterAgain(sent);
+      settled.push(...sent);
+    } else if (!doubtIn(answer)) {
+      // The answer was read before where it left a document out, which is "unknown" since then.
+      const unread = sent.filter(({ record }) => record.state === 'posting');
+      await takeAnswer(run, unread, answer);
+      settled.push(...unread);
+    }
+  }
+  return settled;
+}
+
+/** They never left: this very run takes them up, under the claims that they had. */
+async function enterAgain(submissions: readonly Submission[]): Promise<void> {
+  await takeBack(submissions);
+  const { held = [] } = await getRun();
+  await setRun({ held: [...held, ...submissions.map(claimOf)] });
 }
 
 async function settle(
