@@ -32,6 +32,7 @@ export class Odoo implements System {
         display_type`.split(/\s+/),
       rows: [],
     },
+    'res.users': { fields: ['id', 'login', 'company_id'], rows: [{ id: 7, company_id: [1, 'الدلتا'] }] },
     'res.partner': {
       fields: ['id', 'name', 'vat', 'is_company', 'country_code'],
       rows: [{ id: 3, name: 'شركة الريم للأغذية', vat: '100200300', is_company: true, country_code: 'EG' }],

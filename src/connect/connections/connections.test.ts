@@ -94,6 +94,7 @@ test('a shop that is down keeps no other system from being read, and says so', a
   await saveOdoo();
   odoo.post(1, '2026-12-02 10:00:00');
   odoo.post(2, '2026-12-02 10:00:00', {}, { invoice_date: '2025-01-05' });
+  odoo.post(4, '2026-12-02 10:00:00', {}, { company_id: 2 });
   shop.broken = { status: 503, body: 'down' };
   expect((await ask('sync')).body).toEqual({ ok: true, polled: 1, enqueued: 1 });
   expect((await ask('list')).body).toMatchObject({
@@ -113,6 +114,22 @@ test('a shop that is down keeps no other system from being read, and says so', a
   expect((await ask('sync')).body).toEqual({ ok: true, polled: 2, enqueued: 0 });
   expect(rows()).toMatchObject([{ last_error: '', invoices_received: 1, cursor: '2026-12-02T10:00:00' }, {}]);
   expect(queued()).toBe(3);
+});
+
+test('an order with a new note on it leaves the invoice as the owner edited it', async () => {
+  await saveShop();
+  shop.sell(1, '2026-12-02T10:00:00');
+  await ask('sync');
+  const held = () =>
+    (platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, Fields>)['woo:loc-woocommerce:1'];
+  expect(held()).toMatchObject({ status: 'review', document: { dateTimeIssued: '2026-12-02T10:00:00Z' } });
+  shop.orders[0]!.date_modified_gmt = '2026-12-03T10:00:00';
+  await ask('sync');
+  expect(held()).toMatchObject({ document: { dateTimeIssued: '2026-12-02T10:00:00Z' } });
+  shop.orders[0]!.date_modified_gmt = '2026-12-04T10:00:00';
+  Object.assign((shop.orders[0]!.line_items as Fields[])[0]!, { name: 'زيت زيتون' });
+  await ask('sync');
+  expect(held()).toMatchObject({ document: { invoiceLines: [{ description: 'زيت زيتون' }] } });
 });
 
 test('a connection that is removed or changed while it is read stays so', async () => {

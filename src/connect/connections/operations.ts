@@ -6,7 +6,7 @@ import { type Fields, fieldsOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { asText } from '../../shared/text';
 import { connectList } from './list';
-import { connectPollTick } from './poll';
+import { connectPollNow } from './poll';
 import { probe } from './probe';
 import { changeRows } from './rows';
 import { type ConnectionSettings, resolveSettings, rowOf } from './settings';
@@ -40,7 +40,7 @@ export const connectionMessages = ownPageMessages({
     return { ok: true, body: { ok: true } };
   },
   'local-connect-sync': async () => {
-    const result = await connectPollTick();
+    const result = await connectPollNow();
     return { ok: result.ok, body: result };
   },
 });

@@ -29,6 +29,12 @@ export function connectPollTick(): Promise<PollResult> {
   return running;
 }
 
+/** For an owner who has just saved a connection: a reading that began before it knows nothing of it. */
+export async function connectPollNow(): Promise<PollResult> {
+  await running?.catch(() => undefined);
+  return connectPollTick();
+}
+
 async function pollAll(): Promise<PollResult> {
   const records = await storageGet(localArea(), [KEY_ACCOUNT, KEY_CONNECT_CONNS, KEY_TOKEN]);
   const account = records[KEY_ACCOUNT];

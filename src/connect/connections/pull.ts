@@ -3,7 +3,9 @@ import type { Failure } from '../../shared/messages';
 import { fieldsOf, textOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { pollFeed } from '../feed/poll-feed';
+import { mainCompany } from '../odoo/main-company';
 import { pullInvoices } from '../odoo/pull-invoices';
+import { contentHashOf } from '../pull/item-identity';
 import { odooSecond } from '../pull/odoo-paging';
 import type { PulledDocument, PulledItem } from '../pull/pulled-item';
 import { pullOrders } from '../woocommerce/pull-orders';
@@ -44,7 +46,8 @@ export function pull(
 async function pullFromOdoo(row: ConnectionRow, { apiKey }: ConnectorCredentials, take: Take) {
   const { db, user, uid, transport, company_id, include_credit_notes, codes_from_internal_ref, since } =
     fieldsOf(row.summary);
-  const config = { url: row.url, db, user, uid, transport, apiKey, companyId: company_id, connId: row.id };
+  const login = { url: row.url, db, user, uid, transport, apiKey };
+  const config = { ...login, companyId: company_id || (await mainCompany(login)), connId: row.id };
   let cursor = row.cursor;
   let found = Number(uid) || 0;
   for (let page = 1; page <= ODOO_PAGES; page++) {
@@ -83,7 +86,10 @@ async function pullFromShop(
     {
       cursor: cursor || since,
       cursorPage: cursor_page,
-      take: (items) => take(sku_codes === false ? items.map(withoutOwnCodes) : items),
+      take: async (items) =>
+        take(
+          await Promise.all((sku_codes === false ? items.map(withoutOwnCodes) : items).map(withLastingHash)),
+        ),
     },
   );
 }
@@ -97,6 +103,11 @@ async function pullFromFeed(
   if (!answer.ok) return answer;
   await take(answer.items);
   return { ok: true as const, cursor: answer.cursor ?? cursor };
+}
+
+/** A shop dates an order anew with every note on it. That alone must not replace what the owner has edited. */
+async function withLastingHash(item: PulledItem): Promise<PulledItem> {
+  return { ...item, content_hash: await contentHashOf({ ...item.document, dateTimeIssued: undefined }) };
 }
 
 function documentOf({ document }: PulledItem): PulledDocument {
