@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { openBrowser } from '../tests/browser/harness';
 import { callInWorker } from '../tests/browser/in-worker';
-import { LINKED, startAfresh } from '../tests/browser/main-page';
+import { LINKED, openSettings, startAfresh } from '../tests/browser/main-page';
 import { pastDocuments } from '../tests/world/tax-portal/gateway/archived-documents';
 import type { archiveTimes } from './archive-times';
 import { ensurePrograms } from './chromium';
@@ -16,6 +16,7 @@ const browser = await openBrowser();
 try {
   await startAfresh(browser, LINKED);
   const page = await browser.openPage('app.html');
+  await openSettings(page);
   const clicks = await followClicks(page);
   const working = callInWorker(browser, 'scripts/archive-times.ts', 'archiveTimes', DOCUMENTS);
   await clickUntil(page, working);

@@ -1,4 +1,4 @@
-import { reasonText } from '../logins/login-view';
+import { loginFailureText } from '../logins/login-view';
 import type { NoPortalTab } from '../portal/work/logged-in-tab';
 import { monthLabel } from '../tax-engine/periods';
 import type { ArchiveSyncResult } from './sync/sync-range';
@@ -28,7 +28,7 @@ export function begin({
 export function noLogin({ error, message = '' }: NoPortalTab): string {
   if (error === 'AUTO_LOGIN_CAPTCHA')
     return 'بوابة الضرائب طلبت رمز تحقق (CAPTCHA) — أكمله في التبويب المفتوح ثم اضغط «سحب الفواتير» مرة أخرى.';
-  const reason = reasonText(message);
+  const reason = loginFailureText(message);
   return error === 'AUTO_LOGIN_FAILED'
     ? `فشل الدخول التلقائي لبوابة الضرائب${reason && ` (${reason})`} — سجّل دخولك يدوياً في التبويب المفتوح.`
     : 'افتح بوابة الضرائب وسجّل دخولك أولاً (أو فعّل الدخول التلقائي) ثم أعد المحاولة.';

@@ -41,6 +41,8 @@ export interface LoginSite {
   isLoginPage(address: string): boolean;
   /** What is known of the login that the tab has; null while it has none. After the last look nobody waits longer. */
   loggedIn(tab: chrome.tabs.Tab, isLastLook: boolean): Promise<Pick<AutoLoginResult, 'session'> | null>;
+  /** Sends a tab on its way that would never come to the login page by itself. */
+  setOff?(tabId: number): Promise<unknown>;
   inject: 'qvPortalLoginInject' | 'qvSapLoginInject';
   inspect: 'qvPortalLoginInspect' | 'qvSapLoginInspect';
   /** Runs just before the login is typed; when it fails, nothing is typed. */
@@ -61,6 +63,7 @@ export async function logIn(site: LoginSite, tabId: number): Promise<AutoLoginRe
   const refusal = refusalOf(await site.login.status());
   if (refusal) return refusal;
   if (!(await site.mayLogIn())) return refused('PERMISSION_MISSING');
+  await site.setOff?.(tabId);
 
   const reached = await follow(tabId, PAGE_WAIT_MS, async (tab, isLast) => {
     const session = await site.loggedIn(tab, isLast);

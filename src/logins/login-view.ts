@@ -63,7 +63,7 @@ function pillOf({ saved, enabled, auto_failed, has_permission }: LoginStatus): P
 
 function alertOf(words: LoginKind['words'], login: LoginStatus): string {
   if (login.saved && login.auto_failed) {
-    const told = reasonText(login.fail_reason);
+    const told = loginFailureText(login.fail_reason);
     const reason = told && ` (${told})`;
     return `${words.failed}${reason}. وقفنا الإعادة تلقائياً لحماية حسابك. حدّث الباسورد أو اضغط إعادة التفعيل.`;
   }
@@ -86,6 +86,6 @@ const REASONS = new Map([
 ]);
 
 /** The login page's own words stay as they are; a code that has no sentence says nothing to the owner. */
-export function reasonText(reason: string): string {
+export function loginFailureText(reason: string): string {
   return REASONS.get(reason) ?? (/^[A-Z_]+$/.test(reason) ? '' : reason);
 }

@@ -5,7 +5,7 @@ import type { RunRecord } from '../runner/records';
 import { getRun, setRun } from '../runner/run-record';
 import { platform } from '../shared/platform';
 import { PORTAL_ID_PATTERN } from '../shared/settings';
-import { loadTab } from '../shared/tabs';
+import { hasLoaded, loadTab } from '../shared/tabs';
 import { type AutoLoginResult, logIn, refused } from './automatic-login';
 import { portalLogin } from './login-store';
 import { isExactPortalLoginOrigin, isTaxPortal } from './origins';
@@ -58,6 +58,7 @@ async function attempt(tabId: number, run: RunRecord): Promise<AutoLoginResult> 
         const session = isTaxPortal(url) ? await portalSession(tabId) : null;
         return session && isLoggedIn(session) ? { session } : null;
       },
+      setOff: reloadIfStale,
       inject: 'qvPortalLoginInject',
       inspect: 'qvPortalLoginInspect',
       // Stored first: a worker that is started anew must not type a second time.
@@ -67,6 +68,16 @@ async function attempt(tabId: number, run: RunRecord): Promise<AutoLoginResult> 
   );
   if (outcome.attempted && outcome.ok) await setRun({ portalLoginAttempted: false });
   return outcome;
+}
+
+/**
+ * A page whose login ran out notices it only when it is used or loaded anew. One that the owner has
+ * before him may hold something half written, and is left to him.
+ */
+async function reloadIfStale(tabId: number): Promise<void> {
+  const tab = await platform.tabs.get(tabId).catch(() => null);
+  if (!tab || tab.active || !hasLoaded(tab) || !isTaxPortal(tab.url ?? '')) return;
+  if (!isLoggedIn(await portalSession(tabId))) await loadTab(tabId);
 }
 
 const TYPING: RunRecord = {

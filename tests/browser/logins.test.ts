@@ -8,6 +8,7 @@ import {
   TAX_PORTAL,
 } from '../../src/shared/settings';
 import { IDENTITY_LOOK } from '../world/login-page';
+import { newLogin } from '../world/tax-portal/login';
 import { openBrowser, type TestBrowser } from './harness';
 import { callInWorker } from './in-worker';
 import { LINKED, openSettings, startAfresh } from './main-page';
@@ -99,6 +100,18 @@ test('a saved login signs in to the portal, and no copy of its password is left 
     return crypto.subtle.exportKey('raw', get.result).catch((failure) => failure.name);
   });
   expect(exported).toBe('InvalidAccessError');
+});
+
+test('a portal page whose login ran out in the background is led to the login page', async () => {
+  await save('pl');
+  browser.world.taxPortal.login = newLogin({ expiresAt: Math.floor(Date.now() / 1000) + 30 });
+  const page = await browser.open(`${TAX_PORTAL.origin}/documents`);
+  browser.world.taxPortal.login = null;
+  const tabId = await tabOf(page);
+  await app.bringToFront();
+  const login = () =>
+    callInWorker(browser, 'src/logins/portal-login.ts', 'attemptPortalAutoLogin', tabId, {});
+  expect(await login()).toMatchObject({ attempted: true, ok: true });
 });
 
 test('two tabs that need the login at once both get it, and it is typed once', async () => {
