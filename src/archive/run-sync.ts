@@ -1,15 +1,15 @@
-import { ensureLoggedInPortal, type NoPortalTab } from '../portal/work/logged-in-tab';
-import type { Failure, Incoming } from '../shared/messages';
+import { ensureLoggedInPortal } from '../portal/work/logged-in-tab';
+import type { Incoming } from '../shared/messages';
 import { textOf } from '../shared/records';
 import { maintenanceNotice } from './maintenance';
 import type { ArchiveSyncReply } from './messages';
 import { type PortalTab, portalTab, withOwnership } from './portal-tab';
 import { setArchiveSyncProgress } from './progress';
-import type { ArchiveSyncProgress } from './records';
 import { repairArchiveStatuses } from './repair-statuses';
 import { type ArchiveSyncResult, syncRange } from './sync/sync-range';
-import { reportSyncFailure, reportSyncResult } from './sync-diagnostics';
+import { reportSyncFailure } from './sync-diagnostics';
 import { monthsDoneBefore, removeSyncJob, saveSyncJob } from './sync-job';
+import { failed, isIncomplete, tellOutcome } from './sync-outcome';
 import * as texts from './sync-texts';
 
 let inFlight = false;
@@ -106,7 +106,7 @@ async function sync(request: Request): Promise<ArchiveSyncReply> {
     const result = await runEngine(request, tab, startedAt);
     isLeftToOwner = result.loginLost;
     const closedTempTab = !isLeftToOwner && (await tab.close());
-    return await finish(result, range, tab.failure, closedTempTab);
+    return await tellOutcome(result, range, tab.failure, closedTempTab);
   } catch (failure) {
     await tab.close();
     throw failure;
@@ -140,45 +140,4 @@ async function runEngine(request: Request, tab: PortalTab, startedAt: number): P
   if (result.pausedNetwork || isIncomplete(result)) saveJob('paused_network', result.completedMonths);
   else if (isJob) await removeSyncJob();
   return result;
-}
-
-async function finish(
-  result: ArchiveSyncResult,
-  range: Request['range'],
-  loginFailure: NoPortalTab | null,
-  closedTempTab: boolean,
-): Promise<ArchiveSyncReply> {
-  reportSyncResult(result);
-  const { taxRin, totalStored, monthsProcessed, totalMonths } = result;
-  if (result.loginLost) {
-    const failure: Failure = { ok: false, error: 'PORTAL_LOGIN_REQUIRED' };
-    const detail = texts.loginLost(totalStored, loginFailure);
-    await setArchiveSyncProgress({ ...failed(failure.error, detail), ...range, taxRin, totalStored });
-    return { ...result, ...failure, closedTempTab };
-  }
-  if (result.pausedNetwork) {
-    const percent = Math.min(90, Math.round((monthsProcessed / (totalMonths || 1)) * 90));
-    const detail = texts.networkLost(totalStored);
-    const paused = { running: false, step: 2, phase: 'paused_network', percent, detail } as const;
-    await setArchiveSyncProgress({ ...paused, taxRin, totalStored });
-    return { ...result, closedTempTab };
-  }
-  const { fetchedCount, addedCount, updatedCount, duplicateSkippedCount, breakdown } = result;
-  await setArchiveSyncProgress({
-    ...{ running: false, step: 4, phase: result.cancelled ? 'cancelled' : 'done', percent: 100 },
-    ...{ ...range, taxRin, monthsProcessed, totalMonths, totalStored, breakdown, closedTempTab },
-    ...{ fetchedCount, addedCount, updatedCount, duplicateSkippedCount },
-    ...(isIncomplete(result) && { error: 'ARCHIVE_INCOMPLETE' }),
-    detail: result.cancelled ? texts.cancelled(result) : texts.done(result, closedTempTab),
-  });
-  return { ...result, closedTempTab };
-}
-
-/** The portal was there to the end, but did not give every month whole. */
-function isIncomplete({ cancelled, pausedNetwork, missingMonths }: ArchiveSyncResult): boolean {
-  return !cancelled && !pausedNetwork && missingMonths.length > 0;
-}
-
-function failed(error: string, detail: string): Omit<ArchiveSyncProgress, 'updatedAt'> {
-  return { running: false, step: 1, phase: 'error', percent: 0, error, detail };
 }
