@@ -5,7 +5,7 @@ import { cancelArchiveSync, runPortalArchiveSync } from './run-sync';
 import { configureArchiveAutoSync } from './schedule';
 
 export const archiveMessages = ownPageMessages({
-  'portal-archive-sync': runPortalArchiveSync,
+  'portal-archive-sync': (message) => runPortalArchiveSync(message),
   'portal-archive-cancel': cancelArchiveSync,
   'archive-resume-if-needed': resumeArchiveSync,
   'portal-verify-rin': runPortalVerifyRin,

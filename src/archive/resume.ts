@@ -9,7 +9,7 @@ import { CUT_OFF } from './sync-texts';
 export async function resumeArchiveSync(): Promise<ArchiveSyncReply> {
   const job = await storedRecord(KEY_ARCHIVE_SYNC_JOB);
   if (!job || isArchiveSyncRunning()) return { ok: true, skipped: true };
-  return runPortalArchiveSync({ fromDate: job.fromDate, toDate: job.toDate });
+  return runPortalArchiveSync({ fromDate: job.fromDate, toDate: job.toDate }, false);
 }
 
 /** A sync ends with its worker; without this its progress would show it as running for ever. */

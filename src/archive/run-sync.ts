@@ -17,9 +17,13 @@ let isCancelled = false;
 
 export const isArchiveSyncRunning = (): boolean => inFlight;
 
-/** Copies a range of months from the portal into the archive; one sync at a time. */
+/**
+ * Copies a range of months from the portal into the archive; one sync at a time. One that the owner did
+ * not ask for just now puts no login page in front of him.
+ */
 export async function runPortalArchiveSync(
   message: Incoming<'portal-archive-sync'>,
+  isAsked = message.autoSilent !== true,
 ): Promise<ArchiveSyncReply> {
   const notice = await maintenanceNotice();
   if (notice !== null) {
@@ -31,7 +35,7 @@ export async function runPortalArchiveSync(
   isCancelled = false;
   const request = requestOf(message);
   try {
-    return await sync(request);
+    return await sync(request, isAsked ? true : 'unseen');
   } catch (failure) {
     reportSyncFailure(failure);
     await setArchiveSyncProgress({ ...failed('ARCHIVE_SYNC_ERROR', texts.FAILED), ...request.range });
@@ -75,7 +79,7 @@ function requestOf(message: Incoming<'portal-archive-sync'>): Request {
   };
 }
 
-async function sync(request: Request): Promise<ArchiveSyncReply> {
+async function sync(request: Request, mayOpen: true | 'unseen'): Promise<ArchiveSyncReply> {
   const { range, isSilent } = request;
   const startedAt = Date.now();
   const atLogin = (percent: number, detail: string) => {
@@ -92,7 +96,6 @@ async function sync(request: Request): Promise<ArchiveSyncReply> {
     void setArchiveSyncProgress({ ...progress, fetchedCount: 0, addedCount: 0, duplicateSkippedCount: 0 });
   };
   atLogin(5, texts.begin(request));
-  const mayOpen = isSilent ? 'unseen' : true;
   const found = await ensureLoggedInPortal({ mayOpen, onStep: (step) => atLogin(8, `الخطوة 1/4: ${step}`) });
   if (!found.ok) {
     if (isSilent) return { ok: false, silentWaitLogin: true, error: found.error };

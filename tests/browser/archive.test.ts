@@ -243,6 +243,14 @@ test('goes on by itself when the browser is online again', async () => {
   );
   expect(await sync()).toMatchObject({ ok: false, pausedNetwork: true });
   restore();
+  // Without the portal's page it asks for the login from afar, and takes nobody away from his work.
+  const [portal] = browser.context.pages().filter((page) => page.url().startsWith(TAX_PORTAL.origin));
+  await portal!.close();
+  const tabs = browser.context.pages().length;
+  expect(await send({ type: 'archive-resume-if-needed' })).toMatchObject({ error: 'PORTAL_LOGIN_REQUIRED' });
+  expect(browser.context.pages()).toHaveLength(tabs);
+
+  await browser.openPortal('/documents');
   await browser.context.setOffline(true);
   await browser.context.setOffline(false);
   await expect.poll(progress).toMatchObject({ running: false, phase: 'done' });
