@@ -95,12 +95,17 @@ export function createWooFlow(): Panel {
 
   const card = (n: WooStep, title: string, hint: string, body: TemplateResult) =>
     stepCard({ n, title, hint, body, isCurrent: n === setup.step, isDone: n < setup.step });
+  // With keys that the owner made himself his shop needs no further consent.
+  const consentHint = () =>
+    setup.isLocal
+      ? 'مش محتاجها: المفاتيح اللي كتبتها في الخطوة 1 كفاية.'
+      : 'هنفتحلك صفحة WooCommerce في متجرك، توافق منها مرة واحدة.';
   const template = () => html`<div class="woo-steps">
       ${card(1, 'عنوان المتجر', 'اكتب رابط متجرك على WooCommerce.', address())}
-      ${card(2, 'التفويض من متجرك', 'هنفتحلك صفحة WooCommerce في متجرك، توافق منها مرة واحدة.', consent())}
+      ${card(2, 'التفويض من متجرك', consentHint(), consent())}
       ${card(3, 'متجرك اتربط', 'متجرك متصل دلوقتي. فاضل تختار إيه اللي يوصل الطابور.', choices())}
     </div>
-    <p class="note">الشاشات التلاتة بالترتيب: الخطوة 1 بتفتح 2، والموافقة في متجرك بترجعك على 3.</p>`;
+    <p class="note" ?hidden=${setup.isLocal}>الشاشات التلاتة بالترتيب: الخطوة 1 بتفتح 2، والموافقة في متجرك بترجعك على 3.</p>`;
 
   return {
     install(given) {
