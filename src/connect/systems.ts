@@ -2,7 +2,7 @@ import { asText } from '../shared/text';
 
 export type SystemGroup = 'erp' | 'store' | 'direct';
 
-export interface SystemKind {
+interface SystemKind {
   name: string;
   /** Stands on the system's colour in place of a logo. */
   logo: string;

@@ -1,5 +1,5 @@
 /** What the company does, as the owner stated it. */
-export interface CompanyProfile {
+interface CompanyProfile {
   /** Activity codes of the tax authority's list, in the order chosen. */
   activities: readonly string[];
   updated_at: number;

@@ -7,7 +7,7 @@ import { pullOrdersPage } from '../woocommerce/orders';
 import type { ConnectionSettings } from './settings';
 
 /** What a test found out about the system, beside that it answers. */
-export type Probe = { ok: true; info: Fields } | Failure;
+type Probe = { ok: true; info: Fields } | Failure;
 
 /** Asks the system for a little with the given settings. */
 export async function probe(settings: ConnectionSettings): Promise<Probe> {

@@ -1,7 +1,5 @@
 import type { Fields } from '../../shared/records';
 
-export type ConnectionKind = 'odoo' | 'woocommerce' | 'json_local' | 'excel';
-
 /** A connected system of the owner's, as it is kept on this device; never with its credentials. */
 export interface ConnectionRow {
   id: string;

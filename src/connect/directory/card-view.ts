@@ -22,13 +22,13 @@ export interface DirectoryCard {
   action: CardAction;
 }
 
-export interface CardStat {
+interface CardStat {
   label: string;
   value: string;
   mono: boolean;
 }
 
-export interface CardAction {
+interface CardAction {
   key: 'connect' | 'upload' | 'api' | 'soon' | 'manage' | 'reauth';
   text: string;
   primary: boolean;

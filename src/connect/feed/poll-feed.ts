@@ -16,7 +16,7 @@ interface PollOptions {
 
 type Conflict = Failure & { id: string; status: 409 };
 
-export type FeedPoll =
+type FeedPoll =
   { ok: true; items: PulledItem[]; conflicts: Omit<Conflict, 'ok'>[]; cursor: string | null } | Failure;
 
 /**

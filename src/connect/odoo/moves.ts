@@ -3,7 +3,7 @@ import { type CollectOptions, type Move, type MovesAsk, odooSecond, PAGE } from 
 
 export type Condition = readonly [field: string, operator: string, value: unknown];
 
-export interface Search {
+interface Search {
   domain: readonly Condition[];
   order: string;
   limit: number;

@@ -8,7 +8,7 @@ import { mapMoveToQueued } from './map-move';
 import { type Condition, moveReader } from './moves';
 import { type OdooCall, type OdooConfig, odooCall, resolveUid, usesJson2 } from './rpc';
 
-export type OdooPull =
+type OdooPull =
   | { ok: true; items: PulledItem[]; uid: number; cursor: string | null; more: boolean }
   | { ok: false; error: string; items: [] };
 

@@ -23,7 +23,7 @@ export interface CollectOptions {
 }
 
 export const PAGE = 50;
-export const MAX_SECONDS = 60;
+const MAX_SECONDS = 60;
 
 export function odooSecond(written: unknown): string {
   return asText(written).trim().slice(0, 19);

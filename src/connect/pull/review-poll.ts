@@ -30,7 +30,7 @@ interface PollRequest {
   auto_approve?: unknown;
 }
 
-export type PollReply =
+type PollReply =
   { ok: true; started: true; reviewOnly: true; local: unknown } | (Failure & { started: false });
 
 /** Polls one connection under a lease; two polls of the same one never run beside each other. */

@@ -1,12 +1,12 @@
 import { asText } from '../../shared/text';
 
 /** One page of orders; `max_modified` is the newest change on it. */
-export interface OrdersPage {
+interface OrdersPage {
   more?: boolean;
   max_modified?: string;
 }
 
-export interface PassOptions {
+interface PassOptions {
   fetchPage(ask: { page: number; cursor: string | null }): Promise<OrdersPage | null | undefined>;
   cursor?: unknown;
   cursorPage?: unknown;

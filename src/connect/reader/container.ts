@@ -6,7 +6,7 @@ export interface ContainerOptions {
   parseXml?(name: string, text: string): void;
 }
 
-export type ContainerReply =
+type ContainerReply =
   { ok: true; parsed: boolean; parts: number } | { ok: false; error: FileFault; parsed: false };
 
 /** A declaration can make a small text expand without end or point outside the file; no spreadsheet has one. */

@@ -4,7 +4,7 @@ import { crc32 } from '../../shared/crc32';
 export const MAX_BYTES = 48 * 1024 * 1024;
 export const MAX_PARTS = 500;
 
-export interface ZipPart {
+interface ZipPart {
   name: string;
   /** 0 stored, 8 deflated. */
   method: number;

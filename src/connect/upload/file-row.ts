@@ -3,7 +3,7 @@ import type { UploadField } from './fields';
 import type { RowProblem } from './messages';
 
 /** Older pages name some fields otherwise. */
-export type AnyField = UploadField | 'invoice_number' | 'price' | 'sku' | 'item' | 'description';
+type AnyField = UploadField | 'invoice_number' | 'price' | 'sku' | 'item' | 'description';
 
 /** One row of the file, read by field. */
 export interface FileRow {

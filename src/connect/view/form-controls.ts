@@ -25,30 +25,24 @@ export function formControls<F extends Values>(form: () => F, touched: () => voi
     touched();
   };
 
+  const input = (name: string, id: string, type: string, { placeholder, maxLength, note }: TextOptions) =>
+    html`<input
+      id=${id}
+      type=${type}
+      maxlength=${maxLength ?? nothing}
+      dir="ltr"
+      placeholder=${placeholder ?? nothing}
+      autocomplete="off"
+      spellcheck="false"
+      aria-describedby=${note?.id ?? nothing}
+      .value=${form()[name]}
+      @input=${onInput(name)}
+    />`;
+
   return {
-    text(
-      name: Named<F, string>,
-      id: string,
-      label: string,
-      { type = 'text', placeholder, maxLength, note }: TextOptions = {},
-    ) {
-      return field({
-        id,
-        label,
-        control: html`<input
-          id=${id}
-          type=${type}
-          maxlength=${maxLength ?? nothing}
-          dir="ltr"
-          placeholder=${placeholder ?? nothing}
-          autocomplete="off"
-          spellcheck="false"
-          aria-describedby=${note?.id ?? nothing}
-          .value=${form()[name]}
-          @input=${onInput(name)}
-        />`,
-        note,
-      });
+    text(name: Named<F, string>, id: string, label: string, options: TextOptions = {}) {
+      const { type = 'text', note } = options;
+      return field({ id, label, control: input(name, id, type, options), note });
     },
 
     /** A masked text; with an id for the eye the owner can look at what he typed. */
@@ -66,17 +60,7 @@ export function formControls<F extends Values>(form: () => F, touched: () => voi
       return html`<div class="field">
         <label for=${id}>${label}</label>
         <div class="flow-secret">
-          <input
-            id=${id}
-            type=${isShown ? 'text' : 'password'}
-            dir="ltr"
-            placeholder=${placeholder ?? nothing}
-            autocomplete="off"
-            spellcheck="false"
-            aria-describedby=${note?.id ?? nothing}
-            .value=${form()[name]}
-            @input=${onInput(name)}
-          />
+          ${input(name, id, isShown ? 'text' : 'password', { placeholder, note })}
           ${
             eye
               ? html`<button

@@ -14,7 +14,7 @@ export interface WooConfig {
   connId?: unknown;
 }
 
-export interface PageOptions {
+interface PageOptions {
   perPage?: number;
   page?: number;
   /** Only orders changed after this time. */

@@ -1,9 +1,9 @@
 import { docField } from '../../portal/calls/answers';
 import type { Fields } from '../../shared/records';
 import { changeRecord } from '../../shared/storage';
-import { changeItemMap } from '../item-map';
+import { changeItemMap, type ItemMapEntry } from '../item-map';
 import { codeKey } from '../portal-code';
-import { mergePortalCodeRequests } from '../requests/merge-requests';
+import { mergePortalCodeRequests, normalizeCodeRequestStatus } from '../requests/merge-requests';
 import { KEY_CODE_REQUESTS, keptRequests, stateOf } from '../requests/records';
 
 /** A code that the authority was asked for. */
@@ -31,21 +31,32 @@ export async function keepSentCode(code: SentCode, taxRin: string, item: Fields)
     );
     return { ...stored, taxRin, requests: keptRequests(requests), at: Date.now() };
   });
-  const first = (...names: string[]) => docField(item, names).trim();
+  const names = { item_type: codeType, parent_code: parentCode, name_ar, name_en };
   await changeItemMap(() => [
-    {
-      external_code: first('external_code') || name_ar || itemCode,
-      egs_code: itemCode,
-      item_type: codeType,
-      parent_code: parentCode,
-      name_ar,
-      name_en,
-      unit_type: first('unit', 'unit_type') || 'EA',
-      tax_type: first('tax_type') || 'T1',
-      tax_subtype: first('tax_subtype') || 'V009',
-      doc_kind: item.doc_kind === 'receipt' ? 'receipt' : 'invoice',
-      portal_status: 'submitted',
-      updated_at: new Date().toISOString(),
-    },
+    { ...linkOf(item, name_ar || itemCode, itemCode), ...names, portal_status: 'submitted' },
   ]);
+}
+
+/** The portal has a code for this product already: its invoices wait for that one, not for a new one. */
+export async function linkKnownCode(itemCode: string, status: string, item: Fields): Promise<void> {
+  const isApproved = normalizeCodeRequestStatus(status) === 'Approved';
+  const link = linkOf(item, '', itemCode);
+  await changeItemMap((map) =>
+    !link.external_code || Object.hasOwn(map, link.external_code)
+      ? []
+      : [{ ...link, portal_status: isApproved ? 'approved' : 'submitted' }],
+  );
+}
+
+function linkOf(item: Fields, fallback: string, egs_code: string): ItemMapEntry {
+  const first = (...names: string[]) => docField(item, names).trim();
+  return {
+    external_code: first('external_code') || fallback,
+    egs_code,
+    unit_type: first('unit', 'unit_type') || 'EA',
+    tax_type: first('tax_type') || 'T1',
+    tax_subtype: first('tax_subtype') || 'V009',
+    doc_kind: item.doc_kind === 'receipt' ? 'receipt' : 'invoice',
+    updated_at: new Date().toISOString(),
+  };
 }

@@ -1,10 +1,6 @@
 import { codeKey, type PortalCode } from '../portal-code';
 import type { CodeRequest } from '../requests/records';
 
-export type Duplicate =
-  | { reason: 'DUPLICATE_NAME'; itemCode: string }
-  | { reason: 'ALREADY_EXISTS'; itemCode: string; status: string };
-
 /** The codes and Arabic names that need no request of their own: they have one that was not rejected. */
 export class KnownCodes {
   private readonly statuses = new Map<string, string>();

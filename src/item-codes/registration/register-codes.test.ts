@@ -5,6 +5,7 @@ import { openPortalTab } from '../../../tests/fakes/portal-tab';
 import { ownCode } from '../../../tests/world/tax-portal/gateway/item-codes';
 import type { TaxPortal } from '../../../tests/world/tax-portal/tax-portal';
 import { usePlatform } from '../../shared/platform';
+import { KEY_LOCAL_ITEM_MAP } from '../item-map';
 import { syncPortalCodeRequestStatuses } from '../requests/sync-requests';
 import { type CodeRegisterResult, registerPortalItemCodes } from './register-codes';
 
@@ -61,6 +62,16 @@ test("the portal's own refusal is told in its words, and the next item still goe
     'EG-123456789-1002',
     'Name is taken · Try again',
   ]);
+});
+
+test("a product whose name has a code already takes that one, in the code's own state", async () => {
+  portal.itemCodes.codes = [ownCode('EG-123456789-1001', 'Tea', 'شاي')];
+  await register(item('قهوة'));
+  await register(item('شاي', { external_code: 'TEA-1' }), item('قهوة', { external_code: 'COF-1' }));
+  expect(fake.storage.local.records[KEY_LOCAL_ITEM_MAP]).toMatchObject({
+    'TEA-1': { egs_code: 'EG-123456789-1001', portal_status: 'approved' },
+    'COF-1': { egs_code: 'EG-123456789-1002', portal_status: 'submitted' },
+  });
 });
 
 test('codes and requests of one company are not those of the next', async () => {

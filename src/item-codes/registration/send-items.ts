@@ -3,7 +3,7 @@ import { nextInternalNumber } from '../../documents/catalog/item-codes';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { syncPortalCodeRequestStatuses } from '../requests/sync-requests';
-import { keepSentCode, type SentCode } from './keep-sent-code';
+import { keepSentCode, linkKnownCode, type SentCode } from './keep-sent-code';
 import { KnownCodes } from './known-codes';
 import { newItemCode, payloadOf } from './payload';
 import { submitPortalItemCode } from './submit-code';
@@ -44,18 +44,21 @@ export async function sendItems(
 
   const send = async (item: Fields, position: number): Promise<void> => {
     const reuse = reuseAll || item.reuse === true;
+    const named = { external_code: externalCode, ...item };
     const given = asText(item.itemCode).trim();
     const payload = payloadOf(item, reuse);
     const name_ar = payload.codeNameAr;
     const namesake = reuse ? undefined : known.named(name_ar);
     if (namesake !== undefined) {
       outcome.skipped.push({ reason: 'DUPLICATE_NAME', itemCode: namesake, name_ar });
+      await linkKnownCode(namesake, known.statusOf(namesake) ?? '', named);
       return;
     }
     const itemCode = reuse ? given : newItemCode(given, taxRin, () => number++);
     const status = known.statusOf(itemCode);
     if (status !== undefined) {
       outcome.skipped.push({ reason: 'ALREADY_EXISTS', itemCode, status, name_ar });
+      await linkKnownCode(itemCode, status, named);
       return;
     }
     const checked = validatePortalCodePayload({ ...payload, itemCode }, reuse ? 'usage' : 'create');
@@ -74,7 +77,7 @@ export async function sendItems(
     const code: SentCode = { itemCode, codeType, parentCode, name_ar, name_en, reuse };
     known.add(itemCode, name_ar, 'submitted');
     outcome.submitted.push(code);
-    await keepSentCode(code, taxRin, { external_code: externalCode, ...item });
+    await keepSentCode(code, taxRin, named);
   };
   for (const [index, item] of items.entries()) await send(fieldsOf(item), index + 1);
   return outcome;

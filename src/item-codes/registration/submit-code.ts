@@ -5,7 +5,7 @@ import { portalFetch } from '../../portal/calls/portal-call';
 import { fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 
-export type CodeSubmitResult = { ok: true } | { ok: false; error: string; status: number };
+type CodeSubmitResult = { ok: true } | { ok: false; error: string; status: number };
 
 /** Asks the authority for one code: a new one, or the use of one that others published. */
 export async function submitPortalItemCode(

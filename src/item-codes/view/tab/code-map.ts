@@ -13,7 +13,7 @@ import { codeKey } from '../../portal-code';
 const ROWS_A_TIME = 50;
 
 /** What the owner's product code is linked to. */
-export interface CodeLink {
+interface CodeLink {
   external_code: string;
   egs_code: string;
   unit_type: string;

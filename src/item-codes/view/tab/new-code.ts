@@ -148,7 +148,7 @@ export class NewCode {
     const reply = await send('portal-code-register', { reuse, items: [item] });
     this.busy = null;
     const { text, isError } = formatRegisterSummary(reply);
-    if (reply?.ok && 'submitted' in reply && reply.submitted.length) {
+    if (reply?.ok && 'submitted' in reply && reply.failed.length === 0) {
       this.product = null;
       void this.onKept();
     }
