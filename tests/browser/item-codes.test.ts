@@ -127,8 +127,11 @@ test('a product without a code gets one from its own row, and its invoice goes o
   await page.reload();
   await page.click('#nav-codes');
   await page.click('#cx-codes-alert-open');
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  expect(await accessibilityFaults(page)).toEqual([]);
   await page.click('[data-code="OIL-1"] [data-action=register]');
   await page.locator('#cx-man-product', { hasText: 'OIL-1' }).waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
   await page.fill('#cx-gpc-search', 'oils edible');
   await page.locator('#cx-gpc-results button').first().click();
   await page.fill('#cx-man-name-en', 'Sunflower oil');

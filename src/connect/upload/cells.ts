@@ -3,9 +3,13 @@ import { normalizeTaxRate } from '../reader/tax-rate';
 
 /** Readers of cells as spreadsheets and people write them; null for what can't be read. */
 
-/** "62.5", "٦٢٫٥" and a workbook's "1.5E-2". A comma may mean thousands or a fraction, so it isn't guessed. */
+/**
+ * "62.5", "٦٢٫٥", "1,234.50" and a workbook's "1.5E-2". A comma alone may mean thousands or a fraction, so it
+ * isn't guessed.
+ */
 export function figureIn(cell: string): number | null {
-  const text = westernDigits(cell).trim();
+  const given = westernDigits(cell).trim();
+  const text = /^[+-]?\d{1,3}(?:,\d{3})+\.\d+$/.test(given) ? given.replaceAll(',', '') : given;
   return /^[+-]?(?:\d+\.?\d*|\.\d+)(?:E[+-]?\d+)?$/i.test(text) ? finite(Number(text)) : null;
 }
 

@@ -25,16 +25,19 @@ export const OFFERED_FIELDS: Readonly<Record<string, { required: boolean }>> = O
 
 /** Whole headers that leave no doubt, as `plain` writes them. */
 const NAMES: Record<UploadField, string> = {
-  invoice_no: 'invoice no|invoice number|invoice|رقم فاتوره',
-  date: 'date|invoice date|تاريخ|تاريخ فاتوره',
-  buyer_name: 'customer|customer name|buyer|buyer name|عميل|مشتري|اسم عميل|اسم مشتري',
-  buyer_tax_id: 'tax id|buyer tax id|رقم ضريبي|رقم ضريبي للعميل|رقم ضريبي للمشتري',
-  item_name: 'item|item name|description|صنف|اسم صنف|وصف|بيان',
+  invoice_no: 'invoice no|invoice number|invoice|رقم فاتوره|فاتوره',
+  date: 'date|invoice date|تاريخ|تاريخ فاتوره|تاريخ اصدار|تاريخ بيع',
+  buyer_name:
+    'customer|customer name|client|client name|buyer|buyer name|عميل|مشتري|زبون|شركه|اسم عميل|اسم مشتري|اسم زبون|اسم شركه',
+  buyer_tax_id:
+    'tax id|buyer tax id|tax registration number|national id|رقم ضريبي|رقم ضريبي للعميل|رقم ضريبي للمشتري|رقم تسجيل ضريبي|رقم تسجيل ضريبي للعميل|رقم تسجيل|تسجيل ضريبي|رقم قومي',
+  item_name:
+    'item|item name|product|product name|service|description|صنف|منتج|سلعه|خدمه|وصف|بيان|اسم صنف|اسم منتج|اسم سلعه|اسم خدمه',
   item_code: 'sku|item code|كود صنف|كود',
-  qty: 'qty|quantity|كميه',
-  unit_price: 'price|unit price|سعر|سعر وحده',
+  qty: 'qty|quantity|كميه|عدد',
+  unit_price: 'price|unit price|سعر|سعر وحده|سعر قطعه|سعر بيع|سعر قبل ضريبه|سعر غير شامل ضريبه',
   discount: 'discount|خصم',
-  vat: 'vat|vat rate|tax rate|ضريبه|ضريبه قيمه مضافه|نسبه ضريبه',
+  vat: 'vat|vat rate|vat amount|tax rate|ضريبه|ضريبه قيمه مضافه|نسبه ضريبه|قيمه ضريبه|مبلغ ضريبه|قيمه مضافه',
   currency: 'currency|عمله',
   buyer_country: 'country|buyer country|دوله|دوله مشتري',
 };
@@ -57,6 +60,9 @@ const PATTERNS: readonly [UploadField, RegExp][] = [
   ['currency', /^(?:currency|(?:ال)?عملة)/i],
   ['buyer_country', /^(?:country|(?:ال)?دولة)/i],
 ];
+
+/** A price with its tax in it would be taxed once more. */
+const WITH_TAX = /شامل|incl/i;
 
 const TAX_ID = PATTERNS.find(([field]) => field === 'buyer_tax_id')![1];
 
@@ -84,6 +90,7 @@ export function autoDetectUploadFields(headers: readonly string[]): Partial<Reco
     for (const [field, pattern] of PATTERNS) {
       // "Tax ID of the buyer" also begins like a tax, and "رقم ضريبي" like the number of an invoice.
       if (found[field] || (field !== 'buyer_tax_id' && TAX_ID.test(header))) continue;
+      if (field === 'unit_price' && WITH_TAX.test(header)) continue;
       if (pattern.test(header)) found[field] = header;
     }
   }

@@ -69,10 +69,18 @@ describe('the columns of a file', () => {
       'invoice_no,date,buyer_name,buyer_tax_id,item_code,item_name,qty,unit_price,discount,vat',
     ],
     ['Tax ID of buyer,Invoice nr.,Taxes,Amount', 'buyer_tax_id,invoice_no,vat,unit_price'],
+    [
+      'رقم التسجيل الضريبي,رقم الفاتورة,اسم المنتج,السعر قبل الضريبة,قيمة الضريبة',
+      'buyer_tax_id,invoice_no,item_name,unit_price,vat',
+    ],
   ])('%s', (headers, fields) => {
     const found = autoDetectUploadFields(headers.split(','));
     const expected = fields.split(',').map((field, column) => [field, headers.split(',')[column]]);
     expect(found).toEqual(Object.fromEntries(expected));
+  });
+
+  test('a price with its tax in it is never taken for the price', () => {
+    expect(autoDetectUploadFields(['السعر شامل الضريبة'])).toEqual({});
   });
 
   test('a header that may mean two things serves both', () => {
@@ -107,6 +115,7 @@ test.each([
 test.each([
   ['٦٢٫٥', 62.5],
   ['1.9989999999999998E1', 19.989999999999998],
+  ['1,234.50', 1234.5],
   ['1,234', null],
   ['', null],
   ['1e999', null],
