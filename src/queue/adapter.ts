@@ -21,6 +21,8 @@ export interface QueueAdapter {
   put(raw: unknown): Promise<PutReply>;
   approve(id: string): Promise<DecisionReply>;
   reject(id: string): Promise<DecisionReply>;
+  /** As `approve` or `reject` for each in turn, stored together. */
+  decideAll(decision: 'approve' | 'reject', ids: readonly string[]): Promise<DecisionReply[]>;
   /** At most ten claims; a refusal may come with those made before it. The context is not read. */
   claimBatch(context: unknown, submitted: SubmittedMap): Promise<AdapterClaim[] | ClaimFailure>;
   /** Records that the claimed document is about to be submitted. */

@@ -1,6 +1,6 @@
 import { chain } from '../shared/chain';
-import { localArea, type StoredRecords, storageSet, storedRecord } from '../shared/storage';
-import { KEY_Q_ITEMS, type QueueItem } from './records';
+import { localArea, type StoredRecords, storageGet, storageSet, storedRecord } from '../shared/storage';
+import { KEY_Q_ITEMS, Q_ITEM_KEYS, type QueueItem, tableOf } from './records';
 
 /** The stored queue table, as whoever changes it in the worker reaches it. */
 
@@ -12,16 +12,21 @@ const inTurn = chain();
 export type ItemTable = Map<string, QueueItem>;
 
 export async function queueItems(): Promise<ItemTable> {
-  return new Map(Object.entries((await storedRecord(KEY_Q_ITEMS)) ?? {}));
+  return new Map(Object.entries(await storedTable()));
+}
+
+export async function storedTable(): Promise<Record<string, QueueItem>> {
+  return tableOf(await storageGet(localArea(), Q_ITEM_KEYS));
 }
 
 /**
- * The change gets the table as it stands, and nobody else writes it meanwhile. It gives the records to
- * write in the same step, or false when there is nothing to write.
+ * Changes the table of the account server's queue, which fits into one record. The change gets it as it
+ * stands, and nobody else writes it meanwhile. It gives the records to write in the same step, or false
+ * when there is nothing to write.
  */
 export function changeItems(change: (items: ItemTable) => Partial<StoredRecords> | false): Promise<void> {
   return inTurn(async () => {
-    const items = await queueItems();
+    const items = new Map(Object.entries((await storedRecord(KEY_Q_ITEMS)) ?? {}));
     const beside = change(items);
     if (beside) await storageSet(localArea(), { ...beside, [KEY_Q_ITEMS]: Object.fromEntries(items) });
   });

@@ -1,4 +1,6 @@
 import type { TaxDocument } from '../documents/tax-document';
+import type { Stored } from '../shared/storage';
+import { type FurtherPart, partKeys } from './parts';
 
 /** The invoice queue as it is stored for the pages, whichever queue its items come from. */
 
@@ -132,6 +134,8 @@ export interface ApproveWait {
 export type QueueMode = 'auto' | 'review';
 
 export const KEY_Q_ITEMS = 'quorvalen_q_items';
+/** The table with what does not fit into its first record: only the device's own queue grows that long. */
+export const Q_ITEM_KEYS = partKeys(KEY_Q_ITEMS);
 export const KEY_Q_SKIPPED = 'quorvalen_q_skipped';
 export const KEY_Q_SYNC = 'quorvalen_q_sync';
 export const KEY_Q_APPROVE_WAIT = 'quorvalen_q_approve_wait';
@@ -153,7 +157,7 @@ export const KEY_SIGN_BROKEN = 'quorvalen_sign_broken';
 export const KEY_CONNECTOR_RULES = 'quorvalen_connector_rules';
 
 declare module '../shared/storage' {
-  interface StoredRecords {
+  interface StoredRecords extends Record<FurtherPart<typeof KEY_Q_ITEMS>, Record<string, QueueItem>> {
     [KEY_Q_ITEMS]: Record<string, QueueItem>;
     [KEY_Q_SKIPPED]: Record<string, SkipEntry>;
     [KEY_Q_SYNC]: QueueSync;
@@ -168,4 +172,8 @@ declare module '../shared/storage' {
     [KEY_SIGN_BROKEN]: SignBroken;
     [KEY_CONNECTOR_RULES]: Record<string, ConnectorRule>;
   }
+}
+
+export function tableOf(records: Stored<(typeof Q_ITEM_KEYS)[number]>): Record<string, QueueItem> {
+  return Object.fromEntries(Q_ITEM_KEYS.flatMap((key) => Object.entries(records[key] ?? {})));
 }

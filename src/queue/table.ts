@@ -6,10 +6,11 @@ import { type Reason, reasonsOf } from './reasons';
 import {
   KEY_MODE,
   KEY_Q_APPROVE_WAIT,
-  KEY_Q_ITEMS,
   KEY_Q_SKIPPED,
   KEY_Q_SYNC,
+  Q_ITEM_KEYS,
   type QueueItem,
+  tableOf,
 } from './records';
 import {
   enteredItems,
@@ -22,7 +23,7 @@ import {
 
 /** Everything that the queue view is painted from. */
 export const QUEUE_KEYS = [
-  KEY_Q_ITEMS,
+  ...Q_ITEM_KEYS,
   KEY_SUBMITTED,
   KEY_Q_SKIPPED,
   KEY_RUN,
@@ -55,7 +56,7 @@ export interface QueueTable {
 }
 
 export function itemsOf(records: QueueRecords): Record<string, QueueItem> {
-  return records[KEY_Q_ITEMS] ?? {};
+  return tableOf(records);
 }
 
 export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable {

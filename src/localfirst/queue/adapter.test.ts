@@ -7,12 +7,12 @@ import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { KEY_TOKEN } from '../../core/account/account-record';
 import { equationProblems } from '../../documents/checks/equation-problems';
 import { type AdapterClaim, runnerSetQueueAdapter, type SubmittedMap } from '../../queue/adapter';
-import { KEY_Q_ITEMS, type QueueItem } from '../../queue/records';
+import { tableOf } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
 import type { Company } from '../company';
 import { ensureLocalCompanyCdk } from '../company-key/company-key';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
-import { KEY_LOCAL_QUEUE, type LocalQueueItem } from './records';
+import { LOCAL_QUEUE_KEYS, type LocalQueueItem } from './records';
 
 const DELTA: Company = { id: '12', formerId: 'owner@delta.example' };
 const NILE: Company = { id: '13', formerId: 'owner@nile.example' };
@@ -38,9 +38,10 @@ function installed(company: Company): LocalQueueAdapter {
   return adapter;
 }
 
-const stored = () =>
-  platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, LocalQueueItem | undefined>;
-const rows = () => platform.storage.local.records[KEY_Q_ITEMS] as Record<string, QueueItem>;
+/** The records of a long queue together. */
+const stored = (): Record<string, LocalQueueItem | undefined> =>
+  Object.assign({}, ...LOCAL_QUEUE_KEYS.map((key) => platform.storage.local.records[key]));
+const rows = () => tableOf(platform.storage.local.records);
 
 /** An order as a shop's connector hands it over. */
 function order(number: string, changes: object = {}) {
@@ -70,6 +71,8 @@ function order(number: string, changes: object = {}) {
     ...changes,
   };
 }
+
+const orders = (count: number) => Array.from({ length: count }, (_, index) => order(`INV-${index}`));
 
 async function approved(...numbers: string[]) {
   for (const number of numbers) {
@@ -226,36 +229,63 @@ test('a refused document keeps the portal’s words, whether or not the fence co
 });
 
 test('invoices that are through leave the queue, and are known again', async () => {
-  await queue.putAll(Array.from({ length: 152 }, (_, index) => order(`INV-${index}`)));
+  await queue.putAll(orders(152));
   await queue.updateAll((item) => (item.internal_id === 'INV-0' ? null : { ...item, status: 'valid' }));
   expect(queue.items()).toHaveLength(101);
-  await vi.waitFor(() => expect(Object.keys(rows())).toHaveLength(101));
-  expect(platform.storage.local.records['quorvalen_local_settled_12_woo:shop:INV-1']).toMatchObject({
-    document: { internalID: 'INV-1' },
-  });
+  expect(Object.keys(rows())).toHaveLength(101);
   queue = installed(DELTA);
   const again = [order('INV-1'), order('INV-2', { id: 'excel:2' }), order('INV-200')];
   expect(await queue.putAll(again)).toMatchObject([
-    { duplicate: true, same_content: true, status: 'valid' },
-    { duplicate: true },
+    { id: 'woo:shop:INV-1', duplicate: true, same_content: true, status: 'valid' },
+    { id: 'woo:shop:INV-2', duplicate: true },
     { id: 'woo:shop:INV-200', problems: [] },
   ]);
   expect(queue.items()).toHaveLength(102);
 });
 
-test('a long queue stores single steps beside itself, and loses none of them', async () => {
-  await queue.putAll(Array.from({ length: 210 }, (_, index) => order(`INV-${index}`)));
-  const whole = JSON.stringify(stored());
-  await queue.approve('woo:shop:INV-7');
-  expect(JSON.stringify(stored())).toBe(whole);
-  await vi.waitFor(() => expect(rows()).toMatchObject({ 'woo:shop:INV-7': { status: 'approved' } }));
+test('a step of a long queue writes a small part of it', async () => {
+  await queue.putAll(orders(210));
+  const written: string[] = [];
+  platform.storage.onChanged.addListener((changes: object) => written.push(...Object.keys(changes)));
+  await queue.approve('woo:shop:INV-107');
+  expect(written).toHaveLength(2);
+  expect(rows()['woo:shop:INV-107']).toMatchObject({ status: 'approved', seq: 108 });
+  expect(Object.keys(rows())).toHaveLength(210);
+});
 
-  queue = installed(DELTA);
-  expect(await queue.claimBatch({}, {})).toMatchObject([{ internal_id: 'INV-7' }]);
-  for (let index = 10; index < 70; index++) await queue.approve(`woo:shop:INV-${index}`);
-  expect(stored()['woo:shop:INV-7']?.status).toBe('signing');
-  await queue.reload();
-  expect(Object.values(rows()).filter(({ status }) => status === 'approved')).toHaveLength(60);
+test('a worker that ends at any write loses no invoice and doubles none', async () => {
+  const { local } = platform.storage;
+  const write = local.set;
+  const met = new Set<string>();
+  for (let end = 1, hasEnded = true; hasEnded; end++) {
+    local.records = { [KEY_TOKEN]: 'token' };
+    let writes = 0;
+    local.set = async (records: Record<string, unknown>) => {
+      writes += 1;
+      if (writes >= end) throw new Error('the worker has ended');
+      await write(records);
+    };
+    queue = installed(DELTA);
+    hasEnded = await queue
+      .putAll(orders(160))
+      .then(() => queue.updateAll((item) => ({ ...item, status: 'valid' })))
+      .then(
+        () => false,
+        () => true,
+      );
+    local.set = write;
+
+    queue = installed(DELTA);
+    const replies = await queue.putAll(orders(160));
+    const statuses = new Set(replies.map((reply) => (reply.ok && reply.status) || 'new'));
+    // The first became valid after the last was stored.
+    expect(statuses.has('valid') && statuses.has('new')).toBe(false);
+    const numbers = queue.items().map(({ internal_id }) => internal_id);
+    expect(new Set(numbers).size).toBe(numbers.length);
+    expect(new Set(Object.keys(rows()))).toEqual(new Set(numbers.map((number) => `woo:shop:${number}`)));
+    for (const status of statuses) met.add(status);
+  }
+  expect(met).toEqual(new Set(['new', 'review', 'valid']));
 });
 
 test('an adapter that was replaced undoes no step of its successor', async () => {

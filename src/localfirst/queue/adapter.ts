@@ -1,6 +1,7 @@
 import { KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import {
   type AdapterItem,
+  type DecisionReply,
   type PutReply,
   type QueueAdapter,
   runnerGetQueueAdapter,
@@ -12,13 +13,12 @@ import { storedRecord } from '../../shared/storage';
 import type { Company } from '../company';
 import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
 import { postStateOp, type StateChange } from '../state-client';
-import { catchUp } from './catch-up';
 import { claimBatch, posting } from './claims';
 import { approve, reapprove, reject } from './decisions';
 import { takeIn } from './intake';
 import type { LocalQueue } from './local-queue';
 import { publish } from './mirror';
-import type { LocalQueueItem } from './records';
+import { freshItem, type LocalQueueItem } from './records';
 import {
   reportCancelled,
   reportRejected,
@@ -27,13 +27,16 @@ import {
   resolve,
   setPortalStatus,
 } from './reports';
-import { loadItems, queueTurn, refreshItems, type StoredItems, saveItems } from './store';
+import { settledAmong } from './settled';
+import { loadItems, queueTurn, refreshItems, repaintTable, type StoredItems, saveItems } from './store';
 
 export interface LocalQueueAdapter extends QueueAdapter {
   company_id: string;
   items(): LocalQueueItem[];
   /** Resolves once the stored queue was read; rejects when the company's key does not open. */
   ready(): Promise<unknown>;
+  /** Puts this queue into the table that the pages show. Rejects when the company's key does not open. */
+  show(): Promise<void>;
   /** As `put` for each, with one write for all. */
   putAll(raws: readonly unknown[]): Promise<PutReply[]>;
   /** Changes records in place, as `updateItem`; `change` gives the new record, or null to leave it. */
@@ -51,8 +54,7 @@ const outgoing = chain();
 export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
   let listed: LocalQueueItem[] = [];
   // Another account may have taken its place, whose invoices the table shows.
-  const isShown = () => runnerGetQueueAdapter() === adapter;
-  const whole = catchUp(() => turn(async () => undefined, true));
+  const isShown = () => runnerGetQueueAdapter()?.company_id === company.id;
   let started = queueTurn(start);
   // Told to whoever asks for an operation.
   started.catch(() => undefined);
@@ -65,32 +67,44 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
   }
 
   /** Storage holds every change before the account server or the caller hears of it. */
-  function turn<T>(operation: (queue: Started) => Promise<T>, isWanted = false): Promise<T> {
+  function turn<T>(operation: (queue: Started) => Promise<T>): Promise<T> {
     // A reload that comes later waits for this turn, which must not wait for the reload.
     const present = started;
     return queueTurn(async () => {
       const queue = await present;
       await refreshItems(queue, company);
       const answer = await operation(queue);
-      const startedAt = Date.now();
-      if (await saveItems(queue, company, { isShown: isShown(), isWanted })) whole.wrote(startedAt);
-      else whole.soon();
+      await saveItems(queue, company, isShown());
       listed = [...queue.items.values()];
       for (const change of queue.outbox.splice(0)) void outgoing(() => sendChange(change));
       return answer;
     });
   }
 
+  const show = () =>
+    turn(async (queue) => {
+      if (isShown()) await repaintTable(queue, company);
+    });
   const copies = () => structuredClone(listed);
   const putAll = (raws: readonly unknown[]) =>
     turn(async (queue) => {
+      const given = raws.map(fieldsOf);
       const map = (await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
+      const settled = await settledAmong(given.map(freshItem), company);
       const replies: PutReply[] = [];
-      for (const raw of raws) {
-        const reply = await takeIn(queue, fieldsOf(raw), map);
+      for (const raw of given) {
+        const reply = await takeIn(queue.items, raw, { map, settled });
         if (reply.ok && !reply.duplicate) await publish(queue, queue.items.get(reply.id)!);
         replies.push(reply);
       }
+      return replies;
+    });
+
+  const decideAll = (decision: 'approve' | 'reject', ids: readonly string[]) =>
+    turn(async (queue) => {
+      const decide = { approve, reject }[decision];
+      const replies: DecisionReply[] = [];
+      for (const id of ids) replies.push(await decide(queue, id));
       return replies;
     });
 
@@ -100,16 +114,18 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     company_id: company.id,
     items: copies,
     ready: () => started,
+    show,
     async reload() {
       started = queueTurn(start);
       started.catch(() => undefined);
-      await turn(async () => undefined, true);
+      await show();
       return copies();
     },
     putAll,
     put: async (raw) => (await putAll([raw]))[0]!,
-    approve: (id) => turn((queue) => approve(queue, id)),
-    reject: (id) => turn((queue) => reject(queue, id)),
+    approve: async (id) => (await decideAll('approve', [id]))[0]!,
+    reject: async (id) => (await decideAll('reject', [id]))[0]!,
+    decideAll,
     claimBatch: (_context, submitted) => turn((queue) => claimBatch(queue, submitted)),
     posting: (entry) => turn((queue) => posting(queue, entry)),
     reportSubmitted: (record, internalId, submitted) =>

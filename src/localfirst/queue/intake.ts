@@ -8,17 +8,15 @@ import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { completeDocument } from '../document/complete-document';
 import { isCodePending, linesOf } from '../document/line-codes';
 import { freshItem, type LocalQueueItem } from './records';
-import type { SettledInvoice } from './settled';
-import type { StoredItems } from './store';
 
 /**
  * Takes an invoice in, to wait for the owner. One that is here already stays as the owner and the run
  * left it, however often its source delivers it; only new content replaces one that still waits.
  */
 export async function takeIn(
-  { items, settled }: Pick<StoredItems, 'items' | 'settled'>,
+  items: Map<string, LocalQueueItem>,
   raw: Fields,
-  map: ItemMap,
+  { map, settled }: { map: ItemMap; settled: (invoice: LocalQueueItem) => LocalQueueItem | null },
 ): Promise<PutReply> {
   const fresh = freshItem(raw);
   if (!fresh.id || !fresh.internal_id) return { ok: false, error: 'BAD_ITEM' };
@@ -27,7 +25,7 @@ export async function takeIn(
   const held = items.get(fresh.id);
   const sameContent = held?.doc_kind === fresh.doc_kind && held.content_hash === fresh.content_hash;
   const isKept = held !== undefined && (held.status !== 'review' || sameContent);
-  const known = isKept ? held : (sameNumber(items, fresh) ?? sameSettled(settled, fresh));
+  const known = isKept ? held : (sameNumber(items, fresh) ?? settled(fresh));
   if (known) {
     const { id, status, problems, content_hash } = known;
     const same_content = content_hash === fresh.content_hash;
@@ -45,12 +43,6 @@ export async function takeIn(
 function sameNumber(items: Map<string, LocalQueueItem>, { id, internal_id, doc_kind }: LocalQueueItem) {
   return [...items.values()].findLast(
     (other) => other.internal_id === internal_id && other.doc_kind === doc_kind && other.id !== id,
-  );
-}
-
-function sameSettled(settled: readonly SettledInvoice[], { id, internal_id, doc_kind }: LocalQueueItem) {
-  return settled.findLast(
-    (other) => other.id === id || (other.internal_id === internal_id && other.doc_kind === doc_kind),
   );
 }
 

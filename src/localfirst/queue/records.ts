@@ -1,4 +1,5 @@
 import type { AdapterItem } from '../../queue/adapter';
+import { type FurtherPart, partKeys } from '../../queue/parts';
 import { type Fields, fieldsOf, isFields, listOf, textOf } from '../../shared/records';
 
 /** The invoices that this device keeps itself. */
@@ -68,10 +69,13 @@ export interface LocalQueueItem {
 
 /** By the item's id; where two companies use one id, the later record has its company behind it. */
 export const KEY_LOCAL_QUEUE = 'quorvalen_local_queue';
+export const LOCAL_QUEUE_KEYS = partKeys(KEY_LOCAL_QUEUE);
+
+type LocalQueueRecord = Record<string, LocalQueueItem>;
 
 declare module '../../shared/storage' {
-  interface StoredRecords {
-    [KEY_LOCAL_QUEUE]: Record<string, LocalQueueItem>;
+  interface StoredRecords extends Record<FurtherPart<typeof KEY_LOCAL_QUEUE>, LocalQueueRecord> {
+    [KEY_LOCAL_QUEUE]: LocalQueueRecord;
   }
 }
 

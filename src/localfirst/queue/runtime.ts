@@ -1,13 +1,11 @@
 import { ensureConnectPollAlarm } from '../../connect/pull/schedule';
 import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/account-record';
 import { runnerGetQueueAdapter, runnerSetQueueAdapter } from '../../queue/adapter';
-import { KEY_Q_ITEMS, type QueueItem } from '../../queue/records';
 import { quietly } from '../../shared/quietly';
-import { storedRecord } from '../../shared/storage';
 import { companyOf } from '../company';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import type { LocalStatus } from './records';
-import { loadItems, rowsOf } from './store';
+import { clearTable, loadItems } from './store';
 
 /** Which invoice queue the run works on. */
 
@@ -24,18 +22,12 @@ export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<
   if (installed && !installed.__auto) return;
   if (isCustomerLocalAccount(account)) quietly(ensureConnectPollAlarm);
   const adapter = await localAdapterOf(account);
-  if (adapter) await repaint(adapter);
-  else runnerSetQueueAdapter(null);
-}
-
-/** The table may still show the account that was linked before, or lack the last steps of a long queue. */
-async function repaint(adapter: LocalQueueAdapter): Promise<void> {
-  await adapter.ready();
-  const rows = Object.values(rowsOf(adapter.items()));
-  const shown = (await storedRecord(KEY_Q_ITEMS)) ?? {};
-  const isCurrent = ({ id, internal_id, status }: QueueItem) =>
-    shown[id]?.internal_id === internal_id && shown[id]?.status === status;
-  if (Object.keys(shown).length !== rows.length || !rows.every(isCurrent)) await adapter.reload();
+  // The table may still be that of the account that was linked before.
+  if (adapter) await adapter.show();
+  else {
+    runnerSetQueueAdapter(null);
+    await clearTable();
+  }
 }
 
 /** The adapter of the account's own company, installed in the run. */

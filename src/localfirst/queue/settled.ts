@@ -1,50 +1,61 @@
-import { fieldsOf, listOf } from '../../shared/records';
+import { fieldsOf, isFields, textOf } from '../../shared/records';
 import { localArea } from '../../shared/storage';
 import type { Company } from '../company';
-import type { LocalQueueItem } from './records';
+import { type LocalQueueItem, storedItem } from './records';
 
 /**
- * Every step of an invoice writes the whole queue, and the browser hands it to every open page. So
- * invoices that are through leave it, oldest first, each for a record of its own.
+ * Invoices that are through leave the queue, oldest first, each for a record of its own: the queue is
+ * read at every start of the worker, and its table is handed to every open page.
  */
 const KEEP = 100;
 /** How many more there may be before the next ones leave together. */
 const SLACK = 50;
 
-/** By which the queue knows an invoice again when its source delivers it once more. */
-export type SettledInvoice = Pick<
-  LocalQueueItem,
-  'id' | 'internal_id' | 'doc_kind' | 'content_hash' | 'status' | 'problems'
->;
-
-/** Followed by the company's id; with the invoice's id behind that, the invoice itself. */
 const PREFIX = 'quorvalen_local_settled_';
 
-export async function loadSettled({ id, formerId }: Company): Promise<readonly SettledInvoice[]> {
-  const keys = [PREFIX + id, PREFIX + formerId];
-  const stored = fieldsOf(await localArea().get(keys));
-  return [...new Set(keys)].flatMap((key) => listOf(stored[key]) as SettledInvoice[]);
-}
+type Named = Pick<LocalQueueItem, 'id' | 'internal_id' | 'doc_kind'>;
 
-/** Takes the oldest settled invoices out of the queue; gives what is to be written in the same step. */
-export function leaveQueue(
-  items: Map<string, LocalQueueItem>,
-  settled: readonly SettledInvoice[],
-  company: Company,
-): { settled: readonly SettledInvoice[]; records: Record<string, unknown> } {
-  const through = [...items.values()].filter(isThrough);
-  if (through.length <= KEEP + SLACK) return { settled, records: {} };
-  const leaving = through.slice(0, -KEEP);
-  for (const { id } of leaving) items.delete(id);
-  const known = leaving.map(({ id, internal_id, doc_kind, content_hash, status, problems }) => {
-    return { id, internal_id, doc_kind, content_hash, status, problems };
-  });
-  const all = [...settled, ...known];
-  const own = leaving.map((item) => [`${PREFIX}${company.id}_${item.id}`, item]);
-  return { settled: all, records: { ...Object.fromEntries(own), [PREFIX + company.id]: all } };
+export function leavingItems(items: Iterable<LocalQueueItem>): ReadonlySet<LocalQueueItem> {
+  const through = [...items].filter(isThrough);
+  return new Set(through.length > KEEP + SLACK ? through.slice(0, -KEEP) : []);
 }
 
 /** Nothing more happens to it here. The portal gives no verdict on a receipt that it took. */
 function isThrough({ status, doc_kind }: LocalQueueItem): boolean {
   return status === 'valid' || status === 'cancelled' || (status === 'submitted' && doc_kind === 'receipt');
+}
+
+/** Found by its number, and by its id, which leads there. */
+export function settledRecords(items: readonly LocalQueueItem[], { id }: Company): Record<string, unknown> {
+  return Object.fromEntries(
+    items.flatMap((item) => [
+      [numberKey(id, item), item],
+      [idKey(id, item), numberKey(id, item)],
+    ]),
+  );
+}
+
+/** By which of these invoices has left the queue before, as their sources deliver them once more. */
+export async function settledAmong(
+  invoices: readonly Named[],
+  { id, formerId }: Company,
+): Promise<(invoice: Named) => LocalQueueItem | null> {
+  const owners = [...new Set([id, formerId])];
+  const keysOf = (invoice: Named) =>
+    owners.flatMap((owner) => [idKey(owner, invoice), numberKey(owner, invoice)]);
+  const found = fieldsOf(await localArea().get(invoices.flatMap(keysOf)));
+  const named = Object.values(found).map(textOf).filter(Boolean);
+  const all = { ...found, ...fieldsOf(named.length > 0 && (await localArea().get(named))) };
+  return (invoice) => {
+    const records = keysOf(invoice).map((key) => (isFields(all[key]) ? all[key] : all[textOf(all[key])]));
+    return storedItem(records.find(isFields));
+  };
+}
+
+function idKey(owner: string, { id }: Named): string {
+  return `${PREFIX}${owner}_id_${id}`;
+}
+
+function numberKey(owner: string, { internal_id, doc_kind }: Named): string {
+  return `${PREFIX}${owner}_${doc_kind}_${internal_id}`;
 }

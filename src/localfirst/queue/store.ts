@@ -1,42 +1,42 @@
-import { KEY_Q_ITEMS } from '../../queue/records';
+import { PART_SIZE } from '../../queue/parts';
+import { Q_ITEM_KEYS } from '../../queue/records';
 import { chain } from '../../shared/chain';
+import { extVersion } from '../../shared/ext-version';
+import { pause } from '../../shared/pause';
 import { fieldsOf } from '../../shared/records';
-import { localArea, storageGet, storageSet } from '../../shared/storage';
+import { localArea, storageGet, storageRemove, storageSet, storedRecord } from '../../shared/storage';
 import { belongsTo, type Company, nameFor } from '../company';
-import { KEY_LOCAL_QUEUE, type LocalQueueItem, storedItem } from './records';
+import { LOCAL_QUEUE_KEYS, type LocalQueueItem, storedItem } from './records';
 import { toUiQueueItem } from './row';
-import { leaveQueue, loadSettled, type SettledInvoice } from './settled';
+import { leavingItems, settledRecords } from './settled';
 
 /** Everything that reads the stored queue to change it, one after another, whichever adapter it is. */
 export const queueTurn = chain();
 
-type Records = Readonly<Record<string, LocalQueueItem>>;
+/** Between two of the records, so that open pages answer their owner while they take them in. */
+const BREATH_MS = 50;
 
-/**
- * Beside a long queue, which takes seconds to write, those of its invoices that changed since it was
- * written whole. Empty for a short one.
- */
-const KEY_LOCAL_QUEUE_CHANGES = 'quorvalen_local_queue_changes';
+/** Whose queue the table shows, and which version wrote it. */
+const KEY_TABLE_PAINTER = 'quorvalen_q_items_painter';
 
 declare module '../../shared/storage' {
   interface StoredRecords {
-    [KEY_LOCAL_QUEUE_CHANGES]: Records;
+    [KEY_TABLE_PAINTER]: string;
   }
 }
 
-const LONG_QUEUE = 60;
-const CHANGES_MAX = 100;
+type Records = Readonly<Record<string, LocalQueueItem>>;
 
 export interface StoredItems {
   /** The company's invoices by their id, oldest first. */
   items: Map<string, LocalQueueItem>;
-  /** Those that have left the queue. */
-  settled: readonly SettledInvoice[];
-  /** Those of other companies as they are stored; they stay untouched. */
-  others: Records;
-  /** By id, what is on the disk. */
-  written: Map<string, string>;
-  changes: Records;
+  /**
+   * By id, what is on the disk, and in which of the queue's records. An invoice never moves to another
+   * one: each record is written by itself, and an end between two of them loses and doubles nothing.
+   */
+  written: Map<string, { part: number; text: string }>;
+  /** Those of other companies, record by record; they stay untouched. */
+  others: readonly Records[];
 }
 
 let lastWriter: StoredItems | null = null;
@@ -47,64 +47,101 @@ export async function refreshItems(queue: StoredItems, company: Company): Promis
 }
 
 export async function loadItems(company: Company): Promise<StoredItems> {
-  const { [KEY_LOCAL_QUEUE]: whole, [KEY_LOCAL_QUEUE_CHANGES]: changes = {} } = await storageGet(
-    localArea(),
-    [KEY_LOCAL_QUEUE, KEY_LOCAL_QUEUE_CHANGES],
-  );
-  const stored = Object.entries({ ...whole, ...changes });
+  const stored = await storageGet(localArea(), LOCAL_QUEUE_KEYS);
   const isOwn = ([, item]: [string, unknown]) => belongsTo(fieldsOf(item), company);
-  const own = stored.filter(isOwn).flatMap(([, item]) => storedItem(item) ?? []);
+  const parts = LOCAL_QUEUE_KEYS.map((key) => Object.entries(stored[key] ?? {}));
+  const own = parts.flatMap((entries, part) =>
+    entries.filter(isOwn).flatMap(([, record]) => {
+      const item = storedItem(record);
+      return item ? [{ item, part }] : [];
+    }),
+  );
   // The browser gives keys that look like numbers before all others.
-  const inOrder = own.toSorted((a, b) => (a.seq ?? Number.MAX_VALUE) - (b.seq ?? Number.MAX_VALUE));
+  own.sort((a, b) => (a.item.seq ?? Number.MAX_VALUE) - (b.item.seq ?? Number.MAX_VALUE));
   return {
-    items: new Map(inOrder.map((item) => [item.id, item])),
-    settled: await loadSettled(company),
-    others: Object.fromEntries(stored.filter((entry) => !isOwn(entry))),
-    written: new Map(inOrder.map((item) => [item.id, JSON.stringify(item)])),
-    changes,
+    items: new Map(own.map(({ item }) => [item.id, item])),
+    written: new Map(own.map(({ item, part }) => [item.id, { part, text: JSON.stringify(item) }])),
+    others: parts.map((entries) => Object.fromEntries(entries.filter((entry) => !isOwn(entry)))),
   };
 }
 
-/**
- * Writes the queue, with the table that the pages show if it is this one's. Of a long queue only the
- * changes are written, unless it is wanted whole; true then.
- */
-export async function saveItems(
-  queue: StoredItems,
-  company: Company,
-  { isShown = true, isWanted = false } = {},
-): Promise<boolean> {
-  const { items, others, written } = queue;
-  const left = leaveQueue(items, queue.settled, company);
-  const records: Record<string, LocalQueueItem> = { ...others };
-  const changed: Record<string, LocalQueueItem> = {};
-  const texts = new Map<string, string>();
-  let last = 0;
+/** Writes what changed, each record in one step with the table that the pages show, if it is this queue's. */
+export async function saveItems(queue: StoredItems, company: Company, isShown = true): Promise<void> {
+  const { items, written } = queue;
+  prepare(queue, company);
+  const leaving = leavingItems(items.values());
+  const changed = new Set<number>();
   for (const item of items.values()) {
-    item.seq ??= last + 1;
-    last = Math.max(last, item.seq);
-    item.company_id = company.id;
-    const name = nameFor(others, item.id, company);
-    records[name] = item;
-    texts.set(item.id, JSON.stringify(item));
-    if (texts.get(item.id) !== written.get(item.id)) changed[name] = item;
+    const { part, text } = written.get(item.id)!;
+    if (leaving.has(item) || text !== JSON.stringify(item)) changed.add(part);
   }
-  const changes = { ...queue.changes, ...changed };
-  const isLong = items.size > LONG_QUEUE && Object.keys(changes).length <= CHANGES_MAX;
-  const isWhole = isWanted || !isLong || left.settled !== queue.settled;
-  if (!isWhole) await storageSet(localArea(), { [KEY_LOCAL_QUEUE_CHANGES]: changes });
-  else
-    await storageSet(localArea(), {
-      ...left.records,
-      [KEY_LOCAL_QUEUE]: records,
-      ...(Object.keys(changes).length > 0 && { [KEY_LOCAL_QUEUE_CHANGES]: {} }),
-      ...(isShown && { [KEY_Q_ITEMS]: rowsOf(items.values()) }),
-    });
-  lastWriter = queue;
-  Object.assign(queue, { settled: left.settled, written: texts, changes: isWhole ? {} : changes });
-  return isWhole;
+  if (changed.size > 0) lastWriter = queue;
+  for (const part of changed) {
+    if (changed.size > 1) await pause(BREATH_MS);
+    await writePart(queue, part, { leaving, company, isShown });
+  }
 }
 
-export function rowsOf(items: Iterable<LocalQueueItem>) {
-  return Object.fromEntries(Array.from(items, (item) => [item.id, toUiQueueItem(item)]));
+/** Numbers new invoices and gives each the first record with room. */
+function prepare({ items, written, others }: StoredItems, company: Company): void {
+  const sizes = others.map((records) => Object.keys(records).length);
+  for (const { part } of written.values()) sizes[part]! += 1;
+  let last = 0;
+  for (const item of items.values()) {
+    item.company_id = company.id;
+    item.seq ??= last + 1;
+    last = Math.max(last, item.seq);
+    if (written.has(item.id)) continue;
+    const free = sizes.findIndex((size) => size < PART_SIZE);
+    const part = free < 0 ? sizes.length - 1 : free;
+    sizes[part]! += 1;
+    written.set(item.id, { part, text: '' });
+  }
+}
+
+async function writePart(
+  { items, written, others }: StoredItems,
+  part: number,
+  { leaving, company, isShown }: { leaving: ReadonlySet<LocalQueueItem>; company: Company; isShown: boolean },
+): Promise<void> {
+  const own = itemsIn(part, { items, written });
+  const staying = own.filter((item) => !leaving.has(item));
+  const left = own.filter((item) => leaving.has(item));
+  const named = staying.map((item) => [nameFor(others[part]!, item.id, company), item]);
+  await storageSet(localArea(), {
+    ...settledRecords(left, company),
+    [LOCAL_QUEUE_KEYS[part]!]: { ...others[part], ...Object.fromEntries(named) },
+    ...(isShown && { [Q_ITEM_KEYS[part]!]: rowsOf(staying) }),
+  });
+  for (const item of staying) written.set(item.id, { part, text: JSON.stringify(item) });
+  for (const { id } of left) {
+    items.delete(id);
+    written.delete(id);
+  }
+}
+
+function itemsIn(part: number, { items, written }: Pick<StoredItems, 'items' | 'written'>) {
+  return [...items.values()].filter(({ id }) => written.get(id)?.part === part);
+}
+
+/** Writes the whole table where another account, or another version of this program, painted the present one. */
+export async function repaintTable(queue: StoredItems, company: Company): Promise<void> {
+  const painter = `${company.id} ${extVersion()}`;
+  if ((await storedRecord(KEY_TABLE_PAINTER)) === painter) return;
+  // An end in between leaves a table that nobody has painted.
+  await storageRemove(localArea(), [KEY_TABLE_PAINTER]);
+  for (const [part, key] of Q_ITEM_KEYS.entries()) {
+    await storageSet(localArea(), { [key]: rowsOf(itemsIn(part, queue)) });
+  }
+  await storageSet(localArea(), { [KEY_TABLE_PAINTER]: painter });
+}
+
+/** The account server's queue must not show the invoices that this device kept for another account. */
+export async function clearTable(): Promise<void> {
+  if (await storedRecord(KEY_TABLE_PAINTER))
+    await storageRemove(localArea(), [KEY_TABLE_PAINTER, ...Q_ITEM_KEYS]);
+}
+
+function rowsOf(items: readonly LocalQueueItem[]) {
+  return Object.fromEntries(items.map((item) => [item.id, toUiQueueItem(item)]));
 }

@@ -19,11 +19,12 @@ export async function qDecide(action: Decision, given: unknown): Promise<DecideR
   const adapter = runnerGetQueueAdapter();
   if (!adapter) return decideOnServer(action, ids);
   if (ids.length === 0) return { ok: false, error: 'NO_IDS' };
-  const results: ApproveResult[] = [];
-  for (const id of ids) {
-    const answer = await adapter[action](id);
-    results.push({ id, ok: answer.ok, error: answer.ok ? '' : answer.error });
-  }
+  const answers = await adapter.decideAll(action, ids);
+  const results = answers.map((answer, index) => ({
+    id: ids[index]!,
+    ok: answer.ok,
+    error: answer.ok ? '' : answer.error,
+  }));
   return { ok: true, done: countDone(results), results };
 }
 

@@ -1,6 +1,5 @@
 import { keyed } from 'lit-html/directives/keyed.js';
 import type { InvoicePatch } from '../../localfirst/messages';
-import { storedRecord } from '../../shared/storage';
 import { TYPED_FIGURE, TYPED_FIGURE_ABOVE_0 } from '../../shared/typed-figure';
 import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
 import { field, noteLine } from '../../shared/view/field';
@@ -16,7 +15,8 @@ import {
   editForm,
   editPatch,
 } from '../edit-form';
-import { KEY_Q_ITEMS, type QueueItem } from '../records';
+import { storedTable } from '../items-store';
+import type { QueueItem } from '../records';
 import './edit-dialog.css';
 
 const DIALOG = 'inv-edit-modal';
@@ -85,7 +85,7 @@ export function createEditDialog(paint: () => void): EditDialog {
 
 /** The page's own copy may lag behind what was written just before a press. */
 async function storedItem(id: string): Promise<QueueItem | undefined> {
-  return (await storedRecord(KEY_Q_ITEMS).catch(() => undefined))?.[id];
+  return (await storedTable().catch(() => undefined))?.[id];
 }
 
 /** The patch holds the whole invoice: what another page or the worker changed meanwhile would be undone. */

@@ -1,7 +1,7 @@
 import { formatTotal } from '../../../queue/amounts';
 import { sortItems } from '../../../queue/item';
-import { KEY_Q_ITEMS, type QueueItem } from '../../../queue/records';
-import { storedRecord } from '../../../shared/storage';
+import { storedTable } from '../../../queue/items-store';
+import type { QueueItem } from '../../../queue/records';
 import { closeDialog, openDialog } from '../../../shared/view/dialog';
 import { icon } from '../../../shared/view/icon';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
@@ -27,8 +27,7 @@ export function install(page: Document): boolean {
 export async function openCommandPalette(): Promise<void> {
   // Only an owner whose account is linked has anything to command.
   if (!region?.checkVisibility()) return;
-  const stored = await storedRecord(KEY_Q_ITEMS).catch(() => undefined);
-  items = sortItems(stored ?? {});
+  items = sortItems(await storedTable().catch(() => ({})));
   paint('');
   openDialog(DIALOG);
 }

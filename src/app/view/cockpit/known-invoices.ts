@@ -3,7 +3,7 @@ import { KEY_ACTIVE_COMPANY, KEY_PORTAL_RIN_VERIFIED } from '../../../archive/re
 import { KEY_LOCAL_ITEM_MAP } from '../../../item-codes/item-map';
 import { KEY_ITEM_CODES } from '../../../item-codes/records';
 import { sortItems } from '../../../queue/item';
-import { KEY_Q_ITEMS } from '../../../queue/records';
+import { Q_ITEM_KEYS, tableOf } from '../../../queue/records';
 import { localArea, storageGet } from '../../../shared/storage';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
 import { type ComposerContext, composerContext } from '../../cockpit/composer-context';
@@ -11,7 +11,7 @@ import { nextInvoiceNumber } from '../../cockpit/next-number';
 import { pageNeighbours } from '../page-neighbours';
 
 const KEYS = [
-  KEY_Q_ITEMS,
+  ...Q_ITEM_KEYS,
   KEY_ITEM_CODES,
   KEY_LOCAL_ITEM_MAP,
   KEY_ACTIVE_COMPANY,
@@ -21,7 +21,7 @@ const KEYS = [
 /** What the device's records offer for a new invoice, and the number that it gets. */
 export async function loadComposer(): Promise<{ context: ComposerContext; number: string }> {
   const records = await storageGet(localArea(), KEYS);
-  const items = sortItems(records[KEY_Q_ITEMS] ?? {});
+  const items = sortItems(tableOf(records));
   const ledger = await ownDocuments(records[KEY_ACTIVE_COMPANY] || records[KEY_PORTAL_RIN_VERIFIED]?.rin);
   const taken = items.map(({ internal_id = '' }) => internal_id);
   return {
