@@ -346,6 +346,24 @@ test('a recovery code leaves the names of the fences as they are', async () => {
   expect([...state.fences.keys()]).toEqual([fence]);
 });
 
+test('a new device gets the company’s key back by the recovery code, however it is typed', async () => {
+  const { recovery_code } = await ask('local-recovery-create');
+  await ask('local-quick-invoice-create', { invoice: QUICK, approve_now: true });
+  await adapter().claimBatch({}, {});
+  const typed = String(recovery_code).toLowerCase().replaceAll('-', ' ');
+  install();
+  const other = `QVN-${'AAAA-'.repeat(4).slice(0, -1)}`;
+  for (const code of ['QVN-1', other])
+    expect(await ask('local-recovery-restore', { code })).toMatchObject({ error: 'INVALID_CODE' });
+  expect(await ask('local-recovery-restore', { code: typed })).toEqual({ ok: true, epoch: 1 });
+  await ask('local-quick-invoice-create', { invoice: QUICK, approve_now: true });
+  await adapter().claimBatch({}, {});
+  expect(state.fences.size).toBe(1);
+  state.wraps.length = 0;
+  install();
+  expect(await ask('local-recovery-restore', { code: typed })).toMatchObject({ error: 'RECOVERY_NOT_FOUND' });
+});
+
 test('a second device takes over the company’s key by its invite, and meets the first at its fences', async () => {
   const { url } = await ask('local-invite-create');
   await ask('local-quick-invoice-create', { invoice: QUICK, approve_now: true });

@@ -11,7 +11,13 @@ import { holdForItemCode } from './item-codes/hold';
 import { approveItemCode, localItemMapGet, setItemMapEntries } from './item-codes/map';
 import { connectorRules, localSettings, saveLocalSettings, savePosAndRule } from './settings';
 import { exportHandover, purgeServerData } from './sharing/company-data';
-import { acceptInvite, confirmDevice, createInvite, createRecoveryCode } from './sharing/key-sharing';
+import {
+  acceptInvite,
+  confirmDevice,
+  createInvite,
+  createRecoveryCode,
+  restoreKey,
+} from './sharing/key-sharing';
 
 /** What the pages ask about the invoices and settings that this device keeps itself. */
 export const localFirstMessages = ownPageMessages({
@@ -29,6 +35,7 @@ export const localFirstMessages = ownPageMessages({
   'local-handover-export': exportHandover,
   'local-purge-server': purgeServerData,
   'local-recovery-create': async () => createRecoveryCode(await company()),
+  'local-recovery-restore': async ({ code }) => restoreKey(await company(), asText(code)),
   'local-device-confirm': async ({ code, peer_pub_b64 }) =>
     confirmDevice(await company(), asText(code), textOf(peer_pub_b64)),
   'local-invite-create': async () => createInvite(await company()),

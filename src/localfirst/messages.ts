@@ -99,6 +99,8 @@ declare module '../shared/messages' {
     'local-recovery-create': {
       reply: { ok: true; recovery_code: string; rkKey: string; epoch: number };
     };
+    /** The key that a recovery code was made for takes the place of this device's. */
+    'local-recovery-restore': { request: { code: string }; reply: { ok: true; epoch: number } };
     'local-device-confirm': {
       request: { code: string; peer_pub_b64?: string };
       reply: { ok: true; sas: string; confirmed_code: string; epoch: number };

@@ -7,7 +7,7 @@ import { recoveryStorageKey, unwrapRecovery, wrapForRecovery } from '../crypto/w
 import { type CompanyKey, ensureLocalCompanyCdk } from './company-key';
 
 /** The company's key, encrypted for the recovery code; follows the owner's browser profile. */
-interface RecoveryRecord {
+export interface RecoveryRecord {
   epoch?: number;
   /** Base64. */
   blob?: string;
@@ -39,13 +39,35 @@ export async function createRecovery(company: Company, code: string) {
   return { rkKey, wrapped, epoch };
 }
 
-/** The company's key from its recovery code, on a device that the browser profile followed to. */
-export async function cdkRestoreFromRecovery(companyId: string, code: string): Promise<CompanyKey> {
+/**
+ * The company's key from its recovery code. The browser brings the encrypted key to the owner's other
+ * devices; `elsewhere` gives further copies of it, for a browser that does not.
+ */
+export async function cdkRestoreFromRecovery(
+  companyId: string,
+  code: string,
+  elsewhere: (rkKey: string) => Promise<readonly RecoveryRecord[]> = async () => [],
+): Promise<CompanyKey> {
   const rkKey = await recoveryStorageKey(companyId);
   const stored: Record<string, RecoveryRecord | undefined> = await platform.storage.sync.get(rkKey);
-  const record = stored[rkKey];
-  const blob = fromBase64(record?.blob ?? '');
-  if (!blob?.length) throw new Error('RECOVERY_NOT_FOUND');
-  const cdk = await unwrapRecovery(blob, await deriveRkBytes(code, companyId));
-  return { cdk, epoch: record?.epoch || 1, companyId };
+  const copies = [stored[rkKey], ...(await elsewhere(rkKey))];
+  const opener = await deriveRkBytes(code, companyId);
+  let failure = new Error('RECOVERY_NOT_FOUND');
+  for (const copy of copies) {
+    const blob = fromBase64(copy?.blob ?? '');
+    if (!blob?.length) continue;
+    try {
+      return { cdk: await unwrapRecovery(blob, opener), epoch: copy?.epoch || 1, companyId };
+    } catch (wrong) {
+      failure = wrong as Error;
+    }
+  }
+  throw failure;
+}
+
+/** The code as it was made, from what the owner typed of it; empty when it is none. */
+export function typedRecoveryCode(typed: string): string {
+  const [, groups = ''] =
+    /^QVN([A-HJ-NP-Z2-9]{16})$/.exec(typed.toUpperCase().replace(/[^A-Z0-9]/g, '')) ?? [];
+  return groups && `QVN-${groups.match(/.{4}/g)?.join('-')}`;
 }

@@ -5,10 +5,15 @@ import { fieldsOf, listOf, numberOf, textOf } from '../../shared/records';
 import { ACCOUNT_SERVER } from '../../shared/settings';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import type { Company } from '../company';
-import { ensureLocalCompanyCdk, replaceLocalCompanyCdk } from '../company-key/company-key';
+import { type CompanyKey, ensureLocalCompanyCdk, replaceLocalCompanyCdk } from '../company-key/company-key';
 import { ensureDeviceKey } from '../company-key/device-key';
 import { cdkAcceptInvite, cdkConfirmDevice, cdkCreateInvite, invitePart } from '../company-key/other-devices';
-import { buildRecoveryCode, createRecovery } from '../company-key/recovery';
+import {
+  buildRecoveryCode,
+  cdkRestoreFromRecovery,
+  createRecovery,
+  typedRecoveryCode,
+} from '../company-key/recovery';
 import { randomBytes } from '../crypto/ciphers';
 import { postStateOp, type StateOp } from '../state-client';
 
@@ -36,6 +41,28 @@ export async function createRecoveryCode(company: Company) {
   await tell('key_epoch', { cdk_version: epoch });
   await tell('key_put', { cdk_version: epoch, kind: 'recovery', holder_id: rkKey, wrapped });
   return { ok: true as const, recovery_code, rkKey, epoch };
+}
+
+/** Brings the company's key back to a device that lost it, or to a new one. */
+export async function restoreKey(
+  company: Company,
+  typed: string,
+): Promise<{ ok: true; epoch: number } | Failure> {
+  const code = typedRecoveryCode(typed);
+  if (!code) return { ok: false, error: 'INVALID_CODE' };
+  let error = 'RECOVERY_NOT_FOUND';
+  // The code may be older than the company's id.
+  for (const id of new Set([company.id, company.formerId])) {
+    const key = await cdkRestoreFromRecovery(id, code, recoveryWrapsOfServer).catch((failure: Error) => {
+      if (failure.message !== 'RECOVERY_NOT_FOUND') error = 'INVALID_CODE';
+    });
+    if (key) return takeOver(company, key);
+  }
+  return { ok: false, error };
+}
+
+async function recoveryWrapsOfServer(rkKey: string) {
+  return (await wrapsOfServer(rkKey)).filter(({ holder }) => holder === rkKey);
 }
 
 /** True only for the code that the other device shows: anything else proves nothing. */
@@ -69,19 +96,32 @@ export async function acceptInvite(
   const found = given.wrapped_b64 ? given : ((await wrapFromServer(id)) ?? (await lastInvite(id)));
   const wrapped = fromBase64(found?.wrapped_b64 ?? '');
   if (!found || !wrapped?.length) return { ok: false, error: 'INVITE_WRAP_NOT_FOUND' };
-  const { epoch } = found;
-  await replaceLocalCompanyCdk(company, { cdk: await cdkAcceptInvite(link, wrapped), epoch });
+  return takeOver(company, { cdk: await cdkAcceptInvite(link, wrapped), epoch: found.epoch });
+}
+
+async function takeOver(company: Company, { cdk, epoch }: Pick<CompanyKey, 'cdk' | 'epoch'>) {
+  await replaceLocalCompanyCdk(company, { cdk, epoch });
   // The names of all fences hang on the key.
   await runnerGetQueueAdapter()?.reload();
-  return { ok: true, epoch };
+  return { ok: true as const, epoch };
 }
 
 async function wrapFromServer(id: string) {
   if (!id) return null;
-  const { wraps } = await postStateOp('key_get', { invite_id: id });
-  const offered = listOf(wraps).map(fieldsOf);
-  const { wrapped, cdk_version } = offered.find(({ holder_id }) => holder_id === id) ?? offered[0] ?? {};
-  return textOf(wrapped) ? { wrapped_b64: textOf(wrapped), epoch: numberOf(cdk_version) ?? 1 } : null;
+  const offered = await wrapsOfServer(id);
+  const { blob, epoch } = offered.find(({ holder }) => holder === id) ?? offered[0] ?? { blob: '', epoch: 1 };
+  return blob ? { wrapped_b64: blob, epoch } : null;
+}
+
+async function wrapsOfServer(holder: string) {
+  const { wraps } = await postStateOp('key_get', { invite_id: holder });
+  return listOf(wraps)
+    .map(fieldsOf)
+    .map(({ holder_id, wrapped, cdk_version }) => ({
+      holder: textOf(holder_id),
+      blob: textOf(wrapped),
+      epoch: numberOf(cdk_version) ?? 1,
+    }));
 }
 
 async function lastInvite(id: string): Promise<LastInvite | undefined> {

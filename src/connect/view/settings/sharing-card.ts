@@ -7,12 +7,23 @@ import { formControls } from '../form-controls';
 import { copyField } from '../message-line';
 import { createHandover } from './handover';
 
+interface Told {
+  text: string;
+  tone: Tone;
+}
+
+const RESTORE_FAULTS: Readonly<Record<string, string>> = {
+  INVALID_CODE: 'الرمز مش مظبوط. راجعه حرف حرف.',
+  RECOVERY_NOT_FOUND: 'مفيش مفتاح محفوظ بالرمز ده لشركتك. استخدم رابط دعوة من جهازك التاني.',
+};
+
 /** How the company's key reaches another device, and comes back after a loss. */
 export function createSharingCard(paint: () => void): () => TemplateResult {
-  const form = { deviceCode: '', invite: '' };
+  const form = { recoveryCode: '', deviceCode: '', invite: '' };
   let recovery = '—';
   let inviteUrl = '';
-  let status: { text: string; tone: Tone } | null = null;
+  let status: Told | null = null;
+  let restored: Told | null = null;
   const tell = (text: string, tone: Tone) => {
     status = { text, tone };
     paint();
@@ -24,12 +35,22 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
     recovery = answer?.ok && answer.recovery_code ? answer.recovery_code : 'تعذّر إنشاء رمز الاسترداد';
     paint();
   }
+  async function restoreKey(): Promise<void> {
+    const answer = await send('local-recovery-restore', { code: form.recoveryCode });
+    restored = answer?.ok
+      ? { text: 'رجع مفتاح الشركة على الجهاز ده ✓', tone: 'ok' }
+      : {
+          text: RESTORE_FAULTS[answer?.error ?? ''] ?? 'مقدرناش نسترد المفتاح دلوقتي. جرّب تاني.',
+          tone: 'bad',
+        };
+    paint();
+  }
   async function confirmDevice(): Promise<void> {
     const code = form.deviceCode.trim();
     if (!/^\d{6}$/.test(code)) return tell('اكتب الكود المكوّن من 6 أرقام بالظبط.', 'bad');
     const answer = await send('local-device-confirm', { code });
     if (answer?.ok) tell(`تم تأكيد الجهاز بالكود ✓ (${answer.sas || code})`, 'ok');
-    else tell('تعذّر تأكيد الجهاز.', 'bad');
+    else tell('تعذّر تأكيد الجهاز. ضيفه برابط الدعوة اللي تحت.', 'bad');
   }
   async function createInvite(): Promise<void> {
     const answer = await send('local-invite-create');
@@ -74,6 +95,13 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
           >${icon('copy')}</button>
           <button type="button" id="cx-recovery-gen" @click=${createRecovery}>إنشاء رمز استرداد جديد</button>
         </div>
+        <div class="settings-line">
+          ${text('recoveryCode', 'cx-recovery-input', 'عندك رمز استرداد؟', { placeholder: 'QVN-XXXX-XXXX-XXXX-XXXX' })}
+          <button type="button" id="cx-recovery-restore" @click=${restoreKey}>استرداد المفتاح</button>
+        </div>
+        <p id="cx-recovery-status" class="settings-told" role="status" data-tone=${restored?.tone ?? nothing} ?hidden=${!restored}>
+          ${restored?.text}
+        </p>
       </section>
       <section id="cx-dev-waiting" class="settings-part" aria-labelledby="cx-device-part">
         <h4 id="cx-device-part">تأكيد جهاز جديد بالكود</h4>
