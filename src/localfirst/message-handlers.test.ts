@@ -12,6 +12,8 @@ import { equationProblems } from '../documents/checks/equation-problems';
 import { documentFromSpec } from '../documents/document-from-spec';
 import { KEY_LOCAL_ITEM_MAP } from '../item-codes/item-map';
 import { runnerSetQueueAdapter } from '../queue/adapter';
+import { KEY_MODE } from '../queue/records';
+import { qSync } from '../queue/refresh/sync';
 import { toBase64 } from '../shared/bytes';
 import { usePlatform } from '../shared/platform';
 import { type Fields, fieldsOf, listOf } from '../shared/records';
@@ -291,6 +293,29 @@ test('mapping a code frees every invoice that waited for it alone', async () => 
   ]);
   await adapter().put(shopInvoice('2', 'odoo', ['OIL']));
   expect(lineOf(held('odoo:2')).itemCode).toBe('EG-123456789-1001');
+});
+
+test('in the automatic mode the owner’s rule approves a shop’s invoices, and no others', async () => {
+  platform.native.onRequest = (_request, port) =>
+    port.answer({
+      ok: true,
+      pin_saved: true,
+      stdout: JSON.stringify({ certificate: 'present', tries_left: 5, pin_state: 'ok' }),
+    });
+  await ask('local-pos-rules-set', { source: 'woocommerce', rule: { auto_approve: true } });
+  const ready = (number: string, source: string) => shopInvoice(number, source, ['EG-123456789-1001']);
+  await adapter().putAll([ready('1', 'woo'), ready('2', 'odoo'), shopInvoice('3', 'woo', ['OIL'])]);
+  const statuses = async () => {
+    await qSync();
+    return adapter()
+      .items()
+      .map(({ status }) => status);
+  };
+  expect(await statuses()).toEqual(['review', 'review', 'review']);
+  platform.storage.local.records[KEY_MODE] = 'auto';
+  expect(await statuses()).toEqual(['approved', 'review', 'review']);
+  await adapter().reject('woo:1');
+  expect(await statuses()).toEqual(['rejected', 'review', 'review']);
 });
 
 test('an invoice waits for as long as the tax authority has not approved its code', async () => {

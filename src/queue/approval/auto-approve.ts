@@ -1,7 +1,7 @@
 import { localArea, storageGet, storageSet } from '../../shared/storage';
 import { queueItems } from '../items-store';
 import { KEY_CONNECTOR_RULES, KEY_Q_AUTO, type QueueItem } from '../records';
-import { decideOnServer } from './decide';
+import { qDecide } from './decide';
 import { withMarks } from './newest-marks';
 import type { SignerGate } from './signer-gate';
 import { autoApprovable } from './sources';
@@ -20,5 +20,5 @@ export async function qAutoApprove(gate: SignerGate): Promise<void> {
   if (ids.length === 0 || (await gate.holds())) return;
   // Before the call: the worker may end in it.
   await storageSet(localArea(), { [KEY_Q_AUTO]: withMarks(stored[KEY_Q_AUTO], ids, Date.now()) });
-  await decideOnServer('approve', ids);
+  await qDecide('approve', ids);
 }

@@ -38,7 +38,11 @@ async function refresh(): Promise<SyncReply> {
   const stored = await storageGet(localArea(), [KEY_TOKEN, KEY_Q_CURSOR]);
   if (!stored[KEY_TOKEN]) return { ok: false, error: 'NOT_LINKED' };
   const adapter = runnerGetQueueAdapter();
-  if (adapter) return { ok: true, local: true, total: (await adapter.reload()).length };
+  if (adapter) {
+    const { length } = await adapter.reload();
+    await runAutomaticSteps(await getMode(), false);
+    return { ok: true, local: true, total: length };
+  }
 
   const feed = await readFeed(stored[KEY_Q_CURSOR] ?? '');
   if (!feed.ok) return feed;

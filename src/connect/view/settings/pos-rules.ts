@@ -5,10 +5,7 @@ import { send } from '../../../shared/view/send';
 import { formControls } from '../form-controls';
 import { RULE_KIND_CHOICES, RULE_TAX_CHOICES, SOURCE_CHOICES } from './tax-choices';
 
-/** What becomes of the rules, for an account that keeps its invoices on this device and for any other. */
-const ON_DEVICE =
-  'القواعد دي بتتحفظ، بس لسه مش بتغيّر فواتير الجهاز ده: كل فاتورة بتيجي بنوعها وضريبتها من نظامك، وبتستنى موافقتك.';
-const ON_SERVER =
+const RULES_NOTE =
   'الاعتماد التلقائي بيشتغل لما تكون طريقة التوقيع «توقيع تلقائي فوري». نوع المستند والضريبة بيتحفظوا، بس لسه مش بيغيّروا الفواتير.';
 const NO_RULE = { kind: 'auto', tax: 'T1:V009', auto: false };
 
@@ -70,9 +67,8 @@ export function createPosRules(paint: () => void) {
       message = null;
       showRule();
     },
-    template: (
-      isLocal: boolean,
-    ): TemplateResult => html`<section id="cx-pos-settings" class="settings-part" aria-labelledby="cx-pos-part">
+    template:
+      (): TemplateResult => html`<section id="cx-pos-settings" class="settings-part" aria-labelledby="cx-pos-part">
         <h4 id="cx-pos-part">2. إعدادات الإيصال الإلكتروني (نقطة البيع POS — B2C)</h4>
         <div class="settings-grid">
           ${text('branch', 'cx-pos-branch', 'كود الفرع', { placeholder: '0' })}
@@ -88,7 +84,7 @@ export function createPosRules(paint: () => void) {
           ${choice('tax', 'cx-rule-tax', 'ضريبة الربط الافتراضية', RULE_TAX_CHOICES)}
         </div>
         ${tick('auto', 'cx-rule-auto', 'اعتماد وتوقيع تلقائي فوري لهذا النظام (بدون مراجعة)')}
-        <p class="note">${isLocal ? ON_DEVICE : ON_SERVER}</p>
+        <p class="note">${RULES_NOTE}</p>
         <div class="row">
           <button type="button" id="cx-pos-rules-save" class="primary" @click=${save}>حفظ إعدادات الإيصال والربط</button>
           <p id="cx-pos-rules-msg" class="settings-told" role="status" data-tone=${message?.tone ?? nothing}>${message?.text}</p>

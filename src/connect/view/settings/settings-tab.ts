@@ -27,7 +27,7 @@ export function createSettingsTab(): Panel {
       </div>
     </header>
     <div class="card-body settings-body">
-      ${defaults.template(isLocal)} ${posRules.template(isLocal)} ${defaults.codeSection()}
+      ${defaults.template(isLocal)} ${posRules.template()} ${defaults.codeSection()}
     </div>
   </section>`;
 
