@@ -59,7 +59,7 @@ function quick(internal_id: string) {
 
 const items = async (device = browser) =>
   Object.values(((await device.stored()).quorvalen_local_queue ?? {}) as Record<string, LocalQueueItem>);
-const statuses = async () => (await items()).map(({ status }) => status);
+const statuses = async (device = browser) => (await items(device)).map(({ status }) => status);
 
 /** When the device's last run ended; 0 while none has. */
 async function finishedRun(device: TestBrowser): Promise<number> {
@@ -132,11 +132,10 @@ test('a second device joins by the invite link; both hold one invoice, and one d
       .poll(async () => (await Promise.all([browser, second].map(finishedRun))).every(Boolean), inTime)
       .toBe(true);
 
-    // The one that came second still has the invoice, and asks for it in vain again.
-    const loser = (await statuses()).includes('approved') ? browser : second;
-    const before = await finishedRun(loser);
-    await ask(loser, { type: 'run-now' });
-    await expect.poll(() => finishedRun(loser), inTime).toBeGreaterThan(before);
+    // The one that came second learns of it from the portal, if not in its first run.
+    for (const device of [browser, second]) await ask(device, { type: 'run-now' });
+    for (const device of [browser, second])
+      await expect.poll(() => statuses(device), inTime).toEqual(['valid']);
     expect(taxPortal.sent.all).toHaveLength(1);
   } finally {
     await second.close();

@@ -5,14 +5,22 @@ import { loadIssuer } from '../issuer';
 import type { HeldClaim } from '../records';
 import { isOwned, loadSubmitted } from '../submitted';
 import type { Claim, RunContext } from './context';
+import { isListed } from './listed';
 
 /** Claims from the queue that is kept on this device. */
 export async function claimLocally(run: RunContext, adapter: QueueAdapter): Promise<Claim[]> {
   await loadIssuer(run);
   const answer = await adapter.claimBatch(run, await recordsInTheWay(run.taxRin));
-  const claimed = Array.isArray(answer) ? answer : (answer.claimed ?? []);
-  const kinds = new Map(adapter.items().map(({ id, doc_kind }) => [id, doc_kind]));
-  return claimed.filter(({ id }) => kinds.get(id) !== 'receipt').map(localClaim);
+  const { claimed = [], skipped = [] } = Array.isArray(answer) ? { claimed: answer } : answer;
+  const items = new Map(adapter.items().map((item) => [item.id, item]));
+  for (const { id } of skipped) {
+    const item = items.get(id);
+    if (!item || item.status === 'posting' || run.asked.has(id)) continue;
+    run.asked.add(id);
+    // Another device of the company has it, and may be through with it.
+    await isListed(run, item);
+  }
+  return claimed.filter(({ id }) => items.get(id)?.doc_kind !== 'receipt').map(localClaim);
 }
 
 /** The claim of an item that a wait kept, unless the item has moved on. */

@@ -72,6 +72,18 @@ test('a lost answer is settled from the list of the portal alone', async () => {
   expect(statuses()).toEqual(['valid', 'valid']);
 });
 
+test('a second device learns that the first has entered its invoices', async () => {
+  const { local } = world.platform.storage;
+  const second = structuredClone(local.records);
+  await runCycle('manual');
+  local.records = second;
+  await queue.reload();
+  expect(statuses()).toEqual(['approved', 'approved']);
+  await runCycle('manual');
+  expect(entered()).toEqual(['A-1', 'A-2']);
+  expect(statuses()).toEqual(['valid', 'valid']);
+});
+
 test('an invoice that the portal found invalid goes again after a new approval', async () => {
   world.portal.sent.verdict = 'Invalid';
   await runCycle('manual');

@@ -6,18 +6,12 @@ import { markResign } from '../../queue/resign';
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { applyIssuer, loadIssuer, needsIssuer } from '../issuer';
-import { findInRecent, findLiveInRecent, isDeadPortalDoc } from '../portal/copies';
+import { findInRecent, isDeadPortalDoc } from '../portal/copies';
 import { stopRun } from '../stop';
-import {
-  archiveSubmission,
-  changeSubmissions,
-  findSubmission,
-  putSubmissions,
-  type Submission,
-} from '../submitted';
+import { archiveSubmission, changeSubmissions, findSubmission, type Submission } from '../submitted';
 import { type Claim, loadDrafts, type RunContext } from './context';
 import { enterBatch } from './enter-batch';
-import { recordOfCopy } from './unresolved';
+import { isListed } from './listed';
 
 const WRONG_NUMBER = 'VERIFY_FAILED: UNAPPROVED_DOCUMENT';
 const NUMBER_TAKEN = 'NUMBER_TAKEN: رقم الفاتورة مستخدم في فاتورة تانية.';
@@ -73,13 +67,7 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     return false;
   }
 
-  const copy = await findLiveInRecent(run, internalId);
-  if (copy?.uuid) {
-    const record = { ...recordOfCopy(copy), item_id, claim_token };
-    const [found] = await putSubmissions([{ internalId, record }], { rin: run.taxRin });
-    await reportSubmitted(found!);
-    return false;
-  }
+  if (await isListed(run, claim)) return false;
   if ((await loadDrafts(run)).some((draft) => draft.internalId === internalId)) {
     await reportRejected(claim, claim.claim_token, DRAFT_EXISTS);
     return false;

@@ -4,13 +4,13 @@ import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { reportSubmitted } from '../../queue/reports/submitted';
 import { notifyOnce } from '../../shared/notify-once';
 import { findInRecent } from '../portal/copies';
-import type { SubmittedRecord } from '../records';
 import { getRun, setRun } from '../run-record';
 import { RUN_TEXT } from '../run-text';
 import { changeSubmissions, type Submission } from '../submitted';
 import type { Work } from '../work';
 import { doubtIn, takeAnswer, tookNothing } from './after-submit';
 import type { RunContext } from './context';
+import { recordOfCopy } from './listed';
 import { claimOf, takeBack } from './posting';
 
 /** How long the portal may take to list a document that was sent. */
@@ -84,9 +84,4 @@ async function leaveToOwner(submission: Submission): Promise<void> {
   await runnerGetQueueAdapter()?.resolve(record.item_id ?? internalId, false, 'NEEDS_ATTENTION');
   const message = `${internalId}: ${RUN_TEXT.NEEDS_ATTENTION}`;
   await notifyOnce(`qv-attn-${internalId}`, 'فاتورة محتاجة مراجعة', message);
-}
-
-/** What is recorded of a document that the portal lists. */
-export function recordOfCopy({ uuid, longId, submissionUuid }: PortalDocInfo): SubmittedRecord {
-  return { state: 'submitted', uuid, longId, submission: submissionUuid, at: Date.now(), reported: false };
 }
