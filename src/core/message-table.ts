@@ -7,7 +7,7 @@ type Handler<T extends MessageType> = (
   sender: Sender,
 ) => ReplyOf<T> | Failure | Promise<ReplyOf<T> | Failure>;
 
-interface Entry {
+export interface Entry {
   mayBeSentBy(sender: Sender): boolean;
   /** What it throws or rejects with becomes the reply. */
   handle(message: object, sender: Sender): unknown;

@@ -51,6 +51,11 @@ test.each([undefined, null, 'arm-pin', {}, { type: 5 }, { type: 'no-such' }, { t
   },
 );
 
+test('a page learns that an operation on the device’s own records is unknown', async () => {
+  expect(await send({ type: 'local-no-such' }, PAGE)).toEqual({ ok: false, error: 'UNKNOWN_LOCAL_OP' });
+  expect(await send({ type: 'local-no-such' }, PORTAL_SCRIPT)).toEqual(FORBIDDEN);
+});
+
 test('the portal arms a PIN only while a run waits for one', async () => {
   const request = { type: 'portal-hud-arm-pin', pin: '12345678' };
   fake.storage.local.records.quorvalen_run = { phase: 'waiting_login' };

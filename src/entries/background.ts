@@ -21,6 +21,7 @@ import { itemCodeMessages } from '../item-codes/message-handlers';
 import { reevaluateLocalQueueWithItemMap } from '../localfirst/item-codes/reevaluate';
 import { localFirstMessages } from '../localfirst/message-handlers';
 import { syncCustomerLocalRuntime } from '../localfirst/queue/runtime';
+import * as QuorvalenStateSync from '../localfirst/state-sync/state-sync';
 import { clearAll, QuorvalenPortalCred } from '../logins/login-store';
 import { loginMessages } from '../logins/saved-logins';
 import { sampleMessages } from '../onboarding/sample-mode';
@@ -65,6 +66,7 @@ neighbours.loginStore = { clearAll };
 Object.assign(globalThis, {
   QuorvalenPortalArchive,
   QuorvalenPortalCred,
+  QuorvalenStateSync,
   QuorvalenConnectPull,
   QuorvalenConnectorOdoo,
   QuorvalenConnectorWoo,

@@ -4,11 +4,12 @@ import { documentFromSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
 import type { Numeric } from '../../documents/money';
 import type { Party, TaxDocument } from '../../documents/tax-document';
+import { KEY_COMPANY_PROFILE } from '../../item-codes/company-profile';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import type { PutReply } from '../../queue/adapter';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf, listOf, textOf } from '../../shared/records';
-import { localArea, storedRecord } from '../../shared/storage';
+import { storedRecord } from '../../shared/storage';
 import { asText, cut } from '../../shared/text';
 import { companyOf } from '../company';
 import { isoTime } from '../document/complete-document';
@@ -141,6 +142,5 @@ function quickLine(line: Fields, isForeign: boolean): LineSpec {
 
 /** The first of the activities that the owner chose for the company; the run fills in a missing one. */
 async function ownActivity(): Promise<string> {
-  const { quorvalen_company_profile: profile } = await localArea().get('quorvalen_company_profile');
-  return textOf(listOf(fieldsOf(profile).activities)[0]);
+  return textOf(listOf((await storedRecord(KEY_COMPANY_PROFILE))?.activities)[0]);
 }

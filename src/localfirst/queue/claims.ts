@@ -7,7 +7,7 @@ import { publish } from './mirror';
 import type { LocalQueueItem } from './records';
 
 const BATCH = 10;
-/** How long a claim counts whose lease has no end that could be read. */
+/** How long a claim counts at most: the end of its lease may be unreadable, and the server's clock another. */
 const LEASE_MS = 30 * 60_000;
 
 /** Without an answer to one claim there will be none to the next. */
@@ -99,5 +99,6 @@ function isEntered({ internal_id }: LocalQueueItem, submitted: SubmittedMap): bo
 function leaseEnd(told: unknown): number {
   const number = numberOf(told) ?? Number(textOf(told) || Number.NaN);
   const end = Number.isNaN(number) ? Date.parse(textOf(told)) : number < 1e11 ? number * 1000 : number;
-  return Number.isFinite(new Date(end).getTime()) ? end : Date.now() + LEASE_MS;
+  const latest = Date.now() + LEASE_MS;
+  return Number.isFinite(new Date(end).getTime()) ? Math.min(end, latest) : latest;
 }
