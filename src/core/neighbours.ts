@@ -1,5 +1,6 @@
 import type { Incoming } from '../shared/messages';
 import type { Sender } from '../shared/platform';
+import { localArea, type StoredRecords, storageSet } from '../shared/storage';
 import type { AccountRecord } from './account/account-record';
 
 /**
@@ -13,6 +14,8 @@ export interface Neighbours {
   runner: {
     /** Starts one run cycle; never fails to its caller. */
     kick(trigger: RunTrigger): void;
+    /** As every few minutes: reads the queue anew, then starts a run. */
+    feed(): unknown;
     /** True while this worker runs a cycle. */
     isBusy(): boolean;
     /** Whether a request of the portal page proves itself well enough for the saved PIN; never fails. */
@@ -22,6 +25,10 @@ export interface Neighbours {
       digests: readonly string[],
       newDigests: readonly string[],
     ): Promise<boolean>;
+  };
+  queue: {
+    /** Stores the link to an account, whose queue begins empty. */
+    linkWithEmptyQueue(link: Partial<StoredRecords>): Promise<void>;
   };
   support: {
     applySummary(summary: unknown): Promise<unknown>;
@@ -47,9 +54,11 @@ export interface Neighbours {
 export const neighbours: Neighbours = {
   runner: {
     kick: () => undefined,
+    feed: () => undefined,
     isBusy: () => false,
     portalPageMayUseSavedPin: async () => false,
   },
+  queue: { linkWithEmptyQueue: (link) => storageSet(localArea(), link) },
   support: {
     applySummary: async () => false,
     forget: async () => undefined,

@@ -27,10 +27,11 @@ import { loginMessages } from '../logins/saved-logins';
 import { sampleMessages } from '../onboarding/sample-mode';
 import { noteCutOffActivity, portalActivityMessages } from '../portal/work/activity';
 import { queueMessages } from '../queue/message-handlers';
+import { linkWithEmptyQueue } from '../queue/new-account';
 import { portalPageMayUseSavedPin } from '../runner/checks/portal-page';
 import { isRunBusy, runnerKick } from '../runner/cycle/cycle';
 import { runnerMessages } from '../runner/message-handlers';
-import { registerRunner } from '../runner/start';
+import { feed, registerRunner } from '../runner/start';
 import type { MessageType } from '../shared/messages';
 import { quietly } from '../shared/quietly';
 import { registerSupportNotices } from '../support/notice';
@@ -55,7 +56,8 @@ const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables(
   runnerMessages,
 ]);
 
-neighbours.runner = { kick: runnerKick, isBusy: isRunBusy, portalPageMayUseSavedPin };
+neighbours.runner = { kick: runnerKick, feed, isBusy: isRunBusy, portalPageMayUseSavedPin };
+neighbours.queue = { linkWithEmptyQueue };
 neighbours.support = { applySummary: supportApplySummary, forget: supportForget };
 neighbours.localFirst = {
   syncRuntime: syncCustomerLocalRuntime,

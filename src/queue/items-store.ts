@@ -1,12 +1,14 @@
 import { chain } from '../shared/chain';
 import { localArea, type StoredRecords, storageGet, storageSet, storedRecord } from '../shared/storage';
+import { runnerGetQueueAdapter } from './adapter';
 import { KEY_Q_ITEMS, Q_ITEM_KEYS, type QueueItem, tableOf } from './records';
 
 /** The stored queue table, as whoever changes it in the worker reaches it. */
 
 const KEEP_ITEMS = 600;
 
-const inTurn = chain();
+/** Also for what must not come between a change of the table and a new account. */
+export const inQueueTurn = chain();
 
 /** By id. Ids come from outside, and a plain object would seem to hold some that it doesn't. */
 export type ItemTable = Map<string, QueueItem>;
@@ -20,14 +22,25 @@ export async function storedTable(): Promise<Record<string, QueueItem>> {
 }
 
 /**
+ * Of the invoices in whichever queue the linked account has. What another account's invoices came to
+ * waits until that one is linked again: this one's may have the same numbers.
+ */
+export async function queueIds(): Promise<ReadonlySet<string | undefined>> {
+  const items: Iterable<{ id: string }> = runnerGetQueueAdapter()?.items() ?? (await queueItems()).values();
+  return new Set(Array.from(items, ({ id }) => id));
+}
+
+/**
  * Changes the table of the account server's queue, which fits into one record. The change gets it as it
  * stands, and nobody else writes it meanwhile. It gives the records to write in the same step, or false
  * when there is nothing to write.
  */
-export function changeItems(change: (items: ItemTable) => Partial<StoredRecords> | false): Promise<void> {
-  return inTurn(async () => {
+export function changeItems(
+  change: (items: ItemTable) => Partial<StoredRecords> | false | Promise<Partial<StoredRecords> | false>,
+): Promise<void> {
+  return inQueueTurn(async () => {
     const items = new Map(Object.entries((await storedRecord(KEY_Q_ITEMS)) ?? {}));
-    const beside = change(items);
+    const beside = await change(items);
     if (beside) await storageSet(localArea(), { ...beside, [KEY_Q_ITEMS]: Object.fromEntries(items) });
   });
 }

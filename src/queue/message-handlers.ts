@@ -6,11 +6,7 @@ import { qSync } from './refresh/sync';
 
 /** What the pages ask of the invoice queue. An answer never waits for the run that it sets off. */
 export const queueMessages = ownPageMessages({
-  'q-sync': async () => {
-    const refreshed = await qSync();
-    if ('retried' in refreshed && refreshed.retried > 0) neighbours.runner.kick('feed');
-    return refreshed;
-  },
+  'q-sync': qSync,
   'q-approve': async ({ ids }) => {
     const decided = await qDecide('approve', ids);
     if (decided.ok && decided.done > 0) neighbours.runner.kick('approve');

@@ -26,7 +26,7 @@ export function registerRunner(): void {
 }
 
 /** New invoices first. A refresh never rejects, so a run always follows. */
-async function feed(): Promise<void> {
+export async function feed(): Promise<void> {
   await connectPollTick().catch(() => undefined);
   await qSync();
   await runCycle('feed');
@@ -42,11 +42,10 @@ function setQueueAlarm(): Promise<void> {
   return platform.alarms.create(QUEUE_ALARM, { delayInMinutes: 1, periodInMinutes: QUEUE_PERIOD_MIN });
 }
 
-/** A new version may have approved again what failed under the old one. */
+/** A new version may approve again what failed under the old one. */
 async function afterInstall(): Promise<void> {
   await setQueueAlarm();
-  const refreshed = await qSync();
-  if ('retried' in refreshed && refreshed.retried > 0) await runCycle('feed');
+  await qSync();
 }
 
 async function openNotice(id: string): Promise<void> {

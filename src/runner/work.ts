@@ -66,7 +66,8 @@ export function collectWork(
     if (item.doc_kind !== 'receipt') work.candidates.push(item);
     else if (item.document) work.receiptCandidates.push(item);
   }
-  work.toReport = submissions.filter(isUnreported);
+  // Another account's documents are told of once it is linked again.
+  work.toReport = submissions.filter((one) => isUnreported(one) && ids.has(one.record.item_id ?? ''));
   for (const list of [work.candidates, work.receiptCandidates])
     list.sort((a, b) => (a.seq ?? 0) - (b.seq ?? 0));
   return work;
@@ -86,8 +87,8 @@ const isOpen = ({ record }: Submission) => record.state === 'posting' || record.
 
 /** Receipts are told of by those who send them. */
 function isUnreported({ record }: Submission): boolean {
-  const { state, reported, problem, item_id, doc_kind } = record;
-  return state === 'submitted' && !reported && !problem && Boolean(item_id) && doc_kind !== 'receipt';
+  const { state, reported, problem, doc_kind } = record;
+  return state === 'submitted' && !reported && !problem && doc_kind !== 'receipt';
 }
 
 function isSkipped(skipped: Readonly<Record<string, SkipEntry>>, id: string, now: number): boolean {

@@ -87,11 +87,12 @@ test('the automatic mode approves nothing without a token and says why; the owne
   browser.world.signingApp.set({ plugged: true, savedPin: WORKING_STATE.pin });
   await refresh();
   await page.locator('#queue-msg:empty').waitFor({ state: 'attached' });
-  expect(statuses()).toEqual(['approved', 'queued_review']);
+  // Nobody pressed anything, and its run has begun.
+  await expect.poll(statuses, { timeout: 30_000 }).toEqual(['submitted', 'queued_review']);
   // What comes from his own system is for the owner in every mode.
   await page.getByLabel('اختيار الفاتورة INV-B').check();
   await page.locator('#q-approve').click();
-  await expect.poll(statuses).toEqual(['approved', 'approved']);
+  await expect.poll(statuses).toEqual(['submitted', expect.stringMatching(/approved|submitted/)]);
 });
 
 test('every answer of the queue reaches the owner', async () => {

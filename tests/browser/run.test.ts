@@ -100,12 +100,17 @@ test('a verdict that comes after the run shows on the open list, the card and th
   });
   const record = { state: 'submitted', at: Date.now(), reported: true, item_id: id, uuid: sent.uuid };
   await browser.store({ quorvalen_submitted: { 'INV-7': record } });
-  await ask('q-sync');
+  // The page's own first refresh may have missed it.
+  await expect
+    .poll(async () => (await ask('q-sync')) && browser.stored())
+    .toHaveProperty(['quorvalen_q_items', id]);
   const portal = await browser.open(`${TAX_PORTAL.origin}/documents?page=1`);
   await portal.locator('[data-status="Submitted"]').waitFor();
   sent.status = 'Valid';
-  await browser.ring('quorvalen-status-watch');
-  await portal.locator('[data-status="Valid"].qv-new-row').waitFor();
+  // The alarm rings again and again: it leaves the portal to a run that is still under way.
+  const judged = portal.locator('[data-status="Valid"].qv-new-row');
+  const ring = () => browser.ring('quorvalen-status-watch');
+  await expect.poll(async () => ring().then(() => judged.count()), { ...inTime, interval: 1000 }).toBe(1);
   expect(portal.url()).toContain('?page=1');
   await mainPage.locator('#run-card').getByText('تم اعتماد الفاتورة').waitFor();
   await mainPage.locator('#queue-body').getByText('سليمة').waitFor();

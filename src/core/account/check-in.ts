@@ -10,6 +10,7 @@ import { maybeCheckHostUpdate } from '../host-update/update';
 import { neighbours } from '../neighbours';
 import { accountRecord, KEY_ACCOUNT, KEY_TOKEN } from './account-record';
 import { applyBroadcastsFromReply } from './broadcasts';
+import { applyAccount } from './runtime';
 import { serializeAccount } from './serialize-account';
 import { apiCall, serverFailure } from './server';
 
@@ -70,7 +71,7 @@ function storeAccount(body: Fields, token: string, at: number): Promise<CheckInR
     if (stored[KEY_TOKEN] !== token) return NOT_LINKED;
     const account = accountRecord(body, textOf(fieldsOf(stored[KEY_ACCOUNT]).email), at);
     await storageSet(localArea(), { [KEY_ACCOUNT]: account });
-    quietly(() => neighbours.localFirst.syncRuntime(account));
+    applyAccount(account);
     return { ok: true };
   });
 }

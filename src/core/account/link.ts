@@ -1,8 +1,10 @@
 import type { Failure, Incoming } from '../../shared/messages';
 import type { Sender } from '../../shared/platform';
+import { quietly } from '../../shared/quietly';
 import { textOf } from '../../shared/records';
 import { ACCOUNT_SERVER } from '../../shared/settings';
-import { localArea, storageRemove, storageSet, storedRecord } from '../../shared/storage';
+import { localArea, storageRemove, storedRecord } from '../../shared/storage';
+import { neighbours } from '../neighbours';
 import { FORBIDDEN_SENDER } from '../replies';
 import { isFromOrigins, SYNC_ORIGINS } from '../senders';
 import { KEY_ACCOUNT, KEY_NOTICE, KEY_TOKEN, KEY_VERIFY } from './account-record';
@@ -27,13 +29,15 @@ export async function linkAccount(message: Incoming<'link-account'>, sender: Sen
   if ((await storedRecord(KEY_CONSENT))?.agreed !== true) return { ok: false, error: 'CONSENT_REQUIRED' };
   await serializeAccount(async () => {
     await storageRemove(localArea(), [KEY_NOTICE, KEY_VERIFY]);
-    await storageSet(localArea(), {
+    await neighbours.queue.linkWithEmptyQueue({
       [KEY_TOKEN]: token,
       [KEY_ACCOUNT]: { linked: true, email, checked_at: now },
     });
   });
   // The link stands whatever the check-in brings; the next one fills what this one could not.
   await checkIn().catch(() => undefined);
+  // The owner is looking: his invoices don't wait for the next timer.
+  quietly(() => neighbours.runner.feed());
   return { ok: true, linked: true };
 }
 

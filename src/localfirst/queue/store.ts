@@ -1,5 +1,5 @@
 import { PART_SIZE } from '../../queue/parts';
-import { KEY_Q_ITEMS, Q_ITEM_KEYS } from '../../queue/records';
+import { Q_ITEM_KEYS } from '../../queue/records';
 import { chain } from '../../shared/chain';
 import { extVersion } from '../../shared/ext-version';
 import { pause } from '../../shared/pause';
@@ -17,7 +17,7 @@ export const queueTurn = chain();
 const BREATH_MS = 50;
 
 /** Whose queue the table shows, and which version wrote it. */
-const KEY_TABLE_PAINTER = 'quorvalen_q_items_painter';
+export const KEY_TABLE_PAINTER = 'quorvalen_q_items_painter';
 
 declare module '../../shared/storage' {
   interface StoredRecords {
@@ -127,10 +127,7 @@ function itemsIn(part: number, { items, written }: Pick<StoredItems, 'items' | '
 /** Writes the whole table where another account, or another version of this program, painted the present one. */
 export async function repaintTable(queue: StoredItems, company: Company): Promise<void> {
   const painter = `${company.id} ${extVersion()}`;
-  const shown = await storageGet(localArea(), [KEY_TABLE_PAINTER, KEY_Q_ITEMS]);
-  // A new link has emptied the first record, whoever painted it.
-  const isWhole = Object.keys(shown[KEY_Q_ITEMS] ?? {}).length === itemsIn(0, queue).length;
-  if (isWhole && shown[KEY_TABLE_PAINTER] === painter) return;
+  if ((await storedRecord(KEY_TABLE_PAINTER)) === painter) return;
   // An end in between leaves a table that nobody has painted.
   await storageRemove(localArea(), [KEY_TABLE_PAINTER]);
   for (const [part, key] of Q_ITEM_KEYS.entries()) {

@@ -8,17 +8,18 @@ import { autoApprovable } from './sources';
 
 /**
  * Approves new invoices whose source allows it, each once and never again: the server lets a failed one
- * be approved anew, which would go round in circles.
+ * be approved anew, which would go round in circles. Gives how many.
  */
-export async function qAutoApprove(gate: SignerGate): Promise<void> {
+export async function qAutoApprove(gate: SignerGate): Promise<number> {
   const stored = await storageGet(localArea(), [KEY_Q_AUTO, KEY_CONNECTOR_RULES]);
   const tried = new Map(Object.entries(stored[KEY_Q_AUTO] ?? {}));
   const isNew = (item: QueueItem) => item.status === 'queued_review' || item.legacy === true;
   const ids = [...(await queueItems()).values()]
     .filter((item) => isNew(item) && !tried.has(item.id) && autoApprovable(item, stored[KEY_CONNECTOR_RULES]))
     .map(({ id }) => id);
-  if (ids.length === 0 || (await gate.holds())) return;
+  if (ids.length === 0 || (await gate.holds())) return 0;
   // Before the call: the worker may end in it.
   await storageSet(localArea(), { [KEY_Q_AUTO]: withMarks(stored[KEY_Q_AUTO], ids, Date.now()) });
-  await qDecide('approve', ids);
+  const { done = 0 } = await qDecide('approve', ids);
+  return done;
 }

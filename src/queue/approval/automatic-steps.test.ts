@@ -1,8 +1,9 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeInvoiceQueue } from '../../../tests/fakes/invoice-queue';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import type { InvoiceQueue } from '../../../tests/world/account-server/invoice-queue';
 import { KEY_TOKEN } from '../../core/account/account-record';
+import { neighbours } from '../../core/neighbours';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
 import { KEY_RUN } from '../../runner/records';
 import { usePlatform } from '../../shared/platform';
@@ -43,12 +44,15 @@ test('approves what its source or the owner’s rule allows, each once', async (
   stored()[KEY_CONNECTOR_RULES] = { odoo: { auto_approve: true }, woo: {} };
   for (const source of ['dranto', 'Kavro', 'Odoo', 'woo', 'constructor']) server.add({ source });
   server.add({ problems: ['BUYER_TAX_ID_INVALID'] });
+  const kick = vi.spyOn(neighbours.runner, 'kick');
   await qSync();
   expect(statuses()).toEqual(['approved', 'approved', 'approved', ...Array(3).fill('queued_review')]);
+  expect(kick).toHaveBeenCalledOnce();
 
   server.items[0]!.status = 'queued_review';
   await qSync();
   expect(statuses()[0]).toBe('queued_review');
+  expect(kick).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -3,10 +3,13 @@ import { fakeInvoiceQueue } from '../../../tests/fakes/invoice-queue';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import type { InvoiceQueue } from '../../../tests/world/account-server/invoice-queue';
 import { KEY_TOKEN } from '../../core/account/account-record';
+import { collectWork } from '../../runner/work';
 import { usePlatform } from '../../shared/platform';
 import { type QueueAdapter, runnerSetQueueAdapter } from '../adapter';
 import { qDecide } from '../approval/decide';
+import { linkWithEmptyQueue } from '../new-account';
 import { KEY_Q_CURSOR, KEY_Q_ITEMS, KEY_Q_NOTIFIED, KEY_Q_SYNC, type QueueItem } from '../records';
+import { reportSubmitted } from '../reports/submitted';
 import { qSync } from './sync';
 
 let platform: FakePlatform;
@@ -102,6 +105,31 @@ test('an approval pressed during a slow refresh stands', async () => {
   release();
   await refresh;
   expect(table()[item.id]?.status).toBe('approved');
+});
+
+test('a new account begins with an empty queue, also when it is linked during a refresh', async () => {
+  const old = server.add({ status: 'signing' });
+  await qSync();
+  server.intercept = async (operation) => {
+    if (operation !== 'table') return undefined;
+    await linkWithEmptyQueue({ [KEY_TOKEN]: 'token-b' });
+    expect(table()).toBeUndefined();
+    server.intercept = () => undefined;
+    const items = server.items;
+    server.items = [];
+    server.add();
+    return { body: { ok: true, items } };
+  };
+  await qSync();
+  expect(Object.keys(table())).toEqual([server.items[0]!.id]);
+  expect(stored()[KEY_Q_CURSOR]).toBe('1');
+
+  // What became of the other account's invoice is not for this one, which may have its number.
+  const record = { state: 'submitted', at: 1, item_id: old.id, uuid: 'U' } as const;
+  const ofOther = { key: 'INV-0001', internalId: 'INV-0001', record };
+  expect(await reportSubmitted(ofOther)).toBe(false);
+  expect(collectWork(Object.values(table()), [ofOther], {}).toReport).toEqual([]);
+  expect(server.calls.some(({ operation }) => operation === 'result')).toBe(false);
 });
 
 test('pages that ask at once share one refresh', async () => {

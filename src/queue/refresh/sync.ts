@@ -4,7 +4,7 @@ import { listOf } from '../../shared/records';
 import { localArea, storageGet, storageSet, storedRecord } from '../../shared/storage';
 import { runnerGetQueueAdapter } from '../adapter';
 import { runAutomaticSteps } from '../approval/automatic-steps';
-import { changeItems, type ItemTable, pruneItems, queueItems } from '../items-store';
+import { changeItems, type ItemTable, inQueueTurn, pruneItems, queueItems } from '../items-store';
 import type { SyncReply } from '../messages';
 import { getMode } from '../mode';
 import { KEY_Q_CURSOR, KEY_Q_NOTIFIED, KEY_Q_SYNC, type QueueItem } from '../records';
@@ -36,7 +36,8 @@ export function qSync(): Promise<SyncReply> {
 async function refresh(): Promise<SyncReply> {
   await accountApplied();
   const stored = await storageGet(localArea(), [KEY_TOKEN, KEY_Q_CURSOR]);
-  if (!stored[KEY_TOKEN]) return { ok: false, error: 'NOT_LINKED' };
+  const token = stored[KEY_TOKEN];
+  if (!token) return { ok: false, error: 'NOT_LINKED' };
   const adapter = runnerGetQueueAdapter();
   if (adapter) {
     const { length } = await adapter.reload();
@@ -51,12 +52,17 @@ async function refresh(): Promise<SyncReply> {
   const listed = table.ok ? listOf(table.body.items).map(compactItem) : [];
   const mode = await getMode();
 
-  const announced = await takeIn(feed.items, listed, before);
+  const announced = await takeIn(feed.items, listed, before, token);
+  // Another account was linked meanwhile.
+  if (!announced) return refresh();
   await raiseInvoiceNotifications(announced, mode);
   // Last: an earlier end of the worker has the same invoices read again, and none is announced twice.
-  await storageSet(localArea(), {
-    [KEY_Q_CURSOR]: feed.cursor,
-    [KEY_Q_SYNC]: { at: Date.now(), ok: table.ok, new_count: announced.length },
+  await inQueueTurn(async () => {
+    if (await isLinked(token))
+      await storageSet(localArea(), {
+        [KEY_Q_CURSOR]: feed.cursor,
+        [KEY_Q_SYNC]: { at: Date.now(), ok: table.ok, new_count: announced.length },
+      });
   });
   const automatic = await runAutomaticSteps(mode, table.ok);
   return { ok: true, new_count: announced.length, list_ok: table.ok, ...automatic };
@@ -64,18 +70,22 @@ async function refresh(): Promise<SyncReply> {
 
 /**
  * Puts what the server sent into the table, and gives the invoices that no notice has told of. They
- * count as told before the first notice is raised.
+ * count as told before the first notice is raised. Null when the table is another account's by now.
  */
 async function takeIn(
   fresh: readonly QueueItem[],
   listed: readonly QueueItem[],
   before: ItemTable,
-): Promise<QueueItem[]> {
+  token: string,
+): Promise<QueueItem[] | null> {
   const notified = (await storedRecord(KEY_Q_NOTIFIED)) ?? [];
   const unknown = new Map(fresh.map((item) => [item.id, item]));
   for (const id of ['', ...notified]) unknown.delete(id);
 
-  await changeItems((items) => {
+  let isOurs = false;
+  await changeItems(async (items) => {
+    isOurs = await isLinked(token);
+    if (!isOurs) return false;
     for (const item of listed) {
       // The owner or the run may have moved it on while the server's answer was on its way.
       const now = items.get(item.id);
@@ -87,5 +97,9 @@ async function takeIn(
     pruneItems(items);
     return { [KEY_Q_NOTIFIED]: [...notified, ...unknown.keys()].slice(-KEEP_NOTIFIED) };
   });
-  return [...unknown.values()];
+  return isOurs ? [...unknown.values()] : null;
+}
+
+async function isLinked(token: string): Promise<boolean> {
+  return (await storedRecord(KEY_TOKEN)) === token;
 }

@@ -91,7 +91,8 @@ test('a queue on the device takes the same reports', async () => {
   const submission = await entered({ status: 'signing' });
   server.calls.length = 0;
   let answer: unknown = false;
-  const adapter = { kind: 'local', reportSubmitted: async () => answer } as unknown as QueueAdapter;
+  const items = () => [{ id: submission.record.item_id }];
+  const adapter = { items, reportSubmitted: async () => answer } as unknown as QueueAdapter;
   runnerSetQueueAdapter(adapter);
   expect(await reportSubmitted(submission)).toBe(false);
   answer = true;

@@ -6,7 +6,7 @@ import { notifyOnce } from '../../shared/notify-once';
 import type { Fields } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { type QueueAdapter, runnerGetQueueAdapter } from '../adapter';
-import { queueItems } from '../items-store';
+import { queueIds, queueItems } from '../items-store';
 import { qSync } from '../refresh/sync';
 import { erpCall } from '../server/erp-call';
 import { patchLocalQueueItemStatus } from './patch-item';
@@ -25,6 +25,7 @@ const FINAL_REFUSALS: readonly string[] = [
  * entered again. Throws the run's stop when the portal holds the document twice.
  */
 export async function reportSubmitted(submission: Submission): Promise<boolean> {
+  if (!(await queueIds()).has(submission.record.item_id)) return false;
   const adapter = runnerGetQueueAdapter();
   if (adapter) return reportToDevice(adapter, submission);
   const { item_id, uuid, claim_token, longId, submission: sentWith } = submission.record;

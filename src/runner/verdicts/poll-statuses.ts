@@ -1,6 +1,7 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { markSignatureBroken } from '../../queue/approval/sign-broken';
+import { queueIds } from '../../queue/items-store';
 import { patchLocalQueueItemStatus } from '../../queue/reports/patch-item';
 import { pause } from '../../shared/pause';
 import { cut } from '../../shared/text';
@@ -71,9 +72,10 @@ export async function pollStatuses(
 }
 
 async function readPending({ taxRin }: PortalLogin, refused: ReadonlySet<string>): Promise<Submission[]> {
-  const submissions = await loadSubmitted();
+  const [submissions, ids] = [await loadSubmitted(), await queueIds()];
+  const isOurs = (one: Submission) => isOwned(one, { rin: taxRin }) && ids.has(one.record.item_id);
   return submissions
-    .filter((one) => isAwaitingVerdict(one) && isOwned(one, { rin: taxRin }) && !refused.has(one.key))
+    .filter((one) => isAwaitingVerdict(one) && isOurs(one) && !refused.has(one.key))
     .sort((a, b) => (askedAt.get(a.key) ?? 0) - (askedAt.get(b.key) ?? 0));
 }
 

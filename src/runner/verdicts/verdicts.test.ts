@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import { type SentDocument, sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
 import { KEY_SIGN_BROKEN } from '../../queue/records';
+import { qSync } from '../../queue/refresh/sync';
 import { usePlatform } from '../../shared/platform';
 import { runCycle } from '../cycle/cycle';
 import { KEY_SUBMITTED, type SubmittedRecord } from '../records';
@@ -137,6 +138,7 @@ test('documents without a verdict do not hold up the others', async () => {
     sentDocument(name, { uuid: name, status: index < 30 ? 'Submitted' : 'Valid' }),
   );
   const items = names.map((name) => world.queue.add({ status: 'submitted', eta_uuid: name }));
+  await qSync();
   const waiting = { state: 'submitted', at: Date.now(), reported: true };
   local[KEY_SUBMITTED] = Object.fromEntries(
     names.map((name, index) => [name, { ...waiting, uuid: name, item_id: items[index]!.id }]),

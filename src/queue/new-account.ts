@@ -1,0 +1,20 @@
+import { KEY_ITEM_CODES } from '../item-codes/records';
+import { KEY_TABLE_PAINTER } from '../localfirst/queue/store';
+import { KEY_RUN } from '../runner/records';
+import { localArea, type StoredRecords, storageSet } from '../shared/storage';
+import { runnerGetQueueAdapter, runnerSetQueueAdapter } from './adapter';
+import { inQueueTurn } from './items-store';
+import { KEY_Q_CURSOR, KEY_Q_SYNC, Q_ITEM_KEYS } from './records';
+
+/** What the pages show of one account's invoices; all of it is read again from where the invoices are kept. */
+const SHOWN = [KEY_TABLE_PAINTER, ...Q_ITEM_KEYS, KEY_Q_CURSOR, KEY_Q_SYNC, KEY_ITEM_CODES, KEY_RUN];
+
+/** Stores the link to an account once nothing shows the invoices of the one before. */
+export function linkWithEmptyQueue(link: Partial<StoredRecords>): Promise<void> {
+  // It would go on writing its invoices into the table.
+  if (runnerGetQueueAdapter()?.__auto) runnerSetQueueAdapter(null);
+  return inQueueTurn(async () => {
+    await localArea().remove(SHOWN);
+    await storageSet(localArea(), link);
+  });
+}
