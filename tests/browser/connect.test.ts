@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { tableOf } from '../../src/queue/records';
 import { accessibilityFaults } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
 import { LINKED, startAfresh } from './main-page';
@@ -135,7 +136,7 @@ test('a shop is read on the device itself, with keys that storage never shows', 
   await page.locator('#cx-woo-save:enabled').click();
   await page.locator('#cx-msg', { hasText: 'اتحفظ الربط والمزامنة بدأت.' }).waitFor();
   await browser.ring('quorvalen-queue');
-  const queue = async () => Object.values((await browser.stored()).quorvalen_local_queue as object);
+  const queue = async () => Object.values(tableOf(await browser.stored()));
   await expect.poll(async () => (await queue()).length).toBe(300);
   const stored = JSON.stringify(await browser.stored());
   expect(stored).not.toContain(wooShop.consumerKey);
