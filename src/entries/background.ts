@@ -13,7 +13,7 @@ import * as QuorvalenConnectorWoo from '../connect/woocommerce/connector-woo';
 import { resumeAccountRuntime } from '../core/account/runtime';
 import { coreMessages } from '../core/core-messages';
 import { registerExtensionUpdate } from '../core/host-update/extension-update';
-import { registerPinEntryPort } from '../core/host-update/install-guard';
+import { registerPinEntryPort } from '../core/host-update/pin-entries';
 import { joinTables, type MessageTable } from '../core/message-table';
 import { neighbours } from '../core/neighbours';
 import { registerCore } from '../core/startup';

@@ -262,15 +262,15 @@ test('while a PIN is being typed the worker knows of it, also after it slept', a
   await openSettings(page);
   await page.locator('#token-pin-input').pressSequentially('12');
   await page.locator('#token-refresh').focus();
+  // The update itself wakes the worker, before the page has told it of the field.
   await browser.killWorker();
-  await page.waitForTimeout(1500);
   await offerUpdate();
   await page.waitForTimeout(1000);
   expect(await page.locator('#token-pin-input').inputValue()).toBe('12');
 
-  const closed = page.waitForEvent('close');
   await page.locator('#token-pin-input').fill('');
   await page.locator('#token-refresh').focus();
-  await offerUpdate();
-  await closed;
+  // A worker that has just started gives the page some time to tell it.
+  const isGone = () => page.isClosed();
+  await expect.poll(() => offerUpdate().then(isGone, isGone), { timeout: 20_000 }).toBe(true);
 });

@@ -5,7 +5,8 @@ import { usePlatform } from '../../shared/platform';
 import { TAX_PORTAL } from '../../shared/settings';
 import { neighbours } from '../neighbours';
 import { armPin } from '../sign-gate/arm-pin';
-import { canInstallNow, type InstallMoment, registerPinEntryPort, trackNativeCall } from './install-guard';
+import { canInstallNow, type InstallMoment, trackNativeCall } from './install-guard';
+import { registerPinEntryPort } from './pin-entries';
 import { KEY_HOST_UPDATE } from './update-record';
 
 let platform: FakePlatform;
@@ -103,4 +104,11 @@ test('a PIN being typed holds back updates, on an own page also the one that a r
   expect(await verdict(STEP)).toBe('PIN_ENTRY_OPEN');
   second.onDisconnect.emit(second);
   expect(await verdict()).toBe('ok');
+
+  // A worker that has just started waits for the fields that the one before it knew.
+  platform.storage.session.records.quorvalen_pin_entry = 'page';
+  expect(await verdict(STEP)).toBe('PIN_ENTRY_OPEN');
+  vi.useFakeTimers({ now: Date.now() + 10_000 });
+  expect(await verdict(STEP)).toBe('ok');
+  vi.useRealTimers();
 });

@@ -1,11 +1,10 @@
 import { KEY_RUN, KEY_RUN_LOCK, RUN_LOCK_TTL_MS, type RunPhase } from '../../runner/records';
-import { platform } from '../../shared/platform';
 import { isRecent } from '../../shared/recent';
 import { localArea, storageGet } from '../../shared/storage';
 import { neighbours } from '../neighbours';
-import { isOwnExtensionPage, isPortalTopFrame } from '../senders';
 import { isPinArmed } from '../sign-gate/armed-pin';
 import { isInstallRunning } from './host-state';
+import { formerPinEntry, openPinEntry } from './pin-entries';
 import { changeUpdateRecord, KEY_HOST_UPDATE } from './update-record';
 
 const SIGN_QUIET_WINDOW_MS = 60_000;
@@ -21,8 +20,6 @@ const ALLOWED_INSTALL_PHASES: readonly RunPhase[] = [
   'waiting_pin',
 ];
 
-const pinEntries = new Set<chrome.runtime.Port>();
-const portalPinEntries = new Set<chrome.runtime.Port>();
 let nativeInFlight = 0;
 let lastSignAt = 0;
 
@@ -52,18 +49,6 @@ export async function recordSignActivity(): Promise<void> {
   await changeUpdateRecord(() => ({ lastSignAt: now })).catch(() => undefined);
 }
 
-/** A page, or the panel on the portal, keeps a port of this name open while the owner types a PIN. */
-export function registerPinEntryPort(): void {
-  platform.runtime.onConnect.addListener((port) => {
-    if (port.name !== 'pin-input') return;
-    const isOwn = isOwnExtensionPage(port.sender);
-    if (!isOwn && !isPortalTopFrame(port.sender)) return;
-    const entries = isOwn ? pinEntries : portalPinEntries;
-    entries.add(port);
-    port.onDisconnect.addListener(() => entries.delete(port));
-  });
-}
-
 export interface InstallMoment {
   /** The run's phase as its caller knows it; else the stored one. */
   phase?: RunPhase;
@@ -80,12 +65,14 @@ export async function canInstallNow(moment: InstallMoment = {}): Promise<Install
   const lockedAt = stored[KEY_RUN_LOCK]?.at ?? 0;
   const forRun = moment.forRequiredStep === true;
   const pinArmed = await isPinArmed();
+  const formerEntry = await formerPinEntry();
 
   // Judged after the last wait, so that nothing can begin between the look and the answer.
+  const pinEntry = openPinEntry() ?? formerEntry;
   const hindrances: [boolean, string][] = [
-    [pinEntries.size > 0, 'PIN_ENTRY_OPEN'],
+    [pinEntry === 'page', 'PIN_ENTRY_OPEN'],
     // Between the PIN and the press that it is for; a run that waits for the install keeps its PIN.
-    [!forRun && (pinArmed || portalPinEntries.size > 0), 'PIN_ENTRY_OPEN'],
+    [!forRun && (pinArmed || pinEntry === 'portal'), 'PIN_ENTRY_OPEN'],
     [nativeInFlight > 0, 'NATIVE_IN_FLIGHT'],
     // A reload of the extension would close the port, and the browser then ends the installing application.
     [isInstallRunning(), 'ALREADY_UPDATING'],
