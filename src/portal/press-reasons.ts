@@ -16,10 +16,18 @@ const NOT_SIGNED = 'ماتوقّعش';
 
 const WRITE_PIN = 'اكتب رقم الفلاشة السري في كورفالين، وبعدها اضغط توقيع هنا تاني.';
 const LOOK_FIRST = 'تطبيق التوقيع مرجعش رد. راجع السبب في كورفالين قبل أي توقيع جديد.';
-const TOO_OLD = 'تطبيق التوقيع محتاج تحديث. افتح كورفالين لمتابعته، وبعدها اضغط توقيع تاني.';
-const START_APP = 'شغّل تطبيق كورفالين على الجهاز، وبعدها اضغط توقيع تاني.';
+/** A typed PIN is for one press, also for one that the application never heard of. */
+const WRITE_AGAIN = 'وبعدها اكتب الرقم السري تاني في كورفالين.';
+const TOO_OLD = `تطبيق التوقيع محتاج تحديث. تابعه من كورفالين، ${WRITE_AGAIN}`;
+const START_APP = `شغّل تطبيق كورفالين على الجهاز، ${WRITE_AGAIN}`;
 
 type Row = readonly [title: string, text: string, tone?: HudTone];
+
+const NO_TOKEN: Row = [
+  'مستنية الفلاشة',
+  'ركّب الفلاشة في الجهاز، وبعدها اكتب رقمها السري في كورفالين.',
+  'wait',
+];
 
 /** What the owner puts right on the main page. */
 const IN_THE_APP = table({
@@ -33,25 +41,31 @@ const IN_THE_APP = table({
   HALTED: [HALTED, 'التوقيع متوقف لحماية الفلاشة. راجع السبب وأعد التفعيل من كورفالين.'],
   HOST_OUTCOME_UNKNOWN: [HALTED, LOOK_FIRST],
   OUTCOME_UNKNOWN: [HALTED, LOOK_FIRST],
-  CERT_UNREADABLE: ['مستنية الفلاشة', 'ركّب الفلاشة في الجهاز، وبعدها اكتب رقمها السري في كورفالين.', 'wait'],
-  HOST_NOT_INSTALLED: [NO_APP, 'تطبيق التوقيع مش متثبّت على الجهاز. افتح كورفالين لتثبيته.'],
+  CERT_UNREADABLE: NO_TOKEN,
+  TOKEN_NOT_READY: NO_TOKEN,
+  // The application's own words.
+  'No USB Token reader found': NO_TOKEN,
+  HOST_NOT_INSTALLED: [NO_APP, `تطبيق التوقيع مش متثبّت على الجهاز. ثبّته، ${WRITE_AGAIN}`],
   HOST_DISCONNECTED: [NO_APP, START_APP],
   HOST_FORBIDDEN: [NO_APP, START_APP],
   HOST_TOO_OLD: ['محتاج تحديث', TOO_OLD],
   LEGACY_HOST_BLOCKED: ['محتاج تحديث', TOO_OLD],
+  HOST_UPDATING: ['تطبيق التوقيع بيتحدّث', `استنّى لحد ما التحديث يخلص، ${WRITE_AGAIN}`, 'wait'],
 });
 
 /** What time or the portal's page puts right. */
 const ON_THE_PAGE = table({
   IN_FLIGHT: ['جاري التوقيع', 'المستند ده بيتوقّع بالفعل. استنّى لحظة.', 'active'],
   DUPLICATE: ['موقّع قبل كده', 'المستند ده اتوقّع قبل كده، ومش هيتوقّع مرتين. راجع حالته على البوابة.'],
-  HOST_UPDATING: ['تطبيق التوقيع بيتحدّث', 'استنّى لحد ما التحديث يخلص، وبعدها اضغط توقيع تاني.', 'wait'],
   NO_DIGESTS: ['مفيش مستندات', 'اختار المستندات اللي عايز توقّعها الأول.', 'wait'],
   TOO_MANY_DIGESTS: ['مستندات كتير', 'أقصى عدد في المرة 100 مستند. اختار عدد أقل.', 'wait'],
   DOCUMENT_CHANGED: ['ماتسجّلش', 'التوقيع جه بعد ما الصفحة اتغيّرت. افتح المستند تاني واضغط توقيع.', 'wait'],
 });
 
-const OTHER: Row = [NOT_SIGNED, 'التوقيع ماكملش. جرّب تاني، ولو اتكرر راجع حالة الفلاشة في كورفالين.'];
+const OTHER: Row = [
+  NOT_SIGNED,
+  'التوقيع ماكملش. راجع حالة الفلاشة في كورفالين واكتب الرقم السري تاني، وبعدها اضغط توقيع.',
+];
 const UPDATED: Row = ['كورفالين اتحدّث', 'أعد تحميل الصفحة، وبعدها اضغط توقيع تاني.', 'wait'];
 
 export function reasonOf(error: string): Reason {

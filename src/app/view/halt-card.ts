@@ -4,6 +4,7 @@ import { banner } from '../../shared/view/banner';
 import { follow } from '../../shared/view/follow';
 import { html, show, type TemplateResult } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
+import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 
 interface Reason {
   title: string;
@@ -74,23 +75,34 @@ function reasonOf(halt: HaltRecord): Reason {
 export function install(page: Document): boolean {
   const region = page.getElementById('halt-card');
   if (!region) return false;
-  const paint = (halt: HaltRecord | undefined) => show(region, halt && haltBanner(halt, clear));
+  let halt: HaltRecord | undefined;
+  let clearing = false;
+  const paint = () => show(region, halt && haltBanner(halt, clearing, clear));
   const clear = async () => {
+    clearing = true;
+    paint();
     const answer = await send('clear-halt');
-    if (answer?.ok) paint(undefined);
+    clearing = false;
+    if (answer?.ok) halt = undefined;
+    // Where signing halted anew meanwhile, the card tells why.
+    else if (answer?.error !== 'HALTED') announce(UNEXPECTED_ERROR, 'bad');
+    paint();
   };
   follow(['quorvalen_halted', 'quorvalen_token_status'], (records) => {
-    const { quorvalen_halted: halt, quorvalen_token_status: token } = records;
-    paint(halt && { ...halt, tries_left: latestTries(halt, token) });
+    const { quorvalen_halted: stored, quorvalen_token_status: token } = records;
+    halt = stored && { ...stored, tries_left: latestTries(stored, token) };
+    paint();
   });
   return true;
 }
 
-function haltBanner(halt: HaltRecord, clear: () => unknown): TemplateResult {
+function haltBanner(halt: HaltRecord, clearing: boolean, clear: () => unknown): TemplateResult {
   return banner({
     tone: 'bad',
     title: html`<span id="halt-title">${title(halt)}</span>`,
     text: html`<span id="halt-line">${describe(halt)}</span>`,
-    actions: html`<button type="button" id="halt-clear" class="danger" @click=${clear}>فهمت، إعادة التفعيل</button>`,
+    actions: html`<button type="button" id="halt-clear" class="danger" aria-busy=${clearing} @click=${clear}>
+      ${clearing ? 'جاري إعادة التفعيل…' : 'فهمت، إعادة التفعيل'}
+    </button>`,
   });
 }

@@ -211,7 +211,7 @@ function card(view: TokenView, parts: CardParts): TemplateResult {
         ?hidden=${!view.note}
       >${noteText(view.note)}</p>
       ${view.pinSaved ? savedPin(parts) : nothing}
-      ${view.state === 'ready' ? pinEntry(parts) : nothing}
+      ${view.state === 'ready' ? pinEntry(parts, view.pinSaved) : nothing}
       ${view.state === 'app-off' ? downloadBlock() : nothing}
     </div>`;
 }
@@ -220,12 +220,12 @@ function fact(term: string, id: string, value: unknown, isBad = false): Template
   return html`<div><dt>${term}</dt><dd id=${id} data-tone=${isBad ? 'bad' : nothing}>${value}</dd></div>`;
 }
 
-function pinEntry({ pin, armedUntil }: CardParts): TemplateResult {
+function pinEntry({ pin, armedUntil }: CardParts, isSaved: boolean): TemplateResult {
   return html`<div id="token-pin-entry">
     ${pin}
     <p id="token-pin-ok" class="note" data-tone="ok" role="status">${
       armedUntil
-        ? html`اتجهّز الرقم السري ✓ لتوقيع واحد لحد الساعة <bdi>${clock(armedUntil)}</bdi>. اضغط توقيع على البوابة، وهيتحفظ تلقائياً على جهازك مع التوقيع.`
+        ? html`اتجهّز الرقم السري ✓ لتوقيع واحد لحد الساعة <bdi>${clock(armedUntil)}</bdi>. اضغط توقيع على البوابة${isSaved ? '.' : '، وهيتحفظ تلقائياً على جهازك مع التوقيع.'}`
         : nothing
     }</p>
   </div>`;
