@@ -9,7 +9,8 @@ export const queueMessages = ownPageMessages({
   'q-sync': qSync,
   'q-approve': async ({ ids }) => {
     const decided = await qDecide('approve', ids);
-    if (decided.ok && decided.done > 0) neighbours.runner.kick('approve');
+    // Also for the first of many, when the call for the rest failed.
+    if (decided.done) neighbours.runner.kick('approve');
     return decided;
   },
   'q-reject': ({ ids }) => qDecide('reject', ids),

@@ -1,6 +1,6 @@
 import type { Broadcast } from '../../../core/account/broadcasts-record';
 import { platform } from '../../../shared/platform';
-import { localArea, storageSet, storedRecord } from '../../../shared/storage';
+import { changeRecord } from '../../../shared/storage';
 import { banner } from '../../../shared/view/banner';
 import { keepFocus } from '../../../shared/view/keep-focus';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
@@ -77,8 +77,7 @@ function hideButton(id: string): TemplateResult {
 
 async function dismiss(id: string): Promise<void> {
   try {
-    const dismissed = { ...(await storedRecord(KEY_DISMISSED)), [id]: Date.now() };
-    await storageSet(localArea(), { [KEY_DISMISSED]: dismissed });
+    await changeRecord(KEY_DISMISSED, (dismissed) => ({ ...dismissed, [id]: Date.now() }));
   } catch {
     announce(UNEXPECTED_ERROR, 'bad');
   }
