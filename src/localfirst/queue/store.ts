@@ -128,11 +128,12 @@ function itemsIn(part: number, { items, written }: Pick<StoredItems, 'items' | '
 export async function repaintTable(queue: StoredItems, company: Company): Promise<void> {
   const painter = `${company.id} ${extVersion()}`;
   if ((await storedRecord(KEY_TABLE_PAINTER)) === painter) return;
-  // An end in between leaves a table that nobody has painted.
-  await storageRemove(localArea(), [KEY_TABLE_PAINTER]);
-  for (const [part, key] of Q_ITEM_KEYS.entries()) {
-    await storageSet(localArea(), { [key]: rowsOf(itemsIn(part, queue)) });
-  }
+  const used = new Set(Array.from(queue.written.values(), ({ part }) => part));
+  // An end after this leaves a table that nobody has painted.
+  const unused = Q_ITEM_KEYS.filter((_, part) => !used.has(part));
+  await storageRemove(localArea(), [KEY_TABLE_PAINTER, ...unused]);
+  for (const part of used)
+    await storageSet(localArea(), { [Q_ITEM_KEYS[part]!]: rowsOf(itemsIn(part, queue)) });
   await storageSet(localArea(), { [KEY_TABLE_PAINTER]: painter });
 }
 
