@@ -129,6 +129,17 @@ test('an edit of the buyer’s name changes nothing else, and the next delivery 
   expect(held('feed:1').document).toMatchObject({ receiver: { name: 'Nile Trade' } });
 });
 
+test.each([
+  ['B', '١٢٣-٤٥٦-٧٨٩', '123456789', []],
+  ['B', '12-345-678', '12-345-678', ['BUYER_TAX_ID_INVALID']],
+  ['F', '12-3456789', '12-3456789', []],
+])('a buyer of type %s with the number %s', async (buyer_type, buyer_id, id, problems) => {
+  const { document } = await putExport();
+  const patch = { ...patchOf(document), buyer_type, buyer_id };
+  expect(await ask('local-invoice-edit', { id: 'feed:1', patch })).toMatchObject({ item: { problems } });
+  expect(held('feed:1').document).toMatchObject({ receiver: { id } });
+});
+
 test('an edit changes what it names, and the document adds up again', async () => {
   const { document } = await putExport();
   const patch = patchOf(document);

@@ -4,8 +4,9 @@ import type { LineSpec } from '../../documents/line';
 import type { Numeric } from '../../documents/money';
 import type { Party } from '../../documents/tax-document';
 import type { ItemMap } from '../../item-codes/item-map';
-import { type Fields, fieldsOf, listOf } from '../../shared/records';
+import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import { westernDigits } from '../../shared/typed-figure';
 import { codeProblems, invoiceProblems } from './invoice-problems';
 import { codedLine, linesOf, withLines } from './line-codes';
 import { lineSpecOf } from './line-spec';
@@ -87,7 +88,7 @@ export function headerOf(document: Fields): DocumentHeader {
   const more = Object.entries(document).filter(([name]) => !BUILT.includes(name) && !/Amount$/.test(name));
   return {
     issuer: document.issuer as Party | undefined,
-    receiver: document.receiver as Party | undefined,
+    receiver: isFields(document.receiver) ? withPlainId(document.receiver) : undefined,
     documentType: asText(document.documentType).toLowerCase() || 'i',
     dateTimeIssued: isoTime(document.dateTimeIssued),
     taxpayerActivityCode: asText(document.taxpayerActivityCode),
@@ -95,6 +96,14 @@ export function headerOf(document: Fields): DocumentHeader {
     references: listOf(document.references).map(asText),
     headerExtra: { ...Object.fromEntries(more), ...fieldsOf(document.headerExtra) },
   };
+}
+
+/** A tax or national number is digits alone, but people write it in groups, and in Arabic digits. */
+function withPlainId(receiver: Fields): Party {
+  const typed = westernDigits(asText(receiver.id)).trim();
+  const digits = typed.replace(/[\s./-]/g, '');
+  const isNumber = receiver.type !== 'F' && /^(?:\d{9}|\d{14})$/.test(digits);
+  return { ...(receiver as unknown as Party), id: isNumber ? digits : typed };
 }
 
 export function extraDiscountOf({ extraDiscount, extraDiscountAmount }: Fields): Numeric {
