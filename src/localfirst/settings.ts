@@ -27,7 +27,7 @@ export async function saveLocalSettings(company: Company, fields: Fields): Promi
   return settings;
 }
 
-export async function savePos({ branch_code, device_serial, activity_code }: Fields): Promise<void> {
+async function savePos({ branch_code, device_serial, activity_code }: Fields): Promise<void> {
   const pos = {
     branch_code: cut(asText(branch_code).trim(), 30),
     device_serial: cut(asText(device_serial).trim(), 64),
@@ -36,7 +36,7 @@ export async function savePos({ branch_code, device_serial, activity_code }: Fie
   await changeRecord(KEY_LOCAL_SETTINGS, (stored) => ({ ...DEFAULT_LOCAL_SETTINGS, ...stored, pos }));
 }
 
-export async function saveRule(source: string, given: Fields): Promise<void> {
+async function saveRule(source: string, given: Fields): Promise<void> {
   const kind = given.doc_kind;
   const rule: ConnectorRule = {
     doc_kind: kind === 'receipt' || kind === 'auto' ? kind : 'invoice',

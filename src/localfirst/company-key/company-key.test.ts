@@ -1,10 +1,11 @@
 import 'fake-indexeddb/auto';
-import { createDecipheriv, pbkdf2Sync } from 'node:crypto';
+import { createDecipheriv, hkdfSync, pbkdf2Sync } from 'node:crypto';
 import { IDBFactory } from 'fake-indexeddb';
 import { beforeEach, expect, test } from 'vitest';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { fromBase64, toBase64 } from '../../shared/bytes';
 import { usePlatform } from '../../shared/platform';
+import { fieldsOf } from '../../shared/records';
 import type { Company } from '../company';
 import { openConnSecret, sealConnSecret } from '../connector-secrets';
 import { generateDeviceKey } from '../crypto/wraps';
@@ -67,6 +68,20 @@ test('each company keeps its own key and credentials', async () => {
   expect((await openConnSecret(NILE, 'odoo')).apiKey).toBe('nile-key');
   expect((await openConnSecret(DELTA, 'odoo')).apiKey).toBe('odoo-key');
   expect(await ensureLocalCompanyCdk(DELTA)).toEqual(delta);
+});
+
+test('credentials open with the company’s key from their stored form alone', async () => {
+  await sealConnSecret(DELTA, 'odoo', SECRET);
+  const { cdk } = await ensureLocalCompanyCdk(DELTA);
+  const blob = Buffer.from(
+    fieldsOf(fieldsOf(records().quorvalen_connect_secrets).odoo).b64 as string,
+    'base64',
+  );
+  const opener = Buffer.from(hkdfSync('sha256', cdk, '12', 'quorvalen-connector-key-v1', 32));
+  const cipher = createDecipheriv('aes-256-gcm', opener, blob.subarray(1, 13));
+  cipher.setAAD(Buffer.from('quorvalen-connector-secret-v1|odoo')).setAuthTag(blob.subarray(-16));
+  const plain = Buffer.concat([cipher.update(blob.subarray(13, -16)), cipher.final()]);
+  expect(JSON.parse(plain.toString())).toEqual(SECRET);
 });
 
 test('what was kept under the e-mail passes to the company once its id is known', async () => {

@@ -7,7 +7,7 @@ import { recoveryStorageKey, unwrapRecovery, wrapForRecovery } from '../crypto/w
 import { type CompanyKey, ensureLocalCompanyCdk } from './company-key';
 
 /** The company's key, encrypted for the recovery code; follows the owner's browser profile. */
-export interface RecoveryRecord {
+interface RecoveryRecord {
   epoch?: number;
   /** Base64. */
   blob?: string;

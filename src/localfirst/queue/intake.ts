@@ -68,7 +68,7 @@ function withPending(problems: readonly string[], isPending: boolean): readonly 
     : problems;
 }
 
-export function evaluateProblems(document: unknown) {
+function evaluateProblems(document: unknown) {
   return {
     problems: [...equationProblems(document), ...documentProblems(document)],
     warnings: documentWarnings(fieldsOf(document)),

@@ -45,7 +45,7 @@ export function flag(value: unknown): boolean {
 const DEEPEST = 8;
 
 /** A copy that every device can write out in the same way. */
-export function cleanClone(value: unknown, depth = 0): unknown {
+function cleanClone(value: unknown, depth = 0): unknown {
   if (depth > DEEPEST) return null;
   if (typeof value === 'string' || typeof value === 'boolean') return value;
   if (typeof value === 'number') return Number.isFinite(value) ? value : null;
