@@ -42,6 +42,8 @@ export interface QueueRow {
   item: QueueItem;
   label: QueueStatusLabel;
   reasons: Reason[];
+  /** It was sent and got no answer, and the portal doesn't list it: the owner has to look. */
+  isLost: boolean;
   /** The portal's id while the portal can cancel the invoice; else empty. */
   cancellable: string;
 }
@@ -78,7 +80,8 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
     if (label.key === 'new') fresh += 1;
     if (rows.length === SHOW_MAX) continue;
     const reasons = reasonsOf(item, label, local, itemCodes);
-    rows.push({ item, label, reasons, cancellable: cancellableUuid(item, local) });
+    const isLost = local?.problem === 'NEEDS_ATTENTION';
+    rows.push({ item, label, reasons, isLost, cancellable: cancellableUuid(item, local) });
   }
   return { rows, found, fresh, counts };
 }

@@ -1,6 +1,7 @@
 import { KEY_CONSENT } from '../core/account/consent';
 import { ownPageMessages } from '../core/message-table';
 import { storedRecord } from '../shared/storage';
+import { settleAttention } from './attention';
 import { cancelQueueItem } from './cancel';
 import { WAIT_OVER } from './cycle/apply-stop';
 import { runnerKick } from './cycle/cycle';
@@ -13,6 +14,7 @@ export const runnerMessages = ownPageMessages({
     return { ok: true };
   },
   'q-cancel': cancelQueueItem,
+  'q-attention': settleAttention,
   'consent-agreed': async () => {
     if ((await storedRecord(KEY_CONSENT))?.agreed !== true) return { ok: false, error: 'CONSENT_REQUIRED' };
     const { phase, code } = await getRun();

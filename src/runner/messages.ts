@@ -13,6 +13,14 @@ declare module '../shared/messages' {
     'run-now': { reply: { ok: true } };
     /** A run that waited for the owner's consent may start. */
     'consent-agreed': { reply: { ok: true; cleared: boolean } | Failure };
+    /**
+     * Whether the owner found a document on the portal whose submission got no answer. The portal's id of it
+     * is only needed when it can't be found by its number ("NOT_LISTED").
+     */
+    'q-attention': {
+      request: { id: string; found: boolean; uuid?: string };
+      reply: { ok: true } | Failure;
+    };
     /** Withdraws a document that the portal has found valid. */
     'q-cancel': {
       request: { id: string; uuid: string; confirmed: true; reason: string };

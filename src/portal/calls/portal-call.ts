@@ -7,6 +7,8 @@ const PORTAL_CALL_TIMEOUT_MS = 45_000;
 
 /** A page that stands still, behind an alert say, runs nothing: the call ends this long after its own time-out. */
 const STANDSTILL_MS = 15_000;
+/** The detail of such a call's answer. */
+export const STANDSTILL = 'The page does not answer.';
 
 /** Runs one call inside the tab's page. Never rejects: every failure is a form of the answer. */
 export async function portalExec(tabId: number, call: PageCall): Promise<PortalResult> {
@@ -21,7 +23,7 @@ export async function runInPage(
   let timer: ReturnType<typeof setTimeout> | undefined;
   const standstill = new Promise<never>((_, reject) => {
     const timeoutMs = call.op === 'fetch' ? (call.timeoutMs ?? PORTAL_CALL_TIMEOUT_MS) : 0;
-    timer = setTimeout(() => reject(new Error('The page does not answer.')), timeoutMs + STANDSTILL_MS);
+    timer = setTimeout(() => reject(new Error(STANDSTILL)), timeoutMs + STANDSTILL_MS);
   });
   try {
     const running = platform.scripting.executeScript({

@@ -27,6 +27,9 @@ export class QueueControl {
   filter: FilterKey = 'all';
   /** The invoice whose cancellation on the portal waits for its second press. */
   cancelling = '';
+  /** The invoice that the owner looks for on the portal, and whether its id there is asked for. */
+  lookedFor = '';
+  asksForId: boolean = false;
   /** One action at a time. */
   busy: boolean = false;
   /** What the last action came to. */
@@ -98,6 +101,22 @@ export class QueueControl {
     this.paint();
   }
 
+  lookFor(id: string): void {
+    this.lookedFor = this.lookedFor === id ? '' : id;
+    this.asksForId = false;
+    this.paint();
+  }
+
+  /** What the owner found on the portal of an invoice whose answer was lost. */
+  async settle(id: string, found: boolean, uuid = ''): Promise<void> {
+    await this.act(async () => {
+      const answer = await send('q-attention', { id, found, uuid });
+      if (answer?.ok) this.lookedFor = '';
+      else this.asksForId = answer?.error === 'NOT_LISTED' || answer?.error === 'OTHER_DOCUMENT';
+      return answer?.ok ? null : bad(lostText(answer?.error));
+    });
+  }
+
   /** The fresh table shows for itself; only a failure needs a word. */
   async refresh(): Promise<void> {
     const answer = await send('q-sync');
@@ -162,6 +181,17 @@ export class QueueControl {
     keepFocus(invoice?.querySelector('.acts > [popovertarget]'));
     keepFocus(document.querySelector('#q-filters [aria-pressed="true"]'));
   }
+}
+
+const LOST: Record<string, string> = {
+  PORTAL_LOGIN_REQUIRED: 'سجّل دخول على بوابة الضرايب بالشركة صاحبة الفاتورة، وبعدين جرّب تاني.',
+  NOT_LISTED: 'البوابة مش بتلاقي الفاتورة برقمها. انسخ رقم المستند (UUID) من صفحته على البوابة.',
+  OTHER_DOCUMENT: 'المستند ده على البوابة لفاتورة برقم تاني. راجع رقم المستند (UUID).',
+  PORTAL_TAB_STUCK: 'تاب بوابة الضرايب مش بيرد. اقفله وبعدين جرّب تاني.',
+};
+
+function lostText(error = ''): string {
+  return LOST[error] ?? 'مقدرناش ننفّذ الطلب دلوقتي. جرّب تاني بعد شوية.';
 }
 
 function refreshFault(error: string | undefined): string {

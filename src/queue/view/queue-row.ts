@@ -1,6 +1,7 @@
 import { ref } from 'lit-html/directives/ref.js';
 import { cloneFromQueueItem } from '../../app/view/cockpit/composer';
 import { printTaxInvoice, shareInvoiceWhatsApp } from '../../app/view/cockpit/print-preview';
+import { lostInvoice } from '../../runner/view/lost-invoice';
 import { icon } from '../../shared/view/icon';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { menu } from '../../shared/view/menu';
@@ -42,7 +43,8 @@ export function queueRow(row: QueueRow, queue: QueueControl, actions: RowActions
       <td class="acts">${remedy(row, queue, actions)}${rowMenu(row, number, queue, actions)}</td>
     </tr>
     ${open ? html`<tr class="under"><td colspan=${COLUMNS}>${invoiceDetail(item)}</td></tr>` : nothing}
-    ${queue.cancelling === item.id && row.cancellable ? cancelRow(row, queue) : nothing}`;
+    ${queue.cancelling === item.id && row.cancellable ? cancelRow(row, queue) : nothing}
+    ${queue.lookedFor === item.id && row.isLost ? lostRow(row, number, queue) : nothing}`;
 }
 
 function checkbox(item: QueueItem, number: string, queue: QueueControl): TemplateResult {
@@ -55,9 +57,16 @@ function checkbox(item: QueueItem, number: string, queue: QueueControl): Templat
 }
 
 /** The one step that brings the invoice on, where there is one. */
-function remedy({ item, label }: QueueRow, queue: QueueControl, actions: RowActions) {
+function remedy({ item, label, isLost }: QueueRow, queue: QueueControl, actions: RowActions) {
   if (label.key === 'needs-map')
     return html`<button type="button" class="small" @click=${() => actions.mapCodes(item)}>اربط الكود</button>`;
+  if (isLost)
+    return html`<button
+      type="button"
+      class="small"
+      aria-expanded=${queue.lookedFor === item.id}
+      @click=${() => queue.lookFor(item.id)}
+    >راجعها</button>`;
   if (label.key === 'problem' && canRetry(item))
     return html`<button
       type="button"
@@ -133,6 +142,20 @@ function cancelRow({ item, cancellable }: QueueRow, queue: QueueControl): Templa
         <button class="danger" ?disabled=${queue.busy}>تأكيد الإلغاء</button>
         <button type="button" @click=${goBack}>رجوع</button>
       </form>
+    </td>
+  </tr>`;
+}
+
+function lostRow({ item }: QueueRow, number: string, queue: QueueControl): TemplateResult {
+  return html`<tr class="under">
+    <td colspan=${COLUMNS}>
+      ${lostInvoice({
+        number,
+        asksForId: queue.asksForId,
+        busy: queue.busy,
+        answer: (found, uuid) => void queue.settle(item.id, found, uuid),
+        goBack: () => queue.lookFor(item.id),
+      })}
     </td>
   </tr>`;
 }

@@ -12,11 +12,12 @@ export async function sendReceipts(
 ): Promise<void> {
   const { count, skipped } = await processReceipts(login, receipts);
   if (!isAll) return;
-  if (skipped) {
+  if (skipped === 'POS_NOT_CONFIGURED') {
     const text = 'سجّل سيريال جهاز نقطة البيع (POS) الأول في الإعدادات عشان نقدر نبعت الإيصالات الإلكترونية.';
     await setRun({ phase: 'blocked', code: skipped, text });
     return;
   }
-  const text = count ? 'تم إرسال الإيصالات الإلكترونية بنجاح ✓' : NOTHING_LEFT;
+  const rest = skipped ? 'الإيصالات مستنياك: راجع اللي اتبعت قبلها ومعرفناش نتيجته.' : NOTHING_LEFT;
+  const text = count ? 'تم إرسال الإيصالات الإلكترونية بنجاح ✓' : rest;
   await setRun({ phase: 'idle', code: '', text, done: count, total: receipts.length });
 }

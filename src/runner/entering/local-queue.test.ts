@@ -7,7 +7,8 @@ import type { LocalQueueAdapter } from '../../localfirst/queue/adapter';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { runnerSetQueueAdapter } from '../../queue/adapter';
 import { usePlatform } from '../../shared/platform';
-import { runCycle } from '../cycle/cycle';
+import { settleAttention } from '../attention';
+import { isRunBusy, runCycle } from '../cycle/cycle';
 import { getRun } from '../run-record';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
@@ -82,6 +83,27 @@ test('a second device learns that the first has entered its invoices', async () 
   await runCycle('manual');
   expect(entered()).toEqual(['A-1', 'A-2']);
   expect(statuses()).toEqual(['valid', 'valid']);
+});
+
+test.each([true, false])('what the owner says of lost invoices counts: on the portal %s', async (arrived) => {
+  world.portal.sent.lagMs = Number.POSITIVE_INFINITY;
+  const restore = world.portal.gateway.override(SUBMIT, (_request, own) => {
+    if (arrived) own();
+    return { status: 504 };
+  });
+  await runCycle('manual');
+  restore();
+  vi.setSystemTime(Date.now() + 31 * 60_000);
+  await runCycle('manual');
+  expect(statuses()).toEqual(['attention', 'attention']);
+  world.portal.sent.lagMs = 0;
+  for (const { id } of queue.items()) {
+    expect(await settleAttention({ type: 'q-attention', id, found: arrived })).toEqual({ ok: true });
+    await vi.waitFor(() => expect(isRunBusy()).toBe(false));
+  }
+  await runCycle('manual');
+  expect(statuses()).toEqual(['valid', 'valid']);
+  expect(entered()).toEqual(['A-1', 'A-2']);
 });
 
 test('an invoice that the portal found invalid goes again after a new approval', async () => {

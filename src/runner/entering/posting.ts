@@ -61,8 +61,10 @@ export function forget(postings: readonly Submission[]): Promise<void> {
   return dropSubmissions(postings.filter((posting) => !isAnnounced(claimOf(posting))));
 }
 
+const ANNOUNCED = ['posting', 'attention'];
+
 /** The device's own queue still waits for what became of the invoice. */
 function isAnnounced(claim: HeldClaim): boolean {
   const items = runnerGetQueueAdapter()?.items() ?? [];
-  return items.some(({ id, status }) => id === claim.id && status === 'posting');
+  return items.some(({ id, status }) => id === claim.id && ANNOUNCED.includes(status));
 }

@@ -27,7 +27,7 @@ export async function fillBatch(
   seller: object,
   start: DeviceChain,
 ): Promise<ReceiptBatch> {
-  const chain = { ...start };
+  const chain = { nextNumber: start.nextNumber, previousUUID: start.previousUUID };
   const texts: string[] = [];
   const receipts: ReceiptBatch['receipts'] = [];
   const heldBack: ReceiptBatch['heldBack'] = new Map();

@@ -7,22 +7,44 @@ export interface DeviceChain {
   previousUUID: string;
 }
 
+/** With the batch that left last, and where the device stands if the portal took it. */
+export interface KnownChain extends DeviceChain {
+  sent?: DeviceChain & { call: string };
+}
+
+type StoredChain = KnownChain & { updatedAt: number };
+
 /** By company and device serial. */
 export const KEY_POS_CHAINS = 'quorvalen_pos_chains';
 
 declare module '../../shared/storage' {
   interface StoredRecords {
-    [KEY_POS_CHAINS]: Record<string, DeviceChain & { updatedAt: number }>;
+    [KEY_POS_CHAINS]: Record<string, StoredChain>;
   }
 }
 
-export async function deviceChain(key: string): Promise<DeviceChain> {
-  const stored = new Map(Object.entries((await storedRecord(KEY_POS_CHAINS)) ?? {})).get(key);
-  return { nextNumber: stored?.nextNumber || 1, previousUUID: stored?.previousUUID ?? '' };
+export async function deviceChain(key: string): Promise<KnownChain> {
+  const { nextNumber, previousUUID = '', sent }: Partial<StoredChain> = (await chains()).get(key) ?? {};
+  return { nextNumber: nextNumber || 1, previousUUID, sent };
 }
 
-export async function storeChain(key: string, { nextNumber, previousUUID }: DeviceChain): Promise<void> {
-  const chains = (await storedRecord(KEY_POS_CHAINS)) ?? {};
-  const chain = { nextNumber, previousUUID, updatedAt: Date.now() };
-  await storageSet(localArea(), { [KEY_POS_CHAINS]: { ...chains, [key]: chain } });
+/** Remembers where a batch leads, before it leaves. */
+export async function prepareChain(key: string, call: string, next: DeviceChain): Promise<void> {
+  await store(key, { ...(await deviceChain(key)), sent: { ...next, call } });
+}
+
+/** The portal took the batch of this call. */
+export async function advanceChain(call: string): Promise<void> {
+  for (const [key, { sent }] of await chains())
+    if (sent?.call === call)
+      await store(key, { nextNumber: sent.nextNumber, previousUUID: sent.previousUUID });
+}
+
+async function chains(): Promise<Map<string, StoredChain>> {
+  return new Map(Object.entries((await storedRecord(KEY_POS_CHAINS)) ?? {}));
+}
+
+async function store(key: string, chain: KnownChain): Promise<void> {
+  const all = (await chains()).set(key, { ...chain, updatedAt: Date.now() });
+  await storageSet(localArea(), { [KEY_POS_CHAINS]: Object.fromEntries(all) });
 }

@@ -7,7 +7,8 @@ import type { PageCall } from '../../portal/calls/page-call';
 import { type QueueAdapter, runnerSetQueueAdapter } from '../../queue/adapter';
 import { KEY_Q_SKIPPED } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
-import { loadSubmitted, putSubmissions } from '../submitted';
+import { settleAttention } from '../attention';
+import { loadSubmitted } from '../submitted';
 import { processReceipts } from './process-receipts';
 import type { ReceiptItem } from './receipt-of';
 
@@ -26,13 +27,13 @@ beforeEach(() => {
   portal = new SentReceipts();
   upload = (taken) => taken;
   reported = [];
-  const executeScript = async ({ args: [call] }: { args: [PageCall] }) => [
-    {
-      result: call.zipBytes
-        ? upload(portal.take(Buffer.from(call.zipBytes)))
-        : { status: 200, body: new Taxpayers().byRin['123456789'] },
-    },
-  ];
+  let answer: object = { recalled: true };
+  const executeScript = async ({ args: [call] }: { args: [PageCall] }) => {
+    if (call.zipBytes) answer = portal.take(Buffer.from(call.zipBytes));
+    const profile = { status: 200, body: new Taxpayers().byRin['123456789'] };
+    const result = call.zipBytes ? upload(answer) : call.op === 'recall' ? answer : profile;
+    return [{ documentId: 'page', result }];
+  };
   Object.assign(platform.scripting, { executeScript });
   platform.storage.local.records[KEY_LOCAL_SETTINGS] = { pos: { device_serial: ' POS-7 ' } };
   runnerSetQueueAdapter({
@@ -84,26 +85,35 @@ test('a receipt that the queue still offers is reported again, not sent again', 
 });
 
 test.each([[{ network: true }], [{ status: 504 }], [{ execFailed: true }]])(
-  'a lost answer %j leaves the batch to the owner, for good',
+  'a lost answer %j leaves the batch to the owner, and the next ones wait for his word',
   async (answer) => {
     upload = () => answer;
     await expect(processReceipts(RUN, [receipt('R-1')])).rejects.toMatchObject({
       code: 'RECEIPT_SUBMIT_FAILED',
     });
     upload = (taken) => taken;
-    expect(await processReceipts(RUN, [receipt('R-1')])).toEqual({ count: 0 });
-    expect(portal.batches).toHaveLength(1);
+    const held = { count: 0, skipped: 'NEEDS_ATTENTION' };
+    expect(await processReceipts(RUN, [receipt('R-1'), receipt('R-2')])).toEqual(held);
     expect(await records()).toMatchObject([{ state: 'unknown', problem: 'NEEDS_ATTENTION' }]);
     expect(Object.keys(platform.notifications.shown)).toEqual(['qv-attn-R-1']);
+    await settleAttention({ type: 'q-attention', id: 'id-R-1', found: true });
+    expect(await processReceipts(RUN, [receipt('R-1'), receipt('R-2')])).toEqual({ count: 1 });
+    expect(portal.batches.map((batch) => batch.length)).toEqual([1, 1]);
   },
 );
 
-test('so does a worker that ended during the upload', async () => {
-  const record = { state: 'posting', at: 1, uuid: 'U' } as const;
-  await putSubmissions([{ internalId: 'R-1', record }], { rin: RUN.taxRin, kind: 'receipt' });
+test('a worker that ended during the upload learns the outcome from the page', async () => {
+  const { set } = platform.storage.local;
+  upload = () => {
+    // Nothing is written any more.
+    platform.storage.local.set = () => Promise.reject(new Error('The worker has ended.'));
+    return { status: 202 };
+  };
+  await expect(processReceipts(RUN, [receipt('R-1')])).rejects.toThrow('ended');
+  platform.storage.local.set = set;
+  upload = (taken) => taken;
   expect(await processReceipts(RUN, [receipt('R-1'), receipt('R-2')])).toEqual({ count: 1 });
-  expect(portal.batches.flat().map(({ header }) => header.receiptNumber)).toEqual(['R-2']);
-  expect((await records())[0]).toMatchObject({ problem: 'NEEDS_ATTENTION' });
+  expect(portal.batches.flat().map(({ header }) => header.receiptNumber)).toEqual(['R-1', 'R-2']);
 });
 
 test.each([[{ status: 400 }], [{ state: 'expired' }]])(

@@ -1,26 +1,18 @@
 import { neighbours } from '../../core/neighbours';
 import { finishedDocument } from '../../documents/document-from-spec';
 import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
-import { runnerGetQueueAdapter } from '../../queue/adapter';
+import { oneTimeCall } from '../../portal/calls/one-time-call';
 import { rememberSkipped } from '../../queue/skipped';
-import { notifyOnce } from '../../shared/notify-once';
 import { storedRecord } from '../../shared/storage';
 import { sellerFor } from '../issuer';
 import { setRun } from '../run-record';
-import { RunStop } from '../stop';
-import {
-  changeSubmissions,
-  type DocumentOwner,
-  dropSubmissions,
-  isOwned,
-  loadSubmitted,
-  putSubmissions,
-  type Submission,
-} from '../submitted';
-import { fillBatch, type ReceiptBatch } from './batch';
-import { deviceChain, storeChain } from './chains';
+import { RunStop, stopRun } from '../stop';
+import { type DocumentOwner, isOwned, loadSubmitted, type Submission } from '../submitted';
+import { fillBatch } from './batch';
+import { deviceChain } from './chains';
 import type { ReceiptItem } from './receipt-of';
-import { submitReceiptBulk } from './upload';
+import { numberOf, recordBatch, reportReceipt, settleBatch, settleInterrupted } from './sent-batches';
+import { outcomeOf, submitReceiptBulk } from './upload';
 
 export interface ReceiptRun {
   tabId: number;
@@ -31,8 +23,8 @@ export interface ReceiptRun {
 export interface ReceiptsSent {
   /** How many went to the portal. */
   count: number;
-  /** The owner hasn't named his point-of-sale device yet: the receipts wait. */
-  skipped?: 'POS_NOT_CONFIGURED';
+  /** The receipts wait: the owner hasn't named his point-of-sale device, or has to settle an earlier batch. */
+  skipped?: 'POS_NOT_CONFIGURED' | 'NEEDS_ATTENTION';
 }
 
 /**
@@ -44,7 +36,9 @@ export async function processReceipts(
   approved: readonly ReceiptItem[],
 ): Promise<ReceiptsSent> {
   const owner: DocumentOwner = { rin: run.taxRin, kind: 'receipt' };
-  const waiting = await withoutSent(approved, owner);
+  await settleInterrupted(owner);
+  const sent = (await loadSubmitted()).filter((one) => isOwned(one, owner));
+  const waiting = await withoutSent(approved, sent);
   if (waiting.length === 0) return { count: 0 };
   const {
     device_serial = '',
@@ -53,6 +47,11 @@ export async function processReceipts(
   } = (await storedRecord(KEY_LOCAL_SETTINGS))?.pos ?? {};
   const serial = device_serial.trim();
   if (!serial) return { count: 0, skipped: 'POS_NOT_CONFIGURED' };
+  const chainKey = `${run.taxRin}:${serial}`;
+  const chain = await deviceChain(chainKey);
+  // Nobody knows which receipt the next one would have to name.
+  if (sent.some(({ record }) => record.problem && chain.sent && record.call?.id === chain.sent.call))
+    return { count: 0, skipped: 'NEEDS_ATTENTION' };
 
   const { issuer, activity } = await sellerFor(run, { branchId: branch_code, activityCode: activity_code });
   const seller = {
@@ -63,87 +62,40 @@ export async function processReceipts(
     branchAddress: issuer.address ?? {},
     deviceSerialNumber: serial,
   };
-  const chainKey = `${run.taxRin}:${serial}`;
   const items = waiting.map((item) => ({ ...item, document: finishedDocument(item.document) }));
-  const batch = await fillBatch(items, seller, await deviceChain(chainKey));
+  const batch = await fillBatch(items, seller, chain);
   await rememberSkipped(batch.heldBack);
   const count = batch.receipts.length;
   if (count === 0) return { count };
 
   const text = `جاري إرسال ${count} إيصال إلكتروني لبوابة الضرائب…`;
   await setRun({ phase: 'submitting', code: '', text, done: 0, total: count });
-  const submissions = await upload(run.tabId, batch, owner);
-  // First: a receipt that named an older one than the last would break the chain.
-  await storeChain(chainKey, batch.chain);
-  await changeSubmissions(submissions, {
-    state: 'submitted',
-    reported: true,
-    final: 'valid',
-    at: Date.now(),
-  });
-  for (const { item, uuid } of batch.receipts) await report(item.id, uuid);
+  const call = await oneTimeCall(run.tabId);
+  if (!call) throw stopRun('error', 'PORTAL_UNREACHABLE');
+  const submissions = await recordBatch(batch, owner, chainKey, call);
+  const answer = await submitReceiptBulk(call, batch.content);
+  const outcome = outcomeOf(answer);
+  await settleBatch(submissions, outcome);
+  if (outcome !== 'taken') {
+    const failure = `تعذّر إرسال الإيصالات الإلكترونية لبوابة الضرائب (${answer.status ?? ''}).`;
+    throw new RunStop('error', 'RECEIPT_SUBMIT_FAILED', failure);
+  }
   if (batch.isFull) neighbours.runner.kick('feed');
   return { count };
 }
 
-/**
- * Uploads the batch. Its receipts are on record before they leave, and stay there unless the portal
- * clearly refused them: none is ever sent twice.
- */
-async function upload(
-  tabId: number,
-  { receipts, content }: ReceiptBatch,
-  owner: DocumentOwner,
-): Promise<Submission[]> {
-  const documents = receipts.map(({ item, uuid }) => ({
-    internalId: numberOf(item),
-    record: { state: 'posting', at: Date.now(), uuid, item_id: item.id, reported: false } as const,
-  }));
-  const submissions = await putSubmissions(documents, owner);
-  const { outcome, status } = await submitReceiptBulk(tabId, content);
-  if (outcome === 'taken') return submissions;
-  if (outcome === 'refused') await dropSubmissions(submissions);
-  else await leaveToOwner(submissions);
-  const text = `تعذّر إرسال الإيصالات الإلكترونية لبوابة الضرائب (${status ?? ''}).`;
-  throw new RunStop('error', 'RECEIPT_SUBMIT_FAILED', text);
-}
-
-/** The receipts of which no record says that they may have left before. */
-async function withoutSent(approved: readonly ReceiptItem[], owner: DocumentOwner): Promise<ReceiptItem[]> {
-  const records = (await loadSubmitted()).filter((one) => isOwned(one, owner));
-  const byNumber = new Map(records.map((one) => [one.internalId, one]));
-  const unsettled: Submission[] = [];
+/** The receipts that have not been sent before. */
+async function withoutSent(
+  approved: readonly ReceiptItem[],
+  sent: readonly Submission[],
+): Promise<ReceiptItem[]> {
+  const byNumber = new Map(sent.map((one) => [one.internalId, one.record]));
   const waiting: ReceiptItem[] = [];
   for (const item of approved) {
-    const sent = byNumber.get(numberOf(item));
-    if (!sent) waiting.push(item);
+    const record = byNumber.get(numberOf(item));
+    if (!record) waiting.push(item);
     // The queue never heard of it.
-    else if (sent.record.state === 'submitted') await report(item.id, sent.record.uuid ?? '');
-    // The worker ended while they were on their way.
-    else if (!sent.record.problem) unsettled.push(sent);
+    else if (record.state === 'submitted') await reportReceipt(item.id, record.uuid ?? '');
   }
-  await leaveToOwner(unsettled);
   return waiting;
-}
-
-async function leaveToOwner(submissions: readonly Submission[]): Promise<void> {
-  const [first] = submissions;
-  if (!first) return;
-  await changeSubmissions(submissions, { state: 'unknown', problem: 'NEEDS_ATTENTION', at: Date.now() });
-  await notifyOnce(
-    `qv-attn-${first.internalId}`,
-    'إيصالات محتاجة مراجعة',
-    `${submissions.length} إيصال اتبعتوا لبوابة الضرايب ومعرفناش النتيجة. افحصهم على البوابة. مش هنبعتهم تاني.`,
-  );
-}
-
-/** A report that fails is made again when the receipt is next offered as approved. */
-async function report(id: string, uuid: string): Promise<void> {
-  await runnerGetQueueAdapter()
-    ?.reportResult({ id, status: 'submitted', uuid })
-    .catch(() => false);
-}
-
-function numberOf({ id, internal_id }: ReceiptItem): string {
-  return internal_id || id;
 }

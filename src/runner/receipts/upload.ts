@@ -1,6 +1,6 @@
 import type { PortalResult } from '../../portal/calls/answers';
+import { type OneTimeCall, sendOnce } from '../../portal/calls/one-time-call';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
-import { portalExec } from '../../portal/calls/portal-call';
 import { isLoginMissing } from '../portal/guard-portal';
 import { buildSingleStoreZip } from './zip';
 
@@ -8,12 +8,8 @@ import { buildSingleStoreZip } from './zip';
 export type UploadOutcome = 'taken' | 'refused' | 'unclear';
 
 /** Uploads the text of one batch from inside the portal's page. */
-export async function submitReceiptBulk(
-  tabId: number,
-  content: Uint8Array,
-): Promise<{ outcome: UploadOutcome; status: number | undefined }> {
-  const answer = await portalExec(tabId, {
-    op: 'fetch',
+export function submitReceiptBulk(call: OneTimeCall, content: Uint8Array): Promise<PortalResult> {
+  return sendOnce(call, {
     method: 'POST',
     path: PORTAL_PATHS.receiptBulk,
     multipart: true,
@@ -21,12 +17,11 @@ export async function submitReceiptBulk(
     filename: 'receipts.zip',
     zipBytes: [...buildSingleStoreZip('receipts.json', content)],
   });
-  return { outcome: outcomeOf(answer), status: answer.status };
 }
 
-function outcomeOf(answer: PortalResult): UploadOutcome {
-  const { status = 0 } = answer;
+export function outcomeOf(answer: PortalResult): UploadOutcome {
+  const { status = 0, recalled } = answer;
   if (status >= 200 && status < 300) return 'taken';
   const isRefused = status >= 400 && status < 500 && status !== 408 && status !== 429;
-  return isRefused || isLoginMissing(answer) ? 'refused' : 'unclear';
+  return isRefused || recalled || isLoginMissing(answer) ? 'refused' : 'unclear';
 }

@@ -1,0 +1,65 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeRunWorld, type RunWorld } from '../../tests/fakes/run';
+import { usePlatform } from '../shared/platform';
+import { settleAttention } from './attention';
+import { runCycle } from './cycle/cycle';
+import { KEY_SUBMITTED, type SubmittedRecord } from './records';
+
+vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
+
+const MINUTE = 60_000;
+const ALWAYS = Number.POSITIVE_INFINITY;
+
+let world: RunWorld;
+let id: string;
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  world = fakeRunWorld();
+  world.portal.sent.verdict = 'Valid';
+  usePlatform(world.platform);
+  ({ id } = world.queue.add({ status: 'approved' }));
+  return () => vi.useRealTimers();
+});
+
+/** Sends an invoice whose answer is lost, and lets the portal's list be silent for half an hour. */
+async function loseInvoice({ arrives }: { arrives: boolean }): Promise<void> {
+  const restore = world.portal.gateway.override(/documentsubmissions\/ui$/, (_request, own) => {
+    if (arrives) own();
+    return { status: 504 };
+  });
+  world.portal.sent.lagMs = ALWAYS;
+  await runCycle('manual');
+  restore();
+  vi.setSystemTime(Date.now() + 31 * MINUTE);
+  await runCycle('manual');
+  const [record] = Object.values(world.platform.storage.local.records[KEY_SUBMITTED] as object);
+  expect((record as SubmittedRecord).problem).toBe('NEEDS_ATTENTION');
+}
+
+const status = () => world.queue.items[0]!.status;
+
+test('an invoice that the owner does not find on the portal is entered again', async () => {
+  await loseInvoice({ arrives: false });
+  expect(await settleAttention({ type: 'q-attention', id, found: false })).toEqual({ ok: true });
+  world.portal.sent.lagMs = 0;
+  await vi.waitFor(() => expect(status()).toBe('valid'));
+  expect(world.portal.sent.all).toHaveLength(1);
+});
+
+test.each([
+  ['by its number, once the list has caught up', 0, false],
+  ['by its id, out of the address of its page', ALWAYS, true],
+])('an invoice that he finds goes on as submitted: %s', async (_name, lagMs, needsId) => {
+  await loseInvoice({ arrives: true });
+  world.portal.sent.lagMs = lagMs;
+  const found = { type: 'q-attention', id, found: true };
+  if (needsId) {
+    expect(await settleAttention(found)).toEqual({ ok: false, error: 'NOT_LISTED' });
+    const [sent] = world.portal.sent.all;
+    Object.assign(found, { uuid: `https://portal.example/documents/${sent!.uuid}/share/x` });
+  }
+  expect(await settleAttention(found)).toEqual({ ok: true });
+  await vi.waitFor(() => expect(['submitted', 'valid']).toContain(status()));
+  expect(world.portal.sent.all).toHaveLength(1);
+});

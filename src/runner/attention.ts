@@ -1,0 +1,69 @@
+import { recall } from '../portal/calls/one-time-call';
+import { STANDSTILL } from '../portal/calls/portal-call';
+import { loggedInTab } from '../portal/calls/portal-tabs';
+import type { Failure, Incoming } from '../shared/messages';
+import { asText } from '../shared/text';
+import { runnerKick } from './cycle/cycle';
+import { takeBack } from './entering/posting';
+import { recordOfCopy } from './entering/unresolved';
+import { findInRecent } from './portal/copies';
+import { settleBatch } from './receipts/sent-batches';
+import { changeSubmissions, isOwned, loadSubmitted, type Submission } from './submitted';
+import { readPortalDocDetailsInfo } from './verdicts/invalid-reasons';
+
+const PROBLEM = 'NEEDS_ATTENTION';
+
+/**
+ * The owner has looked on the portal for a document that was sent and got no answer: either it goes on as
+ * submitted, or it is entered again.
+ */
+export async function settleAttention(message: Incoming<'q-attention'>): Promise<{ ok: true } | Failure> {
+  const lost = (await loadSubmitted()).filter(({ record }) => record.problem === PROBLEM);
+  const asked = lost.find(({ record }) => record.item_id === message.id);
+  if (!asked) return { ok: false, error: 'ITEM_NOT_FOUND' };
+  const isFound = message.found === true;
+  const error = asked.record.doc_kind
+    ? await settleReceipts(asked, lost, isFound)
+    : await (isFound ? takeUp(asked, documentId(asText(message.uuid))) : sendAgain(asked));
+  if (error) return { ok: false, error };
+  runnerKick('manual');
+  return { ok: true };
+}
+
+/** The portal takes a batch of receipts as a whole, so what holds for one holds for all. */
+async function settleReceipts(asked: Submission, lost: readonly Submission[], isFound: boolean) {
+  const { call } = asked.record;
+  const batch = call ? lost.filter(({ record }) => record.call?.id === call.id) : [asked];
+  await settleBatch(batch, isFound ? 'taken' : 'refused');
+  return '';
+}
+
+/** The portal's list may have caught up; if not, the document itself is asked for. */
+async function takeUp(submission: Submission, uuid: string): Promise<string> {
+  const open = await loggedInTab();
+  // Another company may have an invoice of the same number.
+  if (!open || !isOwned(submission, { rin: open.session.taxRin })) return 'PORTAL_LOGIN_REQUIRED';
+  const { tabId, session } = open;
+  const { internalId } = submission;
+  const copy = uuid
+    ? await readPortalDocDetailsInfo(tabId, uuid, '')
+    : await findInRecent({ tabId, taxRin: session.taxRin }, internalId);
+  if (!copy?.uuid) return 'NOT_LISTED';
+  if (copy.internalId !== internalId) return 'OTHER_DOCUMENT';
+  await changeSubmissions([submission], { ...recordOfCopy(copy), problem: undefined });
+  return '';
+}
+
+async function sendAgain(submission: Submission): Promise<string> {
+  const { call } = submission.record;
+  // Such a page may still send the document once it wakes up.
+  if (call && (await recall(call)).detail === STANDSTILL) return 'PORTAL_TAB_STUCK';
+  await takeBack([submission]);
+  const isLeft = (await loadSubmitted()).some(({ key }) => key === submission.key);
+  return isLeft ? 'SERVER_UNREACHABLE' : '';
+}
+
+/** The portal's id of a document, also out of the address of its page. */
+function documentId(given: string): string {
+  return /[A-Z0-9]{20,}/i.exec(given)?.[0] ?? given.trim();
+}

@@ -1,0 +1,82 @@
+import { type OneTimeCall, recall } from '../../portal/calls/one-time-call';
+import { runnerGetQueueAdapter } from '../../queue/adapter';
+import { notifyOnce } from '../../shared/notify-once';
+import {
+  changeSubmissions,
+  type DocumentOwner,
+  dropSubmissions,
+  isOwned,
+  loadSubmitted,
+  putSubmissions,
+  type Submission,
+} from '../submitted';
+import type { ReceiptBatch } from './batch';
+import { advanceChain, prepareChain } from './chains';
+import type { ReceiptItem } from './receipt-of';
+import { outcomeOf, type UploadOutcome } from './upload';
+
+/** Receipts that may have left; the portal takes or refuses a batch as a whole. */
+
+/** Puts a batch on record before it leaves, so that none of it is ever sent twice. */
+export async function recordBatch(
+  { receipts, chain }: ReceiptBatch,
+  owner: DocumentOwner,
+  chainKey: string,
+  call: OneTimeCall,
+): Promise<Submission[]> {
+  const at = Date.now();
+  await prepareChain(chainKey, call.id, chain);
+  const documents = receipts.map(({ item, uuid }) => ({
+    internalId: numberOf(item),
+    record: { state: 'posting', at, uuid, item_id: item.id, reported: false, call } as const,
+  }));
+  return putSubmissions(documents, owner);
+}
+
+/** Draws the consequences for the receipts of one batch. */
+export async function settleBatch(batch: readonly Submission[], outcome: UploadOutcome): Promise<void> {
+  const [first] = batch;
+  if (!first) return;
+  if (outcome === 'refused') return dropSubmissions(batch);
+  if (outcome === 'unclear') {
+    await changeSubmissions(batch, { state: 'unknown', problem: 'NEEDS_ATTENTION', at: Date.now() });
+    await notifyOnce(
+      `qv-attn-${first.internalId}`,
+      'إيصالات محتاجة مراجعة',
+      `${batch.length} إيصال اتبعتوا لبوابة الضرايب ومعرفناش النتيجة. افحصهم على البوابة. مش هنبعتهم تاني.`,
+    );
+    return;
+  }
+  // First: a receipt that named an older one than the last would break the chain.
+  await advanceChain(first.record.call?.id ?? '');
+  await changeSubmissions(batch, {
+    state: 'submitted',
+    problem: undefined,
+    reported: true,
+    final: 'valid',
+    at: Date.now(),
+  });
+  for (const { record } of batch) await reportReceipt(record.item_id ?? '', record.uuid ?? '');
+}
+
+/** Settles what was on its way when the worker ended; the page that had to send it may still know. */
+export async function settleInterrupted(owner: DocumentOwner): Promise<void> {
+  const isOpen = (one: Submission) => isOwned(one, owner) && one.record.state === 'posting';
+  const open = (await loadSubmitted()).filter(isOpen);
+  for (const call of new Set(open.map(({ record }) => record.call?.id))) {
+    const batch = open.filter(({ record }) => record.call?.id === call);
+    const sentBy = batch[0]!.record.call;
+    await settleBatch(batch, sentBy ? outcomeOf(await recall(sentBy)) : 'unclear');
+  }
+}
+
+/** A report that fails is made again when the receipt is next offered as approved. */
+export async function reportReceipt(id: string, uuid: string): Promise<void> {
+  await runnerGetQueueAdapter()
+    ?.reportResult({ id, status: 'submitted', uuid })
+    .catch(() => false);
+}
+
+export function numberOf({ id, internal_id }: ReceiptItem): string {
+  return internal_id || id;
+}
