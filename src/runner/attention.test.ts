@@ -41,7 +41,7 @@ const status = () => world.queue.items[0]!.status;
 
 test('an invoice that the owner does not find on the portal is entered again', async () => {
   await loseInvoice({ arrives: false });
-  expect(await settleAttention({ type: 'q-attention', id, found: false })).toEqual({ ok: true });
+  expect(await settleAttention({ id, found: false })).toEqual({ ok: true });
   world.portal.sent.lagMs = 0;
   await vi.waitFor(() => expect(status()).toBe('valid'));
   expect(world.portal.sent.all).toHaveLength(1);
@@ -53,7 +53,7 @@ test.each([
 ])('an invoice that he finds goes on as submitted: %s', async (_name, lagMs, needsId) => {
   await loseInvoice({ arrives: true });
   world.portal.sent.lagMs = lagMs;
-  const found = { type: 'q-attention', id, found: true };
+  const found = { id, found: true };
   if (needsId) {
     expect(await settleAttention(found)).toEqual({ ok: false, error: 'NOT_LISTED' });
     const [sent] = world.portal.sent.all;

@@ -89,10 +89,13 @@ function faceOf(run: RunRecord, mode: QueueMode): Face {
 }
 
 /** The portal's verdict on the last batch, as far as it has one. */
-function verdictOf({ portal_state, portal_pending = 0, portal_valid = 0 }: RunRecord): RunCardView['pill'] {
+function verdictOf(run: RunRecord): RunCardView['pill'] {
+  const { portal_state, portal_pending = 0, portal_valid = 0, portal_invalid = 0 } = run;
   if (portal_state === 'submitted' || portal_pending > 0)
     return { text: 'قيد المراجعة (Submitted)', tone: 'wait' };
   if (portal_state === 'invalid') return { text: 'مرفوضة من البوابة', tone: 'bad' };
+  if (portal_valid && portal_invalid)
+    return { text: `${portal_valid} سليمة · ${portal_invalid} مرفوضة`, tone: 'bad' };
   if (portal_state === 'valid' || portal_valid > 0) return { text: 'تم الاعتماد (Valid ✓)', tone: 'ok' };
   return { text: 'تم', tone: 'ok' };
 }

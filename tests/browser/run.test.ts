@@ -30,6 +30,8 @@ beforeEach(async () => {
   browser.world.requests.length = 0;
   taxPortal.login = newLogin();
   signingApp.set({ savedPin: signingApp.state.pin });
+  // The last test's run may still be showing its documents.
+  await expect.poll(async () => (await browser.stored()).quorvalen_run_lock, inTime).toBeUndefined();
   await startAfresh(browser, { ...LINKED, quorvalen_sync_token: accountServer.token });
   mainPage = await browser.openPage('app.html');
 });
@@ -186,27 +188,28 @@ test('a portal tab that the browser put to sleep is woken for the run', async ()
   await expect.poll(() => browser.world.taxPortal.sent.all.length, inTime).toBe(1);
 });
 
-test('a worker that is killed while it waits for the portal sends nothing again', async () => {
+test('a worker that is killed while it waits for the portal learns the answer from the page', async () => {
   const { taxPortal, requests } = browser.world;
   const invoices = approved(2);
   await browser.openPortal();
   const restore = taxPortal.gateway.override(/documentsubmissions\/ui$/, async (_request, own) => {
-    own();
+    const answer = own();
     await browser.killWorker();
-    return { status: 504 };
+    return answer;
   });
+  taxPortal.sent.lagMs = Number.POSITIVE_INFINITY;
   await ask('run-now');
   await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(2);
   await expect.poll(() => browser.workerRuns()).toBe(false);
   restore();
-  for (const one of taxPortal.sent.all) one.status = 'Valid';
   // The killed run's lock would hold the next one back for three minutes.
   const { quorvalen_run_lock: lock } = (await browser.stored()) as { quorvalen_run_lock: { at: number } };
   await ask('run-now');
   expect(invoices.map(({ status }) => status)).toEqual(['signing', 'signing']);
   await browser.store({ quorvalen_run_lock: { ...lock, at: lock.at - 180_000 } });
   await ask('run-now');
-  await expect.poll(() => invoices.map(({ status }) => status), inTime).toEqual(['valid', 'valid']);
+  await expect.poll(() => invoices.map(({ status }) => status), inTime).toEqual(['submitted', 'submitted']);
+  taxPortal.sent.lagMs = 0;
   expect(taxPortal.sent.all).toHaveLength(2);
   expect(requests.filter(({ path, method }) => method === 'POST' && path.endsWith('/ui'))).toHaveLength(1);
 });

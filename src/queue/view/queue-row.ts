@@ -154,7 +154,10 @@ function lostRow({ item }: QueueRow, number: string, queue: QueueControl): Templ
         asksForId: queue.asksForId,
         busy: queue.busy,
         answer: (found, uuid) => void queue.settle(item.id, found, uuid),
-        goBack: () => queue.lookFor(item.id),
+        goBack() {
+          queue.lookFor(item.id);
+          keepFocus(document.getElementById(`${menuId(item)}-open`));
+        },
       })}
     </td>
   </tr>`;

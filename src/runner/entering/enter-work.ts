@@ -2,6 +2,7 @@ import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { reportSubmitted } from '../../queue/reports/submitted';
 import { touchLock } from '../cycle/lock';
 import type { RunLogin } from '../cycle/portal-login';
+import type { RunRecord } from '../records';
 import { setRun } from '../run-record';
 import { RunStop } from '../stop';
 import { isOwned, loadSubmitted } from '../submitted';
@@ -13,6 +14,11 @@ import { endRun } from './end-run';
 import { processBatch } from './process-batch';
 import { resolveUnresolved } from './unresolved';
 
+const ENTERING: RunRecord = {
+  phase: 'entering',
+  code: '',
+  text: 'جاري إدخال الفواتير على بوابة الضرايب…',
+};
 const RUN_MAX_BATCHES = 10;
 const RUN_POLL_TRIES = 6;
 
@@ -20,13 +26,7 @@ const RUN_POLL_TRIES = 6;
 export async function enterWork(login: RunLogin, work: Work): Promise<void> {
   const total = work.candidates.length + work.unresolved.length;
   const run: RunContext = { ...login, total, added: [], notes: [], asked: new Set() };
-  await setRun({
-    phase: 'entering',
-    code: '',
-    text: 'جاري إدخال الفواتير على بوابة الضرايب…',
-    done: 0,
-    total,
-  });
+  await setRun({ ...ENTERING, done: 0, total });
   for (const submission of work.toReport) await reportSubmitted(submission);
   await resolveUnresolved(run, work.unresolved);
 
@@ -35,6 +35,7 @@ export async function enterWork(login: RunLogin, work: Work): Promise<void> {
     if (batch.length === 0) batch = await claimBatch(run);
     if (batch.length === 0) break;
     await touchLock();
+    await setRun(ENTERING);
     await holdingClaims(run, batch);
     batch = [];
   }

@@ -98,7 +98,7 @@ test.each([true, false])('what the owner says of lost invoices counts: on the po
   expect(statuses()).toEqual(['attention', 'attention']);
   world.portal.sent.lagMs = 0;
   for (const { id } of queue.items()) {
-    expect(await settleAttention({ type: 'q-attention', id, found: arrived })).toEqual({ ok: true });
+    expect(await settleAttention({ id, found: arrived })).toEqual({ ok: true });
     await vi.waitFor(() => expect(isRunBusy()).toBe(false));
   }
   await runCycle('manual');

@@ -96,7 +96,7 @@ test.each([[{ network: true }], [{ status: 504 }], [{ execFailed: true }]])(
     expect(await processReceipts(RUN, [receipt('R-1'), receipt('R-2')])).toEqual(held);
     expect(await records()).toMatchObject([{ state: 'unknown', problem: 'NEEDS_ATTENTION' }]);
     expect(Object.keys(platform.notifications.shown)).toEqual(['qv-attn-R-1']);
-    await settleAttention({ type: 'q-attention', id: 'id-R-1', found: true });
+    await settleAttention({ id: 'id-R-1', found: true });
     expect(await processReceipts(RUN, [receipt('R-1'), receipt('R-2')])).toEqual({ count: 1 });
     expect(portal.batches.map((batch) => batch.length)).toEqual([1, 1]);
   },
