@@ -1,4 +1,5 @@
 import { chain } from '../shared/chain';
+import { isRecent } from '../shared/recent';
 import { localArea, storageSet, storedRecord } from '../shared/storage';
 import { KEY_SUBMITTED, type SubmittedRecord } from './records';
 
@@ -130,7 +131,7 @@ export function isAwaitingVerdict({ record }: Submission): boolean {
 /** Those of them that are young enough to be asked about again and again. */
 export function watchedSubmissions(submissions: readonly Submission[], now = Date.now()): Submission[] {
   return submissions.filter(
-    (one) => isAwaitingVerdict(one) && now - (one.record.at || 0) < STATUS_WATCH_MAX_MS,
+    (one) => isAwaitingVerdict(one) && isRecent(one.record.at || 0, STATUS_WATCH_MAX_MS, now),
   );
 }
 

@@ -1,10 +1,11 @@
 import type { SkipEntry } from '../queue/records';
+import { ITEM_CODE_PENDING_APPROVAL } from '../queue/status';
+import { isRecent } from '../shared/recent';
 import { fieldsOf, isFields, listOf } from '../shared/records';
 import { isOwned, type Submission } from './submitted';
 
 /** A skipped invoice is tried again after this time. */
 const SKIP_RETRY_MS = 60 * 60_000;
-const PENDING_CODE = 'ITEM_CODE_PENDING_APPROVAL';
 
 /** A refused invoice is among them: the worker may have ended before the refusal was through. */
 const MAY_BE_OPEN = ['approved', 'signing', 'posting', 'attention', 'failed', 'rejected'];
@@ -93,31 +94,20 @@ function isUnreported({ record }: Submission): boolean {
 
 function isSkipped(skipped: Readonly<Record<string, SkipEntry>>, id: string, now: number): boolean {
   const entry = Object.hasOwn(skipped, id) ? skipped[id] : undefined;
-  return entry !== undefined && (entry.code === 'BEFORE_INVOICE_START' || now - entry.at < SKIP_RETRY_MS);
+  return (
+    entry !== undefined && (entry.code === 'BEFORE_INVOICE_START' || isRecent(entry.at, SKIP_RETRY_MS, now))
+  );
 }
 
 /** Whether one of the item's codes still waits for the tax authority. */
-export function hasPendingItemCode(item: WorkItem): boolean {
+function hasPendingItemCode(item: WorkItem): boolean {
   const document = fieldsOf(item.document);
   const lines = listOf(document.invoiceLines ?? document.itemData);
-  return Boolean(item.problems?.includes(PENDING_CODE)) || [item, ...lines].some(isPending);
+  return Boolean(item.problems?.includes(ITEM_CODE_PENDING_APPROVAL)) || [item, ...lines].some(isPending);
 }
 
 function isPending(part: unknown): boolean {
   return isFields(part) && (part.item_code_pending === true || part.item_code_status === 'pending');
-}
-
-/** The item as it waits for the owner until the tax authority has approved its code. */
-export function holdPendingItemCode<Item extends WorkItem>(
-  item: Item,
-  pendingCode = '',
-): Item & { pending_item_code?: string } {
-  return {
-    ...item,
-    status: 'queued_review',
-    problems: [...new Set([...(item.problems ?? []), PENDING_CODE])],
-    ...(pendingCode && { pending_item_code: pendingCode }),
-  };
 }
 
 /** Whether nobody holds the item; a time that can't be read holds it. */

@@ -11,7 +11,7 @@ const STANDSTILL_MS = 15_000;
 export const STANDSTILL = 'The page does not answer.';
 
 /** Runs one call inside the tab's page. Never rejects: every failure is a form of the answer. */
-export async function portalExec(tabId: number, call: PageCall): Promise<PortalResult> {
+async function portalExec(tabId: number, call: PageCall): Promise<PortalResult> {
   return (await runInPage({ tabId }, call)).answer;
 }
 

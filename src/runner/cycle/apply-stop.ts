@@ -8,6 +8,7 @@ import type { RunStop } from '../stop';
 
 const ERROR_RETRIES = 3;
 const ERROR_BACKOFF_MS = 60_000;
+export const LONGEST_BACKOFF_MS = ERROR_BACKOFF_MS * 2 ** (ERROR_RETRIES - 1);
 const TOKEN_WAIT_MS = 30 * 60_000;
 const UPDATE_WAIT_MS = 10 * 60_000;
 

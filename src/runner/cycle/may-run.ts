@@ -4,11 +4,12 @@ import { readHostState } from '../../core/host-update/host-state';
 import type { RunTrigger } from '../../core/neighbours';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
 import { askStatus } from '../../core/signing-app/token-status';
+import { isRecent } from '../../shared/recent';
 import { storedRecord } from '../../shared/storage';
 import type { RunRecord } from '../records';
 import { getRun, setRun } from '../run-record';
 import { RunStop, stopRun } from '../stop';
-import { WAIT_OVER } from './apply-stop';
+import { LONGEST_BACKOFF_MS, WAIT_OVER } from './apply-stop';
 import { haltStop } from './sign-stop';
 
 const STATUS_TIMEOUT_MS = 15_000;
@@ -23,7 +24,7 @@ export async function mayRun(trigger: RunTrigger): Promise<boolean> {
 
   const run = await getRun();
   if (run.phase === 'waiting_pin' && !OWNERS.includes(trigger)) return false;
-  if (run.phase === 'error' && trigger !== 'manual' && Date.now() < (run.retryAfter ?? 0)) return false;
+  if (run.phase === 'error' && trigger !== 'manual' && isBackingOff(run)) return false;
   if (trigger === 'manual' && (run.errorCount || run.retryAfter))
     await setRun({ errorCount: 0, retryAfter: 0 });
   if (run.phase === 'blocked') {
@@ -33,6 +34,11 @@ export async function mayRun(trigger: RunTrigger): Promise<boolean> {
   if (run.phase === 'updating') await endUpdateWait();
   await installRequiredUpdate();
   return true;
+}
+
+/** An end that is further away than any was set by a clock that has been set back since. */
+function isBackingOff({ retryAfter = 0 }: RunRecord): boolean {
+  return Date.now() < retryAfter && isRecent(retryAfter, LONGEST_BACKOFF_MS + 1);
 }
 
 /** A timer never tries a blocked run again. */

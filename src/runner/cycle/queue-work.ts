@@ -3,6 +3,7 @@ import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { queueItems } from '../../queue/items-store';
 import { KEY_Q_SKIPPED, KEY_Q_SYNC } from '../../queue/records';
 import { qSync } from '../../queue/refresh/sync';
+import { isRecent } from '../../shared/recent';
 import { storedRecord } from '../../shared/storage';
 import { loadSubmitted } from '../submitted';
 import { collectWork, type Work } from '../work';
@@ -18,7 +19,7 @@ export async function refreshQueue(trigger: RunTrigger): Promise<void> {
   }
   const last = await storedRecord(KEY_Q_SYNC);
   const ownerAsks = trigger === 'manual' || trigger === 'approve';
-  if (ownerAsks || !last || Date.now() - last.at > SYNC_STALE_MS) await qSync();
+  if (ownerAsks || !last || !isRecent(last.at, SYNC_STALE_MS)) await qSync();
 }
 
 /** The work in whichever queue the account has, for the company that is logged in once that is known. */

@@ -93,7 +93,7 @@ async function takeResults(
  * Whether a refusal proves that nothing was entered. One that speaks of a duplicate may come after the
  * portal had taken the documents.
  */
-export function clearValidationRefusal(body: unknown): boolean {
+function clearValidationRefusal(body: unknown): boolean {
   if (!isFields(body) || /duplicate|already|exist|مكرر|موجود/i.test(JSON.stringify(body))) return false;
   const lists = ['errors', 'validationErrors', 'details', 'rejectedDocuments'];
   return [body, fieldsOf(body.error), fieldsOf(body.result)].some((part) =>

@@ -1,6 +1,7 @@
 import { oneTimeCall, sendOnce } from '../../portal/calls/one-time-call';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
+import { isRecent } from '../../shared/recent';
 import { setRun } from '../run-record';
 import { stopRun } from '../stop';
 import { afterSubmit } from './after-submit';
@@ -45,7 +46,7 @@ export async function submitBatch(run: RunContext, signed: readonly SignedClaim[
 /** Another device may have taken over a claim whose lease ran out; the invoice is then no longer ours. */
 async function underLease(signed: SignedClaim): Promise<SignedClaim | undefined> {
   const { claim } = signed;
-  if (runnerGetQueueAdapter() || Date.now() - claim.claimedAt <= LEASE_RENEW_AFTER_MS) return signed;
+  if (runnerGetQueueAdapter() || isRecent(claim.claimedAt, LEASE_RENEW_AFTER_MS)) return signed;
   const renewed = await renewClaim(claim);
   if (!renewed) return undefined;
   const { claim_token, claimedAt } = renewed;

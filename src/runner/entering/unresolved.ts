@@ -3,6 +3,7 @@ import { type OneTimeCall, recall } from '../../portal/calls/one-time-call';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { reportSubmitted } from '../../queue/reports/submitted';
 import { notifyOnce } from '../../shared/notify-once';
+import { isRecent } from '../../shared/recent';
 import { findInRecent } from '../portal/copies';
 import { getRun, setRun } from '../run-record';
 import { RUN_TEXT } from '../run-text';
@@ -28,7 +29,7 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
   for (const { item, submission } of unresolved.filter((one) => !settled.includes(one.submission))) {
     const copy = await findInRecent(run, submission.internalId);
     if (copy?.uuid) await settle(run, submission, copy, ['posting', 'attention'].includes(item.status ?? ''));
-    else if (Date.now() - submission.record.at > UNKNOWN_GRACE_MS) await leaveToOwner(submission);
+    else if (!isRecent(submission.record.at, UNKNOWN_GRACE_MS)) await leaveToOwner(submission);
   }
 }
 

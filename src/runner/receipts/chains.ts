@@ -15,7 +15,7 @@ export interface KnownChain extends DeviceChain {
 type StoredChain = KnownChain & { updatedAt: number };
 
 /** By company and device serial. */
-export const KEY_POS_CHAINS = 'quorvalen_pos_chains';
+const KEY_POS_CHAINS = 'quorvalen_pos_chains';
 
 declare module '../../shared/storage' {
   interface StoredRecords {
