@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { CodeRequest } from '../item-codes/requests/records';
 import { newItemCodes } from './new-item-codes';
 import type { QueueItem } from './records';
 
@@ -22,4 +23,11 @@ test('each item without a code is offered once, under the name it was first met 
     { external_code: 'مسمار حديد', name_ar: 'مسمار حديد', name_en: 'Item مسمار حديد', unit: 'EA' },
   ]);
   for (const { parentCode } of found) expect(parentCode).toMatch(/^1000\d{4}$/);
+});
+
+test('an item that the authority was asked for is not offered again until it is refused', () => {
+  const items = [invoice('ITEM_CODE_PENDING_APPROVAL', { description: 'شاي' }, { description: 'بن' })];
+  const request = (codeNameAr: string, status: string) => ({ codeNameAr, status }) as CodeRequest;
+  const found = newItemCodes(items, { requests: [request('شاي', 'Submitted'), request('بن', 'Rejected')] });
+  expect(found.map(({ name_ar }) => name_ar)).toEqual(['بن']);
 });

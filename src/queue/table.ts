@@ -1,4 +1,5 @@
 import { KEY_ITEM_CODES } from '../item-codes/records';
+import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
 import { KEY_RUN, KEY_SUBMITTED } from '../runner/records';
 import type { Stored } from '../shared/storage';
 import { cancellableUuid, sortItems } from './item';
@@ -30,6 +31,7 @@ export const QUEUE_KEYS = [
   KEY_MODE,
   KEY_Q_SYNC,
   KEY_ITEM_CODES,
+  KEY_CODE_REQUESTS,
   KEY_Q_APPROVE_WAIT,
 ] as const;
 

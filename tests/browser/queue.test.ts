@@ -220,18 +220,34 @@ test('cancelling on the portal takes two presses, and the portal’s word counts
   expect(await sent()).toEqual([{ type: 'q-cancel', id, uuid: 'PORTAL-UUID', confirmed: true, reason }]);
 });
 
-test('new items are registered with one press; invoices that could not be held back are told', async () => {
-  const document = { invoiceLines: [{ description: 'كابل شبكة', quantity: 1 }] };
+test('new items are registered as the owner classified them, without those that he left out', async () => {
+  const invoiceLines = ['كابل شبكة', 'شاي', 'سكر'].map((description) => ({ description, quantity: 1 }));
   const page = await openQueue({
-    quorvalen_q_items: invoices(1, [{ ...UNMAPPED, document: document as never }]),
+    quorvalen_q_items: invoices(1, [{ ...UNMAPPED, document: { invoiceLines } as never }]),
   });
   const sent = await standIn(page, {
     'portal-code-register': { ok: true, submitted: [{}] },
     'local-item-code-op': { ok: false, error: 'LOCAL_QUEUE_UNAVAILABLE' },
   });
   await page.locator('#unmapped-auto-register').click();
+  const review = page.locator('#unmapped-auto-review');
+  const tick = (name: string) => review.getByRole('checkbox', { name });
+  expect(await Promise.all(['كابل', 'شاي', 'سكر'].map((name) => tick(name).isChecked()))).toEqual([
+    false,
+    true,
+    true,
+  ]);
+  await tick('سكر').uncheck();
+  await review.getByRole('button', { name: 'غيّر تصنيف كابل شبكة' }).click();
+  await page.keyboard.type('10005754');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await review.getByRole('button', { name: 'GPC 10005754' }).click();
+  await page.locator('#unmapped-auto-send').click();
   await page.getByText('(LOCAL_QUEUE_UNAVAILABLE)').waitFor();
-  expect(await sent()).toMatchObject([{ items: [{ name_ar: 'كابل شبكة' }] }, { op: 'hold', code: '' }]);
+  expect(await sent()).toMatchObject([
+    { items: [{ name_ar: 'كابل شبكة', parentCode: '10005754' }, { name_ar: 'شاي' }] },
+    { op: 'hold', code: '' },
+  ]);
 });
 
 test('whoever tries failed invoices again by keyboard stays at the same invoice', async () => {

@@ -1,4 +1,5 @@
 import { navigate, openCodes } from '../../app/view/router';
+import { KEY_CODE_REQUESTS } from '../../item-codes/requests/records';
 import { createRunCard } from '../../runner/view/run-card';
 import { follow, onLocalChange } from '../../shared/view/follow';
 import { html, show } from '../../shared/view/render';
@@ -27,7 +28,7 @@ export function install(page: Document): boolean {
   if (!runRegion || !region) return false;
 
   const paint = () => {
-    const notes = html`${itemCodeNote(queue.records)}${newCodes.template(itemsOf(queue.records))}`;
+    const notes = html`${itemCodeNote(queue.records)}${newCodes.template(itemsOf(queue.records), queue.records[KEY_CODE_REQUESTS])}`;
     show(region, html`${queueCard(queue, actions, notes)}${editDialog.template()}`);
   };
   const queue = new QueueControl(paint);

@@ -8,6 +8,7 @@ import { html, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
 import { searchTwice } from '../../folded-search';
 import type { PublishedCode } from '../../published-codes';
+import { codeHit } from '../code-hit';
 import type { CodesState } from './codes-state';
 import type { NewCode } from './new-code';
 
@@ -96,7 +97,7 @@ export function createClassification(state: CodesState, newCode: NewCode) {
     ${
       (live ?? bricks()).length
         ? html`<div id="cx-gpc-results" class="codes-results codes-bricks">
-            ${(live ?? bricks()).map((found) => result(found, newCode))}
+            ${(live ?? bricks()).map((found) => codeHit(found, newCode.picked, (hit) => newCode.pick(hit)))}
           </div>`
         : html`<p id="cx-gpc-results" class="codes-none">
             مفيش نتائج مطابقة. جرّب إلغاء فلتر «قطاعات نشاطي فقط» أو ابحث بكلمة إنجليزي أو رقم GPC من 8 أرقام.
@@ -170,15 +171,4 @@ function level({ id, label, all, entries, chosen, choose }: Level): TemplateResu
       ${entries.map(([idx, text]) => html`<option value=${idx} .selected=${idx === chosen}>${text}</option>`)}
     </select>`,
   });
-}
-
-function result(found: GpcBrick | PublishedCode, newCode: NewCode): TemplateResult {
-  const isPublished = 'itemCode' in found;
-  const code = isPublished ? found.itemCode : found.brick;
-  const sector = isPublished ? '' : (found.segment_ar ?? '');
-  return html`<button type="button" aria-pressed=${code === newCode.picked} @click=${() => newCode.pick(found)}>
-    <bdi class="codes-number">${isPublished ? `${found.codeType} · ${code}` : `GPC ${code}`}</bdi>
-    <span>${found.name_ar || sector || found.name_en || code}</span>
-    <small dir="ltr">${found.name_en}</small>
-  </button>`;
 }
