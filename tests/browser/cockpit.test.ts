@@ -237,10 +237,11 @@ async function withExport(action: string): Promise<Page> {
     totalAmount: 50_000,
     taxTotals: [],
   };
-  // The device's own queue would take the table over.
+  // A worker that still serves the device's own queue would take the table over.
   await startAfresh(browser, LINKED);
   await browser.killWorker();
-  await browser.store({
+  await startAfresh(browser, {
+    ...LINKED,
     quorvalen_q_items: { [item!.id]: { ...item, currency: 'USD', total: 50_000, document } },
   });
   const page = await openApp();
