@@ -153,6 +153,27 @@ test('whatever is missing shows on the main page and on the portal, until it is 
   taxPortal.sent.verdict = 'Submitted';
 });
 
+test('an invoice whose answer was lost goes on as the owner says', async () => {
+  const { taxPortal, accountServer } = browser.world;
+  const { id } = accountServer.invoices.add({ status: 'signing', internal_id: 'INV-7' });
+  const record = { state: 'unknown', at: 1, item_id: id, problem: 'NEEDS_ATTENTION' };
+  await ask('q-sync');
+  const button = (name: string) => mainPage.getByRole('button', { name, exact: true });
+  const press = (name: string) => button(name).click();
+  const isOffered = async () => {
+    // The last test's run may still write its own records over this one.
+    await browser.store({ quorvalen_submitted: { 'INV-7': record } });
+    return button('راجعها').isVisible();
+  };
+  await expect.poll(isOffered, inTime).toBe(true);
+  await press('راجعها');
+  await press('موجودة');
+  await mainPage.locator('#queue-msg').getByText('سجّل دخول على بوابة الضرايب').waitFor();
+  await browser.openPortal();
+  await press('مش موجودة، ابعتها تاني');
+  await expect.poll(() => taxPortal.sent.all.map(({ internalId }) => internalId), inTime).toEqual(['INV-7']);
+});
+
 test('a script on the portal starts no run', async () => {
   approved(1);
   const portal = await browser.openPortal();

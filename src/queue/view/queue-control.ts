@@ -19,6 +19,7 @@ declare module '../../shared/storage' {
   }
 }
 
+const NO_PORTAL = 'مقدرناش نوصل للبوابة. سجّل دخول عليها وبعدين جرّب تاني.';
 const CANCEL_REASON = 'إلغاء بطلب المستخدم';
 
 /** What the owner has in hand in the queue view, and what he does with it. */
@@ -146,10 +147,11 @@ export class QueueControl {
       this.cancelling = '';
       const answer = await send('q-cancel', { id, uuid, confirmed: true, reason: reason || CANCEL_REASON });
       // The portal's word counts: the queue catches up by itself.
-      const cancelled = answer?.ok || fieldsOf(answer).portalCancelled === true;
-      return cancelled
-        ? { text: 'اتلغت الفاتورة على بوابة الضرايب.', tone: 'ok' }
-        : bad('مقدرناش نلغي الفاتورة على البوابة دلوقتي.');
+      const { portalCancelled, status } = fieldsOf(answer);
+      if (answer?.ok || portalCancelled === true)
+        return { text: 'اتلغت الفاتورة على بوابة الضرايب.', tone: 'ok' };
+      const hasAnswered = typeof status === 'number' && status > 0;
+      return bad(hasAnswered ? 'مقدرناش نلغي الفاتورة على البوابة دلوقتي.' : NO_PORTAL);
     });
   }
 

@@ -32,6 +32,8 @@ function valueForm(value: unknown): string {
 export function canonicalOrder<T>(value: T): T {
   if (Array.isArray(value)) return value.map(canonicalOrder) as T;
   if (!isFields(value)) return value;
-  const names = Object.keys(value).sort((a, b) => (a < b ? -1 : 1));
+  // A member without a value is not sent, so it is not signed either.
+  const names = Object.keys(value).filter((name) => value[name] !== undefined);
+  names.sort((a, b) => (a < b ? -1 : 1));
   return Object.fromEntries(names.map((name) => [name, canonicalOrder(value[name])])) as T;
 }
