@@ -3,7 +3,7 @@ import { ensurePrograms } from './chromium';
 import { packageExtension } from './package-extension';
 
 const STARTS = 15;
-const GOAL_MS = 150;
+const GOAL_MS = 100;
 
 ensurePrograms();
 await packageExtension('dist');

@@ -9,7 +9,10 @@ const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || proces
 const browser = await openBrowser({ visible: Boolean(hasDisplay) });
 try {
   if (hasDisplay) await showToOwner(browser);
-  else process.exitCode = (await walkAlone(browser)) ? 0 : 1;
+  else await walkAlone(browser);
+} catch (error) {
+  console.error(`✗ ${error instanceof Error ? error.message : error}`);
+  process.exitCode = 1;
 } finally {
   await browser.close();
 }

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { TAX_PORTAL } from '../src/shared/settings';
 import type { TestBrowser } from '../tests/browser/harness';
+import { openSettings } from '../tests/browser/main-page';
 import { PortalPanel } from '../tests/browser/portal-panel';
 import { isSignedBy } from '../tests/world/signing-app/verify';
 import { ownCode } from '../tests/world/tax-portal/gateway/item-codes';
@@ -74,7 +75,7 @@ function steps(browser: TestBrowser): Step[] {
     {
       name: 'Token shown on the main page',
       async run() {
-        await page.locator('#token-sub').getByText(signingApp.state.organization).waitFor();
+        await page.locator('#ready-step-token').getByText(signingApp.state.organization).waitFor();
         return browser.screenshot(page, 'main-page');
       },
     },
@@ -124,6 +125,7 @@ function steps(browser: TestBrowser): Step[] {
     {
       name: 'PIN typed on the main page',
       async run() {
+        await openSettings(page);
         await page.locator('#token-pin-input').fill(signingApp.state.pin);
         await page.locator('#token-pin-save').click();
         await page.locator('#token-pin-ok', { hasText: '✓' }).waitFor();
@@ -165,17 +167,14 @@ function steps(browser: TestBrowser): Step[] {
   ];
 }
 
-/** Goes through what the system does, without anybody watching; true when every step worked. */
-export async function walkAlone(browser: TestBrowser): Promise<boolean> {
+/** Goes through what the system does, without anybody watching; throws at the first step that fails. */
+export async function walkAlone(browser: TestBrowser): Promise<void> {
   console.log(`No display: the extension ${manifest().version} shows itself. Pictures are in .artifacts/.`);
   setScene(browser);
   for (const { name, run } of steps(browser)) {
-    try {
-      console.log(`✓ ${name}: ${await run()}`);
-    } catch (error) {
-      console.log(`✗ ${name}: ${error instanceof Error ? error.message : error}`);
-      return false;
-    }
+    const result = await run().catch((error) => {
+      throw new Error(`${name}: ${error instanceof Error ? error.message : error}`);
+    });
+    console.log(`✓ ${name}: ${result}`);
   }
-  return true;
 }

@@ -164,7 +164,8 @@ export class TestBrowser {
     const path = `.artifacts/${name}.png`;
     mkdirSync('.artifacts', { recursive: true });
     await page.evaluate(() => document.fonts.ready.then(() => undefined));
-    await page.screenshot({ path });
+    // A button that is just changing its colours would look broken.
+    await page.screenshot({ path, animations: 'disabled' });
     return path;
   }
 
