@@ -1,5 +1,6 @@
 import { fromBase64 } from '../shared/bytes';
 import { fieldsOf, textOf } from '../shared/records';
+import { isolated } from '../shared/text';
 import type { HudDisplay } from './hud-display';
 import { type Reason, reasonOf } from './press-reasons';
 
@@ -52,7 +53,7 @@ export function pressDisplay(press: Press): PressDisplay {
 }
 
 function named({ count, name }: Documents): string {
-  if (count === 1) return name ? `المستند \u2068${name}\u2069` : 'المستند';
+  if (count === 1) return name ? `المستند ${isolated(name)}` : 'المستند';
   if (count === 2) return 'مستندين';
   return `${count} ${count <= 10 ? 'مستندات' : 'مستند'}`;
 }

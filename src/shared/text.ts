@@ -8,3 +8,8 @@ export function asText(value: unknown): string {
 export function cut(text: string, length: number): string {
   return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 }
+
+/** Keeps a number, code or name in its own direction inside a plain text, where no element can. */
+export function isolated(text: string): string {
+  return `\u2068${text}\u2069`;
+}

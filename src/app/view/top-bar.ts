@@ -62,7 +62,7 @@ function accountBlock(email: string, state: UnlinkState, startUnlink: () => unkn
       trigger: html`<span id="acct-avatar" aria-hidden="true">${(email || PRODUCT).charAt(0).toUpperCase()}</span>
         <span class="sr-only">الحساب</span>
         <bdi id="acct-mail">${maskEmail(email)}</bdi>${icon('chevron')}`,
-      items: html`<p id="account-linked">🔒 مربوط بحساب Google (<bdi>${email}</bdi>)</p>
+      items: html`<p id="account-linked">${icon('lock')} مربوط بحساب Google (<bdi>${email}</bdi>)</p>
         <button type="button" id="account-unlink" ?disabled=${state.busy} @click=${startUnlink}>
           تسجيل الخروج وحفظ النسخة
         </button>

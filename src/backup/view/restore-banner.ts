@@ -32,7 +32,7 @@ function offer(found: string, open: () => void, hide: () => void) {
   return banner({
     tone: 'ready',
     icon: 'cloud',
-    title: 'لقينا نسخة احتياطية مشفرة لشغلك على السيرفر ☁️🔒',
+    title: 'لقينا نسخة احتياطية مشفرة لشغلك على السيرفر',
     text: html`<span id="crb-detail">${found}</span>`,
     actions: html`<button type="button" id="crb-open" class="primary" @click=${open}>استرجاع بياناتي الآن</button>
       <button type="button" id="crb-dismiss" class="quiet" @click=${hide}>إخفاء</button>`,

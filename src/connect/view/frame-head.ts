@@ -71,7 +71,7 @@ export function frameHead(
         >${flowPill?.text}</span
       >
       <button type="button" id="cx-back" class="quiet" ?hidden=${!!flow} @click=${() => navigate('queue')}>
-        رجوع لطابور الفواتير${icon('arrow')}
+        ${icon('back')}رجوع لطابور الفواتير
       </button>
     </div>
     <p id="cx-sub">${beta ? `${sub} ${BETA_NOTE}` : sub}</p>

@@ -1,6 +1,5 @@
 import { cardHead } from '../../shared/view/card';
 import { follow } from '../../shared/view/follow';
-import { icon } from '../../shared/view/icon';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, show, type TemplateResult } from '../../shared/view/render';
@@ -51,7 +50,7 @@ function card(news: ItemCodeNews, refreshing: boolean, refresh: (event: Event) =
         }`,
   })}
     <details class="code-news" ?open=${news.hasDecisions}>
-      <summary>${icon('chevron')}<span>الأكواد (${news.rows.length})</span></summary>
+      <summary>الأكواد (${news.rows.length})</summary>
       <ul id="home-codes-list">
       ${news.rows.map(
         ({ state, name, reason, code }) => html`<li data-state=${state}>

@@ -72,7 +72,7 @@ function loginForm(
   return html`<form id="${prefix}-form" class="login-form" novalidate @submit=${actions.save}>
     ${field({
       id: ids.identity,
-      label: html`${words.identity} (<bdi>${words.host}</bdi>)`,
+      label: html`${words.identity} <span class="login-host">(<bdi>${words.host}</bdi>)</span>`,
       control: html`<input
         id=${ids.identity}
         name="identity"
@@ -95,7 +95,7 @@ function loginForm(
     })}
     <label class="tick"><input id="${prefix}-consent" name="consent" type="checkbox" /><span>${words.consent}</span></label>
     <div class="row">
-      <button id="${prefix}-save" class="primary" ?disabled=${saving}>${words.save}</button>
+      <button id="${prefix}-save" ?disabled=${saving}>${words.save}</button>
       ${
         login.saved
           ? html`<button type="button" id="${prefix}-cancel-edit" @click=${actions.cancelEdit}>إلغاء</button>`

@@ -12,7 +12,7 @@ export function invoiceDetail(item: QueueItem): TemplateResult {
         ? html`<ol>
             ${lines.map(
               ({ title, code, facts: amounts }) => html`<li>
-                <p>${title}${code ? html` <bdi class="line-code">${code}</bdi>` : nothing}</p>
+                <p><bdi>${title}</bdi>${code ? html` <bdi class="line-code">${code}</bdi>` : nothing}</p>
                 ${factList(amounts)}
               </li>`,
             )}
@@ -27,7 +27,7 @@ function factList(facts: readonly Fact[]): TemplateResult {
   return html`<dl class="facts">
     ${facts.map(
       ({ label, value, mono }) =>
-        html`<div><dt>${label}</dt><dd>${mono ? html`<bdi dir="ltr">${value}</bdi>` : value}</dd></div>`,
+        html`<div><dt>${label}</dt><dd>${mono ? html`<bdi dir="ltr">${value}</bdi>` : html`<bdi>${value}</bdi>`}</dd></div>`,
     )}
   </dl>`;
 }

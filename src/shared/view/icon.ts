@@ -4,7 +4,8 @@ import { html, type TemplateResult } from './render';
 /** One family: 20 by 20, one stroke, round ends. */
 const SHAPES = {
   alert: svg`<path d="M10 3.2 17.5 16h-15zM10 8.4v3.4M10 13.9h.01"/>`,
-  arrow: svg`<path d="M16 10H4.5M9 5.5 4.5 10 9 14.5"/>`,
+  /* Right to left, the way back is to the right. */
+  back: svg`<path d="M4 10h11.5M11 5.5l4.5 4.5-4.5 4.5"/>`,
   bolt: svg`<path d="M11 2.8 4.8 11.2h4.4l-.6 6 6.2-8.4h-4.4z"/>`,
   book: svg`<path d="M4 4.5A1.5 1.5 0 0 1 5.5 3H16v11.5H5.5A1.5 1.5 0 0 0 4 16zM4 16a1.5 1.5 0 0 0 1.5 1.5H16v-3"/>`,
   check: svg`<path d="m4.5 10.5 3.6 3.6 7.4-8"/>`,

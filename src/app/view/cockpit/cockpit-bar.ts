@@ -1,3 +1,4 @@
+import { icon } from '../../../shared/view/icon';
 import { html, nothing, show } from '../../../shared/view/render';
 import { deviceChip } from '../../cockpit/device-chip';
 import { OS_DOWNLOADS } from '../../cockpit/downloads';
@@ -27,12 +28,12 @@ export function install(page: Document): boolean {
           ${
             pageNeighbours.remoteToken
               ? html`<button type="button" id="qvn-open-remote-pill" class="chip" data-tone="ready" @click=${() => navigate('remote')}>
-                  🔗 مشاركة الفلاشة عن بُعد
+                  ${icon('share')}مشاركة الفلاشة عن بُعد
                 </button>`
               : nothing
           }
           <button type="button" id="qvn-chip-device" class="chip" data-tone=${tone ?? nothing} @click=${openDeviceDrawer}>
-            ${text}
+            ${icon('usb')}${text}
           </button>
         </div>`,
     );

@@ -2,6 +2,7 @@ import { formatTotal } from '../../../queue/amounts';
 import { sortItems } from '../../../queue/item';
 import { storedTable } from '../../../queue/items-store';
 import type { QueueItem } from '../../../queue/records';
+import { isolated } from '../../../shared/text';
 import { closeDialog, openDialog } from '../../../shared/view/dialog';
 import { icon } from '../../../shared/view/icon';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
@@ -81,8 +82,8 @@ function paint(search: string): void {
 
 function copying(item: QueueItem): Command {
   return {
-    title: `فاتورة بالطابور: ${item.internal_id ?? ''} — ${item.buyer_name || 'عميل'}`,
-    sub: `${formatTotal(item)} · نسخ كفاتورة جديدة`,
+    title: `فاتورة بالطابور: ${isolated(item.internal_id ?? '')} — ${isolated(item.buyer_name || 'عميل')}`,
+    sub: `${isolated(formatTotal(item))} · نسخ كفاتورة جديدة`,
     run: () => cloneFromQueueItem(item),
   };
 }

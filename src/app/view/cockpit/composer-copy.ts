@@ -1,4 +1,5 @@
 import { formatMoney } from '../../../queue/amounts';
+import { isolated } from '../../../shared/text';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { CONSUMER } from '../../cockpit/quick-form';
 import type { ComposerTemplate } from '../../cockpit/template';
@@ -31,7 +32,7 @@ export function copyBar({ context, notice, touched }: Composing, actions: Compos
       </option>
       ${allDocs.map(
         (doc) =>
-          html`<option value=${numberOf(doc)}>${numberOf(doc)} · ${doc.counterpartyName || 'مستهلك'} · ${totalOf(doc)}</option>`,
+          html`<option value=${numberOf(doc)}>${[numberOf(doc), doc.counterpartyName || 'مستهلك', totalOf(doc)].map(isolated).join(' · ')}</option>`,
       )}
     </select>
     <div id="qvn-qi-clone-chips">

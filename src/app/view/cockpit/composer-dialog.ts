@@ -1,6 +1,7 @@
 import { formatMoney } from '../../../queue/amounts';
 import { closeDialog, dialog } from '../../../shared/view/dialog';
 import { emptyState } from '../../../shared/view/empty-state';
+import { icon } from '../../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { totalsOf } from '../../cockpit/totals';
 import { open } from '../router';
@@ -55,10 +56,10 @@ function foot({ form, error, busy }: Composing, { submit }: ComposerActions): Te
     <p id="qvn-qi-err" class="note" data-tone="bad" role="alert">${error}</p>
     <div class="composer-send">
       <button type="button" id="qvn-qi-sign-now" class="primary" ?disabled=${busy} @click=${() => submit(true, true)}>
-        ⚡ اعتمد ووقّع بالفلاشة الآن
+        ${icon('bolt')}اعتمد ووقّع بالفلاشة الآن
       </button>
       <button type="button" id="qvn-qi-approve-only" ?disabled=${busy} @click=${() => submit(true, false)}>
-        ✓ اعتمد وأضف للطابور
+        ${icon('check')}اعتمد وأضف للطابور
       </button>
       <button type="button" class="quiet" ?disabled=${busy} @click=${() => submit(false, false)}>حفظ للمراجعة</button>
     </div>`;

@@ -21,14 +21,14 @@ export function invoiceSheet(invoice: PrintableInvoice): TemplateResult {
     </header>
     <div class="sheet-parties">
       <section>
-        <h3><small>${legible('المُصدِر: ')}</small>${legible(sellerName)}</h3>
+        <h3><small>${legible('المُصدِر: ')}</small><bdi>${legible(sellerName)}</bdi></h3>
         ${sellerRin ? html`<p>${legible('الرقم الضريبي: ')}<bdi>${sellerRin}</bdi></p>` : nothing}
         <p>${legible('مُعدّة وفق معايير منظومة الفاتورة الإلكترونية المصرية (ETA v1.0)')}</p>
       </section>
       <section>
-        <h3><small>${legible('العميل (المشتري): ')}</small>${legible(buyerName)}</h3>
+        <h3><small>${legible('العميل (المشتري): ')}</small><bdi>${legible(buyerName)}</bdi></h3>
         <p>${legible('الرقم الضريبي / الهوية: ')}<bdi>${legible(buyerRin || CONSUMER)}</bdi></p>
-        <p>${legible(`العنوان: ${buyerAddr}`)}</p>
+        <p>${legible('العنوان: ')}<bdi>${legible(buyerAddr)}</bdi></p>
       </section>
     </div>
     ${lines.length ? lineTable(invoice) : nothing} ${totals(invoice)}`;

@@ -91,12 +91,17 @@ export function createApiTab(): Panel {
   function template(): TemplateResult {
     return html`<p id="cx-api-error" class="flow-error" role="alert" ?hidden=${!error}>${error}</p>
       <div class="api-cards">
-        ${tokenCard(state, actions)} ${hookCard(state, actions)} ${recentCard(recent)}
-        ${sampleCard(state, sample, isLocal, (form) => {
-          sample = form;
-          keepChoices({ sample: form });
-          paint();
-        })}
+        ${tokenCard(state, actions)} ${hookCard(state, actions)} ${sampleCard(
+          state,
+          sample,
+          isLocal,
+          (form) => {
+            sample = form;
+            keepChoices({ sample: form });
+            paint();
+          },
+        )}
+        ${recentCard(recent)}
       </div>`;
   }
 

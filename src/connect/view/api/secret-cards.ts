@@ -37,7 +37,7 @@ export function tokenCard(state: ApiState, actions: SecretActions): TemplateResu
       ? ['شغّال', 'ok']
       : ['مفيش مفتاح', 'muted'];
   const masked = !token ? '—' : exists ? asText(token.masked) : 'لسه مفيش مفتاح';
-  const created = token?.created_at ? longDate(token.created_at) : '';
+  const created = exists && token?.created_at ? longDate(token.created_at) : '';
   const used = relTime(token?.last_used_at);
   const facts = [created && `اتعمل ${created}`, exists && (used ? `آخر استخدام ${used}` : 'لسه ماتستخدمش')];
   return html`<section class="card" aria-labelledby="cx-token-title">
@@ -62,9 +62,11 @@ export function tokenCard(state: ApiState, actions: SecretActions): TemplateResu
         ?disabled=${!token}
         @click=${() => (exists ? actions.ask('token') : actions.renew('token'))}
       >
-        ${icon('refresh')}<span id="cx-token-regen-label">${exists ? 'تجديد المفتاح' : 'إنشاء مفتاح'}</span>
+        ${icon(exists ? 'refresh' : 'plus')}<span id="cx-token-regen-label">${exists ? 'تجديد المفتاح' : 'إنشاء مفتاح'}</span>
       </button>
-      <p class="note">التجديد بيوقف المفتاح القديم فورًا، وأي نظام بيستخدمه هيقف لحد ما تحط الجديد.</p>
+      <p class="note" ?hidden=${!exists}>
+        التجديد بيوقف المفتاح القديم فورًا، وأي نظام بيستخدمه هيقف لحد ما تحط الجديد.
+      </p>
       ${confirmation(state, actions, 'token', 'متأكد؟ المفتاح القديم هيقف فورًا.')}
     </div>
   </section>`;

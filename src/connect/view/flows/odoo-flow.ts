@@ -29,7 +29,7 @@ const HELP = html`<aside class="card flow-help">
 export function createOdooFlow(): Panel {
   let region: HTMLElement | null = null;
   const paint = () => {
-    if (region) show(region, html`<div class="flow-columns">${HELP} ${form()}</div>`);
+    if (region) show(region, html`<div class="flow-columns">${form()} ${HELP}</div>`);
   };
   const setup = new OdooSetup(paint);
   const { text, secret, choice, tick } = formControls(

@@ -75,7 +75,7 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
     <header class="card-head">
       <div class="card-title">
         <h3 id="cx-sync-title">
-          مزامنة الأجهزة واسترداد المفتاح<span class="pill" data-tone="ok">تشفير محلي 🔒</span>
+          مزامنة الأجهزة واسترداد المفتاح<span class="pill" data-tone="ok">${icon('lock')}تشفير محلي</span>
         </h3>
       </div>
     </header>

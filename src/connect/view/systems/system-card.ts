@@ -40,7 +40,7 @@ export function systemCard(card: DirectoryCard, act: () => unknown): TemplateRes
     }
     <button
       type="button"
-      class=${action.primary ? 'primary' : nothing}
+      class=${action.primary ? 'primary' : action.key === 'soon' ? 'quiet' : nothing}
       data-action=${action.key}
       aria-label="${action.text}: ${card.name}"
       @click=${press}

@@ -60,14 +60,16 @@ function directory({ stats, groups }: DirectoryModel, act: (card: DirectoryCard)
         </div>`,
       )}
     </dl>
-    ${groups.map(
-      ({ key, title, cards }) => html`<section class="systems-group" aria-label=${title}>
-        <h3>${title} <bdi>${cards.length}</bdi></h3>
-        <div class="systems-cards">
-          ${cards.map((card) => systemCard(card, () => act(card)))} ${key === 'direct' ? requestCard() : nothing}
-        </div>
-      </section>`,
-    )}
+    <div class="systems-groups">
+      ${groups.map(({ key, title, cards }) => {
+        const more = key === 'direct' ? requestCard() : nothing;
+        const columns = Math.min(cards.length + (more === nothing ? 0 : 1), 4);
+        return html`<section class="systems-group" aria-label=${title} style="--columns: ${columns}">
+          <h3>${title} <bdi>${cards.length}</bdi></h3>
+          <div class="systems-cards">${cards.map((card) => systemCard(card, () => act(card)))} ${more}</div>
+        </section>`;
+      })}
+    </div>
     <p class="muted-line">
       ${icon('lock')}التوقيع بيفضل على جهازك بالفلاشة، والربط بيجيب الفواتير لطابور المراجعة بس.
     </p>`;

@@ -68,6 +68,9 @@ function invoiceTable(invoices: readonly Fields[]): TemplateResult {
 function invoiceRow(invoice: Fields): TemplateResult {
   const { number, rows, total, status } = invoice;
   const state = invoiceStatus(status);
+  const notes = notesOf(invoice);
+  // In the queue it waits for the owner all the same.
+  const tone = status === 'ready' && notes.length ? 'wait' : state.tone;
   const amount = numberOf(total);
   const codeNote = html`<p class="upload-note">
     فيها صنف مش مربوط بكود EGS. دخلت الطابور وهتستنى لحد ما تربطه.
@@ -78,7 +81,7 @@ function invoiceRow(invoice: Fields): TemplateResult {
     <td>${listOf(rows).map(asText).join('، ')}</td>
     <td class="amount"><bdi>${amount === null ? '—' : moneyText(amount)}</bdi></td>
     <td>
-      ${pill(state.text, state.tone)} ${notesOf(invoice).map((note) => html`<p class="upload-note">${note}</p>`)}
+      ${pill(state.text, tone)} ${notes.map((note) => html`<p class="upload-note">${note}</p>`)}
       ${status === 'needs_item_map' ? codeNote : nothing}
     </td>
   </tr>`;

@@ -60,7 +60,7 @@ function sampleTable({ preview, fields }: UploadState): TemplateResult {
       <h3 id="cx-rev-title" tabindex="-1" data-begin>عينة من الصفوف</h3>
     </header>
     <div class="table-scroll" tabindex="0">
-      <table>
+      <table class="upload-rows">
         <thead>
           <tr>
             <th scope="col">صف</th>

@@ -116,7 +116,7 @@ export function createClassification(state: CodesState, newCode: NewCode) {
       });
     return html`<details class="codes-places">
       <summary>
-        ${icon('chevron')}تصفح متقدم حسب القطاع والعائلة والفئة (${segmentsCount} قطاع · ${familiesCount} عائلة · ${classesCount} فئة)
+        تصفح متقدم حسب القطاع والعائلة والفئة (${segmentsCount} قطاع · ${familiesCount} عائلة · ${classesCount} فئة)
       </summary>
       <div class="codes-selects">
         ${level({

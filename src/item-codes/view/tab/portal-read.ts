@@ -52,7 +52,7 @@ export function createPortalRead(state: CodesState) {
       const isKnown = taxRin !== '' || rows.length > 0;
       return html`<section class="card codes-start" aria-labelledby="cx-portal-title">
         <div class="codes-start-text">
-          <span class="pill" data-tone="ready">الخطوة الأولى</span>
+          <span class="pill" data-tone="ready" ?hidden=${isKnown}>الخطوة الأولى</span>
           <h3 id="cx-portal-title">اسحب أكوادك وأنشطتك المسجلة على بوابة الضرائب أولاً</h3>
           <p id="cx-portal-line">${lineOf(rows.length, taxRin)}</p>
           ${isKnown ? html`<ul id="cx-portal-stats" class="codes-stats">${statsOf(state, rows)}</ul>` : nothing}

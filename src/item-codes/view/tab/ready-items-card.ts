@@ -4,7 +4,6 @@ import { suggestChainsForActivities } from '../../../documents/catalog/chains';
 import { quietly } from '../../../shared/quietly';
 import { cardHead } from '../../../shared/view/card';
 import { field, noteLine } from '../../../shared/view/field';
-import { icon } from '../../../shared/view/icon';
 import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
@@ -92,13 +91,13 @@ export function createReadyItems(state: CodesState) {
         ${
           added.length
             ? html`<details id="cx-preset-added">
-                <summary>${icon('chevron')}✓ أصناف مضافة بالفعل (${added.length} من ${all.length}) — اضغط للعرض</summary>
+                <summary>✓ أصناف مضافة بالفعل (${added.length} من ${all.length}) — اضغط للعرض</summary>
                 <ul class="ready-items">${added.map(entry)}</ul>
               </details>`
             : nothing
         }
         <div class="codes-actions ready-actions">
-          <button type="button" id="cx-preset-register" class="primary" ?disabled=${registering} @click=${register}>
+          <button type="button" id="cx-preset-register" class=${state.ticked.size ? 'primary' : nothing} ?disabled=${registering} @click=${register}>
             سجّل المختار تلقائياً على بوابة الضرائب${state.ticked.size ? html` <bdi>(${state.ticked.size})</bdi>` : nothing}
           </button>
           <button type="button" id="cx-preset-select-all" @click=${() => tickAll(free)}>اختار الكل</button>
