@@ -44,7 +44,7 @@ function content({ title, tone, message, remedy, pin, run }: PanelFace, actions:
       <span class="pill">${title}</span>
       <button class="quiet small only-icon" aria-label="إخفاء" @click=${actions.close}>${icon('close')}</button>
     </header>
-    <p class="message">${message}</p>
+    ${message === title ? nothing : html`<p class="message">${message}</p>`}
     ${pin ? pinBox(pin) : nothing} ${run ? progress(run) : nothing}
     <footer>
       <span>متابعة التوقيع المباشر</span>
