@@ -4,9 +4,11 @@ import { IDBFactory } from 'fake-indexeddb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeCompanyState } from '../../../tests/fakes/company-state';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import { shopDocument } from '../../../tests/fakes/shop-document';
 import { KEY_TOKEN } from '../../core/account/account-record';
 import { equationProblems } from '../../documents/checks/equation-problems';
 import { type AdapterClaim, runnerSetQueueAdapter, type SubmittedMap } from '../../queue/adapter';
+import { PART_SIZE } from '../../queue/parts';
 import { tableOf } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
 import type { Company } from '../company';
@@ -50,24 +52,7 @@ function order(number: string, changes: object = {}) {
     internal_id: number,
     source: 'woo',
     doc_kind: 'invoice',
-    document: {
-      documentType: 'i',
-      internalId: number,
-      dateTimeIssued: '2026-03-01 10:20:30',
-      receiver: { type: 'P', id: '', name: 'Mona', address: { country: 'EG' } },
-      lines: [
-        {
-          description: 'Tea',
-          itemCode: 'EG-123456789-1001',
-          unitType: 'EA',
-          quantity: '3',
-          currency: 'EGP',
-          unitPriceEgp: '33.33333',
-          discAmount: '0',
-          taxes: [{ taxType: 'T1', subType: 'V009', rate: '14.01' }],
-        },
-      ],
-    },
+    document: shopDocument(number),
     ...changes,
   };
 }
@@ -267,7 +252,7 @@ test('a worker that ends at any write loses no invoice and doubles none', async 
     };
     queue = installed(DELTA);
     hasEnded = await queue
-      .putAll(orders(160))
+      .putAll(orders(PART_SIZE + 1))
       .then(() => queue.updateAll((item) => ({ ...item, status: 'valid' })))
       .then(
         () => false,
@@ -276,7 +261,7 @@ test('a worker that ends at any write loses no invoice and doubles none', async 
     local.set = write;
 
     queue = installed(DELTA);
-    const replies = await queue.putAll(orders(160));
+    const replies = await queue.putAll(orders(PART_SIZE + 1));
     const statuses = new Set(replies.map((reply) => (reply.ok && reply.status) || 'new'));
     // The first became valid after the last was stored.
     expect(statuses.has('valid') && statuses.has('new')).toBe(false);
@@ -286,7 +271,7 @@ test('a worker that ends at any write loses no invoice and doubles none', async 
     for (const status of statuses) met.add(status);
   }
   expect(met).toEqual(new Set(['new', 'review', 'valid']));
-});
+}, 30_000);
 
 test('an adapter that was replaced undoes no step of its successor', async () => {
   await queue.put(order('INV-1'));

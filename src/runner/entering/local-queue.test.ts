@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { IDBFactory } from 'fake-indexeddb';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
+import { shopDocument } from '../../../tests/fakes/shop-document';
 import type { LocalQueueAdapter } from '../../localfirst/queue/adapter';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { runnerSetQueueAdapter } from '../../queue/adapter';
@@ -24,7 +25,7 @@ beforeEach(async () => {
   usePlatform(world.platform);
   queue = ensureLocalAdapterForAccount({ linked: true, email: '', checked_at: 1, company_id: randomUUID() });
   for (const id of ['A-1', 'A-2']) {
-    await queue.put({ id, internal_id: id, doc_kind: 'invoice', source: 'woo', document: order(id) });
+    await queue.put({ id, internal_id: id, doc_kind: 'invoice', source: 'woo', document: shopDocument(id) });
     await queue.approve(id);
   }
   return () => {
@@ -116,24 +117,3 @@ test('an invoice that the portal found invalid goes again after a new approval',
   expect(entered()).toEqual(['A-1', 'A-2', 'A-2']);
   expect(statuses()[1]).toBe('valid');
 });
-
-function order(internalId: string) {
-  return {
-    documentType: 'i',
-    internalId,
-    dateTimeIssued: '2026-12-01 10:20:30',
-    receiver: { type: 'P', id: '', name: 'Mona', address: { country: 'EG' } },
-    lines: [
-      {
-        description: 'Tea',
-        itemCode: 'EG-123456789-1001',
-        unitType: 'EA',
-        quantity: '3',
-        currency: 'EGP',
-        unitPriceEgp: '33.33333',
-        discAmount: '0',
-        taxes: [{ taxType: 'T1', subType: 'V009', rate: '14' }],
-      },
-    ],
-  };
-}
