@@ -44,7 +44,7 @@ export interface ArchiveStamp extends ArchiveHead {
   docs?: LedgerDocument[];
 }
 
-export const ARCHIVE_PREFIX = 'quorvalen_archive_';
+const ARCHIVE_PREFIX = 'quorvalen_archive_';
 export const STATUS_SCHEMA_VERSION = 2;
 
 declare module '../shared/storage' {

@@ -21,7 +21,7 @@ export function registerArchiveSchedule(): void {
   quietly(ensureArchiveAutoAlarm);
 }
 
-export function normalizeAutoSyncInterval(value: unknown): number {
+function normalizeAutoSyncInterval(value: unknown): number {
   const minutes = Number(value);
   if (!Number.isFinite(minutes)) return DEFAULT_INTERVAL;
   if (ALLOWED_INTERVALS.includes(minutes)) return minutes;
@@ -45,7 +45,7 @@ export async function configureArchiveAutoSync(message: Incoming<'portal-archive
 }
 
 /** Makes the alarm as the stored schedule says; a new installation begins with an hourly one. */
-export async function ensureArchiveAutoAlarm(): Promise<void> {
+async function ensureArchiveAutoAlarm(): Promise<void> {
   const config = await storedRecord(KEY_ARCHIVE_AUTO_CFG);
   if (!config) {
     await configureArchiveAutoSync({});
@@ -56,7 +56,7 @@ export async function ensureArchiveAutoAlarm(): Promise<void> {
   else await platform.alarms.clear(ARCHIVE_AUTO_ALARM);
 }
 
-export async function runSilentAutoArchiveSync(): Promise<void> {
+async function runSilentAutoArchiveSync(): Promise<void> {
   if (isArchiveSyncRunning()) return;
   const { enabled, intervalMinutes } = (await storedRecord(KEY_ARCHIVE_AUTO_CFG)) ?? ON;
   if (enabled === false || !(intervalMinutes > 0)) return;

@@ -13,7 +13,7 @@ export interface DevReloadRecord {
   at: number;
 }
 
-export const KEY_DEV_RELOAD = 'quorvalen_dev_reload';
+const KEY_DEV_RELOAD = 'quorvalen_dev_reload';
 
 declare module '../shared/storage' {
   interface StoredRecords {

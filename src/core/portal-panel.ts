@@ -13,7 +13,7 @@ import { isPinArmed } from './sign-gate/armed-pin';
 /** The messages of the status panel on the tax portal, and the arming of the PIN that it shares with the pages. */
 
 /** When the owner last asked for the main page from the portal; it then puts the focus on its PIN field. */
-export const KEY_FOCUS_PIN_AT = 'quorvalen_focus_pin_at';
+const KEY_FOCUS_PIN_AT = 'quorvalen_focus_pin_at';
 
 declare module '../shared/storage' {
   interface StoredRecords {

@@ -22,8 +22,8 @@ export function documentFromSpec(spec: DocumentSpec): TaxDocument {
 }
 
 /**
- * The queue's document as a finished one, whichever form its source gave it. A specification that can't
- * be built gives an empty document, which every check refuses.
+ * The queue's document as a finished one, whichever form its source gave it. One that can't be built gives
+ * an empty document, which every check refuses.
  */
 export function finishedDocument(document: object | null | undefined): Fields {
   const given = fieldsOf(document);

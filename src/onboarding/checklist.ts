@@ -16,7 +16,7 @@ export interface ChecklistInput {
   wrongSha: string;
 }
 
-export const STEP_IDS = [1, 2, 3, 4] as const;
+const STEP_IDS = [1, 2, 3, 4] as const;
 export type StepId = (typeof STEP_IDS)[number];
 /** Pending is a step that the owner may do at any time, beside the current one. */
 export type StepState = 'done' | 'current' | 'pending' | 'todo';
@@ -54,7 +54,7 @@ export interface ChecklistView {
   macUpdate: boolean;
 }
 
-export const STEP_MINUTES: Record<StepId, number> = { 1: 1, 2: 2, 3: 1, 4: 2 };
+const STEP_MINUTES: Record<StepId, number> = { 1: 1, 2: 2, 3: 1, 4: 2 };
 /** Pinning the icon can wait: it only comes first once nothing else is open. */
 const ORDER: readonly StepId[] = [2, 3, 4, 1];
 const UNKNOWN = '—';

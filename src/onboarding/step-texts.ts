@@ -12,7 +12,7 @@ export interface StepTexts {
   mDone?: string;
 }
 
-export const COPY: Record<StepId, StepTexts> = {
+const COPY: Record<StepId, StepTexts> = {
   1: {
     title: 'ثبّت الإضافة في شريط كروم',
     mTitle: 'ثبّت الإضافة في كروم',

@@ -3,6 +3,15 @@ import { localArea, storageSet, storedRecord } from '../shared/storage';
 import { broadcastPortalHud } from './portal-hud';
 import { KEY_RUN, type RunRecord } from './records';
 
+/** What a run remembers of its tries and waits. Each end of a run forgets it. */
+export const NO_TRIES: RunRecord = {
+  tokenWaitSince: 0,
+  errorCount: 0,
+  retryAfter: 0,
+  tabOpened: false,
+  tabNotified: false,
+};
+
 const inTurn = chain();
 
 export async function getRun(): Promise<RunRecord> {

@@ -15,7 +15,7 @@ export interface EmployeeRecord {
 }
 
 /** The salary tax exemption and the social insurance limits of 2026, in pounds. */
-export const DEFAULTS_2026 = {
+const DEFAULTS_2026 = {
   personalExemptionAnnual: 20_000,
   minInsurableMonthly: 2_700,
   maxInsurableMonthly: 16_700,

@@ -1,7 +1,7 @@
 /**
  * Periods are texts that sort in time order: months 2025-03, quarters 2025-Q1, years 2025, dates 2025-03-14.
  */
-export const AR_MONTHS = [
+const AR_MONTHS = [
   'يناير',
   'فبراير',
   'مارس',

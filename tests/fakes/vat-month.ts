@@ -8,7 +8,7 @@ export const SUPPLIER = '012345678';
 const BUYER = '400500600';
 
 /** A document of the tax portal with its lines: net amount and VAT rate of each. */
-export function portalDocument(
+function portalDocument(
   number: string,
   lines: readonly (readonly [net: number, rate: number])[],
   { sale = false, type = 'i' } = {},

@@ -6,7 +6,7 @@ import { KEY_HOST_HWID } from '../host-update/host-records';
 import { getDeviceId } from './device-id';
 import { authRejected, tokenAccepted } from './token-verdict';
 
-export const API_BASE = `${ACCOUNT_SERVER.origin}/account/api/suite/`;
+const API_BASE = `${ACCOUNT_SERVER.origin}/account/api/suite/`;
 export const FETCH_TIMEOUT_MS = 15_000;
 
 /** An answer of the server; `body` is null when it is not JSON. */

@@ -23,7 +23,7 @@ export function buildRecoveryCode(bytes: Uint8Array): string {
   return `QVN-${text.match(/.{4}/g)?.join('-')}`;
 }
 
-export async function deriveRkBytes(code: string, companyId: string): Promise<Bytes> {
+async function deriveRkBytes(code: string, companyId: string): Promise<Bytes> {
   const material = await crypto.subtle.importKey('raw', utf8(code), 'PBKDF2', false, ['deriveBits']);
   const salt = utf8(`bx-wq-pepn|${companyId}`);
   const parameters = { name: 'PBKDF2', hash: 'SHA-256', salt, iterations: ITERATIONS };

@@ -124,7 +124,7 @@ function codesOf(value: unknown): string[] {
 }
 
 /** 32 bytes from a hash as a list of numbers or as hexadecimal digits; null for anything else. */
-export function copy32(value: unknown): number[] | null {
+function copy32(value: unknown): number[] | null {
   if (typeof value === 'string')
     return /^[0-9a-f]{64}$/i.test(value)
       ? (value.match(/../g) ?? []).map((pair) => Number.parseInt(pair, 16))

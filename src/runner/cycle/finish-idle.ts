@@ -1,7 +1,7 @@
 import { followCodeRequests } from '../../item-codes/scan/run-scans';
 import { setRunAlarm, setStatusWatch } from '../alarms';
 import type { RunPhase } from '../records';
-import { getRun, setRun } from '../run-record';
+import { getRun, NO_TRIES, setRun } from '../run-record';
 import { isAwaitingVerdict, loadSubmitted } from '../submitted';
 import { isWatching, readBackOnce } from '../verdicts/status-watch';
 import { WAIT_OVER } from './apply-stop';
@@ -32,11 +32,7 @@ export async function finishIdle(): Promise<void> {
       text: NOTHING_LEFT,
       pin_needed: false,
       portalLoginAttempted: false,
-      tokenWaitSince: 0,
-      errorCount: 0,
-      retryAfter: 0,
-      tabOpened: false,
-      tabNotified: false,
+      ...NO_TRIES,
     });
   await setRunAlarm(false);
 }

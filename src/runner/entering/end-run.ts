@@ -1,6 +1,6 @@
 import { setRunAlarm, setStatusWatch } from '../alarms';
 import type { RunRecord } from '../records';
-import { setRun } from '../run-record';
+import { NO_TRIES, setRun } from '../run-record';
 import { loadSubmitted, watchedSubmissions } from '../submitted';
 import type { BuiltIssuer } from '../taxpayer/build-issuer';
 import { showAdded } from '../verdicts/show-added';
@@ -32,11 +32,7 @@ export async function endRun(run: RunContext): Promise<void> {
     done: counts.added,
     total: run.total,
     finished_at: Date.now(),
-    tokenWaitSince: 0,
-    errorCount: 0,
-    retryAfter: 0,
-    tabOpened: false,
-    tabNotified: false,
+    ...NO_TRIES,
   });
   await setRunAlarm(false);
   await setStatusWatch(watched > 0);

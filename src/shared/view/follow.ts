@@ -17,7 +17,7 @@ export function onLocalChange<K extends StorageKey>(
 }
 
 /** As `onLocalChange`, for records whose keys are known only by a rule, such as those of one company. */
-export function onChangeWhere(
+function onChangeWhere(
   concerns: (key: string) => boolean,
   callback: (changed: Record<string, unknown>) => void,
 ): End {

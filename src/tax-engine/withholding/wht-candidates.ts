@@ -6,15 +6,9 @@ import { quarterOfDate, ymPad } from '../periods';
 import { recordsOf, trimmed } from '../reading';
 import { natureCodeOfRate } from './nature-codes';
 
-/** A withholding that the owner typed in. */
-export interface WhtManualEntry {
-  id: string;
+interface Withholding {
   name: string;
   rin: string;
-  nationalId: string;
-  fileNo: string;
-  taxOffice: string;
-  address: string;
   date: string;
   natureCode: string;
   /** "1" a deduction, "2" returns that reverse one. */
@@ -23,23 +17,23 @@ export interface WhtManualEntry {
   netAmount: number;
   rate: number;
   wht: number;
+}
+
+/** A withholding that the owner typed in. */
+export interface WhtManualEntry extends Withholding {
+  id: string;
+  nationalId: string;
+  fileNo: string;
+  taxOffice: string;
+  address: string;
   /** Holds the base in older records. */
   amount?: number;
 }
 
 /** A withholding of the quarter before the owner's corrections. */
-export interface WhtCandidate {
+export interface WhtCandidate extends Withholding {
   entryId: string;
   source: 'eta_invoice' | 'manual_invoice' | 'manual_expense' | 'manual_wht';
-  rin: string;
-  name: string;
-  date: string;
-  natureCode: string;
-  deductType: string;
-  grossAmount: number;
-  netAmount: number;
-  rate: number;
-  wht: number;
   nationalId?: string;
   fileNo?: string;
   taxOffice?: string;

@@ -14,7 +14,7 @@ interface CardTexts {
 }
 
 /** The link request that the page carries; null when the page has no token. */
-export function read(page: Document): ({ type: 'link-account' } & RequestOf<'link-account'>) | null {
+function read(page: Document): ({ type: 'link-account' } & RequestOf<'link-account'>) | null {
   const link = page.querySelector('[data-quorvalen-sync="1"]');
   const token = link?.getAttribute('data-quorvalen-token');
   if (!token) return null;
