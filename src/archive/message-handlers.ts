@@ -1,8 +1,8 @@
 import { ownPageMessages } from '../core/message-table';
+import { resumeArchiveSync } from './job/resume';
+import { cancelArchiveSync, runPortalArchiveSync } from './job/run-sync';
+import { configureArchiveAutoSync } from './job/schedule';
 import { runPortalMonthCompleteness, runPortalVerifyRin } from './portal-checks';
-import { resumeArchiveSync } from './resume';
-import { cancelArchiveSync, runPortalArchiveSync } from './run-sync';
-import { configureArchiveAutoSync } from './schedule';
 
 export const archiveMessages = ownPageMessages({
   'portal-archive-sync': (message) => runPortalArchiveSync(message),

@@ -3,9 +3,9 @@ import type { Failure, Incoming } from '../shared/messages';
 import { textOf } from '../shared/records';
 import { localArea, storageSet } from '../shared/storage';
 import { checkMonthCompleteness } from './completeness';
+import { portalTab } from './job/portal-tab';
 import type { MonthCheckReply, VerifiedRinReply } from './messages';
 import { digitsIn } from './normalize/lookup';
-import { portalTab } from './portal-tab';
 import { KEY_MONTH_COMPLETENESS, KEY_PORTAL_RIN_VERIFIED } from './records';
 
 /** Whose the open portal login is; it proves that the owner is who he says. */

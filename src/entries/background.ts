@@ -1,7 +1,7 @@
+import { noteCutOffSync } from '../archive/job/resume';
+import { registerArchiveSchedule } from '../archive/job/schedule';
 import { archiveMessages } from '../archive/message-handlers';
 import * as QuorvalenPortalArchive from '../archive/portal-archive';
-import { noteCutOffSync } from '../archive/resume';
-import { registerArchiveSchedule } from '../archive/schedule';
 import { connectionMessages } from '../connect/connections/operations';
 import * as QuorvalenConnectorFeed from '../connect/feed/connector-feed';
 import * as QuorvalenConnectorOdoo from '../connect/odoo/connector-odoo';

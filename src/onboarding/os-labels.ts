@@ -1,4 +1,4 @@
-import type { HostOs } from './host-os';
+import type { HostOs } from '../shared/host-os';
 import { LINKS } from './welcome-links';
 
 /** What the welcome page says and offers on one operating system. */

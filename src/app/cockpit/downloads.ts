@@ -1,4 +1,4 @@
-import type { HostOs } from '../../onboarding/host-os';
+import type { HostOs } from '../../shared/host-os';
 import { STORE_LINKS } from '../../shared/settings';
 
 interface Download {

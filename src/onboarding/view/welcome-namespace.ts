@@ -1,8 +1,8 @@
 /** What the welcome page publishes of itself. */
 export { expiryMs, formatExpiry } from '../../app/home/certificate-end';
+export { detectHostOs, detectWindowsOs } from '../../shared/host-os';
 export { view } from '../checklist';
 export { diagnostics } from '../diagnostics';
-export { detectHostOs, detectWindowsOs } from '../host-os';
 export { osLabels } from '../os-labels';
 export { parseWhatsNew, registerRelease, releaseFor } from '../releases';
 export { clock, minutesLeft, minutesShort } from '../time-texts';

@@ -1,9 +1,9 @@
 import { finishedDocument } from '../../documents/document-from-spec';
 import { documentToSign } from '../../localfirst/document/line-codes';
 import type { AdapterClaim, QueueAdapter, SubmittedMap } from '../../queue/adapter';
-import { loadIssuer } from '../issuer';
 import type { HeldClaim } from '../records';
 import { isOwned, loadSubmitted } from '../submitted';
+import { loadIssuer } from '../taxpayer/issuer';
 import type { Claim, RunContext } from './context';
 import { isListed } from './listed';
 

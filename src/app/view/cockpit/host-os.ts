@@ -1,4 +1,4 @@
-import { detectHostOs, type HostOs } from '../../../onboarding/host-os';
+import { detectHostOs, type HostOs } from '../../../shared/host-os';
 import { platform } from '../../../shared/platform';
 
 let platformOs = '';

@@ -1,6 +1,6 @@
-import { quietly } from '../shared/quietly';
-import { localArea, storageRemove, storageSet, storedRecord } from '../shared/storage';
-import { type ArchiveSyncJob, KEY_ARCHIVE_SYNC_JOB } from './records';
+import { quietly } from '../../shared/quietly';
+import { localArea, storageRemove, storageSet, storedRecord } from '../../shared/storage';
+import { type ArchiveSyncJob, KEY_ARCHIVE_SYNC_JOB } from '../records';
 
 /** The range and the company of a sync; both must be the same for it to go on where an earlier one ended. */
 export type SyncScope = Pick<ArchiveSyncJob, 'fromDate' | 'toDate' | 'taxRin'>;

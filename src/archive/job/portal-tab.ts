@@ -1,20 +1,20 @@
-import { isLoggedIn, type PortalResult } from '../portal/calls/answers';
-import { portalFetch, portalSession } from '../portal/calls/portal-call';
+import { isLoggedIn, type PortalResult } from '../../portal/calls/answers';
+import { portalFetch, portalSession } from '../../portal/calls/portal-call';
 import {
   closeTempPortalTab,
   ensureLoggedInPortal,
   type NoPortalTab,
   type PortalWorkTab,
-} from '../portal/work/logged-in-tab';
-import { platform } from '../shared/platform';
-import { quietly } from '../shared/quietly';
-import { sessionArea, storageGet, storageSet } from '../shared/storage';
-import { loadTab } from '../shared/tabs';
+} from '../../portal/work/logged-in-tab';
+import { platform } from '../../shared/platform';
+import { quietly } from '../../shared/quietly';
+import { sessionArea, storageGet, storageSet } from '../../shared/storage';
+import { loadTab } from '../../shared/tabs';
 
 /** The tab that was opened for the present sync; a sync that is cut off leaves it behind. */
 const KEY_SYNC_TAB = 'quorvalen_archive_sync_tab';
 
-declare module '../shared/storage' {
+declare module '../../shared/storage' {
   interface StoredRecords {
     [KEY_SYNC_TAB]: number;
   }

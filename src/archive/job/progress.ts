@@ -1,11 +1,11 @@
-import { chain } from '../shared/chain';
-import { localArea, storageSet } from '../shared/storage';
+import { chain } from '../../shared/chain';
+import { localArea, storageSet } from '../../shared/storage';
 import {
   type ArchiveSyncProgress,
   KEY_ARCHIVE_SYNC_PROGRESS,
   KEY_PORTAL_ACTIVITY,
   type PortalActivity,
-} from './records';
+} from '../records';
 
 const STEPS = ['جلسة البوابة', 'المبيعات والمشتريات', 'الإيصالات', 'منع التكرار والإغلاق'];
 

@@ -1,4 +1,4 @@
-import { fieldsOf, textOf } from '../shared/records';
+import { fieldsOf, textOf } from './records';
 
 export type HostOs = 'android' | 'windows' | 'linux' | 'macos';
 

@@ -1,6 +1,6 @@
-import { broadcastEnd, KEY_BROADCASTS } from '../core/account/broadcasts-record';
-import { textOf } from '../shared/records';
-import { storedRecord } from '../shared/storage';
+import { broadcastEnd, KEY_BROADCASTS } from '../../core/account/broadcasts-record';
+import { textOf } from '../../shared/records';
+import { storedRecord } from '../../shared/storage';
 
 /** What the maker says while nothing may be read from the portal; null when nothing is in the way. */
 export async function maintenanceNotice(): Promise<string | null> {

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import { type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
-import { usePlatform } from '../shared/platform';
+import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import { usePlatform } from '../../shared/platform';
+import { KEY_RUN } from '../records';
+import { type BuiltIssuer, buildIssuerFromProfile } from './build-issuer';
 import { applyIssuer, loadIssuer, needsIssuer } from './issuer';
-import { KEY_RUN } from './records';
-import { type BuiltIssuer, buildIssuerFromProfile } from './taxpayer/build-issuer';
 
 const RIN = '123456789';
 const NOON = new Date(2026, 5, 15, 12).getTime();

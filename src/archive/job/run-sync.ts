@@ -1,12 +1,12 @@
-import { ensureLoggedInPortal } from '../portal/work/logged-in-tab';
-import type { Incoming } from '../shared/messages';
-import { textOf } from '../shared/records';
+import { ensureLoggedInPortal } from '../../portal/work/logged-in-tab';
+import type { Incoming } from '../../shared/messages';
+import { textOf } from '../../shared/records';
+import type { ArchiveSyncReply } from '../messages';
+import { repairArchiveStatuses } from '../repair-statuses';
+import { type ArchiveSyncResult, syncRange } from '../sync/sync-range';
 import { maintenanceNotice } from './maintenance';
-import type { ArchiveSyncReply } from './messages';
 import { type PortalTab, portalTab, withOwnership } from './portal-tab';
 import { setArchiveSyncProgress } from './progress';
-import { repairArchiveStatuses } from './repair-statuses';
-import { type ArchiveSyncResult, syncRange } from './sync/sync-range';
 import { reportSyncFailure } from './sync-diagnostics';
 import { monthsDoneBefore, removeSyncJob, saveSyncJob } from './sync-job';
 import { failed, isIncomplete, tellOutcome } from './sync-outcome';

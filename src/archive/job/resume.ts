@@ -1,7 +1,7 @@
-import { storedRecord } from '../shared/storage';
-import type { ArchiveSyncReply } from './messages';
+import { storedRecord } from '../../shared/storage';
+import type { ArchiveSyncReply } from '../messages';
+import { KEY_ARCHIVE_SYNC_JOB, KEY_ARCHIVE_SYNC_PROGRESS } from '../records';
 import { setArchiveSyncProgress } from './progress';
-import { KEY_ARCHIVE_SYNC_JOB, KEY_ARCHIVE_SYNC_PROGRESS } from './records';
 import { isArchiveSyncRunning, runPortalArchiveSync } from './run-sync';
 import { CUT_OFF } from './sync-texts';
 

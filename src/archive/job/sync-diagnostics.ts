@@ -1,6 +1,6 @@
-import { sendDiagLog } from '../core/account/diagnostics';
-import { quietly } from '../shared/quietly';
-import type { ArchiveSyncResult } from './sync/sync-range';
+import { sendDiagLog } from '../../core/account/diagnostics';
+import { quietly } from '../../shared/quietly';
+import type { ArchiveSyncResult } from '../sync/sync-range';
 
 /** Tells the maker when the portal answers otherwise than known: counts and names of fields, no data. */
 export function reportSyncResult(result: ArchiveSyncResult): void {

@@ -1,7 +1,7 @@
-import { loginFailureText } from '../logins/login-view';
-import type { NoPortalTab } from '../portal/work/logged-in-tab';
-import { monthLabel } from '../tax-engine/periods';
-import type { ArchiveSyncResult } from './sync/sync-range';
+import { loginFailureText } from '../../logins/login-view';
+import type { NoPortalTab } from '../../portal/work/logged-in-tab';
+import { monthLabel } from '../../tax-engine/periods';
+import type { ArchiveSyncResult } from '../sync/sync-range';
 
 /** What the progress says to the owner. */
 

@@ -1,9 +1,9 @@
-import type { NoPortalTab } from '../portal/work/logged-in-tab';
-import type { Failure } from '../shared/messages';
-import type { ArchiveSyncReply } from './messages';
+import type { NoPortalTab } from '../../portal/work/logged-in-tab';
+import type { Failure } from '../../shared/messages';
+import type { ArchiveSyncReply } from '../messages';
+import type { ArchiveSyncProgress } from '../records';
+import type { ArchiveSyncResult } from '../sync/sync-range';
 import { setArchiveSyncProgress } from './progress';
-import type { ArchiveSyncProgress } from './records';
-import type { ArchiveSyncResult } from './sync/sync-range';
 import { reportSyncResult } from './sync-diagnostics';
 import * as texts from './sync-texts';
 
