@@ -16,7 +16,8 @@ const NAMES: readonly [RegExp, HostOs][] = [
   [/mac/i, 'macos'],
 ];
 
-function named(text: string): HostOs | undefined {
+/** The system that a text names; undefined where it names none. */
+export function systemNamed(text: string): HostOs | undefined {
   return NAMES.find(([pattern]) => pattern.test(text))?.[1];
 }
 
@@ -29,7 +30,7 @@ export function detectHostOs(win: unknown, host: unknown, platformOs = ''): Host
   const reported = textOf(fieldsOf(answer.host).os) || textOf(answer.os);
   const { userAgentData, platform, userAgent } = (win as Identification | null)?.navigator ?? {};
   const browser = [userAgentData?.platform, platform, userAgent].join(' ');
-  return named(reported) ?? named(platformOs) ?? named(browser) ?? 'macos';
+  return systemNamed(reported) ?? systemNamed(platformOs) ?? systemNamed(browser) ?? 'macos';
 }
 
 export function detectWindowsOs(win: unknown, host: unknown): boolean {

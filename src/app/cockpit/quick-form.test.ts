@@ -1,15 +1,9 @@
 import { expect, test } from 'vitest';
 import type { QueueItem } from '../../queue/records';
 import { composerContext } from './composer-context';
-import {
-  copyOf,
-  emptyForm,
-  messageOf,
-  missingIn,
-  type QuickForm,
-  withBuyerType,
-  withParty,
-} from './quick-form';
+import { copyOf } from './copied-form';
+import { emptyForm, type QuickForm, withBuyerType, withParty } from './quick-form';
+import { messageOf, missingIn } from './quick-message';
 import { STARTERS } from './starters';
 import { type ComposerTemplate, templateOf } from './template';
 import { totalsOf } from './totals';

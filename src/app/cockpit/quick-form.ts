@@ -1,8 +1,6 @@
 import type { QuickInvoice } from '../../localfirst/messages';
 import { type Choice, choiceField } from '../../queue/edit-form';
-import { cut } from '../../shared/text';
-import { typedFigure, westernDigits } from '../../shared/typed-figure';
-import { type ComposerTemplate, LOCAL_ADDRESS, type TemplateLine } from './template';
+import { LOCAL_ADDRESS } from './template';
 
 /** A new invoice as the owner has it in hand; figures are kept as he typed them. */
 export interface QuickForm {
@@ -32,10 +30,9 @@ export interface QuickFormLine {
 }
 
 const FOREIGN_ADDRESS = 'خارج مصر';
-const ADDRESS_LENGTH = 55;
-const STANDARD_TAX = 'T1:V009:14';
-const EXPORT_TAX = 'T1:V001:0';
-const SERVICES = 'توريد بضائع / خدمات';
+export const STANDARD_TAX = 'T1:V009:14';
+export const EXPORT_TAX = 'T1:V001:0';
+export const SERVICES = 'توريد بضائع / خدمات';
 export const CONSUMER = 'مستهلك نهائي';
 
 export const KINDS: readonly Choice[] = [
@@ -98,85 +95,7 @@ export function emptyForm(number: string, defaultCode: string): QuickForm {
   };
 }
 
-/** A copy under a new number. */
-export function copyOf(template: ComposerTemplate, number: string, defaultCode: string): QuickForm {
-  const {
-    kind,
-    counterpartyName = '',
-    counterpartyRin = '',
-    counterpartyNationalId = '',
-    whtRate,
-  } = template;
-  const buyerType = buyerTypeOf(template);
-  const lines = (template.lines ?? []).filter(({ taxType }) => taxType !== 'T4');
-  const rate = String(whtRate ?? 0);
-  return {
-    kind: kind === 'receipt' || kind === 'credit' ? kind : 'invoice',
-    buyerType,
-    number,
-    buyerName: counterpartyName,
-    buyerId: digitsOf(counterpartyRin) || counterpartyNationalId,
-    address: cut(template.receiverAddr || defaultAddress(buyerType), ADDRESS_LENGTH),
-    withholding: WITHHOLDING.some(({ value }) => value === rate) ? Number(rate) : 0,
-    reference: kind === 'invoice' && !template.isManual ? (template.uuid ?? '') : '',
-    lines: lines.length
-      ? lines.map((line) => copiedLine(line, buyerType, defaultCode))
-      : [lumpSum(template, buyerType, defaultCode)],
-  };
-}
-
-function buyerTypeOf({ isExport, counterpartyRin = '', receiverType }: ComposerTemplate) {
-  if (isExport) return 'F';
-  return digitsOf(counterpartyRin).length === 9 || receiverType === 'B' ? 'B' : 'P';
-}
-
-function copiedLine(line: TemplateLine, buyerType: string, defaultCode: string): QuickFormLine {
-  const { desc, code, unit, taxType, rate = 14 } = line;
-  return {
-    description: desc || 'مبيعات',
-    itemCode: code || defaultCode,
-    unitType: unit || 'EA',
-    ...amountOf(line),
-    tax: [taxType || 'T1', line.subType || usualSubtype(rate, buyerType), rate].join(':'),
-  };
-}
-
-/** Quantity, price and discount that come to the copied line's own amount. */
-function amountOf({ qty, unitPrice, sales, net, disc }: TemplateLine) {
-  const quantity = qty || 1;
-  const line = (price: number, discount: number) => ({
-    quantity: String(quantity),
-    unitPrice: String(rounded(price)),
-    discount: rounded(discount),
-  });
-  if (unitPrice !== undefined) return line(unitPrice, disc ?? 0);
-  if (!sales) return line((net ?? 0) / quantity, 0);
-  // The portal's archive also knows discounts that it has no figure for.
-  return line(sales / quantity, net === undefined ? (disc ?? 0) : Math.max(sales - net, 0));
-}
-
-function lumpSum(template: ComposerTemplate, buyerType: string, defaultCode: string): QuickFormLine {
-  const { sapProductName, sapProductCode, netAmount, totalAmount } = template;
-  return {
-    ...newLine(sapProductCode || defaultCode),
-    description: sapProductName || SERVICES,
-    unitPrice: String(rounded(netAmount || totalAmount || 0)),
-    tax: buyerType === 'F' ? EXPORT_TAX : STANDARD_TAX,
-  };
-}
-
-/** As many decimals as a tax document carries. */
-function rounded(figure: number): number {
-  return Math.round(figure * 1e5) / 1e5;
-}
-
-function usualSubtype(rate: number, buyerType: string): string {
-  if (rate === 14) return 'V009';
-  if (rate === 5) return 'V010';
-  return buyerType === 'F' ? 'V001' : 'V003';
-}
-
-function defaultAddress(buyerType: string): string {
+export function defaultAddress(buyerType: string): string {
   return buyerType === 'F' ? FOREIGN_ADDRESS : LOCAL_ADDRESS;
 }
 
@@ -199,54 +118,4 @@ export function withParty(
     ...(party.rin && { buyerId: party.rin, buyerType: 'B' }),
     address: party.addr || form.address,
   };
-}
-
-/** A line without a quantity or a price says nothing. */
-function isBilled({ quantity, unitPrice }: QuickFormLine): boolean {
-  return typedFigure(quantity) > 0 && typedFigure(unitPrice) > 0;
-}
-
-/** What the owner still has to write; empty when the invoice can go. */
-export function missingIn({ buyerType, buyerName, buyerId, kind, reference, lines }: QuickForm): string {
-  if (!buyerName.trim() && buyerType !== 'P')
-    return 'اكتب اسم الشركة أو العميل (أو اختر فاتورة سابقة من الأعلى).';
-  if (buyerType === 'B' && digitsOf(buyerId).length !== 9)
-    return 'فاتورة الشركات (B2B) تتطلب الرقم الضريبي من 9 أرقام — أو اختر «مستهلك نهائي B2C».';
-  if (!lines.some(isBilled)) return 'أدخل سعر وحدة أكبر من صفر لبند واحد على الأقل.';
-  if (kind === 'credit' && !reference.trim())
-    return 'اكتب الرقم الإلكتروني (UUID) للفاتورة اللي الإشعار ده بيخصها، أو انسخها من الأعلى.';
-  return '';
-}
-
-export function messageOf(form: QuickForm, defaultCode: string): QuickInvoice {
-  const { kind, buyerType, lines } = form;
-  return {
-    internal_id: form.number.trim(),
-    doc_kind: kind === 'receipt' ? 'receipt' : 'invoice',
-    doc_type: kind === 'credit' ? 'C' : 'I',
-    buyer_type: buyerType,
-    buyer_id: westernDigits(form.buyerId).replace(/\s/g, ''),
-    buyer_name: form.buyerName.trim() || CONSUMER,
-    buyer_address: form.address.trim() || defaultAddress(buyerType),
-    wht_rate: form.withholding,
-    ...(kind === 'credit' && { references: [form.reference.trim()] }),
-    lines: lines.filter(isBilled).map((line) => {
-      const { taxType, subType, rate } = taxOf(line.tax);
-      return {
-        description: line.description.trim() || 'مبيعات',
-        itemCode: line.itemCode.trim() || defaultCode,
-        unitType: line.unitType,
-        quantity: typedFigure(line.quantity),
-        unitPrice: typedFigure(line.unitPrice),
-        discount: line.discount,
-        taxType,
-        subType,
-        taxRate: rate,
-      };
-    }),
-  };
-}
-
-function digitsOf(text: string): string {
-  return westernDigits(text).replace(/\D/g, '');
 }

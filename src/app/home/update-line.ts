@@ -1,4 +1,5 @@
 import type { HostPolicy, HostStateRecord, UpdatingLease } from '../../core/host-update/host-records';
+import { systemNamed } from '../../shared/host-os';
 import { isRecent } from '../../shared/recent';
 import { fieldsOf, isFields, numberOf, textOf } from '../../shared/records';
 
@@ -11,14 +12,6 @@ export interface HostRecords {
 
 const LOWEST_VERSION = '1.0.0';
 const LEASE_MS = 10 * 60_000;
-
-/** In this order: "darwin" contains "win". */
-const SYSTEMS: readonly [RegExp, string][] = [
-  [/android/, 'android'],
-  [/darwin|mac/, 'macos'],
-  [/win/, 'windows'],
-  [/linux|ubuntu/, 'linux'],
-];
 
 export interface UpdateLine {
   text: string;
@@ -38,7 +31,7 @@ export function updateLine({ state, policy, lease }: HostRecords, status: unknow
   const updating = isActive(lease, now) || fieldsOf(host.update).state === 'applying';
   if (updating) return { text: 'جاري تحديث تطبيق الجهاز تلقائياً…', required: false };
 
-  const system = SYSTEMS.find(([pattern]) => pattern.test(textOf(host.os).toLowerCase()))?.[1] ?? '';
+  const system = systemNamed(textOf(host.os)) ?? '';
   const forSystem = (value: unknown) => (isFields(value) ? value[system] : value);
   const stated = textOf(forSystem(policy?.min));
   const lowest = stated && isBelow(LOWEST_VERSION, stated) ? stated : LOWEST_VERSION;
