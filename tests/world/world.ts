@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { AccountServer } from './account-server/account-server';
 import { selfSigned } from './certificate';
-import { CoreTaxPortal } from './core-tax-portal';
+import { CoreTaxPortal } from './core-taxation/core-tax-portal';
 import { Odoo } from './odoo';
 import { SigningApp } from './signing-app/signing-app';
 import type { Answer, System, WorldRequest } from './system';

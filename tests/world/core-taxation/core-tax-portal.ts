@@ -1,6 +1,6 @@
-import { CORE_TAX_PORTAL } from '../../src/shared/settings';
-import { CORE_TAX_LOOK, LoginPage } from './login-page';
-import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from './system';
+import { CORE_TAX_PORTAL } from '../../../src/shared/settings';
+import { CORE_TAX_LOOK, LoginPage } from '../login-page';
+import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from '../system';
 
 const { authOrigin, authPort, origin, port } = CORE_TAX_PORTAL;
 const HANDOVER = '/saml2/acs';
