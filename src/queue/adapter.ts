@@ -65,7 +65,7 @@ export interface AdapterItem {
   status: string;
   internal_id: string;
   doc_kind: 'invoice' | 'receipt';
-  /** Connectors hand over a specification, which is built into a tax document before it is entered. */
+  /** Connectors hand over what stands on the invoice; the tax document is built of it before it is entered. */
   document: Partial<TaxDocument> | DocumentSpec | null;
   problems: readonly string[];
   pending_item_code?: string;

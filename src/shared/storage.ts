@@ -32,7 +32,7 @@ export async function storageRemove(area: StorageArea, keys: readonly StorageKey
   try {
     await area.remove([...keys]);
   } catch {
-    // told above
+    // As said above.
   }
 }
 

@@ -69,7 +69,7 @@ function dropZone(take: UploadActions['take']): TemplateResult {
   const picked = (event: Event) => {
     const input = event.target as HTMLInputElement;
     const file = input.files?.[0];
-    // The same file can be picked again, once it is mended.
+    // The same file can be picked again, once it is put right.
     input.value = '';
     void take(file);
   };
