@@ -2,6 +2,7 @@ import { documentFromSpec } from '../../documents/document-from-spec';
 import type { ItemMap } from '../../item-codes/item-map';
 import { codedLine, entryOf, lacksCode } from '../../localfirst/document/line-codes';
 import type { LocalSettings } from '../../localfirst/settings-record';
+import { digitsOf } from '../../tax-engine/reading';
 import { contentHashOf } from '../pull/item-identity';
 import type { FileInvoice, FileLine } from './invoices';
 import type { UploadedInvoice } from './messages';
@@ -21,7 +22,7 @@ export function readyInvoice(invoice: FileInvoice, uploadId: string, map: ItemMa
   };
   const total = documentFromSpec(document).totalAmount;
   const uncoded = lines.find(({ item_code_pending }) => item_code_pending);
-  const digits = invoice.buyerTaxId.replace(/\D/g, '');
+  const digits = digitsOf(invoice.buyerTaxId);
   const problems = uncoded ? ['ITEM_CODE_PENDING_APPROVAL'] : [];
   if (!digits && total >= BUYER_ID_FROM) problems.push('BUYER_ID_REQUIRED_OVER_THRESHOLD');
   const isBlocked = invoice.problems.length > 0;
@@ -55,7 +56,7 @@ function kindOf({ doc_kind }: LocalSettings, buyerDigits: string): 'invoice' | '
 
 /** Nine digits are a business's tax number, fourteen a person's own. */
 function receiverOf({ buyerName, buyerTaxId, country }: FileInvoice) {
-  const isPerson = !buyerTaxId || buyerTaxId.replace(/\D/g, '').length === 14;
+  const isPerson = !buyerTaxId || digitsOf(buyerTaxId).length === 14;
   return {
     type: country !== 'EG' ? 'F' : isPerson ? 'P' : 'B',
     id: buyerTaxId,

@@ -185,13 +185,16 @@ B,2/12/2026,,,S,I,1,10,14,,`);
   expect(queued()).toEqual([]);
 });
 
-test('the kind of document follows the buyer where the owner wants it so', async () => {
+test('the kind of document follows the buyer where the owner wants it so, in whichever digits his number stands', async () => {
   await upload(
-    `${HEAD}C-1,2/12/2026,X,100200300,S,I,1,10,14,,\nC-2,2/12/2026,Y,29001011234567,S,I,1,10,14,,`,
+    `${HEAD}C-1,2/12/2026,X,١٠٠-٢٠٠-٣٠٠,S,I,1,10,14,,\nC-2,2/12/2026,Y,٢٩٠٠١٠١١٢٣٤٥٦٧,S,I,1,10,14,,`,
     {},
     { doc_kind: 'auto' },
   );
-  expect(queued().map(({ doc_kind }) => doc_kind)).toEqual(['invoice', 'receipt']);
+  expect(queued()).toMatchObject([
+    { doc_kind: 'invoice', document: { receiver: { type: 'B', id: '100200300' } } },
+    { doc_kind: 'receipt', document: { receiver: { type: 'P', id: '29001011234567' } } },
+  ]);
 });
 
 test('an Arabic workbook of another program needs no help', async () => {

@@ -1,4 +1,4 @@
-/** Every path of the portal's interface that the system calls: a change of the portal has to be followed here alone. */
+/** Every path of the portal's interface that the system calls: the one place to follow a change of them. */
 export const PORTAL_PATHS = {
   signable: '/api/v1/pipeline/validations/documents/pipeline/processors/getsignabledata',
   submit: '/api/v1/documentsubmissions/ui',
