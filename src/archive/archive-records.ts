@@ -1,6 +1,6 @@
 import { companyRecord } from '../shared/storage';
+import { digitsOf } from '../shared/typed-figure';
 import type { LedgerDocument } from '../tax-engine/ledger-document';
-import { digitsIn } from './normalize/lookup';
 
 /** What the last sync met, without personal data. */
 export interface ArchiveDiagnostics {
@@ -54,7 +54,7 @@ declare module '../shared/storage' {
 }
 
 /** The part of an archive's key that names the company: the digits of its tax number. */
-export const archiveOwner = (taxRin: unknown): string => digitsIn(taxRin) || 'default';
+export const archiveOwner = (taxRin: unknown): string => digitsOf(taxRin) || 'default';
 
 export const archiveStamp = (owner: string) => companyRecord(ARCHIVE_PREFIX, owner);
 

@@ -2,17 +2,17 @@ import { ensureLoggedInPortal } from '../portal/work/logged-in-tab';
 import type { Failure, Incoming } from '../shared/messages';
 import { textOf } from '../shared/records';
 import { localArea, storageSet } from '../shared/storage';
+import { digitsOf } from '../shared/typed-figure';
 import { checkMonthCompleteness } from './completeness';
 import { portalTab } from './job/portal-tab';
 import type { MonthCheckReply, VerifiedRinReply } from './messages';
-import { digitsIn } from './normalize/lookup';
 import { KEY_MONTH_COMPLETENESS, KEY_PORTAL_RIN_VERIFIED } from './records';
 
 /** Whose the open portal login is; it proves that the owner is who he says. */
 export async function runPortalVerifyRin(): Promise<VerifiedRinReply | Failure> {
   const found = await ensureLoggedInPortal({ mayOpen: false });
   if (!found.ok) return { ok: false, error: found.error };
-  const rin = digitsIn(found.session.taxRin);
+  const rin = digitsOf(found.session.taxRin);
   if (!rin) return { ok: false, error: 'PORTAL_LOGIN_REQUIRED' };
   if (rin.length !== 9) return { ok: false, error: 'INVALID_PORTAL_RIN' };
   const method = 'eta_portal_oidc';

@@ -1,3 +1,5 @@
+import { asText } from './text';
+
 /**
  * Figures as owners type them, with Western or Arabic digits. A comma is refused rather than read: it
  * may stand for a decimal point or for thousands, and a wrong guess changes an invoice.
@@ -14,4 +16,9 @@ export function typedFigure(text: string): number {
 
 export function westernDigits(text: string): string {
   return text.replace(/[٠-٩]/g, (digit) => String('٠١٢٣٤٥٦٧٨٩'.indexOf(digit))).replaceAll('٫', '.');
+}
+
+/** The digits of an id, also where they were typed on an Arabic keyboard. */
+export function digitsOf(value: unknown): string {
+  return westernDigits(asText(value)).replace(/\D/g, '');
 }

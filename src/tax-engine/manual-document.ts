@@ -1,4 +1,5 @@
 import { type Fields, fieldsOf, listOf } from '../shared/records';
+import { digitsOf } from '../shared/typed-figure';
 import { numeric, r2 } from './cents';
 import type {
   Direction,
@@ -9,7 +10,7 @@ import type {
 } from './ledger-document';
 import { type ManualLine, manualLine, withholdingLine } from './manual-lines';
 import { quarterOfDate, utcDate } from './periods';
-import { compareText, dateOf, digitsOf, firstGiven, trimmed } from './reading';
+import { compareText, dateOf, firstGiven, trimmed } from './reading';
 import { natureCodeOfRate } from './withholding/nature-codes';
 
 const KINDS: readonly DocumentKind[] = ['invoice', 'credit', 'debit', 'receipt', 'customs'];

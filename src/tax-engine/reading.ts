@@ -1,15 +1,9 @@
 import { isFields, listOf } from '../shared/records';
 import { asText } from '../shared/text';
-import { westernDigits } from '../shared/typed-figure';
 
 /** A text of a record that may hold none there. */
 export function trimmed(value: unknown): string {
   return asText(value).trim();
-}
-
-/** The digits of an id, also where they were typed on an Arabic keyboard. */
-export function digitsOf(value: unknown): string {
-  return westernDigits(asText(value)).replace(/\D/g, '');
 }
 
 /** The first of the values that was filled in. */

@@ -1,5 +1,5 @@
 import { cut } from '../../shared/text';
-import { digitsOf } from '../../tax-engine/reading';
+import { digitsOf } from '../../shared/typed-figure';
 import {
   defaultAddress,
   EXPORT_TAX,

@@ -1,6 +1,5 @@
 import type { QuickInvoice } from '../../localfirst/messages';
-import { typedFigure, westernDigits } from '../../shared/typed-figure';
-import { digitsOf } from '../../tax-engine/reading';
+import { digitsOf, typedFigure, westernDigits } from '../../shared/typed-figure';
 import { CONSUMER, defaultAddress, type QuickForm, type QuickFormLine, taxOf } from './quick-form';
 
 /** A line without a quantity or a price says nothing. */

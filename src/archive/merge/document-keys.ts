@@ -1,5 +1,6 @@
+import { digitsOf } from '../../shared/typed-figure';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
-import { digitsIn, textIn } from '../normalize/lookup';
+import { textIn } from '../normalize/lookup';
 
 /** By what a document is known again; a key that cannot be formed is empty and matches nothing. */
 export interface DocumentKeys {
@@ -16,7 +17,7 @@ export function keysOf(doc: LedgerDocument): DocumentKeys {
   const total = (doc.totalAmount || 0).toFixed(2);
   return {
     uuid: uuidOf(doc),
-    internal: number && `${sort}|${number}|${digitsIn(doc.counterpartyRin)}`,
+    internal: number && `${sort}|${number}|${digitsOf(doc.counterpartyRin)}`,
     signature: number || day ? [doc.direction, doc.kind, number, day, total].join('|') : '',
     loose: number && `${sort}|${number}`,
   };

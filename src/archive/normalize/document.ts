@@ -1,4 +1,5 @@
 import { cut } from '../../shared/text';
+import { digitsOf } from '../../shared/typed-figure';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { quarterOfDate } from '../../tax-engine/periods';
 import { compareText } from '../../tax-engine/reading';
@@ -6,7 +7,7 @@ import { type Amounts, readAmounts } from './amounts';
 import { monthKeyOf, normalizeIsoDate } from './dates';
 import { classifyDocKindInfo } from './kind';
 import { type LineSums, readLines } from './lines';
-import { digitsIn, firstIn, piastres, textIn } from './lookup';
+import { firstIn, piastres, textIn } from './lookup';
 import { COMPANY_ID, directionOf, partyAddress, partyId, partyName, receiverTypeOf } from './parties';
 import { type PortalAnswer, portalAnswer } from './portal-answer';
 import { extractExplicitStatus, type Status } from './status';
@@ -24,7 +25,7 @@ export function normalizeDocument(
 ): LedgerDocument {
   const parts = portalAnswer(given);
   const { answer, summary, embedded, root } = parts;
-  const owner = digitsIn(taxRin);
+  const owner = digitsOf(taxRin);
   const issuerId = partyId(parts, 'issuer');
   const receiverId = partyId(parts, 'receiver');
   const direction = directionOf(parts, { owner, issuerId, receiverId }, directionHint);

@@ -42,7 +42,6 @@ export function firstNum(values: readonly unknown[]): number {
 }
 
 export const textIn = (value: unknown): string => asText(value).trim();
-export const digitsIn = (value: unknown): string => asText(value).replace(/\D/g, '');
 
 /** Whole piastres, rounding the value as it is stored, as the portal's own figures come. */
 export const piastres = (value: number): number => Number(value.toFixed(2)) || 0;

@@ -1,6 +1,7 @@
+import { digitsOf } from '../../shared/typed-figure';
 import type { Direction } from '../../tax-engine/ledger-document';
 import { formatAddr } from './address';
-import { digitsIn, firstIn, textIn } from './lookup';
+import { firstIn, textIn } from './lookup';
 import type { PortalAnswer } from './portal-answer';
 
 type Party = 'issuer' | 'receiver';
@@ -22,7 +23,7 @@ export function partyId(parts: PortalAnswer, party: Party): string {
     [parts[party], 'id', 'rin', 'taxId'],
     [answer, `${party}Id`, `${party}TaxId`],
   );
-  return digitsIn(id);
+  return digitsOf(id);
 }
 
 /** Who of the two the owner is tells more than what was asked for. */

@@ -1,15 +1,16 @@
 import { fieldsOf } from '../../shared/records';
+import { digitsOf } from '../../shared/typed-figure';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { normalizeIsoDate } from './dates';
 import { periodsOf } from './document';
-import { digitsIn, firstNum, parseNum, piastres, textIn } from './lookup';
+import { firstNum, parseNum, piastres, textIn } from './lookup';
 import { normStatus } from './status';
 
 /** The ledger's record of one e-receipt of a list. */
 export function normalizeReceipt(given: unknown): LedgerDocument {
   const row = fieldsOf(given);
   const buyer = fieldsOf(row.buyer);
-  const buyerId = digitsIn(row.buyerId || buyer.id);
+  const buyerId = digitsOf(row.buyerId || buyer.id);
   const type = textIn(row.typeName || row.receiptType).toLowerCase();
   const isReturn = type === 'r' || type.includes('return') || type.includes('مرتجع');
   const total = firstNum([row.totalAmount, row.total]) || 0;

@@ -1,8 +1,8 @@
+import { digitsOf } from '../../shared/typed-figure';
 import { openArchive } from '../archive';
 import { STATUS_SCHEMA_VERSION } from '../archive-records';
 import { type Breakdown, countBreakdown } from '../merge/merge-docs';
 import { buildMonthWindows, type MonthWindow } from '../month-windows';
-import { digitsIn } from '../normalize/lookup';
 import { docNeedsHydration } from './enrich';
 import { hydrate } from './hydrate';
 import type { ArchiveSyncOptions } from './options';
@@ -47,7 +47,7 @@ export interface ArchiveSyncResult extends SyncCounts {
  * when the archive cannot be read or written.
  */
 export async function syncRange(options: ArchiveSyncOptions): Promise<ArchiveSyncResult> {
-  const taxRin = digitsIn(options.taxRin);
+  const taxRin = digitsOf(options.taxRin);
   const windows = buildMonthWindows(options.fromDate, options.toDate, options);
   const archive = await openArchive(taxRin);
   const wasEmpty = archive.documents.docs.length === 0;

@@ -2,7 +2,7 @@ import { documentFromSpec } from '../../documents/document-from-spec';
 import type { ItemMap } from '../../item-codes/item-map';
 import { codedLine, entryOf, lacksCode } from '../../localfirst/document/line-codes';
 import type { LocalSettings } from '../../localfirst/settings-record';
-import { digitsOf } from '../../tax-engine/reading';
+import { digitsOf } from '../../shared/typed-figure';
 import { contentHashOf } from '../pull/item-identity';
 import type { FileInvoice, FileLine } from './invoices';
 import type { UploadedInvoice } from './messages';

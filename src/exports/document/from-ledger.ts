@@ -1,7 +1,7 @@
 import { asText } from '../../shared/text';
+import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2 } from '../../tax-engine/cents';
 import { type LedgerDocument, type LedgerLine, MOST_PORTAL_LINES } from '../../tax-engine/ledger-document';
-import { digitsOf } from '../../tax-engine/reading';
 import type { ExporterDocument } from './exporter-document';
 import { codeOf } from './reading';
 

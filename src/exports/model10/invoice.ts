@@ -1,7 +1,8 @@
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2 } from '../../tax-engine/cents';
-import { compareText, digitsOf, trimmed } from '../../tax-engine/reading';
+import { compareText, trimmed } from '../../tax-engine/reading';
 import type { ExporterDocument } from '../document/exporter-document';
 import { firstText, parseRawDocumentBody } from '../document/reading';
 import { isValidDocumentStatus } from '../document/status';

@@ -1,6 +1,6 @@
 import { buildCsvFromRows } from '../../shared/csv';
+import { digitsOf } from '../../shared/typed-figure';
 import { r2 } from '../../tax-engine/cents';
-import { digitsOf } from '../../tax-engine/reading';
 import type { WhtForm41Report, WhtIncludedEntry } from '../../tax-engine/withholding/wht-form41';
 import { onDemand } from '../on-demand';
 import { formatSapDate, type SapDateFormat } from '../upload-sheets/dates';

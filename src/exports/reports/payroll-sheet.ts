@@ -1,7 +1,7 @@
 import { buildCsvFromRows } from '../../shared/csv';
+import { digitsOf } from '../../shared/typed-figure';
 import { r2 } from '../../tax-engine/cents';
 import type { PayrollRow, PayrollSummary } from '../../tax-engine/payroll';
-import { digitsOf } from '../../tax-engine/reading';
 import { onDemand } from '../on-demand';
 import { sanitizeSapText } from '../upload-sheets/texts';
 import { buildCustomWorkbook } from '../workbook/custom-workbook';

@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import { digitsOf } from '../../shared/typed-figure';
 import { r2 } from '../../tax-engine/cents';
-import { digitsOf } from '../../tax-engine/reading';
 import type { ExporterDocument } from '../document/exporter-document';
 import { firstText } from '../document/reading';
 import { sapAmounts } from './amounts';

@@ -1,5 +1,5 @@
+import { digitsOf } from '../../shared/typed-figure';
 import { numeric } from '../../tax-engine/cents';
-import { digitsOf } from '../../tax-engine/reading';
 import type { ExporterDocument } from '../document/exporter-document';
 import { isRegistration } from './party-memory';
 

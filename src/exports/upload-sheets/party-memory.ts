@@ -1,5 +1,5 @@
 import { isFields } from '../../shared/records';
-import { digitsOf } from '../../tax-engine/reading';
+import { digitsOf } from '../../shared/typed-figure';
 import type { ExporterDocument } from '../document/exporter-document';
 import { codeOf, firstText } from '../document/reading';
 import { normalizePartyLookupKey, sanitizeSapText } from './texts';

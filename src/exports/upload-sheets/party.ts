@@ -1,4 +1,4 @@
-import { digitsOf } from '../../tax-engine/reading';
+import { digitsOf } from '../../shared/typed-figure';
 import type { ExporterDocument } from '../document/exporter-document';
 import { codeOf, firstText } from '../document/reading';
 import type { Model10DraftRow } from '../model10/draft-rows';

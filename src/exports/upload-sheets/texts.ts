@@ -1,6 +1,5 @@
 import { asText, cut } from '../../shared/text';
-import { westernDigits } from '../../shared/typed-figure';
-import { digitsOf } from '../../tax-engine/reading';
+import { digitsOf, westernDigits } from '../../shared/typed-figure';
 
 /**
  * A text as the core-taxation portal takes it: it drops rows that hold separators or quotes. What separated

@@ -1,9 +1,9 @@
 import { buildCsvFromRows } from '../../shared/csv';
 import { isFields, listOf } from '../../shared/records';
+import { digitsOf } from '../../shared/typed-figure';
 import { storedZip } from '../../shared/zip';
 import { r2 } from '../../tax-engine/cents';
 import { timeOr } from '../../tax-engine/periods';
-import { digitsOf } from '../../tax-engine/reading';
 import type { ExporterDocument } from '../document/exporter-document';
 import { firstText } from '../document/reading';
 import { type Model10Parse, parseInvoicesForModel10 } from '../model10/parse-invoices';

@@ -1,6 +1,7 @@
+import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2 } from '../cents';
 import type { LedgerDocument } from '../ledger-document';
-import { digitsOf, recordsOf, trimmed } from '../reading';
+import { recordsOf, trimmed } from '../reading';
 
 export type PartySide = 'customer' | 'supplier';
 

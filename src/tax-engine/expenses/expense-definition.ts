@@ -1,7 +1,8 @@
 import { type Fields, fieldsOf } from '../../shared/records';
+import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2 } from '../cents';
 import { utcDate } from '../periods';
-import { dateOf, digitsOf, trimmed } from '../reading';
+import { dateOf, trimmed } from '../reading';
 import { natureCodeOfRate } from '../withholding/nature-codes';
 
 export type ExpenseFrequency = 'once' | 'weekly' | 'monthly' | 'quarterly' | 'semiannual' | 'annual';

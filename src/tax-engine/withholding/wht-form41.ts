@@ -1,8 +1,9 @@
 import { fieldsOf } from '../../shared/records';
+import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2 } from '../cents';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import type { LedgerDocument } from '../ledger-document';
-import { digitsOf, firstGiven, trimmed } from '../reading';
+import { firstGiven, trimmed } from '../reading';
 import { natureCodeOfRate, natureLabelForCode } from './nature-codes';
 import {
   expenseCandidates,
