@@ -8,13 +8,14 @@ import { shopDocument } from '../../../tests/fakes/shop-document';
 import { KEY_TOKEN } from '../../core/account/account-record';
 import { equationProblems } from '../../documents/checks/equation-problems';
 import { type AdapterClaim, runnerSetQueueAdapter, type SubmittedMap } from '../../queue/adapter';
-import { PART_SIZE } from '../../queue/parts';
 import { tableOf } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
 import type { Company } from '../company';
 import { ensureLocalCompanyCdk } from '../company-key/company-key';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import { LOCAL_QUEUE_KEYS, type LocalQueueItem } from './records';
+
+vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
 
 const DELTA: Company = { id: '12', formerId: 'owner@delta.example' };
 const NILE: Company = { id: '13', formerId: 'owner@nile.example' };
@@ -241,27 +242,25 @@ test('a step of a long queue writes a small part of it', async () => {
 test('a worker that ends at any write loses no invoice and doubles none', async () => {
   const { local } = platform.storage;
   const write = local.set;
-  const met = new Set<string>();
-  for (let end = 1, hasEnded = true; hasEnded; end++) {
-    local.records = { [KEY_TOKEN]: 'token' };
-    let writes = 0;
-    local.set = async (records: Record<string, unknown>) => {
-      writes += 1;
-      if (writes >= end) throw new Error('the worker has ended');
-      await write(records);
-    };
-    queue = installed(DELTA);
-    hasEnded = await queue
-      .putAll(orders(PART_SIZE + 1))
-      .then(() => queue.updateAll((item) => ({ ...item, status: 'valid' })))
-      .then(
-        () => false,
-        () => true,
-      );
-    local.set = write;
+  local.records = { [KEY_TOKEN]: 'token' };
+  /** What the next worker finds when this one ends before a write, or after the last. */
+  const found: (typeof local.records)[] = [];
+  local.set = async (records: Record<string, unknown>) => {
+    found.push({ ...local.records });
+    await write(records);
+  };
+  queue = installed(DELTA);
+  // More than one record holds, and enough for some to leave once they are through.
+  await queue.putAll(orders(160));
+  await queue.updateAll((item) => ({ ...item, status: 'valid' }));
+  local.set = write;
+  found.push(local.records);
 
+  const met = new Set<string>();
+  for (const records of found) {
+    local.records = records;
     queue = installed(DELTA);
-    const replies = await queue.putAll(orders(PART_SIZE + 1));
+    const replies = await queue.putAll(orders(160));
     const statuses = new Set(replies.map((reply) => (reply.ok && reply.status) || 'new'));
     // The first became valid after the last was stored.
     expect(statuses.has('valid') && statuses.has('new')).toBe(false);
@@ -271,7 +270,7 @@ test('a worker that ends at any write loses no invoice and doubles none', async 
     for (const status of statuses) met.add(status);
   }
   expect(met).toEqual(new Set(['new', 'review', 'valid']));
-}, 30_000);
+});
 
 test('an adapter that was replaced undoes no step of its successor', async () => {
   await queue.put(order('INV-1'));
