@@ -86,11 +86,15 @@ test('a new owner is led from nothing to everything ready, each step ticking its
   signingApp.set({ plugged: true });
 });
 
-/** Puts another version into the extension's folder and lets the extension notice. */
+/** Puts another version into the extension's folder and lets the extension notice, at its first alarm without other work. */
 async function updateTo(version: string): Promise<void> {
   const file = join(browser.extensionFolder, 'manifest.json');
   writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), version }));
-  await browser.ring('quorvalen-account-refresh');
+  const noticed = async () => {
+    await browser.ring('quorvalen-account-refresh');
+    return (await browser.stored()).quorvalen_dev_reload;
+  };
+  await expect.poll(noticed, { interval: 500 }).toMatchObject({ to: version });
 }
 
 test('an update shows its notes once, until the owner wants no more of them', async () => {
