@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { VIDEO, VIDEO_SECS } from '../src/onboarding/video';
 import { bundlePage } from './bundle-page';
-import { findChromium } from './chromium';
+import { ensurePrograms, findChromium } from './chromium';
 
 /**
  * Draws the welcome page's film from its storyboard into `video/`, with the picture that stands for it
@@ -19,6 +19,7 @@ const POSTER_SECOND = 2;
 const FROM_PICTURES = `-y -loglevel error -f image2pipe -framerate ${FRAMES_A_SECOND} -i -`;
 const TO_FILM = '-c:v libx264 -preset slow -crf 24 -pix_fmt yuv420p -movflags +faststart';
 
+ensurePrograms();
 const address = await bundlePage(SOURCE, 'storyboard', FOLDER);
 
 const browser = await chromium.launch({ executablePath: findChromium(), chromiumSandbox: false });

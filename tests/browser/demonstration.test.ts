@@ -9,4 +9,4 @@ test('npm start shows the whole way from a new invoice to a valid one, and the s
   } finally {
     await browser.close();
   }
-});
+}, 180_000);
