@@ -12,7 +12,7 @@ import { codedLine, linesOf, withLines } from './line-codes';
 import { lineSpecOf } from './line-spec';
 
 /**
- * Sources hand over what they know of an invoice: a specification, or lines with their amounts. The
+ * Sources hand over what they know of an invoice: prices and rates, or lines with their amounts. The
  * portal takes only complete documents, so that is what the queue keeps.
  */
 
