@@ -5,6 +5,7 @@ import { banner } from '../../../shared/view/banner';
 import { follow } from '../../../shared/view/follow';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
 import { KEY_COMPANY_PROFILE } from '../../company-profile';
+import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-map';
 import { type PortalRow, portalRows } from '../../portal-rows';
 import { KEY_CODE_EVENTS, KEY_CODE_REQUESTS, stateOf } from '../../requests/records';
 import { createActivities } from './activities';
@@ -68,14 +69,17 @@ export function createCodesTab(): Panel & { showFirst(codes: readonly string[]):
   const start = () => {
     isOpened = true;
     if (!cameForCodes) codes.restore();
-    follow([KEY_CODE_REQUESTS, KEY_CODE_EVENTS], (stored) => {
+    let map: ItemMap | undefined;
+    follow([KEY_CODE_REQUESTS, KEY_CODE_EVENTS, KEY_LOCAL_ITEM_MAP], (stored) => {
       state.portal = stateOf(stored[KEY_CODE_REQUESTS]);
       const events = stored[KEY_CODE_EVENTS] ?? [];
-      const isNews = codes.map !== null && events[0]?.id !== state.events[0]?.id;
+      // The device's own map takes a decision up a moment after the owner is told of it.
+      const isNews = events[0]?.id !== state.events[0]?.id || stored[KEY_LOCAL_ITEM_MAP] !== map;
       state.events = events;
+      map = stored[KEY_LOCAL_ITEM_MAP];
       paint();
       // What the authority decided shows beside the products, too.
-      if (isNews) void codes.load();
+      if (isNews && codes.map !== null) void codes.load();
     });
     void storedRecord(KEY_COMPANY_PROFILE).then((profile) => {
       state.activities = profile?.activities ?? [];
