@@ -28,7 +28,8 @@ export async function loadList(quiet = false): Promise<ConnectReply> {
     Object.assign(connections, { list: fieldsOf(reply.body), error: '' });
   } else {
     connections.error = errorText(reply);
-    say(connections.error);
+    // A panel that has nothing to show yet says it in its own place.
+    if (quiet || connections.list) say(connections.error);
   }
   for (const paint of painters) paint(quiet && !reply.ok);
   return reply;

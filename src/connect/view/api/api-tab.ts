@@ -112,10 +112,11 @@ export function createApiTab(): Panel {
     async open() {
       isHere = true;
       paint();
-      void loadList(true);
       isLocal = await isCustomerLocal();
       sample = connectChoices()?.sample ?? sample;
       await load();
+      // The same trouble is not told twice.
+      if (!error) void loadList(true);
     },
     leave() {
       isHere = false;
