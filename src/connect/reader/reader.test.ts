@@ -134,6 +134,16 @@ describe('a file that is no honest workbook is refused', () => {
 });
 
 test.each([
+  ['tags that never end', '<a'.repeat(300_000)],
+  ['a name that never ends', `<${'a'.repeat(300_000)}`],
+  ['quotes that never end', '<a "'.repeat(300_000)],
+  ['a text closed again and again', `<row><c><v>${'&'.repeat(300_000)}${'</v>'.repeat(300_000)}</c></row>`],
+  ['a row closed again and again', `<row><c r="XFD1"/>${'</row>'.repeat(300_000)}`],
+])('a file made to keep the reader busy is read at once: %s', async (_, rows) => {
+  expect(await parseXlsxBytes(zip({ [SHEET]: sheet(rows) }))).toMatchObject({ ok: true });
+});
+
+test.each([
   ['14%', '14'],
   [' 0.14 ', '0.14'],
   ['14,5', '0'],

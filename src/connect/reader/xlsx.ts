@@ -33,7 +33,10 @@ export async function workbookRows(
   return rows ? { ok: true, rows } : { ok: false, error: 'FILE_TOO_LARGE', rows: [] };
 }
 
-/** Each string with its differently formatted runs joined. */
+/**
+ * Each string with its differently formatted runs joined. Here and below a closing tag uses up what its
+ * opening tag began: a file of many closing tags would else have the same text read for each.
+ */
 function sharedStrings(xml: string): string[] {
   const strings: string[] = [];
   let from = -1;
@@ -41,8 +44,9 @@ function sharedStrings(xml: string): string[] {
     if (tag.name === 'si' && tag.kind !== 'close') strings.push('');
     if (tag.name !== 't') continue;
     if (tag.kind === 'open') from = tag.end;
-    if (tag.kind === 'close' && strings.length)
-      strings.push(`${strings.pop()}${decodeXml(xml.slice(from, tag.start))}`);
+    if (tag.kind !== 'close' || from < 0) continue;
+    if (strings.length) strings.push(`${strings.pop()}${decodeXml(xml.slice(from, tag.start))}`);
+    from = -1;
   }
   return strings;
 }
@@ -60,7 +64,10 @@ function sheetRows(xml: string, shared: readonly string[]): NumberedRow[] | null
       if (tag.kind !== 'close') {
         row = [];
         number = Number(attributeOf(tag, 'r')) || number + 1;
-      } else if (row.some((value) => value !== '')) rows.push({ row: number, cells: row });
+      } else {
+        if (row.some((value) => value !== '')) rows.push({ row: number, cells: row });
+        row = [];
+      }
     } else if (tag.name === 'c') {
       if (tag.kind !== 'close') cell = newCell(tag, row.length);
       if (tag.kind === 'open' || !cell) continue;
@@ -71,8 +78,9 @@ function sheetRows(xml: string, shared: readonly string[]): NumberedRow[] | null
       cell = null;
     } else if (cell && (tag.name === 'v' || tag.name === 't')) {
       if (tag.kind === 'open') from = tag.end;
-      if (tag.kind !== 'close') continue;
+      if (tag.kind !== 'close' || from < 0) continue;
       const text = decodeXml(xml.slice(from, tag.start));
+      from = -1;
       if (tag.name === 'v') cell.value = text;
       else cell.inline += text;
     }

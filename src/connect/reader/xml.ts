@@ -8,7 +8,11 @@ export interface Tag {
   end: number;
 }
 
-const TAG = /<(\/?)(?:[\w.-]+:)?([\w.-]+)((?:[^>"']|"[^"]*"|'[^']*')*)>/g;
+/**
+ * XML allows no "<" inside a tag. Stopping there, and never taking a part of a name, keeps a file of unfinished
+ * tags from being searched to its end for each of them.
+ */
+const TAG = /<(\/?)(?:[\w.-]+:)?([\w.-]+)(?![\w.-])([^<>"']*(?:(?:"[^<"]*"|'[^<']*')[^<>"']*)*)>/g;
 
 /** The tags of a text one after another; whatever is no tag (declaration, comment) is passed over. */
 export function* tagsOf(text: string): Generator<Tag> {
