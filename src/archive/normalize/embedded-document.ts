@@ -31,10 +31,24 @@ function parsedJson(text: string): unknown {
 
 const ENTITIES: Record<string, string> = { lt: '<', gt: '>', amp: '&', quot: '"' };
 
-/** The amounts and taxes of an XML document; the worker has no parser for it, and no more is needed. */
+const unescaped = (text: string) => text.replace(/&(lt|gt|amp|quot);/g, (_, name) => ENTITIES[name]!);
+
+/** Text in which marks mean nothing, and comments, in a form without any. */
+const withoutLiterals = (xml: string) =>
+  xml.replace(/<!--[\s\S]*?(?:-->|$)|<!\[CDATA\[([\s\S]*?)(?:\]\]>|$)/g, (_, literal = '') =>
+    literal.replaceAll('&', '&amp;').replaceAll('<', '&lt;'),
+  );
+
+/**
+ * The amounts and taxes of an XML document; the worker has no parser for it, and no more is needed. An answer
+ * may carry the whole document escaped. In any other the escaped marks are a trader's own text, such as an
+ * item's description, and must not pass for amounts.
+ */
 function fromXml(source: string): Fields {
-  const xml = source.replace(/&(lt|gt|amp|quot);/g, (_, name) => ENTITIES[name]!);
-  const text = (...names: string[]) => names.map((name) => elements(xml, name)[0]?.trim()).find(Boolean);
+  const plain = withoutLiterals(source);
+  const xml = elements(plain, 'totalAmount').length ? plain : withoutLiterals(unescaped(source));
+  const text = (...names: string[]) =>
+    names.map((name) => unescaped(elements(xml, name)[0] ?? '').trim()).find(Boolean);
   const taxTotals = elements(xml, 'taxTotal').flatMap((total) => {
     const taxType = elements(total, 'taxType')[0];
     const amount = elements(total, 'amount')[0];

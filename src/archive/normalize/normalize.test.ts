@@ -123,12 +123,17 @@ const document = {
 };
 const XML = `<ns1:Document><ns1:internalID>INV-7</ns1:internalID><ns1:netAmount>100</ns1:netAmount><totalAmount>114</totalAmount>
   <taxTotals><taxTotal><taxType>T1</taxType><amount>14.00</amount></taxTotal></taxTotals></ns1:Document>`;
+const escaped = (xml: string) => xml.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+const TAX = '<taxTotal><taxType>T1</taxType><amount>900</amount></taxTotal><totalAmount>1</totalAmount>';
+const FORGED = `<description>${escaped(TAX)}</description><description><![CDATA[${TAX}]]></description><!--${TAX}-->`;
 test.each([
   ['a record', document],
   ['JSON', `\uFEFF${JSON.stringify(document)}`],
   ['JSON within JSON', JSON.stringify(JSON.stringify(document))],
   ['XML', XML],
-  ['XML with its marks escaped', XML.replaceAll('<', '&lt;').replaceAll('>', '&gt;')],
+  ['XML with its marks escaped', escaped(XML)],
+  ['XML with amounts in a description', XML.replace('<ns1:internalID>', `${FORGED}<ns1:internalID>`)],
+  ['escaped XML with the same', escaped(XML.replace('<ns1:internalID>', `${FORGED}<ns1:internalID>`))],
 ])('reads a full document that comes as %s', (_form, given) => {
   const read = normalizeDocument({ uuid: 'U1', document: given }, OWNER, 'Sent', undefined, {
     fromRaw: true,
