@@ -143,6 +143,22 @@ test('a shop is read on the device itself, with keys that storage never shows', 
   expect(stored).not.toContain(wooShop.consumerSecret);
 });
 
+test('an Odoo that leads to another host takes no key there', async () => {
+  const { odoo, requests } = browser.world;
+  const page = await openConnect('systems', 'device');
+  requests.length = 0;
+  odoo.broken = { status: 307, headers: { Location: 'https://elsewhere.example/' } };
+  const { url, db, user, apiKey } = odoo;
+  const answer = await page.evaluate(
+    (params) => chrome.runtime.sendMessage({ type: 'local-connect-test', params }),
+    { kind: 'odoo', url, db, user, api_key: apiKey },
+  );
+  odoo.broken = null;
+  expect(answer).toMatchObject({ ok: false });
+  const told = requests.filter(({ text }) => text.includes(apiKey)).map(({ host }) => host);
+  expect(new Set(told)).toEqual(new Set(odoo.hosts));
+});
+
 test('the template, uploaded as it is, gives the amounts that it shows', async () => {
   const page = await openConnect('upload', 'device');
   const download = page.waitForEvent('download');

@@ -14,6 +14,8 @@ export function askOutside(url: string, request: RequestInit, fetchFn: Fetch = f
     ...request,
     cache: 'no-store',
     credentials: 'omit',
+    // On the way to another host the browser drops the login of a header, but not the keys in a body.
+    redirect: request.body ? 'error' : 'follow',
     signal: AbortSignal.timeout(TIMEOUT_MS),
   });
 }
