@@ -23,6 +23,17 @@ export function buyerName(item: QueueItem): string {
   return item.buyer_name || item.buyer_masked || NOTHING;
 }
 
+/** What the owner goes by when he approves an invoice. An item code that is found meanwhile changes nothing of it. */
+export function contentOf(item: QueueItem): string {
+  const { internal_id, doc_kind, currency, total, document, detail } = item;
+  const lines = detail?.lines?.map(({ description, quantity, unit_price }) => [
+    description,
+    quantity,
+    unit_price,
+  ]);
+  return JSON.stringify([internal_id, doc_kind, currency, total, buyerName(item), document?.receiver, lines]);
+}
+
 export function canRetry({ status, problems = [] }: QueueItem): boolean {
   return (status === 'failed' || status === 'invalid') && problems.length === 0;
 }

@@ -130,6 +130,17 @@ test('a corrected buyer name leaves discount, unit and tax of the invoice alone'
   ]);
 });
 
+test('an invoice whose source changed it after it was ticked is not approved unseen', async () => {
+  const items = invoices(3, [NEW]);
+  const page = await openQueue({ quorvalen_q_items: items });
+  await page.locator('#q-all').click();
+  const [first, second] = Object.values(items);
+  const changed = { [first!.id]: { ...first, total: 99_000 }, [second!.id]: { ...second, problems: [] } };
+  await browser.store({ quorvalen_q_items: { ...items, ...changed } });
+  await page.getByRole('button', { name: 'اعتماد المختار (2)' }).waitFor();
+  expect(await page.locator('#queue-body input:checked').count()).toBe(2);
+});
+
 test('an invoice that changed behind the open dialog is not set back to what it was', async () => {
   const page = await openQueue({ quorvalen_q_items: invoices(1, [withDocument({ ...LINE, itemCode: '' })]) });
   const sent = await standIn(page, { 'local-invoice-edit': { ok: true } });

@@ -4,7 +4,7 @@ import { localArea, storageSet } from '../../shared/storage';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { send } from '../../shared/view/send';
 import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
-import { canRetry, canSelect, isReadyForReview } from '../item';
+import { canRetry, canSelect, contentOf, isReadyForReview } from '../item';
 import { type Reason, refusalText } from '../reasons';
 import { KEY_MODE } from '../records';
 import type { FilterKey } from '../status';
@@ -40,11 +40,19 @@ export class QueueControl {
 
   constructor(private readonly paint: () => void) {}
 
-  /** An invoice that moved on since it was ticked is left alone, also when it comes back. */
+  /**
+   * An invoice that moved on since it was ticked is left alone, also when it comes back. So is one whose
+   * source has put another content in its place: the owner hasn't seen that.
+   */
   take(records: QueueRecords): void {
+    const seen = itemsOf(this.records);
     this.records = records;
     const items = itemsOf(records);
-    for (const id of this.selected) if (!items[id] || !canSelect(items[id])) this.selected.delete(id);
+    for (const id of this.selected) {
+      const [before, now] = [seen[id], items[id]];
+      const isSame = before && now && canSelect(now) && contentOf(before) === contentOf(now);
+      if (!isSame) this.selected.delete(id);
+    }
   }
 
   get items() {
