@@ -108,6 +108,14 @@ describe('Odoo', () => {
     expect(documentType).toBe('c');
     expect(mapped).toMatchObject([{ quantity: '1', sold: '100', fx: '50.00000' }]);
   });
+
+  test('dollars without a rate are never taken for pounds', async () => {
+    // Where no rates are kept, Odoo counts every currency as its own.
+    const move = { id: 1, currency_name: 'USD', amount_total: 114, amount_total_signed: 114 };
+    const item = await mapMoveToQueued(move, [LINE], {}, {});
+    expect(item.problems).toEqual(['FX_RATE_MISSING']);
+    expect(() => documentFromSpec(documentOf(item))).toThrow();
+  });
 });
 
 describe('WooCommerce', () => {

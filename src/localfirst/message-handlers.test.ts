@@ -168,6 +168,20 @@ test('an edit changes what it names, and the document adds up again', async () =
   });
 });
 
+const SOLD = { description: 'Dates', itemCode: '10001234', quantity: 1 };
+test.each([
+  ['a shop', { lines: [{ ...SOLD, currency: 'USD', unitPriceEgp: '100' }] }],
+  ['a feed', { invoiceLines: [{ ...SOLD, unitValue: { currencySold: 'USD', amountSold: 100 } }] }],
+])('dollars of %s that nobody can convert become no pounds by an edit', async (_source, document) => {
+  await adapter().put({ id: 'x', internal_id: 'X-1', document: { receiver: { type: 'P' }, ...document } });
+  const before = held('x');
+  expect(before.problems).toContain('INVOICE_UNREADABLE');
+  // The dialog shows the unknown price as 0.
+  const patch = { buyer_name: 'Nile', lines: [{ ...SOLD, unitPrice: 0 }] };
+  expect(await ask('local-invoice-edit', { id: 'x', patch })).toMatchObject({ error: 'INVOICE_UNREADABLE' });
+  expect(held('x')).toEqual(before);
+});
+
 test.each([
   ['an invoice that is being entered', 'signing', { error: 'CANNOT_EDIT_AFTER_SUBMIT' }],
   ['an invoice that the owner rejected', 'rejected', { ok: true }],

@@ -17,7 +17,8 @@ export async function mapMoveToQueued(
   const fx = currency === 'EGP' ? '' : exchangeRate(move);
   const country = (asText(partner.country_code) || 'EG').toUpperCase();
   const internalId = asText(move.name) || asText(move.id);
-  const problems = new Set<string>();
+  // Without a rate the amounts can't be told in pounds, and the invoice is kept as it came.
+  const problems = new Set<string>(currency === 'EGP' || fx ? [] : ['FX_RATE_MISSING']);
   const counted = lines.filter(isCounted);
   const document: PulledDocument = {
     documentType: mapMoveType(move),
@@ -113,10 +114,12 @@ function taxesOf(line: Fields): TaxEntry[] | null {
   return rate ? vat(rate) : [];
 }
 
+/** Empty when the owner keeps no rates: Odoo then counts a dollar as a pound. */
 function exchangeRate(move: Fields): string {
   const pounds = numberOf(move.amount_total_signed);
   const amount = numberOf(move.amount_total);
-  return pounds && amount ? Math.abs(pounds / amount).toFixed(5) : asText(move.fx_rate) || '1';
+  const rate = pounds && amount ? Math.abs(pounds / amount).toFixed(5) : asText(move.fx_rate);
+  return Number(rate) === 1 ? '' : rate;
 }
 
 /** A reference to another record comes as its id and its name, or as the id alone. */

@@ -39,6 +39,8 @@ export async function editInvoice(
 function edited(item: LocalQueueItem, patch: Fields): { ok: true; item: LocalQueueItem } | Failure {
   if (ENTERED.includes(item.status)) return { ok: false, error: 'CANNOT_EDIT_AFTER_SUBMIT' };
   const before = fieldsOf(item.document);
+  // Still as its source gave it, because nobody could read its figures: here they would count as nothing.
+  if (!Array.isArray(before.invoiceLines)) return { ok: false, error: 'INVOICE_UNREADABLE' };
   try {
     const document = documentFromSpec({
       ...headerOf({ ...before, receiver: receiverOf(fieldsOf(before.receiver), patch) }),

@@ -39,7 +39,8 @@ function positive(value: unknown): Numeric {
 /** The price is given in pounds; one in a foreign currency follows it at its own rate. */
 function priceOf({ currency, unitPriceEgp, fx }: LineSpec, given: unknown): Partial<LineSpec> {
   const price = toScaledOrNull(given);
-  if (price === null || price === toScaledOrNull(unitPriceEgp)) return {};
+  // The dialog shows a price that is not known in pounds as 0.
+  if (price === null || price === (toScaledOrNull(unitPriceEgp) ?? 0n)) return {};
   const rate = toScaledOrNull(fx) ?? 0n;
   if (!currency || currency === 'EGP' || rate === 0n) return { currency: 'EGP', unitPriceEgp: { e5: price } };
   return { sold: { e5: divRound(price * 100_000n, rate) } };
