@@ -16,4 +16,6 @@ export async function removeLink(notice?: string): Promise<void> {
     neighbours.support.forget(),
     notice && storageSet(localArea(), { [KEY_NOTICE]: { code: notice, at: Date.now() } }),
   ]);
+  // A run that waits for something tells on the portal what; without an account it ends.
+  neighbours.runner.kick('tick');
 }

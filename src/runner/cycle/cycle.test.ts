@@ -80,6 +80,20 @@ test.each<[string, Takes, RunRecord, boolean]>([
   expect(await isRunAlarmSet()).toBe(false);
 });
 
+test('a run waits for nothing once its account is gone, and goes on with the next link', async () => {
+  const invoice = world.queue.add({ status: 'approved' });
+  const logIn = logOut();
+  await runCycle('feed');
+  const link = takeRecord('quorvalen_sync_token')();
+  await runCycle('tick');
+  expect(await getRun()).toMatchObject({ phase: 'idle', code: '' });
+  expect(await isRunAlarmSet()).toBe(false);
+  link();
+  logIn();
+  await runCycle('feed');
+  expect(invoice.status).toBe('valid');
+});
+
 test('the company on the portal must be that of the token; a timer does not leave the block', async () => {
   const invoice = world.queue.add({ status: 'approved' });
   const { token } = world;

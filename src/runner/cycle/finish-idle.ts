@@ -23,13 +23,18 @@ export async function finishIdle(): Promise<void> {
   if ((await loadSubmitted()).some(isAwaitingVerdict)) await readBackOnce({ probeDetails: false });
   await followCodeRequests().catch(() => undefined);
   await setStatusWatch(await isWatching());
+  await endWaits(NOTHING_LEFT);
+}
+
+/** Whatever the run waited for, it waits no more. */
+export async function endWaits(text: string): Promise<void> {
   const { phase } = await getRun();
   if (OVER_WITHOUT_WORK.includes(phase))
     await setRun({
       ...WAIT_OVER,
       phase: 'idle',
       code: '',
-      text: NOTHING_LEFT,
+      text,
       pin_needed: false,
       portalLoginAttempted: false,
       ...NO_TRIES,

@@ -10,7 +10,7 @@ import { RunStop } from '../stop';
 import { idleInvalidReasons } from '../verdicts/idle-reasons';
 import { isEmpty, type Work } from '../work';
 import { applyStop } from './apply-stop';
-import { finishIdle } from './finish-idle';
+import { endWaits, finishIdle } from './finish-idle';
 import { mayRun } from './may-run';
 import { ensurePortalLogin } from './portal-login';
 import { readQueue, refreshQueue } from './queue-work';
@@ -19,7 +19,8 @@ import { ensureSigner } from './signer';
 
 /** One look at all that a run needs, in a fixed order, and then the work. A stop ends it. */
 export async function runOnce(trigger: RunTrigger): Promise<void> {
-  if (!(await storedRecord(KEY_TOKEN))) return;
+  // Without an account nothing that the owner does on the portal would let it go on.
+  if (!(await storedRecord(KEY_TOKEN))) return await endWaits('اربط حسابك على كورفالين الأول.');
   try {
     if (!(await mayRun(trigger))) return;
     await refreshQueue(trigger);
