@@ -15,6 +15,8 @@ test.each([
 
 test('amounts of a tax document are pounds, whatever currency was sold', () => {
   const item = { id: '1', total: 50_000, currency: 'USD' };
-  expect(formatTotal({ ...item, document: {} })).toBe('50,000.00 EGP');
+  expect(formatTotal({ ...item, document: { totalAmount: 50_000 } })).toBe('50,000.00 EGP');
+  // Its source gave it in dollars, and it waits for somebody who can tell the rate.
+  expect(formatTotal({ ...item, document: { invoiceLines: [] } })).toBe('50,000.00 USD');
   expect(formatTotal(item)).toBe('50,000.00 USD');
 });

@@ -16,11 +16,11 @@ export function formatNumber(value: unknown): string {
 }
 
 /**
- * A tax document's amounts are in pounds whatever currency was sold; an item of the account
- * server's queue has no document and states the currency of its own.
+ * A tax document's totals are in pounds whatever currency was sold. An item of the account server's queue
+ * has no document, and an invoice that nobody could convert no totals: their amounts are as sold.
  */
-export function currencyOf(item: QueueItem): string {
-  return item.document ? 'EGP' : item.currency || 'EGP';
+export function currencyOf({ document, currency }: QueueItem): string {
+  return document?.totalAmount !== undefined ? 'EGP' : currency || 'EGP';
 }
 
 export function formatTotal(item: QueueItem): string {
