@@ -1,6 +1,7 @@
 import type { ItemMap } from '../../item-codes/item-map';
 import type { ItemCodesState } from '../../item-codes/records';
 import { isUsable } from '../../localfirst/document/line-codes';
+import { currencyOf } from '../../queue/amounts';
 import type { QueueItem } from '../../queue/records';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { STARTERS, type Starter } from './starters';
@@ -95,8 +96,8 @@ function isSale({ direction, status }: LedgerDocument): boolean {
   return direction === 'sale' && !isVoid(status);
 }
 
-function isCopyable({ document, status, eta_status }: QueueItem): boolean {
-  return Boolean(document) && !isVoid(status, eta_status);
+function isCopyable(item: QueueItem): boolean {
+  return Boolean(item.document) && currencyOf(item) === 'EGP' && !isVoid(item.status, item.eta_status);
 }
 
 function newestFirst({ dateIssued: a = '' }: ComposerTemplate, { dateIssued: b = '' }: ComposerTemplate) {

@@ -74,6 +74,11 @@ test.each<[string, Partial<QuickForm>, RegExp | '']>([
   else expect(missing).toBe('');
 });
 
+test('a copy of an order in dollars asks for its price in pounds', () => {
+  const order = { id: '1', total: 114, currency: 'USD', document: { receiver: { type: 'P' } } } as QueueItem;
+  expect(missingIn(copied(templateOf(order)))).toMatch(/سعر وحدة/);
+});
+
 test('only an address that the owner did not write follows the type of customer', () => {
   const form = emptyForm('', '');
   expect(withBuyerType(form, 'F').address).toBe('خارج مصر');

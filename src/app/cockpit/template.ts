@@ -1,4 +1,5 @@
 import type { DocumentLine, TaxableItem } from '../../documents/tax-document';
+import { currencyOf } from '../../queue/amounts';
 import type { QueueItem } from '../../queue/records';
 import type { LedgerDocument, LedgerLine } from '../../tax-engine/ledger-document';
 
@@ -33,7 +34,8 @@ export function templateOf(item: QueueItem): ComposerTemplate {
     counterpartyNationalId: type === 'B' ? '' : id,
     isExport: type === 'F',
     receiverAddr: address?.street || address?.regionCity || LOCAL_ADDRESS,
-    totalAmount: item.total || document?.totalAmount || 0,
+    // What nobody converted is no amount to copy.
+    totalAmount: currencyOf(item) === 'EGP' ? item.total || document?.totalAmount || 0 : 0,
     vatAmount: item.detail?.vat ?? 0,
     whtRate: withheld?.rate ?? 0,
     whtAmount: withheld?.amount ?? 0,

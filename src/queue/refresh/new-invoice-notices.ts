@@ -1,4 +1,5 @@
 import { notifyOnce } from '../../shared/notify-once';
+import { currencyOf } from '../amounts';
 import { alwaysApprovable } from '../approval/sources';
 import type { QueueItem, QueueMode } from '../records';
 
@@ -15,7 +16,7 @@ export async function raiseInvoiceNotifications(items: readonly QueueItem[], mod
     return;
   }
   for (const item of items) {
-    const amount = item.total ? ` · ${amountText(item.total)}` : '';
+    const amount = item.total ? ` · ${amountText(item.total, currencyOf(item))}` : '';
     await notifyOnce(`qv-inv-${item.id}`, titleOf(item, entersItself(item)), `${item.internal_id}${amount}`);
   }
 }
@@ -25,7 +26,7 @@ function titleOf({ problems = [] }: QueueItem, entersItself: boolean): string {
   return entersItself ? 'فاتورة جديدة (تلقائي)' : 'فاتورة جديدة للمراجعة';
 }
 
-function amountText(amount: number): string {
+function amountText(amount: number, currency: string): string {
   const minimumFractionDigits = Number.isInteger(amount) ? 0 : 2;
-  return `${amount.toLocaleString('en-US', { minimumFractionDigits, maximumFractionDigits: 2 })} ج.م`;
+  return `${amount.toLocaleString('en-US', { minimumFractionDigits, maximumFractionDigits: 2 })} ${currency === 'EGP' ? 'ج.م' : currency}`;
 }

@@ -45,13 +45,13 @@ test('three new invoices are announced one by one, four at once', async () => {
   await refreshedOnce();
   const three = [
     server.add({ internal_id: 'A-1', total: 1234.5 }),
-    server.add({ internal_id: 'A-2', total: 1000, problems: ['BUYER_TAX_ID_INVALID'] }),
+    server.add({ internal_id: 'A-2', total: 1000, currency: 'USD', problems: ['BUYER_TAX_ID_INVALID'] }),
     server.add({ internal_id: 'A-3', total: 0 }),
   ];
   await qSync();
   expect(notices()).toEqual([
     [`qv-inv-${three[0]!.id}`, { title: 'فاتورة جديدة للمراجعة', message: 'A-1 · 1,234.50 ج.م' }],
-    [`qv-inv-${three[1]!.id}`, { title: 'فاتورة جديدة فيها مشكلة', message: 'A-2 · 1,000 ج.م' }],
+    [`qv-inv-${three[1]!.id}`, { title: 'فاتورة جديدة فيها مشكلة', message: 'A-2 · 1,000 USD' }],
     [`qv-inv-${three[2]!.id}`, { title: 'فاتورة جديدة للمراجعة', message: 'A-3' }],
   ]);
   const four = [server.add(), server.add(), server.add(), server.add()];
