@@ -25,7 +25,7 @@ import * as QuorvalenStateSync from '../localfirst/state-sync/state-sync';
 import { clearAll, QuorvalenPortalCred } from '../logins/login-store';
 import { loginMessages } from '../logins/saved-logins';
 import { sampleMessages } from '../onboarding/sample-mode';
-import { noteCutOffActivity, portalActivityMessages } from '../portal/work/activity';
+import { noteCutOffActivity, portalActivityMessages } from '../portal/tasks/activity';
 import { queueMessages } from '../queue/message-handlers';
 import { linkWithEmptyQueue } from '../queue/new-account';
 import { portalPageMayUseSavedPin } from '../runner/checks/portal-page';

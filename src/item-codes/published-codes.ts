@@ -1,6 +1,6 @@
 import { docField, type PortalResult } from '../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../portal/calls/paths';
-import { ensureLoggedInPortal, type NoPortalTab } from '../portal/work/logged-in-tab';
+import { ensureLoggedInPortal, type NoPortalTab } from '../portal/tasks/logged-in-tab';
 import type { Failure } from '../shared/messages';
 import { type Fields, fieldsOf, listOf } from '../shared/records';
 import { fetchEitherVersion } from './registration/submit-code';

@@ -5,7 +5,7 @@ import {
   ensureLoggedInPortal,
   type NoPortalTab,
   type PortalWorkTab,
-} from '../../portal/work/logged-in-tab';
+} from '../../portal/tasks/logged-in-tab';
 import { platform } from '../../shared/platform';
 import { quietly } from '../../shared/quietly';
 import { sessionArea, storageGet, storageSet } from '../../shared/storage';

@@ -1,5 +1,5 @@
 import { loginFailureText } from '../../logins/login-view';
-import type { NoPortalTab } from '../../portal/work/logged-in-tab';
+import type { NoPortalTab } from '../../portal/tasks/logged-in-tab';
 import { monthLabel } from '../../tax-engine/periods';
 import type { ArchiveSyncResult } from '../sync/sync-range';
 
