@@ -69,13 +69,13 @@ async function finishedRun(device: TestBrowser): Promise<number> {
 
 test('a quick invoice ends on the portal under the name of the company that is logged in there', async () => {
   const { taxPortal, accountServer } = world;
+  taxPortal.sent.verdict = 'Valid';
   await browser.openPortal();
   expect(await ask(browser, quick('Q-1'))).toMatchObject({ ok: true, status: 'approved' });
   await expect
     .poll(() => taxPortal.sent.all, inTime)
     .toMatchObject([{ internalId: 'Q-1', issuerId: '123456789' }]);
   expect(await ask(browser, quick('Q-1'))).toMatchObject({ error: 'DUPLICATE_INVOICE_DIFFERENT_CONTENT' });
-  for (const one of taxPortal.sent.all) one.status = 'Valid';
   await expect.poll(statuses, inTime).toEqual(['valid']);
   expect(taxPortal.sent.all).toHaveLength(1);
 
@@ -116,6 +116,7 @@ test.each([
 
 test('a second device joins by the invite link; both hold one invoice, and one document comes of it', async () => {
   const { taxPortal } = world;
+  taxPortal.sent.verdict = 'Valid';
   const second = await openBrowser({ world });
   try {
     await link(second);
@@ -127,7 +128,6 @@ test('a second device joins by the invite link; both hold one invoice, and one d
     }
     await Promise.all([browser, second].map((device) => ask(device, { type: 'run-now' })));
     await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(1);
-    taxPortal.sent.all[0]!.status = 'Valid';
     await expect
       .poll(async () => (await Promise.all([browser, second].map(finishedRun))).every(Boolean), inTime)
       .toBe(true);

@@ -27,6 +27,8 @@ beforeEach(async () => {
   const { accountServer, signingApp, taxPortal } = browser.world;
   accountServer.invoices.items = [];
   taxPortal.sent.all = [];
+  // A run looks for verdicts every ten seconds: only some tests wait for a later look.
+  taxPortal.sent.verdict = 'Valid';
   browser.world.requests.length = 0;
   taxPortal.login = newLogin();
   signingApp.set({ savedPin: signingApp.state.pin });
@@ -43,6 +45,7 @@ const approved = (count: number) =>
 
 test('25 approved invoices go in three batches, each signed for what the portal holds', async () => {
   const { taxPortal, signingApp, requests } = browser.world;
+  taxPortal.sent.verdict = 'Submitted';
   const invoices = approved(25);
   const portal = await browser.openPortal();
   expect(await ask('run-now')).toEqual({ ok: true });
@@ -86,7 +89,6 @@ test('the owner only logs in and types the PIN; the verdict shows on every page 
   await portal.keyboard.type(signingApp.state.pin);
   await portal.keyboard.press('Enter');
   await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(1);
-  taxPortal.sent.all[0]!.status = 'Valid';
   await says('تم إدخال واعتماد 1 فاتورة');
   expect(invoice!.status).toBe('valid');
 });
@@ -147,10 +149,8 @@ test('whatever is missing shows on the main page and on the portal, until it is 
     await giveBack();
   }
   expect(taxPortal.sent.all).toEqual([]);
-  taxPortal.sent.verdict = 'Valid';
   await ask('run-now');
   await expect.poll(() => invoice!.status, inTime).toBe('valid');
-  taxPortal.sent.verdict = 'Submitted';
 });
 
 test('an invoice whose answer was lost goes on as the owner says', async () => {
@@ -211,6 +211,7 @@ test('a portal tab that the browser put to sleep is woken for the run', async ()
 
 test('a worker that is killed while it waits for the portal learns the answer from the page', async () => {
   const { taxPortal, requests } = browser.world;
+  taxPortal.sent.verdict = 'Submitted';
   const invoices = approved(2);
   await browser.openPortal();
   const restore = taxPortal.gateway.override(/documentsubmissions\/ui$/, async (_request, own) => {
