@@ -18,25 +18,25 @@ beforeEach(async () => {
 
 const tokenIs = (page: Page, state: string) =>
   page.locator(`#token-card[data-state="${state}"]`).waitFor({ state: 'attached', timeout: 10_000 });
-const statusRequests = () => browser.world.signingApp.requests.filter(({ cmd }) => cmd === 'status').length;
 
-test('a token shows within 3 seconds of being plugged in, and is then left alone', async () => {
+test('a token shows by itself once it is plugged in, and is then left alone', async () => {
   browser.world.signingApp.set({ plugged: false });
   const page = await browser.openPage('app.html');
+  await page.clock.install();
+  await page.reload();
   await openSettings(page);
   await tokenIs(page, 'not-plugged');
   expect(await accessibilityFaults(page)).toEqual([]);
 
   browser.world.signingApp.set({ plugged: true });
-  const plugged = Date.now();
+  await page.clock.runFor(3000);
   await tokenIs(page, 'ready');
-  expect(Date.now() - plugged).toBeLessThan(4000);
   expect(await page.locator('#token-sub').textContent()).toContain(WORKING_STATE.organization);
   expect(await page.locator('#ready-token-state').textContent()).toBe('جاهزة للتوقيع');
 
-  const asked = statusRequests();
-  await page.waitForTimeout(7000);
-  expect(statusRequests()).toBe(asked);
+  const asked = await standIn(page, { 'token-status': { ok: true } });
+  await page.clock.runFor(10_000);
+  expect(await asked()).toEqual([]);
 });
 
 test('a PIN is armed by keyboard, and a saved one is forgotten', async () => {
