@@ -8,6 +8,8 @@ import { TAX_PORTAL } from '../../src/shared/settings';
 import { EXTENSION_ID } from '../world/signing-app/signing-app';
 import { World } from '../world/world';
 
+const BROWSERS_OWN = 'MAP accounts.google.com ~NOTFOUND, MAP *.googleapis.com ~NOTFOUND';
+
 export interface BrowserOptions {
   /** Fields that this test's copy of the extension has in its manifest instead of the shipped ones. */
   manifest?: Partial<chrome.runtime.ManifestV3>;
@@ -39,8 +41,9 @@ export async function openBrowser({
     chromiumSandbox: false,
     ignoreDefaultArgs: ['--disable-extensions', ...(visible ? ['--enable-automation'] : [])],
     args: [
-      // Every address leads to the world, so nothing reaches the internet.
-      `--host-resolver-rules=MAP * 127.0.0.1:${world.port}, EXCLUDE 127.0.0.1, EXCLUDE localhost`,
+      // Every address leads to the world, so nothing reaches the internet; what the browser asks of its own
+      // maker leads nowhere, and so the world hears of nothing but the tests' pages and the extension.
+      `--host-resolver-rules=${BROWSERS_OWN}, MAP * 127.0.0.1:${world.port}, EXCLUDE 127.0.0.1, EXCLUDE localhost`,
       `--ignore-certificate-errors-spki-list=${world.keyHash}`,
       '--enable-unsafe-extension-debugging',
       ...(visible ? ['--test-type', '--start-maximized'] : []),

@@ -27,9 +27,7 @@ beforeEach(async () => {
 const call = (given: PageCall) =>
   page.evaluate(qvPortal, { apiHost: TAX_PORTAL.gatewayOrigin, domain: TAX_PORTAL.domain, ...given });
 const recent = () => call({ op: 'fetch', path: '/api/v1/documents/recent?InternalId=INV-1' });
-/** By whom the login was seen; the browser's own requests carry none. */
-const hostsAsked = () =>
-  browser.world.requests.filter(({ headers }) => headers.authorization).map(({ host }) => host);
+const hostsAsked = () => browser.world.requests.map(({ host }) => host);
 
 /** Puts a login into the page as the portal's script would; what is left out is not there. */
 const keepLogin = (area: 'localStorage' | 'sessionStorage', key: string, record: object) =>
