@@ -63,6 +63,7 @@ export class TestBrowser {
   readonly extensionId = EXTENSION_ID;
   /** Everything that pages and the background worker wrote to their consoles. */
   readonly console: string[] = [];
+  private ending: Promise<void> | undefined;
 
   constructor(
     readonly world: World,
@@ -106,6 +107,8 @@ export class TestBrowser {
    * there, such as `chrome.runtime.onStartup.dispatch()`.
    */
   async worker(): Promise<Worker> {
+    // What a worker is asked while it ends is never answered.
+    await this.ending;
     if (!(await this.workerRuns()))
       await this.control.send('ServiceWorker.startWorker', {
         scopeURL: `chrome-extension://${this.extensionId}/`,
@@ -115,25 +118,31 @@ export class TestBrowser {
   }
 
   /** Ends the background worker as the browser does: its memory is gone, the next event starts it anew. */
-  async killWorker(): Promise<void> {
-    const [ended] = await this.workerTargets();
-    // A worker that is just starting overhears the call; and an event may start the next one meanwhile.
-    while (ended && (await this.workerTargets()).includes(ended)) {
+  killWorker(): Promise<void> {
+    this.ending = this.endWorker();
+    return this.ending;
+  }
+
+  /** Another event may start the next worker at once, under the same name: that one has to live. */
+  private async endWorker(): Promise<void> {
+    const states = new Set<string>();
+    const note = ({ versions }: { versions: { scriptURL: string; runningStatus: string }[] }) => {
+      for (const { scriptURL, runningStatus } of versions)
+        if (scriptURL.includes(this.extensionId)) states.add(runningStatus);
+    };
+    this.control.on('ServiceWorker.workerVersionUpdated', note);
+    // A worker that is just starting overhears the call.
+    while (!states.has('stopping') && !states.has('stopped') && (await this.workerRuns())) {
       await this.control.send('ServiceWorker.stopAllWorkers');
       await later(20);
     }
+    while (states.has('stopping') && !states.has('stopped')) await later(5);
+    this.control.off('ServiceWorker.workerVersionUpdated', note);
   }
 
   async workerRuns(): Promise<boolean> {
-    return (await this.workerTargets()).length > 0;
-  }
-
-  private async workerTargets(): Promise<string[]> {
     const { targetInfos } = await this.devTools.send('Target.getTargets');
-    const ours = targetInfos.filter(
-      ({ type, url }) => type === 'service_worker' && url.includes(this.extensionId),
-    );
-    return ours.map(({ targetId }) => targetId);
+    return targetInfos.some(({ type, url }) => type === 'service_worker' && url.includes(this.extensionId));
   }
 
   /** Everything in the extension's local storage. */
@@ -159,7 +168,7 @@ export class TestBrowser {
     return readdirSync(join(this.folder, 'profile'), { recursive: true, withFileTypes: true })
       .filter((entry) => entry.isFile())
       .map((entry) => join(entry.parentPath, entry.name))
-      .filter((file) => forms.some((form) => readFileSync(file).includes(form)));
+      .filter((file) => forms.some((form) => contentOf(file).includes(form)));
   }
 
   /** Keeps a picture of the page under `.artifacts/`. */
@@ -177,6 +186,16 @@ export class TestBrowser {
     if (this.ownsWorld) await this.world.close();
     this.removeFiles();
     process.off('exit', this.removeFiles);
+  }
+}
+
+/** Of a file that the running browser may have removed since it was listed. */
+function contentOf(file: string): Buffer {
+  try {
+    return readFileSync(file);
+  } catch (failure) {
+    if ((failure as NodeJS.ErrnoException).code === 'ENOENT') return Buffer.alloc(0);
+    throw failure;
   }
 }
 
