@@ -86,16 +86,18 @@ test('a quick invoice ends on the portal under the name of the company that is l
 
 test.each([
   ['before the claim', /taxpayer/i],
-  ['while it is signed', /getsignabledata/i],
+  ['while the portal prepares what is to be signed', /getsignabledata/i],
   ['while it is on its way to the portal, whose answer is lost', /documentsubmissions/i],
 ])('a worker that ends %s leaves one document', async (_when, path) => {
   const { taxPortal, accountServer } = world;
   accountServer.state.leaseSeconds = 0;
   await browser.openPortal();
   let ended: Promise<void> | undefined;
-  taxPortal.gateway.override(path, () => {
+  taxPortal.gateway.override(path, async (_request, own) => {
+    // The answer waits: with it the worker would go on to the next step, and end there.
     ended ??= browser.killWorker();
-    return undefined;
+    await ended;
+    return own();
   });
   await ask(browser, quick('Q-1'));
   await expect.poll(() => ended !== undefined, inTime).toBe(true);

@@ -251,7 +251,8 @@ test('a worker that ends at any write loses no invoice and doubles none', async 
   };
   queue = installed(DELTA);
   // More than one record holds, and enough for some to leave once they are through.
-  await queue.putAll(orders(160));
+  const all = orders(160);
+  await queue.putAll(all);
   await queue.updateAll((item) => ({ ...item, status: 'valid' }));
   local.set = write;
   found.push(local.records);
@@ -260,7 +261,7 @@ test('a worker that ends at any write loses no invoice and doubles none', async 
   for (const records of found) {
     local.records = records;
     queue = installed(DELTA);
-    const replies = await queue.putAll(orders(160));
+    const replies = await queue.putAll([all[0], all.at(-1)]);
     const statuses = new Set(replies.map((reply) => (reply.ok && reply.status) || 'new'));
     // The first became valid after the last was stored.
     expect(statuses.has('valid') && statuses.has('new')).toBe(false);
