@@ -33,6 +33,7 @@ export class CodeMap {
   /** What the last saved link came to. */
   saved = '';
   private focus: readonly string[] = [];
+  private lastLoad = 0;
 
   constructor(private readonly paint: () => void) {}
 
@@ -71,7 +72,10 @@ export class CodeMap {
   }
 
   async load(): Promise<void> {
+    const load = ++this.lastLoad;
     const reply = await call('item_map_get');
+    // Answers may cross, and an older one knows less.
+    if (load !== this.lastLoad) return;
     this.error = reply.ok ? '' : errorText(reply);
     this.map = reply.ok ? reply.body : null;
     say(this.error);
