@@ -11,7 +11,7 @@ import { IDENTITY_LOOK } from '../world/login-page';
 import { newLogin } from '../world/tax-portal/login';
 import { openBrowser, type TestBrowser } from './harness';
 import { callInWorker } from './in-worker';
-import { LINKED, openSettings, startAfresh } from './main-page';
+import { LINKED, openSettings, runElsewhere, startAfresh } from './main-page';
 
 const OWNER = 'owner@shop.example';
 const PASSWORD = 'S3cret-of-the-owner';
@@ -80,6 +80,7 @@ const tabOf = async (page: Page) =>
 const typed = () => browser.world.taxPortal.identity.attempts;
 
 test('a saved login signs in to the portal, and no copy of its password is left anywhere', async () => {
+  await browser.store(runElsewhere());
   await save('pl');
   const { page, outcome } = await logInToPortal({ phase: 'waiting_login' });
   expect(outcome).toMatchObject({ attempted: true, ok: true, session: { state: 'ok', taxRin: '123456789' } });

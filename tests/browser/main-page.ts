@@ -7,6 +7,9 @@ export const LINKED = {
   quorvalen_account: { linked: true, email: 'mona@nile-foods.example', checked_at: 1 },
 };
 
+/** What is stored while a run of another worker is under way: this one starts none, and leaves the run's record alone. */
+export const runElsewhere = () => ({ quorvalen_run_lock: { owner: 'another worker', at: Date.now() } });
+
 /** Closes the pages of the last test; the next one finds these records and no others. */
 export async function startAfresh(browser: TestBrowser, records: object): Promise<void> {
   // The browser's first tab controls its workers.

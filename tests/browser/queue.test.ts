@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { QueueItem } from '../../src/queue/records';
 import { accessibilityFaults } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
-import { LINKED, standIn, startAfresh } from './main-page';
+import { LINKED, runElsewhere, standIn, startAfresh } from './main-page';
 import { FAILED, invoices, NEW, UNMAPPED, VALID, WRONG_BUYER } from './queue-invoices';
 
 const WAITING_FOR_PIN = { phase: 'waiting_pin', issuer: { name: 'شركة النيل', branch: '0' } };
@@ -195,7 +195,7 @@ test('a run that waits for the PIN gets the focus once; later news leave the own
 });
 
 test('the PIN typed in the run card reaches the worker and is confirmed', async () => {
-  const page = await openQueue({ quorvalen_run: WAITING_FOR_PIN });
+  const page = await openQueue({ quorvalen_run: WAITING_FOR_PIN, ...runElsewhere() });
   await page.locator('#run-pin-input:focus').waitFor();
   await page.keyboard.type('12345678');
   await page.keyboard.press('Enter');
