@@ -176,12 +176,14 @@ test('the hourly sync types no further login after one that asked for a second f
 }, 60_000);
 
 test("takes no document of another company that logs in meanwhile into the first one's archive", async () => {
-  await browser.openPortal('/documents');
+  const portal = await browser.openPortal('/documents');
   let count = 0;
   browser.world.taxPortal.gateway.override(/search/, async (_request, own) => {
     if (++count === 20) {
       browser.world.taxPortal.login = newLogin({ taxRin: '987654321' });
       await browser.openPortal('/documents');
+      // What one tab stores reaches the others a moment later.
+      await portal.waitForFunction(() => localStorage.USER_DATA.includes('987654321'));
     }
     return own();
   });
@@ -204,7 +206,7 @@ test('a month of 400 documents is complete only after all their pages; the banne
   expect(await sync(month)).toMatchObject({ missingMonths: ['2024-12'] });
   restore();
   await app.locator('#plh-again').click();
-  await expect.poll(progress).toMatchObject({ running: false, phase: 'done' });
+  await expect.poll(progress).toMatchObject({ running: false, phase: 'done', totalStored: 400 });
   await expectWholeArchive();
   expect(await check()).toMatchObject({ complete: true, totalMonthDocs: 400 });
 }, 60_000);
@@ -227,8 +229,19 @@ test('a tab that was opened for the sync closes, also when the owner stops it fr
   expect(await sync()).toMatchObject({ ok: true, closedTempTab: true });
   expect(tabs()).toBe(0);
 
+  let answer = () => {};
+  const pressed = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const restore = browser.world.taxPortal.gateway.override(/search/, async (_request, own) => {
+    await pressed;
+    return own();
+  });
   const outcome = sync();
   await app.locator('#plh-cancel').click();
+  await expect.poll(progress).toMatchObject({ cancelling: true });
+  answer();
+  restore();
   expect(await outcome).toMatchObject({ ok: true, cancelled: true, closedTempTab: true });
   expect(tabs()).toBe(0);
   expect(await sync()).toMatchObject({ ok: true, cancelled: false });

@@ -148,12 +148,12 @@ test('receipts that cannot go hold nobody back', async () => {
 });
 
 test('large receipts go in several batches', async () => {
-  const lines = Array(50).fill({ description: 'ص'.repeat(300), quantity: 1, unitPrice: 1 });
-  const all = Array.from({ length: 100 }, (_, index) => receipt(`R-${index}`, { invoiceLines: lines }));
+  const lines = Array(50).fill({ description: 'ص'.repeat(500), quantity: 1, unitPrice: 1 });
+  const all = Array.from({ length: 40 }, (_, index) => receipt(`R-${index}`, { invoiceLines: lines }));
   let waiting = all;
   while (waiting.length) waiting = waiting.slice((await processReceipts(RUN, waiting)).count);
   expect(portal.batches.length).toBeGreaterThan(1);
-  expect(portal.batches.flat()).toHaveLength(100);
+  expect(portal.batches.flat()).toHaveLength(40);
 });
 
 test('without a point-of-sale device the receipts wait', async () => {
