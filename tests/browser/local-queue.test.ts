@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { LocalQueueItem } from '../../src/localfirst/queue/records';
 import type { RunRecord } from '../../src/runner/records';
@@ -36,10 +37,9 @@ beforeEach(async () => {
 afterEach(() => browser.close());
 
 async function ask<Reply = Record<string, unknown>>(device: TestBrowser, message: object): Promise<Reply> {
-  const page = await device.openPage('app.html');
-  const reply = await page.evaluate((sent) => chrome.runtime.sendMessage(sent), message);
-  await page.close();
-  return reply as Reply;
+  const isOurs = (page: Page) => page.url().startsWith('chrome-extension:');
+  const page = device.context.pages().find(isOurs) ?? (await device.openPage('app.html'));
+  return (await page.evaluate((sent) => chrome.runtime.sendMessage(sent), message)) as Reply;
 }
 
 function quick(internal_id: string) {
@@ -124,20 +124,22 @@ test('a second device joins by the invite link; both hold one invoice, and one d
     await link(second);
     const { url } = await ask<{ url: string }>(browser, { type: 'local-invite-create' });
     expect(await ask(second, { type: 'local-invite-accept', url })).toEqual({ ok: true, epoch: 1 });
-    for (const device of [browser, second]) {
+    const devices = [browser, second];
+    const enter = async (device: TestBrowser) => {
       expect(await ask(device, { ...quick('Q-1'), sign_now: false })).toMatchObject({ status: 'approved' });
       await device.openPortal();
-    }
-    await Promise.all([browser, second].map((device) => ask(device, { type: 'run-now' })));
+    };
+    await Promise.all(devices.map(enter));
+    const runBoth = () => Promise.all(devices.map((device) => ask(device, { type: 'run-now' })));
+    await runBoth();
     await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(1);
     await expect
-      .poll(async () => (await Promise.all([browser, second].map(finishedRun))).every(Boolean), inTime)
+      .poll(async () => (await Promise.all(devices.map(finishedRun))).every(Boolean), inTime)
       .toBe(true);
 
     // The one that came second learns of it from the portal, if not in its first run.
-    for (const device of [browser, second]) await ask(device, { type: 'run-now' });
-    for (const device of [browser, second])
-      await expect.poll(() => statuses(device), inTime).toEqual(['valid']);
+    await runBoth();
+    for (const device of devices) await expect.poll(() => statuses(device), inTime).toEqual(['valid']);
     expect(taxPortal.sent.all).toHaveLength(1);
   } finally {
     await second.close();
