@@ -45,8 +45,13 @@ const approved = (count: number) =>
 
 test('25 approved invoices go in three batches, each signed for what the portal holds', async () => {
   const { taxPortal, signingApp, requests } = browser.world;
-  taxPortal.sent.verdict = 'Submitted';
   const invoices = approved(25);
+  const refused = invoices.slice(0, 2).map(({ internal_id }) => internal_id);
+  const restore = taxPortal.gateway.override(/documentsubmissions/i, (_request, own) => {
+    const answer = own();
+    for (const one of taxPortal.sent.all) if (refused.includes(one.internalId)) one.status = 'Invalid';
+    return answer;
+  });
   const portal = await browser.openPortal();
   expect(await ask('run-now')).toEqual({ ok: true });
   await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(25);
@@ -56,14 +61,16 @@ test('25 approved invoices go in three batches, each signed for what the portal 
   const numbers = taxPortal.sent.all.map(({ internalId }) => internalId);
   expect(new Set(numbers)).toEqual(new Set(invoices.map(({ internal_id }) => internal_id)));
   const { certificate } = signingApp.certificate;
-  for (const { internalId, signature, signedText } of taxPortal.sent.all)
-    expect(await isSignedBy(certificate, signature, Buffer.from(signedText)), internalId).toBe(true);
+  const isSigned = taxPortal.sent.all.map(({ signature, signedText }) =>
+    isSignedBy(certificate, signature, Buffer.from(signedText)),
+  );
+  expect(await Promise.all(isSigned)).not.toContain(false);
 
-  for (const [index, one] of taxPortal.sent.all.entries()) one.status = index < 2 ? 'Invalid' : 'Valid';
   await expect.poll(run, inTime).toMatchObject({ phase: 'done', portal_valid: 23, portal_invalid: 2 });
   expect(new Set(invoices.map(({ status }) => status))).toEqual(new Set(['valid', 'invalid']));
   await expect.poll(() => portal.locator('.qv-new-row').count(), inTime).toBe(25);
   expect(JSON.stringify(await browser.stored())).not.toContain(taxPortal.login!.token);
+  restore();
 });
 
 interface Submitted {
