@@ -38,7 +38,7 @@ beforeAll(async () => {
 afterAll(() => browser.close());
 
 beforeEach(async () => {
-  await startAfresh(browser, LINKED);
+  await startAfresh(browser, { ...LINKED, ...runElsewhere() });
   const { taxPortal, coreTaxPortal } = browser.world;
   taxPortal.login = null;
   taxPortal.loginAddress = `${TAX_PORTAL.identityOrigin}/Account/Login`;
@@ -80,7 +80,6 @@ const tabOf = async (page: Page) =>
 const typed = () => browser.world.taxPortal.identity.attempts;
 
 test('a saved login signs in to the portal, and no copy of its password is left anywhere', async () => {
-  await browser.store(runElsewhere());
   await save('pl');
   const { page, outcome } = await logInToPortal({ phase: 'waiting_login' });
   expect(outcome).toMatchObject({ attempted: true, ok: true, session: { state: 'ok', taxRin: '123456789' } });

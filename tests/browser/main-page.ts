@@ -7,7 +7,10 @@ export const LINKED = {
   quorvalen_account: { linked: true, email: 'mona@nile-foods.example', checked_at: 1 },
 };
 
-/** What is stored while a run of another worker is under way: this one starts none, and leaves the run's record alone. */
+/**
+ * What is stored while another worker's run is under way. This one then starts none, which without the
+ * account's token would only reset the run that a test lays out.
+ */
 export const runElsewhere = () => ({ quorvalen_run_lock: { owner: 'another worker', at: Date.now() } });
 
 /** Closes the pages of the last test; the next one finds these records and no others. */

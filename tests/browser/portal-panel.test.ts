@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { KEY_RUN, type RunRecord } from '../../src/runner/records';
 import { TAX_PORTAL } from '../../src/shared/settings';
 import { openBrowser, type TestBrowser } from './harness';
+import { runElsewhere } from './main-page';
 import { PortalPanel } from './portal-panel';
 import { spyOnPage } from './portal-spy';
 
@@ -19,7 +20,7 @@ beforeAll(async () => {
 afterAll(() => browser.close());
 
 beforeEach(async () => {
-  await browser.store({ [KEY_RUN]: {} });
+  await browser.store({ [KEY_RUN]: {}, ...runElsewhere() });
   page = await browser.context.newPage();
   panel = new PortalPanel(page);
   return () => page.close();

@@ -13,7 +13,7 @@ beforeAll(async () => {
   browser = await openBrowser();
 });
 afterAll(() => browser.close());
-beforeEach(() => startAfresh(browser, LINKED));
+beforeEach(() => startAfresh(browser, { ...LINKED, ...runElsewhere() }));
 
 async function openQueue(records: Record<string, unknown>): Promise<Page> {
   await browser.store(records);
@@ -195,7 +195,7 @@ test('a run that waits for the PIN gets the focus once; later news leave the own
 });
 
 test('the PIN typed in the run card reaches the worker and is confirmed', async () => {
-  const page = await openQueue({ quorvalen_run: WAITING_FOR_PIN, ...runElsewhere() });
+  const page = await openQueue({ quorvalen_run: WAITING_FOR_PIN });
   await page.locator('#run-pin-input:focus').waitFor();
   await page.keyboard.type('12345678');
   await page.keyboard.press('Enter');
