@@ -34,19 +34,20 @@ beforeEach(async () => {
   await hurry();
 });
 
-/**
- * The sync is polite to the portal; the one in the test needs no pauses, but for the 0.8 s in which a tab
- * leaves its page. They count in a worker's memory only.
- */
+/** In which a tab leaves its page, and after which a page that doesn't answer is given up. */
+const REAL_TIMES = [800, 15_000];
+
+/** The sync is polite to the portal; the one in the test needs no pauses. They count in a worker's memory only. */
 async function hurry(): Promise<void> {
-  await (await browser.worker()).evaluate(() => {
+  await (await browser.worker()).evaluate((realTimes) => {
     const worker = globalThis as typeof globalThis & { patient?: typeof setTimeout };
     worker.patient ??= setTimeout;
     const timer = worker.patient;
     Object.assign(worker, {
-      setTimeout: (task: () => void, ms = 0) => timer(task, ms > 40_000 || ms === 800 ? ms : ms / 100),
+      setTimeout: (task: () => void, ms = 0) =>
+        timer(task, ms > 40_000 || realTimes.includes(ms) ? ms : ms / 100),
     });
-  });
+  }, REAL_TIMES);
 }
 
 const send = (message: object) =>
