@@ -127,8 +127,8 @@ function totalsOf(lines: readonly ManualLine[]) {
   const sum = (figure: (line: ManualLine) => number) =>
     lines.reduce((total, line) => r2(total + figure(line)), 0);
   const netAmount = sum(({ item }) => item.net);
-  const vatAmount = sum(({ vat }) => vat);
-  const scheduleTax = sum((line) => line.scheduleTax);
+  const vatAmount = sum((line) => (isVatLine(line) ? line.item.tax : 0));
+  const scheduleTax = sum((line) => (isVatLine(line) ? 0 : line.item.tax));
   const whtAmount = sum(({ item }) => item.whtTax);
   return {
     totalSales: sum(({ item }) => item.sales),

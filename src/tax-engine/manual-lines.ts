@@ -16,15 +16,12 @@ export interface ManualLine {
   item: LedgerLine & { subType: string; whtRate: number; whtTax: number };
   foreignNet: number;
   foreignTotal: number;
-  vat: number;
-  scheduleTax: number;
 }
 
 const SUBTYPE_OF_TYPE: Record<string, string> = { T1: 'V009', T2: 'TBL01' };
 
 export function manualLine(draft: unknown, pricing: LinePricing): ManualLine {
   const line = fieldsOf(draft);
-  const { fxRate } = pricing;
   const taxType = trimmed(line.taxType).toUpperCase() || 'T1';
   const subType = trimmed(line.subType).toUpperCase() || (SUBTYPE_OF_TYPE[taxType] ?? '');
   const rate = atLeastZero(firstGiven(line.rate, subType === 'V009' ? 14 : 0));
@@ -34,13 +31,10 @@ export function manualLine(draft: unknown, pricing: LinePricing): ManualLine {
   const disc = atLeastZero(firstGiven(line.disc, line.discount));
 
   const { gross, net, tax } = taxed(qty * unitPrice, disc, taxType, rate, pricing.inclusive, line);
-  const foreignVat = taxType === 'T1' ? tax : 0;
-  const foreignSchedule = tax - foreignVat;
-  const foreignWithheld = r4((net * whtRate) / 100);
+  const withheld = r4((net * whtRate) / 100);
 
-  const [vat, scheduleTax, whtTax] = [foreignVat, foreignSchedule, foreignWithheld].map((v) =>
-    r2(v * fxRate),
-  );
+  const inPounds = (foreign: number) => r2(foreign * pricing.fxRate);
+  const whtTax = inPounds(withheld);
   return {
     item: {
       desc: trimmed(line.desc),
@@ -48,21 +42,19 @@ export function manualLine(draft: unknown, pricing: LinePricing): ManualLine {
       unit: trimmed(line.unit),
       qty,
       unitPriceForeign: r2(unitPrice),
-      sales: r2(gross * fxRate),
-      disc: r2(disc * fxRate),
-      net: r2(net * fxRate),
+      sales: inPounds(gross),
+      disc: inPounds(disc),
+      net: inPounds(net),
       taxType,
       subType,
       rate,
-      tax: taxType === 'T1' ? vat! : scheduleTax!,
+      tax: inPounds(tax),
       whtRate,
-      whtTax: whtTax!,
-      total: r2(r2(net * fxRate) + vat! + scheduleTax! - whtTax!),
+      whtTax,
+      total: r2(inPounds(net) + inPounds(tax) - whtTax),
     },
     foreignNet: net,
-    foreignTotal: r4(net + tax - foreignWithheld),
-    vat: vat!,
-    scheduleTax: scheduleTax!,
+    foreignTotal: r4(net + tax - withheld),
   };
 }
 
