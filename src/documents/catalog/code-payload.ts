@@ -1,4 +1,5 @@
 import { asText, cut } from '../../shared/text';
+import { itemTypeOfCode } from '../line';
 
 /** What is asked of the tax portal for one item: a new code, or the use of a published one. */
 export interface PortalCodePayload {
@@ -33,7 +34,6 @@ export interface RefusedPayload {
   error: PayloadError;
 }
 
-const GS1_CODE = /^[0-9]{8,14}$/;
 const EGS_CODE = /^EG-[0-9]{9}-[A-Za-z0-9_-]{1,50}$/;
 const GPC_BRICK = /^1000[0-9]{4}$/;
 const NAME_LENGTH = 120;
@@ -44,7 +44,7 @@ function refuse(error: PayloadError): RefusedPayload {
 }
 
 function checkUsage(codeType: string, itemCode: string): CheckedPayload | RefusedPayload {
-  if (codeType === 'GS1' && !GS1_CODE.test(itemCode)) return refuse('GS1_CODE_INVALID');
+  if (codeType === 'GS1' && itemTypeOfCode(itemCode) !== 'GS1') return refuse('GS1_CODE_INVALID');
   if (codeType !== 'GS1' && !EGS_CODE.test(itemCode)) return refuse('EGS_CODE_INVALID');
   return { ok: true, codeType, itemCode };
 }
