@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { annualSalaryTax, calculateEmployeeMonthly, type EmployeeRecord, summarizePayroll } from './payroll';
+import { personalIncomeTax } from './income-tax';
+import { calculateEmployeeMonthly, type EmployeeRecord, summarizePayroll } from './payroll';
 
 const employee = (fields: Partial<EmployeeRecord>): EmployeeRecord => ({
   id: 'emp-1',
@@ -45,7 +46,7 @@ it.each([
   [1_500_000, 372_500],
   [-1, 0],
 ])('taxes %d a year with %d', (taxable, tax) => {
-  expect(annualSalaryTax(taxable)).toBe(tax);
+  expect(personalIncomeTax(taxable)).toBe(tax);
 });
 
 it('sums the company up for the salary tax returns', () => {

@@ -57,10 +57,6 @@ export interface PayrollSummary {
   totalEmployerInsuranceAnnual: number;
 }
 
-export function annualSalaryTax(taxableAnnual: number): number {
-  return personalIncomeTax(taxableAnnual);
-}
-
 export function calculateEmployeeMonthly(
   employee?: EmployeeRecord | null,
   settings?: Partial<PayrollSettings>,
@@ -73,7 +69,7 @@ export function calculateEmployeeMonthly(
   const employeeShare = r2(insurableWage * insurance.employeeInsuranceRate);
   const employerShare = r2(insurableWage * insurance.employerInsuranceRate);
   const taxable = Math.max(gross * 12 - personalExemptionAnnual - employeeShare * 12, 0);
-  const salaryTaxAnnual = annualSalaryTax(taxable);
+  const salaryTaxAnnual = personalIncomeTax(taxable);
   const salaryTaxMonthly = r2(salaryTaxAnnual / 12);
   return {
     name: asText(record.name),

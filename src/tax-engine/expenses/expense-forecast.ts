@@ -21,11 +21,9 @@ export function forecastUpcomingExpenses(
 ): ExpenseForecast {
   const reference = timeOr(now);
   const span = Math.min(Math.max(Math.floor(numeric(monthsAhead)) || 12, 1), 36);
-  const [fromYm, thirdYm, toYm] = [1, 3, span].map((months) => shiftYmFrom(reference, months)) as [
-    string,
-    string,
-    string,
-  ];
+  const fromYm = shiftYmFrom(reference, 1);
+  const thirdYm = shiftYmFrom(reference, 3);
+  const toYm = shiftYmFrom(reference, span);
   const items = expandExpensesForRange(expenses, fromYm, toYm, { now: reference });
   const forecast: ExpenseForecast = { fromYm, toYm, items, byMonth: {}, total3m: 0, total12m: 0 };
   for (const { monthKey, amount } of items) {

@@ -1,5 +1,5 @@
 import type { EntityRegime } from '../annual/entity-regimes';
-import { dayInMonth, shiftYmStr } from '../periods';
+import { dayInMonth, shiftYmStr, ymPad } from '../periods';
 
 /** The monthly VAT return is due by the end of the next month. */
 export function monthlyVatDue(monthKey: string): string {
@@ -8,8 +8,7 @@ export function monthlyVatDue(monthKey: string): string {
 
 /** Every quarterly return is due by the end of the month after the quarter. */
 export function quarterDue(quarterKey: string): string {
-  const lastMonth = `${quarterKey.slice(0, 4)}-${String(Number(quarterKey.at(-1)) * 3).padStart(2, '0')}`;
-  return monthlyVatDue(lastMonth);
+  return monthlyVatDue(ymPad(quarterKey.slice(0, 4), Number(quarterKey.at(-1)) * 3));
 }
 
 /** The salaries' yearly settlement is due in the next January. */

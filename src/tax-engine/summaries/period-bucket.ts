@@ -1,5 +1,6 @@
 import { numeric, r2 } from '../cents';
 import type { LedgerDocument } from '../ledger-document';
+import { isCancelled } from './reconciliation';
 
 /** Counts and sums of a set of documents, in pounds. */
 export interface PeriodBucket {
@@ -66,7 +67,7 @@ export function emptyPeriodBucket(key: string, label: string): PeriodBucket {
 /** Adds a document to the bucket; every sum is rounded after each addition. */
 export function applyDocToBucket(bucket: PeriodBucket, doc: LedgerDocument): void {
   bucket.totalDocs += 1;
-  if (doc.status === 'cancelled' || doc.status === 'rejected') bucket.cancelledCount += 1;
+  if (isCancelled(doc)) bucket.cancelledCount += 1;
   else if (doc.status !== 'valid') bucket.invalidCount += 1;
   else {
     if (doc.direction === 'sale') addSale(bucket, doc);

@@ -98,11 +98,9 @@ function sumSales(sales: readonly LedgerDocument[]) {
     debitNotesNet: 0,
   };
   for (const doc of sales) {
-    const [net, vat, scheduleTax] = [doc.netAmount, doc.vatAmount, doc.scheduleTax].map(numeric) as [
-      number,
-      number,
-      number,
-    ];
+    const net = numeric(doc.netAmount);
+    const vat = numeric(doc.vatAmount);
+    const scheduleTax = numeric(doc.scheduleTax);
     const sign = doc.kind === 'credit' ? -1 : 1;
     if (doc.kind === 'credit') {
       sums.creditNotesCount += 1;
