@@ -109,12 +109,14 @@ test('a regular customer is found by his name, and gets the same invoice at a ne
   ]);
 });
 
-test('an invoice of the portal, three pieces at 100, is copied at the same total', async () => {
+test('an invoice of the portal is copied at the same total; its discount shows, and can be taken off', async () => {
   const booked = {
     ...{ uuid: 'U-1', internalId: 'F-41', source: 'eta_portal', direction: 'sale', kind: 'invoice' },
     ...{ status: 'valid', dateIssued: '2026-12-01', monthKey: '2026-12', counterpartyName: 'دلتا' },
-    ...{ counterpartyRin: '987654321', netAmount: 300, vatAmount: 42, totalAmount: 342 },
-    lines: [{ desc: 'زيت', qty: 3, sales: 300, disc: 0, net: 300, taxType: 'T1', subType: 'V009', rate: 14 }],
+    ...{ counterpartyRin: '987654321', netAmount: 250, vatAmount: 35, totalAmount: 285 },
+    lines: [
+      { desc: 'زيت', qty: 3, sales: 300, disc: 50, net: 250, taxType: 'T1', subType: 'V009', rate: 14 },
+    ],
   };
   await browser.store({
     quorvalen_portal_rin_verified: { rin: '123456789', verifiedAt: 1, method: 'eta_portal_oidc' },
@@ -124,6 +126,8 @@ test('an invoice of the portal, three pieces at 100, is copied at the same total
   await page.keyboard.press('n');
   await isOpen(page, 'qvn-qi-modal');
   await page.locator('#qvn-qi-prev-select').selectOption('F-41');
+  expect(await page.locator('#qvn-qi-grand').textContent()).toBe('285.00 EGP');
+  await page.getByLabel('الخصم').fill('');
   expect(await page.locator('#qvn-qi-grand').textContent()).toBe('342.00 EGP');
   expect(await page.locator('#qvn-qi-invno').inputValue()).toBe('F-42');
 });

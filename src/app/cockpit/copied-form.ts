@@ -63,7 +63,7 @@ function amountOf({ qty, unitPrice, sales, net, disc }: TemplateLine) {
   const line = (price: number, discount: number) => ({
     quantity: String(quantity),
     unitPrice: String(rounded(price)),
-    discount: rounded(discount),
+    discount: discount > 0 ? String(rounded(discount)) : null,
   });
   if (unitPrice !== undefined) return line(unitPrice, disc ?? 0);
   if (!sales) return line((net ?? 0) / quantity, 0);

@@ -1,5 +1,6 @@
 import type { QuickInvoice } from '../../localfirst/messages';
 import { type Choice, choiceField } from '../../queue/edit-form';
+import { typedFigure } from '../../shared/typed-figure';
 import { LOCAL_ADDRESS } from './template';
 
 /** A new invoice as the owner has it in hand; figures are kept as he typed them. */
@@ -23,8 +24,8 @@ export interface QuickFormLine {
   unitType: string;
   quantity: string;
   unitPrice: string;
-  /** In pounds, of the whole line. */
-  discount: number;
+  /** In pounds, of the whole line. Null where there is none: only a copied line brings one. */
+  discount: string | null;
   /** Tax type, subtype and rate. */
   tax: string;
 }
@@ -69,6 +70,10 @@ export function taxOf(tax: string) {
   return { taxType, subType, rate: Number(rate) };
 }
 
+export function discountOf({ discount }: QuickFormLine): number {
+  return typedFigure(discount ?? '') || 0;
+}
+
 export function newLine(itemCode: string): QuickFormLine {
   return {
     description: SERVICES,
@@ -76,7 +81,7 @@ export function newLine(itemCode: string): QuickFormLine {
     unitType: 'EA',
     quantity: '1',
     unitPrice: '0',
-    discount: 0,
+    discount: null,
     tax: STANDARD_TAX,
   };
 }

@@ -1,6 +1,13 @@
 import type { QuickInvoice } from '../../localfirst/messages';
 import { digitsOf, typedFigure, westernDigits } from '../../shared/typed-figure';
-import { CONSUMER, defaultAddress, type QuickForm, type QuickFormLine, taxOf } from './quick-form';
+import {
+  CONSUMER,
+  defaultAddress,
+  discountOf,
+  type QuickForm,
+  type QuickFormLine,
+  taxOf,
+} from './quick-form';
 
 /** A line without a quantity or a price says nothing. */
 function isBilled({ quantity, unitPrice }: QuickFormLine): boolean {
@@ -39,7 +46,7 @@ export function messageOf(form: QuickForm, defaultCode: string): QuickInvoice {
         unitType: line.unitType,
         quantity: typedFigure(line.quantity),
         unitPrice: typedFigure(line.unitPrice),
-        discount: line.discount,
+        discount: discountOf(line),
         taxType,
         subType,
         taxRate: rate,

@@ -1,5 +1,5 @@
 import { typedFigure } from '../../shared/typed-figure';
-import { type QuickForm, taxOf } from './quick-form';
+import { discountOf, type QuickForm, taxOf } from './quick-form';
 
 export interface QuickTotals {
   net: number;
@@ -12,9 +12,10 @@ export interface QuickTotals {
 export function totalsOf({ lines, withholding }: Pick<QuickForm, 'lines' | 'withholding'>): QuickTotals {
   let net = 0;
   let vat = 0;
-  for (const { quantity, unitPrice, discount, tax } of lines) {
+  for (const line of lines) {
+    const { quantity, unitPrice, tax } = line;
     const sales = (typedFigure(quantity) || 0) * (typedFigure(unitPrice) || 0);
-    const ofLine = Math.max(sales - discount, 0);
+    const ofLine = Math.max(sales - discountOf(line), 0);
     net += ofLine;
     vat += (ofLine * taxOf(tax).rate) / 100;
   }

@@ -100,8 +100,12 @@ function lineFields(
 ): TemplateResult {
   const id = (name: string) => `qvn-qi-${name}-${index}`;
   const set = (changes: Partial<QuickFormLine>) => setLines(lines.with(index, { ...line, ...changes }));
-  const figure = (name: 'quantity' | 'unitPrice', label: string) =>
-    text(id(name), label, line[name], (value) => set({ [name]: value }), { name, figure: true, ltr: true });
+  const figure = (name: 'quantity' | 'unitPrice' | 'discount', label: string) =>
+    text(id(name), label, line[name] ?? '', (value) => set({ [name]: value }), {
+      name,
+      figure: true,
+      ltr: true,
+    });
   return html`<fieldset>
     <legend>بند الفاتورة #${index + 1}</legend>
     ${text(id('description'), 'وصف الصنف أو الخدمة *', line.description, (description) => set({ description }))}
@@ -116,6 +120,7 @@ function lineFields(
       },
     )}
     ${figure('quantity', 'الكمية')} ${figure('unitPrice', 'سعر الوحدة (ج.م) *')}
+    ${line.discount === null ? nothing : figure('discount', 'الخصم (ج.م)')}
     ${choice(id('tax'), 'ضريبة القيمة المضافة', taxChoices(line.tax), line.tax, (tax) => set({ tax }))}
     ${
       lines.length > 1
