@@ -53,12 +53,13 @@ const saveOdoo = () =>
     api_key: odoo.apiKey,
     since: '2026-12-01',
   });
-const saveShop = () =>
+const saveShop = (change: Fields = {}) =>
   ask('save', {
     kind: 'woo',
     store_url: shop.url,
     consumer_key: shop.consumerKey,
     consumer_secret: shop.consumerSecret,
+    ...change,
   });
 
 test('keys are tested, kept encrypted and never told', async () => {
@@ -116,10 +117,12 @@ test('a shop that is down keeps no other system from being read, and says so', a
   expect(queued()).toBe(3);
 });
 
-test('an order with a new note on it leaves the invoice as the owner edited it', async () => {
-  await saveShop();
-  shop.sell(1, '2026-12-02T10:00:00');
+test('a new note on an order leaves the invoice as the owner edited it, and makes none of an old order', async () => {
+  await saveShop({ since: '2026-12-01' });
+  shop.sell(1, '2026-12-02T10:00:00', { date_completed: '2026-12-01T00:30:00' });
+  shop.sell(2, '2026-12-02T10:00:00', { date_completed: '2026-11-30T23:30:00' });
   await ask('sync');
+  expect(queued()).toBe(1);
   const held = () =>
     (platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, Fields>)['woo:loc-woocommerce:1'];
   expect(held()).toMatchObject({ status: 'review', document: { dateTimeIssued: '2026-12-02T10:00:00Z' } });
@@ -147,6 +150,29 @@ test('a connection that is removed or changed while it is read stays so', async 
   await removed;
   expect(rows().map(({ id }) => id)).toEqual(['loc-woocommerce']);
   expect(queued()).toBe(1);
+});
+
+test('another choice also brings what changed before the last reading, even if it is made while one goes on', async () => {
+  await saveShop();
+  shop.sell(1, '2026-12-02T10:00:00', { status: 'processing' });
+  shop.sell(2, '2026-12-02T11:00:00', { status: 'pending' });
+  shop.sell(3, '2026-12-03T10:00:00');
+  await ask('sync');
+  expect(queued()).toBe(1);
+  await saveShop({ status: 'processing' });
+  await ask('sync');
+  expect(queued()).toBe(2);
+
+  shop.sell(4, '2026-12-04T10:00:00', { status: 'processing' });
+  const reach = fetch;
+  let saved: Promise<unknown> | undefined;
+  vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
+    if (url.startsWith(shop.url)) await (saved ??= saveShop({ status: 'pending' }));
+    return reach(url, request);
+  });
+  await ask('sync');
+  await ask('sync');
+  expect(queued()).toBe(4);
 });
 
 test('while another device of the company reads a connection, this one leaves it', async () => {

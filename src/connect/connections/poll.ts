@@ -15,6 +15,7 @@ import { PULL_FAILURES, type Pulled, pull } from './pull';
 import { countReceived } from './received';
 import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
 import { changeRows, rowsOf } from './rows';
+import { isSameChoice } from './settings';
 
 export type PollResult =
   { ok: true; polled: number; enqueued: number } | { ok: false; skipped: 'NOT_CUSTOMER_LOCAL' } | Failure;
@@ -101,10 +102,11 @@ async function remember(polled: ConnectionRow, outcome: Pulled | Failure, added:
   await changeRows(company, (rows) =>
     rows.map((row) => {
       if (row.id !== id || row.url !== url) return row;
-      const { uid } = outcome.ok ? outcome : {};
+      const reached = outcome.ok && isSameChoice(row.summary, polled.summary) ? outcome : null;
+      const uid = reached?.uid;
       return {
         ...row,
-        ...(outcome.ok && { cursor: outcome.cursor, cursor_page: outcome.cursor_page ?? 0 }),
+        ...(reached && { cursor: reached.cursor, cursor_page: reached.cursor_page ?? 0 }),
         ...(uid && { summary: { ...row.summary, uid } }),
         last_sync_at: new Date().toISOString(),
         last_error: outcome.ok ? '' : outcome.error,

@@ -51,7 +51,7 @@ async function pullFromOdoo(row: ConnectionRow, { apiKey }: ConnectorCredentials
   let cursor = row.cursor;
   let found = Number(uid) || 0;
   for (let page = 1; page <= ODOO_PAGES; page++) {
-    const answer = await pullInvoices(config, { since: cursor || since });
+    const answer = await pullInvoices({ ...config, uid: found }, { since: cursor || since });
     if (!answer.ok) return page === 1 ? answer : { ok: true as const, cursor, uid: found };
     const wanted = answer.items
       .filter((item) => include_credit_notes !== false || documentOf(item).documentType !== 'c')
@@ -86,6 +86,8 @@ async function pullFromShop(
     {
       cursor: cursor || since,
       cursorPage: cursor_page,
+      // The shop's own time, by which its owner reckons his days.
+      wants: ({ date_completed }) => !isBefore(since, asText(date_completed)),
       take: async (items) =>
         take(
           await Promise.all((sku_codes === false ? items.map(withoutOwnCodes) : items).map(withLastingHash)),
@@ -114,9 +116,9 @@ function documentOf({ document }: PulledItem): PulledDocument {
   return document as PulledDocument;
 }
 
-/** An old invoice that was only paid now changes in Odoo, too; it was entered before the owner began here. */
-function isBefore(since: unknown, issued: string): boolean {
-  return textOf(since) !== '' && issued !== '' && issued.slice(0, 10) < asText(since);
+/** An old sale changes, too, with a late payment or a note; it was entered before the owner began here. */
+function isBefore(since: unknown, sold: string): boolean {
+  return textOf(since) !== '' && sold !== '' && sold.slice(0, 10) < asText(since);
 }
 
 /** The owner doesn't go by the system's product codes: products are then told by their names. */

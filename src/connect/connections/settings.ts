@@ -92,8 +92,7 @@ export function rowOf(
       : kind === 'json_local'
         ? { url, has_token: Boolean(token), since }
         : { url, ...server, has_api_key: Boolean(apiKey), since };
-  // Another first day means invoices that were never asked for; those that are here already stay as they are.
-  const startsAnew = since !== asText(fieldsOf(saved?.summary).since);
+  const reached = saved && isSameChoice(summary, saved.summary) ? saved : undefined;
   return {
     id,
     kind,
@@ -101,12 +100,20 @@ export function rowOf(
     status: 'connected',
     summary,
     url,
-    ...(startsAnew ? { cursor: null, cursor_page: 0 } : placeOf(saved)),
+    cursor: reached?.cursor ?? null,
+    cursor_page: reached?.cursor_page ?? 0,
     last_sync_at: new Date().toISOString(),
     invoices_received: saved?.invoices_received ?? 0,
   };
 }
 
-function placeOf(saved: ConnectionRow | undefined): Pick<ConnectionRow, 'cursor' | 'cursor_page'> {
-  return { cursor: saved?.cursor ?? null, cursor_page: saved?.cursor_page ?? 0 };
+/** What decides which invoices are asked for; a user's own company counts where none is named. */
+const CHOICE = ['since', 'db', 'user', 'company_id', 'status', 'include_credit_notes'];
+
+/**
+ * Another choice means invoices that were never asked for, so reading begins anew; those that are here already
+ * stay as they are.
+ */
+export function isSameChoice(summary: Fields, former: Fields): boolean {
+  return CHOICE.every((name) => asText(summary[name]) === asText(former[name]));
 }

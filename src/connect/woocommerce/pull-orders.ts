@@ -1,4 +1,5 @@
 import type { Failure } from '../../shared/messages';
+import type { Fields } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { Fetch } from '../pull/ask-outside';
 import type { PulledItem } from '../pull/pulled-item';
@@ -10,6 +11,8 @@ interface PullOptions {
   /** The newest change that was read, or the day to begin with. */
   cursor?: unknown;
   cursorPage?: unknown;
+  /** Tells which of the changed orders are to be invoiced; all without it. */
+  wants?(order: Fields): boolean;
   /** Gets the orders of each page as they come. */
   take(items: PulledItem[]): Promise<void>;
   fetch?: Fetch;
@@ -18,7 +21,7 @@ interface PullOptions {
 /** Reads the orders changed since the cursor; rejects when the shop can't be reached. */
 export async function pullOrders(
   config: WooConfig,
-  { cursor, cursorPage, take, fetch: fetchFn }: PullOptions,
+  { cursor, cursorPage, wants = () => true, take, fetch: fetchFn }: PullOptions,
 ): Promise<{ ok: true; cursor: string | null; cursor_page: number; more: boolean } | Failure> {
   const after = secondBefore(cursor);
   const read = (page: number, perPage = ORDERS_PER_PAGE) =>
@@ -42,7 +45,8 @@ export async function pullOrders(
         hasShifted = !before.ok || before.rows[0]?.id !== lastRead;
       }
       lastRead = answer.rows.at(-1)?.id;
-      await take(await Promise.all(answer.rows.map((order) => mapOrderToQueued(order, config))));
+      const wanted = answer.rows.filter(wants);
+      await take(await Promise.all(wanted.map((order) => mapOrderToQueued(order, config))));
       const changes = answer.rows.map((row) => asText(row.date_modified_gmt) || asText(row.date_created_gmt));
       return {
         more: answer.rows.length >= ORDERS_PER_PAGE,
