@@ -1,15 +1,10 @@
+import { buildCsvFromRows } from '../../shared/csv';
 import { fieldsOf, listOf } from '../../shared/records';
-import { asText } from '../../shared/text';
 import { problemText } from '../problem-texts';
 
-/** The files that the upload tab hands out. Spreadsheets know by the first character that they are UTF-8. */
+/** The files that the upload tab hands out; each line has its end. */
 function csv(rows: readonly (readonly unknown[])[]): string {
-  return `\ufeff${rows.map((row) => `${row.map(cell).join(',')}\r\n`).join('')}`;
-}
-
-function cell(value: unknown): string {
-  const text = asText(value);
-  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+  return `${buildCsvFromRows(rows)}\r\n`;
 }
 
 /** An example of two invoices, with the headers that every reader of uploads knows. */
