@@ -165,9 +165,8 @@ test('another choice also brings what changed before the last reading, even if i
 
   shop.sell(4, '2026-12-04T10:00:00', { status: 'processing' });
   const reach = fetch;
-  let saved: Promise<unknown> | undefined;
   vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
-    if (url.startsWith(shop.url)) await (saved ??= saveShop({ status: 'pending' }));
+    if (url.startsWith(shop.url)) await saveShop({ status: 'pending' });
     return reach(url, request);
   });
   await ask('sync');

@@ -15,14 +15,14 @@ interface TextOptions {
 
 /**
  * Controls that keep what the owner enters in a record, so that a repaint changes nothing under his hands.
- * `touched` hears of every letter, `repaint` of what changes other controls.
+ * `repaint` hears of what changes other controls, `touched` of every letter.
  */
-export function formControls<F extends Values>(form: () => F, touched: () => void, repaint: () => void) {
+export function formControls<F extends Values>(form: () => F, repaint: () => void, touched?: () => void) {
   const shown = new Set<string>();
   const set = (name: string, value: string | boolean) => Object.assign(form(), { [name]: value });
   const onInput = (name: string) => (event: Event) => {
     set(name, (event.target as HTMLInputElement).value);
-    touched();
+    touched?.();
   };
 
   const input = (name: string, id: string, type: string, { placeholder, maxLength, note }: TextOptions) =>

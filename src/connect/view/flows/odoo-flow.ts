@@ -34,10 +34,10 @@ export function createOdooFlow(): Panel {
   const setup = new OdooSetup(paint);
   const { text, secret, choice, tick } = formControls(
     () => setup.form,
+    paint,
     () => {
       setup.isTyped = true;
     },
-    paint,
   );
 
   const form = () => html`<form

@@ -100,9 +100,8 @@ export class OdooSetup {
 
   /** The browser's question for access comes first: it wants the click itself. */
   private async begin(step: 'test' | 'save'): Promise<boolean> {
-    const allowed = !this.isLocal || requestStorePermission(this.form.url, this.tell);
     this.error = '';
-    if (!(await allowed)) return false;
+    if (this.isLocal && !(await requestStorePermission(this.form.url, this.tell))) return false;
     this.busy = step;
     return true;
   }

@@ -2,6 +2,7 @@ import { enter } from '../../../app/view/router';
 import { icon } from '../../../shared/view/icon';
 import { html, show, type TemplateResult } from '../../../shared/view/render';
 import { formControls } from '../form-controls';
+import { say } from '../message-line';
 import type { Panel } from '../panel';
 import { WooSetup, type WooStep } from './woo-setup';
 import { consentPicture, stepCard } from './woo-steps';
@@ -15,16 +16,15 @@ export function createWooFlow(): Panel {
     if (region) show(region, template());
   };
   const setup = new WooSetup(paint);
-  const { text, secret, choice, tick } = formControls(
-    () => setup.form,
-    () => undefined,
-    paint,
-  );
+  const { text, secret, choice, tick } = formControls(() => setup.form, paint);
   const error = (id: string, step: WooStep) =>
     html`<p id=${id} class="flow-error" role="alert" ?hidden=${!setup.errors[step]}>${setup.errors[step]}</p>`;
 
   const grant = async () => {
-    if (await setup.askPermission()) setup.tell(1, '');
+    if (!(await setup.askPermission())) return;
+    setup.tell(1, '');
+    // A browser that has allowed it before asks nothing.
+    say('تم السماح بالاتصال بالمتجر ✓', 'ok');
   };
   const ownKeys = () => html`<div class="woo-keys" ?hidden=${!setup.isLocal}>
     <p class="note">

@@ -72,10 +72,9 @@ export class WooSetup {
 
   /** Tests what the owner gave, and leads on to the shop's own page where the server wants that. */
   async next(): Promise<void> {
-    // The browser's question must come first in the click.
-    const allowed = !this.isLocal || this.askPermission();
     this.errors[1] = '';
-    if (!(await allowed)) return;
+    // The browser's question must come first in the click.
+    if (this.isLocal && !(await this.askPermission())) return;
     this.isBusy = true;
     this.paint();
     const { payload } = this;

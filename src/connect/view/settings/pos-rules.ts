@@ -46,16 +46,8 @@ export function createPosRules(paint: () => void) {
     paint();
   }
 
-  const { text, choice, tick } = formControls(
-    () => form,
-    () => undefined,
-    paint,
-  );
-  const sources = formControls(
-    () => form,
-    () => undefined,
-    showRule,
-  );
+  const { text, choice, tick } = formControls(() => form, paint);
+  const sources = formControls(() => form, showRule);
 
   return {
     async load(): Promise<void> {

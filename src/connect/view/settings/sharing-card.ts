@@ -66,11 +66,7 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
     else tell(`تعذّر قبول الدعوة: ${answer?.error ?? ''}`, 'bad');
   }
 
-  const { text } = formControls(
-    () => form,
-    () => undefined,
-    paint,
-  );
+  const { text } = formControls(() => form, paint);
   return () => html`<section id="cx-sync-card" class="card" aria-labelledby="cx-sync-title">
     <header class="card-head">
       <div class="card-title">

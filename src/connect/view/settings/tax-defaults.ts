@@ -69,16 +69,8 @@ export function createTaxDefaults(paint: () => void) {
     paint();
   };
 
-  const defaults = formControls(
-    () => form,
-    () => undefined,
-    changed,
-  );
-  const codes = formControls(
-    () => form,
-    () => undefined,
-    paint,
-  );
+  const defaults = formControls(() => form, changed);
+  const codes = formControls(() => form, paint);
 
   return {
     /** Shows what is stored: a change of one control saves all three. */

@@ -8,6 +8,7 @@ import { call } from '../call';
 import { requestStorePermission } from '../flows/host-access';
 import { disconnectConn, findConn, liveSummary, startSync } from '../flows/saved-connection';
 import { formControls } from '../form-controls';
+import { say } from '../message-line';
 
 const ID = 'cx-feed-dialog';
 const EMPTY = { url: '', token: '' };
@@ -25,9 +26,8 @@ export function createFeedDialog(repaint: () => void): { open(): void; template(
 
   async function save(event: Event): Promise<void> {
     event.preventDefault();
-    const allowed = requestStorePermission(form.url, tell);
     error = '';
-    if (!(await allowed)) return;
+    if (!(await requestStorePermission(form.url, tell))) return;
     isBusy = true;
     repaint();
     const params = {
@@ -43,11 +43,7 @@ export function createFeedDialog(repaint: () => void): { open(): void; template(
     await startSync(reply.body);
   }
 
-  const { text, secret } = formControls(
-    () => form,
-    () => undefined,
-    repaint,
-  );
+  const { text, secret } = formControls(() => form, repaint);
   return {
     open() {
       conn = findConn('json_local');
@@ -80,7 +76,7 @@ export function createFeedDialog(repaint: () => void): { open(): void; template(
             ?hidden=${!liveSummary(conn)}
             @click=${() => {
               closeDialog(ID);
-              void disconnectConn(conn, tell);
+              void disconnectConn(conn, say);
             }}
           >افصل الربط</button>`,
       }),
