@@ -64,6 +64,13 @@ test.each<[string, Partial<LedgerDocument>, Partial<LedgerDocument>, number, obj
     1,
     { status: 'invalid', netAmount: 5, vatDeductible: false },
   ],
+  [
+    'an answer without a type, which changes none',
+    { hydrated: false, kind: 'credit' },
+    { ...full, hasExplicitKind: false, kind: 'invoice' },
+    1,
+    { kind: 'credit', hydrated: true },
+  ],
 ])('a document is known again by %s', (_name, stored, incoming, count, expected) => {
   const { docs } = mergeDocsWithStats([doc('1', stored)], [doc('1', incoming)]);
   expect(docs).toHaveLength(count);

@@ -41,14 +41,15 @@ function withNews(current: LedgerDocument, incoming: LedgerDocument): LedgerDocu
 /** The new document over the stored one; what it leaves empty stays as it was. */
 function withAll(current: LedgerDocument, incoming: LedgerDocument): LedgerDocument {
   const merged = { ...current, ...incoming };
-  keepStatus(merged, current, incoming);
+  keepUntold(merged, current, incoming);
   for (const field of ['uuid', 'internalId', 'counterpartyName', 'counterpartyRin'] as const)
     merged[field] ||= current[field];
   return incoming.dateIssued ? merged : { ...merged, ...datesOf(current) };
 }
 
-/** An answer without any status reads as valid, which must not undo what is known. */
-export function keepStatus(merged: LedgerDocument, current: LedgerDocument, incoming: LedgerDocument): void {
+/** An answer without a type reads as an invoice, and one without a status as valid: neither undoes what is known. */
+export function keepUntold(merged: LedgerDocument, current: LedgerDocument, incoming: LedgerDocument): void {
+  if (incoming.hasExplicitKind === false) merged.kind = current.kind;
   if (incoming.hasExplicitStatus !== false || !current.status || current.status === 'valid') return;
   merged.status = current.status;
   merged.vatDeductible = false;

@@ -1,7 +1,7 @@
 import type { PortalResult } from '../../portal/calls/answers';
 import { isFields } from '../../shared/records';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
-import { datesOf, keepStatus } from '../merge/merge-document';
+import { datesOf, keepUntold } from '../merge/merge-document';
 import { normalizeDocument } from '../normalize/document';
 
 /** The full document of an answer; null when it holds none. */
@@ -16,7 +16,7 @@ export function enrichFromRaw(current: LedgerDocument, payload: object, taxRin: 
   const window = { fromIso: current.dateIssued };
   const full = normalizeDocument(payload, taxRin, direction, window, { fromRaw: true });
   const merged = { ...current, ...full };
-  keepStatus(merged, current, full);
+  keepUntold(merged, current, full);
   for (const field of ['uuid', 'internalId', 'counterpartyName', 'counterpartyRin'] as const)
     merged[field] ||= current[field];
   for (const field of ['statusReason', 'issuerAddr', 'receiverAddr'] as const)
