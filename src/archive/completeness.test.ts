@@ -10,11 +10,14 @@ import { checkMonthCompleteness } from './completeness';
 const OWNER = '123456789';
 let rows: object[];
 let failing: RegExp | null;
+/** The portal wants its own token back in place of a page's number. */
+let givesTokens: boolean;
 
 beforeEach(() => {
   vi.stubGlobal('indexedDB', new IDBFactory());
   usePlatform(fakePlatform());
   failing = null;
+  givesTokens = false;
   rows = Array.from({ length: 250 }, (_, index) => row(`U${index}`, '2024-03-15T10:00:00Z'));
 });
 
@@ -37,8 +40,13 @@ const check = () =>
       if (failing?.test(path)) return { status: 503 };
       const { searchParams: query } = new URL(path, 'https://portal.example');
       if (query.get('direction') !== 'Sent') return { status: 200, body: { result: [] } };
-      const first = (Number(query.get('pageNo')) - 1) * 100;
-      return { status: 200, body: { result: rows.slice(first, first + 100), metadata: { totalPages: 3 } } };
+      const first = givesTokens
+        ? Number(query.get('continuationToken'))
+        : (Number(query.get('pageNo')) - 1) * 100;
+      const end = first + 100;
+      const continuationToken = end < rows.length ? String(end) : 'EndofResultSet';
+      const metadata = givesTokens ? { continuationToken } : { totalPages: 3 };
+      return { status: 200, body: { result: rows.slice(first, end), metadata } };
     },
   });
 
@@ -46,6 +54,11 @@ test('a month of 250 documents is complete only after all its pages', async () =
   expect(await check()).toMatchObject({ complete: true, sentCount: 250, addedCount: 250 });
   failing = /issueDateFrom.*Sent.*pageNo=3/;
   expect(await check()).toMatchObject({ complete: false, gates: { sent: false, submissionDate: true } });
+});
+
+test('goes from page to page by the token that the portal gives', async () => {
+  givesTokens = true;
+  expect(await check()).toMatchObject({ complete: true, sentCount: 250 });
 });
 
 test("looks a day further on both sides, for the month's own hours are Cairo's", async () => {

@@ -2,14 +2,13 @@ import type { PortalResult } from '../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../portal/calls/paths';
 import { pause } from '../shared/pause';
 import type { LedgerDocument } from '../tax-engine/ledger-document';
-import { isMonthKey, shiftYmFrom, utcDate } from '../tax-engine/periods';
+import { dayInMonth, isMonthKey, shiftYmFrom, utcDate } from '../tax-engine/periods';
 import { openArchive } from './archive';
 import { archiveOwner } from './archive-records';
 import type { MergeCounts } from './merge/document-index';
-import { lastDayOfMonth } from './month-windows';
 import { normalizeDocument } from './normalize/document';
 import { enrichFromRaw, rawPayload } from './sync/enrich';
-import { PAGE_SIZE, pageOf, pagesAfter } from './sync/read-lists';
+import { type ListPlace, PAGE_SIZE, pageOf, pagesAfter, placeAfter } from './sync/read-lists';
 
 /** What the portal answered for a month; a question counts only when every page of its answer came. */
 export interface MonthCompleteness extends MergeCounts {
@@ -44,13 +43,14 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
   const given = (options.monthKey ?? '').slice(0, 7);
   const monthKey = isMonthKey(given) ? given : shiftYmFrom(new Date(), 0);
   const owner = archiveOwner(options.taxRin);
-  const [first, last] = [Date.parse(`${monthKey}-01`), Date.parse(lastDate(monthKey))];
+  const [first, last] = [Date.parse(`${monthKey}-01`), Date.parse(dayInMonth(monthKey, 31))];
   const [low, high] = [utcDate(new Date(first - DAY_MS)), utcDate(new Date(last + DAY_MS))];
   const found = new Map<string, LedgerDocument>();
 
   async function ask(direction: 'Sent' | 'Received', range: Record<string, string>, maxPages: number) {
+    let place: ListPlace = { pageNo: 1 };
     for (let page = 1; page <= maxPages; page++) {
-      const query = { ...range, direction, pageSize: PAGE_SIZE, pageNo: page };
+      const query = { ...range, direction, pageSize: PAGE_SIZE, ...place };
       const answer = pageOf(await options.fetchPortal('GET', portalPath(PORTAL_PATHS.documentSearch, query)));
       if (!answer) return false;
       for (const row of answer.rows) {
@@ -59,6 +59,7 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
         if (doc.uuid && !found.has(doc.uuid) && isOfMonth) found.set(doc.uuid, doc);
       }
       if (!answer.rows.length || page >= pagesAfter(answer, page) || maxPages === 1) return true;
+      place = placeAfter(answer, page);
       await pause(options.pageDelayMs ?? 550);
     }
     return false;
@@ -102,11 +103,6 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
     totalMonthDocs: docs.length,
     checkedAt: Date.now(),
   };
-}
-
-function lastDate(monthKey: string): string {
-  const [year, month] = monthKey.split('-').map(Number);
-  return `${monthKey}-${lastDayOfMonth(year!, month!)}`;
 }
 
 /** Egypt is two hours ahead of UTC, three in summer. */

@@ -1,4 +1,4 @@
-import { ymPad } from '../tax-engine/periods';
+import { dayInMonth, ymPad } from '../tax-engine/periods';
 
 /** One month of a sync, or some of its days, from the first to the last second in UTC. */
 export interface MonthWindow {
@@ -30,14 +30,13 @@ export function buildMonthWindows(
   const count = Math.min(last - first + 1, MOST_MONTHS);
   return Array.from({ length: count }, (_, index) => {
     const number = last - index;
-    const [year, month] = [Math.floor(number / 12), (number % 12) + 1];
-    const day = clampToToday && number === today ? now.getUTCDate() : lastDayOfMonth(year, month);
-    return daysOf(ymPad(year, month), 1, day);
+    const day = clampToToday && number === today ? now.getUTCDate() : 31;
+    return daysOf(ymPad(Math.floor(number / 12), (number % 12) + 1), 1, day);
   });
 }
 
 function daysOf(monthKey: string, first: number, last: number): MonthWindow {
-  const [fromDate, toDate] = [ymPad(monthKey, first), ymPad(monthKey, last)];
+  const [fromDate, toDate] = [ymPad(monthKey, first), dayInMonth(monthKey, last)];
   return { monthKey, fromDate, toDate, fromIso: `${fromDate}T00:00:00Z`, toIso: `${toDate}T23:59:59Z` };
 }
 
@@ -49,10 +48,6 @@ export function halvesOf({ monthKey, fromDate, toDate }: MonthWindow): MonthWind
 }
 
 const monthNumber = ({ year, month }: YearMonth) => year * 12 + month - 1;
-
-export function lastDayOfMonth(year: number, month: number): number {
-  return new Date(Date.UTC(year, month, 0)).getUTCDate();
-}
 
 /** The year and month that a text begins with, within the years that the portal can know. */
 function parseYm(text: unknown, fallback: YearMonth): YearMonth {

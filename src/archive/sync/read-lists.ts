@@ -61,7 +61,13 @@ export function pagesAfter({ rows, totalPages, token }: ListPage, page: number):
   return totalPages ?? (!token && rows.length >= PAGE_SIZE ? page + 1 : page);
 }
 
+/** What the request for the next page says: a portal that gives a token wants it back in place of the number. */
+export function placeAfter({ token }: ListPage, page: number): ListPlace {
+  return token && token !== NO_MORE ? { continuationToken: token } : { pageNo: page + 1 };
+}
+
 type ListPage = NonNullable<ReturnType<typeof pageOf>>;
+export type ListPlace = { pageNo: number } | { continuationToken: string };
 
 /** The documents of a window that the owner sent or received. */
 export async function readMonth(
@@ -73,13 +79,12 @@ export async function readMonth(
   const docs: LedgerDocument[] = [];
   let path: string = PORTAL_PATHS.documentSearch;
   let [from, to] = [window.fromDate, window.toDate];
-  let token = '';
+  let place: ListPlace = { pageNo: 1 };
   let pages = 1;
   for (let page = 1; page <= run.pace.maxPages; page++) {
     const now = progress(page, pages);
     report(run, { ...now, fetchedCount: run.counts.fetchedCount + docs.length });
     const ask = () => {
-      const place = token ? { continuationToken: token } : { pageNo: page };
       const range = { issueDateFrom: from, issueDateTo: to, direction, pageSize: PAGE_SIZE };
       return politeFetch(run, portalPath(path, { ...range, ...place }), now);
     };
@@ -102,7 +107,7 @@ export async function readMonth(
       run.diagnostics.sampleSearchKeys = extractSchemaKeys(found.rows[0]);
     docs.push(...found.rows.map((row) => normalizeDocument(row, run.taxRin, direction, window)));
 
-    token = found.token === NO_MORE ? '' : found.token;
+    place = placeAfter(found, page);
     pages = pagesAfter(found, page);
     if (!found.rows.length || page >= pages) return { docs, isComplete: true };
     if (pages > run.pace.maxPages) break;
