@@ -1,5 +1,5 @@
 import { platform, type Sender } from '../shared/platform';
-import { ACCOUNT_SERVER, TAX_PORTAL } from '../shared/settings';
+import { TAX_PORTAL } from '../shared/settings';
 
 /**
  * The runner passes this record to the sign gate in place of a sender. It is compared by identity,
@@ -7,15 +7,12 @@ import { ACCOUNT_SERVER, TAX_PORTAL } from '../shared/settings';
  */
 export const INTERNAL_SENDER = { internal: true } as const;
 
-export const PORTAL_ORIGINS: readonly string[] = [TAX_PORTAL.origin];
-export const SYNC_ORIGINS: readonly string[] = [ACCOUNT_SERVER.origin];
-
-export function ownId(): string {
+function ownId(): string {
   return platform.runtime.id ?? '';
 }
 
 /** The sender's exact origin; the browser leaves it out for some senders, whose address then tells it. */
-export function senderOrigin(sender: Sender | undefined): string {
+function senderOrigin(sender: Sender | undefined): string {
   if (!sender) return '';
   if (sender.origin) return sender.origin;
   const origin = /^[a-z][a-z0-9+.-]*:\/\/[^/?#]*/i.exec(sender.url ?? '');
@@ -24,17 +21,17 @@ export function senderOrigin(sender: Sender | undefined): string {
 
 /** Only the extension's own pages pass; its content scripts carry the same id but a web origin. */
 export function isOwnExtensionPage(sender: Sender | undefined): boolean {
-  return isFromOrigins(sender, [`chrome-extension://${ownId()}`]);
+  return isOwnScriptOn(sender, `chrome-extension://${ownId()}`);
 }
 
-/** Only the extension's own scripts running on one of the origins pass. */
-export function isFromOrigins(sender: Sender | undefined, origins: readonly string[]): boolean {
-  return ownId() !== '' && sender?.id === ownId() && origins.includes(senderOrigin(sender));
+/** Only the extension's own scripts running on the origin pass. */
+export function isOwnScriptOn(sender: Sender | undefined, origin: string): boolean {
+  return ownId() !== '' && sender?.id === ownId() && senderOrigin(sender) === origin;
 }
 
 /** Only the extension's own script on the tax portal passes. */
 export function isPortalScript(sender: Sender | undefined): boolean {
-  return isFromOrigins(sender, PORTAL_ORIGINS);
+  return isOwnScriptOn(sender, TAX_PORTAL.origin);
 }
 
 export function isPortalTopFrame(sender: Sender | undefined): boolean {

@@ -6,7 +6,7 @@ import { ACCOUNT_SERVER } from '../../shared/settings';
 import { localArea, storageRemove, storedRecord } from '../../shared/storage';
 import { neighbours } from '../neighbours';
 import { FORBIDDEN_SENDER } from '../replies';
-import { isFromOrigins, SYNC_ORIGINS } from '../senders';
+import { isOwnScriptOn } from '../senders';
 import { KEY_ACCOUNT, KEY_NOTICE, KEY_TOKEN, KEY_VERIFY } from './account-record';
 import { checkIn } from './check-in';
 import { KEY_CONSENT } from './consent';
@@ -49,7 +49,7 @@ export function wipeLink(): Promise<void> {
 /** The extension's own script in the top frame of a tab that shows the sync page. */
 function isSyncPage(sender: Sender): boolean {
   return (
-    isFromOrigins(sender, SYNC_ORIGINS) &&
+    isOwnScriptOn(sender, ACCOUNT_SERVER.origin) &&
     sender.tab !== undefined &&
     (sender.frameId ?? 0) === 0 &&
     isSyncAddress(sender.url ?? '')

@@ -4,7 +4,7 @@ import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { readHostState } from '../host-update/host-state';
 import { maybeCheckHostUpdate } from '../host-update/update';
 import { neighbours } from '../neighbours';
-import { INTERNAL_SENDER, isFromOrigins, PORTAL_ORIGINS } from '../senders';
+import { INTERNAL_SENDER, isPortalScript } from '../senders';
 import { callNative, HOST_TIMEOUT_MS, type NativeResult } from '../signing-app/client';
 import { dropArmedPin, takeArmedPin } from './armed-pin';
 import { classify } from './classify';
@@ -69,7 +69,7 @@ async function spendingPin(refusal: Refusal): Promise<Refusal> {
 }
 
 function maySign(asker: Asker): boolean {
-  return asker === INTERNAL_SENDER || isFromOrigins(asker as Sender, PORTAL_ORIGINS);
+  return asker === INTERNAL_SENDER || isPortalScript(asker as Sender);
 }
 
 /** The runner signs only what its owner approved; the portal page has to prove as much. */

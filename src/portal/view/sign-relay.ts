@@ -1,6 +1,6 @@
-import { PORTAL_ORIGINS } from '../../core/senders';
 import type { SignRequest } from '../../core/sign-gate/sign-request';
 import { fieldsOf, listOf, numberOf, textOf } from '../../shared/records';
+import { TAX_PORTAL } from '../../shared/settings';
 import { send } from '../../shared/view/send';
 import { documentsIn, type Press } from '../press';
 import type { SignatureAnswer } from '../sign-messages';
@@ -15,7 +15,7 @@ export function relaySignRequests(show: (press: Press) => void): void {
 
   window.addEventListener('message', (event) => {
     const message = fieldsOf(event.data);
-    if (event.source !== window || !PORTAL_ORIGINS.includes(event.origin)) return;
+    if (event.source !== window || event.origin !== TAX_PORTAL.origin) return;
     if (message.source === 'quorvalen-unsigned') fail(textOf(message.error));
     if (message.source === 'quorvalen-sign') void relay(message, event.origin);
   });
