@@ -35,7 +35,7 @@ export async function isHostUpdating(): Promise<boolean> {
 let installRunning = false;
 
 /** A lease never ends before the install that this worker watches, however long that takes. */
-export function leaseNow(stored: UpdatingLease | undefined): UpdatingLease | null {
+function leaseNow(stored: UpdatingLease | undefined): UpdatingLease | null {
   return stored && installRunning ? { ...stored, at: Date.now() } : (stored ?? null);
 }
 

@@ -1,14 +1,7 @@
 import { localArea, storageGet } from '../../shared/storage';
-import { type HostClass, hostState } from './host-class';
-import {
-  type HostInfo,
-  hostCan,
-  hostOf,
-  KEY_HOST_POLICY,
-  KEY_HOST_STATE,
-  KEY_UPDATING_LEASE,
-} from './host-records';
-import { leaseNow } from './host-state';
+import type { HostClass } from './host-class';
+import { type HostInfo, hostCan, hostOf, KEY_HOST_STATE } from './host-records';
+import { readHostState } from './host-state';
 import { type HostUpdateRecord, KEY_HOST_UPDATE } from './update-record';
 
 /** What decides about the next step of the signing application's update. */
@@ -20,16 +13,14 @@ export interface UpdateSituation {
 }
 
 export async function readSituation(): Promise<UpdateSituation> {
-  const stored = await storageGet(localArea(), [
-    KEY_HOST_STATE,
-    KEY_HOST_POLICY,
-    KEY_HOST_UPDATE,
-    KEY_UPDATING_LEASE,
+  const [state, stored] = await Promise.all([
+    readHostState(),
+    storageGet(localArea(), [KEY_HOST_STATE, KEY_HOST_UPDATE]),
   ]);
   const host = hostOf(stored[KEY_HOST_STATE]);
   return {
     host: hostCan(host, 'update') ? host : null,
-    state: hostState(host, stored[KEY_HOST_POLICY] ?? null, leaseNow(stored[KEY_UPDATING_LEASE]), Date.now()),
+    state,
     record: stored[KEY_HOST_UPDATE] ?? {},
   };
 }
