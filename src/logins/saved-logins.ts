@@ -2,27 +2,25 @@ import { ownPageMessages } from '../core/message-table';
 import { neighbours } from '../core/neighbours';
 import { KEY_RUN } from '../runner/records';
 import type { Failure, Incoming } from '../shared/messages';
-import { platform } from '../shared/platform';
 import { fieldsOf, textOf } from '../shared/records';
-import { PORTAL_ID_PATTERN, SAP_AUTH_PATTERN, SAP_ORIGIN_PATTERN } from '../shared/settings';
 import { storedRecord } from '../shared/storage';
 import type { LoginProfile } from './login-profile';
 import { portalLogin, sapLogin } from './login-store';
 import type { SavedLoginAnswer, SavedLoginCopies } from './messages';
-import { endLoginEpisode } from './portal-login';
+import { endLoginEpisode, hasPortalLoginPermission } from './portal-login';
 import type { CredentialStatus } from './records';
+import { hasSapLoginPermissions } from './sap-login';
 
 type Operation = (login: LoginProfile) => Promise<CredentialStatus | Failure>;
 
 /** The operations of one login card on its saved login. */
 function loginCard(card: {
   login: LoginProfile;
-  /** Pages that an automatic login works on. */
-  origins: string[];
+  mayLogIn: () => Promise<boolean>;
   whenEnabled?: () => Promise<void>;
 }) {
   async function operate(operation: Operation): Promise<SavedLoginAnswer> {
-    const has_permission = await platform.permissions.contains({ origins: card.origins }).catch(() => false);
+    const has_permission = await card.mayLogIn();
     return { ...(await operation(card.login)), has_permission };
   }
   async function change(operation: Operation): Promise<SavedLoginAnswer> {
@@ -42,13 +40,13 @@ function loginCard(card: {
 
 export const portalLoginCard = loginCard({
   login: portalLogin,
-  origins: [PORTAL_ID_PATTERN],
+  mayLogIn: hasPortalLoginPermission,
   whenEnabled: resumeRunThatWaitsForLogin,
 });
 
 export const sapLoginCard = loginCard({
   login: sapLogin,
-  origins: [SAP_AUTH_PATTERN, SAP_ORIGIN_PATTERN],
+  mayLogIn: hasSapLoginPermissions,
 });
 
 async function resumeRunThatWaitsForLogin(): Promise<void> {

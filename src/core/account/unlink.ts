@@ -1,8 +1,7 @@
+import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../../logins/records';
 import { localArea, storageSet } from '../../shared/storage';
 import { neighbours } from '../neighbours';
 import { KEY_ACCOUNT, KEY_NOTICE, KEY_TOKEN, KEY_VERIFY } from './account-record';
-
-const SAVED_LOGINS = ['quorvalen_portal_cred', 'quorvalen_sap_cred'];
 
 /**
  * Ends the link; with a notice code the account card tells the owner why. Runs inside a task of
@@ -10,7 +9,8 @@ const SAVED_LOGINS = ['quorvalen_portal_cred', 'quorvalen_sap_cred'];
  * believe that it is gone.
  */
 export async function removeLink(notice?: string): Promise<void> {
-  await localArea().remove([KEY_TOKEN, KEY_ACCOUNT, KEY_NOTICE, KEY_VERIFY, ...SAVED_LOGINS]);
+  const link = [KEY_TOKEN, KEY_ACCOUNT, KEY_NOTICE, KEY_VERIFY];
+  await localArea().remove([...link, KEY_PORTAL_LOGIN, KEY_SAP_LOGIN]);
   await Promise.allSettled([
     neighbours.loginStore.clearAll(),
     neighbours.support.forget(),
