@@ -1,4 +1,5 @@
 import { KEY_RUN_LOCK, KEY_SUBMITTED, RUN_LOCK_TTL_MS } from '../runner/records';
+import { EXT_VERSION, extVersion } from '../shared/ext-version';
 import { platform } from '../shared/platform';
 import { isRecent } from '../shared/recent';
 import { fieldsOf } from '../shared/records';
@@ -23,7 +24,6 @@ declare module '../shared/storage' {
 
 /** A reload that didn't bring the new version is not tried again within this time. */
 const DEV_RELOAD_MIN_GAP_MS = 10 * 60_000;
-const DEV_VERSION_RE = /^\d{1,4}(\.\d{1,6}){0,3}$/;
 
 export type DevReloadOutcome =
   'not-development' | 'no-manifest' | 'bad-version' | 'same' | 'busy' | 'recent' | 'reload' | 'error';
@@ -36,8 +36,8 @@ export async function devSelfReloadTick(): Promise<DevReloadOutcome> {
     const manifest = await fetch(platform.runtime.getURL('manifest.json'), { cache: 'no-store' });
     if (!manifest.ok) return 'no-manifest';
     const onDisk = String(fieldsOf(await manifest.json()).version);
-    const running = platform.runtime.getManifest().version;
-    if (!DEV_VERSION_RE.test(onDisk) || !DEV_VERSION_RE.test(running)) return 'bad-version';
+    const running = extVersion();
+    if (!EXT_VERSION.test(onDisk) || !running) return 'bad-version';
     if (onDisk === running) return 'same';
     if (await devReloadBusy()) return 'busy';
     const last = await storedRecord(KEY_DEV_RELOAD);

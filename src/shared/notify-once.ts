@@ -1,3 +1,4 @@
+import { pause } from './pause';
 import { platform } from './platform';
 
 const CONFIRM_TIMEOUT_MS = 2000;
@@ -15,7 +16,7 @@ export async function notifyOnce(id: string, title: string, message: string): Pr
       message,
       priority: 1,
     });
-    await Promise.race([confirmed, new Promise((resolve) => setTimeout(resolve, CONFIRM_TIMEOUT_MS))]);
+    await Promise.race([confirmed, pause(CONFIRM_TIMEOUT_MS)]);
     return true;
   } catch {
     return false;

@@ -13,3 +13,8 @@ export function cut(text: string, length: number): string {
 export function isolated(text: string): string {
   return `\u2068${text}\u2069`;
 }
+
+/** What a caught failure says of itself. */
+export function failureText(failure: unknown): string {
+  return (failure instanceof Error && failure.message) || String(failure);
+}

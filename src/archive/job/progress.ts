@@ -23,7 +23,7 @@ export function setArchiveSyncProgress(progress: Omit<ArchiveSyncProgress, 'upda
     title: 'سحب الفواتير السابقة من بوابة الضرائب',
     running,
     cancellable: running,
-    step: step || 1,
+    step,
     totalSteps: STEPS.length,
     steps: STEPS,
     percent,

@@ -1,5 +1,6 @@
 import { sendDiagLog } from '../../core/account/diagnostics';
 import { quietly } from '../../shared/quietly';
+import { cut, failureText } from '../../shared/text';
 import type { ArchiveSyncResult } from '../sync/sync-range';
 
 /** Tells the maker when the portal answers otherwise than known: counts and names of fields, no data. */
@@ -26,8 +27,7 @@ export function reportSyncResult(result: ArchiveSyncResult): void {
 }
 
 export function reportSyncFailure(failure: unknown): void {
-  const detail = String(failure instanceof Error ? failure.message : failure).slice(0, 180);
-  send('archive_sync_error', 'ARCHIVE_SYNC_ERROR', { detail });
+  send('archive_sync_error', 'ARCHIVE_SYNC_ERROR', { detail: cut(failureText(failure), 180) });
 }
 
 function send(event_type: string, error_code: string, more: object): void {

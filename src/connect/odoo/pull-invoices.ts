@@ -1,5 +1,5 @@
 import { type Fields, fieldsOf, listOf, numberOf } from '../../shared/records';
-import { asText } from '../../shared/text';
+import { asText, failureText } from '../../shared/text';
 import type { Fetch } from '../pull/ask-outside';
 import { odooCollect } from '../pull/odoo-paging';
 import type { PulledItem } from '../pull/pulled-item';
@@ -30,8 +30,7 @@ export async function pullInvoices(
     const items = await withLinesAndPartners(config, call, moves);
     return { ok: true, items, uid, cursor: cursor ?? (from || null), more };
   } catch (failure) {
-    const error = failure instanceof Error ? failure.message : String(failure);
-    return { ok: false, error, items: [] };
+    return { ok: false, error: failureText(failure), items: [] };
   }
 }
 

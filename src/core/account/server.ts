@@ -2,6 +2,7 @@ import type { Failure } from '../../shared/messages';
 import { type Fields, textOf } from '../../shared/records';
 import { ACCOUNT_SERVER } from '../../shared/settings';
 import { storedRecord } from '../../shared/storage';
+import { failureText } from '../../shared/text';
 import { KEY_HOST_HWID } from '../host-update/host-records';
 import { getDeviceId } from './device-id';
 import { authRejected, tokenAccepted } from './token-verdict';
@@ -37,7 +38,7 @@ export async function askServer(
     });
     return { status: response.status, body: await response.json().catch(() => null) };
   } catch (failure) {
-    return { network: true, detail: failure instanceof Error ? failure.message : String(failure) };
+    return { network: true, detail: failureText(failure) };
   }
 }
 

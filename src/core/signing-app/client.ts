@@ -1,9 +1,10 @@
 import { platform } from '../../shared/platform';
+import { failureText } from '../../shared/text';
 import { getNativeInFlightCount, trackNativeCall } from '../host-update/install-guard';
 import { type DisconnectCode, disconnectCode } from './disconnect-code';
 
 /** The signing application's native-messaging name. */
-export const NATIVE_HOST = 'com.kavro.eta_signer';
+const NATIVE_HOST = 'com.kavro.eta_signer';
 export const HOST_TIMEOUT_MS = 60_000;
 
 /**
@@ -33,7 +34,7 @@ export function callNativeRaw(
     try {
       port = platform.runtime.connectNative(NATIVE_HOST);
     } catch (failure) {
-      resolve({ ok: false, error: 'HOST_NOT_INSTALLED', detail: textOfFailure(failure), posted: false });
+      resolve({ ok: false, error: 'HOST_NOT_INSTALLED', detail: failureText(failure), posted: false });
       return;
     }
 
@@ -41,7 +42,7 @@ export function callNativeRaw(
     const fail = (error: NativeFailure['error'], detail: string) =>
       settle({ ok: false, error, detail, posted });
     const startTimer = () =>
-      setTimeout(() => fail('HOST_TIMEOUT', 'no reply from the native host'), timeoutMs || HOST_TIMEOUT_MS);
+      setTimeout(() => fail('HOST_TIMEOUT', 'no reply from the native host'), timeoutMs);
     let timer = startTimer();
     // Only the first call counts: a promise settles once.
     const settle = (result: NativeResult) => {
@@ -69,7 +70,7 @@ export function callNativeRaw(
       port.postMessage(request);
       posted = true;
     } catch (failure) {
-      fail('HOST_DISCONNECTED', textOfFailure(failure));
+      fail('HOST_DISCONNECTED', failureText(failure));
     }
   });
 }
@@ -82,8 +83,4 @@ export function callNative(request: object, timeoutMs?: number): Promise<NativeR
 
 export function isNativeSigningActive(): boolean {
   return getNativeInFlightCount() > 0;
-}
-
-function textOfFailure(failure: unknown): string {
-  return failure instanceof Error ? failure.message : String(failure);
 }

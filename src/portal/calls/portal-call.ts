@@ -1,5 +1,6 @@
 import { platform } from '../../shared/platform';
 import { TAX_PORTAL } from '../../shared/settings';
+import { failureText } from '../../shared/text';
 import type { PortalResult, PortalSession } from './answers';
 import { type PageCall, qvPortal } from './page-call';
 
@@ -36,8 +37,7 @@ export async function runInPage(
     const answer = (frame?.result as PortalResult | undefined) ?? { execFailed: true };
     return { answer, documentId: frame?.documentId };
   } catch (failure) {
-    const detail = failure instanceof Error ? failure.message : String(failure);
-    return { answer: { execFailed: true, detail } };
+    return { answer: { execFailed: true, detail: failureText(failure) } };
   } finally {
     clearTimeout(timer);
   }

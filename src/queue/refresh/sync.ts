@@ -2,6 +2,7 @@ import { KEY_TOKEN } from '../../core/account/account-record';
 import { accountApplied } from '../../core/account/runtime';
 import { listOf } from '../../shared/records';
 import { localArea, storageGet, storageSet, storedRecord } from '../../shared/storage';
+import { failureText } from '../../shared/text';
 import { runnerGetQueueAdapter } from '../adapter';
 import { runAutomaticSteps } from '../approval/automatic-steps';
 import { changeItems, type ItemTable, inQueueTurn, pruneItems, queueItems } from '../items-store';
@@ -24,7 +25,7 @@ export function qSync(): Promise<SyncReply> {
       (failure): SyncReply => ({
         ok: false,
         error: 'INTERNAL',
-        detail: failure instanceof Error ? failure.message : String(failure),
+        detail: failureText(failure),
       }),
     )
     .finally(() => {
