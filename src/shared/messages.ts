@@ -1,6 +1,6 @@
 /**
- * Every runtime message by its type. Each area adds its own in the file that handles the message:
- * `declare module './messages' { interface Messages { 'arm-pin': { request: { pin: string }; reply: ArmPinReply } } }`.
+ * Every runtime message by its type. Each area adds its own in its `messages.ts`:
+ * `declare module '../shared/messages' { interface Messages { 'arm-pin': { request: { pin: string }; reply: ArmPinReply } } }`.
  * A message without fields declares its reply alone.
  */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by declaration merging

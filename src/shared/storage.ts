@@ -1,8 +1,8 @@
 import { platform, type StorageArea } from './platform';
 
 /**
- * Every stored record by its key. Each area adds its own in the file that writes the record:
- * `declare module './storage' { interface StoredRecords { quorvalen_x: X } }`.
+ * Every stored record by its key. Each area adds its own beside the record's key:
+ * `declare module '../shared/storage' { interface StoredRecords { quorvalen_x: X } }`.
  */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by declaration merging
 export interface StoredRecords {}
