@@ -47,7 +47,7 @@ async function takeUp(submission: Submission, uuid: string): Promise<string> {
   const { internalId } = submission;
   const copy = uuid
     ? await readPortalDocDetailsInfo(tabId, uuid, '')
-    : await findInRecent({ tabId, taxRin: session.taxRin }, internalId);
+    : await findInRecent({ tabId, taxRin: session.taxRin }, submission);
   if (!copy?.uuid) return 'NOT_LISTED';
   if (copy.internalId !== internalId) return 'OTHER_DOCUMENT';
   await changeSubmissions([submission], { ...recordOfCopy(copy), problem: undefined });

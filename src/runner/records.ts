@@ -93,6 +93,8 @@ export interface SubmittedRecord {
   reported?: boolean;
   uuid?: string;
   longId?: string;
+  /** What the portal had under the document's number before, all invalid: it says nothing of this attempt. */
+  deadCopies?: readonly string[];
   /** The portal's id of the submission that carried the document. */
   submission?: string;
   /** The call that was to carry it there. */

@@ -33,6 +33,8 @@ export interface Claim extends HeldClaim {
   claimedAt: number;
   /** Its last signature was refused by the portal and must not be used again. */
   resign?: true;
+  /** What the portal has under its number, all invalid. */
+  deadCopies?: readonly string[];
 }
 
 /** The portal's drafts, read once in a pass. */

@@ -167,6 +167,34 @@ test('an invoice that the portal found invalid is signed anew once the owner app
   expect([signed.length, new Set(signed).size]).toEqual([4, 3]);
 });
 
+test.each([true, false])(
+  'an older invalid copy, listed at the start %s, says nothing of an attempt whose answer is lost',
+  async (isListed) => {
+    const { sent, gateway } = world.portal;
+    world.queue.items.length = 1;
+    const [item] = world.queue.items;
+    sent.verdict = 'Invalid';
+    await runCycle('manual');
+    const [older] = sent.all;
+    sent.verdict = 'Valid';
+    sent.lagMs = 60_000;
+    if (isListed) older!.submittedAt = 0;
+    const restore = gateway.override(SUBMIT, (_request, own) => {
+      own();
+      return { status: 504 };
+    });
+    item!.status = 'approved';
+    await runCycle('manual');
+    restore();
+    older!.submittedAt = 0;
+    await runCycle('manual');
+    expect(records()).toMatchObject([{ state: 'unknown' }]);
+    sent.lagMs = 0;
+    await runCycle('manual');
+    expect([item!.status, sent.all.length]).toEqual(['valid', 2]);
+  },
+);
+
 test('refused claims hold up nobody, and the owner learns of those that he can mend', async () => {
   for (let count = 0; count < 9; count++) world.queue.add({ status: 'approved' });
   const refused = world.queue.items.slice(0, 10).map(({ id }) => id);

@@ -1,11 +1,12 @@
 import { finishedDocument } from '../../documents/document-from-spec';
 import { documentToSign } from '../../localfirst/document/line-codes';
 import type { AdapterClaim, QueueAdapter, SubmittedMap } from '../../queue/adapter';
+import { liveCopy, readCopies } from '../portal/copies';
 import type { HeldClaim } from '../records';
 import { isOwned, loadSubmitted } from '../submitted';
 import { loadIssuer } from '../taxpayer/issuer';
 import type { Claim, RunContext } from './context';
-import { isListed } from './listed';
+import { takeListed } from './listed';
 
 /** Claims from the queue that is kept on this device. */
 export async function claimLocally(run: RunContext, adapter: QueueAdapter): Promise<Claim[]> {
@@ -18,7 +19,8 @@ export async function claimLocally(run: RunContext, adapter: QueueAdapter): Prom
     if (!item || item.status === 'posting' || run.asked.has(id)) continue;
     run.asked.add(id);
     // Another device of the company has it, and may be through with it.
-    await isListed(run, item);
+    const copy = liveCopy(await readCopies(run, item.internal_id));
+    if (copy?.uuid) await takeListed(run, item, copy);
   }
   return claimed.filter(({ id }) => items.get(id)?.doc_kind !== 'receipt').map(localClaim);
 }

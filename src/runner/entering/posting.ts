@@ -13,7 +13,7 @@ export function recordPostings(
   call: OneTimeCall,
 ): Promise<Submission[]> {
   const at = Date.now();
-  const documents = claims.map(({ internal_id, id, claim_token }) => ({
+  const documents = claims.map(({ internal_id, id, claim_token, deadCopies }) => ({
     internalId: internal_id,
     record: {
       state: 'posting' as const,
@@ -22,6 +22,7 @@ export function recordPostings(
       item_id: id,
       claim_token,
       reported: false,
+      deadCopies,
       call,
     },
   }));

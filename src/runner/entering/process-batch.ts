@@ -5,13 +5,13 @@ import { reportSubmitted } from '../../queue/reports/submitted';
 import { markResign } from '../../queue/resign';
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import { findInRecent, isDeadPortalDoc } from '../portal/copies';
+import { findInRecent, isDeadPortalDoc, liveCopy, readCopies } from '../portal/copies';
 import { stopRun } from '../stop';
 import { archiveSubmission, changeSubmissions, findSubmission, type Submission } from '../submitted';
 import { applyIssuer, loadIssuer, needsIssuer } from '../taxpayer/issuer';
 import { type Claim, loadDrafts, type RunContext } from './context';
 import { enterBatch } from './enter-batch';
-import { isListed } from './listed';
+import { takeListed } from './listed';
 
 const WRONG_NUMBER = 'VERIFY_FAILED: UNAPPROVED_DOCUMENT';
 const NUMBER_TAKEN = 'NUMBER_TAKEN: رقم الفاتورة مستخدم في فاتورة تانية.';
@@ -67,7 +67,13 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     return false;
   }
 
-  if (await isListed(run, claim)) return false;
+  const copies = await readCopies(run, internalId);
+  const copy = liveCopy(copies);
+  if (copy?.uuid) {
+    await takeListed(run, claim, copy);
+    return false;
+  }
+  claim.deadCopies = [known?.record.uuid ?? '', ...copies.map(({ uuid }) => uuid)].filter(Boolean);
   if ((await loadDrafts(run)).some((draft) => draft.internalId === internalId)) {
     await reportRejected(claim, claim.claim_token, DRAFT_EXISTS);
     return false;
@@ -81,13 +87,10 @@ async function isOfAnother({ record }: Submission, id: string): Promise<boolean>
 }
 
 /** Why the portal disregards an earlier attempt; null where it stands, or nobody knows. */
-async function causeOfDeath(
-  run: RunContext,
-  { internalId, record }: Submission,
-): Promise<'invalid' | 'portal_dead' | null> {
-  const { state, uuid, final } = record;
+async function causeOfDeath(run: RunContext, known: Submission): Promise<'invalid' | 'portal_dead' | null> {
+  const { state, uuid, final } = known.record;
   if (state !== 'submitted' || !uuid) return null;
   if (final) return final === 'invalid' ? final : null;
-  const copy = await findInRecent(run, internalId, uuid);
+  const copy = await findInRecent(run, known);
   return copy?.uuid === uuid && isDeadPortalDoc(copy) ? 'portal_dead' : null;
 }

@@ -27,7 +27,7 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
     unresolved.map(({ submission }) => submission),
   );
   for (const { item, submission } of unresolved.filter((one) => !settled.includes(one.submission))) {
-    const copy = await findInRecent(run, submission.internalId);
+    const copy = await findInRecent(run, submission);
     if (copy?.uuid) await settle(run, submission, copy, ['posting', 'attention'].includes(item.status ?? ''));
     else if (!isRecent(submission.record.at, UNKNOWN_GRACE_MS)) await leaveToOwner(submission);
   }

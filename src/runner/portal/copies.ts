@@ -3,6 +3,7 @@ import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { stopRun } from '../stop';
+import type { Submission } from '../submitted';
 import { guardPortal } from './guard-portal';
 
 const DRAFTS_PAGE_SIZE = 100;
@@ -15,27 +16,30 @@ export interface PortalLogin {
   taxRin: string;
 }
 
-/** The portal's copy of an invoice number: the one with the uuid asked for, else a live one, else a dead one. */
-export async function findInRecent(
-  login: PortalLogin,
-  internalId: string,
-  uuid = '',
-): Promise<PortalDocInfo | undefined> {
+/** The company's own documents with this number, as far as the portal's list has them yet. */
+export async function readCopies(login: PortalLogin, internalId: string): Promise<PortalDocInfo[]> {
   const listed = await readList(login, portalPath(PORTAL_PATHS.recent, { InternalId: internalId }));
-  const copies = listed
+  return listed
     .filter((document) => isIssuedBy(fieldsOf(document), login.taxRin))
     .map(portalDocInfo)
     .filter((copy) => copy.internalId === internalId);
-  const asked = uuid ? copies.find((copy) => copy.uuid === uuid) : undefined;
-  return asked ?? copies.find((copy) => !isDeadPortalDoc(copy)) ?? (uuid ? undefined : copies[0]);
 }
 
-export async function findLiveInRecent(
+export function liveCopy(copies: readonly PortalDocInfo[]): PortalDocInfo | undefined {
+  return copies.find((copy) => !isDeadPortalDoc(copy));
+}
+
+/**
+ * The portal's copy of a document that was, or may have been, submitted: the one with its uuid, else a live
+ * one. Only while the uuid is not known may it be a dead one, and never that of an attempt before.
+ */
+export async function findInRecent(
   login: PortalLogin,
-  internalId: string,
+  { internalId, record: { uuid, deadCopies = [] } }: Submission,
 ): Promise<PortalDocInfo | undefined> {
-  const copy = await findInRecent(login, internalId);
-  return copy && !isDeadPortalDoc(copy) ? copy : undefined;
+  const copies = (await readCopies(login, internalId)).filter((copy) => !deadCopies.includes(copy.uuid));
+  if (!uuid) return liveCopy(copies) ?? copies[0];
+  return copies.find((copy) => copy.uuid === uuid) ?? liveCopy(copies);
 }
 
 /** The portal disregards such a copy: its invoice may be entered again. */

@@ -83,13 +83,13 @@ type JudgedCopy = PortalDocInfo & { verdict: Verdict };
 
 async function judgedCopy(
   login: PortalLogin,
-  { internalId, record }: Submission,
+  submission: Submission,
   probeDetails: boolean,
 ): Promise<JudgedCopy | undefined> {
-  const { uuid = '' } = record;
-  const listed = judged(await findInRecent(login, internalId, uuid));
+  const listed = judged(await findInRecent(login, submission));
   if (listed || !probeDetails) return listed;
-  return judged(await readPortalDocDetailsInfo(login.tabId, uuid, internalId));
+  const { internalId, record } = submission;
+  return judged(await readPortalDocDetailsInfo(login.tabId, record.uuid ?? '', internalId));
 }
 
 function judged(copy: PortalDocInfo | undefined): JudgedCopy | undefined {
