@@ -63,3 +63,24 @@ test.each([
   await vi.waitFor(() => expect(['submitted', 'valid']).toContain(status()));
   expect(world.portal.sent.all).toHaveLength(1);
 });
+
+test('an invoice that its page knows to be on the portal is not sent again, whatever the owner found', async () => {
+  const { sent } = world.portal;
+  sent.lagMs = ALWAYS;
+  world.step = async (name, effect) => {
+    const { length } = sent.all;
+    const result = await effect();
+    if (name === 'script fetch' && sent.all.length > length) throw new Error('The page stands still.');
+    return result;
+  };
+  await runCycle('manual');
+  world.step = (_name, effect) => effect();
+  const { page } = world;
+  world.page = 'the next one';
+  vi.setSystemTime(Date.now() + 31 * MINUTE);
+  await runCycle('manual');
+  world.page = page;
+  expect(await settleAttention({ id, found: false })).toEqual({ ok: true });
+  await vi.waitFor(() => expect(status()).toBe('submitted'));
+  expect(sent.all).toHaveLength(1);
+});

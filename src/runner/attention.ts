@@ -1,13 +1,16 @@
+import type { PortalResult } from '../portal/calls/answers';
 import { recall } from '../portal/calls/one-time-call';
 import { STANDSTILL } from '../portal/calls/portal-call';
 import { loggedInTab } from '../portal/calls/portal-tabs';
 import type { Failure, Incoming } from '../shared/messages';
 import { asText } from '../shared/text';
+import { parseSubmission } from './checks/submission';
 import { runnerKick } from './cycle/cycle';
 import { recordOfCopy } from './entering/listed';
 import { takeBack } from './entering/posting';
 import { findInRecent } from './portal/copies';
 import { settleBatch } from './receipts/sent-batches';
+import { outcomeOf } from './receipts/upload';
 import { changeSubmissions, isOwned, loadSubmitted, type Submission } from './submitted';
 import { readPortalDocDetailsInfo } from './verdicts/invalid-reasons';
 
@@ -22,19 +25,23 @@ export async function settleAttention(message: Incoming<'q-attention'>): Promise
   const asked = lost.find(({ record }) => record.item_id === message.id);
   if (!asked) return { ok: false, error: 'ITEM_NOT_FOUND' };
   const isFound = message.found === true;
-  const error = asked.record.doc_kind
-    ? await settleReceipts(asked, lost, isFound)
-    : await (isFound ? takeUp(asked, documentId(asText(message.uuid))) : sendAgain(asked));
+  const { call, doc_kind } = asked.record;
+  // A page that stood still may have sent the document after all, or may yet once it wakes up.
+  const answer = call && !isFound ? await recall(call) : {};
+  if (answer.detail === STANDSTILL) return { ok: false, error: 'PORTAL_TAB_STUCK' };
+  const error = doc_kind
+    ? await settleReceipts(asked, lost, isFound || outcomeOf(answer) === 'taken')
+    : await (isFound ? takeUp(asked, documentId(asText(message.uuid))) : sendAgain(asked, answer));
   if (error) return { ok: false, error };
   runnerKick('manual');
   return { ok: true };
 }
 
 /** The portal takes a batch of receipts as a whole, so what holds for one holds for all. */
-async function settleReceipts(asked: Submission, lost: readonly Submission[], isFound: boolean) {
+async function settleReceipts(asked: Submission, lost: readonly Submission[], isTaken: boolean) {
   const { call } = asked.record;
   const batch = call ? lost.filter(({ record }) => record.call?.id === call.id) : [asked];
-  await settleBatch(batch, isFound ? 'taken' : 'refused');
+  await settleBatch(batch, isTaken ? 'taken' : 'refused');
   return '';
 }
 
@@ -54,10 +61,14 @@ async function takeUp(submission: Submission, uuid: string): Promise<string> {
   return '';
 }
 
-async function sendAgain(submission: Submission): Promise<string> {
-  const { call } = submission.record;
-  // Such a page may still send the document once it wakes up.
-  if (call && (await recall(call)).detail === STANDSTILL) return 'PORTAL_TAB_STUCK';
+/** Unless its page has heard by now that the portal took the document. */
+async function sendAgain(submission: Submission, { body }: PortalResult): Promise<string> {
+  const accepted = parseSubmission(body)?.accepted ?? [];
+  if (accepted.some(({ internalId }) => internalId === submission.internalId)) {
+    // The run that follows reads that answer.
+    await changeSubmissions([submission], { state: 'posting', problem: undefined });
+    return '';
+  }
   await takeBack([submission]);
   const isLeft = (await loadSubmitted()).some(({ key }) => key === submission.key);
   return isLeft ? 'SERVER_UNREACHABLE' : '';

@@ -84,9 +84,14 @@ test('a receipt that the queue still offers is reported again, not sent again', 
   expect(reported).toEqual(['id-R-1', 'id-R-1']);
 });
 
-test.each([[{ network: true }], [{ status: 504 }], [{ execFailed: true }]])(
-  'a lost answer %j leaves the batch to the owner, and the next ones wait for his word',
-  async (answer) => {
+test.each([
+  [{ network: true }, true],
+  [{ status: 504 }, true],
+  // By then the page knows that the portal has taken them.
+  [{ execFailed: true }, false],
+])(
+  'a lost answer %j leaves the batch to the owner, and the next ones wait for his word: found %s',
+  async (answer, found) => {
     upload = () => answer;
     await expect(processReceipts(RUN, [receipt('R-1')])).rejects.toMatchObject({
       code: 'RECEIPT_SUBMIT_FAILED',
@@ -96,7 +101,7 @@ test.each([[{ network: true }], [{ status: 504 }], [{ execFailed: true }]])(
     expect(await processReceipts(RUN, [receipt('R-1'), receipt('R-2')])).toEqual(held);
     expect(await records()).toMatchObject([{ state: 'unknown', problem: 'NEEDS_ATTENTION' }]);
     expect(Object.keys(platform.notifications.shown)).toEqual(['qv-attn-R-1']);
-    await settleAttention({ id: 'id-R-1', found: true });
+    await settleAttention({ id: 'id-R-1', found });
     expect(await processReceipts(RUN, [receipt('R-1'), receipt('R-2')])).toEqual({ count: 1 });
     expect(portal.batches.map((batch) => batch.length)).toEqual([1, 1]);
   },
