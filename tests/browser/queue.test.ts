@@ -261,6 +261,16 @@ test('new items are registered as the owner classified them, without those that 
   ]);
 });
 
+test('an item code that could not be chosen says so', async () => {
+  const page = await openQueue({
+    quorvalen_q_items: invoices(1, [NEW]),
+    quorvalen_item_codes: { state: 'no_match', choices: [{ code: 'EG-123456789-1' }] },
+  });
+  await standIn(page, { 'item-code-choose': { ok: false, error: 'SERVER_UNREACHABLE' } });
+  await page.getByRole('button', { name: 'استخدم ده' }).click();
+  await page.locator('#status-line', { hasText: 'SERVER_UNREACHABLE' }).waitFor();
+});
+
 test('whoever tries failed invoices again by keyboard stays at the same invoice', async () => {
   const items = invoices(3, [FAILED]);
   const page = await openQueue({ quorvalen_q_items: items });

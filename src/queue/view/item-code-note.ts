@@ -1,7 +1,8 @@
 import { type ItemCodeChoice, KEY_ITEM_CODES } from '../../item-codes/records';
 import { TAX_PORTAL } from '../../shared/settings';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
-import { send } from '../../shared/view/send';
+import { errorText, send } from '../../shared/view/send';
+import { announce } from '../../shared/view/status-line';
 import { codeName, hasMissingCode, itemCodeView } from '../item-codes';
 import { itemsOf, type QueueRecords } from '../table';
 
@@ -45,8 +46,9 @@ function choiceRow(choice: ItemCodeChoice): TemplateResult {
   const choose = async ({ currentTarget }: MouseEvent) => {
     const button = currentTarget as HTMLButtonElement;
     button.disabled = true;
-    await send('item-code-choose', { code: choice.code });
+    const answer = await send('item-code-choose', { code: choice.code });
     button.disabled = false;
+    if (!answer?.ok) announce(`تعذّر اختيار الكود (${errorText(answer)}).`, 'bad');
   };
   return html`<li>
     <span><bdi>${choice.code}</bdi>${name && ` – ${name}`}${parent ? ` · ${parent}` : nothing}</span>
