@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { cancellableUuid, canEdit, canRetry, canSelect } from './item';
 import type { QueueItem } from './records';
-import { queueTable } from './table';
+import { itemsOf, queueTable } from './table';
 
 function stored(...items: Partial<QueueItem>[]) {
   const entries = items.map((item, index) => [`id${index}`, { id: `id${index}`, ...item }]);
@@ -19,6 +19,12 @@ test('every invoice is counted and found by its filter; the newest 200 are drawn
   expect([rows.length, found]).toEqual([200, 250]);
   expect(rows[0]?.item.seq).toBe(249);
   expect(queueTable(records, 'failed').rows).toHaveLength(1);
+});
+
+test('news of the run leave the table of invoices as it is', () => {
+  const records = stored({ status: 'valid' });
+  expect(itemsOf({ ...records, quorvalen_run: { phase: 'done' } })).toBe(itemsOf(records));
+  expect(Object.values(itemsOf(stored({ status: 'failed' })))).toMatchObject([{ status: 'failed' }]);
 });
 
 const document = { invoiceLines: [{}] } as never;

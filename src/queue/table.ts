@@ -59,8 +59,13 @@ export interface QueueTable {
   counts: Record<FilterKey, number>;
 }
 
+let last = { records: {} as QueueRecords, items: {} as Record<string, QueueItem> };
+
+/** The invoices by id: the same table until one of them changes, since a page looks often and they may be thousands. */
 export function itemsOf(records: QueueRecords): Record<string, QueueItem> {
-  return tableOf(records);
+  if (Q_ITEM_KEYS.some((key) => records[key] !== last.records[key]))
+    last = { records, items: tableOf(records) };
+  return last.items;
 }
 
 export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable {

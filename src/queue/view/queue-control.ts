@@ -31,6 +31,8 @@ export class QueueControl {
   /** The invoice that the owner looks for on the portal, and whether its id there is asked for. */
   lookedFor = '';
   asksForId: boolean = false;
+  /** What the automatic mode leaves lying, by its source or for want of a saved PIN, is for the owner. */
+  isReviewing: boolean = true;
   /** One action at a time. */
   busy: boolean = false;
   /** What the last action came to. */
@@ -47,6 +49,7 @@ export class QueueControl {
   take(records: QueueRecords): void {
     const seen = itemsOf(this.records);
     this.records = records;
+    this.isReviewing = !this.isAutomatic || this.items.some(isReadyForReview);
     const items = itemsOf(records);
     for (const id of this.selected) {
       const [before, now] = [seen[id], items[id]];
@@ -61,11 +64,6 @@ export class QueueControl {
 
   get isAutomatic(): boolean {
     return this.records[KEY_MODE] === 'auto';
-  }
-
-  /** What the automatic mode leaves lying, by its source or for want of a saved PIN, is for the owner. */
-  get isReviewing(): boolean {
-    return !this.isAutomatic || this.items.some(isReadyForReview);
   }
 
   get ticked(): string[] {
