@@ -1,3 +1,5 @@
+import { asText } from './text';
+
 /** Readers for data from outside: portal, server, native host, files, records of older versions. */
 export type Fields = Record<string, unknown>;
 
@@ -16,6 +18,12 @@ export function textOf(value: unknown): string {
 
 export function numberOf(value: unknown): number | null {
   return typeof value === 'number' && Number.isFinite(value) ? value : null;
+}
+
+/** A number, also one that is written as text. */
+export function figureOf(value: unknown): number | null {
+  const text = asText(value).trim();
+  return text === '' ? null : numberOf(Number(text));
 }
 
 /** The value as a list of unknown elements; an empty one for anything else. */

@@ -1,6 +1,6 @@
 import type { TaxDocument } from '../../documents/tax-document';
 import type { QueueItem, QueueStatus } from '../../queue/records';
-import { type Fields, fieldsOf, listOf, numberOf } from '../../shared/records';
+import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { externalCodeOf, itemCodeOf, lacksCode, linesOf } from '../document/line-codes';
 import type { LocalQueueItem } from './records';
@@ -57,10 +57,10 @@ type Line = ReturnType<typeof lineOf>;
 
 function lineOf(line: Fields) {
   const unit = fieldsOf(line.unitValue);
-  const quantity = figure(line.quantity ?? 1, 1);
+  const quantity = figureOf(line.quantity) ?? 1;
   const prices = [unit.amountEGP ?? unit.amountSold, line.unitPriceEgp, line.sold, line.unit_price];
-  const unit_price = figure(prices.find(Boolean), 0);
-  const net = round(figure(line.netTotal ?? quantity * unit_price, 0));
+  const unit_price = figureOf(prices.find(Boolean)) ?? 0;
+  const net = round(figureOf(line.netTotal ?? quantity * unit_price) ?? 0);
   const taxes = listOf(line.taxableItems ?? line.taxes).map(fieldsOf);
   const vat = round(taxes.reduce((sum, tax) => sum + taxAmount(tax, net), 0));
   return {
@@ -69,18 +69,18 @@ function lineOf(line: Fields) {
     quantity,
     unit_price,
     net,
-    vat_rate: taxes.map(({ rate }) => figure(rate, null)).find((rate) => rate !== null) ?? null,
+    vat_rate: taxes.map(({ rate }) => figureOf(rate)).find((rate) => rate !== null) ?? null,
     vat,
-    total: round(figure(line.total, net + vat)),
+    total: round(figureOf(line.total) ?? net + vat),
   };
 }
 
 function taxAmount({ amount, rate }: Fields, net: number): number {
-  return figure(amount, (net * figure(rate, 0)) / 100);
+  return figureOf(amount) ?? (net * (figureOf(rate) ?? 0)) / 100;
 }
 
 function totalOf({ totalAmount }: Fields, lines: readonly Line[]): number | '' {
-  const stated = figure(totalAmount, null);
+  const stated = figureOf(totalAmount);
   if (stated !== null) return stated;
   return lines.length > 0 ? sumOf(lines, 'total') : '';
 }
@@ -93,12 +93,6 @@ function currencyOf(document: Fields): string {
 
 function sumOf(lines: readonly Line[], name: 'net' | 'vat' | 'total'): number {
   return round(lines.reduce((sum, line) => sum + line[name], 0));
-}
-
-/** A number, also one that is written as text. */
-function figure<Missing>(value: unknown, missing: Missing): number | Missing {
-  const text = asText(value).trim();
-  return numberOf(text === '' ? null : Number(text)) ?? missing;
 }
 
 function round(value: number): number {

@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
+import { type Fields, fieldsOf, figureOf, isFields, listOf } from '../../shared/records';
 import { asText, cut } from '../../shared/text';
 import type { QueueDetail, QueueDetailLine, QueueItem, QueueStatus } from '../records';
 
@@ -14,7 +14,7 @@ export function compactItem(given: unknown): QueueItem {
   const legacy = item.status === 'ready_for_sign';
   return {
     id: text('id'),
-    seq: numeric(item.seq) ?? 0,
+    seq: figureOf(item.seq) ?? 0,
     source: text('source'),
     internal_id: text('internal_id'),
     issued_at: text('issued_at'),
@@ -22,7 +22,7 @@ export function compactItem(given: unknown): QueueItem {
     buyer_masked: text('buyer_masked'),
     country: text('country'),
     currency: text('currency') || 'EGP',
-    total: numeric(item.total) ?? 0,
+    total: figureOf(item.total) ?? 0,
     status: legacy ? 'approved' : (text('status') as QueueStatus),
     legacy,
     problems: texts(item.problems),
@@ -43,11 +43,11 @@ export function compactItem(given: unknown): QueueItem {
 function compactDetail(detail: Fields): QueueDetail {
   return {
     lines: listOf(detail.lines).slice(0, LINES_MAX).map(compactLine),
-    net: numeric(detail.net),
-    vat: numeric(detail.vat),
-    total: numeric(detail.total),
-    gross: numeric(detail.gross),
-    fee: numeric(detail.fee),
+    net: figureOf(detail.net),
+    vat: figureOf(detail.vat),
+    total: figureOf(detail.total),
+    gross: figureOf(detail.gross),
+    fee: figureOf(detail.fee),
     payment_id: asText(detail.payment_id),
     paid_at: asText(detail.paid_at),
     document_number: asText(detail.document_number),
@@ -59,20 +59,13 @@ function compactLine(given: unknown): QueueDetailLine {
   return {
     description: asText(line.description),
     item_code: asText(line.item_code),
-    quantity: numeric(line.quantity),
-    unit_price: numeric(line.unit_price),
-    net: numeric(line.net),
-    vat_rate: numeric(line.vat_rate),
-    vat: numeric(line.vat),
-    total: numeric(line.total),
+    quantity: figureOf(line.quantity),
+    unit_price: figureOf(line.unit_price),
+    net: figureOf(line.net),
+    vat_rate: figureOf(line.vat_rate),
+    vat: figureOf(line.vat),
+    total: figureOf(line.total),
   };
-}
-
-/** The server sends some figures as text; null for what is none. */
-function numeric(value: unknown): number | null {
-  const text = asText(value).trim();
-  const number = text === '' ? Number.NaN : Number(text);
-  return Number.isFinite(number) ? number : null;
 }
 
 function texts(list: unknown): string[] {

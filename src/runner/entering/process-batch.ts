@@ -4,7 +4,7 @@ import { reportRejected } from '../../queue/reports/rejected';
 import { reportSubmitted } from '../../queue/reports/submitted';
 import { markResign } from '../../queue/resign';
 import { fieldsOf } from '../../shared/records';
-import { asText } from '../../shared/text';
+import { digitsOf } from '../../shared/typed-figure';
 import { findInRecent, isDeadPortalDoc, liveCopy, readCopies } from '../portal/copies';
 import { stopRun } from '../stop';
 import { archiveSubmission, changeSubmissions, findSubmission, type Submission } from '../submitted';
@@ -41,7 +41,7 @@ export async function processBatch(run: RunContext, claims: readonly Claim[]): P
 
 function checkIssuer({ document }: Claim, taxRin: string): void {
   if (!taxRin) throw stopRun('blocked', 'PORTAL_PROFILE_MISSING');
-  const issuer = asText(fieldsOf(document.issuer).id).replace(/\D/g, '');
+  const issuer = digitsOf(fieldsOf(document.issuer).id);
   if (issuer !== taxRin) throw stopRun('blocked', 'TAX_MISMATCH');
 }
 

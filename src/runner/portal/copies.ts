@@ -2,6 +2,7 @@ import { docField, type PortalDocInfo, portalDocInfo, portalList } from '../../p
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, fieldsOf } from '../../shared/records';
+import { digitsOf } from '../../shared/typed-figure';
 import { stopRun } from '../stop';
 import type { Submission } from '../submitted';
 import { guardPortal } from './guard-portal';
@@ -69,6 +70,6 @@ async function readList({ tabId }: PortalLogin, path: string): Promise<readonly 
 function isIssuedBy(document: Fields, taxRin: string): boolean {
   if (docField(document, ['direction']).toLowerCase() === 'received') return false;
   const names = ['issuerId', 'issuerTaxId', 'issuerRin', 'issuerRegistrationNumber'];
-  const issuer = docField(document, names).replace(/\D/g, '');
+  const issuer = digitsOf(docField(document, names));
   return !issuer || !taxRin || issuer === taxRin;
 }

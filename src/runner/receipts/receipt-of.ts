@@ -1,7 +1,8 @@
 import { buildReceiptObject } from '../../documents/build-receipt';
 import type { ReceiptObject } from '../../documents/receipt-object';
-import { type Fields, fieldsOf, listOf } from '../../shared/records';
+import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import { digitsOf } from '../../shared/typed-figure';
 
 /** An approved e-receipt as its queue holds it. */
 export interface ReceiptItem {
@@ -12,11 +13,11 @@ export interface ReceiptItem {
 }
 
 export function receiptTotal({ document, total }: ReceiptItem): number {
-  return round(numeric(fieldsOf(document).totalAmount) ?? numeric(total) ?? 0);
+  return round(figureOf(fieldsOf(document).totalAmount) ?? figureOf(total) ?? 0);
 }
 
 export function buyerDigits({ document }: ReceiptItem): string {
-  return asText(fieldsOf(fieldsOf(document).receiver).id).replace(/\D/g, '');
+  return digitsOf(fieldsOf(fieldsOf(document).receiver).id);
 }
 
 /** The receipt that goes to the portal, with the fields filled in that a cash register leaves out. */
@@ -51,9 +52,9 @@ export function receiptOf(
 }
 
 function lineOf(line: Fields) {
-  const quantity = numeric(line.quantity) || 1;
-  const price = round(numeric(fieldsOf(line.unitValue).amountEGP) || numeric(line.unitPrice) || 0);
-  const figure = (value: unknown) => round(numeric(value) ?? quantity * price);
+  const quantity = figureOf(line.quantity) || 1;
+  const price = round(figureOf(fieldsOf(line.unitValue).amountEGP) || figureOf(line.unitPrice) || 0);
+  const figure = (value: unknown) => round(figureOf(value) ?? quantity * price);
   const itemCode = asText(line.itemCode);
   return {
     // Discounts and taxes are part of the totals, so they go along as they are.
@@ -67,12 +68,6 @@ function lineOf(line: Fields) {
     salesTotal: figure(line.salesTotal),
     total: figure(line.total),
   };
-}
-
-function numeric(value: unknown): number | null {
-  const text = asText(value).trim();
-  const number = text === '' ? Number.NaN : Number(text);
-  return Number.isFinite(number) ? number : null;
 }
 
 /** The portal takes five decimals. */

@@ -1,6 +1,6 @@
 import type { Address, Party } from '../../documents/tax-document';
 import { fieldsOf } from '../../shared/records';
-import { asText } from '../../shared/text';
+import { digitsOf } from '../../shared/typed-figure';
 import type { RunRecord } from '../records';
 import { arabicName, formatBranchAddress } from './address';
 import { activeCodes, branchNumber, dayStart, usableBranches } from './branches';
@@ -40,7 +40,7 @@ export function buildIssuerFromProfile(
 ): IssuerBuild {
   const { registrationNumber, taxpayerBranchs, namePrimaryLang, nameSecondaryLang } = fieldsOf(profile);
   if (!Array.isArray(taxpayerBranchs)) return { ok: false, code: 'SHAPE' };
-  if (registrationNumber != null && asText(registrationNumber).replace(/\D/g, '') !== taxRin)
+  if (registrationNumber != null && digitsOf(registrationNumber) !== taxRin)
     return { ok: false, code: 'TAX_MISMATCH' };
 
   const today = dayStart(now) ?? now;
