@@ -63,8 +63,11 @@ test('a new buyer name changes nothing else: discount, unit, unusual tax and wit
   });
 });
 
-test('figures typed in Arabic digits are saved as such', () => {
+test('figures and the tax number typed in Arabic digits are saved as such', () => {
   const item = invoice(line);
-  const [changed] = editPatch(item, filledIn(item, { quantity: '٣', unitPrice: '١٢٫٧٥' })).lines;
-  expect(changed).toMatchObject({ quantity: 3, unitPrice: 12.75 });
+  const typed = { buyerId: '٢٠٤٨١٥٧٣٣', quantity: '٣', unitPrice: '١٢٫٧٥' };
+  expect(editPatch(item, filledIn(item, typed))).toMatchObject({
+    buyer_id: '204815733',
+    lines: [{ quantity: 3, unitPrice: 12.75 }],
+  });
 });

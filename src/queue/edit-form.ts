@@ -1,7 +1,7 @@
 import type { DocumentLine, TaxableItem } from '../documents/tax-document';
 import type { InvoicePatch, PatchLine } from '../localfirst/messages';
 import { asText } from '../shared/text';
-import { typedFigure } from '../shared/typed-figure';
+import { typedFigure, westernDigits } from '../shared/typed-figure';
 import type { QueueItem } from './records';
 
 /** The corrections that the owner makes to an invoice before approving it. */
@@ -93,7 +93,7 @@ export function editPatch(item: QueueItem, form: FormData): InvoicePatch {
   return {
     doc_kind: field('docKind'),
     buyer_type: field('buyerType'),
-    buyer_id: field('buyerId'),
+    buyer_id: westernDigits(field('buyerId')),
     buyer_name: field('buyerName'),
     wht_rate: Number(field('withholding')),
     lines: (item.document?.invoiceLines ?? []).map((line, index) =>
