@@ -2,7 +2,6 @@ import type { PortalDocInfo } from '../../portal/calls/answers';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { markSignatureBroken } from '../../queue/approval/sign-broken';
 import { queueIds } from '../../queue/items-store';
-import { patchLocalQueueItemStatus } from '../../queue/reports/patch-item';
 import { pause } from '../../shared/pause';
 import { cut } from '../../shared/text';
 import { findInRecent, type PortalLogin } from '../portal/copies';
@@ -110,11 +109,7 @@ async function tellVerdict(
     ? await reportLocally(submission, report)
     : await reportToServer(submission, report);
   if (told === 'refused' || told === 'later') return told;
-  if (told === report.status) {
-    await changeSubmissions([submission], { final: told });
-    const eta_status = told === 'valid' ? 'Valid' : 'Invalid';
-    await patchLocalQueueItemStatus(report.id, told, { ...report, eta_status });
-  }
+  await changeSubmissions([submission], { final: told });
   const { uuid = '', long_id: longId = '' } = report;
   return { internalId: submission.internalId, uuid, longId, verdict: told };
 }

@@ -1,6 +1,7 @@
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { queueItems } from '../../queue/items-store';
 import { qSync } from '../../queue/refresh/sync';
+import { patchLocalQueueItemStatus } from '../../queue/reports/patch-item';
 import { erpCall } from '../../queue/server/erp-call';
 import { changeSubmissions, type Submission } from '../submitted';
 import type { StatusReport, Verdict } from './poll-statuses';
@@ -8,19 +9,23 @@ import type { StatusReport, Verdict } from './poll-statuses';
 /** Refusals after which a verdict is no longer told. */
 const STATUS_TRIES = 5;
 
+const ETA_STATUS: Record<Verdict, string> = { valid: 'Valid', invalid: 'Invalid' };
+
 /** The verdict that now holds; after "refused" it is not told again in this reading. */
 type Told = Verdict | 'refused' | 'later';
 
 export async function reportToServer(submission: Submission, report: StatusReport): Promise<Told> {
   const answer = await erpCall('POST', { action: 'status', ...report });
-  if (answer.ok) return report.status;
+  if (answer.ok) {
+    const { id, status } = report;
+    await patchLocalQueueItemStatus(id, status, { ...report, eta_status: ETA_STATUS[status] });
+    return status;
+  }
   if (answer.error !== 'INVALID_ITEM_STATE') return 'later';
   // The server's own row decides.
   await qSync();
   const status = (await queueItems()).get(report.id)?.status;
-  if (status !== 'valid' && status !== 'invalid') return countRefusal(submission);
-  await changeSubmissions([submission], { final: status });
-  return status;
+  return status === 'valid' || status === 'invalid' ? status : countRefusal(submission);
 }
 
 export async function reportLocally(submission: Submission, report: StatusReport): Promise<Told> {
