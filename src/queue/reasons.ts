@@ -3,6 +3,7 @@ import type { ItemCodesState } from '../item-codes/records';
 import type { Failure } from '../shared/messages';
 import { fieldsOf, listOf, textOf } from '../shared/records';
 import type { Tone } from '../shared/tone';
+import { isSignatureFault } from './approval/retry-rules';
 import { missingCodeText, needsMapText } from './item-codes';
 import type { ApproveReply } from './messages';
 import type { QueueItem } from './records';
@@ -33,9 +34,6 @@ const FAILURES: readonly [beginning: string, reason: string][] = [
   ['NUMBER_TAKEN', 'الرقم ده مستخدم في فاتورة تانية، غيّره في المصدر'],
   ['DRAFT_EXISTS_IN_PORTAL', 'فيه مسودة بنفس الرقم على البوابة، امسحها الأول'],
 ];
-
-/** The validator's name, or its number standing alone. */
-const SIGNATURE_REFUSED = /signature validator|(?<!\d)4043(?!\d)/i;
 
 export { problemText as problemLabel } from '../connect/problem-texts';
 
@@ -75,7 +73,7 @@ function localNote({ legacy }: QueueItem, { problem = '' }: LocalRecord = {}): s
 export function failReason(item?: QueueItem): string {
   const error = item?.error_text ?? '';
   if (item?.status === 'invalid')
-    return SIGNATURE_REFUSED.test(error) ? 'التوقيع اترفض من البوابة' : 'البوابة رفضت الفاتورة بعد الإدخال';
+    return isSignatureFault(error) ? 'التوقيع اترفض من البوابة' : 'البوابة رفضت الفاتورة بعد الإدخال';
   if (item?.status !== 'failed') return '';
   // The account server keeps the runner's text inside quote marks.
   const text = error.replace(/^[\s'"«“”‘’]+/, '');

@@ -3,9 +3,8 @@ import { ownPageMessages } from '../core/message-table';
 import { storedRecord } from '../shared/storage';
 import { settleAttention } from './attention';
 import { cancelQueueItem } from './cancel';
-import { WAIT_OVER } from './cycle/apply-stop';
 import { runnerKick } from './cycle/cycle';
-import { getRun, setRun } from './run-record';
+import { endBlock, getRun } from './run-record';
 
 /** What the pages ask of the run. An answer never waits for the run that it sets off. */
 export const runnerMessages = ownPageMessages({
@@ -19,7 +18,7 @@ export const runnerMessages = ownPageMessages({
     if ((await storedRecord(KEY_CONSENT))?.agreed !== true) return { ok: false, error: 'CONSENT_REQUIRED' };
     const { phase, code } = await getRun();
     if (phase !== 'blocked' || code !== 'CONSENT_REQUIRED') return { ok: true, cleared: false };
-    await setRun({ phase: 'idle', code: '', text: '', ...WAIT_OVER });
+    await endBlock();
     runnerKick('feed');
     return { ok: true, cleared: true };
   },

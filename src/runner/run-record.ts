@@ -12,6 +12,9 @@ export const NO_TRIES: RunRecord = {
   tabNotified: false,
 };
 
+/** What a wait leaves behind when the run stops waiting. */
+export const WAIT_OVER: RunRecord = { waitSince: 0, loginNotified: false, pinPrompted: false };
+
 const inTurn = chain();
 
 export async function getRun(): Promise<RunRecord> {
@@ -26,4 +29,9 @@ export function setRun(patch: RunRecord): Promise<RunRecord> {
     broadcastPortalHud(run);
     return run;
   });
+}
+
+/** What blocked the run is out of its way: the next one may look for work. */
+export function endBlock(): Promise<RunRecord> {
+  return setRun({ phase: 'idle', code: '', text: '', ...WAIT_OVER });
 }

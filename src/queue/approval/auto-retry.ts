@@ -1,4 +1,4 @@
-import { getRun, setRun } from '../../runner/run-record';
+import { endBlock, getRun } from '../../runner/run-record';
 import { loadSubmitted } from '../../runner/submitted';
 import { extVersion } from '../../shared/ext-version';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
@@ -43,15 +43,7 @@ export async function qAutoRetry(gate: SignerGate): Promise<number> {
 /** What an older version was stopped by is for this one to try. */
 async function leaveRefusedSigningData(): Promise<void> {
   const { phase, code } = await getRun();
-  if (phase === 'blocked' && code === 'VERIFY_FAILED')
-    await setRun({
-      phase: 'idle',
-      code: '',
-      text: '',
-      waitSince: 0,
-      loginNotified: false,
-      pinPrompted: false,
-    });
+  if (phase === 'blocked' && code === 'VERIFY_FAILED') await endBlock();
 }
 
 /** The call itself failed, so that nothing was decided about what still stands as it did. */

@@ -35,8 +35,8 @@ export function autoRetryWanted(
   return code !== '' && isOlder;
 }
 
-/** The portal refused the document for its signature alone. */
-function isSignatureFault(reasons: string): boolean {
+/** The portal refused the document for its signature: the validator's name, or its number standing alone. */
+export function isSignatureFault(reasons: string): boolean {
   return /signature validator|(?<!\d)4043(?!\d)/i.test(reasons);
 }
 

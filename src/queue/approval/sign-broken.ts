@@ -17,13 +17,8 @@ export async function signatureBrokenNow(): Promise<boolean> {
   return false;
 }
 
-/** Without a version the running one is meant. Never rejects; false when the mark could not be stored. */
-export async function markSignatureBroken(reason: string, signedBy = ''): Promise<boolean> {
-  const broken = { version: signedBy || extVersion(), at: Date.now(), reason: cut(reason, REASON_MAX) };
-  try {
-    await storageSet(localArea(), { [KEY_SIGN_BROKEN]: broken });
-    return true;
-  } catch {
-    return false;
-  }
+/** Never rejects: the verdict itself is told without the mark, too. */
+export async function markSignatureBroken(reason: string, version: string): Promise<void> {
+  const broken = { version, at: Date.now(), reason: cut(reason, REASON_MAX) };
+  await storageSet(localArea(), { [KEY_SIGN_BROKEN]: broken }).catch(() => undefined);
 }

@@ -2,7 +2,7 @@ import { maybeCheckHostUpdate } from '../../core/host-update/update';
 import { quietly } from '../../shared/quietly';
 import { setRunAlarm } from '../alarms';
 import type { RunRecord } from '../records';
-import { getRun, setRun } from '../run-record';
+import { getRun, setRun, WAIT_OVER } from '../run-record';
 import { RUN_TEXT, runText } from '../run-text';
 import type { RunStop } from '../stop';
 
@@ -11,9 +11,6 @@ const ERROR_BACKOFF_MS = 60_000;
 export const LONGEST_BACKOFF_MS = ERROR_BACKOFF_MS * 2 ** (ERROR_RETRIES - 1);
 const TOKEN_WAIT_MS = 30 * 60_000;
 const UPDATE_WAIT_MS = 10 * 60_000;
-
-/** What a wait leaves behind when the run stops waiting. */
-export const WAIT_OVER: RunRecord = { waitSince: 0, loginNotified: false, pinPrompted: false };
 
 const WAITS: readonly (RunRecord['phase'] | undefined)[] = ['waiting_login', 'waiting_token', 'updating'];
 

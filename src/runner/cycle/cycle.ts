@@ -31,8 +31,8 @@ export function runnerKick(trigger: RunTrigger): void {
 /** One cycle at a time, also across restarts of the worker. */
 export async function runCycle(trigger: RunTrigger): Promise<{ ok: boolean } | { busy: true }> {
   if (running) {
-    again = true;
     if (WEIGHT[trigger] > WEIGHT[next ?? running]) next = trigger;
+    else again = true;
     return { busy: true };
   }
   running = trigger;

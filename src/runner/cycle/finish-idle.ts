@@ -1,10 +1,9 @@
 import { followCodeRequests } from '../../item-codes/scan/run-scans';
 import { setRunAlarm, setStatusWatch } from '../alarms';
 import type { RunPhase } from '../records';
-import { getRun, NO_TRIES, setRun } from '../run-record';
+import { getRun, NO_TRIES, setRun, WAIT_OVER } from '../run-record';
 import { isAwaitingVerdict, loadSubmitted } from '../submitted';
 import { isWatching, readBackOnce } from '../verdicts/status-watch';
-import { WAIT_OVER } from './apply-stop';
 
 const OVER_WITHOUT_WORK: readonly (RunPhase | undefined)[] = [
   'waiting_login',

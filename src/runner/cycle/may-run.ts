@@ -7,9 +7,9 @@ import { askStatus } from '../../core/signing-app/token-status';
 import { isRecent } from '../../shared/recent';
 import { storedRecord } from '../../shared/storage';
 import type { RunRecord } from '../records';
-import { getRun, setRun } from '../run-record';
+import { endBlock, getRun, setRun } from '../run-record';
 import { RunStop, stopRun } from '../stop';
-import { LONGEST_BACKOFF_MS, WAIT_OVER } from './apply-stop';
+import { LONGEST_BACKOFF_MS } from './apply-stop';
 import { haltStop } from './sign-stop';
 
 const STATUS_TIMEOUT_MS = 15_000;
@@ -29,7 +29,7 @@ export async function mayRun(trigger: RunTrigger): Promise<boolean> {
     await setRun({ errorCount: 0, retryAfter: 0 });
   if (run.phase === 'blocked') {
     if (!mayLeaveBlock(run, trigger)) return false;
-    await setRun({ phase: 'idle', code: '', text: '', ...WAIT_OVER });
+    await endBlock();
   }
   if (run.phase === 'updating') await endUpdateWait();
   await installRequiredUpdate();

@@ -3,7 +3,7 @@ import { reportAllRejected, reportRejected } from '../../queue/reports/rejected'
 import { reportSubmitted } from '../../queue/reports/submitted';
 import { fieldsOf, isFields } from '../../shared/records';
 import { parseSubmission, type SubmissionAnswer } from '../checks/submission';
-import { isLoginLost } from '../portal/guard-portal';
+import { isLoginLost, isRefused } from '../portal/guard-portal';
 import { setRun } from '../run-record';
 import { stopRun } from '../stop';
 import { changeSubmissions, type Submission } from '../submitted';
@@ -34,8 +34,6 @@ export async function afterSubmit(
 export function tookNothing(answer: PortalResult): boolean {
   return answer.recalled === true || isLoginLost(answer) || answer.status === 404;
 }
-
-const isRefused = ({ status }: PortalResult) => status === 400 || status === 422;
 
 /** Why nobody can tell from an answer what became of the documents; null where it is clear. */
 export function doubtIn({ status = 0, body }: PortalResult): 'UNKNOWN_RESULT' | 'PORTAL_CHANGED' | null {

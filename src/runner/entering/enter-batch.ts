@@ -8,7 +8,7 @@ import { clearResign, resignMarks } from '../../queue/resign';
 import { canonicalOrder } from '../checks/serialize';
 import { type SigningEntry, verifySignables, verifySignedDocs } from '../checks/signing-data';
 import { signStop } from '../cycle/sign-stop';
-import { guardPortal } from '../portal/guard-portal';
+import { guardPortal, isRefused } from '../portal/guard-portal';
 import { setRun } from '../run-record';
 import { stopRun } from '../stop';
 import { type Claim, heldOf, type RunContext } from './context';
@@ -34,8 +34,6 @@ function askSignables({ tabId }: RunContext, batch: readonly Claim[]): Promise<P
   const body = { documents, signatureTypeCode: 'I' };
   return portalFetch(tabId, 'PUT', PORTAL_PATHS.signable, body, undefined, 'application/json-patch+json');
 }
-
-const isRefused = ({ status }: PortalResult) => status === 400 || status === 422;
 
 /** One faulty document has its whole batch refused; asked alone, each shows whether it is that one. */
 async function enterWithoutRefused(

@@ -15,6 +15,11 @@ export function guardPortal(answer: PortalResult): PortalResult {
   return answer;
 }
 
+/** The portal found fault with what it was given. */
+export function isRefused({ status }: PortalResult): boolean {
+  return status === 400 || status === 422;
+}
+
 export function isLoginLost({ status, state }: PortalResult): boolean {
   return status === 401 || status === 403 || isLoginMissing({ state });
 }

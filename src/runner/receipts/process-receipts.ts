@@ -4,6 +4,7 @@ import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
 import { oneTimeCall } from '../../portal/calls/one-time-call';
 import { rememberSkipped } from '../../queue/skipped';
 import { storedRecord } from '../../shared/storage';
+import type { RunLogin } from '../cycle/portal-login';
 import { setRun } from '../run-record';
 import { RunStop, stopRun } from '../stop';
 import { type DocumentOwner, isOwned, loadSubmitted, type Submission } from '../submitted';
@@ -13,12 +14,6 @@ import { deviceChain } from './chains';
 import type { ReceiptItem } from './receipt-of';
 import { numberOf, recordBatch, reportReceipt, settleBatch, settleInterrupted } from './sent-batches';
 import { outcomeOf, submitReceiptBulk } from './upload';
-
-export interface ReceiptRun {
-  tabId: number;
-  taxRin: string;
-  branches: string | null;
-}
 
 export interface ReceiptsSent {
   /** How many went to the portal. */
@@ -32,7 +27,7 @@ export interface ReceiptsSent {
  * content, and names the one before it on the same device. Throws the run's stop.
  */
 export async function processReceipts(
-  run: ReceiptRun,
+  run: RunLogin,
   approved: readonly ReceiptItem[],
 ): Promise<ReceiptsSent> {
   const owner: DocumentOwner = { rin: run.taxRin, kind: 'receipt' };

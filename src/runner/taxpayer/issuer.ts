@@ -1,16 +1,14 @@
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, isFields } from '../../shared/records';
+import type { RunLogin } from '../cycle/portal-login';
 import { guardPortal } from '../portal/guard-portal';
 import { setRun } from '../run-record';
 import { stopRun } from '../stop';
 import { type BuiltIssuer, buildIssuerFromProfile, type IssuerWish } from './build-issuer';
 
 /** The login of a run, and the seller that was made of it. */
-interface IssuerRun {
-  tabId: number;
-  taxRin: string;
-  branches: string | null;
+interface IssuerRun extends RunLogin {
   issuerBuilt?: BuiltIssuer;
 }
 

@@ -13,7 +13,6 @@ import { invalidReasons } from './invalid-reasons';
 
 const RUN_REASONS_MAX = 10;
 const REASONS_MAX = 3500;
-const SIGNATURE_REASON_MAX = 500;
 
 /**
  * Reads the portal's reasons for invalid invoices of which the account server knows only the verdict, on
@@ -58,8 +57,7 @@ async function tell(item: QueueItem, errors: string, signature: boolean, running
     ({ internalId, record }) => internalId === item.internal_id && record.uuid === item.eta_uuid,
   );
   const signedBy = attempt?.record.ver;
-  if (signature && signedBy === running)
-    await markSignatureBroken(cut(errors, SIGNATURE_REASON_MAX), signedBy);
+  if (signature && signedBy === running) await markSignatureBroken(errors, running);
   const answer = await erpCall('POST', {
     action: 'status',
     id: item.id,

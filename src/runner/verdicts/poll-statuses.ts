@@ -13,7 +13,6 @@ import { reportLocally, reportToServer } from './report-verdict';
 const RUN_POLL_DELAY_MS = 10_000;
 const DOCUMENTS_A_PASS = 30;
 const REASONS_MAX = 3500;
-const SIGNATURE_REASON_MAX = 500;
 
 export type Verdict = 'valid' | 'invalid';
 
@@ -126,7 +125,6 @@ async function reportOf(tabId: number, { record }: Submission, copy: JudgedCopy)
   if (copy.verdict === 'valid') return report;
   const reasons = uuid ? await invalidReasons(tabId, uuid) : null;
   const errors = cut(reasons?.text || copy.reason || copy.status || 'INVALID_ON_PORTAL', REASONS_MAX);
-  if (reasons?.signature && record.ver)
-    await markSignatureBroken(cut(errors, SIGNATURE_REASON_MAX), record.ver);
+  if (reasons?.signature && record.ver) await markSignatureBroken(errors, record.ver);
   return { ...report, errors, ...(record.ver && { client_version: record.ver }) };
 }
