@@ -16,9 +16,7 @@ import { isoTime } from '../document/complete-document';
 import { invoiceProblems } from '../document/invoice-problems';
 import { codedLine } from '../document/line-codes';
 import { takeIn } from '../queue/intake';
-import { freshItem } from '../queue/records';
 import { ensureLocalAdapterForAccount } from '../queue/runtime';
-import { settledAmong } from '../queue/settled';
 import { loadItems, queueTurn, saveItems } from '../queue/store';
 import { discountOf, withinSales } from './edited-line';
 import { withWithholding } from './withholding';
@@ -75,10 +73,9 @@ function storeUnpublished(account: AccountRecord, raw: Fields): Promise<PutReply
   return queueTurn(async () => {
     const company = companyOf(account);
     const stored = await loadItems(company);
-    const settled = await settledAmong([freshItem(raw)], company);
-    const reply = await takeIn(stored.items, raw, { map: {}, settled });
+    const [reply] = await takeIn(stored.items, [raw], company);
     await saveItems(stored, company);
-    return reply;
+    return reply!;
   });
 }
 

@@ -1,4 +1,3 @@
-import { KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import {
   type AdapterItem,
   type DecisionReply,
@@ -8,8 +7,6 @@ import {
 } from '../../queue/adapter';
 import { chain } from '../../shared/chain';
 import type { Failure } from '../../shared/messages';
-import { fieldsOf } from '../../shared/records';
-import { storedRecord } from '../../shared/storage';
 import type { Company } from '../company';
 import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
 import { postStateOp, type StateChange } from '../state-client';
@@ -18,7 +15,7 @@ import { approve, reapprove, reject } from './decisions';
 import { takeIn } from './intake';
 import type { LocalQueue } from './local-queue';
 import { publish } from './mirror';
-import { freshItem, type LocalQueueItem } from './records';
+import type { LocalQueueItem } from './records';
 import {
   reportCancelled,
   reportRejected,
@@ -27,7 +24,6 @@ import {
   resolve,
   setPortalStatus,
 } from './reports';
-import { settledAmong } from './settled';
 import { loadItems, queueTurn, refreshItems, repaintTable, type StoredItems, saveItems } from './store';
 
 export interface LocalQueueAdapter extends QueueAdapter {
@@ -88,15 +84,9 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
   const copies = () => structuredClone(listed);
   const putAll = (raws: readonly unknown[]) =>
     turn(async (queue) => {
-      const given = raws.map(fieldsOf);
-      const map = (await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
-      const settled = await settledAmong(given.map(freshItem), company);
-      const replies: PutReply[] = [];
-      for (const raw of given) {
-        const reply = await takeIn(queue.items, raw, { map, settled });
+      const replies = await takeIn(queue.items, raws, company);
+      for (const reply of replies)
         if (reply.ok && !reply.duplicate) await publish(queue, queue.items.get(reply.id)!);
-        replies.push(reply);
-      }
       return replies;
     });
 

@@ -1,19 +1,35 @@
 import { contentHashOf } from '../../connect/pull/item-identity';
 import { documentProblems, documentWarnings } from '../../documents/checks/document-problems';
 import { equationProblems } from '../../documents/checks/equation-problems';
-import type { ItemMap } from '../../item-codes/item-map';
+import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import type { AdapterItem, PutReply } from '../../queue/adapter';
 import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
+import { storedRecord } from '../../shared/storage';
+import type { Company } from '../company';
 import { completeDocument } from '../document/complete-document';
 import { isCodePending, linesOf } from '../document/line-codes';
 import { freshItem, type LocalQueueItem } from './records';
+import { settledAmong } from './settled';
 
 /**
- * Takes an invoice in, to wait for the owner. One that is here already stays as the owner and the run
+ * Takes invoices in, to wait for the owner. One that is here already stays as the owner and the run
  * left it, however often its source delivers it; only new content replaces one that still waits.
  */
 export async function takeIn(
+  items: Map<string, LocalQueueItem>,
+  raws: readonly unknown[],
+  company: Company,
+): Promise<PutReply[]> {
+  const given = raws.map(fieldsOf);
+  const map = (await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
+  const settled = await settledAmong(given.map(freshItem), company);
+  const replies: PutReply[] = [];
+  for (const raw of given) replies.push(await takeOne(items, raw, { map, settled }));
+  return replies;
+}
+
+async function takeOne(
   items: Map<string, LocalQueueItem>,
   raw: Fields,
   { map, settled }: { map: ItemMap; settled: (invoice: LocalQueueItem) => LocalQueueItem | null },
