@@ -3,7 +3,7 @@ import type { Failure } from '../../shared/messages';
 import { numberOf, textOf } from '../../shared/records';
 import { documentToSign } from '../document/line-codes';
 import { askFence, findItem, type LocalQueue } from './local-queue';
-import { publish } from './mirror';
+import { moveTo } from './mirror';
 import type { LocalQueueItem } from './records';
 
 const BATCH = 10;
@@ -49,15 +49,13 @@ export async function claimBatch(
       item.refused_at = Date.now();
       continue;
     }
-    Object.assign(item, {
-      status: 'signing',
+    delete item.refused_at;
+    await moveTo(queue, item, 'signing', {
       claim_token: textOf(claim_token),
       claimed_at: Date.now(),
       lease_expires_at: new Date(leaseEnd(lease_expires_at)).toISOString(),
+      attempt: numberOf(attempt) ?? item.attempt,
     });
-    delete item.refused_at;
-    if (typeof attempt === 'number') item.attempt = attempt;
-    await publish(queue, item);
     const { id, internal_id, document, status } = item;
     claimed.push({
       id,
@@ -84,8 +82,7 @@ export async function posting(queue: LocalQueue, ref: ItemRef): Promise<{ ok: tr
     ver: '',
   });
   if (!ok) return { ok: false, error: textOf(error) || 'POSTING_FAILED' };
-  Object.assign(item, { status: 'posting', posting_at: Number(posting_at) || 0 });
-  await publish(queue, item);
+  await moveTo(queue, item, 'posting', { posting_at: Number(posting_at) || 0 });
   return { ok: true };
 }
 

@@ -3,8 +3,8 @@ import { ITEM_CODE_PENDING_APPROVAL } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
 import { textOf } from '../../shared/records';
 import { askFence, findItem, type LocalQueue } from './local-queue';
-import { publish } from './mirror';
-import type { LocalQueueItem, LocalStatus } from './records';
+import { moveTo } from './mirror';
+import type { LocalStatus } from './records';
 
 /** What the owner decides about an invoice. */
 
@@ -22,16 +22,15 @@ export async function approve(queue: LocalQueue, id: string): Promise<DecisionRe
   if (item.problems.length > 0) return { ok: false, error: 'ITEM_HAS_PROBLEMS' };
   // The fence has closed the attempt under which the invoice was claimed before.
   if (item.claimed_at && item.status !== 'approved') return reapprove(queue, item);
-  return decided(queue, item, 'approved');
+  return moveTo(queue, item, 'approved', { error_text: '' });
 }
 
 export async function reject(queue: LocalQueue, id: string): Promise<DecisionReply> {
   const item = queue.items.get(id);
   if (!item) return NOT_FOUND;
   if (ENTERED.includes(item.status)) return INVALID_STATE;
-  // A run that holds the claim can no longer submit the invoice.
-  item.claim_token = '';
-  return decided(queue, item, 'rejected');
+  // Without its token a run that holds the claim can no longer submit the invoice.
+  return moveTo(queue, item, 'rejected', { claim_token: '', error_text: '' });
 }
 
 /** Back to approved, as a new attempt. */
@@ -42,12 +41,7 @@ export async function reapprove(queue: LocalQueue, ref: string | { id: string })
   if (!answer.ok) return { ok: false as const, error: textOf(answer.error) || 'REAPPROVE_FAILED' };
   delete item.lease_expires_at;
   delete item.claimed_at;
-  Object.assign(item, { attempt: item.attempt + 1, claim_token: '', posting_at: 0, problem: '' });
-  return { ...(await decided(queue, item, 'approved')), attempt: item.attempt };
-}
-
-async function decided(queue: LocalQueue, item: LocalQueueItem, status: LocalStatus) {
-  Object.assign(item, { status, error_text: '' });
-  await publish(queue, item);
-  return { ok: true as const, id: item.id, status };
+  const anew = { claim_token: '', posting_at: 0, problem: '', error_text: '' };
+  const approved = await moveTo(queue, item, 'approved', { ...anew, attempt: item.attempt + 1 });
+  return { ...approved, attempt: item.attempt };
 }

@@ -3,10 +3,22 @@ import type { Fields } from '../../shared/records';
 import { utf8 } from '../crypto/ciphers';
 import { QUEUE_AD } from '../crypto/labels';
 import type { LocalQueue } from './local-queue';
-import type { LocalQueueItem } from './records';
+import type { LocalQueueItem, LocalStatus } from './records';
 
 const CONNECTORS = ['odoo', 'woo', 'feed'];
 const OWN_SOURCES = ['excel', 'manual'];
+
+/** Gives an item its next status, and tells the company's other devices. */
+export async function moveTo(
+  queue: LocalQueue,
+  item: LocalQueueItem,
+  status: LocalStatus,
+  fields: Partial<LocalQueueItem> = {},
+) {
+  Object.assign(item, { status, ...fields });
+  await publish(queue, item);
+  return { ok: true as const, id: item.id, status };
+}
 
 /** Encrypts an item's present state for the company's other devices. */
 export async function publish(

@@ -4,8 +4,7 @@ import type { Failure } from '../../shared/messages';
 import { textOf } from '../../shared/records';
 import { cut } from '../../shared/text';
 import { askFence, findItem, hexOf, type LocalQueue, uuidHash } from './local-queue';
-import { publish } from './mirror';
-import type { LocalQueueItem, LocalStatus } from './records';
+import { moveTo, publish } from './mirror';
 
 /** What the run tells of an invoice after the portal had it. */
 
@@ -39,7 +38,7 @@ export async function reportSubmitted(
   }
   if (!answer.ok || !hash) return false;
   take({});
-  await settle(queue, item, 'submitted', { uuid, uuid_h: hash });
+  await moveTo(queue, item, 'submitted', { uuid, uuid_h: hash });
   return true;
 }
 
@@ -55,7 +54,7 @@ export async function reportRejected(
   item.error_text = cut(text, ERROR_LENGTH) || 'REJECTED';
   const refusal = { status: 'refused', uuid_h: '', claim_token: claimToken };
   if (!(await askFence(queue, 'doc_result', item, refusal)).ok) return false;
-  await settle(queue, item, 'rejected');
+  await moveTo(queue, item, 'rejected');
   return true;
 }
 
@@ -65,7 +64,7 @@ export async function reportCancelled(queue: LocalQueue, ref: ItemRef, reason: s
   const cancel_reason = cut(reason, REASON_LENGTH);
   const fields = { uuid_h: hexOf(item.uuid_h), reason: cancel_reason };
   if (!(await askFence(queue, 'doc_cancel', item, fields)).ok) return false;
-  await settle(queue, item, 'cancelled', { cancel_reason });
+  await moveTo(queue, item, 'cancelled', { cancel_reason });
   return true;
 }
 
@@ -76,7 +75,7 @@ export async function reportResult(
 ): Promise<boolean> {
   const item = findItem(queue, result);
   if (!item) return false;
-  await settle(queue, item, 'submitted', { uuid: result.uuid || item.uuid });
+  await moveTo(queue, item, 'submitted', { uuid: result.uuid || item.uuid });
   return true;
 }
 
@@ -89,7 +88,7 @@ export async function setPortalStatus(
 ): Promise<DecisionReply> {
   const item = findItem(queue, ref);
   if (!item) return NOT_FOUND;
-  return settle(queue, item, verdict === 'valid' ? 'valid' : 'invalid', {
+  return moveTo(queue, item, verdict === 'valid' ? 'valid' : 'invalid', {
     ...(uuid && { uuid }),
     ...(errors && { error_text: cut(errors, ERROR_LENGTH) }),
   });
@@ -113,17 +112,6 @@ export async function resolve(
     ...(!found && { reason }),
   });
   if (!answer.ok) return { ok: false, error: textOf(answer.error) || 'RESOLVE_FAILED' };
-  if (!found) return settle(queue, item, 'attention', { problem: reason });
-  return settle(queue, item, 'submitted', { problem: '', ...(uuid && { uuid, uuid_h }) });
-}
-
-async function settle(
-  queue: LocalQueue,
-  item: LocalQueueItem,
-  status: LocalStatus,
-  fields: Partial<LocalQueueItem> = {},
-) {
-  Object.assign(item, { status, ...fields });
-  await publish(queue, item);
-  return { ok: true as const, id: item.id, status };
+  if (!found) return moveTo(queue, item, 'attention', { problem: reason });
+  return moveTo(queue, item, 'submitted', { problem: '', ...(uuid && { uuid, uuid_h }) });
 }
