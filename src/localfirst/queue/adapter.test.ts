@@ -214,6 +214,18 @@ test('a refused document keeps the portal’s words, whether or not the fence co
   expect(rows()[claim.id]).toMatchObject({ status: 'rejected', error_text: '' });
 });
 
+test('an invoice that is approved anew has no document on the portal yet', async () => {
+  const first = await claimed('INV-1');
+  await queue.posting(first);
+  await queue.reportSubmitted({ state: 'submitted', at: 1, uuid: 'UUID1' }, 'INV-1', {});
+  await queue.reportRejected(first, first.claim_token, 'Invalid');
+  expect(rows()[first.id]).toMatchObject({ status: 'invalid', eta_uuid: 'UUID1' });
+  await queue.approve(first.id);
+  const [second] = (await queue.claimBatch({}, {})) as AdapterClaim[];
+  await queue.reportRejected(second!, second!.claim_token, 'PORTAL_VALIDATION');
+  expect(rows()[first.id]).toMatchObject({ status: 'failed', eta_uuid: '' });
+});
+
 test('invoices that are through leave the queue, and are known again', async () => {
   await queue.putAll(orders(152));
   await queue.updateAll((item) => (item.internal_id === 'INV-0' ? null : { ...item, status: 'valid' }));

@@ -41,7 +41,8 @@ export async function reapprove(queue: LocalQueue, ref: string | { id: string })
   if (!answer.ok) return { ok: false as const, error: textOf(answer.error) || 'REAPPROVE_FAILED' };
   delete item.lease_expires_at;
   delete item.claimed_at;
-  const anew = { claim_token: '', posting_at: 0, problem: '', error_text: '' };
+  // What the portal has of the former attempt is none of this one's.
+  const anew = { claim_token: '', posting_at: 0, problem: '', error_text: '', uuid: '', uuid_h: null };
   const approved = await moveTo(queue, item, 'approved', { ...anew, attempt: item.attempt + 1 });
   return { ...approved, attempt: item.attempt };
 }
