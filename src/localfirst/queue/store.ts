@@ -37,16 +37,19 @@ export interface StoredItems {
   written: Map<string, { part: number; text: string }>;
   /** Those of other companies, record by record; they stay untouched. */
   others: readonly Records[];
+  /** Which of this worker's writes it was read after, or made itself. */
+  write: number;
 }
 
-let lastWriter: StoredItems | null = null;
+let lastWrite = 0;
 
 /** Reads the queue anew where another adapter has written it since: its steps must not be undone. */
 export async function refreshItems(queue: StoredItems, company: Company): Promise<void> {
-  if (lastWriter && lastWriter !== queue) Object.assign(queue, await loadItems(company));
+  if (queue.write !== lastWrite) Object.assign(queue, await loadItems(company));
 }
 
 export async function loadItems(company: Company): Promise<StoredItems> {
+  const write = lastWrite;
   const stored = await storageGet(localArea(), LOCAL_QUEUE_KEYS);
   const isOwn = ([, item]: [string, unknown]) => belongsTo(fieldsOf(item), company);
   const parts = LOCAL_QUEUE_KEYS.map((key) => Object.entries(stored[key] ?? {}));
@@ -62,6 +65,7 @@ export async function loadItems(company: Company): Promise<StoredItems> {
     items: new Map(own.map(({ item }) => [item.id, item])),
     written: new Map(own.map(({ item, part }) => [item.id, { part, text: JSON.stringify(item) }])),
     others: parts.map((entries) => Object.fromEntries(entries.filter((entry) => !isOwn(entry)))),
+    write,
   };
 }
 
@@ -75,7 +79,7 @@ export async function saveItems(queue: StoredItems, company: Company, isShown = 
     const { part, text } = written.get(item.id)!;
     if (leaving.has(item) || text !== JSON.stringify(item)) changed.add(part);
   }
-  if (changed.size > 0) lastWriter = queue;
+  if (changed.size > 0) queue.write = ++lastWrite;
   for (const part of changed) {
     if (changed.size > 1) await pause(BREATH_MS);
     await writePart(queue, part, { leaving, company, isShown });
