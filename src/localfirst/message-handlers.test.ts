@@ -218,6 +218,7 @@ test.each([
     { totalAmount: 1000, receiver: { id: 'P123', address: { country: 'US' } } },
     [],
   ],
+  [{ buyer_id: '١٢٣-٤٥٦-٧٨٩' }, { receiver: { id: '123456789' } }, []],
   [{ buyer_id: '12345678' }, {}, ['BUYER_TAX_ID_INVALID']],
   [
     { buyer_type: 'P', lines: [{ ...QUICK.lines[0], quantity: 22 }] },

@@ -1,9 +1,10 @@
 import { type ConnectorRule, KEY_CONNECTOR_RULES } from '../queue/records';
 import { toBase64 } from '../shared/bytes';
 import { quietly } from '../shared/quietly';
-import { type Fields, fieldsOf, isFields } from '../shared/records';
+import { type Fields, isFields } from '../shared/records';
 import { changeRecord, storedRecord } from '../shared/storage';
 import { asText, cut } from '../shared/text';
+import { digitsOf } from '../shared/typed-figure';
 import type { Company } from './company';
 import { withCompanyKey } from './company-key/company-key';
 import { utf8 } from './crypto/ciphers';
@@ -21,19 +22,24 @@ export async function connectorRules(): Promise<Record<string, ConnectorRule>> {
 
 /** Changes the given fields, and keeps an encrypted copy at the account server when there is one. */
 export async function saveLocalSettings(company: Company, fields: Fields): Promise<LocalSettings> {
-  await changeRecord(KEY_LOCAL_SETTINGS, (stored) => ({ ...DEFAULT_LOCAL_SETTINGS, ...stored, ...fields }));
+  await changeSettings(fields);
   const settings = await localSettings();
   quietly(() => sendCopy(company, settings));
   return settings;
 }
 
+async function changeSettings(fields: Partial<LocalSettings>): Promise<void> {
+  await changeRecord(KEY_LOCAL_SETTINGS, (stored) => ({ ...DEFAULT_LOCAL_SETTINGS, ...stored, ...fields }));
+}
+
 async function savePos({ branch_code, device_serial, activity_code }: Fields): Promise<void> {
-  const pos = {
-    branch_code: cut(asText(branch_code).trim(), 30),
-    device_serial: cut(asText(device_serial).trim(), 64),
-    activity_code: asText(activity_code).replace(/\D/g, '').slice(0, 10),
-  };
-  await changeRecord(KEY_LOCAL_SETTINGS, (stored) => ({ ...DEFAULT_LOCAL_SETTINGS, ...stored, pos }));
+  await changeSettings({
+    pos: {
+      branch_code: cut(asText(branch_code).trim(), 30),
+      device_serial: cut(asText(device_serial).trim(), 64),
+      activity_code: digitsOf(activity_code).slice(0, 10),
+    },
+  });
 }
 
 async function saveRule(source: string, given: Fields): Promise<void> {
@@ -66,5 +72,5 @@ async function sendCopy(company: Company, settings: LocalSettings): Promise<void
 /** Both at once, as the settings tab sends them; whichever is left out stays. */
 export async function savePosAndRule({ pos, source, rule }: Fields): Promise<void> {
   if (isFields(pos)) await savePos(pos);
-  if (asText(source).trim() && isFields(rule)) await saveRule(asText(source), fieldsOf(rule));
+  if (asText(source).trim() && isFields(rule)) await saveRule(asText(source), rule);
 }

@@ -2,6 +2,7 @@ import { documentProblems } from '../../documents/checks/document-problems';
 import { ITEM_CODE_MISSING, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import { digitsOf } from '../../shared/typed-figure';
 import { isCodePending, lacksCode, linesOf } from './line-codes';
 
 /** From this total on a person who buys is named with the national id. */
@@ -23,7 +24,7 @@ export function codeProblems(lines: readonly Fields[]): string[] {
 
 function buyerProblems({ receiver, totalAmount }: Fields): string[] {
   const { type, id } = fieldsOf(receiver);
-  const digits = asText(id).replace(/\D/g, '');
+  const digits = digitsOf(id);
   if (type === 'B') return digits.length === 9 ? [] : ['BUYER_TAX_ID_INVALID'];
   if (type === 'F') return asText(id).trim() ? [] : ['RECEIVER_ID_REQUIRED'];
   return Number(totalAmount) >= PERSON_ID_THRESHOLD && digits.length !== 14

@@ -31,7 +31,8 @@ export function editedLine(held: Fields, patch: Fields): LineSpec {
   return { ...edited, discAmount: withinSales(edited) };
 }
 
-function positive(value: unknown): Numeric {
+/** The figure as it is given; none for what is no number above 0. */
+export function positive(value: unknown): Numeric {
   const figure = toScaledOrNull(value);
   return figure !== null && figure > 0n ? (value as Numeric) : undefined;
 }

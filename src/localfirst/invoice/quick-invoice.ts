@@ -11,6 +11,7 @@ import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf, listOf, textOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { asText, cut } from '../../shared/text';
+import { digitsOf } from '../../shared/typed-figure';
 import { companyOf } from '../company';
 import { isoTime } from '../document/complete-document';
 import { invoiceProblems } from '../document/invoice-problems';
@@ -18,7 +19,7 @@ import { codedLine } from '../document/line-codes';
 import { takeIn } from '../queue/intake';
 import { ensureLocalAdapterForAccount } from '../queue/runtime';
 import { loadItems, queueTurn, saveItems } from '../queue/store';
-import { discountOf, withinSales } from './edited-line';
+import { discountOf, positive, withinSales } from './edited-line';
 import { withWithholding } from './withholding';
 
 const NUMBER_LENGTH = 25;
@@ -105,7 +106,7 @@ function receiverOf({ buyer_type, buyer_id, buyer_name, buyer_address }: Fields)
   return {
     type,
     // A foreign buyer's passport or tax number may hold letters.
-    id: isForeign ? asText(buyer_id).trim() : asText(buyer_id).replace(/\D/g, ''),
+    id: isForeign ? asText(buyer_id).trim() : digitsOf(buyer_id),
     name,
     address: {
       country: isForeign ? 'US' : 'EG',
@@ -118,7 +119,7 @@ function receiverOf({ buyer_type, buyer_id, buyer_name, buyer_address }: Fields)
 }
 
 function quickLine(line: Fields, isForeign: boolean): LineSpec {
-  const quantity = Number(line.quantity) > 0 ? (line.quantity as Numeric) : '1';
+  const quantity = positive(line.quantity) ?? '1';
   const spec: LineSpec = {
     description: asText(line.description).trim() || 'توريد بضائع / خدمات',
     itemCode: asText(line.itemCode).trim(),
