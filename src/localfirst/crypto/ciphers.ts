@@ -8,7 +8,7 @@ export const TAG_LENGTH = 16;
 const { subtle } = crypto;
 
 export function utf8(text: string): Bytes {
-  return new TextEncoder().encode(text) as Bytes;
+  return new TextEncoder().encode(text);
 }
 
 export function randomBytes(count: number): Bytes {

@@ -1,5 +1,4 @@
-import { sha256Hex } from '../../shared/bytes';
-import { b64urlDecode, b64urlEncode } from './base64url';
+import { b64Bytes, sha256Hex, toBase64 } from '../../shared/bytes';
 import {
   aesFromEcdh,
   type Bytes,
@@ -73,13 +72,15 @@ export async function unwrapForDevice(blob: Bytes, privateKey: CryptoKey): Promi
 
 /** The id names the invite at the account server; the secret travels in the link's fragment alone. */
 export function inviteMaterial(): { id: string; secret: string } {
-  const fresh = () => {
-    const bytes = randomBytes(32);
-    const text = b64urlEncode(bytes);
-    bytes.fill(0);
-    return text;
-  };
-  return { id: fresh(), secret: fresh() };
+  return { id: freshName(), secret: freshName() };
+}
+
+/** 32 random bytes in the base64 that may stand in an address. */
+function freshName(): string {
+  const bytes = randomBytes(32);
+  const text = toBase64(bytes).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '');
+  bytes.fill(0);
+  return text;
 }
 
 /** "QVWI" */
@@ -139,7 +140,8 @@ function importPublic(spki: Uint8Array): Promise<CryptoKey> {
 }
 
 async function inviteKey(secret: string, salt: Bytes): Promise<CryptoKey> {
-  const bytes = b64urlDecode(secret);
+  // A text that is none gives a key that opens nothing.
+  const bytes = b64Bytes(secret) ?? new Uint8Array();
   const key = await hkdfAes(bytes, salt, INVITE_WRAP_INFO);
   bytes.fill(0);
   return key;
