@@ -7,16 +7,18 @@ import { asText } from '../../shared/text';
 /** How the lines of a queued invoice come to the tax authority's item codes. */
 
 /** A finished document has "invoiceLines", a connector's "lines", a receipt may have "itemData". */
+function lineMember(document: Fields): string {
+  return ['invoiceLines', 'lines', 'itemData'].find((name) => Array.isArray(document[name])) ?? '';
+}
+
 export function linesOf(document: unknown): readonly Fields[] {
-  const { invoiceLines, lines, itemData } = fieldsOf(document);
-  return listOf([invoiceLines, lines, itemData].find(Array.isArray)).map(fieldsOf);
+  const fields = fieldsOf(document);
+  return listOf(fields[lineMember(fields)]).map(fieldsOf);
 }
 
 /** The document with other lines in place of its own. */
 export function withLines<D extends object>(document: D, lines: readonly Fields[]): D {
-  const member = ['invoiceLines', 'lines', 'itemData'].find((name) =>
-    Array.isArray((document as Fields)[name]),
-  );
+  const member = lineMember(fieldsOf(document));
   return member ? { ...document, [member]: lines } : document;
 }
 
