@@ -1,5 +1,7 @@
 import { pageNeighbours } from '../../app/view/page-neighbours';
 import { navigate } from '../../app/view/router';
+import { KEY_ACCOUNT } from '../../core/account/account-record';
+import { quietly } from '../../shared/quietly';
 import { storedRecord } from '../../shared/storage';
 import { banner } from '../../shared/view/banner';
 import { html, nothing, show } from '../../shared/view/render';
@@ -15,15 +17,14 @@ export function install(page: Document): boolean {
     navigate('backup');
     hide();
   };
-  const look = async () => {
-    const account = await storedRecord('quorvalen_account');
+  quietly(async () => {
+    const account = await storedRecord(KEY_ACCOUNT);
     if (!account?.linked || !pageNeighbours.backup) return;
     const found = await backupThatNeedsKey(pageNeighbours.backup, () =>
       send('vault-backup-cloud', { op: 'list' }),
     );
     if (found) show(region, offer(found, open, hide));
-  };
-  look().catch(() => undefined);
+  });
   page.addEventListener('quorvalen:vault-restored', hide);
   return true;
 }
