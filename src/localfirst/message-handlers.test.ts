@@ -131,6 +131,10 @@ test('an edit of the buyer’s name changes nothing else, and the next delivery 
 
 test.each([
   ['B', '١٢٣-٤٥٦-٧٨٩', '123456789', []],
+  // As copied out of an Arabic text, with its invisible mark.
+  ['B', '\u200f123456789', '123456789', []],
+  ['B', 'EG123456789', '123456789', []],
+  ['P', 'A123456789', 'A123456789', []],
   ['B', '12-345-678', '12-345-678', ['BUYER_TAX_ID_INVALID']],
   ['F', '12-3456789', '12-3456789', []],
 ])('a buyer of type %s with the number %s', async (buyer_type, buyer_id, id, problems) => {

@@ -6,7 +6,7 @@ import type { Party } from '../../documents/tax-document';
 import type { ItemMap } from '../../item-codes/item-map';
 import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import { westernDigits } from '../../shared/typed-figure';
+import { digitsOf, westernDigits } from '../../shared/typed-figure';
 import { codeProblems, invoiceProblems } from './invoice-problems';
 import { codedLine, linesOf, withLines } from './line-codes';
 import { lineSpecOf } from './line-spec';
@@ -98,11 +98,13 @@ export function headerOf(document: Fields): DocumentHeader {
   };
 }
 
-/** A tax or national number is digits alone, but people write it in groups, and in Arabic digits. */
+/** A tax or national number is digits alone, whatever was written or copied along with them. */
 function withPlainId(receiver: Fields): Party {
   const typed = westernDigits(asText(receiver.id)).trim();
-  const digits = typed.replace(/[\s./-]/g, '');
-  const isNumber = receiver.type !== 'F' && /^(?:\d{9}|\d{14})$/.test(digits);
+  const digits = digitsOf(typed);
+  // With letters it is a passport, save for a business, which has none.
+  const mayBeNumber = receiver.type === 'B' || (receiver.type !== 'F' && !/\p{L}/u.test(typed));
+  const isNumber = mayBeNumber && [9, 14].includes(digits.length);
   return { ...(receiver as unknown as Party), id: isNumber ? digits : typed };
 }
 
