@@ -1,4 +1,5 @@
-import type { DocumentLine, TaxableItem } from '../documents/tax-document';
+import type { DocumentLine } from '../documents/tax-document';
+import { isWithholding } from '../localfirst/invoice/withholding';
 import type { InvoicePatch, PatchLine } from '../localfirst/messages';
 import { asText } from '../shared/text';
 import { typedFigure, westernDigits } from '../shared/typed-figure';
@@ -38,8 +39,6 @@ const TAXES: readonly Choice[] = [
   { value: 'T1:V003:0', text: 'سلعة معفاة' },
 ];
 const NO_TAX: Choice = { value: '::0', text: 'بدون ضريبة' };
-
-const WITHHOLDING_TAX = 'T4';
 
 /** A choice field: what is chosen is always among the choices, so that saving never changes it. */
 export interface ChoiceField {
@@ -132,8 +131,4 @@ function taxOf({ taxableItems = [] }: DocumentLine): Choice {
   const { taxType, subType = '', rate } = tax;
   const name = taxType === 'T1' ? 'ق.م.ض' : taxType;
   return { value: `${taxType}:${subType}:${rate}`, text: `${name} ${rate}%` };
-}
-
-function isWithholding({ taxType }: TaxableItem): boolean {
-  return taxType === WITHHOLDING_TAX;
 }

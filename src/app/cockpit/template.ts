@@ -1,4 +1,5 @@
-import type { DocumentLine, TaxableItem } from '../../documents/tax-document';
+import type { DocumentLine } from '../../documents/tax-document';
+import { isWithholding } from '../../localfirst/invoice/withholding';
 import { currencyOf } from '../../queue/amounts';
 import type { QueueItem } from '../../queue/records';
 import type { LedgerDocument, LedgerLine } from '../../tax-engine/ledger-document';
@@ -61,10 +62,6 @@ function lineOf(line: Partial<DocumentLine>): TemplateLine {
     subType: tax?.subType ?? 'V009',
     rate: tax?.rate ?? 14,
   };
-}
-
-function isWithholding({ taxType }: TaxableItem): boolean {
-  return taxType === 'T4';
 }
 
 /** The tax authority refused the document, or it was cancelled: it stands for no sale. */
