@@ -20,8 +20,9 @@ export async function approve(queue: LocalQueue, id: string): Promise<DecisionRe
   if (item.problems.includes(ITEM_CODE_PENDING_APPROVAL))
     return { ok: false, error: ITEM_CODE_PENDING_APPROVAL };
   if (item.problems.length > 0) return { ok: false, error: 'ITEM_HAS_PROBLEMS' };
-  // The fence has closed the attempt under which the invoice was claimed before.
-  if (item.claimed_at && item.status !== 'approved') return reapprove(queue, item);
+  // The fence has closed the attempt under which this device, or another, entered the invoice before.
+  const wasEntered = Boolean(item.claimed_at || item.uuid);
+  if (wasEntered && item.status !== 'approved') return reapprove(queue, item);
   return moveTo(queue, item, 'approved', { error_text: '' });
 }
 

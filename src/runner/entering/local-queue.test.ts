@@ -86,6 +86,25 @@ test('a second device learns that the first has entered its invoices', async () 
   expect(statuses()).toEqual(['valid', 'valid']);
 });
 
+test('a second device can approve anew what the first entered and the portal found invalid', async () => {
+  const { local } = world.platform.storage;
+  const second = structuredClone(local.records);
+  world.portal.sent.verdict = 'Submitted';
+  await runCycle('manual');
+  local.records = second;
+  await queue.reload();
+  await runCycle('manual');
+  expect(statuses()).toEqual(['submitted', 'submitted']);
+  for (const document of world.portal.sent.all) document.status = 'Invalid';
+  await runCycle('manual');
+  expect(statuses()).toEqual(['rejected', 'rejected']);
+  world.portal.sent.verdict = 'Valid';
+  expect(await queue.approve('A-2')).toMatchObject({ ok: true });
+  await runCycle('manual');
+  expect(statuses()).toEqual(['rejected', 'valid']);
+  expect(entered()).toEqual(['A-1', 'A-2', 'A-2']);
+});
+
 test.each([true, false])('what the owner says of lost invoices counts: on the portal %s', async (arrived) => {
   world.portal.sent.lagMs = Number.POSITIVE_INFINITY;
   const restore = world.portal.gateway.override(SUBMIT, (_request, own) => {
