@@ -1,11 +1,9 @@
-import { buildCsvFromRows } from '../../shared/csv';
 import { digitsOf } from '../../shared/typed-figure';
 import { r2 } from '../../tax-engine/cents';
 import type { WhtForm41Report, WhtIncludedEntry } from '../../tax-engine/withholding/wht-form41';
-import { onDemand } from '../on-demand';
 import { formatSapDate, type SapDateFormat } from '../upload-sheets/dates';
 import { sanitizeSapText } from '../upload-sheets/texts';
-import { buildCustomWorkbook } from '../workbook/custom-workbook';
+import { type SheetFiles, withFiles } from '../workbook/sheet-files';
 
 export const FORM41_HEADERS_AR = [
   'مسلسل',
@@ -29,13 +27,11 @@ const AMOUNT_COLUMNS = [0, 10, 12, 13, 14];
 /** Dealings up to this much bear no withholding. */
 const THRESHOLD = 300;
 
-/** The quarter's withholding sheet. Its files are made when they are read. */
-export interface Form41Export {
+/** The quarter's withholding sheet. */
+export interface Form41Export extends SheetFiles {
   quarterKey: string;
   matrix: (string | number)[][];
   validation: { ready: boolean; errors: string[]; warnings: string[] };
-  readonly csv: string;
-  readonly xlsx: Uint8Array<ArrayBuffer>;
 }
 
 export function buildForm41Export(
@@ -58,23 +54,10 @@ export function buildForm41Export(
     if (r2(Math.abs(r2((row.net * row.rate) / 100) - row.withheld)) > 0.05)
       warnings.push(`${label}فرق حسابي بين الصافي×النسبة والمبلغ المخصوم.`);
   });
-  const csv = onDemand(() => buildCsvFromRows(matrix));
-  const xlsx = onDemand(() =>
-    buildCustomWorkbook([
-      { name: `نموذج-41-${quarterKey || 'Q'}`, rows: matrix, numericCols: AMOUNT_COLUMNS },
-    ]),
+  return withFiles(
+    { name: `نموذج-41-${quarterKey || 'Q'}`, rows: matrix, numericCols: AMOUNT_COLUMNS },
+    { quarterKey, matrix, validation: { ready: errors.length === 0, errors, warnings } },
   );
-  return {
-    quarterKey,
-    matrix,
-    validation: { ready: errors.length === 0, errors, warnings },
-    get csv() {
-      return csv();
-    },
-    get xlsx() {
-      return xlsx();
-    },
-  };
 }
 
 const SUPPLIER = 'مورد';

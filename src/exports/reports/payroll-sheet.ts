@@ -1,10 +1,8 @@
-import { buildCsvFromRows } from '../../shared/csv';
 import { digitsOf } from '../../shared/typed-figure';
 import { r2 } from '../../tax-engine/cents';
 import type { PayrollRow, PayrollSummary } from '../../tax-engine/payroll';
-import { onDemand } from '../on-demand';
 import { sanitizeSapText } from '../upload-sheets/texts';
-import { buildCustomWorkbook } from '../workbook/custom-workbook';
+import { type SheetFiles, withFiles } from '../workbook/sheet-files';
 
 const HEADERS = [
   'كود الموظف',
@@ -25,23 +23,9 @@ const AMOUNT_COLUMNS = [4, 5, 6, 7, 8, 9, 10, 11, 12];
 const MONTHS_OF_QUARTER = 3;
 
 /** The payroll as the salary tax returns of a quarter (Form 4) and of the year (Form 6) ask for it. */
-export function buildPayrollForm4Export(payroll: Partial<Pick<PayrollSummary, 'rows'>>): {
-  readonly csv: string;
-  readonly xlsx: Uint8Array<ArrayBuffer>;
-} {
+export function buildPayrollForm4Export(payroll: Partial<Pick<PayrollSummary, 'rows'>>): SheetFiles {
   const rows = [HEADERS, ...(payroll.rows ?? []).map(rowOf)];
-  const csv = onDemand(() => buildCsvFromRows(rows));
-  const xlsx = onDemand(() =>
-    buildCustomWorkbook([{ name: 'نموذج-4-مرتبات', rows, numericCols: AMOUNT_COLUMNS }]),
-  );
-  return {
-    get csv() {
-      return csv();
-    },
-    get xlsx() {
-      return xlsx();
-    },
-  };
+  return withFiles({ name: 'نموذج-4-مرتبات', rows, numericCols: AMOUNT_COLUMNS }, {});
 }
 
 function rowOf(row: PayrollRow, index: number): (string | number)[] {

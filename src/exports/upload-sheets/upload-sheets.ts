@@ -1,4 +1,3 @@
-import { buildCsvFromRows } from '../../shared/csv';
 import { isFields, listOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
 import { storedZip } from '../../shared/zip';
@@ -8,7 +7,7 @@ import type { ExporterDocument } from '../document/exporter-document';
 import { firstText } from '../document/reading';
 import { type Model10Parse, parseInvoicesForModel10 } from '../model10/parse-invoices';
 import { onDemand } from '../on-demand';
-import { buildCustomWorkbook } from '../workbook/custom-workbook';
+import { type SheetFiles, withFiles } from '../workbook/sheet-files';
 import { CREDIT_NOTE } from './codes';
 import {
   AMOUNT_COLUMNS,
@@ -24,16 +23,14 @@ import { rememberParties } from './party-memory';
 import { type ProcessedRows, processRows } from './process-rows';
 import type { ExcludedPurchase, SapUploadRow, SheetNotes } from './row';
 
-/** One upload sheet. Its files are made when they are read: painting the rows needs none of them. */
-export interface SapSheet {
+export interface SapSheet extends SheetFiles {
   rows: SapUploadRow[];
   /** `ready` when nothing in the sheet makes the portal refuse it. */
   validation: SheetNotes & { ready: boolean };
   /** Credit notes subtracted. */
   totals: { count: number; net: number; vat: number; total: number };
-  readonly matrix: (string | number)[][];
-  readonly csv: string;
-  readonly xlsx: Uint8Array<ArrayBuffer>;
+  /** The cells, headers among them. */
+  matrix: (string | number)[][];
 }
 
 export interface SapUploadPackage {
@@ -101,33 +98,17 @@ function sourcesOf(docs: readonly ExporterDocument[]): Map<string, ExporterDocum
 }
 
 function sheetOf(name: string, headers: string[][], { rows, notes }: ProcessedRows): SapSheet {
-  const matrix = onDemand(() => [...headers, ...rows.map(sapRowToArray)]);
-  const csv = onDemand(() => buildCsvFromRows(matrix()));
-  const xlsx = onDemand(() =>
-    buildCustomWorkbook([
-      {
-        name,
-        rows: matrix(),
-        headerRows: headers.length,
-        hiddenRows: headers.length > 1 ? [2] : [],
-        numericCols: AMOUNT_COLUMNS,
-      },
-    ]),
+  const matrix = [...headers, ...rows.map(sapRowToArray)];
+  return withFiles(
+    {
+      name,
+      rows: matrix,
+      headerRows: headers.length,
+      hiddenRows: headers.length > 1 ? [2] : [],
+      numericCols: AMOUNT_COLUMNS,
+    },
+    { rows, matrix, validation: { ...notes, ready: notes.errors.length === 0 }, totals: totalsOf(rows) },
   );
-  return {
-    rows,
-    validation: { ...notes, ready: notes.errors.length === 0 },
-    totals: totalsOf(rows),
-    get matrix() {
-      return matrix();
-    },
-    get csv() {
-      return csv();
-    },
-    get xlsx() {
-      return xlsx();
-    },
-  };
 }
 
 function totalsOf(rows: readonly SapUploadRow[]): SapSheet['totals'] {
