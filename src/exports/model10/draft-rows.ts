@@ -124,21 +124,49 @@ function figuresOf({ sales, disc, net, tax }: Sums): Omit<Figures, 'taxRate'> {
   };
 }
 
+/** Names each member: a copy of the invoice that leaves some out takes longer than all else here together. */
 function rowOf(invoice: Model10Invoice, codes: Codes, figures: Figures, split?: Split): Model10DraftRow {
-  const { status, isValid, isMixed, exempt, deductible, allTaxTypes, t4Amount, lines, category, ...carried } =
-    invoice;
-  const { totalSales, unitPrice, discount, netAmount, taxAmount, total, taxRate } = figures;
   return {
-    ...carried,
+    uuid: invoice.uuid,
+    invoiceNumber: invoice.invoiceNumber,
+    rawInvoiceNumber: invoice.rawInvoiceNumber,
+    direction: invoice.direction,
+    documentType: invoice.documentType,
+    docDate: invoice.docDate,
+    dateIssued: invoice.dateIssued,
+    dateTimeIssued: invoice.dateTimeIssued,
+    issuerId: invoice.issuerId,
+    issuerName: invoice.issuerName,
+    issuerAddr: invoice.issuerAddr,
+    receiverId: invoice.receiverId,
+    receiverName: invoice.receiverName,
+    receiverAddr: invoice.receiverAddr,
+    receiverType: invoice.receiverType,
+    supplierName: invoice.supplierName,
+    supplierAddr: invoice.supplierAddr,
+    taxId: invoice.taxId,
+    customerName: invoice.customerName,
+    customerAddr: invoice.customerAddr,
+    missingAddress: invoice.missingAddress,
+    isCreditNote: invoice.isCreditNote,
+    isDebitNote: invoice.isDebitNote,
+    isExport: invoice.isExport,
+    taxSubTypes: invoice.taxSubTypes,
     invoiceNo: invoice.invoiceNumber,
     InvoiceNo: invoice.invoiceNumber,
     typeName: invoice.documentType,
     TaxType: 1,
     SchCommTyp: 0,
     ...codes,
-    ...{ totalSales, unitPrice, discount, netAmount, taxAmount, total, taxRate },
-    amount: netAmount,
-    rate: taxRate,
+    totalSales: figures.totalSales,
+    unitPrice: figures.unitPrice,
+    discount: figures.discount,
+    netAmount: figures.netAmount,
+    taxAmount: figures.taxAmount,
+    total: figures.total,
+    taxRate: figures.taxRate,
+    amount: figures.netAmount,
+    rate: figures.taxRate,
     isMixedSplit: split !== undefined,
     ...split,
   };
