@@ -40,7 +40,6 @@ function rowsOf(list: unknown, row: (entry: Fields) => Row): Row[] {
   return listOf(list).map((entry) => row(fieldsOf(entry)));
 }
 
-/** The word for a state; the last of the table for any other. */
 function wordFor(state: unknown, words: Record<string, string>, otherwise: string): string {
   const key = asText(state);
   return Object.hasOwn(words, key) ? words[key]! : otherwise;
