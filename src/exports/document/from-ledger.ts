@@ -3,10 +3,9 @@ import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2 } from '../../tax-engine/cents';
 import { type LedgerDocument, type LedgerLine, MOST_PORTAL_LINES } from '../../tax-engine/ledger-document';
 import type { ExporterDocument } from './exporter-document';
-import { codeOf } from './reading';
+import { codeOf, TYPE_OF_KIND } from './reading';
 
 const STANDARD_RATE = 14;
-const TYPE_OF_KIND: Record<string, string> = { credit: 'c', debit: 'd' };
 
 export interface LedgerCompany {
   ownRin: string;

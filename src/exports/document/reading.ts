@@ -3,6 +3,9 @@ import { asText } from '../../shared/text';
 import { trimmed } from '../../tax-engine/reading';
 import type { ExporterDocument } from './exporter-document';
 
+/** The tax portal's type for a kind of the books; any other kind is an invoice, "i". */
+export const TYPE_OF_KIND: Readonly<Record<string, string>> = { credit: 'c', debit: 'd' };
+
 /** The first value with a text, as it stands; nothing when none has one. */
 export function firstText(...values: unknown[]): string {
   return values.map(asText).find((text) => text !== '') ?? '';

@@ -1,11 +1,11 @@
-import { fieldsOf } from '../../shared/records';
+import { type Fields, fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2 } from '../../tax-engine/cents';
 import { compareText, trimmed } from '../../tax-engine/reading';
 import type { ExporterDocument } from '../document/exporter-document';
-import { firstText, parseRawDocumentBody } from '../document/reading';
+import { firstText, parseRawDocumentBody, TYPE_OF_KIND } from '../document/reading';
 import { isValidDocumentStatus } from '../document/status';
+import { numberOnReturn } from './invoice-number';
 import { formatDateDdMmYyyy } from './issue-date';
 import { type Parties, readParties } from './parties';
 import { type DocumentTaxes, type Model10Line, readTaxes } from './taxes';
@@ -51,12 +51,13 @@ export interface Model10Invoice extends Parties {
 
 /** Reads a document for the company with the given tax id, already normalized. */
 export function parseOneInvoiceForModel10(doc: ExporterDocument, ownRin: string): Model10Invoice {
-  const parties = readParties(doc, ownRin);
+  const body = fieldsOf(parseRawDocumentBody(doc));
+  const parties = readParties(doc, body, ownRin);
   const isSale = parties.direction === 'sales';
   const rawInvoiceNumber = firstText(doc.internalId, doc.rawInvoiceNumber, doc.invoiceNumber);
-  const documentType = typeOf(doc);
-  const taxes = readTaxes(doc);
-  const amounts = readAmounts(doc, taxes);
+  const documentType = typeOf(doc, body);
+  const taxes = readTaxes(doc, body);
+  const amounts = readAmounts(doc, body, taxes);
   const taxAmount = r2(taxes.vat);
   const vatRates = taxes.lines.filter(isVatLine).map((line) => Math.round(line.rate));
   const named = (...names: string[]) => names.some((name) => documentType.includes(name));
@@ -78,7 +79,7 @@ export function parseOneInvoiceForModel10(doc: ExporterDocument, ownRin: string)
     status: trimmed(firstText(doc.status, doc.documentStatusEN)) || 'Valid',
     isValid: isValidDocumentStatus(doc),
     ...parties,
-    invoiceNumber: isSale ? salesNumber(rawInvoiceNumber) : purchaseNumber(rawInvoiceNumber),
+    invoiceNumber: numberOnReturn(rawInvoiceNumber, !isSale),
     rawInvoiceNumber,
     documentType,
     ...flags,
@@ -109,31 +110,13 @@ export function isVatLine(line: Model10Line): boolean {
   return line.taxType === 'T1';
 }
 
-const TYPE_OF_KIND: Record<string, string> = { credit: 'c', debit: 'd' };
-
-function typeOf(doc: ExporterDocument): string {
-  const { documentType } = fieldsOf(parseRawDocumentBody(doc));
-  const type = firstText(documentType, doc.typeName, doc.documentType, TYPE_OF_KIND[asText(doc.kind)]);
+function typeOf(doc: ExporterDocument, body: Fields): string {
+  const type = firstText(body.documentType, doc.typeName, doc.documentType, TYPE_OF_KIND[asText(doc.kind)]);
   return type.trim().toLowerCase() || 'i';
 }
 
-/** The return takes the digits of a supplier's number only, and of those the last group. */
-function purchaseNumber(number: string): string {
-  return digitsOf(lastSegment(number)) || digitsOf(number) || number;
-}
-
-/** Numbers of a certain series are longer than the return takes; their last group tells them apart. */
-function salesNumber(number: string): string {
-  return number.includes('SQ4-INV-EG-') ? lastSegment(number) : number;
-}
-
-function lastSegment(number: string): string {
-  return number.split('-').at(-1) || number;
-}
-
 /** What the header leaves out follows from the lines, and then from the other amounts. */
-function readAmounts(doc: ExporterDocument, { lines, vat, withheld }: DocumentTaxes) {
-  const body = fieldsOf(parseRawDocumentBody(doc));
+function readAmounts(doc: ExporterDocument, body: Fields, { lines, vat, withheld }: DocumentTaxes) {
   const items = lines.filter((line) => line.taxType !== 'T4');
   const sum = (figure: 'disc' | 'net' | 'sales') => items.reduce((total, line) => total + line[figure], 0);
   const discount = numeric(doc.totalDiscount ?? body.totalDiscountAmount ?? sum('disc'));

@@ -1,7 +1,7 @@
-import { fieldsOf, isFields } from '../../shared/records';
+import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { trimmed } from '../../tax-engine/reading';
 import type { ExporterDocument } from '../document/exporter-document';
-import { codeOf, firstText, parseRawDocumentBody } from '../document/reading';
+import { codeOf, firstText } from '../document/reading';
 
 export interface Parties {
   direction: 'sales' | 'purchases';
@@ -21,8 +21,7 @@ export function normalizeTaxId(value: unknown): string {
 }
 
 /** Who sold and who bought, and on which side the company with the given tax id stands. */
-export function readParties(doc: ExporterDocument, ownRin: string): Parties {
-  const body = fieldsOf(parseRawDocumentBody(doc));
+export function readParties(doc: ExporterDocument, body: Fields, ownRin: string): Parties {
   const [issuer, receiver] = [fieldsOf(body.issuer), fieldsOf(body.receiver)];
   const hint = firstText(doc.direction, doc._direction).toLowerCase();
   const saysPurchase = hint === 'purchase' || hint === 'received';

@@ -2,7 +2,7 @@ import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { numeric, r2 } from '../../tax-engine/cents';
 import type { ExporterDocument } from '../document/exporter-document';
-import { codeOf, parseRawDocumentBody, taxTypeOf } from '../document/reading';
+import { codeOf, taxTypeOf } from '../document/reading';
 
 export interface Model10Line {
   desc: string;
@@ -28,9 +28,8 @@ export interface DocumentTaxes {
 }
 
 /** The document's lines with its VAT (T1) and withholding (T4), by its own totals where it has them. */
-export function readTaxes(doc: ExporterDocument): DocumentTaxes {
+export function readTaxes(doc: ExporterDocument, body: Fields): DocumentTaxes {
   const taxes: DocumentTaxes = { lines: [], vat: 0, withheld: 0, types: new Set(), subTypes: new Set() };
-  const body = fieldsOf(parseRawDocumentBody(doc));
   const totals = [body.taxTotals, doc.taxTotals].map(listOf).find((list) => list.length > 0) ?? [];
   for (const { taxType, amount } of totals.map(fieldsOf)) addTax(taxes, taxTypeOf(taxType), numeric(amount));
 

@@ -1,9 +1,8 @@
 import { r2 } from '../../tax-engine/cents';
-import { COMPANY_INVOICE } from './codes';
+import { COMPANY_INVOICE, CUSTOMS_PERMIT } from './codes';
 import { isRegistration } from './party-memory';
 import { inTargetPeriod } from './period';
 import type { SapUploadRow } from './row';
-import { CUSTOMS_PERMIT } from './texts';
 
 type CheckedRow = Omit<SapUploadRow, 'rowErrors' | 'rowWarnings'>;
 

@@ -2,17 +2,20 @@ import type { ExporterDocument } from '../document/exporter-document';
 import { firstText } from '../document/reading';
 import type { Model10DraftRow } from '../model10/draft-rows';
 import type { SapCells } from './columns';
-import { CUSTOMS_PERMIT } from './texts';
 
 export type SapCodes = Pick<SapCells, 'docTyp' | 'taxTyp' | 'typSch' | 'statType' | 'commType'>;
 
+/** Types of document. */
 export const COMPANY_INVOICE = '1';
+const DEBIT_NOTE = '2';
 export const CREDIT_NOTE = '3';
+export const CUSTOMS_PERMIT = '4';
 export const CONSUMER = '5';
+export const FOREIGN_PERSON = '7';
 export const FOREIGN_COMPANY = '8';
 /** Buyers who have no registration number in the portal's eyes. */
-export const WITHOUT_NUMBER: readonly string[] = [CONSUMER, '7', FOREIGN_COMPANY];
-const DEBIT_NOTE = '2';
+export const WITHOUT_NUMBER: readonly string[] = [CONSUMER, FOREIGN_PERSON, FOREIGN_COMPANY];
+/** A type of statement, and one of commodity. */
 const SETTLEMENT = '5';
 export const EXPORTED = '2';
 
@@ -54,7 +57,7 @@ function documentType(
   if (!isSale) return { docTyp: COMPANY_INVOICE };
   if (draft.isExport) {
     const isCompany = draft.receiverType === 'B' || source.foreignKind === 'company';
-    return { docTyp: isCompany ? FOREIGN_COMPANY : '7', statType: '4', commType: EXPORTED };
+    return { docTyp: isCompany ? FOREIGN_COMPANY : FOREIGN_PERSON, statType: '4', commType: EXPORTED };
   }
   return { docTyp: isRegistered ? COMPANY_INVOICE : CONSUMER };
 }

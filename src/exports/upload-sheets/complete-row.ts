@@ -5,14 +5,14 @@ import { r2 } from '../../tax-engine/cents';
 import type { ExporterDocument } from '../document/exporter-document';
 import { firstText } from '../document/reading';
 import { sapAmounts } from './amounts';
-import { automaticCodes, CREDIT_NOTE, chosenCodes, EXPORTED } from './codes';
+import { automaticCodes, CREDIT_NOTE, CUSTOMS_PERMIT, chosenCodes, EXPORTED, type SapCodes } from './codes';
 import { extractCairoMonthKey, formatSapDate } from './dates';
 import { isNonDeductiblePurchase } from './deductible';
 import type { SapRowOverride, SheetSettings } from './options';
 import { addressOf, filledAddress, partyCells, type RowSource, registration } from './party-cells';
 import { isRegistration, type PartyMemory } from './party-memory';
 import type { ExcludedPurchase, SapUploadRow } from './row';
-import { CUSTOMS_PERMIT, sanitizeSapInvoiceNo, sanitizeSapText } from './texts';
+import { sanitizeSapInvoiceNo, sanitizeSapText } from './texts';
 
 export interface SheetContext {
   settings: SheetSettings;
@@ -25,7 +25,7 @@ export interface RowIdentity {
   rowId: string;
   invNum: string;
   override: SapRowOverride;
-  codes: ReturnType<typeof chosenCodes>;
+  codes: SapCodes;
 }
 
 /** The row's codes and number. Its id holds neither the owner's code nor number, so it outlives both. */

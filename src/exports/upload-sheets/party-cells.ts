@@ -2,7 +2,7 @@ import { digitsOf } from '../../shared/typed-figure';
 import type { ExporterDocument } from '../document/exporter-document';
 import { firstText } from '../document/reading';
 import type { Model10DraftRow } from '../model10/draft-rows';
-import { COMPANY_INVOICE, CONSUMER, FOREIGN_COMPANY, WITHOUT_NUMBER } from './codes';
+import { COMPANY_INVOICE, CONSUMER, FOREIGN_COMPANY, FOREIGN_PERSON, WITHOUT_NUMBER } from './codes';
 import type { SapCells } from './columns';
 import type { SapRowOverride, SheetSettings } from './options';
 import type { RowParty } from './party';
@@ -75,6 +75,7 @@ export function addressOf(
 export function filledAddress({ draft, party }: RowSource, docTyp: string, settings: SheetSettings): string {
   const isConsumer = draft.direction === 'sales' && WITHOUT_NUMBER.includes(docTyp);
   if (!settings.autoFillMissingAddress && !(settings.autoFillB2cAddress && isConsumer)) return '';
-  const isAbroad = docTyp === '7' || docTyp === FOREIGN_COMPANY || draft.isExport || party.isForeign;
+  const isAbroad =
+    docTyp === FOREIGN_PERSON || docTyp === FOREIGN_COMPANY || draft.isExport || party.isForeign;
   return isAbroad ? settings.defaultExportAddress : settings.defaultB2cAddress;
 }

@@ -1,5 +1,7 @@
 import { asText, cut } from '../../shared/text';
-import { digitsOf, westernDigits } from '../../shared/typed-figure';
+import { westernDigits } from '../../shared/typed-figure';
+import { numberOnReturn } from '../model10/invoice-number';
+import { CUSTOMS_PERMIT } from './codes';
 
 /**
  * A text as the core-taxation portal takes it: it drops rows that hold separators or quotes. What separated
@@ -19,21 +21,17 @@ export function sanitizeSapText(value: unknown, length = 0): string {
 }
 
 const LONGEST_NUMBER = 25;
-export const CUSTOMS_PERMIT = '4';
 
-/** An invoice number as the portal takes it; of a purchase only digits, but for customs permits. */
+/** An invoice number as the portal takes it: the return's own, but for customs permits. */
 export function sanitizeSapInvoiceNo(value: unknown, isPurchase: boolean, docTyp: string): string {
   const number = asText(value)
     .replace(/[\r\n\t,،]/g, '')
     .trim();
-  return cut(acceptedNumber(number, isPurchase, docTyp), LONGEST_NUMBER);
-}
-
-function acceptedNumber(number: string, isPurchase: boolean, docTyp: string): string {
-  const lastSegment = number.split('-').at(-1) || number;
-  if (!isPurchase) return number.includes('SQ4-INV-EG-') ? lastSegment : number;
-  if (docTyp === CUSTOMS_PERMIT) return westernDigits(number).replace(/[^A-Za-z0-9/_-]/g, '') || number;
-  return digitsOf(lastSegment) || digitsOf(number) || number;
+  const accepted =
+    isPurchase && docTyp === CUSTOMS_PERMIT
+      ? westernDigits(number).replace(/[^A-Za-z0-9/_-]/g, '') || number
+      : numberOnReturn(number, isPurchase);
+  return cut(accepted, LONGEST_NUMBER);
 }
 
 /** Names that stand for no one in particular. */
