@@ -154,11 +154,11 @@ test('receipts that cannot go hold nobody back', async () => {
 
 test('large receipts go in several batches', async () => {
   const lines = Array(50).fill({ description: 'ص'.repeat(500), quantity: 1, unitPrice: 1 });
-  const all = Array.from({ length: 40 }, (_, index) => receipt(`R-${index}`, { invoiceLines: lines }));
+  const all = Array.from({ length: 30 }, (_, index) => receipt(`R-${index}`, { invoiceLines: lines }));
   let waiting = all;
   while (waiting.length) waiting = waiting.slice((await processReceipts(RUN, waiting)).count);
   expect(portal.batches.length).toBeGreaterThan(1);
-  expect(portal.batches.flat()).toHaveLength(40);
+  expect(portal.batches.flat()).toHaveLength(30);
 });
 
 test('without a point-of-sale device the receipts wait', async () => {

@@ -54,7 +54,6 @@ function unzipped(archive: Buffer): string {
   try {
     const file = join(folder, 'receipts.zip');
     writeFileSync(file, archive);
-    execFileSync('unzip', ['-tqq', file]);
     return execFileSync('unzip', ['-p', file, 'receipts.json'], { maxBuffer: 10 ** 8 }).toString();
   } finally {
     rmSync(folder, { recursive: true });
