@@ -49,6 +49,5 @@ declare module '../shared/messages' {
       request: { enabled?: boolean; intervalMinutes?: number };
       reply: { ok: true; config: ArchiveAutoSyncConfig };
     };
-    'portal-activity-dismiss': { reply: { ok: true } };
   }
 }

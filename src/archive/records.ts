@@ -2,26 +2,6 @@ import type { MonthCompleteness } from './completeness';
 import type { Breakdown } from './merge/merge-docs';
 import type { SyncProgress } from './sync/options';
 
-/** What the work on the tax portal stores, as every part of the system reads it. */
-
-/** The one live progress of whatever the extension is doing on the portal; each write replaces it whole. */
-export interface PortalActivity {
-  action: string;
-  title: string;
-  running: boolean;
-  cancellable?: boolean;
-  step: number;
-  totalSteps: number;
-  steps: readonly string[];
-  percent: number;
-  detail: string;
-  tone: 'active' | 'ok' | 'bad';
-  closedTempTab?: boolean;
-  /** The range of a sync that ended early or left something out; the owner can start it again. */
-  again?: Pick<ArchiveSyncJob, 'fromDate' | 'toDate' | 'taxRin'> | undefined;
-  updatedAt: number;
-}
-
 /** How far an archive sync came, so that a lost connection can be resumed. */
 export interface ArchiveSyncJob {
   /** The range as it was asked for; an open end is an empty text. */
@@ -75,13 +55,11 @@ export const KEY_ARCHIVE_AUTO_CFG = 'quorvalen_archive_auto_sync';
 export const KEY_MONTH_COMPLETENESS = 'quorvalen_month_completeness';
 /** The company whose books the owner has open. */
 export const KEY_ACTIVE_COMPANY = 'quorvalen_active_acc_rin';
-export const KEY_PORTAL_ACTIVITY = 'quorvalen_portal_activity';
 export const KEY_ARCHIVE_SYNC_JOB = 'quorvalen_archive_sync_job';
 export const KEY_PORTAL_RIN_VERIFIED = 'quorvalen_portal_rin_verified';
 
 declare module '../shared/storage' {
   interface StoredRecords {
-    [KEY_PORTAL_ACTIVITY]: PortalActivity;
     [KEY_ARCHIVE_SYNC_JOB]: ArchiveSyncJob;
     [KEY_PORTAL_RIN_VERIFIED]: PortalRinVerified;
     [KEY_ARCHIVE_SYNC_PROGRESS]: ArchiveSyncProgress;

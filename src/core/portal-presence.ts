@@ -1,4 +1,5 @@
-import { KEY_PORTAL_ACTIVITY, KEY_PORTAL_RIN_VERIFIED } from '../archive/records';
+import { KEY_PORTAL_RIN_VERIFIED } from '../archive/records';
+import { KEY_PORTAL_ACTIVITY } from '../portal/tasks/activity-record';
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
 import { TAX_PORTAL } from '../shared/settings';

@@ -1,3 +1,4 @@
+import { KEY_PORTAL_ACTIVITY } from '../../portal/tasks/activity-record';
 import { follow } from '../../shared/view/follow';
 import { dot, pill, type Tone } from '../../shared/view/pill';
 import { html, nothing, show, type TemplateResult } from '../../shared/view/render';
@@ -25,10 +26,10 @@ export function install(page: Document): boolean {
     region.dataset.closing = '1';
     closing = setTimeout(dismiss, CLOSING_MS);
   };
-  follow(['quorvalen_portal_activity'], (records) => {
+  follow([KEY_PORTAL_ACTIVITY], (records) => {
     clearTimeout(closing);
     delete region.dataset.closing;
-    const view = activityView(records.quorvalen_portal_activity);
+    const view = activityView(records[KEY_PORTAL_ACTIVITY]);
     show(region, view && activity(view, dismiss));
     region.dataset.tone = view?.tone ?? '';
     if (view && !view.running && view.tone === 'ok') closing = setTimeout(startClosing, READ_MS);

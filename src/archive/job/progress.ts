@@ -1,11 +1,7 @@
+import { KEY_PORTAL_ACTIVITY, type PortalActivity } from '../../portal/tasks/activity-record';
 import { chain } from '../../shared/chain';
 import { localArea, storageSet } from '../../shared/storage';
-import {
-  type ArchiveSyncProgress,
-  KEY_ARCHIVE_SYNC_PROGRESS,
-  KEY_PORTAL_ACTIVITY,
-  type PortalActivity,
-} from '../records';
+import { type ArchiveSyncProgress, KEY_ARCHIVE_SYNC_PROGRESS } from '../records';
 
 const STEPS = ['جلسة البوابة', 'المبيعات والمشتريات', 'الإيصالات', 'منع التكرار والإغلاق'];
 

@@ -1,7 +1,7 @@
-import { KEY_PORTAL_ACTIVITY, type PortalActivity } from '../../archive/records';
 import { ownPageMessages } from '../../core/message-table';
 import { quietly } from '../../shared/quietly';
 import { localArea, storageRemove, storageSet, storedRecord } from '../../shared/storage';
+import { KEY_PORTAL_ACTIVITY, type PortalActivity } from './activity-record';
 
 /** Tells every open page how far the work on the portal has come; the work never waits for it or fails with it. */
 function setPortalActivity(activity: Omit<PortalActivity, 'updatedAt'>): void {

@@ -1,6 +1,7 @@
-import { KEY_PORTAL_ACTIVITY, KEY_PORTAL_RIN_VERIFIED } from '../../../archive/records';
+import { KEY_PORTAL_RIN_VERIFIED } from '../../../archive/records';
 import { HOW_TO_PAGE } from '../../../core/own-pages';
 import { KEY_PORTAL_LIVE } from '../../../core/portal-presence';
+import { KEY_PORTAL_ACTIVITY } from '../../../portal/tasks/activity-record';
 import { TAX_PORTAL } from '../../../shared/settings';
 import type { Stored } from '../../../shared/storage';
 import { follow } from '../../../shared/view/follow';
