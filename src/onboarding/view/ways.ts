@@ -1,3 +1,4 @@
+import { withEndings } from '../../app/view/cockpit/file-endings';
 import { demoLink } from '../../app/view/links';
 import { APP_PAGE } from '../../core/own-pages';
 import { icon } from '../../shared/view/icon';
@@ -17,10 +18,5 @@ export function appButton(text: string, look = ''): TemplateResult {
 
 /** Leads out of the extension, into a tab of its own. */
 export function outsideButton(address: string, text: string, look = ''): TemplateResult {
-  return html`<a class="button ${look}" href=${address} target="_blank" rel="noopener noreferrer"><span>${withFileTypes(text)}</span></a>`;
-}
-
-/** The point of ".msi" stays in front of it inside Arabic text. */
-function withFileTypes(text: string): unknown[] {
-  return text.split(/(\.[a-z]{3})\b/).map((part, index) => (index % 2 ? html`<bdi>${part}</bdi>` : part));
+  return html`<a class="button ${look}" href=${address} target="_blank" rel="noopener noreferrer"><span>${withEndings(text)}</span></a>`;
 }
