@@ -12,7 +12,6 @@ import type { ComposerContext } from '../../cockpit/composer-context';
 import { copyOf } from '../../cockpit/copied-form';
 import { emptyForm, type QuickForm } from '../../cockpit/quick-form';
 import { messageOf, missingIn } from '../../cockpit/quick-message';
-import { STARTERS } from '../../cockpit/starters';
 import { type ComposerTemplate, templateOf } from '../../cockpit/template';
 import { navigate } from '../router';
 import { COMPOSER, composerDialog } from './composer-dialog';
@@ -49,9 +48,14 @@ export function install(page: Document): boolean {
 
 /** Opens the form of a new invoice, or of a copy. What was written and not sent is still there. */
 export async function openQuickInvoice(template?: ComposerTemplate): Promise<void> {
-  if (!region || (region.querySelector('dialog')?.open && !template)) return;
+  if (template || !region?.querySelector('dialog')?.open) await openWith(() => template);
+}
+
+async function openWith(choose: (context: ComposerContext) => ComposerTemplate | undefined): Promise<void> {
+  if (!region) return;
   const loaded = await loadComposer().catch(() => null);
   if (!loaded) return announce(UNEXPECTED_ERROR, 'bad');
+  const template = choose(loaded.context);
   const draft = composing?.touched && !template ? composing.form : null;
   composing = {
     ...loaded,
@@ -71,9 +75,8 @@ export function cloneFromQueueItem(item: QueueItem): Promise<void> {
 }
 
 /** The newest earlier invoice, else the first starter. */
-export async function copyLastInvoice(): Promise<void> {
-  const loaded = await loadComposer().catch(() => null);
-  await openQuickInvoice(loaded?.context.allDocs[0] ?? STARTERS[0]?.doc);
+export function copyLastInvoice(): Promise<void> {
+  return openWith(({ allDocs, starters }) => allDocs[0] ?? starters[0]?.doc);
 }
 
 function paint(): void {
