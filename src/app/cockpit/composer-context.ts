@@ -3,9 +3,11 @@ import type { ItemCodesState } from '../../item-codes/records';
 import { isUsable } from '../../localfirst/document/line-codes';
 import { currencyOf } from '../../queue/amounts';
 import type { QueueItem } from '../../queue/records';
+import { cut } from '../../shared/text';
+import { digitsOf } from '../../shared/typed-figure';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { STARTERS, type Starter } from './starters';
-import { type ComposerTemplate, isVoid, LOCAL_ADDRESS, templateOf } from './template';
+import { ADDRESS_LENGTH, type ComposerTemplate, isVoid, LOCAL_ADDRESS, templateOf } from './template';
 
 /** What the device knows already, so that the owner writes little. */
 export interface ComposerContext {
@@ -45,7 +47,6 @@ interface Sources {
 
 const MOST_DOCS = 100;
 const MOST_EXAMPLES = 6;
-const ADDRESS_LENGTH = 55;
 
 /** In this order; each takes the newest invoice that is left and fits. */
 const EXAMPLES: readonly [badge: string, fits: (doc: ComposerTemplate) => boolean][] = [
@@ -120,12 +121,12 @@ function partiesOf(docs: readonly ComposerTemplate[]): Party[] {
   return [...named.values()].map((doc) => ({
     name: doc.counterpartyName?.trim() ?? '',
     rin: rinOf(doc),
-    addr: (doc.receiverAddr || LOCAL_ADDRESS).slice(0, ADDRESS_LENGTH),
+    addr: cut(doc.receiverAddr || LOCAL_ADDRESS, ADDRESS_LENGTH),
   }));
 }
 
 function rinOf({ counterpartyRin = '' }: ComposerTemplate): string {
-  return counterpartyRin.replace(/\D/g, '');
+  return digitsOf(counterpartyRin);
 }
 
 /** The first of each key; what has none is left out. */

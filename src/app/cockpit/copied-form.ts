@@ -10,9 +10,7 @@ import {
   STANDARD_TAX,
   WITHHOLDING,
 } from './quick-form';
-import type { ComposerTemplate, TemplateLine } from './template';
-
-const ADDRESS_LENGTH = 55;
+import { ADDRESS_LENGTH, type ComposerTemplate, type TemplateLine } from './template';
 
 /** A copy under a new number. */
 export function copyOf(template: ComposerTemplate, number: string, defaultCode: string): QuickForm {

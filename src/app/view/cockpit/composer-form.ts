@@ -14,6 +14,7 @@ import {
   withBuyerType,
   withParty,
 } from '../../cockpit/quick-form';
+import { ADDRESS_LENGTH } from '../../cockpit/template';
 import type { ComposerActions, Composing } from './composer';
 
 /** Customer and lines; each keystroke goes into the form at once, so that the totals follow. */
@@ -60,7 +61,7 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
           hint: 'مثال: 222333444',
         },
       )}
-      ${text('qvn-qi-baddr', 'العنوان الضريبي (لشيت ساب)', form.address, (address) => change({ address }), { length: 55 })}
+      ${text('qvn-qi-baddr', 'العنوان الضريبي (لشيت ساب)', form.address, (address) => change({ address }), { length: ADDRESS_LENGTH })}
       ${
         form.kind === 'credit'
           ? text(
