@@ -1,8 +1,8 @@
-import { expiryMs, formatExpiry } from '../app/home/certificate-end';
+import { tokenFacts } from '../app/home/token-view';
 import type { AccountRecord } from '../core/account/account-record';
 import type { HaltRecord } from '../core/sign-gate/halt';
 import type { WelcomeRecord } from '../core/whats-new';
-import { fieldsOf, numberOf, textOf } from '../shared/records';
+import { fieldsOf, textOf } from '../shared/records';
 
 export interface ChecklistInput {
   /** Whether the icon stands on the browser's toolbar; null when the browser doesn't tell. */
@@ -57,7 +57,6 @@ export interface ChecklistView {
 const STEP_MINUTES: Record<StepId, number> = { 1: 1, 2: 2, 3: 1, 4: 2 };
 /** Pinning the icon can wait: it only comes first once nothing else is open. */
 const ORDER: readonly StepId[] = [2, 3, 4, 1];
-const UNKNOWN = '—';
 
 /** What is set up and what the owner does next. */
 export function view(input: ChecklistInput): ChecklistView {
@@ -109,16 +108,11 @@ function hostState(host: unknown): HostState {
 function certSummary(answer: Record<string, unknown>, input: ChecklistInput): CertSummary | null {
   if (answer.cert_sha256 === undefined) return null;
   const sha = textOf(answer.cert_sha256);
-  const taxEnd = textOf(answer.tax_last3);
-  const tries = numberOf(answer.tries_left) ?? numberOf(input.halted?.tries_left);
+  const facts = tokenFacts(answer, input.halted);
   return {
+    ...facts,
     sha,
-    company: textOf(answer.company),
-    tax: taxEnd ? `***${taxEnd}` : UNKNOWN,
-    exp: formatExpiry(answer.not_after) || UNKNOWN,
-    expBad: expiryMs(answer.not_after) < Date.now(),
-    tries,
-    locked: tries === 0 || input.halted?.code === 'PIN_LOCKED',
+    locked: facts.tries === 0 || input.halted?.code === 'PIN_LOCKED',
     confirmed: sha !== '' && sha === input.welcome.certOk,
   };
 }

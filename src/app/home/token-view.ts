@@ -1,5 +1,5 @@
 import type { HaltRecord } from '../../core/sign-gate/halt';
-import { fieldsOf, numberOf, textOf } from '../../shared/records';
+import { type Fields, fieldsOf, numberOf, textOf } from '../../shared/records';
 import { expiryMs, formatExpiry } from './certificate-end';
 
 /** What the token card and the readiness strip show. */
@@ -69,17 +69,25 @@ export function tokenView(status: unknown, halt: HaltRecord | undefined): TokenV
     };
   }
 
-  const company = textOf(answer.company);
-  const taxEnd = textOf(answer.tax_last3);
-  const tries = numberOf(answer.tries_left) ?? numberOf(halt?.tries_left);
+  const { company, tries, ...certificate } = tokenFacts(answer, halt);
   return {
     ...answering,
+    ...certificate,
     sub: `${company && `${company} · `}متركّبة في الجهاز`,
+    tries: tries === null ? UNKNOWN : String(tries),
+    ...signing(tries, halt, answering.pinSaved),
+  };
+}
+
+/** Whose the plugged-in token is, how long it lasts, and the PIN tries that are left. */
+export function tokenFacts(answer: Fields, halt: HaltRecord | null | undefined) {
+  const taxEnd = textOf(answer.tax_last3);
+  return {
+    company: textOf(answer.company),
     tax: taxEnd ? `***${taxEnd}` : UNKNOWN,
     exp: formatExpiry(answer.not_after) || UNKNOWN,
     expBad: expiryMs(answer.not_after) < Date.now(),
-    tries: tries === null ? UNKNOWN : String(tries),
-    ...signing(tries, halt, answering.pinSaved),
+    tries: numberOf(answer.tries_left) ?? numberOf(halt?.tries_left),
   };
 }
 
