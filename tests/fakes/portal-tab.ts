@@ -1,3 +1,4 @@
+import { loginRecord } from '../world/tax-portal/login';
 import { TaxPortal } from '../world/tax-portal/tax-portal';
 import { fetchFrom } from './outside';
 import type { FakePlatform } from './platform';
@@ -5,12 +6,10 @@ import type { FakePlatform } from './platform';
 /** Opens a logged-in tab of the stand-in portal in a browser in memory; scripts for its page run right here. */
 export function openPortalTab(fake: FakePlatform): TaxPortal {
   const portal = new TaxPortal();
-  const { token, expiresAt, taxRin } = portal.login!;
-  const login = { access_token: token, expires_at: expiresAt, profile: { TaxRin: taxRin } };
   const localStorage = {
     length: 1,
     key: () => 'USER_DATA',
-    getItem: () => JSON.stringify(login),
+    getItem: () => portal.login && loginRecord(portal.login),
   };
   Object.assign(globalThis, { localStorage, fetch: fetchFrom([portal.gateway]) });
   fake.tabs.open.push({ id: 7, url: `https://${portal.hosts[0]}/documents` });

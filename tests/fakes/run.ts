@@ -2,6 +2,7 @@ import { vi } from 'vitest';
 import { TAX_PORTAL } from '../../src/shared/settings';
 import { AccountServer } from '../world/account-server/account-server';
 import type { InvoiceQueue } from '../world/account-server/invoice-queue';
+import { loginRecord } from '../world/tax-portal/login';
 import { TaxPortal } from '../world/tax-portal/tax-portal';
 import { fetchFrom } from './outside';
 import { type FakePlatform, fakePlatform } from './platform';
@@ -54,10 +55,7 @@ export function fakeRunWorld(): RunWorld {
   vi.stubGlobal('localStorage', {
     length: 1,
     key: () => 'USER_DATA',
-    getItem: () => {
-      const { login } = world.portal;
-      return login && JSON.stringify({ access_token: login.token, profile: { TaxRin: login.taxRin } });
-    },
+    getItem: () => world.portal.login && loginRecord(world.portal.login),
   });
   Object.assign(platform.scripting, {
     insertCSS: async () => undefined,

@@ -22,15 +22,19 @@ export function newLogin(changes: Partial<PortalLogin> = {}): PortalLogin {
   };
 }
 
+/** The record under which the page keeps it. */
+export function loginRecord({ token, expiresAt, taxRin, branches }: PortalLogin): string {
+  return JSON.stringify({
+    access_token: token,
+    expires_at: expiresAt,
+    profile: { TaxRin: taxRin, Branches: branches },
+  });
+}
+
 /** What the real portal's own script does after a login, or after its end. */
 export function loginScript(login: PortalLogin | null, gateway: string): string {
-  const record = login && {
-    access_token: login.token,
-    expires_at: login.expiresAt,
-    profile: { TaxRin: login.taxRin, Branches: login.branches },
-  };
-  const keep = record
-    ? `localStorage.setItem('USER_DATA', ${JSON.stringify(JSON.stringify(record))})`
+  const keep = login
+    ? `localStorage.setItem('USER_DATA', ${JSON.stringify(loginRecord(login))})`
     : `localStorage.removeItem('USER_DATA')`;
   return `<script>REACT_APP_PublicGatewayApiBaseURL = '${gateway}/'; ${keep};</script>`;
 }
