@@ -1,5 +1,6 @@
 import { loadArchive, openArchive, saveArchive } from '../src/archive/archive';
 import type { LedgerDocument } from '../src/tax-engine/ledger-document';
+import { ledgerDocument } from '../tests/fakes/ledger-document';
 
 /** Runs inside the extension's worker, on the archive of a company that isn't there. */
 const OWNER = '999999999';
@@ -31,16 +32,16 @@ async function taken(task: () => Promise<unknown>): Promise<number> {
 
 /** As long as a real one with its lines. */
 function document(index: number, month: number): LedgerDocument {
-  const monthKey = `${2021 + Math.floor(month / 12)}-${String((month % 12) + 1).padStart(2, '0')}`;
   const line = { desc: `صنف رقم ${index}`, sales: 100, disc: 0, net: 100, total: 114 };
-  const amounts = { totalSales: 300, totalDiscount: 0, netAmount: 300, vatAmount: 42, totalAmount: 342 };
-  return {
-    ...{ uuid: `BENCHMARK${index}`, internalId: `INV-${index}`, source: 'eta_portal', direction: 'sale' },
-    ...{ kind: 'invoice', status: 'valid', hasExplicitStatus: true, hydrated: true, receiverType: 'B' },
-    ...{ dateIssued: `${monthKey}-10T08:00:00Z`, monthKey, quarterKey: '', year: monthKey.slice(0, 4) },
-    ...{ counterpartyName: 'شركة النيل للأغذية والتوريدات العمومية', counterpartyRin: '987654321' },
-    ...{ receiverAddr: 'شارع النيل، الجيزة', scheduleTax: 0, whtAmount: 0, whtRate: 0, vatDeductible: false },
-    ...amounts,
+  return ledgerDocument({
+    uuid: `BENCHMARK${index}`,
+    internalId: `INV-${index}`,
+    dateIssued: `${2021 + Math.floor(month / 12)}-${String((month % 12) + 1).padStart(2, '0')}-10T08:00:00Z`,
+    counterpartyName: 'شركة النيل للأغذية والتوريدات العمومية',
+    counterpartyRin: '987654321',
+    receiverAddr: 'شارع النيل، الجيزة',
+    netAmount: 300,
+    vatAmount: 42,
     lines: Array.from({ length: 3 }, () => ({ ...line, taxType: 'T1', subType: 'V009', rate: 14, tax: 14 })),
-  };
+  });
 }

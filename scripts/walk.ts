@@ -151,10 +151,14 @@ function steps(browser: TestBrowser): Step[] {
       async run() {
         const { certificate } = signingApp.certificate;
         const entered = taxPortal.sent.all.map(({ internalId, signature, signedText }) => ({
-          ...{ id: internalId, signature, data: Buffer.from(signedText) },
+          id: internalId,
+          signature,
+          data: Buffer.from(signedText),
         }));
         const signed = taxPortal.documents.map(({ id, signature, data }) => ({
-          ...{ id, signature, data: Buffer.from(data, 'base64') },
+          id,
+          signature,
+          data: Buffer.from(data, 'base64'),
         }));
         const checks = [...entered, ...signed].map(async ({ id, signature, data }) => {
           if (!(await isSignedBy(certificate, signature, data)))
