@@ -1,4 +1,5 @@
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { COMPANY_ID } from '../normalize/parties';
 
 /** What becomes of a stored document when the portal shows it again; null when nothing does. */
 export function mergedDocument(current: LedgerDocument, incoming: LedgerDocument): LedgerDocument | null {
@@ -33,7 +34,7 @@ function withNews(current: LedgerDocument, incoming: LedgerDocument): LedgerDocu
       status === 'valid' &&
       current.direction === 'purchase' &&
       current.vatAmount > 0 &&
-      /^\d{9}$/.test(current.counterpartyRin) &&
+      COMPANY_ID.test(current.counterpartyRin) &&
       current.source !== 'eta_receipt',
   };
 }
