@@ -76,14 +76,15 @@ test("no invoice gets the name of another of the accountant's companies", () => 
   const records = {
     quorvalen_run: { issuer: { name: 'النيل', rin: '111222333' } },
     quorvalen_submitted: {
-      old: { state: 'submitted', at: 1, rin: '999888777' },
-      same: { state: 'submitted', at: 1, rin: '111222333' },
+      'INV-1': { state: 'submitted', at: 1, item_id: 'old', uuid: 'U-1', rin: '999888777' },
+      'INV-1\n111222333': { state: 'submitted', at: 1, item_id: 'same', rin: '111222333' },
     },
   } as const;
   const token = { ok: true, summary: '', company: 'Delta', tax_last3: '777', at: 1 };
   const nile = { name: 'النيل', rin: '111222333' };
   expect(sellerOf(records, 'new')).toEqual(nile);
-  expect(sellerOf(records, 'old')).toEqual({ name: '', rin: '999888777' });
+  for (const id of ['old', 'U-1']) expect(sellerOf(records, id)).toEqual({ name: '', rin: '999888777' });
+  expect(sellerOf(records, 'same')).toEqual(nile);
   // Another token is plugged in by now.
   expect(sellerOf({ ...records, quorvalen_token_status: token }, 'new')).toEqual({ name: 'Delta', rin: '' });
   expect(sellerOf({ ...records, quorvalen_token_status: token }, 'same')).toEqual(nile);

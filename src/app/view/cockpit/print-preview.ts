@@ -39,8 +39,8 @@ export async function shareInvoiceWhatsApp(invoice: QueueItem | LedgerDocument):
 
 async function printableOf(invoice: QueueItem | LedgerDocument): Promise<PrintableInvoice> {
   const known = await storageGet(localArea(), SELLER_KEYS).catch(() => ({}));
-  const number = 'internal_id' in invoice ? invoice.internal_id : (invoice as LedgerDocument).internalId;
-  return normalizePrintableDoc(invoice, sellerOf(known, number ?? ''));
+  const id = 'direction' in invoice ? invoice.uuid : invoice.id;
+  return normalizePrintableDoc(invoice, sellerOf(known, id));
 }
 
 /** The browser names the file after the page's title. */
