@@ -1,5 +1,5 @@
 import { KEY_TOKEN } from '../core/account/account-record';
-import { askServer } from '../core/account/server';
+import { askAsAccount } from '../core/account/server';
 import { APP_PAGE, openOwnPage } from '../core/own-pages';
 import { notifyOnce } from '../shared/notify-once';
 import { platform } from '../shared/platform';
@@ -23,7 +23,7 @@ export async function supportNotify(threadId: string): Promise<void> {
 async function threadName(threadId: string): Promise<string> {
   const token = await storedRecord(KEY_TOKEN);
   if (!token) return '';
-  const answer = await askServer('support.php?op=list', { headers: { Authorization: `Bearer ${token}` } });
+  const answer = await askAsAccount('support.php?op=list', token);
   if ('network' in answer || answer.status < 200 || answer.status > 299) return '';
   const { ok, threads } = fieldsOf(answer.body);
   const thread =
