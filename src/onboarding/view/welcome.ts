@@ -1,11 +1,10 @@
 import { watchToken } from '../../app/home/token-watch';
+import { detectRuntimeOs, hostOs } from '../../app/view/cockpit/host-os';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { KEY_PORTAL_LIVE } from '../../core/portal-presence';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
 import { WELCOME_KEY } from '../../core/whats-new';
-import { detectHostOs } from '../../shared/host-os';
 import { platform } from '../../shared/platform';
-import { quietly } from '../../shared/quietly';
 import type { Stored } from '../../shared/storage';
 import { closeDialog, openDialog } from '../../shared/view/dialog';
 import { follow } from '../../shared/view/follow';
@@ -37,7 +36,6 @@ export function install(page: Document): boolean {
 
   let records: Stored<(typeof RECORDS)[number]> = {};
   let pinned: boolean | null = null;
-  let platformOs = '';
   let wrongSha = '';
   let chosenChapter = 0;
   let isChecking = false;
@@ -58,7 +56,7 @@ export function install(page: Document): boolean {
     page.body.dataset.view = checklist.allDone ? 'done' : 'setup';
     const model = {
       view: checklist,
-      labels: osLabels(detectHostOs(window, watch.status, platformOs)),
+      labels: osLabels(hostOs(watch.status)),
       portal: records[KEY_PORTAL_LIVE] ?? { open: false, loggedIn: false },
       noMore: records[WELCOME_KEY]?.noMore === true,
       isChecking,
@@ -132,10 +130,7 @@ export function install(page: Document): boolean {
     pinned = isOnToolbar;
     paint();
   });
-  quietly(async () => {
-    platformOs = (await platform.runtime.getPlatformInfo()).os;
-    paint();
-  });
+  void detectRuntimeOs().then(paint);
   const wake = () => (page.hidden ? watch.plan() : watch.ask());
   page.addEventListener('visibilitychange', wake);
   addEventListener('focus', wake);

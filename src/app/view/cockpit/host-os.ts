@@ -3,9 +3,12 @@ import { platform } from '../../../shared/platform';
 
 let platformOs = '';
 
-/** The owner's system: the browser's own report, once it has come, knows it better than its name does. */
-export function hostOs(): HostOs {
-  return detectHostOs(globalThis, null, platformOs);
+/**
+ * The owner's system: the browser's own report, once it has come, knows it better than its name does, and
+ * the signing application, whose answer may be given, better still.
+ */
+export function hostOs(answer?: unknown): HostOs {
+  return detectHostOs(globalThis, answer, platformOs);
 }
 
 export async function detectRuntimeOs(): Promise<HostOs> {
