@@ -1,24 +1,18 @@
-type Choice = readonly [value: string, label: string];
+import type { Choice } from '../queue/edit-form';
 
 /** What invoices mostly count in. */
 export const UNITS: readonly Choice[] = [
-  ['EA', 'قطعة (EA)'],
-  ['KGM', 'كيلو (KGM)'],
-  ['GRM', 'جرام (GRM)'],
-  ['LTR', 'لتر (LTR)'],
-  ['M', 'متر (M)'],
-  ['MTK', 'متر مربع (MTK)'],
-  ['SET', 'طقم (SET)'],
-  ['HUR', 'ساعة (HUR)'],
-  ['DAY', 'يوم (DAY)'],
-  ['MON', 'شهر (MON)'],
+  { value: 'EA', text: 'قطعة (EA)' },
+  { value: 'KGM', text: 'كيلو (KGM)' },
+  { value: 'GRM', text: 'جرام (GRM)' },
+  { value: 'LTR', text: 'لتر (LTR)' },
+  { value: 'M', text: 'متر (M)' },
+  { value: 'MTK', text: 'متر مربع (MTK)' },
+  { value: 'SET', text: 'طقم (SET)' },
+  { value: 'HUR', text: 'ساعة (HUR)' },
+  { value: 'DAY', text: 'يوم (DAY)' },
+  { value: 'MON', text: 'شهر (MON)' },
 ];
 
 /** Tax type and subtype. */
-export const TAXES: readonly Choice[] = [['T1|V009', 'ق.م.ض (T1) 14%']];
-
-/** The choices, and one more for a value that was chosen elsewhere. */
-export function choicesWith(choices: readonly Choice[], current: string): readonly Choice[] {
-  const isKnown = !current || choices.some(([value]) => value === current);
-  return isKnown ? choices : [...choices, [current, current.replace('|', ' · ')]];
-}
+export const TAXES: readonly Choice[] = [{ value: 'T1|V009', text: 'ق.م.ض (T1) 14%' }];

@@ -1,5 +1,4 @@
 import type { ChainItem } from '../documents/catalog/chain-items';
-import type { PortalCode } from './portal-code';
 import type { CodeRequest, PortalCodesState } from './requests/records';
 
 /** How far a ready item's code has come on the portal. */
@@ -18,31 +17,33 @@ export interface ReadyItem {
 
 export function readyItems(
   items: readonly ChainItem[],
-  portal: Pick<PortalCodesState, 'codes' | 'requests'>,
+  { codes, requests }: Pick<PortalCodesState, 'codes' | 'requests'>,
 ): ReadyItem[] {
+  const known: { mark: PortalMark; names: string[] }[] = [
+    ...codes
+      .filter(({ active }) => active !== false)
+      .map(({ code, name_ar, name_en }) => ({
+        mark: { state: 'approved' as const, code, reason: '' },
+        names: [name_ar, name_en].map(nameKey),
+      })),
+    ...requests.map(({ itemCode, codeNameAr, codeName, status, rejectReason }) => ({
+      mark: { state: STATES[status], code: itemCode, reason: rejectReason },
+      names: [codeNameAr, codeName].map(nameKey),
+    })),
+  ];
   return items.map((item) => {
-    const mark = portalMark(item, portal);
+    const wanted = [item.name_ar, item.name_en].map(nameKey);
+    const own = known
+      .filter(({ names }) => names.some((name, language) => name === wanted[language]))
+      .map(({ mark }) => mark);
+    // Of several under one name the most hopeful tells how the item stands.
+    const mark =
+      own.find(({ state }) => state === 'approved') ??
+      own.findLast(({ state }) => state === 'pending') ??
+      own[0] ??
+      null;
     return { item, mark, locked: mark !== null && mark.state !== 'rejected' };
   });
-}
-
-function portalMark(
-  item: ChainItem,
-  { codes, requests }: Pick<PortalCodesState, 'codes' | 'requests'>,
-): PortalMark | null {
-  const code = codes.find(
-    (one: PortalCode) => one.active !== false && isNamesake(item, one.name_ar, one.name_en),
-  );
-  if (code) return { state: 'approved', code: code.code, reason: '' };
-  const own = requests.filter(({ codeNameAr, codeName }) => isNamesake(item, codeNameAr, codeName));
-  // Of several requests under one name the most hopeful tells how the item stands.
-  const request =
-    own.find(({ status }) => status === 'Approved') ??
-    own.findLast(({ status }) => status === 'Submitted') ??
-    own[0];
-  return request
-    ? { state: STATES[request.status], code: request.itemCode, reason: request.rejectReason }
-    : null;
 }
 
 const STATES: Record<CodeRequest['status'], PortalMark['state']> = {
@@ -50,11 +51,6 @@ const STATES: Record<CodeRequest['status'], PortalMark['state']> = {
   Submitted: 'pending',
   Rejected: 'rejected',
 };
-
-function isNamesake(item: ChainItem, arabic: string, english: string): boolean {
-  const isSame = (one: string, other: string) => nameKey(one) !== '' && nameKey(one) === nameKey(other);
-  return isSame(item.name_ar, arabic) || isSame(item.name_en, english);
-}
 
 function nameKey(name: string): string {
   return name.trim().toLowerCase().replace(/\s+/g, ' ');

@@ -1,11 +1,12 @@
 import { repeat } from 'lit-html/directives/repeat.js';
+import { type Choice, choiceField } from '../../../queue/edit-form';
 import { cardHead } from '../../../shared/view/card';
 import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { ROW_PILLS } from '../../item-code-news';
-import { choicesWith, TAXES, UNITS } from '../../map-choices';
-import { channelText, type ListedRow, type MapFilter, type MapRow } from '../../map-rows';
-import { portalRows } from '../../portal-rows';
+import { TAXES, UNITS } from '../../map-choices';
+import { type CodesModel, channelText, type ListedRow, type MapFilter, type MapRow } from '../../map-rows';
+import type { PortalRow } from '../../portal-rows';
 import type { CodeMap } from './code-map';
 import type { CodesState } from './codes-state';
 import type { NewCode } from './new-code';
@@ -82,8 +83,7 @@ export function createCodeMapCard(codes: CodeMap, state: CodesState, newCode: Ne
     </li>`;
   };
 
-  return (): TemplateResult => {
-    const { rows, counts } = codes.view;
+  return ({ rows, counts }: CodesModel, portalCodes: readonly PortalRow[]): TemplateResult => {
     return html`<section class="card" aria-labelledby="cx-map-title">
       ${cardHead({
         title: html`<span id="cx-map-title">أصناف نظامك وأكوادها</span>`,
@@ -116,7 +116,7 @@ export function createCodeMapCard(codes: CodeMap, state: CodesState, newCode: Ne
             @input=${(event: Event) => codes.look({ search: (event.target as HTMLInputElement).value })}
           />
         </div>
-        ${codes.map === null ? notRead(codes, paint) : list()} ${ownCodes(state)}
+        ${codes.map === null ? notRead(codes, paint) : list()} ${ownCodes(portalCodes)}
       </div>
     </section>`;
 
@@ -139,8 +139,8 @@ export function createCodeMapCard(codes: CodeMap, state: CodesState, newCode: Ne
 }
 
 /** The owner picks among his approved codes by name; nobody knows them by heart. */
-function ownCodes({ portal }: CodesState): TemplateResult {
-  const approved = portalRows(portal).filter(({ tone }) => tone === 'ok');
+function ownCodes(portalCodes: readonly PortalRow[]): TemplateResult {
+  const approved = portalCodes.filter(({ tone }) => tone === 'ok');
   return html`<datalist id=${OWN_CODES}>
     ${approved.map(({ code, name }) => html`<option value=${code}>${name}</option>`)}
   </datalist>`;
@@ -226,12 +226,13 @@ function form(
   </form>`;
 }
 
-function choice(label: string, name: string, choices: typeof UNITS, current: string): TemplateResult {
+function choice(label: string, name: string, known: readonly Choice[], current: string): TemplateResult {
+  const { choices } = choiceField(known, { value: current, text: current.replace('|', ' · ') });
   return html`<label>
     ${label}
     <select name=${name}>
-      ${choicesWith(choices, current).map(
-        ([value, text]) => html`<option value=${value} ?selected=${value === current}>${text}</option>`,
+      ${choices.map(
+        ({ value, text }) => html`<option value=${value} ?selected=${value === current}>${text}</option>`,
       )}
     </select>
   </label>`;

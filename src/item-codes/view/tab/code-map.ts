@@ -63,12 +63,13 @@ export class CodeMap {
 
   get view(): CodesModel {
     const find = (search: string) => codesView(this.map, this.filter, search, this.focus);
+    const found = find(this.search);
     const rows = searchTwice(
       this.search,
-      (search) => find(search).rows,
+      (search) => (search === this.search ? found : find(search)).rows,
       ({ row }) => searchedText(row),
     );
-    return { ...find(this.search), rows: [...rows] };
+    return { ...found, rows: [...rows] };
   }
 
   async load(): Promise<void> {

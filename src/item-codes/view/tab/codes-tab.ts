@@ -52,12 +52,13 @@ export function createCodesTab(): Panel & { showFirst(codes: readonly string[]):
 
   function template(): TemplateResult {
     const rows = portalRows(state.portal);
+    const products = codes.view;
     const panels: Record<Subtab, () => unknown> = {
       quick: () => quick.map((card) => card()),
-      status: () => [portalCodes(rows), codeMap()],
+      status: () => [portalCodes(rows), codeMap(products, rows)],
       manual: newCodeCard,
     };
-    return html`${waitingAlert(codes, state)} ${decisionsBanner(state.events)} ${portal.card(rows)}
+    return html`${waitingAlert(products.counts.unmapped, state)} ${decisionsBanner(state.events)} ${portal.card(rows)}
       ${subtabs(state, rows)}
       ${SUBTABS.map(
         ([key]) => html`<div id="cx-csub-${key}" class="codes-stack" ?hidden=${key !== state.subtab}>
@@ -112,9 +113,8 @@ function goTo(row: HTMLElement | null | undefined): void {
   row?.querySelector('input')?.focus({ preventScroll: true });
 }
 
-function waitingAlert(codes: CodeMap, state: CodesState): TemplateResult | typeof nothing {
-  const { unmapped } = codes.view.counts;
-  if (codes.map === null || !unmapped) return nothing;
+function waitingAlert(unmapped: number, state: CodesState): TemplateResult | typeof nothing {
+  if (!unmapped) return nothing;
   return html`<section id="cx-codes-alert" aria-label="أصناف من غير كود">
     ${banner({
       tone: 'wait',
