@@ -1,8 +1,10 @@
-import { docField, type PortalResult } from '../portal/calls/answers';
+import { GPC_BRICK } from '../documents/catalog/code-payload';
+import type { PortalResult } from '../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../portal/calls/paths';
 import { ensureLoggedInPortal, type NoPortalTab } from '../portal/tasks/logged-in-tab';
 import type { Failure } from '../shared/messages';
-import { type Fields, fieldsOf, listOf } from '../shared/records';
+import { fieldsOf, listOf } from '../shared/records';
+import { normalizePortalCode } from './portal-code';
 import { fetchEitherVersion } from './registration/submit-code';
 
 /** A code that the portal publishes for everybody. */
@@ -27,20 +29,15 @@ export type SearchReply =
 /** Whether the portal knows a brick of the product classification. Uses a tab that is logged in already. */
 export async function verifyPortalGpcBrick(given: string): Promise<VerifyReply> {
   const brick = given.trim();
-  if (!/^1000\d{4}$/.test(brick)) return { ok: false, error: 'GPC_BRICK_INVALID' };
+  if (!GPC_BRICK.test(brick)) return { ok: false, error: 'GPC_BRICK_INVALID' };
   const tab = await ensureLoggedInPortal({ mayOpen: false });
   if (!tab.ok) return tab;
+  const path = portalPath(PORTAL_PATHS.publishedCode, { type: 'GS1', code: brick });
   const found =
-    brickIn(
-      await fetchEitherVersion(
-        tab.tabId,
-        'GET',
-        portalPath(PORTAL_PATHS.publishedCode, { type: 'GS1', code: brick }),
-      ),
-      brick,
-    ) ?? brickIn(await search(tab.tabId, 'GS1', brick, 5), brick);
+    brickIn(await fetchEitherVersion(tab.tabId, 'GET', path), brick) ??
+    brickIn(await search(tab.tabId, 'GS1', brick, 5), brick);
   if (!found) return { ok: true, verified: false, brick };
-  const { name_en, name_ar, active } = publishedCode(found, 'GS1');
+  const { name_en, name_ar, active } = found;
   return { ok: true, verified: true, brick, eta_name_en: name_en, eta_name_ar: name_ar, active };
 }
 
@@ -52,7 +49,7 @@ export async function searchPortalPublishedCodes(given: string, type: string): P
   const codeType = type.toUpperCase() === 'EGS' ? 'EGS' : 'GS1';
   const { status, body } = await search(tab.tabId, codeType, query, 20);
   if (status !== 200 || !body) return { ok: false, error: 'PORTAL_SEARCH_FAILED', status };
-  const items = listOf(fieldsOf(body).result).map((entry) => publishedCode(fieldsOf(entry), codeType));
+  const items = listOf(fieldsOf(body).result).map((entry) => publishedCode(entry, codeType));
   return { ok: true, items };
 }
 
@@ -61,22 +58,14 @@ function search(tabId: number, type: 'EGS' | 'GS1', query: string, size: number)
   return fetchEitherVersion(tabId, 'GET', portalPath(PORTAL_PATHS.publishedCodes, asked));
 }
 
-function brickIn({ status, body }: PortalResult, brick: string): Fields | undefined {
-  const answer = fieldsOf(body);
+function brickIn({ status, body }: PortalResult, brick: string): PublishedCode | undefined {
+  const { result } = fieldsOf(body);
   if (status !== 200) return undefined;
-  const entries = Array.isArray(answer.result) ? answer.result.map(fieldsOf) : [answer];
-  return entries.find((entry) => codeOf(entry) === brick);
+  const entries = Array.isArray(result) ? result : [body];
+  return entries.map((entry) => publishedCode(entry, 'GS1')).find(({ itemCode }) => itemCode === brick);
 }
 
-const codeOf = (entry: Fields) => docField(entry, ['codeLookupValue', 'itemCode']);
-
-function publishedCode(entry: Fields, codeType: 'EGS' | 'GS1'): PublishedCode {
-  return {
-    codeType,
-    itemCode: codeOf(entry),
-    name_en: docField(entry, ['codeNamePrimaryLang', 'codeName']),
-    name_ar: docField(entry, ['codeNameSecondaryLang', 'codeNameAr']),
-    parentCode: docField(entry, ['parentCodeLookupValue', 'parentItemCode']),
-    active: entry.active !== false,
-  };
+function publishedCode(entry: unknown, codeType: 'EGS' | 'GS1'): PublishedCode {
+  const { code, name_en, name_ar, parent_code, active } = normalizePortalCode(entry);
+  return { codeType, itemCode: code, name_en, name_ar, parentCode: parent_code, active: active !== false };
 }

@@ -35,7 +35,8 @@ export interface RefusedPayload {
 }
 
 const EGS_CODE = /^EG-[0-9]{9}-[A-Za-z0-9_-]{1,50}$/;
-const GPC_BRICK = /^1000[0-9]{4}$/;
+/** The code of a brick of the product classification. */
+export const GPC_BRICK = /^1000[0-9]{4}$/;
 const NAME_LENGTH = 120;
 const DESCRIPTION_LENGTH = 250;
 

@@ -47,7 +47,7 @@ export async function syncPortalCodeRequestStatuses(
     const requests = mergePortalCodeRequests(stored.requests, live, codes);
     whole = {
       taxRin: taxRin || stored.taxRin,
-      activities: eachActivityOnce(activities ?? stored.activities),
+      activities: activities ?? stored.activities,
       codes,
       requests,
       at: Date.now(),
@@ -63,10 +63,6 @@ export async function syncPortalCodeRequestStatuses(
   if (decisions.some(({ status }) => status === 'Approved'))
     await scanItemCodes(tabId, 'approved').catch(() => undefined);
   return { ok: true, ...whole, decisions, events };
-}
-
-function eachActivityOnce(activities: readonly string[]): string[] {
-  return [...new Set(activities.map((code) => code.trim()).filter(Boolean))];
 }
 
 function decidedSince(before: readonly CodeRequest[], now: readonly CodeRequest[]): CodeEvent[] {

@@ -52,7 +52,6 @@ export class CodesState {
 
   /** Those chosen, then those that the portal lists. */
   get allActivities(): string[] {
-    const codes = [...this.activities, ...this.portal.activities].map((code) => code.trim());
-    return [...new Set(codes.filter(Boolean))];
+    return [...new Set([...this.activities, ...this.portal.activities])];
   }
 }

@@ -1,4 +1,5 @@
 import { isCustomerLocal } from '../../../connect/view/call';
+import { GPC_BRICK } from '../../../documents/catalog/code-payload';
 import type { GpcBrick } from '../../../documents/catalog/records';
 import { DEFAULT_LOCAL_SETTINGS, KEY_LOCAL_SETTINGS } from '../../../localfirst/settings-record';
 import { storedRecord } from '../../../shared/storage';
@@ -17,8 +18,6 @@ export interface NewCodeForm {
   code: string;
   unit: string;
 }
-
-const BRICK = /^1000\d{4}$/;
 
 /** The form for an item that no ready chain holds. */
 export class NewCode {
@@ -92,7 +91,8 @@ export class NewCode {
 
   async verify(): Promise<void> {
     const brick = this.form.parent.trim();
-    if (!BRICK.test(brick)) return this.say('اكتب كود GPC Brick صحيح من 8 أرقام يبدأ بـ 1000 للتحقق.', 'bad');
+    if (!GPC_BRICK.test(brick))
+      return this.say('اكتب كود GPC Brick صحيح من 8 أرقام يبدأ بـ 1000 للتحقق.', 'bad');
     this.busy = 'verify';
     this.say(`جاري التحقق من وجود الكود ${brick} على بوابة الضرائب المصرية…`, 'ready');
     const reply = await send('portal-code-verify', { brick });
@@ -113,16 +113,14 @@ export class NewCode {
   }
 
   async register(): Promise<void> {
-    const { mode, unit, ...typed } = this.form;
-    const [parentCode, name_ar, name_en, itemCode] = [
-      typed.parent,
-      typed.name_ar,
-      typed.name_en,
-      typed.code,
-    ].map((text) => text.trim()) as [string, string, string, string];
+    const { mode, unit } = this.form;
+    const parentCode = this.form.parent.trim();
+    const name_ar = this.form.name_ar.trim();
+    const name_en = this.form.name_en.trim();
+    const itemCode = this.form.code.trim();
     const reuse = mode === 'usage';
     if (reuse && !itemCode) return this.say('اكتب كود GS1 أو EGS اللي عايز تعيد استخدامه.', 'bad');
-    if (!reuse && !BRICK.test(parentCode))
+    if (!reuse && !GPC_BRICK.test(parentCode))
       return this.say(
         'اختار الكود العالمي الأب (GPC Brick — 8 أرقام يبدأ بـ 1000) من الدليل فوق أو اكتبه.',
         'bad',
