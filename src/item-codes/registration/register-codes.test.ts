@@ -6,7 +6,9 @@ import { ownCode } from '../../../tests/world/tax-portal/gateway/item-codes';
 import type { TaxPortal } from '../../../tests/world/tax-portal/tax-portal';
 import { usePlatform } from '../../shared/platform';
 import { KEY_LOCAL_ITEM_MAP } from '../item-map';
+import { KEY_CODE_EVENTS } from '../requests/records';
 import { syncPortalCodeRequestStatuses } from '../requests/sync-requests';
+import { followCodeRequests } from '../scan/run-scans';
 import { type CodeRegisterResult, registerPortalItemCodes } from './register-codes';
 
 let portal: TaxPortal;
@@ -81,4 +83,19 @@ test('codes and requests of one company are not those of the next', async () => 
   portal.itemCodes.requests = [];
   const { codes, requests } = await syncPortalCodeRequestStatuses(7, { taxRin: '200300400' });
   expect([codes, requests]).toEqual([[], []]);
+});
+
+test("a decision is noticed though the portal showed another company's codes in between", async () => {
+  await register(item('شاي', { external_code: 'TEA-1' }));
+  const { requests } = portal.itemCodes;
+  portal.itemCodes.requests = [];
+  await syncPortalCodeRequestStatuses(7, { taxRin: '200300400' });
+
+  portal.itemCodes.requests = requests;
+  portal.itemCodes.decide('EG-123456789-1001', 'Approved');
+  await followCodeRequests();
+  expect(fake.storage.local.records).toMatchObject({
+    [KEY_LOCAL_ITEM_MAP]: { 'TEA-1': { portal_status: 'approved' } },
+    [KEY_CODE_EVENTS]: [{ itemCode: 'EG-123456789-1001', status: 'Approved' }],
+  });
 });

@@ -1,6 +1,6 @@
 import { notifyOnce } from '../../shared/notify-once';
-import { changeRecord } from '../../shared/storage';
-import { changeItemMap } from '../item-map';
+import { changeRecord, storedRecord } from '../../shared/storage';
+import { changeItemMap, KEY_LOCAL_ITEM_MAP } from '../item-map';
 import { codeKey } from '../portal-code';
 import { readPortalCodes } from '../read-portal-codes';
 import { scanItemCodes } from '../scan/scan-codes';
@@ -52,7 +52,7 @@ export async function syncPortalCodeRequestStatuses(
       requests,
       at: Date.now(),
     };
-    decisions = decidedSince(stored.requests, requests);
+    decisions = decisionsOn(await awaitedCodes(stored.requests), requests);
     // Told first: once the requests are stored as decided, nobody would tell of them any more.
     events = await keepEvents(decisions);
     await markInMap(decisions);
@@ -65,12 +65,21 @@ export async function syncPortalCodeRequestStatuses(
   return { ok: true, ...whole, decisions, events };
 }
 
-function decidedSince(before: readonly CodeRequest[], now: readonly CodeRequest[]): CodeEvent[] {
-  const waiting = new Set(
-    before.filter(({ status }) => status === 'Submitted').map(({ itemCode }) => codeKey(itemCode)),
-  );
-  return now.flatMap(({ itemCode, codeNameAr, codeName, status, rejectReason }) =>
-    status === 'Submitted' || !waiting.has(codeKey(itemCode))
+/**
+ * The codes that wait for the authority's decision. Linked products tell of them too: the stored requests
+ * are those of one company, and give way when the portal shows another.
+ */
+export async function awaitedCodes(requests: readonly CodeRequest[]): Promise<ReadonlySet<string>> {
+  const links = Object.values((await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {});
+  return new Set([
+    ...requests.filter(({ status }) => status === 'Submitted').map(({ itemCode }) => codeKey(itemCode)),
+    ...links.filter((link) => link.portal_status === 'submitted').map((link) => codeKey(link.egs_code)),
+  ]);
+}
+
+function decisionsOn(awaited: ReadonlySet<string>, requests: readonly CodeRequest[]): CodeEvent[] {
+  return requests.flatMap(({ itemCode, codeNameAr, codeName, status, rejectReason }) =>
+    status === 'Submitted' || !awaited.has(codeKey(itemCode))
       ? []
       : {
           id: `${itemCode}:${status}`,

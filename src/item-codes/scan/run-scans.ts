@@ -5,7 +5,7 @@ import { queueItems } from '../../queue/items-store';
 import { changeRecord, storedRecord } from '../../shared/storage';
 import { KEY_ITEM_CODES } from '../records';
 import { KEY_CODE_REQUESTS } from '../requests/records';
-import { syncPortalCodeRequestStatuses } from '../requests/sync-requests';
+import { awaitedCodes, syncPortalCodeRequestStatuses } from '../requests/sync-requests';
 import { scanItemCodes } from './scan-codes';
 import { itemCodesNeeded } from './scan-due';
 
@@ -46,7 +46,7 @@ export async function idleItemCodes(
 /** While the authority has yet to decide on a request, an open and logged-in portal is asked for news. */
 export async function followCodeRequests(): Promise<void> {
   const stored = await storedRecord(KEY_CODE_REQUESTS);
-  if (!stored?.requests.some(({ status }) => status === 'Submitted')) return;
+  if (!(await awaitedCodes(stored?.requests ?? [])).size) return;
   const tab = await loggedInTab();
   if (tab) await syncPortalCodeRequestStatuses(tab.tabId, { taxRin: tab.session.taxRin });
 }
