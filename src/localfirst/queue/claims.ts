@@ -81,7 +81,15 @@ export async function posting(queue: LocalQueue, ref: ItemRef): Promise<{ ok: tr
     claim_token: item.claim_token,
     ver: '',
   });
-  if (!ok) return { ok: false, error: textOf(error) || 'POSTING_FAILED' };
+  if (!ok) {
+    const code = textOf(error) || 'POSTING_FAILED';
+    // Whoever has it now: only a new claim can tell, and no other invoice waits for that.
+    if (!NO_SERVER.includes(code)) {
+      item.claim_token = '';
+      delete item.lease_expires_at;
+    }
+    return { ok: false, error: code };
+  }
   await moveTo(queue, item, 'posting', { posting_at: Number(posting_at) || 0 });
   return { ok: true };
 }

@@ -28,8 +28,8 @@ export async function claimLocally(run: RunContext, adapter: QueueAdapter): Prom
 /** The claim of an item that a wait kept, unless the item has moved on. */
 export function heldLocally(adapter: QueueAdapter, { id, claim_token }: HeldClaim): Claim | undefined {
   const item = adapter.items().find((one) => one.id === id);
-  if (item?.doc_kind !== 'invoice' || item.status !== 'signing') return undefined;
-  return localClaim({ ...item, claim_token: claim_token || item.claim_token || '' });
+  const isHeld = item?.status === 'signing' && item.claim_token === claim_token;
+  return isHeld && item.doc_kind === 'invoice' ? localClaim({ ...item, claim_token }) : undefined;
 }
 
 /** An invoice that the portal found invalid may be entered again, so its record is in nobody's way. */

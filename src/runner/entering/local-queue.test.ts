@@ -136,3 +136,37 @@ test('an invoice that the portal found invalid goes again after a new approval',
   expect(entered()).toEqual(['A-1', 'A-2', 'A-2']);
   expect(statuses()[1]).toBe('valid');
 });
+
+/** The invoices' numbers are hidden from the server: the first that it is asked about is the first invoice. */
+const atFence = (op: string, change: (fence: { token: string; device: string }) => void) => {
+  const { state } = world.account;
+  world.step = async (name, effect) => {
+    const { length } = state.requests;
+    const answer = await effect();
+    const request = state.requests[length];
+    if (!name.endsWith('/state.php') || request?.op !== op) return answer;
+    world.step = (_name, next) => next();
+    change(state.fences.get(String(request.doc_key))!);
+    return answer;
+  };
+};
+
+test('a lost answer to the announcement of an invoice costs nothing', async () => {
+  atFence('doc_posting', () => {
+    throw new Error('The answer is lost.');
+  });
+  await runCycle('manual');
+  expect([await getRun(), entered()]).toMatchObject([{ phase: 'error', code: 'NETWORK_ERROR' }, []]);
+  await runCycle('manual');
+  expect(entered()).toHaveLength(2);
+  expect(statuses()).toEqual(['valid', 'valid']);
+});
+
+test('an invoice that another device has taken over holds up no other', async () => {
+  atFence('doc_claim', (fence) => Object.assign(fence, { token: 'theirs', device: 'another' }));
+  await runCycle('manual');
+  expect([await getRun(), entered()]).toMatchObject([{ phase: 'error', code: 'CLAIM_TOKEN_INVALID' }, []]);
+  await runCycle('manual');
+  expect(entered()).toEqual(['A-2']);
+  expect(statuses()).toEqual(['signing', 'valid']);
+});

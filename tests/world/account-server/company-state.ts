@@ -48,7 +48,9 @@ export class CompanyState {
     },
     doc_posting: (body) => {
       const fence = this.fenceOf(body);
-      if (fence.state !== 'claimed' || fence.token !== body.claim_token) return refuse('CLAIM_TOKEN_INVALID');
+      // The same announcement again is a device that missed the first answer.
+      const isOpen = fence.state === 'claimed' || fence.state === 'posting';
+      if (!isOpen || fence.token !== body.claim_token) return refuse('CLAIM_TOKEN_INVALID');
       fence.state = 'posting';
       return { ok: true, posting_at: Math.floor(Date.now() / 1000) };
     },
