@@ -44,7 +44,7 @@ function isBackingOff({ retryAfter = 0 }: RunRecord): boolean {
 /** A timer never tries a blocked run again. */
 function mayLeaveBlock({ code = '' }: RunRecord, trigger: RunTrigger): boolean {
   if (code === 'CONSENT_REQUIRED' || trigger === 'manual') return true;
-  return trigger === 'approve' && ['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT'].includes(code);
+  return trigger === 'approve' && ['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', 'POS_NOT_CONFIGURED'].includes(code);
 }
 
 async function endUpdateWait(): Promise<void> {

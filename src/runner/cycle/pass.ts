@@ -32,14 +32,13 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     const work = await readQueue(login.taxRin);
     if (await isIdle(work)) return await waitForOtherCompany();
     const { receiptCandidates: receipts, ...invoices } = work;
-    if (receipts.length) {
-      const isAll = await isIdle({ ...invoices, receiptCandidates: [] });
-      await sendReceipts(login, receipts, isAll);
-      if (isAll) return;
-    }
+    const isAll = await isIdle({ ...invoices, receiptCandidates: [] });
+    const failed = receipts.length ? await sendReceipts(login, receipts, isAll) : undefined;
+    if (isAll) return;
     await maybeScanItemCodes(login.tabId, trigger);
     await ensureSigner(login.taxRin);
     await enterWork(login, work);
+    if (failed) throw failed;
   } catch (failure) {
     if (!(failure instanceof RunStop)) throw failure;
     await applyStop(failure);

@@ -1,23 +1,34 @@
 import { processReceipts } from '../receipts/process-receipts';
 import { setRun } from '../run-record';
+import { RunStop } from '../stop';
 import type { WorkItem } from '../work';
 import { NOTHING_LEFT } from './finish-idle';
 import type { RunLogin } from './portal-login';
 
-/** Sends waiting e-receipts, which need no token; `isAll` says that the run has no other work. */
+/**
+ * Sends waiting e-receipts, which need no token; `isAll` says that the run has no other work. Otherwise
+ * their failure holds up no invoice: the run's end tells of it.
+ */
 export async function sendReceipts(
   login: RunLogin,
   receipts: readonly WorkItem[],
   isAll: boolean,
-): Promise<void> {
+): Promise<RunStop | undefined> {
+  if (!isAll) return processReceipts(login, receipts).then(() => undefined, failureToTell);
   const { count, skipped } = await processReceipts(login, receipts);
-  if (!isAll) return;
   if (skipped === 'POS_NOT_CONFIGURED') {
     const text = 'سجّل سيريال جهاز نقطة البيع (POS) الأول في الإعدادات عشان نقدر نبعت الإيصالات الإلكترونية.';
     await setRun({ phase: 'blocked', code: skipped, text });
-    return;
+    return undefined;
   }
   const rest = skipped ? 'الإيصالات مستنياك: راجع اللي اتبعت قبلها ومعرفناش نتيجته.' : NOTHING_LEFT;
   const text = count ? 'تم إرسال الإيصالات الإلكترونية بنجاح ✓' : rest;
-  await setRun({ phase: 'idle', code: '', text, done: count, total: receipts.length });
+  const progress = { done: count, total: receipts.length };
+  await setRun({ phase: 'idle', code: '', text, errorCount: 0, retryAfter: 0, ...progress });
+  return undefined;
+}
+
+function failureToTell(failure: unknown): RunStop {
+  if (failure instanceof RunStop && failure.kind === 'error') return failure;
+  throw failure;
 }

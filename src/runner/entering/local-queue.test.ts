@@ -6,6 +6,7 @@ import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import { shopDocument } from '../../../tests/fakes/shop-document';
 import type { LocalQueueAdapter } from '../../localfirst/queue/adapter';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
+import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
 import { runnerSetQueueAdapter } from '../../queue/adapter';
 import { usePlatform } from '../../shared/platform';
 import { settleAttention } from '../attention';
@@ -169,4 +170,29 @@ test('an invoice that another device has taken over holds up no other', async ()
   await runCycle('manual');
   expect(entered()).toEqual(['A-2']);
   expect(statuses()).toEqual(['signing', 'valid']);
+});
+
+async function approveReceipt() {
+  await queue.put({ id: 'R-1', internal_id: 'R-1', doc_kind: 'receipt', document: shopDocument('R-1') });
+  await queue.approve('R-1');
+}
+
+test('a receipt without a point-of-sale device holds up no invoice that is approved later', async () => {
+  await runCycle('manual');
+  await approveReceipt();
+  await runCycle('approve');
+  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'POS_NOT_CONFIGURED' });
+  await queue.put({ id: 'A-3', internal_id: 'A-3', doc_kind: 'invoice', document: shopDocument('A-3') });
+  await queue.approve('A-3');
+  await runCycle('approve');
+  expect(entered()).toEqual(['A-1', 'A-2', 'A-3']);
+});
+
+test('receipts that the portal refuses hold up no invoice, and the owner learns of them', async () => {
+  world.platform.storage.local.records[KEY_LOCAL_SETTINGS] = { pos: { device_serial: 'POS-7' } };
+  await approveReceipt();
+  world.portal.gateway.override(/receiptbulksubmissions$/, { status: 403 });
+  await runCycle('manual');
+  expect(statuses()).toEqual(['valid', 'valid', 'approved']);
+  expect(await getRun()).toMatchObject({ phase: 'error', code: 'RECEIPT_SUBMIT_FAILED' });
 });
