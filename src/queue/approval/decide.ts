@@ -5,6 +5,7 @@ import type { ApproveResult, DecideReply } from '../messages';
 import type { QueueStatus } from '../records';
 import { markResign } from '../resign';
 import { erpCall } from '../server/erp-call';
+import { forgetSkipped } from '../skipped';
 
 export type Decision = 'approve' | 'reject';
 
@@ -38,6 +39,7 @@ export async function decideOnServer(action: Decision, given: readonly string[])
     const answer = await erpCall('POST', { action, ids: chunk });
     if (!answer.ok) return { ok: false, error: answer.error, done: countDone(results) };
     results.push(...(await patchItems(listOf(answer.body.results), DECIDED[action])));
+    if (action === 'approve') await forgetSkipped(chunk);
   }
   return { ok: true, done: countDone(results), results };
 }

@@ -3,6 +3,7 @@ import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import type { Answer } from '../../../tests/world/system';
 import { type SentDocument, sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
 import { newLogin } from '../../../tests/world/tax-portal/login';
+import { qDecide } from '../../queue/approval/decide';
 import { usePlatform } from '../../shared/platform';
 import { runCycle } from '../cycle/cycle';
 import { KEY_SUBMITTED, type SubmittedRecord } from '../records';
@@ -208,6 +209,20 @@ test('refused claims hold up nobody, and the owner learns of those that he can m
   const { text } = await getRun();
   expect(text).toContain('تم تخطي: INV-0001: فاتورة من المسار القديم');
   expect(Object.keys(world.platform.notifications.shown)).toEqual([`qv-skip-${refused[0]}`]);
+});
+
+test('an invoice that the owner had to approve again goes at once', async () => {
+  const [first] = world.queue.items;
+  world.queue.intercept = (operation, { ids }) => {
+    if (operation !== 'claim' || !(ids as string[]).includes(first!.id)) return undefined;
+    return { body: { ok: true, claimed: [], skipped: [{ id: first!.id, error: 'LEGACY_READY_FOR_SIGN' }] } };
+  };
+  await runCycle('manual');
+  expect(first!.status).toBe('approved');
+  world.queue.intercept = () => undefined;
+  await qDecide('approve', [first!.id]);
+  await runCycle('approve');
+  expect(first!.status).toBe('valid');
 });
 
 test('a company that is not linked to the account blocks the run', async () => {
