@@ -1,7 +1,7 @@
 import type { Failure } from '../shared/messages';
 import type { QueueMode } from './records';
 
-/** What the owner asks of the invoice queue and of the run. */
+/** What the owner asks of the invoice queue. */
 
 export interface ApproveReply {
   ok: true;

@@ -1,6 +1,10 @@
+import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../tests/fakes/run';
+import { shopDocument } from '../../tests/fakes/shop-document';
+import type { AccountRecord } from '../core/account/account-record';
 import { KEY_HALTED } from '../core/sign-gate/halt';
+import { KEY_Q_ITEMS } from '../queue/records';
 import { KEY_SUBMITTED, type SubmittedRecord } from './records';
 
 vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
@@ -17,27 +21,42 @@ beforeEach(() => {
   };
 });
 
+const LOCAL_FIRST: AccountRecord = {
+  linked: true,
+  email: '',
+  checked_at: 1,
+  company_id: '3f0f1c52-6a0e-4a3c-9f6e-0d6b7c1f2a11',
+};
+
 /** A new worker: it knows nothing but what is stored. */
 async function startWorker() {
   vi.resetModules();
   const { usePlatform } = await import('../shared/platform');
   const { clearHalt } = await import('../core/sign-gate/clear-halt');
   const { runCycle } = await import('./cycle/cycle');
-  return async ({ platform }: RunWorld) => {
-    usePlatform(platform);
-    // The owner has looked at the token, and presses the run's button.
-    if (KEY_HALTED in platform.storage.local.records) await clearHalt();
-    await runCycle('manual');
+  const { ensureLocalAdapterForAccount } = await import('../localfirst/queue/runtime');
+  return {
+    async run({ platform }: RunWorld) {
+      usePlatform(platform);
+      // The owner has looked at the token, and presses the run's button.
+      if (KEY_HALTED in platform.storage.local.records) await clearHalt();
+      await runCycle('manual');
+    },
+    /** Puts the run on the queue that the device keeps itself. */
+    openOwnQueue({ platform }: RunWorld) {
+      usePlatform(platform);
+      return ensureLocalAdapterForAccount(LOCAL_FIRST);
+    },
   };
 }
-let run: Awaited<ReturnType<typeof startWorker>>;
+let worker: Awaited<ReturnType<typeof startWorker>>;
 
-function withTwoInvoices() {
+function withSlowPortal(): RunWorld {
   const world = fakeRunWorld();
   world.portal.sent.verdict = 'Valid';
   // The next worker does not find there what the last one sent.
   world.portal.sent.lagMs = 15 * MINUTE;
-  return { world, invoices: [1, 2].map(() => world.queue.add({ status: 'approved' })) };
+  return world;
 }
 
 /** What the portal's page asks, it asks without the worker. */
@@ -71,8 +90,8 @@ async function runIntoTrouble(
       return nothingMore;
     };
   });
-  await Promise.race([run(world), ended]);
-  if (endsWorker) run = await startWorker();
+  await Promise.race([worker.run(world), ended]);
+  if (endsWorker) worker = await startWorker();
   if (closesPage) world.page = 'the next one';
   world.step = (_name, effect) => effect();
   return met;
@@ -93,15 +112,16 @@ test.each<[string, Trouble, string[]]>([
 ])(
   'two invoices reach the portal once when %s',
   async (_name, trouble, unclear) => {
-    run = await startWorker();
+    worker = await startWorker();
     for (let nth = 1; ; nth++) {
-      const { world, invoices } = withTwoInvoices();
+      const world = withSlowPortal();
+      const invoices = [1, 2].map(() => world.queue.add({ status: 'approved' }));
       const step = await runIntoTrouble(world, nth, trouble);
       if (!step) break;
       const statuses = () => invoices.map(({ status }) => status).join();
       for (let after = 0; after < RUNS_AFTER && statuses() !== 'valid,valid'; after++) {
         vi.setSystemTime(Date.now() + 11 * MINUTE);
-        await run(world);
+        await worker.run(world);
       }
       const copies = world.portal.sent.all.map(({ internalId }) => internalId);
       if (copies.length) {
@@ -118,4 +138,38 @@ test.each<[string, Trouble, string[]]>([
     }
   },
   30_000,
+);
+
+test.each<[string, Trouble]>([
+  ['the worker ends after any write or request', { hasEffect: true, endsWorker: true }],
+  ['the answer to any write or request is lost', { hasEffect: true, endsWorker: false }],
+])(
+  "two invoices of the device's own queue reach the portal once when %s",
+  async (_name, trouble) => {
+    for (let nth = 1; ; nth++) {
+      const world = withSlowPortal();
+      worker = await startWorker();
+      const queue = worker.openOwnQueue(world);
+      for (const id of ['A-1', 'A-2']) {
+        await queue.put({ id, internal_id: id, doc_kind: 'invoice', document: shopDocument(id) });
+        await queue.approve(id);
+      }
+      const step = await runIntoTrouble(world, nth, trouble);
+      if (!step) break;
+      const { records } = world.platform.storage.local;
+      const rows = () => Object.values(records[KEY_Q_ITEMS] as Record<string, { status: string }>);
+      const isThrough = () => rows().every(({ status }) => status === 'valid');
+      for (let after = 0; after < RUNS_AFTER && !isThrough(); after++) {
+        vi.setSystemTime(Date.now() + 11 * MINUTE);
+        worker.openOwnQueue(world);
+        await worker.run(world);
+      }
+      const copies = world.portal.sent.all.map(({ internalId }) => internalId);
+      expect(copies, `${nth} ${step}`).toHaveLength(2);
+      expect([copies.includes('A-1'), copies.includes('A-2'), isThrough()], `${nth} ${step}`).not.toContain(
+        false,
+      );
+    }
+  },
+  60_000,
 );
