@@ -1,7 +1,9 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
+import type { QueueAdapter } from '../../queue/adapter';
 import { reportSubmitted } from '../../queue/reports/submitted';
 import type { SubmittedRecord } from '../records';
-import { putSubmissions } from '../submitted';
+import { findSubmission, putSubmissions } from '../submitted';
+import { invalidReasons } from '../verdicts/invalid-reasons';
 import type { RunContext } from './context';
 
 /** The portal has the invoice already, wherever it came from; its queue learns so. */
@@ -13,6 +15,24 @@ export async function takeListed(
   const record = { ...recordOfCopy(copy), item_id: id, claim_token };
   const [found] = await putSubmissions([{ internalId, record }], { rin: run.taxRin });
   await reportSubmitted(found!);
+}
+
+/**
+ * The portal has found what another device entered invalid, so the owner has to decide here, too. Only this
+ * device is told: the other one may be entering the invoice anew. So may this one's owner have asked for it,
+ * if it knows of an attempt.
+ */
+export async function takeInvalid(
+  run: RunContext,
+  adapter: QueueAdapter,
+  { id, internal_id: internalId }: { id: string; internal_id: string },
+  copy: PortalDocInfo,
+): Promise<void> {
+  if (await findSubmission(internalId, { rin: run.taxRin })) return;
+  const { text } = await invalidReasons(run.tabId, copy.uuid);
+  await adapter.setPortalStatus(id, 'invalid', { uuid: copy.uuid, errors: text });
+  const record = { ...recordOfCopy(copy), item_id: id, reported: true, final: 'invalid' as const };
+  await putSubmissions([{ internalId, record }], { rin: run.taxRin });
 }
 
 /** What is recorded of a document that the portal lists. */

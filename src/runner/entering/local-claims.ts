@@ -6,7 +6,7 @@ import type { HeldClaim } from '../records';
 import { isOwned, loadSubmitted } from '../submitted';
 import { loadIssuer } from '../taxpayer/issuer';
 import type { Claim, RunContext } from './context';
-import { takeListed } from './listed';
+import { takeInvalid, takeListed } from './listed';
 
 /** Claims from the queue that is kept on this device. */
 export async function claimLocally(run: RunContext, adapter: QueueAdapter): Promise<Claim[]> {
@@ -19,8 +19,10 @@ export async function claimLocally(run: RunContext, adapter: QueueAdapter): Prom
     if (!item || item.status === 'posting' || run.asked.has(id)) continue;
     run.asked.add(id);
     // Another device of the company has it, and may be through with it.
-    const copy = liveCopy(await readCopies(run, item.internal_id));
+    const copies = await readCopies(run, item.internal_id);
+    const copy = liveCopy(copies);
     if (copy?.uuid) await takeListed(run, item, copy);
+    else if (copies[0]?.uuid) await takeInvalid(run, adapter, item, copies[0]);
   }
   return claimed.filter(({ id }) => items.get(id)?.doc_kind !== 'receipt').map(localClaim);
 }

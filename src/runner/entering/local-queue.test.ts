@@ -87,22 +87,24 @@ test('a second device learns that the first has entered its invoices', async () 
   expect(statuses()).toEqual(['valid', 'valid']);
 });
 
-test('a second device can approve anew what the first entered and the portal found invalid', async () => {
+test.each([
+  ['before', 'rejected'],
+  ['after', 'invalid'],
+])('a second device that looks %s the verdict can approve an invalid invoice anew', async (when, status) => {
   const { local } = world.platform.storage;
   const second = structuredClone(local.records);
-  world.portal.sent.verdict = 'Submitted';
+  world.portal.sent.verdict = when === 'before' ? 'Submitted' : 'Invalid';
   await runCycle('manual');
   local.records = second;
   await queue.reload();
-  await runCycle('manual');
-  expect(statuses()).toEqual(['submitted', 'submitted']);
+  if (when === 'before') await runCycle('manual');
   for (const document of world.portal.sent.all) document.status = 'Invalid';
   await runCycle('manual');
-  expect(statuses()).toEqual(['rejected', 'rejected']);
+  expect(statuses()).toEqual([status, status]);
   world.portal.sent.verdict = 'Valid';
   expect(await queue.approve('A-2')).toMatchObject({ ok: true });
   await runCycle('manual');
-  expect(statuses()).toEqual(['rejected', 'valid']);
+  expect(statuses()).toEqual([status, 'valid']);
   expect(entered()).toEqual(['A-1', 'A-2', 'A-2']);
 });
 
