@@ -46,3 +46,21 @@ test.each([
   expect(await cancel(changes)).toMatchObject({ ok: false, ...refusal });
   expect([world.portal.sent.all[0]!.status, shownStatus()]).toEqual(['Valid', 'valid']);
 });
+
+test.each([
+  ["the queue's", /^POST .*invoices/],
+  ["the portal's", /^PUT .*state$/],
+])(
+  'a cancellation reaches the queue when the owner asks again after %s answer was lost',
+  async (_whose, lost) => {
+    world.step = async (name, effect) => {
+      const answer = name.startsWith('POST') ? undefined : await effect();
+      if (lost.test(name)) throw new Error('Lost');
+      return answer;
+    };
+    await cancel();
+    world.step = (_name, effect) => effect();
+    expect(await cancel()).toMatchObject({ ok: true });
+    expect([world.queue.items[0]!.status, shownStatus()]).toEqual(['cancelled', 'cancelled']);
+  },
+);

@@ -8,6 +8,7 @@ import type { Failure, Incoming } from '../shared/messages';
 import { asText, cut } from '../shared/text';
 import type { CancelReply } from './messages';
 import { ensurePortalTab } from './portal/portal-tab';
+import { readPortalDocDetailsInfo } from './verdicts/invalid-reasons';
 
 const REASON_MAX = 500;
 
@@ -32,9 +33,13 @@ async function cancelPortalDocument(
 ): Promise<CancelRefusal | null> {
   const path = portalPath(PORTAL_PATHS.documentState, { uuid });
   const answer = await portalFetch(tabId, 'PUT', path, { status: 'cancelled', reason });
-  if (answer.execFailed || answer.network) return { ok: false, error: 'PORTAL_UNREACHABLE' };
   const { status = 0, body } = answer;
-  return status >= 200 && status < 300 ? null : { ok: false, error: 'PORTAL_CANCEL_FAILED', status, body };
+  if (status >= 200 && status < 300) return null;
+  // It refuses what it has cancelled before, when its answer or the queue's was lost.
+  const document = await readPortalDocDetailsInfo(tabId, uuid, '');
+  if (document?.status.toLowerCase() === 'cancelled') return null;
+  if (answer.execFailed || answer.network) return { ok: false, error: 'PORTAL_UNREACHABLE' };
+  return { ok: false, error: 'PORTAL_CANCEL_FAILED', status, body };
 }
 
 /** Why the queue did not take the cancellation; nothing when it did. */
