@@ -84,3 +84,23 @@ test('an invoice that its page knows to be on the portal is not sent again, what
   await vi.waitFor(() => expect(status()).toBe('submitted'));
   expect(sent.all).toHaveLength(1);
 });
+
+test('a second "not found" that comes late leaves the new attempt alone', async () => {
+  await loseInvoice({ arrives: false });
+  const { portal } = world;
+  let recalls = 0;
+  let answerLate = () => undefined as unknown;
+  world.step = async (name, effect) => {
+    if (name === 'script recall' && ++recalls === 2)
+      await new Promise((resolve) => (answerLate = () => resolve(0)));
+    return effect();
+  };
+  const presses = [1, 2].map(() => settleAttention({ id, found: false }));
+  await vi.waitFor(() => expect(status()).toBe('submitted'));
+  answerLate();
+  expect(await Promise.all(presses)).toEqual([{ ok: true }, { ok: true }]);
+  portal.sent.lagMs = 0;
+  await runCycle('manual');
+  await vi.waitFor(() => expect(status()).toBe('valid'));
+  expect(portal.sent.all).toHaveLength(1);
+});

@@ -70,7 +70,7 @@ async function sendAgain(submission: Submission, { body }: PortalResult): Promis
     return '';
   }
   await takeBack([submission]);
-  const isLeft = (await loadSubmitted()).some(({ key }) => key === submission.key);
+  const isLeft = (await loadSubmitted()).some(({ key, record }) => key === submission.key && record.problem);
   return isLeft ? 'SERVER_UNREACHABLE' : '';
 }
 

@@ -97,17 +97,27 @@ export function changeSubmissions(
   return changeRecords((records) => {
     for (const { key, record } of submissions) {
       const stored = records.get(key) ?? record;
-      if (stored.uuid === record.uuid) records.set(key, { ...stored, ...patch });
+      if (isSameAttempt(stored, record)) records.set(key, { ...stored, ...patch });
       Object.assign(record, patch);
     }
   });
 }
 
-/** Only where it is certain that the portal took nothing: the documents may then be entered again. */
+/**
+ * Only where it is certain that the portal took nothing: the documents may then be entered again. The record
+ * of an attempt that has begun since stays.
+ */
 export function dropSubmissions(submissions: readonly Submission[]): Promise<void> {
   return changeRecords((records) => {
-    for (const { key } of submissions) records.delete(key);
+    for (const { key, record } of submissions) {
+      const stored = records.get(key);
+      if (stored && isSameAttempt(stored, record)) records.delete(key);
+    }
   });
+}
+
+function isSameAttempt(stored: SubmittedRecord, known: SubmittedRecord): boolean {
+  return stored.uuid === known.uuid && stored.call?.id === known.call?.id;
 }
 
 /** Moves a dead attempt out of the way of the next one. */
