@@ -133,6 +133,12 @@ export async function archiveSubmission(
   await dropSubmissions([submission]);
 }
 
+/** The portal's ids of a document's attempts that were moved out of the way. */
+export async function deadAttempts(internalId: string): Promise<string[]> {
+  const history = (await storedRecord(KEY_SUBMITTED_HISTORY)) ?? [];
+  return history.filter((dead) => dead.internal_id === internalId).map(({ uuid }) => uuid);
+}
+
 /** Documents that the queue's owner knows of and the portal hasn't judged yet. */
 export function isAwaitingVerdict({ record }: Submission): boolean {
   return record.state === 'submitted' && record.reported === true && !record.final;

@@ -168,9 +168,13 @@ test('an invoice that the portal found invalid is signed anew once the owner app
   expect([signed.length, new Set(signed).size]).toEqual([4, 3]);
 });
 
-test.each([true, false])(
-  'an older invalid copy, listed at the start %s, says nothing of an attempt whose answer is lost',
-  async (isListed) => {
+test.each([
+  ['listed at the start', true, ''],
+  ['listed later', false, ''],
+  ['listed after a wait for the token', false, 'TOKEN_NOT_READY'],
+])(
+  'an older invalid copy, %s, says nothing of an attempt whose answer is lost',
+  async (_name, isListed, signError) => {
     const { sent, gateway } = world.portal;
     world.queue.items.length = 1;
     const [item] = world.queue.items;
@@ -180,11 +184,17 @@ test.each([true, false])(
     sent.verdict = 'Valid';
     sent.lagMs = 60_000;
     if (isListed) older!.submittedAt = 0;
+    item!.status = 'approved';
+    if (signError) {
+      world.signError = signError;
+      await runCycle('manual');
+      expect(await getRun()).toMatchObject({ phase: 'waiting_token' });
+      world.signError = '';
+    }
     const restore = gateway.override(SUBMIT, (_request, own) => {
       own();
       return { status: 504 };
     });
-    item!.status = 'approved';
     await runCycle('manual');
     restore();
     older!.submittedAt = 0;

@@ -7,7 +7,13 @@ import { fieldsOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
 import { findInRecent, isDeadPortalDoc, liveCopy, readCopies } from '../portal/copies';
 import { stopRun } from '../stop';
-import { archiveSubmission, changeSubmissions, findSubmission, type Submission } from '../submitted';
+import {
+  archiveSubmission,
+  changeSubmissions,
+  deadAttempts,
+  findSubmission,
+  type Submission,
+} from '../submitted';
 import { applyIssuer, loadIssuer, needsIssuer } from '../taxpayer/issuer';
 import { type Claim, loadDrafts, type RunContext } from './context';
 import { enterBatch } from './enter-batch';
@@ -73,7 +79,8 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     await takeListed(run, claim, copy);
     return false;
   }
-  claim.deadCopies = [known?.record.uuid ?? '', ...copies.map(({ uuid }) => uuid)].filter(Boolean);
+  // The list may not have the last attempt yet.
+  claim.deadCopies = [...(await deadAttempts(internalId)), ...copies.map(({ uuid }) => uuid)].filter(Boolean);
   if ((await loadDrafts(run)).some((draft) => draft.internalId === internalId)) {
     await reportRejected(claim, claim.claim_token, DRAFT_EXISTS);
     return false;
