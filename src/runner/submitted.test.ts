@@ -76,6 +76,14 @@ test('of too many records the oldest goes', async () => {
   expect([kept.length, kept.includes('new'), kept.includes('INV-4999')]).toEqual([5000, true, false]);
 });
 
+test('what is still open outlives any number of others, whatever the clock says', async () => {
+  const judged = posting({ state: 'submitted', reported: true, final: 'valid', at: 5000 });
+  const full = Array.from({ length: 5000 }, (_, index) => [`INV-${index}`, judged]);
+  fake.storage.local.records[KEY_SUBMITTED] = Object.fromEntries(full);
+  await putSubmissions([{ internalId: 'new', record: posting() }], DELTA);
+  expect(await findSubmission('new', DELTA)).toBeDefined();
+});
+
 test('only fresh documents that wait for their verdict are watched', () => {
   const now = 100 * 60_000;
   const waiting = posting({ state: 'submitted', reported: true, at: now - 29 * 60_000 });

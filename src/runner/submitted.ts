@@ -160,10 +160,12 @@ function changeRecords<T>(change: (records: Map<string, SubmittedRecord>) => T):
   });
 }
 
+/** A record that still waits for something goes last: a clock that was set back makes new ones look old. */
 function newest(records: Map<string, SubmittedRecord>): [string, SubmittedRecord][] {
   const entries = [...records];
   if (entries.length <= SUBMITTED_KEEP) return entries;
-  const oldestFirst = [...entries].sort(([, a], [, b]) => (a.at || 0) - (b.at || 0));
+  const isOpen = ({ final, problem }: SubmittedRecord) => Number(!final || Boolean(problem));
+  const oldestFirst = [...entries].sort(([, a], [, b]) => isOpen(a) - isOpen(b) || (a.at || 0) - (b.at || 0));
   const dropped = new Set(oldestFirst.slice(0, entries.length - SUBMITTED_KEEP).map(([key]) => key));
   return entries.filter(([key]) => !dropped.has(key));
 }
