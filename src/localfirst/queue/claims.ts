@@ -50,12 +50,19 @@ export async function claimBatch(
       continue;
     }
     delete item.refused_at;
+    const present = numberOf(attempt) ?? item.attempt;
+    const isContested = isReopened(item) && present > item.attempt;
     await moveTo(queue, item, 'signing', {
-      claim_token: textOf(claim_token),
+      claim_token: isContested ? '' : textOf(claim_token),
       claimed_at: Date.now(),
-      lease_expires_at: new Date(leaseEnd(lease_expires_at)).toISOString(),
-      attempt: numberOf(attempt) ?? item.attempt,
+      lease_expires_at: new Date(leaseEnd(isContested ? '' : lease_expires_at)).toISOString(),
+      // Kept, so that another approval in the meantime finds out the same.
+      attempt: isContested ? item.attempt : present,
     });
+    if (isContested) {
+      skipped.push({ id: item.id, error: 'LEASED' });
+      continue;
+    }
     const { id, internal_id, document, status } = item;
     claimed.push({
       id,
@@ -66,6 +73,14 @@ export async function claimBatch(
     });
   }
   return skipped[0] ? { ok: false, error: skipped[0].error, claimed, skipped } : claimed;
+}
+
+/**
+ * Approved anew and not claimed since. The approval ended whatever another device had under way: where that one
+ * had opened an attempt before, its document may be on the portal, whose list gets the time to tell.
+ */
+function isReopened({ attempt, claimed_at }: LocalQueueItem): boolean {
+  return attempt > 1 && !claimed_at;
 }
 
 function byRefusal({ refused_at: a = 0 }: LocalQueueItem, { refused_at: b = 0 }: LocalQueueItem): number {

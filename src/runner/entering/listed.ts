@@ -19,19 +19,28 @@ export async function takeListed(
 
 /**
  * The portal has found what another device entered invalid, so the owner has to decide here, too. Only this
- * device is told: the other one may be entering the invoice anew. So may this one's owner have asked for it,
- * if it knows of an attempt.
+ * device is told: the other one may be entering the invoice anew. Of an attempt that this one knows, its owner
+ * has been told before, and approved the invoice again.
  */
 export async function takeInvalid(
   run: RunContext,
   adapter: QueueAdapter,
   { id, internal_id: internalId }: { id: string; internal_id: string },
-  copy: PortalDocInfo,
+  [copy, ...older]: readonly PortalDocInfo[],
 ): Promise<void> {
-  if (await findSubmission(internalId, { rin: run.taxRin })) return;
+  const known = (await findSubmission(internalId, { rin: run.taxRin }))?.record;
+  if (!copy?.uuid || (known && known.final !== 'invalid')) return;
+  if (known && [known.uuid, ...(known.deadCopies ?? [])].includes(copy.uuid)) return;
   const { text } = await invalidReasons(run.tabId, copy.uuid);
   await adapter.setPortalStatus(id, 'invalid', { uuid: copy.uuid, errors: text });
-  const record = { ...recordOfCopy(copy), item_id: id, reported: true, final: 'invalid' as const };
+  const deadCopies = older.map(({ uuid }) => uuid);
+  const record = {
+    ...recordOfCopy(copy),
+    deadCopies,
+    item_id: id,
+    reported: true,
+    final: 'invalid' as const,
+  };
   await putSubmissions([{ internalId, record }], { rin: run.taxRin });
 }
 

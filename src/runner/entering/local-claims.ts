@@ -14,7 +14,7 @@ export async function claimLocally(run: RunContext, adapter: QueueAdapter): Prom
   const answer = await adapter.claimBatch(run, await recordsInTheWay(run.taxRin));
   const { claimed = [], skipped = [] } = Array.isArray(answer) ? { claimed: answer } : answer;
   const items = new Map(adapter.items().map((item) => [item.id, item]));
-  for (const { id } of skipped) {
+  for (const { id, error } of skipped) {
     const item = items.get(id);
     if (!item || item.status === 'posting' || run.asked.has(id)) continue;
     run.asked.add(id);
@@ -22,7 +22,7 @@ export async function claimLocally(run: RunContext, adapter: QueueAdapter): Prom
     const copies = await readCopies(run, item.internal_id);
     const copy = liveCopy(copies);
     if (copy?.uuid) await takeListed(run, item, copy);
-    else if (copies[0]?.uuid) await takeInvalid(run, adapter, item, copies[0]);
+    else if (error === 'LEASED') await takeInvalid(run, adapter, item, copies);
   }
   return claimed.filter(({ id }) => items.get(id)?.doc_kind !== 'receipt').map(localClaim);
 }

@@ -4,6 +4,7 @@ import { IDBFactory } from 'fake-indexeddb';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import { shopDocument } from '../../../tests/fakes/shop-document';
+import { sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
 import type { LocalQueueAdapter } from '../../localfirst/queue/adapter';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
@@ -106,6 +107,44 @@ test.each([
   await runCycle('manual');
   expect(statuses()).toEqual([status, 'valid']);
   expect(entered()).toEqual(['A-1', 'A-2', 'A-2']);
+});
+
+test.each([
+  ['Valid', 'valid', 15],
+  ['Invalid', 'invalid', 0],
+] as const)(
+  'what two devices approve anew is entered once, and both learn that it is %s',
+  async (verdict, status, lag) => {
+    const { local } = world.platform.storage;
+    const { sent } = world.portal;
+    sent.verdict = 'Invalid';
+    await runCycle('manual');
+    const second = structuredClone(local.records);
+    Object.assign(sent, { verdict, lagMs: lag * 60_000 });
+    for (const records of [local.records, second]) {
+      local.records = records;
+      await queue.reload();
+      expect(await queue.approve('A-2')).toMatchObject({ ok: true });
+      await runCycle('manual');
+    }
+    vi.setSystemTime(Date.now() + 31 * 60_000);
+    await runCycle('manual');
+    expect(entered()).toEqual(['A-1', 'A-2', 'A-2']);
+    expect(statuses()).toEqual(['rejected', status]);
+  },
+);
+
+test('an old invalid copy tells nothing of an invoice while the account server is out of reach', async () => {
+  world.portal.sent.all.push(sentDocument('A-1', { status: 'Invalid' }));
+  world.step = async (name, effect) => {
+    if (name.endsWith('/state.php')) throw new TypeError('Failed to fetch');
+    return effect();
+  };
+  await runCycle('manual');
+  expect(statuses()).toEqual(['approved', 'approved']);
+  world.step = (_name, effect) => effect();
+  await runCycle('manual');
+  expect(statuses()).toEqual(['valid', 'valid']);
 });
 
 test.each([true, false])('what the owner says of lost invoices counts: on the portal %s', async (arrived) => {
