@@ -23,9 +23,3 @@ declare module '../../shared/storage' {
     [KEY_PORTAL_ACTIVITY]: PortalActivity;
   }
 }
-
-declare module '../../shared/messages' {
-  interface Messages {
-    'portal-activity-dismiss': { reply: { ok: true } };
-  }
-}

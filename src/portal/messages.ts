@@ -1,0 +1,7 @@
+declare module '../shared/messages' {
+  interface Messages {
+    'portal-activity-dismiss': { reply: { ok: true } };
+  }
+}
+
+export {};
