@@ -4,17 +4,20 @@ import type { System } from '../world/system';
 export function fetchFrom(systems: readonly System[], others?: System): typeof fetch {
   return async (address, { method = 'GET', headers, body } = {}) => {
     const { host, pathname, searchParams } = new URL(String(address));
-    const text = String(body ?? '');
+    // A form is written out as a browser does, and names its boundary in the headers.
+    const form = body instanceof FormData ? new Response(body) : null;
+    const bytes = form ? Buffer.from(await form.arrayBuffer()) : Buffer.from(String(body ?? ''));
+    const text = bytes.toString();
     const system = systems.find(({ hosts }) => hosts.includes(host)) ?? others;
     const answer = await system?.answer({
       host,
       method,
       path: pathname,
       query: Object.fromEntries(searchParams),
-      headers: Object.fromEntries(new Headers(headers)),
-      bytes: Buffer.from(text),
+      headers: Object.fromEntries([...new Headers(headers), ...(form?.headers ?? [])]),
+      bytes,
       text,
-      json: text ? JSON.parse(text) : null,
+      json: text && !form ? JSON.parse(text) : null,
       at: Date.now(),
     });
     const status = answer ? (answer.status ?? 200) : 404;
