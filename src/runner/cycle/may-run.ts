@@ -10,6 +10,7 @@ import type { RunRecord } from '../records';
 import { endBlock, getRun, setRun } from '../run-record';
 import { RunStop, stopRun } from '../stop';
 import { LONGEST_BACKOFF_MS } from './apply-stop';
+import { readQueue } from './queue-work';
 import { haltStop } from './sign-stop';
 
 const STATUS_TIMEOUT_MS = 15_000;
@@ -28,7 +29,7 @@ export async function mayRun(trigger: RunTrigger): Promise<boolean> {
   if (trigger === 'manual' && (run.errorCount || run.retryAfter))
     await setRun({ errorCount: 0, retryAfter: 0 });
   if (run.phase === 'blocked') {
-    if (!mayLeaveBlock(run, trigger)) return false;
+    if (!(await mayLeaveBlock(run, trigger))) return false;
     await endBlock();
   }
   if (run.phase === 'updating') await endUpdateWait();
@@ -41,9 +42,11 @@ function isBackingOff({ retryAfter = 0 }: RunRecord): boolean {
   return Date.now() < retryAfter && isRecent(retryAfter, LONGEST_BACKOFF_MS + 1);
 }
 
-/** A timer never tries a blocked run again. */
-function mayLeaveBlock({ code = '' }: RunRecord, trigger: RunTrigger): boolean {
+/** A timer never tries again what blocked the run. */
+async function mayLeaveBlock({ code = '' }: RunRecord, trigger: RunTrigger): Promise<boolean> {
   if (code === 'CONSENT_REQUIRED' || trigger === 'manual') return true;
+  // Only the receipts need the owner's point-of-sale device.
+  if (code === 'POS_NOT_CONFIGURED' && (await readQueue()).candidates.length > 0) return true;
   return trigger === 'approve' && ['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', 'POS_NOT_CONFIGURED'].includes(code);
 }
 

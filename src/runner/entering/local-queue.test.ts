@@ -218,16 +218,19 @@ async function approveReceipt() {
   await queue.approve('R-1');
 }
 
-test('a receipt without a point-of-sale device holds up no invoice that is approved later', async () => {
-  await runCycle('manual');
-  await approveReceipt();
-  await runCycle('approve');
-  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'POS_NOT_CONFIGURED' });
-  await queue.put({ id: 'A-3', internal_id: 'A-3', doc_kind: 'invoice', document: shopDocument('A-3') });
-  await queue.approve('A-3');
-  await runCycle('approve');
-  expect(entered()).toEqual(['A-1', 'A-2', 'A-3']);
-});
+test.each(['approve', 'feed'] as const)(
+  'a receipt without a point-of-sale device holds up no later invoice: %s',
+  async (trigger) => {
+    await runCycle('manual');
+    await approveReceipt();
+    await runCycle('approve');
+    expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'POS_NOT_CONFIGURED' });
+    await queue.put({ id: 'A-3', internal_id: 'A-3', doc_kind: 'invoice', document: shopDocument('A-3') });
+    await queue.approve('A-3');
+    await runCycle(trigger);
+    expect(entered()).toEqual(['A-1', 'A-2', 'A-3']);
+  },
+);
 
 test('receipts that the portal refuses hold up no invoice, and the owner learns of them', async () => {
   world.platform.storage.local.records[KEY_LOCAL_SETTINGS] = { pos: { device_serial: 'POS-7' } };
@@ -235,5 +238,9 @@ test('receipts that the portal refuses hold up no invoice, and the owner learns 
   world.portal.gateway.override(/receiptbulksubmissions$/, { status: 403 });
   await runCycle('manual');
   expect(statuses()).toEqual(['valid', 'valid', 'approved']);
-  expect(await getRun()).toMatchObject({ phase: 'error', code: 'RECEIPT_SUBMIT_FAILED' });
+  expect(await getRun()).toMatchObject({
+    phase: 'error',
+    code: 'RECEIPT_SUBMIT_FAILED',
+    text: expect.stringContaining('403'),
+  });
 });
