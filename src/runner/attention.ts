@@ -7,7 +7,7 @@ import { asText } from '../shared/text';
 import { parseSubmission } from './checks/submission';
 import { runnerKick } from './cycle/cycle';
 import { recordOfCopy } from './entering/listed';
-import { takeBack } from './entering/posting';
+import { enterAgain } from './entering/posting';
 import { findInRecent } from './portal/copies';
 import { settleBatch } from './receipts/sent-batches';
 import { outcomeOf } from './receipts/upload';
@@ -69,7 +69,7 @@ async function sendAgain(submission: Submission, { body }: PortalResult): Promis
     await changeSubmissions([submission], { state: 'posting', problem: undefined });
     return '';
   }
-  await takeBack([submission]);
+  await enterAgain([submission]);
   const isLeft = (await loadSubmitted()).some(({ key, record }) => key === submission.key && record.problem);
   return isLeft ? 'SERVER_UNREACHABLE' : '';
 }

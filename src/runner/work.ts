@@ -111,7 +111,7 @@ function isPending(part: unknown): boolean {
 }
 
 /** Whether nobody holds the item; a time that can't be read holds it. */
-function leaseExpired({ lease_expires_at: end }: WorkItem, now: number): boolean {
+export function leaseExpired({ lease_expires_at: end }: WorkItem, now: number): boolean {
   const count = Number(end);
   const time = Number.isNaN(count) ? Date.parse(String(end)) : count < 1e11 ? count * 1000 : count;
   return !end || time <= now;

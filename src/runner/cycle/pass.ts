@@ -5,6 +5,7 @@ import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { qSync } from '../../queue/refresh/sync';
 import { storedRecord } from '../../shared/storage';
 import { enterWork } from '../entering/enter-work';
+import { keepClaims } from '../entering/keep-claims';
 import { getRun, setRun } from '../run-record';
 import { RunStop } from '../stop';
 import { idleInvalidReasons } from '../verdicts/idle-reasons';
@@ -24,6 +25,7 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
   try {
     if (!(await mayRun(trigger))) return;
     await refreshQueue(trigger);
+    await keepClaims();
     await idleScans(trigger);
     if (await isIdle(await readQueue())) return await finishIdle();
 

@@ -206,6 +206,32 @@ test.each([
   },
 );
 
+test('an invoice whose answer is lost goes to no second device while the first looks for it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { sent, gateway } = world.portal;
+  const { local } = world.platform.storage;
+  let other = structuredClone(local.records);
+  sent.lagMs = 25 * 60_000;
+  const restore = gateway.override(SUBMIT, (_request, own) => {
+    own();
+    return { status: 504 };
+  });
+  await runCycle('manual');
+  restore();
+  for (let minutes = 0; minutes < 30; minutes += 5) {
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    await runCycle('feed');
+    [local.records, other] = [other, local.records];
+    await runCycle('feed');
+    [local.records, other] = [other, local.records];
+  }
+  vi.useRealTimers();
+  expect([entered(), statuses()]).toEqual([
+    ['INV-0001', 'INV-0002', 'INV-0003'],
+    ['valid', 'valid', 'valid'],
+  ]);
+});
+
 test('refused claims hold up nobody, and the owner learns of those that he can mend', async () => {
   for (let count = 0; count < 9; count++) world.queue.add({ status: 'approved' });
   const refused = world.queue.items.slice(0, 10).map(({ id }) => id);

@@ -2,6 +2,7 @@ import type { OneTimeCall } from '../../portal/calls/one-time-call';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { extVersion } from '../../shared/ext-version';
 import type { HeldClaim } from '../records';
+import { getRun, setRun } from '../run-record';
 import { RunStop } from '../stop';
 import { dropSubmissions, putSubmissions, type Submission } from '../submitted';
 import type { Claim, RunContext } from './context';
@@ -55,6 +56,13 @@ export async function takeBack(postings: readonly Submission[]): Promise<void> {
   const adapter = runnerGetQueueAdapter();
   for (const claim of postings.map(claimOf)) if (isAnnounced(claim)) await adapter?.reapprove(claim);
   await forget(postings);
+}
+
+/** As above; the next look for claims takes them up at once, under those that they had. */
+export async function enterAgain(postings: readonly Submission[]): Promise<void> {
+  await takeBack(postings);
+  const { held = [] } = await getRun();
+  await setRun({ held: [...held, ...postings.map(claimOf)] });
 }
 
 /** Drops the records. One whose queue didn't hear of the outcome stays: without it no run would find the invoice. */

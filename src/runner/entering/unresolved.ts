@@ -5,14 +5,13 @@ import { reportSubmitted } from '../../queue/reports/submitted';
 import { notifyOnce } from '../../shared/notify-once';
 import { isRecent } from '../../shared/recent';
 import { findInRecent } from '../portal/copies';
-import { getRun, setRun } from '../run-record';
 import { RUN_TEXT } from '../run-text';
 import { changeSubmissions, type Submission } from '../submitted';
 import type { Work } from '../work';
 import { doubtIn, takeAnswer, tookNothing } from './after-submit';
 import type { RunContext } from './context';
 import { recordOfCopy } from './listed';
-import { claimOf, takeBack } from './posting';
+import { enterAgain } from './posting';
 
 /** How long the portal may take to list a document that was sent. */
 const UNKNOWN_GRACE_MS = 30 * 60_000;
@@ -52,13 +51,6 @@ async function askPages(run: RunContext, submissions: readonly Submission[]): Pr
     }
   }
   return settled;
-}
-
-/** They never left: this very run takes them up, under the claims that they had. */
-async function enterAgain(submissions: readonly Submission[]): Promise<void> {
-  await takeBack(submissions);
-  const { held = [] } = await getRun();
-  await setRun({ held: [...held, ...submissions.map(claimOf)] });
 }
 
 async function settle(
