@@ -129,6 +129,24 @@ test('an edit of the buyer’s name changes nothing else, and the next delivery 
   expect(held('feed:1').document).toMatchObject({ receiver: { name: 'Nile Trade' } });
 });
 
+test('an invoice that the owner made a receipt is known again, from whichever source it comes', async () => {
+  const { document, raw } = await putExport();
+  await ask('local-invoice-edit', { id: 'feed:1', patch: { ...patchOf(document), doc_kind: 'receipt' } });
+  const again = [raw, { ...raw, id: 'excel:2', source: 'excel' }];
+  expect(await adapter().putAll(again)).toMatchObject([{ duplicate: true }, { duplicate: true }]);
+  expect(held('feed:1').doc_kind).toBe('receipt');
+  // Enough others are through for it to leave the queue.
+  const others = Array.from({ length: 150 }, (_, index) => ({
+    ...raw,
+    id: `${index}`,
+    internal_id: `${index}`,
+  }));
+  await adapter().putAll(others);
+  await adapter().updateAll((item) => ({ ...item, status: 'valid' }));
+  expect(held('feed:1')).toBeUndefined();
+  expect(await adapter().putAll(again)).toMatchObject([{ duplicate: true }, { duplicate: true }]);
+});
+
 test.each([
   ['B', '١٢٣-٤٥٦-٧٨٩', '123456789', []],
   // As copied out of an Arabic text, with its invisible mark.

@@ -55,7 +55,14 @@ function edited(item: LocalQueueItem, patch: Fields): { ok: true; item: LocalQue
     const pending_item_code = linesOf(after).some(lacksCode) ? item.pending_item_code : '';
     return {
       ok: true,
-      item: { ...item, doc_kind, document, pending_item_code, problems: [...new Set(found)] },
+      item: {
+        ...item,
+        doc_kind,
+        given_kind: item.given_kind ?? item.doc_kind,
+        document,
+        pending_item_code,
+        problems: [...new Set(found)],
+      },
     };
   } catch {
     return { ok: false, error: 'INVOICE_UNREADABLE' };

@@ -39,7 +39,8 @@ async function takeOne(
   fresh.content_hash ||= await contentHashOf(fresh.document);
 
   const held = items.get(fresh.id);
-  const sameContent = held?.doc_kind === fresh.doc_kind && held.content_hash === fresh.content_hash;
+  const sameKind = (held?.given_kind ?? held?.doc_kind) === fresh.doc_kind;
+  const sameContent = sameKind && held?.content_hash === fresh.content_hash;
   const isKept = held !== undefined && (held.status !== 'review' || sameContent);
   const known = isKept ? held : (sameNumber(items, fresh) ?? settled(fresh));
   if (known) {
@@ -58,7 +59,10 @@ async function takeOne(
 /** Compares the short text first: a file of thousands of invoices asks this for each. */
 function sameNumber(items: Map<string, LocalQueueItem>, { id, internal_id, doc_kind }: LocalQueueItem) {
   return [...items.values()].findLast(
-    (other) => other.internal_id === internal_id && other.doc_kind === doc_kind && other.id !== id,
+    (other) =>
+      other.internal_id === internal_id &&
+      [other.doc_kind, other.given_kind].includes(doc_kind) &&
+      other.id !== id,
   );
 }
 

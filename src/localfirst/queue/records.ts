@@ -38,6 +38,8 @@ export interface LocalQueueItem {
   content_hash: string;
   document: AdapterItem['document'];
   doc_kind: 'invoice' | 'receipt';
+  /** The kind that its source gives it, once the owner has edited it. */
+  given_kind?: 'invoice' | 'receipt';
   /** Any of them keeps the invoice from being approved; warnings don't. */
   problems: readonly string[];
   warnings: readonly string[];

@@ -25,12 +25,14 @@ function isThrough({ status, doc_kind }: LocalQueueItem): boolean {
   return status === 'valid' || status === 'cancelled' || (status === 'submitted' && doc_kind === 'receipt');
 }
 
-/** Found by its number, and by its id, which leads there. */
+/** Found by its number, and by its id and the number as its source knows it, which lead there. */
 export function settledRecords(items: readonly LocalQueueItem[], { id }: Company): Record<string, unknown> {
   return Object.fromEntries(
     items.flatMap((item) => [
-      [numberKey(id, item), item],
+      [numberKey(id, { ...item, doc_kind: item.given_kind ?? item.doc_kind }), numberKey(id, item)],
       [idKey(id, item), numberKey(id, item)],
+      // Last: the first of them mostly has the same key.
+      [numberKey(id, item), item],
     ]),
   );
 }
