@@ -104,3 +104,13 @@ test('a second "not found" that comes late leaves the new attempt alone', async 
   await vi.waitFor(() => expect(status()).toBe('valid'));
   expect(portal.sent.all).toHaveLength(1);
 });
+
+test('an older invalid copy that the owner points to is not taken for the lost document', async () => {
+  const { sent } = world.portal;
+  sent.verdict = 'Invalid';
+  await runCycle('manual');
+  world.queue.items[0]!.status = 'approved';
+  await loseInvoice({ arrives: true });
+  const found = { id, found: true, uuid: sent.all[0]!.uuid };
+  expect(await settleAttention(found)).toEqual({ ok: false, error: 'OTHER_DOCUMENT' });
+});

@@ -56,7 +56,8 @@ async function takeUp(submission: Submission, uuid: string): Promise<string> {
     ? await readPortalDocDetailsInfo(tabId, uuid, '')
     : await findInRecent({ tabId, taxRin: session.taxRin }, submission);
   if (!copy?.uuid) return 'NOT_LISTED';
-  if (copy.internalId !== internalId) return 'OTHER_DOCUMENT';
+  const isOlder = submission.record.deadCopies?.includes(copy.uuid);
+  if (copy.internalId !== internalId || isOlder) return 'OTHER_DOCUMENT';
   await changeSubmissions([submission], { ...recordOfCopy(copy), problem: undefined });
   return '';
 }
