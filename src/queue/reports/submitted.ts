@@ -54,6 +54,13 @@ export async function reportSubmitted(submission: Submission): Promise<boolean> 
   return false;
 }
 
+/** A document that the portal holds twice stops the run only once the others are reported. */
+export async function reportAllSubmitted(submissions: readonly Submission[]): Promise<void> {
+  const failures: unknown[] = [];
+  for (const one of submissions) await reportSubmitted(one).catch((failure) => failures.push(failure));
+  if (failures.length) throw failures[0];
+}
+
 async function reportToDevice(adapter: QueueAdapter, submission: Submission): Promise<boolean> {
   const { internalId, record } = submission;
   const answer = await adapter.reportSubmitted({ ...record }, internalId, {});

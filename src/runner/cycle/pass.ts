@@ -23,9 +23,9 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
   // Without an account nothing that the owner does on the portal would let it go on.
   if (!(await storedRecord(KEY_TOKEN))) return await endWaits('اربط حسابك على كورفالين الأول.');
   try {
+    await keepClaims();
     if (!(await mayRun(trigger))) return;
     await refreshQueue(trigger);
-    await keepClaims();
     await idleScans(trigger);
     if (await isIdle(await readQueue())) return await finishIdle();
 

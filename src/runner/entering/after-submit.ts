@@ -1,6 +1,6 @@
 import type { PortalResult } from '../../portal/calls/answers';
 import { reportAllRejected, reportRejected } from '../../queue/reports/rejected';
-import { reportSubmitted } from '../../queue/reports/submitted';
+import { reportAllSubmitted } from '../../queue/reports/submitted';
 import { fieldsOf, isFields } from '../../shared/records';
 import { parseSubmission, type SubmissionAnswer } from '../checks/submission';
 import { isLoginLost, isRefused } from '../portal/guard-portal';
@@ -78,13 +78,13 @@ async function takeResults(
   }
   if (unclear.length) await markUnknown(unclear);
 
-  for (const one of taken) await reportSubmitted(one);
   for (const one of refused) {
     const claim = claimOf(one);
     await reportRejected(claim, claim.claim_token, `PORTAL_REJECTED: ${errors.get(one.internalId)}`);
   }
   if (refused.length) await forget(refused);
   await setRun({ done: run.added.length });
+  await reportAllSubmitted(taken);
 }
 
 /**

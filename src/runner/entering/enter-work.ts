@@ -1,5 +1,5 @@
 import { runnerGetQueueAdapter } from '../../queue/adapter';
-import { reportSubmitted } from '../../queue/reports/submitted';
+import { reportAllSubmitted } from '../../queue/reports/submitted';
 import { touchLock } from '../cycle/lock';
 import type { RunLogin } from '../cycle/portal-login';
 import type { RunRecord } from '../records';
@@ -27,7 +27,7 @@ export async function enterWork(login: RunLogin, work: Work): Promise<void> {
   const total = work.candidates.length + work.unresolved.length;
   const run: RunContext = { ...login, total, added: [], notes: [], asked: new Set() };
   await setRun({ ...ENTERING, done: 0, total });
-  for (const submission of work.toReport) await reportSubmitted(submission);
+  await reportAllSubmitted(work.toReport);
   await resolveUnresolved(run, work.unresolved);
 
   let batch = await resumeHeld();

@@ -4,6 +4,7 @@ import type { Answer } from '../../../tests/world/system';
 import { type SentDocument, sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
 import { newLogin } from '../../../tests/world/tax-portal/login';
 import { qDecide } from '../../queue/approval/decide';
+import { qSync } from '../../queue/refresh/sync';
 import { usePlatform } from '../../shared/platform';
 import { runCycle } from '../cycle/cycle';
 import { KEY_SUBMITTED, type SubmittedRecord } from '../records';
@@ -206,7 +207,11 @@ test.each([
   },
 );
 
-test('an invoice whose answer is lost goes to no second device while the first looks for it', async () => {
+test.each([
+  { status: 504 },
+  // It blocks the run until the owner presses its button.
+  { body: {} },
+])('invoices whose submission got only %j go to no second device', async (unclear) => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { sent, gateway } = world.portal;
   const { local } = world.platform.storage;
@@ -214,22 +219,42 @@ test('an invoice whose answer is lost goes to no second device while the first l
   sent.lagMs = 25 * 60_000;
   const restore = gateway.override(SUBMIT, (_request, own) => {
     own();
-    return { status: 504 };
+    return unclear;
   });
   await runCycle('manual');
   restore();
   for (let minutes = 0; minutes < 30; minutes += 5) {
     vi.setSystemTime(Date.now() + 5 * 60_000);
-    await runCycle('feed');
-    [local.records, other] = [other, local.records];
-    await runCycle('feed');
-    [local.records, other] = [other, local.records];
+    for (const _device of [1, 2]) {
+      await qSync();
+      await runCycle('feed');
+      [local.records, other] = [other, local.records];
+    }
   }
+  await runCycle('manual');
   vi.useRealTimers();
   expect([entered(), statuses()]).toEqual([
     ['INV-0001', 'INV-0002', 'INV-0003'],
     ['valid', 'valid', 'valid'],
   ]);
+});
+
+test('a document that the portal holds twice stops the run only once the others are told of', async () => {
+  const [first] = world.queue.items;
+  world.queue.intercept = (operation, { id, uuid }) => {
+    if (operation !== 'result' || id !== first!.id) return undefined;
+    const twice = { ok: false, error: 'PORTAL_DUPLICATE', existing_uuid: 'X', duplicate_uuid: uuid };
+    return { status: 409, body: twice };
+  };
+  world.portal.gateway.override(SUBMIT, (_request, own) =>
+    changed<{ acceptedDocuments: object[]; rejectedDocuments: object[] }>(own(), (body) => {
+      body.acceptedDocuments.length = 2;
+      body.rejectedDocuments = [{ internalId: 'INV-0003', error: 'No' }];
+    }),
+  );
+  await runCycle('manual');
+  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'PORTAL_DUPLICATE' });
+  expect(statuses()).toEqual(['signing', 'submitted', 'failed']);
 });
 
 test('refused claims hold up nobody, and the owner learns of those that he can mend', async () => {
