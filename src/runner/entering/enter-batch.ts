@@ -4,7 +4,7 @@ import type { PortalResult } from '../../portal/calls/answers';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { reportAllRejected, reportRejected } from '../../queue/reports/rejected';
-import { clearResign, resignMarks } from '../../queue/resign';
+import { clearResign, markResign, resignMarks } from '../../queue/resign';
 import { canonicalOrder } from '../checks/serialize';
 import { type SigningEntry, verifySignables, verifySignedDocs } from '../checks/signing-data';
 import { signStop } from '../cycle/sign-stop';
@@ -92,6 +92,8 @@ async function sign(claims: readonly Claim[], entries: readonly SigningEntry[]):
 
   await setRun({ phase: 'entering', text: `جاري التوقيع الإلكتروني بالفلاشة (${digests.length})…` });
   const reply = await runSign({ digests, ...(dropSigned.length && { dropSigned }) }, INTERNAL_SENDER);
+  // The stored signature is lost, and nothing was submitted with it: the next run has a new one made.
+  if (!reply.ok && reply.error === 'DUPLICATE') await markResign(claims.map(({ id }) => id));
   if (!reply.ok) throw signStop(reply, heldOf(claims));
   await clearResign(claims.flatMap(({ internal_id, id }) => [internal_id, id]));
   await setRun({ tokenWaitSince: 0 });

@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import { shopDocument } from '../../../tests/fakes/shop-document';
 import { sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
+import { type DigestTable, KEY_DIGESTS } from '../../core/sign-gate/digest-table';
 import type { LocalQueueAdapter } from '../../localfirst/queue/adapter';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
@@ -56,6 +57,18 @@ test('a login that ends at the submission gives the invoices back, and they go o
   await runCycle('tick');
   expect(entered()).toEqual(['A-1', 'A-2']);
   expect(statuses()).toEqual(['valid', 'valid']);
+});
+
+test('an invoice whose signature could not be kept is signed anew', async () => {
+  const restore = world.portal.gateway.override(SUBMIT, { status: 403 });
+  await runCycle('manual');
+  restore();
+  const table = world.platform.storage.local.records[KEY_DIGESTS] as DigestTable;
+  for (const entry of Object.values(table)) delete entry.cms;
+  await runCycle('manual');
+  expect([await getRun(), entered()]).toMatchObject([{ phase: 'error', code: 'DUPLICATE' }, []]);
+  await runCycle('manual');
+  expect(entered()).toEqual(['A-1', 'A-2']);
 });
 
 test('a lost answer is settled from the list of the portal alone', async () => {
