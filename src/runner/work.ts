@@ -67,8 +67,11 @@ export function collectWork(
     if (item.doc_kind !== 'receipt') work.candidates.push(item);
     else if (item.document) work.receiptCandidates.push(item);
   }
-  // Another account's documents are told of once it is linked again.
-  work.toReport = submissions.filter((one) => isUnreported(one) && ids.has(one.record.item_id ?? ''));
+  // Another account's documents are told of once it is linked again; two shops may give their orders the same ids.
+  work.toReport = submissions.filter(
+    (one) =>
+      isUnreported(one) && ids.has(one.record.item_id ?? '') && (rin === null || isOwned(one, { rin })),
+  );
   for (const list of [work.candidates, work.receiptCandidates])
     list.sort((a, b) => (a.seq ?? 0) - (b.seq ?? 0));
   return work;

@@ -122,6 +122,27 @@ test.each([
   expect(entered()).toEqual(['A-1', 'A-2', 'A-2']);
 });
 
+test("an invoice of another company with the same id doesn't take over an unreported entry", async () => {
+  world.step = async (name, effect) => {
+    const isReport = name.endsWith('/state.php') && entered().length > 0;
+    if (isReport) throw new TypeError('Failed to fetch');
+    return effect();
+  };
+  await runCycle('manual');
+  expect([entered(), statuses()]).toEqual([
+    ['A-1', 'A-2'],
+    ['posting', 'posting'],
+  ]);
+  world.step = (_name, effect) => effect();
+  const other = ensureLocalAdapterForAccount({ linked: true, email: '', checked_at: 1, company_id: 'other' });
+  await other.put({ id: 'A-1', internal_id: 'A-1', doc_kind: 'invoice', document: shopDocument('A-1') });
+  await other.approve('A-1');
+  world.portal.login!.taxRin = '204815733';
+  world.token = { ...world.token, stdout: JSON.stringify({ certificate: 'present', tax_id: '204815733' }) };
+  await runCycle('manual');
+  expect(other.items()).toMatchObject([{ status: 'approved', uuid: '' }]);
+});
+
 test.each([
   ['Valid', 'valid', 15],
   ['Invalid', 'invalid', 0],
