@@ -1,12 +1,12 @@
 import type { AccountRecord } from '../../core/account/account-record';
 import { ACCOUNT_PAGES } from '../../shared/settings';
 import { follow } from '../../shared/view/follow';
+import { hostOs } from '../../shared/view/host-os';
 import { icon } from '../../shared/view/icon';
 import { menu } from '../../shared/view/menu';
 import { html, nothing, show, type TemplateResult } from '../../shared/view/render';
 import { maskEmail } from '../masked-email';
 import { openCommandPalette } from './cockpit/command-palette';
-import { hostOs } from './cockpit/host-os';
 import { NOT_UNLINKING, type UnlinkState, unlink } from './unlink';
 import './top-bar.css';
 

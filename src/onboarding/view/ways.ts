@@ -1,6 +1,6 @@
-import { withEndings } from '../../app/view/cockpit/file-endings';
 import { demoLink } from '../../app/view/links';
 import { APP_PAGE } from '../../core/own-pages';
+import { withEndings } from '../../shared/view/file-endings';
 import { icon } from '../../shared/view/icon';
 import { html, type TemplateResult } from '../../shared/view/render';
 

@@ -1,5 +1,4 @@
 import { watchToken } from '../../app/home/token-watch';
-import { detectRuntimeOs, hostOs } from '../../app/view/cockpit/host-os';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { KEY_PORTAL_LIVE } from '../../core/portal-presence';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
@@ -8,6 +7,7 @@ import { platform } from '../../shared/platform';
 import type { Stored } from '../../shared/storage';
 import { closeDialog, openDialog } from '../../shared/view/dialog';
 import { follow } from '../../shared/view/follow';
+import { detectRuntimeOs, hostOs } from '../../shared/view/host-os';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { html, nothing, show } from '../../shared/view/render';
 import { deliver } from '../../shared/view/send';

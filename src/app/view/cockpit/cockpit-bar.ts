@@ -1,3 +1,4 @@
+import { detectRuntimeOs, hostOs } from '../../../shared/view/host-os';
 import { icon } from '../../../shared/view/icon';
 import { html, nothing, show } from '../../../shared/view/render';
 import { deviceChip } from '../../cockpit/device-chip';
@@ -6,7 +7,6 @@ import { pageNeighbours } from '../page-neighbours';
 import { navigate, open } from '../router';
 import { openQuickInvoice } from './composer';
 import { openDeviceDrawer } from './device-drawer';
-import { detectRuntimeOs, hostOs } from './host-os';
 import './cockpit-bar.css';
 
 /** The quick ways to a new invoice, and to what signing needs. */

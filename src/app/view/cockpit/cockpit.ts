@@ -8,10 +8,10 @@ import * as shortcuts from './shortcuts';
 import * as updateBanner from './update-banner';
 import * as whatsNew from './whats-new';
 
+export { detectRuntimeOs } from '../../../shared/view/host-os';
 export { openCommandPalette } from './command-palette';
 export { cloneFromQueueItem, openQuickInvoice } from './composer';
 export { openDeviceDrawer } from './device-drawer';
-export { detectRuntimeOs } from './host-os';
 export { generateNextInvoiceNumber } from './known-invoices';
 export {
   printTaxInvoice,

@@ -1,10 +1,10 @@
+import { withEndings } from '../../../shared/view/file-endings';
+import { hostOs } from '../../../shared/view/host-os';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { OS_DOWNLOADS } from '../../cockpit/downloads';
 import { pageNeighbours } from '../page-neighbours';
 import { navigate } from '../router';
 import { closeDeviceDrawer } from './device-drawer';
-import { withEndings } from './file-endings';
-import { hostOs } from './host-os';
 
 /** The signing application for the owner's system, while none answers. */
 export function downloadBlock(): TemplateResult {

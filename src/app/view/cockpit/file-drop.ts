@@ -1,6 +1,6 @@
+import { withEndings } from '../../../shared/view/file-endings';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { open } from '../router';
-import { withEndings } from './file-endings';
 import './file-drop.css';
 
 const TEXT =

@@ -1,5 +1,5 @@
-import { detectHostOs, type HostOs } from '../../../shared/host-os';
-import { platform } from '../../../shared/platform';
+import { detectHostOs, type HostOs } from '../host-os';
+import { platform } from '../platform';
 
 let platformOs = '';
 

@@ -1,4 +1,4 @@
-import { html } from '../../../shared/view/render';
+import { html } from './render';
 
 /** An ending such as ".csv" keeps its dot in front, also inside an Arabic sentence. */
 export function withEndings(text: string): unknown {
