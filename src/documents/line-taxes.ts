@@ -18,6 +18,13 @@ export interface LineTaxes {
   added: Scaled;
 }
 
+/** What the buyer keeps back for the tax authority. */
+export const WITHHOLDING_TAX = 'T4';
+
+export function isWithholding({ taxType }: Pick<TaxEntry, 'taxType'>): boolean {
+  return taxType === WITHHOLDING_TAX;
+}
+
 export function taxTypeOf(tax: TaxEntry): string {
   return (tax.taxType ?? '').toUpperCase();
 }
@@ -57,7 +64,7 @@ export function computeTaxes(
   const tableTaxBase = net + fees + valueDifference + t3;
   const t2 = compute(['T2'], (tax) => percent(tableTaxBase, parseScaled(tax.rate)));
   const t1 = compute(['T1'], (tax) => percent(tableTaxBase + t2, parseScaled(tax.rate)));
-  const t4 = compute(['T4'], (tax) => percent(net - itemsDiscount, parseScaled(tax.rate)));
+  const t4 = compute([WITHHOLDING_TAX], (tax) => percent(net - itemsDiscount, parseScaled(tax.rate)));
   const otherFees = compute(NON_TAXABLE, (tax) => rateOrAmount(tax, net));
   return { amounts, fees, added: t3 + fees + t2 + t1 + otherFees - t4 };
 }

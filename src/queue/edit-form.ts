@@ -1,5 +1,5 @@
+import { isWithholding } from '../documents/line-taxes';
 import type { DocumentLine } from '../documents/tax-document';
-import { isWithholding } from '../localfirst/invoice/withholding';
 import type { InvoicePatch, PatchLine } from '../localfirst/messages';
 import { asText } from '../shared/text';
 import { typedFigure, westernDigits } from '../shared/typed-figure';

@@ -1,3 +1,4 @@
+import { isWithholding } from '../../documents/line-taxes';
 import { cut } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import {
@@ -22,7 +23,7 @@ export function copyOf(template: ComposerTemplate, number: string, defaultCode: 
     whtRate,
   } = template;
   const buyerType = buyerTypeOf(template);
-  const lines = (template.lines ?? []).filter(({ taxType }) => taxType !== 'T4');
+  const lines = (template.lines ?? []).filter((line) => !isWithholding(line));
   const rate = String(whtRate ?? 0);
   return {
     kind: kind === 'receipt' || kind === 'credit' ? kind : 'invoice',

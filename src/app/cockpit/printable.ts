@@ -1,3 +1,4 @@
+import { isWithholding } from '../../documents/line-taxes';
 import type { Address, TaxDocument } from '../../documents/tax-document';
 import { currencyOf } from '../../queue/amounts';
 import type { QueueItem } from '../../queue/records';
@@ -77,7 +78,7 @@ function ofQueueItem(item: QueueItem, own: Seller): PrintableInvoice {
         code: line.itemCode || '',
         qty: amount(line.quantity) || 1,
         net: amount(line.netTotal),
-        vat: amount(line.taxableItems?.find(({ taxType }) => taxType !== 'T4')?.amount),
+        vat: amount(line.taxableItems?.find((tax) => !isWithholding(tax))?.amount),
         total: amount(line.total),
       })),
     },
@@ -107,7 +108,7 @@ function ofLedger(doc: Partial<LedgerDocument>, own: Seller): PrintableInvoice {
       wht: amount(doc.whtAmount),
       total: amount(doc.totalAmount),
       lines: (doc.lines ?? [])
-        .filter(({ taxType }) => taxType !== 'T4')
+        .filter((line) => !isWithholding(line))
         .map(({ desc, code = '', qty, net, tax }) => ({
           desc: desc || 'بند',
           code,

@@ -1,5 +1,5 @@
+import { isWithholding } from '../../documents/line-taxes';
 import type { DocumentLine } from '../../documents/tax-document';
-import { isWithholding } from '../../localfirst/invoice/withholding';
 import { currencyOf } from '../../queue/amounts';
 import type { QueueItem } from '../../queue/records';
 import type { LedgerDocument, LedgerLine } from '../../tax-engine/ledger-document';

@@ -1,3 +1,4 @@
+import { isWithholding } from '../../documents/line-taxes';
 import { r2 } from '../../tax-engine/cents';
 import type { Model10Invoice } from './invoice';
 
@@ -74,7 +75,7 @@ export function buildModel10SapRows(invoice: Model10Invoice): Model10DraftRow[] 
 /** The part with VAT and the part without it; together they come to what the document does. */
 function mixedRows(invoice: Model10Invoice): Model10DraftRow[] {
   const isSale = invoice.direction === 'sales';
-  const lines = invoice.lines.filter((line) => line.taxType !== 'T4');
+  const lines = invoice.lines.filter((line) => !isWithholding(line));
   const taxable = sumLines(lines.filter((line) => Math.round(line.rate) > 0));
   const exempt = sumLines(lines.filter((line) => Math.round(line.rate) <= 0));
   const codes = noteCodes(isSale, invoice.isCreditNote, invoice.isDebitNote);

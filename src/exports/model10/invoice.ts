@@ -1,3 +1,4 @@
+import { isWithholding } from '../../documents/line-taxes';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { numeric, r2 } from '../../tax-engine/cents';
@@ -117,7 +118,7 @@ function typeOf(doc: ExporterDocument, body: Fields): string {
 
 /** What the header leaves out follows from the lines, and then from the other amounts. */
 function readAmounts(doc: ExporterDocument, body: Fields, { lines, vat, withheld }: DocumentTaxes) {
-  const items = lines.filter((line) => line.taxType !== 'T4');
+  const items = lines.filter((line) => !isWithholding(line));
   const sum = (figure: 'disc' | 'net' | 'sales') => items.reduce((total, line) => total + line[figure], 0);
   const discount = numeric(doc.totalDiscount ?? body.totalDiscountAmount ?? sum('disc'));
   let sales = numeric(doc.totalSales ?? body.totalSalesAmount) || sum('sales');

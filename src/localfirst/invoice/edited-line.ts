@@ -1,11 +1,10 @@
 import { itemTypeOfCode, type LineSpec } from '../../documents/line';
-import type { TaxEntry } from '../../documents/line-taxes';
+import { isWithholding, type TaxEntry } from '../../documents/line-taxes';
 import { type Numeric, type Scaled, toScaledOrNull } from '../../documents/money';
 import { divRound, mul } from '../../documents/rounding';
 import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { lineSpecOf } from '../document/line-spec';
-import { isWithholding } from './withholding';
 
 /**
  * A line with the owner's corrections. Whatever the correction does not name, or names as it was, stays:

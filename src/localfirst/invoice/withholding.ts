@@ -1,13 +1,8 @@
 import type { LineSpec } from '../../documents/line';
-import type { TaxEntry } from '../../documents/line-taxes';
+import { isWithholding, WITHHOLDING_TAX } from '../../documents/line-taxes';
 
-const WITHHOLDING_TAX = 'T4';
 /** What the buyer may withhold, by its rate in percent. */
 const SUBTYPES: Readonly<Record<number, string>> = { 1: 'W001', 3: 'W004', 5: 'W016' };
-
-export function isWithholding({ taxType }: TaxEntry): boolean {
-  return taxType === WITHHOLDING_TAX;
-}
 
 /** All lines with the same withholding; a rate that the law doesn't know adds none. */
 export function withWithholding(lines: readonly LineSpec[], rate: number): LineSpec[] {
