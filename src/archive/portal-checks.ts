@@ -1,4 +1,5 @@
-import { ensureLoggedInPortal } from '../portal/tasks/logged-in-tab';
+import { KEY_PORTAL_RIN_VERIFIED } from '../company/records';
+import { ensureLoggedInPortal } from '../logins/logged-in-tab';
 import type { Failure, Incoming } from '../shared/messages';
 import { textOf } from '../shared/records';
 import { localArea, storageSet } from '../shared/storage';
@@ -6,7 +7,7 @@ import { digitsOf } from '../shared/typed-figure';
 import { checkMonthCompleteness } from './completeness';
 import { portalTab } from './job/portal-tab';
 import type { MonthCheckReply, VerifiedRinReply } from './messages';
-import { KEY_MONTH_COMPLETENESS, KEY_PORTAL_RIN_VERIFIED } from './records';
+import { KEY_MONTH_COMPLETENESS } from './records';
 
 /** Whose the open portal login is; it proves that the owner is who he says. */
 export async function runPortalVerifyRin(): Promise<VerifiedRinReply | Failure> {

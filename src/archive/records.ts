@@ -14,13 +14,6 @@ export interface ArchiveSyncJob {
   updatedAt: number;
 }
 
-/** The tax registration number that a logged-in portal proved to be the owner's. */
-export interface PortalRinVerified {
-  rin: string;
-  verifiedAt: number;
-  method: 'eta_portal_oidc';
-}
-
 /** The live progress of the present or the last archive sync; each write replaces it whole. */
 export interface ArchiveSyncProgress extends Partial<Omit<SyncProgress, 'phase'>> {
   running: boolean;
@@ -53,18 +46,13 @@ export interface ArchiveAutoSyncConfig {
 export const KEY_ARCHIVE_SYNC_PROGRESS = 'quorvalen_archive_sync_progress';
 export const KEY_ARCHIVE_AUTO_CFG = 'quorvalen_archive_auto_sync';
 export const KEY_MONTH_COMPLETENESS = 'quorvalen_month_completeness';
-/** The company whose books the owner has open. */
-export const KEY_ACTIVE_COMPANY = 'quorvalen_active_acc_rin';
 export const KEY_ARCHIVE_SYNC_JOB = 'quorvalen_archive_sync_job';
-export const KEY_PORTAL_RIN_VERIFIED = 'quorvalen_portal_rin_verified';
 
 declare module '../shared/storage' {
   interface StoredRecords {
     [KEY_ARCHIVE_SYNC_JOB]: ArchiveSyncJob;
-    [KEY_PORTAL_RIN_VERIFIED]: PortalRinVerified;
     [KEY_ARCHIVE_SYNC_PROGRESS]: ArchiveSyncProgress;
     [KEY_ARCHIVE_AUTO_CFG]: ArchiveAutoSyncConfig;
     [KEY_MONTH_COMPLETENESS]: MonthCompleteness & { taxRin: string };
-    [KEY_ACTIVE_COMPANY]: string;
   }
 }

@@ -6,32 +6,19 @@ import { refreshPublicBroadcasts } from './account/broadcasts';
 import { sendDiagLog } from './account/diagnostics';
 import { linkAccount, wipeLink } from './account/link';
 import { joinTables, messagesFrom, ownPageMessages } from './message-table';
-import { armPinAndRun, armPinFromPortal, openAppFromPortal, syncPortalPanel } from './portal-panel';
-import { notePortalLive, readPortalPresence, readPortalTabs } from './portal-presence';
-import { isPortalScript, isPortalTopFrame } from './senders';
 import { clearHalt } from './sign-gate/clear-halt';
 import { runSign } from './sign-gate/sign-gate';
-import { forgetSavedPin, runStatus } from './signing-app/token-status';
+import { forgetSavedPin } from './signing-app/token-status';
 
 const anySender = () => true;
 
 export const coreMessages = joinTables([
   ownPageMessages({
-    'token-status': tokenStatus,
     'forget-pin': forgetSavedPin,
-    'arm-pin': armPinAndRun,
     'clear-halt': clearHalt,
     'unlink-account': unlink,
     'refresh-broadcasts': refreshPublicBroadcasts,
     'diag-log': (message) => sendDiagLog(fieldsOf(message).event ?? message),
-    'welcome-portal-status': readPortalPresence,
-  }),
-  messagesFrom(isPortalTopFrame, {
-    'portal-hud-arm-pin': armPinFromPortal,
-  }),
-  messagesFrom(isPortalScript, {
-    'portal-hud-sync': syncPortalPanel,
-    'portal-open-app': openAppFromPortal,
   }),
   // These two judge their sender themselves.
   messagesFrom(anySender, {
@@ -39,13 +26,6 @@ export const coreMessages = joinTables([
     sign: runSign,
   }),
 ]);
-
-/** Looking at the token is also the moment to look whether the portal is open. */
-async function tokenStatus() {
-  const status = await runStatus();
-  notePortalLive(await readPortalTabs());
-  return status;
-}
 
 /** The sync page has done its work once the account is linked. */
 async function linkFromSyncPage(message: Incoming<'link-account'>, sender: Sender) {

@@ -1,9 +1,9 @@
-import { KEY_RUN_LOCK, KEY_SUBMITTED, RUN_LOCK_TTL_MS } from '../runner/records';
 import { EXT_VERSION, extVersion } from '../shared/ext-version';
 import { platform } from '../shared/platform';
 import { isRecent } from '../shared/recent';
 import { fieldsOf } from '../shared/records';
 import { localArea, storageGet, storageSet, storedRecord } from '../shared/storage';
+import { KEY_RUN_LOCK, KEY_SUBMITTED, RUN_LOCK_TTL_MS } from '../submissions/records';
 import { isUpdatePortOpen } from './host-update/update-port';
 import { neighbours } from './neighbours';
 import { isInFlight, KEY_DIGESTS } from './sign-gate/digest-table';

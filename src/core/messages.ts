@@ -1,19 +1,15 @@
-import type { PortalHudState } from '../runner/portal-hud';
 import type { BroadcastsReply } from './account/broadcasts';
 import type { DiagEvent, DiagReply } from './account/diagnostics';
 import type { LinkReply } from './account/link';
-import type { ArmPinReply } from './sign-gate/arm-pin';
 import type { Refusal, SignReply } from './sign-gate/sign-reply';
 import type { SignRequest } from './sign-gate/sign-request';
-import type { ForgetPinReply, TokenStatus } from './signing-app/token-status';
+import type { ForgetPinReply } from './signing-app/token-status';
 
-/** What pages, the tax portal's panel and the account server's sync page ask of the core. */
+/** What pages and the account server's sync page ask of the core. */
 
 declare module '../shared/messages' {
   interface Messages {
-    'token-status': { reply: TokenStatus };
     'forget-pin': { reply: ForgetPinReply };
-    'arm-pin': { request: { pin: string }; reply: ArmPinReply };
     'clear-halt': { reply: { ok: true } | Refusal };
     sign: { request: SignRequest; reply: SignReply };
 
@@ -22,11 +18,5 @@ declare module '../shared/messages' {
     'refresh-broadcasts': { reply: BroadcastsReply };
     /** Without `event` the message itself is the event. */
     'diag-log': { request: { event: DiagEvent } | DiagEvent; reply: DiagReply };
-
-    'portal-hud-arm-pin': { request: { pin: string }; reply: ArmPinReply };
-    /** `pin_armed`: a PIN waits for the next press of the sign button. */
-    'portal-hud-sync': { reply: { ok: true; state: PortalHudState; pin_armed: boolean } };
-    'portal-open-app': { reply: { ok: true } };
-    'welcome-portal-status': { reply: { ok: true; portalOpen: boolean; portalLoggedIn: boolean } };
   }
 }

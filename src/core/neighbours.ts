@@ -1,5 +1,6 @@
 import type { Incoming } from '../shared/messages';
 import type { Sender } from '../shared/platform';
+import type { StorageKey } from '../shared/storage';
 import { localArea, type StoredRecords, storageSet } from '../shared/storage';
 import type { AccountRecord } from './account/account-record';
 
@@ -35,7 +36,11 @@ export interface Neighbours {
     forget(): Promise<unknown>;
   };
   /** The encrypted store of the portal logins. */
-  loginStore: { clearAll(): Promise<unknown> };
+  loginStore: {
+    /** The records of the saved logins, which go with the link in one step. */
+    keys: readonly StorageKey[];
+    clearAll(): Promise<unknown>;
+  };
   localFirst: {
     /** Puts the runner on the device's own queue for an account that keeps its invoices here. */
     syncRuntime(account: AccountRecord): unknown;
@@ -63,7 +68,7 @@ export const neighbours: Neighbours = {
     applySummary: async () => false,
     forget: async () => undefined,
   },
-  loginStore: { clearAll: async () => undefined },
+  loginStore: { keys: [], clearAll: async () => undefined },
   localFirst: {
     syncRuntime: () => undefined,
     itemMapChanged: async () => 0,

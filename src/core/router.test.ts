@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { EXTENSION_ID, type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
 import { loginMessages } from '../logins/saved-logins';
+import { portalPanelMessages } from '../portal/panel-messages';
 import { type Sender, usePlatform } from '../shared/platform';
 import { coreMessages } from './core-messages';
 import { joinTables } from './message-table';
@@ -13,7 +14,7 @@ const PAGE: Sender = { id, origin: `chrome-extension://${id}` };
 const PORTAL_SCRIPT: Sender = { id, origin: PORTAL, url: `${PORTAL}/documents`, frameId: 0 };
 const FORBIDDEN = { ok: false, error: 'FORBIDDEN_SENDER' };
 
-const route = routerOf(joinTables([coreMessages, loginMessages]));
+const route = routerOf(joinTables([coreMessages, portalPanelMessages, loginMessages]));
 let fake: FakePlatform;
 const kick = vi.fn();
 

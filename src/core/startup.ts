@@ -1,4 +1,5 @@
 import { everyMinutes } from '../shared/alarm';
+import { APP_PAGE, openOwnPage } from '../shared/own-pages';
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
 import { refreshAccount } from './account/check-in';
@@ -8,7 +9,6 @@ import { hostUpdateApplyIfStaged } from './host-update/apply';
 import { maybeReloadExtensionOnUpdate } from './host-update/extension-update';
 import { maybeCheckHostUpdate } from './host-update/update';
 import type { MessageTable } from './message-table';
-import { APP_PAGE, openOwnPage } from './own-pages';
 import { routerOf } from './router';
 import { openHowOnInstall } from './whats-new';
 

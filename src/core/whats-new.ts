@@ -1,6 +1,6 @@
+import { WELCOME_PAGE } from '../shared/own-pages';
 import { platform } from '../shared/platform';
 import { localArea, storageSet, storedRecord } from '../shared/storage';
-import { WELCOME_PAGE } from './own-pages';
 
 /** The last update to a new version; the main page marks it as seen. */
 export interface LastUpdateRecord {

@@ -23,8 +23,10 @@ import { localFirstMessages } from '../localfirst/message-handlers';
 import { syncCustomerLocalRuntime } from '../localfirst/queue/runtime';
 import * as QuorvalenStateSync from '../localfirst/state-sync/state-sync';
 import { clearAll, QuorvalenPortalCred } from '../logins/login-store';
+import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../logins/records';
 import { loginMessages } from '../logins/saved-logins';
 import { sampleMessages } from '../onboarding/sample-mode';
+import { portalPanelMessages } from '../portal/panel-messages';
 import { noteCutOffActivity, portalActivityMessages } from '../portal/tasks/activity';
 import { queueMessages } from '../queue/message-handlers';
 import { linkWithEmptyQueue } from '../queue/new-account';
@@ -43,6 +45,7 @@ type NotAnsweredYet = 'vault-backup-cloud';
 /** Every declared message has its answer here: without one this doesn't compile. */
 const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables([
   coreMessages,
+  portalPanelMessages,
   loginMessages,
   connectMessages,
   connectionMessages,
@@ -63,7 +66,7 @@ neighbours.localFirst = {
   syncRuntime: syncCustomerLocalRuntime,
   itemMapChanged: reevaluateLocalQueueWithItemMap,
 };
-neighbours.loginStore = { clearAll };
+neighbours.loginStore = { keys: [KEY_PORTAL_LOGIN, KEY_SAP_LOGIN], clearAll };
 
 Object.assign(globalThis, {
   QuorvalenPortalArchive,

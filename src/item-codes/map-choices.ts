@@ -1,4 +1,4 @@
-import type { Choice } from '../queue/edit-form';
+import type { Choice } from '../shared/choice';
 
 /** What invoices mostly count in. */
 export const UNITS: readonly Choice[] = [

@@ -1,7 +1,7 @@
 import { GPC_BRICK } from '../documents/catalog/code-payload';
+import { ensureLoggedInPortal, type NoPortalTab } from '../logins/logged-in-tab';
 import type { PortalResult } from '../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../portal/calls/paths';
-import { ensureLoggedInPortal, type NoPortalTab } from '../portal/tasks/logged-in-tab';
 import type { Failure } from '../shared/messages';
 import { fieldsOf, listOf } from '../shared/records';
 import { normalizePortalCode } from './portal-code';

@@ -1,6 +1,6 @@
+import { type Company, nameFor } from '../company/company';
 import { fieldsOf, textOf } from '../shared/records';
 import { localArea, storageSet, storedRecord } from '../shared/storage';
-import { type Company, nameFor } from './company';
 import { withCompanyKey } from './company-key/company-key';
 import { KEY_CONNECT_SECRETS, openSecret, sealSecret } from './company-key/secrets-record';
 

@@ -1,10 +1,10 @@
+import { type Company, companyOf } from '../company/company';
 import { type AccountRecord, isCustomerLocalAccount, KEY_ACCOUNT } from '../core/account/account-record';
 import { ownPageMessages } from '../core/message-table';
 import type { Failure } from '../shared/messages';
 import { fieldsOf, listOf, numberOf, textOf } from '../shared/records';
 import { storedRecord } from '../shared/storage';
 import { asText } from '../shared/text';
-import { type Company, companyOf } from './company';
 import { editInvoice } from './invoice/edit-invoice';
 import { createQuickInvoice } from './invoice/quick-invoice';
 import { holdForItemCode } from './item-codes/hold';

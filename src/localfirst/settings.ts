@@ -1,3 +1,4 @@
+import type { Company } from '../company/company';
 import { type ConnectorRule, KEY_CONNECTOR_RULES } from '../queue/records';
 import { toBase64 } from '../shared/bytes';
 import { quietly } from '../shared/quietly';
@@ -5,7 +6,6 @@ import { type Fields, isFields } from '../shared/records';
 import { changeRecord, storedRecord } from '../shared/storage';
 import { asText, cut } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
-import type { Company } from './company';
 import { withCompanyKey } from './company-key/company-key';
 import { utf8 } from './crypto/ciphers';
 import { SETTINGS_AD } from './crypto/labels';

@@ -1,11 +1,11 @@
 import { isLoggedIn } from '../portal/calls/answers';
 import { portalSession } from '../portal/calls/portal-call';
 import { PORTAL_DOCS_URL } from '../portal/calls/portal-tabs';
-import type { RunRecord } from '../runner/records';
-import { getRun, setRun } from '../runner/run-record';
 import { platform } from '../shared/platform';
 import { PORTAL_ID_PATTERN } from '../shared/settings';
 import { hasLoaded, loadTab } from '../shared/tabs';
+import type { RunRecord } from '../submissions/records';
+import { getRun, setRun } from '../submissions/run-record';
 import { type AutoLoginResult, logIn, refused } from './automatic-login';
 import { portalLogin } from './login-store';
 import { isExactPortalLoginOrigin, isTaxPortal } from './origins';

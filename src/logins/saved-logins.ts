@@ -1,9 +1,9 @@
 import { ownPageMessages } from '../core/message-table';
 import { neighbours } from '../core/neighbours';
-import { KEY_RUN } from '../runner/records';
 import type { Failure, Incoming } from '../shared/messages';
 import { fieldsOf, textOf } from '../shared/records';
 import { storedRecord } from '../shared/storage';
+import { KEY_RUN } from '../submissions/records';
 import type { LoginProfile } from './login-profile';
 import { portalLogin, sapLogin } from './login-store';
 import type { SavedLoginAnswer, SavedLoginCopies } from './messages';

@@ -1,6 +1,6 @@
-import { tokenFacts } from '../app/home/token-view';
 import type { AccountRecord } from '../core/account/account-record';
 import type { HaltRecord } from '../core/sign-gate/halt';
+import { tokenFacts } from '../core/signing-app/token-view';
 import type { WelcomeRecord } from '../core/whats-new';
 import { fieldsOf, textOf } from '../shared/records';
 

@@ -1,4 +1,4 @@
-import { APP_PAGE, HOW_TO_PAGE } from '../core/own-pages';
+import { APP_PAGE, HOW_TO_PAGE } from '../shared/own-pages';
 import { ACCOUNT_PAGES, STORE_LINKS, TAX_PORTAL } from '../shared/settings';
 
 /** Where the welcome page leads. */

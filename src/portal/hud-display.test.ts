@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { sanitizePortalHud } from '../runner/portal-hud';
+import { sanitizePortalHud } from '../submissions/portal-hud';
 import { hudProgress, isOldNews, resolveHudDisplay } from './hud-display';
 
 test.each([

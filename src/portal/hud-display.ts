@@ -1,4 +1,4 @@
-import type { PortalHudState } from '../runner/portal-hud';
+import type { PortalHudState } from '../submissions/portal-hud';
 
 /** `active` and `wait` go on or wait for something; the other two are final. */
 export type HudTone = 'active' | 'wait' | 'ok' | 'bad';

@@ -1,7 +1,7 @@
 import type { DocumentSpec } from '../documents/document-from-spec';
 import type { TaxDocument } from '../documents/tax-document';
-import type { SubmittedRecord } from '../runner/records';
 import type { Failure } from '../shared/messages';
+import type { SubmittedRecord } from '../submissions/records';
 
 /**
  * Stands between the runner and a queue that is kept on this device. Without one, the runner and the

@@ -1,16 +1,12 @@
 import { isWithholding } from '../documents/line-taxes';
 import type { DocumentLine } from '../documents/tax-document';
 import type { InvoicePatch, PatchLine } from '../localfirst/messages';
+import { type Choice, type ChoiceField, choiceField } from '../shared/choice';
 import { asText } from '../shared/text';
 import { typedFigure, westernDigits } from '../shared/typed-figure';
 import type { QueueItem } from './records';
 
 /** The corrections that the owner makes to an invoice before approving it. */
-
-export interface Choice {
-  value: string;
-  text: string;
-}
 
 export const DOCUMENT_KINDS: readonly Choice[] = [
   { value: 'invoice', text: 'فاتورة إلكترونية (B2B)' },
@@ -39,12 +35,6 @@ const TAXES: readonly Choice[] = [
   { value: 'T1:V003:0', text: 'سلعة معفاة' },
 ];
 const NO_TAX: Choice = { value: '::0', text: 'بدون ضريبة' };
-
-/** A choice field: what is chosen is always among the choices, so that saving never changes it. */
-export interface ChoiceField {
-  chosen: string;
-  choices: readonly Choice[];
-}
 
 export interface EditForm {
   docKind: string;
@@ -118,11 +108,6 @@ function patchLine(line: DocumentLine, fields: readonly string[]): PatchLine {
     unitType: line.unitType,
     discount: line.discount,
   };
-}
-
-export function choiceField(choices: readonly Choice[], chosen: Choice): ChoiceField {
-  const known = choices.some(({ value }) => value === chosen.value);
-  return { chosen: chosen.value, choices: known ? choices : [...choices, chosen] };
 }
 
 function taxOf({ taxableItems = [] }: DocumentLine): Choice {

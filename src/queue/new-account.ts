@@ -1,7 +1,7 @@
 import { KEY_ITEM_CODES } from '../item-codes/records';
 import { KEY_TABLE_PAINTER } from '../localfirst/queue/store';
-import { KEY_RUN } from '../runner/records';
 import { localArea, type StoredRecords, storageSet } from '../shared/storage';
+import { KEY_RUN } from '../submissions/records';
 import { runnerGetQueueAdapter, runnerSetQueueAdapter } from './adapter';
 import { inQueueTurn } from './items-store';
 import { KEY_Q_CURSOR, KEY_Q_SYNC, Q_ITEM_KEYS } from './records';

@@ -1,5 +1,5 @@
-import type { SubmittedRecord } from '../runner/records';
 import type { Tone } from '../shared/tone';
+import type { SubmittedRecord } from '../submissions/records';
 import type { QueueItem, QueueStatus, SkipEntry } from './records';
 
 export const ITEM_CODE_UNMAPPED = 'ITEM_CODE_UNMAPPED';

@@ -1,7 +1,7 @@
 import { KEY_ITEM_CODES } from '../item-codes/records';
 import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
-import { KEY_RUN, KEY_SUBMITTED } from '../runner/records';
 import type { Stored } from '../shared/storage';
+import { KEY_RUN, KEY_SUBMITTED } from '../submissions/records';
 import { cancellableUuid, sortItems } from './item';
 import { type Reason, reasonsOf } from './reasons';
 import {

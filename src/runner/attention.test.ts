@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../tests/fakes/run';
 import { usePlatform } from '../shared/platform';
+import { KEY_SUBMITTED, type SubmittedRecord } from '../submissions/records';
 import { settleAttention } from './attention';
 import { runCycle } from './cycle/cycle';
-import { KEY_SUBMITTED, type SubmittedRecord } from './records';
 
 vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
 

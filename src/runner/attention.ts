@@ -4,6 +4,7 @@ import { STANDSTILL } from '../portal/calls/portal-call';
 import { loggedInTab } from '../portal/calls/portal-tabs';
 import type { Failure, Incoming } from '../shared/messages';
 import { asText } from '../shared/text';
+import { changeSubmissions, isOwned, loadSubmitted, type Submission } from '../submissions/submitted';
 import { parseSubmission } from './checks/submission';
 import { runnerKick } from './cycle/cycle';
 import { recordOfCopy } from './entering/listed';
@@ -11,7 +12,6 @@ import { enterAgain } from './entering/posting';
 import { findInRecent } from './portal/copies';
 import { settleBatch } from './receipts/sent-batches';
 import { outcomeOf } from './receipts/upload';
-import { changeSubmissions, isOwned, loadSubmitted, type Submission } from './submitted';
 import { readPortalDocDetailsInfo } from './verdicts/invalid-reasons';
 
 const PROBLEM = 'NEEDS_ATTENTION';

@@ -1,3 +1,4 @@
+import { ensurePortalTab } from '../logins/portal-tab';
 import type { PortalResult } from '../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../portal/calls/paths';
 import { portalFetch } from '../portal/calls/portal-call';
@@ -7,7 +8,6 @@ import { erpCall } from '../queue/server/erp-call';
 import type { Failure, Incoming } from '../shared/messages';
 import { asText, cut } from '../shared/text';
 import type { CancelReply } from './messages';
-import { ensurePortalTab } from './portal/portal-tab';
 import { readPortalDocDetailsInfo } from './verdicts/invalid-reasons';
 
 const REASON_MAX = 500;

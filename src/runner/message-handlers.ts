@@ -1,10 +1,10 @@
 import { KEY_CONSENT } from '../core/account/consent';
 import { ownPageMessages } from '../core/message-table';
 import { storedRecord } from '../shared/storage';
+import { endBlock, getRun } from '../submissions/run-record';
 import { settleAttention } from './attention';
 import { cancelQueueItem } from './cancel';
 import { runnerKick } from './cycle/cycle';
-import { endBlock, getRun } from './run-record';
 
 /** What the pages ask of the run. An answer never waits for the run that it sets off. */
 export const runnerMessages = ownPageMessages({

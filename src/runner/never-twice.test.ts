@@ -5,7 +5,7 @@ import { shopDocument } from '../../tests/fakes/shop-document';
 import type { AccountRecord } from '../core/account/account-record';
 import { KEY_HALTED } from '../core/sign-gate/halt';
 import { KEY_Q_ITEMS } from '../queue/records';
-import { KEY_SUBMITTED, type SubmittedRecord } from './records';
+import { KEY_SUBMITTED, type SubmittedRecord } from '../submissions/records';
 
 vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
 

@@ -1,13 +1,13 @@
 import { connectPollTick } from '../connect/connections/poll';
-import { APP_PAGE, openOwnPage } from '../core/own-pages';
 import { qSync } from '../queue/refresh/sync';
 import { onAlarm } from '../shared/alarm';
+import { APP_PAGE, openOwnPage } from '../shared/own-pages';
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
 import { focusTabQuiet } from '../shared/tabs';
+import { getRun } from '../submissions/run-record';
 import { RUN_ALARM, STATUS_WATCH_ALARM } from './alarms';
 import { isRunBusy, runCycle } from './cycle/cycle';
-import { getRun } from './run-record';
 import { pollPendingSubmitted } from './verdicts/status-watch';
 
 /** Refreshes the queue and starts a run for as long as the extension is installed. */

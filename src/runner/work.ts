@@ -2,7 +2,7 @@ import type { SkipEntry } from '../queue/records';
 import { ITEM_CODE_PENDING_APPROVAL } from '../queue/status';
 import { isRecent } from '../shared/recent';
 import { fieldsOf, isFields, listOf } from '../shared/records';
-import { isOwned, type Submission } from './submitted';
+import { isOwned, type Submission } from '../submissions/submitted';
 
 /** A skipped invoice is tried again after this time. */
 const SKIP_RETRY_MS = 60 * 60_000;

@@ -1,7 +1,7 @@
 import { KEY_TOKEN } from '../core/account/account-record';
 import { askAsAccount } from '../core/account/server';
-import { APP_PAGE, openOwnPage } from '../core/own-pages';
 import { notifyOnce } from '../shared/notify-once';
+import { APP_PAGE, openOwnPage } from '../shared/own-pages';
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
 import { fieldsOf, listOf, textOf } from '../shared/records';

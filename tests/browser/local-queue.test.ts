@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { LocalQueueItem } from '../../src/localfirst/queue/records';
-import type { RunRecord } from '../../src/runner/records';
+import type { RunRecord } from '../../src/submissions/records';
 import type { World } from '../world/world';
 import { openBrowser, type TestBrowser } from './harness';
 

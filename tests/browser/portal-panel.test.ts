@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { KEY_RUN, type RunRecord } from '../../src/runner/records';
 import { TAX_PORTAL } from '../../src/shared/settings';
+import { KEY_RUN, type RunRecord } from '../../src/submissions/records';
 import { openBrowser, type TestBrowser } from './harness';
 import { runElsewhere } from './main-page';
 import { PortalPanel } from './portal-panel';

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { RunRecord } from '../../src/runner/records';
+import type { RunRecord } from '../../src/submissions/records';
 import { openBrowser, type TestBrowser } from './harness';
 import { LINKED } from './main-page';
 

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { RunRecord } from '../../src/runner/records';
 import { qvHighlight } from '../../src/runner/verdicts/mark-rows';
 import { TAX_PORTAL } from '../../src/shared/settings';
+import type { RunRecord } from '../../src/submissions/records';
 import { isSignedBy } from '../world/signing-app/verify';
 import { sentDocument } from '../world/tax-portal/gateway/sent-documents';
 import { newLogin } from '../world/tax-portal/login';

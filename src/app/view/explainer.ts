@@ -1,6 +1,6 @@
+import { howToLink } from '../../navigation/view/links';
 import { icon } from '../../shared/view/icon';
 import { html, show } from '../../shared/view/render';
-import { howToLink } from './links';
 
 /** Leads whoever is new here to the how-to page. */
 export function install(page: Document): boolean {

@@ -1,8 +1,8 @@
+import { demoLink, howToLink, outsideLink } from '../../navigation/view/links';
+import { open } from '../../navigation/view/router';
 import { STORE_LINKS } from '../../shared/settings';
 import { html, show } from '../../shared/view/render';
 import { openWhatsNew } from './cockpit/whats-new';
-import { demoLink, howToLink, outsideLink } from './links';
-import { open } from './router';
 import './footer.css';
 
 export function install(page: Document): boolean {

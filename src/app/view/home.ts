@@ -1,17 +1,17 @@
 import * as restoreBanner from '../../backup/view/restore-banner';
+import * as broadcasts from '../../core/account/view/broadcasts';
+import * as tokenCard from '../../core/signing-app/view/token-card';
 import * as itemCodeNews from '../../item-codes/view/item-code-news';
 import * as loginCards from '../../logins/view/login-cards';
+import * as portalActivity from '../../portal/view/activity-banner';
+import * as readyStrip from '../../portal/view/ready-strip';
+import * as modeCard from '../../queue/view/mode-card';
 import * as actionBar from './action-bar';
 import * as explainer from './explainer';
-import * as broadcasts from './home/broadcasts';
-import * as modeCard from './home/mode-card';
-import * as readyStrip from './home/ready-strip';
-import * as tokenCard from './home/token-card';
-import * as portalActivity from './portal-activity-banner';
 import * as topBar from './top-bar';
 
-export { expiryMs, formatExpiry } from '../home/certificate-end';
-export { tokenView } from '../home/token-view';
+export { expiryMs, formatExpiry } from '../../core/signing-app/certificate-end';
+export { tokenView } from '../../core/signing-app/token-view';
 
 interface HomePart {
   /** False when the page has no region for it. */

@@ -1,13 +1,13 @@
 import type { AccountRecord } from '../../core/account/account-record';
+import { maskEmail } from '../../core/account/masked-email';
+import { NOT_UNLINKING, type UnlinkState, unlink } from '../../core/account/view/unlink';
 import { ACCOUNT_PAGES } from '../../shared/settings';
 import { follow } from '../../shared/view/follow';
 import { hostOs } from '../../shared/view/host-os';
 import { icon } from '../../shared/view/icon';
 import { menu } from '../../shared/view/menu';
 import { html, nothing, show, type TemplateResult } from '../../shared/view/render';
-import { maskEmail } from '../masked-email';
 import { openCommandPalette } from './cockpit/command-palette';
-import { NOT_UNLINKING, type UnlinkState, unlink } from './unlink';
 import './top-bar.css';
 
 const PRODUCT = 'كورفالين';

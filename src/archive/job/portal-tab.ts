@@ -1,11 +1,11 @@
-import { isLoggedIn, type PortalResult } from '../../portal/calls/answers';
-import { portalFetch, portalSession } from '../../portal/calls/portal-call';
 import {
   closeTempPortalTab,
   ensureLoggedInPortal,
   type NoPortalTab,
   type PortalWorkTab,
-} from '../../portal/tasks/logged-in-tab';
+} from '../../logins/logged-in-tab';
+import { isLoggedIn, type PortalResult } from '../../portal/calls/answers';
+import { portalFetch, portalSession } from '../../portal/calls/portal-call';
 import { platform } from '../../shared/platform';
 import { quietly } from '../../shared/quietly';
 import { sessionArea, storageGet, storageSet } from '../../shared/storage';

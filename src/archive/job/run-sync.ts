@@ -1,4 +1,4 @@
-import { ensureLoggedInPortal } from '../../portal/tasks/logged-in-tab';
+import { ensureLoggedInPortal } from '../../logins/logged-in-tab';
 import type { Incoming } from '../../shared/messages';
 import { textOf } from '../../shared/records';
 import type { ArchiveSyncReply } from '../messages';

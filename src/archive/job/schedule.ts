@@ -1,10 +1,11 @@
+import { KEY_ACTIVE_COMPANY } from '../../company/records';
 import { ensureAlarm, onAlarm } from '../../shared/alarm';
 import type { Incoming } from '../../shared/messages';
 import { platform } from '../../shared/platform';
 import { quietly } from '../../shared/quietly';
 import { changeRecord, storedRecord } from '../../shared/storage';
 import { shiftYmFrom } from '../../tax-engine/periods';
-import { type ArchiveAutoSyncConfig, KEY_ACTIVE_COMPANY, KEY_ARCHIVE_AUTO_CFG } from '../records';
+import { type ArchiveAutoSyncConfig, KEY_ARCHIVE_AUTO_CFG } from '../records';
 import { isArchiveSyncRunning, runPortalArchiveSync } from './run-sync';
 
 const ARCHIVE_AUTO_ALARM = 'quorvalen-archive-auto-sync';

@@ -1,4 +1,4 @@
-import type { NoPortalTab } from '../../portal/tasks/logged-in-tab';
+import type { NoPortalTab } from '../../logins/logged-in-tab';
 import type { Failure } from '../../shared/messages';
 import type { ArchiveSyncReply } from '../messages';
 import type { ArchiveSyncProgress } from '../records';

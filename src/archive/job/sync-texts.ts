@@ -1,5 +1,5 @@
+import type { NoPortalTab } from '../../logins/logged-in-tab';
 import { loginFailureText } from '../../logins/login-view';
-import type { NoPortalTab } from '../../portal/tasks/logged-in-tab';
 import { monthLabel } from '../../tax-engine/periods';
 import type { ArchiveSyncResult } from '../sync/sync-range';
 

@@ -1,6 +1,6 @@
-import { pageNeighbours } from '../../app/view/page-neighbours';
-import { navigate } from '../../app/view/router';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
+import { pageNeighbours } from '../../navigation/view/page-neighbours';
+import { navigate } from '../../navigation/view/router';
 import { quietly } from '../../shared/quietly';
 import { storedRecord } from '../../shared/storage';
 import { banner } from '../../shared/view/banner';

@@ -1,5 +1,5 @@
+import { companyOf } from '../../company/company';
 import type { AccountRecord } from '../../core/account/account-record';
-import { companyOf } from '../../localfirst/company';
 import { localItemMapGet } from '../../localfirst/item-codes/map';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { localArea, storageGet } from '../../shared/storage';

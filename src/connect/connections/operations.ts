@@ -1,6 +1,6 @@
+import { type Company, companyOf } from '../../company/company';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { ownPageMessages } from '../../core/message-table';
-import { type Company, companyOf } from '../../localfirst/company';
 import { sealConnSecret } from '../../localfirst/connector-secrets';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';

@@ -1,5 +1,5 @@
+import { type Company, companyOf } from '../../company/company';
 import { isCustomerLocalAccount, KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
-import { type Company, companyOf } from '../../localfirst/company';
 import { ensureLocalCompanyCdk, sessionOf } from '../../localfirst/company-key/company-key';
 import { openConnSecret } from '../../localfirst/connector-secrets';
 import type { CompanySession } from '../../localfirst/crypto/session';

@@ -1,4 +1,4 @@
-import type { Company } from '../../localfirst/company';
+import type { Company } from '../../company/company';
 import { changeRecord, storedRecord } from '../../shared/storage';
 import { KEY_CONNECT_RECEIVED } from './records';
 

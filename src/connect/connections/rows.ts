@@ -1,4 +1,4 @@
-import { belongsTo, type Company } from '../../localfirst/company';
+import { belongsTo, type Company } from '../../company/company';
 import { listOf } from '../../shared/records';
 import { changeRecord } from '../../shared/storage';
 import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';

@@ -1,4 +1,4 @@
-import type { Company } from '../../localfirst/company';
+import type { Company } from '../../company/company';
 import { type ConnectorCredentials, openConnSecret } from '../../localfirst/connector-secrets';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';

@@ -1,6 +1,6 @@
+import { companyOf } from '../../company/company';
 import type { AccountRecord } from '../../core/account/account-record';
 import type { ItemMap } from '../../item-codes/item-map';
-import { companyOf } from '../../localfirst/company';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import type { LocalSettings } from '../../localfirst/settings-record';
 import type { PutReply } from '../../queue/adapter';

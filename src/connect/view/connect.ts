@@ -18,7 +18,7 @@ import { createSettingsTab } from './settings/settings-tab';
 import { createSystemsTab } from './systems/systems-tab';
 import { createUploadTab } from './upload/upload-tab';
 
-export { navigate, open, openCodes } from '../../app/view/router';
+export { navigate, open, openCodes } from '../../navigation/view/router';
 export {
   BETA_LABEL,
   BETA_NOTE,

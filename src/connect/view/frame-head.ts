@@ -1,5 +1,5 @@
-import type { ConnectTab } from '../../app/routes';
-import { navigate } from '../../app/view/router';
+import type { ConnectTab } from '../../navigation/routes';
+import { navigate } from '../../navigation/view/router';
 import { icon } from '../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { KINDS } from '../systems';

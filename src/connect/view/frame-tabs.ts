@@ -1,5 +1,5 @@
-import type { ConnectTab } from '../../app/routes';
-import { enter } from '../../app/view/router';
+import type { ConnectTab } from '../../navigation/routes';
+import { enter } from '../../navigation/view/router';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 
 /** The words that a narrow screen drops stand apart. */

@@ -1,6 +1,6 @@
-import type { ConnectTab } from '../../app/routes';
-import { pageNeighbours } from '../../app/view/page-neighbours';
-import { enter } from '../../app/view/router';
+import type { ConnectTab } from '../../navigation/routes';
+import { pageNeighbours } from '../../navigation/view/page-neighbours';
+import { enter } from '../../navigation/view/router';
 import { fieldsOf, listOf } from '../../shared/records';
 import type { Tone } from '../../shared/tone';
 import { html, show } from '../../shared/view/render';

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { fakeAccountServer } from '../../../tests/fakes/account-server';
 import { EXTENSION_ID, type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../../logins/records';
 import { type Sender, usePlatform } from '../../shared/platform';
 import { ACCOUNT_SERVER } from '../../shared/settings';
 import { neighbours } from '../neighbours';
@@ -109,7 +110,7 @@ describe('unlinking', () => {
   test('removes the link and the saved logins, and forgets the support state though the login store fails', async () => {
     const forget = vi.spyOn(neighbours.support, 'forget');
     const clearAll = vi.fn(async () => Promise.reject(new Error('key database closed')));
-    vi.spyOn(neighbours.loginStore, 'clearAll').mockImplementation(clearAll);
+    neighbours.loginStore = { keys: [KEY_PORTAL_LOGIN, KEY_SAP_LOGIN], clearAll };
     await wipeLink();
     expect(new Set(Object.keys(platform.storage.local.records))).toEqual(
       new Set([KEY_CONSENT, 'quorvalen_device_id']),

@@ -1,4 +1,3 @@
-import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../../logins/records';
 import { localArea, storageSet } from '../../shared/storage';
 import { neighbours } from '../neighbours';
 import { KEY_ACCOUNT, KEY_NOTICE, KEY_TOKEN, KEY_VERIFY } from './account-record';
@@ -10,7 +9,7 @@ import { KEY_ACCOUNT, KEY_NOTICE, KEY_TOKEN, KEY_VERIFY } from './account-record
  */
 export async function removeLink(notice?: string): Promise<void> {
   const link = [KEY_TOKEN, KEY_ACCOUNT, KEY_NOTICE, KEY_VERIFY];
-  await localArea().remove([...link, KEY_PORTAL_LOGIN, KEY_SAP_LOGIN]);
+  await localArea().remove([...link, ...neighbours.loginStore.keys]);
   await Promise.allSettled([
     neighbours.loginStore.clearAll(),
     neighbours.support.forget(),

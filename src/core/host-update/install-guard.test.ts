@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { EXTENSION_ID, type FakePlatform, fakeEvent, fakePlatform } from '../../../tests/fakes/platform';
-import { KEY_RUN, KEY_RUN_LOCK } from '../../runner/records';
 import { usePlatform } from '../../shared/platform';
 import { TAX_PORTAL } from '../../shared/settings';
+import { KEY_RUN, KEY_RUN_LOCK } from '../../submissions/records';
 import { neighbours } from '../neighbours';
 import { armPin } from '../sign-gate/arm-pin';
 import { canInstallNow, type InstallMoment, trackNativeCall } from './install-guard';

@@ -1,6 +1,6 @@
-import { KEY_RUN, KEY_RUN_LOCK, RUN_LOCK_TTL_MS, type RunPhase } from '../../runner/records';
 import { isRecent } from '../../shared/recent';
 import { localArea, storageGet } from '../../shared/storage';
+import { KEY_RUN, KEY_RUN_LOCK, RUN_LOCK_TTL_MS, type RunPhase } from '../../submissions/records';
 import { neighbours } from '../neighbours';
 import { isPinArmed } from '../sign-gate/armed-pin';
 import { isInstallRunning } from './host-state';

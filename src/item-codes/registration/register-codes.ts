@@ -1,6 +1,6 @@
 import { normalizeRin } from '../../documents/catalog/item-codes';
+import { closeTempPortalTab, ensureLoggedInPortal, type NoPortalTab } from '../../logins/logged-in-tab';
 import { portalProgress } from '../../portal/tasks/activity';
-import { closeTempPortalTab, ensureLoggedInPortal, type NoPortalTab } from '../../portal/tasks/logged-in-tab';
 import type { Failure } from '../../shared/messages';
 import { storedRecord } from '../../shared/storage';
 import { KEY_CODE_REQUESTS, type PortalCodesState } from '../requests/records';

@@ -1,5 +1,5 @@
+import { closeTempPortalTab, ensureLoggedInPortal, type NoPortalTab } from '../../logins/logged-in-tab';
 import { portalProgress } from '../../portal/tasks/activity';
-import { closeTempPortalTab, ensureLoggedInPortal, type NoPortalTab } from '../../portal/tasks/logged-in-tab';
 import type { Failure } from '../../shared/messages';
 import { type CodesRead, syncPortalCodeRequestStatuses } from './sync-requests';
 import { taxpayerActivities } from './taxpayer-activities';

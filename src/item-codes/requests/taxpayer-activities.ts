@@ -1,7 +1,7 @@
+import { activeCodes, dayStart, usableBranches } from '../../company/branches';
 import type { LoggedIn } from '../../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
-import { activeCodes, dayStart, usableBranches } from '../../runner/taxpayer/branches';
 import { fieldsOf, listOf } from '../../shared/records';
 
 /** The activity codes of the branch that invoices go out under; none when the portal doesn't tell. */

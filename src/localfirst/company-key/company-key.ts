@@ -1,7 +1,7 @@
+import { belongsTo, type Company } from '../../company/company';
 import { fromBase64, toBase64 } from '../../shared/bytes';
 import { chain } from '../../shared/chain';
 import { localArea, storageSet } from '../../shared/storage';
-import { belongsTo, type Company } from '../company';
 import { type Bytes, randomBytes } from '../crypto/ciphers';
 import { type CompanySession, openSession } from '../crypto/session';
 import { unwrapForDevice, wrapForDevice } from '../crypto/wraps';

@@ -1,7 +1,7 @@
+import type { Company } from '../../company/company';
 import { fromBase64, toBase64 } from '../../shared/bytes';
 import { platform } from '../../shared/platform';
 import { storageSet } from '../../shared/storage';
-import type { Company } from '../company';
 import { type Bytes, utf8 } from '../crypto/ciphers';
 import { recoveryStorageKey, unwrapRecovery, wrapForRecovery } from '../crypto/wraps';
 import { type CompanyKey, ensureLocalCompanyCdk } from './company-key';

@@ -1,6 +1,6 @@
+import { belongsTo, type Company } from '../../company/company';
 import { fromBase64, toBase64 } from '../../shared/bytes';
 import { storedRecord } from '../../shared/storage';
-import { belongsTo, type Company } from '../company';
 import { utf8 } from '../crypto/ciphers';
 import { CONNECTOR_SECRET_AD } from '../crypto/labels';
 import type { CompanySession } from '../crypto/session';

@@ -1,3 +1,4 @@
+import { companyOf } from '../../company/company';
 import type { AccountRecord } from '../../core/account/account-record';
 import {
   changeItemMap,
@@ -9,7 +10,6 @@ import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { asText } from '../../shared/text';
-import { companyOf } from '../company';
 import { entryOf, externalCodeOf, lacksCode, linesOf } from '../document/line-codes';
 import type { LocalQueueItem } from '../queue/records';
 import { loadItems } from '../queue/store';

@@ -1,3 +1,4 @@
+import type { Company } from '../../company/company';
 import {
   type AdapterItem,
   type DecisionReply,
@@ -7,7 +8,6 @@ import {
 } from '../../queue/adapter';
 import { chain } from '../../shared/chain';
 import type { Failure } from '../../shared/messages';
-import type { Company } from '../company';
 import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
 import { postStateOp, type StateChange } from '../state-client';
 import { claimBatch, posting } from './claims';

@@ -1,3 +1,4 @@
+import type { Company } from '../../company/company';
 import { contentHashOf } from '../../connect/pull/item-identity';
 import { documentProblems, documentWarnings } from '../../documents/checks/document-problems';
 import { equationProblems } from '../../documents/checks/equation-problems';
@@ -6,7 +7,6 @@ import type { AdapterItem, PutReply } from '../../queue/adapter';
 import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
-import type { Company } from '../company';
 import { completeDocument } from '../document/complete-document';
 import { isCodePending, linesOf } from '../document/line-codes';
 import { freshItem, type LocalQueueItem } from './records';

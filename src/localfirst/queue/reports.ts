@@ -1,8 +1,8 @@
 import type { DecisionReply, ItemRef, PortalDuplicate, SubmittedMap } from '../../queue/adapter';
-import type { SubmittedRecord } from '../../runner/records';
 import type { Failure } from '../../shared/messages';
 import { textOf } from '../../shared/records';
 import { cut } from '../../shared/text';
+import type { SubmittedRecord } from '../../submissions/records';
 import { askFence, findItem, hexOf, type LocalQueue, uuidHash } from './local-queue';
 import { moveTo, publish } from './mirror';
 

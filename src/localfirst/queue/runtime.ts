@@ -1,8 +1,8 @@
+import { companyOf } from '../../company/company';
 import { ensureConnectPollAlarm } from '../../connect/pull/schedule';
 import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/account-record';
 import { runnerGetQueueAdapter, runnerSetQueueAdapter } from '../../queue/adapter';
 import { quietly } from '../../shared/quietly';
-import { companyOf } from '../company';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import type { LocalStatus } from './records';
 import { clearTable, loadItems } from './store';

@@ -1,6 +1,6 @@
+import type { Company } from '../../company/company';
 import { fieldsOf, isFields, textOf } from '../../shared/records';
 import { localArea } from '../../shared/storage';
-import type { Company } from '../company';
 import { type LocalQueueItem, storedItem } from './records';
 
 /**

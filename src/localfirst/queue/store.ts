@@ -1,3 +1,4 @@
+import { belongsTo, type Company, nameFor } from '../../company/company';
 import { PART_SIZE } from '../../queue/parts';
 import { Q_ITEM_KEYS } from '../../queue/records';
 import { chain } from '../../shared/chain';
@@ -5,7 +6,6 @@ import { extVersion } from '../../shared/ext-version';
 import { pause } from '../../shared/pause';
 import { fieldsOf } from '../../shared/records';
 import { localArea, storageGet, storageRemove, storageSet, storedRecord } from '../../shared/storage';
-import { belongsTo, type Company, nameFor } from '../company';
 import { LOCAL_QUEUE_KEYS, type LocalQueueItem, storedItem } from './records';
 import { toUiQueueItem } from './row';
 import { leavingItems, settledRecords } from './settled';

@@ -1,10 +1,10 @@
+import type { Company } from '../../company/company';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { fromBase64, toBase64 } from '../../shared/bytes';
 import type { Failure } from '../../shared/messages';
 import { fieldsOf, listOf, numberOf, textOf } from '../../shared/records';
 import { ACCOUNT_SERVER } from '../../shared/settings';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
-import type { Company } from '../company';
 import { type CompanyKey, ensureLocalCompanyCdk, replaceLocalCompanyCdk } from '../company-key/company-key';
 import { ensureDeviceKey } from '../company-key/device-key';
 import { cdkAcceptInvite, cdkConfirmDevice, cdkCreateInvite, invitePart } from '../company-key/other-devices';

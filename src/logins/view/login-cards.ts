@@ -1,4 +1,4 @@
-import { showReadiness } from '../../app/view/home/ready-strip';
+import { showReadiness } from '../../portal/view/ready-strip';
 import { platform } from '../../shared/platform';
 import { onLocalChange } from '../../shared/view/follow';
 import { keepFocus } from '../../shared/view/keep-focus';

@@ -1,4 +1,4 @@
-import { APP_PAGE } from '../../core/own-pages';
+import { APP_PAGE } from '../../shared/own-pages';
 import { icon } from '../../shared/view/icon';
 import { html, type TemplateResult } from '../../shared/view/render';
 import { inArabic } from '../demo-words';

@@ -1,4 +1,4 @@
-import { DEMO_PORTAL_PAGE } from '../../core/own-pages';
+import { DEMO_PORTAL_PAGE } from '../../shared/own-pages';
 import { field } from '../../shared/view/field';
 import { html, type TemplateResult } from '../../shared/view/render';
 import { PIN_EXAMPLE, PIN_WARNING } from '../demo-words';

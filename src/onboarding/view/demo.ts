@@ -1,4 +1,4 @@
-import { DEMO_PAGE } from '../../core/own-pages';
+import { DEMO_PAGE } from '../../shared/own-pages';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { html, show } from '../../shared/view/render';
 import { savedSample, saveSample } from '../demo-state';

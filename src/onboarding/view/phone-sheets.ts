@@ -1,4 +1,4 @@
-import { HOW_TO_PAGE } from '../../core/own-pages';
+import { HOW_TO_PAGE } from '../../shared/own-pages';
 import { dialog, openDialog } from '../../shared/view/dialog';
 import { icon } from '../../shared/view/icon';
 import { html, type TemplateResult } from '../../shared/view/render';

@@ -1,4 +1,4 @@
-import { howToLink } from '../../app/view/links';
+import { howToLink } from '../../navigation/view/links';
 import { cardHead } from '../../shared/view/card';
 import { icon } from '../../shared/view/icon';
 import { html, type TemplateResult } from '../../shared/view/render';

@@ -1,5 +1,5 @@
-import { demoLink } from '../../app/view/links';
-import { APP_PAGE } from '../../core/own-pages';
+import { demoLink } from '../../navigation/view/links';
+import { APP_PAGE } from '../../shared/own-pages';
 import { withEndings } from '../../shared/view/file-endings';
 import { icon } from '../../shared/view/icon';
 import { html, type TemplateResult } from '../../shared/view/render';

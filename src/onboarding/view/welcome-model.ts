@@ -1,4 +1,4 @@
-import type { PortalPresence } from '../../core/portal-presence';
+import type { PortalPresence } from '../../portal/portal-presence';
 import type { ChecklistView } from '../checklist';
 import type { OsLabels } from '../os-labels';
 

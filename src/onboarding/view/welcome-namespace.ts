@@ -1,5 +1,5 @@
 /** What the welcome page publishes of itself. */
-export { expiryMs, formatExpiry } from '../../app/home/certificate-end';
+export { expiryMs, formatExpiry } from '../../core/signing-app/certificate-end';
 export { detectHostOs, detectWindowsOs } from '../../shared/host-os';
 export { view } from '../checklist';
 export { diagnostics } from '../diagnostics';

@@ -1,4 +1,4 @@
-import { howToLink, outsideLink } from '../../app/view/links';
+import { howToLink, outsideLink } from '../../navigation/view/links';
 import { ACCOUNT_PAGES, LINKS, STORE_LINKS } from '../../shared/settings';
 import { html, type TemplateResult } from '../../shared/view/render';
 import { doneCard } from './done-card';

@@ -1,8 +1,8 @@
-import { watchToken } from '../../app/home/token-watch';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
-import { KEY_PORTAL_LIVE } from '../../core/portal-presence';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
+import { watchToken } from '../../core/signing-app/token-watch';
 import { WELCOME_KEY } from '../../core/whats-new';
+import { KEY_PORTAL_LIVE } from '../../portal/portal-presence';
 import { platform } from '../../shared/platform';
 import type { Stored } from '../../shared/storage';
 import { closeDialog, openDialog } from '../../shared/view/dialog';

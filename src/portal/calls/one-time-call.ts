@@ -1,18 +1,8 @@
 import { randomHex } from '../../shared/bytes';
+import type { OneTimeCall } from '../../submissions/records';
 import type { PortalResult } from './answers';
 import type { PageCall } from './page-call';
 import { runInPage } from './portal-call';
-
-/**
- * A call that leaves its page once at the most. The page itself remembers it, so that a worker that was
- * ended around the call can still learn its answer, or that it never left. Stored before it is sent.
- */
-export interface OneTimeCall {
-  id: string;
-  tabId: number;
-  /** The very page: the tab's next one, even at the same address, remembers nothing. */
-  documentId: string;
-}
 
 /** Null when the tab has no page that could send it. */
 export async function oneTimeCall(tabId: number): Promise<OneTimeCall | null> {

@@ -1,7 +1,7 @@
 import { ref } from 'lit-html/directives/ref.js';
-import type { PortalHudState } from '../../runner/portal-hud';
 import { icon } from '../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import type { PortalHudState } from '../../submissions/portal-hud';
 import { hudProgress } from '../hud-display';
 import type { PressDisplay } from '../press';
 import type { PanelPin } from './panel-pin';

@@ -1,7 +1,7 @@
 import { render } from 'lit-html';
-import { type PortalHudState, sanitizePortalHud } from '../../runner/portal-hud';
 import { isFields } from '../../shared/records';
 import { send } from '../../shared/view/send';
+import { type PortalHudState, sanitizePortalHud } from '../../submissions/portal-hud';
 import { isOldNews, isPassing, resolveHudDisplay } from '../hud-display';
 import { type Press, pressDisplay } from '../press';
 import { createPanelFocus } from './panel-focus';

@@ -1,7 +1,7 @@
-import { endBlock, getRun } from '../../runner/run-record';
-import { loadSubmitted } from '../../runner/submitted';
 import { extVersion } from '../../shared/ext-version';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import { endBlock, getRun } from '../../submissions/run-record';
+import { loadSubmitted } from '../../submissions/submitted';
 import { queueItems } from '../items-store';
 import { KEY_Q_RETRIED, type QueueItem } from '../records';
 import { decideOnServer } from './decide';

@@ -5,8 +5,8 @@ import type { InvoiceQueue } from '../../../tests/world/account-server/invoice-q
 import { KEY_TOKEN } from '../../core/account/account-record';
 import { neighbours } from '../../core/neighbours';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
-import { KEY_RUN } from '../../runner/records';
 import { usePlatform } from '../../shared/platform';
+import { KEY_RUN } from '../../submissions/records';
 import {
   KEY_CONNECTOR_RULES,
   KEY_MODE,

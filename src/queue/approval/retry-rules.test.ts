@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { SubmittedRecord } from '../../runner/records';
+import type { SubmittedRecord } from '../../submissions/records';
 import type { QueueItem, ReasonMarker } from '../records';
 import { autoRetryWanted, reasonsWanted } from './retry-rules';
 

@@ -1,5 +1,5 @@
 import { compareVersions } from '../../core/host-update/versions';
-import type { SubmittedRecord } from '../../runner/records';
+import type { SubmittedRecord } from '../../submissions/records';
 import type { QueueItem, ReasonMarker } from '../records';
 import { alwaysApprovable } from './sources';
 

@@ -1,10 +1,10 @@
-import type { SubmittedRecord } from '../../runner/records';
-import { formatPortalDuplicateText, runText } from '../../runner/run-text';
-import { RunStop } from '../../runner/stop';
-import { changeSubmissions, type Submission } from '../../runner/submitted';
 import { notifyOnce } from '../../shared/notify-once';
 import type { Fields } from '../../shared/records';
 import { asText } from '../../shared/text';
+import type { SubmittedRecord } from '../../submissions/records';
+import { formatPortalDuplicateText, runText } from '../../submissions/run-text';
+import { RunStop } from '../../submissions/stop';
+import { changeSubmissions, type Submission } from '../../submissions/submitted';
 import { type QueueAdapter, runnerGetQueueAdapter } from '../adapter';
 import { queueIds, queueItems } from '../items-store';
 import { qSync } from '../refresh/sync';

@@ -1,8 +1,8 @@
 import { repeat } from 'lit-html/directives/repeat.js';
-import { openQuickInvoice } from '../../app/view/cockpit/composer';
-import { fileDrop } from '../../app/view/cockpit/file-drop';
-import { demoLink } from '../../app/view/links';
-import { open } from '../../app/view/router';
+import { fileDrop } from '../../connect/view/upload/file-drop';
+import { demoLink } from '../../navigation/view/links';
+import { open } from '../../navigation/view/router';
+import { openQuickInvoice } from '../../quick-invoice/view/composer';
 import { TAX_PORTAL } from '../../shared/settings';
 import type { Tone } from '../../shared/tone';
 import { cardHead } from '../../shared/view/card';

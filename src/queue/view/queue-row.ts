@@ -1,7 +1,6 @@
 import { ref } from 'lit-html/directives/ref.js';
-import { cloneFromQueueItem } from '../../app/view/cockpit/composer';
-import { printTaxInvoice, shareInvoiceWhatsApp } from '../../app/view/cockpit/print-preview';
-import { lostInvoice } from '../../runner/view/lost-invoice';
+import { cloneFromQueueItem } from '../../quick-invoice/view/composer';
+import { printTaxInvoice, shareInvoiceWhatsApp } from '../../quick-invoice/view/print-preview';
 import { icon } from '../../shared/view/icon';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { menu } from '../../shared/view/menu';
@@ -12,6 +11,7 @@ import { buyerName, canEdit, canRetry, canSelect } from '../item';
 import type { QueueItem } from '../records';
 import type { QueueRow } from '../table';
 import { invoiceDetail } from './invoice-detail';
+import { lostInvoice } from './lost-invoice';
 import type { QueueControl } from './queue-control';
 
 export const COLUMNS = 7;

@@ -1,6 +1,5 @@
-import { navigate, openCodes } from '../../app/view/router';
 import { KEY_CODE_REQUESTS } from '../../item-codes/requests/records';
-import { createRunCard } from '../../runner/view/run-card';
+import { navigate, openCodes } from '../../navigation/view/router';
 import { follow, onLocalChange } from '../../shared/view/follow';
 import { html, show } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
@@ -13,6 +12,7 @@ import { itemCodeNote } from './item-code-note';
 import { createNewCodesBanner } from './new-codes-banner';
 import { queueCard } from './queue-card';
 import { KEY_Q_FILTER, QueueControl } from './queue-control';
+import { createRunCard } from './run-card';
 
 export * from '../queue-ui';
 

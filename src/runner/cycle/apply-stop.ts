@@ -1,10 +1,10 @@
 import { maybeCheckHostUpdate } from '../../core/host-update/update';
 import { quietly } from '../../shared/quietly';
+import type { RunRecord } from '../../submissions/records';
+import { getRun, setRun, WAIT_OVER } from '../../submissions/run-record';
+import { RUN_TEXT, runText } from '../../submissions/run-text';
+import type { RunStop } from '../../submissions/stop';
 import { setRunAlarm } from '../alarms';
-import type { RunRecord } from '../records';
-import { getRun, setRun, WAIT_OVER } from '../run-record';
-import { RUN_TEXT, runText } from '../run-text';
-import type { RunStop } from '../stop';
 
 const ERROR_RETRIES = 3;
 const ERROR_BACKOFF_MS = 60_000;

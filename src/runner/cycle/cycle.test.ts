@@ -3,8 +3,8 @@ import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import type { RunTrigger } from '../../core/neighbours';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
 import { usePlatform } from '../../shared/platform';
-import { KEY_RUN, KEY_RUN_LOCK, type RunRecord } from '../records';
-import { getRun } from '../run-record';
+import { KEY_RUN, KEY_RUN_LOCK, type RunRecord } from '../../submissions/records';
+import { getRun } from '../../submissions/run-record';
 import { runCycle } from './cycle';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));

@@ -1,8 +1,8 @@
 import { followCodeRequests } from '../../item-codes/scan/run-scans';
+import type { RunPhase } from '../../submissions/records';
+import { getRun, NO_TRIES, setRun, WAIT_OVER } from '../../submissions/run-record';
+import { isAwaitingVerdict, loadSubmitted } from '../../submissions/submitted';
 import { setRunAlarm, setStatusWatch } from '../alarms';
-import type { RunPhase } from '../records';
-import { getRun, NO_TRIES, setRun, WAIT_OVER } from '../run-record';
-import { isAwaitingVerdict, loadSubmitted } from '../submitted';
 import { isWatching, readBackOnce } from '../verdicts/status-watch';
 
 const OVER_WITHOUT_WORK: readonly (RunPhase | undefined)[] = [

@@ -1,7 +1,7 @@
 import { randomHex } from '../../shared/bytes';
 import { isRecent } from '../../shared/recent';
 import { localArea, storageRemove, storageSet, storedRecord } from '../../shared/storage';
-import { KEY_RUN_LOCK, RUN_LOCK_TTL_MS } from '../records';
+import { KEY_RUN_LOCK, RUN_LOCK_TTL_MS } from '../../submissions/records';
 
 /** Names this start of the worker. */
 const runInstance = randomHex(8);

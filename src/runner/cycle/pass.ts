@@ -4,10 +4,10 @@ import { idleItemCodes, maybeScanItemCodes } from '../../item-codes/scan/run-sca
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { qSync } from '../../queue/refresh/sync';
 import { storedRecord } from '../../shared/storage';
+import { getRun, setRun } from '../../submissions/run-record';
+import { RunStop } from '../../submissions/stop';
 import { enterWork } from '../entering/enter-work';
 import { keepClaims } from '../entering/keep-claims';
-import { getRun, setRun } from '../run-record';
-import { RunStop } from '../stop';
 import { idleInvalidReasons } from '../verdicts/idle-reasons';
 import { isEmpty, type Work } from '../work';
 import { applyStop } from './apply-stop';

@@ -1,13 +1,13 @@
 import type { RunTrigger } from '../../core/neighbours';
 import type { AutoLoginResult } from '../../logins/automatic-login';
 import { attemptPortalAutoLogin } from '../../logins/portal-login';
+import { ensurePortalTab, notifyLoginOnce } from '../../logins/portal-tab';
 import { isLoggedIn } from '../../portal/calls/answers';
 import { portalSession } from '../../portal/calls/portal-call';
+import { getRun, setRun } from '../../submissions/run-record';
+import type { RunTextCode } from '../../submissions/run-text';
+import { stopRun } from '../../submissions/stop';
 import type { PortalLogin } from '../portal/copies';
-import { ensurePortalTab, notifyLoginOnce } from '../portal/portal-tab';
-import { getRun, setRun } from '../run-record';
-import type { RunTextCode } from '../run-text';
-import { stopRun } from '../stop';
 
 const LOGIN_WAIT_MS = 30 * 60_000;
 

@@ -5,7 +5,7 @@ import { KEY_Q_SKIPPED, KEY_Q_SYNC } from '../../queue/records';
 import { qSync } from '../../queue/refresh/sync';
 import { isRecent } from '../../shared/recent';
 import { storedRecord } from '../../shared/storage';
-import { loadSubmitted } from '../submitted';
+import { loadSubmitted } from '../../submissions/submitted';
 import { collectWork, type Work } from '../work';
 
 const SYNC_STALE_MS = 60_000;

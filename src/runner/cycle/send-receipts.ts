@@ -1,6 +1,6 @@
+import { setRun } from '../../submissions/run-record';
+import { RunStop } from '../../submissions/stop';
 import { processReceipts } from '../receipts/process-receipts';
-import { setRun } from '../run-record';
-import { RunStop } from '../stop';
 import type { WorkItem } from '../work';
 import { NOTHING_LEFT } from './finish-idle';
 import type { RunLogin } from './portal-login';

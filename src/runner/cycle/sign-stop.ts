@@ -1,7 +1,7 @@
 import { fieldsOf, textOf } from '../../shared/records';
-import type { HeldClaim } from '../records';
-import { RUN_TEXT } from '../run-text';
-import { RunStop, stopRun } from '../stop';
+import type { HeldClaim } from '../../submissions/records';
+import { RUN_TEXT } from '../../submissions/run-text';
+import { RunStop, stopRun } from '../../submissions/stop';
 
 const NO_TOKEN = ['No USB Token reader found', 'TOKEN_NOT_READY', 'HOST_DISCONNECTED', 'HOST_TIMEOUT'];
 

@@ -1,11 +1,11 @@
 import { isHostUpdating, readHostState } from '../../core/host-update/host-state';
-import { APP_PAGE, openOwnPage } from '../../core/own-pages';
 import { isPinArmed } from '../../core/sign-gate/armed-pin';
 import { certTaxIdFromStatus } from '../../core/signing-app/certificate';
 import { askStatus } from '../../core/signing-app/token-status';
+import { APP_PAGE, openOwnPage } from '../../shared/own-pages';
 import { type Fields, fieldsOf } from '../../shared/records';
-import { getRun, setRun } from '../run-record';
-import { stopRun } from '../stop';
+import { getRun, setRun } from '../../submissions/run-record';
+import { stopRun } from '../../submissions/stop';
 
 const STATUS_TIMEOUT_MS = 15_000;
 

@@ -1,8 +1,8 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
 import type { Fields } from '../../shared/records';
+import type { HeldClaim } from '../../submissions/records';
 import type { RunLogin } from '../cycle/portal-login';
 import { readDrafts } from '../portal/copies';
-import type { HeldClaim } from '../records';
 import type { BuiltIssuer } from '../taxpayer/build-issuer';
 
 /** What one pass of the work knows; it is forgotten at its end. */

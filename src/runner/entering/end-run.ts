@@ -1,7 +1,7 @@
+import type { RunRecord } from '../../submissions/records';
+import { NO_TRIES, setRun } from '../../submissions/run-record';
+import { loadSubmitted, watchedSubmissions } from '../../submissions/submitted';
 import { setRunAlarm, setStatusWatch } from '../alarms';
-import type { RunRecord } from '../records';
-import { NO_TRIES, setRun } from '../run-record';
-import { loadSubmitted, watchedSubmissions } from '../submitted';
 import type { BuiltIssuer } from '../taxpayer/build-issuer';
 import { showAdded } from '../verdicts/show-added';
 import type { RunContext } from './context';

@@ -1,11 +1,11 @@
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { reportAllSubmitted } from '../../queue/reports/submitted';
+import type { RunRecord } from '../../submissions/records';
+import { setRun } from '../../submissions/run-record';
+import { RunStop } from '../../submissions/stop';
+import { isOwned, loadSubmitted } from '../../submissions/submitted';
 import { touchLock } from '../cycle/lock';
 import type { RunLogin } from '../cycle/portal-login';
-import type { RunRecord } from '../records';
-import { setRun } from '../run-record';
-import { RunStop } from '../stop';
-import { isOwned, loadSubmitted } from '../submitted';
 import { pollStatuses } from '../verdicts/poll-statuses';
 import type { Work } from '../work';
 import { claimBatch, resumeHeld } from './claims';

@@ -6,9 +6,9 @@ import { newLogin } from '../../../tests/world/tax-portal/login';
 import { qDecide } from '../../queue/approval/decide';
 import { qSync } from '../../queue/refresh/sync';
 import { usePlatform } from '../../shared/platform';
+import { KEY_SUBMITTED, type SubmittedRecord } from '../../submissions/records';
+import { getRun } from '../../submissions/run-record';
 import { runCycle } from '../cycle/cycle';
-import { KEY_SUBMITTED, type SubmittedRecord } from '../records';
-import { getRun } from '../run-record';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
 

@@ -1,6 +1,6 @@
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { queueItems } from '../../queue/items-store';
-import { changeSubmissions, loadSubmitted } from '../submitted';
+import { changeSubmissions, loadSubmitted } from '../../submissions/submitted';
 import { leaseExpired } from '../work';
 import { renewClaim } from './claims';
 import { claimOf } from './posting';

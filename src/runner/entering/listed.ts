@@ -1,8 +1,8 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
 import type { QueueAdapter } from '../../queue/adapter';
 import { reportSubmitted } from '../../queue/reports/submitted';
-import type { SubmittedRecord } from '../records';
-import { findSubmission, putSubmissions } from '../submitted';
+import type { SubmittedRecord } from '../../submissions/records';
+import { findSubmission, putSubmissions } from '../../submissions/submitted';
 import { invalidReasons } from '../verdicts/invalid-reasons';
 import type { RunContext } from './context';
 

@@ -1,9 +1,9 @@
 import { finishedDocument } from '../../documents/document-from-spec';
 import { documentToSign } from '../../localfirst/document/line-codes';
 import type { AdapterClaim, QueueAdapter, SubmittedMap } from '../../queue/adapter';
+import type { HeldClaim } from '../../submissions/records';
+import { isOwned, loadSubmitted } from '../../submissions/submitted';
 import { liveCopy, readCopies } from '../portal/copies';
-import type { HeldClaim } from '../records';
-import { isOwned, loadSubmitted } from '../submitted';
 import { loadIssuer } from '../taxpayer/issuer';
 import type { Claim, RunContext } from './context';
 import { takeInvalid, takeListed } from './listed';

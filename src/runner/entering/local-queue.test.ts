@@ -11,9 +11,9 @@ import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
 import { runnerSetQueueAdapter } from '../../queue/adapter';
 import { usePlatform } from '../../shared/platform';
+import { getRun } from '../../submissions/run-record';
 import { settleAttention } from '../attention';
 import { isRunBusy, runCycle } from '../cycle/cycle';
-import { getRun } from '../run-record';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
 

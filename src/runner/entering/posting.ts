@@ -1,10 +1,9 @@
-import type { OneTimeCall } from '../../portal/calls/one-time-call';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { extVersion } from '../../shared/ext-version';
-import type { HeldClaim } from '../records';
-import { getRun, setRun } from '../run-record';
-import { RunStop } from '../stop';
-import { dropSubmissions, putSubmissions, type Submission } from '../submitted';
+import type { HeldClaim, OneTimeCall } from '../../submissions/records';
+import { getRun, setRun } from '../../submissions/run-record';
+import { RunStop } from '../../submissions/stop';
+import { dropSubmissions, putSubmissions, type Submission } from '../../submissions/submitted';
 import type { Claim, RunContext } from './context';
 
 /** From here on a document may have reached the portal, whatever happens. */

@@ -5,15 +5,15 @@ import { reportSubmitted } from '../../queue/reports/submitted';
 import { markResign } from '../../queue/resign';
 import { fieldsOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
-import { findInRecent, isDeadPortalDoc, liveCopy, readCopies } from '../portal/copies';
-import { stopRun } from '../stop';
+import { stopRun } from '../../submissions/stop';
 import {
   archiveSubmission,
   changeSubmissions,
   deadAttempts,
   findSubmission,
   type Submission,
-} from '../submitted';
+} from '../../submissions/submitted';
+import { findInRecent, isDeadPortalDoc, liveCopy, readCopies } from '../portal/copies';
 import { applyIssuer, loadIssuer, needsIssuer } from '../taxpayer/issuer';
 import { type Claim, loadDrafts, type RunContext } from './context';
 import { enterBatch } from './enter-batch';

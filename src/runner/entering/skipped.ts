@@ -3,7 +3,7 @@ import { rememberSkipped } from '../../queue/skipped';
 import { notifyOnce } from '../../shared/notify-once';
 import { type Fields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import { RUN_TEXT } from '../run-text';
+import { RUN_TEXT } from '../../submissions/run-text';
 import type { RunContext } from './context';
 
 const TITLES = {

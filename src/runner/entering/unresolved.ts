@@ -1,12 +1,13 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
-import { type OneTimeCall, recall } from '../../portal/calls/one-time-call';
+import { recall } from '../../portal/calls/one-time-call';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { reportSubmitted } from '../../queue/reports/submitted';
 import { notifyOnce } from '../../shared/notify-once';
 import { isRecent } from '../../shared/recent';
+import type { OneTimeCall } from '../../submissions/records';
+import { RUN_TEXT } from '../../submissions/run-text';
+import { changeSubmissions, type Submission } from '../../submissions/submitted';
 import { findInRecent } from '../portal/copies';
-import { RUN_TEXT } from '../run-text';
-import { changeSubmissions, type Submission } from '../submitted';
 import type { Work } from '../work';
 import { doubtIn, takeAnswer, tookNothing } from './after-submit';
 import type { RunContext } from './context';

@@ -3,8 +3,8 @@ import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
-import { stopRun } from '../stop';
-import type { Submission } from '../submitted';
+import { stopRun } from '../../submissions/stop';
+import type { Submission } from '../../submissions/submitted';
 import { guardPortal } from './guard-portal';
 
 const DRAFTS_PAGE_SIZE = 100;

@@ -7,8 +7,8 @@ import type { PageCall } from '../../portal/calls/page-call';
 import { type QueueAdapter, runnerSetQueueAdapter } from '../../queue/adapter';
 import { KEY_Q_SKIPPED } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
+import { loadSubmitted } from '../../submissions/submitted';
 import { settleAttention } from '../attention';
-import { loadSubmitted } from '../submitted';
 import { processReceipts } from './process-receipts';
 import type { ReceiptItem } from './receipt-of';
 

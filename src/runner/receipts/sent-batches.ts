@@ -1,6 +1,7 @@
-import { type OneTimeCall, recall } from '../../portal/calls/one-time-call';
+import { recall } from '../../portal/calls/one-time-call';
 import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { notifyOnce } from '../../shared/notify-once';
+import type { OneTimeCall } from '../../submissions/records';
 import {
   changeSubmissions,
   type DocumentOwner,
@@ -9,7 +10,7 @@ import {
   loadSubmitted,
   putSubmissions,
   type Submission,
-} from '../submitted';
+} from '../../submissions/submitted';
 import type { ReceiptBatch } from './batch';
 import { advanceChain, prepareChain } from './chains';
 import type { ReceiptItem } from './receipt-of';

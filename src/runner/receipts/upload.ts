@@ -1,6 +1,7 @@
 import type { PortalResult } from '../../portal/calls/answers';
-import { type OneTimeCall, sendOnce } from '../../portal/calls/one-time-call';
+import { sendOnce } from '../../portal/calls/one-time-call';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
+import type { OneTimeCall } from '../../submissions/records';
 import { isLoginMissing } from '../portal/guard-portal';
 import { buildSingleStoreZip } from './zip';
 

@@ -1,9 +1,9 @@
+import { activeCodes, branchNumber, dayStart, usableBranches } from '../../company/branches';
 import type { Address, Party } from '../../documents/tax-document';
 import { fieldsOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
-import type { RunRecord } from '../records';
+import type { RunRecord } from '../../submissions/records';
 import { arabicName, formatBranchAddress } from './address';
-import { activeCodes, branchNumber, dayStart, usableBranches } from './branches';
 
 type IssuerFault = 'SHAPE' | 'TAX_MISMATCH' | 'NO_BRANCH' | 'ADDRESS_INCOMPLETE' | 'NAME_MISSING';
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { usePlatform } from '../../shared/platform';
-import { KEY_RUN } from '../records';
+import { KEY_RUN } from '../../submissions/records';
 import { type BuiltIssuer, buildIssuerFromProfile } from './build-issuer';
 import { applyIssuer, loadIssuer, needsIssuer } from './issuer';
 

@@ -8,7 +8,7 @@ import { erpCall } from '../../queue/server/erp-call';
 import { extVersion } from '../../shared/ext-version';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { cut } from '../../shared/text';
-import { loadSubmitted } from '../submitted';
+import { loadSubmitted } from '../../submissions/submitted';
 import { invalidReasons } from './invalid-reasons';
 
 const RUN_REASONS_MAX = 10;

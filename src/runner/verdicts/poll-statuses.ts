@@ -4,9 +4,15 @@ import { markSignatureBroken } from '../../queue/approval/sign-broken';
 import { queueIds } from '../../queue/items-store';
 import { pause } from '../../shared/pause';
 import { cut } from '../../shared/text';
+import { ignoreStop } from '../../submissions/stop';
+import {
+  changeSubmissions,
+  isAwaitingVerdict,
+  isOwned,
+  loadSubmitted,
+  type Submission,
+} from '../../submissions/submitted';
 import { findInRecent, type PortalLogin } from '../portal/copies';
-import { ignoreStop } from '../stop';
-import { changeSubmissions, isAwaitingVerdict, isOwned, loadSubmitted, type Submission } from '../submitted';
 import { invalidReasons, readPortalDocDetailsInfo } from './invalid-reasons';
 import { reportLocally, reportToServer } from './report-verdict';
 

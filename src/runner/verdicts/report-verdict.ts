@@ -3,7 +3,7 @@ import { queueItems } from '../../queue/items-store';
 import { qSync } from '../../queue/refresh/sync';
 import { patchLocalQueueItemStatus } from '../../queue/reports/patch-item';
 import { erpCall } from '../../queue/server/erp-call';
-import { changeSubmissions, type Submission } from '../submitted';
+import { changeSubmissions, type Submission } from '../../submissions/submitted';
 import type { StatusReport, Verdict } from './poll-statuses';
 
 /** Refusals after which a verdict is no longer told. */

@@ -1,9 +1,9 @@
 import { PORTAL_DOCS_URL } from '../../portal/calls/portal-tabs';
 import { pause } from '../../shared/pause';
 import { platform } from '../../shared/platform';
-import type { RunRecord } from '../records';
-import { getRun, setRun } from '../run-record';
-import { loadSubmitted, watchedSubmissions } from '../submitted';
+import type { RunRecord } from '../../submissions/records';
+import { getRun, setRun } from '../../submissions/run-record';
+import { loadSubmitted, watchedSubmissions } from '../../submissions/submitted';
 import { markRows } from './mark-rows';
 import type { Settled, Verdict } from './poll-statuses';
 

@@ -1,6 +1,6 @@
 import { loggedInTab } from '../../portal/calls/portal-tabs';
+import { loadSubmitted, watchedSubmissions } from '../../submissions/submitted';
 import { setStatusWatch } from '../alarms';
-import { loadSubmitted, watchedSubmissions } from '../submitted';
 import { pollStatuses } from './poll-statuses';
 import { applySettledStatusRunUpdate } from './settled-run';
 

@@ -4,9 +4,9 @@ import { type SentDocument, sentDocument } from '../../../tests/world/tax-portal
 import { KEY_SIGN_BROKEN } from '../../queue/records';
 import { qSync } from '../../queue/refresh/sync';
 import { usePlatform } from '../../shared/platform';
+import { KEY_SUBMITTED, type SubmittedRecord } from '../../submissions/records';
+import { getRun } from '../../submissions/run-record';
 import { runCycle } from '../cycle/cycle';
-import { KEY_SUBMITTED, type SubmittedRecord } from '../records';
-import { getRun } from '../run-record';
 import { pollPendingSubmitted } from './status-watch';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));

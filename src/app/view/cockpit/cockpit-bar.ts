@@ -1,12 +1,12 @@
+import { OS_DOWNLOADS } from '../../../core/signing-app/downloads';
+import { openDeviceDrawer } from '../../../navigation/view/device-drawer';
+import { pageNeighbours } from '../../../navigation/view/page-neighbours';
+import { navigate, open } from '../../../navigation/view/router';
+import { openQuickInvoice } from '../../../quick-invoice/view/composer';
 import { detectRuntimeOs, hostOs } from '../../../shared/view/host-os';
 import { icon } from '../../../shared/view/icon';
 import { html, nothing, show } from '../../../shared/view/render';
 import { deviceChip } from '../../cockpit/device-chip';
-import { OS_DOWNLOADS } from '../../cockpit/downloads';
-import { pageNeighbours } from '../page-neighbours';
-import { navigate, open } from '../router';
-import { openQuickInvoice } from './composer';
-import { openDeviceDrawer } from './device-drawer';
 import './cockpit-bar.css';
 
 /** The quick ways to a new invoice, and to what signing needs. */

@@ -2,13 +2,13 @@ import { formatTotal } from '../../../queue/amounts';
 import { sortItems } from '../../../queue/item';
 import { storedTable } from '../../../queue/items-store';
 import type { QueueItem } from '../../../queue/records';
+import { cloneFromQueueItem } from '../../../quick-invoice/view/composer';
 import { isolated } from '../../../shared/text';
 import { closeDialog, openDialog } from '../../../shared/view/dialog';
 import { icon } from '../../../shared/view/icon';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
 import { findCommands } from '../../cockpit/search';
 import { type Command, fixedCommands } from './commands';
-import { cloneFromQueueItem } from './composer';
 import './command-palette.css';
 
 const DIALOG = 'qvn-cmdk-modal';

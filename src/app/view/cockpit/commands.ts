@@ -1,8 +1,8 @@
+import { openDeviceDrawer } from '../../../navigation/view/device-drawer';
+import { pageNeighbours } from '../../../navigation/view/page-neighbours';
+import { navigate, open } from '../../../navigation/view/router';
+import { copyLastInvoice, openQuickInvoice } from '../../../quick-invoice/view/composer';
 import { STORE_LINKS } from '../../../shared/settings';
-import { pageNeighbours } from '../page-neighbours';
-import { navigate, open } from '../router';
-import { copyLastInvoice, openQuickInvoice } from './composer';
-import { openDeviceDrawer } from './device-drawer';
 import { openWhatsNew } from './whats-new';
 
 export interface Command {

@@ -1,8 +1,8 @@
+import { openDeviceDrawer } from '../../../navigation/view/device-drawer';
+import { pageNeighbours } from '../../../navigation/view/page-neighbours';
+import { navigate } from '../../../navigation/view/router';
+import { openQuickInvoice } from '../../../quick-invoice/view/composer';
 import { html, show } from '../../../shared/view/render';
-import { pageNeighbours } from '../page-neighbours';
-import { navigate } from '../router';
-import { openQuickInvoice } from './composer';
-import { openDeviceDrawer } from './device-drawer';
 import './mobile-dock.css';
 
 type Place = [key: string, text: string, go: () => unknown, isThere?: unknown];

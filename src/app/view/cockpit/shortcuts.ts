@@ -1,5 +1,5 @@
+import { openQuickInvoice } from '../../../quick-invoice/view/composer';
 import { openCommandPalette } from './command-palette';
-import { openQuickInvoice } from './composer';
 
 /** Escape needs none: the browser closes the dialog on top and gives the focus back. */
 export function install(page: Document): boolean {

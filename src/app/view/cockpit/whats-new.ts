@@ -1,9 +1,9 @@
-import { WELCOME_PAGE } from '../../../core/own-pages';
+import { outsideLink } from '../../../navigation/view/links';
+import { WELCOME_PAGE } from '../../../shared/own-pages';
 import { STORE_LINKS } from '../../../shared/settings';
 import { dialog, openDialog } from '../../../shared/view/dialog';
 import { withEndings } from '../../../shared/view/file-endings';
 import { html, show } from '../../../shared/view/render';
-import { outsideLink } from '../links';
 
 const DIALOG = 'qvn-wn-modal';
 

@@ -1,4 +1,4 @@
-import { connectChoices, keepChoices } from '../../../app/view/router';
+import { connectChoices, keepChoices } from '../../../navigation/view/router';
 import { type Fields, fieldsOf, listOf } from '../../../shared/records';
 import { asText } from '../../../shared/text';
 import { html, show, type TemplateResult } from '../../../shared/view/render';

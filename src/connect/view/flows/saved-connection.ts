@@ -1,4 +1,4 @@
-import { enter } from '../../../app/view/router';
+import { enter } from '../../../navigation/view/router';
 import { type Fields, fieldsOf, listOf } from '../../../shared/records';
 import { send } from '../../../shared/view/send';
 import { cardView } from '../../directory/card-view';

@@ -1,4 +1,4 @@
-import { enter } from '../../../app/view/router';
+import { enter } from '../../../navigation/view/router';
 import { icon } from '../../../shared/view/icon';
 import { html, show, type TemplateResult } from '../../../shared/view/render';
 import { formControls } from '../form-controls';

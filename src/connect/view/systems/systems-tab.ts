@@ -1,4 +1,4 @@
-import { enter } from '../../../app/view/router';
+import { enter } from '../../../navigation/view/router';
 import { ACCOUNT_PAGES } from '../../../shared/settings';
 import { icon } from '../../../shared/view/icon';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';

@@ -1,4 +1,4 @@
-import { openCodes } from '../../../app/view/router';
+import { openCodes } from '../../../navigation/view/router';
 import { moneyText } from '../../../shared/money-text';
 import { type Fields, fieldsOf, listOf, numberOf } from '../../../shared/records';
 import { asText } from '../../../shared/text';

@@ -1,4 +1,4 @@
-import { navigate } from '../../../app/view/router';
+import { navigate } from '../../../navigation/view/router';
 import { type Fields, fieldsOf, listOf } from '../../../shared/records';
 import { storedRecord } from '../../../shared/storage';
 import { asText } from '../../../shared/text';

@@ -1,5 +1,5 @@
 import { repeat } from 'lit-html/directives/repeat.js';
-import { type Choice, choiceField } from '../../../queue/edit-form';
+import { type Choice, choiceField } from '../../../shared/choice';
 import { cardHead } from '../../../shared/view/card';
 import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';

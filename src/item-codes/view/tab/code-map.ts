@@ -1,9 +1,9 @@
-import { connectChoices, keepChoices } from '../../../app/view/router';
 import { errorText } from '../../../connect/error-texts';
 import { call } from '../../../connect/view/call';
 import { loadList } from '../../../connect/view/connections';
 import { setCodesCount } from '../../../connect/view/frame';
 import { say } from '../../../connect/view/message-line';
+import { connectChoices, keepChoices } from '../../../navigation/view/router';
 import { fieldsOf, numberOf } from '../../../shared/records';
 import { send } from '../../../shared/view/send';
 import { searchTwice } from '../../folded-search';

@@ -1,10 +1,10 @@
+import { KEY_COMPANY_PROFILE } from '../../../company/company-profile';
 import { ACTIVITY_CHAINS, type ActivityChain } from '../../../documents/catalog/activity-chains';
 import type { ChainItem } from '../../../documents/catalog/chain-items';
 import { getActivityChain } from '../../../documents/catalog/chains';
 import { quietly } from '../../../shared/quietly';
 import { localArea, storageSet } from '../../../shared/storage';
 import type { Tone } from '../../../shared/tone';
-import { KEY_COMPANY_PROFILE } from '../../company-profile';
 import { type CodeEvent, type PortalCodesState, stateOf } from '../../requests/records';
 
 export type Subtab = 'quick' | 'status' | 'manual';

@@ -1,10 +1,10 @@
+import { KEY_COMPANY_PROFILE } from '../../../company/company-profile';
 import type { Panel } from '../../../connect/view/panel';
 import { loadOfficialData } from '../../../documents/catalog/load';
 import { storedRecord } from '../../../shared/storage';
 import { banner } from '../../../shared/view/banner';
 import { follow } from '../../../shared/view/follow';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
-import { KEY_COMPANY_PROFILE } from '../../company-profile';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-map';
 import { type PortalRow, portalRows } from '../../portal-rows';
 import { KEY_CODE_EVENTS, KEY_CODE_REQUESTS, stateOf } from '../../requests/records';

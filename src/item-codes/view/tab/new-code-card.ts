@@ -1,7 +1,7 @@
-import { outsideLink } from '../../../app/view/links';
 import { formatNum } from '../../../connect/times';
 import { getStats } from '../../../documents/catalog/installed';
 import { getAllUnits } from '../../../documents/catalog/units';
+import { outsideLink } from '../../../navigation/view/links';
 import { TAX_PORTAL } from '../../../shared/settings';
 import { cardHead } from '../../../shared/view/card';
 import { field, noteLine } from '../../../shared/view/field';

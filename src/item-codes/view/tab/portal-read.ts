@@ -1,4 +1,4 @@
-import { pageNeighbours } from '../../../app/view/page-neighbours';
+import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { quietly } from '../../../shared/quietly';
 import { noteLine } from '../../../shared/view/field';
 import { icon } from '../../../shared/view/icon';

@@ -1,6 +1,6 @@
-import { pageNeighbours } from '../../../app/view/page-neighbours';
 import { ACTIVITY_CHAINS } from '../../../documents/catalog/activity-chains';
 import { suggestChainsForActivities } from '../../../documents/catalog/chains';
+import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { quietly } from '../../../shared/quietly';
 import { cardHead } from '../../../shared/view/card';
 import { field, noteLine } from '../../../shared/view/field';

@@ -1,0 +1,27 @@
+import { fieldsOf } from '../../shared/records';
+import type { Tone } from '../../shared/tone';
+import type { HaltRecord } from '../sign-gate/halt';
+import { tokenView } from './token-view';
+
+/** The one thing that keeps invoices from being signed, in one sentence, and what helps. */
+export interface Obstacle {
+  pill: { text: string; tone: Tone };
+  text: string;
+  /** None where another part of the page has the button. */
+  help?: 'install-app' | 'look-again' | 'open-portal';
+}
+
+/** What the signing application and the token lack, from the last answer to "token-status". */
+export function tokenObstacle(status: unknown, halt: HaltRecord | undefined): Obstacle | null {
+  if (halt)
+    return {
+      pill: { text: 'التوقيع متوقف', tone: 'bad' },
+      text: 'مفيش فاتورة هتتوقّع لحد ما تعيد التفعيل من الرسالة اللي فوق.',
+    };
+  const { state, pill, note } = tokenView(status, halt);
+  if (state === 'loading' || state === 'ready') return null;
+  if (state !== 'app-off') return { pill, text: note, help: 'look-again' };
+  return fieldsOf(status).error === 'HOST_NOT_INSTALLED'
+    ? { pill, text: 'تطبيق كورفالين مش متثبّت على الجهاز، ومن غيره مفيش توقيع.', help: 'install-app' }
+    : { pill, text: 'شغّل تطبيق كورفالين على الجهاز، وإحنا هنكمّل لوحدنا.', help: 'look-again' };
+}

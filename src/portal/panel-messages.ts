@@ -1,0 +1,27 @@
+import { joinTables, messagesFrom, ownPageMessages } from '../core/message-table';
+import { isPortalScript, isPortalTopFrame } from '../core/senders';
+import { runStatus } from '../core/signing-app/token-status';
+import { armPinAndRun, armPinFromPortal, openAppFromPortal, syncPortalPanel } from './portal-panel';
+import { notePortalLive, readPortalPresence, readPortalTabs } from './portal-presence';
+
+export const portalPanelMessages = joinTables([
+  ownPageMessages({
+    'token-status': tokenStatus,
+    'arm-pin': armPinAndRun,
+    'welcome-portal-status': readPortalPresence,
+  }),
+  messagesFrom(isPortalTopFrame, {
+    'portal-hud-arm-pin': armPinFromPortal,
+  }),
+  messagesFrom(isPortalScript, {
+    'portal-hud-sync': syncPortalPanel,
+    'portal-open-app': openAppFromPortal,
+  }),
+]);
+
+/** Looking at the token is also the moment to look whether the portal is open. */
+async function tokenStatus() {
+  const status = await runStatus();
+  notePortalLive(await readPortalTabs());
+  return status;
+}

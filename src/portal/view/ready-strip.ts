@@ -1,0 +1,106 @@
+import { KEY_PORTAL_RIN_VERIFIED } from '../../company/records';
+import type { Obstacle } from '../../core/signing-app/obstacle';
+import { openDeviceDrawer } from '../../navigation/view/device-drawer';
+import { HOW_TO_PAGE } from '../../shared/own-pages';
+import { TAX_PORTAL } from '../../shared/settings';
+import type { Stored } from '../../shared/storage';
+import { follow } from '../../shared/view/follow';
+import { dot, type Tone } from '../../shared/view/pill';
+import { html, nothing, show, type TemplateResult } from '../../shared/view/render';
+import { KEY_PORTAL_LIVE } from '../portal-presence';
+import { portalStep } from '../portal-step';
+import { KEY_PORTAL_ACTIVITY } from '../tasks/activity-record';
+import './ready-strip.css';
+
+export interface ReadyStep {
+  /** What stands ready or not, in a few words. */
+  text: string;
+  tone: Tone;
+  /** The quiet line under it. */
+  more?: unknown;
+}
+
+interface Readiness {
+  host: ReadyStep;
+  token: ReadyStep;
+  /** What keeps the two from signing. */
+  obstacle: Obstacle | null;
+  /** Reads the token anew. */
+  lookAgain(): void;
+  /** What the card of the automatic portal login says of itself. */
+  login: { text: string; tone: 'wait' | 'ok' };
+}
+
+/** An obstacle with the one button that helps. */
+export interface ShownObstacle extends Obstacle {
+  button: TemplateResult | typeof nothing;
+}
+
+const PORTAL_KEYS = [KEY_PORTAL_LIVE, KEY_PORTAL_ACTIVITY, KEY_PORTAL_RIN_VERIFIED] as const;
+
+/** The three things that signing takes, each painted from what its own card last said of it. */
+const readiness: Readiness = {
+  host: { text: 'جاري الفحص…', tone: 'muted' },
+  token: { text: 'بنقرا الفلاشة…', tone: 'muted' },
+  obstacle: null,
+  lookAgain() {},
+  login: { text: 'افتح البوابة وسجّل دخول', tone: 'wait' },
+};
+let portal: Stored<(typeof PORTAL_KEYS)[number]> | null = null;
+let hear: (obstacle: ShownObstacle | null) => void = () => {};
+
+export function install(page: Document): boolean {
+  follow(PORTAL_KEYS, (records) => {
+    portal = records;
+    showReadiness(page, {});
+  });
+  return true;
+}
+
+/** Calls back with the first thing that is in the way of signing, and whenever that changes. */
+export function followObstacle(callback: typeof hear): void {
+  hear = callback;
+}
+
+export function showReadiness(page: Document, changed: Partial<Readiness>): void {
+  Object.assign(readiness, changed);
+  const region = page.getElementById('ready-strip');
+  if (!region) return;
+  const { host, token, login, obstacle } = readiness;
+  const reached = Boolean(portal?.[KEY_PORTAL_ACTIVITY] || portal?.[KEY_PORTAL_RIN_VERIFIED]);
+  const { text, tone, obstacle: noLogin } = portalStep(login, portal?.[KEY_PORTAL_LIVE], reached);
+  show(
+    region,
+    html`<ol class="ready">
+      ${step('host', 'تطبيق الجهاز', host)} ${step('token', 'الفلاشة', token)}
+      ${step('portal', 'بوابة الضرايب', { text, tone, more: PORTAL_LINK })}
+    </ol>`,
+  );
+  // Nothing is said to be missing before it was looked for.
+  const first = obstacle ?? (portal && host.tone !== 'muted' ? noLogin : null);
+  hear(first && { ...first, button: first.help ? BUTTONS[first.help]() : nothing });
+}
+
+const BUTTONS: Record<NonNullable<Obstacle['help']>, () => TemplateResult> = {
+  'install-app': () => html`<a class="button primary" href=${HOW_TO_PAGE}>تنزيل التطبيق</a>`,
+  'look-again': () =>
+    html`<button type="button" class="primary" @click=${readiness.lookAgain}>افحص تاني</button>`,
+  'open-portal': () =>
+    html`<a class="button primary" href=${TAX_PORTAL.origin} target="_blank" rel="noopener">فتح البوابة</a>`,
+};
+
+const PORTAL_LINK = html`<a href=${TAX_PORTAL.origin} target="_blank" rel="noopener">فتح بوابة الفاتورة الإلكترونية</a>`;
+
+/** The cards of both stand in the drawer. */
+function openSettings({ target }: Event): void {
+  if (!(target as Element).closest('a')) openDeviceDrawer();
+}
+
+function step(name: 'host' | 'token' | 'portal', title: string, { text, tone, more }: ReadyStep) {
+  return html`<li id="ready-step-${name}" data-tone=${tone} @click=${name === 'portal' ? nothing : openSettings}>
+    ${dot(tone)}
+    <span class="ready-what">${title}</span>
+    <strong id="ready-${name}-state">${text}</strong>
+    <small>${more}</small>
+  </li>`;
+}

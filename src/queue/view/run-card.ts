@@ -1,0 +1,158 @@
+import { blockActions } from '../../core/account/broadcast-view';
+import { followBroadcasts } from '../../core/account/view/follow-broadcasts';
+import { followArmedPin } from '../../core/sign-gate/view/armed-pin';
+import { followObstacle, type ShownObstacle } from '../../portal/view/ready-strip';
+import { noteLine } from '../../shared/view/field';
+import { pill } from '../../shared/view/pill';
+import { createPinEntry } from '../../shared/view/pin-entry';
+import { html, nothing, show } from '../../shared/view/render';
+import { send } from '../../shared/view/send';
+import { KEY_RUN, type RunPhase } from '../../submissions/records';
+import { KEY_MODE } from '../records';
+import { type RunCardView, runView } from '../run-view';
+import { itemsOf, type QueueRecords } from '../table';
+import './run-card.css';
+
+const PIN_SAVED = 'اتحفظ الرقم السري ✓ — بنكمّل الإدخال دلوقتي';
+const PIN_TAKEN = html`<span id="pin-taken" class="pill" data-tone="ok">اتاخد ✓</span>`;
+const SAVED_SHOWN_MS = 8000;
+
+/** Phases in which nothing goes on until the owner or a new invoice starts it. */
+const RESTING: readonly RunPhase[] = ['idle', 'halted'];
+/** Phases in which the run goes on by itself once the owner has done something. */
+const WAITING: readonly (RunPhase | undefined)[] = ['waiting_login', 'waiting_token'];
+
+export interface RunCard {
+  paint(records: QueueRecords): void;
+  asksForPin(): boolean;
+  /** Brings the PIN field into view and puts the focus on it. */
+  focusPin(): void;
+}
+
+/** What the unattended run is doing, with the one thing that it may need of the owner. */
+export function createRunCard(region: HTMLElement): RunCard {
+  let records: QueueRecords = {};
+  /** The system's maker holds back new runs for a while. */
+  let isBlocked = false;
+  let obstacle: ShownObstacle | null = null;
+  let isPinArmed = false;
+  let taken = false;
+  let confirmation = '';
+  let clearing: ReturnType<typeof setTimeout> | undefined;
+
+  const pin = createPinEntry({
+    ids: { field: 'run-pin-input', save: 'run-pin-save', error: 'run-pin-err' },
+    label: 'رقم الفلاشة السري',
+    saveText: 'حفظ ومتابعة',
+    repaint() {
+      if (pin.taken !== taken) {
+        taken = pin.taken;
+        confirm(taken ? PIN_SAVED : '');
+      }
+      paint();
+    },
+  });
+  const confirm = (text: string) => {
+    confirmation = text;
+    clearTimeout(clearing);
+    if (text)
+      clearing = setTimeout(() => {
+        confirm('');
+        paint();
+      }, SAVED_SHOWN_MS);
+  };
+
+  const paint = () => {
+    const stored = records[KEY_RUN];
+    // Once the owner has let signing go on, a run that it stopped can be started again.
+    const run = stored?.phase === 'halted' && !obstacle ? { ...stored, phase: undefined, text: '' } : stored;
+    const view = runView(run, records[KEY_MODE]);
+    const { phase = 'idle' } = run ?? {};
+    const asked = asksForPin();
+    const hasInvoices = Object.keys(itemsOf(records)).length > 0;
+    // A run that is under way tells by itself what it waits for.
+    const inTheWay = RESTING.includes(phase) || (phase === 'done' && isHalt(obstacle)) ? obstacle : null;
+    region.dataset.tone = (inTheWay ?? view).pill.tone;
+    if (inTheWay && (hasInvoices || inTheWay.help !== 'open-portal')) show(region, obstacleFace(inTheWay));
+    else show(region, phase === 'idle' && !hasInvoices ? nothing : face(view));
+    if (view.pin && !asked) {
+      void send('token-status').then(pin.setToken);
+      if (!isOwnerAtWork()) focusPin();
+    }
+  };
+
+  const obstacleFace = ({ pill: state, text, button }: ShownObstacle) => html`
+    <div class="run-state">
+      <span id="run-pill">${pill(state.text, state.tone)}</span>
+      <p id="run-text" role="status">${text}</p>
+    </div>
+    <div class="run-step">${button}</div>`;
+
+  const face = ({ pill: state, text, issuer, button, progress, pin: needsPin }: RunCardView) => html`
+    <div class="run-state">
+      <span id="run-pill">${pill(state.text, state.tone)}</span>
+      <p id="run-text" role="status">${text}</p>
+    </div>
+    <div class="run-step">
+      ${needsPin ? html`<div id="run-pin" class="row">${isPinArmed ? PIN_TAKEN : nothing}${pin.template()}</div>` : nothing}
+      <button
+        type="button"
+        id="run-now"
+        class=${button?.primary ? 'primary' : nothing}
+        ?hidden=${!button}
+        ?disabled=${isBlocked}
+        @click=${() => send('run-now')}
+      >${button?.text}</button>
+      ${WAITING.includes(records[KEY_RUN]?.phase) ? obstacle?.button : nothing}
+    </div>
+    ${
+      progress
+        ? html`<div class="run-progress">
+            <progress max=${progress.total} value=${progress.done} aria-labelledby="run-done"></progress>
+            <bdi id="run-done" dir="ltr">${progress.done} / ${progress.total}</bdi>
+          </div>`
+        : nothing
+    }
+    ${noteLine({ id: 'run-pin-ok', text: confirmation, tone: 'ok' })}
+    ${issuer ? html`<p id="run-issuer" class="note">${issuer}</p>` : nothing}`;
+
+  const asksForPin = () => region.querySelector('#run-pin') !== null;
+  const focusPin = () => {
+    region.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    region.querySelector<HTMLElement>('#run-pin-input')?.focus({ preventScroll: true });
+  };
+
+  followBroadcasts((visible) => {
+    isBlocked = blockActions(visible);
+    paint();
+  });
+
+  followObstacle((next) => {
+    obstacle = next;
+    paint();
+  });
+  followArmedPin((until) => {
+    isPinArmed = until !== null;
+    paint();
+  });
+
+  return {
+    paint(next) {
+      records = next;
+      paint();
+    },
+    asksForPin,
+    focusPin,
+  };
+}
+
+/** It outlives the run that it stopped, and its own card has the button. */
+function isHalt(obstacle: ShownObstacle | null): boolean {
+  return obstacle !== null && !obstacle.help;
+}
+
+/** The owner types somewhere or has a dialog open: the field waits for him. */
+function isOwnerAtWork(): boolean {
+  const field = document.activeElement?.matches('input, select, textarea');
+  return field === true || document.querySelector('dialog[open]') !== null;
+}

@@ -1,0 +1,140 @@
+import type { ItemMap } from '../item-codes/item-map';
+import type { ItemCodesState } from '../item-codes/records';
+import { isUsable } from '../localfirst/document/line-codes';
+import { currencyOf } from '../queue/amounts';
+import type { QueueItem } from '../queue/records';
+import { cut } from '../shared/text';
+import { digitsOf } from '../shared/typed-figure';
+import type { LedgerDocument } from '../tax-engine/ledger-document';
+import { STARTERS, type Starter } from './starters';
+import { ADDRESS_LENGTH, type ComposerTemplate, isVoid, LOCAL_ADDRESS, templateOf } from './template';
+
+/** What the device knows already, so that the owner writes little. */
+export interface ComposerContext {
+  codes: readonly KnownCode[];
+  /** For a new line. Empty while the owner has no code: the invoice then waits for one. */
+  defaultCode: string;
+  /** Earlier invoices of different kinds. */
+  diverse: readonly Example[];
+  /** Earlier invoices, the newest first. */
+  allDocs: readonly ComposerTemplate[];
+  parties: readonly Party[];
+  starters: readonly Starter[];
+}
+
+interface KnownCode {
+  code: string;
+  name: string;
+}
+
+export interface Example {
+  badge: string;
+  doc: ComposerTemplate;
+}
+
+interface Party {
+  name: string;
+  rin: string;
+  addr: string;
+}
+
+interface Sources {
+  ledger: readonly LedgerDocument[];
+  items: readonly QueueItem[];
+  itemCodes: ItemCodesState | undefined;
+  itemMap: ItemMap | undefined;
+}
+
+const MOST_DOCS = 100;
+const MOST_EXAMPLES = 6;
+
+/** In this order; each takes the newest invoice that is left and fits. */
+const EXAMPLES: readonly [badge: string, fits: (doc: ComposerTemplate) => boolean][] = [
+  ['آخر فاتورة', () => true],
+  ['شركة B2B · 14%', (doc) => rinOf(doc).length === 9 && !(Number(doc.whtAmount) > 0)],
+  ['بخصم منبع T4', ({ whtAmount, whtRate }) => Number(whtAmount) > 0 || Number(whtRate) > 0],
+  ['مستهلك B2C', (doc) => rinOf(doc) === '' && !doc.isExport],
+  [
+    'تصدير / 0%',
+    ({ isExport, currency = 'EGP', vatAmount }) => isExport === true || currency !== 'EGP' || vatAmount === 0,
+  ],
+];
+const OTHER_EXAMPLE = 'فاتورة سابقة';
+
+export function composerContext({ ledger, items, itemCodes, itemMap }: Sources): ComposerContext {
+  const codes = knownCodes(itemCodes, itemMap);
+  const earlier = [...ledger.filter(isSale), ...items.filter(isCopyable).map(templateOf)].sort(newestFirst);
+  const unique = [...firstBy(earlier, ({ internalId, uuid, id }) => internalId || uuid || id || '').values()];
+  return {
+    codes,
+    defaultCode: codes[0]?.code ?? '',
+    diverse: examples(unique),
+    allDocs: unique.slice(0, MOST_DOCS),
+    parties: partiesOf(earlier),
+    starters: STARTERS,
+  };
+}
+
+/** The owner's own codes, the chosen one first. A code that the tax authority still has to approve is none. */
+function knownCodes({ picked, choices = [] }: ItemCodesState = {}, map: ItemMap = {}): KnownCode[] {
+  const registered = [picked, ...choices].map((choice) => ({
+    code: choice?.code?.trim() ?? '',
+    name: choice?.name_ar || choice?.name_en,
+  }));
+  const mapped = Object.values(map)
+    .filter(isUsable)
+    .map(({ egs_code, description, external_code }) => ({
+      code: egs_code.trim(),
+      name: description || external_code,
+    }));
+  return [...firstBy([...registered, ...mapped], ({ code }) => code).values()].map(({ code, name }) => ({
+    code,
+    name: name || code,
+  }));
+}
+
+function isSale({ direction, status }: LedgerDocument): boolean {
+  return direction === 'sale' && !isVoid(status);
+}
+
+function isCopyable(item: QueueItem): boolean {
+  return Boolean(item.document) && currencyOf(item) === 'EGP' && !isVoid(item.status, item.eta_status);
+}
+
+function newestFirst({ dateIssued: a = '' }: ComposerTemplate, { dateIssued: b = '' }: ComposerTemplate) {
+  return a < b ? 1 : a > b ? -1 : 0;
+}
+
+function examples(docs: readonly ComposerTemplate[]): Example[] {
+  const left = new Set(docs);
+  const picked: Example[] = [];
+  const pick = (badge: string, doc: ComposerTemplate | undefined) => {
+    if (doc && left.delete(doc)) picked.push({ badge, doc });
+  };
+  for (const [badge, fits] of EXAMPLES) pick(badge, [...left].find(fits));
+  for (const doc of [...left].slice(0, MOST_EXAMPLES - picked.length)) pick(OTHER_EXAMPLE, doc);
+  return picked;
+}
+
+function partiesOf(docs: readonly ComposerTemplate[]): Party[] {
+  const named = firstBy(docs, ({ counterpartyName = '' }) => counterpartyName.trim().toLowerCase());
+  return [...named.values()].map((doc) => ({
+    name: doc.counterpartyName?.trim() ?? '',
+    rin: rinOf(doc),
+    addr: cut(doc.receiverAddr || LOCAL_ADDRESS, ADDRESS_LENGTH),
+  }));
+}
+
+function rinOf({ counterpartyRin = '' }: ComposerTemplate): string {
+  return digitsOf(counterpartyRin);
+}
+
+/** The first of each key; what has none is left out. */
+function firstBy<T>(entries: readonly T[], keyOf: (entry: T) => string): Map<string, T> {
+  const first = new Map<string, T>();
+  for (const entry of entries) {
+    const key = keyOf(entry);
+    if (key && !first.has(key)) first.set(key, entry);
+  }
+  return first;
+}

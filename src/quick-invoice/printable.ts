@@ -1,0 +1,145 @@
+import { isWithholding } from '../documents/line-taxes';
+import type { Address, TaxDocument } from '../documents/tax-document';
+import { currencyOf } from '../queue/amounts';
+import type { QueueItem } from '../queue/records';
+import { fieldsOf, numberOf, textOf } from '../shared/records';
+import type { LedgerDocument } from '../tax-engine/ledger-document';
+import { CONSUMER } from './quick-form';
+import type { Seller } from './seller';
+import { isVoid, LOCAL_ADDRESS } from './template';
+
+/** An invoice as the owner hands it to his customer. */
+export interface PrintableInvoice {
+  invNo: string;
+  date: string;
+  /** The tax authority's id of the document; empty while it has none. */
+  uuid: string;
+  /** The authority refused the document, or it was cancelled. */
+  isVoid: boolean;
+  sellerName: string;
+  sellerRin: string;
+  buyerName: string;
+  buyerRin: string;
+  buyerAddr: string;
+  currency: string;
+  net: number;
+  vat: number;
+  /** Further taxes, less further discounts: what else stands between the other figures and the total. */
+  other: number;
+  wht: number;
+  total: number;
+  lines: readonly PrintableLine[];
+}
+
+interface PrintableLine {
+  desc: string;
+  code: string;
+  qty: number;
+  net: number;
+  vat: number;
+  total: number;
+}
+
+const UNKNOWN_SELLER = 'المُصدِر';
+
+/** `own` is the owner's company where the document does not name it. */
+export function normalizePrintableDoc(
+  record: unknown,
+  own: Seller = { name: '', rin: '' },
+): PrintableInvoice {
+  const { document, internal_id } = fieldsOf(record);
+  return document || internal_id
+    ? ofQueueItem(record as QueueItem, own)
+    : ofLedger(fieldsOf(record) as unknown as Partial<LedgerDocument>, own);
+}
+
+function ofQueueItem(item: QueueItem, own: Seller): PrintableInvoice {
+  const document: Partial<TaxDocument> = item.document ?? {};
+  const { issuer, receiver, invoiceLines = [], taxTotals = [] } = document;
+  const tax = (type: string) => amount(taxTotals.find(({ taxType }) => taxType === type)?.amount);
+  return withRest(
+    {
+      invNo: item.internal_id || document.internalID || '—',
+      date: day(item.issued_at || document.dateTimeIssued),
+      uuid: item.eta_uuid || item.uuid || '',
+      isVoid: isVoid(item.status, item.eta_status),
+      sellerName: issuer?.name || own.name || UNKNOWN_SELLER,
+      sellerRin: issuer?.id || own.rin,
+      buyerName: receiver?.name || item.buyer_name || CONSUMER,
+      buyerRin: receiver?.id || '',
+      buyerAddr: placesOf(receiver?.address) || LOCAL_ADDRESS,
+      currency: currencyOf(item),
+      net: amount(document.netAmount) || amount(item.detail?.net) || amount(item.total),
+      vat: tax('T1') || amount(item.detail?.vat),
+      wht: tax('T4'),
+      total: amount(document.totalAmount) || amount(item.total),
+      lines: invoiceLines.map((line) => ({
+        desc: line.description || 'بند',
+        code: line.itemCode || '',
+        qty: amount(line.quantity) || 1,
+        net: amount(line.netTotal),
+        vat: amount(line.taxableItems?.find((tax) => !isWithholding(tax))?.amount),
+        total: amount(line.total),
+      })),
+    },
+    Boolean(item.document),
+  );
+}
+
+function ofLedger(doc: Partial<LedgerDocument>, own: Seller): PrintableInvoice {
+  const party = { name: doc.counterpartyName || CONSUMER, rin: doc.counterpartyRin || '' };
+  const company = { name: own.name || 'شركتك', rin: own.rin };
+  const isPurchase = doc.direction === 'purchase';
+  const [seller, buyer] = isPurchase ? [party, company] : [company, party];
+  return withRest(
+    {
+      invNo: doc.internalId || '—',
+      date: day(doc.dateIssued),
+      uuid: doc.isManual ? '' : doc.uuid || '',
+      isVoid: isVoid(doc.status),
+      sellerName: seller.name,
+      sellerRin: seller.rin,
+      buyerName: buyer.name,
+      buyerRin: buyer.rin,
+      buyerAddr: doc.receiverAddr || LOCAL_ADDRESS,
+      currency: 'EGP',
+      net: amount(doc.netAmount),
+      vat: amount(doc.vatAmount),
+      wht: amount(doc.whtAmount),
+      total: amount(doc.totalAmount),
+      lines: (doc.lines ?? [])
+        .filter((line) => !isWithholding(line))
+        .map(({ desc, code = '', qty, net, tax }) => ({
+          desc: desc || 'بند',
+          code,
+          qty: amount(qty) || 1,
+          net: amount(net),
+          vat: amount(tax),
+          total: amount(net) + amount(tax),
+        })),
+    },
+    true,
+  );
+}
+
+/** Only of a whole document it is known that its figures add up to the total. */
+function withRest(invoice: Omit<PrintableInvoice, 'other'>, isWhole: boolean): PrintableInvoice {
+  const { net, vat, wht, total } = invoice;
+  const rest = Math.round((total - net - vat + wht) * 100) / 100;
+  return { ...invoice, other: isWhole ? rest : 0 };
+}
+
+/** A short address often says street, city and governorate in one of them. */
+function placesOf({ street = '', regionCity = '', governate = '' }: Address = {}): string {
+  return [street, regionCity, governate].reduce((all, place) =>
+    all.includes(place) ? all : [all, place].filter(Boolean).join(' - '),
+  );
+}
+
+function amount(value: unknown): number {
+  return numberOf(value) ?? 0;
+}
+
+function day(time: unknown): string {
+  return (textOf(time) || new Date().toISOString()).slice(0, 10);
+}

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import type { QueueItem } from '../queue/records';
+import { composerContext } from './composer-context';
+import { copyOf } from './copied-form';
+import { emptyForm, type QuickForm, withBuyerType, withParty } from './quick-form';
+import { messageOf, missingIn } from './quick-message';
+import { STARTERS } from './starters';
+import { type ComposerTemplate, templateOf } from './template';
+import { totalsOf } from './totals';
+
+const copied = (template: ComposerTemplate, code = '') => copyOf(template, 'INV-2', code);
+const sale = (line: object, more: object = {}): ComposerTemplate => ({
+  counterpartyName: 'دلتا',
+  counterpartyRin: '123456789',
+  lines: [{ desc: 'زيت', taxType: 'T1', subType: 'V009', rate: 14, ...line }],
+  ...more,
+});
+
+test.each([
+  ['three pieces at 100 in the books', sale({ qty: 3, sales: 300, net: 300 }), 342],
+  ['a discount that the archive has no figure for', sale({ sales: 300, disc: 0, net: 250 }), 285],
+  ['a price that does not come out even', sale({ qty: 3, sales: 100, net: 100 }), 114],
+  ['a line with its net amount only', sale({ qty: 4, net: 200 }), 228],
+  ['a queued line', sale({ qty: 2, unitPrice: 50, disc: 10 }), 102.6],
+  ['no lines at all', { netAmount: 1000 }, 1140],
+  ['withholding, which the books keep as a line', sale({ sales: 500 }, { whtRate: 1 }), 565],
+  ['a withholding that the form does not offer', sale({ sales: 500 }, { whtRate: 2 }), 570],
+])('a copy comes to the same: %s', (_what, template, total) => {
+  const lines = [...(template.lines ?? []), { taxType: 'T4', net: 999, rate: 1 }];
+  expect(totalsOf(copied({ ...template, lines })).total).toBeCloseTo(total, 2);
+});
+
+test('an owner without item codes gets lines without one; he who has some, his own', () => {
+  const none = composerContext({ ledger: [], items: [], itemCodes: undefined, itemMap: undefined });
+  const form = { ...copied(STARTERS[0]!.doc, none.defaultCode), buyerName: 'دلتا', buyerId: '123 456 789' };
+  expect(missingIn(form)).toBe('');
+  expect(messageOf(form, none.defaultCode)).toMatchObject({
+    buyer_type: 'B',
+    buyer_id: '123456789',
+    lines: [{ itemCode: '', unitPrice: 10_000 }],
+  });
+  const some = composerContext({
+    ledger: [],
+    items: [],
+    itemCodes: { choices: [{ code: 'EG-1' }] },
+    itemMap: {
+      a: { external_code: 'a', egs_code: 'EG-0', portal_status: 'submitted' },
+      b: { external_code: 'b', egs_code: 'EG-2' },
+    },
+  });
+  expect(some.codes).toEqual([
+    { code: 'EG-1', name: 'EG-1' },
+    { code: 'EG-2', name: 'b' },
+  ]);
+  expect(some.defaultCode).toBe('EG-1');
+});
+
+const filled: QuickForm = {
+  ...copied(sale({ qty: 1, unitPrice: 100 })),
+  buyerName: 'دلتا',
+};
+
+test.each<[string, Partial<QuickForm>, RegExp | '']>([
+  ['all there', {}, ''],
+  ['no name', { buyerName: ' ' }, /اكتب اسم/],
+  ['a consumer needs none', { buyerName: '', buyerType: 'P', buyerId: '' }, ''],
+  ['a tax id of eight digits', { buyerId: '12345678' }, /9 أرقام/],
+  ['one in Arabic digits', { buyerId: '١٢٣ ٤٥٦ ٧٨٩' }, ''],
+  ['no price', { lines: emptyForm('', '').lines }, /سعر وحدة/],
+  ['a credit note for no invoice', { kind: 'credit' }, /UUID/],
+])('what is missing: %s', (_what, changes, text) => {
+  const missing = missingIn({ ...filled, ...changes });
+  if (text) expect(missing).toMatch(text);
+  else expect(missing).toBe('');
+});
+
+test('a copy of an order in dollars asks for its price in pounds', () => {
+  const order = { id: '1', total: 114, currency: 'USD', document: { receiver: { type: 'P' } } } as QueueItem;
+  expect(missingIn(copied(templateOf(order)))).toMatch(/سعر وحدة/);
+});
+
+test('only an address that the owner did not write follows the type of customer', () => {
+  const form = emptyForm('', '');
+  expect(withBuyerType(form, 'F').address).toBe('خارج مصر');
+  expect(withBuyerType({ ...form, address: 'Berlin' }, 'B').address).toBe('Berlin');
+  const known = [{ name: 'Delta', rin: '123456789', addr: 'طنطا' }];
+  expect(withParty({ ...form, buyerType: 'P', buyerName: ' delta ' }, known)).toMatchObject({
+    buyerId: '123456789',
+    buyerType: 'B',
+    address: 'طنطا',
+  });
+});
+
+test('earlier invoices are offered once, the newest first, without refused ones and purchases', () => {
+  const item = (internal_id: string, issued_at: string, more: object = {}): QueueItem => ({
+    id: internal_id + issued_at,
+    internal_id,
+    issued_at,
+    document: { receiver: { type: 'F', id: 'X-1', name: 'Berlin GmbH' }, invoiceLines: [] },
+    ...more,
+  });
+  const book = { direction: 'sale', status: 'valid', kind: 'invoice', counterpartyRin: '', whtAmount: 0 };
+  const { allDocs, diverse, parties } = composerContext({
+    ledger: [
+      {
+        ...book,
+        internalId: 'B-1',
+        uuid: 'u',
+        dateIssued: '2026-12-02',
+        counterpartyName: 'أحمد',
+        vatAmount: 5,
+      },
+      { ...book, internalId: 'P-1', uuid: 'p', dateIssued: '2026-12-09', direction: 'purchase' },
+    ] as never,
+    items: [
+      item('Q-1', '2026-12-03'),
+      item('Q-1', '2026-12-01'),
+      item('Q-2', '2026-12-04', { eta_status: 'Invalid' }),
+      item('Q-3', '2026-12-05', { document: null }),
+    ],
+    itemCodes: undefined,
+    itemMap: undefined,
+  });
+  expect(allDocs.map(({ internalId }) => internalId)).toEqual(['Q-1', 'B-1']);
+  expect(diverse.map(({ badge }) => badge)).toEqual(['آخر فاتورة', 'مستهلك B2C']);
+  expect(parties.map(({ name }) => name)).toEqual(['Berlin GmbH', 'أحمد']);
+  expect(copied(templateOf(item('Q-1', ''))).buyerId).toBe('X-1');
+});

@@ -1,0 +1,126 @@
+import type { QuickInvoice } from '../localfirst/messages';
+import { type Choice, choiceField } from '../shared/choice';
+import { typedFigure } from '../shared/typed-figure';
+import { LOCAL_ADDRESS } from './template';
+
+/** A new invoice as the owner has it in hand; figures are kept as he typed them. */
+export interface QuickForm {
+  kind: 'invoice' | 'credit' | 'receipt';
+  buyerType: QuickInvoice['buyer_type'];
+  number: string;
+  buyerName: string;
+  buyerId: string;
+  address: string;
+  /** In percent. */
+  withholding: number;
+  /** The portal's id of the invoice that a credit note takes back. */
+  reference: string;
+  lines: readonly QuickFormLine[];
+}
+
+export interface QuickFormLine {
+  description: string;
+  itemCode: string;
+  unitType: string;
+  quantity: string;
+  unitPrice: string;
+  /** In pounds, of the whole line. Null where there is none: only a copied line brings one. */
+  discount: string | null;
+  /** Tax type, subtype and rate. */
+  tax: string;
+}
+
+const FOREIGN_ADDRESS = 'خارج مصر';
+export const STANDARD_TAX = 'T1:V009:14';
+export const EXPORT_TAX = 'T1:V001:0';
+export const SERVICES = 'توريد بضائع / خدمات';
+export const CONSUMER = 'مستهلك نهائي';
+
+export const KINDS: readonly Choice[] = [
+  { value: 'invoice', text: 'فاتورة ضريبية (I)' },
+  { value: 'credit', text: 'إشعار دائن / خصم (C)' },
+  { value: 'receipt', text: 'إيصال إلكتروني (B2C)' },
+];
+export const BUYER_TYPES: readonly Choice[] = [
+  { value: 'B', text: 'شركة مسجلة بـ 9 أرقام (B2B)' },
+  { value: 'P', text: 'مستهلك نهائي محلي (B2C)' },
+  { value: 'F', text: 'عميل أجنبي / تصدير (F)' },
+];
+export const WITHHOLDING: readonly Choice[] = [
+  { value: '0', text: 'بدون خصم منبع (0%)' },
+  { value: '1', text: '1% توريدات ومقاولات (W001)' },
+  { value: '3', text: '3% خدمات وصيانة (W004)' },
+  { value: '5', text: '5% استشارات ومهن حرة (W016)' },
+];
+const TAXES: readonly Choice[] = [
+  { value: STANDARD_TAX, text: 'ق.م.ض قياسية 14%' },
+  { value: 'T1:V010:5', text: 'ق.م.ض 5%' },
+  { value: EXPORT_TAX, text: 'تصدير للخارج 0%' },
+  { value: 'T1:V003:0', text: 'معفاة 0%' },
+];
+
+/** The taxes to choose from; a copied one that is not among them joins them. */
+export function taxChoices(tax: string): readonly Choice[] {
+  const { taxType, subType, rate } = taxOf(tax);
+  return choiceField(TAXES, { value: tax, text: `${taxType} ${subType} ${rate}%` }).choices;
+}
+
+export function taxOf(tax: string) {
+  const [taxType = '', subType = '', rate = ''] = tax.split(':');
+  return { taxType, subType, rate: Number(rate) };
+}
+
+export function discountOf({ discount }: QuickFormLine): number {
+  return typedFigure(discount ?? '') || 0;
+}
+
+export function newLine(itemCode: string): QuickFormLine {
+  return {
+    description: SERVICES,
+    itemCode,
+    unitType: 'EA',
+    quantity: '1',
+    unitPrice: '0',
+    discount: null,
+    tax: STANDARD_TAX,
+  };
+}
+
+export function emptyForm(number: string, defaultCode: string): QuickForm {
+  return {
+    kind: 'invoice',
+    buyerType: 'B',
+    number,
+    buyerName: '',
+    buyerId: '',
+    address: LOCAL_ADDRESS,
+    withholding: 0,
+    reference: '',
+    lines: [newLine(defaultCode)],
+  };
+}
+
+export function defaultAddress(buyerType: string): string {
+  return buyerType === 'F' ? FOREIGN_ADDRESS : LOCAL_ADDRESS;
+}
+
+/** An address that the owner wrote himself stays. */
+export function withBuyerType(form: QuickForm, buyerType: QuickForm['buyerType']): QuickForm {
+  const isOurs = ['', LOCAL_ADDRESS, FOREIGN_ADDRESS].includes(form.address.trim());
+  return { ...form, buyerType, address: isOurs ? defaultAddress(buyerType) : form.address };
+}
+
+/** A known customer's name brings his tax id and address with it. */
+export function withParty(
+  form: QuickForm,
+  parties: readonly { name: string; rin: string; addr: string }[],
+): QuickForm {
+  const name = form.buyerName.trim().toLowerCase();
+  const party = parties.find((known) => known.name.toLowerCase() === name);
+  if (!party) return form;
+  return {
+    ...form,
+    ...(party.rin && { buyerId: party.rin, buyerType: 'B' }),
+    address: party.addr || form.address,
+  };
+}

@@ -1,0 +1,24 @@
+import { typedFigure } from '../shared/typed-figure';
+import { discountOf, type QuickForm, taxOf } from './quick-form';
+
+export interface QuickTotals {
+  net: number;
+  vat: number;
+  withheld: number;
+  total: number;
+}
+
+/** What the invoice will come to, for the owner to see before he sends it. */
+export function totalsOf({ lines, withholding }: Pick<QuickForm, 'lines' | 'withholding'>): QuickTotals {
+  let net = 0;
+  let vat = 0;
+  for (const line of lines) {
+    const { quantity, unitPrice, tax } = line;
+    const sales = (typedFigure(quantity) || 0) * (typedFigure(unitPrice) || 0);
+    const ofLine = Math.max(sales - discountOf(line), 0);
+    net += ofLine;
+    vat += (ofLine * taxOf(tax).rate) / 100;
+  }
+  const withheld = (net * withholding) / 100;
+  return { net, vat, withheld, total: net + vat - withheld };
+}

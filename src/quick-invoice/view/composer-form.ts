@@ -1,0 +1,198 @@
+import { live } from 'lit-html/directives/live.js';
+import type { Choice } from '../../shared/choice';
+import { TYPED_FIGURE_FROM_0 } from '../../shared/typed-figure';
+import { field } from '../../shared/view/field';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import {
+  BUYER_TYPES,
+  KINDS,
+  newLine,
+  type QuickForm,
+  type QuickFormLine,
+  taxChoices,
+  WITHHOLDING,
+  withBuyerType,
+  withParty,
+} from '../quick-form';
+import { ADDRESS_LENGTH } from '../template';
+import type { ComposerActions, Composing } from './composer';
+
+/** Customer and lines; each keystroke goes into the form at once, so that the totals follow. */
+export function composerForm({ form, context }: Composing, actions: ComposerActions): TemplateResult {
+  const { change } = actions;
+  const { codes, parties, defaultCode } = context;
+  const setLines = (lines: readonly QuickFormLine[]) => change({ lines });
+  return html`<form class="composer-form" @submit=${(event: Event) => event.preventDefault()}>
+    <div class="composer-head">
+      ${choice('qvn-qi-dockind', 'نوع المستند', KINDS, form.kind, (kind) => change({ kind: kind as QuickForm['kind'] }))}
+      ${choice('qvn-qi-btype', 'نوع العميل', BUYER_TYPES, form.buyerType, (type) =>
+        change(withBuyerType(form, type as QuickForm['buyerType'])),
+      )}
+      ${field({
+        id: 'qvn-qi-invno',
+        label: 'رقم الفاتورة التسلسلي (تلقائي)',
+        control: html`<div class="composer-number">
+          ${input('qvn-qi-invno', form.number, (number) => change({ number }), { ltr: true, length: 25 })}
+          <button type="button" class="small" @click=${actions.renumber}>توليد رقم جديد ↻</button>
+        </div>`,
+      })}
+      ${field({
+        id: 'qvn-qi-bname',
+        label: 'اسم العميل / الشركة *',
+        control: html`<input
+          id="qvn-qi-bname"
+          list="qvn-qi-parties-list"
+          placeholder="اكتب أو اختر عميلاً سابقاً"
+          autocomplete="off"
+          autofocus
+          .value=${live(form.buyerName)}
+          @input=${typed((buyerName) => change({ buyerName }))}
+          @change=${typed((buyerName) => change(withParty({ ...form, buyerName }, parties)))}
+        />`,
+      })}
+      ${text(
+        'qvn-qi-brid',
+        'الرقم الضريبي (9 أرقام للشركة)',
+        form.buyerId,
+        (buyerId) => change({ buyerId }),
+        {
+          ltr: true,
+          length: 14,
+          hint: 'مثال: 222333444',
+        },
+      )}
+      ${text('qvn-qi-baddr', 'العنوان الضريبي (لشيت ساب)', form.address, (address) => change({ address }), { length: ADDRESS_LENGTH })}
+      ${
+        form.kind === 'credit'
+          ? text(
+              'qvn-qi-reference',
+              'UUID الفاتورة الأصلية على البوابة *',
+              form.reference,
+              (reference) => change({ reference }),
+              { ltr: true },
+            )
+          : nothing
+      }
+    </div>
+    <datalist id="qvn-qi-parties-list">${parties.map(({ name }) => html`<option value=${name}></option>`)}</datalist>
+    <datalist id="qvn-qi-codes-list">
+      ${codes.map(({ code, name }) => html`<option value=${code} label=${name}></option>`)}
+    </datalist>
+    <div class="composer-lines-head">
+      <h3>2. بنود الفاتورة والكمية والسعر</h3>
+      <button type="button" class="small" @click=${() => setLines([...form.lines, newLine(defaultCode)])}>+ إضافة بند آخر</button>
+    </div>
+    <div id="qvn-qi-lines">${form.lines.map((line, index) => lineFields(form.lines, line, index, setLines))}</div>
+    ${choice(
+      'qvn-qi-wht',
+      'خصم تحت حساب الضريبة (T4 — اختياري)',
+      WITHHOLDING,
+      String(form.withholding),
+      (rate) => change({ withholding: Number(rate) }),
+    )}
+  </form>`;
+}
+
+function lineFields(
+  lines: readonly QuickFormLine[],
+  line: QuickFormLine,
+  index: number,
+  setLines: (lines: readonly QuickFormLine[]) => void,
+): TemplateResult {
+  const id = (name: string) => `qvn-qi-${name}-${index}`;
+  const set = (changes: Partial<QuickFormLine>) => setLines(lines.with(index, { ...line, ...changes }));
+  const figure = (name: 'quantity' | 'unitPrice' | 'discount', label: string) =>
+    text(id(name), label, line[name] ?? '', (value) => set({ [name]: value }), {
+      name,
+      figure: true,
+      ltr: true,
+    });
+  return html`<fieldset>
+    <legend>بند الفاتورة #${index + 1}</legend>
+    ${text(id('description'), 'وصف الصنف أو الخدمة *', line.description, (description) => set({ description }))}
+    ${text(
+      id('code'),
+      'كود الصنف المعتمد (EGS / GS1)',
+      line.itemCode,
+      (code) => set({ itemCode: code.trim() }),
+      {
+        ltr: true,
+        list: 'qvn-qi-codes-list',
+      },
+    )}
+    ${figure('quantity', 'الكمية')} ${figure('unitPrice', 'سعر الوحدة (ج.م) *')}
+    ${line.discount === null ? nothing : figure('discount', 'الخصم (ج.م)')}
+    ${choice(id('tax'), 'ضريبة القيمة المضافة', taxChoices(line.tax), line.tax, (tax) => set({ tax }))}
+    ${
+      lines.length > 1
+        ? html`<button
+            type="button"
+            class="quiet small"
+            aria-label="حذف بند الفاتورة #${index + 1}"
+            @click=${() => setLines(lines.toSpliced(index, 1))}
+          >حذف</button>`
+        : nothing
+    }
+  </fieldset>`;
+}
+
+interface InputOptions {
+  ltr?: boolean;
+  figure?: boolean;
+  length?: number;
+  hint?: string;
+  list?: string;
+  name?: string;
+}
+
+function text(
+  id: string,
+  label: string,
+  value: string,
+  change: (value: string) => void,
+  options?: InputOptions,
+): TemplateResult {
+  return field({ id, label, control: input(id, value, change, options) });
+}
+
+function input(
+  id: string,
+  value: string,
+  change: (value: string) => void,
+  { ltr, figure, length, hint, list, name }: InputOptions = {},
+): TemplateResult {
+  return html`<input
+    id=${id}
+    name=${name ?? nothing}
+    dir=${ltr ? 'ltr' : nothing}
+    inputmode=${figure ? 'decimal' : nothing}
+    pattern=${figure ? TYPED_FIGURE_FROM_0 : nothing}
+    title=${figure ? 'رقم زي 1250.75، من غير فواصل' : nothing}
+    maxlength=${length ?? nothing}
+    placeholder=${hint ?? nothing}
+    list=${list ?? nothing}
+    autocomplete="off"
+    .value=${live(value)}
+    @input=${typed(change)}
+  />`;
+}
+
+function typed(change: (value: string) => void) {
+  return ({ currentTarget }: Event) => change((currentTarget as HTMLInputElement).value);
+}
+
+function choice(
+  id: string,
+  label: string,
+  choices: readonly Choice[],
+  chosen: string,
+  change: (value: string) => void,
+): TemplateResult {
+  return field({
+    id,
+    label,
+    control: html`<select id=${id} @change=${typed(change)}>
+      ${choices.map(({ value, text: shown }) => html`<option value=${value} .selected=${live(value === chosen)}>${shown}</option>`)}
+    </select>`,
+  });
+}

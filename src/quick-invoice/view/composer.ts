@@ -1,0 +1,169 @@
+import { hasProblemText, problemText } from '../../connect/problem-texts';
+import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../core/account/account-record';
+import type { QuickInvoiceReply } from '../../localfirst/invoice/quick-invoice';
+import { navigate } from '../../navigation/view/router';
+import type { QueueItem } from '../../queue/records';
+import { closeDialog, openDialog } from '../../shared/view/dialog';
+import { follow } from '../../shared/view/follow';
+import { keepFocus } from '../../shared/view/keep-focus';
+import { show } from '../../shared/view/render';
+import { errorText, send } from '../../shared/view/send';
+import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
+import type { ComposerContext } from '../composer-context';
+import { copyOf } from '../copied-form';
+import { emptyForm, type QuickForm } from '../quick-form';
+import { messageOf, missingIn } from '../quick-message';
+import { type ComposerTemplate, templateOf } from '../template';
+import { COMPOSER, composerDialog } from './composer-dialog';
+import { loadComposer } from './known-invoices';
+
+type Created = Extract<QuickInvoiceReply, { ok: true }>;
+
+/** What the owner has in hand. */
+export interface Composing {
+  context: ComposerContext;
+  /** Free when the dialog was opened. */
+  number: string;
+  form: QuickForm;
+  /** He wrote something himself that was not sent yet. */
+  touched: boolean;
+  notice: string;
+  error: string;
+  busy: boolean;
+}
+
+let region: HTMLElement | null = null;
+let composing: Composing | null = null;
+let isLocal = false;
+
+export function install(page: Document): boolean {
+  region = page.getElementById('quick-invoice');
+  if (!region) return false;
+  follow([KEY_ACCOUNT], (records) => {
+    isLocal = isCustomerLocalAccount(records[KEY_ACCOUNT]);
+    paint();
+  });
+  return true;
+}
+
+/** Opens the form of a new invoice, or of a copy. What was written and not sent is still there. */
+export async function openQuickInvoice(template?: ComposerTemplate): Promise<void> {
+  if (template || !region?.querySelector('dialog')?.open) await openWith(() => template);
+}
+
+async function openWith(choose: (context: ComposerContext) => ComposerTemplate | undefined): Promise<void> {
+  if (!region) return;
+  const loaded = await loadComposer().catch(() => null);
+  if (!loaded) return announce(UNEXPECTED_ERROR, 'bad');
+  const template = choose(loaded.context);
+  const draft = composing?.touched && !template ? composing.form : null;
+  composing = {
+    ...loaded,
+    form: draft ?? emptyForm(loaded.number, loaded.context.defaultCode),
+    touched: draft !== null,
+    notice: draft ? 'دي الفاتورة اللي كنت بتكتبها ولسه مبعتتهاش.' : '',
+    error: '',
+    busy: false,
+  };
+  paint();
+  openDialog(COMPOSER);
+  if (template) copy(template, '✓ تم نسخ الفاتورة المختارة وإعطاؤها رقماً جديداً');
+}
+
+export function cloneFromQueueItem(item: QueueItem): Promise<void> {
+  return openQuickInvoice(templateOf(item));
+}
+
+/** The newest earlier invoice, else the first starter. */
+export function copyLastInvoice(): Promise<void> {
+  return openWith(({ allDocs, starters }) => allDocs[0] ?? starters[0]?.doc);
+}
+
+function paint(): void {
+  if (region) show(region, composerDialog(isLocal, composing, actions));
+}
+
+function set(changes: Partial<Composing>): void {
+  if (!composing) return;
+  composing = { ...composing, ...changes };
+  paint();
+}
+
+function copy(template: ComposerTemplate, notice: string): void {
+  if (!composing) return;
+  const { context, number } = composing;
+  set({
+    form: copyOf(template, number, context.defaultCode),
+    touched: false,
+    notice: `${notice} · رقم الفاتورة الجديد: ${number}`,
+    error: '',
+  });
+  const price = region?.querySelector<HTMLInputElement>('[name="unitPrice"]');
+  price?.focus();
+  price?.select();
+}
+
+export interface ComposerActions {
+  change(form: Partial<QuickForm>): void;
+  copy(template: ComposerTemplate, notice: string): void;
+  startAfresh(): void;
+  renumber(): Promise<void>;
+  /** Approves the invoice when nothing is wrong with it, and starts to sign when that is wanted too. */
+  submit(approve: boolean, sign: boolean): Promise<void>;
+}
+
+const actions: ComposerActions = {
+  copy,
+  change(form) {
+    if (composing) set({ form: { ...composing.form, ...form }, touched: true });
+  },
+  startAfresh() {
+    if (!composing) return;
+    const { context, number } = composing;
+    set({ form: emptyForm(number, context.defaultCode), touched: false, notice: '', error: '' });
+    region?.querySelector<HTMLInputElement>('#qvn-qi-bname')?.focus();
+  },
+  async renumber() {
+    const loaded = await loadComposer().catch(() => null);
+    if (loaded) actions.change({ number: loaded.number });
+  },
+  async submit(approve, sign) {
+    // The browser itself shows what is wrong with a figure.
+    if (!composing || composing.busy || !region?.querySelector('form')?.reportValidity()) return;
+    const { form, context } = composing;
+    const error = missingIn(form);
+    set({ error });
+    if (error) return;
+
+    const pressed = document.activeElement;
+    set({ busy: true });
+    const number = form.number.trim() || (await loadComposer().catch(() => composing))?.number || '';
+    const answer = await send('local-quick-invoice-create', {
+      invoice: messageOf({ ...form, number }, context.defaultCode),
+      approve_now: approve,
+      sign_now: sign,
+    });
+    set({ busy: false });
+    keepFocus(pressed);
+    if (!answer?.ok) return set({ error: refusal(answer) });
+    set({ touched: false });
+    closeDialog(COMPOSER);
+    navigate('queue');
+    tellOutcome(answer, approve);
+  },
+};
+
+function refusal(answer: unknown): string {
+  const text = `تعذّر إنشاء الفاتورة (${errorText(answer)}).`;
+  return text.includes('DUPLICATE') ? `${text} الرقم ده مستخدم قبل كده: اضغط «توليد رقم جديد ↻».` : text;
+}
+
+/** The table shows the invoice, but maybe not in the filter that is on. */
+function tellOutcome({ internal_id, status, problems }: Created, approve: boolean): void {
+  if (status === 'approved') announce(`الفاتورة ${internal_id} اتعتمدت ودخلت الطابور.`, 'ok');
+  else if (!approve) announce(`الفاتورة ${internal_id} محفوظة في الطابور لمراجعتك.`, 'ok');
+  else {
+    const reason = problems.filter(hasProblemText).map(problemText).join('، ');
+    announce(`الفاتورة ${internal_id} مستنياك في الطابور${reason && `: ${reason}`}.`, 'wait');
+  }
+}
