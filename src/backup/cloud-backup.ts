@@ -1,10 +1,5 @@
+import type { AutoRestore } from '../navigation/view/page-neighbours';
 import { fieldsOf, listOf, numberOf, textOf } from '../shared/records';
-
-/** What the page's backup does on a device without data of its own. */
-export interface AutoRestore {
-  /** Brings the newest backup of the account back, unless there is none, or data is here already. */
-  autoRestoreFromCloudIfEmpty(): Promise<{ ok: boolean; error?: string }>;
-}
 
 /**
  * On a fresh device the account's backup comes back by itself. When that takes the owner's key,

@@ -31,7 +31,12 @@ QuorvalenAccountUI.install(document);
 // Its cards belong to the home view.
 deviceDrawer.install(document);
 QuorvalenApp.install(document);
-QuorvalenQueueUI.install(document);
+QuorvalenQueueUI.install(document, {
+  write: QuorvalenCockpit.openQuickInvoice,
+  copy: QuorvalenCockpit.cloneFromQueueItem,
+  print: QuorvalenCockpit.printTaxInvoice,
+  share: QuorvalenCockpit.shareInvoiceWhatsApp,
+});
 QuorvalenCockpit.install(document);
 footer.install(document);
 archiveResume.install(document);

@@ -1,4 +1,4 @@
-import { showReadiness } from '../../portal/view/ready-strip';
+import { tellReadiness } from '../../core/signing-app/view/readiness';
 import { platform } from '../../shared/platform';
 import { onLocalChange } from '../../shared/view/follow';
 import { keepFocus } from '../../shared/view/keep-focus';
@@ -11,9 +11,7 @@ import { type LoginCardActions, type LoginCardState, loginCard } from './login-c
 
 /** The two portals that the extension can log in to by itself, once the owner wants that. */
 export function install(page: Document): boolean {
-  const portal = installCard(page, PORTAL_LOGIN, ({ readiness }) =>
-    showReadiness(page, { login: readiness }),
-  );
+  const portal = installCard(page, PORTAL_LOGIN, ({ readiness }) => tellReadiness({ login: readiness }));
   const sap = installCard(page, SAP_LOGIN);
   return portal || sap;
 }

@@ -1,6 +1,11 @@
-import type { AutoRestore } from '../../backup/cloud-backup';
 import type { Direction, LedgerDocument } from '../../tax-engine/ledger-document';
 import type { ConnectTab } from '../routes';
+
+/** What the page's backup does on a device without data of its own. */
+export interface AutoRestore {
+  /** Brings the newest backup of the account back, unless there is none, or data is here already. */
+  autoRestoreFromCloudIfEmpty(): Promise<{ ok: boolean; error?: string }>;
+}
 
 /**
  * What the main page's frame calls of the areas that live in its views. Each is null, or does

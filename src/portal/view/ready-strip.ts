@@ -1,35 +1,17 @@
 import { KEY_PORTAL_RIN_VERIFIED } from '../../company/records';
 import type { Obstacle } from '../../core/signing-app/obstacle';
+import { onReadiness, type ReadyStep, readiness } from '../../core/signing-app/view/readiness';
 import { openDeviceDrawer } from '../../navigation/view/device-drawer';
 import { HOW_TO_PAGE } from '../../shared/own-pages';
 import { TAX_PORTAL } from '../../shared/settings';
 import type { Stored } from '../../shared/storage';
 import { follow } from '../../shared/view/follow';
-import { dot, type Tone } from '../../shared/view/pill';
+import { dot } from '../../shared/view/pill';
 import { html, nothing, show, type TemplateResult } from '../../shared/view/render';
 import { KEY_PORTAL_LIVE } from '../portal-presence';
 import { portalStep } from '../portal-step';
 import { KEY_PORTAL_ACTIVITY } from '../tasks/activity-record';
 import './ready-strip.css';
-
-export interface ReadyStep {
-  /** What stands ready or not, in a few words. */
-  text: string;
-  tone: Tone;
-  /** The quiet line under it. */
-  more?: unknown;
-}
-
-interface Readiness {
-  host: ReadyStep;
-  token: ReadyStep;
-  /** What keeps the two from signing. */
-  obstacle: Obstacle | null;
-  /** Reads the token anew. */
-  lookAgain(): void;
-  /** What the card of the automatic portal login says of itself. */
-  login: { text: string; tone: 'wait' | 'ok' };
-}
 
 /** An obstacle with the one button that helps. */
 export interface ShownObstacle extends Obstacle {
@@ -38,21 +20,17 @@ export interface ShownObstacle extends Obstacle {
 
 const PORTAL_KEYS = [KEY_PORTAL_LIVE, KEY_PORTAL_ACTIVITY, KEY_PORTAL_RIN_VERIFIED] as const;
 
-/** The three things that signing takes, each painted from what its own card last said of it. */
-const readiness: Readiness = {
-  host: { text: 'جاري الفحص…', tone: 'muted' },
-  token: { text: 'بنقرا الفلاشة…', tone: 'muted' },
-  obstacle: null,
-  lookAgain() {},
-  login: { text: 'افتح البوابة وسجّل دخول', tone: 'wait' },
-};
 let portal: Stored<(typeof PORTAL_KEYS)[number]> | null = null;
 let hear: (obstacle: ShownObstacle | null) => void = () => {};
 
 export function install(page: Document): boolean {
+  const region = page.getElementById('ready-strip');
+  if (!region) return false;
+  const paint = () => showStrip(region);
+  onReadiness(paint);
   follow(PORTAL_KEYS, (records) => {
     portal = records;
-    showReadiness(page, {});
+    paint();
   });
   return true;
 }
@@ -62,10 +40,7 @@ export function followObstacle(callback: typeof hear): void {
   hear = callback;
 }
 
-export function showReadiness(page: Document, changed: Partial<Readiness>): void {
-  Object.assign(readiness, changed);
-  const region = page.getElementById('ready-strip');
-  if (!region) return;
+function showStrip(region: HTMLElement): void {
   const { host, token, login, obstacle } = readiness;
   const reached = Boolean(portal?.[KEY_PORTAL_ACTIVITY] || portal?.[KEY_PORTAL_RIN_VERIFIED]);
   const { text, tone, obstacle: noLogin } = portalStep(login, portal?.[KEY_PORTAL_LIVE], reached);

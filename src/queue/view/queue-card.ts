@@ -2,7 +2,6 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { fileDrop } from '../../connect/view/upload/file-drop';
 import { demoLink } from '../../navigation/view/links';
 import { open } from '../../navigation/view/router';
-import { openQuickInvoice } from '../../quick-invoice/view/composer';
 import { TAX_PORTAL } from '../../shared/settings';
 import type { Tone } from '../../shared/tone';
 import { cardHead } from '../../shared/view/card';
@@ -40,7 +39,7 @@ export function queueCard(queue: QueueControl, actions: RowActions, notes: Templ
     ${isEmpty ? nothing : controls(queue, table)}
     ${message(queue)}
     ${notes}
-    ${isEmpty ? empty : invoices(queue, table, actions)}`;
+    ${isEmpty ? empty(actions) : invoices(queue, table, actions)}`;
 }
 
 function refresh(queue: QueueControl) {
@@ -124,12 +123,12 @@ function invoices(queue: QueueControl, { rows, found }: QueueTable, actions: Row
   </div>`;
 }
 
-const empty = html`<div id="queue-empty">
+const empty = ({ write }: RowActions) => html`<div id="queue-empty">
   ${emptyState({
     icon: 'invoice',
     title: 'مفيش فواتير جديدة دلوقتي',
     text: 'أي فاتورة جديدة من نظامك بتظهر هنا لوحدها وبييجي لك تنبيه. إنت بس سجّل دخول بوابة الضرايب، والباقي علينا.',
-    actions: html`<button type="button" class="primary" @click=${() => openQuickInvoice()}>+ إصدار فاتورة فورية في 15 ثانية</button>
+    actions: html`<button type="button" class="primary" @click=${() => write()}>+ إصدار فاتورة فورية في 15 ثانية</button>
       <a class="button" href=${TAX_PORTAL.origin} target="_blank" rel="noopener">فتح بوابة الفاتورة الإلكترونية</a>
       <button type="button" id="cx-open-empty" @click=${() => open('systems')}>ربط الأنظمة أو رفع Excel</button>
       ${demoLink()}`,

@@ -1,6 +1,4 @@
 import { ref } from 'lit-html/directives/ref.js';
-import { cloneFromQueueItem } from '../../quick-invoice/view/composer';
-import { printTaxInvoice, shareInvoiceWhatsApp } from '../../quick-invoice/view/print-preview';
 import { icon } from '../../shared/view/icon';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { menu } from '../../shared/view/menu';
@@ -16,7 +14,15 @@ import type { QueueControl } from './queue-control';
 
 export const COLUMNS = 7;
 
-export interface RowActions {
+/** Writing and showing single invoices is another area's work; the page's entry gives it. */
+export interface InvoiceActions {
+  write(): unknown;
+  copy(item: QueueItem): unknown;
+  print(item: QueueItem): unknown;
+  share(item: QueueItem): unknown;
+}
+
+export interface RowActions extends InvoiceActions {
   edit(item: QueueItem): void;
   mapCodes(item: QueueItem): void;
 }
@@ -82,9 +88,9 @@ function rowMenu(row: QueueRow, number: string, queue: QueueControl, actions: Ro
   const entries: [text: string, act: () => void, offered?: unknown][] = [
     [queue.isOpen(item.id) ? 'إخفاء التفاصيل' : 'التفاصيل', () => queue.toggleDetail(item.id)],
     ['تعديل', () => actions.edit(item), canEdit(item)],
-    ['نسخ كجديدة', () => cloneFromQueueItem(item)],
-    ['PDF', () => printTaxInvoice(item)],
-    ['واتساب', () => shareInvoiceWhatsApp(item)],
+    ['نسخ كجديدة', () => actions.copy(item)],
+    ['PDF', () => actions.print(item)],
+    ['واتساب', () => actions.share(item)],
     ['إلغاء على البوابة', () => queue.askToCancel(item.id), cancellable],
   ];
   return menu({

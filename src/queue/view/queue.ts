@@ -12,6 +12,7 @@ import { itemCodeNote } from './item-code-note';
 import { createNewCodesBanner } from './new-codes-banner';
 import { queueCard } from './queue-card';
 import { KEY_Q_FILTER, QueueControl } from './queue-control';
+import type { InvoiceActions } from './queue-row';
 import { createRunCard } from './run-card';
 
 export * from '../queue-ui';
@@ -22,7 +23,7 @@ export function openCodesFor(item: QueueItem): void {
 }
 
 /** The invoices that wait for the owner or that he sent, and the run that takes them to the portal. */
-export function install(page: Document): boolean {
+export function install(page: Document, invoiceActions: InvoiceActions): boolean {
   const runRegion = page.getElementById('run-card');
   const region = page.getElementById('queue-card');
   if (!runRegion || !region) return false;
@@ -35,7 +36,7 @@ export function install(page: Document): boolean {
   const runCard = createRunCard(runRegion);
   const newCodes = createNewCodesBanner(paint);
   const editDialog = createEditDialog(paint);
-  const actions = { edit: editDialog.open, mapCodes: openCodesFor };
+  const actions = { ...invoiceActions, edit: editDialog.open, mapCodes: openCodesFor };
 
   let filter: string | undefined;
   follow([...QUEUE_KEYS, KEY_Q_FILTER], (records) => {

@@ -1,6 +1,5 @@
 import { openDeviceDrawer } from '../../../navigation/view/device-drawer';
 import { howToLink } from '../../../navigation/view/links';
-import { type ReadyStep, showReadiness } from '../../../portal/view/ready-strip';
 import { isRecent } from '../../../shared/recent';
 import { fieldsOf } from '../../../shared/records';
 import { cardHead } from '../../../shared/view/card';
@@ -20,6 +19,7 @@ import type { TokenStatus } from '../token-status';
 import { type TokenView, tokenView } from '../token-view';
 import { watchToken } from '../token-watch';
 import { downloadBlock } from './download-block';
+import { type ReadyStep, tellReadiness } from './readiness';
 import '../../../navigation/view/device-drawer.css';
 import './token-card.css';
 
@@ -62,7 +62,7 @@ export function install(page: Document): boolean {
     const update = updateLine(host, watch.status, Date.now());
     region.dataset.state = view.state;
     show(region, card(view, { pin: pin.template(), armedUntil, forget, forgetPin, read }));
-    showReadiness(page, {
+    tellReadiness({
       host: hostStep(view, update),
       token: tokenStep(view),
       obstacle: tokenObstacle(status, halt),
