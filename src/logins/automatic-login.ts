@@ -3,7 +3,7 @@ import type { Failure } from '../shared/messages';
 import { pause } from '../shared/pause';
 import { platform } from '../shared/platform';
 import { focusTabQuiet, hasLoaded } from '../shared/tabs';
-import { type Filled, inLoginPage } from './login-page';
+import { inLoginPage } from './login-page';
 import type { LoginProfile } from './login-profile';
 import type { CredentialStatus } from './records';
 
@@ -91,14 +91,11 @@ async function type(
   tabId: number,
   { username, password }: { username: string; password: string },
 ): Promise<AutoLoginResult | null> {
-  let filled: Filled | undefined;
-  try {
-    filled = await inLoginPage(tabId, site.inject, username, password);
-  } catch {
-    return fail(site, tabId, 'EXECUTE_FAILED');
-  }
-  if (filled?.ok) return null;
-  const reason = filled?.reason ?? 'SUBMIT_FAILED';
+  const typed = await inLoginPage(tabId, site.inject, username, password);
+  if (!typed.ok)
+    return fail(site, tabId, typed.error === 'PAGE_UNREACHABLE' ? 'EXECUTE_FAILED' : 'SUBMIT_FAILED');
+  if (typed.result.ok) return null;
+  const { reason } = typed.result;
   if (reason === 'WRONG_ORIGIN') return refused(reason);
   return reason === 'CAPTCHA_OR_2FA' ? leaveToOwner(tabId) : fail(site, tabId, reason);
 }
@@ -110,10 +107,12 @@ async function result(site: LoginSite, tabId: number): Promise<AutoLoginResult> 
     if (session) return { attempted: true, ok: true as const, ...session };
     if (!hasLoaded(tab) || !site.isLoginPage(addressOf(tab))) return null;
     // The page may go on in the meantime; then the next look tells.
-    const seen = await inLoginPage(tabId, site.inspect).catch(() => undefined);
+    const seen = await inLoginPage(tabId, site.inspect);
+    if (!seen.ok) return null;
+    const { errorText, captcha } = seen.result;
     // First of all: a refused password often brings up a CAPTCHA as well, and must not be sent again.
-    if (seen?.errorText) return fail(site, tabId, seen.errorText);
-    return seen?.captcha ? leaveToOwner(tabId) : null;
+    if (errorText) return fail(site, tabId, errorText);
+    return captcha ? leaveToOwner(tabId) : null;
   });
   return outcome === null || outcome === 'gone' ? fail(site, tabId, 'LOGIN_TIMEOUT_OR_REJECTED') : outcome;
 }

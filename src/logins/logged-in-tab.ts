@@ -3,7 +3,7 @@ import { portalSession } from '../portal/calls/portal-call';
 import { loggedInTab, PORTAL_DOCS_URL, portalTabs } from '../portal/calls/portal-tabs';
 import type { Failure } from '../shared/messages';
 import { platform } from '../shared/platform';
-import { focusTabQuiet, waitForNewPage } from '../shared/tabs';
+import { focusTabQuiet, openPortalTab, waitForNewPage } from '../shared/tabs';
 import { attemptPortalAutoLogin, endLoginEpisode } from './portal-login';
 import { canSilentAutoOpen } from './portal-tab';
 
@@ -94,7 +94,7 @@ async function openTab(onStep: (text: string) => void): Promise<number | undefin
   onStep(
     unseen ? 'جاري فتح تبويب بوابة الضرائب مؤقتاً في الخلفية…' : 'جاري فتح بوابة الضرائب للتحقق من الدخول…',
   );
-  const { id } = await platform.tabs.create({ url: PORTAL_DOCS_URL, active: !unseen });
+  const id = await openPortalTab(PORTAL_DOCS_URL, !unseen);
   if (id !== undefined) await waitForNewPage(id);
   return id;
 }

@@ -1,4 +1,4 @@
-import { platform } from '../shared/platform';
+import { callInTab, type TabAnswer } from '../shared/in-tab';
 
 /** What became of typing a login into its page. */
 export type Filled =
@@ -19,16 +19,14 @@ export interface LoginPageFunctions {
   qvSapLoginInspect(): Inspected;
 }
 
-/** Calls one of them in the tab; undefined when the page was left meanwhile. */
-export async function inLoginPage<Name extends keyof LoginPageFunctions>(
+/** Calls one of them in the tab. */
+export function inLoginPage<Name extends keyof LoginPageFunctions>(
   tabId: number,
   name: Name,
   ...args: Parameters<LoginPageFunctions[Name]>
-): Promise<ReturnType<LoginPageFunctions[Name]> | undefined> {
-  const target = { tabId };
-  await platform.scripting.executeScript({ target, files: ['login-page.js'] });
-  const [frame] = await platform.scripting.executeScript({ target, func: callByName, args: [name, args] });
-  return frame?.result as ReturnType<LoginPageFunctions[Name]> | undefined;
+): Promise<TabAnswer<ReturnType<LoginPageFunctions[Name]>>> {
+  type Called = (name: string, args: string[]) => ReturnType<LoginPageFunctions[Name]>;
+  return callInTab({ tabId }, callByName as Called, [name, args], { files: ['login-page.js'] });
 }
 
 /** Travels into the page as text, so it uses nothing defined outside of it. */

@@ -2,6 +2,7 @@ import type { RunTrigger } from '../core/neighbours';
 import { PORTAL_URL, portalTabs } from '../portal/calls/portal-tabs';
 import { notifyOnce } from '../shared/notify-once';
 import { platform } from '../shared/platform';
+import { openPortalTab } from '../shared/tabs';
 import type { RunRecord } from '../submissions/records';
 import { getRun, setRun } from '../submissions/run-record';
 import { RUN_TEXT } from '../submissions/run-text';
@@ -30,7 +31,7 @@ export async function ensurePortalTab(trigger: RunTrigger): Promise<number> {
     }
     throw stopRun('wait_login', 'PORTAL_TAB_CLOSED');
   }
-  const { id } = await platform.tabs.create({ url: PORTAL_URL, active: !unseen });
+  const id = await openPortalTab(PORTAL_URL, !unseen);
   if (id === undefined) throw stopRun('error', 'PORTAL_UNREACHABLE');
   await setRun({ tabId: id, tabOpened: true, tabNotified: false });
   return id;

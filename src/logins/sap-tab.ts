@@ -1,6 +1,6 @@
 import { platform } from '../shared/platform';
 import { CORE_TAX_PORTAL, SAP_ORIGIN_PATTERN } from '../shared/settings';
-import { waitForTabComplete } from '../shared/tabs';
+import { openPortalTab, waitForTabComplete } from '../shared/tabs';
 import { refusalOf } from './automatic-login';
 import { sapLogin } from './login-store';
 import { attemptSapAutoLogin, hasSapLoginPermissions } from './sap-login';
@@ -13,12 +13,7 @@ export type SapTabResult =
   | { ok: true; tabId: number; openedByUs: boolean; autoLoggedIn?: boolean }
   | {
       ok: false;
-      error:
-        | 'SAP_TAB_NOT_OPEN'
-        | 'TABS_UNAVAILABLE'
-        | 'SAP_TAB_NOT_FOUND'
-        | 'SAP_AUTO_LOGIN_CAPTCHA'
-        | 'SAP_AUTO_LOGIN_FAILED';
+      error: 'SAP_TAB_NOT_OPEN' | 'SAP_TAB_NOT_FOUND' | 'SAP_AUTO_LOGIN_CAPTCHA' | 'SAP_AUTO_LOGIN_FAILED';
       detail?: string;
       /** The opened tab, which stays for the owner to finish in. */
       tabId?: number;
@@ -43,9 +38,7 @@ export async function ensureLoggedInSapTab({
 
   const canLogIn = !refusalOf(await sapLogin.status()) && (await hasSapLoginPermissions());
   if (!canLogIn && !openWithoutAutoLogin) return { ok: false, error: 'SAP_TAB_NOT_OPEN' };
-  const tab = await platform.tabs.create({ url: targetUrl, active }).catch(() => null);
-  if (!tab) return { ok: false, error: 'TABS_UNAVAILABLE' };
-  const { id: tabId } = tab;
+  const tabId = await openPortalTab(targetUrl, active);
   if (tabId === undefined) return { ok: false, error: 'SAP_TAB_NOT_FOUND' };
   if (!canLogIn) return { ok: true, tabId, openedByUs: true, autoLoggedIn: false };
 

@@ -1,6 +1,5 @@
 import type { PortalResult } from '../portal/calls/answers';
 import { recall } from '../portal/calls/one-time-call';
-import { STANDSTILL } from '../portal/calls/portal-call';
 import { loggedInTab } from '../portal/calls/portal-tabs';
 import type { Failure, Incoming } from '../shared/messages';
 import { asText } from '../shared/text';
@@ -28,7 +27,7 @@ export async function settleAttention(message: Incoming<'q-attention'>): Promise
   const { call, doc_kind } = asked.record;
   // A page that stood still may have sent the document after all, or may yet once it wakes up.
   const answer = call && !isFound ? await recall(call) : {};
-  if (answer.detail === STANDSTILL) return { ok: false, error: 'PORTAL_TAB_STUCK' };
+  if (answer.isStuck) return { ok: false, error: 'PORTAL_TAB_STUCK' };
   const error = doc_kind
     ? await settleReceipts(asked, lost, isFound || outcomeOf(answer) === 'taken')
     : await (isFound ? takeUp(asked, documentId(asText(message.uuid))) : sendAgain(asked, answer));

@@ -64,14 +64,49 @@ export function changeRecord<K extends StorageKey>(
 
 type Change<R> = (stored: R | undefined) => R | undefined | Promise<R | undefined>;
 
-function changeAt<R>(key: string, change: Change<R>): Promise<R | undefined> {
-  return navigator.locks.request(`quorvalen-record:${key}`, async () => {
-    const { [key]: stored } = (await localArea().get(key)) as Record<string, R | undefined>;
+async function changeAt<R>(key: string, change: Change<R>): Promise<R | undefined> {
+  const records = await changeLocked<Record<string, R>>([key], async ({ [key]: stored }) => {
     const changed = await change(stored);
-    if (changed === undefined) return stored;
-    await storageSet(localArea(), { [key]: changed });
-    return changed;
+    return changed === undefined ? {} : { [key]: changed };
   });
+  return records[key];
+}
+
+/**
+ * The same for records that belong together: nobody else changes one of them meanwhile, and one write
+ * stores all that `change` gives. What it leaves out stays as it is. Resolves the records as they then are.
+ */
+export function changeRecords<K extends StorageKey | CompanyKey>(
+  keys: readonly K[],
+  change: (stored: RecordsAt<K>) => RecordsAt<K> | Promise<RecordsAt<K>>,
+): Promise<RecordsAt<K>> {
+  return changeLocked(keys, change);
+}
+
+type RecordsAt<K> = {
+  [P in K & string]?: P extends StorageKey
+    ? StoredRecords[P]
+    : { [C in CompanyPrefix]: P extends CompanyKey<C> ? CompanyRecords[C] : never }[CompanyPrefix];
+};
+
+function changeLocked<R extends object>(
+  keys: readonly string[],
+  change: (stored: Partial<R>) => Partial<R> | Promise<Partial<R>>,
+): Promise<Partial<R>> {
+  // Everybody takes the locks in the same order, so that no two wait for each other.
+  const ordered = [...new Set(keys)].sort((a, b) => (a < b ? -1 : 1));
+  const lockFrom = (index: number): Promise<Partial<R>> =>
+    index < ordered.length
+      ? navigator.locks.request(`quorvalen-record:${ordered[index]}`, () => lockFrom(index + 1))
+      : changeNow();
+  const changeNow = async () => {
+    const records: Record<string, unknown> = await localArea().get(ordered);
+    const stored = records as Partial<R>;
+    const changed = await change(stored);
+    if (Object.keys(changed).length > 0) await storageSet(localArea(), changed);
+    return { ...stored, ...changed };
+  };
+  return lockFrom(0);
 }
 
 /**
@@ -83,11 +118,15 @@ export interface CompanyRecords {}
 
 export type CompanyPrefix = keyof CompanyRecords & string;
 
+/** The key of one company's record, as `companyRecord` names it. */
+export type CompanyKey<P extends CompanyPrefix = CompanyPrefix> = `${P}${string}`;
+
 /** One company's record of a kind. */
 export function companyRecord<P extends CompanyPrefix>(prefix: P, taxNumber: string) {
   type R = CompanyRecords[P];
-  const key = `${prefix}${taxNumber}`;
+  const key: CompanyKey<P> = `${prefix}${taxNumber}`;
   return {
+    /** Also for `changeRecords`. */
     key,
     read: async () => ((await localArea().get(key)) as Record<string, R | undefined>)[key],
     /** As `changeRecord`. */

@@ -23,6 +23,8 @@ export type PortalResult = Partial<{
   exp: number;
   execFailed: true;
   detail: string;
+  /** The page stands still; it may go on later. */
+  isStuck: true;
   /** The call had not left its page, and never will. */
   recalled: true;
 }>;

@@ -1,15 +1,12 @@
-import { platform } from '../../shared/platform';
+import { callInTab } from '../../shared/in-tab';
 import { TAX_PORTAL } from '../../shared/settings';
-import { failureText } from '../../shared/text';
 import type { PortalResult, PortalSession } from './answers';
 import { type PageCall, qvPortal } from './page-call';
 
 const PORTAL_CALL_TIMEOUT_MS = 45_000;
 
-/** A page that stands still, behind an alert say, runs nothing: the call ends this long after its own time-out. */
+/** What a page that stands still, behind an alert say, gets beyond a call's own time-out. */
 const STANDSTILL_MS = 15_000;
-/** The detail of such a call's answer. */
-export const STANDSTILL = 'The page does not answer.';
 
 /** Runs one call inside the tab's page. Never rejects: every failure is a form of the answer. */
 async function portalExec(tabId: number, call: PageCall): Promise<PortalResult> {
@@ -21,26 +18,15 @@ export async function runInPage(
   target: { tabId: number; documentIds?: string[] },
   call: PageCall,
 ): Promise<{ answer: PortalResult; documentId?: string }> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const standstill = new Promise<never>((_, reject) => {
-    const timeoutMs = call.op === 'fetch' ? (call.timeoutMs ?? PORTAL_CALL_TIMEOUT_MS) : 0;
-    timer = setTimeout(() => reject(new Error(STANDSTILL)), timeoutMs + STANDSTILL_MS);
+  const given = { ...call, apiHost: TAX_PORTAL.gatewayOrigin, domain: TAX_PORTAL.domain };
+  const callMs = call.op === 'fetch' ? (call.timeoutMs ?? PORTAL_CALL_TIMEOUT_MS) : 0;
+  const run = await callInTab(target, qvPortal, [given], {
+    world: 'MAIN',
+    timeoutMs: callMs + STANDSTILL_MS,
   });
-  try {
-    const running = platform.scripting.executeScript({
-      target,
-      world: 'MAIN',
-      func: qvPortal,
-      args: [{ ...call, apiHost: TAX_PORTAL.gatewayOrigin, domain: TAX_PORTAL.domain }],
-    });
-    const [frame] = await Promise.race([running, standstill]);
-    const answer = (frame?.result as PortalResult | undefined) ?? { execFailed: true };
-    return { answer, documentId: frame?.documentId };
-  } catch (failure) {
-    return { answer: { execFailed: true, detail: failureText(failure) } };
-  } finally {
-    clearTimeout(timer);
-  }
+  if (run.ok) return { answer: run.result as PortalResult, documentId: run.documentId };
+  const { error, detail } = run;
+  return { answer: { execFailed: true, detail, ...(error === 'PAGE_STANDS_STILL' && { isStuck: true }) } };
 }
 
 /** One call of the portal's interface with the login of the tab's page. */

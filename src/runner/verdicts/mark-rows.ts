@@ -1,3 +1,4 @@
+import { callInTab } from '../../shared/in-tab';
 import { platform } from '../../shared/platform';
 import type { AddedDocument } from '../entering/context';
 
@@ -15,12 +16,7 @@ export async function markRows(tabId: number, documents: readonly AddedDocument[
   const keys = names.filter(Boolean);
   if (keys.length === 0) return;
   await platform.scripting.insertCSS({ target: { tabId }, css: HIGHLIGHT_CSS });
-  await platform.scripting.executeScript({
-    target: { tabId },
-    world: 'MAIN',
-    func: qvHighlight,
-    args: [keys],
-  });
+  await callInTab({ tabId }, qvHighlight, [keys], { world: 'MAIN' });
 }
 
 interface Row {

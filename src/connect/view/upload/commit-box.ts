@@ -1,7 +1,6 @@
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { reportStats } from '../../upload/mapping-view';
-import type { UploadState } from './upload-state';
-import type { UploadActions } from './upload-tab';
+import type { UploadActions, UploadState } from './upload-state';
 
 /** The step that adds the invoices; once it is done, the ways on from here. */
 export function commitBox(

@@ -18,14 +18,3 @@ export function base64Of(file: File): Promise<string> {
     reader.readAsDataURL(file);
   });
 }
-
-export function saveFile(name: string, text: string): void {
-  const address = URL.createObjectURL(new Blob([text], { type: 'text/csv;charset=utf-8' }));
-  const link = Object.assign(document.createElement('a'), { href: address, download: name, hidden: true });
-  document.body.append(link);
-  link.click();
-  setTimeout(() => {
-    URL.revokeObjectURL(address);
-    link.remove();
-  }, 1000);
-}

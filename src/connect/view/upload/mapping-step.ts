@@ -5,8 +5,7 @@ import { html, type TemplateResult } from '../../../shared/view/render';
 import { formatNum } from '../../times';
 import { mappingView } from '../../upload/mapping-view';
 import { mappingRow } from './mapping-row';
-import type { UploadState } from './upload-state';
-import type { UploadActions } from './upload-tab';
+import type { UploadActions, UploadState } from './upload-state';
 
 const IGNORED_SHOWN = 12;
 const HEADS = ['الحقل في كورفالين', 'العمود في ملفك', 'أول قيمة في ملفك', 'الحالة'];

@@ -4,9 +4,7 @@ import { html, nothing, type TemplateResult } from '../../../shared/view/render'
 import { longDate } from '../../times';
 import { templateCsv } from '../../upload/csv-files';
 import type { RecentUpload } from '../../upload/recent';
-import { saveFile } from './file-input';
-import type { UploadState } from './upload-state';
-import type { UploadActions } from './upload-tab';
+import type { UploadActions, UploadState } from './upload-state';
 
 const FIELDS = [
   'رقم الفاتورة',
@@ -19,7 +17,10 @@ const FIELDS = [
 ];
 
 /** Drop or pick a file; beside it what the file must hold, and an example to begin with. */
-export function pickStep({ progress, error, recent }: UploadState, { take }: UploadActions): TemplateResult {
+export function pickStep(
+  { progress, error, recent }: UploadState,
+  { take, save }: UploadActions,
+): TemplateResult {
   return html`<div class="upload-pick">
     <div class="upload-main">
       ${dropZone(take)}
@@ -41,7 +42,7 @@ export function pickStep({ progress, error, recent }: UploadState, { take }: Upl
         <button
           type="button"
           id="cx-template"
-          @click=${() => saveFile('quorvalen-invoices-template.csv', templateCsv())}
+          @click=${() => save('quorvalen-invoices-template.csv', templateCsv())}
         >تنزيل القالب</button>
       </div>
     </aside>

@@ -8,8 +8,7 @@ import { segments } from '../../../shared/view/segments';
 import { problemText } from '../../problem-texts';
 import { invoiceStatus, rowProblemText } from '../../texts';
 import { problemsCsv } from '../../upload/csv-files';
-import { saveFile } from './file-input';
-import type { ReviewFilter, UploadState } from './upload-state';
+import type { ReviewFilter, UploadActions } from './upload-state';
 
 const SHOWN = 200;
 const NOTES_SHOWN = 8;
@@ -25,7 +24,7 @@ const FILTERS: readonly [ReviewFilter, string, readonly string[] | null][] = [
 export function reportTable(
   report: Fields,
   filter: ReviewFilter,
-  change: (change: Partial<UploadState>) => void,
+  { change, save }: UploadActions,
 ): TemplateResult {
   const invoices = listOf(report.invoices).map(fieldsOf);
   const within = (name: ReviewFilter) => {
@@ -48,7 +47,7 @@ export function reportTable(
         type="button"
         id="cx-rev-dl"
         ?hidden=${!hasRowProblems}
-        @click=${() => saveFile('quorvalen-upload-problems.csv', problemsCsv(invoices))}
+        @click=${() => save('quorvalen-upload-problems.csv', problemsCsv(invoices))}
       >تنزيل الصفوف اللي فيها مشاكل</button>
     </header>
     ${shown.length ? invoiceTable(shown) : html`<p class="upload-foot">مفيش فواتير في التصفية دي.</p>`}`;

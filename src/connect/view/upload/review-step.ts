@@ -7,14 +7,13 @@ import { formatNum } from '../../times';
 import { reportStats } from '../../upload/mapping-view';
 import { commitBox } from './commit-box';
 import { reportTable } from './report-table';
-import type { UploadState } from './upload-state';
-import type { UploadActions } from './upload-tab';
+import type { UploadActions, UploadState } from './upload-state';
 
 /** A look at the rows before they are added, and afterwards what became of each invoice. */
 export function reviewStep(state: UploadState, actions: UploadActions): TemplateResult {
   return html`${state.result ? reportCards(state.result) : fileCards(state)}
     <section class="card" aria-labelledby="cx-rev-title">
-      ${state.result ? reportTable(state.result, state.filter, actions.change) : sampleTable(state)}
+      ${state.result ? reportTable(state.result, state.filter, actions) : sampleTable(state)}
     </section>
     ${commitBox(state, actions)}`;
 }

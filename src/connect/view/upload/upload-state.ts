@@ -26,6 +26,16 @@ export interface UploadState {
   recent: readonly RecentUpload[];
 }
 
+/** What the steps ask of the tab. */
+export interface UploadActions {
+  take(file: File | undefined): Promise<void>;
+  change(change: Partial<UploadState>): void;
+  reset(): void;
+  commit(): Promise<void>;
+  /** Offers a table as a file, or says that it can't. */
+  save(name: string, text: string): void;
+}
+
 export function freshUpload(recent: readonly RecentUpload[] = []): UploadState {
   return {
     step: 1,

@@ -2,6 +2,7 @@ import { navigate } from '../../../navigation/view/router';
 import { type Fields, fieldsOf, listOf } from '../../../shared/records';
 import { storedRecord } from '../../../shared/storage';
 import { asText } from '../../../shared/text';
+import { downloadCsv } from '../../../shared/view/download';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
 import { errorText } from '../../error-texts';
@@ -16,16 +17,8 @@ import { mappingStep } from './mapping-step';
 import { pickStep } from './pick-step';
 import { reviewStep } from './review-step';
 import { stepper } from './stepper';
-import { freshUpload, previewed, type UploadState } from './upload-state';
+import { freshUpload, previewed, type UploadActions, type UploadState } from './upload-state';
 import './upload.css';
-
-/** What the steps ask of the tab. */
-export interface UploadActions {
-  take(file: File | undefined): Promise<void>;
-  change(change: Partial<UploadState>): void;
-  reset(): void;
-  commit(): Promise<void>;
-}
 
 /** A file of sales becomes invoices in three steps: pick it, match its columns, look it over and add it. */
 export function createUploadTab(): Panel {
@@ -99,7 +92,14 @@ export function createUploadTab(): Panel {
     change({ recent: (await storedRecord(KEY_CONNECT_UPLOADS).catch(() => undefined)) ?? [] });
   }
 
-  const actions: UploadActions = { take, change, commit, reset: () => change(freshUpload(state.recent)) };
+  const actions: UploadActions = {
+    take,
+    change,
+    commit,
+    reset: () => change(freshUpload(state.recent)),
+    save: (name, text) =>
+      change({ error: downloadCsv(name, text) ? '' : 'مقدرناش نجهّز الملف للتنزيل. جرّب تاني.' }),
+  };
 
   function template(): TemplateResult {
     return html`${stepper(state.step)}
