@@ -97,23 +97,30 @@ async function runIntoTrouble(
   return met;
 }
 
+/** A run makes dozens of writes and requests; each test takes every fourth. */
+const PARTS = 4;
+const inParts = <Row extends unknown[]>(rows: Row[]) =>
+  rows.flatMap((row) => Array.from({ length: PARTS }, (_, part) => [part + 1, ...row] as const));
+
 const SUBMIT = 'POST /api/v1/documentsubmissions/ui';
 
-test.each<[string, Trouble, string[]]>([
-  ['the worker ends before any write or request', { hasEffect: false, endsWorker: true }, []],
-  ['the worker ends after any write or request', { hasEffect: true, endsWorker: true }, []],
-  [
-    "the worker ends before any write or request, and the portal's page with it",
-    { hasEffect: false, endsWorker: true, closesPage: true },
-    ['script fetch'],
-  ],
-  ['any write or request fails', { hasEffect: false, endsWorker: false }, [SUBMIT]],
-  ['the answer to any write or request is lost', { hasEffect: true, endsWorker: false }, []],
-])(
-  'two invoices reach the portal once when %s',
-  async (_name, trouble, unclear) => {
+test.each(
+  inParts<[string, Trouble, string[]]>([
+    ['the worker ends before any write or request', { hasEffect: false, endsWorker: true }, []],
+    ['the worker ends after any write or request', { hasEffect: true, endsWorker: true }, []],
+    [
+      "the worker ends before any write or request, and the portal's page with it",
+      { hasEffect: false, endsWorker: true, closesPage: true },
+      ['script fetch'],
+    ],
+    ['any write or request fails', { hasEffect: false, endsWorker: false }, [SUBMIT]],
+    ['the answer to any write or request is lost', { hasEffect: true, endsWorker: false }, []],
+  ]),
+)(
+  'part %i: two invoices reach the portal once when %s',
+  async (first, _name, trouble, unclear) => {
     worker = await startWorker();
-    for (let nth = 1; ; nth++) {
+    for (let nth = first; ; nth += PARTS) {
       const world = withSlowPortal();
       const invoices = [1, 2].map(() => world.queue.add({ status: 'approved' }));
       const step = await runIntoTrouble(world, nth, trouble);
@@ -140,13 +147,15 @@ test.each<[string, Trouble, string[]]>([
   30_000,
 );
 
-test.each<[string, Trouble]>([
-  ['the worker ends after any write or request', { hasEffect: true, endsWorker: true }],
-  ['the answer to any write or request is lost', { hasEffect: true, endsWorker: false }],
-])(
-  "two invoices of the device's own queue reach the portal once when %s",
-  async (_name, trouble) => {
-    for (let nth = 1; ; nth++) {
+test.each(
+  inParts<[string, Trouble]>([
+    ['the worker ends after any write or request', { hasEffect: true, endsWorker: true }],
+    ['the answer to any write or request is lost', { hasEffect: true, endsWorker: false }],
+  ]),
+)(
+  "part %i: two invoices of the device's own queue reach the portal once when %s",
+  async (first, _name, trouble) => {
+    for (let nth = first; ; nth += PARTS) {
       const world = withSlowPortal();
       worker = await startWorker();
       const queue = worker.openOwnQueue(world);
