@@ -59,3 +59,9 @@ export const archiveOwner = (taxRin: unknown): string => digitsOf(taxRin) || 'de
 export const archiveStamp = (owner: string) => companyRecord(ARCHIVE_PREFIX, owner);
 
 export const archiveKey = (taxRin: unknown): string => `${ARCHIVE_PREFIX}${archiveOwner(taxRin)}`;
+
+/** Whose archive a record's key belongs to; null for every other record. */
+export function ownerOfArchiveKey(key: string): string | null {
+  const owner = key.startsWith(ARCHIVE_PREFIX) ? key.slice(ARCHIVE_PREFIX.length) : '';
+  return owner && owner === archiveOwner(owner) ? owner : null;
+}

@@ -1,5 +1,6 @@
 import '../shared/view/styles.css';
 import '../app/view/app.css';
+import * as accounting from '../accounting/view/accounting';
 import * as QuorvalenCockpit from '../app/view/cockpit/cockpit';
 import * as footer from '../app/view/footer';
 import * as QuorvalenApp from '../app/view/home';
@@ -25,7 +26,8 @@ Object.assign(globalThis, {
 
 laterViews.install(document);
 QuorvalenConnect.install(document);
-void router.install(document);
+// The address may leave it to the books which of their tabs opens.
+void accounting.install(document).then(() => router.install(document));
 QuorvalenHaltUI.install(document);
 QuorvalenAccountUI.install(document);
 // Its cards belong to the home view.

@@ -4,11 +4,6 @@ import type { IconName } from '../../shared/view/icon';
 
 /** Views whose area is still to come. An area that installs its own view takes its line out. */
 const LATER: Record<string, [icon: IconName, title: string, text: string]> = {
-  'accounting-view': [
-    'book',
-    'المحاسبة والضرائب جاية قريب',
-    'دفاترك وإقراراتك الضريبية هتتجهّز هنا من فواتيرك، وهتتحفظ على جهازك بس.',
-  ],
   'backup-view': [
     'cloud',
     'النسخ الاحتياطي والمزامنة جايين قريب',

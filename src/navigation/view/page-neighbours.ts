@@ -13,14 +13,15 @@ export interface AutoRestore {
  */
 export interface PageNeighbours {
   accounting: {
-    activeTab(): string;
-    /** May refuse a tab and fall back to another; leaves the address alone. */
-    switchTab(tab: string, sub2: string): void;
-    refresh(): void;
+    /**
+     * Shows a tab and its inner tab, as the address names them; an empty tab means the one shown last. May fall
+     * back to another. Returns what the address is to name.
+     */
+    show(tab: string, sub: string): { sub: string; sub2: string };
     /** Every sale and purchase of the company whose books are open. */
-    getAllDocs(): readonly LedgerDocument[];
+    getAllDocs(): Promise<readonly LedgerDocument[]>;
     /** A free number that goes on from the latest document; empty without one. */
-    computeNextInvoiceNo(direction: Direction, taken: readonly string[]): string;
+    computeNextInvoiceNo?(direction: Direction, taken: readonly string[]): Promise<string>;
   } | null;
   remoteToken: { refreshUi(): void } | null;
   backup:

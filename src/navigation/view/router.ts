@@ -132,13 +132,7 @@ function showView(view: View, options: ViewOptions = {}): void {
 function refresh(view: View, connectTab: ConnectTab, { sub = '', sub2 = '' }: ViewOptions) {
   const { accounting, remoteToken, backup } = pageNeighbours;
   if (view === 'connect') return { sub: connectTab, sub2: '' };
-  if (view === 'accounting') {
-    const asked = sub || accounting?.activeTab() || 'overview';
-    accounting?.switchTab(asked, sub2);
-    const shown = accounting?.activeTab() || asked;
-    accounting?.refresh();
-    return { sub: shown, sub2 };
-  }
+  if (view === 'accounting') return accounting?.show(sub, sub2) ?? { sub: sub || 'overview', sub2 };
   if (view === 'remote') remoteToken?.refreshUi();
   if (view === 'backup') backup?.refreshUi();
   return { sub: '', sub2: '' };

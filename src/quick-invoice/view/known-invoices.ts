@@ -34,7 +34,7 @@ export async function loadComposer(): Promise<{ context: ComposerContext; number
     number: nextInvoiceNumber({
       items,
       archived: ledger.filter(({ direction }) => direction === 'sale').map(({ internalId }) => internalId),
-      proposed: pageNeighbours.accounting?.computeNextInvoiceNo('sale', taken) ?? '',
+      proposed: (await pageNeighbours.accounting?.computeNextInvoiceNo?.('sale', taken)) ?? '',
     }),
   };
 }
@@ -46,12 +46,8 @@ export async function generateNextInvoiceNumber(): Promise<string> {
 /** From the open books, else from what was read from the portal; newest first. */
 async function ownDocuments(taxNumber: string | undefined): Promise<readonly LedgerDocument[]> {
   const { accounting } = pageNeighbours;
-  if (accounting) return accounting.getAllDocs();
+  const documents =
+    accounting?.getAllDocs() ?? (taxNumber ? loadArchive(taxNumber).then(({ docs }) => docs) : []);
   // A new invoice needs none of them.
-  return taxNumber
-    ? loadArchive(taxNumber).then(
-        ({ docs }) => docs,
-        () => [],
-      )
-    : [];
+  return Promise.resolve(documents).catch(() => []);
 }

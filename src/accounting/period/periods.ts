@@ -1,0 +1,111 @@
+import { isMonthKey, quarterOfDate, shiftYmFrom, ymPad } from '../../tax-engine/periods';
+import { type PeriodRange, resolvePeriodRange } from '../../tax-engine/summaries/period-range';
+import type { ChosenPeriod } from '../records';
+import type { Outline } from '../thread/outline';
+
+/** What is on show: one period for all tabs, and what it means for those that think in a unit of their own. */
+export interface Periods {
+  period: ChosenPeriod;
+  /** The last custom range, which the owner comes back to. */
+  range: { fromYm: string; toYm: string };
+  vatMonth: string;
+  vatQuarter: string;
+  whtQuarter: string;
+  annualYear: string;
+  /** A year or `all`. */
+  sapYear: string;
+}
+
+export const THIS_YEAR: ChosenPeriod = { preset: 'this_year', fromYm: '', toYm: '' };
+
+export function rangeOf(period: ChosenPeriod, { months }: Outline, now?: Date): PeriodRange {
+  return resolvePeriodRange(period, now, [...new Set(months.map(({ key }) => key.slice(0, 4)))]);
+}
+
+/** The months of a quarter's key; null for any other text. */
+export function quarterMonths(quarter: string): { fromYm: string; toYm: string } | null {
+  const [, year, number] = /^(\d{4})-Q([1-4])$/.exec(quarter) ?? [];
+  if (!year) return null;
+  return { fromYm: ymPad(year, Number(number) * 3 - 2), toYm: ymPad(year, Number(number) * 3) };
+}
+
+/** What the tabs begin with when the page opens on a period. */
+export function firstPeriods(period: ChosenPeriod, outline: Outline, now = new Date()): Periods {
+  const range = rangeOf(period, outline, now);
+  const thisQuarter = quarterOfDate(shiftYmFrom(now, 0)).slice(4);
+  const quarter = range.quarterKey ?? singleQuarter(range) ?? `${range.year}${thisQuarter}`;
+  const thisMonth = shiftYmFrom(now, 0);
+  return {
+    period,
+    range: { fromYm: period.fromYm || thisMonth, toYm: period.toYm || thisMonth },
+    vatMonth: range.monthKey,
+    vatQuarter: quarter,
+    whtQuarter: quarter,
+    annualYear: range.year,
+    sapYear: 'all',
+  };
+}
+
+/** The tabs' own periods after another period was chosen: the newest of it that has documents. */
+export function followPeriod(
+  periods: Periods,
+  period: ChosenPeriod,
+  outline: Outline,
+  now = new Date(),
+): Periods {
+  const range = rangeOf(period, outline, now);
+  const newest = outline.months.find(({ key }) => key >= range.fromYm && key <= range.toYm)?.key;
+  const isOneMonth = range.fromYm === range.toYm;
+  const quarter = range.quarterKey ?? singleQuarter(range) ?? quarterOfDate(newest ?? range.monthKey);
+  return {
+    ...periods,
+    period,
+    vatMonth: isOneMonth ? range.monthKey : (newest ?? range.monthKey),
+    vatQuarter: quarter,
+    whtQuarter: quarter,
+    annualYear: range.year,
+  };
+}
+
+function singleQuarter({ preset, fromYm, toYm }: PeriodRange): string | undefined {
+  const quarter = quarterOfDate(fromYm);
+  return preset === 'custom' && quarter === quarterOfDate(toYm) ? quarter : undefined;
+}
+
+/** After a choice in the selector, whose values carry the tab's unit. */
+export function choosePeriod(periods: Periods, value: string, outline: Outline, now = new Date()): Periods {
+  const [unit, key = ''] = value.split(':', 2) as [string, string?];
+  if (unit === 'annyear') return { ...periods, annualYear: key, sapYear: key, period: yearPeriod(key, now) };
+  if (unit === 'vatm') return { ...periods, vatMonth: key, ...customRange({ fromYm: key, toYm: key }) };
+  if (unit === 'vatq' || unit === 'whtq') {
+    const chosen = { ...periods, vatQuarter: key, whtQuarter: key };
+    const months = quarterMonths(key);
+    return months ? { ...chosen, sapYear: key.slice(0, 4), ...customRange(months) } : chosen;
+  }
+  if (unit === 'sapyear') {
+    if (!key || key === 'all') return { ...periods, sapYear: 'all' };
+    return { ...periods, sapYear: key, period: yearPeriod(key, now) };
+  }
+  if (value === 'custom') return chooseRange(periods, periods.range, outline, now);
+  return followPeriod(periods, { ...THIS_YEAR, preset: value }, outline, now);
+}
+
+/** After a change of one of the custom range's months, which may be empty. */
+export function chooseRange(
+  periods: Periods,
+  { fromYm, toYm }: Periods['range'],
+  outline: Outline,
+  now = new Date(),
+): Periods {
+  const first = isMonthKey(fromYm) ? fromYm : shiftYmFrom(now, 0);
+  const chosen = customRange({ fromYm: first, toYm: isMonthKey(toYm) ? toYm : first });
+  return { ...followPeriod(periods, chosen.period, outline, now), ...chosen };
+}
+
+function customRange(range: Periods['range']): Pick<Periods, 'period' | 'range'> {
+  return { range, period: { preset: 'custom', ...range } };
+}
+
+function yearPeriod(year: string, now: Date): ChosenPeriod {
+  return { ...THIS_YEAR, preset: year === String(now.getFullYear()) ? 'this_year' : `year:${year}` };
+}

@@ -1,0 +1,90 @@
+import { computeAnnualFinancials } from '../../tax-engine/annual/annual-financials';
+import { computePartyStatements, type StatementOptions } from '../../tax-engine/books/party-statements';
+import { computeTrialBalance, type TrialBalanceOptions } from '../../tax-engine/books/trial-balance';
+import { computeDepreciationSchedule } from '../../tax-engine/depreciation';
+import { computeAnnualFilingsTracker } from '../../tax-engine/filings/filings-tracker';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { mergeLedgerDocs } from '../../tax-engine/merge-ledger';
+import { summarizePayroll } from '../../tax-engine/payroll';
+import { computePeriodSummary } from '../../tax-engine/summaries/period-summary';
+import { yearsOf } from '../../tax-engine/summaries/yearly-summary';
+import { computeVatPeriodSeries } from '../../tax-engine/vat/vat-series';
+import { computeWhtForm41 } from '../../tax-engine/withholding/wht-form41';
+import type { ChosenPeriod, CompanyBooks } from '../records';
+
+/**
+ * One company's books with the engine's results for them. Each result is worked out once, when it is first
+ * asked for, and shared by whoever asks again.
+ */
+export type OpenBooks = ReturnType<typeof openBooks>;
+
+export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument[], records: CompanyBooks) {
+  const { expenses, assets, payments, whtEntries, whtOverrides, prefs, sapSnapshot } = records;
+  const calibration = sapSnapshot?.calibration;
+  /** The whole ledger, the latest document first. */
+  const docs = mergeLedgerDocs(portalDocs, records.manualDocs);
+
+  const payroll = once(() => summarizePayroll(prefs.hasEmployees ? records.employees : []));
+  const annualOptions = (year: string) => ({
+    year,
+    entityType: prefs.entityType,
+    profitMethod: prefs.profitMethod,
+    grossProfitRatePct: prefs.grossProfitRatePct,
+    carryForwardLoss: prefs.priorLoss,
+    assets,
+  });
+  const filedVat = calibration?.vatFiledByPeriod ?? {};
+  const vatYears = new Set([...yearsOf(docs), ...Object.keys(filedVat).map((key) => key.slice(0, 4))]);
+  const vatOptions = (year: string) => ({
+    vatFrequency: prefs.vatFrequency,
+    openingCredit: prefs.openingVatCredit || creditBefore(year),
+    sapFiledVatByPeriod: filedVat,
+  });
+  /** The VAT returns of a year. */
+  const vatSeries = once((year: string) => computeVatPeriodSeries(docs, year, vatOptions(year)));
+  /** What the last return before the year carried on. */
+  function creditBefore(year: string): number {
+    const before = String(Math.max(...[...vatYears].map(Number).filter((known) => known < Number(year))));
+    if (!vatYears.has(before)) return 0;
+    const filed = filedVat[`${before}-12`] ?? filedVat[`${before}-Q4`];
+    return filed ? filed.creditCarryForward : vatSeries(before).endingCredit;
+  }
+
+  return {
+    ...records,
+    taxNumber,
+    portalDocs,
+    docs,
+    payroll,
+    summary: once((period: ChosenPeriod) =>
+      computePeriodSummary(docs, expenses, payroll(), period, { assets }),
+    ),
+    vatSeries,
+    form41: once((quarter: string) => computeWhtForm41(docs, expenses, quarter, whtEntries, whtOverrides)),
+    annual: once((year: string) => computeAnnualFinancials(docs, expenses, payroll(), annualOptions(year))),
+    depreciation: once((year: string) => computeDepreciationSchedule(assets, year)),
+    statements: once((range: StatementOptions) => computePartyStatements(docs, payments, range)),
+    trialBalance: once((range: TrialBalanceOptions) =>
+      computeTrialBalance(docs, expenses, payroll(), assets, payments, range),
+    ),
+    /** Every return that is owed for a year. */
+    returns: once((year: string) =>
+      computeAnnualFilingsTracker(docs, expenses, payroll(), whtEntries, {
+        ...annualOptions(year),
+        ...vatOptions(year),
+        whtActive: calibration?.whtActive,
+        filingRecords: records.filings,
+      }),
+    ),
+  };
+}
+
+/** Keeps each result until the next day: what is due depends on the date. */
+function once<A extends readonly unknown[], R>(compute: (...given: A) => R): (...given: A) => R {
+  const results = new Map<string, R>();
+  return (...given) => {
+    const key = JSON.stringify([new Date().toDateString(), ...given]);
+    if (!results.has(key)) results.set(key, compute(...given));
+    return results.get(key)!;
+  };
+}

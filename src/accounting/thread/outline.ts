@@ -1,0 +1,50 @@
+import { isMonthKey } from '../../tax-engine/periods';
+import type { OpenBooks } from './open-books';
+
+/** What pages know of a ledger without asking: enough for every choice of a period, and its counts. */
+export interface Outline {
+  documents: number;
+  /** Of them, those of the portal. */
+  ofPortal: number;
+  /** Whether documents of the portal still lack details that it could give. */
+  lacksDetails: boolean;
+  /** Newest first; documents without a date are in none. */
+  months: MonthOutline[];
+}
+
+export interface MonthOutline {
+  key: string;
+  documents: number;
+  valid: number;
+  /** With tax withheld. */
+  withheld: number;
+}
+
+export const NO_DOCUMENTS: Outline = { documents: 0, ofPortal: 0, lacksDetails: false, months: [] };
+
+export function outlineOf({ docs, portalDocs }: OpenBooks): Outline {
+  const months = new Map<string, MonthOutline>();
+  for (const { monthKey: key, status, whtAmount } of docs) {
+    if (!isMonthKey(key)) continue;
+    const month = months.get(key) ?? { key, documents: 0, valid: 0, withheld: 0 };
+    months.set(key, month);
+    month.documents += 1;
+    if (status === 'valid') month.valid += 1;
+    if (whtAmount > 0) month.withheld += 1;
+  }
+  return {
+    documents: docs.length,
+    ofPortal: portalDocs.length,
+    lacksDetails: portalDocs.some(
+      (doc) =>
+        doc.uuid &&
+        doc.source !== 'eta_receipt' &&
+        !doc.hydrated &&
+        (doc.needsHydrate ||
+          !doc.dateIssued ||
+          !doc.year ||
+          (doc.status === 'valid' && !(doc.totalAmount > 0))),
+    ),
+    months: [...months.values()].sort((a, b) => (a.key < b.key ? 1 : -1)),
+  };
+}

@@ -1,0 +1,16 @@
+import { ledgerFigures } from '../figures/ledger';
+import type { OpenBooks } from './open-books';
+
+/**
+ * What pages ask of the books. Each answer is worked out in the books' thread from one company's books and the
+ * choices that go with the question; both cross the threads, so they are plain data. A tab adds its line here.
+ */
+export const QUESTIONS = {
+  /** The whole ledger: only for what can't be found in the thread. */
+  documents: (books: OpenBooks, _: null) => books.docs,
+  ledger: ledgerFigures,
+};
+
+export type Question = keyof typeof QUESTIONS;
+export type ChoicesOf<Q extends Question> = Parameters<(typeof QUESTIONS)[Q]>[1];
+export type AnswerOf<Q extends Question> = Awaited<ReturnType<(typeof QUESTIONS)[Q]>>;

@@ -1,0 +1,43 @@
+import { KEY_ARCHIVE_SYNC_PROGRESS } from '../../archive/records';
+import { pageNeighbours } from '../../navigation/view/page-neighbours';
+import { follow } from '../../shared/view/follow';
+import { paintFrame } from './frame';
+import { followStoredBooks } from './live-reload';
+import { completeArchive } from './sync/portal-sync';
+import { syncMoved } from './sync/sync-end';
+import { readLastTab, showRoute } from './tab-route';
+import { COMMON_KEYS, changeWorkspace, onWorkspaceChange, openWorkspace, workspace } from './workspace';
+
+/** The lines that tell how long ago something was. */
+const AGES_MS = 60_000;
+
+/** The books: their frame, and whichever tab shows. Resolves once it is known which tab that is. */
+export async function install(page: Document): Promise<boolean> {
+  const region = page.getElementById('accounting-view');
+  if (!region) return false;
+  const paint = () => {
+    if (!region.hidden) paintFrame(region);
+  };
+  onWorkspaceChange(paint);
+  pageNeighbours.accounting = {
+    show(tab, sub) {
+      const shown = showRoute(tab, sub);
+      paint();
+      void openWorkspace().then(completeArchive);
+      return shown;
+    },
+    async getAllDocs() {
+      await openWorkspace();
+      return workspace.books?.ask('documents', null) ?? [];
+    },
+  };
+  follow(COMMON_KEYS, (common) => {
+    const before = workspace.common[KEY_ARCHIVE_SYNC_PROGRESS];
+    changeWorkspace({ common });
+    syncMoved(before, common[KEY_ARCHIVE_SYNC_PROGRESS]);
+  });
+  followStoredBooks();
+  setInterval(paint, AGES_MS);
+  await readLastTab();
+  return true;
+}

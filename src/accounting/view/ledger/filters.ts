@@ -1,0 +1,25 @@
+/** What the ledger is narrowed to. It stays when the period or the company changes; other tabs set it, too. */
+export const filters = { direction: 'all', source: 'all', kind: 'all', status: 'all', q: '' };
+
+export const SOURCES = { all: 'كل المصادر', portal: 'بوابة الضرائب', manual: 'يدوي واستيراد' };
+
+export const KINDS = {
+  all: 'كل الأنواع',
+  invoice: 'فاتورة',
+  credit: 'إشعار دائن',
+  debit: 'إشعار مدين',
+  customs: 'إذن إفراج جمركي',
+  receipt: 'إيصال',
+};
+
+export const STATUSES = {
+  all: 'كل الحالات',
+  valid: 'صالح',
+  excluded: 'المستبعدة (غير صالح/ملغي/مرفوض)',
+  cancelled_rejected: 'ملغي أو مرفوض',
+  pending_request: 'طلب إلغاء / رفض معلق',
+  cancelled: 'ملغي فقط',
+  rejected: 'مرفوض فقط',
+  invalid: 'غير صالح فقط',
+  submitted: 'قيد المراجعة',
+};

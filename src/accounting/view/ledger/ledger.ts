@@ -1,0 +1,93 @@
+import { cardHead } from '../../../shared/view/card';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import type { LedgerStatuses } from '../../figures/ledger';
+import { choice } from '../parts/choice';
+import { withKeys } from '../parts/keys';
+import type { CreateTab } from '../work';
+import { documentTable } from './document-table';
+import { filters, KINDS, SOURCES, STATUSES } from './filters';
+
+const DIRECTIONS = { all: 'الكل', sale: 'المبيعات', purchase: 'المشتريات' };
+
+/** The documents of the period, the newest first. */
+export const ledger: CreateTab = (work) => {
+  const set = (name: keyof typeof filters, value: string) => {
+    filters[name] = value;
+    work.repaint();
+  };
+  const typed = (name: keyof typeof filters) => (event: Event) =>
+    set(name, (event.currentTarget as HTMLInputElement | HTMLSelectElement).value);
+  const select = (
+    name: 'source' | 'kind' | 'status',
+    label: string,
+    options: Record<string, string>,
+  ) => html`<select
+    id="acc-ledger-${name}"
+    aria-label=${label}
+    @change=${typed(name)}
+  >${Object.entries(options).map(([value, text]) => html`<option value=${value} .selected=${value === filters[name]}>${text}</option>`)}</select>`;
+
+  return () =>
+    work.paintWith(
+      'ledger',
+      { period: work.periods.period, filter: { ...filters } },
+      ({ label, documents, statuses, rows }) => html`<section class="card">
+        ${cardHead({
+          title: html`<span id="acc-ledger-heading">دفتر الفواتير والمستندات (البوابة + اليدوي والاستيراد)</span>`,
+          note: html`<span id="acc-ledger-filter-meta">الفترة المعروضة: ${withKeys(label)} (${documents} مستند)</span>`,
+        })}
+        <div class="acc-bar">
+          ${choice({
+            ...{ id: 'acc-ledger-dir-pills', label: 'الاتجاه', data: 'dir', options: DIRECTIONS },
+            chosen: filters.direction,
+            choose: (key) => set('direction', key),
+          })}
+          <input
+            type="search"
+            id="acc-ledger-q"
+            aria-label="بحث في الدفتر"
+            placeholder="ابحث برقم الفاتورة، العميل/المورد، الرقم الضريبي، العملة…"
+            .value=${filters.q}
+            @input=${typed('q')}
+          />
+          ${select('source', 'المصدر', SOURCES)}${select('kind', 'النوع', KINDS)}${select('status', 'الحالة', STATUSES)}
+        </div>
+        ${documents ? statusStrip(statuses) : nothing}
+        <div id="acc-ledger-docs">${
+          rows.length
+            ? documentTable(rows)
+            : html`<p class="cx-hint">لا توجد مستندات مطابقة للتصفية الحالية في «${withKeys(label)}».</p>`
+        }</div>
+      </section>`,
+    );
+};
+
+/** What counts in the returns, and what is left out of them. */
+function statusStrip(statuses: LedgerStatuses): TemplateResult {
+  const { valid, credits, debits, pending, invalid, cancelled, rejected, underReview } = statuses;
+  const leftOut = invalid + cancelled + rejected + underReview;
+  const parts = Object.entries({
+    'غير صالح': invalid,
+    ملغي: cancelled,
+    مرفوض: rejected,
+    'قيد المراجعة': underReview,
+  });
+  const chip = (tone: string, state: string, text: string) =>
+    html`<span class="acc-gate-chip ${state}" data-tone=${tone}>${text}</span>`;
+  return html`<div id="acc-ledger-status-strip" class="acc-bar acc-chips">
+    ${chip('ok', 'is-ok', `✓ صالح ومحسوب في التقارير: ${valid}${credits ? ` · إشعار دائن (−): ${credits}` : ''}${debits ? ` · إشعار مدين (+): ${debits}` : ''}`)}
+    ${pending ? chip('wait', 'is-warn', `⚠ طلب إلغاء/رفض معلق: ${pending}`) : nothing}
+    ${
+      leftOut
+        ? chip(
+            'bad',
+            'is-bad',
+            `مستبعد تلقائياً من الإقرارات والتقارير (${leftOut}): ${parts
+              .filter(([, count]) => count)
+              .map(([name, count]) => `${name}: ${count}`)
+              .join(' · ')}`,
+          )
+        : nothing
+    }
+  </div>`;
+}

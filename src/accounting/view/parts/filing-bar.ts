@@ -1,0 +1,40 @@
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { announce } from '../../../shared/view/status-line';
+import { type FilingId, filedToday, filingOf, notFiled } from '../../../tax-engine/filings/filing-records';
+import type { Work } from '../work';
+import { NOT_STORED } from './entry-form';
+import { ltr, withKeys } from './keys';
+import './filing-bar.css';
+
+/** Whether a return was filed, and the button that marks it. `name` is the return's as the bar says it. */
+export function filingBar(work: Work, barId: string, id: FilingId, name: string): TemplateResult {
+  const { filed, filedAt, receiptNo = '' } = filingOf(work.books.records.filings, id);
+  const mark = async ({ currentTarget }: Event) => {
+    const button = currentTarget as HTMLButtonElement;
+    const typed = button.parentElement!.querySelector('input')!.value;
+    button.disabled = true;
+    const isStored = await work.change(
+      'filings',
+      (filings) => ({ ...filings, [id]: filed ? notFiled() : filedToday(typed) }),
+      `تحديث حالة تقديم ${name}`,
+    );
+    button.disabled = false;
+    if (!isStored) announce(NOT_STORED, 'bad');
+  };
+  return html`<div id=${barId} class="acc-filing">
+    <div>
+      <strong>${
+        filed
+          ? html`✓ تم تقديم ${withKeys(name)} بتاريخ ${ltr(filedAt || '—')}`
+          : 'حالة الإقرار: مسودة جاهزة للتصدير والرفع'
+      }</strong>
+      ${receiptNo ? html`<small>رقم إيصال السداد / التقديم: ${ltr(receiptNo)}</small>` : nothing}
+    </div>
+    <div class="row">
+      <input aria-label="رقم إيصال التقديم" placeholder="رقم إيصال التقديم (اختياري)" .value=${receiptNo} />
+      <button type="button" class=${filed ? nothing : 'primary'} @click=${mark}>${
+        filed ? 'إلغاء علامة التقديم' : 'تأكيد التقديم ✓'
+      }</button>
+    </div>
+  </div>`;
+}

@@ -1,0 +1,52 @@
+import { KEY_PORTAL_RIN_VERIFIED } from '../../../company/records';
+import { cardHead } from '../../../shared/view/card';
+import { html, type TemplateResult } from '../../../shared/view/render';
+import { send } from '../../../shared/view/send';
+import { NO_NUMBER } from '../../companies';
+import { ltr } from '../parts/keys';
+import type { Work } from '../work';
+import { openCompany, workspace } from '../workspace';
+
+/** Reads the company's tax number from the logged-in tax portal, which needs no token. */
+export function numberProof(work: Work): () => TemplateResult {
+  let state: 'resting' | 'asking' | 'failed' = 'resting';
+  const become = (next: typeof state) => {
+    state = next;
+    work.repaint();
+  };
+  async function prove(): Promise<void> {
+    become('asking');
+    const answer = await send('portal-verify-rin');
+    if (!answer?.ok) return become('failed');
+    become('resting');
+    await openCompany(answer.taxRin);
+  }
+
+  function status(): unknown {
+    const { rin } = work.books.company;
+    const proven = workspace.common[KEY_PORTAL_RIN_VERIFIED]?.rin;
+    if (state === 'failed')
+      return 'تعذر القراءة — افتح بوابة الفاتورة الإلكترونية وسجّل الدخول أولاً ثم أعد المحاولة.';
+    if (proven) return html`✓ تم إثبات الرقم الضريبي من البوابة: ${ltr(proven)} (يعمل بدون فلاشة)`;
+    return rin && rin !== NO_NUMBER
+      ? html`الرقم الضريبي النشط: ${ltr(rin)}`
+      : 'لم يتم تأكيد الرقم الضريبي بعد — اضغط لتأكيده من جلسة البوابة.';
+  }
+  const toneOf = () => {
+    if (state === 'failed') return 'bad';
+    return workspace.common[KEY_PORTAL_RIN_VERIFIED]?.rin ? 'ok' : 'muted';
+  };
+
+  return () => html`<section class="card">
+    ${cardHead({
+      title: 'العمل المحاسبي والتصدير بدون فلاشة توقيع',
+      note: 'مخصّص للمحاسبين أو أجهزة ويندوز ولينكس: أثبت الرقم الضريبي مباشرة من جلسة بوابة الضرائب لاستخدام المحاسبة وشيتي ساب بدون توصيل الفلاشة.',
+    })}
+    <div class="card-body acc-proof">
+      <p id="acc-portal-rin-status" class="acc-said" role="status" data-tone=${toneOf()}>${status()}</p>
+      <button type="button" id="acc-verify-portal-rin-btn" ?disabled=${state === 'asking'} @click=${prove}>${
+        state === 'asking' ? 'جاري التحقق من جلسة البوابة…' : 'تأكيد الرقم الضريبي من البوابة الآن'
+      }</button>
+    </div>
+  </section>`;
+}

@@ -1,0 +1,103 @@
+import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/party-memory';
+import { cardHead } from '../../../shared/view/card';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { announce } from '../../../shared/view/status-line';
+import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../../preferences';
+import { NOT_STORED } from '../parts/entry-form';
+import { scheduleLine, scheduleSelect } from '../sync/schedule';
+import type { CreateTab } from '../work';
+import { numberProof } from './number-proof';
+import './settings.css';
+
+const INTERVALS = {
+  30: 'كل 30 دقيقة (صامت في الخلفية)',
+  60: 'كل ساعة (موصى به)',
+  240: 'كل 4 ساعات',
+  1440: 'مرة واحدة يومياً',
+  0: 'يدوي فقط (عند الضغط على مزامنة)',
+};
+
+/** How the company's figures are worked out, and the proof of whose they are. */
+export const settings: CreateTab = (work) => {
+  const proof = numberProof(work);
+  const set = async (changes: Partial<AccountingPrefs>) => {
+    const isStored = await work.change(
+      'prefs',
+      (stored) => ({ ...stored, ...changes }),
+      'تعديل إعدادات المحاسبة',
+    );
+    if (isStored) return;
+    announce(NOT_STORED, 'bad');
+    work.repaint();
+  };
+  const tick = (name: 'hasEmployees' | 'showEmptyMonths', id: string) => html`<input
+    type="checkbox"
+    id=${id}
+    .checked=${work.books.records.prefs[name]}
+    @change=${({ currentTarget }: Event) => set({ [name]: (currentTarget as HTMLInputElement).checked })}
+  />`;
+
+  return () => {
+    const { vatFrequency, defaultB2cAddress } = work.books.records.prefs;
+    return html`<div class="acc-columns">
+      <div><section class="card">
+        ${cardHead({
+          title: 'جدولة المزامنة التلقائية والنظام الضريبي المصري',
+          note: 'تحكّم في تردد مزامنة فواتير البوابة والنظام الضريبي لشركتك.',
+        })}
+        ${setting(
+          'acc-autosync-interval',
+          'تردد المزامنة التلقائية للمبيعات والمشتريات مع بوابة الضرائب',
+          scheduleSelect('acc-autosync-interval', INTERVALS),
+          html`<span id="acc-autosync-status-line">${scheduleLine()} — تسحب الشهر الحالي بهدوء بدون مقاطعة.</span>`,
+        )}
+        ${setting(
+          'acc-vat-freq-select',
+          'دورية إقرار ضريبة القيمة المضافة (نموذج 10)',
+          html`<select
+            id="acc-vat-freq-select"
+            @change=${({ currentTarget }: Event) =>
+              set({ vatFrequency: (currentTarget as HTMLSelectElement).value as 'monthly' | 'quarterly' })}
+          >
+            <option value="monthly" .selected=${vatFrequency !== 'quarterly'}>شهري (النظام العادي)</option>
+            <option value="quarterly" .selected=${vatFrequency === 'quarterly'}>ربع سنوي (قانون 6 لسنة 2025 للمشروعات حتى 20 مليون)</option>
+          </select>`,
+        )}
+        ${setting(
+          'acc-default-b2c-addr',
+          'العنوان الافتراضي لفواتير المستهلك النهائي (B2C) عند غيابه في البوابة',
+          html`<input
+            id="acc-default-b2c-addr"
+            maxlength=${LONGEST_ADDRESS}
+            placeholder=${DEFAULT_CONSUMER_ADDRESS}
+            .value=${defaultB2cAddress}
+            @change=${({ currentTarget }: Event) => {
+              const typed = (currentTarget as HTMLInputElement).value.trim().slice(0, LONGEST_ADDRESS);
+              return set({ defaultB2cAddress: typed || DEFAULT_CONSUMER_ADDRESS });
+            }}
+          />`,
+        )}
+        ${setting(
+          'acc-has-employees',
+          'تفعيل وحدة الموظفين والمرتبات والتأمينات',
+          tick('hasEmployees', 'acc-has-employees'),
+          'تُظهر قسم «المرتبات والتأمينات» ومواعيد نموذج 4 و6 واستمارة 2 في التقويم الضريبي.',
+        )}
+        ${setting(
+          'acc-show-empty-months',
+          'إظهار الشهور الفارغة في الجداول الشهرية',
+          tick('showEmptyMonths', 'acc-show-empty-months'),
+          'عند الإغلاق تُعرض الشهور التي بها حركات فقط لتقليل الزحام البصري.',
+        )}
+      </section></div>
+      <div>${proof()}</div>
+    </div>`;
+  };
+};
+
+function setting(id: string, label: string, control: TemplateResult, note?: unknown): TemplateResult {
+  return html`<div class="acc-setting">
+    <div><label for=${id}>${label}</label>${note ? html`<small>${note}</small>` : nothing}</div>
+    ${control}
+  </div>`;
+}

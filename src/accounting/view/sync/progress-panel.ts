@@ -1,0 +1,72 @@
+import { type ArchiveSyncProgress, KEY_ARCHIVE_SYNC_PROGRESS } from '../../../archive/records';
+import { localArea, storageRemove } from '../../../shared/storage';
+import type { Tone } from '../../../shared/tone';
+import { html, nothing } from '../../../shared/view/render';
+import { send } from '../../../shared/view/send';
+import { withKeys } from '../parts/keys';
+import { progressCard } from '../parts/progress';
+
+const STEPS = ['1. جلسة البوابة', '2. المبيعات والمشتريات', '3. التفاصيل والضرائب', '4. منع التكرار والحفظ'];
+
+/** What ended longer ago is no news. */
+const NEWS_MS = 90_000;
+
+/** The portal sync that runs, or how the last one ended. */
+export function syncProgress(progress: ArchiveSyncProgress | undefined) {
+  if (!progress) return nothing;
+  const { running, phase, updatedAt, percent = 0, detail = '', step = 1 } = progress;
+  if (!running && ((!phase && !detail) || Date.now() - updatedAt > NEWS_MS)) return nothing;
+  const { tone, title } = outcomeOf(progress);
+  return progressCard({
+    id: 'acc-sync-panel',
+    part: 'acc-sp',
+    tone,
+    isRunning: running,
+    title,
+    percent,
+    detail: withKeys(detail),
+    steps: STEPS,
+    step,
+    hasFailed: phase === 'error',
+    isDone: phase === 'done',
+    facts: factsOf(progress),
+    actions: running
+      ? html`<button type="button" id="acc-sync-cancel" class="small" ?disabled=${progress.cancelling} @click=${() => send('portal-archive-cancel')}>إيقاف بأمان</button>`
+      : html`<button type="button" id="acc-sync-dismiss" class="small" @click=${dismiss}>إغلاق</button>`,
+  });
+}
+
+/** Every month came; a sync that missed some ends as done, too. */
+export function isWhole({ running, phase, error }: ArchiveSyncProgress): boolean {
+  return !running && phase === 'done' && !error;
+}
+
+function outcomeOf(progress: ArchiveSyncProgress): { tone: Tone; title: string } {
+  const { running, phase } = progress;
+  if (phase === 'error' && !running) return { tone: 'bad', title: 'توقفت المزامنة مؤقتاً' };
+  if (running)
+    return { tone: phase === 'error' ? 'bad' : 'ready', title: 'جاري مزامنة الفواتير من بوابة الضرائب…' };
+  if (isWhole(progress)) return { tone: 'ok', title: 'اكتملت مزامنة فواتير البوابة بنجاح ✓' };
+  if (phase === 'cancelled') return { tone: 'ready', title: 'تم إيقاف المزامنة وحفظ ما تم سحبه' };
+  return { tone: 'wait', title: 'توقفت المزامنة مؤقتاً' };
+}
+
+function factsOf(progress: ArchiveSyncProgress): string[] {
+  const { totalMonths = 0, monthsProcessed, monthIndex = 0, addedCount, updatedCount = 0 } = progress;
+  const { duplicateSkippedCount, breakdown } = progress;
+  const facts: [text: string, isSaid: unknown][] = [
+    [`الشهور: ${monthsProcessed ?? monthIndex} / ${totalMonths}`, totalMonths > 0],
+    [`جديد: ${addedCount}`, addedCount !== undefined],
+    [`محدّث: ${updatedCount}`, updatedCount > 0],
+    [`مكرر تم تجاهله: ${duplicateSkippedCount}`, duplicateSkippedCount !== undefined],
+    [`مبيعات: ${breakdown?.sales ?? 0}`, breakdown],
+    [`مشتريات: ${breakdown?.purchases ?? 0}`, breakdown],
+    [`دائن: ${breakdown?.credits}`, breakdown?.credits],
+    [`مدين: ${breakdown?.debits}`, breakdown?.debits],
+  ];
+  return facts.filter(([, isSaid]) => isSaid).map(([text]) => text);
+}
+
+export function dismiss(): void {
+  void storageRemove(localArea(), [KEY_ARCHIVE_SYNC_PROGRESS]);
+}

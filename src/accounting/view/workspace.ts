@@ -1,0 +1,103 @@
+import {
+  KEY_ARCHIVE_AUTO_CFG,
+  KEY_ARCHIVE_SYNC_PROGRESS,
+  KEY_MONTH_COMPLETENESS,
+} from '../../archive/records';
+import { KEY_ACTIVE_COMPANY, KEY_PORTAL_RIN_VERIFIED } from '../../company/records';
+import { quietly } from '../../shared/quietly';
+import { localArea, type Stored, storageSet, storedRecord } from '../../shared/storage';
+import { announce } from '../../shared/view/status-line';
+import { type Books, booksLoader } from '../books';
+import { yearChoices } from '../period/choices';
+import { firstPeriods, followPeriod, type Periods, THIS_YEAR } from '../period/periods';
+import { KEY_ACC_PERIOD } from '../records';
+import { connectThread } from './connection';
+
+/** What the page shows of the books, whichever tab it is. */
+interface Workspace {
+  /** Null until a company's books were read. */
+  books: Books | null;
+  periods: Periods | null;
+  /** The company whose books are about to replace those on show. */
+  opening: string;
+  /** Nothing could be read yet. */
+  failed: boolean;
+  /** What is kept once for all companies. */
+  common: Stored<CommonKey>;
+}
+
+export const COMMON_KEYS = [
+  KEY_ARCHIVE_SYNC_PROGRESS,
+  KEY_ARCHIVE_AUTO_CFG,
+  KEY_MONTH_COMPLETENESS,
+  KEY_PORTAL_RIN_VERIFIED,
+] as const;
+type CommonKey = (typeof COMMON_KEYS)[number];
+
+export const workspace: Workspace = {
+  books: null,
+  periods: null,
+  opening: '',
+  failed: false,
+  common: {},
+};
+
+const painters: (() => void)[] = [];
+
+export function onWorkspaceChange(paint: () => void): void {
+  painters.push(paint);
+}
+
+export function changeWorkspace(changes: Partial<Workspace>): void {
+  Object.assign(workspace, changes);
+  for (const paint of painters) paint();
+}
+
+/** A period that was chosen holds for every company, and after a reload of the page. */
+export function keepPeriods(periods: Periods): void {
+  quietly(() => storageSet(localArea(), { [KEY_ACC_PERIOD]: periods.period }));
+  changeWorkspace({ periods });
+}
+
+let opened: Promise<void> | undefined;
+
+/** Reads the books when they are first needed: most pages are opened for the queue. */
+export function openWorkspace(): Promise<void> {
+  opened ??= read('', true);
+  return opened;
+}
+
+/** Brings the books up to date. The company on show stays: only the owner changes it. */
+export function reloadBooks(): Promise<void> {
+  return read(workspace.opening || (workspace.books?.company.rin ?? ''), !workspace.books);
+}
+
+/** The owner's choice of a company, which may have no document yet. */
+export function openCompany(rin: string): Promise<void> {
+  quietly(() => storageSet(localArea(), { [KEY_ACTIVE_COMPANY]: rin }));
+  // The panel empties at once: no figure of one company stands under the name of another.
+  if (rin !== workspace.books?.company.rin) changeWorkspace({ opening: rin });
+  return read(rin);
+}
+
+const load = booksLoader(connectThread());
+
+async function read(rin: string, first = false): Promise<void> {
+  try {
+    const [books, stored] = await Promise.all([load(rin, first), storedRecord(KEY_ACC_PERIOD)]);
+    if (!books) return;
+    const period = stored?.preset ? { ...THIS_YEAR, ...stored } : THIS_YEAR;
+    const periods = offered(workspace.periods ?? firstPeriods(period, books.outline), books);
+    changeWorkspace({ books, periods, opening: '', failed: false });
+  } catch {
+    changeWorkspace({ opening: '', failed: !workspace.books });
+    announce('تعذّرت قراءة الدفاتر من المتصفح، والمعروض هو آخر ما تم تحميله.', 'bad');
+  }
+}
+
+/** A year that no longer has documents can't be chosen, and so it can't stay chosen. */
+function offered(periods: Periods, { outline, records }: Books): Periods {
+  const [, year] = /^year:(.*)/.exec(periods.period.preset) ?? [];
+  if (!year || yearChoices(outline, records.sapSnapshot).includes(year)) return periods;
+  return followPeriod(periods, THIS_YEAR, outline);
+}
