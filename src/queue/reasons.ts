@@ -4,6 +4,7 @@ import type { Failure } from '../shared/messages';
 import { fieldsOf, listOf, textOf } from '../shared/records';
 import type { Tone } from '../shared/tone';
 import { isSignatureFault } from './approval/retry-rules';
+import { canRetry } from './item';
 import { missingCodeText, needsMapText } from './item-codes';
 import type { ApproveReply } from './messages';
 import type { QueueItem } from './records';
@@ -78,6 +79,14 @@ export function failReason(item?: QueueItem): string {
   // The account server keeps the runner's text inside quote marks.
   const text = error.replace(/^[\s'"«“”‘’]+/, '');
   return FAILURES.find(([beginning]) => text.startsWith(beginning))?.[1] ?? 'الإدخال فشل';
+}
+
+/** That a correction is kept, and what sends the invoice on. */
+export function savedText(item: QueueItem): string {
+  const saved = `تعديل الفاتورة ${item.internal_id || ''} اتحفظ`;
+  if (item.problems?.length) return `${saved}، ولسه فيها مشكلة مكتوبة جنبها.`;
+  if (canRetry(item)) return `${saved}. اضغط «حاول تاني» عشان تتبعت من جديد.`;
+  return item.status === 'approved' ? `${saved}.` : `${saved}. اختارها واضغط «اعتماد المختار».`;
 }
 
 /** Why an approval changed nothing; empty when it changed something or failed as a whole. */

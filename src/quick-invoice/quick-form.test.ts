@@ -33,7 +33,7 @@ test.each([
 test('an owner without item codes gets lines without one; he who has some, his own', () => {
   const none = composerContext({ ledger: [], items: [], itemCodes: undefined, itemMap: undefined });
   const form = { ...copied(STARTERS[0]!.doc, none.defaultCode), buyerName: 'دلتا', buyerId: '123 456 789' };
-  expect(missingIn(form)).toBe('');
+  expect(missingIn(form)).toBeNull();
   expect(messageOf(form, none.defaultCode)).toMatchObject({
     buyer_type: 'B',
     buyer_id: '123456789',
@@ -69,14 +69,14 @@ test.each<[string, Partial<QuickForm>, RegExp | '']>([
   ['no price', { lines: emptyForm('', '').lines }, /سعر وحدة/],
   ['a credit note for no invoice', { kind: 'credit' }, /UUID/],
 ])('what is missing: %s', (_what, changes, text) => {
-  const missing = missingIn({ ...filled, ...changes });
+  const missing = missingIn({ ...filled, ...changes })?.text ?? '';
   if (text) expect(missing).toMatch(text);
   else expect(missing).toBe('');
 });
 
 test('a copy of an order in dollars asks for its price in pounds', () => {
   const order = { id: '1', total: 114, currency: 'USD', document: { receiver: { type: 'P' } } } as QueueItem;
-  expect(missingIn(copied(templateOf(order)))).toMatch(/سعر وحدة/);
+  expect(missingIn(copied(templateOf(order)))?.text).toMatch(/سعر وحدة/);
 });
 
 test('only an address that the owner did not write follows the type of customer', () => {

@@ -14,16 +14,36 @@ function isBilled({ quantity, unitPrice }: QuickFormLine): boolean {
   return typedFigure(quantity) > 0 && typedFigure(unitPrice) > 0;
 }
 
-/** What the owner still has to write; empty when the invoice can go. */
-export function missingIn({ buyerType, buyerName, buyerId, kind, reference, lines }: QuickForm): string {
+/** What the owner still has to write, and the field where he writes it. */
+export interface Missing {
+  text: string;
+  field: string;
+}
+
+/** Null when the invoice can go. */
+export function missingIn({
+  buyerType,
+  buyerName,
+  buyerId,
+  kind,
+  reference,
+  lines,
+}: QuickForm): Missing | null {
   if (!buyerName.trim() && buyerType !== 'P')
-    return 'اكتب اسم الشركة أو العميل (أو اختر فاتورة سابقة من الأعلى).';
+    return { text: 'اكتب اسم الشركة أو العميل (أو اختر فاتورة سابقة من الأعلى).', field: 'qvn-qi-bname' };
   if (buyerType === 'B' && digitsOf(buyerId).length !== 9)
-    return 'فاتورة الشركات (B2B) تتطلب الرقم الضريبي من 9 أرقام — أو اختر «مستهلك نهائي B2C».';
-  if (!lines.some(isBilled)) return 'أدخل سعر وحدة أكبر من صفر لبند واحد على الأقل.';
+    return {
+      text: 'فاتورة الشركات (B2B) تتطلب الرقم الضريبي من 9 أرقام — أو اختر «مستهلك نهائي B2C».',
+      field: 'qvn-qi-brid',
+    };
+  if (!lines.some(isBilled))
+    return { text: 'أدخل سعر وحدة أكبر من صفر لبند واحد على الأقل.', field: 'qvn-qi-unitPrice-0' };
   if (kind === 'credit' && !reference.trim())
-    return 'اكتب الرقم الإلكتروني (UUID) للفاتورة اللي الإشعار ده بيخصها، أو انسخها من الأعلى.';
-  return '';
+    return {
+      text: 'اكتب الرقم الإلكتروني (UUID) للفاتورة اللي الإشعار ده بيخصها، أو انسخها من الأعلى.',
+      field: 'qvn-qi-reference',
+    };
+  return null;
 }
 
 export function messageOf(form: QuickForm, defaultCode: string): QuickInvoice {

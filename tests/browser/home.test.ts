@@ -39,6 +39,14 @@ test('a token shows by itself once it is plugged in, and is then left alone', as
   expect(await asked()).toEqual([]);
 });
 
+test('a token that the run misses is no longer called ready', async () => {
+  const page = await browser.openPage('app.html');
+  await tokenIs(page, 'ready');
+  browser.world.signingApp.set({ plugged: false });
+  await browser.store({ quorvalen_run: { phase: 'waiting_token', at: Date.now() } });
+  await tokenIs(page, 'not-plugged');
+});
+
 test('a PIN is armed by keyboard, and a saved one is forgotten', async () => {
   const page = await browser.openPage('app.html');
   await tokenIs(page, 'ready');

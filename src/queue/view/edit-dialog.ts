@@ -9,6 +9,7 @@ import { errorText, send } from '../../shared/view/send';
 import { announce } from '../../shared/view/status-line';
 import { BUYER_TYPES, DOCUMENT_KINDS, type EditForm, type EditLine, editForm, editPatch } from '../edit-form';
 import { storedTable } from '../items-store';
+import { portalReasons } from '../portal-reason';
 import type { QueueItem } from '../records';
 import './edit-dialog.css';
 
@@ -30,7 +31,7 @@ interface Editing {
 /**
  * Corrects an invoice before it is approved. Saving changes nothing that the owner left alone.
  */
-export function createEditDialog(paint: () => void): EditDialog {
+export function createEditDialog(paint: () => void, onSaved: (item: QueueItem) => void): EditDialog {
   let editing: Editing | null = null;
 
   const save = async (event: SubmitEvent) => {
@@ -49,6 +50,7 @@ export function createEditDialog(paint: () => void): EditDialog {
     paint();
     // By now the owner may have closed the dialog, or opened it for another invoice.
     const isInSight = element.checkVisibility();
+    if (!opened.error) onSaved((await storedItem(item.id)) ?? item);
     if (isInSight && !opened.error) closeDialog(DIALOG);
     if (!isInSight && opened.error) announce(opened.error, 'bad');
   };
@@ -61,7 +63,7 @@ export function createEditDialog(paint: () => void): EditDialog {
             shape: 'wide',
             title: html`<span id="inv-edit-title">تعديل الفاتورة <bdi>${editing.item.internal_id}</bdi> قبل الاعتماد</span>`,
             // Each opening starts from the invoice, not from what was typed the last time.
-            body: html`${keyed(editing, form(editing.form, save))}`,
+            body: html`${keyed(editing, form(editing, save))}`,
             actions: html`${noteLine({ id: 'inv-edit-err', text: editing.error, tone: 'bad' })}
               <button type="button" id="inv-edit-cancel" @click=${() => closeDialog(DIALOG)}>إلغاء</button>
               <button form=${FORM} class="primary" ?disabled=${editing.saving}>حفظ التعديلات على الفاتورة</button>`,
@@ -91,63 +93,100 @@ async function problemOfSaving(id: string, patch: InvoicePatch): Promise<string>
   return answer?.ok ? '' : `تعذّر حفظ التعديل (${errorText(answer)}).`;
 }
 
-function form(values: EditForm, save: (event: SubmitEvent) => unknown): TemplateResult {
+/** What the portal said of a field, by the field's id; what it said of none stands under an empty text. */
+type Why = (id: string) => string;
+
+function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unknown): TemplateResult {
+  const reasons = portalReasons(item);
+  const why: Why = (id) =>
+    reasons
+      .filter((reason) => reason.field === id)
+      .map(({ text }) => text)
+      .join(' · ');
+  const { docKind, buyerType, withholding, buyerName, buyerId, lines } = values;
   return html`<form id=${FORM} class="edit-form" @submit=${save}>
+    ${why('') ? html`<p class="note" data-tone="bad">سبب رفض البوابة: <bdi>${why('')}</bdi></p>` : nothing}
     <div class="edit-fields">
-      ${choice('inv-edit-dockind', 'نوع المستند', 'docKind', DOCUMENT_KINDS, values.docKind, true)}
-      ${choice('inv-edit-btype', 'نوع المشتري', 'buyerType', BUYER_TYPES, values.buyerType)}
-      ${choice('inv-edit-wht', 'نسبة خصم المنبع (T4)', 'withholding', values.withholding.choices, values.withholding.chosen)}
-      ${text('inv-edit-bname', 'اسم المشتري', 'buyerName', values.buyerName)}
-      ${field({
-        id: 'inv-edit-bid',
-        label: 'الرقم الضريبي (9) أو القومي (14)',
-        control: html`<input
-          id="inv-edit-bid"
-          name="buyerId"
-          dir="ltr"
-          autocomplete="off"
-          placeholder="9 أرقام للشركة أو 14 للفرد"
-          value=${values.buyerId}
-        />`,
-      })}
+      ${choice('inv-edit-dockind', 'نوع المستند', 'docKind', DOCUMENT_KINDS, docKind, why, true)}
+      ${choice('inv-edit-btype', 'نوع المشتري', 'buyerType', BUYER_TYPES, buyerType, why)}
+      ${choice('inv-edit-wht', 'نسبة خصم المنبع (T4)', 'withholding', withholding.choices, withholding.chosen, why)}
+      ${text('inv-edit-bname', 'اسم المشتري', 'buyerName', buyerName, why)}
+      ${judged(
+        'inv-edit-bid',
+        'الرقم الضريبي (9) أو القومي (14)',
+        why,
+        (told) => html`<input
+        id="inv-edit-bid"
+        name="buyerId"
+        dir="ltr"
+        autocomplete="off"
+        placeholder="9 أرقام للشركة أو 14 للفرد"
+        aria-describedby=${told}
+        value=${buyerId}
+      />`,
+      )}
     </div>
-    <div id="inv-edit-lines">${values.lines.map(lineFields)}</div>
+    <div id="inv-edit-lines">${lines.map((line, index) => lineFields(line, index, why))}</div>
   </form>`;
 }
 
 function lineFields(
   { description, itemCode, quantity, unitPrice, tax }: EditLine,
   index: number,
+  why: Why,
 ): TemplateResult {
   const id = (name: string) => `inv-edit-${name}-${index}`;
   return html`<fieldset>
     <legend>بند #${index + 1}</legend>
-    ${text(id('description'), 'الوصف', 'description', description)}
-    ${field({
-      id: id('code'),
-      label: 'كود الصنف (EGS / GS1)',
-      control: html`<input id=${id('code')} name="itemCode" dir="ltr" autocomplete="off" value=${itemCode} />`,
-    })}
-    ${figure(id('quantity'), 'الكمية', 'quantity', quantity, TYPED_FIGURE_ABOVE_0)}
-    ${figure(id('price'), 'سعر الوحدة (جم)', 'unitPrice', unitPrice)}
-    ${choice(id('tax'), 'الضريبة', 'tax', tax.choices, tax.chosen)}
+    ${text(id('description'), 'الوصف', 'description', description, why)}
+    ${judged(
+      id('code'),
+      'كود الصنف (EGS / GS1)',
+      why,
+      (told) => html`<input
+      id=${id('code')}
+      name="itemCode"
+      dir="ltr"
+      autocomplete="off"
+      aria-describedby=${told}
+      value=${itemCode}
+    />`,
+    )}
+    ${figure(id('quantity'), 'الكمية', 'quantity', quantity, why, TYPED_FIGURE_ABOVE_0)}
+    ${figure(id('price'), 'سعر الوحدة (جم)', 'unitPrice', unitPrice, why)}
+    ${choice(id('tax'), 'الضريبة', 'tax', tax.choices, tax.chosen, why)}
   </fieldset>`;
 }
 
-function text(id: string, label: string, name: string, value: string): TemplateResult {
-  return field({
+/** A field with what the portal said of it; the control names the line that says it. */
+function judged(
+  id: string,
+  label: string,
+  why: Why,
+  control: (told: string | typeof nothing) => TemplateResult,
+): TemplateResult {
+  const said = why(id);
+  const note = { id: `${id}-why`, text: said, tone: 'bad' as const };
+  return field({ id, label, control: control(said ? note.id : nothing), ...(said && { note }) });
+}
+
+function text(id: string, label: string, name: string, value: string, why: Why): TemplateResult {
+  return judged(
     id,
     label,
-    control: html`<input id=${id} name=${name} autocomplete="off" value=${value} />`,
-  });
+    why,
+    (told) =>
+      html`<input id=${id} name=${name} autocomplete="off" aria-describedby=${told} value=${value} />`,
+  );
 }
 
 /** Never empty: no figure is made up for one that the owner took out. */
-function figure(id: string, label: string, name: string, value: number, pattern = TYPED_FIGURE) {
-  return field({
+function figure(id: string, label: string, name: string, value: number, why: Why, pattern = TYPED_FIGURE) {
+  return judged(
     id,
     label,
-    control: html`<input
+    why,
+    (told) => html`<input
       id=${id}
       name=${name}
       inputmode="decimal"
@@ -156,9 +195,10 @@ function figure(id: string, label: string, name: string, value: number, pattern 
       required
       dir="ltr"
       autocomplete="off"
+      aria-describedby=${told}
       value=${value}
     />`,
-  });
+  );
 }
 
 function choice(
@@ -167,16 +207,18 @@ function choice(
   name: string,
   choices: readonly Choice[],
   chosen: string,
+  why: Why,
   isFirst = false,
 ): TemplateResult {
-  return field({
+  return judged(
     id,
     label,
-    control: html`<select id=${id} name=${name} ?autofocus=${isFirst}>
+    why,
+    (told) => html`<select id=${id} name=${name} aria-describedby=${told} ?autofocus=${isFirst}>
       ${choices.map(
         (option) =>
           html`<option value=${option.value} ?selected=${option.value === chosen}>${option.text}</option>`,
       )}
     </select>`,
-  });
+  );
 }

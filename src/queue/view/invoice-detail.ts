@@ -1,10 +1,20 @@
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { detailView, type Fact } from '../detail-view';
+import { portalReasons } from '../portal-reason';
 import type { QueueItem } from '../records';
 
 export function invoiceDetail(item: QueueItem): TemplateResult {
   const { facts, lines, totals, missing } = detailView(item);
+  const reasons = portalReasons(item);
   return html`<div class="invoice-detail">
+    ${
+      reasons.length
+        ? html`<div class="portal-reasons">
+            <p>سبب رفض البوابة:</p>
+            <ul>${reasons.map(({ text }) => html`<li dir="auto">${text}</li>`)}</ul>
+          </div>`
+        : nothing
+    }
     ${factList(facts)}
     ${missing ? html`<p class="note">تفاصيل الفاتورة بتظهر بعد أول تحديث للجدول.</p>` : nothing}
     ${

@@ -161,6 +161,13 @@ export class QueueControl {
     });
   }
 
+  /** What was done outside this table came to this. */
+  tell(text: string): void {
+    this.outcome = { text, tone: 'ok' };
+    this.paint();
+    announce(text, 'ok');
+  }
+
   private async judge(type: 'q-approve' | 'q-reject'): Promise<void> {
     const ids = this.ticked;
     if (!ids.length) return;

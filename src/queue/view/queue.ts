@@ -4,6 +4,7 @@ import { follow, onLocalChange } from '../../shared/view/follow';
 import { html, show } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
 import { unmappedCodes } from '../item-codes';
+import { savedText } from '../reasons';
 import type { QueueItem } from '../records';
 import { FILTERS } from '../status';
 import { itemsOf, QUEUE_KEYS } from '../table';
@@ -35,7 +36,7 @@ export function install(page: Document, invoiceActions: InvoiceActions): boolean
   const queue = new QueueControl(paint);
   const runCard = createRunCard(runRegion);
   const newCodes = createNewCodesBanner(paint);
-  const editDialog = createEditDialog(paint);
+  const editDialog = createEditDialog(paint, (item) => queue.tell(savedText(item)));
   const actions = { ...invoiceActions, edit: editDialog.open, mapCodes: openCodesFor };
 
   let filter: string | undefined;

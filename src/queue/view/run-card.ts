@@ -14,6 +14,8 @@ import { itemsOf, type QueueRecords } from '../table';
 import './run-card.css';
 
 const PIN_SAVED = 'اتحفظ الرقم السري ✓ — بنكمّل الإدخال دلوقتي';
+const NOTHING_APPROVED =
+  'مفيش فواتير معتمدة للإدخال دلوقتي. اختار الفواتير من الجدول واضغط «اعتماد المختار».';
 const PIN_TAKEN = html`<span id="pin-taken" class="pill" data-tone="ok">اتاخد ✓</span>`;
 const SAVED_SHOWN_MS = 8000;
 
@@ -101,7 +103,7 @@ export function createRunCard(region: HTMLElement): RunCard {
         class=${button?.primary ? 'primary' : nothing}
         ?hidden=${!button}
         ?disabled=${isBlocked}
-        @click=${() => send('run-now')}
+        @click=${start}
       >${button?.text}</button>
       ${WAITING.includes(records[KEY_RUN]?.phase) ? obstacle?.button : nothing}
     </div>
@@ -113,8 +115,15 @@ export function createRunCard(region: HTMLElement): RunCard {
           </div>`
         : nothing
     }
-    ${noteLine({ id: 'run-pin-ok', text: confirmation, tone: 'ok' })}
+    ${noteLine({ id: 'run-pin-ok', text: confirmation, tone: confirmation === PIN_SAVED ? 'ok' : 'muted' })}
     ${issuer ? html`<p id="run-issuer" class="note">${issuer}</p>` : nothing}`;
+
+  const start = () => {
+    const hasApproved = Object.values(itemsOf(records)).some(({ status }) => status === 'approved');
+    if (!hasApproved) confirm(NOTHING_APPROVED);
+    paint();
+    return send('run-now');
+  };
 
   const asksForPin = () => region.querySelector('#run-pin') !== null;
   const focusPin = () => {

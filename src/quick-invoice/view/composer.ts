@@ -4,6 +4,7 @@ import type { QuickInvoiceReply } from '../../localfirst/invoice/quick-invoice';
 import { navigate } from '../../navigation/view/router';
 import type { QueueItem } from '../../queue/records';
 import { closeDialog, openDialog } from '../../shared/view/dialog';
+import { pointTo } from '../../shared/view/field';
 import { follow } from '../../shared/view/follow';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { show } from '../../shared/view/render';
@@ -131,9 +132,9 @@ const actions: ComposerActions = {
     // The browser itself shows what is wrong with a figure.
     if (!composing || composing.busy || !region?.querySelector('form')?.reportValidity()) return;
     const { form, context } = composing;
-    const error = missingIn(form);
-    set({ error });
-    if (error) return;
+    const missing = missingIn(form);
+    set({ error: missing?.text ?? '' });
+    if (missing) return pointTo(region.querySelector(`#${missing.field}`), 'qvn-qi-err');
 
     const pressed = document.activeElement;
     set({ busy: true });

@@ -22,3 +22,18 @@ export function field({ id, label, control, note }: Field): TemplateResult {
 export function noteLine({ id, text, tone }: { id: string; text: string; tone?: Tone }): TemplateResult {
   return html`<p id=${id} class="note" data-tone=${tone ?? nothing} aria-live="polite">${text}</p>`;
 }
+
+/** Marks a control as wrong until it is changed, and takes the owner there; the line with this id says why. */
+export function pointTo(control: HTMLElement | null, reason: string): void {
+  if (!control) return;
+  control.ariaInvalid = 'true';
+  control.setAttribute('aria-describedby', reason);
+  control.focus({ preventScroll: true });
+  // At the edge it would stand behind what lies over it on a phone.
+  control.scrollIntoView({ block: 'center' });
+  const unmark = () => {
+    control.ariaInvalid = null;
+    control.removeAttribute('aria-describedby');
+  };
+  control.addEventListener('input', unmark, { once: true });
+}

@@ -3,13 +3,14 @@ import { howToLink } from '../../../navigation/view/links';
 import { isRecent } from '../../../shared/recent';
 import { fieldsOf } from '../../../shared/records';
 import { cardHead } from '../../../shared/view/card';
-import { follow } from '../../../shared/view/follow';
+import { follow, onLocalChange } from '../../../shared/view/follow';
 import { icon } from '../../../shared/view/icon';
 import { keepFocus } from '../../../shared/view/keep-focus';
 import { dot, type Tone } from '../../../shared/view/pill';
 import { createPinEntry } from '../../../shared/view/pin-entry';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
 import { deliver, send } from '../../../shared/view/send';
+import { KEY_RUN } from '../../../submissions/records';
 import { type HostRecords, type UpdateLine, updateLine } from '../../host-update/update-line';
 import type { HaltRecord } from '../../sign-gate/halt';
 import { followArmedPin } from '../../sign-gate/view/armed-pin';
@@ -124,6 +125,10 @@ export function install(page: Document): boolean {
     };
     paint();
     watch.plan();
+  });
+  // The run met the missing token first: the strip must not go on calling it ready.
+  onLocalChange([KEY_RUN], ({ [KEY_RUN]: run }) => {
+    if (run?.phase === 'waiting_token') watch.ask();
   });
   followArmedPin((until) => {
     // The signature that it was for may have changed what the token and the application say.
