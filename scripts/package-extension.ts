@@ -11,7 +11,12 @@ const PAGES = 'src/pages';
  * Writes the extension to a folder that the browser's "Load unpacked" takes: a script for each file
  * of `src/entries`, the pages, icons, reference data and the manifest.
  */
-export async function packageExtension(folder: string, changes: Partial<chrome.runtime.ManifestV3> = {}) {
+export async function packageExtension(
+  folder: string,
+  changes: Partial<chrome.runtime.ManifestV3> = {},
+  /** For whoever looks into the running code: they are as large as all else, and no owner needs them. */
+  sourcemap = false,
+) {
   rmSync(folder, { recursive: true, force: true });
   await build({
     entryPoints: readdirSync(ENTRIES).map((file) => join(ENTRIES, file)),
@@ -20,7 +25,7 @@ export async function packageExtension(folder: string, changes: Partial<chrome.r
     format: 'iife',
     target: 'chrome120',
     charset: 'utf8',
-    sourcemap: true,
+    sourcemap,
     loader: { '.woff2': 'file' },
     assetNames: 'fonts/[name]',
     logLevel: 'warning',

@@ -4,7 +4,7 @@ import { packageExtension } from './package-extension';
 import { showToOwner, walkAlone } from './walk';
 
 ensurePrograms();
-await packageExtension('dist');
+await packageExtension('dist', {}, true);
 const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
 const browser = await openBrowser({ visible: Boolean(hasDisplay) });
 try {

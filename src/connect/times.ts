@@ -1,3 +1,4 @@
+import { counted } from '../shared/arabic-count';
 import { asText } from '../shared/text';
 
 /** A server's time in milliseconds, NaN without one: digits alone are seconds or milliseconds, a time without a zone is UTC. */
@@ -20,11 +21,10 @@ export function longDate(value: unknown): string {
   return Number.isNaN(time) ? '' : LONG_DATE.format(time);
 }
 
-/** One, two, three to ten, and more: each has a form of its own. */
 const UNITS = {
-  minute: ['من دقيقة', 'من دقيقتين', 'دقايق', 'دقيقة'],
-  hour: ['من ساعة', 'من ساعتين', 'ساعات', 'ساعة'],
-  day: ['من يوم', 'من يومين', 'أيام', 'يوم'],
+  minute: ['دقيقة', 'دقيقتين', 'دقايق', 'دقيقة'],
+  hour: ['ساعة', 'ساعتين', 'ساعات', 'ساعة'],
+  day: ['يوم', 'يومين', 'أيام', 'يوم'],
 } as const;
 
 /** How long ago a server's time was; a clock that is behind makes it "just now". */
@@ -39,10 +39,7 @@ export function relTime(value: unknown, now = Date.now()): string {
 }
 
 function ago(count: number, unit: keyof typeof UNITS): string {
-  const [one, two, few, many] = UNITS[unit];
-  if (count === 1) return one;
-  if (count === 2) return two;
-  return `من ${count} ${count <= 10 ? few : many}`;
+  return `من ${counted(count, UNITS[unit])}`;
 }
 
 const NUMBER = new Intl.NumberFormat('en-US');

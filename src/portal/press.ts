@@ -1,3 +1,4 @@
+import { counted } from '../shared/arabic-count';
 import { fromBase64 } from '../shared/bytes';
 import { fieldsOf, textOf } from '../shared/records';
 import { isolated } from '../shared/text';
@@ -54,8 +55,7 @@ export function pressDisplay(press: Press): PressDisplay {
 
 function named({ count, name }: Documents): string {
   if (count === 1) return name ? `المستند ${isolated(name)}` : 'المستند';
-  if (count === 2) return 'مستندين';
-  return `${count} ${count <= 10 ? 'مستندات' : 'مستند'}`;
+  return counted(count, ['المستند', 'مستندين', 'مستندات', 'مستند']);
 }
 
 /** Reads what is to be signed as the owner knows it: the text that is signed names its document's number. */

@@ -158,6 +158,19 @@ test('an invoice that changed behind the open dialog is not set back to what it 
   expect(await sent()).toMatchObject([{ patch: { lines: [{ itemCode: LINE.itemCode }] } }]);
 });
 
+test('why the portal refused an invoice stands at its field; a saved repair says what sends it again', async () => {
+  const answer = { details: [{ message: 'Unknown item code', propertyPath: 'invoiceLines[0].itemCode' }] };
+  const refused = { status: 'failed', error_text: `PORTAL_VALIDATION: ${JSON.stringify(answer)}` } as const;
+  const page = await openQueue({ quorvalen_q_items: invoices(1, [{ ...withDocument(LINE), ...refused }]) });
+  await standIn(page, { 'local-invoice-edit': { ok: true } });
+  await chooseInMenu(page, 'INV-2026-0001', 'التفاصيل');
+  await page.locator('.portal-reasons').getByText('Unknown item code').waitFor();
+  await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
+  expect(await page.locator('#inv-edit-code-0-why').textContent()).toBe('Unknown item code');
+  await page.getByText('حفظ التعديلات على الفاتورة').click();
+  await page.locator('#queue-msg', { hasText: 'اضغط «حاول تاني»' }).waitFor();
+});
+
 test('a late answer leaves alone what the owner corrects by then', async () => {
   const page = await openQueue({ quorvalen_q_items: invoices(2, [withDocument(LINE)]) });
   const answered = { 'local-invoice-edit': { ok: false, error: 'ITEM_NOT_FOUND' } };

@@ -113,6 +113,8 @@ function goTo({ view, sub, sub2 }: Route, options: AddressOptions): void {
 
 function showView(view: View, options: ViewOptions = {}): void {
   if (!ui) return;
+  // Another view begins at its top, however far down the one before was read.
+  if (ui.view !== view) scrollTo(0, 0);
   ui.view = view;
   for (const [name, id] of Object.entries(CONTAINERS)) {
     const container = document.getElementById(id);

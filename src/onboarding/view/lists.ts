@@ -1,6 +1,5 @@
 import { icon } from '../../shared/view/icon';
-import { pill } from '../../shared/view/pill';
-import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { html, type TemplateResult } from '../../shared/view/render';
 import { CAPS, trustItems } from '../product-points';
 import type { WelcomeModel } from './welcome-model';
 
@@ -22,7 +21,7 @@ export function capabilities(id: string, length: Length): TemplateResult {
     ${CAPS.map(
       (cap) => html`<li>
         ${icon(cap.icon)}
-        <div><h3>${cap.title}${cap.soon ? pill('قريبًا', 'muted') : nothing}</h3><p>${cap[length]}</p></div>
+        <div><h3>${cap.title}</h3><p>${cap[length]}</p></div>
       </li>`,
     )}
   </ul>`;

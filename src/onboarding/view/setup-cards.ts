@@ -24,7 +24,7 @@ export function checklist(model: WelcomeModel, actions: WelcomeActions): Templat
     ${progressBars('progress-bars', view)}
     <ol id="steps-desktop">${view.steps.map((step) => stepRow(step, model, actions))}</ol>
     <footer class="row">
-      <button type="button" id="copy-diag" class="quiet" @click=${actions.copyDiagnostics}>
+      <button type="button" id="copy-diag" class="quiet" aria-label="نسخ بيانات التشخيص للدعم" @click=${actions.copyDiagnostics}>
         ${icon('copy')}<span id="copy-diag-label" role="status">${COPY_LABELS[copied ?? 'ready']}</span>
       </button>
       <button type="button" id="later" class="quiet" @click=${actions.closePage}>كمّل بعدين</button>

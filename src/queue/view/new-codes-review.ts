@@ -3,6 +3,7 @@ import type { GpcBrick } from '../../documents/catalog/records';
 import { searchTwice } from '../../item-codes/folded-search';
 import { formatRegisterSummary } from '../../item-codes/register-summary';
 import { codeHit } from '../../item-codes/view/code-hit';
+import { counted, ITEMS } from '../../shared/arabic-count';
 import { TAX_PORTAL } from '../../shared/settings';
 import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
 import { noteLine } from '../../shared/view/field';
@@ -50,7 +51,7 @@ export function createNewCodesReview(paint: () => void) {
   const register = async () => {
     const items = rows.filter(({ included }) => included).map(({ item: { isKnown: _, ...item } }) => item);
     sending = true;
-    say(`جاري إرسال ${items.length} أصناف جديدة لبوابة الضرائب وتعليق الفواتير…`, 'ready');
+    say(`جاري إرسال ${counted(items.length, ITEMS)} لبوابة الضرائب وتعليق الفواتير…`, 'ready');
     const sent = await send('portal-code-register', { items });
     sending = false;
     if (!sent?.ok) return say(failureOf(sent), 'bad');
@@ -60,10 +61,10 @@ export function createNewCodesReview(paint: () => void) {
     closeDialog(DIALOG);
     if (!held?.ok)
       announce(
-        `تم إرسال ${count} أصناف لبوابة الضرائب، بس مقدرناش نعلّق الفواتير (${errorText(held)}).`,
+        `تم إرسال ${counted(count, ITEMS)} لبوابة الضرائب، بس مقدرناش نعلّق الفواتير (${errorText(held)}).`,
         'bad',
       );
-    else announce(`تم إرسال ${count} أصناف لبوابة الضرائب وتعليق الفواتير لحين الموافقة ✓`);
+    else announce(`تم إرسال ${counted(count, ITEMS)} لبوابة الضرائب وتعليق الفواتير لحين الموافقة ✓`);
   };
 
   const choose = (row: Reviewed, { brick }: GpcBrick) => {

@@ -123,12 +123,12 @@ function invoices(queue: QueueControl, { rows, found }: QueueTable, actions: Row
   </div>`;
 }
 
-const empty = ({ write }: RowActions) => html`<div id="queue-empty">
+const empty = ({ takesInvoices, write }: RowActions) => html`<div id="queue-empty">
   ${emptyState({
     icon: 'invoice',
     title: 'مفيش فواتير جديدة دلوقتي',
     text: 'أي فاتورة جديدة من نظامك بتظهر هنا لوحدها وبييجي لك تنبيه. إنت بس سجّل دخول بوابة الضرايب، والباقي علينا.',
-    actions: html`<button type="button" class="primary" @click=${() => write()}>+ إصدار فاتورة فورية في 15 ثانية</button>
+    actions: html`${takesInvoices() ? html`<button type="button" class="primary" @click=${() => write()}>+ إصدار فاتورة فورية في 15 ثانية</button>` : nothing}
       <a class="button" href=${TAX_PORTAL.origin} target="_blank" rel="noopener">فتح بوابة الفاتورة الإلكترونية</a>
       <button type="button" id="cx-open-empty" @click=${() => open('systems')}>ربط الأنظمة أو رفع Excel</button>
       ${demoLink()}`,

@@ -173,9 +173,10 @@ export class QueueControl {
     if (!ids.length) return;
     await this.act(async () => {
       const answer = await send(type, { ids });
-      // What the owner ticked meanwhile stays.
-      for (const id of ids) this.selected.delete(id);
       if (!answer?.ok) return bad('مقدرناش ننفّذ الطلب دلوقتي. جرّب تاني بعد شوية.');
+      // What was refused, and what the owner ticked meanwhile, stays ticked.
+      const refused = new Set(answer.results.filter(({ ok }) => !ok).map(({ id }) => id));
+      for (const id of ids) if (!refused.has(id)) this.selected.delete(id);
       return type === 'q-approve' ? bad(refusalText(answer)) : null;
     });
   }

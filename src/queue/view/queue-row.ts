@@ -23,6 +23,8 @@ export interface InvoiceActions {
 }
 
 export interface RowActions extends InvoiceActions {
+  /** Whether the account takes invoices that are written or copied here. */
+  takesInvoices(): boolean;
   edit(item: QueueItem): void;
   mapCodes(item: QueueItem): void;
 }
@@ -38,7 +40,7 @@ export function queueRow(row: QueueRow, queue: QueueControl, actions: RowActions
       @click=${(event: MouseEvent) => pressedBesideControls(event) && queue.toggleDetail(item.id)}
     >
       <td class="pick">${queue.isReviewing && canSelect(item) ? checkbox(item, number, queue) : nothing}</td>
-      <td class="code"><bdi>${number}</bdi></td>
+      <td class="code" data-long=${number.length > 18 ? '1' : nothing}><bdi>${number}</bdi></td>
       <td class="name" dir="auto" title=${name}>${name}</td>
       <td class="amount"><bdi dir="ltr">${formatMoney(item.total)} <small>${currencyOf(item)}</small></bdi></td>
       <td class="date"><bdi>${formatDate(item.issued_at)}</bdi></td>
@@ -88,7 +90,7 @@ function rowMenu(row: QueueRow, number: string, queue: QueueControl, actions: Ro
   const entries: [text: string, act: () => void, offered?: unknown][] = [
     [queue.isOpen(item.id) ? 'إخفاء التفاصيل' : 'التفاصيل', () => queue.toggleDetail(item.id)],
     ['تعديل', () => actions.edit(item), canEdit(item)],
-    ['نسخ كجديدة', () => actions.copy(item)],
+    ['نسخ كجديدة', () => actions.copy(item), actions.takesInvoices()],
     ['PDF', () => actions.print(item)],
     ['واتساب', () => actions.share(item)],
     ['إلغاء على البوابة', () => queue.askToCancel(item.id), cancellable],

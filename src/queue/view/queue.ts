@@ -1,3 +1,4 @@
+import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../core/account/account-record';
 import { KEY_CODE_REQUESTS } from '../../item-codes/requests/records';
 import { navigate, openCodes } from '../../navigation/view/router';
 import { follow, onLocalChange } from '../../shared/view/follow';
@@ -37,10 +38,17 @@ export function install(page: Document, invoiceActions: InvoiceActions): boolean
   const runCard = createRunCard(runRegion);
   const newCodes = createNewCodesBanner(paint);
   const editDialog = createEditDialog(paint, (item) => queue.tell(savedText(item)));
-  const actions = { ...invoiceActions, edit: editDialog.open, mapCodes: openCodesFor };
+  let isLocal = false;
+  const actions = {
+    ...invoiceActions,
+    takesInvoices: () => isLocal,
+    edit: editDialog.open,
+    mapCodes: openCodesFor,
+  };
 
   let filter: string | undefined;
-  follow([...QUEUE_KEYS, KEY_Q_FILTER], (records) => {
+  follow([...QUEUE_KEYS, KEY_Q_FILTER, KEY_ACCOUNT], (records) => {
+    isLocal = isCustomerLocalAccount(records[KEY_ACCOUNT]);
     queue.take(records);
     // Later writes are other pages' choices.
     if (filter === undefined) {

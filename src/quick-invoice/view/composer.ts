@@ -47,6 +47,11 @@ export function install(page: Document): boolean {
   return true;
 }
 
+/** Whether this account takes invoices that the owner writes here. */
+export function takesInvoices(): boolean {
+  return isLocal;
+}
+
 /** Opens the form of a new invoice, or of a copy. What was written and not sent is still there. */
 export async function openQuickInvoice(template?: ComposerTemplate): Promise<void> {
   if (template || !region?.querySelector('dialog')?.open) await openWith(() => template);

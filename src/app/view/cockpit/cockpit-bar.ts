@@ -1,8 +1,10 @@
+import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../../core/account/account-record';
 import { OS_DOWNLOADS } from '../../../core/signing-app/downloads';
 import { openDeviceDrawer } from '../../../navigation/view/device-drawer';
 import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { navigate, open } from '../../../navigation/view/router';
 import { openQuickInvoice } from '../../../quick-invoice/view/composer';
+import { follow } from '../../../shared/view/follow';
 import { detectRuntimeOs, hostOs } from '../../../shared/view/host-os';
 import { icon } from '../../../shared/view/icon';
 import { html, nothing, show } from '../../../shared/view/render';
@@ -14,15 +16,21 @@ export function install(page: Document): boolean {
   const region = page.getElementById('qvn-cockpit-bar');
   if (!region) return false;
   const token = page.getElementById('token-card');
+  /** Other accounts get their invoices from the owner's systems and files only. */
+  let writes = false;
   const paint = () => {
     const { text, tone } = deviceChip(token?.dataset.state, OS_DOWNLOADS[hostOs()].name);
     show(
       region,
       html`<div class="row">
-          <button type="button" id="qvn-open-quick-inv" aria-keyshortcuts="n" @click=${() => openQuickInvoice()}>
-            + إصدار وتوقيع فاتورة فورية (أو نسخ سابقة)
-          </button>
-          <button type="button" class="quiet" @click=${() => open('upload')}>رفع شيت Excel / CSV</button>
+          ${
+            writes
+              ? html`<button type="button" id="qvn-open-quick-inv" aria-keyshortcuts="n" @click=${() => openQuickInvoice()}>
+                  + إصدار وتوقيع فاتورة فورية (أو نسخ سابقة)
+                </button>`
+              : nothing
+          }
+          <button type="button" class=${writes ? 'quiet' : nothing} @click=${() => open('upload')}>رفع شيت Excel / CSV</button>
         </div>
         <div class="row">
           ${
@@ -38,7 +46,10 @@ export function install(page: Document): boolean {
         </div>`,
     );
   };
-  paint();
+  follow([KEY_ACCOUNT], (records) => {
+    writes = isCustomerLocalAccount(records[KEY_ACCOUNT]);
+    paint();
+  });
   void detectRuntimeOs().then(paint);
   if (token) new MutationObserver(paint).observe(token, { attributeFilter: ['data-state'] });
   return true;

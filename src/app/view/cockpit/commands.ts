@@ -1,7 +1,7 @@
 import { openDeviceDrawer } from '../../../navigation/view/device-drawer';
 import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { navigate, open } from '../../../navigation/view/router';
-import { copyLastInvoice, openQuickInvoice } from '../../../quick-invoice/view/composer';
+import { copyLastInvoice, openQuickInvoice, takesInvoices } from '../../../quick-invoice/view/composer';
 import { STORE_LINKS } from '../../../shared/settings';
 import { openWhatsNew } from './whats-new';
 
@@ -21,8 +21,14 @@ export function fixedCommands(): Command[] {
       '+ إصدار وتوقيع فاتورة فورية (أو نسخ سابقة)',
       'اختصار N · رقم تسلسلي تلقائي واعتماد فوري',
       () => openQuickInvoice(),
+      takesInvoices(),
     ],
-    ['نسخ آخر فاتورة برقم جديد فوراً', 'يملأ العميل والأصناف والضرائب بضغطة واحدة', copyLastInvoice],
+    [
+      'نسخ آخر فاتورة برقم جديد فوراً',
+      'يملأ العميل والأصناف والضرائب بضغطة واحدة',
+      copyLastInvoice,
+      takesInvoices(),
+    ],
     ['مشاركة الفلاشة عن بُعد للتوقيع المشفّر (E2EE)', '', () => navigate('remote'), remoteToken],
     [
       'تجهيز وتنزيل شيت ساب نموذج 10 (24 عموداً)',
@@ -48,6 +54,8 @@ export function fixedCommands(): Command[] {
       books('ledger'),
       accounting,
     ],
+    ['أكواد الأصناف وربطها', 'أكواد EGS و GS1 المسجلة على البوابة', () => open('codes')],
+    ['ربط الأنظمة', 'أودو ووكومرس وأي نظام تاني', () => open('systems')],
     ['رفع ملف فواتير Excel أو CSV', 'مطابقة تلقائية للأعمدة وإضافة للطابور', () => open('upload')],
     [
       'إعدادات الفلاشة والدخول التلقائي للبوابة وساب',

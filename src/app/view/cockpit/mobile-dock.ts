@@ -1,7 +1,9 @@
+import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../../core/account/account-record';
 import { openDeviceDrawer } from '../../../navigation/view/device-drawer';
 import { pageNeighbours } from '../../../navigation/view/page-neighbours';
-import { navigate } from '../../../navigation/view/router';
+import { navigate, open } from '../../../navigation/view/router';
 import { openQuickInvoice } from '../../../quick-invoice/view/composer';
+import { follow } from '../../../shared/view/follow';
 import { html, show } from '../../../shared/view/render';
 import './mobile-dock.css';
 
@@ -12,18 +14,22 @@ export function install(page: Document): boolean {
   const region = page.getElementById('mobile-dock');
   if (!region) return false;
   const { accounting, remoteToken } = pageNeighbours;
-  const places: Place[] = [
+  const places = (writes: boolean): Place[] => [
     ['queue', 'الطابور', () => navigate('queue')],
-    ['new', '+ فاتورة', () => openQuickInvoice()],
+    writes ? ['new', '+ فاتورة', () => openQuickInvoice()] : ['new', '+ ملف', () => open('upload')],
     ['accounting', 'المحاسبة', () => navigate('accounting'), accounting],
     ['remote', 'جسر الفلاشة', () => navigate('remote'), remoteToken],
     ['device', 'الإعدادات', openDeviceDrawer],
   ];
-  show(
-    region,
-    html`${places
-      .filter(([, , , isThere = true]) => isThere)
-      .map(([key, text, go]) => html`<button type="button" data-dock=${key} @click=${go}>${text}</button>`)}`,
+  follow([KEY_ACCOUNT], (records) =>
+    show(
+      region,
+      html`${places(isCustomerLocalAccount(records[KEY_ACCOUNT]))
+        .filter(([, , , isThere = true]) => isThere)
+        .map(
+          ([key, text, go]) => html`<button type="button" data-dock=${key} @click=${go}>${text}</button>`,
+        )}`,
+    ),
   );
   return true;
 }

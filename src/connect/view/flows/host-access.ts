@@ -8,16 +8,17 @@ import { httpsOnly } from '../../pull/address';
 export async function requestStorePermission(
   address: string,
   tell: (text: string) => void,
+  system = 'المتجر',
 ): Promise<boolean> {
-  const system = httpsOnly(address, { allowLoopbackHttp: true });
-  if (!system.ok) {
-    tell('اكتب رابط المتجر الأول بصيغة https://.');
+  const found = httpsOnly(address, { allowLoopbackHttp: true });
+  if (!found.ok) {
+    tell(`اكتب رابط ${system} الأول بصيغة https://.`);
     return false;
   }
   if (!platform.permissions?.request) return true;
   try {
-    if (await platform.permissions.request({ origins: [`${system.origin}/*`] })) return true;
-    tell('موافقة المتصفح للوصول للمتجر مرفوضة.');
+    if (await platform.permissions.request({ origins: [`${found.origin}/*`] })) return true;
+    tell(`موافقة المتصفح للوصول ${system === 'المتجر' ? 'للمتجر' : `إلى ${system}`} مرفوضة.`);
   } catch {
     tell('مقدرناش نطلب الصلاحية دلوقتي.');
   }

@@ -101,7 +101,7 @@ export class OdooSetup {
   /** The browser's question for access comes first: it wants the click itself. */
   private async begin(step: 'test' | 'save'): Promise<boolean> {
     this.error = '';
-    if (this.isLocal && !(await requestStorePermission(this.form.url, this.tell))) return false;
+    if (this.isLocal && !(await requestStorePermission(this.form.url, this.tell, 'Odoo'))) return false;
     this.busy = step;
     return true;
   }

@@ -24,6 +24,11 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
   let inviteUrl = '';
   let status: Told | null = null;
   let restored: Told | null = null;
+  let invited: Told | null = null;
+  const tellInvited = (text: string, tone: Tone) => {
+    invited = { text, tone };
+    paint();
+  };
   const tell = (text: string, tone: Tone) => {
     status = { text, tone };
     paint();
@@ -54,16 +59,16 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
   }
   async function createInvite(): Promise<void> {
     const answer = await send('local-invite-create');
-    if (!answer?.ok) return tell(errorText(answer ?? { error: 'SERVER_UNREACHABLE' }), 'bad');
+    if (!answer?.ok) return tellInvited(errorText(answer ?? { error: 'SERVER_UNREACHABLE' }), 'bad');
     inviteUrl = answer.url;
     paint();
   }
   async function acceptInvite(): Promise<void> {
     const url = form.invite.trim();
-    if (!url.includes('#k=')) return tell('الرابط لازم يحتوي على #k=.', 'bad');
+    if (!url.includes('#k=')) return tellInvited('الرابط لازم يحتوي على #k=.', 'bad');
     const answer = await send('local-invite-accept', { url });
-    if (answer?.ok) tell('اتقبلت الدعوة وتم فك تشفير مفتاح الشركة محلياً ✓', 'ok');
-    else tell(`تعذّر قبول الدعوة: ${answer?.error ?? ''}`, 'bad');
+    if (answer?.ok) tellInvited('اتقبلت الدعوة وتم فك تشفير مفتاح الشركة محلياً ✓', 'ok');
+    else tellInvited(`تعذّر قبول الدعوة: ${answer?.error ?? ''}`, 'bad');
   }
 
   const { text } = formControls(() => form, paint);
@@ -91,10 +96,10 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
           >${icon('copy')}</button>
           <button type="button" id="cx-recovery-gen" @click=${createRecovery}>إنشاء رمز استرداد جديد</button>
         </div>
-        <div class="settings-line">
+        <form class="settings-line" @submit=${sending(restoreKey)}>
           ${text('recoveryCode', 'cx-recovery-input', 'عندك رمز استرداد؟', { placeholder: 'QVN-XXXX-XXXX-XXXX-XXXX' })}
-          <button type="button" id="cx-recovery-restore" @click=${restoreKey}>استرداد المفتاح</button>
-        </div>
+          <button id="cx-recovery-restore">استرداد المفتاح</button>
+        </form>
         <p id="cx-recovery-status" class="settings-told" role="status" data-tone=${restored?.tone ?? nothing} ?hidden=${!restored}>
           ${restored?.text}
         </p>
@@ -102,10 +107,10 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
       <section id="cx-dev-waiting" class="settings-part" aria-labelledby="cx-device-part">
         <h4 id="cx-device-part">تأكيد جهاز جديد بالكود</h4>
         <p>لو بتضيف جهاز تاني وظهر عليه كود من 6 أرقام، اكتبه هنا لتأكيد الربط فوراً:</p>
-        <div class="settings-line">
+        <form class="settings-line" @submit=${sending(confirmDevice)}>
           ${text('deviceCode', 'cx-dev-code', 'الكود', { placeholder: '123456', maxLength: 6 })}
-          <button type="button" id="cx-dev-confirm-btn" @click=${confirmDevice}>تأكيد الجهاز</button>
-        </div>
+          <button id="cx-dev-confirm-btn">تأكيد الجهاز</button>
+        </form>
         <p id="cx-dev-status" class="settings-told" role="status" data-tone=${status?.tone ?? nothing} ?hidden=${!status}>
           ${status?.text}
         </p>
@@ -126,12 +131,23 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
           </div>
           <button type="button" id="cx-invite-create" @click=${createInvite}>إنشاء رابط دعوة مشفّر</button>
         </div>
-        <div class="settings-line">
+        <form class="settings-line" @submit=${sending(acceptInvite)}>
           ${text('invite', 'cx-invite-accept-input', 'عندك دعوة؟', { placeholder: 'الصق رابط الدعوة هنا' })}
-          <button type="button" id="cx-invite-accept" @click=${acceptInvite}>قبول الدعوة</button>
-        </div>
+          <button id="cx-invite-accept">قبول الدعوة</button>
+        </form>
+        <p id="cx-invite-status" class="settings-told" role="status" data-tone=${invited?.tone ?? nothing} ?hidden=${!invited}>
+          ${invited?.text}
+        </p>
       </section>
       ${handover()}
     </div>
   </section>`;
+}
+
+/** Enter in the field does what its button does. */
+function sending(act: () => unknown) {
+  return (event: SubmitEvent) => {
+    event.preventDefault();
+    act();
+  };
 }

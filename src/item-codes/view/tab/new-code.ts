@@ -117,7 +117,8 @@ export class NewCode {
     const parentCode = this.form.parent.trim();
     const name_ar = this.form.name_ar.trim();
     const name_en = this.form.name_en.trim();
-    const itemCode = this.form.code.trim();
+    const typed = this.form.code.trim();
+    const itemCode = /^eg-/i.test(typed) ? typed.toUpperCase() : typed;
     const reuse = mode === 'usage';
     if (reuse && !itemCode) return this.say('اكتب كود GS1 أو EGS اللي عايز تعيد استخدامه.', 'bad');
     if (!reuse && !GPC_BRICK.test(parentCode))

@@ -1,6 +1,6 @@
 import { cardHead } from '../../../shared/view/card';
 import { pill } from '../../../shared/view/pill';
-import { html, type TemplateResult } from '../../../shared/view/render';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { PortalRow, PortalRowKind } from '../../portal-rows';
 import type { CodesState } from './codes-state';
 
@@ -10,11 +10,17 @@ const FILTERS: readonly [PortalRowKind | 'all', string][] = [
   ['pending', 'بانتظار الموافقة ⏳'],
   ['rejected', 'مرفوض ✕'],
 ];
-const SHOWN = 100;
+/** How many more a press shows. */
+const STEP = 100;
 
 /** Every code and request of the company on the portal. */
 export function createPortalCodes(state: CodesState, readButton: () => TemplateResult) {
   let filter: PortalRowKind | 'all' = 'all';
+  let limit = STEP;
+  const showMore = () => {
+    limit += STEP;
+    state.paint();
+  };
 
   return (rows: readonly PortalRow[]): TemplateResult => {
     const shown = rows.filter(({ kind }) => filter === 'all' || kind === filter);
@@ -34,6 +40,7 @@ export function createPortalCodes(state: CodesState, readButton: () => TemplateR
               aria-pressed=${key === filter}
               @click=${() => {
                 filter = key;
+                limit = STEP;
                 state.paint();
               }}
             >${text}</button>`,
@@ -41,7 +48,12 @@ export function createPortalCodes(state: CodesState, readButton: () => TemplateR
         </div>
         ${
           shown.length
-            ? html`<ul id="cx-portal-codes-list" class="codes-rows">${shown.slice(0, SHOWN).map(portalRow)}</ul>`
+            ? html`<ul id="cx-portal-codes-list" class="codes-rows">${shown.slice(0, limit).map(portalRow)}</ul>
+                ${
+                  shown.length > limit
+                    ? html`<button type="button" class="small" @click=${showMore}>اعرض كمان (<bdi>${limit} من ${shown.length}</bdi>)</button>`
+                    : nothing
+                }`
             : html`<p id="cx-portal-codes-list" class="codes-none">
                 ${
                   rows.length

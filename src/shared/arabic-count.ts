@@ -1,0 +1,11 @@
+/** The forms of a noun: one and two have words of their own, three to ten take the plural, more the singular. */
+export type CountedNoun = readonly [one: string, two: string, few: string, many: string];
+
+export const ITEMS: CountedNoun = ['صنف واحد', 'صنفين', 'أصناف', 'صنف'];
+
+export function counted(count: number, [one, two, few, many]: CountedNoun): string {
+  if (count === 1) return one;
+  if (count === 2) return two;
+  const last = count % 100;
+  return `${count} ${last >= 3 && last <= 10 ? few : many}`;
+}
