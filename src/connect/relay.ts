@@ -27,7 +27,7 @@ export async function connectCall(name: string, params: unknown): Promise<Connec
     return { ok: false, error: 'FILE_TOO_LARGE', status: 413 };
 
   const { path, body } = requestOf(action, { ...given, device_id: await getDeviceId() });
-  const answer = await askAsAccount(path, token, body, action.timeoutMs);
+  const answer = await askAsAccount(path, token, body, { timeoutMs: action.timeoutMs });
   if ('network' in answer) return { ok: false, error: 'SERVER_UNREACHABLE', network: true };
   return (await serverFailure(answer, token)) ?? replyOf(answer);
 }

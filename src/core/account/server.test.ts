@@ -3,11 +3,15 @@ import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakePlatform } from '../../../tests/fakes/platform';
 import { usePlatform } from '../../shared/platform';
-import { apiCall, askServer, FETCH_TIMEOUT_MS } from './server';
+import { apiCall, askAsAccount, askServer, FETCH_TIMEOUT_MS } from './server';
 
-/** Answers nothing at all under /silent, and the beginning of a body under /half. */
+/** Answers nothing at all under /silent, the beginning of a body under /half, and under /echo what it was sent. */
 const server = createServer((request, response) => {
   if (request.url?.endsWith('/half')) response.writeHead(200).write('{"ok":');
+  if (request.url?.endsWith('/echo')) {
+    response.writeHead(200, { 'Content-Type': 'image/PNG; charset=binary' });
+    request.pipe(response);
+  }
   if (request.url?.endsWith('/moved')) response.writeHead(302, { Location: '/elsewhere' }).end();
 });
 
@@ -39,6 +43,18 @@ test.each([
 
 test('a body that breaks off leaves its status', async () => {
   expect(await askServer('half')).toEqual({ status: 200, body: null });
+});
+
+test('files go up in a form and come down whole; one that breaks off is none', async () => {
+  const form = new FormData();
+  form.append('image', new Blob([new Uint8Array([0, 255, 128])], { type: 'image/png' }), 'a.png');
+  const answer = await askAsAccount('echo', 'token', form, { file: true, timeoutMs: 1_000_000 });
+  expect(answer).toMatchObject({ status: 200, file: { mime: 'image/png' } });
+  const bytes = Buffer.from(('file' in answer && answer.file?.bytes) || []);
+  expect(bytes.toString('latin1')).toMatch(
+    /name="image"; filename="a\.png"\r\nContent-Type: image\/png\r\n\r\n\0ÿ\x80\r\n/,
+  );
+  expect(await askAsAccount('half', 'token', undefined, { file: true })).toMatchObject({ network: true });
 });
 
 test('a token does not follow a redirect', async () => {

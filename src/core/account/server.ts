@@ -14,9 +14,18 @@ export const FETCH_TIMEOUT_MS = 15_000;
 export interface ServerReply {
   status: number;
   body: unknown;
+  /** What a success brought where a file was asked for. */
+  file?: { mime: string; bytes: Uint8Array<ArrayBuffer> };
 }
 
 export type ServerAnswer = ServerReply | { network: true; detail: string };
+
+interface Expected {
+  /** For the whole answer, a file's last byte included. */
+  timeoutMs?: number;
+  /** A success is a file and no JSON. */
+  file?: boolean;
+}
 
 /**
  * One request to the account server: no cookies, no cache, bounded in time. Never rejects.
@@ -25,7 +34,7 @@ export type ServerAnswer = ServerReply | { network: true; detail: string };
 export async function askServer(
   path: string,
   request: RequestInit = {},
-  timeoutMs = FETCH_TIMEOUT_MS,
+  { timeoutMs = FETCH_TIMEOUT_MS, file = false }: Expected = {},
 ): Promise<ServerAnswer> {
   try {
     const response = await fetch(new URL(path, API_BASE).href, {
@@ -36,10 +45,17 @@ export async function askServer(
       redirect: 'error',
       signal: AbortSignal.timeout(timeoutMs),
     });
-    return { status: response.status, body: await response.json().catch(() => null) };
+    const { status } = response;
+    if (file && response.ok) return { status, body: null, file: await fileIn(response) };
+    return { status, body: await response.json().catch(() => null) };
   } catch (failure) {
     return { network: true, detail: failureText(failure) };
   }
+}
+
+async function fileIn(response: Response) {
+  const [mime = ''] = (response.headers.get('Content-Type') ?? '').split(';');
+  return { mime: mime.trim().toLowerCase(), bytes: new Uint8Array(await response.arrayBuffer()) };
 }
 
 /** One request in the name of the linked account; rejects only when this device can have no id. */
@@ -48,22 +64,26 @@ export async function apiCall(endpoint: string, token: string, payload: Fields):
   return askAsAccount(endpoint, token, { ...(hwid && { hwid }), ...payload, device_id: deviceId });
 }
 
-/** `askServer` with the account's token: a POST of the body as JSON, a GET without one. */
+/**
+ * `askServer` with the account's token: a GET, or with a body a POST. Fields go as JSON, a form with its
+ * files as it is.
+ */
 export async function askAsAccount(
   path: string,
   token: string,
-  body?: Fields,
-  timeoutMs?: number,
+  body?: Fields | FormData,
+  { headers, ...expected }: Expected & { headers?: Record<string, string> } = {},
 ): Promise<ServerAnswer> {
-  const headers = { Authorization: `Bearer ${token}` };
-  const request = body
-    ? {
-        method: 'POST',
-        headers: { ...headers, 'Content-Type': 'application/json' },
-        body: JSON.stringify(body),
-      }
-    : { headers };
-  const answer = await askServer(path, request, timeoutMs);
+  const isForm = body instanceof FormData;
+  const request = {
+    headers: {
+      ...headers,
+      Authorization: `Bearer ${token}`,
+      ...(body && !isForm && { 'Content-Type': 'application/json' }),
+    },
+    ...(body && { method: 'POST', body: isForm ? body : JSON.stringify(body) }),
+  };
+  const answer = await askServer(path, request, expected);
   if ('status' in answer && provesToken(answer.status)) await tokenAccepted(token);
   return answer;
 }
