@@ -55,6 +55,9 @@ test('a bound field takes what a token of its lengths takes, however it comes in
     control.reset();
     control.setBounds({ min_pin_len: 4, max_pin_len: 24 });
   });
+  await field.evaluate((target) => {
+    for (const key of '5555') target.dispatchEvent(new KeyboardEvent('keydown', { key }));
+  });
   await field.pressSequentially('x'.repeat(25));
   expect(await field.inputValue()).toBe('x'.repeat(24));
 });

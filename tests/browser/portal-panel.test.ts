@@ -100,16 +100,6 @@ async function copyElsewhere(text: string): Promise<void> {
 test('whoever types a PIN stays in the panel, whatever the page and the run do, until he leaves it', async () => {
   const heard = await spyOnPage(page);
   await page.goto(PORTAL);
-  // A page may put the panel where the browser names another element in its place.
-  await page.evaluate(() => {
-    new MutationObserver(([added]) => {
-      const host = document.getElementById('quorvalen-portal-hud-host');
-      if (!added || !host) return;
-      const cover = document.createElement('div');
-      document.body.append(cover);
-      cover.attachShadow({ mode: 'closed' }).append(host);
-    }).observe(document.body, { childList: true });
-  });
   await push(waitingForPin());
   await heard();
   await page.keyboard.type('12');
@@ -199,15 +189,4 @@ test('the panel works by keyboard, and its open button leads to the main page', 
   const opened = browser.context.waitForEvent('page');
   await page.keyboard.press('Enter');
   expect((await opened).url()).toContain('app.html');
-});
-
-test('a page that writes itself anew, and so could listen first, gets no PIN field', async () => {
-  await page.goto(PORTAL);
-  await page.evaluate(() => {
-    document.open();
-    document.write('<p>portal</p>');
-    document.close();
-  });
-  await push(waitingForPin());
-  expect(await page.locator('#quorvalen-portal-hud-host').count()).toBe(0);
 });

@@ -10,34 +10,49 @@ export interface PanelFocus {
   release(): void;
   /** Whether the event is the panel's own, and nothing for the page. */
   owns(event: Event): boolean;
-  /** To be called with each of those events; brings the owner back when the page has taken the focus. */
+  /**
+   * To be called with each of those events. Brings the owner back when the page has taken the focus;
+   * where the panel can't have it, what he types goes nowhere.
+   */
   watch(event: Event): void;
 }
 
 interface PanelFocusOptions {
   /** Puts the focus where the owner was. */
   comeBack(): void;
+  /** The panel can't have the focus: what is typed now would be missing in the PIN. */
+  onLost(): void;
   onRelease(): void;
 }
 
 export function createPanelFocus(
   host: HTMLElement,
   root: ShadowRoot,
-  { comeBack, onRelease }: PanelFocusOptions,
+  { comeBack, onLost, onRelease }: PanelFocusOptions,
 ): PanelFocus {
   let held = false;
   /** From a press of Tab to its end: the focus may go where it leads. */
   let tabbing = false;
+
+  // A frame of the page may have the focus while the panel still counts as its own document's active element.
+  const isAway = () => held && document.hasFocus() && !root.activeElement?.matches(':focus');
 
   const release = () => {
     if (!held) return;
     held = false;
     onRelease();
   };
+
+  function recover() {
+    if (isAway()) comeBack();
+    if (isAway()) onLost();
+    if (isAway()) (document.activeElement as HTMLElement | null)?.blur();
+  }
+
   window.addEventListener(
     'pointerdown',
     (event) => {
-      if (event.isTrusted && event.target !== host) release();
+      if (event.isTrusted && event.target !== host && !isOver(event, root.firstElementChild)) release();
     },
     true,
   );
@@ -53,16 +68,28 @@ export function createPanelFocus(
     owns(event) {
       if (event.target === host) return true;
       // A page may put the host into a shadow root of its own, which then stands as the target.
-      const isTyping = event.isTrusted && !(event instanceof DragEvent);
+      const isTyping = event.isTrusted && !(event instanceof MouseEvent);
       return isTyping && (held || root.activeElement !== null);
     },
     watch(event) {
-      const isOutside = held && !root.activeElement && document.hasFocus();
-      // A click into a frame reaches no listener here.
-      const mayLeave = () => tabbing || document.querySelector('iframe:hover') !== null;
-      if (event.type === 'focusout' && isOutside) mayLeave() ? release() : comeBack();
-      if (event.type === 'keydown' && isOutside) comeBack();
       if (event instanceof KeyboardEvent) tabbing = event.type === 'keydown' && event.key === 'Tab';
+      if (tabbing && isAway()) return release();
+      // While the focus moves it can't be moved back: that waits until the page's script is through.
+      if (/focus|blur/i.test(event.type)) return queueMicrotask(recover);
+      recover();
+      if (isAway() && !isCommand(event)) event.preventDefault();
     },
   };
+}
+
+/** What the page lays over the panel is no place elsewhere. */
+function isOver({ clientX, clientY }: PointerEvent, card: Element | null): boolean {
+  const { left, right, top, bottom } = card?.getBoundingClientRect() ?? new DOMRect();
+  return clientX > left && clientX < right && clientY > top && clientY < bottom;
+}
+
+/** A key of the browser's own, such as for loading the page anew. */
+function isCommand(event: Event): boolean {
+  if (!(event instanceof KeyboardEvent)) return false;
+  return /^F\d+$/.test(event.key) || ((event.ctrlKey || event.metaKey) && !event.altKey);
 }

@@ -2,11 +2,14 @@ import { clean, HINT, MAX } from '../../shared/pin-rules';
 import { editPin, type PinEditing } from '../../shared/view/pin-editing';
 import { reportPinEntry } from '../../shared/view/pin-port';
 import { armPin, objectionTo, type PinNote } from './arm-pin';
+import { ownTyping } from './own-typing';
 
 export interface PanelPin {
   readonly note: PinNote | null;
   /** A PIN is on its way to the worker. */
   readonly saving: boolean;
+  /** The field holds at least a part of a PIN. */
+  readonly begun: boolean;
   /** Takes over the field when it is drawn; it is drawn anew each time a run asks for the PIN. */
   bind(field: Element | undefined): void;
   /** Puts the owner into the empty field. */
@@ -14,7 +17,8 @@ export interface PanelPin {
   focus(): void;
   /** What happens in the panel reaches the field only through here. */
   handle(event: Event): void;
-  save(): Promise<void>;
+  /** The press of its button. */
+  onSave(click: Event): void;
 }
 
 interface PanelPinOptions {
@@ -30,6 +34,7 @@ export function createPanelPin(root: ShadowRoot, { repaint, onEntry, leave }: Pa
   let saving = false;
   let field: HTMLInputElement | undefined;
   let editing: PinEditing | undefined;
+  let typing = noField;
   let report = () => {};
   /** What Enter and Escape do happens at the end of their press, which the page must not get either. */
   let pressed = '';
@@ -66,6 +71,11 @@ export function createPanelPin(root: ShadowRoot, { repaint, onEntry, leave }: Pa
     pressed = event.type === 'keydown' ? event.key : '';
   }
 
+  // The rest of the PIN would be typed into the next page.
+  window.addEventListener('beforeunload', (event) => {
+    if (field?.value) event.preventDefault();
+  });
+
   return {
     get note() {
       return note;
@@ -73,11 +83,15 @@ export function createPanelPin(root: ShadowRoot, { repaint, onEntry, leave }: Pa
     get saving() {
       return saving;
     },
+    get begun() {
+      return Boolean(field?.value);
+    },
     bind(element) {
       // A field that goes takes its PIN with it.
       if (field) field.value = '';
       queueMicrotask(report);
       field = element as HTMLInputElement | undefined;
+      typing = field ? ownTyping(field) : noField;
       if (!field) return;
       report = reportPinEntry(field);
       editing = editPin(field, MAX, (dropped) => {
@@ -94,11 +108,17 @@ export function createPanelPin(root: ShadowRoot, { repaint, onEntry, leave }: Pa
       const isInField = field !== undefined && root.activeElement === field;
       if (isInField) onEntry();
       const key = event instanceof KeyboardEvent ? event.key : '';
-      if (key === 'Escape' || (key === 'Enter' && isInField)) onKey(event as KeyboardEvent);
-      else if (isInField || event.type === 'input')
-        (editing as Record<string, (event: Event) => void> | undefined)?.[event.type]?.(event);
+      typing(event, () => {
+        if (key === 'Escape' || (key === 'Enter' && isInField)) onKey(event as KeyboardEvent);
+        else if (isInField)
+          (editing as Record<string, (event: Event) => void> | undefined)?.[event.type]?.(event);
+      });
       report();
     },
-    save,
+    onSave(click) {
+      if (click.isTrusted) typing(click, save);
+    },
   };
 }
+
+const noField: ReturnType<typeof ownTyping> = (_event, edit) => edit();

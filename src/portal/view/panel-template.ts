@@ -56,7 +56,7 @@ function content({ title, tone, message, remedy, pin, run }: PanelFace, actions:
     </footer>`;
 }
 
-function pinBox({ note, saving, bind, save }: PanelPin): TemplateResult {
+function pinBox({ note, saving, bind, onSave }: PanelPin): TemplateResult {
   return html`<div class="pin">
     <label for="pin">رقم الفلاشة السري (اكتبه هنا مرة واحدة)</label>
     <input
@@ -67,7 +67,7 @@ function pinBox({ note, saving, bind, save }: PanelPin): TemplateResult {
       ?disabled=${saving}
       ${ref(bind)}
     />
-    <button class="primary" ?disabled=${saving} @click=${save}>
+    <button class="primary" ?disabled=${saving} @click=${onSave}>
       ${saving ? 'جاري الحفظ…' : 'حفظ ومتابعة'}
     </button>
     <p id="note" class="note" data-tone=${note?.tone ?? nothing}>${note?.text ?? ''}</p>

@@ -6,6 +6,7 @@ const PRIVATE = [
   ...['keydown', 'keypress', 'keyup', 'beforeinput', 'textInput', 'input'],
   ...['compositionstart', 'compositionupdate', 'compositionend'],
   ...['copy', 'cut', 'paste', 'beforecopy', 'beforecut', 'beforepaste', 'dragstart', 'drop'],
+  ...['pointerdown', 'pointerup'],
   // A page's open dialog would fetch the focus back.
   ...['focus', 'focusin', 'blur', 'focusout', 'DOMFocusIn', 'DOMFocusOut'],
 ];
@@ -14,7 +15,8 @@ const PROBE = 'quorvalen-private';
 
 /**
  * To be called before the page's first script runs, since listeners are called in their order.
- * `handle` gets the events that the panel owns: no listener further down does.
+ * `handle` gets the events that the panel owns, as far as the browser vouches that they are the user's:
+ * a page can make up any other. No listener further down gets them.
  * Returns whether that still holds.
  */
 export function keepEventsPrivate(
@@ -27,7 +29,7 @@ export function keepEventsPrivate(
       (event) => {
         if (!owns(event)) return;
         event.stopImmediatePropagation();
-        handle(event);
+        if (event.isTrusted) handle(event);
       },
       true,
     );

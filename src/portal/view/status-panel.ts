@@ -1,16 +1,22 @@
-import { render } from 'lit-html';
+import { nothing, render } from 'lit-html';
 import { isFields } from '../../shared/records';
 import { send } from '../../shared/view/send';
 import { type PortalHudState, sanitizePortalHud } from '../../submissions/portal-hud';
 import { isOldNews, isPassing, resolveHudDisplay } from '../hud-display';
 import { type Press, pressDisplay } from '../press';
 import { createPanelFocus } from './panel-focus';
-import { dress } from './panel-look';
 import { createPanelPin } from './panel-pin';
+import { createPanelPlace } from './panel-place';
 import { type PanelFace, panelTemplate } from './panel-template';
 import { keepEventsPrivate } from './private-events';
 
 const PASSING_MS = 15_000;
+
+/** What a page that got at the PIN field is answered with. */
+const PIN_ELSEWHERE = {
+  message: 'الصفحة دي ممكن تاخد اللي بتكتبه، فاكتب الرقم السري في كورفالين نفسه.',
+  remedy: 'open',
+} as const;
 
 const PIN_NO_LONGER_NEEDED: PanelFace = {
   title: 'مش محتاجين الرقم السري',
@@ -28,22 +34,24 @@ export interface StatusPanel {
 }
 
 export function createStatusPanel(): StatusPanel {
-  const host = document.createElement('div');
-  host.id = 'quorvalen-portal-hud-host';
-  const root = host.attachShadow({ mode: 'closed' });
+  const place = createPanelPlace();
+  const { host, root } = place;
 
   let run: PortalHudState | null = null;
   let press: Press | null = null;
   let closedAt = 0;
   let passing: ReturnType<typeof setTimeout> | undefined;
   let cameFrom: Element | null = null;
+  /** The page got at the PIN field: until it is loaded anew, no PIN is typed here. */
+  let isUnsafe = false;
+  let endWatch: (() => void) | undefined;
 
   const focus = createPanelFocus(host, root, {
     comeBack() {
-      place();
       pin.focus();
-      if (!root.activeElement) focusCard();
+      if (!root.activeElement?.matches(':focus')) focusCard();
     },
+    onLost: takePinAway,
     onRelease: () => paint(),
   });
   const pin = createPanelPin(root, { repaint: () => paint(), onEntry: focus.hold, leave });
@@ -56,29 +64,36 @@ export function createStatusPanel(): StatusPanel {
   const focusCard = () => root.querySelector('section')?.focus({ preventScroll: true });
 
   function face(): PanelFace | null {
-    const pinBox = asksForPin() ? pin : undefined;
-    if (press) return { ...pressDisplay(press), pin: pinBox };
+    const pinBox = !asksForPin() ? {} : isUnsafe || !isPrivate() ? PIN_ELSEWHERE : { pin };
+    if (press) return { ...pressDisplay(press), ...pinBox };
     const display = run && resolveHudDisplay(run);
-    if (run && display) return { ...display, message: run.text || display.title, pin: pinBox, run };
+    if (run && display) return { ...display, message: run.text || display.title, ...pinBox, run };
     // Whoever is still typing must not go on in the portal's page.
     return focus.held ? PIN_NO_LONGER_NEEDED : null;
   }
 
   function paint() {
     const next = face();
-    if (next && !host.isConnected && !place()) return;
+    if (next && !place.take()) return;
     const hadFocus = root.activeElement !== null;
     render(panelTemplate(next, { close, openApp, reload: () => location.reload() }), root);
     const lostFocus = !root.activeElement || root.activeElement.matches(':disabled');
     if (next && (hadFocus || focus.held) && lostFocus) focusCard();
+    if (!next?.pin) endWatch?.();
+    endWatch = next?.pin ? (endWatch ?? place.watch(isPrivate, takePinAway)) : undefined;
   }
 
-  function place(): boolean {
-    const parent = document.body ?? document.documentElement;
-    if (!parent || !isPrivate()) return false;
-    if (root.adoptedStyleSheets.length === 0) dress(root);
-    if (!host.isConnected) parent.append(host);
-    return true;
+  function takePinAway() {
+    if (isUnsafe || !asksForPin()) return;
+    isUnsafe = true;
+    const isTyping = pin.begun;
+    // Drawing puts it back to its place.
+    host.remove();
+    // With a page's `document.open` the panel's own listeners are gone, too: it is drawn from scratch.
+    if (!isPrivate()) render(nothing, root);
+    paint();
+    // Nothing on the page could keep the rest of the PIN from it, but the browser's own dialog does.
+    if (isTyping && !isPrivate()) alert(PIN_ELSEWHERE.message);
   }
 
   /** Draws what is new, and lets a success go by itself. */

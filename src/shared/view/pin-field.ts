@@ -27,7 +27,11 @@ export function attach(field: HTMLInputElement | null, options: PinFieldOptions 
   const editing = editPin(field, bounds(options).max, (dropped) => {
     if (hint && (dropped || hint.textContent === HINT)) hint.textContent = dropped ? HINT : '';
   });
-  for (const [type, handle] of Object.entries(editing)) field.addEventListener(type, handle);
+  for (const [type, handle] of Object.entries(editing))
+    field.addEventListener(type, (event) => {
+      // A script may only set the value, which is cleaned like the browser's autofill.
+      if (event.isTrusted || type === 'input') handle(event);
+    });
   const report = reportPinEntry(field);
   for (const type of ['focus', 'blur', 'input']) field.addEventListener(type, report);
   return {

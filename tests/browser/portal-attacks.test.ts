@@ -1,0 +1,140 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { TAX_PORTAL } from '../../src/shared/settings';
+import { KEY_RUN } from '../../src/submissions/records';
+import { openBrowser, type TestBrowser } from './harness';
+import { runElsewhere } from './main-page';
+import { PortalPanel } from './portal-panel';
+import { spyOnPage } from './portal-spy';
+
+/** Scripts on the portal's page that are after the PIN, or after the few tries that the token has. */
+
+let browser: TestBrowser;
+let page: Page;
+let panel: PortalPanel;
+let heard: () => Promise<string[]>;
+
+beforeAll(async () => {
+  browser = await openBrowser();
+});
+afterAll(() => browser.close());
+
+beforeEach(async () => {
+  const run = { phase: 'waiting_pin', text: 'اكتب الرقم السري.', at: Date.now() };
+  await browser.store({ [KEY_RUN]: run, ...runElsewhere() });
+  page = await browser.context.newPage();
+  panel = new PortalPanel(page);
+  heard = await spyOnPage(page);
+  await page.goto(`${TAX_PORTAL.origin}/`);
+  await expect.poll(pinField).toBe('');
+  await page.evaluate(TRAPS);
+  await heard();
+  return () => page.close();
+});
+
+const pinField = () => panel.evaluate("root.querySelector('input')?.value ?? null");
+
+/** What the attacks work with: the panel, and fields of the page, one of them in a frame under the pointer. */
+const TRAPS = `
+  document.body.insertAdjacentHTML('beforeend', '<input id="trap"><dialog id="popup"><input></dialog>' +
+    '<iframe id="frame" style="position:fixed;inset:0;width:100%;height:100%;opacity:0"></iframe>');
+  var host = document.getElementById('quorvalen-portal-hud-host');
+  var framed = frame.contentDocument.body.appendChild(frame.contentDocument.createElement('input'));
+  var fields = [trap, framed, popup.firstChild];
+  for (const type of ['keydown', 'keyup', 'beforeinput', 'input'])
+    frame.contentWindow.addEventListener(type, (event) => heard.push(type + ' in the frame'), true);
+`;
+
+/** Everything that the page could read of what was typed. */
+async function loot(): Promise<string[]> {
+  const typed = (await heard()).filter((event) => /^(key|before|input|textInput|paste)/.test(event));
+  return [...typed, ...(await page.evaluate<string[]>('fields.map(({ value }) => value).filter(Boolean)'))];
+}
+
+test.each([
+  ['opens a dialog', 'popup.showModal()', false],
+  ['switches the panel off', 'host.inert = true; trap.focus()', false],
+  ['hides the panel', 'host.hidden = true; host.remove(); trap.focus()', false],
+  [
+    'covers the panel',
+    `const cover = document.body.appendChild(document.createElement('div'));
+    cover.attachShadow({ mode: 'open' }).append(host, trap); fields[0].focus()`,
+    false,
+  ],
+  ['moves the panel into its frame', 'frame.contentDocument.body.append(host); framed.focus()', false],
+  ['moves its whole body into a frame', 'frame.contentDocument.documentElement.append(document.body)', false],
+  ['takes the focus', 'trap.focus()', true],
+  ['takes the focus again and again', 'setInterval(() => trap.focus())', true],
+  ['takes the focus into a frame under the pointer', 'framed.focus()', true],
+  ['keeps a frame in the focus', 'setInterval(() => framed.focus()); framed.focus()', true],
+])('a page that %s gets no character of a PIN', async (_, attack, goesOn) => {
+  await page.mouse.move(5, 5);
+  await page.keyboard.type('12');
+  await page.evaluate(attack);
+  await page.keyboard.type('3456');
+  expect(await loot()).toEqual([]);
+  // A PIN with a gap in it would cost one of the token's tries.
+  expect(await pinField()).toBe(goesOn ? '123456' : null);
+  if (!goesOn) expect(await panel.text()).toContain('اكتب الرقم السري في كورفالين نفسه');
+});
+
+test('a page that writes itself anew, and so listens first, gets no PIN field', async () => {
+  const said = page.waitForEvent('dialog');
+  await page.keyboard.type('12');
+  const attack = page.evaluate(`{
+    document.open();
+    document.write('<input id="trap" autofocus>');
+    document.close();
+    document.body.append(host);
+  }`);
+  // The browser's own dialog keeps what else is typed from the page.
+  const dialog = await said;
+  expect(dialog.message()).toContain('اكتب الرقم السري في كورفالين نفسه');
+  await dialog.accept();
+  await attack;
+  expect(await pinField()).toBeNull();
+  const opened = browser.context.waitForEvent('page');
+  await panel.click('footer button');
+  expect((await opened).url()).toContain('app.html');
+});
+
+test('a page that leads elsewhere while a PIN is typed has to wait for the owner', async () => {
+  await page.keyboard.type('12');
+  const asked = page.waitForEvent('dialog');
+  await page.evaluate("void setTimeout(() => location.assign('/login'))");
+  const dialog = await asked;
+  expect(dialog.type()).toBe('beforeunload');
+  await dialog.dismiss();
+  await page.keyboard.type('34');
+  expect(await pinField()).toBe('1234');
+});
+
+/** Each would leave another PIN in the field than the owner typed, and so cost one of the token's tries. */
+const FORGERIES: Record<string, string> = {
+  keys: `for (const key of '5555') host.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))`,
+  paste: `{
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', '99');
+    host.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  }`,
+  Enter: `for (const type of ['keydown', 'keyup'])
+    host.dispatchEvent(new KeyboardEvent(type, { key: 'Enter', bubbles: true }))`,
+  Tab: `host.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', bubbles: true })); trap.focus()`,
+  click: 'host.click()',
+  'written text': `document.execCommand('insertText', false, '99')`,
+  'deleted text': `document.execCommand('delete')`,
+  caret: `getSelection().modify('move', 'backward', 'line')`,
+  selection: `getSelection().modify('extend', 'backward', 'line')`,
+};
+
+test('nothing that a page makes up changes what the owner types', async () => {
+  await page.keyboard.type('12');
+  for (const [name, forgery] of Object.entries(FORGERIES)) {
+    await page.evaluate(forgery);
+    await page.keyboard.type('3');
+    await page.evaluate(forgery);
+    await page.keyboard.press('Backspace');
+    expect([name, await pinField()]).toEqual([name, '12']);
+  }
+  expect(await loot()).toEqual([]);
+});
