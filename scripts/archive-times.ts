@@ -15,7 +15,7 @@ export async function archiveTimes(documents: number) {
   await saveArchive(OWNER, { docs: docs.slice(0, documents) });
   const archive = await openArchive(OWNER);
   const storing = await taken(async () => {
-    archive.documents.merge(docs.slice(documents));
+    await archive.merge(docs.slice(documents));
     await archive.save();
   });
   const opening = await taken(() => openArchive(OWNER));

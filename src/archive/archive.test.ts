@@ -109,8 +109,8 @@ test('keeps the documents out of the record that every page watches', async () =
 test("two who write at once keep each other's documents and changes", async () => {
   await saveArchive(OWNER, { docs: [doc('1'), doc('2')] });
   const [sync, check] = [await openArchive(OWNER), await openArchive(OWNER)];
-  sync.documents.merge([doc('3'), doc('1', { status: 'cancelled' })]);
-  check.documents.merge([doc('4'), doc('2', { status: 'rejected' })]);
+  await sync.merge([doc('3'), doc('1', { status: 'cancelled' })]);
+  await check.merge([doc('4'), doc('2', { status: 'rejected' })]);
   await Promise.all([check.save(), sync.save()]);
   const { docs } = await loadArchive(OWNER);
   const statuses = Object.fromEntries(docs.map(({ internalId, status }) => [internalId, status]));

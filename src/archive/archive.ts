@@ -1,3 +1,4 @@
+import type { LedgerDocument } from '../tax-engine/ledger-document';
 import { recordsOf } from '../tax-engine/reading';
 import {
   type ArchiveHead,
@@ -6,85 +7,124 @@ import {
   archiveOwner,
   archiveStamp,
 } from './archive-records';
-import { DocumentIndex } from './merge/document-index';
+import { DocumentIndex, type MergeCounts } from './merge/document-index';
+import { uuidOf } from './merge/document-keys';
 import { newestFirst } from './merge/merge-docs';
-import { readBlocks, writeBlocks } from './month-blocks';
+import { type Contents, EMPTY, sumOf, type Totals } from './stored/contents';
+import { monthsHolding, readMonths, writeMonths } from './stored/months';
 
-/** An archive that is open for changes. */
+/** An archive that is open for changes. It reads the months that are worked on, and leaves the others alone. */
 export interface OpenArchive {
   head: ArchiveHead;
+  /** What is stored of each month, as far as this archive knows. */
+  contents(): Contents;
+  /** The documents of the months that were read. */
   documents: DocumentIndex;
+  read(months: Iterable<string>): Promise<void>;
+  /** Takes documents in; each that is in the archive already is found, whatever month it stands under. */
+  merge(incoming: readonly LedgerDocument[]): Promise<MergeCounts>;
   /**
    * Writes the months that changed, and the archive's stamp. What others have stored since stays.
    * Rejects when a write failed; the next save then writes the same months again.
    */
-  save(head?: Partial<ArchiveHead>): Promise<void>;
+  save(describe?: (totals: Totals) => Partial<ArchiveHead>): Promise<void>;
 }
 
 export async function openArchive(taxRin: unknown): Promise<OpenArchive> {
   const owner = archiveOwner(taxRin);
   const stamp = await archiveStamp(owner).read();
-  const stored = await readBlocks(owner);
-  const documents = new DocumentIndex(stored.docs);
-  let { revision } = stored;
+  const documents = new DocumentIndex([]);
+  /** The months that are in `documents`, each with the revision that was read. */
+  const known = new Map<string, number>();
+  let contents = EMPTY;
 
-  async function writeMonths(): Promise<void> {
-    while (true) {
-      const written = await writeBlocks(owner, revision, documents.unsavedMonths());
-      if (written !== null) {
-        revision = written;
-        return documents.markSaved();
-      }
-      const newer = await readBlocks(owner);
-      documents.adopt(newer.docs);
-      revision = newer.revision;
+  /** Reads anew, too, what others have changed. */
+  async function read(months: Iterable<string>): Promise<void> {
+    for (const month of months) if (!known.has(month)) known.set(month, 0);
+    const stored = await readMonths(
+      owner,
+      (month, revision) => known.has(month) && known.get(month) !== revision,
+      { withLines: true },
+    );
+    ({ contents } = stored);
+    for (const [month, docs] of stored.months) {
+      documents.adopt(docs);
+      known.set(month, contents.months[month]!.revision);
     }
   }
 
-  async function save(changes: Partial<ArchiveHead> = {}): Promise<void> {
+  async function merge(incoming: readonly LedgerDocument[]): Promise<MergeCounts> {
+    await read(incoming.map(({ monthKey }) => monthKey));
+    const strangers = incoming.filter((doc) => {
+      const held = documents.held(doc);
+      return !held || uuidOf(held) !== uuidOf(doc);
+    });
+    if (strangers.length) await read(await monthsHolding(owner, strangers));
+    return documents.merge(incoming);
+  }
+
+  async function writeChanges(): Promise<void> {
+    while (documents.unsavedMonthKeys.size) {
+      // A document may have turned out to be of a month that was not read yet.
+      await read(documents.unsavedMonthKeys);
+      const months = documents.unsavedMonths();
+      const written = await writeMonths(owner, contents.revision, months);
+      if (!written) continue;
+      contents = written;
+      for (const month of months.keys()) known.set(month, written.revision);
+      documents.markSaved();
+    }
+  }
+
+  async function save(describe: (totals: Totals) => Partial<ArchiveHead> = () => ({})): Promise<void> {
     // Its lock also keeps two savers of one archive apart.
     await archiveStamp(owner).change(async (present) => {
-      documents.merge(recordsOf(present?.docs));
-      await writeMonths();
+      if (present?.docs) await merge(recordsOf(present.docs));
+      await writeChanges();
       const head = headOf(present, owner);
+      const totals = sumOf(contents);
+      const changes = describe(totals);
       return {
         ...head,
         syncedAt: Date.now(),
         ...changes,
         statusSchemaVersion: Math.max(head.statusSchemaVersion ?? 0, changes.statusSchemaVersion ?? 0),
-        count: documents.docs.length,
+        count: totals.count,
       };
     });
   }
 
-  if (stamp?.docs) await save({ syncedAt: stamp.syncedAt });
-  return { head: headOf(stamp, owner), documents, save };
+  await read([]);
+  if (stamp?.docs) await save(() => ({ syncedAt: stamp.syncedAt }));
+  return { head: headOf(stamp, owner), contents: () => contents, documents, read, merge, save };
+}
+
+/**
+ * The archive's record without its documents: what pages watch, and hand to who reads them. Takes the
+ * documents of an older record in first.
+ */
+export async function readStamp(taxRin: unknown): Promise<ArchiveStamp> {
+  const owner = archiveOwner(taxRin);
+  if ((await archiveStamp(owner).read())?.docs) await openArchive(owner);
+  return (await archiveStamp(owner).read()) ?? { taxRin: owner, syncedAt: 0, count: 0 };
 }
 
 /** The whole archive as it is stored; an empty one when there is none. */
 export async function loadArchive(taxRin: unknown): Promise<ArchiveRow> {
   const owner = archiveOwner(taxRin);
-  const stamp = await archiveStamp(owner).read();
-  const docs = stamp?.docs ? (await openArchive(owner)).documents.docs : (await readBlocks(owner)).docs;
-  return { ...headOf(stamp, owner), docs: newestFirst(docs) };
+  const { count: _, ...head } = await readStamp(owner);
+  const { months } = await readMonths(owner, () => true, { withLines: true });
+  return { ...head, docs: newestFirst([...months.values()].flat()) };
 }
 
 /** Takes the documents into the archive; each stays there once. Rejects when they could not be stored. */
 export async function saveArchive(taxRin: unknown, { docs, ...head }: Partial<ArchiveRow>): Promise<void> {
   const archive = await openArchive(taxRin);
-  archive.documents.merge(recordsOf(docs));
-  await archive.save(head);
+  await archive.merge(recordsOf(docs));
+  await archive.save(() => head);
 }
 
 function headOf(stamp: ArchiveStamp | undefined, owner: string): ArchiveHead {
-  const {
-    docs: _docs,
-    count: _count,
-    ...head
-  }: ArchiveStamp = stamp ?? {
-    taxRin: owner,
-    syncedAt: 0,
-    count: 0,
-  };
+  const { docs: _docs, count: _count, ...head } = stamp ?? { taxRin: owner, syncedAt: 0, count: 0 };
   return head;
 }

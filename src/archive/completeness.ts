@@ -74,6 +74,7 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
   const [sent, received] = [await askAll('Sent'), await askAll('Received')];
 
   const archive = await openArchive(owner);
+  await archive.read([monthKey, ...[...found.values()].map((doc) => doc.monthKey)]);
   const isFull = (doc?: LedgerDocument) => Boolean(doc?.hydrated && doc.lines?.length);
   for (const [uuid, doc] of found) {
     if (isFull(doc) || isFull(archive.documents.held(doc))) continue;
@@ -82,7 +83,7 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
     if (payload) found.set(uuid, enrichFromRaw(doc, payload, owner));
   }
 
-  const merged = archive.documents.merge([...found.values()]);
+  const merged = await archive.merge([...found.values()]);
   await archive.save();
   const docs = archive.documents.docs.filter((doc) => doc.monthKey === monthKey);
   const valid = docs.filter(({ status }) => status === 'valid');

@@ -7,7 +7,7 @@ import { type ArchiveSyncResult, syncRange } from './sync/sync-range';
 /** Reads the statuses of every archived month anew; the documents themselves stay as they are. */
 export async function repairArchiveStatuses(options: ArchiveSyncOptions): Promise<ArchiveSyncResult> {
   const archive = await openArchive(options.taxRin);
-  const months = archive.documents.docs.map(({ monthKey }) => monthKey).filter(isMonthKey);
+  const months = Object.keys(archive.contents().months).filter(isMonthKey);
   const [fromDate, toDate] = [months.sort(compareText)[0], months.at(-1)];
   return syncRange({
     ...options,

@@ -3,9 +3,11 @@ export interface Database {
   name: string;
   version: number;
   stores: Record<string, IDBObjectStoreParameters>;
+  /** Brings what an earlier version stored into the present form; the task is part of the upgrade. */
+  upgrade?(stores: Stores, earlier: IDBDatabase): void;
 }
 
-type Stores = (name: string) => IDBObjectStore;
+export type Stores = (name: string) => IDBObjectStore;
 
 /**
  * Runs one transaction over all stores of the database; resolves the task's result once everything
@@ -44,13 +46,14 @@ export function requested<T>(request: IDBRequest<T>): Promise<T> {
   });
 }
 
-function opened({ name, version, stores }: Database): Promise<IDBDatabase> {
+function opened({ name, version, stores, upgrade }: Database): Promise<IDBDatabase> {
   if (!globalThis.indexedDB) throw new Error('INDEXEDDB_UNAVAILABLE');
   const request = indexedDB.open(name, version);
-  request.onupgradeneeded = () => {
+  request.onupgradeneeded = ({ oldVersion }) => {
     for (const [store, parameters] of Object.entries(stores))
       if (!request.result.objectStoreNames.contains(store))
         request.result.createObjectStore(store, parameters);
+    if (oldVersion > 0) upgrade?.((store) => request.transaction!.objectStore(store), request.result);
   };
   return requested(request).catch((cause) => {
     throw new Error('INDEXEDDB_OPEN_FAILED', { cause });

@@ -70,7 +70,7 @@ export class DocumentIndex {
     this.put(position, doc);
   }
 
-  /** Takes what someone else has stored meanwhile; a change of our own that is not stored yet stays. */
+  /** Takes what is stored, perhaps by someone else meanwhile; a change of our own that is not stored yet stays. */
   adopt(stored: readonly LedgerDocument[]): void {
     for (const doc of stored) {
       const position = this.find(doc);
@@ -79,6 +79,10 @@ export class DocumentIndex {
       // Ours takes its place, perhaps in another month.
       else this.unsaved.months.add(doc.monthKey);
     }
+  }
+
+  get unsavedMonthKeys(): ReadonlySet<string> {
+    return this.unsaved.months;
   }
 
   /** The months that have to be written, each with all its documents. */

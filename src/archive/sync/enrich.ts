@@ -28,9 +28,3 @@ export function enrichFromRaw(current: LedgerDocument, payload: object, taxRin: 
   merged.needsHydrate = !merged.hydrated;
   return merged;
 }
-
-export function docNeedsHydration(doc: LedgerDocument): boolean {
-  const isOpen = doc.uuid !== '' && doc.source !== 'eta_receipt' && !doc.hydrated;
-  const lacksAmount = doc.status === 'valid' && !(doc.totalAmount > 0);
-  return isOpen && (doc.needsHydrate === true || !doc.dateIssued || !doc.year || lacksAmount);
-}

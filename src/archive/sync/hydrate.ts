@@ -1,8 +1,9 @@
 import type { PortalResult } from '../../portal/calls/answers';
 import { otherVersion, PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { docNeedsHydration } from '../document-gaps';
 import { extractSchemaKeys } from '../normalize/schema-keys';
-import { docNeedsHydration, enrichFromRaw, rawPayload } from './enrich';
+import { enrichFromRaw, rawPayload } from './enrich';
 import type { SyncProgress } from './options';
 import { politeFetch, politePause } from './polite';
 import { countOutcome, goesOn, report, type SyncRun } from './run';

@@ -37,7 +37,7 @@ export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: Recei
   run.counts.fetchedCount += docs.length;
   run.counts.monthsProcessed++;
   if (docs.length) {
-    countMerge(run, run.archive.documents.merge(docs));
+    countMerge(run, await run.archive.merge(docs));
     await hydrate(run, ({ monthKey }: LedgerDocument) => monthKey === window.monthKey, {
       start: Math.min(88, Math.round(10 + ((index + 0.9) / months) * 76)),
       span: Math.max(1, Math.round(76 / months)),

@@ -1,9 +1,9 @@
 import { digitsOf } from '../../shared/typed-figure';
 import { openArchive } from '../archive';
 import { STATUS_SCHEMA_VERSION } from '../archive-records';
-import { type Breakdown, countBreakdown } from '../merge/merge-docs';
+import type { Breakdown } from '../merge/merge-docs';
 import { buildMonthWindows, type MonthWindow } from '../month-windows';
-import { docNeedsHydration } from './enrich';
+import type { Totals } from '../stored/contents';
 import { hydrate } from './hydrate';
 import type { ArchiveSyncOptions } from './options';
 import { politePause } from './polite';
@@ -50,7 +50,7 @@ export async function syncRange(options: ArchiveSyncOptions): Promise<ArchiveSyn
   const taxRin = digitsOf(options.taxRin);
   const windows = buildMonthWindows(options.fromDate, options.toDate, options);
   const archive = await openArchive(taxRin);
-  const wasEmpty = archive.documents.docs.length === 0;
+  const wasEmpty = Object.keys(archive.contents().months).length === 0;
   const run = newRun(options, taxRin, archive);
   const completed = new Set(options.completedMonths);
 
@@ -89,7 +89,7 @@ async function syncMonths(
   if (hasSearch || !goesOn(run)) return;
   const recent = await readRecent(run, windows);
   run.counts.fetchedCount += recent.length;
-  countMerge(run, run.archive.documents.merge(recent));
+  countMerge(run, await run.archive.merge(recent));
 }
 
 /** Asks once more for the full documents that are still missing; a long range makes up for the whole archive. */
@@ -97,9 +97,14 @@ async function sweep(run: SyncRun, windows: readonly MonthWindow[]): Promise<voi
   const { hydrateOnly, hydrateAll } = run.options;
   const months = new Set(windows.map(({ monthKey }) => monthKey));
   const isWhole = hydrateOnly || hydrateAll || windows.length >= 6;
+  const isMeant = (month: string) => isWhole || months.has(month);
+  const stored = Object.entries(run.archive.contents().months);
+  await run.archive.read(
+    stored.filter(([month, { unhydrated }]) => unhydrated > 0 && isMeant(month)).map(([month]) => month),
+  );
   await hydrate(
     run,
-    ({ monthKey }) => isWhole || months.has(monthKey),
+    ({ monthKey }) => isMeant(monthKey),
     hydrateOnly
       ? { start: 12, span: 82, label: 'استكمال تلقائي لتفاصيل المبالغ والضرائب (بدون تكرار): ' }
       : { start: 82, span: 13, label: 'تعبئة تفاصيل المبالغ والضرائب (T1/T4) من البوابة: ' },
@@ -116,28 +121,28 @@ async function finish(
   const { archive, options, diagnostics, counts, stopped } = run;
   const detail = 'حفظ الدفاتر المحاسبية وتحديث الملخصات…';
   report(run, { step: 4, phase: 'saving', percent: 96, detail });
-  const { docs } = archive.documents;
-  const zeroAmountValidCount = docs.filter(
-    (doc) => doc.status === 'valid' && !(doc.totalAmount > 0) && !doc.rawConfirmedZero,
-  ).length;
-  const unhydratedRemainingCount = docs.filter(docNeedsHydration).length;
   const syncedAt = Date.now();
-  await archive.save({
-    ...(isCurrent && { statusSchemaVersion: STATUS_SCHEMA_VERSION }),
-    fromDate: windows.at(-1)!.fromIso,
-    toDate: windows[0]!.toIso,
-    lastDiag: {
-      searchStatuses: diagnostics.searchStatuses,
-      rawStatuses: diagnostics.rawStatuses,
-      sampleSearchKeys: diagnostics.sampleSearchKeys.slice(0, 20),
-      sampleRawKeys: diagnostics.sampleRawKeys.slice(0, 20),
-      hydratedCount: counts.hydratedCount,
-      zeroAmountValid: zeroAmountValidCount,
-      unhydratedRemaining: unhydratedRemainingCount,
-      at: syncedAt,
-    },
-    syncedAt,
+  let totals!: Totals;
+  await archive.save((stored) => {
+    totals = stored;
+    return {
+      ...(isCurrent && { statusSchemaVersion: STATUS_SCHEMA_VERSION }),
+      fromDate: windows.at(-1)!.fromIso,
+      toDate: windows[0]!.toIso,
+      lastDiag: {
+        searchStatuses: diagnostics.searchStatuses,
+        rawStatuses: diagnostics.rawStatuses,
+        sampleSearchKeys: diagnostics.sampleSearchKeys.slice(0, 20),
+        sampleRawKeys: diagnostics.sampleRawKeys.slice(0, 20),
+        hydratedCount: counts.hydratedCount,
+        zeroAmountValid: totals.zeroAmounts,
+        unhydratedRemaining: totals.unhydrated,
+        at: syncedAt,
+      },
+      syncedAt,
+    };
   });
+  const { count, unhydrated, zeroAmounts, ...breakdown } = totals;
   return {
     ok: stopped === null || stopped === 'cancelled',
     cancelled: stopped === 'cancelled',
@@ -149,10 +154,10 @@ async function finish(
     totalMonths: options.hydrateOnly ? 0 : windows.length,
     completedMonths,
     missingMonths,
-    zeroAmountValidCount,
-    unhydratedRemainingCount,
-    totalStored: docs.length,
-    breakdown: countBreakdown(docs),
+    zeroAmountValidCount: zeroAmounts,
+    unhydratedRemainingCount: unhydrated,
+    totalStored: count,
+    breakdown,
     diagnostics,
     syncedAt,
   };

@@ -1,0 +1,73 @@
+import { type Database, requested, type Stores } from '../../shared/database';
+import type { LedgerDocument, LedgerLine } from '../../tax-engine/ledger-document';
+import { keysOf, uuidOf } from '../merge/document-keys';
+import { newestFirst } from '../merge/merge-docs';
+import { type Contents, EMPTY, totalsOf } from './contents';
+
+/**
+ * Each archive's contents lie under its owner. All else lies under the owner and the month: its documents
+ * without their lines, which make up most of it and which few readers need; the lines; and by what the
+ * documents are known again, so that one can be found without reading every month.
+ */
+export const DATABASE: Database = {
+  name: 'quorvalen_archive',
+  version: 2,
+  stores: { contents: {}, months: {}, lines: {}, keys: {} },
+  upgrade: separateLines,
+};
+
+export type Lines = Map<string, LedgerLine[]>;
+
+/** Under which a document's lines lie in its month. */
+export const linesKey = (doc: LedgerDocument): string => uuidOf(doc) || keysOf(doc).signature;
+
+/** Replaces a month, and notes it in the contents. */
+export function putMonth(
+  stores: Stores,
+  owner: string,
+  contents: Contents,
+  month: string,
+  docs: readonly LedgerDocument[],
+): void {
+  const key = [owner, month];
+  if (!docs.length) {
+    for (const name of ['months', 'lines', 'keys']) stores(name).delete(key);
+    delete contents.months[month];
+    return;
+  }
+  const lines: Lines = new Map();
+  for (const doc of docs) if (doc.lines?.length) lines.set(linesKey(doc), doc.lines);
+  stores('months').put(
+    newestFirst(docs).map(({ lines: _, ...figures }) => figures),
+    key,
+  );
+  stores('lines').put(lines, key);
+  stores('keys').put(
+    docs.map((doc) => uuidOf(doc) || keysOf(doc).loose),
+    key,
+  );
+  contents.months[month] = { ...totalsOf(docs), revision: contents.revision };
+}
+
+/** Version 1 kept the lines within the documents, and no contents. */
+function separateLines(stores: Stores, earlier: IDBDatabase): void {
+  const archives = new Map<string, Contents>();
+  const cursor = stores('months').openCursor();
+  cursor.onsuccess = () => {
+    const { result } = cursor;
+    if (!result) {
+      for (const [owner, contents] of archives) stores('contents').put(contents, owner);
+      earlier.deleteObjectStore('revisions');
+      return;
+    }
+    const [owner, month] = result.key as [string, string];
+    const contents = archives.get(owner) ?? { revision: 1, months: {} };
+    archives.set(owner, contents);
+    putMonth(stores, owner, contents, month, result.value);
+    result.continue();
+  };
+}
+
+export async function contentsIn(stores: Stores, owner: string): Promise<Contents> {
+  return (await requested<Contents | undefined>(stores('contents').get(owner))) ?? structuredClone(EMPTY);
+}
