@@ -1,27 +1,25 @@
-import { loadArchive, openArchive, saveArchive } from '../src/archive/archive';
+import { openArchive, saveArchive } from '../src/archive/archive';
+import { archiveReader } from '../src/archive/reader';
 import type { LedgerDocument } from '../src/tax-engine/ledger-document';
 import { ledgerDocument } from '../tests/fakes/ledger-document';
 
-/** Runs inside the extension's worker, on the archive of a company that isn't there. */
-const OWNER = '999999999';
 const MONTHS = 48;
 
-/** Fills the archive, then adds a month and reads everything; resolves what each took in milliseconds. */
-export async function archiveTimes(documents: number) {
+/** Fills a company's archive, adds a month and reads all; resolves what that took in milliseconds. */
+export async function archiveTimes(owner: string, documents: number) {
   const aMonth = documents / MONTHS;
   const docs = Array.from({ length: documents + aMonth }, (_, index) =>
     document(index, Math.floor(index / aMonth)),
   );
-  await saveArchive(OWNER, { docs: docs.slice(0, documents) });
-  const archive = await openArchive(OWNER);
+  await saveArchive(owner, { docs: docs.slice(0, documents) });
   const storing = await taken(async () => {
+    const archive = await openArchive(owner);
     await archive.merge(docs.slice(documents));
     await archive.save();
   });
-  const opening = await taken(() => openArchive(OWNER));
   const reads: number[] = [];
-  while (reads.length < 5) reads.push(await taken(() => loadArchive(OWNER)));
-  return { storing, opening, reading: reads.sort((a, b) => a - b)[2]! };
+  while (reads.length < 5) reads.push(await taken(() => archiveReader(owner).documents()));
+  return { storing, reading: reads.sort((a, b) => a - b)[2]! };
 }
 
 async function taken(task: () => Promise<unknown>): Promise<number> {

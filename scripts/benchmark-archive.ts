@@ -1,65 +1,67 @@
 import type { Page } from 'playwright-core';
 import { openBrowser } from '../tests/browser/harness';
 import { callInWorker } from '../tests/browser/in-worker';
-import { LINKED, openSettings, startAfresh } from '../tests/browser/main-page';
+import { LINKED, startAfresh } from '../tests/browser/main-page';
 import { pastDocuments } from '../tests/world/tax-portal/gateway/archived-documents';
 import type { archiveTimes } from './archive-times';
 import { ensurePrograms } from './chromium';
 import { packageExtension } from './package-extension';
 
 const DOCUMENTS = 50_000;
-const GOALS = { storing: 200, reading: 1000, click: 100 };
+const GOALS = { storing: 200, reading: 1000, task: 100, answer: 100 };
+/** Whose login the portal has: the archive that is filled is the one that is synced. */
+const OWNER = '123456789';
 
 ensurePrograms();
 await packageExtension('dist');
 const browser = await openBrowser();
 try {
   await startAfresh(browser, LINKED);
-  const page = await browser.openPage('app.html');
-  await openSettings(page);
-  const clicks = await followClicks(page);
-  const working = callInWorker(browser, 'scripts/archive-times.ts', 'archiveTimes', DOCUMENTS);
-  await clickUntil(page, working);
-  const times = (await working) as Awaited<ReturnType<typeof archiveTimes>>;
+  const times = (await callInWorker(
+    browser,
+    'scripts/archive-times.ts',
+    'archiveTimes',
+    OWNER,
+    DOCUMENTS,
+  )) as Awaited<ReturnType<typeof archiveTimes>>;
   console.log(`An archive of ${DOCUMENTS} documents:`);
   console.log(`one more month is stored in ${times.storing} ms (goal: under ${GOALS.storing} ms)`);
   console.log(`all are read in ${times.reading} ms (goal: under ${GOALS.reading} ms)`);
-  console.log(`a sync opens it in ${times.opening} ms`);
 
   browser.world.taxPortal.past.all = pastDocuments(2000, 3, '2024-01');
   await browser.openPortal('/documents');
-  await page.bringToFront();
-  const message = { type: 'portal-archive-sync', taxRin: '', fromDate: '2024-01', toDate: '2024-03' };
-  await clickUntil(
-    page,
-    page.evaluate((given) => chrome.runtime.sendMessage(given), message),
-  );
-  const slowest = Math.round(await clicks());
-  console.log(`the main page answers a click during a sync within ${slowest} ms (goal: ${GOALS.click} ms)`);
+  const page = await browser.openPage('app.html');
+  const { seconds, task, answer } = await syncAndWatch(page);
+  console.log(`During a sync of ${seconds} s`);
+  console.log(`an open page is never busy for more than ${task} ms (goal: under ${GOALS.task} ms)`);
+  console.log(`the background worker answers within ${answer} ms (goal: under ${GOALS.answer} ms)`);
 } finally {
   await browser.close();
 }
 
-/** The result tells the longest time from a click to the picture that answers it. */
-async function followClicks(page: Page): Promise<() => Promise<number>> {
-  await page.evaluate(() => {
-    const seen = { slowest: 0 };
-    const observer = new PerformanceObserver((list) => {
-      for (const { duration } of list.getEntries()) seen.slowest = Math.max(seen.slowest, duration);
+/** Syncs three months; resolves the page's longest task and the worker's slowest answer meanwhile. */
+function syncAndWatch(page: Page) {
+  return page.evaluate(async () => {
+    const started = performance.now();
+    // The browser tells of no shorter tasks than this.
+    let [task, answer] = [50, 0];
+    new PerformanceObserver((list) => {
+      for (const { duration } of list.getEntries()) task = Math.max(task, duration);
+    }).observe({ type: 'longtask' });
+    let isDone = false;
+    const range = { fromDate: '2024-01', toDate: '2024-03' };
+    const sync = chrome.runtime.sendMessage({ type: 'portal-archive-sync', ...range }).finally(() => {
+      isDone = true;
     });
-    observer.observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit);
-    Object.assign(globalThis, { seen });
+    while (!isDone) {
+      const asked = performance.now();
+      await chrome.runtime.sendMessage({ type: 'welcome-portal-status' });
+      answer = Math.max(answer, performance.now() - asked);
+      await new Promise((resolve) => setTimeout(resolve, 10));
+    }
+    const { ok, addedCount } = await sync;
+    if (!ok || addedCount !== 2000) throw new Error('The sync did not read what it should.');
+    const seconds = Math.round((performance.now() - started) / 1000);
+    return { seconds, task: Math.round(task), answer: Math.round(answer) };
   });
-  return () => page.evaluate(() => (globalThis as unknown as { seen: { slowest: number } }).seen.slowest);
-}
-
-async function clickUntil(page: Page, work: Promise<unknown>): Promise<void> {
-  let isDone: boolean = false;
-  void work.finally(() => {
-    isDone = true;
-  });
-  while (!isDone) {
-    await page.locator('#pl-email').click();
-    await page.locator('#sap-pl-user').click();
-  }
 }
