@@ -47,7 +47,7 @@ export interface Amounts extends Taxes {
   /** The answer names the net itself, or figures that it follows from. */
   hasNet: boolean;
   hasTaxes: boolean;
-  /** Something is left between net and total that no plain VAT explains: withholding, say, or two rates. */
+  /** The taxes are known as one sum, and other taxes than VAT, or two rates, could make it up. */
   isUnclear: boolean;
   /** The header names an amount, even if it is 0. */
   hasHeader: boolean;
@@ -67,14 +67,18 @@ export function readAmounts(parts: PortalAnswer, lines: LineSums): Amounts {
   const discount = header('discount') || 0;
   const sales = has(figures.sales) ? figures.sales : has(figures.net) ? figures.net + discount : total;
   const net = has(figures.net) ? figures.net : has(figures.sales) ? Math.max(0, figures.sales - discount) : 0;
-  const told = headerTaxes(parts);
-  const vat = total > net && net > 0 ? piastres(total - net) : 0;
-  const isUnclear = !told && has(figures.net) && has(figures.total) && !isPlainVat(total - net, net);
-  const taxes = told ?? (vat > 0 ? { vat, schedule: 0, withheld: 0 } : null);
+  const hasNet = has(figures.net) || has(figures.sales);
+  const told = taxesByKind(parts, lines);
+  const sum = taxSum(parts);
+  const base = hasNet ? net : total - sum;
+  const difference = has(sum) ? sum : hasNet && has(figures.total) ? total - net : Number.NaN;
+  const isUnclear = !told && has(difference) && !isPlainVat(difference, base);
+  const isTaxed = has(sum) || (difference > 0 && net > 0);
+  const taxes = told ?? (isTaxed ? { vat: piastres(difference), schedule: 0, withheld: 0 } : null);
   const amounts: Amounts = {
     ...{ total, sales, discount, net, whtRate: 0 },
     ...(taxes ?? { vat: 0, schedule: 0, withheld: 0 }),
-    hasNet: has(figures.net) || has(figures.sales),
+    hasNet,
     hasTaxes: taxes !== null && !isUnclear,
     isUnclear,
     hasHeader: has(figures.total) || has(figures.net) || has(figures.sales),
@@ -84,8 +88,8 @@ export function readAmounts(parts: PortalAnswer, lines: LineSums): Amounts {
   return amounts;
 }
 
-/** Null when the answer tells no taxes. */
-function headerTaxes({ embedded, summary, answer }: PortalAnswer): Taxes | null {
+/** Null when the answer doesn't tell one kind of tax from another. */
+function taxesByKind({ embedded, summary, answer }: PortalAnswer, lines: LineSums): Taxes | null {
   const taxes: Taxes = { vat: 0, schedule: 0, withheld: 0 };
   const lists = [embedded.taxTotals, summary.taxTotals, answer.taxTotals].map(listOf);
   const totals = lists.find((list) => list.length > 0);
@@ -93,16 +97,21 @@ function headerTaxes({ embedded, summary, answer }: PortalAnswer): Taxes | null 
     for (const { taxType, amount } of totals.map(fieldsOf)) addTax(taxes, taxType, amount);
     return taxes;
   }
-  const vat = firstNum([
+  const { vat, schedule, withheld } = lines;
+  return vat || schedule || withheld ? { vat, schedule, withheld } : null;
+}
+
+/** What the answer tells of all taxes together; also where it says VAT, portals have meant the sum. */
+function taxSum({ summary, answer }: PortalAnswer): number {
+  return firstNum([
     ...[summary.totalTaxes, summary.totalTax, summary.totalVat, summary.vatAmount, summary.taxAmount],
     ...[answer.totalTaxes, answer.totalTax, answer.vatAmount],
   ]);
-  return Number.isNaN(vat) ? null : { ...taxes, vat };
 }
 
-/** Whether one rate of VAT over the whole net makes up the difference, to the rounding of its lines. */
-function isPlainVat(difference: number, net: number): boolean {
-  return [0, 0.05, 0.14].some((rate) => Math.abs(difference - net * rate) < 0.015);
+/** Whether VAT at its one rate makes up the sum, to the rounding of the lines. 5 % may as well be a table tax. */
+function isPlainVat(sum: number, net: number): boolean {
+  return [0, 0.14].some((rate) => Math.abs(sum - net * rate) < 0.015);
 }
 
 function fillFromLines(amounts: Amounts, lines: LineSums): void {

@@ -79,6 +79,7 @@ export function normalizeDocument(
       !isSale &&
       status === 'valid' &&
       amounts.vat > 0 &&
+      !amounts.isUnclear &&
       COMPANY_ID.test(issuerId) &&
       (!owner || receiverId === owner),
     taxSubTypes: [...lines.subTypes].sort(compareText),

@@ -31,6 +31,16 @@ test.each<[string, object, object]>([
     { hydrated: false, needsHydrate: true },
   ],
   [
+    'a sum of taxes that a table tax could be, the same',
+    { total: 105, totalTaxes: 5 },
+    { hydrated: false, needsHydrate: true },
+  ],
+  [
+    'the taxes of its lines, where nothing else tells them apart',
+    { total: 105, netAmount: 100, invoiceLines: [{ taxableItems: [{ taxType: 'T2', amount: 5 }] }] },
+    { vatAmount: 0, scheduleTax: 5, hydrated: true },
+  ],
+  [
     'the taxes by their kind',
     {
       document: {
@@ -112,6 +122,10 @@ test('only a purchase from a company lets its tax be deducted', () => {
     vatDeductible: false,
     counterpartyRin: '29001011234567',
   });
+  const atFivePercent = { ...purchase, total: 105 };
+  expect(normalizeDocument(atFivePercent, OWNER).vatDeductible).toBe(false);
+  const vat = [{ taxType: 'T1', amount: 5 }];
+  expect(normalizeDocument({ ...atFivePercent, taxTotals: vat }, OWNER).vatDeductible).toBe(true);
   expect(normalizeDocument({ netAmount: 1 }, '', 'Received').direction).toBe('purchase');
 });
 
