@@ -68,14 +68,18 @@ test('a document that moves into a month which was not read leaves the others th
 });
 
 test('an archive of the first version keeps its documents and their lines', async () => {
-  const docs = [doc('03-05'), doc('03-06', { hydrated: false, needsHydrate: true })];
+  const tableTax = doc('03-06', { lines: undefined, vatAmount: 5, vatDeductible: true });
+  const docs = [doc('03-05'), tableTax];
   const earlier = { name: 'quorvalen_archive', version: 1, stores: { months: {}, revisions: {} } };
   await inDatabase(earlier, 'readwrite', (stores) => {
     stores('months').put(docs, [OWNER, '2024-03']);
     stores('months').put([doc('04-01')], ['987654321', '2024-04']);
     stores('revisions').put(4, OWNER);
   });
-  expect((await loadArchive(OWNER)).docs).toEqual([docs[1], docs[0]]);
+  expect((await loadArchive(OWNER)).docs).toEqual([
+    { ...tableTax, hydrated: false, needsHydrate: true, vatDeductible: false },
+    docs[0],
+  ]);
   expect((await openArchive(OWNER)).contents().months).toMatchObject({
     '2024-03': { count: 2, unhydrated: 1 },
   });

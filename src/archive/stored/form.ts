@@ -63,9 +63,16 @@ function separateLines(stores: Stores, earlier: IDBDatabase): void {
     const [owner, month] = result.key as [string, string];
     const contents = archives.get(owner) ?? { revision: 1, months: {} };
     archives.set(owner, contents);
-    putMonth(stores, owner, contents, month, result.value);
+    putMonth(stores, owner, contents, month, (result.value as LedgerDocument[]).map(reopened));
     result.continue();
   };
+}
+
+/** It also took a list's row for the whole document where table tax of 5 % looked like VAT: ask for those anew. */
+function reopened(doc: LedgerDocument): LedgerDocument {
+  const isRow = doc.source === 'eta_portal' && doc.hydrated && !doc.lines?.length;
+  const isDoubtful = isRow && doc.vatAmount > 0 && Math.abs(doc.vatAmount - doc.netAmount * 0.05) < 0.015;
+  return isDoubtful ? { ...doc, hydrated: false, needsHydrate: true, vatDeductible: false } : doc;
 }
 
 export async function contentsIn(stores: Stores, owner: string): Promise<Contents> {
