@@ -1,5 +1,5 @@
-import { openArchive } from '../archive/archive';
-import { archiveOwner, archiveStamp, ownerOfArchiveKey } from '../archive/archive-records';
+import { readStamp } from '../archive/archive';
+import { archiveOwner, ownerOfArchiveKey } from '../archive/archive-records';
 import { readCompanies } from './companies';
 import { BOOKS, type CompanyBooks, type CompanyEntry, KEY_COMPANIES, readBooks } from './records';
 import type { Outline } from './thread/outline';
@@ -50,7 +50,7 @@ export function booksLoader(call: CallThread): LoadBooks {
 
 async function read(taxNumber: string, load: number, call: CallThread, first?: boolean): Promise<Books> {
   const { list, chosen } = await readCompanies(taxNumber, first);
-  const [records, stamp] = await Promise.all([readBooks(chosen), currentStamp(chosen)]);
+  const [records, stamp] = await Promise.all([readBooks(chosen), readStamp(chosen)]);
   const archiveVersion = JSON.stringify(stamp ?? null);
   const isOutdatedBy = (key: string, record: unknown) => {
     if (key === KEY_COMPANIES) return true;
@@ -60,7 +60,7 @@ async function read(taxNumber: string, load: number, call: CallThread, first?: b
     const field = FOLLOWED.find((known) => key === `${BOOKS[known]}${chosen}`);
     return field !== undefined && JSON.stringify(record) !== JSON.stringify(records[field]);
   };
-  const outline = await call({ open: load, taxNumber: chosen, archiveVersion, records });
+  const outline = await call({ open: load, taxNumber: chosen, records });
   return {
     company: list.find(({ rin }) => rin === chosen) ?? { rin: chosen, name: '', kind: '' },
     companies: list,
@@ -115,13 +115,4 @@ function questionsTo(load: number, call: CallThread): Pick<Books, 'ask' | 'answe
     },
     answered: (question, choices) => asked.get(keyOf(question, choices))?.outcome as never,
   };
-}
-
-/** Documents of an older version, or of a restored copy, move into the archive's database first. */
-async function currentStamp(taxNumber: string) {
-  const stamp = archiveStamp(archiveOwner(taxNumber));
-  const stored = await stamp.read();
-  if (!stored?.docs) return stored;
-  await openArchive(taxNumber);
-  return stamp.read();
 }

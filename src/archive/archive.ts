@@ -103,18 +103,20 @@ export async function openArchive(taxRin: unknown): Promise<OpenArchive> {
  * The archive's record without its documents: what pages watch, and hand to who reads them. Takes the
  * documents of an older record in first.
  */
-export async function readStamp(taxRin: unknown): Promise<ArchiveStamp> {
+export async function readStamp(taxRin: unknown): Promise<ArchiveStamp | undefined> {
   const owner = archiveOwner(taxRin);
-  if ((await archiveStamp(owner).read())?.docs) await openArchive(owner);
-  return (await archiveStamp(owner).read()) ?? { taxRin: owner, syncedAt: 0, count: 0 };
+  const stamp = await archiveStamp(owner).read();
+  if (!stamp?.docs) return stamp;
+  await openArchive(owner);
+  return archiveStamp(owner).read();
 }
 
 /** The whole archive as it is stored; an empty one when there is none. */
 export async function loadArchive(taxRin: unknown): Promise<ArchiveRow> {
   const owner = archiveOwner(taxRin);
-  const { count: _, ...head } = await readStamp(owner);
+  const stamp = await readStamp(owner);
   const { months } = await readMonths(owner, () => true, { withLines: true });
-  return { ...head, docs: newestFirst([...months.values()].flat()) };
+  return { ...headOf(stamp, owner), docs: newestFirst([...months.values()].flat()) };
 }
 
 /** Takes the documents into the archive; each stays there once. Rejects when they could not be stored. */

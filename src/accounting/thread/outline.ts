@@ -1,3 +1,4 @@
+import { docNeedsHydration } from '../../archive/document-gaps';
 import { isMonthKey } from '../../tax-engine/periods';
 import type { OpenBooks } from './open-books';
 
@@ -35,16 +36,7 @@ export function outlineOf({ docs, portalDocs }: OpenBooks): Outline {
   return {
     documents: docs.length,
     ofPortal: portalDocs.length,
-    lacksDetails: portalDocs.some(
-      (doc) =>
-        doc.uuid &&
-        doc.source !== 'eta_receipt' &&
-        !doc.hydrated &&
-        (doc.needsHydrate ||
-          !doc.dateIssued ||
-          !doc.year ||
-          (doc.status === 'valid' && !(doc.totalAmount > 0))),
-    ),
+    lacksDetails: portalDocs.some(docNeedsHydration),
     months: [...months.values()].sort((a, b) => (a.key < b.key ? 1 : -1)),
   };
 }

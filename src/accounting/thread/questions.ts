@@ -1,13 +1,15 @@
 import { ledgerFigures } from '../figures/ledger';
+import { archiveOf } from './archived-documents';
 import type { OpenBooks } from './open-books';
 
 /**
  * What pages ask of the books. Each answer is worked out in the books' thread from one company's books and the
  * choices that go with the question; both cross the threads, so they are plain data. A tab adds its line here.
+ * The portal's documents have no lines here: files and prints take them from `archiveOf(…).withLines`.
  */
 export const QUESTIONS = {
   /** The whole ledger: only for what can't be found in the thread. */
-  documents: (books: OpenBooks, _: null) => books.docs,
+  documents: ({ taxNumber, docs }: OpenBooks, _: null) => archiveOf(taxNumber).withLines(docs),
   ledger: ledgerFigures,
 };
 

@@ -1,6 +1,5 @@
-import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import type { CompanyBooks } from '../records';
-import { archivedDocuments } from './archived-documents';
+import { archiveOf } from './archived-documents';
 import { type OpenBooks, openBooks } from './open-books';
 import { outlineOf } from './outline';
 import { QUESTIONS, type Question } from './questions';
@@ -10,8 +9,6 @@ interface OpenRequest {
   id: number;
   open: number;
   taxNumber: string;
-  /** Changes whenever the archive does. */
-  archiveVersion: string;
   records: CompanyBooks;
 }
 
@@ -32,15 +29,14 @@ export interface Port {
 }
 
 /** Answers one page. */
-export function serveBooks(port: Port, documentsOf: DocumentsOf = archivedDocuments): void {
+export function serveBooks(port: Port): void {
   const loads = new Map<number, Promise<OpenBooks>>();
 
   async function answerTo(request: ThreadRequest): Promise<unknown> {
     if ('open' in request) {
-      const { open, taxNumber, archiveVersion, records } = request;
-      const books = documentsOf(taxNumber, archiveVersion).then((docs) =>
-        openBooks(taxNumber, docs, records),
-      );
+      const { open, taxNumber, records } = request;
+      const documents = archiveOf(taxNumber).documents();
+      const books = documents.then((docs) => openBooks(taxNumber, docs, records));
       loads.set(open, books);
       return outlineOf(await books);
     }
@@ -60,5 +56,3 @@ export function serveBooks(port: Port, documentsOf: DocumentsOf = archivedDocume
     }
   };
 }
-
-type DocumentsOf = (taxNumber: string, version: string) => Promise<readonly LedgerDocument[]>;
