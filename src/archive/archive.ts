@@ -9,7 +9,6 @@ import {
 } from './archive-records';
 import { DocumentIndex, type MergeCounts } from './merge/document-index';
 import { uuidOf } from './merge/document-keys';
-import { newestFirst } from './merge/merge-docs';
 import { type Contents, EMPTY, sumOf, type Totals } from './stored/contents';
 import { monthsHolding, readMonths, writeMonths } from './stored/months';
 
@@ -116,7 +115,7 @@ export async function loadArchive(taxRin: unknown): Promise<ArchiveRow> {
   const owner = archiveOwner(taxRin);
   const stamp = await readStamp(owner);
   const { months } = await readMonths(owner, () => true, { withLines: true });
-  return { ...headOf(stamp, owner), docs: newestFirst([...months.values()].flat()) };
+  return { ...headOf(stamp, owner), docs: [...months.values()].flat() };
 }
 
 /** Takes the documents into the archive; each stays there once. Rejects when they could not be stored. */

@@ -8,18 +8,23 @@ import { loadArchive } from './archive';
 import { checkMonthCompleteness } from './completeness';
 
 const OWNER = '123456789';
-let rows: object[];
+let rows: { uuid: string }[];
 let failing: RegExp | null;
 /** The portal wants its own token back in place of a page's number. */
 let givesTokens: boolean;
+let fullDocuments: number;
 
 beforeEach(() => {
   vi.stubGlobal('indexedDB', new IDBFactory());
   usePlatform(fakePlatform());
   failing = null;
   givesTokens = false;
+  fullDocuments = 0;
   rows = Array.from({ length: 250 }, (_, index) => row(`U${index}`, '2024-03-15T10:00:00Z'));
 });
+
+const taxableItems = [{ taxType: 'T1', subType: 'V009', rate: 14, amount: 14 }];
+const LINES = [{ description: 'Tea', netTotal: 100, total: 114, taxableItems }];
 
 function row(uuid: string, dateTimeIssued: string) {
   return {
@@ -30,15 +35,24 @@ function row(uuid: string, dateTimeIssued: string) {
     status: 'Valid',
     total: 114,
     netAmount: 100,
+    invoiceLines: LINES,
   };
+}
+
+function fullDocument(uuid: string): PortalResult {
+  fullDocuments++;
+  const document = { invoiceLines: LINES };
+  return { status: 200, body: { ...rows.find((one) => one.uuid === uuid), document } };
 }
 
 const check = () =>
   checkMonthCompleteness({
-    ...{ taxRin: OWNER, monthKey: '2024-03-15', pageDelayMs: 0 },
+    ...{ taxRin: OWNER, monthKey: '2024-03-15', pageDelayMs: 0, jitterMs: 1, backoffUnitMs: 1 },
     async fetchPortal(_method, path): Promise<PortalResult> {
       if (failing?.test(path)) return { status: 503 };
-      const { searchParams: query } = new URL(path, 'https://portal.example');
+      const { pathname, searchParams: query } = new URL(path, 'https://portal.example');
+      const [, uuid] = /(\w+)\/raw$/.exec(pathname) ?? [];
+      if (uuid) return fullDocument(uuid);
       if (query.get('direction') !== 'Sent') return { status: 200, body: { result: [] } };
       const first = givesTokens
         ? Number(query.get('continuationToken'))
@@ -54,6 +68,20 @@ test('a month of 250 documents is complete only after all its pages', async () =
   expect(await check()).toMatchObject({ complete: true, sentCount: 250, addedCount: 250 });
   failing = /issueDateFrom.*Sent.*pageNo=3/;
   expect(await check()).toMatchObject({ complete: false, gates: { sent: false, submissionDate: true } });
+});
+
+test('keeps the lines of the full documents, asks for none twice, and says which it did not get', async () => {
+  rows = rows.slice(0, 5).map((full) => ({ ...full, invoiceLines: [] }));
+  failing = /U[34]\/(raw|details)/;
+  expect(await check()).toMatchObject({ complete: false, unfinishedCount: 2, gates: { sent: true } });
+  failing = null;
+  expect(await check()).toMatchObject({ complete: true, unfinishedCount: 0 });
+  expect(await check()).toMatchObject({ complete: true });
+  expect(fullDocuments).toBe(5);
+  for (const { taxSubTypes, lines } of (await loadArchive(OWNER)).docs) {
+    expect(taxSubTypes).toEqual(['V009']);
+    expect(lines).toMatchObject([{ desc: 'Tea', subType: 'V009' }]);
+  }
 });
 
 test('goes from page to page by the token that the portal gives', async () => {

@@ -1,14 +1,17 @@
-import type { PortalResult } from '../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../portal/calls/paths';
-import { pause } from '../shared/pause';
 import type { LedgerDocument } from '../tax-engine/ledger-document';
 import { dayInMonth, isMonthKey, shiftYmFrom, utcDate } from '../tax-engine/periods';
 import { openArchive } from './archive';
 import { archiveOwner } from './archive-records';
 import type { MergeCounts } from './merge/document-index';
+import { uuidOf } from './merge/document-keys';
 import { normalizeDocument } from './normalize/document';
-import { enrichFromRaw, rawPayload } from './sync/enrich';
-import { type ListPlace, PAGE_SIZE, pageOf, pagesAfter, placeAfter } from './sync/read-lists';
+import { hydrate } from './sync/hydrate';
+import type { ArchiveSyncOptions, SyncProgress } from './sync/options';
+import { PAGE_SIZE } from './sync/pages';
+import { politeFetch } from './sync/polite';
+import { NO_LIMIT, readList } from './sync/read-list';
+import { countMerge, newRun } from './sync/run';
 
 /** What the portal answered for a month; a question counts only when every page of its answer came. */
 export interface MonthCompleteness extends MergeCounts {
@@ -20,20 +23,20 @@ export interface MonthCompleteness extends MergeCounts {
   sentCount: number;
   receivedCount: number;
   totalMonthDocs: number;
+  /** Documents whose full form the portal did not give. */
+  unfinishedCount: number;
   checkedAt: number;
 }
 
-interface Options {
-  fetchPortal: (method: 'GET', path: string) => Promise<PortalResult>;
-  taxRin?: string;
+interface Options extends ArchiveSyncOptions {
   /** A text that begins with the month; the present one without it. */
   monthKey?: string;
-  pageDelayMs?: number;
 }
 
 const HOUR_MS = 3_600_000;
 const DAY_MS = 24 * HOUR_MS;
-const MOST_PAGES = 50;
+/** Nobody is told how far a check has come. */
+const UNSEEN: SyncProgress = { step: 2, phase: 'fetching', percent: 0, detail: '' };
 
 /**
  * Asks the portal for one month from three sides (by date of issue, by date of submission, and for the
@@ -45,45 +48,40 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
   const owner = archiveOwner(options.taxRin);
   const [first, last] = [Date.parse(`${monthKey}-01`), Date.parse(dayInMonth(monthKey, 31))];
   const [low, high] = [utcDate(new Date(first - DAY_MS)), utcDate(new Date(last + DAY_MS))];
+  const archive = await openArchive(owner);
+  const run = newRun(options, owner, archive);
   const found = new Map<string, LedgerDocument>();
 
-  async function ask(direction: 'Sent' | 'Received', range: Record<string, string>, maxPages: number) {
-    let place: ListPlace = { pageNo: 1 };
-    for (let page = 1; page <= maxPages; page++) {
-      const query = { ...range, direction, pageSize: PAGE_SIZE, ...place };
-      const answer = pageOf(await options.fetchPortal('GET', portalPath(PORTAL_PATHS.documentSearch, query)));
-      if (!answer) return false;
-      for (const row of answer.rows) {
-        const doc = normalizeDocument(row, owner, direction);
-        const isOfMonth = !doc.dateIssued || doc.monthKey === monthKey || isInCairoMonth(doc, first, last);
-        if (doc.uuid && !found.has(doc.uuid) && isOfMonth) found.set(doc.uuid, doc);
-      }
-      if (!answer.rows.length || page >= pagesAfter(answer, page) || maxPages === 1) return true;
-      place = placeAfter(answer, page);
-      await pause(options.pageDelayMs ?? 550);
+  /** All pages of an answer, or only the first one. */
+  async function ask(direction: 'Sent' | 'Received', range: Record<string, string>, isCut = false) {
+    const { docs, isComplete } = await readList(run, {
+      ...{ isCut, mostPages: isCut ? 1 : NO_LIMIT },
+      documentOf: (row) => normalizeDocument(row, owner, direction),
+      ask(place) {
+        const query = { ...range, direction, pageSize: PAGE_SIZE, ...place };
+        return politeFetch(run, portalPath(PORTAL_PATHS.documentSearch, query), UNSEEN);
+      },
+    });
+    for (const doc of docs) {
+      const isOfMonth = !doc.dateIssued || doc.monthKey === monthKey || isInCairoMonth(doc, first, last);
+      if (doc.uuid && isOfMonth) found.set(uuidOf(doc), doc);
     }
-    return false;
+    return isComplete;
   }
   async function askAll(direction: 'Sent' | 'Received') {
     return {
-      issued: await ask(direction, { issueDateFrom: low, issueDateTo: high }, MOST_PAGES),
-      submitted: await ask(direction, { submissionDateFrom: low, submissionDateTo: high }, MOST_PAGES),
-      newest: await ask(direction, {}, 1),
+      issued: await ask(direction, { issueDateFrom: low, issueDateTo: high }),
+      submitted: await ask(direction, { submissionDateFrom: low, submissionDateTo: high }),
+      newest: await ask(direction, {}, true),
     };
   }
   const [sent, received] = [await askAll('Sent'), await askAll('Received')];
 
-  const archive = await openArchive(owner);
-  await archive.read([monthKey, ...[...found.values()].map((doc) => doc.monthKey)]);
-  const isFull = (doc?: LedgerDocument) => Boolean(doc?.hydrated && doc.lines?.length);
-  for (const [uuid, doc] of found) {
-    if (isFull(doc) || isFull(archive.documents.held(doc))) continue;
-    const answer = await options.fetchPortal('GET', portalPath(PORTAL_PATHS.documentRaw, { uuid }));
-    const payload = rawPayload(answer, uuid);
-    if (payload) found.set(uuid, enrichFromRaw(doc, payload, owner));
-  }
-
-  const merged = await archive.merge([...found.values()]);
+  await archive.read([monthKey]);
+  countMerge(run, await archive.merge([...found.values()]));
+  const lacksLines = (doc: LedgerDocument) => !doc.hydrated || !doc.lines?.length;
+  const isMeant = (doc: LedgerDocument) => found.has(uuidOf(doc)) && lacksLines(doc);
+  const unfinishedCount = await hydrate(run, isMeant, { start: 0, span: 100, label: '' });
   await archive.save();
   const docs = archive.documents.docs.filter((doc) => doc.monthKey === monthKey);
   const valid = docs.filter(({ status }) => status === 'valid');
@@ -93,14 +91,15 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
     submissionDate: sent.submitted && received.submitted,
     cairoWindow: sent.newest && received.newest,
   };
+  const { addedCount, updatedCount, duplicateSkippedCount } = run.counts;
   return {
     ok: true,
     monthKey,
-    complete: Object.values(gates).every(Boolean),
+    complete: unfinishedCount === 0 && Object.values(gates).every(Boolean),
     gates,
     sentCount: valid.filter(({ direction }) => direction === 'sale').length,
     receivedCount: valid.filter(({ direction }) => direction === 'purchase').length,
-    ...merged,
+    ...{ addedCount, updatedCount, duplicateSkippedCount, unfinishedCount },
     totalMonthDocs: docs.length,
     checkedAt: Date.now(),
   };

@@ -35,6 +35,7 @@ export async function runPortalMonthCompleteness(
       taxRin,
       monthKey: textOf(message.monthKey),
       fetchPortal: tab.fetchPortal,
+      onSessionExpired: tab.renew,
     });
     const record = { ...answer, taxRin };
     await storageSet(localArea(), { [KEY_MONTH_COMPLETENESS]: record }).catch(() => undefined);

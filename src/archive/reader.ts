@@ -1,7 +1,7 @@
 import { chain } from '../shared/chain';
 import type { LedgerDocument } from '../tax-engine/ledger-document';
-import { compareText } from '../tax-engine/reading';
 import { archiveOwner } from './archive-records';
+import { monthsOf } from './stored/contents';
 import { linesKey } from './stored/form';
 import { readLines, readMonths } from './stored/months';
 
@@ -31,9 +31,8 @@ export function archiveReader(taxRin: unknown): ArchiveReader {
     const stored = await readMonths(owner, (month, written) => months.get(month)?.revision !== written);
     if (stored.contents.revision === revision) return all;
     revision = stored.contents.revision;
-    const present = Object.entries(stored.contents.months).sort(([a], [b]) => compareText(b, a));
     months = new Map(
-      present.map(([month, entry]) => [
+      monthsOf(stored.contents).map(([month, entry]) => [
         month,
         { revision: entry.revision, docs: stored.months.get(month) ?? months.get(month)!.docs },
       ]),

@@ -7,6 +7,7 @@ import { changeRecord, storedRecord } from '../../shared/storage';
 import { shiftYmFrom } from '../../tax-engine/periods';
 import { type ArchiveAutoSyncConfig, KEY_ARCHIVE_AUTO_CFG } from '../records';
 import { isArchiveSyncRunning, runPortalArchiveSync } from './run-sync';
+import { isPartial } from './sync-outcome';
 
 const ARCHIVE_AUTO_ALARM = 'quorvalen-archive-auto-sync';
 const DEFAULT_INTERVAL = 60;
@@ -81,8 +82,7 @@ async function runSilentAutoArchiveSync(): Promise<void> {
 
 /** The books look for "portal_login_needed" to ask the owner for his login. */
 function statusOf(answer: Awaited<ReturnType<typeof runPortalArchiveSync>>): string {
-  if (answer.ok)
-    return 'missingMonths' in answer && answer.missingMonths.length ? 'ARCHIVE_INCOMPLETE' : 'ok';
+  if (answer.ok) return 'missingMonths' in answer && isPartial(answer) ? 'ARCHIVE_INCOMPLETE' : 'ok';
   if ('pausedNetwork' in answer && answer.pausedNetwork && !answer.loginLost) return 'paused_network';
   const { error } = answer;
   return !error || error === 'PORTAL_LOGIN_REQUIRED' ? 'portal_login_needed' : error;

@@ -34,7 +34,7 @@ export async function tellOutcome(
     ...{ running: false, step: 4, phase: result.cancelled ? 'cancelled' : 'done', percent: 100 },
     ...{ ...range, taxRin, monthsProcessed, totalMonths, totalStored, breakdown, closedTempTab },
     ...{ fetchedCount, addedCount, updatedCount, duplicateSkippedCount },
-    ...(isIncomplete(result) && { error: 'ARCHIVE_INCOMPLETE' }),
+    ...(!result.cancelled && isPartial(result) && { error: 'ARCHIVE_INCOMPLETE' }),
     detail: result.cancelled ? texts.cancelled(result) : texts.done(result, closedTempTab),
   });
   return { ...result, closedTempTab };
@@ -43,6 +43,14 @@ export async function tellOutcome(
 /** The portal was there to the end, but did not give every month whole. */
 export function isIncomplete({ cancelled, pausedNetwork, missingMonths }: ArchiveSyncResult): boolean {
   return !cancelled && !pausedNetwork && missingMonths.length > 0;
+}
+
+/** Something is missing that another sync may bring: months, or what belongs to single documents. */
+export function isPartial({
+  missingMonths,
+  unfinishedCount,
+}: Pick<ArchiveSyncResult, 'missingMonths' | 'unfinishedCount'>): boolean {
+  return missingMonths.length > 0 || unfinishedCount > 0;
 }
 
 export function failed(error: string, detail: string): Omit<ArchiveSyncProgress, 'updatedAt'> {

@@ -50,8 +50,12 @@ export function cancelled({ addedCount, duplicateSkippedCount, totalStored }: Ar
 export function done(result: ArchiveSyncResult, closedTempTab: boolean): string {
   const { addedCount, updatedCount, duplicateSkippedCount, totalStored, breakdown, missingMonths } = result;
   const { sales, purchases, credits, debits } = breakdown;
-  const outcome = missingMonths.length
-    ? `البوابة ما ردتش بكل مستندات ${missingMonths.map(monthLabel).join('، ')} — اضغط «سحب الفواتير» تاني عشان نكمّلها. جديد: ${addedCount}`
+  const missing = [
+    missingMonths.length > 0 && `كل مستندات ${missingMonths.map(monthLabel).join('، ')}`,
+    result.unfinishedCount > 0 && `تفاصيل ${result.unfinishedCount} مستند`,
+  ].filter(Boolean);
+  const outcome = missing.length
+    ? `البوابة ما ردتش ب${missing.join(' ولا ب')} — اضغط «سحب الفواتير» تاني عشان نكمّلها. جديد: ${addedCount}`
     : `تم السحب بنجاح ✓ — جديد: ${addedCount}`;
   const updated = updatedCount > 0 ? ` · محدّث: ${updatedCount}` : '';
   const closed = closedTempTab ? ' · تم إغلاق تبويب البوابة المؤقت تلقائياً.' : '';

@@ -1,4 +1,5 @@
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { compareText } from '../../tax-engine/reading';
 import { docNeedsHydration, isZeroUnproven } from '../document-gaps';
 import { type Breakdown, countBreakdown } from '../merge/merge-docs';
 
@@ -21,6 +22,11 @@ export interface Contents {
 }
 
 export const EMPTY: Contents = { revision: 0, months: {} };
+
+/** The months, the newest first. */
+export function monthsOf({ months }: Contents): [string, Contents['months'][string]][] {
+  return Object.entries(months).sort(([a], [b]) => compareText(b, a));
+}
 
 export function totalsOf(docs: readonly LedgerDocument[]): Totals {
   return {

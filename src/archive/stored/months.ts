@@ -1,10 +1,10 @@
 import { inDatabase, requested } from '../../shared/database';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { keysOf, uuidOf } from '../merge/document-keys';
-import type { Contents } from './contents';
+import { type Contents, monthsOf } from './contents';
 import { contentsIn, DATABASE, type Lines, linesKey, putMonth } from './form';
 
-/** Months of an archive, each newest first, with the contents of the same instant. */
+/** Months of an archive, the newest first like their documents, with the contents of the same instant. */
 export interface StoredMonths {
   contents: Contents;
   months: Map<string, LedgerDocument[]>;
@@ -18,7 +18,7 @@ export function readMonths(
 ): Promise<StoredMonths> {
   return inDatabase(DATABASE, 'readonly', async (stores) => {
     const contents = await contentsIn(stores, owner);
-    const meant = Object.entries(contents.months).filter(([month, { revision }]) => isMeant(month, revision));
+    const meant = monthsOf(contents).filter(([month, { revision }]) => isMeant(month, revision));
     const read = meant.map(async ([month]): Promise<[string, LedgerDocument[]]> => {
       const [docs, lines] = await Promise.all([
         requested<LedgerDocument[]>(stores('months').get([owner, month])),

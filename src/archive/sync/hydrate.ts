@@ -1,7 +1,6 @@
 import type { PortalResult } from '../../portal/calls/answers';
 import { otherVersion, PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
-import { docNeedsHydration } from '../document-gaps';
 import { extractSchemaKeys } from '../normalize/schema-keys';
 import { enrichFromRaw, rawPayload } from './enrich';
 import type { SyncProgress } from './options';
@@ -25,17 +24,16 @@ interface Pass {
   label: string;
 }
 
-/** Fetches the full documents of those that need it and pass the test. */
+/** Fetches the full documents of those that pass the test; resolves how many are still not whole. */
 export async function hydrate(
   run: SyncRun,
   isMeant: (doc: LedgerDocument) => boolean,
   { start, span, label }: Pass,
-): Promise<void> {
+): Promise<number> {
   const { docs } = run.archive.documents;
-  const positions = docs.flatMap((doc, position) =>
-    docNeedsHydration(doc) && isMeant(doc) ? [position] : [],
-  );
-  if (run.options.hydrateRaw === false) return;
+  if (run.options.hydrateRaw === false) return 0;
+  const positions = docs.flatMap((doc, position) => (isMeant(doc) ? [position] : []));
+  let given = 0;
   let misses = 0;
   let unsaved = 0;
   for (let first = 0; first < positions.length && goesOn(run); first += run.pace.concurrency) {
@@ -51,10 +49,11 @@ export async function hydrate(
       if (!answer) continue;
       if (apply(run, group[index]!, answer)) {
         misses = 0;
+        if (docs[group[index]!]!.hydrated) given++;
         unsaved++;
       } else misses++;
     }
-    if (misses >= MOST_MISSES) return;
+    if (misses >= MOST_MISSES) break;
     if (unsaved >= SAVE_EVERY) {
       // What could not be written is written by the next save; the run's last one tells when it fails.
       await run.archive.save().catch(() => undefined);
@@ -62,6 +61,7 @@ export async function hydrate(
     }
     if (first + group.length < positions.length) await politePause(run, run.pace.raw);
   }
+  return positions.length - given;
 }
 
 /** The first request of a pass goes alone: it finds out where documents are to be had. */

@@ -1,10 +1,12 @@
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { docNeedsHydration } from '../document-gaps';
 import type { MonthWindow } from '../month-windows';
 import { hydrate } from './hydrate';
 import type { SyncProgress } from './options';
 import { politePause } from './polite';
-import { readMonth, readWhole } from './read-lists';
-import { type ReceiptSource, readReceipts } from './read-receipts';
+import { readWhole } from './read-list';
+import { readMonth } from './read-month';
+import { RECEIPT_PAGES, type ReceiptSource, readReceipts } from './read-receipts';
 import { countMerge, goesOn, type SyncRun } from './run';
 
 /** Where a month stands in its run. */
@@ -21,14 +23,18 @@ export interface MonthPlace {
 export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: ReceiptSource): Promise<boolean> {
   const { window, index, months } = place;
   const readSide = (side: 'Sent' | 'Received') =>
-    readWhole(window, (days) => readMonth(run, days, side, listProgress(place, side)));
+    readWhole(window, run.pace.maxPages, (days, mostPages) =>
+      readMonth(run, days, mostPages, side, listProgress(place, side)),
+    );
   const sent = await readSide('Sent');
   if (!goesOn(run)) return false;
   await politePause(run, run.pace.page);
   const received = await readSide('Received');
   if (!goesOn(run)) return false;
   const slips = receipts.isOpen
-    ? await readWhole(window, (days) => readReceipts(run, receipts, days, receiptProgress(place)))
+    ? await readWhole(window, Math.min(run.pace.maxPages, RECEIPT_PAGES), (days, mostPages) =>
+        readReceipts(run, receipts, days, mostPages, receiptProgress(place)),
+      )
     : { docs: [], isComplete: true };
   // A lost network leaves the month to the next run; what a cancel interrupts is kept.
   if (run.stopped === 'network' || run.stopped === 'login') return false;
@@ -38,7 +44,7 @@ export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: Recei
   run.counts.monthsProcessed++;
   if (docs.length) {
     countMerge(run, await run.archive.merge(docs));
-    await hydrate(run, ({ monthKey }: LedgerDocument) => monthKey === window.monthKey, {
+    await hydrate(run, (doc: LedgerDocument) => docNeedsHydration(doc) && doc.monthKey === window.monthKey, {
       start: Math.min(88, Math.round(10 + ((index + 0.9) / months) * 76)),
       span: Math.max(1, Math.round(76 / months)),
       label: `استكمال تفاصيل شهر ${window.monthKey}: `,

@@ -24,7 +24,7 @@ beforeEach(() => {
   fake = fakePlatform();
   usePlatform(fake);
   past = new ArchivedDocuments();
-  past.all = pastDocuments(600, 3, '2024-01');
+  past.all = pastDocuments(300, 3, '2024-01');
   calls = [];
   override = () => undefined;
 });
@@ -75,15 +75,56 @@ async function expectWholeArchive() {
 
 test('reads everything, bare rows from their documents, and nothing new the second time', async () => {
   const first = await sync();
-  expect(first).toMatchObject({ ok: true, addedCount: 600, missingMonths: [], unhydratedRemainingCount: 0 });
+  expect(first).toMatchObject({ ok: true, addedCount: 300, missingMonths: [], unhydratedRemainingCount: 0 });
   await expectWholeArchive();
-  expect(await sync()).toMatchObject({ addedCount: 0, updatedCount: 0, duplicateSkippedCount: 600 });
+  expect(await sync()).toMatchObject({ addedCount: 0, updatedCount: 0, duplicateSkippedCount: 300 });
   await expectWholeArchive();
 });
 
 test('reads a list that is longer than the portal may be asked for in shorter ones', async () => {
+  past.all = pastDocuments(600, 3, '2024-01');
   expect(await sync({ maxPagesPerMonth: 1 })).toMatchObject({ missingMonths: [], fetchedCount: 600 });
   await expectWholeArchive();
+});
+
+test('reads a busy day to its end, its receipts too', async () => {
+  for (const document of past.all) document.issuedAt = '2024-02-29T08:00:00Z';
+  override = (path) => {
+    const query = new URL(path, 'https://portal.example').searchParams;
+    if (!path.includes('/receipts/')) return undefined;
+    const [from, to] = ['From', 'To'].map((end) => query.get(`DateTimeIssued${end}`)!);
+    const isThatDay = from! <= '2024-02-29T09' && to! >= '2024-02-29T09';
+    const first = (Number(query.get('PageNo')) - 1) * 100;
+    const rows = Array.from({ length: isThatDay ? 250 : 0 }, (_, index) => ({
+      ...{ uuid: `R${index}`, dateTimeIssued: '2024-02-29T09:00:00Z', totalAmount: 10 },
+    }));
+    return { status: 200, body: { receipts: rows.slice(first, first + 100) } };
+  };
+  expect(await sync({ maxPagesPerMonth: 1 })).toMatchObject({ missingMonths: [], totalStored: 550 });
+});
+
+test.each([
+  ['leaves', () => past.all.shift()],
+  ['joins', () => past.all.unshift({ ...past.all[0]!, uuid: 'LATE' })],
+])('misses no document that moves to another page when one %s the list', async (_name, change) => {
+  past.all = pastDocuments(450, 1, '2024-01');
+  let isMoved: boolean = false;
+  override = (path) => {
+    if (!isMoved && path.includes('direction=Sent') && path.includes('pageNo=1')) {
+      isMoved = true;
+      change();
+    }
+    return undefined;
+  };
+  expect(await sync({ toDate: '2024-01' })).toMatchObject({ missingMonths: [] });
+  const uuids = (await stored()).map(({ uuid }) => uuid);
+  expect(past.all.filter(({ uuid }) => !uuids.includes(uuid))).toEqual([]);
+});
+
+test('says how many documents the portal did not give in full', async () => {
+  const bare = past.all.filter(({ isBare }) => isBare);
+  override = (path) => (path.includes(bare[0]!.uuid) ? { status: 404 } : undefined);
+  expect(await sync()).toMatchObject({ ok: true, missingMonths: [], unfinishedCount: 1 });
 });
 
 test.each<[string, PortalResult, object]>([
@@ -120,7 +161,7 @@ test('a cancel keeps what was read and completes nothing more', async () => {
   let months = 0;
   const result = await sync({ onMonthDone: () => months++, isCancelled: () => months === 1 });
   expect(result).toMatchObject({ ok: true, cancelled: true, completedMonths: ['2024-03'] });
-  expect(await stored()).toHaveLength(200);
+  expect(await stored()).toHaveLength(100);
 });
 
 test('a month that could not be stored is not done, and the run says so', async () => {

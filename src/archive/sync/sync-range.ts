@@ -1,6 +1,7 @@
 import { digitsOf } from '../../shared/typed-figure';
 import { openArchive } from '../archive';
 import { STATUS_SCHEMA_VERSION } from '../archive-records';
+import { docNeedsHydration } from '../document-gaps';
 import type { Breakdown } from '../merge/merge-docs';
 import { buildMonthWindows, type MonthWindow } from '../month-windows';
 import type { Totals } from '../stored/contents';
@@ -35,6 +36,8 @@ export interface ArchiveSyncResult extends SyncCounts {
   missingMonths: string[];
   zeroAmountValidCount: number;
   unhydratedRemainingCount: number;
+  /** Documents of the range whose full form the portal did not give. */
+  unfinishedCount: number;
   totalStored: number;
   breakdown: Breakdown;
   diagnostics: SyncDiagnostics;
@@ -55,14 +58,14 @@ export async function syncRange(options: ArchiveSyncOptions): Promise<ArchiveSyn
   const completed = new Set(options.completedMonths);
 
   if (!options.hydrateOnly) await syncMonths(run, windows, completed);
-  await sweep(run, windows);
+  const unfinishedCount = await sweep(run, windows);
   const missing = options.hydrateOnly
     ? []
     : windows.map(({ monthKey }) => monthKey).filter((month) => !completed.has(month));
   const readAll = !options.hydrateOnly && windows.length >= 12;
   const isCurrent =
     run.stopped === null && (wasEmpty || (missing.length === 0 && (options.stampStatusSchema || readAll)));
-  return finish(run, windows, [...completed], missing, isCurrent);
+  return { ...(await finish(run, windows, [...completed], missing, isCurrent)), unfinishedCount };
 }
 
 async function syncMonths(
@@ -93,7 +96,7 @@ async function syncMonths(
 }
 
 /** Asks once more for the full documents that are still missing; a long range makes up for the whole archive. */
-async function sweep(run: SyncRun, windows: readonly MonthWindow[]): Promise<void> {
+async function sweep(run: SyncRun, windows: readonly MonthWindow[]): Promise<number> {
   const { hydrateOnly, hydrateAll } = run.options;
   const months = new Set(windows.map(({ monthKey }) => monthKey));
   const isWhole = hydrateOnly || hydrateAll || windows.length >= 6;
@@ -102,9 +105,9 @@ async function sweep(run: SyncRun, windows: readonly MonthWindow[]): Promise<voi
   await run.archive.read(
     stored.filter(([month, { unhydrated }]) => unhydrated > 0 && isMeant(month)).map(([month]) => month),
   );
-  await hydrate(
+  return hydrate(
     run,
-    ({ monthKey }) => isMeant(monthKey),
+    (doc) => docNeedsHydration(doc) && isMeant(doc.monthKey),
     hydrateOnly
       ? { start: 12, span: 82, label: 'استكمال تلقائي لتفاصيل المبالغ والضرائب (بدون تكرار): ' }
       : { start: 82, span: 13, label: 'تعبئة تفاصيل المبالغ والضرائب (T1/T4) من البوابة: ' },
@@ -117,7 +120,7 @@ async function finish(
   completedMonths: string[],
   missingMonths: string[],
   isCurrent: boolean,
-): Promise<ArchiveSyncResult> {
+): Promise<Omit<ArchiveSyncResult, 'unfinishedCount'>> {
   const { archive, options, diagnostics, counts, stopped } = run;
   const detail = 'حفظ الدفاتر المحاسبية وتحديث الملخصات…';
   report(run, { step: 4, phase: 'saving', percent: 96, detail });

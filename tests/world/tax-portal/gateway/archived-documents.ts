@@ -83,6 +83,9 @@ function row(document: ArchivedDocument) {
 }
 
 function fullDocument({ internalId, net, vat }: ArchivedDocument) {
-  const taxTotals = [{ taxType: 'T1', amount: pounds(vat) }];
-  return { internalID: internalId, netAmount: pounds(net), totalAmount: pounds(net + vat), taxTotals };
+  const [netTotal, tax, total] = [net, vat, net + vat].map(pounds);
+  const taxTotals = [{ taxType: 'T1', amount: tax }];
+  const taxableItems = [{ taxType: 'T1', subType: 'V009', rate: 14, amount: tax }];
+  const invoiceLines = [{ description: 'صنف', netTotal, total, taxableItems }];
+  return { internalID: internalId, netAmount: netTotal, totalAmount: total, taxTotals, invoiceLines };
 }

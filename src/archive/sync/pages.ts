@@ -1,0 +1,52 @@
+import type { PortalResult } from '../../portal/calls/answers';
+import { fieldsOf, listOf, numberOf } from '../../shared/records';
+import { textIn } from '../normalize/lookup';
+
+export const PAGE_SIZE = 100;
+
+/** One page of a list, as the portal answered. */
+export interface ListPage {
+  rows: readonly unknown[];
+  totalPages: number | null;
+  /** How many rows all pages hold; null when the portal doesn't say. */
+  totalRows: number | null;
+  token: string;
+}
+
+/** What a request says of the page that it wants. */
+export type ListPlace = { pageNo: number } | { continuationToken: string };
+
+/** Null when the portal did not answer with a page. */
+export function pageOf(answer: PortalResult, names: readonly string[]): ListPage | null {
+  // The portal's "no content" is an empty list.
+  if (answer.status === 204) return { rows: [], totalPages: null, totalRows: null, token: '' };
+  if (answer.status !== 200 || !answer.body) return null;
+  const body = fieldsOf(answer.body);
+  // An answer of another shape than known is a failure: it must not pass for an empty month.
+  if (!names.some((name) => name in body)) return null;
+  const metadata = fieldsOf(body.metadata);
+  const figure = (value: unknown) => numberOf(Number(value ?? Number.NaN));
+  const [pages, rows] = [figure(metadata.totalPages), figure(metadata.totalCount)];
+  const totalPages = pages !== null && pages >= 1 ? pages : null;
+  // A count that doesn't fit the pages is one of something else.
+  const isCount = rows !== null && Math.ceil(rows / PAGE_SIZE) === (totalPages ?? 0);
+  return {
+    rows: names.map((name) => listOf(body[name])).find((list) => list.length > 0) ?? [],
+    totalPages,
+    totalRows: isCount ? rows : null,
+    token: textIn(metadata.continuationToken),
+  };
+}
+
+const NO_MORE = 'EndofResultSet';
+
+/** How many pages a list has, as far as this page of it tells; after a full one there may be another. */
+export function pagesAfter({ rows, totalPages, token }: ListPage, page: number): number {
+  if (token && token !== NO_MORE) return page + 1;
+  return totalPages ?? (!token && rows.length >= PAGE_SIZE ? page + 1 : page);
+}
+
+/** A portal that gives a token wants it back in place of the next page's number. */
+export function placeAfter({ token }: ListPage, page: number): ListPlace {
+  return token && token !== NO_MORE ? { continuationToken: token } : { pageNo: page + 1 };
+}
