@@ -141,7 +141,6 @@ test.each(
       const problems = Object.values(records).map(({ problem }) => problem);
       expect(problems).toEqual(['NEEDS_ATTENTION', 'NEEDS_ATTENTION']);
       expect(Object.keys(world.platform.notifications.shown)).toContain('qv-attn-INV-0002');
-      unclear.splice(unclear.indexOf(step), 1);
     }
   },
   30_000,
