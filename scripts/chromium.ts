@@ -9,7 +9,7 @@ export function findChromium(): string | undefined {
   return process.env.QUORVALEN_CHROMIUM || BROWSERS.map(onPath).find(Boolean);
 }
 
-/** Installs Chromium, openssl and unzip where it can (Debian, as root); elsewhere says what to install and ends. */
+/** Installs Chromium, openssl, unzip and Python where it can (Debian, as root); elsewhere says what to install and ends. */
 export function ensurePrograms(): void {
   if (missingPrograms().length && existsSync('/etc/debian_version') && process.getuid?.() === 0) {
     console.log(`Installing ${missingPrograms().join(' and ')} …`);
@@ -27,7 +27,7 @@ export function ensurePrograms(): void {
 
 const missingPrograms = (): string[] => [
   ...(findChromium() ? [] : ['chromium']),
-  ...['openssl', 'unzip'].filter((name) => !onPath(name)),
+  ...['openssl', 'unzip', 'python3'].filter((name) => !onPath(name)),
 ];
 
 function onPath(name: string): string | undefined {

@@ -6,6 +6,7 @@ import * as footer from '../app/view/footer';
 import * as QuorvalenApp from '../app/view/home';
 import * as laterViews from '../app/view/later-views';
 import * as archiveResume from '../archive/view/resume-when-online';
+import * as vaultBackup from '../backup/view/install';
 import * as QuorvalenConnect from '../connect/view/connect';
 import * as QuorvalenAccountUI from '../core/account/view/account-card';
 import * as QuorvalenHaltUI from '../core/sign-gate/view/halt-card';
@@ -25,6 +26,7 @@ Object.assign(globalThis, {
 });
 
 laterViews.install(document);
+Object.assign(globalThis, { QuorvalenVaultBackup: vaultBackup.install(document) });
 QuorvalenConnect.install(document);
 // The address may leave it to the books which of their tabs opens.
 void accounting.install(document).then(() => router.install(document));

@@ -2,6 +2,7 @@ import { noteCutOffSync } from '../archive/job/resume';
 import { registerArchiveSchedule } from '../archive/job/schedule';
 import { archiveMessages } from '../archive/message-handlers';
 import * as QuorvalenPortalArchive from '../archive/portal-archive';
+import { backupMessages } from '../backup/message-handlers';
 import { connectionMessages } from '../connect/connections/operations';
 import * as QuorvalenConnectorFeed from '../connect/feed/connector-feed';
 import * as QuorvalenConnectorOdoo from '../connect/odoo/connector-odoo';
@@ -39,11 +40,8 @@ import { quietly } from '../shared/quietly';
 import { registerSupportNotices } from '../support/notice';
 import { supportApplySummary, supportForget } from '../support/summary';
 
-/** What pages ask of areas that are still to come. An area takes its own out of this list. */
-type NotAnsweredYet = 'vault-backup-cloud';
-
 /** Every declared message has its answer here: without one this doesn't compile. */
-const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables([
+const messages: MessageTable<MessageType> = joinTables([
   coreMessages,
   portalPanelMessages,
   loginMessages,
@@ -57,6 +55,7 @@ const messages: MessageTable<Exclude<MessageType, NotAnsweredYet>> = joinTables(
   itemCodeMessages,
   portalActivityMessages,
   runnerMessages,
+  backupMessages,
 ]);
 
 neighbours.runner = { kick: runnerKick, feed, isBusy: isRunBusy, portalPageMayUseSavedPin };

@@ -1,3 +1,6 @@
+/** As many bytes as a call takes for its arguments. */
+const SLICE = 8192;
+
 export function toHex(bytes: Uint8Array): string {
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
@@ -7,15 +10,19 @@ export function randomHex(byteCount: number): string {
 }
 
 export function toBase64(bytes: Uint8Array): string {
-  let binary = '';
-  for (const byte of bytes) binary += String.fromCharCode(byte);
-  return btoa(binary);
+  const slices: string[] = [];
+  for (let at = 0; at < bytes.length; at += SLICE)
+    slices.push(String.fromCharCode(...bytes.subarray(at, at + SLICE)));
+  return btoa(slices.join(''));
 }
 
 /** Null when the text is not base64. */
 export function fromBase64(text: string): Uint8Array<ArrayBuffer> | null {
   try {
-    return Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
+    const binary = atob(text);
+    const bytes = new Uint8Array(binary.length);
+    for (let at = 0; at < bytes.length; at++) bytes[at] = binary.charCodeAt(at);
+    return bytes;
   } catch {
     return null;
   }

@@ -41,6 +41,12 @@ export async function storedRecord<K extends StorageKey>(key: K): Promise<Stored
   return (await storageGet(localArea(), [key]))[key];
 }
 
+/** Every key of the local area, without reading what stands under it where the browser can tell. */
+export async function storedKeys(): Promise<string[]> {
+  const area = localArea();
+  return area.getKeys ? area.getKeys() : Object.keys(await area.get(null));
+}
+
 export function localArea(): StorageArea {
   return platform.storage.local;
 }
@@ -64,7 +70,8 @@ export function changeRecord<K extends StorageKey>(
 
 type Change<R> = (stored: R | undefined) => R | undefined | Promise<R | undefined>;
 
-async function changeAt<R>(key: string, change: Change<R>): Promise<R | undefined> {
+/** The same for a record whose key is put together elsewhere. */
+export async function changeAt<R>(key: string, change: Change<R>): Promise<R | undefined> {
   const records = await changeLocked<Record<string, R>>([key], async ({ [key]: stored }) => {
     const changed = await change(stored);
     return changed === undefined ? {} : { [key]: changed };

@@ -1,6 +1,6 @@
 import { chain } from '../shared/chain';
 import { isRecent } from '../shared/recent';
-import { localArea, storageSet, storedRecord } from '../shared/storage';
+import { changeRecord, localArea, storageSet, storedRecord } from '../shared/storage';
 import { KEY_SUBMITTED, type SubmittedRecord } from './records';
 
 /**
@@ -16,7 +16,7 @@ const STATUS_WATCH_MAX_MS = 30 * 60_000;
 export const KEY_SUBMITTED_HISTORY = 'quorvalen_submitted_history';
 
 /** An attempt that the portal declared dead, so that its invoice could be entered again. */
-interface DeadAttempt {
+export interface DeadAttempt {
   internal_id: string;
   uuid: string;
   final: string;
@@ -49,12 +49,11 @@ export interface Submission {
 const inTurn = chain();
 
 export async function loadSubmitted(): Promise<Submission[]> {
-  const records = (await storedRecord(KEY_SUBMITTED)) ?? {};
-  return Object.entries(records).map(([key, record]) => ({
-    key,
-    internalId: record.internal_id ?? key,
-    record,
-  }));
+  return submissionsOf(Object.entries((await storedRecord(KEY_SUBMITTED)) ?? {}));
+}
+
+function submissionsOf(records: Iterable<[string, SubmittedRecord]>): Submission[] {
+  return Array.from(records, ([key, record]) => ({ key, internalId: record.internal_id ?? key, record }));
 }
 
 /** A record of an older version doesn't name its company: it counts for each. */
@@ -127,10 +126,41 @@ export async function archiveSubmission(
 ): Promise<void> {
   const { uuid = '', final = '', ver = '', at } = submission.record;
   const attempt = { internal_id: submission.internalId, uuid, final, reason, ver, at: at || 0 };
-  const history = (await storedRecord(KEY_SUBMITTED_HISTORY)) ?? [];
-  const dead = [...history, { ...attempt, dropped_at: Date.now() }].slice(-SUBMITTED_HISTORY_KEEP);
-  await storageSet(localArea(), { [KEY_SUBMITTED_HISTORY]: dead });
+  await changeRecord(KEY_SUBMITTED_HISTORY, (history = []) =>
+    [...history, { ...attempt, dropped_at: Date.now() }].slice(-SUBMITTED_HISTORY_KEEP),
+  );
   await dropSubmissions([submission]);
+}
+
+/**
+ * Adds what another state of this device, or another device, knew. Where both know a document, or one of them
+ * that the portal declared it dead, this one's record stays.
+ */
+export async function restoreSubmissions(
+  given: Readonly<Record<string, SubmittedRecord>>,
+  givenDead: readonly DeadAttempt[],
+): Promise<void> {
+  const history = await changeRecord(KEY_SUBMITTED_HISTORY, (known = []) => {
+    const all = new Map([...givenDead, ...known].map((attempt) => [attempt.uuid, attempt]));
+    return [...all.values()].sort((a, b) => a.dropped_at - b.dropped_at).slice(-SUBMITTED_HISTORY_KEEP);
+  });
+  const dead = new Set([...(history ?? []), ...givenDead].map(({ uuid }) => uuid));
+  await changeRecords((records) => {
+    const known = new Map<string, SubmittedRecord[]>();
+    for (const { internalId, record } of submissionsOf(records))
+      known.set(internalId, [...(known.get(internalId) ?? []), record]);
+    for (const { internalId, record } of submissionsOf(Object.entries(given))) {
+      // A record that names no company counts for each.
+      const isKnown = known
+        .get(internalId)
+        ?.some(
+          ({ doc_kind, rin }) => doc_kind === record.doc_kind && (!rin || !record.rin || rin === record.rin),
+        );
+      if (isKnown || (record.uuid && dead.has(record.uuid))) continue;
+      const key = keyFor(records, internalId, { rin: record.rin ?? '', kind: record.doc_kind });
+      records.set(key, key === internalId ? record : { ...record, internal_id: internalId });
+    }
+  });
 }
 
 /** The portal's ids of a document's attempts that were moved out of the way. */

@@ -48,7 +48,7 @@ export function workOn(opened: Books): Work {
       } catch {
         return false;
       }
-      quietly(() => pageNeighbours.backup?.autoBackup(reason, 'action'));
+      quietly(() => pageNeighbours.backup?.scheduleActionGroupBackup(reason));
       if (isOnShow()) await reloadBooks();
       return true;
     },

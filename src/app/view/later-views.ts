@@ -4,11 +4,6 @@ import type { IconName } from '../../shared/view/icon';
 
 /** Views whose area is still to come. An area that installs its own view takes its line out. */
 const LATER: Record<string, [icon: IconName, title: string, text: string]> = {
-  'backup-view': [
-    'cloud',
-    'النسخ الاحتياطي والمزامنة جايين قريب',
-    'هتقدر تحفظ من هنا نسخة مشفّرة من شغلك وترجّعها على أي جهاز تاني.',
-  ],
   'remote-view': [
     'share',
     'مشاركة الفلاشة عن بُعد جاية قريب',

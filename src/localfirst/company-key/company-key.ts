@@ -1,12 +1,12 @@
-import { belongsTo, type Company } from '../../company/company';
+import { belongsTo, type Company, nameFor } from '../../company/company';
 import { fromBase64, toBase64 } from '../../shared/bytes';
 import { chain } from '../../shared/chain';
-import { localArea, storageSet } from '../../shared/storage';
+import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { type Bytes, randomBytes } from '../crypto/ciphers';
 import { type CompanySession, openSession } from '../crypto/session';
 import { unwrapForDevice, wrapForDevice } from '../crypto/wraps';
 import { ensureDeviceKey } from './device-key';
-import { secretsUnder } from './secrets-record';
+import { type ConnectorSecret, KEY_CONNECT_SECRETS, resealed, secretsUnder } from './secrets-record';
 
 /** The key that all devices of a company share; everything that leaves the device is encrypted with it. */
 export interface CompanyKey {
@@ -17,14 +17,14 @@ export interface CompanyKey {
 }
 
 /** The key as it is stored: encrypted for this device's own key. */
-interface CompanyKeyRecord {
+export interface CompanyKeyRecord {
   company_id?: string;
   epoch?: number;
   b64?: string;
 }
 
 /** Every further company that was linked on this device has its id behind the name. */
-const KEY_LOCAL_CDK = 'quorvalen_local_cdk';
+export const KEY_LOCAL_CDK = 'quorvalen_local_cdk';
 
 declare module '../../shared/storage' {
   interface StoredRecords {
@@ -62,6 +62,39 @@ export function replaceLocalCompanyCdk(company: Company, { cdk, epoch }: Omit<Co
     // One that doesn't open any more protects nothing that could be read.
     const former = record?.b64 ? await opened(record, company).catch(() => null) : null;
     await store(name, next, former ? await movedSecrets(former.key, next, company) : {});
+  });
+}
+
+/** The key as the encrypted backup carries it to another device; null when it doesn't open here. */
+export async function portableKey(record: CompanyKeyRecord): Promise<CompanyKeyRecord | null> {
+  const open = await opened(record, { id: record.company_id ?? '', formerId: '' }).catch(() => null);
+  return open && { ...record, b64: toBase64(open.key.cdk) };
+}
+
+/**
+ * Takes a company's key, and credentials that it encrypts, out of a backup. A device whose own key protects
+ * nothing yet becomes one of the company's; any other keeps its key, and the credentials are encrypted with that.
+ */
+export function restoreKey(
+  record: CompanyKeyRecord,
+  given: Readonly<Record<string, ConnectorSecret>>,
+  isUnused: (company: Company) => Promise<boolean>,
+): Promise<void> {
+  return inTurn(async () => {
+    const company = { id: record.company_id || 'local', formerId: '' };
+    const { key } = await opened(record, company);
+    const secrets = (await storedRecord(KEY_CONNECT_SECRETS)) ?? {};
+    const hasSecrets = Object.values(secrets).some((secret) => belongsTo(secret, company));
+    const present = await find(company);
+    if (!present.record?.b64 || (!hasSecrets && (await isUnused(company)))) await store(present.name, key);
+    const next = await presentKey(company);
+    const own = Object.entries(given).filter(([, secret]) => belongsTo(secret, company));
+    if (own.length === 0) return;
+    const keys = { from: await sessionOf(key), to: await sessionOf(next), epoch: next.epoch };
+    const readable = await resealed(Object.fromEntries(own), keys, company);
+    for (const [name, secret] of Object.entries(readable))
+      secrets[nameFor(secrets, name.split('@')[0]!, company)] = secret;
+    await storageSet(localArea(), { [KEY_CONNECT_SECRETS]: secrets });
   });
 }
 

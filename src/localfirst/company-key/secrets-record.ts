@@ -37,12 +37,20 @@ export async function openSecret(session: CompanySession, kind: string, b64: str
  * that no longer opened stays as it is.
  */
 export async function secretsUnder(
-  { from, to, epoch }: { from: CompanySession; to: CompanySession; epoch: number },
+  keys: { from: CompanySession; to: CompanySession; epoch: number },
   company: Company,
 ): Promise<{ [KEY_CONNECT_SECRETS]?: Record<string, ConnectorSecret> }> {
   const secrets = await storedRecord(KEY_CONNECT_SECRETS);
-  if (!secrets) return {};
-  const entries = Object.entries(secrets).map(async ([name, secret]) => {
+  return secrets ? { [KEY_CONNECT_SECRETS]: await resealed(secrets, keys, company) } : {};
+}
+
+/** The same for credentials that are not stored here yet. */
+export async function resealed(
+  secrets: Readonly<Record<string, ConnectorSecret>>,
+  { from, to, epoch }: { from: CompanySession; to: CompanySession; epoch: number },
+  company: Company,
+): Promise<Record<string, ConnectorSecret>> {
+  const entries = Object.entries(secrets).map(async ([name, secret]): Promise<[string, ConnectorSecret]> => {
     if (!belongsTo(secret, company)) return [name, secret];
     const [kind = name, holder] = name.split('@');
     const ownName = holder ? `${kind}@${company.id}` : name;
@@ -53,5 +61,5 @@ export async function secretsUnder(
       return [name, secret];
     }
   });
-  return { [KEY_CONNECT_SECRETS]: Object.fromEntries(await Promise.all(entries)) };
+  return Object.fromEntries(await Promise.all(entries));
 }

@@ -11,7 +11,7 @@ const KEEP = 100;
 /** How many more there may be before the next ones leave together. */
 const SLACK = 50;
 
-const PREFIX = 'quorvalen_local_settled_';
+export const SETTLED_PREFIX = 'quorvalen_local_settled_';
 
 type Named = Pick<LocalQueueItem, 'id' | 'internal_id' | 'doc_kind'>;
 
@@ -55,9 +55,9 @@ export async function settledAmong(
 }
 
 function idKey(owner: string, { id }: Named): string {
-  return `${PREFIX}${owner}_id_${id}`;
+  return `${SETTLED_PREFIX}${owner}_id_${id}`;
 }
 
 function numberKey(owner: string, { internal_id, doc_kind }: Named): string {
-  return `${PREFIX}${owner}_${doc_kind}_${internal_id}`;
+  return `${SETTLED_PREFIX}${owner}_${doc_kind}_${internal_id}`;
 }

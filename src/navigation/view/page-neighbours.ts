@@ -31,6 +31,8 @@ export interface PageNeighbours {
         backupBeforeLogout(): Promise<{ ok: boolean }>;
         /** Keeps a snapshot of the data as it is now; nobody waits for it. */
         autoBackup(reason: string, category: 'action'): unknown;
+        /** The same a while after the last of several edits. */
+        scheduleActionGroupBackup(reason: string): unknown;
       })
     | null;
   connect: {

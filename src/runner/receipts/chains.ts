@@ -1,4 +1,4 @@
-import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import { changeRecord, storedRecord } from '../../shared/storage';
 
 /** Where a point-of-sale device stands: each of its receipts names the one before it. */
 export interface DeviceChain {
@@ -12,10 +12,10 @@ export interface KnownChain extends DeviceChain {
   sent?: DeviceChain & { call: string };
 }
 
-type StoredChain = KnownChain & { updatedAt: number };
+export type StoredChain = KnownChain & { updatedAt: number };
 
 /** By company and device serial. */
-const KEY_POS_CHAINS = 'quorvalen_pos_chains';
+export const KEY_POS_CHAINS = 'quorvalen_pos_chains';
 
 declare module '../../shared/storage' {
   interface StoredRecords {
@@ -45,6 +45,5 @@ async function chains(): Promise<Map<string, StoredChain>> {
 }
 
 async function store(key: string, chain: KnownChain): Promise<void> {
-  const all = (await chains()).set(key, { ...chain, updatedAt: Date.now() });
-  await storageSet(localArea(), { [KEY_POS_CHAINS]: Object.fromEntries(all) });
+  await changeRecord(KEY_POS_CHAINS, (stored) => ({ ...stored, [key]: { ...chain, updatedAt: Date.now() } }));
 }

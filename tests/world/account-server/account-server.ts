@@ -5,6 +5,7 @@ import { Connections } from './connections';
 import { InvoiceQueue } from './invoice-queue';
 import { ItemCodeDesk } from './item-codes';
 import { Uploads } from './uploads';
+import { Vault } from './vault';
 
 const API = '/account/api/suite/';
 const INVOICES = '/account/api/erp/v1/invoices.php';
@@ -30,14 +31,13 @@ export class AccountServer implements System {
   hostPolicy: Record<string, unknown> | undefined;
   support: Record<string, unknown> | undefined;
   broadcasts: readonly Record<string, unknown>[] | undefined;
-  /** The backups that the server lists. */
-  snapshots: readonly Record<string, unknown>[] = [];
 
   readonly invoices = new InvoiceQueue();
   readonly itemCodes = new ItemCodeDesk(this.invoices);
   readonly uploads = new Uploads(this.invoices);
   readonly state = new CompanyState();
   readonly connections = new Connections();
+  readonly vault = new Vault();
 
   private readonly overrides = new Map<string, Answer | Promise<Answer>>();
 
@@ -85,7 +85,7 @@ export class AccountServer implements System {
     if (endpoint === 'connect.php' && action === 'item_map') return this.itemCodes.map(request);
     if (endpoint === 'connect.php') return this.connections.answer(request);
     if (endpoint === 'diag-log.php') return { body: { ok: true } };
-    if (endpoint === 'vault-backup.php') return { body: { ok: true, snapshots: this.snapshots } };
+    if (endpoint === 'vault-backup.php') return this.vault.answer(request.json as Record<string, unknown>);
     return undefined;
   }
 

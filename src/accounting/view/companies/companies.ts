@@ -33,7 +33,7 @@ export const companies: CreateTab = (work) => {
       return work.repaint();
     }
     form.reset();
-    quietly(() => pageNeighbours.backup?.autoBackup('إضافة شركة لمكتب المحاسبة', 'action'));
+    quietly(() => pageNeighbours.backup?.scheduleActionGroupBackup('إضافة شركة لمكتب المحاسبة'));
     await openCompany(rin);
   }
 

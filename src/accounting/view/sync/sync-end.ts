@@ -16,7 +16,7 @@ export function syncMoved(
   if (before?.running && (now.phase === 'done' || now.phase === 'cancelled')) {
     const documents = now.totalStored ?? workspace.books?.outline.documents ?? 0;
     const reason = `بعد اكتمال مزامنة فواتير البوابة (${documents} مستند)`;
-    quietly(() => pageNeighbours.backup?.autoBackup(reason, 'action'));
+    quietly(() => pageNeighbours.backup?.scheduleActionGroupBackup(reason));
   }
   if (!isWhole(now)) return;
   setTimeout(() => {

@@ -31,6 +31,7 @@ test.each([
       autoRestoreFromCloudIfEmpty: async () => ({ ok: true }),
       backupBeforeLogout: backup,
       autoBackup: () => undefined,
+      scheduleActionGroupBackup: () => undefined,
     };
 
     const states: UnlinkState[] = [];

@@ -1,0 +1,116 @@
+import { changeRecord, storedRecord } from '../shared/storage';
+import { failureText } from '../shared/text';
+import { pushSnapshot } from './cloud';
+import { collectLocalBackupPayload, payloadHash, readParts } from './collect';
+import { type CredentialOptions, resolveActiveCredentials } from './credentials';
+import { DEFAULT_KDF_ITERATIONS, encryptSnapshot } from './envelope/encrypt';
+import { isPassphrase, isRecoveryKey } from './envelope/keys';
+import type { Category, VaultSnapshot } from './envelope/snapshot';
+import { backupEvents } from './events';
+import { hasOwnData } from './has-own-data';
+import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from './records';
+import { localSnapshot, type SnapshotHead, saveLocalSnapshot, snapshotHeads } from './timeline';
+import { rememberVaultKey } from './vault-key';
+
+/** A key of 130 random bits needs no more, and snapshots in the background are made quickly. */
+const AUTO_KDF_ITERATIONS = 120_000;
+
+const FORCED: readonly Category[] = ['pre_restore', 'post_restore', 'manual'];
+
+export interface BackupOptions extends CredentialOptions {
+  /** Also while another one is made, while automatic backups are off, and when nothing has changed. */
+  force?: boolean;
+  /** Keeps the snapshot on this device. */
+  skipCloud?: boolean;
+  iterations?: number;
+}
+
+export type BackupResult =
+  | { ok: true; skipped: true; reason: 'BUSY' | 'DISABLED' | 'EMPTY_FRESH_INSTALL' }
+  | { ok: true; skipped: true; reason: 'UNCHANGED'; syncedCloud: boolean; snapshotId: string }
+  | { ok: true; skipped: false; syncedCloud: boolean; cloudError: string; envelope: SnapshotHead }
+  | { ok: false; error: string };
+
+/** Makes one snapshot of the owner's data, keeps it here, and sends it to the account server. Never rejects. */
+export async function autoBackup(
+  reason = '',
+  category: Category = 'action',
+  options: BackupOptions = {},
+): Promise<BackupResult> {
+  const isForced = options.force === true || FORCED.includes(category);
+  // Every open page backs up by itself; of those that come together one does it.
+  return navigator.locks.request(
+    'quorvalen-backup',
+    { ifAvailable: true, mode: isForced ? 'shared' : 'exclusive' },
+    async (lock): Promise<BackupResult> => {
+      try {
+        if (isForced) return await makeSnapshot(reason, category, options);
+        if (!lock) return { ok: true, skipped: true, reason: 'BUSY' };
+        if ((await storedRecord(KEY_AUTO_BACKUP)) === false)
+          return { ok: true, skipped: true, reason: 'DISABLED' };
+        return await makeSnapshot(reason, category, options, true);
+      } catch (failure) {
+        return { ok: false, error: failureText(failure) };
+      }
+    },
+  );
+}
+
+async function makeSnapshot(
+  reason: string,
+  category: Category,
+  options: BackupOptions,
+  onlyNews = false,
+): Promise<BackupResult> {
+  const { includeCredentials, ...credentials } = await resolveActiveCredentials(options);
+  const stored = await readParts();
+  const hash = await payloadHash(stored, includeCredentials);
+  const [newest] = await snapshotHeads();
+  if (onlyNews && newest?.payloadHash === hash) return unchanged(newest, options);
+  // On the server it would stand before the snapshots that are worth something.
+  if (onlyNews && !newest && !(await hasOwnData()))
+    return { ok: true, skipped: true, reason: 'EMPTY_FRESH_INSTALL' };
+
+  if (isRecoveryKey(credentials.recoveryKey)) await rememberVaultKey(credentials.recoveryKey);
+  const envelope = await encryptSnapshot(await collectLocalBackupPayload({ includeCredentials, stored }), {
+    ...credentials,
+    iterations:
+      options.iterations ||
+      (isPassphrase(credentials.passphrase) ? DEFAULT_KDF_ITERATIONS : AUTO_KDF_ITERATIONS),
+    reason: reason || 'نسخة احتياطية تلقائية',
+    category,
+    payloadHash: hash,
+  });
+  await saveLocalSnapshot(envelope);
+  const now = Date.now();
+  await changeRecord(KEY_AUTO_BACKUP_META, (meta) => ({
+    ...meta,
+    lastBackupAt: now,
+    lastReason: envelope.reason,
+    ...(category === 'hourly' && { lastHourlyAt: now }),
+    ...(category === 'daily' && { lastDailyAt: now }),
+  }));
+  const cloudError = options.skipCloud ? '' : await pushed(envelope);
+  const { ciphertext: _, ...head } = envelope;
+  return { ok: true, skipped: false, syncedCloud: envelope.syncedCloud, cloudError, envelope: head };
+}
+
+/** A snapshot that didn't reach the server is sent again, as long as it is still the newest state. */
+async function unchanged(newest: SnapshotHead, { skipCloud }: BackupOptions): Promise<BackupResult> {
+  const { snapshotId, syncedCloud } = newest;
+  const envelope = syncedCloud || skipCloud ? undefined : await localSnapshot(snapshotId);
+  if (!envelope || (await pushed(envelope)))
+    return { ok: true, skipped: true, reason: 'UNCHANGED', syncedCloud, snapshotId };
+  const { ciphertext: _, ...head } = envelope;
+  return { ok: true, skipped: false, syncedCloud: true, cloudError: '', envelope: head };
+}
+
+/** Sends it and notes that the server has it; an empty text, else why not. */
+async function pushed(envelope: VaultSnapshot): Promise<string> {
+  const error = await pushSnapshot(envelope);
+  if (error !== null) return error;
+  envelope.syncedCloud = true;
+  await saveLocalSnapshot(envelope);
+  backupEvents.snapshotSent();
+  return '';
+}

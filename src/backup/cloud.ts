@@ -1,0 +1,37 @@
+import { fieldsOf, isFields, listOf, textOf } from '../shared/records';
+import { send } from '../shared/send';
+import type { VaultSnapshot } from './envelope/snapshot';
+import type { CloudAnswer, CloudRequest, CloudSnapshot } from './messages';
+
+/** The account server's snapshots, by way of the worker, which alone has the account's token. */
+
+export async function sendCloud(request: CloudRequest): Promise<CloudAnswer> {
+  return (await send('vault-backup-cloud', request)) ?? { ok: false, error: 'NO_RESPONSE' };
+}
+
+/** Null once the server has the snapshot, else why not. */
+export async function pushSnapshot(envelope: VaultSnapshot): Promise<string | null> {
+  const { snapshotId: snapshot_id, envelopeSha256: envelope_sha256 = '', counts } = envelope;
+  const answer = await sendCloud({
+    op: 'push',
+    payload: { snapshot_id, envelope, envelope_sha256, counts },
+  });
+  return answer.ok ? null : answer.error || answer.message || 'CLOUD_PUSH_FAILED';
+}
+
+/** The newest first; rejects with the reason when they can't be listed. */
+export async function cloudSnapshots(): Promise<CloudSnapshot[]> {
+  const { ok, error, snapshots } = await sendCloud({ op: 'list' });
+  if (!ok) throw new Error(error ?? '');
+  return listOf(snapshots)
+    .filter(isFields)
+    .filter(({ snapshot_id }) => snapshot_id) as unknown as CloudSnapshot[];
+}
+
+export async function pullSnapshot(snapshot_id: string, failure = 'PULL_FAILED'): Promise<VaultSnapshot> {
+  const { ok, error, envelope } = await sendCloud({ op: 'pull', payload: { snapshot_id } });
+  if (!ok || !isFields(envelope)) throw new Error(error || failure);
+  // The id is under the MAC: whatever opens under another one is not what was asked for.
+  if (textOf(fieldsOf(envelope).snapshotId) !== snapshot_id) throw new Error('INVALID_BACKUP_ENVELOPE');
+  return envelope as unknown as VaultSnapshot;
+}

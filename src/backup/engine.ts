@@ -1,0 +1,60 @@
+import { autoRestoreFromCloudIfEmpty } from './auto-restore';
+import { autoBackup } from './back-up';
+import { backupBeforeLogout } from './before-logout';
+import { cloudSnapshots, pullSnapshot } from './cloud';
+import { collectLocalBackupPayload } from './collect';
+import { setCredentialFields } from './credentials';
+import { decryptSnapshot } from './envelope/decrypt';
+import { encryptSnapshot } from './envelope/encrypt';
+import type { VaultSnapshot } from './envelope/snapshot';
+import { exportSnapshot } from './export-snapshot';
+import { isMeaningfulPayload } from './meaningful';
+import { isOwnersData } from './parts';
+import { applyRestoredPayload } from './put-back';
+import { type RestoreOptions, restoreWithSafetyBackups, resumeRestore } from './restore';
+import { runScheduledCheck, scheduleActionGroupBackup } from './schedule';
+import { listLocalSnapshots, localSnapshot, saveLocalSnapshot, snapshotHeads } from './timeline';
+import { ensureAutoVaultKey, saveAutoVaultKey } from './vault-key';
+
+/**
+ * Everything that the main page asks of the backup. It runs in a thread of its own, since a snapshot of
+ * years of documents takes seconds in which the page must go on answering its owner.
+ */
+export const backupEngine = {
+  ensureAutoVaultKey,
+  saveAutoVaultKey,
+  isMeaningfulPayload,
+  autoRestoreFromCloudIfEmpty,
+  encryptSnapshot,
+  decryptSnapshot,
+  collectLocalBackupPayload,
+  applyRestoredPayload,
+  saveLocalSnapshot,
+  listLocalSnapshots,
+  autoBackup,
+  scheduleActionGroupBackup,
+  backupBeforeLogout,
+  restoreWithSafetyBackups,
+  runScheduledCheck,
+
+  setCredentialFields,
+  snapshotHeads,
+  cloudSnapshots,
+  exportSnapshot,
+  resumeRestore,
+  restoreSnapshot,
+  recordsChanged,
+};
+
+export type BackupEngine = typeof backupEngine;
+
+/** Restores a snapshot of the timeline, or one that only the account server has. */
+async function restoreSnapshot(id: string, from: 'device' | 'server', options?: RestoreOptions) {
+  const local = from === 'device' ? await localSnapshot(id) : undefined;
+  return restoreWithSafetyBackups(local ?? ((await pullSnapshot(id)) as VaultSnapshot), options);
+}
+
+/** Has a snapshot made a while after records of the owner's changed. */
+function recordsChanged(keys: readonly string[]): void {
+  if (keys.some(isOwnersData)) scheduleActionGroupBackup('حفظ ومزامنة تلقائية للإعدادات والبيانات');
+}

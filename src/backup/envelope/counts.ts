@@ -1,0 +1,46 @@
+import { fieldsOf, isFields, listOf, textOf } from '../../shared/records';
+import type { BackupPayload } from '../payload';
+
+/** What a snapshot holds, told without any key. */
+export interface SnapshotCounts {
+  /** Of the archives and of those that the owner entered by hand. */
+  docs: number;
+  expenses: number;
+  employees: number;
+  companies: number;
+  hasPortalCred: boolean;
+  hasSapCred: boolean;
+  keysCount: number;
+  reason?: string;
+  category?: string;
+  rawBytes?: number;
+  compressedBytes?: number;
+}
+
+export function summarizePayloadCounts(payload: Partial<BackupPayload>): SnapshotCounts {
+  const storage = fieldsOf(payload.storage);
+  let [docs, expenses, employees, companies] = [0, 0, 0, 1];
+  for (const [key, value] of Object.entries(storage)) {
+    if (key.startsWith('quorvalen_archive_')) docs += listOf(fieldsOf(value).docs).length;
+    else if (key.startsWith('quorvalen_manual_docs_')) docs += listOf(value).length;
+    else if (key.startsWith('quorvalen_expenses_')) expenses += listOf(value).length;
+    else if (key.startsWith('quorvalen_employees_')) employees += listOf(value).length;
+    else if (key === 'quorvalen_cpa_companies') companies = Math.max(1, listOf(value).length);
+  }
+  const { portalCred, sapCred } = payload;
+  return {
+    docs,
+    expenses,
+    employees,
+    companies,
+    hasPortalCred: isLogin(portalCred),
+    hasSapCred: isLogin(sapCred),
+    keysCount: Object.keys(storage).length,
+  };
+}
+
+/** A saved login with all that it takes to log in. */
+export function isLogin(login: unknown): boolean {
+  if (!isFields(login)) return false;
+  return Boolean((textOf(login.username) || textOf(login.email)) && textOf(login.password));
+}

@@ -1,0 +1,18 @@
+import { ownPageMessages } from '../core/message-table';
+import type { Incoming } from '../shared/messages';
+import { fieldsOf } from '../shared/records';
+import { callVaultBackupCloud } from './relay';
+import { WORKER_PARTS } from './worker-parts';
+
+export const backupMessages = ownPageMessages({
+  'vault-backup-cloud': callVaultBackupCloud,
+  'vault-put-back': putBack,
+});
+
+/** The records are all of one part. */
+async function putBack({ records, replace }: Incoming<'vault-put-back'>) {
+  const given = fieldsOf(records);
+  const [key = ''] = Object.keys(given);
+  await WORKER_PARTS.find((part) => part.covers(key))?.putBack(given, replace === true);
+  return { ok: true as const };
+}

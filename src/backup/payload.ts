@@ -1,0 +1,11 @@
+import type { SavedLoginCopies } from '../logins/messages';
+import type { Fields } from '../shared/records';
+
+/** What a snapshot holds. */
+export interface BackupPayload extends SavedLoginCopies {
+  format: 'quorvalen_full_backup_v2';
+  /** ISO 8601 in UTC. */
+  exportedAt: string;
+  /** The records by their keys in the local area, in the keys' order. */
+  storage: Fields;
+}

@@ -1,0 +1,35 @@
+import { deviceKeys } from '../shared/device-keys';
+import { readSnapshot } from './envelope/decrypt';
+import type { VaultSnapshot } from './envelope/snapshot';
+import type { BackupPayload } from './payload';
+import { applyRestoredPayload, type PutBack } from './put-back';
+
+/** A restore that has begun to write: the snapshot, still encrypted, with the key of its data. */
+interface PendingRestore {
+  envelope: VaultSnapshot;
+  dataKey: CryptoKey;
+  replaceMode: boolean;
+}
+
+const ID = 'restore';
+const pending = deviceKeys<PendingRestore>('quorvalen_vault_restore', 'pending');
+
+/** Puts a snapshot back. Page, worker or browser may end in between: the next start goes on. */
+export async function putBackForSure(restore: PendingRestore, payload: BackupPayload): Promise<PutBack> {
+  await pending.put(ID, restore);
+  try {
+    return await applyRestoredPayload(payload, restore);
+  } finally {
+    // Whoever asked hears of a failure, and decides anew.
+    await pending.del(ID);
+  }
+}
+
+/** Finishes a restore that was cut off; the snapshot that it came from, or null when there was none. */
+export async function finishCutOffRestore(): Promise<VaultSnapshot | null> {
+  const restore = await pending.get(ID);
+  if (!restore) return null;
+  const { payload } = await readSnapshot(restore.envelope, restore.dataKey);
+  await putBackForSure(restore, payload);
+  return restore.envelope;
+}

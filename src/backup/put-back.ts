@@ -1,0 +1,42 @@
+import { type Fields, isFields } from '../shared/records';
+import { send } from '../shared/send';
+import { isLogin } from './envelope/counts';
+import { PARTS, partOf } from './parts';
+import type { BackupPayload } from './payload';
+
+export interface PutBack {
+  ok: true;
+  restoredKeys: number;
+  /** At least one saved login is back. */
+  credRestored: boolean;
+}
+
+/** Hands every record back to the area that it belongs to. Running it again after it was cut off does no harm. */
+export async function applyRestoredPayload(
+  payload: Partial<BackupPayload>,
+  { replaceMode = false }: { replaceMode?: boolean } = {},
+): Promise<PutBack> {
+  if (!isFields(payload) || !isFields(payload.storage)) throw new Error('INVALID_BACKUP_PAYLOAD');
+  const records = new Map(PARTS.map((part) => [part, {} as Fields]));
+  for (const [key, value] of Object.entries(payload.storage)) {
+    const own = records.get(partOf(key)!);
+    if (own && value !== undefined) own[key] = value;
+  }
+  let restoredKeys = 0;
+  for (const [part, own] of records) {
+    const { length } = Object.keys(own);
+    if (length > 0) await part.putBack(own, replaceMode);
+    restoredKeys += length;
+  }
+  return { ok: true, restoredKeys, credRestored: await putBackLogins(payload) };
+}
+
+async function putBackLogins({ portalCred, sapCred }: Partial<BackupPayload>): Promise<boolean> {
+  const copies = {
+    portalCred: portalCred && isLogin(portalCred) ? portalCred : null,
+    sapCred: sapCred && isLogin(sapCred) ? sapCred : null,
+  };
+  if (!copies.portalCred && !copies.sapCred) return false;
+  const answer = await send('vault-cred-import', copies);
+  return answer?.ok === true && (answer.portalRestored || answer.sapRestored);
+}

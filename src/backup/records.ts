@@ -1,0 +1,18 @@
+/** When snapshots were made last; milliseconds since the epoch. */
+export interface AutoBackupMeta {
+  lastBackupAt?: number;
+  lastReason?: string;
+  lastHourlyAt?: number;
+  lastDailyAt?: number;
+}
+
+/** False once the owner has switched automatic backups off. */
+export const KEY_AUTO_BACKUP = 'quorvalen_auto_backup_enabled';
+export const KEY_AUTO_BACKUP_META = 'quorvalen_auto_backup_meta';
+
+declare module '../shared/storage' {
+  interface StoredRecords {
+    [KEY_AUTO_BACKUP]: boolean;
+    [KEY_AUTO_BACKUP_META]: AutoBackupMeta;
+  }
+}

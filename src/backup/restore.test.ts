@@ -1,0 +1,223 @@
+import { beforeEach, expect, test } from 'vitest';
+import { ACCOUNT, fakeBackupDevice } from '../../tests/fakes/backup-device';
+import { ledgerDocument } from '../../tests/fakes/ledger-document';
+import { loseLocks } from '../../tests/fakes/locks';
+import { loadArchive, saveArchive } from '../archive/archive';
+import { companyOf } from '../company/company';
+import { ensureLocalCompanyCdk } from '../localfirst/company-key/company-key';
+import { openConnSecret, sealConnSecret } from '../localfirst/connector-secrets';
+import { autoRestoreFromCloudIfEmpty } from './auto-restore';
+import { autoBackup } from './back-up';
+import type { VaultSnapshot } from './envelope/snapshot';
+import { restoreWithSafetyBackups, resumeRestore } from './restore';
+import { localSnapshot, snapshotHeads } from './timeline';
+import { saveAutoVaultKey } from './vault-key';
+
+const COMPANY = companyOf(ACCOUNT);
+
+let device: ReturnType<typeof fakeBackupDevice>;
+beforeEach(() => {
+  device = fakeBackupDevice();
+});
+
+const local = () => device.local();
+const store = (records: object) => device.store(records);
+
+/** As few as the format allows: what they protect is made up. */
+const quickly = { iterations: 1000 };
+const restore = (envelope: VaultSnapshot) => restoreWithSafetyBackups(envelope, quickly);
+
+async function snapshot(): Promise<VaultSnapshot> {
+  const made = await autoBackup('', 'manual', quickly);
+  if (!made.ok || made.skipped) throw new Error(JSON.stringify(made));
+  return (await localSnapshot(made.envelope.snapshotId))!;
+}
+
+const invoice = (internal_id: string, status: string, more: object = {}) => ({
+  ...{ id: `id-${internal_id}`, internal_id, status, company_id: '12', doc_kind: 'invoice', source: 'odoo' },
+  ...{
+    doc_key: '',
+    content_hash: 'h',
+    document: null,
+    problems: [],
+    warnings: [],
+    attempt: 1,
+    seq: 1,
+    ...more,
+  },
+});
+const queueOf = (...items: ReturnType<typeof invoice>[]) =>
+  Object.fromEntries(items.map((item) => [item.id, item]));
+const statuses = () =>
+  Object.fromEntries(
+    Object.values(local().quorvalen_local_queue!).map((item) => {
+      const { internal_id, status } = item as ReturnType<typeof invoice>;
+      return [internal_id, status];
+    }),
+  );
+
+test('lists and settings go back and forth; what was entered, rejected or archived meanwhile stays', async () => {
+  const entered = { state: 'submitted', at: 1, uuid: 'U-1', rin: '100', final: 'valid' };
+  await store({
+    quorvalen_expenses_100: [{ id: 'rent', amount: 5000 }],
+    quorvalen_mode: 'review',
+    quorvalen_local_queue: queueOf(
+      invoice('A', 'approved'),
+      invoice('B', 'approved'),
+      invoice('C', 'approved'),
+    ),
+    quorvalen_submitted: { old: entered, dead: { ...entered, uuid: 'U-dead', state: 'posting' } },
+    quorvalen_pos_chains: { pos: { nextNumber: 4, previousUUID: 'r3', updatedAt: 10 } },
+  });
+  await saveArchive('100', { docs: [ledgerDocument({ uuid: 'D-1', internalId: '1' })] });
+  const before = await snapshot();
+
+  await store({
+    quorvalen_expenses_100: [
+      { id: 'rent', amount: 7000 },
+      { id: 'taxi', amount: 90 },
+    ],
+    quorvalen_mode: 'auto',
+    quorvalen_local_queue: queueOf(
+      invoice('A', 'submitted'),
+      invoice('B', 'rejected'),
+      invoice('C', 'review'),
+      invoice('D', 'review'),
+    ),
+    quorvalen_submitted: { old: entered, A: { ...entered, uuid: 'U-A' } },
+    quorvalen_submitted_history: [{ internal_id: 'dead', uuid: 'U-dead', dropped_at: 5 }],
+    quorvalen_pos_chains: { pos: { nextNumber: 6, previousUUID: 'r5', updatedAt: 20 } },
+  });
+  await saveArchive('100', {
+    docs: [
+      ledgerDocument({ uuid: 'D-1', internalId: '1', status: 'cancelled', hasExplicitStatus: true }),
+      ledgerDocument({ uuid: 'D-2', internalId: '2' }),
+    ],
+  });
+
+  const stays = async () => {
+    expect(new Set(Object.keys(local().quorvalen_submitted!))).toEqual(new Set(['A', 'old']));
+    expect(local().quorvalen_pos_chains).toMatchObject({ pos: { nextNumber: 6, previousUUID: 'r5' } });
+    const { docs } = await loadArchive('100');
+    const stored = docs.map(({ uuid, status }) => `${uuid} ${status}`);
+    expect(new Set(stored)).toEqual(new Set(['D-1 cancelled', 'D-2 valid']));
+  };
+  const { preBackupId } = await restore(before);
+  expect(local().quorvalen_expenses_100).toEqual([{ id: 'rent', amount: 5000 }]);
+  expect(local().quorvalen_mode).toBe('review');
+  expect(statuses()).toEqual({ A: 'submitted', B: 'rejected', C: 'approved', D: 'review' });
+  await stays();
+
+  await restore((await localSnapshot(preBackupId))!);
+  expect(local().quorvalen_expenses_100).toHaveLength(2);
+  expect(local().quorvalen_mode).toBe('auto');
+  expect(statuses()).toEqual({ A: 'submitted', B: 'rejected', C: 'review', D: 'review' });
+  await stays();
+  const categories = (await snapshotHeads()).map(({ category }) => category);
+  expect(categories).toEqual(['post_restore', 'pre_restore', 'post_restore', 'pre_restore', 'manual']);
+});
+
+test('a restore that ended with its page is finished at the next start, without any key typed again', async () => {
+  await saveAutoVaultKey('QVN-FIRST-KEY2-ABCD-EFGH');
+  await store({ quorvalen_mode: 'review', quorvalen_local_queue: queueOf(invoice('A', 'approved')) });
+  const made = await snapshot();
+  await store({ quorvalen_mode: 'auto', quorvalen_local_queue: {} });
+
+  const { answer } = device;
+  const isReached = new Promise<void>((reached) => {
+    device.answer = async (message) => {
+      if (!message.records || !('quorvalen_local_queue' in message.records)) return answer(message);
+      reached();
+      return new Promise(() => undefined);
+    };
+  });
+  void restore(made);
+  await isReached;
+  loseLocks();
+  device.answer = answer;
+  await resumeRestore();
+  expect(local().quorvalen_mode).toBe('review');
+  expect(statuses()).toEqual({ A: 'approved' });
+  await store({ quorvalen_mode: 'auto' });
+  await resumeRestore();
+  expect(local().quorvalen_mode).toBe('auto');
+});
+
+test('a worker that ends in the middle is asked again', async () => {
+  await store({ quorvalen_local_queue: queueOf(invoice('A', 'review')) });
+  const made = await snapshot();
+  await store({ quorvalen_local_queue: {} });
+  const { answer } = device;
+  let ends = 2;
+  device.answer = async (message) =>
+    message.type === 'vault-put-back' && ends-- > 0 ? undefined : answer(message);
+  await restore(made);
+  expect(statuses()).toEqual({ A: 'review' });
+});
+
+test('after a new key the snapshots of the old one still open', async () => {
+  await store({ quorvalen_mode: 'review' });
+  const made = await snapshot();
+  await saveAutoVaultKey('QVN-NEXT-KEY2-ABCD-EFGH');
+  await store({ quorvalen_mode: 'auto' });
+  await restore(made);
+  expect(local().quorvalen_mode).toBe('review');
+});
+
+test('a wrong key changes nothing, and leaves no snapshot behind', async () => {
+  await store({ quorvalen_mode: 'review' });
+  const made = await snapshot();
+  device.replace();
+  await store({ quorvalen_mode: 'auto' });
+  await expect(restore(made)).rejects.toThrow('TAMPER_OR_WRONG_KEY');
+  expect(local().quorvalen_mode).toBe('auto');
+  expect(await snapshotHeads()).toEqual([]);
+});
+
+test('a new device joins the company by its backup: one key for the fences, and credentials that open', async () => {
+  const credentials = { apiKey: 'secret', consumerKey: '', consumerSecret: '', token: '' };
+  await sealConnSecret(COMPANY, 'odoo', credentials);
+  await store({ quorvalen_local_queue: queueOf(invoice('A', 'approved')) });
+  const { cdk } = await ensureLocalCompanyCdk(COMPANY);
+  await snapshot();
+
+  device.replace(device.platform.storage.sync.records);
+  // The device has made a key of its own by then.
+  expect((await ensureLocalCompanyCdk(COMPANY)).cdk).not.toEqual(cdk);
+  expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ restored: true });
+  expect((await ensureLocalCompanyCdk(COMPANY)).cdk).toEqual(cdk);
+  expect(await openConnSecret(COMPANY, 'odoo')).toEqual(credentials);
+  expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ reason: 'LOCAL_HAS_DATA' });
+});
+
+test('without the synchronised key the owner is asked for his', async () => {
+  await store({ quorvalen_mode: 'review' });
+  const { snapshotId } = await snapshot();
+  device.replace();
+  const needed = { ok: false, error: 'KEY_REQUIRED_FOR_CLOUD_RESTORE', snapshotId };
+  expect(await autoRestoreFromCloudIfEmpty()).toEqual(needed);
+});
+
+test('a snapshot of an older version, or of the phone, is taken in', async () => {
+  const docs = [ledgerDocument({ uuid: 'D-1', internalId: '1' })];
+  const storage = {
+    quorvalen_archive_100: { taxRin: '100', syncedAt: 5, docs },
+    quorvalen_archive_sync_job: { status: 'running' },
+    quorvalen_halted: { code: 'PIN_LOCKED' },
+    quorvalen_q_items: { x: { id: 'x' } },
+    quorvalen_wht41_ov_100: { e: { rate: 1 } },
+    quorvalen_employees_100: [{ name: 'منى' }, { name: 'منى ' }, {}, {}],
+  };
+  const { encryptSnapshot } = await import('./envelope/encrypt');
+  await saveAutoVaultKey('QVN-OLDER-KEY2-ABCD-EFGH');
+  const made = await encryptSnapshot(
+    { storage },
+    { recoveryKey: 'QVN-OLDER-KEY2-ABCD-EFGH', iterations: 1000 },
+  );
+  await restore(made);
+  expect((await loadArchive('100')).docs).toEqual(docs);
+  expect(local()).toMatchObject({ quorvalen_wht41_ov_100: { e: { rate: 1 } } });
+  expect(local().quorvalen_employees_100).toHaveLength(3);
+  for (const key of ['quorvalen_archive_sync_job', 'quorvalen_halted'])
+    expect(local()).not.toHaveProperty(key);
+});

@@ -1,0 +1,71 @@
+import { autoBackup, type BackupOptions } from './back-up';
+import { resolveActiveCredentials } from './credentials';
+import { readSnapshot } from './envelope/decrypt';
+import type { VaultSnapshot } from './envelope/snapshot';
+import { formatArTime } from './format-time';
+import { hasOwnData } from './has-own-data';
+import { finishCutOffRestore, putBackForSure } from './pending-restore';
+import type { PutBack } from './put-back';
+import { inRestoreTurn } from './restore-turn';
+import { unlockWithAnyKey } from './unlock';
+
+export interface RestoreResult extends PutBack {
+  /** Of the snapshots made before and after; empty where there is none. */
+  preBackupId: string;
+  postBackupId: string;
+}
+
+export interface RestoreOptions extends BackupOptions {
+  /** False: what the snapshot holds comes beside what is here. */
+  replaceMode?: boolean;
+}
+
+/**
+ * Brings the owner's data back to a snapshot. The snapshot of the present state, made before anything is
+ * written, is the way back.
+ */
+export async function restoreWithSafetyBackups(
+  envelope: VaultSnapshot,
+  { replaceMode = true, ...options }: RestoreOptions = {},
+): Promise<RestoreResult> {
+  const result = await inRestoreTurn(async () => {
+    const dataKey = await unlockWithAnyKey(envelope, await resolveActiveCredentials(options));
+    const { payload } = await readSnapshot(envelope, dataKey);
+    const target = targetOf(envelope);
+    const before = await autoBackup(
+      `نسخة أمان قبل الاسترجاع (قبل الرجوع إلى: ${target})`,
+      'pre_restore',
+      options,
+    );
+    if (!before.ok && (await hasOwnData())) throw new Error(before.error);
+    const putBack = await putBackForSure({ envelope, dataKey, replaceMode }, payload);
+    const after = await confirm(envelope, options);
+    return { ...putBack, preBackupId: idOf(before), postBackupId: idOf(after) };
+  });
+  if (!result) throw new Error('RESTORE_IN_FLIGHT');
+  return result;
+}
+
+/** To be called at each start of a page. */
+export async function resumeRestore(): Promise<void> {
+  await inRestoreTurn(async () => {
+    const envelope = await finishCutOffRestore();
+    if (envelope) await confirm(envelope);
+  });
+}
+
+function confirm(envelope: VaultSnapshot, options?: BackupOptions) {
+  return autoBackup(
+    `نسخة تأكيد بعد الاسترجاع ✓ (استعيدت من: ${targetOf(envelope)})`,
+    'post_restore',
+    options,
+  );
+}
+
+function targetOf({ reason, counts, createdAt }: VaultSnapshot): string {
+  return reason || counts.reason || formatArTime(createdAt);
+}
+
+function idOf(made: Awaited<ReturnType<typeof autoBackup>>): string {
+  return made.ok && !made.skipped ? made.envelope.snapshotId : '';
+}

@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeBackupDevice } from '../../tests/fakes/backup-device';
+import { autoBackup } from './back-up';
+import { runScheduledCheck, scheduleActionGroupBackup } from './schedule';
+import { snapshotHeads } from './timeline';
+
+const HOUR = 3_600_000;
+let device: ReturnType<typeof fakeBackupDevice>;
+
+beforeEach(() => {
+  vi.useFakeTimers({
+    toFake: ['setTimeout', 'clearTimeout', 'Date'],
+    now: Date.parse('2026-12-25T08:30:00Z'),
+  });
+  device = fakeBackupDevice();
+});
+afterEach(() => vi.useRealTimers());
+
+const reasons = async () => (await snapshotHeads()).map(({ reason }) => reason);
+
+test('a burst of edits makes one snapshot, and one that a sync makes waits for its end', async () => {
+  const progress = (running: boolean) =>
+    device.store({ quorvalen_archive_sync_progress: { running, updatedAt: Date.now() } });
+  await device.store({ quorvalen_mode: 'review' });
+  await progress(true);
+  for (const reason of ['أول', 'آخر']) scheduleActionGroupBackup(reason);
+  for (let step = 0; step < 20; step++) {
+    await progress(true);
+    await vi.advanceTimersByTimeAsync(2500);
+  }
+  expect(await reasons()).toEqual([]);
+  await progress(false);
+  while ((await snapshotHeads()).length === 0) await vi.advanceTimersByTimeAsync(2500);
+  expect(await reasons()).toEqual(['آخر']);
+});
+
+test('the first snapshot comes with the first data, then one a day and one an hour, each only with news', async () => {
+  const check = async () => {
+    const { reason, category, skipped } = flat(
+      await runScheduledCheck({ skipCloud: true, iterations: 1000 }),
+    );
+    return skipped ? reason : category;
+  };
+  expect(await check()).toBe('EMPTY_FRESH_INSTALL');
+  await device.store({ quorvalen_mode: 'review' });
+  expect(await check()).toBe('daily');
+  expect(await check()).toBe('UNCHANGED');
+  vi.setSystemTime(Date.now() + 1);
+  await device.store({ quorvalen_mode: 'auto', quorvalen_connect_ui: { view: 'queue' } });
+  expect(await check()).toBe('hourly');
+  expect(await check()).toBe('NOT_DUE');
+  vi.setSystemTime(Date.now() + HOUR);
+  await device.store({ quorvalen_connect_ui: { view: 'backup' } });
+  expect(await check()).toBe('UNCHANGED');
+  vi.setSystemTime(Date.now() + 23 * HOUR);
+  await device.store({ quorvalen_mode: 'review' });
+  expect(await check()).toBe('daily');
+});
+
+test('what the server missed goes there with the next backup that finds nothing new', async () => {
+  const { vault } = device;
+  await device.store({ quorvalen_mode: 'review' });
+  const answer = vi.spyOn(vault, 'answer').mockReturnValue({ status: 500, body: null });
+  expect(await autoBackup()).toMatchObject({ syncedCloud: false, cloudError: 'HTTP_500' });
+  answer.mockRestore();
+  expect(await autoBackup()).toMatchObject({ skipped: false, syncedCloud: true });
+  expect(await autoBackup()).toMatchObject({ reason: 'UNCHANGED', syncedCloud: true });
+  expect([vault.snapshots.length, (await snapshotHeads()).length]).toEqual([1, 1]);
+});
+
+test('switched off, only what the owner asks for is saved; without an account it stays here', async () => {
+  await device.store({ quorvalen_mode: 'review', quorvalen_auto_backup_enabled: false });
+  expect(await autoBackup()).toMatchObject({ reason: 'DISABLED' });
+  await device.platform.storage.local.remove('quorvalen_sync_token');
+  expect(await autoBackup('', 'manual')).toMatchObject({ syncedCloud: false, cloudError: 'NOT_LINKED' });
+});
+
+function flat(result: object): { reason?: string; category?: string; skipped?: boolean } {
+  return { ...result, ...(result as { envelope?: object }).envelope };
+}

@@ -1,0 +1,65 @@
+import { KEY_ARCHIVE_SYNC_PROGRESS } from '../archive/records';
+import { quietly } from '../shared/quietly';
+import { isRecent } from '../shared/recent';
+import { type Fields, fieldsOf } from '../shared/records';
+import { localArea, storageGet } from '../shared/storage';
+import { KEY_RUN_LOCK, RUN_LOCK_TTL_MS } from '../submissions/records';
+import { type AutoRestoreResult, autoRestoreFromCloudIfEmpty } from './auto-restore';
+import { autoBackup, type BackupOptions, type BackupResult } from './back-up';
+import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from './records';
+import { isRestoring } from './restore-turn';
+import { snapshotHeads } from './timeline';
+
+const QUIET_MS = 2500;
+const HOUR_MS = 3_600_000;
+
+const KEY_SAP_SYNC_PROGRESS = 'quorvalen_sap_sync_progress';
+/** A sync that has told nothing for this long was cut off. */
+const SYNC_SILENCE_MS = 5 * 60_000;
+
+let waiting: ReturnType<typeof setTimeout> | undefined;
+
+/** One snapshot for a burst of edits, a while after the last of them. */
+export function scheduleActionGroupBackup(reason = '', options: BackupOptions = {}): void {
+  clearTimeout(waiting);
+  waiting = setTimeout(() => {
+    waiting = undefined;
+    quietly(async () => {
+      if (await isWorkUnderWay()) scheduleActionGroupBackup(reason, options);
+      else await autoBackup(reason || 'بعد مجموعة عمليات', 'action', options);
+    });
+  }, QUIET_MS);
+}
+
+/** A run, a restore and a sync with either portal change records all the time, and make one snapshot when they end. */
+async function isWorkUnderWay(): Promise<boolean> {
+  const progress = [KEY_ARCHIVE_SYNC_PROGRESS, KEY_SAP_SYNC_PROGRESS];
+  const stored: Fields = await localArea().get([...progress, KEY_RUN_LOCK]);
+  const isSyncing = progress
+    .map((key) => fieldsOf(stored[key]))
+    .some(({ running, updatedAt }) => running === true && isRecent(Number(updatedAt) || 0, SYNC_SILENCE_MS));
+  const runs = isRecent(Number(fieldsOf(stored[KEY_RUN_LOCK]).at) || 0, RUN_LOCK_TTL_MS);
+  return isSyncing || runs || isRestoring();
+}
+
+export type CheckResult = BackupResult | AutoRestoreResult | { ok: true; skipped: true; reason?: 'NOT_DUE' };
+
+/** Makes the daily or the hourly snapshot when it is time. */
+export async function runScheduledCheck(options: BackupOptions = {}): Promise<CheckResult> {
+  const stored = await storageGet(localArea(), [KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META]);
+  if (stored[KEY_AUTO_BACKUP] === false) return { ok: true, skipped: true };
+  const restored = await autoRestoreFromCloudIfEmpty(options).catch(() => null);
+  if (restored && 'restored' in restored) return restored;
+
+  const { lastDailyAt = 0, lastHourlyAt = 0 } = stored[KEY_AUTO_BACKUP_META] ?? {};
+  const now = new Date();
+  const day = now.toLocaleDateString('sv');
+  if ((await snapshotHeads()).length === 0)
+    return autoBackup(`نسخة أمان أولية تلقائية (${day})`, 'daily', options);
+  if (!isRecent(lastDailyAt, 24 * HOUR_MS))
+    return autoBackup(`نسخة تلقائية يومية (${day})`, 'daily', options);
+  const hour = `${String(now.getHours()).padStart(2, '0')}:00`;
+  if (!isRecent(lastHourlyAt, HOUR_MS))
+    return autoBackup(`نسخة تلقائية بالساعة (${hour})`, 'hourly', options);
+  return { ok: true, skipped: true, reason: 'NOT_DUE' };
+}

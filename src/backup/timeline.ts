@@ -1,0 +1,75 @@
+import { inDatabase, requested } from '../shared/database';
+import { compareText } from '../tax-engine/reading';
+import { VAULT_DATABASE } from './database';
+import type { VaultSnapshot } from './envelope/snapshot';
+
+const LOCAL_KEEP_MAX = 25;
+
+/** A snapshot as lists show it: its data may have several megabytes. */
+export type SnapshotHead = Omit<VaultSnapshot, 'ciphertext'>;
+
+/** By id, those that were read before: a snapshot never changes, except that the server gets it. */
+const heads = new Map<string, SnapshotHead>();
+
+/** The newest first. Stands in while the database fails. */
+let inMemory: VaultSnapshot[] = [];
+
+export async function snapshotHeads(): Promise<SnapshotHead[]> {
+  try {
+    const ids = await inDatabase(VAULT_DATABASE, 'readonly', (stores) =>
+      requested(stores('snapshots').getAllKeys()),
+    );
+    for (const id of heads.keys()) if (!ids.includes(id)) heads.delete(id);
+    for (const id of ids as string[]) {
+      const snapshot = heads.has(id) ? null : await storedSnapshot(id);
+      if (snapshot) heads.set(id, headOf(snapshot));
+    }
+    return [...heads.values()].sort(newestFirst);
+  } catch {
+    return inMemory.map(headOf);
+  }
+}
+
+export async function localSnapshot(id: string): Promise<VaultSnapshot | undefined> {
+  return (
+    (await storedSnapshot(id).catch(() => undefined)) ?? inMemory.find(({ snapshotId }) => snapshotId === id)
+  );
+}
+
+export async function listLocalSnapshots(): Promise<VaultSnapshot[]> {
+  const all = await Promise.all((await snapshotHeads()).map(({ snapshotId }) => localSnapshot(snapshotId)));
+  return all.filter((snapshot) => snapshot !== undefined);
+}
+
+/** Keeps a snapshot, in place of an earlier state of it; the oldest leave. Never fails. */
+export async function saveLocalSnapshot(snapshot: VaultSnapshot): Promise<VaultSnapshot> {
+  try {
+    await inDatabase(VAULT_DATABASE, 'readwrite', (stores) => requested(stores('snapshots').put(snapshot)));
+    heads.set(snapshot.snapshotId, headOf(snapshot));
+    await trim().catch(() => undefined);
+  } catch {
+    const others = inMemory.filter(({ snapshotId }) => snapshotId !== snapshot.snapshotId);
+    inMemory = [snapshot, ...others].sort(newestFirst).slice(0, LOCAL_KEEP_MAX);
+  }
+  return snapshot;
+}
+
+async function trim(): Promise<void> {
+  const old = (await snapshotHeads()).slice(LOCAL_KEEP_MAX);
+  if (old.length === 0) return;
+  await inDatabase(VAULT_DATABASE, 'readwrite', (stores) => {
+    for (const { snapshotId } of old) stores('snapshots').delete(snapshotId);
+  });
+}
+
+function storedSnapshot(id: string): Promise<VaultSnapshot | undefined> {
+  return inDatabase(VAULT_DATABASE, 'readonly', (stores) => requested(stores('snapshots').get(id)));
+}
+
+function headOf({ ciphertext: _, ...head }: VaultSnapshot): SnapshotHead {
+  return head;
+}
+
+function newestFirst(a: SnapshotHead, b: SnapshotHead): number {
+  return compareText(b.createdAt, a.createdAt);
+}

@@ -1,0 +1,191 @@
+import { field } from '../../shared/view/field';
+import { icon } from '../../shared/view/icon';
+import { html, type TemplateResult } from '../../shared/view/render';
+import { formatArTime } from '../format-time';
+import { kilobytes } from '../timeline-entries';
+import type { BackupControl, BackupState } from './control';
+import { isolatedDigits } from './isolated-digits';
+
+const LISTED = 10;
+const FILE = html`<bdi dir="ltr">(.qvnbackup)</bdi>`;
+
+/** What is read once, or needed rarely: it stands folded. */
+export function folds(state: BackupState, control: BackupControl, fields: KeyFields): TemplateResult {
+  return html`<section class="card place-folds">
+    <details>
+      <summary>قواعد الحفظ التلقائي</summary>
+      <div class="place-fold">
+        <p>النسخ بيشتغل لوحده في الخلفية: نسخة مشفّرة بعد كل مجموعة عمليات، وكل ساعة، وكل يوم، على جهازك وعلى السيرفر. وقبل أي استرجاع وبعده بتتاخد نسخة، فمفيش حاجة بتضيع.</p>
+        <ul class="place-ticks">
+          <li>✓ حفظ تلقائي بعد كل مجموعة عمليات</li>
+          <li>✓ حفظ تلقائي بالساعة وباليوم</li>
+          <li>✓ نسخة أمان تلقائية قبل وبعد أي استرجاع</li>
+          <li>✓ ضغط تلقائي وتشفير كامل للنسخ المحلية والسحابية</li>
+        </ul>
+      </div>
+    </details>
+    <details id="bk-advanced-details">
+      <summary><span>إعدادات الأمان المتقدمة، بطاقة الطوارئ، وتصدير/استرجاع ملف ${FILE}</span></summary>
+      <div class="place-fold bk-advanced">
+        ${keys(fields)} ${lists(state, control)} ${saving(state, control, fields)}
+      </div>
+    </details>
+  </section>`;
+}
+
+/** The fields that decide how snapshots are encrypted. */
+export interface KeyFields {
+  /** After each change of one of them. */
+  changed(): void;
+  newKey(): void;
+  downloadKit(): void;
+}
+
+function keys({ changed, newKey, downloadKit }: KeyFields): TemplateResult {
+  return html`<div @change=${changed}>
+    <h3>كلمة سر إضافية ومفتاح الطوارئ (اختياري للمحترفين)</h3>
+    <p class="note">كورفالين بيعمل مفتاح قوي <bdi dir="ltr">256-bit</bdi> لوحده. كلمة السر أو بطاقة الطوارئ المطبوعة بتلزمك بس لو هتنقل نسخك لجهاز تاني.</p>
+    ${field({
+      id: 'bk-recovery-key',
+      label: html`مفتاح الطوارئ للاسترداد على جهاز جديد <bdi dir="ltr">(Recovery Key)</bdi>`,
+      control: html`<input
+        id="bk-recovery-key"
+        dir="ltr"
+        class="mono"
+        placeholder="يتم توليده تلقائياً"
+        autocomplete="off"
+        spellcheck="false"
+      />`,
+    })}
+    <div class="row">
+      <button type="button" id="bk-download-kit" @click=${downloadKit}>تحميل بطاقة الطوارئ</button>
+      <button type="button" id="bk-gen-key" class="quiet" @click=${newKey}>توليد مفتاح جديد</button>
+    </div>
+    ${field({
+      id: 'bk-passphrase',
+      label: 'كلمة سر إضافية (اختيارية — لو تركتها فارغة يستخدم المفتاح التلقائي الآمن)',
+      control: html`<input
+        type="password"
+        id="bk-passphrase"
+        autocomplete="new-password"
+        placeholder="اختياري — 10 حروف على الأقل لتقفيل النسخة بكلمة سر إضافية"
+      />`,
+    })}
+  </div>`;
+}
+
+function lists(state: BackupState, control: BackupControl): TemplateResult {
+  const take = ({ target }: Event) => {
+    const input = target as HTMLInputElement;
+    const [file] = input.files ?? [];
+    if (file) void control.restoreFile(file);
+    // The same file can be chosen again.
+    input.value = '';
+  };
+  return html`<div>
+    <h3>استرجاع من ملف خارجي أو قائمة السيرفر الخام</h3>
+    <label class="button bk-file">
+      ${icon('upload')}<span>استرجاع من ملف ${FILE}</span>
+      <input type="file" id="bk-file-import" class="sr-only" accept=".qvnbackup,.json" ?disabled=${state.isRestoring} @change=${take} />
+    </label>
+    <h4>النسخ السحابية على السيرفر</h4>
+    <ul id="bk-cloud-list" class="bk-raw">${cloudRows(state, control)}</ul>
+    <h4>اللقطات المحلية الخام على هذا الجهاز</h4>
+    <ul id="bk-local-list" class="bk-raw">${localRows(state, control)}</ul>
+  </div>`;
+}
+
+function cloudRows({ cloud, cloudProblem, isRestoring }: BackupState, control: BackupControl) {
+  if (cloudProblem === null && !cloud.length) return none('جاري الفحص…');
+  if (cloudProblem) return none(cloudProblem);
+  if (!cloud.length)
+    return none('لا توجد نسخ سحابية بعد — ستُرفع تلقائياً عند أول عملية أو بضغطة «حفظ نقطة الآن».');
+  return cloud.map(({ snapshot_id, created_at, counts = {}, byte_size, envelope_sha256 }) =>
+    rawRow({
+      title: `${counts.reason || 'نسخة سحابية'} · ${formatArTime(created_at)}`,
+      about: html`فواتير: ${counts.docs ?? 0} · حجم: <bdi dir="ltr">${kilobytes(byte_size)}</bdi>`,
+      hash: envelope_sha256,
+      button: 'استرجاع من السيرفر',
+      isPrimary: true,
+      isRestoring,
+      restore: () => control.restoreListed(snapshot_id, 'server'),
+    }),
+  );
+}
+
+function localRows({ local, isRestoring }: BackupState, control: BackupControl) {
+  if (!local?.length) return none('لا توجد لقطات محلية مشفرة بعد.');
+  return local.slice(0, LISTED).map(({ snapshotId, createdAt, reason, counts, envelopeSha256 }) =>
+    rawRow({
+      title: `${reason || 'لقطة مشفرة'} · ${formatArTime(createdAt)}`,
+      about: html`فواتير: ${counts?.docs ?? 0} · مصروفات: ${counts?.expenses ?? 0}`,
+      hash: envelopeSha256,
+      button: 'استرجاع',
+      isRestoring,
+      restore: () => control.restoreListed(snapshotId, 'device'),
+    }),
+  );
+}
+
+interface RawRow {
+  title: string;
+  about: TemplateResult;
+  hash?: string;
+  button: string;
+  isPrimary?: boolean;
+  isRestoring: boolean;
+  restore(): unknown;
+}
+
+function rawRow({
+  title,
+  about,
+  hash = '',
+  button,
+  isPrimary,
+  isRestoring,
+  restore,
+}: RawRow): TemplateResult {
+  return html`<li>
+    <span>
+      <strong>${isolatedDigits(title)}</strong>
+      <small>${about} · <bdi dir="ltr">SHA256: ${hash.slice(0, 12)}…</bdi></small>
+    </span>
+    <button
+      type="button"
+      class=${isPrimary ? 'small primary' : 'small'}
+      aria-label=${`${button}: ${title}`}
+      ?disabled=${isRestoring}
+      @click=${restore}
+    >${button}</button>
+  </li>`;
+}
+
+const none = (text: string) => html`<li class="place-none">${text}</li>`;
+
+function saving(
+  { isOn, isSaving }: BackupState,
+  control: BackupControl,
+  { changed }: KeyFields,
+): TemplateResult {
+  const turn = ({ target }: Event) => control.switchAutomatic((target as HTMLInputElement).checked);
+  return html`<div class="bk-saving">
+    <div>
+      <label class="tick">
+        <input type="checkbox" id="bk-include-cred" checked @change=${changed} />
+        <span>تضمين بيانات الدخول التلقائي للبوابة داخل القبو المشفر</span>
+      </label>
+      <label class="tick">
+        <input type="checkbox" role="switch" id="bk-auto-sync" .checked=${isOn} @change=${turn} />
+        <span>تفعيل الحفظ التلقائي المستمر (بالعمليات + كل ساعة + يومياً + سحابياً)</span>
+      </label>
+    </div>
+    <div class="row">
+      <button type="button" id="bk-cloud-push" class="primary" ?disabled=${isSaving} @click=${() => control.save('cloud')}>
+        ${icon('cloud')}رفع نسخة مشفرة للسيرفر
+      </button>
+      <button type="button" id="bk-local-save" ?disabled=${isSaving} @click=${() => control.save('local')}>حفظ لقطة محلية الآن</button>
+      <button type="button" id="bk-file-export" @click=${() => control.exportFile()}><span>تحميل ملف ${FILE}</span></button>
+    </div>
+  </div>`;
+}

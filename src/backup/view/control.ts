@@ -1,0 +1,200 @@
+import type { Remote } from '../../shared/calls';
+import { quietly } from '../../shared/quietly';
+import { localArea, storageSet } from '../../shared/storage';
+import { failureText } from '../../shared/text';
+import type { Tone } from '../../shared/tone';
+import { downloadBlob } from '../../shared/view/download';
+import type { BackupEngine } from '../engine';
+import { generateRecoveryKey } from '../envelope/keys';
+import type { VaultSnapshot } from '../envelope/snapshot';
+import type { CloudSnapshot } from '../messages';
+import { KEY_AUTO_BACKUP } from '../records';
+import type { RestoreResult } from '../restore';
+import type { SnapshotHead } from '../timeline';
+import type { Filter } from '../timeline-entries';
+import { recoveryKit } from './recovery-kit';
+import * as texts from './texts';
+
+export interface Told {
+  text: string;
+  tone?: Tone;
+  /** The work goes on. */
+  busy?: boolean;
+}
+
+export interface BackupState {
+  /** Null until they have been read. */
+  local: readonly SnapshotHead[] | null;
+  cloud: readonly CloudSnapshot[];
+  /** Why the server's list isn't there; null until it was asked. */
+  cloudProblem: string | null;
+  filter: Filter;
+  isOn: boolean;
+  status: Told;
+  /** The snapshot whose restore was pressed last, and what became of it. */
+  pressed: { id: string; told: Told } | null;
+  isRestoring: boolean;
+  isSaving: boolean;
+  /** The account has snapshots that only the owner's key opens. */
+  needsKey: boolean;
+}
+
+export const FRESH: BackupState = {
+  local: null,
+  cloud: [],
+  cloudProblem: null,
+  filter: 'all',
+  isOn: true,
+  status: { text: texts.PROTECTED },
+  pressed: null,
+  isRestoring: false,
+  isSaving: false,
+  needsKey: false,
+};
+
+/** What the owner can do in the backup view. */
+export class BackupControl {
+  state = FRESH;
+
+  constructor(
+    readonly engine: Remote<BackupEngine>,
+    private readonly paint: (state: BackupState) => void,
+  ) {}
+
+  change(changes: Partial<BackupState>): void {
+    this.state = { ...this.state, ...changes };
+    this.paint(this.state);
+  }
+
+  private tell(text: string, tone?: Tone, busy = false): void {
+    this.change({ status: { text, tone, busy } });
+  }
+
+  async loadLocal(): Promise<void> {
+    this.change({ local: await this.engine.snapshotHeads().catch(() => []) });
+  }
+
+  /** A list that can't be read leaves the one before in the timeline. */
+  async loadCloud(): Promise<void> {
+    await this.engine.cloudSnapshots().then(
+      (cloud) => this.change({ cloud, cloudProblem: '' }),
+      (failure) => this.change({ cloudProblem: texts.cloudProblem(failureText(failure)) }),
+    );
+  }
+
+  refresh(): void {
+    void this.loadLocal();
+    void this.loadCloud();
+  }
+
+  async choose(filter: Filter): Promise<void> {
+    this.change({ filter });
+    if (filter !== 'cloud') return;
+    this.tell(texts.READING_CLOUD, undefined, true);
+    await this.engine.runScheduledCheck().catch(() => undefined);
+    await this.loadCloud();
+    const { length } = this.state.cloud;
+    this.tell(length ? texts.cloudRead(length) : texts.CLOUD_READY);
+  }
+
+  /** A snapshot at once; `kind` tells which of the three buttons was pressed. */
+  async save(kind: keyof typeof texts.SAVING): Promise<void> {
+    const { reason, begins, ends, failed } = texts.SAVING[kind];
+    this.change({ isSaving: true });
+    this.tell(begins, undefined, true);
+    const made = await this.engine
+      .autoBackup(reason, 'manual', { force: true, skipCloud: kind === 'local' })
+      .catch((failure) => ({ ok: false as const, error: failureText(failure) }));
+    this.change({ isSaving: false });
+    if (!made.ok) return this.tell(failed(made.error), 'bad');
+    if (made.skipped) return;
+    this.tell(ends(made.envelope.counts.docs, made.cloudError));
+    await this.loadLocal();
+    if (made.syncedCloud) await this.loadCloud();
+  }
+
+  restoreEntry(id: string, from: 'device' | 'server'): Promise<void> {
+    return this.restore(texts.RESTORING.entry, () => this.engine.restoreSnapshot(id, from), id);
+  }
+
+  restoreListed(id: string, from: 'device' | 'server'): Promise<void> {
+    return this.restore(texts.RESTORING[from], () => this.engine.restoreSnapshot(id, from));
+  }
+
+  async restoreFile(file: File): Promise<void> {
+    const envelope = parsed(await file.text().catch(() => '-'));
+    if (!envelope) return this.tell(texts.NO_BACKUP_FILE, 'bad');
+    await this.restore(texts.RESTORING.file, () => this.engine.restoreWithSafetyBackups(envelope));
+  }
+
+  private async restore(
+    { begins, ends, failed }: texts.RestoreTexts,
+    run: () => Promise<RestoreResult>,
+    id?: string,
+  ): Promise<void> {
+    if (this.state.isRestoring) return;
+    const tell = (text: string, tone?: Tone, busy = false) => {
+      const status: Told = { text, tone, busy };
+      this.change({ status, isRestoring: busy, pressed: id === undefined ? null : { id, told: status } });
+    };
+    tell(begins, undefined, true);
+    try {
+      const result = await run();
+      this.change({ needsKey: false });
+      const isGuarded = result.preBackupId && result.postBackupId;
+      tell(isGuarded ? ends(result) : texts.restoredAlone(result), 'ok');
+    } catch (failure) {
+      tell(failed(failureText(failure)), 'bad');
+    }
+    this.refresh();
+  }
+
+  async switchAutomatic(isOn: boolean): Promise<void> {
+    try {
+      await storageSet(localArea(), { [KEY_AUTO_BACKUP]: isOn });
+    } catch (failure) {
+      this.tell(failureText(failure), 'bad');
+    }
+  }
+
+  async exportFile(): Promise<void> {
+    this.tell(texts.EXPORTING, undefined, true);
+    try {
+      const snapshot = await this.engine.exportSnapshot();
+      const day = new Date().toISOString().slice(0, 10);
+      const text = JSON.stringify(snapshot, null, 2);
+      this.offer(`quorvalen-backup-${day}.qvnbackup`, text, 'application/json;charset=utf-8;');
+    } catch (failure) {
+      this.tell(failureText(failure), 'bad');
+    }
+  }
+
+  /** Gives the key, which goes into the field. */
+  newKey(): string {
+    const key = generateRecoveryKey();
+    quietly(() => this.engine.saveAutoVaultKey(key));
+    this.tell(texts.NEW_KEY);
+    return key;
+  }
+
+  /** Gives the key that stands on it. */
+  async downloadKit(typed: string): Promise<string> {
+    const key = typed.trim() || (await this.engine.ensureAutoVaultKey());
+    this.offer('Quorvalen-Recovery-Kit.txt', recoveryKit(key), 'text/plain;charset=utf-8;', '');
+    return key;
+  }
+
+  private offer(name: string, text: string, type: string, ends = texts.EXPORTED): void {
+    if (!downloadBlob(name, text, type)) this.tell(texts.NOT_DOWNLOADED, 'bad');
+    else if (ends) this.tell(ends);
+  }
+}
+
+/** Null for what is no JSON; an empty file is an empty record, which the restore refuses. */
+function parsed(text: string): VaultSnapshot | null {
+  try {
+    return JSON.parse(text.trim() || '{}') as VaultSnapshot;
+  } catch {
+    return null;
+  }
+}

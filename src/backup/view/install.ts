@@ -1,0 +1,109 @@
+import { KEY_ACCOUNT } from '../../core/account/account-record';
+import { pageNeighbours } from '../../navigation/view/page-neighbours';
+import { platform } from '../../shared/platform';
+import { quietly } from '../../shared/quietly';
+import { fieldsOf } from '../../shared/records';
+import { follow } from '../../shared/view/follow';
+import { generateRecoveryKey } from '../envelope/keys';
+import type { PutBack } from '../put-back';
+import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from '../records';
+import { paintBackup } from './backup';
+import { BackupControl } from './control';
+import { startEngine } from './engine';
+import { keyFields } from './key-fields';
+import { KEY_NEEDED, restoredByItself } from './texts';
+
+const FIRST_CHECK_MS = 2500;
+const CHECK_MS = 15 * 60_000;
+
+/**
+ * Installs the backup view, and keeps the owner's data backed up for as long as the page is open. Gives what
+ * other scripts call of the backup.
+ */
+export function install(page: Document) {
+  const region = page.getElementById('backup-view');
+  if (!region) return null;
+  const engine = startEngine({
+    snapshotSent: () => control.loadLocal(),
+    cloudListed: (cloud) => control.change({ cloud, cloudProblem: '' }),
+    restoredByItself: comeBack,
+  });
+  const control = new BackupControl(engine, (state) => paintBackup(region, state, control, fields));
+  const fields = keyFields(page, control);
+
+  function comeBack(result: PutBack): void {
+    control.change({ status: { text: restoredByItself(result), tone: 'ok' }, needsKey: false });
+    page.dispatchEvent(new CustomEvent('quorvalen:vault-restored', { detail: result }));
+  }
+
+  async function restoreIfEmpty() {
+    const outcome = await engine.autoRestoreFromCloudIfEmpty();
+    if (!outcome.ok && outcome.error === 'KEY_REQUIRED_FOR_CLOUD_RESTORE') {
+      control.change({ status: { text: KEY_NEEDED, tone: 'wait' }, needsKey: true });
+      fields.askForKey();
+    }
+    return outcome;
+  }
+
+  function refreshUi(): void {
+    control.refresh();
+    if (control.state.needsKey) fields.askForKey(true);
+  }
+
+  platform.storage.onChanged.addListener((changes, area) => {
+    if (area !== 'local') return;
+    const { oldValue, newValue } = changes[KEY_ACCOUNT] ?? {};
+    const isNewLink = fieldsOf(oldValue).linked !== true && fieldsOf(newValue).linked === true;
+    if (!isNewLink) return quietly(() => engine.recordsChanged(Object.keys(changes)));
+    quietly(async () => {
+      const outcome = await restoreIfEmpty();
+      if (!('restored' in outcome))
+        await engine.scheduleActionGroupBackup('مزامنة سحابية تلقائية بعد ربط الحساب');
+      await control.loadCloud();
+    });
+  });
+
+  control.change({});
+  follow([KEY_AUTO_BACKUP], ({ [KEY_AUTO_BACKUP]: isOn }) => control.change({ isOn: isOn !== false }));
+  // Another page may have made the snapshot.
+  follow([KEY_AUTO_BACKUP_META], () => control.loadLocal());
+  quietly(fields.showAutoKey);
+  quietly(async () => {
+    // Before anything reads what it writes.
+    await engine.resumeRestore().catch(() => undefined);
+    control.refresh();
+    await restoreIfEmpty();
+  });
+  const check = () => quietly(() => engine.runScheduledCheck());
+  setTimeout(check, FIRST_CHECK_MS);
+  setInterval(check, CHECK_MS);
+
+  const { autoBackup, scheduleActionGroupBackup, backupBeforeLogout } = engine;
+  pageNeighbours.backup = {
+    autoRestoreFromCloudIfEmpty: restoreIfEmpty,
+    autoBackup,
+    scheduleActionGroupBackup,
+    backupBeforeLogout,
+    refreshUi,
+  };
+  return {
+    generateRecoveryKey,
+    ensureAutoVaultKey: engine.ensureAutoVaultKey,
+    saveAutoVaultKey: engine.saveAutoVaultKey,
+    isMeaningfulPayload: engine.isMeaningfulPayload,
+    autoRestoreFromCloudIfEmpty: restoreIfEmpty,
+    encryptSnapshot: engine.encryptSnapshot,
+    decryptSnapshot: engine.decryptSnapshot,
+    collectLocalBackupPayload: engine.collectLocalBackupPayload,
+    applyRestoredPayload: engine.applyRestoredPayload,
+    saveLocalSnapshot: engine.saveLocalSnapshot,
+    listLocalSnapshots: engine.listLocalSnapshots,
+    autoBackup,
+    scheduleActionGroupBackup,
+    backupBeforeLogout,
+    restoreWithSafetyBackups: engine.restoreWithSafetyBackups,
+    runScheduledCheck: engine.runScheduledCheck,
+    refreshUi,
+    installUi: install,
+  };
+}

@@ -1,0 +1,63 @@
+import type { Tone } from '../../shared/tone';
+import { type IconName, icon } from '../../shared/view/icon';
+import { dot } from '../../shared/view/pill';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { formatArTime } from '../format-time';
+import type { TimelineEntry } from '../timeline-entries';
+import type { BackupControl, BackupState, Told } from './control';
+import { isolatedDigits } from './isolated-digits';
+import { PROTECTED } from './texts';
+
+/** Is the owner safe, since when, and the one button. */
+export function statusCard(state: BackupState, newest: TimelineEntry | undefined, control: BackupControl) {
+  const { tone, mark, summary } = standing(state, newest);
+  return html`<section class=${`card bk-status-card ${state.needsKey ? 'needs-key' : ''}`} data-tone=${tone}>
+    <span class="place-mark">${icon(mark)}</span>
+    <div>
+      <strong id="bk-auto-summary">${summary}</strong>
+      <p id="bk-last-time">${lastTime(state, newest)}</p>
+    </div>
+    <button
+      type="button"
+      id="bk-quick-snapshot"
+      class=${state.needsKey ? '' : 'primary'}
+      ?disabled=${state.isSaving}
+      @click=${() => control.save('quick')}
+    >حفظ نقطة الآن</button>
+    <p id="bk-status" role="status" data-tone=${state.status.tone ?? nothing}>${isTrue(state) ? toldLine(state.status) : nothing}</p>
+  </section>`;
+}
+
+/** What stands there until something is told holds only while the backup runs. */
+const isTrue = ({ isOn, status }: BackupState) => isOn || status.text !== PROTECTED;
+
+export function toldLine({ text, tone, busy }: Told): TemplateResult {
+  const mark = busy ? dot('ready', true) : tone === 'bad' ? icon('alert') : nothing;
+  return html`${mark}<span>${isolatedDigits(text)}</span>`;
+}
+
+function standing(
+  { isOn, needsKey, local }: BackupState,
+  newest: TimelineEntry | undefined,
+): { tone: Tone; mark: IconName; summary: string } {
+  const summary = 'حماية تلقائية مزدوجة نشطة (محلياً على جهازك + سحابياً مشفّراً على السيرفر)';
+  if (needsKey)
+    return { tone: 'wait', mark: 'key', summary: 'بياناتك على السيرفر، ومستنية مفتاحك عشان ترجع هنا' };
+  if (!isOn)
+    return {
+      tone: 'muted',
+      mark: 'shield',
+      summary: 'النسخ التلقائي متوقف مؤقتاً، واللي هتعمله من دلوقتي مش محمي',
+    };
+  if (!newest) return { tone: 'ready', mark: 'cloud', summary };
+  if (local && !newest.hasCloud)
+    return { tone: 'wait', mark: 'device', summary: 'آخر نسخة محفوظة على جهازك بس، ولسه ماوصلتش للسيرفر' };
+  return { tone: 'ok', mark: 'shield', summary };
+}
+
+function lastTime({ local }: BackupState, newest: TimelineEntry | undefined) {
+  if (newest)
+    return html`<span>آخر نسخة تلقائية: <bdi>${formatArTime(newest.createdAt)}</bdi></span> — ${isolatedDigits(newest.reason)}`;
+  if (!local) return 'جاري فحص آخر نسخة تلقائية…';
+  return 'سيتم حفظ أول نسخة أمان تلقائية مشفّرة فور وجود بيانات أو بضغطة «حفظ نقطة الآن».';
+}

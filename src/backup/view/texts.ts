@@ -1,0 +1,94 @@
+import { ACCOUNT_SERVER } from '../../shared/settings';
+import type { PutBack } from '../put-back';
+
+const HOST = new URL(ACCOUNT_SERVER.origin).host;
+
+export const PROTECTED = 'كل بياناتك وفواتيرك وشركاتك ومصروفاتك ومرتباتك وأكوادك محمية ومشفّرة تلقائياً.';
+export const KEY_NEEDED =
+  'وجدنا نسخاً سحابية مشفرة لحسابك — أدخل مفتاح الاسترداد أو كلمة السر الإضافية في الإعدادات المتقدمة واضغط «استرجاع من السيرفر».';
+export const READING_CLOUD = 'جاري مزامنة وقراءة النسخ السحابية المضغوطة والمشفّرة من السيرفر…';
+export const CLOUD_READY =
+  'السحابة متصلة وجاهزة — اضغط «حفظ نقطة الآن» أو اعمل أي عملية وستُضغط وتُرفع تلقائياً.';
+export const cloudRead = (count: number) =>
+  `تم تحديث النسخ السحابية المضغوطة (${count} نسخة مشفّرة على السيرفر ✓).`;
+export const NO_BACKUP_FILE = 'ملف نسخة احتياطية غير صالح.';
+export const EXPORTING = 'جاري تجهيز ملف النسخة الاحتياطية المشفرة (.qvnbackup)…';
+export const EXPORTED = 'تم تحميل الملف المشفر (.qvnbackup) بنجاح ✓.';
+export const NOT_DOWNLOADED = 'المتصفح ماقدرش ينزّل الملف. جرّب تاني.';
+export const NEW_KEY = 'تم توليد مفتاح طوارئ جديد — احفظ بطاقة الطوارئ لاسترجاع نسخك على أي جهاز جديد.';
+
+export function cloudProblem(code: string): string {
+  if (code === 'NOT_LINKED') return `اربط حسابك على ${HOST} لتفعيل المزامنة السحابية التلقائية.`;
+  return `تعذر قراءة السجل السحابي (${code}).`;
+}
+
+export function restoredByItself({ restoredKeys, credRestored }: PutBack): string {
+  const logins = credRestored ? ' + بيانات البوابة وساب' : '';
+  return `تم استرجاع جميع بياناتك وإعداداتك ومزامناتك من السحابة تلقائياً ✓ (${restoredKeys} قسم${logins}).`;
+}
+
+/** The three buttons that make a snapshot. */
+export const SAVING = {
+  quick: {
+    reason: 'نقطة حفظ فورية بضغطة زر',
+    begins: 'جاري حفظ نقطة أمان مشفّرة ومزامنتها سحابياً…',
+    ends: (docs: number, cloudError: string) =>
+      `تم حفظ النقطة المشفّرة بنجاح ✓ (${docs} مستند · ${cloudError ? 'محفوظة محلياً' : 'متزامنة سحابياً'}).`,
+    failed: (code: string) => `تعذر حفظ النسخة (${code}).`,
+  },
+  local: {
+    reason: 'لقطة محلية مشفرة يدوية',
+    begins: 'جاري تشفير كل البيانات محلياً بـ AES-256-GCM…',
+    ends: (docs: number) => `تم حفظ لقطة محلية مشفرة ✓ (${docs} مستند).`,
+    failed: (code: string) => code || 'تعذر الحفظ',
+  },
+  cloud: {
+    reason: 'مزامنة سحابية مشفرة',
+    begins: 'جاري التشفير محلياً ثم المزامنة السحابية الآمنة…',
+    ends: (_docs: number, cloudError: string) => {
+      if (!cloudError) return 'تمت المزامنة السحابية المشفرة بنجاح ✓.';
+      if (cloudError === 'NOT_LINKED')
+        return `تم التشفير والحفظ محلياً (اربط حسابك على ${HOST} لتفعيل الرفع السحابي التلقائي).`;
+      return `تم التشفير والحفظ محلياً، لكن النسخة ماوصلتش للسيرفر (${cloudError}). هنحاول تاني لوحدنا.`;
+    },
+    failed: (code: string) => code || 'تعذرت المزامنة',
+  },
+} as const;
+
+export interface RestoreTexts {
+  begins: string;
+  ends(result: PutBack): string;
+  failed(code: string): string;
+}
+
+/** Where a snapshot before or after it could not be made. */
+export const restoredAlone = ({ restoredKeys }: PutBack) => `تم الاسترجاع بنجاح ✓ (${restoredKeys} قسم).`;
+
+/** The four ways to restore. */
+export const RESTORING: Record<'entry' | 'device' | 'server' | 'file', RestoreTexts> = {
+  entry: {
+    begins: 'جاري حفظ نسخة أمان «قبل الاسترجاع» ثم استعادة النسخة وحفظ نسخة «بعد الاسترجاع»…',
+    ends: ({ restoredKeys, credRestored }) =>
+      `تم الاسترجاع بنجاح ✓ — وحُفظت تلقائياً نسخة «قبل الاسترجاع» ونسخة «بعد الاسترجاع» (${restoredKeys} قسم${credRestored ? ' + بيانات البوابة' : ''}).`,
+    failed: (code) =>
+      `تعذر الاسترجاع: تأكد من مفتاح الاسترداد أو كلمة السر الإضافية إن كانت مفعّلة (${code}).`,
+  },
+  device: {
+    begins: 'جاري حفظ نقطة أمان قبل الاسترجاع وفك التشفير…',
+    ends: ({ restoredKeys }) =>
+      `تم استرجاع اللقطة بنجاح ✓ (مع نسخة أمان قبل وبعد الاسترجاع · ${restoredKeys} قسم).`,
+    failed: (code) => `فشل فك التشفير (${code}).`,
+  },
+  server: {
+    begins: 'جاري تنزيل النسخة المشفرة وأخذ نقطة أمان قبل الاسترجاع…',
+    ends: ({ restoredKeys }) =>
+      `تم استرجاع بياناتك من السيرفر بنجاح ✓ (مع حفظ نسخة قبل وبعد الاسترجاع · ${restoredKeys} قسم).`,
+    failed: (code) => `تعذر الاسترجاع من السيرفر (${code}).`,
+  },
+  file: {
+    begins: 'جاري التحقق من سلامة النسخة وأخذ نقطة أمان قبل الاسترجاع…',
+    ends: ({ restoredKeys }) =>
+      `تم استرجاع الملف المشفر بنجاح ✓ — مع حفظ نسخة تلقائية قبل وبعد الاسترجاع (${restoredKeys} قسم).`,
+    failed: (code) => `تم رفض الملف: تأكد من مفتاح الاسترداد أو كلمة السر (${code}).`,
+  },
+};

@@ -1,0 +1,113 @@
+import { repeat } from 'lit-html/directives/repeat.js';
+import { icon } from '../../shared/view/icon';
+import { pill } from '../../shared/view/pill';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { formatArTime } from '../format-time';
+import { categoryBadge, FILTERS, type Filter, savedSize, type TimelineEntry } from '../timeline-entries';
+import type { BackupControl, BackupState } from './control';
+import { isolatedDigits } from './isolated-digits';
+import { toldLine } from './status-card';
+
+export function timelineCard(state: BackupState, entries: readonly TimelineEntry[], control: BackupControl) {
+  const shown = entries.filter(FILTERS[state.filter].shows);
+  return html`<section class="card" id="bk-timeline">
+    <header class="card-head">
+      <div class="card-title">
+        <h3>
+          السجل الزمني للنسخ الاحتياطية (استرجاع أي نقطة بضغطة واحدة)
+          <span class="pill" id="bk-history-count" data-tone="ready">${entries.length} نسخة محفوظة</span>
+        </h3>
+        <p>اختار أي نسخة بالعمليات أو بالساعات أو باليوم لاسترجاعها فوراً — ويُحفظ تلقائياً باك أب «قبل الاسترجاع» و«بعد الاسترجاع»</p>
+      </div>
+      <div class="row">
+        <button type="button" id="bk-cloud-refresh" class="quiet" @click=${() => control.loadCloud()}>
+          ${icon('refresh')}<span>تحديث السجل السحابي</span>
+        </button>
+      </div>
+    </header>
+    <div class="place-bar">
+      <div id="bk-timeline-filters" class="segments" role="group" aria-label="تصفية سجل النسخ الاحتياطية">
+        ${(Object.keys(FILTERS) as Filter[]).map(
+          (key) => html`<button
+            type="button"
+            data-bkfilter=${key}
+            aria-pressed=${key === state.filter}
+            @click=${() => control.choose(key)}
+          >${FILTERS[key].text}${key === 'cloud' ? icon('cloud') : nothing}</button>`,
+        )}
+      </div>
+    </div>
+    <ol id="bk-timeline-list">
+      ${
+        shown.length
+          ? repeat(
+              shown,
+              ({ id }) => id,
+              (entry) => row(entry, state, control),
+            )
+          : none(state, entries)
+      }
+    </ol>
+  </section>`;
+}
+
+function none({ local }: BackupState, entries: readonly TimelineEntry[]): TemplateResult {
+  const text = !local
+    ? 'جاري تحميل السجل الزمني للنسخ المشفرة…'
+    : entries.length
+      ? 'لا توجد نسخ مطابقة لهذا التصنيف.'
+      : 'لا توجد نسخ في السجل بعد — اضغط «حفظ نقطة الآن» أو اعمل أي عملية وسيتم الحفظ تلقائياً.';
+  return html`<li class="empty-state">${icon('clock')}<p>${text}</p></li>`;
+}
+
+function row(entry: TimelineEntry, { pressed, isRestoring }: BackupState, control: BackupControl) {
+  const { id, createdAt, reason, category, counts, hasLocal } = entry;
+  const badge = categoryBadge(category);
+  const size = savedSize(counts);
+  const told = pressed?.id === id ? pressed.told : null;
+  const isGuard = category === 'pre_restore' || category === 'post_restore';
+  return html`<li
+    class=${`bk-row ${isGuard ? 'is-guard' : hasLocal ? '' : 'is-server'}`}
+    aria-busy=${told?.busy ? 'true' : nothing}
+  >
+    <p class="bk-when">
+      <bdi>${formatArTime(createdAt)}</bdi>
+      ${size ? html`<small><span>· </span>مضغوط <bdi dir="ltr">${size}</bdi></small>` : nothing}
+    </p>
+    <div class="bk-what"><strong>${isolatedDigits(reason)}</strong><small>${contents(counts)}</small></div>
+    ${pill(badge.text, badge.tone)} ${place(entry)}
+    <button
+      type="button"
+      class="small"
+      aria-label=${`استرجاع هذه النسخة: ${reason}، ${formatArTime(createdAt)}`}
+      ?disabled=${isRestoring}
+      @click=${() => control.restoreEntry(id, hasLocal ? 'device' : 'server')}
+    >استرجاع هذه النسخة</button>
+    ${told ? html`<p class="bk-told" data-tone=${told.tone ?? nothing} aria-hidden="true">${toldLine(told)}</p>` : nothing}
+  </li>`;
+}
+
+function contents({
+  docs,
+  expenses,
+  employees,
+  companies,
+  hasPortalCred,
+  hasSapCred,
+}: TimelineEntry['counts']) {
+  const figures = [
+    `فواتير: ${docs ?? 0}`,
+    `مصروفات: ${expenses ?? 0}`,
+    `موظفين: ${employees ?? 0}`,
+    `شركات: ${companies || 1}`,
+  ];
+  return [...figures, ...(hasPortalCred || hasSapCred ? ['+ بيانات الدخول التلقائي'] : [])].join(' · ');
+}
+
+function place({ hasLocal, hasCloud }: TimelineEntry): TemplateResult {
+  const [text, tone] =
+    hasLocal && hasCloud ? ['محلي + سحابي', 'ok'] : hasCloud ? ['سحابي', 'ready'] : ['محلي مشفّر', 'muted'];
+  return html`<span class="pill bk-place" data-tone=${tone}>
+    ${text}${hasLocal ? nothing : icon('cloud')}${icon('lock')}
+  </span>`;
+}

@@ -1,0 +1,44 @@
+import { companyOf } from '../../company/company';
+import { KEY_ACCOUNT } from '../../core/account/account-record';
+import { runnerGetQueueAdapter } from '../../queue/adapter';
+import { Q_ITEM_KEYS } from '../../queue/records';
+import type { BackupPart } from '../../shared/backup-part';
+import { fieldsOf } from '../../shared/records';
+import { localArea, storageRemove, storedRecord } from '../../shared/storage';
+import { KEY_LOCAL_QUEUE, LOCAL_QUEUE_KEYS, storedItem } from './records';
+import { restoreItems } from './restore-items';
+import { SETTLED_PREFIX } from './settled';
+import { KEY_TABLE_PAINTER } from './store';
+
+/** A snapshot holds the queue as one record. */
+export const localQueuePart: BackupPart = {
+  covers: (key) => (LOCAL_QUEUE_KEYS as readonly string[]).includes(key),
+  take: async (stored) => ({ [KEY_LOCAL_QUEUE]: joined(stored) }),
+  async putBack(records) {
+    const items = Object.values(joined(records)).flatMap((record) => storedItem(record) ?? []);
+    await restoreItems(items, companyOf(await storedRecord(KEY_ACCOUNT)));
+    await storageRemove(localArea(), [KEY_TABLE_PAINTER]);
+    // Reads queue and company key, and paints the table anew.
+    await runnerGetQueueAdapter()?.reload();
+  },
+};
+
+/** Of invoices that were through: without them, their source's next delivery would count as new. */
+export const settledPart: BackupPart = {
+  covers: (key) => key.startsWith(SETTLED_PREFIX),
+  lasting: true,
+  async putBack(records) {
+    const known = await localArea().get(Object.keys(records));
+    await localArea().set({ ...records, ...known });
+  },
+};
+
+/** What the pages show of a queue is painted from the queue itself, here or on the account server. */
+export const queueTablePart: BackupPart = {
+  covers: (key) => (Q_ITEM_KEYS as readonly string[]).includes(key),
+  isIncidental: () => true,
+  take: async (stored) => ({ [Q_ITEM_KEYS[0]!]: joined(stored) }),
+  putBack: async () => undefined,
+};
+
+const joined = (parts: object) => Object.assign({}, ...Object.values(parts).map(fieldsOf));

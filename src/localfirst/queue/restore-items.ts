@@ -1,0 +1,39 @@
+import { belongsTo, type Company } from '../../company/company';
+import type { LocalQueueItem } from './records';
+import { settledAmong } from './settled';
+import { loadItems, queueTurn, saveItems } from './store';
+
+/**
+ * Brings invoices of a snapshot back. One that is being entered here, or was, or was rejected, stays as it
+ * is: it must neither be entered a second time nor come back as approved.
+ */
+export async function restoreItems(items: readonly LocalQueueItem[], linked: Company): Promise<void> {
+  const companies = new Map<string, LocalQueueItem[]>();
+  for (const item of items) {
+    const owner = belongsTo(item, linked) ? linked.id : item.company_id!;
+    companies.set(owner, [...(companies.get(owner) ?? []), item]);
+  }
+  for (const [id, own] of companies) await restoreOf(own, id === linked.id ? linked : { id, formerId: '' });
+}
+
+function restoreOf(given: readonly LocalQueueItem[], company: Company): Promise<void> {
+  return queueTurn(async () => {
+    const queue = await loadItems(company);
+    const settled = await settledAmong(given, company);
+    const numbered = new Map([...queue.items.values()].map((item) => [numberOf(item), item]));
+    for (const item of given) {
+      const held = queue.items.get(item.id) ?? numbered.get(numberOf(item));
+      if (settled(item) || (held && !givesWay(held, item))) continue;
+      // Its encrypted copy has a version already.
+      queue.items.set(item.id, { ...item, ver: Math.max(item.ver, held?.ver ?? 0) });
+    }
+    await saveItems(queue, company, false);
+  });
+}
+
+function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
+  const waits = held.status === 'review' || held.status === 'approved';
+  return waits && held.id === item.id && held.attempt <= item.attempt;
+}
+
+const numberOf = ({ doc_kind, internal_id }: LocalQueueItem) => `${doc_kind} ${internal_id}`;

@@ -1,0 +1,53 @@
+import { failureText } from './text';
+
+/** Functions that the two sides of a thread offer each other; arguments and results are copied. */
+export interface Port {
+  postMessage(message: unknown): void;
+  addEventListener(type: 'message', listener: (event: MessageEvent) => void): void;
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: any function that can be offered
+type Functions<T> = { [K in keyof T]: (...args: any[]) => unknown };
+
+export type Remote<T extends Functions<T>> = {
+  [K in keyof T]: (...args: Parameters<T[K]>) => Promise<Awaited<ReturnType<T[K]>>>;
+};
+
+type Message =
+  { id: number; name: string; args: unknown[] } | { id: number; value?: unknown; failure?: string };
+
+/** Answers the other side's calls, and gives its functions. What one throws arrives as an error with the same text. */
+export function joinCalls<Far extends Functions<Far>>(port: Port, own: object): Remote<Far> {
+  const waiting = new Map<number, (answer: { value?: unknown; failure?: string }) => void>();
+  let calls = 0;
+
+  async function answer({ id, name, args }: { id: number; name: string; args: unknown[] }) {
+    try {
+      const value = await (own as Record<string, (...args: unknown[]) => unknown>)[name]!(...args);
+      port.postMessage({ id, value });
+    } catch (failure) {
+      port.postMessage({ id, failure: failureText(failure) });
+    }
+  }
+
+  port.addEventListener('message', ({ data }: MessageEvent<Message>) => {
+    if ('name' in data) return void answer(data);
+    waiting.get(data.id)?.(data);
+    waiting.delete(data.id);
+  });
+
+  const call = (name: string, args: unknown[]) =>
+    new Promise((resolve, reject) => {
+      const id = ++calls;
+      waiting.set(id, ({ value, failure }) =>
+        failure === undefined ? resolve(value) : reject(new Error(failure)),
+      );
+      port.postMessage({ id, name, args });
+    });
+  return new Proxy({} as Remote<Far>, {
+    get:
+      (_, name) =>
+      (...args: unknown[]) =>
+        call(String(name), args),
+  });
+}

@@ -1,0 +1,209 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { AccountRecord } from '../../src/core/account/account-record';
+import { ACCOUNT_SERVER } from '../../src/shared/settings';
+import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
+import { ledgerDocument } from '../fakes/ledger-document';
+import type { World } from '../world/world';
+import { openBrowser, type TestBrowser } from './harness';
+import { callInWorker } from './in-worker';
+
+const RIN = '123456789';
+const LOGIN = { email: 'mona@delta-trade.example', password: 'كلمة-السر-7' };
+
+let browser: TestBrowser;
+let world: World;
+
+beforeEach(async () => {
+  browser = await openBrowser();
+  ({ world } = browser);
+});
+afterEach(() => browser.close());
+
+/** Links the account as its owner does: on the account server's page, once he has agreed to the terms. */
+async function link(device: TestBrowser): Promise<void> {
+  await device.store({ quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 } });
+  await device.open(`${ACCOUNT_SERVER.origin}/account/extension-sync.php?suite=1`);
+  const company = async () =>
+    ((await device.stored()).quorvalen_account as AccountRecord | undefined)?.company_id;
+  await expect.poll(company).toBe('12');
+}
+
+const ask = (page: Page, message: object): Promise<Record<string, unknown>> =>
+  page.evaluate((sent) => chrome.runtime.sendMessage(sent), message);
+
+const quick = (internal_id: string) => ({
+  type: 'local-quick-invoice-create',
+  invoice: {
+    internal_id,
+    buyer_type: 'B',
+    buyer_id: '987654321',
+    buyer_name: 'شركة النيل',
+    lines: [{ description: 'شاي', itemCode: 'EG-123456789-1001', quantity: 2, unitPrice: 49.95 }],
+  },
+  approve_now: false,
+  sign_now: false,
+});
+
+const documents = (count: number): LedgerDocument[] =>
+  Array.from({ length: count }, (_, index) =>
+    ledgerDocument({ uuid: `U${index}`, internalId: `A-${index}` }),
+  );
+
+/** The books of an owner who has worked for a while. */
+async function work(device: TestBrowser, page: Page): Promise<void> {
+  await ask(page, quick('Q-1'));
+  await ask(page, { type: 'portal-cred-save', ...LOGIN });
+  await callInWorker(device, 'src/archive/portal-archive.ts', 'saveArchive', RIN, { docs: documents(300) });
+  await device.store({
+    quorvalen_expenses_123456789: [{ id: 'e1', description: 'إيجار المكتب', amount: 5000 }],
+    quorvalen_local_item_map: { TEA: { external_code: 'TEA', egs_code: 'EG-123456789-1001' } },
+    quorvalen_submitted: { 'Q-0': { state: 'submitted', at: 5, uuid: 'U-Q0', rin: RIN, final: 'valid' } },
+    quorvalen_pos_chains: { 'pos-1': { nextNumber: 8, previousUUID: 'abc', updatedAt: 7 } },
+    quorvalen_mode: 'review',
+  });
+}
+
+const snapshots = () => world.accountServer.vault.snapshots;
+
+test('a new computer gets everything back by itself, and enters nothing anew', async () => {
+  await link(browser);
+  const first = await browser.openPage('app.html#backup');
+  await work(browser, first);
+  await first.getByRole('button', { name: 'حفظ نقطة الآن' }).click();
+  await first.getByText('متزامنة سحابياً').waitFor();
+  const key = await first.getByLabel('مفتاح الطوارئ للاسترداد').inputValue();
+
+  const second = await openBrowser({ world });
+  try {
+    // The browser brings the owner's key to every install of his profile.
+    await (await second.worker()).evaluate(
+      (synced) => chrome.storage.sync.set({ quorvalen_vault_auto_key: synced }),
+      key,
+    );
+    await second.store({ quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 } });
+    for (const name of ['welcome.html', 'how-it-works.html', 'app.html#queue'])
+      await (await second.openPage(name)).close();
+    const page = await second.openPage('app.html#backup');
+    await link(second);
+    await page.getByText('تم استرجاع جميع بياناتك').waitFor();
+    for (const view of ['queue', 'accounting', 'connect', 'backup'])
+      await page.evaluate((name) => Object.assign(location, { hash: name }), view);
+
+    const records = [
+      'quorvalen_expenses_123456789',
+      'quorvalen_local_item_map',
+      'quorvalen_submitted',
+      'quorvalen_pos_chains',
+      'quorvalen_mode',
+      'quorvalen_local_queue',
+      'quorvalen_q_items',
+    ];
+    const [there, here] = [await browser.stored(), await second.stored()];
+    for (const record of records) expect([record, here[record]]).toEqual([record, there[record]]);
+    const archive = (device: TestBrowser) =>
+      callInWorker(device, 'src/archive/portal-archive.ts', 'loadArchive', RIN) as Promise<{ docs: [] }>;
+    expect((await archive(second)).docs).toEqual((await archive(browser)).docs);
+    expect(await ask(page, { type: 'vault-cred-export' })).toMatchObject({ portalCred: LOGIN });
+  } finally {
+    await second.close();
+  }
+});
+
+test('who logs out has his last snapshot on the server, or stays linked; and nobody there can read it', async () => {
+  await link(browser);
+  const page = await browser.openPage('app.html');
+  await work(browser, page);
+  const { accountServer } = world;
+  accountServer.override('vault-backup.php', { status: 500, body: 'broken' });
+  const logOut = async () => {
+    if (!(await page.locator('#account-unlink').isVisible())) await page.locator('#acct-chip').click();
+    await page.getByRole('button', { name: 'تسجيل الخروج وحفظ النسخة' }).click();
+  };
+  await logOut();
+  await page.getByText('لم يتم تسجيل الخروج').waitFor();
+  expect(await browser.stored()).toMatchObject({
+    quorvalen_account: { linked: true },
+    quorvalen_portal_cred: {},
+  });
+
+  accountServer.override('vault-backup.php', null);
+  await logOut();
+  await page.getByText('اربط كورفالين بحسابك').waitFor();
+  expect(await browser.stored()).not.toHaveProperty('quorvalen_sync_token');
+  expect(snapshots()[0]).toMatchObject({
+    counts: { category: 'pre_logout', docs: 300, hasPortalCred: true },
+  });
+  const told = world.requests.filter(({ path }) => path.endsWith('vault-backup.php')).map(({ text }) => text);
+  const secrets = [
+    accountServer.token,
+    LOGIN.email,
+    LOGIN.password,
+    'شركة النيل',
+    'Q-1',
+    'إيجار المكتب',
+    RIN,
+  ];
+  for (const secret of secrets) expect(told.join('\n')).not.toContain(secret);
+});
+
+test('edits make one snapshot once the owner pauses', async () => {
+  await link(browser);
+  const page = await browser.openPage('app.html#backup');
+  await work(browser, page);
+  await expect.poll(() => snapshots().length).toBeGreaterThan(0);
+  await page.waitForFunction(() => document.querySelectorAll('.bk-row').length > 0);
+  const rows = () => page.locator('.bk-row').count();
+  const expense = (amount: number) => browser.store({ quorvalen_expenses_123456789: [{ id: 'e1', amount }] });
+
+  const before = await rows();
+  for (const amount of [1, 2, 3]) await expense(amount);
+  await expect.poll(rows).toBe(before + 1);
+});
+
+test('from a file and the recovery kit everything is back on an empty computer', async () => {
+  await link(browser);
+  const page = await browser.openPage('app.html#backup');
+  await work(browser, page);
+  const unfold = (view: Page) => view.locator('#bk-advanced-details > summary').click();
+  const downloaded = async (name: string) => {
+    const download = page.waitForEvent('download');
+    await page.getByRole('button', { name }).click();
+    return readFileSync(await (await download).path());
+  };
+  await unfold(page);
+  const file = await downloaded('تحميل ملف');
+  const kit = (await downloaded('تحميل بطاقة الطوارئ')).toString();
+  const [, key = ''] = /Recovery Key\): (QVN-[A-Z0-9-]+)/.exec(kit) ?? [];
+
+  const other = await openBrowser();
+  try {
+    await other.store({
+      quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 },
+      quorvalen_account: { linked: true },
+    });
+    const view = await other.openPage('app.html#backup');
+    await unfold(view);
+    const take = (name: string, buffer: Buffer) =>
+      view.locator('#bk-file-import').setInputFiles({ name, mimeType: 'application/json', buffer });
+    const status = view.getByRole('status').filter({ has: view.locator('span') });
+    await take('photo.qvnbackup', Buffer.from('PNG'));
+    await status.getByText('ملف نسخة احتياطية غير صالح.').waitFor();
+    await take('empty.qvnbackup', Buffer.from(''));
+    await status.getByText('INVALID_BACKUP_ENVELOPE').waitFor();
+    await take('mine.qvnbackup', file);
+    await status.getByText('TAMPER_OR_WRONG_KEY').waitFor();
+    await view.getByLabel('مفتاح الطوارئ للاسترداد').fill(key.toLowerCase());
+    await view.keyboard.press('Tab');
+    await take('mine.qvnbackup', file);
+    await status.getByText('تم استرجاع الملف المشفر بنجاح').waitFor();
+    expect(await other.stored()).toMatchObject({
+      quorvalen_expenses_123456789: [{ id: 'e1', amount: 5000 }],
+      quorvalen_archive_123456789: { count: 300 },
+      quorvalen_portal_cred: { enabled: true },
+    });
+  } finally {
+    await other.close();
+  }
+});
