@@ -45,8 +45,13 @@ function passesStatus(wanted: string | undefined, doc: LedgerDocument): boolean 
   return passes(wanted, doc.status);
 }
 
+/** Each key press in a search goes through them all. */
+const searchTexts = new WeakMap<LedgerDocument, string>();
+
 function searchText(doc: LedgerDocument): string {
-  return [
+  const known = searchTexts.get(doc);
+  if (known !== undefined) return known;
+  const text = [
     doc.internalId,
     doc.counterpartyName,
     doc.counterpartyRin,
@@ -57,4 +62,6 @@ function searchText(doc: LedgerDocument): string {
   ]
     .join(' ')
     .toLowerCase();
+  searchTexts.set(doc, text);
+  return text;
 }

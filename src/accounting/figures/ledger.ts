@@ -33,21 +33,25 @@ export function ledgerFigures(
 }
 
 function statusesOf(docs: readonly LedgerDocument[]): LedgerStatuses {
-  const valid = docs.filter(({ status }) => status === 'valid');
-  const count = (wanted: string) => docs.filter(({ status }) => status === wanted).length;
-  const [invalid, cancelled, rejected] = ['invalid', 'cancelled', 'rejected'].map(count) as [
-    number,
-    number,
-    number,
-  ];
-  return {
-    valid: valid.length,
-    credits: valid.filter(({ kind }) => kind === 'credit').length,
-    debits: valid.filter(({ kind }) => kind === 'debit').length,
-    pending: valid.filter(hasPendingRequest).length,
-    invalid,
-    cancelled,
-    rejected,
-    underReview: docs.length - valid.length - invalid - cancelled - rejected,
+  const counts = {
+    valid: 0,
+    credits: 0,
+    debits: 0,
+    pending: 0,
+    invalid: 0,
+    cancelled: 0,
+    rejected: 0,
+    underReview: 0,
   };
+  for (const doc of docs) {
+    const { status, kind } = doc;
+    if (status === 'valid') {
+      counts.valid += 1;
+      if (kind === 'credit') counts.credits += 1;
+      if (kind === 'debit') counts.debits += 1;
+      if (hasPendingRequest(doc)) counts.pending += 1;
+    } else if (status === 'invalid' || status === 'cancelled' || status === 'rejected') counts[status] += 1;
+    else counts.underReview += 1;
+  }
+  return counts;
 }

@@ -1,3 +1,4 @@
+import { asText } from '../../shared/text';
 import { computeAnnualFinancials } from '../../tax-engine/annual/annual-financials';
 import { computePartyStatements, type StatementOptions } from '../../tax-engine/books/party-statements';
 import { computeTrialBalance, type TrialBalanceOptions } from '../../tax-engine/books/trial-balance';
@@ -23,6 +24,10 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
   const calibration = sapSnapshot?.calibration;
   /** The whole ledger, the latest document first. */
   const docs = mergeLedgerDocs(portalDocs, records.manualDocs);
+  /** A year's figures need no others, and go through them many times. */
+  const docsOf = once((year: string) =>
+    docs.filter((doc) => (doc.year || asText(doc.dateIssued).slice(0, 4)) === year),
+  );
 
   const payroll = once(() => summarizePayroll(prefs.hasEmployees ? records.employees : []));
   const annualOptions = (year: string) => ({
@@ -41,7 +46,7 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     sapFiledVatByPeriod: filedVat,
   });
   /** The VAT returns of a year. */
-  const vatSeries = once((year: string) => computeVatPeriodSeries(docs, year, vatOptions(year)));
+  const vatSeries = once((year: string) => computeVatPeriodSeries(docsOf(year), year, vatOptions(year)));
   /** What the last return before the year carried on. */
   function creditBefore(year: string): number {
     const before = String(Math.max(...[...vatYears].map(Number).filter((known) => known < Number(year))));
@@ -60,8 +65,12 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
       computePeriodSummary(docs, expenses, payroll(), period, { assets }),
     ),
     vatSeries,
-    form41: once((quarter: string) => computeWhtForm41(docs, expenses, quarter, whtEntries, whtOverrides)),
-    annual: once((year: string) => computeAnnualFinancials(docs, expenses, payroll(), annualOptions(year))),
+    form41: once((quarter: string) =>
+      computeWhtForm41(docsOf(quarter.slice(0, 4)), expenses, quarter, whtEntries, whtOverrides),
+    ),
+    annual: once((year: string) =>
+      computeAnnualFinancials(docsOf(year), expenses, payroll(), annualOptions(year)),
+    ),
     depreciation: once((year: string) => computeDepreciationSchedule(assets, year)),
     statements: once((range: StatementOptions) => computePartyStatements(docs, payments, range)),
     trialBalance: once((range: TrialBalanceOptions) =>
@@ -69,7 +78,7 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     ),
     /** Every return that is owed for a year. */
     returns: once((year: string) =>
-      computeAnnualFilingsTracker(docs, expenses, payroll(), whtEntries, {
+      computeAnnualFilingsTracker(docsOf(year), expenses, payroll(), whtEntries, {
         ...annualOptions(year),
         ...vatOptions(year),
         whtActive: calibration?.whtActive,

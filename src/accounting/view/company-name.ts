@@ -1,3 +1,4 @@
+import { live } from 'lit-html/directives/live.js';
 import { html, type TemplateResult } from '../../shared/view/render';
 import { NO_NUMBER } from '../companies';
 import type { CompanyEntry } from '../records';
@@ -7,5 +8,5 @@ export const nameOf = ({ name }: CompanyEntry): string => name || 'الشركة 
 /** As a choice of a list. */
 export function companyOption(company: CompanyEntry, isChosen: boolean): TemplateResult {
   const text = company.rin === NO_NUMBER ? nameOf(company) : `${nameOf(company)} · ${company.rin}`;
-  return html`<option value=${company.rin} .selected=${isChosen}>${text}</option>`;
+  return html`<option value=${company.rin} .selected=${live(isChosen)}>${text}</option>`;
 }

@@ -28,7 +28,7 @@ export function paintFrame(region: HTMLElement): void {
   const { books, opening, failed, common } = workspace;
   render(
     html`${rail(isMenuOpen, close)}
-      <div class="acc-work" @keydown=${nothing}>
+      <div class="acc-work">
         ${head(isMenuOpen, () => openMenu(!isMenuOpen))}
         ${failed ? unreadable() : nothing}
         <div id="acc-panels" ?hidden=${failed}></div>

@@ -1,3 +1,4 @@
+import { live } from 'lit-html/directives/live.js';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { choosePeriod, chooseRange } from '../period/periods';
 import { periodSelector } from '../period/selector';
@@ -55,7 +56,7 @@ function periodControl({ options, chosen }: ReturnType<typeof periodSelector>): 
   };
   return html`<div class="acc-period-ctrl" role="group" aria-label="الفترة المالية المعروضة">
     <select id="acc-period-select" aria-label="الفترة المالية" @change=${choose}>
-      ${options.map(({ value, text }) => html`<option value=${value} .selected=${value === chosen}>${withMarkedKeys(text)}</option>`)}
+      ${options.map(({ value, text }) => html`<option value=${value} .selected=${live(value === chosen)}>${withMarkedKeys(text)}</option>`)}
     </select>
     ${
       chosen === 'custom'

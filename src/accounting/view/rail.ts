@@ -29,7 +29,10 @@ const GROUPS: Record<string, Partial<Record<TabId, string>>> = {
 
 /** The company, how fresh its books are, and their tabs. */
 export function rail(isOpen: boolean, close: () => void): TemplateResult {
-  return html`<div class="acc-rail">
+  const closeByEscape = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') close();
+  };
+  return html`<div class="acc-rail" @keydown=${closeByEscape}>
     <aside id="acc-sidebar" class=${isOpen ? 'is-open' : nothing} aria-label="قائمة النظام المحاسبي">
       ${companySwitch()}${syncLine()}
       <nav id="acc-tabs" role="tablist" aria-orientation="vertical" aria-label="أقسام المحاسبة" @keydown=${moveByArrows}>

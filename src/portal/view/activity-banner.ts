@@ -32,6 +32,8 @@ export function install(page: Document): boolean {
     const view = activityView(records[KEY_PORTAL_ACTIVITY]);
     show(region, view && activity(view, dismiss));
     region.dataset.tone = view?.tone ?? '';
+    // The books show their own sync themselves.
+    region.dataset.action = records[KEY_PORTAL_ACTIVITY]?.action ?? '';
     if (view && !view.running && view.tone === 'ok') closing = setTimeout(startClosing, READ_MS);
   });
   return true;

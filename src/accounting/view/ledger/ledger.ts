@@ -1,3 +1,4 @@
+import { live } from 'lit-html/directives/live.js';
 import { cardHead } from '../../../shared/view/card';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { LedgerStatuses } from '../../figures/ledger';
@@ -25,7 +26,7 @@ export const ledger: CreateTab = (work) => {
     id="acc-ledger-${name}"
     aria-label=${label}
     @change=${typed(name)}
-  >${Object.entries(options).map(([value, text]) => html`<option value=${value} .selected=${value === filters[name]}>${text}</option>`)}</select>`;
+  >${Object.entries(options).map(([value, text]) => html`<option value=${value} .selected=${live(value === filters[name])}>${text}</option>`)}</select>`;
 
   return () =>
     work.paintWith(

@@ -1,4 +1,4 @@
-import { dot, pill, type Tone } from '../../../shared/view/pill';
+import type { Tone } from '../../../shared/tone';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import './progress.css';
 
@@ -26,9 +26,9 @@ export function progressCard(given: Progress): TemplateResult {
   const shown = Math.round(Math.min(Math.max(percent, 0), 100));
   return html`<section id=${id} class="acc-progress" role="status" data-tone=${tone}>
     <header>
-      <span id="${part}-dot">${dot(tone, isRunning)}</span>
+      <span id="${part}-dot" class="dot ${isRunning ? 'live' : ''}" aria-hidden="true"></span>
       <h3 id="${part}-title">${title}</h3>
-      <span id="${part}-pct">${pill(`${shown}%`, tone)}</span>
+      <span id="${part}-pct" class="pill" data-tone=${tone}>${shown}%</span>
       ${actions}
     </header>
     <progress id="${part}-bar" max="100" value=${shown} aria-label="تقدّم المزامنة"></progress>

@@ -1,4 +1,6 @@
 import { KEY_PORTAL_RIN_VERIFIED } from '../../../company/records';
+import { outsideLink } from '../../../navigation/view/links';
+import { TAX_PORTAL } from '../../../shared/settings';
 import { cardHead } from '../../../shared/view/card';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
@@ -26,7 +28,7 @@ export function numberProof(work: Work): () => TemplateResult {
     const { rin } = work.books.company;
     const proven = workspace.common[KEY_PORTAL_RIN_VERIFIED]?.rin;
     if (state === 'failed')
-      return 'تعذر القراءة — افتح بوابة الفاتورة الإلكترونية وسجّل الدخول أولاً ثم أعد المحاولة.';
+      return html`تعذر القراءة — افتح بوابة الفاتورة الإلكترونية وسجّل الدخول أولاً ثم أعد المحاولة. ${outsideLink(TAX_PORTAL.origin, 'فتح البوابة ←')}`;
     if (proven) return html`✓ تم إثبات الرقم الضريبي من البوابة: ${ltr(proven)} (يعمل بدون فلاشة)`;
     return rin && rin !== NO_NUMBER
       ? html`الرقم الضريبي النشط: ${ltr(rin)}`

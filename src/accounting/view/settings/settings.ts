@@ -1,3 +1,4 @@
+import { live } from 'lit-html/directives/live.js';
 import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/party-memory';
 import { cardHead } from '../../../shared/view/card';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
@@ -33,7 +34,7 @@ export const settings: CreateTab = (work) => {
   const tick = (name: 'hasEmployees' | 'showEmptyMonths', id: string) => html`<input
     type="checkbox"
     id=${id}
-    .checked=${work.books.records.prefs[name]}
+    .checked=${live(work.books.records.prefs[name])}
     @change=${({ currentTarget }: Event) => set({ [name]: (currentTarget as HTMLInputElement).checked })}
   />`;
 
@@ -59,8 +60,8 @@ export const settings: CreateTab = (work) => {
             @change=${({ currentTarget }: Event) =>
               set({ vatFrequency: (currentTarget as HTMLSelectElement).value as 'monthly' | 'quarterly' })}
           >
-            <option value="monthly" .selected=${vatFrequency !== 'quarterly'}>شهري (النظام العادي)</option>
-            <option value="quarterly" .selected=${vatFrequency === 'quarterly'}>ربع سنوي (قانون 6 لسنة 2025 للمشروعات حتى 20 مليون)</option>
+            <option value="monthly" .selected=${live(vatFrequency !== 'quarterly')}>شهري (النظام العادي)</option>
+            <option value="quarterly" .selected=${live(vatFrequency === 'quarterly')}>ربع سنوي (قانون 6 لسنة 2025 للمشروعات حتى 20 مليون)</option>
           </select>`,
         )}
         ${setting(

@@ -5,6 +5,7 @@ import { html, nothing } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
 import { withKeys } from '../parts/keys';
 import { progressCard } from '../parts/progress';
+import { startPortalSync, thisMonth } from './portal-sync';
 
 const STEPS = ['1. جلسة البوابة', '2. المبيعات والمشتريات', '3. التفاصيل والضرائب', '4. منع التكرار والحفظ'];
 
@@ -32,8 +33,14 @@ export function syncProgress(progress: ArchiveSyncProgress | undefined) {
     facts: factsOf(progress),
     actions: running
       ? html`<button type="button" id="acc-sync-cancel" class="small" ?disabled=${progress.cancelling} @click=${() => send('portal-archive-cancel')}>إيقاف بأمان</button>`
-      : html`<button type="button" id="acc-sync-dismiss" class="small" @click=${dismiss}>إغلاق</button>`,
+      : html`${isWhole(progress) || phase === 'cancelled' ? nothing : again(progress)}<button type="button" id="acc-sync-dismiss" class="small" @click=${dismiss}>إغلاق</button>`,
   });
+}
+
+/** The months that are done are not read again. */
+function again({ fromDate, toDate }: ArchiveSyncProgress) {
+  const start = () => startPortalSync(fromDate || thisMonth(), toDate || thisMonth());
+  return html`<button type="button" id="acc-sync-again" class="small" @click=${start}>إعادة المحاولة</button>`;
 }
 
 /** Every month came; a sync that missed some ends as done, too. */

@@ -1,3 +1,4 @@
+import { live } from 'lit-html/directives/live.js';
 import { KEY_ARCHIVE_AUTO_CFG } from '../../../archive/records';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { errorText, send } from '../../../shared/view/send';
@@ -16,7 +17,9 @@ export function scheduleSelect(id: string, options: Readonly<Record<string, stri
     ${Object.entries(options)
       // Numbers as keys would come first whatever their order; the hand-made one is last.
       .sort(([a], [b]) => (Number(a) || Infinity) - (Number(b) || Infinity))
-      .map(([value, text]) => html`<option value=${value} .selected=${value === chosen}>${text}</option>`)}
+      .map(
+        ([value, text]) => html`<option value=${value} .selected=${live(value === chosen)}>${text}</option>`,
+      )}
   </select>`;
 }
 

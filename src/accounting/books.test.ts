@@ -1,0 +1,82 @@
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, test } from 'vitest';
+import { ledgerDocument } from '../../tests/fakes/ledger-document';
+import { type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
+import { saveArchive } from '../archive/archive';
+import { usePlatform } from '../shared/platform';
+import { booksLoader, type CallThread } from './books';
+import { THIS_YEAR } from './period/periods';
+import { type Port, serveBooks, type ThreadReply } from './thread/serve';
+
+const A = '310000001';
+const B = '310000002';
+const filter = {};
+let fake: FakePlatform;
+
+beforeEach(() => {
+  fake = fakePlatform();
+  usePlatform(fake);
+});
+
+/** The books' thread without the thread. */
+function thread(): CallThread {
+  const waiting = new Map<number, (reply: ThreadReply) => void>();
+  const port: Port = {
+    onmessage: null,
+    postMessage: (reply) => waiting.get(reply.id)?.(structuredClone(reply)),
+  };
+  serveBooks(port);
+  let id = 0;
+  return (request) =>
+    new Promise((resolve, reject) => {
+      const data = structuredClone({ ...request, id: ++id });
+      waiting.set(id, (reply) => ('error' in reply ? reject(new Error(reply.error)) : resolve(reply.answer)));
+      port.onmessage?.({ data } as MessageEvent);
+    });
+}
+
+test('of two loads at once the later one counts, and each holds one company alone', async () => {
+  const year = String(new Date().getFullYear());
+  const doc = (uuid: string) => ledgerDocument({ uuid, dateIssued: `${year}-01-05`, netAmount: 100 });
+  await saveArchive(A, { docs: [doc('a')] });
+  await saveArchive(B, { docs: [doc('b1'), doc('b2')] });
+  await fake.storage.local.set({ [`quorvalen_expenses_${A}`]: [{ id: 'rent of A' }] });
+
+  const load = booksLoader(thread());
+  const [first, second] = await Promise.all([load(A), load(B)]);
+  expect(first).toBeNull();
+  expect(second).toMatchObject({ company: { rin: B }, records: { expenses: [] }, outline: { documents: 2 } });
+
+  const books = (await load(A))!;
+  const question = { period: THIS_YEAR, filter };
+  // The books before are answered until those after have been asked.
+  const [ofB, ofA] = await Promise.all([second!.ask('ledger', question), books.ask('ledger', question)]);
+  expect([ofB.rows.map(({ uuid }) => uuid), ofA.rows.map(({ uuid }) => uuid)]).toEqual([['b1', 'b2'], ['a']]);
+  expect(books.answered('ledger', question)).toEqual({ answer: ofA });
+});
+
+test('books that could not be read are none, not empty ones', async () => {
+  const load = booksLoader(thread());
+  const { get } = fake.storage.local;
+  Object.assign(fake.storage.local, { get: () => Promise.reject(new Error('disk')) });
+  await expect(load(A)).rejects.toThrow('disk');
+  Object.assign(fake.storage.local, { get });
+  await expect(load(A)).resolves.toMatchObject({ company: { rin: A } });
+});
+
+test('only what says something new to the company on show outdates its books', async () => {
+  const expenses = [{ id: 'rent', amount: 5 }];
+  await fake.storage.local.set({ [`quorvalen_expenses_${A}`]: expenses });
+  await saveArchive(A, { docs: [ledgerDocument({ uuid: 'a' })] });
+  const books = (await booksLoader(thread())(A))!;
+  const stored = await fake.storage.local.get(null);
+  const isOutdatedBy = (key: string, record: unknown) => books.isOutdatedBy(`quorvalen_${key}`, record);
+  expect(isOutdatedBy(`expenses_${A}`, expenses)).toBe(false);
+  expect(isOutdatedBy(`archive_${A}`, stored[`quorvalen_archive_${A}`])).toBe(false);
+  expect(isOutdatedBy(`expenses_${B}`, [{ id: 'other' }])).toBe(false);
+  expect(isOutdatedBy(`acc_prefs_${A}`, { hasEmployees: true })).toBe(false);
+  expect(isOutdatedBy('archive_sync_progress', { running: true })).toBe(false);
+  expect(isOutdatedBy(`expenses_${A}`, undefined)).toBe(true);
+  expect(isOutdatedBy(`archive_${A}`, { count: 2, syncedAt: 9 })).toBe(true);
+  expect(isOutdatedBy(`archive_${B}`, { count: 1, syncedAt: 9 })).toBe(true);
+});

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { companiesOf } from './companies';
+
+const A = '310000001';
+const B = '310000002';
+const company = (rin: string, name = `شركتي (${rin})`) => ({ rin, name, kind: 'corp_106' });
+const archive = (rin: string, count: number) => ({ [`quorvalen_archive_${rin}`]: { count, syncedAt: 1 } });
+
+test.each<[string, object, [asked: string, first: boolean], string, string[]]>([
+  ['nothing stored', {}, ['', true], 'default', ['default']],
+  ['documents of one that nobody listed', archive(A, 5), ['', true], A, [A]],
+  [
+    'the page opens on a company without documents',
+    { quorvalen_cpa_companies: [company(A)], quorvalen_active_acc_rin: A, ...archive(B, 5) },
+    ['', true],
+    B,
+    [B, A],
+  ],
+  [
+    'a company without documents is on show when others come in',
+    { quorvalen_cpa_companies: [company(A)], ...archive(B, 5) },
+    [A, false],
+    A,
+    [B, A],
+  ],
+  [
+    'a first sync finds the company of an empty start',
+    { ...archive(A, 5), quorvalen_archive_sync_progress: { running: false } },
+    ['default', false],
+    A,
+    [A],
+  ],
+  [
+    'books were kept before the number was known',
+    { ...archive(A, 5), quorvalen_expenses_default: [{ id: 'rent' }], quorvalen_assets_default: [] },
+    ['default', false],
+    'default',
+    [A, 'default'],
+  ],
+  ['a proven number', { quorvalen_portal_rin_verified: { rin: B } }, ['', true], B, [B]],
+])('%s', (_name, records, [asked, first], chosen, list) => {
+  const companies = companiesOf(records as Record<string, unknown>, asked, first);
+  expect(companies.chosen).toBe(chosen);
+  expect(companies.list.map(({ rin }) => rin)).toEqual(list);
+});

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { prefsOf } from '../preferences';
+import { NO_DOCUMENTS, type Outline } from '../thread/outline';
+import { choosePeriod, chooseRange, firstPeriods, type Periods, THIS_YEAR } from './periods';
+import { periodSelector } from './selector';
+
+const NOW = new Date('2026-12-25T12:00:00');
+const month = (key: string, documents = 4) => ({ key, documents, valid: documents - 1, withheld: 1 });
+const LEDGER: Outline = {
+  ...NO_DOCUMENTS,
+  documents: 13,
+  months: [month('2026-08'), month('2025-03'), month('2019-02')],
+};
+
+const begin = () => firstPeriods(THIS_YEAR, LEDGER, NOW);
+const unitsOf = ({ period, vatMonth, vatQuarter, whtQuarter, annualYear }: Periods) =>
+  [period.preset, period.fromYm, period.toYm, vatMonth, vatQuarter, whtQuarter, annualYear].join(' ');
+
+test.each([
+  ['this_year', 'this_year   2026-08 2026-Q3 2026-Q3 2026'],
+  ['prev_month', 'prev_month   2026-11 2026-Q4 2026-Q4 2026'],
+  ['year:2025', 'year:2025   2025-03 2025-Q1 2025-Q1 2025'],
+  ['custom', 'custom 2026-12 2026-12 2026-12 2026-Q4 2026-Q4 2026'],
+  ['vatm:2025-02', 'custom 2025-02 2025-02 2025-02 2026-Q4 2026-Q4 2026'],
+  ['whtq:2025-Q2', 'custom 2025-04 2025-06 2026-12 2025-Q2 2025-Q2 2026'],
+  ['annyear:2026', 'this_year   2026-12 2026-Q4 2026-Q4 2026'],
+  ['annyear:2024', 'year:2024   2026-12 2026-Q4 2026-Q4 2024'],
+  ['sapyear:all', 'this_year   2026-12 2026-Q4 2026-Q4 2026'],
+])('the choice %s', (value, units) => {
+  expect(unitsOf(choosePeriod(begin(), value, LEDGER, NOW))).toBe(units);
+});
+
+test('a range within a quarter is that quarter, and is still there after a reload', () => {
+  const chosen = chooseRange(begin(), { fromYm: '2025-02', toYm: '2025-03' }, LEDGER, NOW);
+  expect(unitsOf(chosen)).toBe('custom 2025-02 2025-03 2025-03 2025-Q1 2025-Q1 2025');
+  expect(firstPeriods(chosen.period, LEDGER, NOW)).toEqual(chosen);
+});
+
+test.each([
+  ['overview', 'monthly', 'this_year', '4 مستند · السنة الحالية (2026)'],
+  ['vat10', 'monthly', 'vatm:2026-12', '2026-12 · 0 فاتورة صالحة'],
+  ['vat10', 'quarterly', 'vatq:2026-Q4', '2026-Q4 · 0 فاتورة صالحة'],
+  ['wht41', 'monthly', 'whtq:2026-Q4', '2026-Q4 · 2 معاملة'],
+  ['annual', 'monthly', 'annyear:2026', 'سنة 2026 · 4 مستند'],
+  ['sap', 'monthly', 'sapyear:all', 'كل السنوات · 1 إقرار/فترة'],
+] as const)('the selector speaks the unit of %s (%s)', (tab, vatFrequency, chosen, count) => {
+  const records = {
+    prefs: prefsOf({ vatFrequency }),
+    sapSnapshot: { periodMatrix: [{ year: '2021' }] },
+    whtEntries: [{}, {}] as never,
+  };
+  const selector = periodSelector(tab, begin(), { outline: LEDGER, companies: [], records }, NOW);
+  expect([selector.chosen, selector.count]).toEqual([chosen, count]);
+  expect(selector.options.map(({ value }) => value)).toContain(chosen);
+  const years = selector.options.flatMap(({ value }) => /:(\d{4})$/.exec(value)?.[1] ?? []);
+  if (tab === 'overview') expect(years).toEqual(['2025', '2021', '2019']);
+});
