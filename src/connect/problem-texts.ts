@@ -74,6 +74,10 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['WEIGHT_UNIT_INVALID', 'كود وحدة الوزن مش معتمد من البوابة'],
   ['BAD_QTY', 'الكمية مش رقم مفهوم'],
   ['BAD_PRICE', 'السعر مش رقم مفهوم'],
+  [
+    'CELL_WITHOUT_RESULT',
+    'الخلية فيها معادلة من غير نتيجة سليمة. افتح الملف في Excel، راجع النتيجة واحفظه تاني',
+  ],
   ['WOO_ZERO_NET_WITH_TAX', 'فيه صنف سعره صفر وعليه ضريبة'],
   ['WOO_ZERO_NET_SAFE', 'فيه صنف سعره صفر'],
   ['WOO_TAX_UNCONFIGURED', 'المتجر حاسب ضريبة من غير ما يقول نوعها'],

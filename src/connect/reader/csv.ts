@@ -40,15 +40,18 @@ export function csvRows(given: string): NumberedRow[] {
   let cells: string[] = [];
   let cell = '';
   let at = 0;
+  // Up to here a search found no end of a quoted cell.
+  let plainUntil = 0;
   while (at <= text.length) {
     mark.lastIndex = at;
     const next = mark.exec(text)?.index ?? text.length;
     cell += text.slice(at, next);
     at = next + 1;
     if (text[next] === '"') {
-      const quoted = quotedCell(text, at);
-      cell += quoted.text;
-      at = quoted.end;
+      const quoted = cell.trim() === '' && next >= plainUntil ? quotedCell(text, at, delimiter) : null;
+      cell += quoted?.text ?? '"';
+      if (quoted?.text === null) plainUntil = quoted.end - 1;
+      else if (quoted) at = quoted.end;
       continue;
     }
     cells.push(cell);
@@ -61,15 +64,23 @@ export function csvRows(given: string): NumberedRow[] {
   return rows;
 }
 
-/** From behind an opening quote to behind the closing one, or to the end of a text that lacks it. */
-function quotedCell(text: string, start: number): { text: string; end: number } {
+/**
+ * From behind an opening quote to behind the closing one. Null for a quote that is part of the text: an inch
+ * sign would else swallow the cells and rows that follow.
+ */
+function quotedCell(text: string, start: number, delimiter: string): { text: string | null; end: number } {
   let content = '';
   let at = start;
   for (;;) {
     const quote = text.indexOf('"', at);
-    if (quote < 0) return { text: content + text.slice(at), end: text.length };
-    content += text.slice(at, quote);
-    if (text[quote + 1] !== '"') return { text: content, end: quote + 1 };
+    const end = quote < 0 ? text.length : quote;
+    content += text.slice(at, end);
+    const after = text[end + 1];
+    if (after !== '"' || quote < 0) {
+      const endsCell = quote >= 0 && [undefined, '\n', delimiter].includes(after);
+      const isOneCell = !content.includes('\n') && !content.includes(delimiter);
+      return { text: endsCell || isOneCell ? content : null, end: end + (quote < 0 ? 0 : 1) };
+    }
     content += '"';
     at = quote + 2;
   }

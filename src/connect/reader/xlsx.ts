@@ -1,43 +1,75 @@
+import { type CellText, type StoredCell, shownText, storedText } from './cell-text';
 import { type ContainerOptions, readXlsx } from './container';
 import type { NumberedRow, Rows } from './csv';
+import { numberStyles } from './styles';
+import { countsFrom1904, firstWorksheet, worksheets } from './worksheets';
 import { attributeOf, decodeXml, type Tag, tagsOf } from './xml';
 import type { FileFault } from './zip';
 
 type Refusal = { ok: false; error: FileFault | 'NO_WORKSHEET'; rows: [] };
 type Options = Pick<ContainerOptions, 'inflate'>;
+type Parts = Map<string, string>;
 
-const SHARED_STRINGS = 'xl/sharedStrings.xml';
-const WORKSHEET = /^xl\/worksheets\/sheet[0-9]+\.xml$/i;
 const MAX_CELLS = 5_000_000;
 
-/** The rows of a workbook's first worksheet. */
+/** The rows of a workbook's first worksheet, with numbers as they are stored. */
 export async function parseXlsxBytes(
   bytes: Uint8Array<ArrayBuffer>,
   options: Options = {},
 ): Promise<{ ok: true; rows: Rows } | Refusal> {
-  const sheet = await workbookRows(bytes, options);
-  return sheet.ok ? { ok: true, rows: sheet.rows.map(({ cells }) => cells) } : sheet;
+  const parts = await partsOf(bytes, options);
+  if (!(parts instanceof Map)) return parts;
+  const part = firstWorksheet(parts);
+  if (!part) return NO_WORKSHEET;
+  const rows = sheetRows(parts.get(part) ?? '', storedText(sharedStrings(parts)));
+  return rows ? { ok: true, rows: rows.map(({ cells }) => cells) } : TOO_LARGE;
 }
 
-export async function workbookRows(
+export interface SheetRead {
+  ok: true;
+  /** The worksheet's name. */
+  sheet: string;
+  /** The cells as their owner sees them. */
+  rows: NumberedRow[];
+  /** Days without a date's format are counted from 1904, too. */
+  is1904: boolean;
+}
+
+/** The first worksheet that holds what is looked for, else the first that holds anything. */
+export async function readWorkbook(
   bytes: Uint8Array<ArrayBuffer>,
-  { inflate }: Options = {},
-): Promise<{ ok: true; rows: NumberedRow[] } | Refusal> {
+  holdsData: (rows: readonly NumberedRow[]) => boolean,
+): Promise<SheetRead | Refusal> {
+  const parts = await partsOf(bytes, {});
+  if (!(parts instanceof Map)) return parts;
+  const is1904 = countsFrom1904(parts);
+  const text = shownText(sharedStrings(parts), numberStyles(parts.get('xl/styles.xml') ?? ''), is1904);
+  let found: SheetRead | Refusal = NO_WORKSHEET;
+  for (const { name, part } of worksheets(parts)) {
+    const rows = sheetRows(parts.get(part) ?? '', text);
+    if (!rows) return TOO_LARGE;
+    const read: SheetRead = { ok: true, sheet: name, rows, is1904 };
+    if (holdsData(rows)) return read;
+    if (!found.ok || found.rows.length === 0) found = read;
+  }
+  return found;
+}
+
+const NO_WORKSHEET: Refusal = { ok: false, error: 'NO_WORKSHEET', rows: [] };
+const TOO_LARGE: Refusal = { ok: false, error: 'FILE_TOO_LARGE', rows: [] };
+
+async function partsOf(bytes: Uint8Array<ArrayBuffer>, { inflate }: Options): Promise<Parts | Refusal> {
   const parts = new Map<string, string>();
   const container = await readXlsx(bytes, { inflate, parseXml: (name, text) => parts.set(name, text) });
-  if (!container.ok) return { ok: false, error: container.error, rows: [] };
-  const sheet = [...parts.keys()].sort((a, b) => (a < b ? -1 : 1)).find((name) => WORKSHEET.test(name));
-  if (!sheet) return { ok: false, error: 'NO_WORKSHEET', rows: [] };
-  const shared = sharedStrings(parts.get(SHARED_STRINGS) ?? '');
-  const rows = sheetRows(parts.get(sheet) ?? '', shared);
-  return rows ? { ok: true, rows } : { ok: false, error: 'FILE_TOO_LARGE', rows: [] };
+  return container.ok ? parts : { ok: false, error: container.error, rows: [] };
 }
 
 /**
  * Each string with its differently formatted runs joined. Here and below a closing tag uses up what its
  * opening tag began: a file of many closing tags would else have the same text read for each.
  */
-function sharedStrings(xml: string): string[] {
+function sharedStrings(parts: Parts): string[] {
+  const xml = parts.get('xl/sharedStrings.xml') ?? '';
   const strings: string[] = [];
   let from = -1;
   for (const tag of tagsOf(xml)) {
@@ -52,11 +84,11 @@ function sharedStrings(xml: string): string[] {
 }
 
 /** Null for a sheet whose scattered cells would fill the memory with empty ones. */
-function sheetRows(xml: string, shared: readonly string[]): NumberedRow[] | null {
+function sheetRows(xml: string, textOf: CellText): NumberedRow[] | null {
   const rows: NumberedRow[] = [];
   let number = 0;
   let row: string[] = [];
-  let cell: Cell | null = null;
+  let cell: StoredCell | null = null;
   let cells = 0;
   let from = -1;
   for (const tag of tagsOf(xml)) {
@@ -74,31 +106,26 @@ function sheetRows(xml: string, shared: readonly string[]): NumberedRow[] | null
       cells += Math.max(1, cell.column - row.length);
       if (cells > MAX_CELLS) return null;
       while (row.length < cell.column) row.push('');
-      row[cell.column] = cell.inline || (cell.isShared ? (shared[Number(cell.value)] ?? '') : cell.value);
+      row[cell.column] = textOf(cell);
       cell = null;
-    } else if (cell && (tag.name === 'v' || tag.name === 't')) {
+    } else if (cell && (tag.name === 'v' || tag.name === 't' || tag.name === 'f')) {
+      if (tag.name === 'f') cell.formula ??= '';
       if (tag.kind === 'open') from = tag.end;
       if (tag.kind !== 'close' || from < 0) continue;
       const text = decodeXml(xml.slice(from, tag.start));
       from = -1;
       if (tag.name === 'v') cell.value = text;
+      else if (tag.name === 'f') cell.formula = text;
       else cell.inline += text;
     }
   }
   return rows;
 }
 
-interface Cell {
-  column: number;
-  isShared: boolean;
-  value: string;
-  /** The text of a cell that carries its own, all runs joined. */
-  inline: string;
-}
-
-function newCell(tag: Tag, next: number): Cell {
+function newCell(tag: Tag, next: number): StoredCell {
   const column = columnOf(attributeOf(tag, 'r')) ?? next;
-  return { column, isShared: attributeOf(tag, 't') === 's', value: '', inline: '' };
+  const style = Number(attributeOf(tag, 's'));
+  return { column, type: attributeOf(tag, 't'), style, value: '', inline: '', formula: null };
 }
 
 /** "AB12" stands in column 27, counted from 0; null without a reference. */

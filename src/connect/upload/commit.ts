@@ -24,7 +24,7 @@ export async function localUploadCommit(
   if (!file) return { ok: false, error: 'UPLOAD_NOT_FOUND' };
   const mapping = mappingOf(params.mapping);
   const read = invoicesOf(file, mapping, (code) => taxOf(code, map, settings).taxType).map((invoice) =>
-    readyInvoice(invoice, file.id, map, settings),
+    readyInvoice(invoice, { uploadId: file.id, fields: mapping.fields }, map, settings),
   );
 
   const queue = ensureLocalAdapterForAccount(account);

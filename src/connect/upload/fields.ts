@@ -1,5 +1,7 @@
 import type { NumberedRow } from '../reader/csv';
 import { UPLOAD_FIELDS } from '../texts';
+import { amountMeaning } from './amount-columns';
+import { headerWords } from './header-words';
 
 /** What an invoice can take from a column. */
 export type UploadField =
@@ -23,94 +25,78 @@ export const OFFERED_FIELDS: Readonly<Record<string, { required: boolean }>> = O
   UPLOAD_FIELDS.map(({ field }) => [field, { required: REQUIRED.includes(field) }]),
 );
 
-/** Whole headers that leave no doubt, as `plain` writes them. */
+/** Whole headers that leave no doubt, as `headerWords` writes them. */
 const NAMES: Record<UploadField, string> = {
   invoice_no: 'invoice no|invoice number|invoice|رقم فاتوره|فاتوره',
-  date: 'date|invoice date|تاريخ|تاريخ فاتوره|تاريخ اصدار|تاريخ بيع',
+  date: 'date|invoice date|issue date|date of invoice|تاريخ|تاريخ فاتوره|تاريخ اصدار|تاريخ بيع',
   buyer_name:
     'customer|customer name|client|client name|buyer|buyer name|عميل|مشتري|زبون|شركه|اسم عميل|اسم مشتري|اسم زبون|اسم شركه',
   buyer_tax_id:
     'tax id|buyer tax id|tax registration number|national id|رقم ضريبي|رقم ضريبي للعميل|رقم ضريبي للمشتري|رقم تسجيل ضريبي|رقم تسجيل ضريبي للعميل|رقم تسجيل|تسجيل ضريبي|رقم قومي',
   item_name:
     'item|item name|product|product name|service|description|صنف|منتج|سلعه|خدمه|وصف|بيان|اسم صنف|اسم منتج|اسم سلعه|اسم خدمه',
-  item_code: 'sku|item code|كود صنف|كود',
+  item_code: 'sku|item code|product code|كود صنف|كود منتج|كود',
   qty: 'qty|quantity|كميه|عدد',
-  unit_price: 'price|unit price|سعر|سعر وحده|سعر قطعه|سعر بيع|سعر قبل ضريبه|سعر غير شامل ضريبه',
-  discount: 'discount|خصم',
-  vat: 'vat|vat rate|vat amount|tax rate|ضريبه|ضريبه قيمه مضافه|نسبه ضريبه|قيمه ضريبه|مبلغ ضريبه|قيمه مضافه',
+  unit_price:
+    'price|unit price|item price|سعر|سعر وحده|سعر قطعه|سعر صنف|سعر بيع|سعر قبل ضريبه|سعر غير شامل ضريبه',
+  discount: 'discount|discount amount|discount rate|خصم|قيمه خصم|مبلغ خصم|نسبه خصم',
+  vat: 'vat|vat rate|vat amount|tax rate|tax amount|ضريبه|ضريبه قيمه مضافه|نسبه ضريبه|قيمه ضريبه|مبلغ ضريبه|قيمه مضافه',
   currency: 'currency|عمله',
   buyer_country: 'country|buyer country|دوله|دوله مشتري',
 };
 
-/** What a header begins with, tried in this order. */
-const PATTERNS: readonly [UploadField, RegExp][] = [
-  ['invoice_no', /^(?:invoice|inv|bill|number|no|doc|receipt|(?:ال)?(?:رقم|فاتورة|إيصال|مسلسل))/i],
-  ['date', /^(?:date|time|issued|(?:ال)?تاريخ)/i],
-  ['buyer_name', /^(?:buyer|customer|client|name|receiver|(?:ال)?(?:عميل|مشتري|اسم))/i],
-  [
-    'buyer_tax_id',
-    /^(?:buyer_tax_id|tax[_\s]*id|rin|tin|vat[_\s]*(?:id|no|num)|(?:ال)?ضريبي|(?:ال)?رقم[_\s]*(?:ال)?ضريبي|(?:ال)?بطاقة\s*(?:ال)?ضريبية)/i,
-  ],
-  ['item_name', /^(?:desc|item|product|service|name|(?:ال)?(?:وصف|صنف|بيان))/i],
-  ['item_code', /^(?:sku|code|item_code|egs|(?:ال)?(?:كود|رمز))/i],
-  ['qty', /^(?:qty|quantity|count|(?:ال)?(?:كمية|عدد))/i],
-  ['unit_price', /^(?:price|unit_price|rate|amount|(?:ال)?سعر)/i],
-  ['discount', /^(?:disc|(?:ال)?خصم)/i],
-  ['vat', /^(?:vat|tax|(?:ال)?ضريبة)/i],
-  ['currency', /^(?:currency|(?:ال)?عملة)/i],
-  ['buyer_country', /^(?:country|(?:ال)?دولة)/i],
+/** Single words that speak of a field. */
+const WORDS: readonly [UploadField, RegExp][] = [
+  ['invoice_no', /^(?:invoices?|inv|bill|number|no|nr|doc|document|receipt|رقم|فاتوره|ايصال|مسلسل)$/],
+  ['date', /^(?:date|time|issued|تاريخ)$/],
+  ['buyer_name', /^(?:buyer|customer|client|receiver|عميل|مشتري|زبون)$/],
+  ['item_name', /^(?:desc.*|items?|products?|services?|وصف|صنف|بيان|منتج)$/],
+  ['item_code', /^(?:sku|code|egs|كود|رمز)$/],
+  ['qty', /^(?:qty|quantity|count|كميه|عدد)$/],
+  ['unit_price', /^(?:prices?|rate|amount|سعر)$/],
+  ['discount', /^(?:disc|discounts?|خصم)$/],
+  ['vat', /^(?:vat|tax|taxes|ضريبه)$/],
+  ['currency', /^(?:currency|عمله)$/],
+  ['buyer_country', /^(?:country|دوله)$/],
 ];
-
-/** A price with its tax in it would be taxed once more. */
-const WITH_TAX = /شامل|incl/i;
-
-const TAX_ID = PATTERNS.find(([field]) => field === 'buyer_tax_id')![1];
+const TAX_ID = /^(?:buyer )?(?:tax (?:id|reg)|rin\b|tin\b|vat (?:id|no|num|reg))|ضريبي|بطاقه/;
+/** What no field holds: the seller, a phone, another day, a sum. */
+const ELSEWHERE =
+  /\b(?:seller|supplier|vendor|issuer|phone|mobile|type|notes?|order|due|delivery|total|taxable|base)\b|بائع|مورد|هاتف|تليفون|موبايل|نوع|ملاحظ|امر|طلب|استحقاق|تسليم|اجمالي|وعاء/;
 
 const TITLE_ROWS = 20;
 
-/** Where the headers stand: sheets that people made often begin with a title and the company's name. */
+/** Where the headers stand, -1 where none do: sheets often begin with a title and the company's name. */
 export function headerPlace(rows: readonly NumberedRow[]): number {
   const named = ({ cells }: NumberedRow) => new Set(cells.map(fieldNamed).filter(Boolean)).size;
-  return Math.max(
-    0,
-    rows.slice(0, TITLE_ROWS).findIndex((row) => named(row) >= 3),
-  );
+  return rows.slice(0, TITLE_ROWS).findIndex((row) => named(row) >= 3);
 }
 
-/** Which column holds which field, as far as the headers tell. */
+/** Which column holds which field, as far as the headers tell; one that may mean two things is left to the owner. */
 export function autoDetectUploadFields(headers: readonly string[]): Partial<Record<string, string>> {
   const found: Partial<Record<UploadField, string>> = {};
-  const rest = headers.filter((header) => {
-    const field = header && fieldNamed(header);
-    if (!field || found[field]) return Boolean(header);
-    found[field] = header;
-    return false;
-  });
-  for (const header of rest) {
-    for (const [field, pattern] of PATTERNS) {
-      // "Tax ID of the buyer" also begins like a tax, and "رقم ضريبي" like the number of an invoice.
-      if (found[field] || (field !== 'buyer_tax_id' && TAX_ID.test(header))) continue;
-      if (field === 'unit_price' && WITH_TAX.test(header)) continue;
-      if (pattern.test(header)) found[field] = header;
+  const hasQuantity = headers.some((header) => (fieldNamed(header) ?? fieldSpokenOf(header)) === 'qty');
+  for (const fieldOf of [fieldNamed, fieldSpokenOf])
+    for (const header of headers) {
+      const field = fieldOf(header);
+      if (!field || found[field] || Object.values(found).includes(header)) continue;
+      const { ofLine, withTax } = amountMeaning(header, hasQuantity);
+      if (field !== 'unit_price' || !(ofLine || withTax)) found[field] = header;
     }
-  }
   return found;
 }
 
 function fieldNamed(header: string): UploadField | undefined {
-  const name = plain(header);
+  const name = headerWords(header).join(' ');
   return (Object.keys(NAMES) as UploadField[]).find((field) => NAMES[field].split('|').includes(name));
 }
 
-/** Headers that people take for the same: "* Invoice_No:" and "invoice no", "الكميّة" and "كميه". */
-function plain(header: string): string {
-  return header
-    .toLowerCase()
-    .replace(/[ً-ْـ]/g, '')
-    .replace(/ة/g, 'ه')
-    .replace(/[أإآ]/g, 'ا')
-    .split(/[\s_*:.%()-]+/)
-    .map((word) => word.replace(/^ال(?=..)/, ''))
-    .filter(Boolean)
-    .join(' ');
+/** The one field that the words of a header speak of. */
+function fieldSpokenOf(header: string): UploadField | undefined {
+  const words = headerWords(header);
+  const name = words.join(' ');
+  if (ELSEWHERE.test(name)) return undefined;
+  if (TAX_ID.test(name)) return name.includes('فاتوره') ? undefined : 'buyer_tax_id';
+  const [only, ...others] = WORDS.filter(([, pattern]) => words.some((word) => pattern.test(word)));
+  return others.length === 0 ? only?.[0] : undefined;
 }

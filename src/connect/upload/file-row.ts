@@ -9,13 +9,25 @@ type AnyField = UploadField | 'invoice_number' | 'price' | 'sku' | 'item' | 'des
 export interface FileRow {
   /** The number that the spreadsheet shows. */
   row: number;
+  cells: readonly string[];
   /** What the reader could not make sense of. */
   problems: RowProblem[];
   /** The trimmed text; of several names the first that has a column counts, even where its cell is empty. */
   text(...names: AnyField[]): string;
-  /** What `reader` makes of the text, or `fallback` for an empty cell and, with a problem, for a bad one. */
-  read<T>(names: readonly AnyField[], reader: (text: string) => T | null, fallback: T, code: string): T;
+  /** Empty for a field without a column. */
+  header(...names: AnyField[]): string;
+  /**
+   * What `reader` makes of the cell, also of an empty one; `otherwise` without a column and, with a problem, for
+   * a cell that it can't read.
+   */
+  read<T>(names: readonly AnyField[], reader: (text: string) => T | null, otherwise: T, code: string): T;
+  fault(names: readonly AnyField[], code: string): void;
 }
+
+/** Marks of direction, which Arabic sheets hold among the digits. */
+const INVISIBLE = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
+/** A formula that was saved without its result, or whose result is an error. */
+const NO_RESULT = /^(?:=|#(?:N\/A|REF!|VALUE!|DIV\/0!|NAME\?|NUM!|NULL!|SPILL!))/;
 
 export function* fileRows(
   headers: readonly string[],
@@ -24,23 +36,33 @@ export function* fileRows(
 ): Generator<FileRow> {
   // Of two columns with one header the later one is read.
   const columns = new Map(headers.map((header, column) => [header, column]));
+  const mapped = new Set(Object.values(fields).map((header) => columns.get(header ?? '')));
   const columnOf = (names: readonly AnyField[]) =>
     names.map((name) => columns.get(fields[name] ?? '')).find((column) => column !== undefined) ?? -1;
 
-  for (const { row, cells } of dataRows) {
-    if (cells.every((cell) => cell.trim() === '')) continue;
+  for (const { row, cells: given } of dataRows) {
+    const cells = given.map((cell) => cell.replace(INVISIBLE, '').trim());
+    if (cells.every((cell) => cell === '')) continue;
     const problems: RowProblem[] = [];
-    const text = (...names: AnyField[]) => (cells[columnOf(names)] ?? '').trim();
+    const fault = (column: number, code: string) =>
+      problems.push({ row, code, ...(headers[column] && { column: headers[column] }) });
+    for (const [column, cell] of cells.entries())
+      if (mapped.has(column) && NO_RESULT.test(cell)) fault(column, 'CELL_WITHOUT_RESULT');
     yield {
       row,
+      cells,
       problems,
-      text,
-      read(names, reader, fallback, code) {
-        const given = text(...names);
-        const found = given === '' ? fallback : reader(given);
+      text: (...names) => cells[columnOf(names)] ?? '',
+      header: (...names) => headers[columnOf(names)] ?? '',
+      fault: (names, code) => fault(columnOf(names), code),
+      read(names, reader, otherwise, code) {
+        const column = columnOf(names);
+        const text = cells[column] ?? '';
+        if (column < 0 || NO_RESULT.test(text)) return otherwise;
+        const found = reader(text);
         if (found !== null) return found;
-        problems.push({ row, code, column: headers[columnOf(names)] });
-        return fallback;
+        fault(column, code);
+        return otherwise;
       },
     };
   }

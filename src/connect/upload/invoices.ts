@@ -1,105 +1,85 @@
-import { countryIn, dateIn, figureIn, isPounds } from './cells';
+import { digitsOf } from '../../shared/typed-figure';
+import { countryIn } from './cells';
+import { cairoDay, dateReader } from './dates';
 import { type FileRow, fileRows } from './file-row';
+import { type FileLine, linesOf } from './lines';
 import type { RowProblem, UploadMapping } from './messages';
 import type { ParsedFile } from './parsed-file';
-import { vatReader } from './vat-column';
+import { withoutTotals } from './total-rows';
 
 /** An invoice as the rows of a file tell it; the owner's own item codes stand as they are. */
 export interface FileInvoice {
+  /** Empty for a row that names none. */
   number: string;
   rows: number[];
   /** ISO 8601; empty when the file has none. */
   date: string;
   buyerName: string;
   buyerTaxId: string;
+  /** Empty when the file has none. */
   country: string;
   lines: FileLine[];
   problems: RowProblem[];
 }
 
-export interface FileLine {
-  description: string;
-  externalCode: string;
-  quantity: number;
-  price: number;
-  discount: number;
-  /** Percent. */
-  vatRate: number;
-}
-
-/**
- * Gathers the rows into invoices, in the order in which each number first comes. `taxTypeOf` tells which
- * tax the rates of an item are of.
- */
+/** Gathers the rows into invoices, in the order in which each number first comes. */
 export function invoicesOf(
-  { headers, dataRows }: Pick<ParsedFile, 'headers' | 'dataRows'>,
-  { fields, vat_default }: UploadMapping,
+  { headers, dataRows, is1904 }: Pick<ParsedFile, 'headers' | 'dataRows' | 'is1904'>,
+  mapping: UploadMapping,
   taxTypeOf: (externalCode: string) => string,
 ): FileInvoice[] {
-  const rows = [...fileRows(headers, dataRows, fields)].map((row) => ({ row, line: lineOf(row) }));
-  const taxedCell = ({ row, line }: (typeof rows)[number]) => ({
-    cell: row.text('vat'),
-    net: line.quantity * line.price - line.discount,
-  });
-  const readVat = vatReader(rows.map(taxedCell));
+  const rows = withoutTotals([...fileRows(headers, dataRows, mapping.fields)]);
+  const lines = linesOf(rows, mapping, taxTypeOf);
+  const readDate = dateReader(
+    rows.map((row) => row.text('date')),
+    is1904,
+  );
   const invoices = new Map<string, FileInvoice>();
-  for (const read of rows) {
-    const { row, line } = read;
-    const isVat = taxTypeOf(line.externalCode) === 'T1';
-    const vatRate = row.read(
-      ['vat'],
-      () => readVat(taxedCell(read), isVat),
-      vat_default ? 14 : 0,
-      'VAT_RATE_INVALID',
-    );
-    const number = row.text('invoice_no', 'invoice_number') || `ROW-${row.row}`;
-    const invoice = invoices.get(number) ?? headOf(number, row);
-    invoices.set(number, invoice);
-    invoice.lines.push({ ...line, vatRate });
+  let above: FileInvoice | undefined;
+  for (const [index, row] of rows.entries()) {
+    const number = row.text('invoice_no', 'invoice_number');
+    if (!number) row.fault(['invoice_no', 'invoice_number'], 'INVOICE_NO_MISSING');
+    // A row without a number may belong to the invoice above it, which then isn't whole without it.
+    const invoice = (number ? invoices.get(number) : above) ?? newInvoice(number);
+    invoices.set(invoice.number, invoice);
+    above = invoice;
     invoice.rows.push(row.row);
+    invoice.lines.push(lines[index]!);
+    readHead(invoice, row, readDate);
     invoice.problems.push(...row.problems);
   }
   return [...invoices.values()];
 }
 
-/** The first row of an invoice decides what it says of the buyer and the day. */
-function headOf(number: string, row: FileRow): FileInvoice {
-  return {
-    number,
-    rows: [],
-    date: row.read(['date'], dateIn, '', 'DATE_INVALID'),
-    buyerName: row.text('buyer_name') || 'عميل',
-    buyerTaxId: row.text('buyer_tax_id'),
-    country: row.read(['buyer_country'], countryIn, 'EG', 'BUYER_COUNTRY_MISSING'),
-    lines: [],
-    problems: [],
-  };
+function newInvoice(number: string): FileInvoice {
+  return { number, rows: [], date: '', buyerName: '', buyerTaxId: '', country: '', lines: [], problems: [] };
 }
 
-function lineOf(row: FileRow): Omit<FileLine, 'vatRate'> {
-  const quantity = row.read(['qty'], above0, 1, 'BAD_QTY');
-  const price = row.read(['unit_price', 'price'], from0, 0, 'BAD_PRICE');
-  const upToSales = (text: string) => {
-    const discount = from0(text);
-    return discount !== null && discount <= quantity * price ? discount : null;
-  };
-  row.read(['currency'], (text) => isPounds(text) || null, true, 'CURRENCY_NOT_EGP');
-  const externalCode = row.text('item_code', 'sku', 'item_name', 'item', 'description') || `ITEM-${row.row}`;
-  return {
-    description: row.text('item_name', 'item', 'description') || externalCode,
-    externalCode,
-    quantity,
-    price,
-    discount: row.read(['discount'], upToSales, 0, 'DISCOUNT_INVALID'),
-  };
+/** What a row says of the buyer and the day; many sheets say it in an invoice's first row alone. */
+function readHead(invoice: FileInvoice, row: FileRow, readDate: (cell: string) => string | null): void {
+  const orEmpty = (reader: (text: string) => string | null) => (text: string) => (text ? reader(text) : '');
+  const date = row.read(['date'], orEmpty(readDate), '', 'DATE_INVALID');
+  const country = row.read(['buyer_country'], orEmpty(countryIn), '', 'BUYER_COUNTRY_MISSING');
+  const [buyerName, buyerTaxId] = [row.text('buyer_name'), row.text('buyer_tax_id')];
+  const isSameId = buyerTaxId !== '' && idKey(buyerTaxId) === idKey(invoice.buyerTaxId);
+  const differs = (held: string, given: string, key: (text: string) => string) =>
+    held !== '' && given !== '' && key(held) !== key(given);
+  if (differs(invoice.buyerTaxId, buyerTaxId, idKey)) row.fault(['buyer_tax_id'], MISMATCH);
+  else if (!isSameId && differs(invoice.buyerName, buyerName, nameKey)) row.fault(['buyer_name'], MISMATCH);
+  if (differs(invoice.date, date, cairoDay)) row.fault(['date'], MISMATCH);
+  if (differs(invoice.country, country, String)) row.fault(['buyer_country'], MISMATCH);
+  invoice.date ||= date;
+  invoice.country ||= country;
+  invoice.buyerName ||= buyerName;
+  invoice.buyerTaxId ||= buyerTaxId;
 }
 
-function above0(text: string): number | null {
-  const figure = figureIn(text);
-  return figure !== null && figure > 0 ? figure : null;
+const MISMATCH = 'INVOICE_HEADER_MISMATCH';
+
+function nameKey(name: string): string {
+  return name.toLowerCase().replace(/\s+/g, ' ');
 }
 
-function from0(text: string): number | null {
-  const figure = figureIn(text);
-  return figure !== null && figure >= 0 ? figure : null;
+function idKey(id: string): string {
+  return digitsOf(id) || nameKey(id);
 }

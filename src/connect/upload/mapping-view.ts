@@ -1,6 +1,7 @@
 import { fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { UPLOAD_FIELDS } from '../texts';
+import { amountMeaning } from './amount-columns';
 
 /** One field of the invoice beside the column that holds it. */
 export interface MappingRow {
@@ -14,6 +15,8 @@ export interface MappingRow {
   done: boolean;
   need: boolean;
   note: string;
+  /** How the amounts of the chosen column are taken, where its header says that they are special. */
+  reading: string;
 }
 
 /** The fields that a file is asked for, and which of them still need a column. */
@@ -22,7 +25,7 @@ export function mappingView(
   fields: Readonly<Partial<Record<string, string>>>,
   vatDefault: boolean,
 ): { rows: MappingRow[]; missing: string[] } {
-  const { columns, fields: asked } = fieldsOf(preview);
+  const { columns, fields: asked, by_header } = fieldsOf(preview);
   const samples = new Map(
     listOf(columns)
       .map(fieldsOf)
@@ -44,10 +47,23 @@ export function mappingView(
         done,
         need: required && !done,
         note,
+        reading: by_header === true ? readingText(field, header, Boolean(fields.qty)) : '',
       };
     },
   );
   return { rows, missing: rows.filter(({ need }) => need).map(({ field }) => field) };
+}
+
+function readingText(field: string, header: string, hasQuantity: boolean): string {
+  const { ofLine, withTax, isRate } = amountMeaning(header, hasQuantity);
+  if (field === 'discount') return isRate ? 'هنحسبه نسبة مئوية من السعر' : '';
+  if (field !== 'unit_price') return '';
+  return [
+    ofLine ? 'ده إجمالي السطر، هنقسمه على الكمية' : '',
+    withTax ? 'السعر شامل الضريبة، هنفصلها منه' : '',
+  ]
+    .filter(Boolean)
+    .join(' · ');
 }
 
 /** What became of a file, in numbers. */

@@ -13,6 +13,8 @@ export interface UploadPreview {
   sample_rows: { row: number; cells: string[] }[];
   /** The fields that the mapping offers. */
   fields: Readonly<Record<string, { required: boolean }>>;
+  /** Amounts are taken as the headers of their columns say: of a line, with tax, in percent. */
+  by_header: true;
   mapping: UploadMapping;
   mapping_source: 'auto' | 'saved';
 }

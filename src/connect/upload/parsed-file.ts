@@ -6,6 +6,8 @@ export interface ParsedFile {
   fileName: string;
   headers: string[];
   dataRows: NumberedRow[];
+  /** The workbook counts its days from 1904. */
+  is1904?: boolean;
 }
 
 /** Files that were read and not taken in yet; they end with the worker, and the page sends them again. */

@@ -3,7 +3,7 @@ import type { Failure } from '../../shared/messages';
 import { type Fields, textOf } from '../../shared/records';
 import { csvRows, decodeBytes } from '../reader/csv';
 import { sizesFirst } from '../reader/sizes-first';
-import { workbookRows } from '../reader/xlsx';
+import { readWorkbook } from '../reader/xlsx';
 import { autoDetectUploadFields, headerPlace, OFFERED_FIELDS } from './fields';
 import type { UploadPreview } from './messages';
 import { keepFile } from './parsed-file';
@@ -20,17 +20,17 @@ export async function localUploadPreview(
   if (!encoded) return { ok: false, error: 'FILE_REQUIRED' };
   const bytes = fromBase64(encoded);
   if (!bytes) return { ok: false, error: 'FILE_INVALID' };
-  const isWorkbook = /\.xlsx$/i.test(fileName);
-  const read = isWorkbook
-    ? await workbookRows(sizesFirst(bytes))
-    : { ok: true as const, rows: csvRows(decodeBytes(bytes)) };
+  const read = /\.xlsx$/i.test(fileName)
+    ? await readWorkbook(sizesFirst(bytes), (rows) => headerPlace(rows) >= 0)
+    : { ok: true as const, rows: csvRows(decodeBytes(bytes)), sheet: '', is1904: false };
   if (!read.ok) return { ok: false, error: read.error };
-  const [first, ...dataRows] = read.rows.slice(headerPlace(read.rows));
+  const { rows, sheet, is1904 } = read;
+  const [first, ...dataRows] = rows.slice(Math.max(0, headerPlace(rows)));
   if (!first) return { ok: false, error: 'EMPTY_FILE' };
 
   const headers = first.cells.map((cell, column) => cell.trim() || `Col ${column + 1}`);
   const id = `up-${Date.now()}-${Math.floor(Math.random() * 100_000)}`;
-  keepFile({ id, fileName, headers, dataRows });
+  keepFile({ id, fileName, headers, dataRows, is1904 });
   const saved = await savedMapping(headers);
   return {
     ok: true,
@@ -38,7 +38,7 @@ export async function localUploadPreview(
       ok: true,
       upload_id: id,
       file_name: fileName,
-      sheet: isWorkbook ? 'Sheet1' : '',
+      sheet,
       row_count: dataRows.length,
       column_count: headers.length,
       columns: headers.map((header, index) => ({
@@ -48,6 +48,7 @@ export async function localUploadPreview(
       })),
       sample_rows: dataRows.slice(0, SAMPLE_ROWS),
       fields: OFFERED_FIELDS,
+      by_header: true,
       mapping: saved
         ? { fields: saved.fields, vat_default: saved.vat_default }
         : { fields: autoDetectUploadFields(headers), vat_default: false },

@@ -1,53 +1,83 @@
-import { documentFromSpec } from '../../documents/document-from-spec';
 import type { ItemMap } from '../../item-codes/item-map';
+import { completeDocument } from '../../localfirst/document/complete-document';
 import { codedLine, entryOf, lacksCode } from '../../localfirst/document/line-codes';
 import type { LocalSettings } from '../../localfirst/settings-record';
+import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
+import { figureOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
 import { contentHashOf } from '../pull/item-identity';
-import type { FileInvoice, FileLine } from './invoices';
-import type { UploadedInvoice } from './messages';
+import { isInFuture } from './dates';
+import type { UploadField } from './fields';
+import type { FileInvoice } from './invoices';
+import type { FileLine } from './lines';
+import type { UploadedInvoice, UploadMapping } from './messages';
 
-/** The total from which on a buyer must be named with a number. */
-const BUYER_ID_FROM = 25_000;
+/** An invoice with these waits in the queue for its code; anything else is to be mended in the file. */
+const CODE_PROBLEMS = [ITEM_CODE_UNMAPPED, ITEM_CODE_PENDING_APPROVAL];
+
+/** The column where a fault of the whole invoice lies. */
+const PLACES: Readonly<Record<string, UploadField>> = {
+  DATE_INVALID: 'date',
+  DATE_IN_FUTURE: 'date',
+  BUYER_NAME_MISSING: 'buyer_name',
+  BUYER_TAX_ID_INVALID: 'buyer_tax_id',
+  BUYER_ID_REQUIRED_OVER_THRESHOLD: 'buyer_tax_id',
+  RECEIVER_ID_REQUIRED: 'buyer_tax_id',
+  NON_POSITIVE_AMOUNT: 'unit_price',
+};
 
 /** The invoice's line in the report, and how to make the item that the queue takes. */
-export function readyInvoice(invoice: FileInvoice, uploadId: string, map: ItemMap, settings: LocalSettings) {
+export function readyInvoice(
+  given: FileInvoice,
+  { uploadId, fields }: { uploadId: string; fields: UploadMapping['fields'] },
+  map: ItemMap,
+  settings: LocalSettings,
+) {
+  const invoice = { ...given, buyerName: given.buyerName || NOBODY, country: given.country || 'EG' };
   const lines = invoice.lines.map((line) => lineOf(line, map, settings));
+  const receiver = receiverOf(invoice);
   const document = {
     documentType: 'i',
     internalID: invoice.number,
     dateTimeIssued: invoice.date || `${new Date().toISOString().slice(0, 19)}Z`,
-    receiver: receiverOf(invoice),
+    receiver,
     lines,
   };
-  const total = documentFromSpec(document).totalAmount;
-  const uncoded = lines.find(({ item_code_pending }) => item_code_pending);
-  const digits = digitsOf(invoice.buyerTaxId);
-  const problems = uncoded ? ['ITEM_CODE_PENDING_APPROVAL'] : [];
-  if (!digits && total >= BUYER_ID_FROM) problems.push('BUYER_ID_REQUIRED_OVER_THRESHOLD');
-  const isBlocked = invoice.problems.length > 0;
+  const complete = completeDocument(document, map);
+  const codeProblems = complete.problems.filter((code) => CODE_PROBLEMS.includes(code));
+  const faults = [
+    ...(!invoice.date && fields.date ? ['DATE_INVALID'] : []),
+    ...(isInFuture(invoice.date) ? ['DATE_IN_FUTURE'] : []),
+    ...(receiver.type !== 'P' && !given.buyerName ? ['BUYER_NAME_MISSING'] : []),
+    ...complete.problems.filter((code) => !CODE_PROBLEMS.includes(code)),
+  ].map((code) => ({ row: invoice.rows[0]!, code, column: fields[PLACES[code] ?? 'invoice_no'] }));
+  // What a row says wrongly is told there; the invoice as a whole is judged once its rows can be read.
+  const row_problems = invoice.problems.length > 0 ? invoice.problems : faults;
+  const isBlocked = row_problems.length > 0;
   const entry: UploadedInvoice = {
     number: invoice.number,
     rows: invoice.rows,
-    total: Number(total.toFixed(2)),
-    status: isBlocked ? 'blocked' : uncoded ? 'needs_item_map' : 'ready',
-    row_problems: invoice.problems,
-    problems: isBlocked ? ['ROW_ERROR'] : problems,
+    total: Number((figureOf(complete.document.totalAmount) ?? 0).toFixed(2)),
+    status: isBlocked ? 'blocked' : codeProblems.length > 0 ? 'needs_item_map' : 'ready',
+    row_problems,
+    problems: isBlocked ? ['ROW_ERROR'] : codeProblems,
   };
   const item = async () => ({
     id: `excel:${uploadId}:${invoice.number}`,
     internal_id: invoice.number,
     source: 'excel',
-    doc_kind: kindOf(settings, digits),
-    item_code_pending: Boolean(uncoded),
-    pending_item_code: uncoded?.externalCode ?? '',
-    problems,
+    doc_kind: kindOf(settings, digitsOf(invoice.buyerTaxId)),
+    pending_item_code: lines.find(lacksCode)?.externalCode ?? '',
+    problems: codeProblems,
     // The file's own words: a code that the owner linked since does not make it another invoice.
     content_hash: await contentHashOf({ ...invoice, rows: undefined, problems: undefined }),
     document,
   });
   return { entry, item };
 }
+
+/** Stands for a person who bought without giving a name. */
+const NOBODY = 'عميل';
 
 function kindOf({ doc_kind }: LocalSettings, buyerDigits: string): 'invoice' | 'receipt' {
   if (doc_kind === 'auto') return buyerDigits.length === 9 ? 'invoice' : 'receipt';
@@ -67,12 +97,10 @@ function receiverOf({ buyerName, buyerTaxId, country }: FileInvoice) {
 
 function lineOf(line: FileLine, map: ItemMap, settings: LocalSettings) {
   const { description, externalCode, quantity, price, discount, vatRate } = line;
-  const coded = codedLine({ externalCode, unitType: 'EA' }, map);
   return {
-    ...coded,
+    ...codedLine({ externalCode, unitType: 'EA' }, map),
     description,
     externalCode,
-    item_code_pending: lacksCode(coded),
     quantity: quantity.toFixed(5),
     currency: 'EGP',
     unitPriceEgp: price.toFixed(5),

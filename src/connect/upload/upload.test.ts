@@ -9,8 +9,9 @@ import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/rec
 import { DEFAULT_LOCAL_SETTINGS as SETTINGS } from '../../localfirst/settings-record';
 import { runnerSetQueueAdapter } from '../../queue/adapter';
 import { usePlatform } from '../../shared/platform';
-import { dateIn, figureIn, taxRateIn } from './cells';
+import { figureIn, taxRateIn } from './cells';
 import { localUploadCommit } from './commit';
+import { dateReader, isInFuture } from './dates';
 import { autoDetectUploadFields } from './fields';
 import type { UploadMapping, UploadReport } from './messages';
 import { localUploadPreview } from './preview';
@@ -79,12 +80,17 @@ describe('the columns of a file', () => {
     expect(found).toEqual(Object.fromEntries(expected));
   });
 
-  test('a price with its tax in it is never taken for the price', () => {
-    expect(autoDetectUploadFields(['السعر شامل الضريبة'])).toEqual({});
-  });
-
-  test('a header that may mean two things serves both', () => {
-    expect(autoDetectUploadFields(['Name'])).toEqual({ buyer_name: 'Name', item_name: 'Name' });
+  test.each([
+    ['السعر شامل الضريبة'],
+    ['السعر بعد الضريبة'],
+    ['Qty,Amount', 'qty'],
+    ['Name'],
+    ['Customer Code'],
+    ['Invoice Total'],
+    ['الرقم الضريبي للبائع'],
+    ['تاريخ الاستحقاق'],
+  ])('what may mean another thing is left to the owner: %s', (headers, ...fields) => {
+    expect(Object.keys(autoDetectUploadFields(headers.split(',')))).toEqual(fields);
   });
 });
 
@@ -97,15 +103,34 @@ test.each([
   ['46358', '2026-12-02T00:00:00Z'],
   ['46358.5', '2026-12-02T10:00:00Z'],
   ['31/02/2026', null],
-  ['12/31/2026', null],
+  ['12/31/2026', '2026-12-31T00:00:00Z'],
+  ['2026-12-01 00:00:00', '2026-12-01T00:00:00Z'],
   ['ديسمبر', null],
-])('the date %s reads as %s', (cell, date) => expect(dateIn(cell)).toBe(date));
+])('the date %s reads as %s', (cell, date) => expect(dateReader([])(cell)).toBe(date));
+
+test.each([
+  ['the day first', ['13/12/2026', '2/12/2026'], ['2026-12-13', '2026-12-02']],
+  ['the month first', ['12/13/2026', '12/2/2026', '5/5/2026'], ['2026-12-13', '2026-12-02', '2026-05-05']],
+  ['both', ['12/13/2026', '13/12/2026', '2/12/2026'], ['2026-12-13', '2026-12-13', undefined]],
+])('clear dates of a column with %s decide for the others', (_, column, days) => {
+  const read = dateReader(column);
+  expect(column.map((cell) => read(cell)?.slice(0, 10))).toEqual(days);
+});
+
+test('an invoice of today is not of the future, whatever the hour', () => {
+  const now = Date.parse('2026-12-02T22:30:00Z');
+  const isLater = ['2026-12-03T00:00:00Z', '2026-12-02T22:31:00Z', '2026-12-04T00:00:00Z'].map((date) =>
+    isInFuture(date, now),
+  );
+  expect(isLater).toEqual([false, true, true]);
+});
 
 test.each([
   ['14', 14],
   ['14%', 14],
   ['١٤٪', 14],
   ['معفى', 0],
+  ['خاضع', null],
   ['0', 0],
   ['14,5', null],
   ['0.14', null],
@@ -127,7 +152,7 @@ test('rows become invoices with the amounts that they show, and the same file sa
   const file = `${HEAD.trim()}
     A-1,2026-12-02,Al Reem Foods,100200300,SUN-OIL-1L,Sun oil,24,62.50,14,,EGP
     A-1,,,,RICE,Rice,10,180.00,14,100,
-    A-2,3/12/2026,منى,29001011234567,SUN-OIL-1L,Sun oil,6,62.5,,,`.replaceAll('\n    ', '\n');
+    A-2,3/12/2026,منى,29001011234567,SUN-OIL-1L,Sun oil,6,62.5,0,,`.replaceAll('\n    ', '\n');
   const { summary, invoices } = await upload(file, {}, {}, CODES);
   expect(summary).toEqual({ invoices: 2, rows: 3, ready: 1, needs_item_map: 1, blocked: 0 });
   expect(invoices).toMatchObject([
@@ -166,6 +191,72 @@ test('a sheet with a title above it and the tax in pounds gives what it shows, b
     { number: '1001', rows: [4, 5], total: 1810 },
     { number: '1002', rows: [7], total: 427.5 },
     { row_problems: [{ row: 8, code: 'VAT_RATE_INVALID', column: 'الضريبة' }] },
+  ]);
+});
+
+test('each fault of a workbook is told by its row and column, and what is sound comes to what the sheet shows', async () => {
+  const file = readFileSync('tests/fixtures/spreadsheets/openpyxl-faults.xlsx');
+  const body = await preview(file, 'sales.xlsx');
+  expect(body).toMatchObject({
+    sheet: 'المبيعات',
+    sample_rows: [{ cells: { 1: '2026-12-02', 7: '14%' } }, {}, {}, {}, {}],
+  });
+  const reply = await localUploadCommit(
+    { upload_id: body.upload_id, mapping: body.mapping },
+    ACCOUNT,
+    {},
+    SETTINGS,
+  );
+  if (!reply.ok) throw new Error(reply.error);
+  const told = reply.body.invoices.map(({ number, total, status, row_problems }) =>
+    status === 'blocked'
+      ? `${number}: ${row_problems.map(({ row, column, code }) => `${row} ${column} ${code}`)}`
+      : `${number}: ${total}`,
+  );
+  expect(told).toEqual([
+    '1001: 1810',
+    '1002: 4 الكمية CELL_WITHOUT_RESULT',
+    '1003: 5 سعر الوحدة BAD_PRICE',
+    '1004: 6 سعر الوحدة BAD_PRICE',
+    '1005: 7 الكمية BAD_QTY',
+    '1006: 8 الضريبة VAT_RATE_INVALID',
+    '1007: 10 رقم الفاتورة INVOICE_NO_MISSING',
+    '1008: 12 الرقم الضريبي INVOICE_HEADER_MISMATCH',
+    '1009: 13 الرقم الضريبي BUYER_TAX_ID_INVALID',
+    '1010: 14 سعر الوحدة NON_POSITIVE_AMOUNT',
+    '1011: 15 التاريخ DATE_IN_FUTURE',
+    '1012: 393.75',
+  ]);
+  expect(queued()).toMatchObject([
+    { problems: ['ITEM_CODE_UNMAPPED'], document: { dateTimeIssued: '2026-12-02T00:00:00Z' } },
+    {},
+  ]);
+});
+
+test.each([
+  ['Price', 'Discount %', 3, 100, '10', 307.8],
+  ['Amount', 'Discount', 3, 100, '10', 102.6],
+  ['السعر بعد الضريبة', 'خصم', 3, 100, '15%', 255],
+  ['Total price incl. VAT', 'خصم', 3, 100, '', 100],
+])('amounts are what their headers say: %s, %s', async (price, discount, qty, amount, off, total) => {
+  const file = `Invoice No,Date,Customer,Item,Qty,${price},${discount},VAT
+A,2/12/2026,منى,زيت,${qty},${amount},${off},14`;
+  const { invoices } = await upload(file, {
+    fields: { ...(await preview(file)).mapping.fields, unit_price: price },
+  });
+  expect(invoices).toMatchObject([{ total, status: 'needs_item_map' }]);
+});
+
+test('an inch sign swallows no rows, and bare sums are none', async () => {
+  const { invoices } = await upload(`Invoice No,Date,Customer,Item,Qty,Price,VAT
+A,2/12/2026,منى,Pipe 5",1,10,14
+B,2/12/2026,منى,"3" pipe,1,10,14
+C,2/12/2026,منى,"a, ""b""",1,10,14
+,,,,3,30,`);
+  expect(invoices.map(({ number, total }) => [number, total])).toEqual([
+    ['A', 11.4],
+    ['B', 11.4],
+    ['C', 11.4],
   ]);
 });
 

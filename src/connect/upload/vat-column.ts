@@ -2,13 +2,13 @@ import { figureIn, taxRateIn } from './cells';
 
 /** Percent. Other taxes have rates of their own. */
 const VAT_RATES = [14, 5, 0];
-/** Sheets show rounded amounts. */
-const ROUNDED = 0.05;
+/** Sheets show amounts rounded to piastres. */
+const ROUNDED = 0.0101;
 
-interface TaxedCell {
+export interface TaxedCell {
   cell: string;
-  /** What the line's tax is a share of, in pounds. */
-  net: number;
+  /** What the line's tax is a share of, if that tax is so many pounds. */
+  netWith(tax: number): number;
 }
 
 /**
@@ -16,13 +16,13 @@ interface TaxedCell {
  * as a rate, 52.50 would make an invoice half as dear again.
  */
 export function vatReader(column: readonly TaxedCell[]): (line: TaxedCell, isVat: boolean) => number | null {
-  const inPounds = column.some(({ cell, net }) => {
+  const inPounds = column.some(({ cell, netWith }) => {
     const figure = figureIn(cell);
-    return figure !== null && !VAT_RATES.includes(figure) && rateOfAmount(figure, net) !== null;
+    return figure !== null && !VAT_RATES.includes(figure) && rateOfAmount(figure, netWith(figure)) !== null;
   });
-  return ({ cell, net }, isVat) => {
+  return ({ cell, netWith }, isVat) => {
     const amount = inPounds ? figureIn(cell) : null;
-    if (amount !== null) return rateOfAmount(amount, net);
+    if (amount !== null) return rateOfAmount(amount, netWith(amount));
     const rate = taxRateIn(cell);
     return rate === null || (isVat && !VAT_RATES.includes(rate)) ? null : rate;
   };

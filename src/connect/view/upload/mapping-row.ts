@@ -10,7 +10,7 @@ interface UsualVat {
 
 /** One field with the choice of its column. */
 export function mappingRow(
-  { field, label, required, header, sample, done, need, note }: MappingRow,
+  { field, label, required, header, sample, done, need, note, reading }: MappingRow,
   headers: readonly string[],
   choose: (header: string) => void,
   vat: UsualVat,
@@ -31,7 +31,10 @@ export function mappingRow(
         ${headers.map((name) => html`<option value=${name} .selected=${name === header}>${name}</option>`)}
       </select>
     </td>
-    <td>${field === 'vat' ? usualVat(vat) : sample ? html`<bdi class="upload-sample">${sample}</bdi>` : html`<small>${note}</small>`}</td>
+    <td>
+      ${field === 'vat' ? usualVat(vat) : sample ? html`<bdi class="upload-sample">${sample}</bdi>` : html`<small>${note}</small>`}
+      ${reading ? html`<small class="upload-reading">${reading}</small>` : nothing}
+    </td>
     <td>${state}</td>
   </tr>`;
 }

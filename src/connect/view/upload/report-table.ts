@@ -65,7 +65,7 @@ function invoiceTable(invoices: readonly Fields[]): TemplateResult {
 }
 
 function invoiceRow(invoice: Fields): TemplateResult {
-  const { number, rows, total, status } = invoice;
+  const { number, rows, total, status, problems } = invoice;
   const state = invoiceStatus(status);
   const notes = notesOf(invoice);
   // In the queue it waits for the owner all the same.
@@ -81,13 +81,13 @@ function invoiceRow(invoice: Fields): TemplateResult {
     <td class="amount"><bdi>${amount === null ? '—' : moneyText(amount)}</bdi></td>
     <td>
       ${pill(state.text, tone)} ${notes.map((note) => html`<p class="upload-note">${note}</p>`)}
-      ${status === 'needs_item_map' ? codeNote : nothing}
+      ${status === 'needs_item_map' && !listOf(problems).includes('ITEM_CODE_PENDING_APPROVAL') ? codeNote : nothing}
     </td>
   </tr>`;
 }
 
 /** Said by the note on the code already. */
-const TOLD = ['ITEM_CODE_UNMAPPED', 'ITEM_CODE_PENDING_APPROVAL', 'ROW_ERROR'];
+const TOLD = ['ITEM_CODE_UNMAPPED', 'ROW_ERROR'];
 
 /** The faults of the rows, then what else keeps the invoice back. */
 function notesOf({ row_problems, problems }: Fields): string[] {

@@ -1,0 +1,102 @@
+import { westernDigits } from '../../shared/typed-figure';
+import { DAYS_TO_1904, dayOf } from '../reader/cell-text';
+
+/** Reads a date as ISO 8601 in UTC; null for what can't be read. */
+type DateReader = (cell: string) => string | null;
+
+const TIME = String.raw`(?:[T ,]+(\d{1,2}):(\d{2})(?::(\d{2})(?:\.\d+)?)?\s*(Z|[+-]\d{2}:?\d{2})?)?$`;
+const ISO = new RegExp(String.raw`^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})${TIME}`);
+const YEAR_LAST = new RegExp(String.raw`^(\d{1,2})[-/.](\d{1,2})[-/.](\d{4})${TIME}`);
+
+/**
+ * How to read the dates of a column. Its clear dates tell whether the day or the month comes first; where they
+ * tell nothing the day does. Where they contradict each other, only they can be read.
+ */
+export function dateReader(column: readonly string[], is1904 = false): DateReader {
+  const clear = column.map((cell) => clearOrder(YEAR_LAST.exec(plain(cell)))).filter(Boolean);
+  const usual = new Set(clear).size > 1 ? null : (clear[0] ?? 'day');
+  return (cell) => {
+    const text = plain(cell);
+    if (/^\d{4,5}(?:\.\d+)?$/.test(text)) return sheetDate(Number(text) + (is1904 ? DAYS_TO_1904 : 0));
+    const iso = ISO.exec(text);
+    if (iso) return dateOf(iso[1], iso[2], iso[3], iso.slice(4));
+    const found = YEAR_LAST.exec(text);
+    const first = clearOrder(found) ?? (found?.[1] === found?.[2] ? 'day' : usual);
+    if (!found || !first) return null;
+    const [, a, b, year, ...time] = found;
+    return first === 'day' ? dateOf(year, b, a, time) : dateOf(year, a, b, time);
+  };
+}
+
+/** What comes first in a date that can be read in one way alone. */
+function clearOrder(found: RegExpExecArray | null): 'day' | 'month' | null {
+  const [first, second] = [Number(found?.[1]), Number(found?.[2])];
+  if (first > 12 && second <= 12) return 'day';
+  return second > 12 && first <= 12 ? 'month' : null;
+}
+
+function plain(cell: string): string {
+  return westernDigits(cell).trim();
+}
+
+function dateOf(
+  year: string | undefined,
+  month: string | undefined,
+  day: string | undefined,
+  [hour = '0', minute = '0', second = '0', zone]: (string | undefined)[],
+): string | null {
+  const wall = Date.UTC(
+    Number(year),
+    Number(month) - 1,
+    Number(day),
+    Number(hour),
+    Number(minute),
+    Number(second),
+  );
+  // 31 February would come out as a day of March.
+  if (new Date(wall).getUTCDate() !== Number(day) || Number(month) > 12 || Number(hour) > 23) return null;
+  return isoText(zone ? wall - offsetOf(zone) : fromWall(wall));
+}
+
+function sheetDate(days: number): string | null {
+  // From 2000 to 2099: any other number is no date of an invoice.
+  return days >= 36_526 && days < 73_051
+    ? isoText(fromWall(Date.parse(`${dayOf(days).replace(' ', 'T')}Z`)))
+    : null;
+}
+
+const DAY_MS = 86_400_000;
+const CAIRO = new Intl.DateTimeFormat('en-US', { timeZone: 'Africa/Cairo', timeZoneName: 'longOffset' });
+
+/**
+ * Clocks in the owner's files show Cairo's time; read as UTC they would lie in the future. Midnight stands for
+ * the day alone, which is the same day in both.
+ */
+function fromWall(wall: number): number {
+  if (wall % DAY_MS === 0) return wall;
+  const name = CAIRO.formatToParts(wall).find(({ type }) => type === 'timeZoneName')?.value ?? '';
+  return wall - offsetOf(name.replace('GMT', ''));
+}
+
+const CAIRO_DAY = new Intl.DateTimeFormat('sv', { timeZone: 'Africa/Cairo' });
+
+/** The day that clocks in Cairo showed. */
+export function cairoDay(time: string | number): string {
+  return CAIRO_DAY.format(new Date(time));
+}
+
+/** A day without a time begins before its invoices were written. */
+export function isInFuture(date: string, now = Date.now()): boolean {
+  if (!date) return false;
+  return date.endsWith('T00:00:00Z') ? cairoDay(date) > cairoDay(now) : Date.parse(date) > now;
+}
+
+/** "+02:00" in milliseconds. */
+function offsetOf(zone: string): number {
+  const [, sign, hours, minutes] = /^([+-])(\d{2}):?(\d{2})$/.exec(zone) ?? [];
+  return (sign === '-' ? -1 : 1) * (Number(hours ?? 0) * 60 + Number(minutes ?? 0)) * 60_000;
+}
+
+function isoText(time: number): string {
+  return `${new Date(time).toISOString().slice(0, 19)}Z`;
+}

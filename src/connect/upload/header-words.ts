@@ -1,0 +1,11 @@
+/** The words of a header, alike for all its spellings: "* Invoice_No:" and "invoice no", "الكميّة" and "كميه". */
+export function headerWords(header: string): string[] {
+  return header
+    .toLowerCase()
+    .replace(/[\u064B-\u0652\u0640]/g, '')
+    .replace(/ة/g, 'ه')
+    .replace(/[أإآ]/g, 'ا')
+    .split(/[\s_*:.%٪()/-]+/)
+    .map((word) => word.replace(/^ال(?=..)/, ''))
+    .filter(Boolean);
+}

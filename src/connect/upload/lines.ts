@@ -1,0 +1,91 @@
+import { amountMeaning } from './amount-columns';
+import { figureIn, isPounds } from './cells';
+import type { FileRow } from './file-row';
+import type { UploadMapping } from './messages';
+import { type TaxedCell, vatReader } from './vat-column';
+
+export interface FileLine {
+  description: string;
+  externalCode: string;
+  quantity: number;
+  /** Of one piece, before tax. */
+  price: number;
+  discount: number;
+  /** Percent. */
+  vatRate: number;
+}
+
+/** A line's amounts as the file's columns mean them. */
+interface GivenAmounts {
+  quantity: number;
+  sales: number;
+  discount: number;
+  withTax: boolean;
+}
+
+/**
+ * One line of an invoice for each row. `taxTypeOf` tells which tax the rates of an item are of. Amounts that
+ * already hold their tax are brought back to those before it.
+ */
+export function linesOf(
+  rows: readonly FileRow[],
+  { vat_default }: Pick<UploadMapping, 'vat_default'>,
+  taxTypeOf: (externalCode: string) => string,
+): FileLine[] {
+  const amounts = rows.map(amountsOf);
+  const taxed = rows.map((row, index) => taxedCell(row, amounts[index]!));
+  const readVat = vatReader(taxed);
+  return rows.map((row, index) => {
+    const { quantity, sales, discount, withTax } = amounts[index]!;
+    const item = itemOf(row);
+    const usual = vat_default ? 14 : 0;
+    const rateIn = (cell: string) =>
+      cell === '' && vat_default ? usual : readVat(taxed[index]!, taxTypeOf(item.externalCode) === 'T1');
+    const vatRate = row.read(['vat'], rateIn, usual, 'VAT_RATE_INVALID');
+    const share = withTax ? 1 + vatRate / 100 : 1;
+    const price = Number((sales / quantity / share).toFixed(5));
+    // Of a thousand pieces a price with five decimals can come to another piastre.
+    if (Math.abs(price * quantity * share - sales) >= 0.005) row.fault(PRICE, 'TOTALS_DO_NOT_ADD_UP');
+    return { ...item, quantity, price, discount: Number((discount / share).toFixed(5)), vatRate };
+  });
+}
+
+const PRICE = ['unit_price', 'price'] as const;
+
+function amountsOf(row: FileRow): GivenAmounts {
+  const quantity = row.read(['qty'], above0, 1, 'BAD_QTY');
+  const given = row.read(PRICE, from0, 0, 'BAD_PRICE');
+  row.read(['currency'], (text) => isPounds(text) || null, true, 'CURRENCY_NOT_EGP');
+  const { ofLine, withTax } = amountMeaning(row.header(...PRICE), row.header('qty') !== '');
+  const sales = ofLine ? given : given * quantity;
+  const { isRate } = amountMeaning(row.header('discount'), false);
+  const discountIn = (text: string) => {
+    if (text === '') return 0;
+    const figure = from0(text.replace(/[%٪]$/, ''));
+    const discount = figure !== null && (isRate || /[%٪]$/.test(text)) ? (sales * figure) / 100 : figure;
+    return discount !== null && discount <= sales ? discount : null;
+  };
+  return { quantity, sales, discount: row.read(['discount'], discountIn, 0, 'DISCOUNT_INVALID'), withTax };
+}
+
+function taxedCell(row: FileRow, { sales, discount, withTax }: GivenAmounts): TaxedCell {
+  const amount = sales - discount;
+  return { cell: row.text('vat'), netWith: (tax) => (withTax ? amount - tax : amount) };
+}
+
+function itemOf(row: FileRow): Pick<FileLine, 'description' | 'externalCode'> {
+  const name = row.text('item_name', 'item', 'description');
+  const externalCode = row.text('item_code', 'sku') || name;
+  if (!externalCode) row.fault(['item_name', 'item', 'description'], 'LINE_ITEM_MISSING');
+  return { description: name || externalCode, externalCode };
+}
+
+function above0(text: string): number | null {
+  const figure = figureIn(text);
+  return figure !== null && figure > 0 ? figure : null;
+}
+
+function from0(text: string): number | null {
+  const figure = figureIn(text);
+  return figure !== null && figure >= 0 ? figure : null;
+}
