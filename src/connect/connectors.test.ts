@@ -32,6 +32,7 @@ describe('Odoo', () => {
   const odoo = new Odoo();
   const { url, db, user, apiKey } = odoo;
   const config = { url, db, user, apiKey, connId: 'c1' };
+  const LINE = { name: 'زيت', quantity: 1, price_unit: 100, tax_rates: [14] };
 
   test('300 invoices, 120 of them changed in one second, all arrive once and in few calls', async () => {
     for (let id = 1; id <= 300; id++)
@@ -68,6 +69,38 @@ describe('Odoo', () => {
   });
 
   test.each([
+    ['a person', { vat: false, is_company: false }, { type: 'P', id: '', address: { country: 'EG' } }],
+    ['a contact of a company', { vat: '100-200-300', is_company: false }, { type: 'B', id: '100-200-300' }],
+    ['a buyer abroad', { vat: false, country_code: 'sa' }, { type: 'F', id: '' }],
+  ])('Odoo says false for what it does not know of %s', async (_, partner, receiver) => {
+    const nothing = { country_code: false, name: false };
+    const move = { id: 1, name: 'A', invoice_date: '2026-12-02', reversed_entry_id: false, fx_rate: false };
+    const item = await mapMoveToQueued(
+      move,
+      [{ ...LINE, default_code: false }],
+      { ...nothing, ...partner },
+      {},
+    );
+    expect(documentOf(item)).toMatchObject({ receiver: { name: '', ...receiver }, references: [] });
+    expect(JSON.stringify(item)).not.toMatch(/"false"/i);
+  });
+
+  test.each([
+    [3, 0.35, 1.05, 1.2, 14],
+    [1, 0.07, 0.07, 0.08, 14],
+    [1, 1000, 1000, 1050, 5],
+    [1, 1000, 1000, 1140.05, null],
+  ])(
+    '%s × %s with the tax rounded to piastres',
+    async (quantity, price_unit, price_subtotal, price_total, rate) => {
+      const line = { name: 'زيت', quantity, price_unit, price_subtotal, price_total };
+      const item = await mapMoveToQueued({ id: 1, name: 'A', amount_total: price_total }, [line], {}, {});
+      expect(item.problems).toEqual(rate ? undefined : ['VAT_RATE_INVALID']);
+      expect(documentOf(item).lines[0]?.taxes).toMatchObject(rate ? [{ rate: String(rate) }] : []);
+    },
+  );
+
+  test.each([
     [{ apiKey: 'wrong' }, 'AUTH_FAILED'],
     [{ db: 'other' }, 'database "other" does not exist'],
     [{ url: '' }, 'URL_REQUIRED'],
@@ -76,7 +109,6 @@ describe('Odoo', () => {
     expect(await pullInvoices({ ...config, ...change }, { fetch })).toEqual({ ok: false, error, items: [] });
   });
 
-  const LINE = { name: 'زيت', quantity: 1, price_unit: 100, tax_rates: [14] };
   test.each([
     ['a deducted down payment', { is_downpayment: true, price_subtotal: -50 }, ['DOWN_PAYMENT_DEDUCTION']],
     ['a discount as a line', { price_unit: -5 }, ['NEGATIVE_LINE_NOT_SUPPORTED_YET']],
@@ -200,12 +232,45 @@ describe('WooCommerce', () => {
   });
 });
 
+interface Sale {
+  quantity: number;
+  net: number;
+  taxes: number[];
+  decimals?: number;
+}
+
+test.each<[string, Sale, string[], number]>([
+  ['3 × 0.35 pounds', { quantity: 3, net: 1.05, taxes: [0.147] }, ['14'], 1.2],
+  ['a price that included its tax', { quantity: 3, net: 87.719298, taxes: [12.280702] }, ['14'], 100],
+  ['a shop that shows whole pounds', { quantity: 1, net: 35, taxes: [4.9], decimals: 0 }, ['14'], 39.9],
+  ['no rate of VAT', { quantity: 1, net: 110, taxes: [15.004] }, [], 110],
+  ['two taxes', { quantity: 1, net: 100, taxes: [14, 8] }, [], 100],
+])('a shop with %s', async (_, { quantity, net, taxes, decimals = 2 }: Sale, rates, amount) => {
+  const shop = new WooShop();
+  shop.decimals = decimals;
+  const tax = taxes.reduce((sum, one) => sum + one, 0);
+  const line = { quantity, subtotal: net, total: net, subtotal_tax: tax, total_tax: tax };
+  const entries = taxes.map((one, id) => ({ id, total: String(one), subtotal: String(one) }));
+  shop.sell(1, '2026-12-02T10:00:00', { total: net + tax, line_items: [{ ...line, taxes: entries }] });
+  const [fetch] = wireTo(shop);
+  const found: PulledItem[] = [];
+  const take = async (items: PulledItem[]) => void found.push(...items);
+  const { url, consumerKey, consumerSecret } = shop;
+  await pullOrders({ url, consumerKey, consumerSecret }, { cursor: '2026-12-02', take, fetch });
+  const [item] = found;
+  const document = documentOf(item!);
+  expect(item?.problems).toEqual(rates.length ? [] : ['VAT_RATE_INVALID']);
+  expect(document.lines.flatMap((one) => one.taxes?.map((entry) => entry?.rate))).toEqual(rates);
+  expect(documentFromSpec(document).totalAmount).toBeCloseTo(amount, 2);
+});
+
 test('a feed gives what is new, and names what changed under a known key', async () => {
   const asked: string[] = [];
   const items = [
     { id: 'a', document: { internalID: 'F-1', x: 1 } },
     { id: 'b', content_hash: 'new' },
     { doc_kind: 'receipt' },
+    { documentType: 'i', internalID: 'F-9' },
   ];
   const fetch: Fetch = async (url) => {
     asked.push(url);
@@ -224,6 +289,7 @@ test('a feed gives what is new, and names what changed under a known key', async
     items: [
       { id: 'a', internal_id: 'F-1', doc_kind: 'invoice' },
       { id: 'feed-2', doc_kind: 'receipt' },
+      { id: 'F-9', internal_id: 'F-9' },
     ],
   });
   for (const url of ['http://192.168.1.5/feed', 'https://user:pass@feed.example', ''])

@@ -81,6 +81,11 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['WOO_ZERO_NET_WITH_TAX', 'فيه صنف سعره صفر وعليه ضريبة'],
   ['WOO_ZERO_NET_SAFE', 'فيه صنف سعره صفر'],
   ['WOO_TAX_UNCONFIGURED', 'المتجر حاسب ضريبة من غير ما يقول نوعها'],
+  [
+    'INVOICE_NUMBER_IN_USE',
+    'رقمها مستخدم في فاتورة جاية من نظام تاني. ارفض اللي مش عايزها، أو غيّر رقمها في نظامها',
+  ],
+  ['ORDER_PARTLY_REFUNDED', 'فيه مبلغ رجع للعميل من الطلب ده. عدّل الأصناف على اللي اتباع فعلًا'],
   ['ROW_ERROR', 'مقدرناش نقرا الصف ده'],
 ]);
 

@@ -6,6 +6,8 @@ export const ITEM_CODE_UNMAPPED = 'ITEM_CODE_UNMAPPED';
 export const ITEM_CODE_MISSING = 'ITEM_CODE_MISSING';
 /** Sent to the tax authority, not approved yet. */
 export const ITEM_CODE_PENDING_APPROVAL = 'ITEM_CODE_PENDING_APPROVAL';
+/** Another of the owner's systems has an invoice of the same number. */
+export const INVOICE_NUMBER_IN_USE = 'INVOICE_NUMBER_IN_USE';
 
 const LABELS = {
   new: { text: 'جديدة', tone: 'muted' },

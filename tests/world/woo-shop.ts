@@ -5,7 +5,8 @@ type Row = Record<string, unknown>;
 /**
  * A shop on WooCommerce. Like the real one it lists the newest order first unless asked otherwise, leaves
  * out the very second that it is asked from, reads times as its own (two hours ahead of UTC) unless told
- * that they are UTC, and refuses a time that is only a day.
+ * that they are UTC, and refuses a time that is only a day. It rounds amounts to what it shows unless asked for
+ * more, and tells what was given back of an order at an address of its own.
  */
 export class WooShop implements System {
   readonly hosts = ['shop.delta.example'];
@@ -13,6 +14,9 @@ export class WooShop implements System {
   readonly consumerKey = 'ck_0123456789abcdef';
   readonly consumerSecret = 'cs_fedcba9876543210';
   readonly orders: Row[] = [];
+  /** How many decimals the shop shows. */
+  decimals = 2;
+  private readonly refunds: Record<string, Row[]> = {};
   /** While set, every call answers this. */
   broken: Answer | null = null;
   /** What the owner's press on "Approve" does. */
@@ -48,6 +52,30 @@ export class WooShop implements System {
     });
   }
 
+  /** Gives money back for the pieces of an order's first product, at 50 pounds and their tax each. */
+  refund(orderId: number, pieces: number, modified: string): void {
+    const order = this.orders.find(({ id }) => id === orderId)!;
+    const given = this.refunds[orderId] ?? [];
+    this.refunds[orderId] = given;
+    const id = orderId * 100 + given.length + 1;
+    const [net, tax] = [pieces * 50, pieces * 7];
+    const [line] = order.line_items as Row[];
+    const taxes = [{ id: 1, total: String(-tax), subtotal: String(-tax) }];
+    const amounts = { subtotal: `-${net}`, total: `-${net}`, subtotal_tax: `-${tax}`, total_tax: `-${tax}` };
+    given.push({
+      id,
+      amount: String(net + tax),
+      date_created_gmt: modified,
+      line_items: [{ ...line, quantity: -pieces, ...amounts, taxes }],
+    });
+    const refunds = [
+      ...((order.refunds as Row[] | undefined) ?? []),
+      { id, reason: '', total: `-${net + tax}` },
+    ];
+    Object.assign(order, { refunds, date_modified_gmt: modified });
+    if (pieces === line!.quantity) order.status = 'refunded';
+  }
+
   answer(request: WorldRequest): Answer | undefined {
     if (this.broken) return this.broken;
     if (request.path === '/wc-auth/v1/authorize') return html(CONSENT_PAGE);
@@ -55,11 +83,15 @@ export class WooShop implements System {
       this.onApprove();
       return html('<!doctype html><title>Done</title><p>Your shop is connected.</p>');
     }
-    if (request.path !== '/wp-json/wc/v3/orders') return undefined;
+    const [, orderId] = /^\/wp-json\/wc\/v3\/orders(?:\/(\d+)\/refunds)?$/.exec(request.path) ?? [null];
+    if (orderId === null) return undefined;
     const credentials = Buffer.from(`${this.consumerKey}:${this.consumerSecret}`).toString('base64');
     if (request.headers.authorization !== `Basic ${credentials}`)
       return { status: 401, body: { code: 'woocommerce_rest_cannot_view' } };
-    return this.list(request.query);
+    const answer = orderId ? { body: this.refunds[orderId] ?? [] } : this.list(request.query);
+    return Array.isArray(answer.body)
+      ? { body: rounded(answer.body, request.query.dp ?? this.decimals) }
+      : answer;
   }
 
   private list(query: WorldRequest['query']): Answer {
@@ -78,7 +110,7 @@ export class WooShop implements System {
     const field = orderby === 'modified' ? 'date_modified_gmt' : 'date_created_gmt';
     const sign = order === 'asc' ? 1 : -1;
     const found = this.orders
-      .filter((row) => status === 'any' || row.status === status)
+      .filter((row) => status === 'any' || status.split(',').includes(String(row.status)))
       .filter((row) => Date.parse(`${row.date_modified_gmt}Z`) > after)
       .sort(
         (a, b) => sign * (String(a[field]).localeCompare(String(b[field])) || Number(a.id) - Number(b.id)),
@@ -86,6 +118,18 @@ export class WooShop implements System {
     const start = (Number(page) - 1) * Number(per_page);
     return { body: found.slice(start, start + Number(per_page)) };
   }
+}
+
+const AMOUNTS = ['total', 'subtotal', 'total_tax', 'subtotal_tax', 'amount'];
+
+/** Amounts of orders and their lines; those of single taxes come as they are stored. */
+function rounded(value: unknown, decimals: unknown, name = ''): unknown {
+  if (AMOUNTS.includes(name)) return Number(value).toFixed(Number(decimals));
+  if (name === 'taxes' || typeof value !== 'object' || value === null) return value;
+  if (Array.isArray(value)) return value.map((entry) => rounded(entry, decimals));
+  return Object.fromEntries(
+    Object.entries(value).map(([member, held]) => [member, rounded(held, decimals, member)]),
+  );
 }
 
 const CONSENT_PAGE = `<!doctype html>

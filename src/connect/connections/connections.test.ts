@@ -7,8 +7,8 @@ import { CompanyState } from '../../../tests/world/account-server/company-state'
 import { Odoo } from '../../../tests/world/odoo';
 import { WooShop } from '../../../tests/world/woo-shop';
 import { KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
-import { KEY_LOCAL_QUEUE } from '../../localfirst/queue/records';
-import { runnerSetQueueAdapter } from '../../queue/adapter';
+import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
+import { runnerGetQueueAdapter, runnerSetQueueAdapter } from '../../queue/adapter';
 import { usePlatform } from '../../shared/platform';
 import type { Fields } from '../../shared/records';
 import { connectionMessages } from './operations';
@@ -188,4 +188,81 @@ test('an account of the server reads nothing here', async () => {
     [KEY_ACCOUNT]: { linked: true, email: 'a@b.example', is_seller: true },
   });
   expect(await ask('sync')).toEqual({ ok: false, body: { ok: false, skipped: 'NOT_CUSTOMER_LOCAL' } });
+});
+
+const items = () =>
+  Object.values((platform.storage.local.records[KEY_LOCAL_QUEUE] ?? {}) as Record<string, LocalQueueItem>);
+const decide = (decision: 'approve' | 'reject', id: string) =>
+  runnerGetQueueAdapter()!.decideAll!(decision, [id]);
+const coded = { name: 'زيت', eta_item_code: 'EG-100200300-1', quantity: 4 };
+const sold = {
+  total: '228',
+  line_items: [
+    {
+      ...coded,
+      ...{ subtotal: '200', total: '200', subtotal_tax: '28', total_tax: '28' },
+      taxes: [{ id: 1, total: '28', subtotal: '28' }],
+    },
+  ],
+};
+
+test('what was given back before the invoice keeps it waiting; what is given back later makes a credit note', async () => {
+  await saveShop({ since: '2026-12-01' });
+  shop.sell(7, '2026-12-02T10:00:00', sold);
+  shop.sell(8, '2026-12-02T10:00:00', sold);
+  shop.sell(9, '2026-12-02T10:00:00', sold);
+  shop.refund(9, 4, '2026-12-02T11:00:00');
+  await ask('sync');
+  expect(items().map(({ internal_id }) => internal_id)).toEqual(['7', '8']);
+  await decide('approve', 'woo:loc-woocommerce:7');
+  shop.refund(7, 1, '2026-12-03T10:00:00');
+  shop.refund(8, 1, '2026-12-03T10:00:00');
+  await ask('sync');
+  await ask('sync');
+  expect(items()).toMatchObject([
+    { internal_id: '7', status: 'approved', document: { totalAmount: 228 } },
+    { internal_id: '8', problems: ['ORDER_PARTLY_REFUNDED'] },
+    {
+      internal_id: '7-701',
+      problems: [],
+      document: {
+        documentType: 'c',
+        references: ['7'],
+        totalAmount: 57,
+        invoiceLines: [{ quantity: 1, unitValue: { amountEGP: 50 } }],
+      },
+    },
+  ]);
+});
+
+test('two systems with one number: the second invoice waits, and both its connection and the queue say so', async () => {
+  await saveOdoo();
+  odoo.post(1, '2026-12-02 10:00:00', {}, { name: '7' });
+  await ask('sync');
+  await saveShop();
+  shop.sell(7, '2026-12-02T10:00:00', sold);
+  expect((await ask('sync')).body).toMatchObject({ enqueued: 1 });
+  expect(items()).toMatchObject([{ source: 'odoo' }, { source: 'woo', problems: ['INVOICE_NUMBER_IN_USE'] }]);
+  expect((await ask('list')).body).toMatchObject({
+    connections: [{ taken_numbers: [] }, { status: 'connected', taken_numbers: ['7'] }],
+  });
+  await decide('reject', items()[0]!.id);
+  expect(items()[1]).toMatchObject({ source: 'woo', problems: [] });
+});
+
+test('nothing is read before its owner has chosen what he wants, nor paid orders from before that day', async () => {
+  shop.sell(1, '2026-12-02T10:00:00', { status: 'processing', date_paid: '2025-03-01T10:00:00' });
+  shop.sell(2, '2026-12-02T10:00:00', { status: 'processing', date_paid: '2026-12-02T10:00:00' });
+  await saveShop({ unfinished: true });
+  expect((await ask('sync')).body).toEqual({ ok: true, polled: 0, enqueued: 0 });
+  expect((await ask('list')).body).toMatchObject({
+    connections: [{ status: 'needs_setup' }],
+    stats: { connected: 0, needs_attention: 1 },
+  });
+  await ask('save', { kind: 'woo', status: 'processing', since: '2026-12-01' });
+  await ask('sync');
+  expect(items().map(({ internal_id }) => internal_id)).toEqual(['2']);
+  // Keys that are renewed later stop nothing.
+  await saveShop({ unfinished: true });
+  expect(rows()).toMatchObject([{ status: 'connected' }]);
 });

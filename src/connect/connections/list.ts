@@ -1,6 +1,9 @@
 import { companyOf } from '../../company/company';
 import type { AccountRecord } from '../../core/account/account-record';
 import { localItemMapGet } from '../../localfirst/item-codes/map';
+import type { LocalQueueItem } from '../../localfirst/queue/records';
+import { loadItems } from '../../localfirst/queue/store';
+import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { localArea, storageGet } from '../../shared/storage';
 import { meaningOf } from '../device-errors';
@@ -24,25 +27,38 @@ const NO_FAULT = ['', 'LEASED'];
 export async function connectList(account: AccountRecord | undefined): Promise<ConnectList> {
   const company = companyOf(account);
   const records = await storageGet(localArea(), [KEY_CONNECT_CONNS, KEY_CONNECT_UPLOADS]);
-  const connections = rowsOf(records[KEY_CONNECT_CONNS], company).map(shownRow);
+  const { items } = await loadItems(company);
+  const connections = rowsOf(records[KEY_CONNECT_CONNS], company).map((row) => ({
+    ...shownRow(row),
+    taken_numbers: takenNumbers(row.kind, [...items.values()]),
+  }));
   const [lastUpload] = listOf(records[KEY_CONNECT_UPLOADS]);
-  const failing = connections.filter(({ status }) => status === 'error').length;
+  const connected = connections.filter(({ status }) => status === 'connected').length;
   return {
     ok: true,
     catalog: CATALOG,
     connections,
     channels: { excel: { last_upload_at: fieldsOf(lastUpload).at }, json_local: {} },
     stats: {
-      connected: connections.length - failing,
+      connected,
       received_today: await receivedToday(company),
-      needs_attention: failing,
+      needs_attention: connections.length - connected,
       unmapped_codes: (await localItemMapGet(account)).counts.unmapped,
     },
   };
 }
 
+const SOURCES: Readonly<Record<string, string>> = { odoo: 'odoo', woocommerce: 'woo', json_local: 'feed' };
+
+/** The numbers of its invoices that wait because another system had them first. */
+function takenNumbers(kind: string, items: readonly LocalQueueItem[]): string[] {
+  return items
+    .filter(({ source, problems }) => source === SOURCES[kind] && problems.includes(INVOICE_NUMBER_IN_USE))
+    .map(({ internal_id }) => internal_id);
+}
+
 /** A connection whose last poll failed shows so; keys that were refused ask for new ones. */
-function shownRow(row: ConnectionRow): Fields {
+function shownRow(row: ConnectionRow): Fields & { status: string } {
   const fault = row.last_error ?? '';
   if (NO_FAULT.includes(fault)) return { ...row };
   const isRefused = meaningOf(fault) === 'AUTH_FAILED';

@@ -11,7 +11,8 @@ import { localArea, storageGet } from '../../shared/storage';
 import { asText } from '../../shared/text';
 import type { PulledItem } from '../pull/pulled-item';
 import { POLL_LEASE_S } from '../pull/review-poll';
-import { PULL_FAILURES, type Pulled, pull } from './pull';
+import { invoicedAmount } from './invoiced';
+import { type Destination, PULL_FAILURES, type Pulled, pull } from './pull';
 import { countReceived } from './received';
 import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
 import { changeRows, rowsOf } from './rows';
@@ -49,15 +50,19 @@ async function pollAll(): Promise<PollResult> {
   await queue.ready();
   const known = new Set(queue.items().map(({ id }) => id));
   const session = records[KEY_TOKEN] ? await companySession(company) : null;
+  const invoiced = (item: PulledItem) => invoicedAmount(item, queue.items(), company);
   for (const row of rows) {
     if (!row.id || !row.url || !Object.hasOwn(PULL_FAILURES, row.kind)) continue;
+    // Its owner has not said yet from when on it counts.
+    if (row.status === 'needs_setup') continue;
     let added = 0;
     const take = async (items: PulledItem[]) => {
       const replies = await queue.putAll(items);
       // One that had changed and still waited was replaced: it had come in before.
       for (const reply of replies) if (reply.ok && !reply.duplicate && !known.has(reply.id)) added++;
     };
-    const outcome = (session && (await refusedLease(row, session))) ?? (await pulled(row, company, take));
+    const outcome =
+      (session && (await refusedLease(row, session))) ?? (await pulled(row, company, { take, invoiced }));
     if (outcome.ok) result.polled++;
     result.enqueued += added;
     await remember(row, outcome, added, company);
@@ -67,9 +72,9 @@ async function pollAll(): Promise<PollResult> {
 }
 
 /** One system that is down keeps no other from being read. */
-async function pulled(row: ConnectionRow, company: Company, take: (items: PulledItem[]) => Promise<void>) {
+async function pulled(row: ConnectionRow, company: Company, queue: Destination) {
   try {
-    return await pull(row, await openConnSecret(company, row.kind), take);
+    return await pull(row, await openConnSecret(company, row.kind), queue);
   } catch {
     return { ok: false as const, error: PULL_FAILURES[row.kind]! };
   }

@@ -20,7 +20,12 @@ export interface Pulled {
   uid?: number;
 }
 
-type Take = (items: PulledItem[]) => Promise<void>;
+/** Where the invoices go. */
+export interface Destination {
+  take(items: PulledItem[]): Promise<void>;
+  /** The pounds for which this was invoiced; 0 while it waits, null when it never came. */
+  invoiced(item: PulledItem): Promise<number | null>;
+}
 
 /** The code of a pull that broke off, by the connection's kind; other kinds are not pulled. */
 export const PULL_FAILURES: Readonly<Record<string, string>> = {
@@ -36,14 +41,14 @@ const ODOO_PAGES = 5;
 export function pull(
   row: ConnectionRow,
   credentials: ConnectorCredentials,
-  take: Take,
+  queue: Destination,
 ): Promise<Pulled | Failure> {
-  if (row.kind === 'odoo') return pullFromOdoo(row, credentials, take);
-  if (row.kind === 'woocommerce') return pullFromShop(row, credentials, take);
-  return pullFromFeed(row, credentials, take);
+  if (row.kind === 'odoo') return pullFromOdoo(row, credentials, queue);
+  if (row.kind === 'woocommerce') return pullFromShop(row, credentials, queue);
+  return pullFromFeed(row, credentials, queue);
 }
 
-async function pullFromOdoo(row: ConnectionRow, { apiKey }: ConnectorCredentials, take: Take) {
+async function pullFromOdoo(row: ConnectionRow, { apiKey }: ConnectorCredentials, { take }: Destination) {
   const { db, user, uid, transport, company_id, include_credit_notes, codes_from_internal_ref, since } =
     fieldsOf(row.summary);
   const login = { url: row.url, db, user, uid, transport, apiKey };
@@ -78,16 +83,18 @@ function aMinuteBefore(cursor: string | null): string | null {
 async function pullFromShop(
   { id, url, cursor, cursor_page, summary }: ConnectionRow,
   { consumerKey, consumerSecret }: ConnectorCredentials,
-  take: Take,
+  { take, invoiced }: Destination,
 ) {
   const { status, sku_codes, since } = fieldsOf(summary);
   return pullOrders(
-    { url, consumerKey, consumerSecret, status: status || 'completed', connId: id },
+    { url, consumerKey, consumerSecret, status: `${status || 'completed'},refunded`, connId: id },
     {
       cursor: cursor || since,
       cursorPage: cursor_page,
-      // The shop's own time, by which its owner reckons his days.
-      wants: ({ date_completed }) => !isBefore(since, asText(date_completed)),
+      // The shop's own time, by which its owner reckons his days. Before it is completed an order is paid.
+      wants: ({ date_completed, date_paid, date_created }) =>
+        !isBefore(since, asText(date_completed) || asText(date_paid) || asText(date_created)),
+      invoiced,
       take: async (items) =>
         take(
           await Promise.all((sku_codes === false ? items.map(withoutOwnCodes) : items).map(withLastingHash)),
@@ -99,7 +106,7 @@ async function pullFromShop(
 async function pullFromFeed(
   { url, cursor, summary }: ConnectionRow,
   { token }: ConnectorCredentials,
-  take: Take,
+  { take }: Destination,
 ) {
   const answer = await pollFeed({ url, token }, { since: cursor || fieldsOf(summary).since });
   if (!answer.ok) return answer;
@@ -109,7 +116,9 @@ async function pullFromFeed(
 
 /** A shop dates an order anew with every note on it. That alone must not replace what the owner has edited. */
 async function withLastingHash(item: PulledItem): Promise<PulledItem> {
-  return { ...item, content_hash: await contentHashOf({ ...item.document, dateTimeIssued: undefined }) };
+  const { document, problems = [] } = item;
+  const content = { ...document, dateTimeIssued: undefined, ...(problems.length > 0 && { problems }) };
+  return { ...item, content_hash: await contentHashOf(content) };
 }
 
 function documentOf({ document }: PulledItem): PulledDocument {

@@ -6,7 +6,8 @@ export interface ConnectionRow {
   kind: string;
   /** Whose it is; one saved by an older version may lack it. */
   company_id?: string;
-  status: 'connected';
+  /** One that still needs its last step is not read. */
+  status: 'connected' | 'needs_setup';
   /** The settings by kind. */
   summary: Fields;
   url: string;

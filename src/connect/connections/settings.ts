@@ -11,6 +11,8 @@ export interface ConnectionSettings {
   id: string;
   kind: string;
   saved: ConnectionRow | undefined;
+  /** The owner has yet to choose which invoices he wants. */
+  isUnfinished: boolean;
   url: string;
   credentials: ConnectorCredentials;
   /** The remaining settings, by their names in a row's summary. */
@@ -56,6 +58,7 @@ export async function resolveSettings(params: Fields, company: Company): Promise
     id: saved?.id ?? `loc-${kind}`,
     kind,
     saved,
+    isUnfinished: params.unfinished === true && saved?.status !== 'connected',
     url,
     credentials: {
       apiKey: asText(params.api_key) || asText(params.apiKey) || secret.apiKey,
@@ -81,7 +84,7 @@ export async function resolveSettings(params: Fields, company: Company): Promise
 
 /** The row that a good test or a save makes of them. */
 export function rowOf(
-  { id, kind, saved, url, credentials, options }: ConnectionSettings,
+  { id, kind, saved, isUnfinished, url, credentials, options }: ConnectionSettings,
   company: Company,
 ): ConnectionRow {
   const { since, status, sku_codes, ...server } = options;
@@ -97,7 +100,7 @@ export function rowOf(
     id,
     kind,
     company_id: company.id,
-    status: 'connected',
+    status: isUnfinished ? 'needs_setup' : 'connected',
     summary,
     url,
     cursor: reached?.cursor ?? null,

@@ -1,5 +1,5 @@
-import { type Fields, fieldsOf } from '../../shared/records';
-import { asText } from '../../shared/text';
+import { type Fields, fieldsOf, listOf } from '../../shared/records';
+import { asText, isolated } from '../../shared/text';
 import type { Tone } from '../../shared/tone';
 import { errorText } from '../error-texts';
 import { kindMeta, type SystemGroup } from '../systems';
@@ -108,7 +108,21 @@ function workingState(connection: Fields, now: number): State {
   const lastSync = relTime(connection.last_sync_at, now);
   const since = lastSync ? `آخر مزامنة ${lastSync}` : 'لسه ماتزامنش';
   const sub = `${since} · ${formatNum(connection.invoices_received)} فاتورة`;
-  return { ...plain('متصل', 'ok', sub, 'manage', 'إدارة الربط'), stats: statsOf(connection, now) };
+  const taken = listOf(connection.taken_numbers).map(asText);
+  return {
+    ...plain('متصل', 'ok', sub, 'manage', 'إدارة الربط'),
+    stats: statsOf(connection, now),
+    note: taken.length ? takenText(taken) : '',
+  };
+}
+
+const NAMED = 3;
+
+/** The numbers are the owner's way to the invoices, which wait in the queue. */
+function takenText(numbers: readonly string[]): string {
+  const rest = numbers.length > NAMED ? ` و${numbers.length - NAMED} كمان` : '';
+  const named = numbers.slice(0, NAMED).map(isolated).join('، ');
+  return `في الطابور فواتير من هنا رقمها مستخدم في نظام تاني: ${named}${rest}.`;
 }
 
 function faultyState(kind: string, connection: Fields, now: number): State {

@@ -49,10 +49,11 @@ export async function pollFeed(
 
 async function queuedItem(item: Fields, place: number): Promise<PulledItem> {
   const document = isFields(item.document) ? item.document : item;
-  const id = await normalizeItemKey(item.id || item.internal_id || `feed-${place}`);
+  const number = asText(item.internal_id) || asText(document.internalID) || asText(document.internalId);
+  const id = await normalizeItemKey(item.id || number || `feed-${place}`);
   return {
     id,
-    internal_id: asText(item.internal_id) || asText(document.internalID) || id,
+    internal_id: number || id,
     source: 'feed',
     status: 'review',
     doc_kind: item.doc_kind === 'receipt' ? 'receipt' : 'invoice',

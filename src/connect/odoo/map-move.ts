@@ -1,21 +1,28 @@
 import type { TaxEntry } from '../../documents/line-taxes';
 import { type Fields, listOf, numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import { digitsOf } from '../../shared/typed-figure';
 import { normalizeItemKey } from '../pull/item-identity';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
 import { totalProblem } from '../pull/total-problem';
+import { vatRateOf } from '../pull/vat-rate';
 import type { OdooConfig } from './rpc';
 
 /** One of Odoo's invoices as the device's queue takes it. */
 export async function mapMoveToQueued(
-  move: Fields,
-  lines: readonly Fields[],
-  partner: Fields,
+  givenMove: Fields,
+  givenLines: readonly Fields[],
+  givenPartner: Fields,
   { connId }: Pick<OdooConfig, 'connId'>,
 ): Promise<PulledItem> {
+  const [move, partner] = [withoutEmpty(givenMove), withoutEmpty(givenPartner)];
+  const lines = givenLines.map(withoutEmpty);
   const currency = (asText(move.currency_name) || nameIn(move.currency_id) || 'EGP').toUpperCase();
   const fx = currency === 'EGP' ? '' : exchangeRate(move);
   const country = (asText(partner.country_code) || 'EG').toUpperCase();
+  const taxId = asText(partner.vat).trim();
+  // Contacts of a company are persons to Odoo, and have its number.
+  const isBusiness = Boolean(partner.is_company) || digitsOf(taxId).length === 9;
   const internalId = asText(move.name) || asText(move.id);
   // Without a rate the amounts can't be told in pounds, and the invoice is kept as it came.
   const problems = new Set<string>(currency === 'EGP' || fx ? [] : ['FX_RATE_MISSING']);
@@ -25,8 +32,8 @@ export async function mapMoveToQueued(
     internalId,
     dateTimeIssued: asText(move.invoice_date_time) || asText(move.invoice_date) || asText(move.write_date),
     receiver: {
-      type: country !== 'EG' ? 'F' : partner.is_company ? 'B' : 'P',
-      id: asText(partner.vat).trim(),
+      type: country !== 'EG' ? 'F' : isBusiness ? 'B' : 'P',
+      id: taxId,
       name: asText(partner.name),
       address: { country },
     },
@@ -51,6 +58,11 @@ export async function mapMoveToQueued(
   };
 }
 
+/** Odoo gives false for a field that is empty, whatever its kind. */
+function withoutEmpty(record: Fields): Fields {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== false));
+}
+
 export function mapMoveType(move: Fields): string {
   const country = asText(move.partner_country).toUpperCase();
   const isExport = Boolean(move.is_export || (country && country !== 'EG' && move.l10n_eg_export));
@@ -61,6 +73,8 @@ export function mapMoveType(move: Fields): string {
 /** Section titles and notes stand among the lines of an invoice. */
 function isCounted(line: Fields): boolean {
   if (line.display_type === 'line_section' || line.display_type === 'line_note') return false;
+  // Ordered, and none of it delivered yet.
+  if (line.quantity === 0 && line.price_subtotal === 0) return false;
   return Boolean(line.quantity || line.price_unit || line.eta_item_code || line.default_code);
 }
 
@@ -97,8 +111,6 @@ function unitPrice(line: Fields): number {
   return includesTax ? Number((net / sold).toFixed(5)) : price;
 }
 
-const RATES = [14, 5, 0];
-
 /** Null when the line's tax is none that an invoice can carry. */
 function taxesOf(line: Fields): TaxEntry[] | null {
   const vat = (rate: unknown): TaxEntry[] => [{ taxType: 'T1', subType: 'V009', rate: asText(rate) }];
@@ -109,8 +121,8 @@ function taxesOf(line: Fields): TaxEntry[] | null {
   const net = numberOf(line.price_subtotal);
   const total = numberOf(line.price_total);
   if (!net || total === null) return [];
-  const rate = RATES.find((known) => Math.abs((total / net - 1) * 100 - known) <= 0.1);
-  if (rate === undefined) return null;
+  const rate = vatRateOf(Math.abs(net), Math.abs(total) - Math.abs(net));
+  if (rate === null) return null;
   return rate ? vat(rate) : [];
 }
 

@@ -10,8 +10,8 @@ import type { PulledDocument } from './pulled-item';
 export function totalProblem(document: PulledDocument, ownTotal: unknown): string {
   const total = numberOf(ownTotal) ?? Number(asText(ownTotal) || Number.NaN);
   if (!Number.isFinite(total)) return '';
-  // Each line's tax is rounded by the source in its own way.
-  const tolerance = 0.01 * (document.lines.length + 1);
+  // The source rounds each line's net and tax to piastres.
+  const tolerance = 0.011 * document.lines.length;
   try {
     const { totalAmount } = documentFromSpec(document);
     return Math.abs(totalAmount - Math.abs(total)) > tolerance ? 'TOTALS_DO_NOT_ADD_UP' : '';

@@ -1,9 +1,5 @@
+import { VAT_RATES, vatRateOf } from '../pull/vat-rate';
 import { figureIn, taxRateIn } from './cells';
-
-/** Percent. Other taxes have rates of their own. */
-const VAT_RATES = [14, 5, 0];
-/** Sheets show amounts rounded to piastres. */
-const ROUNDED = 0.0101;
 
 export interface TaxedCell {
   cell: string;
@@ -18,18 +14,17 @@ export interface TaxedCell {
 export function vatReader(column: readonly TaxedCell[]): (line: TaxedCell, isVat: boolean) => number | null {
   const inPounds = column.some(({ cell, netWith }) => {
     const figure = figureIn(cell);
-    return figure !== null && !VAT_RATES.includes(figure) && rateOfAmount(figure, netWith(figure)) !== null;
+    return figure !== null && !isVatRate(figure) && vatRateOf(netWith(figure), figure) !== null;
   });
   return ({ cell, netWith }, isVat) => {
     const amount = inPounds ? figureIn(cell) : null;
-    if (amount !== null) return rateOfAmount(amount, netWith(amount));
+    if (amount !== null) return vatRateOf(netWith(amount), amount);
     const rate = taxRateIn(cell);
-    return rate === null || (isVat && !VAT_RATES.includes(rate)) ? null : rate;
+    return rate === null || (isVat && !isVatRate(rate)) ? null : rate;
   };
 }
 
-function rateOfAmount(amount: number, net: number): number | null {
-  const gap = (rate: number) => Math.abs((net * rate) / 100 - amount);
-  const [closest = 0] = VAT_RATES.toSorted((a, b) => gap(a) - gap(b));
-  return gap(closest) <= ROUNDED ? closest : null;
+/** Other taxes have rates of their own. */
+function isVatRate(rate: number): boolean {
+  return VAT_RATES.some((known) => known === rate);
 }

@@ -3,8 +3,12 @@ import { asText } from '../../shared/text';
 import { normalizeItemKey } from '../pull/item-identity';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
 import { totalProblem } from '../pull/total-problem';
+import { vatRateOf } from '../pull/vat-rate';
 import type { WooConfig } from './orders';
-import { knownRate, safeTaxRate } from './tax-rate';
+import { safeTaxRate } from './tax-rate';
+
+/** What was given back before the order was invoiced belongs to no invoice. */
+export const PARTLY_REFUNDED = 'ORDER_PARTLY_REFUNDED';
 
 /** One order of the shop as the device's queue takes it. */
 export async function mapOrderToQueued(
@@ -15,6 +19,7 @@ export async function mapOrderToQueued(
   const currency = (asText(order.currency) || 'EGP').toUpperCase();
   const isRefund = order.type === 'shop_order_refund' || Number(order.total) < 0 || Boolean(order.parent_id);
   const problems = new Set<string>(currency === 'EGP' ? [] : ['CURRENCY_NOT_EGP']);
+  if (!isRefund && listOf(order.refunds).length > 0) problems.add(PARTLY_REFUNDED);
   const lines = [
     ...fieldsIn(order.line_items).map((line) => itemLine(line, currency, isRefund, problems)),
     ...[...fieldsIn(order.fee_lines), ...fieldsIn(order.shipping_lines)].flatMap((fee) =>
@@ -61,12 +66,11 @@ function receiverOf(billing: Fields): PulledDocument['receiver'] {
 }
 
 function itemLine(line: Fields, currency: string, isRefund: boolean, problems: Set<string>): PulledLine {
-  const quantity = Number(line.quantity) || 1;
-  const net = Number(line.subtotal ?? line.total ?? 0);
-  const total = Number(line.total ?? net);
+  const given = isRefund ? withoutSigns(line) : line;
+  const quantity = Number(given.quantity) || 1;
+  const net = Number(given.subtotal ?? given.total ?? 0);
+  const total = Number(given.total ?? net);
   const discount = Math.max(0, net - total);
-  const { rate, problem } = safeTaxRate(line);
-  if (problem) problems.add(problem);
   if (!isRefund && Math.min(net, total) < 0) problems.add('NEGATIVE_LINE_NOT_SUPPORTED_YET');
   const ownCode = asText(line.sku);
   return {
@@ -78,16 +82,16 @@ function itemLine(line: Fields, currency: string, isRefund: boolean, problems: S
     currency,
     unitPriceEgp: (quantity > 0 ? net / quantity : 0).toFixed(5),
     discAmount: discount > 0 ? discount.toFixed(5) : '0',
-    taxes: taxesAt(rate),
+    taxes: taxesOf(given, problems),
   };
 }
 
 /** Fees and shipping are lines of their own; shipping has its name under another field. */
 function feeLine(fee: Fields, currency: string, isRefund: boolean, problems: Set<string>): PulledLine[] {
-  const amount = Math.abs(Number(fee.total) || 0);
+  const given = withoutSigns(fee);
+  const amount = Number(given.total) || 0;
   if (amount === 0) return [];
   if (!isRefund && Number(fee.total) < 0) problems.add('NEGATIVE_LINE_NOT_SUPPORTED_YET');
-  const { rate } = safeTaxRate({ total: amount, total_tax: fee.total_tax, taxes: fee.taxes });
   return [
     {
       description: asText(fee.name) || asText(fee.method_title) || 'Fee',
@@ -96,13 +100,34 @@ function feeLine(fee: Fields, currency: string, isRefund: boolean, problems: Set
       quantity: '1',
       currency,
       unitPriceEgp: amount.toFixed(5),
-      taxes: taxesAt(rate),
+      taxes: taxesOf(given, problems),
     },
   ];
 }
 
-function taxesAt(rate: string) {
-  return Number(rate) > 0 ? [{ taxType: 'T1', subType: 'V009', rate: knownRate(rate) }] : [];
+const AMOUNTS = ['quantity', 'subtotal', 'total', 'subtotal_tax', 'total_tax'];
+
+/** Everything that is given back stands below zero; the note as a whole takes it back. */
+function withoutSigns(line: Fields): Fields {
+  const signed = AMOUNTS.filter((name) => line[name] !== undefined);
+  return { ...line, ...Object.fromEntries(signed.map((name) => [name, Math.abs(Number(line[name]))])) };
+}
+
+/** Several taxes of one line, or a rate that VAT doesn't have, are not guessed into one. */
+function taxesOf(line: Fields, problems: Set<string>) {
+  const { rate: apparent, problem } = safeTaxRate(line);
+  if (problem) problems.add(problem);
+  if (Number(apparent) === 0) return [];
+  const taxes = fieldsIn(line.taxes).filter(({ total, subtotal }) => Number(subtotal ?? total));
+  const rate = taxes.length > 1 ? null : vatRateOf(Number(line.subtotal ?? line.total), taxOf(line, taxes));
+  if (rate === null) problems.add('VAT_RATE_INVALID');
+  return rate ? [{ taxType: 'T1', subType: 'V009', rate: String(rate) }] : [];
+}
+
+/** The line's own figure is rounded to what the shop shows, which may be whole pounds. */
+function taxOf({ subtotal, subtotal_tax, total_tax }: Fields, [tax]: readonly Fields[]): number {
+  const exact = subtotal === undefined ? tax?.total : tax?.subtotal;
+  return Math.abs(Number(exact || (subtotal_tax ?? total_tax)));
 }
 
 /** Coupons of an order with lines are in the lines' own discounts already. */

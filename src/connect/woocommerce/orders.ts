@@ -9,7 +9,7 @@ export interface WooConfig {
   url?: unknown;
   consumerKey?: unknown;
   consumerSecret?: unknown;
-  /** The state of the orders that are wanted; all without one. */
+  /** The state of the orders that are wanted, or several with commas between; all without one. */
   status?: unknown;
   connId?: unknown;
 }
@@ -24,24 +24,41 @@ interface PageOptions {
   fetch?: Fetch;
 }
 
+type RowsReply = { ok: true; rows: Fields[] } | Failure;
+
 export const ORDERS_PER_PAGE = 50;
 
 /** One page of the shop's orders; rejects when the shop can't be reached or doesn't answer in JSON. */
 export async function pullOrdersPage(
   { url, consumerKey, consumerSecret, status }: WooConfig,
   { perPage = ORDERS_PER_PAGE, page = 1, after, byChange, fetch: fetchFn }: PageOptions = {},
-): Promise<{ ok: true; rows: Fields[] } | Failure> {
-  const address = httpsOnly(url);
-  if (!address.ok) return address;
+): Promise<RowsReply> {
   const query = new URLSearchParams({
     per_page: String(perPage),
     page: String(page),
+    // Amounts come rounded to what the shop shows unless more is asked for.
+    dp: '6',
     ...(status ? { status: asText(status) } : {}),
     ...(after ? { modified_after: asText(after) } : {}),
     ...(byChange && { orderby: 'modified', order: 'asc', dates_are_gmt: 'true' }),
   });
+  return listFrom({ url, consumerKey, consumerSecret }, `orders?${query}`, fetchFn);
+}
+
+/** What was given back of an order, in the same form; the list of orders tells only that there is something. */
+export function pullRefunds(config: WooConfig, orderId: unknown, fetchFn?: Fetch): Promise<RowsReply> {
+  return listFrom(config, `orders/${encodeURIComponent(asText(orderId))}/refunds?per_page=100&dp=6`, fetchFn);
+}
+
+async function listFrom(
+  { url, consumerKey, consumerSecret }: WooConfig,
+  path: string,
+  fetchFn?: Fetch,
+): Promise<RowsReply> {
+  const address = httpsOnly(url);
+  if (!address.ok) return address;
   const response = await askOutside(
-    `${address.origin}/wp-json/wc/v3/orders?${query}`,
+    `${address.origin}/wp-json/wc/v3/${path}`,
     { headers: { Authorization: authHeader(consumerKey, consumerSecret) } },
     fetchFn,
   );

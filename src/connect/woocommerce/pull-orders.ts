@@ -1,11 +1,12 @@
 import type { Failure } from '../../shared/messages';
-import type { Fields } from '../../shared/records';
+import { type Fields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { Fetch } from '../pull/ask-outside';
 import type { PulledItem } from '../pull/pulled-item';
 import { wooPass } from '../pull/woo-paging';
 import { mapOrderToQueued } from './map-order';
 import { ORDERS_PER_PAGE, pullOrdersPage, type WooConfig } from './orders';
+import { creditNotes } from './refunds';
 
 interface PullOptions {
   /** The newest change that was read, or the day to begin with. */
@@ -13,6 +14,8 @@ interface PullOptions {
   cursorPage?: unknown;
   /** Tells which of the changed orders are to be invoiced; all without it. */
   wants?(order: Fields): boolean;
+  /** The pounds for which an order was invoiced; 0 while it waits, null when it never came. */
+  invoiced?(order: PulledItem): Promise<number | null>;
   /** Gets the orders of each page as they come. */
   take(items: PulledItem[]): Promise<void>;
   fetch?: Fetch;
@@ -21,11 +24,19 @@ interface PullOptions {
 /** Reads the orders changed since the cursor; rejects when the shop can't be reached. */
 export async function pullOrders(
   config: WooConfig,
-  { cursor, cursorPage, wants = () => true, take, fetch: fetchFn }: PullOptions,
+  { cursor, cursorPage, wants = () => true, invoiced, take, fetch: fetchFn }: PullOptions,
 ): Promise<{ ok: true; cursor: string | null; cursor_page: number; more: boolean } | Failure> {
   const after = secondBefore(cursor);
   const read = (page: number, perPage = ORDERS_PER_PAGE) =>
     pullOrdersPage(config, { page, perPage, after, byChange: true, fetch: fetchFn });
+  const itemsOf = async (order: Fields): Promise<PulledItem[]> => {
+    const item = await mapOrderToQueued(order, config);
+    if (listOf(order.refunds).length === 0) return [item];
+    const amount = (await invoiced?.(item)) ?? null;
+    if (amount) return creditNotes(order, amount, config, fetchFn);
+    // Given back as a whole before it was ever invoiced.
+    return amount === null && order.status === 'refunded' ? [] : [item];
+  };
   let refusal: Failure | null = null;
   let lastRead: unknown;
   let hasShifted = false;
@@ -46,7 +57,7 @@ export async function pullOrders(
       }
       lastRead = answer.rows.at(-1)?.id;
       const wanted = answer.rows.filter(wants);
-      await take(await Promise.all(wanted.map((order) => mapOrderToQueued(order, config))));
+      await take((await Promise.all(wanted.map(itemsOf))).flat());
       const changes = answer.rows.map((row) => asText(row.date_modified_gmt) || asText(row.date_created_gmt));
       return {
         more: answer.rows.length >= ORDERS_PER_PAGE,

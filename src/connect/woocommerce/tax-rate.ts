@@ -8,8 +8,3 @@ export function safeTaxRate(line: Fields, _order?: unknown): { rate: string; pro
   if (listOf(line.taxes).length === 0) return { rate: '0', problem: tax > 0 ? 'WOO_TAX_UNCONFIGURED' : '' };
   return { rate: ((tax / net) * 100).toFixed(2), problem: '' };
 }
-
-/** The shop rounds its taxes, so the rate that their quotient gives lies beside the one that was meant. */
-export function knownRate(rate: string): string {
-  return ['14.00', '5.00'].find((known) => Math.abs(Number(known) - Number(rate)) <= 0.1) ?? rate;
-}

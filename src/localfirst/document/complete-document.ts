@@ -35,8 +35,7 @@ export function completeDocument(document: Fields, map: ItemMap): Completed {
       lines: specs,
       extraDiscount: extraDiscountOf(document),
     });
-    const dated = built.dateTimeIssued ? [] : ['DATE_INVALID'];
-    return { document: { ...built }, problems: [...invoiceProblems({ ...built }), ...dated] };
+    return { document: { ...built }, problems: invoiceProblems({ ...built }) };
   } catch {
     // A figure that cannot be read: the owner sees the invoice as it came, and it is never sent.
     return { document: coded, problems: ['INVOICE_UNREADABLE'] };

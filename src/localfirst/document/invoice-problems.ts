@@ -11,8 +11,11 @@ const PERSON_ID_THRESHOLD = 25_000;
 /** What keeps a complete document from being approved, in the codes that the queue explains. */
 export function invoiceProblems(document: Fields): string[] {
   const told = documentProblems(document).filter((code) => !TOLD_HERE.includes(code));
-  const worth = Number(document.totalAmount) > 0 ? [] : ['NON_POSITIVE_AMOUNT'];
-  return [...new Set([...codeProblems(linesOf(document)), ...buyerProblems(document), ...worth, ...told])];
+  const missing = [
+    ...(Number(document.totalAmount) > 0 ? [] : ['NON_POSITIVE_AMOUNT']),
+    ...(document.dateTimeIssued ? [] : ['DATE_INVALID']),
+  ];
+  return [...new Set([...codeProblems(linesOf(document)), ...buyerProblems(document), ...missing, ...told])];
 }
 
 const TOLD_HERE = [ITEM_CODE_MISSING, 'RECEIVER_ID_REQUIRED'];

@@ -1,6 +1,6 @@
 import type { AccountRecord } from '../../core/account/account-record';
 import { documentFromSpec } from '../../documents/document-from-spec';
-import { ITEM_CODE_PENDING_APPROVAL } from '../../queue/status';
+import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
@@ -21,6 +21,10 @@ const LINE_PROBLEMS = [
   'CURRENCY_NOT_EGP',
   'VAT_RATE_INVALID',
   'TOTALS_DO_NOT_ADD_UP',
+  'ORDER_PARTLY_REFUNDED',
+  'CREDIT_EXCEEDS_REFERENCED',
+  'WOO_ZERO_NET_WITH_TAX',
+  'WOO_TAX_UNCONFIGURED',
   ITEM_CODE_PENDING_APPROVAL,
 ];
 
@@ -48,7 +52,10 @@ function edited(item: LocalQueueItem, patch: Fields): { ok: true; item: LocalQue
       extraDiscount: extraDiscountOf(before),
     });
     const after = { ...document };
-    const stands = isSameContent(linesOf(before), linesOf(after)) ? LINE_PROBLEMS : [];
+    const stands = [
+      INVOICE_NUMBER_IN_USE,
+      ...(isSameContent(linesOf(before), linesOf(after)) ? LINE_PROBLEMS : []),
+    ];
     const found = [...item.problems.filter((code) => stands.includes(code)), ...invoiceProblems(after)];
     const doc_kind =
       patch.doc_kind === 'receipt' || patch.doc_kind === 'invoice' ? patch.doc_kind : item.doc_kind;

@@ -73,6 +73,21 @@ async function claimed(number: string): Promise<AdapterClaim> {
   return (claims as AdapterClaim[])[0]!;
 }
 
+test('a credit note waits for its invoice, and names it to the portal by the id that it got there', async () => {
+  await approved('INV-1');
+  const document = { ...shopDocument('R-1'), documentType: 'c', references: ['INV-1'] };
+  await queue.put(order('R-1', { document }));
+  await queue.approve('woo:shop:R-1');
+  const [claim, ...others] = (await queue.claimBatch({}, {})) as AdapterClaim[];
+  expect([claim?.internal_id, others]).toEqual(['INV-1', []]);
+  const submitted = { internal_id: 'INV-1', uuid: 'U'.repeat(26) };
+  await queue.posting({ id: claim!.id });
+  await queue.reportSubmitted({ ...submitted, item_id: claim!.id } as never, 'INV-1', {});
+  expect(await queue.claimBatch({}, {})).toMatchObject([
+    { internal_id: 'R-1', document: { references: [submitted.uuid] } },
+  ]);
+});
+
 test('an order is kept as a complete document of the tax authority, and shows in the table', async () => {
   expect(await queue.put(order('INV-1'))).toMatchObject({ ok: true, problems: [] });
   const { document } = stored()['woo:shop:INV-1']!;

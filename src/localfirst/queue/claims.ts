@@ -5,6 +5,7 @@ import { documentToSign } from '../document/line-codes';
 import { askFence, findItem, type LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
 import type { LocalQueueItem } from './records';
+import { withPortalReferences } from './references';
 
 const BATCH = 10;
 /** How long a claim counts at most: the end of its lease may be unreadable, and the server's clock another. */
@@ -22,7 +23,12 @@ export async function claimBatch(
   submitted: SubmittedMap,
 ): Promise<AdapterClaim[] | ClaimFailure> {
   const items = [...queue.items.values()];
-  const enterable = items.filter((item) => item.doc_kind === 'invoice' && !isEntered(item, submitted));
+  const enterable = items.filter(
+    (item) =>
+      item.doc_kind === 'invoice' &&
+      !isEntered(item, submitted) &&
+      (!item.document || withPortalReferences(item.document, items)),
+  );
   const ready = enterable.filter(({ status, problems }) => status === 'approved' && problems.length === 0);
   const abandoned = enterable.filter(
     ({ status, lease_expires_at = '' }) =>
@@ -67,7 +73,7 @@ export async function claimBatch(
     claimed.push({
       id,
       internal_id,
-      document: documentToSign(document),
+      document: documentToSign(withPortalReferences(document, items)),
       claim_token: item.claim_token,
       status,
     });

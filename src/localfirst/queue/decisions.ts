@@ -5,6 +5,7 @@ import { textOf } from '../../shared/records';
 import { askFence, findItem, type LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
 import type { LocalStatus } from './records';
+import { freeNumber } from './shared-number';
 
 /** What the owner decides about an invoice. */
 
@@ -31,7 +32,9 @@ export async function reject(queue: LocalQueue, id: string): Promise<DecisionRep
   if (!item) return NOT_FOUND;
   if (ENTERED.includes(item.status)) return INVALID_STATE;
   // Without its token a run that holds the claim can no longer submit the invoice.
-  return moveTo(queue, item, 'rejected', { claim_token: '', error_text: '' });
+  const rejected = await moveTo(queue, item, 'rejected', { claim_token: '', error_text: '' });
+  freeNumber(queue.items, item);
+  return rejected;
 }
 
 /** Back to approved, as a new attempt. */

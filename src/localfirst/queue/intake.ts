@@ -4,13 +4,14 @@ import { documentProblems, documentWarnings } from '../../documents/checks/docum
 import { equationProblems } from '../../documents/checks/equation-problems';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import type { AdapterItem, PutReply } from '../../queue/adapter';
-import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
+import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { completeDocument } from '../document/complete-document';
 import { isCodePending, linesOf } from '../document/line-codes';
 import { freshItem, type LocalQueueItem } from './records';
 import { settledAmong } from './settled';
+import { isGivenUp, isOtherSale } from './shared-number';
 
 /**
  * Takes invoices in, to wait for the owner. One that is here already stays as the owner and the run
@@ -43,13 +44,15 @@ async function takeOne(
   const sameContent = sameKind && held?.content_hash === fresh.content_hash;
   const isKept = held !== undefined && (held.status !== 'review' || sameContent);
   const known = isKept ? held : (sameNumber(items, fresh) ?? settled(fresh));
-  if (known) {
+  const isTaken = !isKept && known !== null && known !== undefined && isOtherSale(known, fresh);
+  if (known && !isTaken) {
     const { id, status, problems, content_hash } = known;
     const same_content = content_hash === fresh.content_hash;
     return { ok: true, id, duplicate: true, same_content, status, problems };
   }
 
   const item = { ...fresh, ...completed(fresh, raw, map) };
+  if (isTaken && !isGivenUp(known)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
   // Its encrypted copy has a version already, and it keeps its place in the table.
   if (held) Object.assign(item, { ver: held.ver, seq: held.seq });
   items.set(item.id, item);

@@ -113,7 +113,8 @@ export class OdooSetup {
   /** The account server tests what it is to save; on the device only what was tested is saved. */
   private async testForm(): Promise<ConnectReply> {
     const tested = this.isLocal ? await call('test', this.payload()) : null;
-    return tested && !tested.ok ? tested : call('connect', this.payload());
+    if (tested && !tested.ok) return tested;
+    return call('connect', { ...this.payload(), ...(this.isLocal && { unfinished: true }) });
   }
 
   private async takeSaved(): Promise<void> {

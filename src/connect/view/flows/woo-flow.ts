@@ -1,6 +1,6 @@
 import { enter } from '../../../navigation/view/router';
 import { icon } from '../../../shared/view/icon';
-import { html, show, type TemplateResult } from '../../../shared/view/render';
+import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
 import { formControls } from '../form-controls';
 import { say } from '../message-line';
 import type { Panel } from '../panel';
@@ -41,19 +41,30 @@ export function createWooFlow(): Panel {
     </div>
   </div>`;
 
+  /** Also in the first step, where a shop in error begins. */
+  const disconnect = (step: WooStep) =>
+    setup.isLive && setup.step === step
+      ? html`<button type="button" id="cx-woo-disconnect" class="quiet flow-end" @click=${() => setup.disconnect()}>
+          افصل المتجر
+        </button>`
+      : nothing;
+
   const address = () => html`${text('url', 'cx-woo-url', 'رابط المتجر', {
     type: 'url',
     placeholder: 'https://shop.example.com',
     note: { id: 'cx-woo-url-hint', text: 'نفس اللينك اللي العملاء بيفتحوا بيه المتجر، ولازم يبدأ بـ https' },
   })}
     ${ownKeys()} ${error('cx-woo-error', 1)}
-    <button
-      type="button"
-      id="cx-woo-next"
-      class="primary"
-      ?disabled=${setup.step !== 1 || setup.isBusy}
-      @click=${() => setup.next()}
-    >${setup.isBusy ? 'بنتأكد من المتجر…' : setup.isLocal ? 'حفظ المفاتيح والمتابعة' : 'متابعة'}</button>`;
+    <div class="row">
+      <button
+        type="button"
+        id="cx-woo-next"
+        class="primary"
+        ?disabled=${setup.step !== 1 || setup.isBusy}
+        @click=${() => setup.next()}
+      >${setup.isBusy ? 'بنتأكد من المتجر…' : setup.isLocal ? 'حفظ المفاتيح والمتابعة' : 'متابعة'}</button>
+      ${disconnect(1)}
+    </div>`;
 
   const consent = () => html`${consentPicture(URL.parse(setup.form.url.trim())?.host || setup.form.url)}
     <p id="cx-woo-wait" role="status" class="woo-wait" ?hidden=${!setup.isWaiting}>مستنيين موافقتك في صفحة المتجر…</p>
@@ -84,13 +95,7 @@ export function createWooFlow(): Panel {
         @click=${() => setup.save()}
       >${setup.isBusy ? 'بنحفظ ونجيب الفواتير…' : 'ابدأ المزامنة'}</button>
       <button type="button" id="cx-woo-back" @click=${() => enter('systems')}>رجوع لربط الأنظمة</button>
-      <button
-        type="button"
-        id="cx-woo-disconnect"
-        class="quiet flow-end"
-        ?hidden=${!setup.isLive}
-        @click=${() => setup.disconnect()}
-      >افصل المتجر</button>
+      ${disconnect(3)}
     </div>`;
 
   const card = (n: WooStep, title: string, hint: string, body: TemplateResult) =>

@@ -125,7 +125,7 @@ export class WooSetup {
   }
 
   disconnect(): Promise<void> {
-    return disconnectConn(this.conn, (text) => this.tell(3, text));
+    return disconnectConn(this.conn, (text) => this.tell(this.step, text));
   }
 
   private get payload() {
@@ -137,6 +137,8 @@ export class WooSetup {
       ...(key && secret && { consumer_key: key, consumer_secret: secret, local_only: true }),
       ...(since && { since }),
       ...(this.renews && { reauthorize: true }),
+      // Which orders he wants is his next choice.
+      ...(this.isLocal && { unfinished: true }),
     };
   }
 
