@@ -28,6 +28,7 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['VAT_RATE_NOT_14', 'الضريبة مش 14%'],
   ['ITEM_CODE_UNMAPPED', 'محتاج ربط كود صنف'],
   ['ITEM_CODE_MISSING', 'كود الصنف ناقص'],
+  ['ITEM_CODE_INVALID', 'كود الصنف مش من أكواد الضرائب (بيبدأ بـ EG- أو أرقام GS1)'],
   ['ITEM_CODE_PENDING', 'كود الصنف بانتظار موافقة الضرائب'],
   ['ITEM_CODE_PENDING_APPROVAL', 'كود الصنف بانتظار موافقة الضرائب — الفاتورة متوقفة مؤقتاً بدون كود مؤقت'],
   ['BEFORE_INVOICE_START', 'قبل تاريخ بداية الفوترة'],

@@ -20,6 +20,8 @@ export interface ItemMapEntry {
   /** How far a code that this device registered has come. */
   portal_status?: 'submitted' | 'approved' | 'rejected';
   reject_reason?: string;
+  /** Takes this link's place once the authority has approved its code. */
+  requested?: ItemMapEntry;
   /** ISO 8601. */
   updated_at?: string;
 }

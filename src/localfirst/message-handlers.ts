@@ -46,11 +46,8 @@ export const localFirstMessages = ownPageMessages({
     }),
 
   'local-item-map-get': async () => ({ ok: true, body: await localItemMapGet(await account()) }),
-  'local-item-map-set': async ({ params }) => ({ ok: true, body: await setItemMapEntries([params]) }),
-  'local-item-map-bulk': async ({ params }) => ({
-    ok: true,
-    body: await setItemMapEntries(listOf(fieldsOf(params).items)),
-  }),
+  'local-item-map-set': ({ params }) => setItemMapEntries([params]),
+  'local-item-map-bulk': ({ params }) => setItemMapEntries(listOf(fieldsOf(params).items)),
   'local-item-code-op': async (message) =>
     message.op === 'hold'
       ? holdForItemCode(await account(), { id: asText(message.id), code: asText(message.code).trim() })

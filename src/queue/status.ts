@@ -4,6 +4,8 @@ import type { QueueItem, QueueStatus, SkipEntry } from './records';
 
 export const ITEM_CODE_UNMAPPED = 'ITEM_CODE_UNMAPPED';
 export const ITEM_CODE_MISSING = 'ITEM_CODE_MISSING';
+/** None that the tax authority could know. */
+export const ITEM_CODE_INVALID = 'ITEM_CODE_INVALID';
 /** Sent to the tax authority, not approved yet. */
 export const ITEM_CODE_PENDING_APPROVAL = 'ITEM_CODE_PENDING_APPROVAL';
 /** Another of the owner's systems has an invoice of the same number. */

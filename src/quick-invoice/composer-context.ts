@@ -63,10 +63,14 @@ const OTHER_EXAMPLE = 'فاتورة سابقة';
 
 export function composerContext({ ledger, items, itemCodes, itemMap }: Sources): ComposerContext {
   const codes = knownCodes(itemCodes, itemMap);
+  const registered = (itemCodes?.codes ?? []).map(({ code, name_ar, name_en }) => ({
+    code,
+    name: name_ar || name_en || code,
+  }));
   const earlier = [...ledger.filter(isSale), ...items.filter(isCopyable).map(templateOf)].sort(newestFirst);
   const unique = [...firstBy(earlier, ({ internalId, uuid, id }) => internalId || uuid || id || '').values()];
   return {
-    codes,
+    codes: [...firstBy([...codes, ...registered], ({ code }) => code).values()],
     defaultCode: codes[0]?.code ?? '',
     diverse: examples(unique),
     allDocs: unique.slice(0, MOST_DOCS),
@@ -120,7 +124,8 @@ function partiesOf(docs: readonly ComposerTemplate[]): Party[] {
   const named = firstBy(docs, ({ counterpartyName = '' }) => counterpartyName.trim().toLowerCase());
   return [...named.values()].map((doc) => ({
     name: doc.counterpartyName?.trim() ?? '',
-    rin: rinOf(doc),
+    // Of a buyer abroad only the digits are known here, and they may be half of his number.
+    rin: doc.isExport ? '' : rinOf(doc),
     addr: cut(doc.receiverAddr || LOCAL_ADDRESS, ADDRESS_LENGTH),
   }));
 }

@@ -30,7 +30,8 @@ export function copyOf(template: ComposerTemplate, number: string, defaultCode: 
     buyerType,
     number,
     buyerName: counterpartyName,
-    buyerId: digitsOf(counterpartyRin) || counterpartyNationalId,
+    // Of a buyer abroad the books keep the digits alone, and his number may hold letters.
+    buyerId: (buyerType === 'F' ? '' : digitsOf(counterpartyRin)) || counterpartyNationalId,
     address: cut(template.receiverAddr || defaultAddress(buyerType), ADDRESS_LENGTH),
     withholding: WITHHOLDING.some(({ value }) => value === rate) ? Number(rate) : 0,
     reference: kind === 'invoice' && !template.isManual ? (template.uuid ?? '') : '',
@@ -42,7 +43,8 @@ export function copyOf(template: ComposerTemplate, number: string, defaultCode: 
 
 function buyerTypeOf({ isExport, counterpartyRin = '', receiverType }: ComposerTemplate) {
   if (isExport) return 'F';
-  return digitsOf(counterpartyRin).length === 9 || receiverType === 'B' ? 'B' : 'P';
+  const { length } = digitsOf(counterpartyRin);
+  return length === 9 || (receiverType === 'B' && length !== 14) ? 'B' : 'P';
 }
 
 function copiedLine(line: TemplateLine, buyerType: string, defaultCode: string): QuickFormLine {

@@ -3,7 +3,7 @@ import type { QueueItem } from '../queue/records';
 import { composerContext } from './composer-context';
 import { copyOf } from './copied-form';
 import { emptyForm, type QuickForm, withBuyerType, withParty } from './quick-form';
-import { messageOf, missingIn } from './quick-message';
+import { messageOf, missingIn, strangeCodes } from './quick-message';
 import { STARTERS } from './starters';
 import { type ComposerTemplate, templateOf } from './template';
 import { totalsOf } from './totals';
@@ -89,6 +89,41 @@ test('only an address that the owner did not write follows the type of customer'
     buyerType: 'B',
     address: 'طنطا',
   });
+});
+
+test.each([
+  ['a person known by 14 digits', '29001011234567', {}, { buyerId: '29001011234567', buyerType: 'P' }],
+  ['a number that the owner wrote', '123456789', { buyerId: '987654321' }, { buyerId: '987654321' }],
+  ['an address that he wrote', '123456789', { address: 'طنطا' }, { address: 'طنطا', buyerId: '123456789' }],
+])('choosing a customer fills only what is empty: %s', (_, rin, typed, expected) => {
+  const form = { ...emptyForm('', ''), buyerName: 'منى', ...typed };
+  expect(withParty(form, [{ name: 'منى', rin, addr: 'الجيزة' }])).toMatchObject(expected);
+});
+
+test.each([
+  [
+    'a buyer abroad of whose number the books keep the digits',
+    { isExport: true, counterpartyRin: '4711' },
+    'F',
+    '',
+  ],
+  [
+    'a person with a number of 14 digits',
+    { counterpartyRin: '29001011234567', receiverType: 'B' },
+    'P',
+    '29001011234567',
+  ],
+])('a copy makes up no buyer: %s', (_, template, buyerType, buyerId) => {
+  expect(copied(sale({}, template))).toMatchObject({ buyerType, buyerId });
+});
+
+test("a code that is none is refused, and one that is not the owner's is asked about", () => {
+  const form = (itemCode: string): QuickForm => ({ ...filled, lines: [{ ...filled.lines[0]!, itemCode }] });
+  expect(missingIn(form('XYZ'))?.text).toMatch(/XYZ/);
+  expect(missingIn(form('EG-100200300-7'))).toBeNull();
+  const own = [{ code: 'EG-100200300-1' }];
+  expect(strangeCodes(form('EG-100200300-7'), own)).toMatchObject({ field: 'qvn-qi-code-0' });
+  expect([strangeCodes(form('eg-100200300-1'), own), strangeCodes(form('EG-1'), [])]).toEqual([null, null]);
 });
 
 test('earlier invoices are offered once, the newest first, without refused ones and purchases', () => {

@@ -106,11 +106,18 @@ export function defaultAddress(buyerType: string): string {
 
 /** An address that the owner wrote himself stays. */
 export function withBuyerType(form: QuickForm, buyerType: QuickForm['buyerType']): QuickForm {
-  const isOurs = ['', LOCAL_ADDRESS, FOREIGN_ADDRESS].includes(form.address.trim());
-  return { ...form, buyerType, address: isOurs ? defaultAddress(buyerType) : form.address };
+  return {
+    ...form,
+    buyerType,
+    address: isOurAddress(form.address) ? defaultAddress(buyerType) : form.address,
+  };
 }
 
-/** A known customer's name brings his tax id and address with it. */
+function isOurAddress(address: string): boolean {
+  return ['', LOCAL_ADDRESS, FOREIGN_ADDRESS].includes(address.trim());
+}
+
+/** A known customer's name brings his number and address with it, where the owner wrote none himself. */
 export function withParty(
   form: QuickForm,
   parties: readonly { name: string; rin: string; addr: string }[],
@@ -118,9 +125,13 @@ export function withParty(
   const name = form.buyerName.trim().toLowerCase();
   const party = parties.find((known) => known.name.toLowerCase() === name);
   if (!party) return form;
+  const isOpen = party.rin !== '' && !form.buyerId.trim();
+  // Nine digits are a business's tax number, fourteen a person's own.
+  const type = { 9: 'B', 14: 'P' }[party.rin.length] as QuickForm['buyerType'] | undefined;
+  const typed = isOpen && type ? withBuyerType(form, type) : form;
   return {
-    ...form,
-    ...(party.rin && { buyerId: party.rin, buyerType: 'B' }),
-    address: party.addr || form.address,
+    ...typed,
+    ...(isOpen && { buyerId: party.rin }),
+    ...(party.addr && isOurAddress(typed.address) && { address: party.addr }),
   };
 }

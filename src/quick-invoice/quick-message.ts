@@ -1,3 +1,4 @@
+import { isItemCode } from '../documents/catalog/item-codes';
 import type { QuickInvoice } from '../localfirst/messages';
 import { digitsOf, typedFigure, westernDigits } from '../shared/typed-figure';
 import {
@@ -38,12 +39,37 @@ export function missingIn({
     };
   if (!lines.some(isBilled))
     return { text: 'أدخل سعر وحدة أكبر من صفر لبند واحد على الأقل.', field: 'qvn-qi-unitPrice-0' };
+  const noCode = typedCodes(lines).find(({ code }) => !isItemCode(code));
+  if (noCode)
+    return {
+      text: `«${noCode.code}» مش كود صنف. الكود بيبدأ بـ EG- أو بيبقى أرقام GS1 (من 8 لـ 14 رقم).`,
+      field: noCode.field,
+    };
   if (kind === 'credit' && !reference.trim())
     return {
       text: 'اكتب الرقم الإلكتروني (UUID) للفاتورة اللي الإشعار ده بيخصها، أو انسخها من الأعلى.',
       field: 'qvn-qi-reference',
     };
   return null;
+}
+
+function typedCodes(lines: readonly QuickFormLine[]): { code: string; field: string }[] {
+  return lines
+    .map((line, index) => ({ line, code: line.itemCode.trim(), field: `qvn-qi-code-${index}` }))
+    .filter(({ line, code }) => code !== '' && isBilled(line))
+    .map(({ code, field }) => ({ code, field }));
+}
+
+/** Asks about codes that are none of the owner's, as far as this device knows them: he may have mistyped one. */
+export function strangeCodes({ lines }: QuickForm, known: readonly { code: string }[]): Missing | null {
+  const own = new Set(known.map(({ code }) => code.toLowerCase()));
+  const strange = typedCodes(lines).filter(({ code }) => !own.has(code.toLowerCase()));
+  if (!strange[0] || own.size === 0) return null;
+  const codes = strange.map(({ code }) => code).join('، ');
+  return {
+    text: `مش من أكوادك المسجّلة: ${codes}. راجع، ولو متأكد اضغط تاني.`,
+    field: strange[0].field,
+  };
 }
 
 export function messageOf(form: QuickForm, defaultCode: string): QuickInvoice {

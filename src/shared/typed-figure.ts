@@ -18,6 +18,13 @@ export function westernDigits(text: string): string {
   return text.replace(/[٠-٩]/g, (digit) => String('٠١٢٣٤٥٦٧٨٩'.indexOf(digit))).replaceAll('٫', '.');
 }
 
+/** "1,250.50" as it is copied from elsewhere: with a point behind them, its commas can only part thousands. */
+export function withoutThousands(text: string): string {
+  return /^\s*\d{1,3}(?:,\d{3})+\.\d+\s*$/.test(westernDigits(text))
+    ? westernDigits(text).replaceAll(',', '').trim()
+    : text;
+}
+
 /** The digits of an id, also where they were typed on an Arabic keyboard. */
 export function digitsOf(value: unknown): string {
   return westernDigits(asText(value)).replace(/\D/g, '');

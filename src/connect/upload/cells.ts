@@ -1,4 +1,4 @@
-import { westernDigits } from '../../shared/typed-figure';
+import { westernDigits, withoutThousands } from '../../shared/typed-figure';
 
 /** Readers of cells as spreadsheets and people write them; null for what can't be read. */
 
@@ -7,8 +7,7 @@ import { westernDigits } from '../../shared/typed-figure';
  * isn't guessed.
  */
 export function figureIn(cell: string): number | null {
-  const given = westernDigits(cell).trim();
-  const text = /^[+-]?\d{1,3}(?:,\d{3})+\.\d+$/.test(given) ? given.replaceAll(',', '') : given;
+  const text = withoutThousands(westernDigits(cell).trim());
   return /^[+-]?(?:\d+\.?\d*|\.\d+)(?:E[+-]?\d+)?$/i.test(text) ? finite(Number(text)) : null;
 }
 

@@ -17,6 +17,11 @@ export function buildEgsItemCode(taxId: unknown, suffix: unknown): string {
   return rin && cleaned ? `EG-${rin}-${cleaned}` : '';
 }
 
+/** Whether a text has the form of an item code: a taxpayer's own, or a number of the worldwide classification. */
+export function isItemCode(code: string): boolean {
+  return /^(?:EG-[A-Z0-9_-]+|[0-9]{8,14})$/i.test(code.trim());
+}
+
 /** A code of the tax authority, which needs no entry in the owner's map of codes. */
 export function isApprovedEtaItemCode(code: unknown): boolean {
   return /^(?:EG-[0-9]+-[0-9]+|100[0-9]{5,})$/i.test(asText(code).trim());

@@ -1,3 +1,4 @@
+import { entryOf, isUsable } from '../../localfirst/document/line-codes';
 import { docField } from '../../portal/calls/answers';
 import type { Fields } from '../../shared/records';
 import { changeRecord } from '../../shared/storage';
@@ -32,9 +33,17 @@ export async function keepSentCode(code: SentCode, taxRin: string, item: Fields)
     return { ...stored, taxRin, requests: keptRequests(requests), at: Date.now() };
   });
   const names = { item_type: codeType, parent_code: parentCode, name_ar, name_en };
-  await changeItemMap(() => [
-    { ...linkOf(item, name_ar || itemCode, itemCode), ...names, portal_status: 'submitted' },
-  ]);
+  const link = {
+    ...linkOf(item, name_ar || itemCode, itemCode),
+    ...names,
+    portal_status: 'submitted' as const,
+  };
+  await changeItemMap((map) => {
+    const held = entryOf(map, link.external_code);
+    // Invoices go on with the code that they have.
+    const works = held && isUsable(held) && codeKey(held.egs_code) !== codeKey(itemCode);
+    return [works ? { ...held, requested: link } : link];
+  });
 }
 
 /** The portal has a code for this product already: its invoices wait for that one, not for a new one. */
@@ -42,7 +51,7 @@ export async function linkKnownCode(itemCode: string, status: string, item: Fiel
   const isApproved = normalizeCodeRequestStatus(status) === 'Approved';
   const link = linkOf(item, '', itemCode);
   await changeItemMap((map) =>
-    !link.external_code || Object.hasOwn(map, link.external_code)
+    !link.external_code || (entryOf(map, link.external_code)?.portal_status ?? 'rejected') !== 'rejected'
       ? []
       : [{ ...link, portal_status: isApproved ? 'approved' : 'submitted' }],
   );

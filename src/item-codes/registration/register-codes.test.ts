@@ -5,7 +5,7 @@ import { openPortalTab } from '../../../tests/fakes/portal-tab';
 import { ownCode } from '../../../tests/world/tax-portal/gateway/item-codes';
 import type { TaxPortal } from '../../../tests/world/tax-portal/tax-portal';
 import { usePlatform } from '../../shared/platform';
-import { KEY_LOCAL_ITEM_MAP } from '../item-map';
+import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../item-map';
 import { KEY_CODE_EVENTS } from '../requests/records';
 import { syncPortalCodeRequestStatuses } from '../requests/sync-requests';
 import { followCodeRequests } from '../scan/run-scans';
@@ -73,6 +73,29 @@ test("a product whose name has a code already takes that one, in the code's own 
   expect(fake.storage.local.records[KEY_LOCAL_ITEM_MAP]).toMatchObject({
     'TEA-1': { egs_code: 'EG-123456789-1001', portal_status: 'approved' },
     'COF-1': { egs_code: 'EG-123456789-1002', portal_status: 'submitted' },
+  });
+});
+
+test('a product keeps the code that works until the new one is approved', async () => {
+  const link = { external_code: 'TEA-1', egs_code: 'EG-123456789-5' };
+  fake.storage.local.records[KEY_LOCAL_ITEM_MAP] = { 'TEA-1': link };
+  const held = () => (fake.storage.local.records[KEY_LOCAL_ITEM_MAP] as ItemMap)['TEA-1'];
+  await register(item('شاي', { external_code: 'TEA-1' }), item('شاي أخضر', { external_code: 'TEA-1' }));
+  expect(held()).toMatchObject({ ...link, requested: { egs_code: 'EG-123456789-1002' } });
+  portal.itemCodes.decide('EG-123456789-1002', 'Approved');
+  await followCodeRequests();
+  expect(held()).toMatchObject({ egs_code: 'EG-123456789-1002', portal_status: 'approved' });
+  expect(held()).not.toHaveProperty('requested');
+});
+
+test('a code whose answer was lost is linked all the same', async () => {
+  portal.gateway.override(/requests\/codes$/, (_request, taken) => {
+    taken();
+    return { status: 502 };
+  });
+  expect(await register(item('شاي', { external_code: 'TEA-1' }))).toEqual(['EG-123456789-1001']);
+  expect(fake.storage.local.records[KEY_LOCAL_ITEM_MAP]).toMatchObject({
+    'TEA-1': { egs_code: 'EG-123456789-1001', portal_status: 'submitted' },
   });
 });
 

@@ -69,7 +69,9 @@ export async function sendItems(
     const percent = Math.min(90, Math.round(35 + (55 * position) / items.length));
     tell(3, percent, `جاري إرسال كود ${position} من ${items.length}: ${name_ar || itemCode}`);
     const sent = await submitPortalItemCode(tabId, { ...checked, comment: payload.comment }, reuse);
-    if (!sent.ok) {
+    // Without an answer the portal may have taken it all the same.
+    const isLost = !sent.ok && (sent.status === 0 || sent.status >= 500);
+    if (!sent.ok && !(isLost && (await hasArrived(tabId, taxRin, itemCode)))) {
       outcome.failed.push({ itemCode, error: sent.error, status: sent.status, name_ar });
       return;
     }
@@ -81,4 +83,9 @@ export async function sendItems(
   };
   for (const [index, item] of items.entries()) await send(fieldsOf(item), index + 1);
   return outcome;
+}
+
+async function hasArrived(tabId: number, taxRin: string, itemCode: string): Promise<boolean> {
+  const { codes, requests } = await syncPortalCodeRequestStatuses(tabId, { taxRin });
+  return new KnownCodes(codes, requests).statusOf(itemCode) !== undefined;
 }

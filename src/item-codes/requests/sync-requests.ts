@@ -73,7 +73,10 @@ export async function awaitedCodes(requests: readonly CodeRequest[]): Promise<Re
   const links = Object.values((await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {});
   return new Set([
     ...requests.filter(({ status }) => status === 'Submitted').map(({ itemCode }) => codeKey(itemCode)),
-    ...links.filter((link) => link.portal_status === 'submitted').map((link) => codeKey(link.egs_code)),
+    ...links
+      .flatMap((link) => [link, ...(link.requested ? [link.requested] : [])])
+      .filter((link) => link.portal_status === 'submitted')
+      .map((link) => codeKey(link.egs_code)),
   ]);
 }
 
@@ -121,7 +124,11 @@ async function markInMap(decisions: readonly CodeEvent[]): Promise<void> {
   const byCode = new Map(decisions.map((decision) => [codeKey(decision.itemCode), decision]));
   const updated_at = new Date().toISOString();
   await changeItemMap((map) =>
-    Object.values(map).flatMap((entry) => {
+    Object.values(map).flatMap((held) => {
+      const { requested, ...former } = held;
+      const onRequest = requested && byCode.get(codeKey(requested.egs_code));
+      if (onRequest?.status === 'Rejected') return [former];
+      const entry = onRequest ? requested : held;
       const decision = byCode.get(codeKey(entry.egs_code));
       if (!decision) return [];
       return decision.status === 'Approved'

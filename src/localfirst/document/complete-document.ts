@@ -48,8 +48,8 @@ function withoutOwnCode(line: Fields): Fields {
 }
 
 function sourceSpec(line: Fields): LineSpec {
-  const { externalCode, sku, item_code_pending, taxes } = line;
-  const own = { externalCode, sku, item_code_pending, item_code_status: line.item_code_status };
+  const { externalCode, sku, mapped_code, item_code_pending, item_code_status, taxes } = line;
+  const own = { externalCode, sku, mapped_code, item_code_pending, item_code_status };
   return {
     ...(line as LineSpec),
     extra: {

@@ -1,9 +1,15 @@
+import { isItemCode } from '../../documents/catalog/item-codes';
 import { documentProblems } from '../../documents/checks/document-problems';
-import { ITEM_CODE_MISSING, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
+import {
+  ITEM_CODE_INVALID,
+  ITEM_CODE_MISSING,
+  ITEM_CODE_PENDING_APPROVAL,
+  ITEM_CODE_UNMAPPED,
+} from '../../queue/status';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
-import { isCodePending, lacksCode, linesOf } from './line-codes';
+import { isCodePending, itemCodeOf, lacksCode, linesOf } from './line-codes';
 
 /** From this total on a person who buys is named with the national id. */
 const PERSON_ID_THRESHOLD = 25_000;
@@ -22,8 +28,13 @@ const TOLD_HERE = [ITEM_CODE_MISSING, 'RECEIVER_ID_REQUIRED'];
 
 export function codeProblems(lines: readonly Fields[]): string[] {
   const missing = lines.filter(lacksCode);
-  if (missing.length === 0) return [];
-  return [missing.every(isCodePending) ? ITEM_CODE_PENDING_APPROVAL : ITEM_CODE_UNMAPPED];
+  const isUnknown = lines.some((line) => !lacksCode(line) && !isItemCode(itemCodeOf(line)));
+  return [
+    ...(missing.length === 0
+      ? []
+      : [missing.every(isCodePending) ? ITEM_CODE_PENDING_APPROVAL : ITEM_CODE_UNMAPPED]),
+    ...(isUnknown ? [ITEM_CODE_INVALID] : []),
+  ];
 }
 
 function buyerProblems({ receiver, totalAmount }: Fields): string[] {

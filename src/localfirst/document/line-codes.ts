@@ -44,7 +44,10 @@ export function isUsable({ egs_code, portal_status }: ItemMapEntry): boolean {
   return egs_code !== '' && (!portal_status || portal_status === 'approved');
 }
 
-/** The line with the item code that the owner's code stands for; itself when there is nothing to change. */
+/**
+ * The line with the item code that the owner's code stands for; itself when there is nothing to change. A code
+ * that its owner typed or its source gave stays, while one that the map gave follows the map.
+ */
 export function codedLine(line: Fields, map: ItemMap): Fields {
   const external = externalCodeOf(line);
   const entry = entryOf(map, external);
@@ -54,10 +57,12 @@ export function codedLine(line: Fields, map: ItemMap): Fields {
       ? line
       : { ...line, item_code_pending };
   }
-  if (entry && entry.egs_code !== line.itemCode)
+  const isOpen = lacksCode(line) || line.mapped_code === line.itemCode;
+  if (entry && isOpen && entry.egs_code !== line.itemCode)
     return {
       ...line,
       ...codeMembers(entry.egs_code),
+      mapped_code: entry.egs_code,
       ...(entry.unit_type && { unitType: entry.unit_type }),
     };
   return lacksCode(line) && isApprovedEtaItemCode(external) ? { ...line, ...codeMembers(external) } : line;
@@ -77,7 +82,14 @@ export function isCodePending({ item_code_pending, item_code_status }: Fields): 
 }
 
 /** What only the queue knows of a line; the tax authority's document has no place for it. */
-const QUEUE_MEMBERS = ['externalCode', 'sku', 'item_code_pending', 'item_code_status', 'is_downpayment'];
+const QUEUE_MEMBERS = [
+  'externalCode',
+  'sku',
+  'mapped_code',
+  'item_code_pending',
+  'item_code_status',
+  'is_downpayment',
+];
 
 /** A queued document as it is signed. */
 export function documentToSign<D>(document: D): D {

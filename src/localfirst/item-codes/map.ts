@@ -1,5 +1,6 @@
 import { companyOf } from '../../company/company';
 import type { AccountRecord } from '../../core/account/account-record';
+import { isItemCode } from '../../documents/catalog/item-codes';
 import {
   changeItemMap,
   type ItemMap,
@@ -58,7 +59,7 @@ function unmappedCodes(items: readonly LocalQueueItem[], map: ItemMap): Unmapped
   return [...rows.values()];
 }
 
-/** Entries without a code on either side are passed over. */
+/** Entries without a code on either side are passed over; a text that is no item code is refused. */
 export async function setItemMapEntries(given: readonly unknown[]) {
   const entries = given.map(fieldsOf).flatMap((fields) => {
     const external_code = (asText(fields.external_code) || asText(fields.code)).trim();
@@ -69,13 +70,17 @@ export async function setItemMapEntries(given: readonly unknown[]) {
       { ...taxOf(fields), external_code, egs_code, unit_type, description: asText(fields.description) },
     ];
   });
-  return { ok: true as const, ...(await store(entries)) };
+  if (!entries.every(({ egs_code }) => isItemCode(egs_code))) return NO_ITEM_CODE;
+  return { ok: true as const, body: { ok: true as const, ...(await store(entries)) } };
 }
+
+const NO_ITEM_CODE = { ok: false, error: 'EGS_CODE_INVALID' } as const satisfies Failure;
 
 /** An item code that the owner has settled on, for one of his own codes or for itself. */
 export async function approveItemCode(fields: Fields) {
   const code = (asText(fields.egs_code) || asText(fields.code)).trim();
   if (!code) return { ok: false, error: 'EGS_CODE_REQUIRED' } satisfies Failure;
+  if (!isItemCode(code)) return NO_ITEM_CODE;
   const external_code = (asText(fields.external_code) || asText(fields.code)).trim() || code;
   const doc_kind = fields.doc_kind === 'receipt' ? ('receipt' as const) : ('invoice' as const);
   return {

@@ -1,7 +1,7 @@
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import type { AdapterItem } from '../../queue/adapter';
-import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
+import { ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { isFields } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { codeProblems } from '../document/invoice-problems';
@@ -9,7 +9,7 @@ import { codedLine, entryOf, isUsable, lacksCode, linesOf, withLines } from '../
 import type { LocalQueueItem } from '../queue/records';
 import { localAdapterOf } from '../queue/runtime';
 
-const CODE_PROBLEMS = [ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED];
+const CODE_PROBLEMS = [ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED];
 
 /** Gives the waiting invoices the codes that the map holds now, and frees those that lack none; how many changed. */
 export async function reevaluateLocalQueueWithItemMap(): Promise<number> {

@@ -1,6 +1,6 @@
 import { live } from 'lit-html/directives/live.js';
 import type { Choice } from '../../shared/choice';
-import { TYPED_FIGURE_FROM_0 } from '../../shared/typed-figure';
+import { TYPED_FIGURE_FROM_0, withoutThousands } from '../../shared/typed-figure';
 import { field } from '../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import {
@@ -102,7 +102,7 @@ function lineFields(
   const id = (name: string) => `qvn-qi-${name}-${index}`;
   const set = (changes: Partial<QuickFormLine>) => setLines(lines.with(index, { ...line, ...changes }));
   const figure = (name: 'quantity' | 'unitPrice' | 'discount', label: string) =>
-    text(id(name), label, line[name] ?? '', (value) => set({ [name]: value }), {
+    text(id(name), label, line[name] ?? '', (value) => set({ [name]: withoutThousands(value) }), {
       name,
       figure: true,
       ltr: true,

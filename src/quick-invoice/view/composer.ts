@@ -13,7 +13,7 @@ import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import type { ComposerContext } from '../composer-context';
 import { copyOf } from '../copied-form';
 import { emptyForm, type QuickForm } from '../quick-form';
-import { messageOf, missingIn } from '../quick-message';
+import { messageOf, missingIn, strangeCodes } from '../quick-message';
 import { type ComposerTemplate, templateOf } from '../template';
 import { COMPOSER, composerDialog } from './composer-dialog';
 import { loadComposer } from './known-invoices';
@@ -30,6 +30,8 @@ export interface Composing {
   touched: boolean;
   notice: string;
   error: string;
+  /** What the owner was asked about a code: pressing again means that it is right. */
+  questioned: string;
   busy: boolean;
 }
 
@@ -69,6 +71,7 @@ async function openWith(choose: (context: ComposerContext) => ComposerTemplate |
     touched: draft !== null,
     notice: draft ? 'دي الفاتورة اللي كنت بتكتبها ولسه مبعتتهاش.' : '',
     error: '',
+    questioned: '',
     busy: false,
   };
   paint();
@@ -137,8 +140,12 @@ const actions: ComposerActions = {
     // The browser itself shows what is wrong with a figure.
     if (!composing || composing.busy || !region?.querySelector('form')?.reportValidity()) return;
     const { form, context } = composing;
-    const missing = missingIn(form);
-    set({ error: missing?.text ?? '' });
+    const question = strangeCodes(form, context.codes);
+    const missing = missingIn(form) ?? (question?.text === composing.questioned ? null : question);
+    set({
+      error: missing?.text ?? '',
+      ...(missing && missing === question && { questioned: question.text }),
+    });
     if (missing) return pointTo(region.querySelector(`#${missing.field}`), 'qvn-qi-err');
 
     const pressed = document.activeElement;

@@ -54,7 +54,7 @@ export function createTaxDefaults(paint: () => void) {
       tax_subtype: form.subtype,
       doc_kind: form.kind,
     });
-    tellCode(answer?.ok ? `تم اعتماد كود الصنف ${code} محلياً ✓` : 'تعذّر حفظ كود الصنف.');
+    tellCode(answer?.ok ? `تم اعتماد كود الصنف ${code} محلياً ✓` : `تعذّر حفظ كود الصنف. ${errorText(answer)}`);
   }
   async function hold(): Promise<void> {
     const answer = await send('local-item-code-op', { op: 'hold', code: form.code.trim() });

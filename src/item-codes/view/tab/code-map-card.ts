@@ -1,4 +1,5 @@
 import { repeat } from 'lit-html/directives/repeat.js';
+import { isItemCode } from '../../../documents/catalog/item-codes';
 import { type Choice, choiceField } from '../../../shared/choice';
 import { cardHead } from '../../../shared/view/card';
 import { pill } from '../../../shared/view/pill';
@@ -6,6 +7,7 @@ import { html, nothing, type TemplateResult } from '../../../shared/view/render'
 import { ROW_PILLS } from '../../item-code-news';
 import { TAXES, UNITS } from '../../map-choices';
 import { type CodesModel, channelText, type ListedRow, type MapFilter, type MapRow } from '../../map-rows';
+import { codeKey } from '../../portal-code';
 import type { PortalRow } from '../../portal-rows';
 import type { CodeMap } from './code-map';
 import type { CodesState } from './codes-state';
@@ -25,6 +27,9 @@ export function createCodeMapCard(codes: CodeMap, state: CodesState, newCode: Ne
   /** Linked codes whose link is being changed, and what the last try to save a code came to. */
   const opened = new Set<string>();
   const tries = new Map<string, { saving: boolean; error: string }>();
+  /** The owner's codes on the portal, and by product the strange one that he was asked about. */
+  let own: readonly PortalRow[] = [];
+  const questioned = new Map<string, string>();
 
   const save = async (event: SubmitEvent, row: MapRow) => {
     event.preventDefault();
@@ -38,6 +43,14 @@ export function createCodeMapCard(codes: CodeMap, state: CodesState, newCode: Ne
       paint();
     };
     if (!egs_code) return tell(false, 'اكتب كود EGS الأول.');
+    const isStrange = own.length > 0 && !own.some(({ code }) => codeKey(code) === codeKey(egs_code));
+    if (isStrange && isItemCode(egs_code) && questioned.get(external_code) !== egs_code) {
+      questioned.set(external_code, egs_code);
+      return tell(
+        false,
+        'الكود ده مش من أكوادك المسجّلة على البوابة. راجعه، ولو متأكد منه اضغط «ربط الصنف» تاني.',
+      );
+    }
     tell(true);
     const [tax_type = 'T1', tax_subtype = 'V009'] = typed('tax').split('|');
     const error = await codes.link({
@@ -84,6 +97,7 @@ export function createCodeMapCard(codes: CodeMap, state: CodesState, newCode: Ne
   };
 
   return ({ rows, counts }: CodesModel, portalCodes: readonly PortalRow[]): TemplateResult => {
+    own = portalCodes;
     return html`<section class="card" aria-labelledby="cx-map-title">
       ${cardHead({
         title: html`<span id="cx-map-title">أصناف نظامك وأكوادها</span>`,

@@ -1,3 +1,4 @@
+import { errorText } from '../../../connect/error-texts';
 import { isCustomerLocal } from '../../../connect/view/call';
 import { GPC_BRICK } from '../../../documents/catalog/code-payload';
 import type { GpcBrick } from '../../../documents/catalog/records';
@@ -165,7 +166,7 @@ export class NewCode {
       egs_code: code,
       ...(await invoiceDefaults()),
     });
-    if (!reply?.ok) return this.say('تعذّر حفظ الكود محلياً.', 'bad');
+    if (!reply?.ok) return this.say(`تعذّر حفظ الكود محلياً. ${errorText(reply)}`, 'bad');
     this.product = null;
     void this.onKept();
     this.say(`تم حفظ الكود ${code} محلياً وإعادة فحص الفواتير المنتظرة ✓`);
