@@ -47,7 +47,8 @@ export interface Model10DraftRow extends Carried, Figures, Codes {
   splitKind?: 'taxable14' | 'exempt0';
 }
 
-type Split = Pick<Model10DraftRow, 'splitKind'>;
+/** Only the part without VAT of a document may have left the country. */
+type Split = Pick<Model10DraftRow, 'splitKind' | 'isExport'>;
 
 interface Sums {
   sales: number;
@@ -63,7 +64,7 @@ export function buildModel10SapRows(invoice: Model10Invoice): Model10DraftRow[] 
   if (split.length > 0) return split;
 
   if (invoice.isExport && !isCreditNote) {
-    const codes = isSale ? { DocTyp: 7, StatTyp: 4, CommTyp: 2 } : { DocTyp: 1, StatTyp: 1, CommTyp: 7 };
+    const codes = isSale ? EXPORTED_SALE : { DocTyp: 1, StatTyp: 1, CommTyp: 7 };
     const total = r2(invoice.netAmount + invoice.taxAmount);
     return [rowOf(invoice, codes, { ...invoice, total, taxRate: 0 })];
   }
@@ -71,6 +72,8 @@ export function buildModel10SapRows(invoice: Model10Invoice): Model10DraftRow[] 
   const codes = { ...noteCodes(isSale, isCreditNote, isDebitNote), CommTyp: isExempt ? 7 : isSale ? 1 : 3 };
   return [rowOf(invoice, codes, invoice)];
 }
+
+const EXPORTED_SALE: Codes = { DocTyp: 7, StatTyp: 4, CommTyp: 2 };
 
 /** The part with VAT and the part without it; together they come to what the document does. */
 function mixedRows(invoice: Model10Invoice): Model10DraftRow[] {
@@ -80,9 +83,8 @@ function mixedRows(invoice: Model10Invoice): Model10DraftRow[] {
   const exempt = sumLines(lines.filter((line) => Math.round(line.rate) <= 0));
   const codes = noteCodes(isSale, invoice.isCreditNote, invoice.isDebitNote);
   const rows: Model10DraftRow[] = [];
-  const add = (splitKind: Split['splitKind'], CommTyp: number, figures: Figures) => {
-    if (figures.netAmount > 0 || figures.totalSales > 0)
-      rows.push(rowOf(invoice, { ...codes, CommTyp }, figures, { splitKind }));
+  const add = (part: Split, rowCodes: Codes, figures: Figures) => {
+    if (figures.netAmount > 0 || figures.totalSales > 0) rows.push(rowOf(invoice, rowCodes, figures, part));
   };
   // Lines are rounded one by one, so their sums can miss the document's own amounts by a few piastres.
   const missing = r2(invoice.netAmount - taxable.net - exempt.net);
@@ -91,8 +93,17 @@ function mixedRows(invoice: Model10Invoice): Model10DraftRow[] {
     adjusted.net += missing;
     adjusted.sales += missing;
   }
-  add('taxable14', isSale ? 1 : 3, { ...figuresOf({ ...taxable, tax: invoice.taxAmount }), taxRate: 14 });
-  add('exempt0', 7, { ...figuresOf({ ...exempt, tax: 0 }), taxRate: 0 });
+  add(
+    { splitKind: 'taxable14', isExport: false },
+    { ...codes, CommTyp: isSale ? 1 : 3 },
+    { ...figuresOf({ ...taxable, tax: invoice.taxAmount }), taxRate: 14 },
+  );
+  const isExported = invoice.isExport && isSale && !invoice.isCreditNote && !invoice.isDebitNote;
+  add(
+    { splitKind: 'exempt0', isExport: invoice.isExport },
+    isExported ? EXPORTED_SALE : { ...codes, CommTyp: 7 },
+    { ...figuresOf({ ...exempt, tax: 0 }), taxRate: 0 },
+  );
   return rows;
 }
 

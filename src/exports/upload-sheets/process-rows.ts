@@ -23,7 +23,8 @@ export function processRows(drafts: readonly Model10DraftRow[], context: SheetCo
   const result: ProcessedRows = { rows: [], notes: { errors: [], warnings: [], info: [] }, excluded: [] };
   const { errors, warnings, info } = result.notes;
   const counts = { recovered: 0, filled: 0, withoutNumber: 0 };
-  const seen = new Set<string>();
+  /** The number as the document has it, by the key that the portal makes of it. */
+  const seen = new Map<string, string>();
 
   for (const draft of drafts) {
     const doc = sources.get(draft.uuid) ?? sources.get(draft.rawInvoiceNumber) ?? {};
@@ -50,12 +51,18 @@ export function processRows(drafts: readonly Model10DraftRow[], context: SheetCo
         msg: `فاتورة ${invNum}: تم تطبيع الخصم الكبير بإدخال الصافي مباشرة بخصم 0 لتفادي رفض ساب.`,
       });
     const key = `${row.docTyp}|${invNum}|${row.commType}`;
-    if (seen.has(key)) {
+    const namesake = seen.get(key);
+    if (row.direction === 'sale' && namesake !== undefined && namesake !== row.rawInvNum) {
+      const msg = `فاتورة ${row.rawInvNum}: البوابة بتاخد أول 25 حرف من الرقم، وده نفس رقم ${namesake} عندها. ضريبتها مش في الشيت، ضيفها بنفسك على البوابة برقم مختلف.`;
+      errors.push({ code: 'NUMBER_NOT_UNIQUE', rowId, invNum, msg });
+      continue;
+    }
+    if (namesake !== undefined) {
       const msg = `تم تجاهل تكرار مطابق لمفتاح ساب (${key}).`;
       warnings.push({ code: 'DUPLICATE_KEY_SKIPPED', rowId, invNum, msg });
       continue;
     }
-    seen.add(key);
+    seen.set(key, row.rawInvNum);
 
     const note = (text: string) => ({ rowId, invNum, msg: `فاتورة ${invNum || '—'}: ${text}` });
     row.rowErrors = errorsOf(row, party.nationalId !== '');

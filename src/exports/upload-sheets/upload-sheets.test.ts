@@ -208,6 +208,34 @@ test('one row for each of the portal’s keys, and none that the owner left out'
   expect(purchases.validation.warnings).toMatchObject([{ code: 'DUPLICATE_KEY_SKIPPED', rowId: 'P|u2|3' }]);
 });
 
+test('a sale that is exported in part keeps its tax, and only that part has the codes of exports', () => {
+  const line = (rate: number, subType: string) => ({
+    ...{ desc: '', taxType: 'T1', subType, rate, disc: 0 },
+    ...{ sales: 1000, net: 1000, tax: rate * 10, total: 1000 + rate * 10 },
+  });
+  const sale = ledgerDocument({
+    ...{ uuid: 'm', internalId: 'M-1', dateIssued: '2026-03-05', counterpartyRin: BUYER },
+    ...{ netAmount: 2000, vatAmount: 140, lines: [line(14, 'V009'), line(0, 'V001')] as never },
+  });
+  const { rows, totals, validation } = sheetsOf([sale]).sales;
+  expect(rows).toMatchObject([
+    { docTyp: '1', statType: '3', commType: '1', netAmount: 1000, taxCat: 14, taxVal: 140 },
+    { docTyp: '8', statType: '4', commType: '2', netAmount: 1000, taxVal: 0 },
+  ]);
+  expect([totals.vat, validation.ready]).toEqual([140, true]);
+});
+
+test('sales that the portal can’t tell apart make the sheet not ready: the tax of one is missing', () => {
+  const sale = (uuid: string) =>
+    ledgerDocument({
+      ...{ uuid, internalId: `SHOP-CAIRO-2026-03-INVOICE-${uuid}`, dateIssued: '2026-03-05' },
+      ...{ counterpartyRin: BUYER, netAmount: 100, vatAmount: 14 },
+    });
+  const { rows, validation } = sheetsOf([sale('1'), sale('2')]).sales;
+  expect(rows).toHaveLength(1);
+  expect(validation).toMatchObject({ ready: false, errors: [{ code: 'NUMBER_NOT_UNIQUE' }] });
+});
+
 test.each([
   [4, 1],
   [5, 0],

@@ -100,21 +100,19 @@ export function computeWhtForm41(
   return report;
 }
 
-/** More than rounding makes of an invoice with many lines. */
-const ROUNDING = 0.25;
-
 /**
  * Tax is worked out anew from base and rate, unless the owner gave the amount. Only an invoice of which some
- * lines bear no withholding declares what was withheld, until the owner corrects its base or rate.
+ * lines bear no withholding declares what was withheld, and the base that this is a share of, until the owner
+ * corrects its base or rate.
  */
 function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): WhtIncludedEntry {
   const rate = numeric(firstGiven(override.rate, candidate.rate));
-  const netAmount = r2(firstGiven(override.netAmount, candidate.netAmount));
+  const givenNet = r2(firstGiven(override.netAmount, candidate.netAmount));
   const natureCode = trimmed(override.natureCode) || trimmed(candidate.natureCode) || natureCodeOfRate(rate);
   const isInvoice = candidate.source === 'eta_invoice' || candidate.source === 'manual_invoice';
   const isCorrected = firstGiven(override.rate, override.netAmount) !== undefined;
-  const byRate = (netAmount * rate) / 100;
-  const isPartial = isInvoice && !isCorrected && Math.abs(candidate.wht - byRate) > ROUNDING;
+  const isPartial = isInvoice && !isCorrected && r2(candidate.wht) !== r2((givenNet * rate) / 100);
+  const netAmount = isPartial ? r2((candidate.wht * 100) / rate) : givenNet;
   const party = (field: 'rin' | 'nationalId' | 'fileNo' | 'taxOffice' | 'address') =>
     trimmed(override[field] ?? candidate[field]);
   return {
@@ -135,7 +133,7 @@ function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): Wht
     netAmount,
     base: netAmount,
     rate,
-    wht: r2(firstGiven(override.wht, isPartial ? candidate.wht : byRate)),
+    wht: r2(firstGiven(override.wht, isPartial ? candidate.wht : (netAmount * rate) / 100)),
     belowThreshold: netAmount <= THRESHOLD,
     excluded: false,
   };

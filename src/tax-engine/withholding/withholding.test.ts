@@ -67,9 +67,14 @@ describe('the withholding return', () => {
 
   it('declares no more than was withheld from an invoice with lines that bear none', () => {
     const half = ledgerDocument({ ...supplier, uuid: 'H', netAmount: 10_000, whtAmount: 50, whtRate: 1 });
-    const total = (corrections?: Record<string, WhtEntryOverride>) =>
-      computeWhtForm41([half], [], '2025-Q1', [], corrections).totalWht;
-    expect([total(), total({ 'inv:H': { netAmount: 6000 } })]).toEqual([50, 60]);
+    const total = (corrections?: Record<string, WhtEntryOverride>) => {
+      const { totalBase, totalWht } = computeWhtForm41([half], [], '2025-Q1', [], corrections);
+      return [totalBase, totalWht];
+    };
+    expect([total(), total({ 'inv:H': { netAmount: 6000 } })]).toEqual([
+      [5000, 50],
+      [6000, 60],
+    ]);
   });
 
   it('follows the corrections of the owner', () => {
