@@ -1,6 +1,6 @@
 import '../shared/view/styles.css';
 import '../app/view/app.css';
-import * as accounting from '../accounting/view/accounting';
+import * as QuorvalenAccountingUI from '../accounting/view/accounting';
 import * as QuorvalenCockpit from '../app/view/cockpit/cockpit';
 import * as footer from '../app/view/footer';
 import * as QuorvalenApp from '../app/view/home';
@@ -23,13 +23,14 @@ Object.assign(globalThis, {
   QuorvalenQueueUI,
   QuorvalenConnect,
   QuorvalenCockpit,
+  QuorvalenAccountingUI,
 });
 
 laterViews.install(document);
 Object.assign(globalThis, { QuorvalenVaultBackup: vaultBackup.install(document) });
 QuorvalenConnect.install(document);
 // The address may leave it to the books which of their tabs opens.
-void accounting.install(document).then(() => router.install(document));
+void QuorvalenAccountingUI.install(document).then(() => router.install(document));
 QuorvalenHaltUI.install(document);
 QuorvalenAccountUI.install(document);
 // Its cards belong to the home view.

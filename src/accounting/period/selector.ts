@@ -5,11 +5,105 @@ import type { MonthOutline } from '../thread/outline';
 import { quarterChoices, vatMonthChoices, yearChoices } from './choices';
 import { type Periods, rangeOf } from './periods';
 
-/** The head's selector in the unit of the tab that shows, and how much that period holds. */
+/** The head's selector in the unit of the tab that shows, and how much the chosen period holds. */
 export interface PeriodSelector {
-  options: { value: string; text: string }[];
+  options: Option[];
   chosen: string;
   count: string;
+}
+
+interface Option {
+  value: string;
+  text: string;
+}
+
+/** What the selector reads of the books. */
+type Known = Pick<Books, 'outline' | 'companies'> & {
+  records: Pick<Books['records'], 'prefs' | 'sapSnapshot' | 'whtEntries'>;
+};
+
+interface Given {
+  periods: Periods;
+  books: Known;
+  years: string[];
+  now: Date;
+}
+
+export function periodSelector(tab: TabId, periods: Periods, books: Known, now = new Date()): PeriodSelector {
+  const years = yearChoices(books.outline, books.records.sapSnapshot, now);
+  return (OF_TABS[tab] ?? anyPeriod)({ periods, books, years, now });
+}
+
+const OF_TABS: Partial<Record<TabId, (given: Given) => PeriodSelector>> = {
+  vat10: (given) => (given.books.records.prefs.vatFrequency === 'quarterly' ? vatQuarter : vatMonth)(given),
+  wht41({ periods, books, years }) {
+    const quarter = periods.whtQuarter;
+    const entries = sum(books, 'withheld', inQuarter(quarter)) + books.records.whtEntries.length;
+    return { ...quarters('whtq', 'نموذج 41', years, quarter), count: `${quarter} · ${entries} معاملة` };
+  },
+  annual({ periods, books, years, now }) {
+    const year = periods.annualYear;
+    const option = (key: string) => ({
+      value: `annyear:${key}`,
+      text: `السنة الضريبية: ${yearText(key, now)}`,
+    });
+    const documents = sum(books, 'documents', (month) => month.startsWith(year));
+    return { ...offering(years.map(option), option(year)), count: `سنة ${year} · ${documents} مستند` };
+  },
+  sap({ periods, books, years, now }) {
+    const year = periods.sapYear;
+    const isAll = year === 'all';
+    const option = (key: string) => ({ value: `sapyear:${key}`, text: `موقف سنة ${yearText(key, now)}` });
+    const all = { value: 'sapyear:all', text: 'كل السنوات المسحوبة من ساب' };
+    const rows = (books.records.sapSnapshot?.periodMatrix ?? []).filter((row) => isAll || row.year === year);
+    return {
+      ...offering([all, ...years.map(option)], isAll ? all : option(year)),
+      count: `${isAll ? 'كل السنوات' : `سنة ${year}`} · ${rows.length} إقرار/فترة`,
+    };
+  },
+  settings: () => ({ options: [], chosen: '', count: '' }),
+  cpa: ({ books }) => ({ options: [], chosen: '', count: `${books.companies.length} شركة` }),
+};
+
+function vatQuarter({ periods, books, years }: Given): PeriodSelector {
+  const quarter = periods.vatQuarter;
+  const documents = sum(books, 'valid', inQuarter(quarter));
+  return {
+    ...quarters('vatq', 'فترة الإقرار', years, quarter),
+    count: `${quarter} · ${documents} فاتورة صالحة`,
+  };
+}
+
+function vatMonth({ periods, books, now }: Given): PeriodSelector {
+  const month = periods.vatMonth;
+  const option = (key: string) => ({ value: `vatm:${key}`, text: `شهر الإقرار: ${monthLabelWithKey(key)}` });
+  const documents = sum(books, 'valid', (key) => key === month);
+  return {
+    ...offering(vatMonthChoices(books.outline, month, now).map(option), option(month)),
+    count: `${month} · ${documents} فاتورة صالحة`,
+  };
+}
+
+function anyPeriod({ periods, books, years, now }: Given): PeriodSelector {
+  const thisYear = String(now.getFullYear());
+  const { fromYm, toYm, label, isAll } = rangeOf(periods.period, books.outline, now);
+  const within = (month: string) => month >= fromYm && month <= toYm;
+  const documents = isAll ? books.outline.documents : sum(books, 'documents', within);
+  const earlier = years.filter((year) => year !== thisYear);
+  return {
+    options: [
+      { value: 'this_month', text: 'الشهر الحالي' },
+      { value: 'prev_month', text: 'الشهر السابق' },
+      { value: 'last_3m', text: 'آخر 3 شهور' },
+      { value: 'this_quarter', text: 'الربع الحالي' },
+      { value: 'this_year', text: `السنة الحالية (${thisYear})` },
+      ...earlier.map((year) => ({ value: `year:${year}`, text: `سنة ${year}` })),
+      { value: 'all', text: 'كل السنوات' },
+      { value: 'custom', text: 'فترة مخصصة…' },
+    ],
+    chosen: periods.period.preset,
+    count: `${documents} مستند · ${label}`,
+  };
 }
 
 const QUARTERS = ['الربع الأول', 'الربع الثاني', 'الربع الثالث', 'الربع الرابع'];
@@ -24,98 +118,27 @@ export function monthLabelWithKey(month: string): string {
   return isMonthKey(month) ? `${monthLabel(month)} (${month})` : month;
 }
 
-/** What the selector reads of the books. */
-type Known = Pick<Books, 'outline' | 'companies'> & {
-  records: Pick<Books['records'], 'prefs' | 'sapSnapshot' | 'whtEntries'>;
-};
+function yearText(year: string, now: Date): string {
+  return year === String(now.getFullYear()) ? `${year} (الحالية)` : year;
+}
 
-export function periodSelector(tab: TabId, periods: Periods, books: Known, now = new Date()): PeriodSelector {
-  const { outline, records } = books;
-  const years = yearChoices(outline, records.sapSnapshot, now);
-  const thisYear = String(now.getFullYear());
-  const yearText = (year: string) => (year === thisYear ? `${year} (الحالية)` : year);
-  const sum = (count: keyof Omit<MonthOutline, 'key'>, within: (month: string) => boolean) =>
-    outline.months.reduce((total, month) => total + (within(month.key) ? month[count] : 0), 0);
-  const inQuarter = (quarter: string) => (month: string) => quarterOfDate(month) === quarter;
-  const quarters = (unit: string, name: string, chosen: string) =>
-    offering(
-      quarterChoices(years).map((key) => ({
-        value: `${unit}:${key}`,
-        text: `${name}: ${quarterLabel(key)}`,
-      })),
-      { value: `${unit}:${chosen}`, text: `${name}: ${chosen}` },
-    );
-
-  if (tab === 'settings') return { options: [], chosen: '', count: '' };
-  if (tab === 'cpa') return { options: [], chosen: '', count: `${books.companies.length} شركة` };
-  if (tab === 'annual') {
-    const year = periods.annualYear;
-    return {
-      ...offering(
-        years.map((key) => ({ value: `annyear:${key}`, text: `السنة الضريبية: ${yearText(key)}` })),
-        { value: `annyear:${year}`, text: `السنة الضريبية: ${yearText(year)}` },
-      ),
-      count: `سنة ${year} · ${sum('documents', (month) => month.startsWith(year))} مستند`,
-    };
-  }
-  if (tab === 'vat10' && records.prefs.vatFrequency === 'quarterly') {
-    const quarter = periods.vatQuarter;
-    return {
-      ...quarters('vatq', 'فترة الإقرار', quarter),
-      count: `${quarter} · ${sum('valid', inQuarter(quarter))} فاتورة صالحة`,
-    };
-  }
-  if (tab === 'vat10') {
-    const month = periods.vatMonth;
-    return {
-      options: vatMonthChoices(outline, month, now).map((key) => ({
-        value: `vatm:${key}`,
-        text: `شهر الإقرار: ${monthLabelWithKey(key)}`,
-      })),
-      chosen: `vatm:${month}`,
-      count: `${month} · ${sum('valid', (key) => key === month)} فاتورة صالحة`,
-    };
-  }
-  if (tab === 'wht41') {
-    const quarter = periods.whtQuarter;
-    const entries = sum('withheld', inQuarter(quarter)) + records.whtEntries.length;
-    return { ...quarters('whtq', 'نموذج 41', quarter), count: `${quarter} · ${entries} معاملة` };
-  }
-  if (tab === 'sap') {
-    const year = periods.sapYear;
-    const rows = (records.sapSnapshot?.periodMatrix ?? []).filter(
-      (row) => year === 'all' || row.year === year,
-    );
-    return {
-      ...offering(
-        [
-          { value: 'sapyear:all', text: 'كل السنوات المسحوبة من ساب' },
-          ...years.map((key) => ({ value: `sapyear:${key}`, text: `موقف سنة ${yearText(key)}` })),
-        ],
-        { value: `sapyear:${year}`, text: `موقف سنة ${year}` },
-      ),
-      count: `${year === 'all' ? 'كل السنوات' : `سنة ${year}`} · ${rows.length} إقرار/فترة`,
-    };
-  }
-  const { fromYm, toYm, label, isAll } = rangeOf(periods.period, outline, now);
-  const documents = isAll ? outline.documents : sum('documents', (month) => month >= fromYm && month <= toYm);
-  const options = [
-    { value: 'this_month', text: 'الشهر الحالي' },
-    { value: 'prev_month', text: 'الشهر السابق' },
-    { value: 'last_3m', text: 'آخر 3 شهور' },
-    { value: 'this_quarter', text: 'الربع الحالي' },
-    { value: 'this_year', text: `السنة الحالية (${thisYear})` },
-    ...years
-      .filter((year) => year !== thisYear)
-      .map((year) => ({ value: `year:${year}`, text: `سنة ${year}` })),
-    { value: 'all', text: 'كل السنوات' },
-    { value: 'custom', text: 'فترة مخصصة…' },
-  ];
-  return { options, chosen: periods.period.preset, count: `${documents} مستند · ${label}` };
+function quarters(unit: string, name: string, years: readonly string[], chosen: string) {
+  const option = (key: string) => ({ value: `${unit}:${key}`, text: `${name}: ${quarterLabel(key)}` });
+  return offering(quarterChoices(years).map(option), option(chosen));
 }
 
 /** A choice that is not offered comes last. */
-function offering(options: PeriodSelector['options'], chosen: PeriodSelector['options'][number]) {
-  const known = options.some(({ value }) => value === chosen.value);
-  return { options: known ? options : [...options, chosen], chosen: chosen.value };
+function offering(options: Option[], chosen: Option) {
+  const isOffered = options.some(({ value }) => value === chosen.value);
+  return { options: isOffered ? options : [...options, chosen], chosen: chosen.value };
+}
+
+const inQuarter = (quarter: string) => (month: string) => quarterOfDate(month) === quarter;
+
+function sum(
+  { outline }: Known,
+  count: keyof Omit<MonthOutline, 'key'>,
+  within: (month: string) => boolean,
+): number {
+  return outline.months.reduce((total, month) => total + (within(month.key) ? month[count] : 0), 0);
 }

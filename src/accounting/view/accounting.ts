@@ -1,12 +1,23 @@
 import { KEY_ARCHIVE_SYNC_PROGRESS } from '../../archive/records';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { follow } from '../../shared/view/follow';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { followPeriod, THIS_YEAR } from '../period/periods';
+import type { ChosenPeriod } from '../records';
 import { paintFrame } from './frame';
 import { followStoredBooks } from './live-reload';
 import { completeArchive } from './sync/portal-sync';
 import { syncMoved } from './sync/sync-end';
-import { readLastTab, showRoute } from './tab-route';
-import { COMMON_KEYS, changeWorkspace, onWorkspaceChange, openWorkspace, workspace } from './workspace';
+import { readLastTab, shownTab, showRoute } from './tab-route';
+import {
+  COMMON_KEYS,
+  changeWorkspace,
+  keepPeriods,
+  onWorkspaceChange,
+  openWorkspace,
+  reloadBooks,
+  workspace,
+} from './workspace';
 
 /** The lines that tell how long ago something was. */
 const AGES_MS = 60_000;
@@ -40,4 +51,26 @@ export async function install(page: Document): Promise<boolean> {
   setInterval(paint, AGES_MS);
   await readLastTab();
   return true;
+}
+
+/** From here on what scripts of the page may call. */
+export const reload = reloadBooks;
+export const refresh = () => changeWorkspace({});
+export const getActiveTab = shownTab;
+
+export function switchTab(tab: string, { sub2 = '' } = {}): void {
+  showRoute(tab, sub2);
+  refresh();
+}
+
+/** The ledger, as far as the page has it: its documents lie in a thread of their own. */
+export function getAllDocs(): LedgerDocument[] {
+  const known = workspace.books?.answered('documents', null);
+  return known && 'answer' in known ? [...known.answer] : [];
+}
+
+export function setPeriod(period: string | ChosenPeriod): void {
+  const { books, periods } = workspace;
+  const chosen = typeof period === 'string' ? { ...THIS_YEAR, preset: period } : period;
+  if (books && periods) keepPeriods(followPeriod(periods, chosen, books.outline));
 }

@@ -42,10 +42,11 @@ export function entryForm({ id, toggle, cancelId, saveText, save, repaint }: Ent
   async function submit(event: SubmitEvent): Promise<void> {
     event.preventDefault();
     if (isSaving) return;
+    const form = event.currentTarget as HTMLFormElement;
     change({ saving: true });
-    const inTheWay = await save(formOf()).catch(() => NOT_STORED);
+    const inTheWay = await save(form).catch(() => NOT_STORED);
     if (inTheWay) return change({ problem: inTheWay });
-    formOf().reset();
+    form.reset();
     close();
   }
 
