@@ -1,4 +1,4 @@
-import { counted } from '../shared/arabic-count';
+import { ago } from '../shared/ago';
 import { asText } from '../shared/text';
 
 /** A server's time in milliseconds, NaN without one: digits alone are seconds or milliseconds, a time without a zone is UTC. */
@@ -21,12 +21,6 @@ export function longDate(value: unknown): string {
   return Number.isNaN(time) ? '' : LONG_DATE.format(time);
 }
 
-const UNITS = {
-  minute: ['دقيقة', 'دقيقتين', 'دقايق', 'دقيقة'],
-  hour: ['ساعة', 'ساعتين', 'ساعات', 'ساعة'],
-  day: ['يوم', 'يومين', 'أيام', 'يوم'],
-} as const;
-
 /** How long ago a server's time was; a clock that is behind makes it "just now". */
 export function relTime(value: unknown, now = Date.now()): string {
   const time = parseTime(value);
@@ -36,10 +30,6 @@ export function relTime(value: unknown, now = Date.now()): string {
   if (minutes < 60) return ago(minutes, 'minute');
   const hours = Math.floor(minutes / 60);
   return hours < 24 ? ago(hours, 'hour') : ago(Math.floor(hours / 24), 'day');
-}
-
-function ago(count: number, unit: keyof typeof UNITS): string {
-  return `من ${counted(count, UNITS[unit])}`;
 }
 
 const NUMBER = new Intl.NumberFormat('en-US');

@@ -14,6 +14,7 @@ import * as deviceDrawer from '../navigation/view/device-drawer';
 import * as router from '../navigation/view/router';
 import * as QuorvalenQueueUI from '../queue/view/queue';
 import * as QuorvaPinInput from '../shared/view/pin-field';
+import * as QuorvalenFeedback from '../support/view/feedback';
 
 Object.assign(globalThis, {
   QuorvaPinInput,
@@ -24,6 +25,7 @@ Object.assign(globalThis, {
   QuorvalenConnect,
   QuorvalenCockpit,
   QuorvalenAccountingUI,
+  QuorvalenFeedback,
 });
 
 laterViews.install(document);
@@ -45,3 +47,4 @@ QuorvalenQueueUI.install(document, {
 QuorvalenCockpit.install(document);
 footer.install(document);
 archiveResume.install(document);
+QuorvalenFeedback.install(document);

@@ -37,6 +37,7 @@ import { runnerMessages } from '../runner/message-handlers';
 import { feed, registerRunner } from '../runner/start';
 import type { MessageType } from '../shared/messages';
 import { quietly } from '../shared/quietly';
+import { supportMessages } from '../support/message-handlers';
 import { registerSupportNotices } from '../support/notice';
 import { supportApplySummary, supportForget } from '../support/summary';
 
@@ -56,6 +57,7 @@ const messages: MessageTable<MessageType> = joinTables([
   portalActivityMessages,
   runnerMessages,
   backupMessages,
+  supportMessages,
 ]);
 
 neighbours.runner = { kick: runnerKick, feed, isBusy: isRunBusy, portalPageMayUseSavedPin };

@@ -34,6 +34,8 @@ export const ACCOUNT_SERVER = {
   tokenPrefix: 'qvsyn_',
   /** In front of the tokens with which an owner's own system sends invoices. */
   apiTokenPrefix: 'qvapi_',
+  /** In front of everything that lets somebody in: such words never stand in a text that people read. */
+  secretPrefixes: ['qvsyn_', 'qvapi_', 'qvn_', 'quorvalen_'],
   /** Names this product to the account server. */
   productCode: 'quorvalen-extension',
   checkInEndpoint: 'extension-check.php',

@@ -4,10 +4,9 @@ import { notifyOnce } from '../shared/notify-once';
 import { APP_PAGE, openOwnPage } from '../shared/own-pages';
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
-import { fieldsOf, listOf, textOf } from '../shared/records';
 import { localArea, storageSet, storedRecord } from '../shared/storage';
-import { cut } from '../shared/text';
 import { isId, KEY_SUPPORT_OPEN } from './records';
+import { parseList } from './thread/thread';
 
 const SUPPORT_NOTICE_PREFIX = 'qvn-support-';
 const TITLE = 'رد جديد من دعم كورفالين';
@@ -24,15 +23,9 @@ async function threadName(threadId: string): Promise<string> {
   const token = await storedRecord(KEY_TOKEN);
   if (!token) return '';
   const answer = await askAsAccount('support.php?op=list', token);
-  if ('network' in answer || answer.status < 200 || answer.status > 299) return '';
-  const { ok, threads } = fieldsOf(answer.body);
-  const thread =
-    ok === true &&
-    listOf(threads)
-      .map(fieldsOf)
-      .find(({ id }) => id === threadId);
-  if (!thread || !textOf(thread.title)) return '';
-  return [cut(textOf(thread.title), 200), cut(textOf(thread.ref), 40)].filter(Boolean).join(' · ');
+  const list = 'status' in answer ? parseList(answer.body) : null;
+  const thread = list?.threads.find(({ id }) => id === threadId);
+  return thread?.title ? [thread.title, thread.ref].filter(Boolean).join(' · ') : '';
 }
 
 /** A click on a support notice opens its thread on the main page. */

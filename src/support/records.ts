@@ -20,6 +20,7 @@ export const KEY_SUPPORT = 'quorvalen_support';
 export const KEY_SUPPORT_NOTIFIED = 'quorvalen_support_notified';
 export const KEY_SUPPORT_OPEN = 'quorvalen_support_open';
 export const KEY_SUPPORT_NOTICE_SEEN = 'quorvalen_support_notice_seen';
+export const KEY_FEEDBACK_HINT_SEEN = 'quorvalen_feedback_hint_seen';
 
 declare module '../shared/storage' {
   interface StoredRecords {
@@ -28,6 +29,8 @@ declare module '../shared/storage' {
     [KEY_SUPPORT_OPEN]: SupportHandoff;
     /** Time of the newest staff answer that the owner has seen on the main page. */
     [KEY_SUPPORT_NOTICE_SEEN]: string;
+    /** The owner knows the way to the support desk. */
+    [KEY_FEEDBACK_HINT_SEEN]: true;
   }
 }
 

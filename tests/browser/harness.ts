@@ -15,6 +15,8 @@ export interface BrowserOptions {
   manifest?: Partial<chrome.runtime.ManifestV3>;
   /** Shows the window, without the marks of an automated browser. */
   visible?: boolean;
+  /** Further switches of the browser. */
+  args?: readonly string[];
   /** A further device of the same owner: this world in place of one of its own. */
   world?: World;
 }
@@ -23,6 +25,7 @@ export interface BrowserOptions {
 export async function openBrowser({
   manifest,
   visible = false,
+  args = [],
   world: shared,
 }: BrowserOptions = {}): Promise<TestBrowser> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvalen-browser-'));
@@ -47,6 +50,7 @@ export async function openBrowser({
       `--ignore-certificate-errors-spki-list=${world.keyHash}`,
       '--enable-unsafe-extension-debugging',
       ...(visible ? ['--test-type', '--start-maximized'] : []),
+      ...args,
     ],
     env: { ...process.env, TZ: 'Africa/Cairo' },
     locale: 'ar-EG',

@@ -16,7 +16,9 @@ export function fakeAccountServer() {
   vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
     const endpoint = url.slice(url.lastIndexOf('/') + 1);
     const token = new Headers(request.headers).get('Authorization')?.replace('Bearer ', '') ?? '';
-    server.requests.push({ endpoint, token, body: JSON.parse(String(request.body ?? '{}')) });
+    const { body: sent } = request;
+    const fields = sent instanceof FormData ? Object.fromEntries(sent) : JSON.parse(String(sent ?? '{}'));
+    server.requests.push({ endpoint, token, body: fields });
     const { status = 200, body } = await server.answer(endpoint);
     return new Response(typeof body === 'string' ? body : JSON.stringify(body), { status });
   });

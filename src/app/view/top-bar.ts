@@ -1,7 +1,6 @@
 import type { AccountRecord } from '../../core/account/account-record';
 import { maskEmail } from '../../core/account/masked-email';
 import { NOT_UNLINKING, type UnlinkState, unlink } from '../../core/account/view/unlink';
-import { ACCOUNT_PAGES } from '../../shared/settings';
 import { follow } from '../../shared/view/follow';
 import { hostOs } from '../../shared/view/host-os';
 import { icon } from '../../shared/view/icon';
@@ -23,7 +22,7 @@ export function install(page: Document): boolean {
     page.body.dataset.linked = linked ? '1' : '0';
     show(
       region,
-      html`${BRAND}<div class="top-actions">${linked ? html`${SEARCH}${SUPPORT}${accountBlock(account?.email ?? '', state, startUnlink)}` : nothing}</div>`,
+      html`${BRAND}<div class="top-actions">${SUPPORT}${linked ? html`${SEARCH}${accountBlock(account?.email ?? '', state, startUnlink)}` : nothing}</div>`,
     );
   };
   const startUnlink = () =>
@@ -49,9 +48,8 @@ const SEARCH = html`<button type="button" id="qvn-topbar-cmdk" aria-label="بح�
   ${icon('search')}<span>بحث وأوامر سريعة</span><kbd aria-hidden="true">${hostOs() === 'macos' ? '⌘K' : 'Ctrl K'}</kbd>
 </button>`;
 
-const SUPPORT = html`<div id="fb-entry">
-  <a class="button quiet" href=${ACCOUNT_PAGES.support} target="_blank" rel="noopener">${icon('help')}الدعم</a>
-</div>`;
+/** The support desk's own view fills it. */
+const SUPPORT = html`<div id="fb-entry"></div>`;
 
 function accountBlock(email: string, state: UnlinkState, startUnlink: () => unknown): TemplateResult {
   return html`<div id="acct">

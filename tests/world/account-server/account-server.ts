@@ -4,6 +4,7 @@ import { CompanyState } from './company-state';
 import { Connections } from './connections';
 import { InvoiceQueue } from './invoice-queue';
 import { ItemCodeDesk } from './item-codes';
+import { SupportDesk } from './support-desk';
 import { Uploads } from './uploads';
 import { Vault } from './vault';
 
@@ -29,7 +30,6 @@ export class AccountServer implements System {
   };
   /** Further parts of the check-in answer; each is left out while undefined. */
   hostPolicy: Record<string, unknown> | undefined;
-  support: Record<string, unknown> | undefined;
   broadcasts: readonly Record<string, unknown>[] | undefined;
 
   readonly invoices = new InvoiceQueue();
@@ -38,6 +38,7 @@ export class AccountServer implements System {
   readonly state = new CompanyState();
   readonly connections = new Connections();
   readonly vault = new Vault();
+  readonly support = new SupportDesk();
 
   private readonly overrides = new Map<string, Answer | Promise<Answer>>();
 
@@ -62,7 +63,7 @@ export class AccountServer implements System {
     return action === 'item_codes' && codes ? this.itemCodes.scan(codes) : this.invoices.answer(request);
   }
 
-  private api(endpoint: string, request: WorldRequest): Answer | undefined {
+  private api(endpoint: string, request: WorldRequest): Answer | Promise<Answer> | undefined {
     if (endpoint === 'status.php') return { body: { ok: true, broadcasts: this.broadcasts ?? [] } };
     const refusal = this.refusal(request);
     if (refusal) return refusal;
@@ -73,10 +74,11 @@ export class AccountServer implements System {
           email: this.email,
           ...this.account,
           host_policy: this.hostPolicy,
-          support: this.support,
+          support: this.support.summary,
           broadcasts: this.broadcasts,
         },
       };
+    if (endpoint === 'feedback.php' || endpoint === 'support.php') return this.support.answer(request);
     if (endpoint === 'state.php') return this.state.answer(request.json as Record<string, unknown>);
     const { action } = ((request.method === 'GET' ? request.query : request.json) ?? {}) as Record<
       string,
