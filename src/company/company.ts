@@ -12,6 +12,11 @@ export function companyOf(account: AccountRecord | undefined): Company {
   return { id: company_id || email || 'local', formerId: email };
 }
 
+/** Also while only one of the two knows the company's id. */
+export function isSameCompany(one: Company, other: Company): boolean {
+  return one.id === other.id || one.id === other.formerId || one.formerId === other.id;
+}
+
 /** A record that names no company belongs to the first one that meets it. */
 export function belongsTo({ company_id }: { company_id?: string }, { id, formerId }: Company): boolean {
   return !company_id || company_id === id || company_id === formerId;

@@ -11,9 +11,9 @@ import { documentProblems } from '../documents/checks/document-problems';
 import { equationProblems } from '../documents/checks/equation-problems';
 import { documentFromSpec } from '../documents/document-from-spec';
 import { KEY_LOCAL_ITEM_MAP } from '../item-codes/item-map';
-import { runnerSetQueueAdapter } from '../queue/adapter';
+import { useDeviceQueue } from '../queue/chosen-queue';
 import { KEY_MODE } from '../queue/records';
-import { qSync } from '../queue/refresh/sync';
+import { qSync } from '../queue/sync';
 import { toBase64 } from '../shared/bytes';
 import { usePlatform } from '../shared/platform';
 import { type Fields, fieldsOf, listOf } from '../shared/records';
@@ -52,7 +52,7 @@ function install() {
   platform = fakePlatform();
   usePlatform(platform);
   platform.storage.local.records = { [KEY_TOKEN]: 'token', [KEY_ACCOUNT]: OWNER };
-  runnerSetQueueAdapter(null);
+  useDeviceQueue(null);
 }
 
 beforeEach(() => {
@@ -204,7 +204,7 @@ test.each([
   expect(held('x')).toEqual(before);
 });
 
-test.each([
+test.each<[string, LocalQueueItem['status'], object]>([
   ['an invoice that is being entered', 'signing', { error: 'CANNOT_EDIT_AFTER_SUBMIT' }],
   ['an invoice that the owner rejected', 'rejected', { ok: true }],
 ])('an edit of %s', async (_what, status, answer) => {
@@ -405,7 +405,7 @@ test('a recovery code leaves the names of the fences as they are', async () => {
       invoice: { ...QUICK, internal_id: number },
       approve_now: true,
     });
-    return adapter().claimBatch({}, {});
+    return adapter().claimBatch();
   };
   await claim('Q-1');
   const [fence] = [...state.fences.keys()];
@@ -422,7 +422,7 @@ test('a recovery code leaves the names of the fences as they are', async () => {
 test('a new device gets the company’s key back by the recovery code, however it is typed', async () => {
   const { recovery_code } = await ask('local-recovery-create');
   await ask('local-quick-invoice-create', { invoice: QUICK, approve_now: true });
-  await adapter().claimBatch({}, {});
+  await adapter().claimBatch();
   const typed = String(recovery_code).toLowerCase().replaceAll('-', ' ');
   install();
   const other = `QVN-${'AAAA-'.repeat(4).slice(0, -1)}`;
@@ -430,7 +430,7 @@ test('a new device gets the company’s key back by the recovery code, however i
     expect(await ask('local-recovery-restore', { code })).toMatchObject({ error: 'INVALID_CODE' });
   expect(await ask('local-recovery-restore', { code: typed })).toEqual({ ok: true, epoch: 1 });
   await ask('local-quick-invoice-create', { invoice: QUICK, approve_now: true });
-  await adapter().claimBatch({}, {});
+  await adapter().claimBatch();
   expect(state.fences.size).toBe(1);
   state.wraps.length = 0;
   install();
@@ -440,12 +440,12 @@ test('a new device gets the company’s key back by the recovery code, however i
 test('a second device takes over the company’s key by its invite, and meets the first at its fences', async () => {
   const { url } = await ask('local-invite-create');
   await ask('local-quick-invoice-create', { invoice: QUICK, approve_now: true });
-  await adapter().claimBatch({}, {});
+  await adapter().claimBatch();
   const { url: other } = await ask('local-invite-create');
   install();
   await ask('local-quick-invoice-create', { invoice: QUICK, approve_now: true });
   expect(await ask('local-invite-accept', { url })).toEqual({ ok: true, epoch: 1 });
-  await adapter().claimBatch({}, {});
+  await adapter().claimBatch();
   expect(state.fences.size).toBe(1);
   const [wrong] = String(other).split('&');
   expect(await ask('local-invite-accept', { url: '#i=1' })).toMatchObject({ error: 'INVITE_SECRET_MISSING' });

@@ -1,8 +1,9 @@
-import { KEY_TOKEN } from '../core/account/account-record';
+import { type Company, companyOf, isSameCompany } from '../company/company';
+import { KEY_ACCOUNT, KEY_TOKEN } from '../core/account/account-record';
 import { getDeviceId } from '../core/account/device-id';
 import { askAsAccount } from '../core/account/server';
 import { type Fields, isFields } from '../shared/records';
-import { storedRecord } from '../shared/storage';
+import { localArea, storageGet } from '../shared/storage';
 
 /** What the account server does for the devices of a company. It sees keyed hashes and encrypted records. */
 export type StateOp =
@@ -39,10 +40,21 @@ export interface StateChange {
   cdk_ver: number;
 }
 
-/** Rejects only when this device's own records cannot be read. */
-export async function postStateOp(op: StateOp, payload: Fields = {}): Promise<StateAnswer> {
-  const token = await storedRecord(KEY_TOKEN);
-  if (!token) return { ok: false, error: 'NOT_LINKED' };
+/**
+ * Asks in the name of the linked account; for a company that it is not the account of, nothing is asked.
+ * Rejects only when this device's own records cannot be read.
+ */
+export async function postStateOp(
+  op: StateOp,
+  payload: Fields = {},
+  company?: Company,
+): Promise<StateAnswer> {
+  const { [KEY_TOKEN]: token, [KEY_ACCOUNT]: account } = await storageGet(localArea(), [
+    KEY_TOKEN,
+    KEY_ACCOUNT,
+  ]);
+  const isOther = company && account && !isSameCompany(company, companyOf(account));
+  if (!token || isOther) return { ok: false, error: 'NOT_LINKED' };
   const answer = await askAsAccount('state.php', token, { ...payload, op, device_id: await getDeviceId() });
   if ('network' in answer) return { ok: false, error: 'NETWORK_ERROR' };
   const { status, body } = answer;

@@ -1,6 +1,6 @@
+import { KEY_TOKEN } from '../core/account/account-record';
 import { chain } from '../shared/chain';
 import { localArea, type StoredRecords, storageGet, storageSet, storedRecord } from '../shared/storage';
-import { runnerGetQueueAdapter } from './adapter';
 import { KEY_Q_ITEMS, Q_ITEM_KEYS, type QueueItem, tableOf } from './records';
 
 /** The stored queue table, as whoever changes it in the worker reaches it. */
@@ -21,13 +21,10 @@ export async function storedTable(): Promise<Record<string, QueueItem>> {
   return tableOf(await storageGet(localArea(), Q_ITEM_KEYS));
 }
 
-/**
- * Of the invoices in whichever queue the linked account has. What another account's invoices came to
- * waits until that one is linked again: this one's may have the same numbers.
- */
-export async function queueIds(): Promise<ReadonlySet<string | undefined>> {
-  const items: Iterable<{ id: string }> = runnerGetQueueAdapter()?.items() ?? (await queueItems()).values();
-  return new Set(Array.from(items, ({ id }) => id));
+/** Empty once another account is linked, whose invoices may have the same numbers. */
+export async function tableOfAccount(token: string): Promise<ItemTable> {
+  const stored = await storageGet(localArea(), [KEY_TOKEN, ...Q_ITEM_KEYS]);
+  return new Map(stored[KEY_TOKEN] === token ? Object.entries(tableOf(stored)) : []);
 }
 
 /**

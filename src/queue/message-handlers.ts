@@ -1,8 +1,8 @@
 import { ownPageMessages } from '../core/message-table';
 import { neighbours } from '../core/neighbours';
-import { qDecide } from './approval/decide';
+import { qDecide } from './decide';
 import { setMode } from './mode';
-import { qSync } from './refresh/sync';
+import { qSync } from './sync';
 
 /** What the pages ask of the invoice queue. An answer never waits for the run that it sets off. */
 export const queueMessages = ownPageMessages({

@@ -2,7 +2,7 @@ import { KEY_ITEM_CODES } from '../item-codes/records';
 import { KEY_TABLE_PAINTER } from '../localfirst/queue/store';
 import { localArea, type StoredRecords, storageSet } from '../shared/storage';
 import { KEY_RUN } from '../submissions/records';
-import { runnerGetQueueAdapter, runnerSetQueueAdapter } from './adapter';
+import { useDeviceQueue } from './chosen-queue';
 import { inQueueTurn } from './items-store';
 import { KEY_Q_CURSOR, KEY_Q_SYNC, Q_ITEM_KEYS } from './records';
 
@@ -12,7 +12,7 @@ const SHOWN = [KEY_TABLE_PAINTER, ...Q_ITEM_KEYS, KEY_Q_CURSOR, KEY_Q_SYNC, KEY_
 /** Stores the link to an account once nothing shows the invoices of the one before. */
 export function linkWithEmptyQueue(link: Partial<StoredRecords>): Promise<void> {
   // It would go on writing its invoices into the table.
-  if (runnerGetQueueAdapter()?.__auto) runnerSetQueueAdapter(null);
+  useDeviceQueue(null);
   return inQueueTurn(async () => {
     await localArea().remove(SHOWN);
     await storageSet(localArea(), link);

@@ -1,6 +1,8 @@
 import type { PortalResult } from '../portal/calls/answers';
 import { recall } from '../portal/calls/one-time-call';
 import { loggedInTab } from '../portal/calls/portal-tabs';
+import { invoiceQueue } from '../queue/chosen-queue';
+import type { InvoiceQueue } from '../queue/invoice-queue';
 import type { Failure, Incoming } from '../shared/messages';
 import { asText } from '../shared/text';
 import { changeSubmissions, isOwned, loadSubmitted, type Submission } from '../submissions/submitted';
@@ -23,24 +25,30 @@ export async function settleAttention(message: Incoming<'q-attention'>): Promise
   const lost = (await loadSubmitted()).filter(({ record }) => record.problem === PROBLEM);
   const asked = lost.find(({ record }) => record.item_id === message.id);
   if (!asked) return { ok: false, error: 'ITEM_NOT_FOUND' };
+  const queue = await invoiceQueue();
   const isFound = message.found === true;
   const { call, doc_kind } = asked.record;
   // A page that stood still may have sent the document after all, or may yet once it wakes up.
   const answer = call && !isFound ? await recall(call) : {};
   if (answer.isStuck) return { ok: false, error: 'PORTAL_TAB_STUCK' };
   const error = doc_kind
-    ? await settleReceipts(asked, lost, isFound || outcomeOf(answer) === 'taken')
-    : await (isFound ? takeUp(asked, documentId(asText(message.uuid))) : sendAgain(asked, answer));
+    ? await settleReceipts(queue, asked, lost, isFound || outcomeOf(answer) === 'taken')
+    : await (isFound ? takeUp(asked, documentId(asText(message.uuid))) : sendAgain(queue, asked, answer));
   if (error) return { ok: false, error };
   runnerKick('manual');
   return { ok: true };
 }
 
 /** The portal takes a batch of receipts as a whole, so what holds for one holds for all. */
-async function settleReceipts(asked: Submission, lost: readonly Submission[], isTaken: boolean) {
+async function settleReceipts(
+  queue: InvoiceQueue,
+  asked: Submission,
+  lost: readonly Submission[],
+  isTaken: boolean,
+) {
   const { call } = asked.record;
   const batch = call ? lost.filter(({ record }) => record.call?.id === call.id) : [asked];
-  await settleBatch(batch, isTaken ? 'taken' : 'refused');
+  await settleBatch(queue, batch, isTaken ? 'taken' : 'refused');
   return '';
 }
 
@@ -62,14 +70,18 @@ async function takeUp(submission: Submission, uuid: string): Promise<string> {
 }
 
 /** Unless its page has heard by now that the portal took the document. */
-async function sendAgain(submission: Submission, { body }: PortalResult): Promise<string> {
+async function sendAgain(
+  queue: InvoiceQueue,
+  submission: Submission,
+  { body }: PortalResult,
+): Promise<string> {
   const accepted = parseSubmission(body)?.accepted ?? [];
   if (accepted.some(({ internalId }) => internalId === submission.internalId)) {
     // The run that follows reads that answer.
     await changeSubmissions([submission], { state: 'posting', problem: undefined });
     return '';
   }
-  await enterAgain([submission]);
+  await enterAgain(queue, [submission]);
   const isLeft = (await loadSubmitted()).some(({ key, record }) => key === submission.key && record.problem);
   return isLeft ? 'SERVER_UNREACHABLE' : '';
 }

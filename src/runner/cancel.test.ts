@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../tests/fakes/run';
 import { sentDocument } from '../../tests/world/tax-portal/gateway/sent-documents';
 import { KEY_Q_ITEMS } from '../queue/records';
-import { qSync } from '../queue/refresh/sync';
+import { qSync } from '../queue/sync';
 import { usePlatform } from '../shared/platform';
 import { cancelQueueItem } from './cancel';
 

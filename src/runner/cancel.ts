@@ -2,9 +2,7 @@ import { ensurePortalTab } from '../logins/portal-tab';
 import type { PortalResult } from '../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../portal/calls/paths';
 import { portalFetch } from '../portal/calls/portal-call';
-import { runnerGetQueueAdapter } from '../queue/adapter';
-import { patchLocalQueueItemStatus } from '../queue/reports/patch-item';
-import { erpCall } from '../queue/server/erp-call';
+import { invoiceQueue } from '../queue/chosen-queue';
 import type { Failure, Incoming } from '../shared/messages';
 import { asText, cut } from '../shared/text';
 import type { CancelReply } from './messages';
@@ -18,9 +16,10 @@ export async function cancelQueueItem(message: Incoming<'q-cancel'>): Promise<Ca
   if (message.confirmed !== true) return { ok: false, error: 'CONFIRM_REQUIRED' };
   if (!uuid) return { ok: false, error: 'UUID_REQUIRED' };
   const reason = cut(asText(message.reason).trim(), REASON_MAX) || 'إلغاء بطلب المستخدم';
+  const queue = await invoiceQueue();
   const refusal = await cancelPortalDocument(await ensurePortalTab('manual'), uuid, reason);
   if (refusal) return refusal;
-  const error = await tellOwner(asText(message.id), uuid, reason);
+  const error = await queue.reportCancelled({ id: asText(message.id), uuid }, reason);
   return error ? { ok: false, error, portalCancelled: true } : { ok: true, uuid, status: 'cancelled' };
 }
 
@@ -40,16 +39,4 @@ async function cancelPortalDocument(
   if (document?.status.toLowerCase() === 'cancelled') return null;
   if (answer.execFailed || answer.network) return { ok: false, error: 'PORTAL_UNREACHABLE' };
   return { ok: false, error: 'PORTAL_CANCEL_FAILED', status, body };
-}
-
-/** Why the queue did not take the cancellation; nothing when it did. */
-async function tellOwner(id: string, uuid: string, reason: string): Promise<string> {
-  const adapter = runnerGetQueueAdapter();
-  if (adapter) {
-    const item = adapter.items().find((one) => one.id === id || one.uuid === uuid);
-    return (await adapter.reportCancelled(item ?? { id }, reason)) ? '' : 'FENCE_CANCEL_REJECTED';
-  }
-  const answer = await erpCall('POST', { action: 'cancel', id, uuid, reason });
-  await patchLocalQueueItemStatus(id, 'cancelled');
-  return answer.ok || answer.error === 'NOT_FOUND' ? '' : answer.error;
 }

@@ -49,7 +49,8 @@ async function startWorker() {
     },
   };
 }
-let worker: Awaited<ReturnType<typeof startWorker>>;
+/** Here, so that no test waits for the code to be compiled. */
+let worker = await startWorker();
 
 function withSlowPortal(): RunWorld {
   const world = fakeRunWorld();

@@ -1,5 +1,5 @@
 import { connectPollTick } from '../connect/connections/poll';
-import { qSync } from '../queue/refresh/sync';
+import { qSync } from '../queue/sync';
 import { onAlarm } from '../shared/alarm';
 import { APP_PAGE, openOwnPage } from '../shared/own-pages';
 import { platform } from '../shared/platform';

@@ -1,3 +1,4 @@
+import type { QueuedInvoice } from '../queue/invoice-queue';
 import type { SkipEntry } from '../queue/records';
 import { ITEM_CODE_PENDING_APPROVAL } from '../queue/status';
 import { isRecent } from '../shared/recent';
@@ -10,26 +11,12 @@ const SKIP_RETRY_MS = 60 * 60_000;
 /** A refused invoice is among them: the worker may have ended before the refusal was through. */
 const MAY_BE_OPEN = ['approved', 'signing', 'posting', 'attention', 'failed', 'rejected'];
 
-/** An item of whichever queue the account has, as far as the choice of the work reads it. */
-export interface WorkItem {
-  id: string;
-  seq?: number;
-  internal_id?: string;
-  status?: string;
-  legacy?: boolean;
-  problems?: readonly string[];
-  doc_kind?: string;
-  document?: object | null;
-  /** The device's own queue may count seconds or milliseconds. */
-  lease_expires_at?: string | number;
-}
-
 export interface Work {
   /** Invoices to claim and enter. */
-  candidates: WorkItem[];
-  receiptCandidates: WorkItem[];
+  candidates: QueuedInvoice[];
+  receiptCandidates: QueuedInvoice[];
   /** Invoices that may have reached the portal; only the portal can tell. */
-  unresolved: { item: WorkItem; submission: Submission }[];
+  unresolved: { item: QueuedInvoice; submission: Submission }[];
   /** Documents on the portal of which the queue's owner doesn't know yet. */
   toReport: Submission[];
 }
@@ -39,7 +26,7 @@ export interface Work {
  * then counts only for the very item that it was made for.
  */
 export function collectWork(
-  items: readonly WorkItem[],
+  items: readonly QueuedInvoice[],
   submissions: readonly Submission[],
   skipped: Readonly<Record<string, SkipEntry>>,
   rin: string | null = null,
@@ -49,7 +36,7 @@ export function collectWork(
   for (const one of submissions) byNumber.set(one.internalId, [...(byNumber.get(one.internalId) ?? []), one]);
   const ids = new Set(items.map(({ id }) => id));
   /** Two invoices may have got one number by mistake: its record is that of the one which was entered. */
-  const isOthers = ({ record }: Submission, { id }: WorkItem) =>
+  const isOthers = ({ record }: Submission, { id }: QueuedInvoice) =>
     record.item_id !== id && ids.has(record.item_id ?? '');
   const now = Date.now();
   for (const item of items) {
@@ -81,7 +68,7 @@ export function isEmpty({ candidates, receiptCandidates, unresolved, toReport }:
   return [candidates, receiptCandidates, unresolved, toReport].every(({ length }) => length === 0);
 }
 
-function belongsTo(submission: Submission, { id, doc_kind }: WorkItem, rin: string | null): boolean {
+function belongsTo(submission: Submission, { id, doc_kind }: QueuedInvoice, rin: string | null): boolean {
   const kind = doc_kind === 'receipt' ? doc_kind : undefined;
   const { rin: owner = '', item_id } = submission.record;
   return isOwned(submission, { rin: rin ?? owner, kind }) && (rin !== null || !owner || item_id === id);
@@ -103,7 +90,7 @@ function isSkipped(skipped: Readonly<Record<string, SkipEntry>>, id: string, now
 }
 
 /** Whether one of the item's codes still waits for the tax authority. */
-function hasPendingItemCode(item: WorkItem): boolean {
+function hasPendingItemCode(item: QueuedInvoice): boolean {
   const document = fieldsOf(item.document);
   const lines = listOf(document.invoiceLines ?? document.itemData);
   return Boolean(item.problems?.includes(ITEM_CODE_PENDING_APPROVAL)) || [item, ...lines].some(isPending);
@@ -114,7 +101,7 @@ function isPending(part: unknown): boolean {
 }
 
 /** Whether nobody holds the item; a time that can't be read holds it. */
-export function leaseExpired({ lease_expires_at: end }: WorkItem, now: number): boolean {
+export function leaseExpired({ lease_expires_at: end }: QueuedInvoice, now: number): boolean {
   const count = Number(end);
   const time = Number.isNaN(count) ? Date.parse(String(end)) : count < 1e11 ? count * 1000 : count;
   return !end || time <= now;

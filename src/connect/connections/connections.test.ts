@@ -8,7 +8,7 @@ import { Odoo } from '../../../tests/world/odoo';
 import { WooShop } from '../../../tests/world/woo-shop';
 import { KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
-import { runnerGetQueueAdapter, runnerSetQueueAdapter } from '../../queue/adapter';
+import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
 import { usePlatform } from '../../shared/platform';
 import type { Fields } from '../../shared/records';
 import { connectionMessages } from './operations';
@@ -22,7 +22,7 @@ let state: CompanyState;
 beforeEach(() => {
   platform = fakePlatform();
   usePlatform(platform);
-  runnerSetQueueAdapter(null);
+  useDeviceQueue(null);
   platform.storage.local.records = {
     [KEY_ACCOUNT]: { linked: true, email: 'a@b.example', company_id: '12', local_first: true, checked_at: 1 },
     [KEY_TOKEN]: 'token',
@@ -192,8 +192,7 @@ test('an account of the server reads nothing here', async () => {
 
 const items = () =>
   Object.values((platform.storage.local.records[KEY_LOCAL_QUEUE] ?? {}) as Record<string, LocalQueueItem>);
-const decide = (decision: 'approve' | 'reject', id: string) =>
-  runnerGetQueueAdapter()!.decideAll!(decision, [id]);
+const decide = (decision: 'approve' | 'reject', id: string) => deviceQueueInUse()!.decide(decision, [id]);
 const coded = { name: 'زيت', eta_item_code: 'EG-100200300-1', quantity: 4 };
 const sold = {
   total: '228',

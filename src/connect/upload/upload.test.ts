@@ -7,7 +7,7 @@ import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import type { ItemMap } from '../../item-codes/item-map';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
 import { DEFAULT_LOCAL_SETTINGS as SETTINGS } from '../../localfirst/settings-record';
-import { runnerSetQueueAdapter } from '../../queue/adapter';
+import { useDeviceQueue } from '../../queue/chosen-queue';
 import { usePlatform } from '../../shared/platform';
 import { figureIn, taxRateIn } from './cells';
 import { localUploadCommit } from './commit';
@@ -21,7 +21,7 @@ beforeEach(() => {
   platform = fakePlatform();
   usePlatform(platform);
   fakeCompanyState();
-  runnerSetQueueAdapter(null);
+  useDeviceQueue(null);
 });
 
 const ACCOUNT = {

@@ -1,5 +1,5 @@
-import { qSync } from '../../queue/refresh/sync';
 import { erpCall } from '../../queue/server/erp-call';
+import { qSync } from '../../queue/sync';
 import type { Failure } from '../../shared/messages';
 import { isFields, numberOf } from '../../shared/records';
 import { changeRecord, storedRecord } from '../../shared/storage';

@@ -1,10 +1,9 @@
-import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../core/account/account-record';
-import { runnerGetQueueAdapter } from '../../queue/adapter';
-import { qSync } from '../../queue/refresh/sync';
+import { invoiceQueue } from '../../queue/chosen-queue';
 import { erpCall } from '../../queue/server/erp-call';
+import { qSync } from '../../queue/sync';
 import { type Fields, isFields, listOf, numberOf, textOf } from '../../shared/records';
 import { TAX_PORTAL } from '../../shared/settings';
-import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import { localArea, storageSet } from '../../shared/storage';
 import type { PortalCode } from '../portal-code';
 import { readPortalCodes } from '../read-portal-codes';
 import {
@@ -37,15 +36,10 @@ export async function scanItemCodes(tabId: number, why: string): Promise<ItemCod
 
 async function useCodes(codes: readonly PortalCode[]): Promise<ItemCodesState> {
   const sent = codes.slice(0, MAX_SENT);
-  if (await isLocal())
+  if ((await invoiceQueue()).keptBy === 'device')
     return { state: 'local_only', localOnly: true, registered_count: codes.length, codes: sent };
   const answer = await erpCall('POST', { action: 'item_codes', op: 'scan', scan_ok: true, codes: sent });
   return answer.ok ? serverChoice(answer.body) : { state: 'server_error', reason: answer.error };
-}
-
-async function isLocal(): Promise<boolean> {
-  if (runnerGetQueueAdapter()) return true;
-  return isCustomerLocalAccount(await storedRecord(KEY_ACCOUNT).catch(() => undefined));
 }
 
 function serverChoice(body: Fields): ItemCodesState {

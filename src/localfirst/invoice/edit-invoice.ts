@@ -35,9 +35,7 @@ export async function editInvoice(
   patch: Fields,
 ): Promise<{ ok: true; item: LocalQueueItem } | Failure> {
   if (!id) return { ok: false, error: 'ITEM_ID_REQUIRED' };
-  return ensureLocalAdapterForAccount(account).updateItem(id, (held) =>
-    edited(held as LocalQueueItem, patch),
-  );
+  return ensureLocalAdapterForAccount(account).updateItem(id, (held) => edited(held, patch));
 }
 
 function edited(item: LocalQueueItem, patch: Fields): { ok: true; item: LocalQueueItem } | Failure {

@@ -1,6 +1,5 @@
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
-import type { AdapterItem } from '../../queue/adapter';
 import { ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { isFields } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
@@ -30,7 +29,7 @@ function reevaluated(item: LocalQueueItem, map: ItemMap): LocalQueueItem | null 
   const problems = item.problems.filter((code) => !CODE_PROBLEMS.includes(code));
   return {
     ...item,
-    document: withLines(document, lines) as AdapterItem['document'],
+    document: withLines(document, lines) as LocalQueueItem['document'],
     pending_item_code: lines.some(lacksCode) && !isFreed ? pending_item_code : '',
     problems: [...problems, ...codeProblems(lines)],
   };

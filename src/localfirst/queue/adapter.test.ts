@@ -8,11 +8,13 @@ import { shopDocument } from '../../../tests/fakes/shop-document';
 import type { Company } from '../../company/company';
 import { KEY_TOKEN } from '../../core/account/account-record';
 import { equationProblems } from '../../documents/checks/equation-problems';
-import { type AdapterClaim, runnerSetQueueAdapter, type SubmittedMap } from '../../queue/adapter';
+import { useDeviceQueue } from '../../queue/chosen-queue';
+import type { ClaimedInvoice } from '../../queue/invoice-queue';
 import { tableOf } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
 import { ensureLocalCompanyCdk } from '../company-key/company-key';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
+import { deviceQueue } from './device-queue';
 import { LOCAL_QUEUE_KEYS, type LocalQueueItem } from './records';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
@@ -37,7 +39,7 @@ afterEach(() => void vi.useRealTimers());
 /** A new adapter, as the worker's next start makes it. */
 function installed(company: Company): LocalQueueAdapter {
   const adapter = buildLocalQueueAdapter(company);
-  runnerSetQueueAdapter(adapter);
+  useDeviceQueue(deviceQueue(adapter));
   return adapter;
 }
 
@@ -67,10 +69,11 @@ async function approved(...numbers: string[]) {
   }
 }
 
-async function claimed(number: string): Promise<AdapterClaim> {
+const NONE = { claimed: [], skipped: [] };
+
+async function claimed(number: string): Promise<ClaimedInvoice> {
   await approved(number);
-  const claims = await queue.claimBatch({}, {});
-  return (claims as AdapterClaim[])[0]!;
+  return (await queue.claimBatch()).claimed[0]!;
 }
 
 test('a credit note waits for its invoice, and names it to the portal by the id that it got there', async () => {
@@ -78,14 +81,15 @@ test('a credit note waits for its invoice, and names it to the portal by the id 
   const document = { ...shopDocument('R-1'), documentType: 'c', references: ['INV-1'] };
   await queue.put(order('R-1', { document }));
   await queue.approve('woo:shop:R-1');
-  const [claim, ...others] = (await queue.claimBatch({}, {})) as AdapterClaim[];
+  const [claim, ...others] = (await queue.claimBatch()).claimed;
   expect([claim?.internal_id, others]).toEqual(['INV-1', []]);
   const submitted = { internal_id: 'INV-1', uuid: 'U'.repeat(26) };
   await queue.posting({ id: claim!.id });
-  await queue.reportSubmitted({ ...submitted, item_id: claim!.id } as never, 'INV-1', {});
-  expect(await queue.claimBatch({}, {})).toMatchObject([
-    { internal_id: 'R-1', document: { references: [submitted.uuid] } },
-  ]);
+  await queue.reportSubmitted({ ...submitted, item_id: claim!.id } as never, 'INV-1');
+  const [note] = (await queue.claimBatch()).claimed;
+  expect(note).toMatchObject({ internal_id: 'R-1', document: { references: [submitted.uuid] } });
+  // Also after a wait for the PIN.
+  expect(await deviceQueue(queue).renew(note!)).toEqual(note);
 });
 
 test('an order is kept as a complete document of the tax authority, and shows in the table', async () => {
@@ -145,22 +149,20 @@ test('an invoice whose amounts cannot be read waits alone, with its problem', as
 
 test('an invoice goes its way from approval to the portal’s verdict, also across restarts', async () => {
   const claim = await claimed('INV-1');
-  expect(claim).toMatchObject({ status: 'signing', claim_token: expect.stringMatching(/^[0-9a-f]{32}$/) });
+  expect(claim.claim_token).toMatch(/^[0-9a-f]{32}$/);
   queue = installed(DELTA);
   expect(await queue.posting(claim)).toEqual({ ok: true });
   expect(stored()['woo:shop:INV-1']).toMatchObject({ status: 'posting' });
   queue = installed(DELTA);
-  expect(await queue.claimBatch({}, {})).toMatchObject({ error: 'LEASED', claimed: [] });
+  expect(await queue.claimBatch()).toEqual(NONE);
   const record = { state: 'submitted' as const, at: 1, uuid: 'UUID1' };
-  const submitted: SubmittedMap = {};
-  expect(await queue.reportSubmitted(record, 'INV-1', submitted)).toBe(true);
-  expect(submitted['INV-1']).toMatchObject({ reported: true });
+  expect(await queue.reportSubmitted(record, 'INV-1')).toBe(true);
   // The answer was lost and the run tells it again; another document under the number is a second one.
-  expect(await queue.reportSubmitted(record, 'INV-1', submitted)).toBe(true);
+  expect(await queue.reportSubmitted(record, 'INV-1')).toBe(true);
   expect(await queue.setPortalStatus('INV-1', 'valid', {})).toMatchObject({ status: 'valid' });
   expect(await queue.approve('woo:shop:INV-1')).toEqual({ ok: false, error: 'INVALID_STATE' });
   expect(await queue.reject('woo:shop:INV-1')).toEqual({ ok: false, error: 'INVALID_STATE' });
-  expect(await queue.reportSubmitted({ ...record, uuid: 'UUID2' }, 'INV-1', submitted)).toMatchObject({
+  expect(await queue.reportSubmitted({ ...record, uuid: 'UUID2' }, 'INV-1')).toMatchObject({
     error: 'PORTAL_DUPLICATE',
     duplicate: { existing_uuid: 'UUID1', duplicate_uuid: 'UUID2' },
   });
@@ -168,11 +170,10 @@ test('an invoice goes its way from approval to the portal’s verdict, also acro
 
 test('a claim that no run came back to is taken again once its lease has ended', async () => {
   const { claim_token } = await claimed('INV-1');
-  expect(await queue.claimBatch({}, {})).toEqual([]);
+  expect(await queue.claimBatch()).toEqual(NONE);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11 * 60_000 });
-  const entered: SubmittedMap = { 'INV-1': { state: 'unknown', at: 1 } };
-  expect(await queue.claimBatch({}, entered)).toEqual([]);
-  expect(await queue.claimBatch({}, {})).toMatchObject([{ internal_id: 'INV-1' }]);
+  expect(await queue.claimBatch(new Set(['INV-1']))).toEqual(NONE);
+  expect((await queue.claimBatch()).claimed).toMatchObject([{ internal_id: 'INV-1' }]);
   expect(stored()['woo:shop:INV-1']?.claim_token).not.toBe(claim_token);
 });
 
@@ -181,14 +182,13 @@ test('two devices with one invoice: the fence lets one enter it, and the other g
   const key = await ensureLocalCompanyCdk(DELTA);
   expect(key.cdk).toHaveLength(32);
   const other = structuredClone(platform.storage.local.records);
-  expect(await queue.claimBatch({}, { 'INV-2': { state: 'submitted', at: 1 } })).toHaveLength(1);
+  expect((await queue.claimBatch(new Set(['INV-2']))).claimed).toHaveLength(1);
 
   // The second device: the same queue and key, another id.
   platform.storage.local.records = other;
   for (const fence of state.fences.values()) fence.device = 'first device';
   queue = installed(DELTA);
-  expect(await queue.claimBatch({}, {})).toMatchObject({
-    ok: false,
+  expect(await queue.claimBatch()).toMatchObject({
     claimed: [{ internal_id: 'INV-2' }],
     skipped: [{ id: 'woo:shop:INV-1', error: 'LEASED' }],
   });
@@ -199,16 +199,13 @@ test('an invoice rejected while a run holds it is not submitted, and can be appr
   await queue.reject(claim.id);
   expect(await queue.posting(claim)).toEqual({ ok: false, error: 'NOT_CLAIMED' });
   expect(await queue.approve(claim.id)).toMatchObject({ status: 'approved' });
-  expect(await queue.claimBatch({}, {})).toMatchObject([{ internal_id: 'INV-1' }]);
+  expect((await queue.claimBatch()).claimed).toMatchObject([{ internal_id: 'INV-1' }]);
   expect(stored()[claim.id]?.attempt).toBe(2);
 });
 
-test('a submission without an outcome is told after half an hour, and settled', async () => {
+test('a submission without an outcome is settled as the run says', async () => {
   const claim = await claimed('INV-1');
   await queue.posting(claim);
-  const { posting_at } = stored()[claim.id]!;
-  expect(queue.unresolved(posting_at + 1799)).toEqual([]);
-  expect(queue.unresolved(posting_at + 1800)).toMatchObject([{ id: claim.id }]);
   expect(await queue.resolve(claim, false, '')).toMatchObject({ status: 'attention' });
   expect(await queue.approve(claim.id)).toMatchObject({ status: 'approved' });
 });
@@ -220,7 +217,7 @@ test('a refused document keeps the portal’s words, whether or not the fence co
   });
   expect(await queue.reportRejected(claim, claim.claim_token, 'PORTAL_VALIDATION')).toBe(false);
   expect(stored()[claim.id]).toMatchObject({ status: 'signing', error_text: 'PORTAL_VALIDATION' });
-  expect(await queue.claimBatch({}, {})).toEqual([]);
+  expect(await queue.claimBatch()).toEqual(NONE);
 
   state = fakeCompanyState();
   expect(await queue.reportRejected(claim, claim.claim_token, 'PORTAL_VALIDATION')).toBe(true);
@@ -232,11 +229,11 @@ test('a refused document keeps the portal’s words, whether or not the fence co
 test('an invoice that is approved anew has no document on the portal yet', async () => {
   const first = await claimed('INV-1');
   await queue.posting(first);
-  await queue.reportSubmitted({ state: 'submitted', at: 1, uuid: 'UUID1' }, 'INV-1', {});
+  await queue.reportSubmitted({ state: 'submitted', at: 1, uuid: 'UUID1' }, 'INV-1');
   await queue.reportRejected(first, first.claim_token, 'Invalid');
   expect(rows()[first.id]).toMatchObject({ status: 'invalid', eta_uuid: 'UUID1' });
   await queue.approve(first.id);
-  const [second] = (await queue.claimBatch({}, {})) as AdapterClaim[];
+  const [second] = (await queue.claimBatch()).claimed;
   await queue.reportRejected(second!, second!.claim_token, 'PORTAL_VALIDATION');
   expect(rows()[first.id]).toMatchObject({ status: 'failed', eta_uuid: '' });
 });
@@ -306,7 +303,7 @@ test('an adapter that was replaced undoes no step of its successor', async () =>
   queue = installed(DELTA);
   await queue.approve('woo:shop:INV-1');
   await former.put(order('INV-2'));
-  expect(await queue.claimBatch({}, {})).toMatchObject([{ internal_id: 'INV-1' }]);
+  expect((await queue.claimBatch()).claimed).toMatchObject([{ internal_id: 'INV-1' }]);
   expect(Object.values(stored()).map((item) => item?.status)).toEqual(['signing', 'review']);
 });
 
@@ -316,7 +313,7 @@ test('each company sees its own invoices, and finds them again', async () => {
   await nile.reload();
   expect(nile.items()).toEqual([]);
   expect(rows()).toEqual({});
-  expect(await nile.claimBatch({}, {})).toEqual([]);
+  expect(await nile.claimBatch()).toEqual(NONE);
   await nile.put(order('INV-1'));
   expect(nile.items()).toMatchObject([{ status: 'review' }]);
 
@@ -328,7 +325,7 @@ test('each company sees its own invoices, and finds them again', async () => {
 test('the account server gets nothing readable; the company’s key opens it', async () => {
   const claim = await claimed('INV-1');
   await queue.posting(claim);
-  await queue.reportSubmitted({ state: 'submitted', at: 1, uuid: 'PORTALUUID1' }, 'INV-1', {});
+  await queue.reportSubmitted({ state: 'submitted', at: 1, uuid: 'PORTALUUID1' }, 'INV-1');
   await vi.waitFor(() => expect([...state.entries.values()]).toMatchObject([{ version: 5 }]));
   expect(JSON.stringify(state.requests)).not.toMatch(/INV-1|Mona|PORTALUUID1|Tea/);
 

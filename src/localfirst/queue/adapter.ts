@@ -1,21 +1,18 @@
 import type { Company } from '../../company/company';
-import {
-  type AdapterItem,
-  type DecisionReply,
-  type PutReply,
-  type QueueAdapter,
-  runnerGetQueueAdapter,
-} from '../../queue/adapter';
+import { deviceQueueInUse } from '../../queue/chosen-queue';
+import type { Decision, Verdict } from '../../queue/invoice-queue';
 import { chain } from '../../shared/chain';
 import type { Failure } from '../../shared/messages';
+import type { SubmittedRecord } from '../../submissions/records';
 import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
 import { postStateOp, type StateChange } from '../state-client';
-import { claimBatch, posting } from './claims';
+import { claimBatch, type LocalClaims, posting } from './claims';
 import { approve, reapprove, reject } from './decisions';
 import { takeIn } from './intake';
 import type { LocalQueue } from './local-queue';
 import { publish } from './mirror';
 import type { LocalQueueItem } from './records';
+import type { DecisionReply, ItemRef, PortalDuplicate, PutReply } from './replies';
 import {
   reportCancelled,
   reportRejected,
@@ -26,23 +23,58 @@ import {
 } from './reports';
 import { loadItems, queueTurn, refreshItems, repaintTable, type StoredItems, saveItems } from './store';
 
-export interface LocalQueueAdapter extends QueueAdapter {
-  company_id: string;
+/**
+ * The queue that this device keeps for one company. Every operation that changes an item also rewrites the
+ * table that the pages show. The run reaches it through `device-queue.ts`.
+ */
+export interface LocalQueueAdapter {
+  readonly company_id: string;
+  /** Copies of the records as last stored. */
   items(): LocalQueueItem[];
+  item(id: string): LocalQueueItem | undefined;
   /** Resolves once the stored queue was read; rejects when the company's key does not open. */
   ready(): Promise<unknown>;
   /** Puts this queue into the table that the pages show. Rejects when the company's key does not open. */
   show(): Promise<void>;
+  /** Reads the stored queue and the company's key again. */
+  reload(): Promise<LocalQueueItem[]>;
+
+  /** Takes a new invoice in; what it needs is for its source to give. */
+  put(raw: unknown): Promise<PutReply>;
   /** As `put` for each, with one write for all. */
   putAll(raws: readonly unknown[]): Promise<PutReply[]>;
-  /** Changes records in place, as `updateItem`; `change` gives the new record, or null to leave it. */
+  approve(id: string): Promise<DecisionReply>;
+  reject(id: string): Promise<DecisionReply>;
+  /** As `approve` or `reject` for each in turn, stored together. */
+  decideAll(decision: Decision, ids: readonly string[]): Promise<DecisionReply[]>;
+  /** Replaces one record after a check of it, with nothing in between. */
+  updateItem<Answer extends { ok: true; item: LocalQueueItem } | Failure>(
+    id: string,
+    change: (item: LocalQueueItem) => Answer,
+  ): Promise<Answer | Failure>;
+  /** Changes records in place; `change` gives the new record, or null to leave it. */
   updateAll(change: (item: LocalQueueItem) => LocalQueueItem | null): Promise<LocalQueueItem[]>;
+
+  claimBatch(entered?: ReadonlySet<string>, ids?: readonly string[]): Promise<LocalClaims>;
+  /** Records that the claimed document is about to be submitted. */
+  posting(entry: ItemRef): Promise<{ ok: true } | Failure>;
+  reportSubmitted(record: SubmittedRecord, internalId: string): Promise<boolean | PortalDuplicate>;
+  reportRejected(entry: ItemRef, claimToken: string, text: string): Promise<boolean>;
+  reportCancelled(entry: ItemRef, reason: string): Promise<boolean>;
+  /** The portal took an e-receipt; receipts are not claimed, so nothing else is asked. */
+  reportResult(result: { id: string; uuid: string }): Promise<boolean>;
+  setPortalStatus(
+    entry: ItemRef,
+    verdict: Verdict,
+    payload: { uuid?: string; errors?: string },
+  ): Promise<DecisionReply>;
+  /** Settles a posting whose answer was lost: the portal lists it (with its uuid), or doesn't (with a reason). */
+  resolve(entry: ItemRef, found: boolean, uuidOrReason: string): Promise<DecisionReply>;
+  /** Back to approved, as a new attempt. */
+  reapprove(entry: ItemRef): Promise<(DecisionReply & { attempt?: number }) | Failure>;
 }
 
 type Started = LocalQueue & StoredItems;
-
-/** A submission without an outcome for this long is told to the run. */
-const UNRESOLVED_S = 1800;
 
 /** One after another, beside the queue's own work: a server that hangs holds up no invoice. */
 const outgoing = chain();
@@ -50,7 +82,7 @@ const outgoing = chain();
 export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
   let listed: LocalQueueItem[] = [];
   // Another account may have taken its place, whose invoices the table shows.
-  const isShown = () => runnerGetQueueAdapter()?.company_id === company.id;
+  const isShown = () => deviceQueueInUse()?.companyId === company.id;
   let started = queueTurn(start);
   // Told to whoever asks for an operation.
   started.catch(() => undefined);
@@ -59,7 +91,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     const stored = await loadItems(company);
     const key = await ensureLocalCompanyCdk(company);
     listed = [...stored.items.values()];
-    return { ...stored, session: await sessionOf(key), epoch: key.epoch, outbox: [] };
+    return { ...stored, company, session: await sessionOf(key), epoch: key.epoch, outbox: [] };
   }
 
   /** Storage holds every change before the account server or the caller hears of it. */
@@ -72,7 +104,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
       const answer = await operation(queue);
       await saveItems(queue, company, isShown());
       listed = [...queue.items.values()];
-      for (const change of queue.outbox.splice(0)) void outgoing(() => sendChange(change));
+      for (const change of queue.outbox.splice(0)) void outgoing(() => sendChange(change, company));
       return answer;
     });
   }
@@ -90,7 +122,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
       return replies;
     });
 
-  const decideAll = (decision: 'approve' | 'reject', ids: readonly string[]) =>
+  const decideAll = (decision: Decision, ids: readonly string[]) =>
     turn(async (queue) => {
       const decide = { approve, reject }[decision];
       const replies: DecisionReply[] = [];
@@ -98,11 +130,10 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
       return replies;
     });
 
-  const adapter: LocalQueueAdapter = {
-    kind: 'local',
-    __auto: true,
+  return {
     company_id: company.id,
     items: copies,
+    item: (id) => structuredClone(listed.find((item) => item.id === id)),
     ready: () => started,
     show,
     async reload() {
@@ -116,10 +147,9 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     approve: async (id) => (await decideAll('approve', [id]))[0]!,
     reject: async (id) => (await decideAll('reject', [id]))[0]!,
     decideAll,
-    claimBatch: (_context, submitted) => turn((queue) => claimBatch(queue, submitted)),
+    claimBatch: (entered = new Set(), ids) => turn((queue) => claimBatch(queue, entered, ids)),
     posting: (entry) => turn((queue) => posting(queue, entry)),
-    reportSubmitted: (record, internalId, submitted) =>
-      turn((queue) => reportSubmitted(queue, record, internalId, submitted)),
+    reportSubmitted: (record, internalId) => turn((queue) => reportSubmitted(queue, record, internalId)),
     reportRejected: (entry, claimToken, text) =>
       turn((queue) => reportRejected(queue, entry, claimToken, text)),
     reportCancelled: (entry, reason) => turn((queue) => reportCancelled(queue, entry, reason)),
@@ -128,20 +158,15 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
       turn((queue) => setPortalStatus(queue, entry, verdict, payload)),
     resolve: (entry, found, uuidOrReason) => turn((queue) => resolve(queue, entry, found, uuidOrReason)),
     reapprove: (entry) => turn((queue) => reapprove(queue, entry)),
-    unresolved: (nowSeconds = Math.floor(Date.now() / 1000)) =>
-      copies().filter(
-        ({ status, posting_at }) =>
-          status === 'posting' && posting_at > 0 && nowSeconds - posting_at >= UNRESOLVED_S,
-      ),
-    updateItem: <Answer extends { ok: true; item: AdapterItem } | Failure>(
+    updateItem: <Answer extends { ok: true; item: LocalQueueItem } | Failure>(
       id: string,
-      change: (item: AdapterItem) => Answer,
+      change: (item: LocalQueueItem) => Answer,
     ) =>
       turn<Answer | Failure>(async ({ items }) => {
         const held = items.get(id);
         if (!held) return { ok: false, error: 'ITEM_NOT_FOUND' };
         const answer = change(structuredClone(held));
-        if (answer.ok) items.set(id, answer.item as LocalQueueItem);
+        if (answer.ok) items.set(id, answer.item);
         return answer;
       }),
     updateAll: (change) =>
@@ -151,10 +176,9 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
         return changed;
       }),
   };
-  return adapter;
 }
 
 /** What becomes of it is the server's business: this device has its own record. */
-function sendChange(change: StateChange): Promise<unknown> {
-  return postStateOp('sync', { since: 0, changes: [change] }).catch(() => undefined);
+function sendChange(change: StateChange, company: Company): Promise<unknown> {
+  return postStateOp('sync', { since: 0, changes: [change] }, company).catch(() => undefined);
 }

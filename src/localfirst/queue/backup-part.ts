@@ -1,6 +1,6 @@
 import { companyOf } from '../../company/company';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
-import { runnerGetQueueAdapter } from '../../queue/adapter';
+import { deviceQueueInUse } from '../../queue/chosen-queue';
 import { Q_ITEM_KEYS } from '../../queue/records';
 import type { BackupPart } from '../../shared/backup-part';
 import { fieldsOf } from '../../shared/records';
@@ -19,7 +19,7 @@ export const localQueuePart: BackupPart = {
     await restoreItems(items, companyOf(await storedRecord(KEY_ACCOUNT)));
     await storageRemove(localArea(), [KEY_TABLE_PAINTER]);
     // Reads queue and company key, and paints the table anew.
-    await runnerGetQueueAdapter()?.reload();
+    await deviceQueueInUse()?.refresh();
   },
 };
 

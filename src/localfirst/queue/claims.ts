@@ -1,49 +1,50 @@
-import type { AdapterClaim, ClaimFailure, ItemRef, SubmittedMap } from '../../queue/adapter';
+import type { ClaimedInvoice } from '../../queue/invoice-queue';
 import type { Failure } from '../../shared/messages';
-import { numberOf, textOf } from '../../shared/records';
+import { fieldsOf, numberOf, textOf } from '../../shared/records';
 import { documentToSign } from '../document/line-codes';
 import { askFence, findItem, type LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
 import type { LocalQueueItem } from './records';
 import { withPortalReferences } from './references';
+import type { ItemRef } from './replies';
 
 const BATCH = 10;
 /** How long a claim counts at most: the end of its lease may be unreadable, and the server's clock another. */
 const LEASE_MS = 30 * 60_000;
 
 /** Without an answer to one claim there will be none to the next. */
-const NO_SERVER = ['NETWORK_ERROR', 'NOT_LINKED'];
+export const NO_SERVER = ['NETWORK_ERROR', 'NOT_LINKED'];
+
+export interface LocalClaims {
+  claimed: ClaimedInvoice[];
+  /** Those that could not be claimed now, and why. */
+  skipped: { id: string; error: string }[];
+}
 
 /**
- * Claims approved invoices for the run, and those that a run claimed and never came back to. One that
- * another device holds is passed over, and comes last the next time: it may be held for good.
+ * Claims approved invoices for the run, and those that a run claimed and never came back to; none whose number
+ * was entered before, and with `ids` only some of these. One that another device holds is passed over, and
+ * comes last the next time: it may be held for good.
  */
 export async function claimBatch(
   queue: LocalQueue,
-  submitted: SubmittedMap,
-): Promise<AdapterClaim[] | ClaimFailure> {
+  entered: ReadonlySet<string>,
+  ids?: readonly string[],
+): Promise<LocalClaims> {
   const items = [...queue.items.values()];
   const enterable = items.filter(
-    (item) =>
-      item.doc_kind === 'invoice' &&
-      !isEntered(item, submitted) &&
-      (!item.document || withPortalReferences(item.document, items)),
+    ({ id, internal_id }) => (ids?.includes(id) ?? true) && !entered.has(internal_id),
   );
   const ready = enterable.filter(({ status, problems }) => status === 'approved' && problems.length === 0);
   const abandoned = enterable.filter(
     ({ status, lease_expires_at = '' }) =>
       status === 'signing' && !(Date.parse(lease_expires_at) > Date.now()),
   );
-  const candidates = [...ready.toSorted(byRefusal), ...abandoned.toSorted(byRefusal)].slice(0, BATCH);
-  if (candidates.length === 0) {
-    const skipped = items.flatMap(({ id, status }) =>
-      status === 'posting' ? [{ id, error: 'LEASED' }] : [],
-    );
-    return skipped.length > 0 ? { ok: false, error: 'LEASED', claimed: [], skipped } : [];
-  }
-
-  const claimed: AdapterClaim[] = [];
-  const skipped: { id: string; error: string }[] = [];
+  const candidates = [...ready.toSorted(byRefusal), ...abandoned.toSorted(byRefusal)]
+    .filter((item) => claimedInvoice(item, items))
+    .slice(0, BATCH);
+  const claimed: ClaimedInvoice[] = [];
+  const skipped: LocalClaims['skipped'] = [];
   for (const item of candidates) {
     const { ok, error, claim_token, lease_expires_at, attempt } = await askFence(queue, 'doc_claim', item, {
       attempt: item.attempt,
@@ -69,16 +70,19 @@ export async function claimBatch(
       skipped.push({ id: item.id, error: 'LEASED' });
       continue;
     }
-    const { id, internal_id, document, status } = item;
-    claimed.push({
-      id,
-      internal_id,
-      document: documentToSign(withPortalReferences(document, items)),
-      claim_token: item.claim_token,
-      status,
-    });
+    claimed.push(claimedInvoice(item, items)!);
   }
-  return skipped[0] ? { ok: false, error: skipped[0].error, claimed, skipped } : claimed;
+  return { claimed, skipped };
+}
+
+/** As it is entered; null for a receipt, and for what can't be entered yet. */
+export function claimedInvoice(
+  { id, internal_id, doc_kind, document, claim_token }: LocalQueueItem,
+  items: readonly LocalQueueItem[],
+): ClaimedInvoice | null {
+  const referring = withPortalReferences(document, items);
+  if (doc_kind !== 'invoice' || (document && !referring)) return null;
+  return { id, internal_id, claim_token, document: fieldsOf(documentToSign(referring)) };
 }
 
 /**
@@ -113,12 +117,6 @@ export async function posting(queue: LocalQueue, ref: ItemRef): Promise<{ ok: tr
   }
   await moveTo(queue, item, 'posting', { posting_at: Number(posting_at) || 0 });
   return { ok: true };
-}
-
-/** The portal may have it: only the portal can tell. */
-function isEntered({ internal_id }: LocalQueueItem, submitted: SubmittedMap): boolean {
-  const record = Object.hasOwn(submitted, internal_id) ? submitted[internal_id] : undefined;
-  return record !== undefined && record.doc_kind !== 'receipt';
 }
 
 /** When a claim ends, in milliseconds. The account server may count seconds or write the time out. */

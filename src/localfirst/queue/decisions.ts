@@ -1,10 +1,10 @@
-import type { DecisionReply } from '../../queue/adapter';
 import { ITEM_CODE_PENDING_APPROVAL } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
 import { textOf } from '../../shared/records';
 import { askFence, findItem, type LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
 import type { LocalStatus } from './records';
+import type { DecisionReply } from './replies';
 import { freeNumber } from './shared-number';
 
 /** What the owner decides about an invoice. */

@@ -3,13 +3,13 @@ import { contentHashOf } from '../../connect/pull/item-identity';
 import { documentProblems, documentWarnings } from '../../documents/checks/document-problems';
 import { equationProblems } from '../../documents/checks/equation-problems';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
-import type { AdapterItem, PutReply } from '../../queue/adapter';
 import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { completeDocument } from '../document/complete-document';
 import { isCodePending, linesOf } from '../document/line-codes';
 import { freshItem, type LocalQueueItem } from './records';
+import type { PutReply } from './replies';
 import { settledAmong } from './settled';
 import { isGivenUp, isOtherSale } from './shared-number';
 
@@ -79,7 +79,7 @@ function completed({ document, problems, warnings }: LocalQueueItem, raw: Fields
   // A code that the tax authority still has to approve is not one that the owner has yet to choose.
   const told = isPending ? all.filter((code) => code !== ITEM_CODE_UNMAPPED) : all;
   return {
-    document: complete as AdapterItem['document'],
+    document: complete as LocalQueueItem['document'],
     problems: [...new Set(told)],
     warnings: [...new Set([...warnings, ...checked.warnings])],
   };

@@ -1,3 +1,4 @@
+import type { Company } from '../../company/company';
 import { toHex } from '../../shared/bytes';
 import type { Fields } from '../../shared/records';
 import { utf8 } from '../crypto/ciphers';
@@ -9,6 +10,7 @@ import type { LocalQueueItem } from './records';
 export interface LocalQueue {
   /** Of one company, by their id, oldest first. */
   items: Map<string, LocalQueueItem>;
+  company: Company;
   session: CompanySession;
   /** Of the company's key. */
   epoch: number;
@@ -18,13 +20,13 @@ export interface LocalQueue {
 
 /** What keeps two devices of a company from entering one invoice twice. */
 export async function askFence(
-  { session, epoch }: LocalQueue,
+  { company, session, epoch }: LocalQueue,
   op: StateOp,
   { internal_id, doc_kind }: LocalQueueItem,
   fields: Fields = {},
 ): Promise<StateAnswer & { ok: boolean }> {
   const key = await session.fenceH(utf8(`doc|${internal_id}|${doc_kind}`));
-  const answer = await postStateOp(op, { doc_key: toHex(key), cdk_ver: epoch, ...fields });
+  const answer = await postStateOp(op, { doc_key: toHex(key), cdk_ver: epoch, ...fields }, company);
   return { ...answer, ok: answer.ok === true };
 }
 

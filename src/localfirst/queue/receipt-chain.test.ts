@@ -9,7 +9,8 @@ import { advanceReceiptChain } from './receipt-chain';
 
 test('each receipt of a device names the one before it, and other devices can read how far it came', async () => {
   const session = await openSession({ cdkRaw: new Uint8Array(32), companyId: '12' });
-  const queue: LocalQueue = { items: new Map(), session, epoch: 1, outbox: [] };
+  const company = { id: '12', formerId: '' };
+  const queue: LocalQueue = { items: new Map(), company, session, epoch: 1, outbox: [] };
   const sale = buildDocument({ receiver: { type: 'P' } }, [{ quantity: 1, unitPriceEgp: 5 }]);
   const build = (number: string, previous: string) =>
     buildReceiptObject(sale, {}, { rin: '123456789' }, '2026-01-02T10:00:00Z', number, previous);

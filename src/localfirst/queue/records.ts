@@ -1,4 +1,5 @@
-import type { AdapterItem } from '../../queue/adapter';
+import type { DocumentSpec } from '../../documents/document-from-spec';
+import type { TaxDocument } from '../../documents/tax-document';
 import { type FurtherPart, partKeys } from '../../queue/parts';
 import { type Fields, fieldsOf, isFields, listOf, textOf } from '../../shared/records';
 
@@ -36,7 +37,8 @@ export interface LocalQueueItem {
   doc_key: string;
   /** Of the content as the source delivered it: what the owner changed since does not count. */
   content_hash: string;
-  document: AdapterItem['document'];
+  /** As its source gave it where its figures can't be read; else the whole tax document. */
+  document: Partial<TaxDocument> | DocumentSpec | null;
   doc_kind: 'invoice' | 'receipt';
   /** The kind that its source gives it, once the owner has edited it. */
   given_kind?: 'invoice' | 'receipt';

@@ -1,10 +1,10 @@
-import type { DecisionReply, ItemRef, PortalDuplicate, SubmittedMap } from '../../queue/adapter';
 import type { Failure } from '../../shared/messages';
 import { textOf } from '../../shared/records';
 import { cut } from '../../shared/text';
 import type { SubmittedRecord } from '../../submissions/records';
 import { askFence, findItem, hexOf, type LocalQueue, uuidHash } from './local-queue';
 import { moveTo, publish } from './mirror';
+import type { DecisionReply, ItemRef, PortalDuplicate } from './replies';
 
 /** What the run tells of an invoice after the portal had it. */
 
@@ -17,7 +17,6 @@ export async function reportSubmitted(
   queue: LocalQueue,
   record: SubmittedRecord,
   internalId: string,
-  submitted: SubmittedMap,
 ): Promise<boolean | PortalDuplicate> {
   // The number alone may also be a receipt's.
   const item = queue.items.get(record.item_id ?? '') ?? findItem(queue, internalId);
@@ -25,19 +24,13 @@ export async function reportSubmitted(
   const uuid = record.uuid || item.uuid;
   const hash = await uuidHash(queue, uuid);
   const answer = await askFence(queue, 'doc_result', item, { status: 'submitted', uuid_h: hexOf(hash) });
-  const take = (outcome: Partial<SubmittedRecord>) => {
-    Object.assign(record, { reported: true, ...outcome });
-    if (!Object.values(submitted).includes(record)) submitted[internalId] = record;
-  };
   if (answer.error === 'PORTAL_DUPLICATE' || answer.http === 409) {
     const duplicate = { existing_uuid: item.uuid, duplicate_uuid: record.uuid ?? '' };
-    take({ final: 'duplicate', problem: 'PORTAL_DUPLICATE', duplicate });
     Object.assign(item, { status: 'duplicate', problem: 'PORTAL_DUPLICATE', duplicate });
     await publish(queue, item, item.uuid_h ?? hash);
     return { ok: false, error: 'PORTAL_DUPLICATE', duplicate };
   }
   if (!answer.ok || !hash) return false;
-  take({});
   await moveTo(queue, item, 'submitted', { uuid, uuid_h: hash });
   return true;
 }

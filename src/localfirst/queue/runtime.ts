@@ -1,43 +1,43 @@
 import { companyOf } from '../../company/company';
 import { ensureConnectPollAlarm } from '../../connect/pull/schedule';
 import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/account-record';
-import { runnerGetQueueAdapter, runnerSetQueueAdapter } from '../../queue/adapter';
+import { type DeviceQueue, deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
 import { quietly } from '../../shared/quietly';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
+import { deviceQueue } from './device-queue';
 import type { LocalStatus } from './records';
 import { clearTable, loadItems } from './store';
 
-/** Which invoice queue the run works on. */
+/** Which invoice queue the worker is on. */
 
 const UNDER_WAY: readonly LocalStatus[] = ['approved', 'signing', 'posting'];
 
-let own: LocalQueueAdapter | null = null;
+let own: { adapter: LocalQueueAdapter; queue: DeviceQueue } | null = null;
 
 /**
- * Puts the run on this device's queue, or back on the account server's. An account that has moved to
+ * Puts the worker on this device's queue, or back on the account server's. An account that has moved to
  * the server keeps the local queue until the invoices that it approved here are through.
  */
 export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<void> {
-  const installed = runnerGetQueueAdapter();
-  if (installed && !installed.__auto) return;
   if (isCustomerLocalAccount(account)) quietly(ensureConnectPollAlarm);
   const adapter = await localAdapterOf(account);
   // The table may still be that of the account that was linked before.
   if (adapter) await adapter.show();
   else {
-    runnerSetQueueAdapter(null);
+    useDeviceQueue(null);
     await clearTable();
   }
 }
 
-/** The adapter of the account's own company, installed in the run. */
+/** The queue of the account's own company, which the worker is then on. */
 export function ensureLocalAdapterForAccount(account: AccountRecord | undefined): LocalQueueAdapter {
   const company = companyOf(account);
-  if (!own || own !== runnerGetQueueAdapter() || own.company_id !== company.id) {
-    own = buildLocalQueueAdapter(company);
-    runnerSetQueueAdapter(own);
+  if (!own || own.queue !== deviceQueueInUse() || own.queue.companyId !== company.id) {
+    const adapter = buildLocalQueueAdapter(company);
+    own = { adapter, queue: deviceQueue(adapter) };
+    useDeviceQueue(own.queue);
   }
-  return own;
+  return own.adapter;
 }
 
 /** As above, but none for an account whose queue is on the server: its invoices must stay in sight. */

@@ -1,5 +1,5 @@
 import type { Company } from '../../company/company';
-import { runnerGetQueueAdapter } from '../../queue/adapter';
+import { deviceQueueInUse } from '../../queue/chosen-queue';
 import { fromBase64, toBase64 } from '../../shared/bytes';
 import type { Failure } from '../../shared/messages';
 import { fieldsOf, listOf, numberOf, textOf } from '../../shared/records';
@@ -102,7 +102,7 @@ export async function acceptInvite(
 async function takeOver(company: Company, { cdk, epoch }: Pick<CompanyKey, 'cdk' | 'epoch'>) {
   await replaceLocalCompanyCdk(company, { cdk, epoch });
   // The names of all fences hang on the key.
-  await runnerGetQueueAdapter()?.reload();
+  await deviceQueueInUse()?.refresh();
   return { ok: true as const, epoch };
 }
 

@@ -1,7 +1,7 @@
 import { localArea, storageGet, storageSet } from '../../shared/storage';
+import type { InvoiceQueue } from '../invoice-queue';
 import { queueItems } from '../items-store';
 import { KEY_CONNECTOR_RULES, KEY_Q_AUTO, type QueueItem } from '../records';
-import { qDecide } from './decide';
 import { withMarks } from './newest-marks';
 import type { SignerGate } from './signer-gate';
 import { autoApprovable } from './sources';
@@ -10,7 +10,7 @@ import { autoApprovable } from './sources';
  * Approves new invoices whose source allows it, each once and never again: the server lets a failed one
  * be approved anew, which would go round in circles. Gives how many.
  */
-export async function qAutoApprove(gate: SignerGate): Promise<number> {
+export async function qAutoApprove(queue: InvoiceQueue, gate: SignerGate): Promise<number> {
   const stored = await storageGet(localArea(), [KEY_Q_AUTO, KEY_CONNECTOR_RULES]);
   const tried = new Map(Object.entries(stored[KEY_Q_AUTO] ?? {}));
   const isNew = (item: QueueItem) => item.status === 'queued_review' || item.legacy === true;
@@ -20,6 +20,6 @@ export async function qAutoApprove(gate: SignerGate): Promise<number> {
   if (ids.length === 0 || (await gate.holds())) return 0;
   // Before the call: the worker may end in it.
   await storageSet(localArea(), { [KEY_Q_AUTO]: withMarks(stored[KEY_Q_AUTO], ids, Date.now()) });
-  const { done = 0 } = await qDecide('approve', ids);
+  const { done = 0 } = await queue.decide('approve', ids);
   return done;
 }

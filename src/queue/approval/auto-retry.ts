@@ -2,9 +2,9 @@ import { extVersion } from '../../shared/ext-version';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { endBlock, getRun } from '../../submissions/run-record';
 import { loadSubmitted } from '../../submissions/submitted';
+import type { InvoiceQueue } from '../invoice-queue';
 import { queueItems } from '../items-store';
 import { KEY_Q_RETRIED, type QueueItem } from '../records';
-import { decideOnServer } from './decide';
 import { withMarks } from './newest-marks';
 import { autoRetryWanted } from './retry-rules';
 import type { SignerGate } from './signer-gate';
@@ -13,7 +13,7 @@ import type { SignerGate } from './signer-gate';
  * Approves invoices again that an older version failed to enter and this one may get through, once a
  * version. Gives how many.
  */
-export async function qAutoRetry(gate: SignerGate): Promise<number> {
+export async function qAutoRetry(queue: InvoiceQueue, gate: SignerGate): Promise<number> {
   const running = extVersion();
   if (!running) return 0;
   const marks = (await storedRecord(KEY_Q_RETRIED)) ?? {};
@@ -31,7 +31,7 @@ export async function qAutoRetry(gate: SignerGate): Promise<number> {
   if (ids.length === 0 || (await gate.holds())) return 0;
   // Before the call: an attempt that ends the worker has used up this version's one try.
   await storageSet(localArea(), { [KEY_Q_RETRIED]: withMarks(marks, ids, running) });
-  const decided = await decideOnServer('approve', ids);
+  const decided = await queue.decide('approve', ids);
   if (!decided.ok) {
     await giveBackTry(ids, running);
     return 0;

@@ -7,6 +7,7 @@ import { neighbours } from '../../core/neighbours';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
 import { usePlatform } from '../../shared/platform';
 import { KEY_RUN } from '../../submissions/records';
+import { qDecide } from '../decide';
 import {
   KEY_CONNECTOR_RULES,
   KEY_MODE,
@@ -15,8 +16,7 @@ import {
   KEY_Q_RETRIED,
   KEY_SIGN_BROKEN,
 } from '../records';
-import { qSync } from '../refresh/sync';
-import { qDecide } from './decide';
+import { qSync } from '../sync';
 
 const TOKEN = { certificate: 'present', tries_left: 5, pin_state: 'ok' };
 

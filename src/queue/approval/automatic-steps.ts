@@ -1,14 +1,15 @@
 import { neighbours } from '../../core/neighbours';
+import type { InvoiceQueue } from '../invoice-queue';
 import type { QueueMode } from '../records';
 import { qAutoApprove } from './auto-approve';
 import { qAutoRetry } from './auto-retry';
 import { clearApproveWait, signerGate } from './signer-gate';
 
 /** What a refresh approves without the owner, and the run that enters it. A retry needs the table as the server has it now. */
-export async function runAutomaticSteps(mode: QueueMode, hasTable: boolean) {
+export async function runAutomaticSteps(queue: InvoiceQueue, mode: QueueMode, hasTable: boolean) {
   const gate = signerGate();
-  const approved = mode === 'auto' ? await qAutoApprove(gate) : 0;
-  const retried = hasTable ? await qAutoRetry(gate) : 0;
+  const approved = mode === 'auto' ? await qAutoApprove(queue, gate) : 0;
+  const retried = hasTable ? await qAutoRetry(queue, gate) : 0;
   if (!gate.waiting) await clearApproveWait();
   // Nobody who watches them should wait for the next timer.
   if (approved + retried > 0) neighbours.runner.kick('feed');

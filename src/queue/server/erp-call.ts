@@ -19,10 +19,19 @@ export interface ErpFailure extends Failure {
   network?: true;
 }
 
-/** One operation of the account server's queue; a GET's fields go into its address. Never rejects. */
-export async function erpCall(method: 'GET' | 'POST', fields: Fields = {}): Promise<ErpResult> {
+export type AskErp = (method: 'GET' | 'POST', fields?: Fields) => Promise<ErpResult>;
+
+/**
+ * One operation of the account server's queue, for the linked account unless another is named; a GET's fields
+ * go into its address. Never rejects.
+ */
+export async function erpCall(
+  method: 'GET' | 'POST',
+  fields: Fields = {},
+  ofAccount?: string,
+): Promise<ErpResult> {
   try {
-    const token = await storedRecord(KEY_TOKEN);
+    const token = ofAccount ?? (await storedRecord(KEY_TOKEN));
     if (!token) return { ok: false, error: 'NOT_LINKED' };
     const given = { ...fields, device_id: await getDeviceId() };
     const answer =

@@ -1,4 +1,3 @@
-import { accountApplied } from '../../core/account/runtime';
 import { hostUpdateApplyIfStaged } from '../../core/host-update/apply';
 import type { RunTrigger } from '../../core/neighbours';
 import { quietly } from '../../shared/quietly';
@@ -49,7 +48,6 @@ export async function runCycle(trigger: RunTrigger): Promise<{ ok: boolean } | {
 }
 
 async function lockedCycle(trigger: RunTrigger): Promise<{ ok: boolean } | { busy: true }> {
-  await accountApplied();
   let isLocked = false;
   try {
     isLocked = await acquireLock();

@@ -1,4 +1,5 @@
 import { followCodeRequests } from '../../item-codes/scan/run-scans';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
 import type { RunPhase } from '../../submissions/records';
 import { getRun, NO_TRIES, setRun, WAIT_OVER } from '../../submissions/run-record';
 import { isAwaitingVerdict, loadSubmitted } from '../../submissions/submitted';
@@ -18,8 +19,8 @@ const OVER_WITHOUT_WORK: readonly (RunPhase | undefined)[] = [
 export const NOTHING_LEFT = 'مفيش فواتير معتمدة بانتظار الإدخال.';
 
 /** Ends a run that has nothing to enter. */
-export async function finishIdle(): Promise<void> {
-  if ((await loadSubmitted()).some(isAwaitingVerdict)) await readBackOnce({ probeDetails: false });
+export async function finishIdle(queue: InvoiceQueue): Promise<void> {
+  if ((await loadSubmitted()).some(isAwaitingVerdict)) await readBackOnce(queue, { probeDetails: false });
   await followCodeRequests().catch(() => undefined);
   await setStatusWatch(await isWatching());
   await endWaits(NOTHING_LEFT);

@@ -4,6 +4,7 @@ import { readHostState } from '../../core/host-update/host-state';
 import type { RunTrigger } from '../../core/neighbours';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
 import { askStatus } from '../../core/signing-app/token-status';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { isRecent } from '../../shared/recent';
 import { storedRecord } from '../../shared/storage';
 import type { RunRecord } from '../../submissions/records';
@@ -17,7 +18,7 @@ const STATUS_TIMEOUT_MS = 15_000;
 const OWNERS: readonly RunTrigger[] = ['manual', 'approve', 'pin'];
 
 /** Whether the run may look for work at all. False leaves everything as it is; a new reason to stop is thrown. */
-export async function mayRun(trigger: RunTrigger): Promise<boolean> {
+export async function mayRun(queue: InvoiceQueue, trigger: RunTrigger): Promise<boolean> {
   if ((await storedRecord(KEY_CONSENT))?.agreed !== true)
     throw new RunStop('blocked', 'CONSENT_REQUIRED', 'لازم توافق على شروط الخصوصية الأول.');
   const halt = await storedRecord(KEY_HALTED);
@@ -29,7 +30,7 @@ export async function mayRun(trigger: RunTrigger): Promise<boolean> {
   if (trigger === 'manual' && (run.errorCount || run.retryAfter))
     await setRun({ errorCount: 0, retryAfter: 0 });
   if (run.phase === 'blocked') {
-    if (!(await mayLeaveBlock(run, trigger))) return false;
+    if (!(await mayLeaveBlock(queue, run, trigger))) return false;
     await endBlock();
   }
   if (run.phase === 'updating') await endUpdateWait();
@@ -43,10 +44,14 @@ function isBackingOff({ retryAfter = 0 }: RunRecord): boolean {
 }
 
 /** A timer never tries again what blocked the run. */
-async function mayLeaveBlock({ code = '' }: RunRecord, trigger: RunTrigger): Promise<boolean> {
+async function mayLeaveBlock(
+  queue: InvoiceQueue,
+  { code = '' }: RunRecord,
+  trigger: RunTrigger,
+): Promise<boolean> {
   if (code === 'CONSENT_REQUIRED' || trigger === 'manual') return true;
   // Only the receipts need the owner's point-of-sale device.
-  if (code === 'POS_NOT_CONFIGURED' && (await readQueue()).candidates.length > 0) return true;
+  if (code === 'POS_NOT_CONFIGURED' && (await readQueue(queue)).candidates.length > 0) return true;
   return trigger === 'approve' && ['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', 'POS_NOT_CONFIGURED'].includes(code);
 }
 

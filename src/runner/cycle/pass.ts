@@ -1,8 +1,9 @@
 import { KEY_TOKEN } from '../../core/account/account-record';
 import type { RunTrigger } from '../../core/neighbours';
 import { idleItemCodes, maybeScanItemCodes } from '../../item-codes/scan/run-scans';
-import { runnerGetQueueAdapter } from '../../queue/adapter';
-import { qSync } from '../../queue/refresh/sync';
+import { invoiceQueue } from '../../queue/chosen-queue';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
+import { qSync } from '../../queue/sync';
 import { storedRecord } from '../../shared/storage';
 import { getRun, setRun } from '../../submissions/run-record';
 import { RunStop } from '../../submissions/stop';
@@ -22,24 +23,25 @@ import { ensureSigner } from './signer';
 export async function runOnce(trigger: RunTrigger): Promise<void> {
   // Without an account nothing that the owner does on the portal would let it go on.
   if (!(await storedRecord(KEY_TOKEN))) return await endWaits('اربط حسابك على كورفالين الأول.');
+  const queue = await invoiceQueue();
   try {
-    await keepClaims();
-    if (!(await mayRun(trigger))) return;
+    await keepClaims(queue);
+    if (!(await mayRun(queue, trigger))) return;
     await refreshQueue(trigger);
-    await idleScans(trigger);
-    if (await isIdle(await readQueue())) return await finishIdle();
+    await idleScans(queue, trigger);
+    if (await isIdle(await readQueue(queue))) return await finishIdle(queue);
 
-    const login = await ensurePortalLogin(trigger);
+    const run = { ...(await ensurePortalLogin(trigger)), queue };
     // Only now is it known whose invoices can be entered.
-    const work = await readQueue(login.taxRin);
-    if (await isIdle(work)) return await waitForOtherCompany();
+    const work = await readQueue(queue, run.taxRin);
+    if (await isIdle(work)) return await waitForOtherCompany(queue);
     const { receiptCandidates: receipts, ...invoices } = work;
     const isAll = await isIdle({ ...invoices, receiptCandidates: [] });
-    const failed = receipts.length ? await sendReceipts(login, receipts, isAll) : undefined;
+    const failed = receipts.length ? await sendReceipts(run, receipts, isAll) : undefined;
     if (isAll) return;
-    await maybeScanItemCodes(login.tabId, trigger);
-    await ensureSigner(login.taxRin);
-    await enterWork(login, work);
+    await maybeScanItemCodes(run.tabId, trigger);
+    await ensureSigner(run.taxRin);
+    await enterWork(run, work);
     if (failed) throw failed;
   } catch (failure) {
     if (!(failure instanceof RunStop)) throw failure;
@@ -48,8 +50,8 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
 }
 
 /** The work is another company's. No timer opens the portal again and again for it. */
-async function waitForOtherCompany(): Promise<void> {
-  await finishIdle();
+async function waitForOtherCompany(queue: InvoiceQueue): Promise<void> {
+  await finishIdle(queue);
   await setRun({ tabOpened: true });
 }
 
@@ -59,8 +61,8 @@ async function isIdle(work: Work): Promise<boolean> {
 }
 
 /** What can be found out for the invoices that no run takes up. */
-async function idleScans(trigger: RunTrigger): Promise<void> {
-  if (runnerGetQueueAdapter()) return;
+async function idleScans(queue: InvoiceQueue, trigger: RunTrigger): Promise<void> {
+  if (queue.keptBy === 'device') return;
   if (await mayFail(() => idleItemCodes(trigger, () => ensurePortalLogin(trigger)))) await qSync();
   if (await mayFail(idleInvalidReasons)) await qSync();
 }

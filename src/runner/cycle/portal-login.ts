@@ -4,6 +4,7 @@ import { attemptPortalAutoLogin } from '../../logins/portal-login';
 import { ensurePortalTab, notifyLoginOnce } from '../../logins/portal-tab';
 import { isLoggedIn } from '../../portal/calls/answers';
 import { portalSession } from '../../portal/calls/portal-call';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { getRun, setRun } from '../../submissions/run-record';
 import type { RunTextCode } from '../../submissions/run-text';
 import { stopRun } from '../../submissions/stop';
@@ -15,6 +16,12 @@ const LOGIN_WAIT_MS = 30 * 60_000;
 export interface RunLogin extends PortalLogin {
   /** Comma-separated branch numbers; null for all. */
   branches: string | null;
+}
+
+/** One pass of a run, once it is logged in. */
+export interface Run extends RunLogin {
+  /** Chosen once, so that a change of the linked account can't switch it. */
+  queue: InvoiceQueue;
 }
 
 export async function ensurePortalLogin(trigger: RunTrigger): Promise<RunLogin> {

@@ -1,21 +1,21 @@
+import type { QueuedInvoice } from '../../queue/invoice-queue';
 import { setRun } from '../../submissions/run-record';
 import { RunStop } from '../../submissions/stop';
 import { processReceipts } from '../receipts/process-receipts';
-import type { WorkItem } from '../work';
 import { NOTHING_LEFT } from './finish-idle';
-import type { RunLogin } from './portal-login';
+import type { Run } from './portal-login';
 
 /**
  * Sends waiting e-receipts, which need no token; `isAll` says that the run has no other work. Otherwise
  * their failure holds up no invoice: the run's end tells of it.
  */
 export async function sendReceipts(
-  login: RunLogin,
-  receipts: readonly WorkItem[],
+  run: Run,
+  receipts: readonly QueuedInvoice[],
   isAll: boolean,
 ): Promise<RunStop | undefined> {
-  if (!isAll) return processReceipts(login, receipts).then(() => undefined, failureToTell);
-  const { count, skipped } = await processReceipts(login, receipts);
+  if (!isAll) return processReceipts(run, receipts).then(() => undefined, failureToTell);
+  const { count, skipped } = await processReceipts(run, receipts);
   if (skipped === 'POS_NOT_CONFIGURED') {
     const text = 'سجّل سيريال جهاز نقطة البيع (POS) الأول في الإعدادات عشان نقدر نبعت الإيصالات الإلكترونية.';
     await setRun({ phase: 'blocked', code: skipped, text });

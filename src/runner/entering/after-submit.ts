@@ -1,6 +1,4 @@
 import type { PortalResult } from '../../portal/calls/answers';
-import { reportAllRejected, reportRejected } from '../../queue/reports/rejected';
-import { reportAllSubmitted } from '../../queue/reports/submitted';
 import { fieldsOf, isFields } from '../../shared/records';
 import { setRun } from '../../submissions/run-record';
 import { stopRun } from '../../submissions/stop';
@@ -10,6 +8,7 @@ import { isLoginLost, isRefused } from '../portal/guard-portal';
 import type { RunContext } from './context';
 import { claimOf, forget, takeBack } from './posting';
 import { refusalText } from './refusal-text';
+import { reportAllRejected, reportAllSubmitted } from './reports';
 
 /**
  * Reads the answer of the one submission. A record is only taken back where the answer proves that the
@@ -21,7 +20,7 @@ export async function afterSubmit(
   answer: PortalResult,
 ): Promise<void> {
   if (tookNothing(answer)) {
-    await takeBack(postings);
+    await takeBack(run.queue, postings);
     throw answer.status === 404 ? stopRun('blocked', 'PORTAL_CHANGED') : stopRun('wait_login', 'LOGIN');
   }
   const doubt = doubtIn(answer);
@@ -50,8 +49,8 @@ export async function takeAnswer(
 ): Promise<void> {
   const results = parseSubmission(answer.body);
   if (results && !isRefused(answer)) return takeResults(run, postings, results);
-  await reportAllRejected(postings.map(claimOf), refusalText('PORTAL_REFUSED', answer));
-  await forget(postings);
+  await reportAllRejected(run.queue, postings.map(claimOf), refusalText('PORTAL_REFUSED', answer));
+  await forget(run.queue, postings);
 }
 
 function markUnknown(postings: readonly Submission[]): Promise<void> {
@@ -78,13 +77,11 @@ async function takeResults(
   }
   if (unclear.length) await markUnknown(unclear);
 
-  for (const one of refused) {
-    const claim = claimOf(one);
-    await reportRejected(claim, claim.claim_token, `PORTAL_REJECTED: ${errors.get(one.internalId)}`);
-  }
-  if (refused.length) await forget(refused);
+  for (const one of refused)
+    await run.queue.reportRejected(claimOf(one), `PORTAL_REJECTED: ${errors.get(one.internalId)}`);
+  if (refused.length) await forget(run.queue, refused);
   await setRun({ done: run.added.length });
-  await reportAllSubmitted(taken);
+  await reportAllSubmitted(run.queue, taken);
 }
 
 /**

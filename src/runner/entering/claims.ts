@@ -1,50 +1,56 @@
-import { runnerGetQueueAdapter } from '../../queue/adapter';
-import { erpCall } from '../../queue/server/erp-call';
-import { fieldsOf, isFields, listOf } from '../../shared/records';
-import { asText } from '../../shared/text';
+import type { RefusedClaim } from '../../queue/invoice-queue';
 import type { HeldClaim } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
 import { RunStop, stopRun } from '../../submissions/stop';
+import { isOwned, loadSubmitted } from '../../submissions/submitted';
 import { readQueue } from '../cycle/queue-work';
+import { liveCopy, readCopies } from '../portal/copies';
 import { loadIssuer } from '../taxpayer/issuer';
 import type { Claim, RunContext } from './context';
-import { claimLocally, heldLocally } from './local-claims';
+import { takeInvalid, takeListed } from './listed';
 import { noteSkipped } from './skipped';
 
-const BATCH_MAX = 10;
 const NOT_BOUND = 'ISSUER_INVALID_OR_NOT_BOUND_TAX_ID';
 
 /** The next invoices to enter, handed out by their queue for this run alone. */
-export function claimBatch(run: RunContext): Promise<Claim[]> {
-  const adapter = runnerGetQueueAdapter();
-  return adapter ? claimLocally(run, adapter) : claimFromServer(run);
-}
-
-async function claimFromServer(run: RunContext): Promise<Claim[]> {
-  const { candidates } = await readQueue(run.taxRin);
-  const ids = candidates
-    .map(({ id }) => id)
-    .filter((id) => !run.asked.has(id))
-    .slice(0, BATCH_MAX);
+export async function claimBatch(run: RunContext): Promise<Claim[]> {
+  const { candidates } = await readQueue(run.queue, run.taxRin);
+  const ids = candidates.map(({ id }) => id).filter((id) => !run.asked.has(id));
   if (ids.length === 0) return [];
   // First, so that an incomplete profile of the company wastes no lease.
   const { issuer, activity } = await loadIssuer(run);
-  const answer = await erpCall('POST', {
-    action: 'claim',
-    ids,
-    issuer,
-    ...(activity && { activity_code: activity }),
-  });
-  for (const id of ids) run.asked.add(id);
+  const answer = await run.queue.claim({ ids, issuer, activity, entered: await enteredNumbers(run.taxRin) });
   if (!answer.ok) throw claimStop(answer.error);
+  const { claimed, refused, asked } = answer;
+  for (const id of asked) run.asked.add(id);
 
-  const skipped = listOf(answer.body.skipped).map(fieldsOf);
-  await noteSkipped(run, skipped);
-  const claims = listOf(answer.body.claimed).flatMap(serverClaim);
-  if (claims.length === 0 && skipped.length && skipped.every(({ error }) => error === NOT_BOUND))
+  await noteSkipped(run, refused);
+  for (const refusal of refused) if (refusal.isElsewhere) await lookElsewhere(run, refusal);
+  if (claimed.length === 0 && refused.length && refused.every(({ error }) => error === NOT_BOUND))
     throw stopRun('blocked', 'ISSUER_NOT_BOUND');
-  // Ten that are refused must not hold up those behind them.
-  return claims.length ? claims : claimFromServer(run);
+  const claimedAt = Date.now();
+  if (claimed.length > 0) return claimed.map((invoice) => ({ ...invoice, claimedAt }));
+  // Some that are refused must not hold up those behind them.
+  return asked.length > 0 ? claimBatch(run) : [];
+}
+
+/** Another device of the company has the invoice, and may be through with it. */
+async function lookElsewhere(run: RunContext, { id, error }: RefusedClaim): Promise<void> {
+  const item = (await run.queue.items()).find((one) => one.id === id);
+  if (!item?.internal_id) return;
+  const invoice = { id, internal_id: item.internal_id };
+  const copies = await readCopies(run, invoice.internal_id);
+  const copy = liveCopy(copies);
+  if (copy?.uuid) await takeListed(run, invoice, copy);
+  else if (error === 'LEASED') await takeInvalid(run, invoice, copies);
+}
+
+/** An invoice that the portal found invalid may be entered again, so its record is in nobody's way. */
+async function enteredNumbers(rin: string): Promise<ReadonlySet<string>> {
+  const standing = (await loadSubmitted()).filter(
+    (one) => isOwned(one, { rin }) && one.record.final !== 'invalid',
+  );
+  return new Set(standing.map(({ internalId }) => internalId));
 }
 
 function claimStop(error: string): RunStop {
@@ -54,38 +60,24 @@ function claimStop(error: string): RunStop {
   return new RunStop('error', code, `تعذّر حجز الفواتير من السيرفر (${code}).`);
 }
 
-/** Receipts are never entered as invoices. */
-function serverClaim(given: unknown): Claim[] {
-  const item = fieldsOf(given);
-  if (item.doc_kind === 'receipt' || !isFields(item.document)) return [];
-  return [
-    {
-      id: asText(item.id),
-      internal_id: asText(item.internal_id),
-      document: item.document,
-      claim_token: asText(item.claim_token),
-      issuer_from_portal: item.issuer_from_portal === true,
-      claimedAt: Date.now(),
-    },
-  ];
-}
-
 /** The claims that a wait kept, as far as they can be renewed. */
-export async function resumeHeld(): Promise<Claim[]> {
+export async function resumeHeld(run: RunContext): Promise<Claim[]> {
   const { held = [] } = await getRun();
   if (held.length === 0) return [];
-  const adapter = runnerGetQueueAdapter();
   const claims: Claim[] = [];
   for (const one of held) {
-    const claim = adapter ? heldLocally(adapter, one) : await renewClaim(one);
+    const claim = await renewClaim(run, one);
     if (claim) claims.push(claim);
   }
   await setRun({ held: [] });
   return claims;
 }
 
-/** One claim under a new lease; undefined when the server has given it away. */
-export async function renewClaim({ id, claim_token }: HeldClaim): Promise<Claim | undefined> {
-  const answer = await erpCall('POST', { action: 'claim', ids: [id], claim_token });
-  return answer.ok ? listOf(answer.body.claimed).flatMap(serverClaim)[0] : undefined;
+/** One claim with more time; undefined when the queue has given it away. */
+export async function renewClaim(
+  { queue }: Pick<RunContext, 'queue'>,
+  claim: HeldClaim,
+): Promise<Claim | undefined> {
+  const renewed = await queue.renew(claim);
+  return renewed && { ...renewed, claimedAt: Date.now() };
 }

@@ -1,12 +1,12 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
-import type { Fields } from '../../shared/records';
+import type { ClaimedInvoice } from '../../queue/invoice-queue';
 import type { HeldClaim } from '../../submissions/records';
-import type { RunLogin } from '../cycle/portal-login';
+import type { Run } from '../cycle/portal-login';
 import { readDrafts } from '../portal/copies';
 import type { BuiltIssuer } from '../taxpayer/build-issuer';
 
 /** What one pass of the work knows; it is forgotten at its end. */
-export interface RunContext extends RunLogin {
+export interface RunContext extends Run {
   total: number;
   /** Documents that this pass put on the portal, or found there. */
   added: AddedDocument[];
@@ -25,10 +25,7 @@ export interface AddedDocument {
 }
 
 /** An approved invoice that its queue handed out to be entered. */
-export interface Claim extends HeldClaim {
-  internal_id: string;
-  document: Fields;
-  issuer_from_portal?: boolean;
+export interface Claim extends ClaimedInvoice {
   /** When it was handed out or renewed. */
   claimedAt: number;
   /** Its last signature was refused by the portal and must not be used again. */

@@ -3,7 +3,6 @@ import { runSign } from '../../core/sign-gate/sign-gate';
 import type { PortalResult } from '../../portal/calls/answers';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
-import { reportAllRejected, reportRejected } from '../../queue/reports/rejected';
 import { clearResign, markResign, resignMarks } from '../../queue/resign';
 import { setRun } from '../../submissions/run-record';
 import { stopRun } from '../../submissions/stop';
@@ -13,6 +12,7 @@ import { signStop } from '../cycle/sign-stop';
 import { guardPortal, isRefused } from '../portal/guard-portal';
 import { type Claim, heldOf, type RunContext } from './context';
 import { refusalText } from './refusal-text';
+import { reportAllRejected } from './reports';
 import { type SignedClaim, submitBatch } from './submit-batch';
 
 /**
@@ -25,7 +25,7 @@ export async function enterBatch(run: RunContext, claims: readonly Claim[]): Pro
   const answer = await askSignables(run, batch);
   if (isRefused(answer)) return enterWithoutRefused(run, batch, answer);
   if (guardPortal(answer).status !== 200) throw stopRun('blocked', 'PORTAL_CHANGED');
-  const proved = await prove(batch, answer.body);
+  const proved = await prove(run, batch, answer.body);
   await submitBatch(run, await sign(proved.claims, proved.entries));
 }
 
@@ -50,34 +50,34 @@ async function enterWithoutRefused(
     else throw stopRun('blocked', 'PORTAL_CHANGED');
   }
   if (good.length === 0 || refused.length === 0)
-    return reportAllRejected(batch, refusalText('PORTAL_VALIDATION', answer));
+    return reportAllRejected(run.queue, batch, refusalText('PORTAL_VALIDATION', answer));
   for (const { claim, alone } of refused)
-    await reportRejected(claim, claim.claim_token, refusalText('PORTAL_VALIDATION', alone));
+    await run.queue.reportRejected(claim, refusalText('PORTAL_VALIDATION', alone));
   await enterBatch(run, good);
 }
 
 /** Leaves only documents whose digest is that of the very document which was claimed. */
-async function prove(batch: readonly Claim[], body: unknown) {
+async function prove(run: RunContext, batch: readonly Claim[], body: unknown) {
   const numbers = batch.map(({ internal_id }) => internal_id);
   const signables = await verifySignables(body, numbers);
   if (!signables.ok) {
     if (signables.code === 'SHAPE') throw stopRun('blocked', 'PORTAL_CHANGED');
-    return refuseAll(batch, signables.code);
+    return refuseAll(run, batch, signables.code);
   }
   const { entries } = signables;
   const check = await verifySignedDocs(batch, entries);
   if (check.ok) return { claims: batch, entries };
   const code = 'SIGNED_DOC_MISMATCH';
   const isBad = (number: string) => check.bad.includes(number);
-  if (check.unmatched || numbers.every(isBad)) return refuseAll(batch, code);
+  if (check.unmatched || numbers.every(isBad)) return refuseAll(run, batch, code);
   const claims = batch.filter(({ internal_id }) => !isBad(internal_id));
   const bad = batch.filter(({ internal_id }) => isBad(internal_id));
-  await reportAllRejected(bad, `VERIFY_FAILED: ${code}`);
+  await reportAllRejected(run.queue, bad, `VERIFY_FAILED: ${code}`);
   return { claims, entries: entries.filter(({ internalId }) => !isBad(internalId)) };
 }
 
-async function refuseAll(batch: readonly Claim[], code: string): Promise<never> {
-  await reportAllRejected(batch, `VERIFY_FAILED: ${code}`);
+async function refuseAll(run: RunContext, batch: readonly Claim[], code: string): Promise<never> {
+  await reportAllRejected(run.queue, batch, `VERIFY_FAILED: ${code}`);
   throw stopRun('blocked', 'VERIFY_FAILED');
 }
 

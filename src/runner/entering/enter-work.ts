@@ -1,17 +1,16 @@
-import { runnerGetQueueAdapter } from '../../queue/adapter';
-import { reportAllSubmitted } from '../../queue/reports/submitted';
 import type { RunRecord } from '../../submissions/records';
 import { setRun } from '../../submissions/run-record';
 import { RunStop } from '../../submissions/stop';
 import { isOwned, loadSubmitted } from '../../submissions/submitted';
 import { touchLock } from '../cycle/lock';
-import type { RunLogin } from '../cycle/portal-login';
+import type { Run } from '../cycle/portal-login';
 import { pollStatuses } from '../verdicts/poll-statuses';
 import type { Work } from '../work';
 import { claimBatch, resumeHeld } from './claims';
 import { type Claim, heldOf, type RunContext } from './context';
 import { endRun } from './end-run';
 import { processBatch } from './process-batch';
+import { reportAllSubmitted } from './reports';
 import { resolveUnresolved } from './unresolved';
 
 const ENTERING: RunRecord = {
@@ -23,14 +22,14 @@ const RUN_MAX_BATCHES = 10;
 const RUN_POLL_TRIES = 6;
 
 /** The work of a run whose login and token are ready: first what earlier runs left open, then batch by batch. */
-export async function enterWork(login: RunLogin, work: Work): Promise<void> {
+export async function enterWork(entering: Run, work: Work): Promise<void> {
   const total = work.candidates.length + work.unresolved.length;
-  const run: RunContext = { ...login, total, added: [], notes: [], asked: new Set() };
+  const run: RunContext = { ...entering, total, added: [], notes: [], asked: new Set() };
   await setRun({ ...ENTERING, done: 0, total });
-  await reportAllSubmitted(work.toReport);
+  await reportAllSubmitted(run.queue, work.toReport);
   await resolveUnresolved(run, work.unresolved);
 
-  let batch = await resumeHeld();
+  let batch = await resumeHeld(run);
   for (let count = 0; count < RUN_MAX_BATCHES; count++) {
     if (batch.length === 0) batch = await claimBatch(run);
     if (batch.length === 0) break;
@@ -63,8 +62,11 @@ async function withoutRecord(run: RunContext, batch: readonly Claim[]): Promise<
   const owner = { rin: run.taxRin };
   const recorded = (await loadSubmitted()).filter((one) => isOwned(one, owner));
   const numbers = new Set(recorded.map(({ internalId }) => internalId));
-  // An invoice of the device's own queue may have gone back to approved; it is then claimed anew.
-  const local = runnerGetQueueAdapter()?.items();
-  const moved = new Set(local?.filter(({ status }) => status !== 'signing').map(({ id }) => id));
-  return batch.filter(({ id, internal_id }) => !numbers.has(internal_id) && !moved.has(id));
+  const kept: Claim[] = [];
+  for (const claim of batch) {
+    // An invoice may have gone back to approved; it is then claimed anew.
+    const isHeld = !numbers.has(claim.internal_id) && (await run.queue.standOf(claim.id)) === 'claimed';
+    if (isHeld) kept.push(claim);
+  }
+  return kept;
 }

@@ -3,8 +3,11 @@ import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import type { Answer } from '../../../tests/world/system';
 import { type SentDocument, sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
 import { newLogin } from '../../../tests/world/tax-portal/login';
-import { qDecide } from '../../queue/approval/decide';
-import { qSync } from '../../queue/refresh/sync';
+import { KEY_TOKEN } from '../../core/account/account-record';
+import { qDecide } from '../../queue/decide';
+import { linkWithEmptyQueue } from '../../queue/new-account';
+import { KEY_Q_ITEMS } from '../../queue/records';
+import { qSync } from '../../queue/sync';
 import { usePlatform } from '../../shared/platform';
 import { KEY_SUBMITTED, type SubmittedRecord } from '../../submissions/records';
 import { getRun } from '../../submissions/run-record';
@@ -40,6 +43,18 @@ function changed<Body>({ body, ...answer }: Answer, change: (body: Body) => void
   change(copy);
   return { ...answer, body: copy };
 }
+
+test('a run stays with its account when another one is linked meanwhile', async () => {
+  for (let count = 0; count < 9; count++) world.queue.add({ status: 'approved' });
+  world.portal.gateway.override(SUBMIT, async (_request, own) => {
+    await linkWithEmptyQueue({ [KEY_TOKEN]: 'another account' });
+    return own();
+  });
+  await runCycle('manual');
+  expect(statuses()).toEqual([...Array(10).fill('submitted'), 'approved', 'approved']);
+  expect(records().every(({ reported }) => reported)).toBe(true);
+  expect(world.platform.storage.local.records).not.toHaveProperty(KEY_Q_ITEMS);
+});
 
 test('an invoice of which the portal changed an amount is refused, and the others go', async () => {
   world.portal.gateway.override(SIGNABLE, (request, own) => {

@@ -1,10 +1,9 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
-import type { QueueAdapter } from '../../queue/adapter';
-import { reportSubmitted } from '../../queue/reports/submitted';
 import type { SubmittedRecord } from '../../submissions/records';
 import { findSubmission, putSubmissions } from '../../submissions/submitted';
 import { invalidReasons } from '../verdicts/invalid-reasons';
 import type { RunContext } from './context';
+import { reportSubmitted } from './reports';
 
 /** The portal has the invoice already, wherever it came from; its queue learns so. */
 export async function takeListed(
@@ -14,7 +13,7 @@ export async function takeListed(
 ): Promise<void> {
   const record = { ...recordOfCopy(copy), item_id: id, claim_token };
   const [found] = await putSubmissions([{ internalId, record }], { rin: run.taxRin });
-  await reportSubmitted(found!);
+  await reportSubmitted(run.queue, found!);
 }
 
 /**
@@ -24,7 +23,6 @@ export async function takeListed(
  */
 export async function takeInvalid(
   run: RunContext,
-  adapter: QueueAdapter,
   { id, internal_id: internalId }: { id: string; internal_id: string },
   [copy, ...older]: readonly PortalDocInfo[],
 ): Promise<void> {
@@ -32,7 +30,7 @@ export async function takeInvalid(
   if (!copy?.uuid || (known && known.final !== 'invalid')) return;
   if (known && [known.uuid, ...(known.deadCopies ?? [])].includes(copy.uuid)) return;
   const { text } = await invalidReasons(run.tabId, copy.uuid);
-  await adapter.setPortalStatus(id, 'invalid', { uuid: copy.uuid, errors: text });
+  await run.queue.noteVerdict({ id, status: 'invalid', uuid: copy.uuid, errors: text });
   const deadCopies = older.map(({ uuid }) => uuid);
   const record = {
     ...recordOfCopy(copy),

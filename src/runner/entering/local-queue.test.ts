@@ -5,11 +5,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import { shopDocument } from '../../../tests/fakes/shop-document';
 import { sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
+import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { type DigestTable, KEY_DIGESTS } from '../../core/sign-gate/digest-table';
 import type { LocalQueueAdapter } from '../../localfirst/queue/adapter';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
-import { runnerSetQueueAdapter } from '../../queue/adapter';
+import { useDeviceQueue } from '../../queue/chosen-queue';
 import { usePlatform } from '../../shared/platform';
 import { getRun } from '../../submissions/run-record';
 import { settleAttention } from '../attention';
@@ -33,7 +34,7 @@ beforeEach(async () => {
   }
   return () => {
     vi.useRealTimers();
-    runnerSetQueueAdapter(null);
+    useDeviceQueue(null);
   };
 });
 
@@ -120,6 +121,31 @@ test.each([
   await runCycle('manual');
   expect(statuses()).toEqual([status, 'valid']);
   expect(entered()).toEqual(['A-1', 'A-2', 'A-2']);
+});
+
+test("another account that is linked during a run hears nothing of this one's invoices", async () => {
+  const { records } = world.platform.storage.local;
+  const account = { linked: true, email: '', checked_at: 1, company_id: queue.company_id };
+  records[KEY_ACCOUNT] = account;
+  let asked = 0;
+  const restore = world.portal.gateway.override(SUBMIT, (_request, own) => {
+    records[KEY_ACCOUNT] = { ...account, company_id: 'other' };
+    asked = world.account.state.requests.length;
+    return own();
+  });
+  await runCycle('manual');
+  restore();
+  expect([entered(), statuses()]).toEqual([
+    ['A-1', 'A-2'],
+    ['posting', 'posting'],
+  ]);
+  expect(world.account.state.requests).toHaveLength(asked);
+  records[KEY_ACCOUNT] = account;
+  await runCycle('manual');
+  expect([entered(), statuses()]).toEqual([
+    ['A-1', 'A-2'],
+    ['valid', 'valid'],
+  ]);
 });
 
 test("an invoice of another company with the same id doesn't take over an unreported entry", async () => {

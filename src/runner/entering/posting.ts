@@ -1,4 +1,4 @@
-import { runnerGetQueueAdapter } from '../../queue/adapter';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { extVersion } from '../../shared/ext-version';
 import type { HeldClaim, OneTimeCall } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
@@ -34,45 +34,34 @@ export function claimOf({ record }: Submission): HeldClaim {
   return { id: record.item_id ?? '', claim_token: record.claim_token ?? '' };
 }
 
-/** The device's own queue learns of each document before it leaves; a refusal keeps all of them here. */
-export async function announce(postings: readonly Submission[]): Promise<void> {
-  const adapter = runnerGetQueueAdapter();
-  if (!adapter) return;
+/** The queue learns of each document before it leaves; a refusal keeps all of them here. */
+export async function announce(queue: InvoiceQueue, postings: readonly Submission[]): Promise<void> {
   for (const claim of postings.map(claimOf)) {
-    const answer = await adapter.posting(claim).catch((failure: unknown) => ({
-      ok: false as const,
-      error: failure instanceof Error ? failure.message : '',
-    }));
+    const answer = await queue.announce(claim);
     if (answer.ok) continue;
-    await takeBack(postings);
+    await takeBack(queue, postings);
     const code = answer.error || 'POSTING_FAILED';
     throw new RunStop('error', code, `تعذّر تثبيت حالة الإرسال قبل البوابة (${code}).`);
   }
 }
 
 /** Only where it is certain that the portal got nothing: the invoices may be entered again. */
-export async function takeBack(postings: readonly Submission[]): Promise<void> {
-  const adapter = runnerGetQueueAdapter();
-  for (const claim of postings.map(claimOf)) if (isAnnounced(claim)) await adapter?.reapprove(claim);
-  await forget(postings);
+export async function takeBack(queue: InvoiceQueue, postings: readonly Submission[]): Promise<void> {
+  for (const claim of postings.map(claimOf)) await queue.takeBack(claim);
+  await forget(queue, postings);
 }
 
 /** As above; the next look for claims takes them up at once, under those that they had. */
-export async function enterAgain(postings: readonly Submission[]): Promise<void> {
-  await takeBack(postings);
+export async function enterAgain(queue: InvoiceQueue, postings: readonly Submission[]): Promise<void> {
+  await takeBack(queue, postings);
   const { held = [] } = await getRun();
   await setRun({ held: [...held, ...postings.map(claimOf)] });
 }
 
 /** Drops the records. One whose queue didn't hear of the outcome stays: without it no run would find the invoice. */
-export function forget(postings: readonly Submission[]): Promise<void> {
-  return dropSubmissions(postings.filter((posting) => !isAnnounced(claimOf(posting))));
-}
-
-const ANNOUNCED = ['posting', 'attention'];
-
-/** The device's own queue still waits for what became of the invoice. */
-function isAnnounced(claim: HeldClaim): boolean {
-  const items = runnerGetQueueAdapter()?.items() ?? [];
-  return items.some(({ id, status }) => id === claim.id && ANNOUNCED.includes(status));
+export async function forget(queue: InvoiceQueue, postings: readonly Submission[]): Promise<void> {
+  const settled: Submission[] = [];
+  for (const posting of postings)
+    if ((await queue.standOf(claimOf(posting).id)) !== 'leaving') settled.push(posting);
+  await dropSubmissions(settled);
 }

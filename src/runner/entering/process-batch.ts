@@ -1,7 +1,4 @@
 import { docField } from '../../portal/calls/answers';
-import { queueItems } from '../../queue/items-store';
-import { reportRejected } from '../../queue/reports/rejected';
-import { reportSubmitted } from '../../queue/reports/submitted';
 import { markResign } from '../../queue/resign';
 import { fieldsOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
@@ -18,6 +15,7 @@ import { applyIssuer, loadIssuer, needsIssuer } from '../taxpayer/issuer';
 import { type Claim, loadDrafts, type RunContext } from './context';
 import { enterBatch } from './enter-batch';
 import { takeListed } from './listed';
+import { reportSubmitted } from './reports';
 
 const WRONG_NUMBER = 'VERIFY_FAILED: UNAPPROVED_DOCUMENT';
 const NUMBER_TAKEN = 'NUMBER_TAKEN: رقم الفاتورة مستخدم في فاتورة تانية.';
@@ -31,8 +29,8 @@ export async function processBatch(run: RunContext, claims: readonly Claim[]): P
     const { internal_id: number, document } = claim;
     // Each of these would have the portal's answer for the whole batch look wrong.
     if (docField(document, ['internalID', 'internalId']) !== number)
-      await reportRejected(claim, claim.claim_token, WRONG_NUMBER);
-    else if (fresh.has(number)) await reportRejected(claim, claim.claim_token, NUMBER_TAKEN);
+      await run.queue.reportRejected(claim, WRONG_NUMBER);
+    else if (fresh.has(number)) await run.queue.reportRejected(claim, NUMBER_TAKEN);
     else if (await isFresh(run, claim)) fresh.set(number, claim);
   }
   if (fresh.size === 0) return;
@@ -61,14 +59,14 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     claim.resign = true;
     await markResign([internalId, item_id]);
     await archiveSubmission(known, death);
-  } else if (known && (await isOfAnother(known, item_id))) {
-    await reportRejected(claim, claim_token, NUMBER_TAKEN);
+  } else if (known && (await isOfAnother(run, known, item_id))) {
+    await run.queue.reportRejected(claim, NUMBER_TAKEN);
     return false;
   } else if (known) {
     // What "posting" and "unknown" became, only the portal's list tells.
     if (known.record.state === 'submitted' && known.record.uuid) {
       await changeSubmissions([known], { item_id, claim_token, reported: false });
-      await reportSubmitted(known);
+      await reportSubmitted(run.queue, known);
     }
     return false;
   }
@@ -82,15 +80,16 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
   // The list may not have the last attempt yet.
   claim.deadCopies = [...(await deadAttempts(internalId)), ...copies.map(({ uuid }) => uuid)].filter(Boolean);
   if ((await loadDrafts(run)).some((draft) => draft.internalId === internalId)) {
-    await reportRejected(claim, claim.claim_token, DRAFT_EXISTS);
+    await run.queue.reportRejected(claim, DRAFT_EXISTS);
     return false;
   }
   return true;
 }
 
 /** Whether the record was made for another invoice that stands in the queue beside this one. */
-async function isOfAnother({ record }: Submission, id: string): Promise<boolean> {
-  return record.item_id !== undefined && record.item_id !== id && (await queueItems()).has(record.item_id);
+async function isOfAnother({ queue }: RunContext, { record }: Submission, id: string): Promise<boolean> {
+  const { item_id } = record;
+  return item_id !== undefined && item_id !== id && (await queue.items()).some((item) => item.id === item_id);
 }
 
 /** Why the portal disregards an earlier attempt; null where it stands, or nobody knows. */

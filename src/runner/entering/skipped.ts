@@ -1,8 +1,6 @@
-import { queueItems } from '../../queue/items-store';
+import type { RefusedClaim } from '../../queue/invoice-queue';
 import { rememberSkipped } from '../../queue/skipped';
 import { notifyOnce } from '../../shared/notify-once';
-import { type Fields, listOf } from '../../shared/records';
-import { asText } from '../../shared/text';
 import { RUN_TEXT } from '../../submissions/run-text';
 import type { RunContext } from './context';
 
@@ -12,11 +10,11 @@ const TITLES = {
 };
 
 /** Remembers the refused claims that the owner must know of; the queue's next refresh explains the others. */
-export async function noteSkipped(run: RunContext, refusals: readonly Fields[]): Promise<void> {
-  const items = await queueItems();
+export async function noteSkipped(run: RunContext, refusals: readonly RefusedClaim[]): Promise<void> {
+  const items = new Map((await run.queue.items()).map((item) => [item.id, item]));
   const told = new Map<string, string>();
   for (const refusal of refusals) {
-    const id = asText(refusal.id);
+    const { id } = refusal;
     const code = ownersCode(refusal);
     if (!id || !code) continue;
     told.set(id, code);
@@ -28,8 +26,8 @@ export async function noteSkipped(run: RunContext, refusals: readonly Fields[]):
   await rememberSkipped(told);
 }
 
-function ownersCode({ error, problems }: Fields): keyof typeof TITLES | null {
+function ownersCode({ error, problems }: RefusedClaim): keyof typeof TITLES | null {
   if (error === 'LEGACY_READY_FOR_SIGN') return error;
-  const isTooEarly = error === 'HAS_PROBLEMS' && listOf(problems).includes('BEFORE_INVOICE_START');
+  const isTooEarly = error === 'HAS_PROBLEMS' && problems?.includes('BEFORE_INVOICE_START');
   return isTooEarly ? 'BEFORE_INVOICE_START' : null;
 }

@@ -1,6 +1,5 @@
 import { oneTimeCall, sendOnce } from '../../portal/calls/one-time-call';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
-import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { isRecent } from '../../shared/recent';
 import { setRun } from '../../submissions/run-record';
 import { stopRun } from '../../submissions/stop';
@@ -19,7 +18,9 @@ export interface SignedClaim {
 
 /** Sends a signed batch in one call, each document at most once in its life. */
 export async function submitBatch(run: RunContext, signed: readonly SignedClaim[]): Promise<void> {
-  const live = (await Promise.all(signed.map(underLease))).filter((one) => one !== undefined);
+  const live = (await Promise.all(signed.map((one) => underLease(run, one)))).filter(
+    (one) => one !== undefined,
+  );
   if (live.length === 0) return;
   const documents = live.map(({ claim, signature }) => ({
     ...claim.document,
@@ -33,7 +34,7 @@ export async function submitBatch(run: RunContext, signed: readonly SignedClaim[
   // From here on the records say that the documents may have reached the portal, whatever happens.
   const claims = live.map(({ claim }) => claim);
   const postings = await recordPostings(run, claims, call);
-  await announce(postings);
+  await announce(run.queue, postings);
   const answer = await sendOnce(call, {
     method: 'POST',
     path: PORTAL_PATHS.submit,
@@ -44,10 +45,10 @@ export async function submitBatch(run: RunContext, signed: readonly SignedClaim[
 }
 
 /** Another device may have taken over a claim whose lease ran out; the invoice is then no longer ours. */
-async function underLease(signed: SignedClaim): Promise<SignedClaim | undefined> {
+async function underLease(run: RunContext, signed: SignedClaim): Promise<SignedClaim | undefined> {
   const { claim } = signed;
-  if (runnerGetQueueAdapter() || isRecent(claim.claimedAt, LEASE_RENEW_AFTER_MS)) return signed;
-  const renewed = await renewClaim(claim);
+  if (isRecent(claim.claimedAt, LEASE_RENEW_AFTER_MS)) return signed;
+  const renewed = await renewClaim(run, claim);
   if (!renewed) return undefined;
   const { claim_token, claimedAt } = renewed;
   return { ...signed, claim: { ...claim, claim_token, claimedAt } };

@@ -1,7 +1,5 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
 import { recall } from '../../portal/calls/one-time-call';
-import { runnerGetQueueAdapter } from '../../queue/adapter';
-import { reportSubmitted } from '../../queue/reports/submitted';
 import { notifyOnce } from '../../shared/notify-once';
 import { isRecent } from '../../shared/recent';
 import type { OneTimeCall } from '../../submissions/records';
@@ -13,6 +11,7 @@ import { doubtIn, takeAnswer, tookNothing } from './after-submit';
 import type { RunContext } from './context';
 import { recordOfCopy } from './listed';
 import { enterAgain } from './posting';
+import { reportSubmitted } from './reports';
 
 /** How long the portal may take to list a document that was sent. */
 const UNKNOWN_GRACE_MS = 30 * 60_000;
@@ -26,10 +25,10 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
     run,
     unresolved.map(({ submission }) => submission),
   );
-  for (const { item, submission } of unresolved.filter((one) => !settled.includes(one.submission))) {
+  for (const { submission } of unresolved.filter((one) => !settled.includes(one.submission))) {
     const copy = await findInRecent(run, submission);
-    if (copy?.uuid) await settle(run, submission, copy, ['posting', 'attention'].includes(item.status ?? ''));
-    else if (!isRecent(submission.record.at, UNKNOWN_GRACE_MS)) await leaveToOwner(submission);
+    if (copy?.uuid) await settle(run, submission, copy);
+    else if (!isRecent(submission.record.at, UNKNOWN_GRACE_MS)) await leaveToOwner(run, submission);
   }
 }
 
@@ -42,7 +41,7 @@ async function askPages(run: RunContext, submissions: readonly Submission[]): Pr
     const sent = submissions.filter(({ record }) => record.call?.id === call.id);
     const answer = await recall(call);
     if (tookNothing(answer)) {
-      await enterAgain(sent);
+      await enterAgain(run.queue, sent);
       settled.push(...sent);
     } else if (!doubtIn(answer)) {
       // The answer was read before where it left a document out, which is "unknown" since then.
@@ -54,28 +53,16 @@ async function askPages(run: RunContext, submissions: readonly Submission[]): Pr
   return settled;
 }
 
-async function settle(
-  run: RunContext,
-  submission: Submission,
-  copy: PortalDocInfo,
-  isPosting: boolean,
-): Promise<void> {
-  const { internalId, record } = submission;
+async function settle(run: RunContext, submission: Submission, copy: PortalDocInfo): Promise<void> {
   await changeSubmissions([submission], recordOfCopy(copy));
-  run.added.push({ internalId, uuid: copy.uuid, longId: copy.longId });
-  const adapter = runnerGetQueueAdapter();
-  if (!adapter || !isPosting) {
-    await reportSubmitted(submission);
-    return;
-  }
-  const settled = await adapter.resolve(record.item_id ?? internalId, true, copy.uuid);
-  if (settled.ok) await changeSubmissions([submission], { reported: true });
+  run.added.push({ internalId: submission.internalId, uuid: copy.uuid, longId: copy.longId });
+  await reportSubmitted(run.queue, submission, true);
 }
 
-async function leaveToOwner(submission: Submission): Promise<void> {
-  const { internalId, record } = submission;
+async function leaveToOwner({ queue }: RunContext, submission: Submission): Promise<void> {
+  const { internalId } = submission;
   await changeSubmissions([submission], { problem: 'NEEDS_ATTENTION' });
-  await runnerGetQueueAdapter()?.resolve(record.item_id ?? internalId, false, 'NEEDS_ATTENTION');
+  await queue.reportLost(submission);
   const message = `${internalId}: ${RUN_TEXT.NEEDS_ATTENTION}`;
   await notifyOnce(`qv-attn-${internalId}`, 'فاتورة محتاجة مراجعة', message);
 }

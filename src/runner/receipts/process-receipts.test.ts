@@ -4,7 +4,7 @@ import { SentReceipts } from '../../../tests/world/tax-portal/gateway/receipts';
 import { Taxpayers } from '../../../tests/world/tax-portal/gateway/taxpayer';
 import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
 import type { PageCall } from '../../portal/calls/page-call';
-import { type QueueAdapter, runnerSetQueueAdapter } from '../../queue/adapter';
+import { type DeviceQueue, useDeviceQueue } from '../../queue/chosen-queue';
 import { KEY_Q_SKIPPED } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
 import { loadSubmitted } from '../../submissions/submitted';
@@ -12,7 +12,8 @@ import { settleAttention } from '../attention';
 import { processReceipts } from './process-receipts';
 import type { ReceiptItem } from './receipt-of';
 
-const RUN = { tabId: 7, taxRin: '123456789', branches: null };
+const QUEUE = { reportReceipt: async (id: string) => void reported.push(id) } as unknown as DeviceQueue;
+const RUN = { tabId: 7, taxRin: '123456789', branches: null, queue: QUEUE };
 
 let platform: FakePlatform;
 let portal: SentReceipts;
@@ -36,10 +37,7 @@ beforeEach(() => {
   };
   Object.assign(platform.scripting, { executeScript });
   platform.storage.local.records[KEY_LOCAL_SETTINGS] = { pos: { device_serial: ' POS-7 ' } };
-  runnerSetQueueAdapter({
-    kind: 'local',
-    reportResult: async ({ id }: { id: string }) => reported.push(id) > 0,
-  } as unknown as QueueAdapter);
+  useDeviceQueue(QUEUE);
 });
 
 function receipt(number: string, document: object = {}): ReceiptItem {

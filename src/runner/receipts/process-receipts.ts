@@ -2,17 +2,18 @@ import { neighbours } from '../../core/neighbours';
 import { finishedDocument } from '../../documents/document-from-spec';
 import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
 import { oneTimeCall } from '../../portal/calls/one-time-call';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { rememberSkipped } from '../../queue/skipped';
 import { storedRecord } from '../../shared/storage';
 import { setRun } from '../../submissions/run-record';
 import { RunStop, stopRun } from '../../submissions/stop';
 import { type DocumentOwner, isOwned, loadSubmitted, type Submission } from '../../submissions/submitted';
-import type { RunLogin } from '../cycle/portal-login';
+import type { Run } from '../cycle/portal-login';
 import { sellerFor } from '../taxpayer/issuer';
 import { fillBatch } from './batch';
 import { deviceChain } from './chains';
 import type { ReceiptItem } from './receipt-of';
-import { numberOf, recordBatch, reportReceipt, settleBatch, settleInterrupted } from './sent-batches';
+import { numberOf, recordBatch, settleBatch, settleInterrupted } from './sent-batches';
 import { outcomeOf, submitReceiptBulk } from './upload';
 
 export interface ReceiptsSent {
@@ -26,14 +27,11 @@ export interface ReceiptsSent {
  * Sends one batch of approved e-receipts. No token takes part: each receipt is known by a digest of its
  * content, and names the one before it on the same device. Throws the run's stop.
  */
-export async function processReceipts(
-  run: RunLogin,
-  approved: readonly ReceiptItem[],
-): Promise<ReceiptsSent> {
+export async function processReceipts(run: Run, approved: readonly ReceiptItem[]): Promise<ReceiptsSent> {
   const owner: DocumentOwner = { rin: run.taxRin, kind: 'receipt' };
-  await settleInterrupted(owner);
+  await settleInterrupted(run.queue, owner);
   const sent = (await loadSubmitted()).filter((one) => isOwned(one, owner));
-  const waiting = await withoutSent(approved, sent);
+  const waiting = await withoutSent(run.queue, approved, sent);
   if (waiting.length === 0) return { count: 0 };
   const {
     device_serial = '',
@@ -70,7 +68,7 @@ export async function processReceipts(
   const submissions = await recordBatch(batch, owner, chainKey, call);
   const answer = await submitReceiptBulk(call, batch.content);
   const outcome = outcomeOf(answer);
-  await settleBatch(submissions, outcome);
+  await settleBatch(run.queue, submissions, outcome);
   if (outcome !== 'taken') {
     const failure = `تعذّر إرسال الإيصالات الإلكترونية لبوابة الضرائب (${answer.status ?? ''}).`;
     throw new RunStop('error', 'RECEIPT_SUBMIT_FAILED', failure);
@@ -81,6 +79,7 @@ export async function processReceipts(
 
 /** The receipts that have not been sent before. */
 async function withoutSent(
+  queue: InvoiceQueue,
   approved: readonly ReceiptItem[],
   sent: readonly Submission[],
 ): Promise<ReceiptItem[]> {
@@ -90,7 +89,7 @@ async function withoutSent(
     const record = byNumber.get(numberOf(item));
     if (!record) waiting.push(item);
     // The queue never heard of it.
-    else if (record.state === 'submitted') await reportReceipt(item.id, record.uuid ?? '');
+    else if (record.state === 'submitted') await queue.reportReceipt(item.id, record.uuid ?? '');
   }
   return waiting;
 }

@@ -1,5 +1,5 @@
 import { recall } from '../../portal/calls/one-time-call';
-import { runnerGetQueueAdapter } from '../../queue/adapter';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { notifyOnce } from '../../shared/notify-once';
 import type { OneTimeCall } from '../../submissions/records';
 import {
@@ -35,7 +35,11 @@ export async function recordBatch(
 }
 
 /** Draws the consequences for the receipts of one batch. */
-export async function settleBatch(batch: readonly Submission[], outcome: UploadOutcome): Promise<void> {
+export async function settleBatch(
+  queue: InvoiceQueue,
+  batch: readonly Submission[],
+  outcome: UploadOutcome,
+): Promise<void> {
   const [first] = batch;
   if (!first) return;
   if (outcome === 'refused') return dropSubmissions(batch);
@@ -57,25 +61,18 @@ export async function settleBatch(batch: readonly Submission[], outcome: UploadO
     final: 'valid',
     at: Date.now(),
   });
-  for (const { record } of batch) await reportReceipt(record.item_id ?? '', record.uuid ?? '');
+  for (const { record } of batch) await queue.reportReceipt(record.item_id ?? '', record.uuid ?? '');
 }
 
 /** Settles what was on its way when the worker ended; the page that had to send it may still know. */
-export async function settleInterrupted(owner: DocumentOwner): Promise<void> {
+export async function settleInterrupted(queue: InvoiceQueue, owner: DocumentOwner): Promise<void> {
   const isOpen = (one: Submission) => isOwned(one, owner) && one.record.state === 'posting';
   const open = (await loadSubmitted()).filter(isOpen);
   for (const call of new Set(open.map(({ record }) => record.call?.id))) {
     const batch = open.filter(({ record }) => record.call?.id === call);
     const sentBy = batch[0]!.record.call;
-    await settleBatch(batch, sentBy ? outcomeOf(await recall(sentBy)) : 'unclear');
+    await settleBatch(queue, batch, sentBy ? outcomeOf(await recall(sentBy)) : 'unclear');
   }
-}
-
-/** A report that fails is made again when the receipt is next offered as approved. */
-export async function reportReceipt(id: string, uuid: string): Promise<void> {
-  await runnerGetQueueAdapter()
-    ?.reportResult({ id, status: 'submitted', uuid })
-    .catch(() => false);
 }
 
 export function numberOf({ id, internal_id }: ReceiptItem): string {

@@ -1,7 +1,6 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
-import { runnerGetQueueAdapter } from '../../queue/adapter';
 import { markSignatureBroken } from '../../queue/approval/sign-broken';
-import { queueIds } from '../../queue/items-store';
+import type { InvoiceQueue, Verdict, VerdictReport } from '../../queue/invoice-queue';
 import { pause } from '../../shared/pause';
 import { cut } from '../../shared/text';
 import { ignoreStop } from '../../submissions/stop';
@@ -14,13 +13,10 @@ import {
 } from '../../submissions/submitted';
 import { findInRecent, type PortalLogin } from '../portal/copies';
 import { invalidReasons, readPortalDocDetailsInfo } from './invalid-reasons';
-import { reportLocally, reportToServer } from './report-verdict';
 
 const RUN_POLL_DELAY_MS = 10_000;
 const DOCUMENTS_A_PASS = 30;
 const REASONS_MAX = 3500;
-
-export type Verdict = 'valid' | 'invalid';
 
 /** A document on which the portal's verdict is known and told. */
 export interface Settled {
@@ -30,14 +26,12 @@ export interface Settled {
   verdict: Verdict;
 }
 
-/** What the queue's owner is told of a verdict. */
-export interface StatusReport {
-  id: string;
-  status: Verdict;
-  uuid?: string;
-  long_id?: string;
-  errors?: string;
-  client_version?: string;
+/** Refusals after which a verdict is no longer told. */
+const STATUS_TRIES = 5;
+
+/** A login on the portal, and the queue whose documents are asked about. */
+export interface StatusPoll extends PortalLogin {
+  queue: InvoiceQueue;
 }
 
 /** When each document was last asked about: some stay without a verdict for long, and must not hold up the others. */
@@ -49,7 +43,7 @@ let asked = 0;
  * `probeDetails` a document is also asked for itself where the portal's list still lags.
  */
 export async function pollStatuses(
-  login: PortalLogin,
+  login: StatusPoll,
   tries: number,
   { probeDetails = false } = {},
 ): Promise<Settled[]> {
@@ -75,9 +69,14 @@ export async function pollStatuses(
   }
 }
 
-async function readPending({ taxRin }: PortalLogin, refused: ReadonlySet<string>): Promise<Submission[]> {
-  const [submissions, ids] = [await loadSubmitted(), await queueIds()];
-  const isOurs = (one: Submission) => isOwned(one, { rin: taxRin }) && ids.has(one.record.item_id);
+async function readPending(
+  { taxRin, queue }: StatusPoll,
+  refused: ReadonlySet<string>,
+): Promise<Submission[]> {
+  const submissions = await loadSubmitted();
+  // Another account's documents wait until that one is linked again: this one's may have the same numbers.
+  const ids = new Set((await queue.items()).map(({ id }) => id));
+  const isOurs = (one: Submission) => isOwned(one, { rin: taxRin }) && ids.has(one.record.item_id ?? '');
   return submissions
     .filter((one) => isAwaitingVerdict(one) && isOurs(one) && !refused.has(one.key))
     .sort((a, b) => (askedAt.get(a.key) ?? 0) - (askedAt.get(b.key) ?? 0));
@@ -105,24 +104,29 @@ function judged(copy: PortalDocInfo | undefined): JudgedCopy | undefined {
 }
 
 async function tellVerdict(
-  { tabId }: PortalLogin,
+  { tabId, queue }: StatusPoll,
   submission: Submission,
   copy: JudgedCopy,
 ): Promise<Settled | 'refused' | 'later'> {
   const report = await reportOf(tabId, submission, copy);
-  const told = runnerGetQueueAdapter()
-    ? await reportLocally(submission, report)
-    : await reportToServer(submission, report);
+  const told = await queue.reportVerdict(submission.record, report);
+  if (told === 'refused') await countRefusal(submission);
   if (told === 'refused' || told === 'later') return told;
   await changeSubmissions([submission], { final: told });
   const { uuid = '', long_id: longId = '' } = report;
   return { internalId: submission.internalId, uuid, longId, verdict: told };
 }
 
-async function reportOf(tabId: number, { record }: Submission, copy: JudgedCopy): Promise<StatusReport> {
+async function countRefusal(submission: Submission): Promise<void> {
+  const statusTries = (submission.record.statusTries ?? 0) + 1;
+  const isLast = statusTries >= STATUS_TRIES;
+  await changeSubmissions([submission], { statusTries, ...(isLast && { final: 'unsettled' }) });
+}
+
+async function reportOf(tabId: number, { record }: Submission, copy: JudgedCopy): Promise<VerdictReport> {
   const uuid = record.uuid || copy.uuid;
   const longId = copy.longId || record.longId;
-  const report: StatusReport = {
+  const report: VerdictReport = {
     id: record.item_id ?? '',
     status: copy.verdict,
     ...(uuid && { uuid }),

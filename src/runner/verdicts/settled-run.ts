@@ -1,11 +1,12 @@
 import { PORTAL_DOCS_URL } from '../../portal/calls/portal-tabs';
+import type { Verdict } from '../../queue/invoice-queue';
 import { pause } from '../../shared/pause';
 import { platform } from '../../shared/platform';
 import type { RunRecord } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
 import { loadSubmitted, watchedSubmissions } from '../../submissions/submitted';
 import { markRows } from './mark-rows';
-import type { Settled, Verdict } from './poll-statuses';
+import type { Settled } from './poll-statuses';
 
 const RUN_NAV_DELAY_MS = 800;
 

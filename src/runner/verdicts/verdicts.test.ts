@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import { type SentDocument, sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
 import { KEY_SIGN_BROKEN } from '../../queue/records';
-import { qSync } from '../../queue/refresh/sync';
+import { qSync } from '../../queue/sync';
 import { usePlatform } from '../../shared/platform';
 import { KEY_SUBMITTED, type SubmittedRecord } from '../../submissions/records';
 import { getRun } from '../../submissions/run-record';

@@ -1,62 +1,46 @@
 import { KEY_TOKEN } from '../../core/account/account-record';
-import { accountApplied } from '../../core/account/runtime';
 import { listOf } from '../../shared/records';
-import { localArea, storageGet, storageSet, storedRecord } from '../../shared/storage';
-import { failureText } from '../../shared/text';
-import { runnerGetQueueAdapter } from '../adapter';
-import { runAutomaticSteps } from '../approval/automatic-steps';
+import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import type { RefreshReply } from '../invoice-queue';
 import { changeItems, type ItemTable, inQueueTurn, pruneItems, queueItems } from '../items-store';
-import type { SyncReply } from '../messages';
 import { getMode } from '../mode';
 import { KEY_Q_CURSOR, KEY_Q_NOTIFIED, KEY_Q_SYNC, type QueueItem } from '../records';
-import { compactItem } from '../server/compact-item';
-import { erpCall } from '../server/erp-call';
+import { compactItem } from './compact-item';
+import { type AskErp, erpCall } from './erp-call';
 import { readFeed } from './feed';
 import { raiseInvoiceNotifications } from './new-invoice-notices';
 
+/** Another account was linked while its queue was read. */
+export const OTHER_ACCOUNT = 'OTHER_ACCOUNT';
+
 const KEEP_NOTIFIED = 3000;
 
-let running: Promise<SyncReply> | null = null;
+let running: { token: string; done: Promise<RefreshReply> } | null = null;
 
-/** The one refresh of the queue; whoever asks during it gets its answer. Never rejects. */
-export function qSync(): Promise<SyncReply> {
-  running ??= refresh()
-    .catch(
-      (failure): SyncReply => ({
-        ok: false,
-        error: 'INTERNAL',
-        detail: failureText(failure),
-      }),
-    )
-    .finally(() => {
-      running = null;
-    });
-  return running;
+/** Reads the account server's queue into the table; whoever asks meanwhile gets the same answer. */
+export function refreshTable(token: string): Promise<RefreshReply> {
+  if (running?.token === token) return running.done;
+  const own = {
+    token,
+    done: refresh(token).finally(() => {
+      if (running === own) running = null;
+    }),
+  };
+  running = own;
+  return own.done;
 }
 
-async function refresh(): Promise<SyncReply> {
-  await accountApplied();
-  const stored = await storageGet(localArea(), [KEY_TOKEN, KEY_Q_CURSOR]);
-  const token = stored[KEY_TOKEN];
-  if (!token) return { ok: false, error: 'NOT_LINKED' };
-  const adapter = runnerGetQueueAdapter();
-  if (adapter) {
-    const { length } = await adapter.reload();
-    await runAutomaticSteps(await getMode(), false);
-    return { ok: true, local: true, total: length };
-  }
-
-  const feed = await readFeed(stored[KEY_Q_CURSOR] ?? '');
+async function refresh(token: string): Promise<RefreshReply> {
+  const ask: AskErp = (method, fields) => erpCall(method, fields, token);
+  const feed = await readFeed(ask, (await storedRecord(KEY_Q_CURSOR)) ?? '');
   if (!feed.ok) return feed;
   const before = await queueItems();
-  const table = await erpCall('GET');
+  const table = await ask('GET');
   const listed = table.ok ? listOf(table.body.items).map(compactItem) : [];
-  const mode = await getMode();
 
   const announced = await takeIn(feed.items, listed, before, token);
-  // Another account was linked meanwhile.
-  if (!announced) return refresh();
-  await raiseInvoiceNotifications(announced, mode);
+  if (!announced) return { ok: false, error: OTHER_ACCOUNT };
+  await raiseInvoiceNotifications(announced, await getMode());
   // Last: an earlier end of the worker has the same invoices read again, and none is announced twice.
   await inQueueTurn(async () => {
     if (await isLinked(token))
@@ -65,8 +49,7 @@ async function refresh(): Promise<SyncReply> {
         [KEY_Q_SYNC]: { at: Date.now(), ok: table.ok, new_count: announced.length },
       });
   });
-  const automatic = await runAutomaticSteps(mode, table.ok);
-  return { ok: true, new_count: announced.length, list_ok: table.ok, ...automatic };
+  return { ok: true, new_count: announced.length, list_ok: table.ok };
 }
 
 /**

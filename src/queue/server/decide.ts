@@ -1,42 +1,29 @@
 import { fieldsOf, listOf, textOf } from '../../shared/records';
-import { runnerGetQueueAdapter } from '../adapter';
+import type { Decision } from '../invoice-queue';
 import { changeItems, queueItems } from '../items-store';
 import type { ApproveResult, DecideReply } from '../messages';
 import type { QueueStatus } from '../records';
 import { markResign } from '../resign';
-import { erpCall } from '../server/erp-call';
 import { forgetSkipped } from '../skipped';
-
-export type Decision = 'approve' | 'reject';
+import type { AskErp } from './erp-call';
 
 /** Most ids in one call. */
 const CHUNK = 25;
 const SERVER_ID = /^[0-9a-f]{32}$/;
 const DECIDED = { approve: 'approved', reject: 'rejected' } as const;
 
-/** The owner's decision about invoices, in whichever queue they are. */
-export async function qDecide(action: Decision, given: unknown): Promise<DecideReply> {
-  const ids = listOf(given).filter((id): id is string => typeof id === 'string' && id !== '');
-  const adapter = runnerGetQueueAdapter();
-  if (!adapter) return decideOnServer(action, ids);
-  if (ids.length === 0) return { ok: false, error: 'NO_IDS' };
-  const answers = await adapter.decideAll(action, ids);
-  const results = answers.map((answer, index) => ({
-    id: ids[index]!,
-    ok: answer.ok,
-    error: answer.ok ? '' : answer.error,
-  }));
-  return { ok: true, done: countDone(results), results };
-}
-
-export async function decideOnServer(action: Decision, given: readonly string[]): Promise<DecideReply> {
+export async function decideOnServer(
+  ask: AskErp,
+  action: Decision,
+  given: readonly string[],
+): Promise<DecideReply> {
   const ids = given.filter((id) => SERVER_ID.test(id));
   if (ids.length === 0) return { ok: false, error: 'NO_IDS' };
   const results: ApproveResult[] = [];
   for (let start = 0; start < ids.length; start += CHUNK) {
     const chunk = ids.slice(start, start + CHUNK);
     if (action === 'approve') await renewSignatures(chunk);
-    const answer = await erpCall('POST', { action, ids: chunk });
+    const answer = await ask('POST', { action, ids: chunk });
     if (!answer.ok) return { ok: false, error: answer.error, done: countDone(results) };
     results.push(...(await patchItems(listOf(answer.body.results), DECIDED[action])));
     if (action === 'approve') await forgetSkipped(chunk);

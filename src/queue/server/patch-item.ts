@@ -12,7 +12,7 @@ export interface PortalFields {
 }
 
 /** Shows at once what the next refresh would bring; an empty field leaves the known one. Never rejects. */
-export async function patchLocalQueueItemStatus(
+export async function patchItem(
   itemId: string,
   status: QueueStatus,
   { eta_status, uuid, long_id, errors }: PortalFields = {},

@@ -3,13 +3,12 @@ import { fakeInvoiceQueue } from '../../../tests/fakes/invoice-queue';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import type { InvoiceQueue, QueuedInvoice } from '../../../tests/world/account-server/invoice-queue';
 import { KEY_TOKEN } from '../../core/account/account-record';
+import { invoiceQueue, useDeviceQueue } from '../../queue/chosen-queue';
+import { KEY_Q_ITEMS } from '../../queue/records';
+import { qSync } from '../../queue/sync';
 import { usePlatform } from '../../shared/platform';
 import { loadSubmitted, putSubmissions, type Submission } from '../../submissions/submitted';
-import { type QueueAdapter, runnerSetQueueAdapter } from '../adapter';
-import { KEY_Q_ITEMS } from '../records';
-import { qSync } from '../refresh/sync';
-import { reportAllRejected } from './rejected';
-import { reportSubmitted } from './submitted';
+import { reportAllRejected, reportSubmitted } from './reports';
 
 let platform: FakePlatform;
 let server: InvoiceQueue;
@@ -19,7 +18,7 @@ const record = async () => (await loadSubmitted())[0]?.record;
 beforeEach(() => {
   platform = fakePlatform();
   usePlatform(platform);
-  runnerSetQueueAdapter(null);
+  useDeviceQueue(null);
   server = fakeInvoiceQueue();
   platform.storage.local.records[KEY_TOKEN] = 'token-a';
 });
@@ -36,10 +35,12 @@ async function entered(row: Partial<QueuedInvoice>): Promise<Submission> {
   return submission!;
 }
 
+const report = async (submission: Submission) => reportSubmitted(await invoiceQueue(), submission);
+
 test('a report that is taken shows in the table at once; taken again it is no duplicate', async () => {
   const submission = await entered({ status: 'signing' });
-  expect(await reportSubmitted(submission)).toBe(true);
-  expect(await reportSubmitted(submission)).toBe(true);
+  expect(await report(submission)).toBe(true);
+  expect(await report(submission)).toBe(true);
   expect(server.items[0]).toMatchObject({ status: 'submitted', eta_uuid: 'U', eta_long_id: 'L' });
   expect(await record()).toMatchObject({ reported: true });
   expect(platform.storage.local.records[KEY_Q_ITEMS]).toMatchObject({
@@ -49,7 +50,7 @@ test('a report that is taken shows in the table at once; taken again it is no du
 
 test('a second copy on the portal stops the run and is never reported again', async () => {
   const submission = await entered({ status: 'submitted', eta_uuid: 'FIRST' });
-  await expect(reportSubmitted(submission)).rejects.toMatchObject({
+  await expect(report(submission)).rejects.toMatchObject({
     kind: 'blocked',
     code: 'PORTAL_DUPLICATE',
     text: expect.stringMatching(/INV-1.*FIRST.*U/),
@@ -66,11 +67,11 @@ test('a second copy on the portal stops the run and is never reported again', as
 test('a row that cannot take the document is told to the owner, but only once it was seen', async () => {
   const submission = await entered({ status: 'approved' });
   server.intercept = (operation) => (operation === 'table' ? { status: 500, body: {} } : undefined);
-  expect(await reportSubmitted(submission)).toBe(false);
+  expect(await report(submission)).toBe(false);
   expect((await record())?.problem).toBeUndefined();
 
   server.intercept = () => undefined;
-  expect(await reportSubmitted(submission)).toBe(false);
+  expect(await report(submission)).toBe(false);
   expect(await record()).toMatchObject({ problem: 'SERVER_STATE_MISMATCH' });
   expect(noticeIds()).toEqual(['qv-state-INV-1']);
 });
@@ -82,25 +83,9 @@ test.each([
   const submission = await entered({ status: 'signing' });
   server.intercept = (operation) =>
     operation === 'result' ? { status: 422, body: { ok: false, error } } : undefined;
-  expect(await reportSubmitted(submission)).toBe(false);
+  expect(await report(submission)).toBe(false);
   expect((await record())?.problem).toBe(problem);
   expect(noticeIds()).toEqual(notices);
-});
-
-test('a queue on the device takes the same reports', async () => {
-  const submission = await entered({ status: 'signing' });
-  server.calls.length = 0;
-  let answer: unknown = false;
-  const items = () => [{ id: submission.record.item_id }];
-  const adapter = { items, reportSubmitted: async () => answer } as unknown as QueueAdapter;
-  runnerSetQueueAdapter(adapter);
-  expect(await reportSubmitted(submission)).toBe(false);
-  answer = true;
-  expect(await reportSubmitted(submission)).toBe(true);
-  answer = { ok: false, error: 'PORTAL_DUPLICATE' };
-  await expect(reportSubmitted(submission)).rejects.toMatchObject({ code: 'PORTAL_DUPLICATE' });
-  expect((await record())?.duplicate).toEqual({ existing_uuid: '', duplicate_uuid: 'U' });
-  expect(server.calls).toEqual([]);
 });
 
 test('a refused batch is reported invoice by invoice, with the version that failed', async () => {
@@ -108,7 +93,7 @@ test('a refused batch is reported invoice by invoice, with the version that fail
     ...server.add({ status: 'signing', claim_token }),
     claim_token,
   }));
-  await reportAllRejected(claims, `PORTAL_VALIDATION: ${'x'.repeat(5000)}`);
+  await reportAllRejected(await invoiceQueue(), claims, `PORTAL_VALIDATION: ${'x'.repeat(5000)}`);
   for (const item of server.items) {
     expect(item).toMatchObject({ status: 'failed', error_client_version: '0.1.12' });
     expect(item.error_text).toHaveLength(3500);

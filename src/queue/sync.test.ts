@@ -1,15 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
-import { fakeInvoiceQueue } from '../../../tests/fakes/invoice-queue';
-import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
-import type { InvoiceQueue } from '../../../tests/world/account-server/invoice-queue';
-import { KEY_TOKEN } from '../../core/account/account-record';
-import { collectWork } from '../../runner/work';
-import { usePlatform } from '../../shared/platform';
-import { type QueueAdapter, runnerSetQueueAdapter } from '../adapter';
-import { qDecide } from '../approval/decide';
-import { linkWithEmptyQueue } from '../new-account';
-import { KEY_Q_CURSOR, KEY_Q_ITEMS, KEY_Q_NOTIFIED, KEY_Q_SYNC, type QueueItem } from '../records';
-import { reportSubmitted } from '../reports/submitted';
+import { fakeInvoiceQueue } from '../../tests/fakes/invoice-queue';
+import { type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
+import type { InvoiceQueue } from '../../tests/world/account-server/invoice-queue';
+import { KEY_TOKEN } from '../core/account/account-record';
+import { collectWork } from '../runner/work';
+import { usePlatform } from '../shared/platform';
+import { type DeviceQueue, useDeviceQueue } from './chosen-queue';
+import { qDecide } from './decide';
+import { linkWithEmptyQueue } from './new-account';
+import { KEY_Q_CURSOR, KEY_Q_ITEMS, KEY_Q_NOTIFIED, KEY_Q_SYNC, type QueueItem } from './records';
 import { qSync } from './sync';
 
 let platform: FakePlatform;
@@ -21,7 +20,7 @@ const notices = () => Object.entries(platform.notifications.shown);
 beforeEach(async () => {
   platform = fakePlatform();
   usePlatform(platform);
-  runnerSetQueueAdapter(null);
+  useDeviceQueue(null);
   server = fakeInvoiceQueue();
   stored()[KEY_TOKEN] = 'token-a';
 });
@@ -127,9 +126,7 @@ test('a new account begins with an empty queue, also when it is linked during a 
   // What became of the other account's invoice is not for this one, which may have its number.
   const record = { state: 'submitted', at: 1, item_id: old.id, uuid: 'U' } as const;
   const ofOther = { key: 'INV-0001', internalId: 'INV-0001', record };
-  expect(await reportSubmitted(ofOther)).toBe(false);
   expect(collectWork(Object.values(table()), [ofOther], {}).toReport).toEqual([]);
-  expect(server.calls.some(({ operation }) => operation === 'result')).toBe(false);
 });
 
 test('pages that ask at once share one refresh', async () => {
@@ -139,7 +136,8 @@ test('pages that ask at once share one refresh', async () => {
 });
 
 test('a queue on the device is read again there, and the server is not asked', async () => {
-  runnerSetQueueAdapter({ kind: 'local', reload: async () => [{}, {}] } as unknown as QueueAdapter);
+  const refresh = async () => ({ ok: true, local: true, total: 2 });
+  useDeviceQueue({ refresh } as unknown as DeviceQueue);
   expect(await qSync()).toEqual({ ok: true, local: true, total: 2 });
   expect(server.calls).toEqual([]);
 });

@@ -1,0 +1,83 @@
+import type { DeviceQueue } from '../../queue/chosen-queue';
+import { failureText } from '../../shared/text';
+import type { LocalQueueAdapter } from './adapter';
+import { claimedInvoice, NO_SERVER } from './claims';
+import type { LocalStatus } from './records';
+
+const LEAVING: readonly (LocalStatus | undefined)[] = ['posting', 'attention'];
+
+/** The run's way to the queue that this device keeps. */
+export function deviceQueue(adapter: LocalQueueAdapter): DeviceQueue {
+  const isLeaving = (id = '') => LEAVING.includes(adapter.item(id)?.status);
+
+  return {
+    keptBy: 'device',
+    companyId: adapter.company_id,
+    items: async () => adapter.items(),
+    refresh: async () => ({ ok: true, local: true, total: (await adapter.reload()).length }),
+    async decide(decision, ids) {
+      const answers = await adapter.decideAll(decision, ids);
+      const results = answers.map((answer, index) => ({
+        id: ids[index]!,
+        ok: answer.ok,
+        error: answer.ok ? '' : answer.error,
+      }));
+      return { ok: true, done: results.filter(({ ok }) => ok).length, results };
+    },
+
+    async claim({ ids, entered }) {
+      const { claimed, skipped } = await adapter.claimBatch(entered, ids);
+      const isOffline = skipped.some(({ error }) => NO_SERVER.includes(error));
+      return {
+        ok: true,
+        claimed,
+        refused: skipped.map((refusal) => ({ ...refusal, isElsewhere: true })),
+        asked: isOffline ? ids : [...claimed, ...skipped].map(({ id }) => id),
+      };
+    },
+    async renew({ id, claim_token }) {
+      const items = adapter.items();
+      const item = items.find((one) => one.id === id);
+      const isHeld = item?.status === 'signing' && item.claim_token === claim_token;
+      return (isHeld && claimedInvoice(item, items)) || undefined;
+    },
+    standOf: async (id) =>
+      isLeaving(id) ? 'leaving' : adapter.item(id)?.status === 'signing' ? 'claimed' : 'free',
+    announce: (claim) =>
+      adapter.posting(claim).catch((failure) => ({ ok: false, error: failureText(failure) })),
+    async takeBack(claim) {
+      if (isLeaving(claim.id)) await adapter.reapprove(claim);
+    },
+
+    async reportSubmitted({ internalId, record }, wasLost) {
+      if (wasLost && isLeaving(record.item_id)) {
+        const { ok } = await adapter.resolve(record.item_id ?? internalId, true, record.uuid ?? '');
+        return ok ? { ok } : { ok, error: 'LATER' };
+      }
+      const answer = await adapter.reportSubmitted(record, internalId);
+      if (typeof answer === 'object') return answer;
+      return answer ? { ok: true } : { ok: false, error: 'LATER' };
+    },
+    async reportLost({ internalId, record }) {
+      await adapter.resolve(record.item_id ?? internalId, false, 'NEEDS_ATTENTION');
+    },
+    reportRejected: (claim, text) => adapter.reportRejected(claim, claim.claim_token, text),
+    async reportVerdict({ claim_token = '' }, { id, status, errors = '', uuid }) {
+      const isTold = async () =>
+        (status === 'invalid' && (await adapter.reportRejected(id, claim_token, errors))) ||
+        (await adapter.setPortalStatus(id, status, { uuid, errors })).ok;
+      return (await isTold().catch(() => false)) ? status : 'refused';
+    },
+    // Only here: the other device may be entering the invoice anew.
+    async noteVerdict({ id, status, uuid, errors }) {
+      await adapter.setPortalStatus(id, status, { uuid, errors });
+    },
+    async reportCancelled({ id, uuid }, reason) {
+      const item = adapter.items().find((one) => one.id === id || one.uuid === uuid);
+      return (await adapter.reportCancelled(item ?? { id }, reason)) ? '' : 'FENCE_CANCEL_REJECTED';
+    },
+    async reportReceipt(id, uuid) {
+      await adapter.reportResult({ id, uuid }).catch(() => false);
+    },
+  };
+}

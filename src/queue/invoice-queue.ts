@@ -1,0 +1,126 @@
+import type { Failure } from '../shared/messages';
+import type { Fields } from '../shared/records';
+import type { HeldClaim, SubmittedRecord } from '../submissions/records';
+import type { Submission } from '../submissions/submitted';
+import type { DecideReply } from './messages';
+
+/**
+ * The invoices of one account, kept by the account server or by this device. Whatever takes several steps
+ * chooses its queue once (`invoiceQueue`) and keeps it: another account may be linked meanwhile.
+ */
+export interface InvoiceQueue {
+  readonly keptBy: 'server' | 'device';
+  /** As last read; none once another account is linked. */
+  items(): Promise<readonly QueuedInvoice[]>;
+  /** Reads anew what other devices and sources have done. */
+  refresh(): Promise<RefreshReply>;
+  /** The owner's decision about invoices. */
+  decide(decision: Decision, ids: readonly string[]): Promise<DecideReply>;
+
+  /** Hands out some of the wanted invoices for this run alone. */
+  claim(wanted: WantedClaims): Promise<ClaimReply>;
+  /** The same claim with more time; undefined when the invoice is no longer ours. */
+  renew(claim: HeldClaim): Promise<ClaimedInvoice | undefined>;
+  /** Whether a claim still stands, or its invoice is on its way to the portal, as far as this device knows. */
+  standOf(id: string): Promise<'claimed' | 'leaving' | 'free'>;
+  /** The invoice is about to leave for the portal; a refusal keeps it here. */
+  announce(claim: HeldClaim): Promise<{ ok: true } | Failure>;
+  /** It is certain that the portal got nothing, so the invoice may be entered again. */
+  takeBack(claim: HeldClaim): Promise<void>;
+
+  /** The portal has the invoice; with `wasLost` only its list told so. */
+  reportSubmitted(submission: Submission, wasLost?: boolean): Promise<SubmittedReply>;
+  /** Nobody can tell whether the portal has it: the owner has to look. */
+  reportLost(submission: Submission): Promise<void>;
+  /** False when the queue did not take the refusal. */
+  reportRejected(claim: HeldClaim, text: string): Promise<boolean>;
+  /** The portal's verdict on what this device entered; the verdict that then holds. */
+  reportVerdict(record: SubmittedRecord, report: VerdictReport): Promise<Verdict | 'refused' | 'later'>;
+  /** What the portal found of another device's entry. */
+  noteVerdict(report: VerdictReport): Promise<void>;
+  /** Why the queue did not take the cancellation; empty when it did. */
+  reportCancelled(document: { id: string; uuid: string }, reason: string): Promise<string>;
+  /** The portal took an e-receipt; a failure is made good when the receipt is next offered as approved. */
+  reportReceipt(id: string, uuid: string): Promise<void>;
+}
+
+export type Decision = 'approve' | 'reject';
+
+/** An invoice as far as the run reads it. */
+export interface QueuedInvoice {
+  id: string;
+  seq?: number;
+  internal_id?: string;
+  status?: string;
+  legacy?: boolean;
+  problems?: readonly string[];
+  doc_kind?: string;
+  document?: object | null;
+  /** Seconds or milliseconds since the epoch, or ISO 8601. */
+  lease_expires_at?: string | number;
+}
+
+export type RefreshReply =
+  | { ok: true; local: true; total: number }
+  | {
+      ok: true;
+      /** Invoices that had not been told of before. */
+      new_count: number;
+      /** Whether the current state of the queue could be read. */
+      list_ok: boolean;
+    }
+  | Failure;
+
+export interface WantedClaims {
+  /** In the order in which they are to be entered. */
+  ids: readonly string[];
+  issuer: object;
+  activity: string;
+  /** Numbers under which the portal has, or may have, an invoice. */
+  entered: ReadonlySet<string>;
+}
+
+export type ClaimReply =
+  | {
+      ok: true;
+      claimed: ClaimedInvoice[];
+      refused: RefusedClaim[];
+      /** All that need not be asked for again in this run. */
+      asked: readonly string[];
+    }
+  | Failure;
+
+export interface ClaimedInvoice extends HeldClaim {
+  internal_id: string;
+  document: Fields;
+  /** The seller is still to be filled in. */
+  issuer_from_portal?: boolean;
+}
+
+export interface RefusedClaim {
+  id: string;
+  error: string;
+  problems?: readonly string[];
+  /** Another device may have entered it, and only the portal can tell this queue. */
+  isElsewhere?: true;
+}
+
+export type SubmittedReply =
+  | { ok: true }
+  /** To be reported again. */
+  | { ok: false; error: 'LATER' }
+  /** Never to be reported again. */
+  | { ok: false; error: 'SERVER_STATE_MISMATCH' }
+  | { ok: false; error: 'REPORT_REFUSED'; refused: string }
+  | { ok: false; error: 'PORTAL_DUPLICATE'; duplicate: NonNullable<SubmittedRecord['duplicate']> };
+
+export type Verdict = 'valid' | 'invalid';
+
+export interface VerdictReport {
+  id: string;
+  status: Verdict;
+  uuid?: string;
+  long_id?: string;
+  errors?: string;
+  client_version?: string;
+}
