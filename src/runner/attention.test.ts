@@ -70,7 +70,8 @@ test('an invoice that its page knows to be on the portal is not sent again, what
   world.step = async (name, effect) => {
     const { length } = sent.all;
     const result = await effect();
-    if (name === 'script fetch' && sent.all.length > length) throw new Error('The page stands still.');
+    if (name.startsWith('script fetch') && sent.all.length > length)
+      throw new Error('The page stands still.');
     return result;
   };
   await runCycle('manual');

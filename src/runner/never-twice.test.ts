@@ -103,19 +103,19 @@ const PARTS = 4;
 const inParts = <Row extends unknown[]>(rows: Row[]) =>
   rows.flatMap((row) => Array.from({ length: PARTS }, (_, part) => [part + 1, ...row] as const));
 
-const SUBMIT = 'POST /api/v1/documentsubmissions/ui';
+const SUBMIT = '/api/v1/documentsubmissions/ui';
 
 test.each(
-  inParts<[string, Trouble, string[]]>([
-    ['the worker ends before any write or request', { hasEffect: false, endsWorker: true }, []],
-    ['the worker ends after any write or request', { hasEffect: true, endsWorker: true }, []],
+  inParts<[name: string, trouble: Trouble, unclear: string]>([
+    ['the worker ends before any write or request', { hasEffect: false, endsWorker: true }, ''],
+    ['the worker ends after any write or request', { hasEffect: true, endsWorker: true }, ''],
     [
       "the worker ends before any write or request, and the portal's page with it",
       { hasEffect: false, endsWorker: true, closesPage: true },
-      ['script fetch'],
+      `script fetch ${SUBMIT}`,
     ],
-    ['any write or request fails', { hasEffect: false, endsWorker: false }, [SUBMIT]],
-    ['the answer to any write or request is lost', { hasEffect: true, endsWorker: false }, []],
+    ['any write or request fails', { hasEffect: false, endsWorker: false }, `POST ${SUBMIT}`],
+    ['the answer to any write or request is lost', { hasEffect: true, endsWorker: false }, ''],
   ]),
 )(
   'part %i: two invoices reach the portal once when %s',
@@ -137,7 +137,7 @@ test.each(
         continue;
       }
       // Nobody can know that they never left, so they are the owner's, and not sent again.
-      expect(unclear, `${nth}`).toContain(step);
+      expect(step, `${nth}`).toBe(unclear);
       const records = world.platform.storage.local.records[KEY_SUBMITTED] as Record<string, SubmittedRecord>;
       const problems = Object.values(records).map(({ problem }) => problem);
       expect(problems).toEqual(['NEEDS_ATTENTION', 'NEEDS_ATTENTION']);

@@ -62,8 +62,9 @@ export function fakeRunWorld(): RunWorld {
     executeScript: async ({ target, func, args }: Injection) => {
       const { page } = world;
       if (target.documentIds?.includes(page) === false) throw new Error('No document with that id.');
-      const { op } = args[0] as { op?: string };
-      return [{ documentId: page, result: await world.step(`script ${op}`, async () => func(args[0])) }];
+      const { op, path = '' } = args[0] as { op?: string; path?: string };
+      const result = await world.step(`script ${op} ${path}`.trim(), async () => func(args[0]));
+      return [{ documentId: page, result }];
     },
   });
 
