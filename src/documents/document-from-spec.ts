@@ -1,4 +1,3 @@
-import { type Fields, fieldsOf } from '../shared/records';
 import { buildDocument, type DocumentHeader } from './build-document';
 import type { LineSpec } from './line';
 import { type Numeric, toPlain } from './money';
@@ -19,18 +18,4 @@ export function documentFromSpec(spec: DocumentSpec): TaxDocument {
   if (!spec.issuer) delete document.issuer;
   if (!spec.taxpayerActivityCode) delete document.taxpayerActivityCode;
   return document;
-}
-
-/**
- * The queue's document as a finished one, whichever form its source gave it. One that can't be built gives
- * an empty document, which every check refuses.
- */
-export function finishedDocument(document: object | null | undefined): Fields {
-  const given = fieldsOf(document);
-  if (!given.lines || given.invoiceLines) return given;
-  try {
-    return { ...documentFromSpec(given as DocumentSpec) };
-  } catch {
-    return {};
-  }
 }

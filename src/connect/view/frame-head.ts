@@ -4,7 +4,7 @@ import { icon } from '../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { KINDS } from '../systems';
 import { BETA_LABEL, BETA_NOTE } from '../texts';
-import type { Flow, FlowPill } from './frame';
+import type { Flow, FlowPill } from './panel';
 
 const TITLES: Record<ConnectTab | Flow, { title: string; sub: string; beta?: boolean }> = {
   systems: {

@@ -2,21 +2,14 @@ import type { ConnectTab } from '../../navigation/routes';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { enter } from '../../navigation/view/router';
 import { fieldsOf, listOf } from '../../shared/records';
-import type { Tone } from '../../shared/tone';
 import { html, show } from '../../shared/view/render';
 import { connections, loadList, onConnections } from './connections';
 import { frameHead } from './frame-head';
 import { frameTabs } from './frame-tabs';
 import { say } from './message-line';
-import type { Panel } from './panel';
+import type { Flow, FlowPill, Panel } from './panel';
 import './frame.css';
 
-/** Sets up one system; takes the place of the tabs until it is done or left. */
-export type Flow = 'odoo' | 'woo';
-export interface FlowPill {
-  text: string;
-  tone: Tone;
-}
 type PanelName = ConnectTab | Flow;
 
 const state: {

@@ -1,3 +1,14 @@
+import type { Tone } from '../../shared/tone';
+
+/** Sets up one system; takes the place of the tabs until it is done or left. */
+export type Flow = 'odoo' | 'woo';
+
+/** The state of the connection that a flow sets up. */
+export interface FlowPill {
+  text: string;
+  tone: Tone;
+}
+
 /** One tab or flow of the Connect view. */
 export interface Panel {
   /** Takes the region, which belongs to the panel alone. Sends nothing yet: the owner may never open it. */

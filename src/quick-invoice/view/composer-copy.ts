@@ -3,7 +3,7 @@ import { isolated } from '../../shared/text';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { CONSUMER } from '../quick-form';
 import type { ComposerTemplate } from '../template';
-import type { ComposerActions, Composing } from './composer';
+import type { ComposerActions, Composing } from './composing';
 
 /** Most invoices are like an earlier one: copied, they take a new figure and nothing else. */
 export function copyBar({ context, notice, touched }: Composing, actions: ComposerActions): TemplateResult {

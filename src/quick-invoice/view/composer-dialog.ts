@@ -5,9 +5,9 @@ import { emptyState } from '../../shared/view/empty-state';
 import { icon } from '../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { totalsOf } from '../totals';
-import type { ComposerActions, Composing } from './composer';
 import { copyBar } from './composer-copy';
 import { composerForm } from './composer-form';
+import type { ComposerActions, Composing } from './composing';
 import './composer.css';
 
 export const COMPOSER = 'qvn-qi-modal';

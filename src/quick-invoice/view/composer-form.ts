@@ -15,7 +15,7 @@ import {
   withParty,
 } from '../quick-form';
 import { ADDRESS_LENGTH } from '../template';
-import type { ComposerActions, Composing } from './composer';
+import type { ComposerActions, Composing } from './composing';
 
 /** Customer and lines; each keystroke goes into the form at once, so that the totals follow. */
 export function composerForm({ form, context }: Composing, actions: ComposerActions): TemplateResult {

@@ -12,28 +12,14 @@ import { errorText, send } from '../../shared/view/send';
 import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import type { ComposerContext } from '../composer-context';
 import { copyOf } from '../copied-form';
-import { emptyForm, type QuickForm } from '../quick-form';
+import { emptyForm } from '../quick-form';
 import { messageOf, missingIn, strangeCodes } from '../quick-message';
 import { type ComposerTemplate, templateOf } from '../template';
 import { COMPOSER, composerDialog } from './composer-dialog';
+import type { ComposerActions, Composing } from './composing';
 import { loadComposer } from './known-invoices';
 
 type Created = Extract<QuickInvoiceReply, { ok: true }>;
-
-/** What the owner has in hand. */
-export interface Composing {
-  context: ComposerContext;
-  /** Free when the dialog was opened. */
-  number: string;
-  form: QuickForm;
-  /** He wrote something himself that was not sent yet. */
-  touched: boolean;
-  notice: string;
-  error: string;
-  /** What the owner was asked about a code: pressing again means that it is right. */
-  questioned: string;
-  busy: boolean;
-}
 
 let region: HTMLElement | null = null;
 let composing: Composing | null = null;
@@ -110,15 +96,6 @@ function copy(template: ComposerTemplate, notice: string): void {
   const price = region?.querySelector<HTMLInputElement>('[name="unitPrice"]');
   price?.focus();
   price?.select();
-}
-
-export interface ComposerActions {
-  change(form: Partial<QuickForm>): void;
-  copy(template: ComposerTemplate, notice: string): void;
-  startAfresh(): void;
-  renumber(): Promise<void>;
-  /** Approves the invoice when nothing is wrong with it, and starts to sign when that is wanted too. */
-  submit(approve: boolean, sign: boolean): Promise<void>;
 }
 
 const actions: ComposerActions = {

@@ -1,5 +1,4 @@
 import { neighbours } from '../../core/neighbours';
-import { finishedDocument } from '../../documents/document-from-spec';
 import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
 import { oneTimeCall } from '../../portal/calls/one-time-call';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
@@ -55,8 +54,7 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
     branchAddress: issuer.address ?? {},
     deviceSerialNumber: serial,
   };
-  const items = waiting.map((item) => ({ ...item, document: finishedDocument(item.document) }));
-  const batch = await fillBatch(items, seller, chain);
+  const batch = await fillBatch(waiting, seller, chain);
   await rememberSkipped(batch.heldBack);
   const count = batch.receipts.length;
   if (count === 0) return { count };

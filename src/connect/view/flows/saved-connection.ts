@@ -5,8 +5,9 @@ import { cardView } from '../../directory/card-view';
 import { errorText } from '../../error-texts';
 import { call } from '../call';
 import { connections, loadList } from '../connections';
-import { type FlowPill, setFlowPill } from '../frame';
+import { setFlowPill } from '../frame';
 import { say } from '../message-line';
+import type { FlowPill } from '../panel';
 
 /** The connection of a kind in the loaded list, in whichever state. */
 export function findConn(kind: string): Fields | null {

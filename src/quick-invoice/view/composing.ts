@@ -1,0 +1,28 @@
+import type { ComposerContext } from '../composer-context';
+import type { QuickForm } from '../quick-form';
+import type { ComposerTemplate } from '../template';
+
+/** What the owner has in hand. */
+export interface Composing {
+  context: ComposerContext;
+  /** Free when the dialog was opened. */
+  number: string;
+  form: QuickForm;
+  /** He wrote something himself that was not sent yet. */
+  touched: boolean;
+  notice: string;
+  error: string;
+  /** What the owner was asked about a code: pressing again means that it is right. */
+  questioned: string;
+  busy: boolean;
+}
+
+/** What the parts of the form ask of it. */
+export interface ComposerActions {
+  change(form: Partial<QuickForm>): void;
+  copy(template: ComposerTemplate, notice: string): void;
+  startAfresh(): void;
+  renumber(): Promise<void>;
+  /** Approves the invoice when nothing is wrong with it, and starts to sign when that is wanted too. */
+  submit(approve: boolean, sign: boolean): Promise<void>;
+}
