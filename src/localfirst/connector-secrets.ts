@@ -10,6 +10,8 @@ export interface ConnectorCredentials {
   consumerKey: string;
   consumerSecret: string;
   token: string;
+  /** Of the server that they were saved for; empty in what an older version stored. */
+  origin: string;
 }
 
 /** Stores the credentials of a connector's kind, encrypted. */
@@ -31,11 +33,12 @@ export async function openConnSecret(company: Company, kind: string): Promise<Co
     const secret = secrets[nameFor(secrets, kind, company)];
     return secret ? fieldsOf(JSON.parse(await openSecret(session, kind, secret.b64))) : {};
   }).catch(() => ({}));
-  const { apiKey, consumerKey, consumerSecret, token } = fieldsOf(stored);
+  const { apiKey, consumerKey, consumerSecret, token, origin } = fieldsOf(stored);
   return {
     apiKey: textOf(apiKey),
     consumerKey: textOf(consumerKey),
     consumerSecret: textOf(consumerSecret),
     token: textOf(token),
+    origin: textOf(origin),
   };
 }

@@ -90,6 +90,27 @@ test('keys are tested, kept encrypted and never told', async () => {
   expect(await ask('test', { id: 'loc-woocommerce' })).toMatchObject({ ok: true });
 });
 
+test('stored keys serve the server that they were saved for, and no other', async () => {
+  await saveShop();
+  await saveOdoo();
+  const asked = vi.fn(async () => Response.json({}));
+  vi.stubGlobal('fetch', asked);
+  const elsewhere = { url: 'https://shop.example.evil', store_url: 'https://shop.example.evil' };
+  for (const act of ['test', 'save'] as const) {
+    expect(await ask(act, { kind: 'woo', ...elsewhere })).toMatchObject({
+      error: 'WOO_CREDENTIALS_REQUIRED',
+    });
+    expect(await ask(act, { kind: 'odoo', ...elsewhere })).toMatchObject({ error: 'API_KEY_REQUIRED' });
+  }
+  // A list that came from elsewhere, such as a backup, may name another address.
+  for (const row of rows()) row.url = elsewhere.url;
+  await ask('sync');
+  const { consumerKey, consumerSecret } = shop;
+  const sent = JSON.stringify(asked.mock.calls);
+  for (const key of [odoo.apiKey, consumerKey, btoa(`${consumerKey}:${consumerSecret}`)])
+    expect(sent).not.toContain(key);
+});
+
 test('a shop that is down keeps no other system from being read, and says so', async () => {
   await saveShop();
   await saveOdoo();

@@ -5,6 +5,7 @@ import { sealConnSecret } from '../../localfirst/connector-secrets';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { asText } from '../../shared/text';
+import { missingCredentials } from './credentials';
 import { connectList } from './list';
 import { connectPollNow } from './poll';
 import { probe } from './probe';
@@ -25,6 +26,8 @@ export const connectionMessages = ownPageMessages({
   'local-connect-save': async ({ params }) => {
     const company = await ownCompany();
     const settings = await resolveSettings(fieldsOf(params), company);
+    const missing = missingCredentials(settings.kind, settings.credentials);
+    if (missing) return { ok: false, error: missing };
     await sealConnSecret(company, settings.kind, settings.credentials);
     const answer = connected(settings, company, {});
     const { connection } = answer.body;

@@ -1,7 +1,6 @@
 import { type Company, companyOf } from '../../company/company';
 import { isCustomerLocalAccount, KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
 import { ensureLocalCompanyCdk, sessionOf } from '../../localfirst/company-key/company-key';
-import { openConnSecret } from '../../localfirst/connector-secrets';
 import type { CompanySession } from '../../localfirst/crypto/session';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { postStateOp } from '../../localfirst/state-client';
@@ -11,6 +10,7 @@ import { localArea, storageGet } from '../../shared/storage';
 import { asText } from '../../shared/text';
 import type { PulledItem } from '../pull/pulled-item';
 import { POLL_LEASE_S } from '../pull/review-poll';
+import { storedCredentials } from './credentials';
 import { invoicedAmount } from './invoiced';
 import { type Destination, PULL_FAILURES, type Pulled, pull } from './pull';
 import { countReceived } from './received';
@@ -74,7 +74,7 @@ async function pollAll(): Promise<PollResult> {
 /** One system that is down keeps no other from being read. */
 async function pulled(row: ConnectionRow, company: Company, queue: Destination) {
   try {
-    return await pull(row, await openConnSecret(company, row.kind), queue);
+    return await pull(row, await storedCredentials(company, row.kind, row.url, row), queue);
   } catch {
     return { ok: false as const, error: PULL_FAILURES[row.kind]! };
   }

@@ -4,6 +4,7 @@ import { pollFeed } from '../feed/poll-feed';
 import { probeFields } from '../odoo/probe';
 import type { OdooConfig } from '../odoo/rpc';
 import { pullOrdersPage } from '../woocommerce/orders';
+import { missingCredentials } from './credentials';
 import type { ConnectionSettings } from './settings';
 
 /** What a test found out about the system, beside that it answers. */
@@ -11,6 +12,8 @@ type Probe = { ok: true; info: Fields } | Failure;
 
 /** Asks the system for a little with the given settings. */
 export async function probe(settings: ConnectionSettings): Promise<Probe> {
+  const missing = missingCredentials(settings.kind, settings.credentials);
+  if (missing) return { ok: false, error: missing };
   try {
     if (settings.kind === 'odoo') return await probeOdoo(settings);
     if (settings.kind === 'woocommerce') return await probeWoo(settings);
@@ -32,7 +35,6 @@ async function probeOdoo({ url, credentials: { apiKey }, options }: ConnectionSe
 
 async function probeWoo({ url, credentials, options }: ConnectionSettings): Promise<Probe> {
   const { consumerKey, consumerSecret } = credentials;
-  if (!consumerKey || !consumerSecret) return { ok: false, error: 'WOO_CREDENTIALS_REQUIRED' };
   const config = { url, consumerKey, consumerSecret, status: options.status };
   const page = await pullOrdersPage(config, { perPage: 5 });
   return page.ok ? { ok: true, info: {} } : page;

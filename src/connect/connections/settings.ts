@@ -1,8 +1,9 @@
 import type { Company } from '../../company/company';
-import { type ConnectorCredentials, openConnSecret } from '../../localfirst/connector-secrets';
+import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { asText } from '../../shared/text';
+import { originOf, storedCredentials } from './credentials';
 import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
 import { rowsOf } from './rows';
 
@@ -41,7 +42,6 @@ export async function resolveSettings(params: Fields, company: Company): Promise
   const kind = SHORT_NAMES[given] ?? given;
   const saved = byId ?? rows.find((row) => row.kind === kind);
   const summary = fieldsOf(saved?.summary);
-  const secret = await openConnSecret(company, kind);
 
   const text = (name: string) => asText(name in params ? params[name] : summary[name]);
   const number = (name: string) => Number(params[name] ?? summary[name]) || 0;
@@ -51,6 +51,7 @@ export async function resolveSettings(params: Fields, company: Company): Promise
       .map(asText)
       .find(Boolean)
       ?.trim() ?? '';
+  const secret = await storedCredentials(company, kind, url, saved);
   // Odoo's number for a user holds for that user on that server alone.
   const isSameLogin =
     'uid' in params || (url === saved?.url && ['db', 'user'].every((name) => text(name) === summary[name]));
@@ -66,6 +67,7 @@ export async function resolveSettings(params: Fields, company: Company): Promise
       consumerSecret:
         asText(params.consumer_secret) || asText(params.consumerSecret) || secret.consumerSecret,
       token: asText(params.token) || asText(params.bearer_token) || secret.token,
+      origin: originOf(url),
     },
     options: {
       db: text('db'),

@@ -22,7 +22,13 @@ import { buildRecoveryCode, cdkRestoreFromRecovery, createRecovery } from './rec
 
 const DELTA: Company = { id: '12', formerId: 'owner@delta.example' };
 const NILE: Company = { id: '13', formerId: 'owner@nile.example' };
-const SECRET = { apiKey: 'odoo-key', consumerKey: '', consumerSecret: '', token: '' };
+const SECRET = {
+  apiKey: 'odoo-key',
+  consumerKey: '',
+  consumerSecret: '',
+  token: '',
+  origin: 'https://odoo.example',
+};
 const KEY = 'quorvalen_local_cdk';
 
 let platform: FakePlatform;

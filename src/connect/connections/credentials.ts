@@ -1,0 +1,29 @@
+import type { Company } from '../../company/company';
+import { type ConnectorCredentials, openConnSecret } from '../../localfirst/connector-secrets';
+import type { ConnectionRow } from './records';
+
+/** The stored credentials, but only for the server that they were saved for: another one must not see them. */
+export async function storedCredentials(
+  company: Company,
+  kind: string,
+  url: string,
+  saved: ConnectionRow | undefined,
+): Promise<ConnectorCredentials> {
+  const stored = await openConnSecret(company, kind);
+  const origin = originOf(url);
+  // What an older version stored tells the server by its connection alone.
+  const isForServer = origin !== '' && origin === (stored.origin || originOf(saved?.url));
+  return isForServer ? stored : { apiKey: '', consumerKey: '', consumerSecret: '', token: '', origin };
+}
+
+export function originOf(url = ''): string {
+  return URL.parse(url)?.origin ?? '';
+}
+
+/** Which keys the owner still has to give; empty when a server of the kind can be asked with these. */
+export function missingCredentials(kind: string, credentials: ConnectorCredentials): string {
+  const { apiKey, consumerKey, consumerSecret } = credentials;
+  if (kind === 'odoo' && !apiKey) return 'API_KEY_REQUIRED';
+  if (kind === 'woocommerce' && !(consumerKey && consumerSecret)) return 'WOO_CREDENTIALS_REQUIRED';
+  return '';
+}
