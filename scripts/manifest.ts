@@ -4,6 +4,9 @@ import { ACCOUNT_SERVER, EXTENSION_KEY, TAX_PORTAL } from '../src/shared/setting
 const NAME = 'كورفالين - توقيع الفواتير والمحاسبة الضريبية';
 const ICONS = Object.fromEntries([16, 32, 48, 128].map((size) => [size, `icons/icon-${size}.png`]));
 
+/** The oldest browser that has all that the code uses; `URL.parse` is the newest of it. */
+export const OLDEST_CHROME = '126';
+
 /** The extension's manifest; its version is the project's own. */
 export function manifest(): chrome.runtime.ManifestV3 {
   const { version } = JSON.parse(readFileSync('package.json', 'utf8'));
@@ -16,6 +19,7 @@ export function manifest(): chrome.runtime.ManifestV3 {
     description:
       'توقيع الفواتير الإلكترونية المصرية بالفلاشة وإعداد شيتي ساب ونموذج 10 و41 والدفاتر محلياً. منتج مستقل غير تابع لمصلحة الضرائب.',
     version,
+    minimum_chrome_version: OLDEST_CHROME,
     icons: ICONS,
     action: { default_title: NAME, default_icon: ICONS },
     background: { service_worker: 'background.js' },

@@ -2,7 +2,7 @@ import { cpSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } 
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { ACCOUNT_PAGES, LINKS, PUBLIC_SITE, STORE_LINKS } from '../src/shared/settings';
-import { manifest } from './manifest';
+import { manifest, OLDEST_CHROME } from './manifest';
 
 const ENTRIES = 'src/entries';
 const PAGES = 'src/pages';
@@ -23,7 +23,7 @@ export async function packageExtension(
     outdir: folder,
     bundle: true,
     format: 'iife',
-    target: 'chrome120',
+    target: `chrome${OLDEST_CHROME}`,
     charset: 'utf8',
     sourcemap,
     loader: { '.woff2': 'file' },

@@ -1,5 +1,6 @@
 import { chain } from './chain';
 import { platform } from './platform';
+import { waitForTabComplete } from './tabs';
 
 /** The main page. */
 export const APP_PAGE = 'app.html';
@@ -18,19 +19,35 @@ const oneAtATime = chain();
 export function openOwnPage(name: string): Promise<'focused' | 'opened'> {
   const url = platform.runtime.getURL(name);
   return oneAtATime(async () => {
-    // The addresses of its own pages are the ones that the extension sees without a permission.
-    const tabs = await platform.tabs.query({});
-    const shown = tabs.find((tab) => pageOf(tab.pendingUrl || tab.url || '') === pageOf(url));
-    if (shown?.id === undefined) {
-      await platform.tabs.create({ url, active: true });
+    const shown = (await runningPage(url)) ?? (await sleepingPage(url));
+    if (shown?.tabId === undefined) {
+      const { id } = await platform.tabs.create({ url, active: true });
+      if (id !== undefined) await waitForTabComplete(id);
       return 'opened';
     }
-    await platform.tabs.update(shown.id, { active: true });
+    await platform.tabs.update(shown.tabId, { active: true });
     await platform.windows.update(shown.windowId, { focused: true });
     return 'focused';
   });
 }
 
-function pageOf(url: string): string {
+interface ShownPage {
+  tabId: number | undefined;
+  windowId: number;
+}
+
+async function runningPage(url: string): Promise<ShownPage | undefined> {
+  const pages = await platform.runtime.getContexts({ contextTypes: ['TAB'] });
+  return pages.find(({ documentUrl }) => pageOf(documentUrl) === pageOf(url));
+}
+
+/** A page that the browser has put to sleep is a mere tab; some versions hide its address. */
+async function sleepingPage(url: string): Promise<ShownPage | undefined> {
+  const tabs = await platform.tabs.query({});
+  const tab = tabs.find((tab) => pageOf(tab.pendingUrl || tab.url) === pageOf(url));
+  return tab && { tabId: tab.id, windowId: tab.windowId };
+}
+
+function pageOf(url = ''): string {
   return url.replace(/[?#].*$/s, '');
 }

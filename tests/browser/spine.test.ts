@@ -28,6 +28,8 @@ test('an installation opens the welcome page', async () => {
 test('quick presses of the toolbar button leave one tab of the main page, in front', async () => {
   const pressTwice = async () =>
     (await browser.worker()).evaluate(() => {
+      // Some versions of the browser tell no tab's address, not even of the extension's own.
+      chrome.tabs.query = async () => [];
       const { onClicked } = chrome.action as unknown as { onClicked: { dispatch(tab: object): void } };
       onClicked.dispatch({});
       onClicked.dispatch({});

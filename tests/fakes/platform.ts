@@ -220,6 +220,11 @@ function interfaceParts() {
     getManifest: () => runtime.manifest,
     getURL: (path: string) => `${ownOrigin}/${path.replace(/^\//, '')}`,
     connectNative,
+    /** The extension's own pages that run in a tab. */
+    getContexts: async () =>
+      tabs.open
+        .filter(({ url }) => url.startsWith(ownOrigin))
+        .map(({ id, url, windowId }) => ({ documentUrl: url, tabId: id, windowId })),
     onMessage: fakeEvent(),
     onConnect: fakeEvent(),
     onInstalled: fakeEvent(),
