@@ -1,8 +1,9 @@
+import { showTab } from '../core/show-tab';
 import type { LoggedIn } from '../portal/calls/answers';
 import type { Failure } from '../shared/messages';
 import { pause } from '../shared/pause';
 import { platform } from '../shared/platform';
-import { focusTabQuiet, hasLoaded } from '../shared/tabs';
+import { hasLoaded } from '../shared/tabs';
 import { inLoginPage } from './login-page';
 import type { LoginProfile } from './login-profile';
 import type { CredentialStatus } from './records';
@@ -137,7 +138,7 @@ async function follow<Found>(
 const addressOf = ({ url }: chrome.tabs.Tab) => url ?? '';
 
 async function leaveToOwner(tabId: number): Promise<AutoLoginResult> {
-  await focusTabQuiet(tabId);
+  await showTab(tabId);
   return { attempted: true, captcha: true, reason: 'CAPTCHA_OR_2FA' };
 }
 
@@ -147,6 +148,6 @@ async function fail(
   reason: string,
 ): Promise<AutoLoginResult> {
   await login.markFailed(reason);
-  await focusTabQuiet(tabId);
+  await showTab(tabId);
   return { attempted: true, failed: true, reason };
 }

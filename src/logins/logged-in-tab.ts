@@ -1,9 +1,10 @@
+import { openPortalTab, showTab } from '../core/show-tab';
 import { isLoggedIn, type LoggedIn } from '../portal/calls/answers';
 import { portalSession } from '../portal/calls/portal-call';
 import { loggedInTab, PORTAL_DOCS_URL, portalTabs } from '../portal/calls/portal-tabs';
 import type { Failure } from '../shared/messages';
 import { platform } from '../shared/platform';
-import { focusTabQuiet, openPortalTab, waitForNewPage } from '../shared/tabs';
+import { waitForNewPage } from '../shared/tabs';
 import { attemptPortalAutoLogin, endLoginEpisode } from './portal-login';
 import { canSilentAutoOpen } from './portal-tab';
 
@@ -65,7 +66,7 @@ export async function ensureLoggedInPortal({
   }
   if (found.ok || found.error !== 'PORTAL_LOGIN_REQUIRED') return found;
   if (mayOpen === true) {
-    await focusTabQuiet(found.tabId);
+    await showTab(found.tabId);
     return found;
   }
   await closeTempPortalTab(found);

@@ -1,8 +1,8 @@
 import type { RunTrigger } from '../core/neighbours';
+import { openPortalTab } from '../core/show-tab';
 import { PORTAL_URL, portalTabs } from '../portal/calls/portal-tabs';
 import { notifyOnce } from '../shared/notify-once';
 import { platform } from '../shared/platform';
-import { openPortalTab } from '../shared/tabs';
 import type { RunRecord } from '../submissions/records';
 import { getRun, setRun } from '../submissions/run-record';
 import { RUN_TEXT } from '../submissions/run-text';

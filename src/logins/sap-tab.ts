@@ -1,6 +1,7 @@
+import { openPortalTab } from '../core/show-tab';
 import { platform } from '../shared/platform';
 import { CORE_TAX_PORTAL, SAP_ORIGIN_PATTERN } from '../shared/settings';
-import { openPortalTab, waitForTabComplete } from '../shared/tabs';
+import { waitForTabComplete } from '../shared/tabs';
 import { refusalOf } from './automatic-login';
 import { sapLogin } from './login-store';
 import { attemptSapAutoLogin, hasSapLoginPermissions } from './sap-login';

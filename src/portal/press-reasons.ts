@@ -41,6 +41,11 @@ const IN_THE_APP = table({
   HALTED: [HALTED, 'التوقيع متوقف لحماية الفلاشة. راجع السبب وأعد التفعيل من كورفالين.'],
   HOST_OUTCOME_UNKNOWN: [HALTED, LOOK_FIRST],
   OUTCOME_UNKNOWN: [HALTED, LOOK_FIRST],
+  // Its digests stay in flight for two minutes; then the next press halts signing.
+  WORKER_ENDED: [
+    'التوقيع اتقطع',
+    'المتصفح وقّف كورفالين في نص التوقيع. استنّى دقيقتين واضغط توقيع تاني، ولو وقف لحماية الفلاشة أعد تفعيله من كورفالين.',
+  ],
   CERT_UNREADABLE: NO_TOKEN,
   TOKEN_NOT_READY: NO_TOKEN,
   // The application's own words.

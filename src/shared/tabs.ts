@@ -1,12 +1,6 @@
 import { pause } from './pause';
 import { platform } from './platform';
 
-/** Opens a page of a portal, before the owner or behind what he looks at; undefined where the browser opens none. */
-export async function openPortalTab(url: string, isSeen: boolean): Promise<number | undefined> {
-  const tab = await platform.tabs.create({ url, active: isSeen }).catch(() => null);
-  return tab?.id;
-}
-
 /** Puts the tab before the owner; a tab that is gone stays gone. */
 export async function focusTabQuiet(tabId: number): Promise<void> {
   await platform.tabs.update(tabId, { active: true }).catch(() => undefined);

@@ -73,6 +73,33 @@ test('the signature of a document never goes to another that was pressed in the 
   expect(await received()).toHaveLength(1);
 });
 
+test('a worker that ended while it signed is told as that, and what to do next helps', async () => {
+  const panel = new PortalPanel(page);
+  const says = (text: string) => expect.poll(() => panel.text(), inTime).toContain(text);
+  browser.world.signingApp.set({ delayMs: 4000 });
+  const asked = browser.world.signingApp.signRequests.length;
+  await armPin();
+  await page.locator('#choose-all').check();
+  await press();
+  await expect.poll(() => browser.world.signingApp.signRequests.length, inTime).toBe(asked + 1);
+  await browser.killWorker();
+  await says('المتصفح وقّف كورفالين في نص التوقيع');
+
+  // Two minutes later.
+  await (await browser.worker()).evaluate(async () => {
+    const { quorvalen_digests: digests } = await chrome.storage.local.get('quorvalen_digests');
+    for (const entry of Object.values(digests as Record<string, { at: number }>)) entry.at -= 120_000;
+    await chrome.storage.local.set({ quorvalen_digests: digests });
+  });
+  browser.world.signingApp.set({ delayMs: 0 });
+  await press();
+  await says('أعد التفعيل من كورفالين');
+  await ownPage.evaluate(() => chrome.runtime.sendMessage({ type: 'clear-halt' }));
+  await armPin();
+  await press();
+  await expect.poll(signed, inTime).toHaveLength(3);
+});
+
 test('the panel tells what became of each press, and what it needs', async () => {
   const panel = new PortalPanel(page);
   const says = (text: string) => expect.poll(() => panel.text(), inTime).toContain(text);

@@ -1,9 +1,12 @@
 import type { SignRequest } from '../../core/sign-gate/sign-request';
+import { platform } from '../../shared/platform';
 import { fieldsOf, listOf, numberOf, textOf } from '../../shared/records';
 import { TAX_PORTAL } from '../../shared/settings';
 import { send } from '../../shared/view/send';
 import { documentsIn, type Press } from '../press';
 import type { SignatureAnswer } from '../sign-messages';
+
+const UNAVAILABLE = 'EXTENSION_UNAVAILABLE';
 
 /**
  * Passes the page hook's requests on to the worker; each gets exactly one answer. `show` hears what
@@ -27,7 +30,9 @@ export function relaySignRequests(show: (press: Press) => void): void {
     show({ state: 'signing', documents, at: Date.now() });
     // The sign gate examines both lists.
     const outcome = outcomeOf(await send('sign', { digests, signables } as SignRequest));
-    if (outcome.error) fail(outcome.error, numberOf(outcome.tries_left));
+    // The page can't tell the two apart, but its owner can: only an update takes the script's extension away.
+    if (outcome.error === UNAVAILABLE && platform.runtime?.id) fail('WORKER_ENDED');
+    else if (outcome.error) fail(outcome.error, numberOf(outcome.tries_left));
     else show({ state: 'signed', documents, at: Date.now() });
     const answer: SignatureAnswer = {
       source: 'quorvalen-signature',
@@ -43,7 +48,7 @@ function outcomeOf(reply: unknown) {
   const { signatures, error, halted, tries_left = null } = fieldsOf(reply);
   return {
     signatures: listOf(signatures),
-    error: reply === undefined ? 'EXTENSION_UNAVAILABLE' : textOf(error),
+    error: reply === undefined ? UNAVAILABLE : textOf(error),
     halted: halted === true,
     tries_left,
   };

@@ -1,3 +1,4 @@
+import { mayShowTab } from '../../core/show-tab';
 import { PORTAL_DOCS_URL, PORTAL_URL } from '../../portal/calls/portal-tabs';
 import { pause } from '../../shared/pause';
 import { platform } from '../../shared/platform';
@@ -9,11 +10,15 @@ const RUN_NAV_DELAY_MS = 800;
 const LOAD_LOOKS = 30;
 const LOOK_MS = 1000;
 
-/** Opens the portal's list of documents before the owner, with the new ones marked. False when that failed. */
+/** Opens the portal's list of documents, if possible before the owner, with the new ones marked. False when that failed. */
 export async function showAdded(tabId: number, added: readonly AddedDocument[]): Promise<boolean> {
   try {
-    const tab = await platform.tabs.update(tabId, { url: PORTAL_DOCS_URL, active: true });
-    if (tab) await platform.windows.update(tab.windowId, { focused: true }).catch(() => undefined);
+    const isSeen = await mayShowTab();
+    const tab = await platform.tabs.update(tabId, {
+      url: PORTAL_DOCS_URL,
+      ...(isSeen && { active: true }),
+    });
+    if (tab && isSeen) await platform.windows.update(tab.windowId, { focused: true }).catch(() => undefined);
     await pause(RUN_NAV_DELAY_MS);
     for (let look = 0; look < LOAD_LOOKS; look++) {
       const loading = await platform.tabs.get(tabId);
