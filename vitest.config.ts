@@ -6,14 +6,15 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
-          include: ['src/**/*.test.ts', 'tests/world/**/*.test.ts'],
+          include: ['src/**/*.test.ts'],
           setupFiles: ['tests/fakes/locks.ts'],
         },
       },
       {
         test: {
           name: 'browser',
-          include: ['tests/browser/**/*.test.ts'],
+          // All that needs more programs than Node.js.
+          include: ['tests/browser/**/*.test.ts', 'tests/world/**/*.test.ts'],
           globalSetup: 'tests/browser/build-extension.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,

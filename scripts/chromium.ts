@@ -9,8 +9,16 @@ export function findChromium(): string | undefined {
   return process.env.QUORVALEN_CHROMIUM || BROWSERS.map(onPath).find(Boolean);
 }
 
-/** Installs Chromium, openssl, unzip and Python where it can (Debian, as root); elsewhere says what to install and ends. */
+/** Ends with what is still to install when a program is missing. */
 export function ensurePrograms(): void {
+  const missing = installPrograms();
+  if (!missing) return;
+  console.error(missing);
+  process.exit(1);
+}
+
+/** Installs Chromium, openssl, unzip and Python where it can (Debian, as root); answers what is still to install. */
+export function installPrograms(): string {
   if (missingPrograms().length && existsSync('/etc/debian_version') && process.getuid?.() === 0) {
     console.log(`Installing ${missingPrograms().join(' and ')} …`);
     // A failure shows in what is still missing afterwards.
@@ -18,11 +26,8 @@ export function ensurePrograms(): void {
     spawnSync('apt-get', ['install', '-y', '-qq', ...missingPrograms()], { stdio: 'inherit' });
   }
   const missing = missingPrograms();
-  if (missing.length === 0) return;
-  console.error(
-    `Please install ${missing.join(' and ')} on the PATH; QUORVALEN_CHROMIUM may name a Chromium that is elsewhere.`,
-  );
-  process.exit(1);
+  if (missing.length === 0) return '';
+  return `Please install ${missing.join(' and ')} on the PATH; QUORVALEN_CHROMIUM may name a Chromium that is elsewhere.`;
 }
 
 const missingPrograms = (): string[] => [

@@ -175,7 +175,7 @@ test('a wrong key changes nothing, and leaves no snapshot behind', async () => {
 });
 
 test('a new device joins the company by its backup: one key for the fences, and credentials that open', async () => {
-  const credentials = { apiKey: 'secret', consumerKey: '', consumerSecret: '', token: '' };
+  const credentials = { apiKey: 'secret', consumerKey: '', consumerSecret: '', token: '', origin: '' };
   await sealConnSecret(COMPANY, 'odoo', credentials);
   await store({ quorvalen_local_queue: queueOf(invoice('A', 'approved')) });
   const { cdk } = await ensureLocalCompanyCdk(COMPANY);
