@@ -37,9 +37,11 @@ test('quick presses of the toolbar button leave one tab of the main page, in fro
   const opened = browser.context.waitForEvent('page');
   await pressTwice();
   const mainPage = await opened;
+  const isInFront = () => mainPage.evaluate(async () => (await chrome.tabs.getCurrent())?.active);
   await browser.context.pages()[0]!.bringToFront();
+  expect(await isInFront()).toBe(false);
   await pressTwice();
-  await expect.poll(() => mainPage.evaluate(() => document.visibilityState), inTime).toBe('visible');
+  await expect.poll(isInFront, inTime).toBe(true);
   expect(openPages().filter((name) => name.startsWith('app.html'))).toHaveLength(1);
 });
 
