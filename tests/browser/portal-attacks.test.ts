@@ -78,6 +78,20 @@ test.each([
   if (!goesOn) expect(await panel.text()).toContain('اكتب الرقم السري في كورفالين نفسه');
 });
 
+test('a field of the page that lies unseen over the PIN field gets nothing', async () => {
+  await page.evaluate('frame.remove()');
+  await page.mouse.click(640, 100);
+  await page.evaluate(`
+    trap.popover = 'manual';
+    trap.style = 'inset:0;width:100%;height:100%;opacity:0';
+    trap.showPopover();
+  `);
+  await panel.click('input');
+  await page.keyboard.type('1234');
+  expect(await pinField()).toBe('1234');
+  expect(await loot()).toEqual([]);
+});
+
 test('a page that writes itself anew, and so listens first, gets no PIN field', async () => {
   const said = page.waitForEvent('dialog');
   await page.keyboard.type('12');

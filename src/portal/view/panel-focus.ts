@@ -52,7 +52,9 @@ export function createPanelFocus(
   window.addEventListener(
     'pointerdown',
     (event) => {
-      if (event.isTrusted && event.target !== host && !isOver(event, root.firstElementChild)) release();
+      if (!event.isTrusted || event.target === host) return;
+      if (isOver(event, root.querySelector('input'))) held = true;
+      else release();
     },
     true,
   );
@@ -82,9 +84,9 @@ export function createPanelFocus(
   };
 }
 
-/** What the page lays over the panel is no place elsewhere. */
-function isOver({ clientX, clientY }: PointerEvent, card: Element | null): boolean {
-  const { left, right, top, bottom } = card?.getBoundingClientRect() ?? new DOMRect();
+/** The owner means the PIN field, but the page has laid something over it. */
+function isOver({ clientX, clientY }: PointerEvent, field: Element | null): boolean {
+  const { left, right, top, bottom } = field?.getBoundingClientRect() ?? new DOMRect();
   return clientX > left && clientX < right && clientY > top && clientY < bottom;
 }
 
