@@ -1,17 +1,16 @@
-import { documentFromSpec } from '../../documents/document-from-spec';
+import { type DocumentSpec, documentFromSpec } from '../../documents/document-from-spec';
 import { numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import type { PulledDocument } from './pulled-item';
 
 /**
  * A document that comes to another amount than the source's own total must not be approved: something
  * that changes the amount (a gift card, a rounding, a tax withheld) stands outside the lines.
  */
-export function totalProblem(document: PulledDocument, ownTotal: unknown): string {
+export function totalProblem(document: DocumentSpec, ownTotal: unknown): string {
   const total = numberOf(ownTotal) ?? Number(asText(ownTotal) || Number.NaN);
   if (!Number.isFinite(total)) return '';
   // The source rounds each line's net and tax to piastres.
-  const tolerance = 0.011 * document.lines.length;
+  const tolerance = 0.011 * (document.lines?.length ?? 0);
   try {
     const { totalAmount } = documentFromSpec(document);
     return Math.abs(totalAmount - Math.abs(total)) > tolerance ? 'TOTALS_DO_NOT_ADD_UP' : '';

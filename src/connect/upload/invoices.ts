@@ -60,7 +60,8 @@ function readHead(invoice: FileInvoice, row: FileRow, readDate: (cell: string) =
   const orEmpty = (reader: (text: string) => string | null) => (text: string) => (text ? reader(text) : '');
   const date = row.read(['date'], orEmpty(readDate), '', 'DATE_INVALID');
   const country = row.read(['buyer_country'], orEmpty(countryIn), '', 'BUYER_COUNTRY_MISSING');
-  const [buyerName, buyerTaxId] = [row.text('buyer_name'), row.text('buyer_tax_id')];
+  const buyerName = row.text('buyer_name');
+  const buyerTaxId = row.read(['buyer_tax_id'], wholeId, '', 'BUYER_TAX_ID_INVALID');
   const isSameId = buyerTaxId !== '' && idKey(buyerTaxId) === idKey(invoice.buyerTaxId);
   const differs = (held: string, given: string, key: (text: string) => string) =>
     held !== '' && given !== '' && key(held) !== key(given);
@@ -75,6 +76,11 @@ function readHead(invoice: FileInvoice, row: FileRow, readDate: (cell: string) =
 }
 
 const MISMATCH = 'INVOICE_HEADER_MISMATCH';
+
+/** A number that was saved as a figure has a fraction, or has lost its last digits: "2.90010E+13". */
+function wholeId(text: string): string | null {
+  return /^[\d.,]+E[+-]?\d+$/i.test(text) ? null : text.replace(/^(\d+)\.0+$/, '$1');
+}
 
 function nameKey(name: string): string {
   return name.toLowerCase().replace(/\s+/g, ' ');

@@ -2,34 +2,48 @@ import { figureIn } from './cells';
 import type { FileRow } from './file-row';
 import { headerWords } from './header-words';
 
-const TOTAL = /^(?:(?:grand |sub ?)?totals?|sum|(?:اجمالي|مجموع)(?: .*)?)$/;
+/** Whole cells: works are also sold "as a total of …". */
+const TOTAL =
+  /^(?:(?:grand |sub ?)?totals?|sum|(?:اجمالي|مجموع)(?: (?:عام|كلي|نهائي|فاتوره|فواتير|مبيعات|شامل ضريبه))?)$/;
 
-/** The rows that sell something: sheets also hold sums, below each invoice or at their end. */
+/** The rows that sell something: sheets also hold remarks, and sums below each invoice or at their end. */
 export function withoutTotals(rows: readonly FileRow[]): FileRow[] {
   const sold: FileRow[] = [];
-  for (const row of rows) if (!isTotal(row) && !isBareSum(row, sold)) sold.push(row);
+  for (const row of rows) {
+    const number = row.text('invoice_no', 'invoice_number');
+    const isSold = number ? !isTotalOf(number, row) : !row.cells.some(saysTotal) && !isAside(row, sold);
+    if (isSold) sold.push(row);
+  }
   return sold;
 }
 
-function isTotal(row: FileRow): boolean {
-  const number = row.text('invoice_no', 'invoice_number');
-  // "INV-7 Total" is how spreadsheets name the sum of a group.
-  if (number && !saysTotal(number) && !/\s(?:total|إجمالي|الإجمالي)$/i.test(number))
-    return [row.text('item_name', 'item', 'description'), row.text('item_code', 'sku')].some(saysTotal);
-  return row.cells.some(saysTotal);
+const ITEM = [
+  ['item_name', 'item', 'description'],
+  ['item_code', 'sku'],
+] as const;
+
+/** "INV-7 Total" is how spreadsheets name the sum of a group. */
+function isTotalOf(number: string, row: FileRow): boolean {
+  if (saysTotal(number) || /\s(?:total|إجمالي|الإجمالي)$/i.test(number)) return true;
+  return ITEM.some((names) => saysTotal(row.text(...names)));
+}
+
+/** Without a number, and either nothing that is sold or a bare sum. */
+function isAside(row: FileRow, above: readonly FileRow[]): boolean {
+  const sold = [...ITEM, ['qty'], ['unit_price', 'price']] as const;
+  return sold.every((names) => row.text(...names) === '') || isBareSum(row, above);
 }
 
 function saysTotal(cell: string): boolean {
   return TOTAL.test(headerWords(cell).join(' '));
 }
 
-/** Figures without a word, one of them the sum of those above it. */
+/** Figures without a word, each of them the sum of those above it. */
 function isBareSum({ cells }: FileRow, above: readonly FileRow[]): boolean {
   const isSum = (cell: string, column: number) => {
-    if (/^=(?:SUM|SUBTOTAL)\(/i.test(cell)) return true;
+    if (cell === '' || /^=(?:SUM|SUBTOTAL)\(/i.test(cell)) return true;
     const sum = above.reduce((total, row) => total + (figureIn(row.cells[column] ?? '') ?? 0), 0);
-    return cell !== '' && sum > 0 && Math.abs(sum - Number(figureIn(cell))) < 0.01;
+    return Math.abs(sum - (figureIn(cell) ?? Number.NaN)) < 0.01;
   };
-  const isBare = cells.every((cell) => cell === '' || cell.startsWith('=') || figureIn(cell) !== null);
-  return isBare && cells.some(isSum);
+  return above.length > 1 && cells.every(isSum);
 }

@@ -247,17 +247,31 @@ A,2/12/2026,منى,زيت,${qty},${amount},${off},14`;
   expect(invoices).toMatchObject([{ total, status: 'needs_item_map' }]);
 });
 
-test('an inch sign swallows no rows, and bare sums are none', async () => {
+test('an inch sign swallows no rows', async () => {
   const { invoices } = await upload(`Invoice No,Date,Customer,Item,Qty,Price,VAT
 A,2/12/2026,منى,Pipe 5",1,10,14
 B,2/12/2026,منى,"3" pipe,1,10,14
-C,2/12/2026,منى,"a, ""b""",1,10,14
-,,,,3,30,`);
+C,2/12/2026,منى,"a, ""b""",1,10,14`);
   expect(invoices.map(({ number, total }) => [number, total])).toEqual([
     ['A', 11.4],
     ['B', 11.4],
     ['C', 11.4],
   ]);
+});
+
+test.each([
+  ['a bare sum', ',,,,3,30,', true],
+  ['a bare line of the same size', ',,,,1,30,14', false],
+  ['a signature', ',,توقيع المحاسب,,,,', true],
+  ['a sum of an invoice', 'A,2/12/2026,منى,إجمالي الفاتورة,,20,', true],
+  ['works that are sold as a total', 'B,2/12/2026,منى,إجمالي أعمال الكهرباء,1,10,14', false],
+])('what sells nothing is no line: %s', async (_, row, isAside) => {
+  const { invoices } = await upload(`Invoice No,Date,Customer,Item,Qty,Price,VAT
+A,2/12/2026,منى,زيت,1,10,14
+A,,,أرز,2,20,14
+${row}`);
+  expect(invoices.flatMap(({ rows }) => rows)).toEqual(isAside ? [2, 3] : [2, 3, 4]);
+  if (isAside) expect(invoices).toMatchObject([{ total: 57, status: 'needs_item_map' }]);
 });
 
 test.each([
@@ -268,6 +282,7 @@ test.each([
   ['B,2/12/2026,,,S,I,1,10,14,11,', 'DISCOUNT_INVALID', 'Discount'],
   ['B,2/12/2026,,,S,I,1,10,14,,USD', 'CURRENCY_NOT_EGP', 'Currency'],
   ['B,soon,,,S,I,1,10,14,,', 'DATE_INVALID', 'Date'],
+  ['B,2/12/2026,,2.900101E+13,S,I,1,10,14,,', 'BUYER_TAX_ID_INVALID', 'Tax ID'],
 ])('%s keeps its whole invoice out: %s', async (row, code, column) => {
   const { summary, invoices } = await upload(`${HEAD}${row}
 B,2/12/2026,,,S,I,1,10,14,,`);

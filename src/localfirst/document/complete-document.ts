@@ -1,3 +1,4 @@
+import { totalProblem } from '../../connect/pull/total-problem';
 import type { DocumentHeader } from '../../documents/build-document';
 import { documentFromSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
@@ -21,13 +22,13 @@ export interface Completed {
   problems: readonly string[];
 }
 
-/** A document that is complete already only gets its item codes. */
+/** A document that is complete already only gets its item codes; its own figures have to add up. */
 export function completeDocument(document: Fields, map: ItemMap): Completed {
   const lines = linesOf(document).map((line) => codedLine(withoutOwnCode(line), map));
   const coded = withLines(document, lines);
   const isPartial = Array.isArray(document.invoiceLines) && !Array.isArray(document.taxTotals);
   const isSpec = !Array.isArray(document.invoiceLines) && Array.isArray(document.lines);
-  if (!isPartial && !isSpec) return { document: coded, problems: codeProblems(lines) };
+  if (!isPartial && !isSpec) return { document: coded, problems: finishedProblems(coded) };
   try {
     const specs = lines.map(isSpec ? sourceSpec : lineSpecOf);
     const built = documentFromSpec({
@@ -40,6 +41,20 @@ export function completeDocument(document: Fields, map: ItemMap): Completed {
     // A figure that cannot be read: the owner sees the invoice as it came, and it is never sent.
     return { document: coded, problems: ['INVOICE_UNREADABLE'] };
   }
+}
+
+function finishedProblems(document: Fields): string[] {
+  const lines = linesOf(document);
+  if (lines.length === 0) return ['NO_LINES'];
+  // A receipt has lines of another form.
+  if (!Array.isArray(document.invoiceLines)) return codeProblems(lines);
+  const spec = {
+    ...headerOf(document),
+    lines: lines.map(lineSpecOf),
+    extraDiscount: extraDiscountOf(document),
+  };
+  const total = totalProblem(spec, document.totalAmount);
+  return [...invoiceProblems(document), ...(total ? [total] : [])];
 }
 
 /** Connectors give a line the owner's code where they know no other. */
