@@ -94,10 +94,17 @@ test('only an address that the owner did not write follows the type of customer'
 test.each([
   ['a person known by 14 digits', '29001011234567', {}, { buyerId: '29001011234567', buyerType: 'P' }],
   ['a number that the owner wrote', '123456789', { buyerId: '987654321' }, { buyerId: '987654321' }],
+  [
+    'the number of the customer before',
+    '123456789',
+    { buyerId: '555555555', address: 'أسوان' },
+    { buyerId: '123456789', address: 'الجيزة' },
+  ],
   ['an address that he wrote', '123456789', { address: 'طنطا' }, { address: 'طنطا', buyerId: '123456789' }],
 ])('choosing a customer fills only what is empty: %s', (_, rin, typed, expected) => {
   const form = { ...emptyForm('', ''), buyerName: 'منى', ...typed };
-  expect(withParty(form, [{ name: 'منى', rin, addr: 'الجيزة' }])).toMatchObject(expected);
+  const before = { name: 'النيل', rin: '555555555', addr: 'أسوان' };
+  expect(withParty(form, [before, { name: 'منى', rin, addr: 'الجيزة' }])).toMatchObject(expected);
 });
 
 test.each([

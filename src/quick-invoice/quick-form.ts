@@ -1,6 +1,6 @@
 import type { QuickInvoice } from '../localfirst/messages';
 import { type Choice, choiceField } from '../shared/choice';
-import { typedFigure } from '../shared/typed-figure';
+import { digitsOf, typedFigure } from '../shared/typed-figure';
 import { LOCAL_ADDRESS } from './template';
 
 /** A new invoice as the owner has it in hand; figures are kept as he typed them. */
@@ -117,7 +117,10 @@ function isOurAddress(address: string): boolean {
   return ['', LOCAL_ADDRESS, FOREIGN_ADDRESS].includes(address.trim());
 }
 
-/** A known customer's name brings his number and address with it, where the owner wrote none himself. */
+/**
+ * A known customer's name brings his number and address with it, where the owner wrote none himself. Those of
+ * another known customer came the same way, and go with him.
+ */
 export function withParty(
   form: QuickForm,
   parties: readonly { name: string; rin: string; addr: string }[],
@@ -125,13 +128,17 @@ export function withParty(
   const name = form.buyerName.trim().toLowerCase();
   const party = parties.find((known) => known.name.toLowerCase() === name);
   if (!party) return form;
-  const isOpen = party.rin !== '' && !form.buyerId.trim();
+  const others = parties.filter((known) => known !== party);
+  const held = digitsOf(form.buyerId);
+  const isOpen = !form.buyerId.trim() || others.some(({ rin }) => rin !== '' && rin === held);
+  const isOpenAddress = ({ address }: QuickForm) =>
+    isOurAddress(address) || others.some(({ addr }) => addr === address.trim());
   // Nine digits are a business's tax number, fourteen a person's own.
   const type = { 9: 'B', 14: 'P' }[party.rin.length] as QuickForm['buyerType'] | undefined;
   const typed = isOpen && type ? withBuyerType(form, type) : form;
   return {
     ...typed,
     ...(isOpen && { buyerId: party.rin }),
-    ...(party.addr && isOurAddress(typed.address) && { address: party.addr }),
+    ...(party.addr && isOpenAddress(typed) && { address: party.addr }),
   };
 }
