@@ -133,7 +133,12 @@ test('a shop is read on the device itself, with keys that storage never shows', 
   await page.locator('#cx-woo-ck').fill(wooShop.consumerKey);
   await page.locator('#cx-woo-cs').fill(wooShop.consumerSecret);
   await page.locator('#cx-woo-next').click();
-  await page.locator('#cx-woo-save:enabled').click();
+  await page.locator('#cx-woo-save:enabled').waitFor();
+  const sync = () =>
+    page.evaluate(() => chrome.runtime.sendMessage({ type: 'local-connect-sync', params: {} }));
+  // The owner has not chosen yet from which day on he wants them.
+  expect(await sync()).toMatchObject({ body: { polled: 0, enqueued: 0 } });
+  await page.locator('#cx-woo-save').click();
   await page.locator('#cx-msg', { hasText: 'اتحفظ الربط والمزامنة بدأت.' }).waitFor();
   await browser.ring('quorvalen-queue');
   const queue = async () => Object.values(tableOf(await browser.stored()));
@@ -141,6 +146,14 @@ test('a shop is read on the device itself, with keys that storage never shows', 
   const stored = JSON.stringify(await browser.stored());
   expect(stored).not.toContain(wooShop.consumerKey);
   expect(stored).not.toContain(wooShop.consumerSecret);
+
+  wooShop.broken = { status: 503, body: 'down' };
+  await sync();
+  await page.reload();
+  await page.locator('[data-kind=woocommerce] button').click();
+  await page.locator('#cx-woo-disconnect').click();
+  await page.locator('#cx-msg', { hasText: 'اتفصل الربط' }).waitFor();
+  wooShop.broken = null;
 });
 
 test('an Odoo that leads to another host takes no key there', async () => {

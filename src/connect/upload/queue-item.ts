@@ -2,7 +2,7 @@ import type { ItemMap } from '../../item-codes/item-map';
 import { completeDocument } from '../../localfirst/document/complete-document';
 import { codedLine, entryOf, lacksCode } from '../../localfirst/document/line-codes';
 import type { LocalSettings } from '../../localfirst/settings-record';
-import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
+import { ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { figureOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
 import { contentHashOf } from '../pull/item-identity';
@@ -13,7 +13,7 @@ import type { FileLine } from './lines';
 import type { UploadedInvoice, UploadMapping } from './messages';
 
 /** An invoice with these waits in the queue for its code; anything else is to be mended in the file. */
-const CODE_PROBLEMS = [ITEM_CODE_UNMAPPED, ITEM_CODE_PENDING_APPROVAL];
+const CODE_PROBLEMS = [ITEM_CODE_INVALID, ITEM_CODE_UNMAPPED, ITEM_CODE_PENDING_APPROVAL];
 
 /** The column where a fault of the whole invoice lies. */
 const PLACES: Readonly<Record<string, UploadField>> = {
@@ -50,7 +50,7 @@ export function readyInvoice(
     ...(isInFuture(invoice.date) ? ['DATE_IN_FUTURE'] : []),
     ...(receiver.type !== 'P' && !given.buyerName ? ['BUYER_NAME_MISSING'] : []),
     ...complete.problems.filter((code) => !CODE_PROBLEMS.includes(code)),
-  ].map((code) => ({ row: invoice.rows[0]!, code, column: fields[PLACES[code] ?? 'invoice_no'] }));
+  ].map((code) => ({ row: invoice.rows[0]!, code, ...columnOf(code, fields) }));
   // What a row says wrongly is told there; the invoice as a whole is judged once its rows can be read.
   const row_problems = invoice.problems.length > 0 ? invoice.problems : faults;
   const isBlocked = row_problems.length > 0;
@@ -74,6 +74,12 @@ export function readyInvoice(
     document,
   });
   return { entry, item };
+}
+
+function columnOf(code: string, fields: UploadMapping['fields']): { column?: string } {
+  const place = PLACES[code];
+  const column = place && fields[place];
+  return column ? { column } : {};
 }
 
 /** Stands for a person who bought without giving a name. */
