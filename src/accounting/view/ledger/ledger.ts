@@ -1,6 +1,7 @@
 import { live } from 'lit-html/directives/live.js';
 import { cardHead } from '../../../shared/view/card';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import type { LedgerDocument } from '../../../tax-engine/ledger-document';
 import type { LedgerStatuses } from '../../figures/ledger';
 import { choice } from '../parts/choice';
 import { withKeys } from '../parts/keys';
@@ -10,8 +11,23 @@ import { filters, KINDS, SOURCES, STATUSES } from './filters';
 
 const DIRECTIONS = { all: 'الكل', sale: 'المبيعات', purchase: 'المشتريات' };
 
+/** So many fill the window. All of them take too long to lay out between two key presses. */
+const FIRST_ROWS = 40;
+const PAUSE_MS = 250;
+
 /** The documents of the period, the newest first. */
 export const ledger: CreateTab = (work) => {
+  let whole: readonly LedgerDocument[] = [];
+  const firstRows = (rows: readonly LedgerDocument[]) => {
+    if (rows === whole || rows.length <= FIRST_ROWS) return rows;
+    clearTimeout(pause);
+    pause = setTimeout(() => {
+      whole = rows;
+      work.repaint();
+    }, PAUSE_MS);
+    return rows.slice(0, FIRST_ROWS);
+  };
+  let pause: ReturnType<typeof setTimeout> | undefined;
   const set = (name: keyof typeof filters, value: string) => {
     filters[name] = value;
     work.repaint();
@@ -56,7 +72,7 @@ export const ledger: CreateTab = (work) => {
         ${documents ? statusStrip(statuses) : nothing}
         <div id="acc-ledger-docs">${
           rows.length
-            ? documentTable(rows)
+            ? documentTable(firstRows(rows))
             : html`<p class="cx-hint">لا توجد مستندات مطابقة للتصفية الحالية في «${withKeys(label)}».</p>`
         }</div>
       </section>`,
