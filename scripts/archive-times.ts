@@ -1,4 +1,5 @@
 import { openArchive, saveArchive } from '../src/archive/archive';
+import { STATUS_SCHEMA_VERSION } from '../src/archive/archive-records';
 import { archiveReader } from '../src/archive/reader';
 import type { LedgerDocument } from '../src/tax-engine/ledger-document';
 import { ledgerDocument } from '../tests/fakes/ledger-document';
@@ -11,7 +12,7 @@ export async function archiveTimes(owner: string, documents: number) {
   const docs = Array.from({ length: documents + aMonth }, (_, index) =>
     document(index, Math.floor(index / aMonth)),
   );
-  await saveArchive(owner, { docs: docs.slice(0, documents) });
+  await saveArchive(owner, { docs: docs.slice(0, documents), statusSchemaVersion: STATUS_SCHEMA_VERSION });
   const storing = await taken(async () => {
     const archive = await openArchive(owner);
     await archive.merge(docs.slice(documents));

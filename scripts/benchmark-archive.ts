@@ -16,7 +16,8 @@ ensurePrograms();
 await packageExtension('dist');
 const browser = await openBrowser();
 try {
-  await startAfresh(browser, LINKED);
+  const period = { preset: 'all', fromYm: '', toYm: '' };
+  await startAfresh(browser, { ...LINKED, quorvalen_acc_period: period });
   const times = (await callInWorker(
     browser,
     'scripts/archive-times.ts',
@@ -30,10 +31,11 @@ try {
 
   browser.world.taxPortal.past.all = pastDocuments(2000, 3, '2024-01');
   await browser.openPortal('/documents');
-  const page = await browser.openPage('app.html');
+  const page = await browser.openPage('app.html#accounting/ledger');
+  await page.locator('#accounting-view tbody tr').first().waitFor();
   const { seconds, task, answer } = await syncAndWatch(page);
   console.log(`During a sync of ${seconds} s`);
-  console.log(`an open page is never busy for more than ${task} ms (goal: under ${GOALS.task} ms)`);
+  console.log(`the open books are never busy for more than ${task} ms (goal: under ${GOALS.task} ms)`);
   console.log(`the background worker answers within ${answer} ms (goal: under ${GOALS.answer} ms)`);
 } finally {
   await browser.close();

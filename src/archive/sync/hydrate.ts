@@ -15,7 +15,8 @@ const RAW_PATHS = [
 ];
 /** So many answers in a row without a document mean that the portal gives none now. */
 const MOST_MISSES = 12;
-const SAVE_EVERY = 12;
+/** A save writes whole months: in a busy one it takes longer than the answers that it keeps. */
+const SAVE_EVERY_MS = 5000;
 
 /** Where the pass stands in the whole run's progress, and its name for the owner. */
 interface Pass {
@@ -35,7 +36,7 @@ export async function hydrate(
   const positions = docs.flatMap((doc, position) => (isMeant(doc) ? [position] : []));
   let given = 0;
   let misses = 0;
-  let unsaved = 0;
+  let savedAt = Date.now();
   for (let first = 0; first < positions.length && goesOn(run); first += run.pace.concurrency) {
     const group = positions.slice(first, first + run.pace.concurrency);
     const progress: SyncProgress = {
@@ -50,14 +51,13 @@ export async function hydrate(
       if (apply(run, group[index]!, answer)) {
         misses = 0;
         if (docs[group[index]!]!.hydrated) given++;
-        unsaved++;
       } else misses++;
     }
     if (misses >= MOST_MISSES) break;
-    if (unsaved >= SAVE_EVERY) {
+    if (Date.now() - savedAt > SAVE_EVERY_MS) {
       // What could not be written is written by the next save; the run's last one tells when it fails.
       await run.archive.save().catch(() => undefined);
-      unsaved = 0;
+      savedAt = Date.now();
     }
     if (first + group.length < positions.length) await politePause(run, run.pace.raw);
   }
