@@ -1,7 +1,6 @@
 import { live } from 'lit-html/directives/live.js';
 import { cardHead } from '../../../shared/view/card';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
-import type { LedgerDocument } from '../../../tax-engine/ledger-document';
 import type { LedgerStatuses } from '../../figures/ledger';
 import { choice } from '../parts/choice';
 import { withKeys } from '../parts/keys';
@@ -11,29 +10,27 @@ import { filters, KINDS, SOURCES, STATUSES } from './filters';
 
 const DIRECTIONS = { all: 'الكل', sale: 'المبيعات', purchase: 'المشتريات' };
 
-/** So many fill the window. All of them take too long to lay out between two key presses. */
+/** So many fill the window. While the owner types, more would take too long to lay out between two keys. */
 const FIRST_ROWS = 40;
 const PAUSE_MS = 250;
 
 /** The documents of the period, the newest first. */
 export const ledger: CreateTab = (work) => {
-  let whole: readonly LedgerDocument[] = [];
-  const firstRows = (rows: readonly LedgerDocument[]) => {
-    if (rows === whole || rows.length <= FIRST_ROWS) return rows;
-    clearTimeout(pause);
-    pause = setTimeout(() => {
-      whole = rows;
-      work.repaint();
-    }, PAUSE_MS);
-    return rows.slice(0, FIRST_ROWS);
-  };
-  let pause: ReturnType<typeof setTimeout> | undefined;
+  let typing: ReturnType<typeof setTimeout> | undefined;
   const set = (name: keyof typeof filters, value: string) => {
     filters[name] = value;
     work.repaint();
   };
   const typed = (name: keyof typeof filters) => (event: Event) =>
     set(name, (event.currentTarget as HTMLInputElement | HTMLSelectElement).value);
+  const search = (event: Event) => {
+    clearTimeout(typing);
+    typing = setTimeout(() => {
+      typing = undefined;
+      work.repaint();
+    }, PAUSE_MS);
+    typed('q')(event);
+  };
   const select = (
     name: 'source' | 'kind' | 'status',
     label: string,
@@ -65,14 +62,14 @@ export const ledger: CreateTab = (work) => {
             aria-label="بحث في الدفتر"
             placeholder="ابحث برقم الفاتورة، العميل/المورد، الرقم الضريبي، العملة…"
             .value=${filters.q}
-            @input=${typed('q')}
+            @input=${search}
           />
           ${select('source', 'المصدر', SOURCES)}${select('kind', 'النوع', KINDS)}${select('status', 'الحالة', STATUSES)}
         </div>
         ${documents ? statusStrip(statuses) : nothing}
         <div id="acc-ledger-docs">${
           rows.length
-            ? documentTable(firstRows(rows))
+            ? documentTable(typing ? rows.slice(0, FIRST_ROWS) : rows)
             : html`<p class="cx-hint">لا توجد مستندات مطابقة للتصفية الحالية في «${withKeys(label)}».</p>`
         }</div>
       </section>`,
