@@ -1,10 +1,10 @@
 import { pause } from '../../shared/pause';
 import { PictureProblem, type PictureSource } from './picture-source';
 
-/** Until the page is painted without the panel. */
-const REPAINT_MS = 180;
 /** The longest wait for a frame: a tab that stands still may send none. */
 const FRAME_MS = 1200;
+/** The longest wait for this page's own picture: a busy computer sends it late. */
+const OWN_PAGE_MS = 5000;
 
 export function canCapture(): boolean {
   return typeof navigator.mediaDevices?.getDisplayMedia === 'function';
@@ -23,12 +23,12 @@ export async function capture(cover?: HTMLElement): Promise<PictureSource> {
     video.srcObject = null;
   };
   try {
-    cover?.style.setProperty('visibility', 'hidden');
     video.muted = true;
     video.srcObject = stream;
     await video.play();
-    if (cover) await pause(REPAINT_MS);
-    await Promise.race([new Promise((shown) => video.requestVideoFrameCallback(shown)), pause(FRAME_MS)]);
+    if (cover) await uncover(video, cover);
+    else
+      await Promise.race([new Promise((shown) => video.requestVideoFrameCallback(shown)), pause(FRAME_MS)]);
     const { videoWidth: w, videoHeight: h } = video;
     if (!w || !h) throw FAILED;
     return { source: video, w, h, close };
@@ -36,6 +36,31 @@ export async function capture(cover?: HTMLElement): Promise<PictureSource> {
     close();
     throw FAILED;
   }
+}
+
+/**
+ * Hides the cover, and waits until the picture is without it, too. A mark that comes with the change and goes
+ * again tells how old the picture is; one that never shows belongs to another tab, whose contents nobody covers.
+ */
+async function uncover(video: HTMLVideoElement, cover: HTMLElement): Promise<void> {
+  const mark = document.createElement('div');
+  mark.style.cssText =
+    'position: fixed; z-index: 9; top: 0; left: 0; width: 16px; height: 16px; background: #f0f';
+  cover.style.setProperty('visibility', 'hidden');
+  document.body.append(mark);
+  const end = Date.now() + OWN_PAGE_MS;
+  while (!isMarked(video) && Date.now() < end) await pause(30);
+  mark.remove();
+  if (Date.now() >= end) throw FAILED;
+  while (isMarked(video) && Date.now() < end) await pause(30);
+}
+
+function isMarked(video: HTMLVideoElement): boolean {
+  const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+  const scale = video.videoWidth / innerWidth;
+  context.drawImage(video, 4 * scale, 4 * scale, 8 * scale, 8 * scale, 0, 0, 1, 1);
+  const [red, green, blue] = context.getImageData(0, 0, 1, 1).data;
+  return red! > 180 && green! < 80 && blue! > 180;
 }
 
 const FAILED = new PictureProblem('مقدرناش نصوّر التبويب. ارفع صورة بدل كده.');
