@@ -1,10 +1,9 @@
 import { KEY_ITEM_CODES } from '../item-codes/records';
-import { KEY_TABLE_PAINTER } from '../localfirst/queue/store';
 import { localArea, type StoredRecords, storageSet } from '../shared/storage';
 import { KEY_RUN } from '../submissions/records';
 import { useDeviceQueue } from './chosen-queue';
 import { inQueueTurn } from './items-store';
-import { KEY_Q_CURSOR, KEY_Q_SYNC, Q_ITEM_KEYS } from './records';
+import { KEY_Q_CURSOR, KEY_Q_SYNC, KEY_TABLE_PAINTER, Q_ITEM_KEYS } from './records';
 
 /** What the pages show of one account's invoices; all of it is read again from where the invoices are kept. */
 const SHOWN = [KEY_TABLE_PAINTER, ...Q_ITEM_KEYS, KEY_Q_CURSOR, KEY_Q_SYNC, KEY_ITEM_CODES, KEY_RUN];

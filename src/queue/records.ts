@@ -136,6 +136,8 @@ export type QueueMode = 'auto' | 'review';
 export const KEY_Q_ITEMS = 'quorvalen_q_items';
 /** The table with what does not fit into its first record: only the device's own queue grows that long. */
 export const Q_ITEM_KEYS = partKeys(KEY_Q_ITEMS);
+/** Whose queue of this device the table shows, and which version wrote it; none for the account server's. */
+export const KEY_TABLE_PAINTER = 'quorvalen_q_items_painter';
 export const KEY_Q_SKIPPED = 'quorvalen_q_skipped';
 export const KEY_Q_SYNC = 'quorvalen_q_sync';
 export const KEY_Q_APPROVE_WAIT = 'quorvalen_q_approve_wait';
@@ -159,6 +161,7 @@ export const KEY_CONNECTOR_RULES = 'quorvalen_connector_rules';
 declare module '../shared/storage' {
   interface StoredRecords extends Record<FurtherPart<typeof KEY_Q_ITEMS>, Record<string, QueueItem>> {
     [KEY_Q_ITEMS]: Record<string, QueueItem>;
+    [KEY_TABLE_PAINTER]: string;
     [KEY_Q_SKIPPED]: Record<string, SkipEntry>;
     [KEY_Q_SYNC]: QueueSync;
     [KEY_Q_APPROVE_WAIT]: ApproveWait;

@@ -1,14 +1,13 @@
 import { companyOf } from '../../company/company';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { deviceQueueInUse } from '../../queue/chosen-queue';
-import { Q_ITEM_KEYS } from '../../queue/records';
+import { KEY_TABLE_PAINTER, Q_ITEM_KEYS } from '../../queue/records';
 import type { BackupPart } from '../../shared/backup-part';
 import { fieldsOf } from '../../shared/records';
 import { localArea, storageRemove, storedRecord } from '../../shared/storage';
 import { KEY_LOCAL_QUEUE, LOCAL_QUEUE_KEYS, storedItem } from './records';
 import { restoreItems } from './restore-items';
 import { SETTLED_PREFIX } from './settled';
-import { KEY_TABLE_PAINTER } from './store';
 
 /** A snapshot holds the queue as one record. */
 export const localQueuePart: BackupPart = {

@@ -1,6 +1,6 @@
 import { belongsTo, type Company, nameFor } from '../../company/company';
 import { PART_SIZE } from '../../queue/parts';
-import { Q_ITEM_KEYS } from '../../queue/records';
+import { KEY_TABLE_PAINTER, Q_ITEM_KEYS } from '../../queue/records';
 import { chain } from '../../shared/chain';
 import { extVersion } from '../../shared/ext-version';
 import { pause } from '../../shared/pause';
@@ -15,15 +15,6 @@ export const queueTurn = chain();
 
 /** Between two of the records, so that open pages answer their owner while they take them in. */
 const BREATH_MS = 50;
-
-/** Whose queue the table shows, and which version wrote it. */
-export const KEY_TABLE_PAINTER = 'quorvalen_q_items_painter';
-
-declare module '../../shared/storage' {
-  interface StoredRecords {
-    [KEY_TABLE_PAINTER]: string;
-  }
-}
 
 type Records = Readonly<Record<string, LocalQueueItem>>;
 
