@@ -27,9 +27,9 @@ interface KnownCode {
   name: string;
 }
 
-export interface Example {
+export interface Example<T = ComposerTemplate> {
   badge: string;
-  doc: ComposerTemplate;
+  doc: T;
 }
 
 interface Party {
@@ -68,7 +68,7 @@ export function composerContext({ ledger, items, itemCodes, itemMap }: Sources):
     name: name_ar || name_en || code,
   }));
   const earlier = [...ledger.filter(isSale), ...items.filter(isCopyable).map(templateOf)].sort(newestFirst);
-  const unique = [...firstBy(earlier, ({ internalId, uuid, id }) => internalId || uuid || id || '').values()];
+  const unique = firstOfNumbers(earlier);
   return {
     codes: [...firstBy([...codes, ...registered], ({ code }) => code).values()],
     defaultCode: codes[0]?.code ?? '',
@@ -77,6 +77,25 @@ export function composerContext({ ledger, items, itemCodes, itemMap }: Sources):
     parties: partiesOf(earlier),
     starters: STARTERS,
   };
+}
+
+/**
+ * What a long ledger adds to the context: the sales that may be copied, and of the others the latest to each
+ * buyer, whose lines nobody asks for.
+ */
+export function offeredSales(ledger: readonly LedgerDocument[]) {
+  const sales = ledger.filter(isSale).sort(newestFirst);
+  const unique = firstOfNumbers(sales);
+  const copied = new Set([...unique.slice(0, MOST_DOCS), ...examples(unique).map(({ doc }) => doc)]);
+  return { copied: [...copied], others: [...firstOfBuyers(sales)].filter((doc) => !copied.has(doc)) };
+}
+
+function firstOfNumbers<T extends ComposerTemplate>(docs: readonly T[]): T[] {
+  return [...firstBy(docs, ({ internalId, uuid, id }) => internalId || uuid || id || '').values()];
+}
+
+function firstOfBuyers<T extends ComposerTemplate>(docs: readonly T[]): T[] {
+  return [...firstBy(docs, ({ counterpartyName = '' }) => counterpartyName.trim().toLowerCase()).values()];
 }
 
 /** The owner's own codes, the chosen one first. A code that the tax authority still has to approve is none. */
@@ -109,10 +128,10 @@ function newestFirst({ dateIssued: a = '' }: ComposerTemplate, { dateIssued: b =
   return a < b ? 1 : a > b ? -1 : 0;
 }
 
-function examples(docs: readonly ComposerTemplate[]): Example[] {
+function examples<T extends ComposerTemplate>(docs: readonly T[]): Example<T>[] {
   const left = new Set(docs);
-  const picked: Example[] = [];
-  const pick = (badge: string, doc: ComposerTemplate | undefined) => {
+  const picked: Example<T>[] = [];
+  const pick = (badge: string, doc: T | undefined) => {
     if (doc && left.delete(doc)) picked.push({ badge, doc });
   };
   for (const [badge, fits] of EXAMPLES) pick(badge, [...left].find(fits));
@@ -121,8 +140,7 @@ function examples(docs: readonly ComposerTemplate[]): Example[] {
 }
 
 function partiesOf(docs: readonly ComposerTemplate[]): Party[] {
-  const named = firstBy(docs, ({ counterpartyName = '' }) => counterpartyName.trim().toLowerCase());
-  return [...named.values()].map((doc) => ({
+  return firstOfBuyers(docs).map((doc) => ({
     name: doc.counterpartyName?.trim() ?? '',
     // Of a buyer abroad only the digits are known here, and they may be half of his number.
     rin: doc.isExport ? '' : rinOf(doc),

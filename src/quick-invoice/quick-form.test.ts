@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { ledgerDocument } from '../../tests/fakes/ledger-document';
 import type { QueueItem } from '../queue/records';
-import { composerContext } from './composer-context';
+import { composerContext, offeredSales } from './composer-context';
 import { copyOf } from './copied-form';
 import { emptyForm, type QuickForm, withBuyerType, withParty } from './quick-form';
 import { messageOf, missingIn, strangeCodes } from './quick-message';
@@ -167,4 +168,19 @@ test('earlier invoices are offered once, the newest first, without refused ones 
   expect(diverse.map(({ badge }) => badge)).toEqual(['آخر فاتورة', 'مستهلك B2C']);
   expect(parties.map(({ name }) => name)).toEqual(['Berlin GmbH', 'أحمد']);
   expect(copied(templateOf(item('Q-1', ''))).buyerId).toBe('X-1');
+});
+
+test('a long ledger offers its newest sales, an example of each kind, and every buyer', () => {
+  const sale = (number: number, more: object = {}) => {
+    const dateIssued = new Date(Date.UTC(2026, 0, 1) - number * 86_400_000).toISOString();
+    return ledgerDocument({ internalId: `S-${number}`, dateIssued, counterpartyName: 'Delta', ...more });
+  };
+  const ledger = Array.from({ length: 300 }, (_, number) => sale(number));
+  ledger.push(sale(300, { isExport: true, vatAmount: 0 }), sale(301, { counterpartyName: 'Nile' }));
+  const none = { items: [], itemCodes: undefined, itemMap: undefined };
+  const { copied, others } = offeredSales(ledger);
+  expect(copied.length + others.length).toBeLessThan(110);
+  expect(composerContext({ ledger: [...copied, ...others], ...none })).toEqual(
+    composerContext({ ledger, ...none }),
+  );
 });

@@ -1,3 +1,4 @@
+import { earlierSales } from '../figures/earlier-sales';
 import { ledgerFigures } from '../figures/ledger';
 import { archiveOf } from './archived-documents';
 import type { OpenBooks } from './open-books';
@@ -10,6 +11,7 @@ import type { OpenBooks } from './open-books';
 export const QUESTIONS = {
   /** The whole ledger: only for what can't be found in the thread. */
   documents: ({ taxNumber, docs }: OpenBooks, _: null) => archiveOf(taxNumber).withLines(docs),
+  earlierSales,
   ledger: ledgerFigures,
 };
 

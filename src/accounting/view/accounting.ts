@@ -37,9 +37,9 @@ export async function install(page: Document): Promise<boolean> {
       void openWorkspace().then(completeArchive);
       return shown;
     },
-    async getAllDocs() {
+    async earlierSales() {
       await openWorkspace();
-      return workspace.books?.ask('documents', null) ?? [];
+      return workspace.books?.ask('earlierSales', null) ?? { docs: [], numbers: [] };
     },
   };
   follow(COMMON_KEYS, (common) => {
@@ -63,8 +63,9 @@ export function switchTab(tab: string, { sub2 = '' } = {}): void {
   refresh();
 }
 
-/** The ledger, as far as the page has it: its documents lie in a thread of their own. */
+/** The ledger, as far as the page has it: its documents lie in a thread of their own, and come for the next call. */
 export function getAllDocs(): LedgerDocument[] {
+  void workspace.books?.ask('documents', null).catch(() => undefined);
   const known = workspace.books?.answered('documents', null);
   return known && 'answer' in known ? [...known.answer] : [];
 }

@@ -1,28 +1,19 @@
-import { loadArchive } from '../../archive/archive';
-import { KEY_ACTIVE_COMPANY, KEY_PORTAL_RIN_VERIFIED } from '../../company/records';
 import { KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import { KEY_ITEM_CODES } from '../../item-codes/records';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { sortItems } from '../../queue/item';
 import { Q_ITEM_KEYS, tableOf } from '../../queue/records';
 import { localArea, storageGet } from '../../shared/storage';
-import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { type ComposerContext, composerContext } from '../composer-context';
 import { nextInvoiceNumber } from '../next-number';
 
-const KEYS = [
-  ...Q_ITEM_KEYS,
-  KEY_ITEM_CODES,
-  KEY_LOCAL_ITEM_MAP,
-  KEY_ACTIVE_COMPANY,
-  KEY_PORTAL_RIN_VERIFIED,
-] as const;
+const KEYS = [...Q_ITEM_KEYS, KEY_ITEM_CODES, KEY_LOCAL_ITEM_MAP] as const;
 
 /** What the device's records offer for a new invoice, and the number that it gets. */
 export async function loadComposer(): Promise<{ context: ComposerContext; number: string }> {
   const records = await storageGet(localArea(), KEYS);
   const items = sortItems(tableOf(records));
-  const ledger = await ownDocuments(records[KEY_ACTIVE_COMPANY] || records[KEY_PORTAL_RIN_VERIFIED]?.rin);
+  const { docs: ledger, numbers: archived } = await fromBooks();
   const taken = items.map(({ internal_id = '' }) => internal_id);
   return {
     context: composerContext({
@@ -33,7 +24,7 @@ export async function loadComposer(): Promise<{ context: ComposerContext; number
     }),
     number: nextInvoiceNumber({
       items,
-      archived: ledger.filter(({ direction }) => direction === 'sale').map(({ internalId }) => internalId),
+      archived,
       proposed: (await pageNeighbours.accounting?.computeNextInvoiceNo?.('sale', taken)) ?? '',
     }),
   };
@@ -43,11 +34,8 @@ export async function generateNextInvoiceNumber(): Promise<string> {
   return (await loadComposer()).number;
 }
 
-/** From the open books, else from what was read from the portal; newest first. */
-async function ownDocuments(taxNumber: string | undefined): Promise<readonly LedgerDocument[]> {
-  const { accounting } = pageNeighbours;
-  const documents =
-    accounting?.getAllDocs() ?? (taxNumber ? loadArchive(taxNumber).then(({ docs }) => docs) : []);
-  // A new invoice needs none of them.
-  return Promise.resolve(documents).catch(() => []);
+/** A new invoice needs none of them. */
+async function fromBooks() {
+  const sales = await pageNeighbours.accounting?.earlierSales().catch(() => null);
+  return sales ?? { docs: [], numbers: [] };
 }
