@@ -10,7 +10,7 @@ import { hasOwnData } from './has-own-data';
 import type { CloudSnapshot } from './messages';
 import { putBackForSure } from './pending-restore';
 import type { PutBack } from './put-back';
-import { inRestoreTurn } from './restore-turn';
+import { unlessRestoring } from './restore-turn';
 import { saveLocalSnapshot } from './timeline';
 import { unlockWithAnyKey } from './unlock';
 import { readSyncVaultKey, saveAutoVaultKey } from './vault-key';
@@ -26,7 +26,7 @@ export type AutoRestoreResult =
 
 /** On a device that holds nothing of the owner's yet, brings back what the account server has of him. */
 export async function autoRestoreFromCloudIfEmpty(options?: CredentialOptions): Promise<AutoRestoreResult> {
-  const result = await inRestoreTurn(() => restoreIfEmpty(options));
+  const result = await unlessRestoring(() => restoreIfEmpty(options));
   return result ?? { ok: true, skipped: true, reason: 'RESTORE_IN_FLIGHT' };
 }
 

@@ -28,7 +28,7 @@ export async function restoreWithSafetyBackups(
   envelope: VaultSnapshot,
   { replaceMode = true, ...options }: RestoreOptions = {},
 ): Promise<RestoreResult> {
-  const result = await inRestoreTurn(async () => {
+  return inRestoreTurn(async () => {
     const dataKey = await unlockWithAnyKey(envelope, await resolveActiveCredentials(options));
     const { payload } = await readSnapshot(envelope, dataKey);
     const target = targetOf(envelope);
@@ -42,8 +42,6 @@ export async function restoreWithSafetyBackups(
     const after = await confirm(envelope, options);
     return { ...putBack, preBackupId: idOf(before), postBackupId: idOf(after) };
   });
-  if (!result) throw new Error('RESTORE_IN_FLIGHT');
-  return result;
 }
 
 /** To be called at each start of a page. */

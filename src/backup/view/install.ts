@@ -36,7 +36,19 @@ export function install(page: Document) {
     page.dispatchEvent(new CustomEvent('quorvalen:vault-restored', { detail: result }));
   }
 
-  async function restoreIfEmpty() {
+  // Before anything reads what a restore that was cut off still has to write.
+  const resumed = engine.resumeRestore().catch(() => undefined);
+  let attempt: ReturnType<typeof tryToRestore> | null = null;
+  /** Several parts of the page ask as it opens; all get the same answer. */
+  function restoreIfEmpty() {
+    attempt ??= tryToRestore().finally(() => {
+      attempt = null;
+    });
+    return attempt;
+  }
+
+  async function tryToRestore() {
+    await resumed;
     const outcome = await engine.autoRestoreFromCloudIfEmpty();
     if (!outcome.ok && outcome.error === 'KEY_REQUIRED_FOR_CLOUD_RESTORE') {
       control.change({ status: { text: KEY_NEEDED, tone: 'wait' }, needsKey: true });
@@ -69,8 +81,7 @@ export function install(page: Document) {
   follow([KEY_AUTO_BACKUP_META], () => control.loadLocal());
   quietly(fields.showAutoKey);
   quietly(async () => {
-    // Before anything reads what it writes.
-    await engine.resumeRestore().catch(() => undefined);
+    await resumed;
     control.refresh();
     await restoreIfEmpty();
   });
