@@ -1,8 +1,7 @@
 import { quietly } from '../shared/quietly';
 import { send } from '../shared/send';
 import { autoBackup, type BackupOptions } from './back-up';
-import { collectLocalBackupPayload } from './collect';
-import { summarizePayloadCounts } from './envelope/counts';
+import { hasOwnData } from './has-own-data';
 
 export type LogoutBackup =
   | { ok: true; syncedCloud: true; empty?: true; snapshotId?: string }
@@ -10,9 +9,7 @@ export type LogoutBackup =
 
 /** A last snapshot that has to reach the account server: the owner may come back on another computer. */
 export async function backupBeforeLogout(options: BackupOptions = {}): Promise<LogoutBackup> {
-  const payload = await collectLocalBackupPayload();
-  const { keysCount, hasPortalCred, hasSapCred } = summarizePayloadCounts(payload);
-  if (keysCount === 0 && !hasPortalCred && !hasSapCred) return { ok: true, empty: true, syncedCloud: true };
+  if (!(await hasOwnData())) return { ok: true, empty: true, syncedCloud: true };
   const made = await autoBackup('نسخة أمان تلقائية قبل تسجيل الخروج', 'pre_logout', {
     ...options,
     force: true,
@@ -24,12 +21,13 @@ export async function backupBeforeLogout(options: BackupOptions = {}): Promise<L
   const event = {
     event_type: 'backup_pre_logout_failed',
     error_code: error || 'UPLOAD_FAILED',
-    counts: numbersOf(summarizePayloadCounts(payload)),
+    counts: isNew ? numbersOf(made.envelope.counts) : {},
   };
   quietly(() => send('diag-log', { event }));
   return { ok: false, syncedCloud: false, localSaved: made.ok, error: error || 'CLOUD_UPLOAD_REQUIRED' };
 }
 
 function numbersOf(counts: object): Record<string, number> {
-  return Object.fromEntries(Object.entries(counts).map(([name, count]) => [name, Number(count)]));
+  const figures = Object.entries(counts).filter(([, count]) => typeof count !== 'string');
+  return Object.fromEntries(figures.map(([name, count]) => [name, Number(count)]));
 }

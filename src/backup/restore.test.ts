@@ -155,6 +155,16 @@ test('a worker that ends in the middle is asked again', async () => {
   expect(statuses()).toEqual({ A: 'review' });
 });
 
+test('the owner can restore while another restore is still under way', async () => {
+  await store({ quorvalen_mode: 'review' });
+  const made = await snapshot();
+  await store({ quorvalen_mode: 'auto' });
+  const under = [resumeRestore(), autoRestoreFromCloudIfEmpty()];
+  expect(await restore(made)).toMatchObject({ ok: true });
+  await Promise.all(under);
+  expect(local().quorvalen_mode).toBe('review');
+});
+
 test('after a new key the snapshots of the old one still open', async () => {
   await store({ quorvalen_mode: 'review' });
   const made = await snapshot();
@@ -182,8 +192,10 @@ test('a new device joins the company by its backup: one key for the fences, and 
   await snapshot();
 
   device.replace(device.platform.storage.sync.records);
-  // The device has made a key of its own by then.
-  expect((await ensureLocalCompanyCdk(COMPANY)).cdk).not.toEqual(cdk);
+  // Just linked, it has made a key of its own before the server told whose account it is.
+  const { company_id: _, ...fresh } = ACCOUNT;
+  await store({ quorvalen_account: fresh });
+  expect((await ensureLocalCompanyCdk(companyOf(fresh))).cdk).not.toEqual(cdk);
   expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ restored: true });
   expect((await ensureLocalCompanyCdk(COMPANY)).cdk).toEqual(cdk);
   expect(await openConnSecret(COMPANY, 'odoo')).toEqual(credentials);

@@ -86,10 +86,11 @@ test('a new computer gets everything back by itself, and enters nothing anew', a
     for (const name of ['welcome.html', 'how-it-works.html', 'app.html#queue'])
       await (await second.openPage(name)).close();
     const page = await second.openPage('app.html#backup');
+    // Each view stores what it was left with.
+    for (const view of ['queue', 'accounting', 'connect/codes', 'backup'])
+      await page.evaluate((name) => Object.assign(location, { hash: name }), view);
     await link(second);
     await page.getByText('تم استرجاع جميع بياناتك').waitFor();
-    for (const view of ['queue', 'accounting', 'connect', 'backup'])
-      await page.evaluate((name) => Object.assign(location, { hash: name }), view);
 
     const records = [
       'quorvalen_expenses_123456789',

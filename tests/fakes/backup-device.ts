@@ -5,6 +5,7 @@ import { backupMessages } from '../../src/backup/message-handlers';
 import { loginMessages } from '../../src/logins/saved-logins';
 import { usePlatform } from '../../src/shared/platform';
 import type { Fields } from '../../src/shared/records';
+import { ACCOUNT_SERVER } from '../../src/shared/settings';
 import { Vault } from '../world/account-server/vault';
 import { loseLocks } from './locks';
 import { fakePlatform } from './platform';
@@ -35,7 +36,8 @@ export function fakeBackupDevice() {
       runtime.sendMessage = ((message: Message) => device.answer(message)) as never;
     },
   };
-  vi.stubGlobal('fetch', async (_address: string, { body }: { body: string }) => {
+  vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
+    if (address.endsWith(ACCOUNT_SERVER.checkInEndpoint)) return Response.json({ ok: true, company_id: 12 });
     const { status, body: answer } = device.vault.answer(JSON.parse(body));
     return Response.json(answer, { status });
   });

@@ -1,6 +1,10 @@
-import type { Company } from '../../company/company';
+import { belongsTo, type Company, companyOf } from '../../company/company';
+import { KEY_ACCOUNT } from '../../core/account/account-record';
+import { refreshAccount } from '../../core/account/check-in';
+import { deviceQueueInUse } from '../../queue/chosen-queue';
 import type { BackupPart } from '../../shared/backup-part';
 import { fieldsOf } from '../../shared/records';
+import { storedRecord } from '../../shared/storage';
 import { loadItems } from '../queue/store';
 import { type CompanyKeyRecord, KEY_LOCAL_CDK, portableKey, restoreKey } from './company-key';
 import { type ConnectorSecret, KEY_CONNECT_SECRETS } from './secrets-record';
@@ -22,9 +26,22 @@ export const companyKeyPart: BackupPart = {
     return Object.fromEntries((await Promise.all(taken)).filter(([, record]) => record));
   },
   async putBack({ [KEY_CONNECT_SECRETS]: secrets, ...keys }) {
-    for (const key of Object.values(keys))
-      await restoreKey(fieldsOf(key), fieldsOf(secrets) as Record<string, ConnectorSecret>, hasNoInvoices);
+    const linked = await linkedCompany();
+    for (const key of Object.values(keys).map((record) => fieldsOf(record) as CompanyKeyRecord)) {
+      const company = belongsTo(key, linked) ? linked : { id: key.company_id!, formerId: '' };
+      await restoreKey(company, key, fieldsOf(secrets) as Record<string, ConnectorSecret>, hasNoInvoices);
+    }
+    // The names of all fences hang on the key.
+    await deviceQueueInUse()?.refresh();
   },
 };
+
+/** A link that was just made has no company yet, and this device's key would stand under the e-mail. */
+async function linkedCompany(): Promise<Company> {
+  const account = await storedRecord(KEY_ACCOUNT);
+  if (account?.company_id !== undefined) return companyOf(account);
+  await refreshAccount().catch(() => undefined);
+  return companyOf(await storedRecord(KEY_ACCOUNT));
+}
 
 const hasNoInvoices = async (company: Company) => (await loadItems(company)).items.size === 0;

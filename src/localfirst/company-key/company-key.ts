@@ -76,12 +76,12 @@ export async function portableKey(record: CompanyKeyRecord): Promise<CompanyKeyR
  * nothing yet becomes one of the company's; any other keeps its key, and the credentials are encrypted with that.
  */
 export function restoreKey(
+  company: Company,
   record: CompanyKeyRecord,
   given: Readonly<Record<string, ConnectorSecret>>,
   isUnused: (company: Company) => Promise<boolean>,
 ): Promise<void> {
   return inTurn(async () => {
-    const company = { id: record.company_id || 'local', formerId: '' };
     const { key } = await opened(record, company);
     const secrets = (await storedRecord(KEY_CONNECT_SECRETS)) ?? {};
     const hasSecrets = Object.values(secrets).some((secret) => belongsTo(secret, company));
