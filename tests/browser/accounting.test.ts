@@ -194,6 +194,14 @@ test('a first sync fills the books; a lost login is said; the portal proves the 
   await page.locator('#acc-sync-panel').waitFor({ state: 'detached' });
 });
 
+test('a browser without shared threads gives each page its own', async () => {
+  await archive(A, 2);
+  const page = await browser.context.newPage();
+  await page.addInitScript(() => Reflect.deleteProperty(globalThis, 'SharedWorker'));
+  await page.goto(`chrome-extension://${browser.extensionId}/app.html#accounting/ledger`);
+  await expect.poll(() => numbers(page)).toEqual([`${A}-0`, `${A}-1`]);
+});
+
 test('the frame breaks no rule of accessibility, and its menu folds on a narrow page', async () => {
   const page = await browser.openPage('app.html#accounting/cpa');
   await shows(page, 'cpa');

@@ -30,11 +30,17 @@ export async function install(page: Document): Promise<boolean> {
     if (!region.hidden) paintFrame(region);
   };
   onWorkspaceChange(paint);
+  let loaded = workspace.books;
+  onWorkspaceChange(() => {
+    if (workspace.books === loaded) return;
+    loaded = workspace.books;
+    void completeArchive();
+  });
   pageNeighbours.accounting = {
     show(tab, sub) {
       const shown = showRoute(tab, sub);
       paint();
-      void openWorkspace().then(completeArchive);
+      void openWorkspace();
       return shown;
     },
     async earlierSales() {

@@ -1,11 +1,10 @@
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { quietly } from '../../shared/quietly';
 import { companyRecord } from '../../shared/storage';
-import { emptyState } from '../../shared/view/empty-state';
-import { html } from '../../shared/view/render';
 import type { Books } from '../books';
 import { choosePeriod } from '../period/periods';
 import { BOOKS } from '../records';
+import { failure } from './failure';
 import { openTab, shownSub } from './tab-route';
 import { WAITING, type Work } from './work';
 import { changeWorkspace, keepPeriods, reloadBooks, workspace } from './workspace';
@@ -40,7 +39,9 @@ export function workOn(opened: Books): Work {
         asked.ask(question, choices).then(repaint, repaint);
         return WAITING;
       }
-      return 'answer' in outcome ? paint(outcome.answer) : unanswered();
+      return 'answer' in outcome
+        ? paint(outcome.answer)
+        : failure('تعذّر حساب هذه الأرقام', 'بياناتك محفوظة كما هي.');
     },
     async change(field, change, reason) {
       try {
@@ -53,13 +54,4 @@ export function workOn(opened: Books): Work {
       return true;
     },
   };
-}
-
-function unanswered() {
-  return html`<section class="card empty-state">${emptyState({
-    icon: 'alert',
-    title: 'تعذّر حساب هذه الأرقام',
-    text: 'بياناتك محفوظة كما هي.',
-    actions: html`<button type="button" class="primary" @click=${() => reloadBooks()}>إعادة المحاولة</button>`,
-  })}</section>`;
 }

@@ -1,13 +1,27 @@
 import type { CallThread } from '../books';
 import type { ThreadReply, ThreadRequest } from '../thread/serve';
 
-/** The page's end of its connection; the thread starts with the first call. */
-export function connectThread(connect: () => PagePort = bookThread): CallThread {
+const SCRIPT = 'books-thread.js';
+
+interface PagePort {
+  onmessage: ((event: MessageEvent<ThreadReply>) => unknown) | null;
+  postMessage(request: ThreadRequest): void;
+}
+
+/** The page's end of its connection with the books' thread, which starts with the first call. */
+export function connectThread(): CallThread {
   const waiting = new Map<number, { resolve(answer: unknown): void; reject(failure: Error): void }>();
   let port: PagePort | undefined;
   let calls = 0;
-  const open = () => {
-    const opened = connect();
+
+  function onFailure(): void {
+    // The next call starts another.
+    port = undefined;
+    for (const { reject } of waiting.values()) reject(new Error('BOOKS_THREAD_FAILED'));
+    waiting.clear();
+  }
+  function open(): PagePort {
+    const opened = startThread(onFailure);
     opened.onmessage = ({ data }) => {
       const caller = waiting.get(data.id);
       waiting.delete(data.id);
@@ -15,7 +29,7 @@ export function connectThread(connect: () => PagePort = bookThread): CallThread 
       else caller?.resolve(data.answer);
     };
     return opened;
-  };
+  }
   return (request) =>
     new Promise((resolve, reject) => {
       port ??= open();
@@ -25,14 +39,9 @@ export function connectThread(connect: () => PagePort = bookThread): CallThread 
     });
 }
 
-interface PagePort {
-  onmessage: ((event: MessageEvent<ThreadReply>) => unknown) | null;
-  postMessage(request: ThreadRequest): void;
-}
-
-const SCRIPT = 'books-thread.js';
-
 /** One thread for all open pages; a thread of the page's own where the browser shares none. */
-function bookThread(): PagePort {
-  return typeof SharedWorker === 'undefined' ? new Worker(SCRIPT) : new SharedWorker(SCRIPT).port;
+function startThread(onFailure: () => void): PagePort {
+  const thread = typeof SharedWorker === 'undefined' ? new Worker(SCRIPT) : new SharedWorker(SCRIPT);
+  thread.onerror = onFailure;
+  return 'port' in thread ? thread.port : thread;
 }

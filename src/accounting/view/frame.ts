@@ -1,13 +1,13 @@
 import { html, nothing, render } from 'lit-html';
-import { emptyState } from '../../shared/view/empty-state';
 import { workOn } from './company-work';
+import { failure } from './failure';
 import { head } from './head';
 import { showPanel } from './panel';
 import { rail } from './rail';
 import { syncProgress } from './sync/progress-panel';
 import { shownTab } from './tab-route';
 import type { Work } from './work';
-import { reloadBooks, workspace } from './workspace';
+import { workspace } from './workspace';
 import './frame.css';
 import './parts/bars.css';
 import { KEY_ARCHIVE_SYNC_PROGRESS } from '../../archive/records';
@@ -30,7 +30,7 @@ export function paintFrame(region: HTMLElement): void {
     html`${rail(isMenuOpen, close)}
       <div class="acc-work">
         ${head(isMenuOpen, () => openMenu(!isMenuOpen))}
-        ${failed ? unreadable() : nothing}
+        ${failed ? failure('تعذّرت قراءة دفاترك من المتصفح', 'لم يتغيّر أي شيء مما حفظته.') : nothing}
         <div id="acc-panels" ?hidden=${failed}></div>
       </div>
       ${syncProgress(common[KEY_ARCHIVE_SYNC_PROGRESS])}`,
@@ -39,13 +39,4 @@ export function paintFrame(region: HTMLElement): void {
   if (!books || opening) work = null;
   else if (work?.books.company.rin !== books.company.rin) work = workOn(books);
   showPanel(document.getElementById('acc-panels')!, work, shownTab());
-}
-
-function unreadable() {
-  return html`<section class="card">${emptyState({
-    icon: 'alert',
-    title: 'تعذّرت قراءة دفاترك من المتصفح',
-    text: 'لم يتغيّر أي شيء مما حفظته.',
-    actions: html`<button type="button" class="primary" @click=${() => reloadBooks()}>إعادة المحاولة</button>`,
-  })}</section>`;
 }

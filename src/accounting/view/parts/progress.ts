@@ -13,6 +13,7 @@ export interface Progress {
   percent: number;
   detail: unknown;
   steps: readonly string[];
+  stepsId: string;
   /** From 1. */
   step: number;
   hasFailed: boolean;
@@ -33,7 +34,7 @@ export function progressCard(given: Progress): TemplateResult {
     </header>
     <progress id="${part}-bar" max="100" value=${shown} aria-label="تقدّم المزامنة"></progress>
     <p id="${part}-detail">${detail}</p>
-    <div class="acc-steps">${steps.map((text, index) => html`<span class="acc-step-chip ${stateOf(given, index + 1)}">${text}</span>`)}</div>
+    <div id=${given.stepsId} class="acc-steps">${steps.map((text, index) => html`<span data-step=${index + 1} class="acc-step-chip ${stateOf(given, index + 1)}">${text}</span>`)}</div>
     ${facts.length ? html`<div id="${part}-stats" class="acc-chips">${facts.map((fact) => html`<span class="acc-stat-chip">${fact}</span>`)}</div>` : nothing}
   </section>`;
 }

@@ -27,12 +27,13 @@ export function syncProgress(progress: ArchiveSyncProgress | undefined) {
     percent,
     detail: withKeys(detail),
     steps: STEPS,
+    stepsId: 'acc-sync-stepper',
     step,
     hasFailed: phase === 'error',
     isDone: phase === 'done',
     facts: factsOf(progress),
     actions: running
-      ? html`<button type="button" id="acc-sync-cancel" class="small" ?disabled=${progress.cancelling} @click=${() => send('portal-archive-cancel')}>إيقاف بأمان</button>`
+      ? html`<button type="button" id="acc-sync-cancel" class="small" ?disabled=${progress.cancelling} @click=${cancel}>إيقاف بأمان</button>`
       : html`${isWhole(progress) || phase === 'cancelled' ? nothing : again(progress)}<button type="button" id="acc-sync-dismiss" class="small" @click=${dismiss}>إغلاق</button>`,
   });
 }
@@ -72,6 +73,12 @@ function factsOf(progress: ArchiveSyncProgress): string[] {
     [`مدين: ${breakdown?.debits}`, breakdown?.debits],
   ];
   return facts.filter(([, isSaid]) => isSaid).map(([text]) => text);
+}
+
+async function cancel(): Promise<void> {
+  const answer = await send('portal-archive-cancel');
+  // The browser ended the worker in the middle: nothing is left to stop.
+  if (answer?.ok && !answer.wasRunning) dismiss();
 }
 
 export function dismiss(): void {
