@@ -20,17 +20,29 @@ const purchase = ledgerDocument({
   vatDeductible: true,
 });
 
-test.each<[string, object, number]>([
-  ['what the year before comes to, over a year without documents', {}, 140],
+const filed = (vatFiledByPeriod: object) => ({ sapSnapshot: { calibration: { vatFiledByPeriod } } });
+const quarterly = (openingVatCredit: number) => prefsOf({ openingVatCredit, vatFrequency: 'quarterly' });
+
+test.each<[string, object, number, string]>([
+  ['what the year before comes to, over a year without documents', {}, 140, 'computed 2024-Q4'],
   [
-    'what the last return before carried on, monthly or not',
-    { sapSnapshot: { calibration: { vatFiledByPeriod: { '2025-12': { creditCarryForward: 90 } } } } },
+    'the last return, filed in another rhythm',
+    filed({ '2025-12': { creditCarryForward: 90 } }),
     90,
+    'sap 2025-12',
   ],
-  ['what the owner set', { prefs: prefsOf({ openingVatCredit: 25, vatFrequency: 'quarterly' }) }, 25],
-])('a year begins with the credit of %s', (_name, records, credit) => {
+  [
+    'a return filed earlier in the year',
+    filed({ '2025-10': { creditCarryForward: 60 } }),
+    60,
+    'computed 2025-12',
+  ],
+  ['what the owner set', { prefs: quarterly(25) }, 25, 'opening '],
+])('a year begins with the credit of %s', (_name, records, credit, source) => {
   const given = { ...EMPTY, prefs: prefsOf({ vatFrequency: 'quarterly' }), sapSnapshot: null, ...records };
   const books = openBooks('310000001', [purchase], given as unknown as CompanyBooks);
-  expect(books.vatSeries('2026').periods[0]).toMatchObject({ periodKey: '2026-Q1', prevCredit: credit });
+  const [first] = books.vatSeries('2026').periods;
+  expect(first).toMatchObject({ periodKey: '2026-Q1', prevCredit: credit });
+  expect(`${first!.prevCreditSource} ${first!.prevCreditSourcePeriod}`).toBe(source);
   expect(books.returns('2026').vatSeries.periods[0]!.prevCredit).toBe(credit);
 });

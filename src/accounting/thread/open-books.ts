@@ -9,7 +9,7 @@ import { mergeLedgerDocs } from '../../tax-engine/merge-ledger';
 import { summarizePayroll } from '../../tax-engine/payroll';
 import { computePeriodSummary } from '../../tax-engine/summaries/period-summary';
 import { yearsOf } from '../../tax-engine/summaries/yearly-summary';
-import { computeVatPeriodSeries } from '../../tax-engine/vat/vat-series';
+import { vatReturnsOf } from '../../tax-engine/vat/vat-years';
 import { computeWhtForm41 } from '../../tax-engine/withholding/wht-form41';
 import type { ChosenPeriod, CompanyBooks } from '../records';
 
@@ -38,22 +38,14 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     carryForwardLoss: prefs.priorLoss,
     assets,
   });
-  const filedVat = calibration?.vatFiledByPeriod ?? {};
-  const vatYears = new Set([...yearsOf(docs), ...Object.keys(filedVat).map((key) => key.slice(0, 4))]);
-  const vatOptions = (year: string) => ({
+  const vatBooks = {
+    docsOf,
+    years: yearsOf(docs),
     vatFrequency: prefs.vatFrequency,
-    openingCredit: prefs.openingVatCredit || creditBefore(year),
-    sapFiledVatByPeriod: filedVat,
-  });
-  /** The VAT returns of a year. */
-  const vatSeries = once((year: string) => computeVatPeriodSeries(docsOf(year), year, vatOptions(year)));
-  /** What the last return before the year carried on. */
-  function creditBefore(year: string): number {
-    const before = String(Math.max(...[...vatYears].map(Number).filter((known) => known < Number(year))));
-    if (!vatYears.has(before)) return 0;
-    const filed = filedVat[`${before}-12`] ?? filedVat[`${before}-Q4`];
-    return filed ? filed.creditCarryForward : vatSeries(before).endingCredit;
-  }
+    openingVatCredit: prefs.openingVatCredit,
+    filed: calibration?.vatFiledByPeriod ?? {},
+  };
+  const vatSeries = once((year: string) => vatReturnsOf(year, vatBooks));
 
   return {
     ...records,
@@ -64,6 +56,7 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     summary: once((period: ChosenPeriod) =>
       computePeriodSummary(docs, expenses, payroll(), period, { assets }),
     ),
+    /** The VAT returns of a year. */
     vatSeries,
     form41: once((quarter: string) =>
       computeWhtForm41(docsOf(quarter.slice(0, 4)), expenses, quarter, whtEntries, whtOverrides),
@@ -80,7 +73,8 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     returns: once((year: string) =>
       computeAnnualFilingsTracker(docsOf(year), expenses, payroll(), whtEntries, {
         ...annualOptions(year),
-        ...vatOptions(year),
+        vatSeries: vatSeries(year),
+        whtOverrides,
         whtActive: calibration?.whtActive,
         filingRecords: records.filings,
       }),

@@ -8,7 +8,7 @@ import { timeOr, utcDate } from '../periods';
 import { firstGiven, recordsOf, trimmed } from '../reading';
 import { computeVatPeriodSeries, type VatPeriodSeries, type VatSeriesOptions } from '../vat/vat-series';
 import type { WhtManualEntry } from '../withholding/wht-candidates';
-import { computeWhtForm41 } from '../withholding/wht-form41';
+import { computeWhtForm41, type WhtEntryOverride } from '../withholding/wht-form41';
 import { annualReturnDue, monthlyVatDue, quarterDue } from './due-dates';
 import { type FilingForm, type FilingId, type FilingsMap, filingId, filingOf } from './filing-records';
 
@@ -38,6 +38,10 @@ export interface FilingsTracker {
 export interface FilingsTrackerOptions extends AnnualOptions, VatSeriesOptions {
   now?: Date;
   filingRecords?: FilingsMap;
+  /** The year's VAT returns, where they are known already. */
+  vatSeries?: VatPeriodSeries;
+  /** The owner's corrections of Form 41, by the entry's id. */
+  whtOverrides?: Readonly<Record<string, WhtEntryOverride>>;
   /** False when the core-taxation portal shows no withholding liability. */
   whtActive?: boolean;
 }
@@ -52,7 +56,7 @@ export function computeAnnualFilingsTracker(
 ): FilingsTracker {
   const year = trimmed(options.year) || String(new Date().getFullYear());
   const today = utcDate(timeOr(options.now));
-  const vatSeries = computeVatPeriodSeries(docs, year, options);
+  const vatSeries = options.vatSeries ?? computeVatPeriodSeries(docs, year, options);
 
   type Figures = Pick<FilingsTrackerItem, 'title' | 'dueDate' | 'amountDue' | 'docsCount'> & {
     creditCarry?: number;
@@ -93,7 +97,13 @@ export function computeAnnualFilingsTracker(
 
   const whtItems = [1, 2, 3, 4].flatMap((quarter) => {
     const quarterKey = `${year}-Q${quarter}`;
-    const { totalWht, entries } = computeWhtForm41(docs, expenses, quarterKey, whtEntries);
+    const { totalWht, entries } = computeWhtForm41(
+      docs,
+      expenses,
+      quarterKey,
+      whtEntries,
+      options.whtOverrides,
+    );
     const filed = filingOf(options.filingRecords, filingId('wht41', quarterKey)).filed === true;
     if (options.whtActive === false && !filed && totalWht === 0) return [];
     return item('wht41', quarterKey, {

@@ -21,6 +21,16 @@ export interface FiledVatReturn {
   netBalance?: number;
 }
 
+/** What a return leaves for the next one. */
+export interface CarriedVat {
+  credit: number;
+  source: VatSeriesPeriod['prevCreditSource'];
+  /** Empty for `opening`. */
+  period: string;
+  /** For how long there has been a credit without a break. */
+  months: number;
+}
+
 export interface VatSeriesPeriod extends VatForm10Result {
   /** The credit came from the caller, from the computed period before, or from its filed return. */
   prevCreditSource: 'opening' | 'computed' | 'sap';
@@ -36,11 +46,14 @@ export interface VatPeriodSeries {
   periods: VatSeriesPeriod[];
   byKey: Record<string, VatSeriesPeriod>;
   endingCredit: number;
+  carried: CarriedVat;
 }
 
 export interface VatSeriesOptions {
   vatFrequency?: string;
   openingCredit?: number;
+  /** What the year before left, in place of an opening credit. */
+  carried?: CarriedVat;
   /** By period key. */
   sapFiledVatByPeriod?: Record<string, FiledVatReturn>;
 }
@@ -54,36 +67,32 @@ export function computeVatPeriodSeries(
   const yearKey = trimmed(year) || String(new Date().getFullYear());
   const quarterly = options.vatFrequency === 'quarterly';
   const ledger = recordsOf(docs);
-  const series: VatPeriodSeries = {
-    year: yearKey,
-    quarterly,
-    periods: [],
-    byKey: {},
-    endingCredit: Math.max(numeric(options.openingCredit), 0),
-  };
-  let source: Pick<VatSeriesPeriod, 'prevCreditSource' | 'prevCreditSourcePeriod'> = {
-    prevCreditSource: 'opening',
-    prevCreditSourcePeriod: '',
-  };
-  let monthsWithCredit = 0;
+  const periods: VatSeriesPeriod[] = [];
+  const openingCredit = Math.max(numeric(options.openingCredit), 0);
+  let carried = options.carried ?? { credit: openingCredit, source: 'opening', period: '', months: 0 };
   for (const key of periodKeys(yearKey, quarterly)) {
-    const result = computeVatForm10(ledger, key, series.endingCredit);
+    const result = computeVatForm10(ledger, key, carried.credit);
     const filed = options.sapFiledVatByPeriod?.[key];
     const sapFiled = isFields(filed) ? filed : undefined;
     const credit = sapFiled ? Math.max(r2(sapFiled.creditCarryForward), 0) : result.carryForwardCredit;
-    monthsWithCredit = credit > 0 ? monthsWithCredit + (quarterly ? 3 : 1) : 0;
-    const period = {
+    const months = credit > 0 ? carried.months + (quarterly ? 3 : 1) : 0;
+    periods.push({
       ...result,
-      ...source,
+      prevCreditSource: carried.source,
+      prevCreditSourcePeriod: carried.period,
       ...(sapFiled && { sapFiled }),
-      law6RefundEligible: monthsWithCredit > 3,
-    };
-    series.periods.push(period);
-    series.byKey[key] = period;
-    series.endingCredit = credit;
-    source = { prevCreditSource: sapFiled ? 'sap' : 'computed', prevCreditSourcePeriod: key };
+      law6RefundEligible: months > 3,
+    });
+    carried = { credit, source: sapFiled ? 'sap' : 'computed', period: key, months };
   }
-  return series;
+  return {
+    year: yearKey,
+    quarterly,
+    periods,
+    byKey: Object.fromEntries(periods.map((period) => [period.periodKey, period])),
+    endingCredit: carried.credit,
+    carried,
+  };
 }
 
 function periodKeys(year: string, quarterly: boolean): string[] {
