@@ -25,6 +25,11 @@ test.each([
   ['whtq:2025-Q2', 'custom 2025-04 2025-06 2026-12 2025-Q2 2025-Q2 2026'],
   ['annyear:2026', 'this_year   2026-12 2026-Q4 2026-Q4 2026'],
   ['annyear:2024', 'year:2024   2026-12 2026-Q4 2026-Q4 2024'],
+  ['month:2025-03', 'custom 2025-03 2025-03 2025-03 2025-Q1 2025-Q1 2025'],
+  ['vat10:2025-03', 'this_year   2025-03 2026-Q4 2026-Q4 2026'],
+  ['vat10:2025-Q1', 'this_year   2026-12 2025-Q1 2026-Q4 2026'],
+  ['wht41:2025-Q1', 'this_year   2026-12 2026-Q4 2025-Q1 2026'],
+  ['annual:2025', 'this_year   2026-12 2026-Q4 2026-Q4 2025'],
   ['sapyear:all', 'this_year   2026-12 2026-Q4 2026-Q4 2026'],
 ])('the choice %s', (value, units) => {
   expect(unitsOf(choosePeriod(begin(), value, LEDGER, NOW))).toBe(units);

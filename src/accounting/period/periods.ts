@@ -72,7 +72,10 @@ function singleQuarter({ preset, fromYm, toYm }: PeriodRange): string | undefine
   return preset === 'custom' && quarter === quarterOfDate(toYm) ? quarter : undefined;
 }
 
-/** After a choice in the selector, whose values carry the tab's unit. */
+/**
+ * After a choice in the selector, whose values carry the tab's unit. `month:2026-03` is the period of all tabs;
+ * a return's own id, such as `vat10:2026-03`, is shown by its tab alone.
+ */
 export function choosePeriod(periods: Periods, value: string, outline: Outline, now = new Date()): Periods {
   const [unit, key = ''] = value.split(':', 2) as [string, string?];
   if (unit === 'annyear') return { ...periods, annualYear: key, sapYear: key, period: yearPeriod(key, now) };
@@ -86,6 +89,10 @@ export function choosePeriod(periods: Periods, value: string, outline: Outline, 
     if (!key || key === 'all') return { ...periods, sapYear: 'all' };
     return { ...periods, sapYear: key, period: yearPeriod(key, now) };
   }
+  if (unit === 'month') return chooseRange(periods, { fromYm: key, toYm: key }, outline, now);
+  if (unit === 'vat10') return { ...periods, [key.includes('Q') ? 'vatQuarter' : 'vatMonth']: key };
+  if (unit === 'wht41') return { ...periods, whtQuarter: key };
+  if (unit === 'annual') return { ...periods, annualYear: key };
   if (value === 'custom') return chooseRange(periods, periods.range, outline, now);
   return followPeriod(periods, { ...THIS_YEAR, preset: value }, outline, now);
 }

@@ -1,0 +1,45 @@
+import { downloadBlob } from '../../../shared/view/download';
+import { keepFocus } from '../../../shared/view/keep-focus';
+import { html, type TemplateResult } from '../../../shared/view/render';
+import { announce } from '../../../shared/view/status-line';
+
+/** A file as the books' thread makes it; the end of its name says what it is. */
+export interface BookFile {
+  name: string;
+  content: string | Uint8Array<ArrayBuffer>;
+}
+
+const TYPES: Record<string, string> = {
+  xlsx: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+  zip: 'application/zip',
+  csv: 'text/csv;charset=utf-8',
+};
+
+interface ExportButton {
+  id: string;
+  text: string;
+  /** What the file is, such as `.xlsx`. */
+  kind?: string;
+  /** By default the quiet one of a tab's tools. */
+  look?: 'quiet' | '';
+  file(): Promise<BookFile>;
+  /** Only after the browser took the file. */
+  saved?(): void;
+}
+
+/** Makes its file when it is pressed. A file that could not be made or offered is told as such. */
+export function exportButton(given: ExportButton): TemplateResult {
+  const { id, text, kind, look = 'quiet', file, saved } = given;
+  const save = async ({ currentTarget }: Event) => {
+    const button = currentTarget as HTMLButtonElement;
+    button.disabled = true;
+    const made = await file().catch(() => null);
+    button.disabled = false;
+    keepFocus(button);
+    if (made && downloadBlob(made.name, made.content, TYPES[made.name.split('.').at(-1)!])) saved?.();
+    else announce('تعذّر إنشاء الملف، ولم يُحفظ شيء. أعد المحاولة.', 'bad');
+  };
+  return html`<button type="button" id=${id} class=${look} @click=${save}>
+    <span>${text}${kind ? html` <bdi dir="ltr">(${kind})</bdi>` : ''}</span>
+  </button>`;
+}
