@@ -1,56 +1,64 @@
-import { build } from 'esbuild';
-import { chromium } from 'playwright-core';
-import type { LedgerDocument } from '../src/tax-engine/ledger-document';
-import type * as taxEngine from '../src/tax-engine/tax-engine';
-import { ensurePrograms, findChromium } from './chromium';
+import type { Page } from 'playwright-core';
+import { openBrowser } from '../tests/browser/harness';
+import { callInWorker } from '../tests/browser/in-worker';
+import { LINKED, startAfresh } from '../tests/browser/main-page';
+import { ensurePrograms } from './chromium';
+import { packageExtension } from './package-extension';
 
 const DOCUMENTS = 50_000;
-const RUNS = 15;
-const GOAL_MS = 150;
-
-declare const engine: typeof taxEngine;
+const OWNER = '123456789';
+const RUNS = 5;
 
 ensurePrograms();
-const bundle = await build({
-  entryPoints: ['src/tax-engine/tax-engine.ts'],
-  bundle: true,
-  write: false,
-  format: 'iife',
-  globalName: 'engine',
-});
-const browser = await chromium.launch({ executablePath: findChromium(), chromiumSandbox: false });
+await packageExtension('dist');
+const browser = await openBrowser();
 try {
-  const page = await browser.newPage();
-  await page.addScriptTag({ content: bundle.outputFiles[0]!.text });
-  const times = await page.evaluate(
-    ({ documents, runs }) => {
-      const docs = Array.from({ length: documents }, (_, index): Partial<LedgerDocument> => {
-        const month = `${2021 + (index % 5)}-${String((index % 12) + 1).padStart(2, '0')}`;
-        return {
-          uuid: `${index}`,
-          direction: index % 3 ? 'sale' : 'purchase',
-          kind: index % 10 ? 'invoice' : 'credit',
-          status: index % 25 ? 'valid' : 'cancelled',
-          dateIssued: `${month}-10T08:00:00Z`,
-          monthKey: month,
-          year: month.slice(0, 4),
-          netAmount: index * 1.01,
-          vatAmount: index * 0.14,
-          vatDeductible: true,
-        };
-      }) as LedgerDocument[];
-      return Array.from({ length: runs }, () => {
-        const started = performance.now();
-        engine.computePeriodSummary(docs, [], null, 'all');
-        return performance.now() - started;
-      });
-    },
-    { documents: DOCUMENTS, runs: RUNS },
-  );
-  const first = Math.round(times[0]!);
-  const median = Math.round(times.sort((a, b) => a - b)[RUNS >> 1]!);
-  console.log(`The summary of ${DOCUMENTS} documents, in ${RUNS} runs:`);
-  console.log(`median ${median} ms, first ${first} ms (goal: under ${GOAL_MS} ms)`);
+  const period = { preset: 'all', fromYm: '', toYm: '' };
+  await startAfresh(browser, { ...LINKED, quorvalen_acc_period: period });
+  await callInWorker(browser, 'scripts/archive-times.ts', 'archiveTimes', OWNER, DOCUMENTS);
+  const page = await browser.openPage('app.html#accounting/ledger');
+  await page.locator('#acc-ledger-docs tbody tr').first().waitFor();
+
+  console.log(`The books of ${DOCUMENTS} documents:`);
+  const search = page.locator('#acc-ledger-q');
+  const typed = await median(page, async (run) => search.press(run % 2 ? 'Backspace' : '7'));
+  console.log(`a key in the ledger's search is answered in ${typed} ms (goal: under 100 ms)`);
+  const periods = ['year:2023', 'year:2022'];
+  const chosen = await median(page, (run) => page.selectOption('#acc-period-select', periods[run % 2]!));
+  console.log(`another period shows after ${chosen} ms (goal: under 300 ms)`);
+  const tabs = ['#acc-tab-settings', '#acc-tab-ledger'];
+  const opened = await median(page, (run) => page.click(tabs[run % 2]!));
+  console.log(`another tab shows after ${opened} ms (goal: under 300 ms)`);
 } finally {
   await browser.close();
+}
+
+/** From the browser's own time of the press to the first picture after the panel has changed. */
+async function median(page: Page, press: (run: number) => Promise<unknown>): Promise<number> {
+  const times: number[] = [];
+  for (let run = 0; run < RUNS * 2; run++) {
+    const shown = page.evaluate(
+      () =>
+        new Promise<number>((resolve) => {
+          let pressed = 0;
+          const note = ({ timeStamp }: Event) => {
+            pressed ||= timeStamp;
+          };
+          for (const type of ['keydown', 'change', 'pointerup'])
+            addEventListener(type, note, { capture: true, once: true });
+          const panel = document.getElementById('acc-panels')!;
+          const changes = new MutationObserver(() => {
+            if (!pressed) return;
+            changes.disconnect();
+            requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - pressed)));
+          });
+          changes.observe(panel, { childList: true, characterData: true, subtree: true });
+        }),
+    );
+    await press(run);
+    times.push(await shown);
+    // The rest of a long list follows a moment later.
+    await page.waitForTimeout(500);
+  }
+  return Math.round(times.sort((a, b) => a - b)[RUNS]!);
 }
