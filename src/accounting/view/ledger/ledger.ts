@@ -7,6 +7,7 @@ import { withKeys } from '../parts/keys';
 import type { CreateTab } from '../work';
 import { documentTable } from './document-table';
 import { filters, KINDS, SOURCES, STATUSES } from './filters';
+import { repairBanner } from './repair-banner';
 
 const DIRECTIONS = { all: 'الكل', sale: 'المبيعات', purchase: 'المشتريات' };
 
@@ -16,6 +17,7 @@ const PAUSE_MS = 250;
 
 /** The documents of the period, the newest first. */
 export const ledger: CreateTab = (work) => {
+  const oldStatuses = repairBanner(work);
   let typing: ReturnType<typeof setTimeout> | undefined;
   const set = (name: keyof typeof filters, value: string) => {
     filters[name] = value;
@@ -45,7 +47,7 @@ export const ledger: CreateTab = (work) => {
     work.paintWith(
       'ledger',
       { period: work.periods.period, filter: { ...filters } },
-      ({ label, documents, statuses, rows }) => html`<section class="card">
+      ({ label, documents, statuses, rows }) => html`${oldStatuses()}<section class="card">
         ${cardHead({
           title: html`<span id="acc-ledger-heading">دفتر الفواتير والمستندات (البوابة + اليدوي والاستيراد)</span>`,
           note: html`<span id="acc-ledger-filter-meta">الفترة المعروضة: ${withKeys(label)} (${documents} مستند)</span>`,
