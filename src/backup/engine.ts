@@ -1,6 +1,7 @@
 import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
 import { backupBeforeLogout } from './before-logout';
+import { changeVaultKey } from './change-vault-key';
 import { cloudSnapshots, pullSnapshot } from './cloud';
 import { collectLocalBackupPayload } from './collect';
 import { setCredentialFields } from './credentials';
@@ -37,6 +38,7 @@ export const backupEngine = {
   restoreWithSafetyBackups,
   runScheduledCheck,
 
+  changeVaultKey,
   setCredentialFields,
   snapshotHeads,
   cloudSnapshots,

@@ -8,6 +8,7 @@ import { ensureLocalCompanyCdk } from '../localfirst/company-key/company-key';
 import { openConnSecret, sealConnSecret } from '../localfirst/connector-secrets';
 import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
+import { changeVaultKey } from './change-vault-key';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { restoreWithSafetyBackups, resumeRestore } from './restore';
 import { localSnapshot, snapshotHeads } from './timeline';
@@ -165,13 +166,19 @@ test('the owner can restore while another restore is still under way', async () 
   expect(local().quorvalen_mode).toBe('review');
 });
 
-test('after a new key the snapshots of the old one still open', async () => {
+test('after a new key the snapshots of the old one still open, and a new computer needs the new one alone', async () => {
   await store({ quorvalen_mode: 'review' });
   const made = await snapshot();
-  await saveAutoVaultKey('QVN-NEXT-KEY2-ABCD-EFGH');
+  const key = 'QVN-NEXT-KEY2-ABCD-EFGH';
+  await changeVaultKey(key, quickly);
+  const { snapshots } = device.vault;
   await store({ quorvalen_mode: 'auto' });
   await restore(made);
   expect(local().quorvalen_mode).toBe('review');
+
+  device.vault.snapshots = snapshots;
+  device.replace({ quorvalen_vault_auto_key: key });
+  expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ restored: true });
 });
 
 test('a wrong key changes nothing, and leaves no snapshot behind', async () => {

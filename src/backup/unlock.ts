@@ -10,10 +10,12 @@ export async function unlockWithAnyKey(
   try {
     return await unlockSnapshot(envelope, { passphrase, recoveryKey });
   } catch (failure) {
-    for (const known of await knownVaultKeys()) {
-      const dataKey = await unlockSnapshot(envelope, { recoveryKey: known }).catch(() => null);
-      if (dataKey) return dataKey;
-    }
+    for (const known of await knownVaultKeys())
+      for (const besides of new Set([passphrase, ''])) {
+        const credentials = { passphrase: besides, recoveryKey: known };
+        const dataKey = await unlockSnapshot(envelope, credentials).catch(() => null);
+        if (dataKey) return dataKey;
+      }
     throw failure;
   }
 }

@@ -39,7 +39,7 @@ export interface BackupState {
   needsKey: boolean;
 }
 
-export const FRESH: BackupState = {
+const FRESH: BackupState = {
   local: null,
   cloud: [],
   cloudProblem: null,
@@ -93,8 +93,9 @@ export class BackupControl {
     this.tell(texts.READING_CLOUD, undefined, true);
     await this.engine.runScheduledCheck().catch(() => undefined);
     await this.loadCloud();
-    const { length } = this.state.cloud;
-    this.tell(length ? texts.cloudRead(length) : texts.CLOUD_READY);
+    const { cloud, cloudProblem } = this.state;
+    if (cloudProblem) this.tell(cloudProblem, 'bad');
+    else this.tell(cloud.length ? texts.cloudRead(cloud.length) : texts.CLOUD_READY);
   }
 
   /** A snapshot at once; `kind` tells which of the three buttons was pressed. */
@@ -172,7 +173,7 @@ export class BackupControl {
   /** Gives the key, which goes into the field. */
   newKey(): string {
     const key = generateRecoveryKey();
-    quietly(() => this.engine.saveAutoVaultKey(key));
+    quietly(() => this.engine.changeVaultKey(key));
     this.tell(texts.NEW_KEY);
     return key;
   }

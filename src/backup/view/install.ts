@@ -33,6 +33,7 @@ export function install(page: Document) {
 
   function comeBack(result: PutBack): void {
     control.change({ status: { text: restoredByItself(result), tone: 'ok' }, needsKey: false });
+    control.refresh();
     page.dispatchEvent(new CustomEvent('quorvalen:vault-restored', { detail: result }));
   }
 

@@ -9,8 +9,10 @@ import { isolatedDigits } from './isolated-digits';
 import { PROTECTED } from './texts';
 
 /** Is the owner safe, since when, and the one button. */
-export function statusCard(state: BackupState, newest: TimelineEntry | undefined, control: BackupControl) {
-  const { tone, mark, summary } = standing(state, newest);
+export function statusCard(state: BackupState, entries: readonly TimelineEntry[], control: BackupControl) {
+  const [newest] = entries;
+  // Another device's newer snapshot says nothing of what is here.
+  const { tone, mark, summary } = standing(state, entries.find(({ hasLocal }) => hasLocal) ?? newest);
   return html`<section class=${`card bk-status-card ${state.needsKey ? 'needs-key' : ''}`} data-tone=${tone}>
     <span class="place-mark">${icon(mark)}</span>
     <div>

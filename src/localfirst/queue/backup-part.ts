@@ -9,6 +9,9 @@ import { KEY_LOCAL_QUEUE, LOCAL_QUEUE_KEYS, storedItem } from './records';
 import { restoreItems } from './restore-items';
 import { SETTLED_PREFIX } from './settled';
 
+/** The browser takes so many records at once without keeping open pages busy. */
+const SLICE = 200;
+
 /** A snapshot holds the queue as one record. */
 export const localQueuePart: BackupPart = {
   covers: (key) => (LOCAL_QUEUE_KEYS as readonly string[]).includes(key),
@@ -27,8 +30,13 @@ export const settledPart: BackupPart = {
   covers: (key) => key.startsWith(SETTLED_PREFIX),
   lasting: true,
   async putBack(records) {
-    const known = await localArea().get(Object.keys(records));
-    await localArea().set({ ...records, ...known });
+    const keys = Object.keys(records);
+    for (let at = 0; at < keys.length; at += SLICE) {
+      const slice = keys.slice(at, at + SLICE);
+      const known = await localArea().get(slice);
+      const missing = slice.filter((key) => !(key in known)).map((key) => [key, records[key]]);
+      if (missing.length > 0) await localArea().set(Object.fromEntries(missing));
+    }
   },
 };
 
