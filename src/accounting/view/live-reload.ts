@@ -6,26 +6,24 @@ const BURST_MS = 220;
 
 /** Keeps the books up to date with what others store, once for each burst of changes. */
 export function followStoredBooks(): void {
-  let changed: Record<string, unknown> = {};
+  let news = new Map<string, unknown>();
   let pause: ReturnType<typeof setTimeout> | undefined;
-  const isOutdated = () => Object.entries(changed).some(([key, record]) => isNews(key, record));
   const update = async () => {
     // What this page stored itself is on show by now.
-    const isOld = isOutdated();
-    changed = {};
+    const isOld = [...news].some(([key, record]) => isNews(key, record));
+    news = new Map();
     if (!isOld) return;
     await reloadBooks();
     markUpdated();
   };
-  onChangeWhere(
-    (key) => key.startsWith('quorvalen_'),
-    (records) => {
-      Object.assign(changed, records);
-      if (!isOutdated()) return;
-      clearTimeout(pause);
-      pause = setTimeout(update, BURST_MS);
-    },
-  );
+  const isBooks = (key: string) => key.startsWith('quorvalen_');
+  onChangeWhere(isBooks, (changed) => {
+    const told = Object.entries(changed).filter(([key, record]) => isNews(key, record));
+    if (!told.length) return;
+    for (const [key, record] of told) news.set(key, record);
+    clearTimeout(pause);
+    pause = setTimeout(update, BURST_MS);
+  });
 }
 
 const isNews = (key: string, record: unknown) => workspace.books?.isOutdatedBy(key, record) ?? false;
