@@ -123,6 +123,26 @@ test('a page that leads elsewhere while a PIN is typed has to wait for the owner
   expect(await pinField()).toBe('1234');
 });
 
+test('a PIN that a new window interrupts is typed anew, with no character missing', async () => {
+  // As it stands, every page of a test believes to be in front.
+  const devTools = await browser.context.newCDPSession(page);
+  await devTools.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+  const isInFront = () => page.evaluate(() => document.hasFocus());
+  await browser.context.pages()[0]!.bringToFront();
+  await page.bringToFront();
+  await expect.poll(isInFront).toBe(true);
+  await page.keyboard.type('12');
+  const opened = await browser.context.newPage();
+  await expect.poll(isInFront).toBe(false);
+  await opened.close();
+  await page.bringToFront();
+  await expect.poll(isInFront).toBe(true);
+  await page.keyboard.type('345678');
+  await page.keyboard.press('Enter');
+  const session = async () => (await browser.worker()).evaluate(() => chrome.storage.session.get());
+  await expect.poll(session).toMatchObject({ quorvalen_armed_pin: { pin: '345678' } });
+});
+
 /** Each would leave another PIN in the field than the owner typed, and so cost one of the token's tries. */
 const FORGERIES: Record<string, string> = {
   keys: `for (const key of '5555') host.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))`,

@@ -76,6 +76,8 @@ export function createPanelFocus(
     watch(event) {
       if (event instanceof KeyboardEvent) tabbing = event.type === 'keydown' && event.key === 'Tab';
       if (tabbing && isAway()) return release();
+      // Back from another window, the browser is about to return the focus to where it was.
+      if (event.type === 'focus' && event.target === window) return;
       // While the focus moves it can't be moved back: that waits until the page's script is through.
       if (/focus|blur/i.test(event.type)) return queueMicrotask(recover);
       recover();

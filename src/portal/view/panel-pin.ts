@@ -21,6 +21,8 @@ export interface PanelPin {
   onSave(click: Event): void;
 }
 
+const START_OVER = 'سبت الصفحة قبل ما تحفظ الرقم السري. اكتبه من الأول.';
+
 interface PanelPinOptions {
   repaint(): void;
   /** The owner is in the field. */
@@ -63,6 +65,13 @@ export function createPanelPin(root: ShadowRoot, { repaint, onEntry, leave }: Pa
     if (field) field.value = '';
     say(null);
     leave();
+  }
+
+  /** A window that opened in the middle of a PIN may have got some of it: the rest would be a wrong one. */
+  function startOver() {
+    if (!field?.value) return;
+    field.value = '';
+    say({ text: START_OVER, tone: 'bad' });
   }
 
   function onKey(event: KeyboardEvent) {
@@ -109,7 +118,8 @@ export function createPanelPin(root: ShadowRoot, { repaint, onEntry, leave }: Pa
       if (isInField) onEntry();
       const key = event instanceof KeyboardEvent ? event.key : '';
       typing(event, () => {
-        if (key === 'Escape' || (key === 'Enter' && isInField)) onKey(event as KeyboardEvent);
+        if (!document.hasFocus()) startOver();
+        else if (key === 'Escape' || (key === 'Enter' && isInField)) onKey(event as KeyboardEvent);
         else if (isInField)
           (editing as Record<string, (event: Event) => void> | undefined)?.[event.type]?.(event);
       });
