@@ -1,3 +1,5 @@
+import type { SapAlertState } from '../core-taxation/position/alert-state';
+import type { SapSnapshot } from '../core-taxation/position/snapshot';
 import type { SapRowOverride } from '../exports/upload-sheets/options';
 import { fieldsOf, isFields, listOf } from '../shared/records';
 import { type CompanyRecords, localArea } from '../shared/storage';
@@ -10,7 +12,6 @@ import type { EmployeeRecord } from '../tax-engine/payroll';
 import type { WhtManualEntry } from '../tax-engine/withholding/wht-candidates';
 import type { WhtEntryOverride } from '../tax-engine/withholding/wht-form41';
 import { type AccountingPrefs, prefsOf } from './preferences';
-import type { SapSnapshot } from './sap-snapshot';
 
 /** A company's books besides the portal's documents: each record, and what its key begins with. */
 export const BOOKS = {
@@ -71,8 +72,7 @@ declare module '../shared/storage' {
     [BOOKS.filings]: FilingsMap;
     [BOOKS.prefs]: Partial<AccountingPrefs>;
     [BOOKS.sapSnapshot]: SapSnapshot;
-    /** Which of the core-taxation portal's alerts were read, by the alert's id. */
-    [BOOKS.sapAlertState]: Record<string, { read: boolean; at: number }>;
+    [BOOKS.sapAlertState]: SapAlertState;
   }
 }
 
@@ -105,6 +105,6 @@ export async function readBooks(taxNumber: string): Promise<CompanyBooks> {
     filings: map('filings'),
     sapAlertState: map('sapAlertState'),
     prefs: prefsOf(records[keyOf('prefs')]),
-    sapSnapshot: isFields(sapSnapshot) ? (sapSnapshot as SapSnapshot) : null,
+    sapSnapshot: isFields(sapSnapshot) ? (sapSnapshot as unknown as SapSnapshot) : null,
   };
 }

@@ -1,4 +1,5 @@
 import { KEY_ARCHIVE_SYNC_PROGRESS } from '../archive/records';
+import { KEY_SAP_SYNC_PROGRESS } from '../core-taxation/records';
 import { quietly } from '../shared/quietly';
 import { isRecent } from '../shared/recent';
 import { type Fields, fieldsOf } from '../shared/records';
@@ -13,7 +14,6 @@ import { snapshotHeads } from './timeline';
 const QUIET_MS = 2500;
 const HOUR_MS = 3_600_000;
 
-const KEY_SAP_SYNC_PROGRESS = 'quorvalen_sap_sync_progress';
 /** A sync that has told nothing for this long was cut off. */
 const SYNC_SILENCE_MS = 5 * 60_000;
 

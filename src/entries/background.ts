@@ -18,6 +18,8 @@ import { registerPinEntryPort } from '../core/host-update/pin-entries';
 import { joinTables, type MessageTable } from '../core/message-table';
 import { neighbours } from '../core/neighbours';
 import { registerCore } from '../core/startup';
+import { coreTaxationMessages } from '../core-taxation/message-handlers';
+import { noteCutOffReading } from '../core-taxation/sync/progress';
 import { itemCodeMessages } from '../item-codes/message-handlers';
 import { reevaluateLocalQueueWithItemMap } from '../localfirst/item-codes/reevaluate';
 import { localFirstMessages } from '../localfirst/message-handlers';
@@ -50,6 +52,7 @@ const messages: MessageTable<MessageType> = joinTables([
   connectionMessages,
   uploadMessages,
   archiveMessages,
+  coreTaxationMessages,
   sampleMessages,
   queueMessages,
   localFirstMessages,
@@ -90,6 +93,7 @@ registerArchiveSchedule();
 quietly(async () => {
   await noteCutOffActivity();
   await noteCutOffSync();
+  await noteCutOffReading();
 });
 registerRunner();
 resumeAccountRuntime();

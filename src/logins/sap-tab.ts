@@ -1,14 +1,12 @@
 import { openPortalTab } from '../core/show-tab';
 import { platform } from '../shared/platform';
-import { CORE_TAX_PORTAL, SAP_ORIGIN_PATTERN } from '../shared/settings';
+import { SAP_HOME_URL, SAP_ORIGIN_PATTERN } from '../shared/settings';
 import { waitForTabComplete } from '../shared/tabs';
 import { refusalOf } from './automatic-login';
 import { sapLogin } from './login-store';
 import { attemptSapAutoLogin, hasSapLoginPermissions } from './sap-login';
 
 const APPLICATION = 'ZETA_MCFAPP';
-const APPLICATION_PAGE = `${CORE_TAX_PORTAL.origin}:${CORE_TAX_PORTAL.port}/sap/bc/ui5_ui5/sap/${APPLICATION}/index.html?sap-client=300&sap-language=ar`;
-export const SAP_HOME_URL = `${APPLICATION_PAGE}#/home`;
 
 export type SapTabResult =
   | { ok: true; tabId: number; openedByUs: boolean; autoLoggedIn?: boolean }
@@ -34,8 +32,8 @@ export async function ensureLoggedInSapTab({
   active = false,
   openWithoutAutoLogin = false,
 }: Options = {}): Promise<SapTabResult> {
-  const open = await openTab();
-  if (open !== undefined) return { ok: true, tabId: open, openedByUs: false };
+  const open = await findSapTab();
+  if (open?.id !== undefined) return { ok: true, tabId: open.id, openedByUs: false };
 
   const canLogIn = !refusalOf(await sapLogin.status()) && (await hasSapLoginPermissions());
   if (!canLogIn && !openWithoutAutoLogin) return { ok: false, error: 'SAP_TAB_NOT_OPEN' };
@@ -58,7 +56,8 @@ export async function ensureLoggedInSapTab({
 const PERSON_NEEDED =
   'ظهر تحقق CAPTCHA أو OTP على بوابة ساب — أكمل التحقق في التبويب المفتوح ثم أعد المحاولة.';
 
-async function openTab(): Promise<number | undefined> {
+/** An open tab of the core-taxation portal, the application's own first. */
+export async function findSapTab(): Promise<chrome.tabs.Tab | undefined> {
   const tabs = await platform.tabs.query({ url: SAP_ORIGIN_PATTERN }).catch(() => []);
-  return (tabs.find(({ url }) => url?.includes(APPLICATION)) ?? tabs[0])?.id;
+  return tabs.find(({ url }) => url?.includes(APPLICATION)) ?? tabs[0];
 }

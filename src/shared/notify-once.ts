@@ -7,14 +7,19 @@ const CONFIRM_TIMEOUT_MS = 2000;
  * Raises a desktop notice; one with the same id is replaced. False when the platform has no notices or
  * refuses this one; one that it doesn't confirm in time counts as raised.
  */
-export async function notifyOnce(id: string, title: string, message: string): Promise<boolean> {
+export async function notifyOnce(
+  id: string,
+  title: string,
+  message: string,
+  priority: 1 | 2 = 1,
+): Promise<boolean> {
   try {
     const confirmed = platform.notifications.create(id, {
       type: 'basic',
       iconUrl: platform.runtime.getURL('icons/icon-128.png'),
       title,
       message,
-      priority: 1,
+      priority,
     });
     await Promise.race([confirmed, pause(CONFIRM_TIMEOUT_MS)]);
     return true;

@@ -20,12 +20,21 @@ export const CORE_TAX_PORTAL = {
   authPort: 8080,
   origin: 'https://core-taxation.example',
   port: 44300,
+  /** Where taxpayers choose their company and go on to the application. */
+  workspaceOrigin: 'https://workspace.core-taxation.example',
 } as const;
+
+const SAP_APPLICATION = `${CORE_TAX_PORTAL.origin}:${CORE_TAX_PORTAL.port}/sap/bc/ui5_ui5/sap/ZETA_MCFAPP/index.html?sap-client=300&sap-language=ar`;
+export const SAP_HOME_URL = `${SAP_APPLICATION}#/home`;
+/** The VAT return's screen. */
+export const SAP_FORM_URL = `${SAP_APPLICATION}#/Form/VTF1`;
+export const SAP_WORKSPACE_URL = `${CORE_TAX_PORTAL.workspaceOrigin}/workspace/dashboard`;
 
 /** Host permissions that the automatic logins need; the owner grants them when saving a login. */
 export const PORTAL_ID_PATTERN = `${TAX_PORTAL.identityOrigin}/*`;
 export const SAP_AUTH_PATTERN = `${CORE_TAX_PORTAL.authOrigin}/*`;
 export const SAP_ORIGIN_PATTERN = `${CORE_TAX_PORTAL.origin}/*`;
+export const SAP_WORKSPACE_ORIGIN_PATTERN = `${CORE_TAX_PORTAL.workspaceOrigin}/*`;
 
 /** The account server; a reserved host stands in until its operator sets one. */
 export const ACCOUNT_SERVER = {

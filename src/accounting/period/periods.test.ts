@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { normalizeSapSnapshot } from '../../core-taxation/position/snapshot';
 import { prefsOf } from '../preferences';
 import { NO_DOCUMENTS, type Outline } from '../thread/outline';
 import { choosePeriod, chooseRange, firstPeriods, type Periods, THIS_YEAR } from './periods';
@@ -51,7 +52,7 @@ test.each([
 ] as const)('the selector speaks the unit of %s (%s)', (tab, vatFrequency, chosen, count) => {
   const records = {
     prefs: prefsOf({ vatFrequency }),
-    sapSnapshot: { periodMatrix: [{ year: '2021' }] },
+    sapSnapshot: { ...normalizeSapSnapshot({}), periodMatrix: [{ year: '2021' }] as never },
     whtEntries: [{}, {}] as never,
   };
   const selector = periodSelector(tab, begin(), { outline: LEDGER, companies: [], records }, NOW);

@@ -75,7 +75,7 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
         ...annualOptions(year),
         vatSeries: vatSeries(year),
         whtOverrides,
-        whtActive: calibration?.whtActive,
+        whtActive: calibration?.whtActive ?? undefined,
         filingRecords: records.filings,
       }),
     ),

@@ -7,16 +7,47 @@ export type FilingForm = 'vat10' | 'wht41' | 'annual';
 /** The key of a return, for example "vat10:2025-03", "wht41:2025-Q1" or "annual:2025". */
 export type FilingId = `${string}:${string}`;
 
-/** Whether a return was filed. The reader of the core-taxation portal keeps further fields in it. */
-export interface FilingRecord {
+/** Whether a return was filed. */
+export interface FilingRecord extends PortalFiling {
   filed: boolean;
   receiptNo: string;
   filedAt: string;
+}
+
+/** What the core-taxation portal says of the return. */
+interface PortalFiling {
   /** `sap` on a return found filed on the portal, `sap_tracker` on an open one that it lists. */
   source?: string;
+  closed?: boolean;
+  syncedAt?: number;
+  /** The owner marked it filed, and the portal shows it open. */
+  sapMissingReturn?: boolean;
+  sapDueDate?: string;
+  sapState?: string;
+  sapUrgency?: string;
+  sapBundleId?: string;
+  sapFormType?: string;
+  sapFormName?: string;
+  sapStatusId?: string;
+  sapStatusText?: string;
+  sapPeriodId?: string;
+  /** Figures of the VAT return. */
+  sapSales?: number;
+  sapOutputVat?: number;
+  sapInputVat?: number;
+  sapPriorCredit?: number;
   sapVatDue?: number;
   sapCreditCarry?: number;
+  /** Figures of the annual return. */
+  sapRevenue?: number;
+  sapProfitMethod?: string;
+  sapProfitRatePct?: number;
+  sapNetProfit?: number;
+  sapSolidarity?: number;
+  /** The tax of any return but VAT's, and the figures of those without fields of their own. */
   sapTaxDue?: number;
+  sapTaxBase?: number;
+  sapItemCount?: number;
 }
 
 export type FilingsMap = Record<FilingId, FilingRecord>;

@@ -1,25 +1,36 @@
-import { CORE_TAX_PORTAL } from '../../../src/shared/settings';
+import { CORE_TAX_PORTAL, SAP_HOME_URL } from '../../../src/shared/settings';
 import { CORE_TAX_LOOK, LoginPage } from '../login-page';
 import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from '../system';
+import { applicationPage } from './application';
+import { PortalData } from './portal-data';
+import { companyOfThreeYears } from './three-years';
 
-const { authOrigin, authPort, origin, port } = CORE_TAX_PORTAL;
+const { authOrigin, authPort, origin, port, workspaceOrigin } = CORE_TAX_PORTAL;
 const HANDOVER = '/saml2/acs';
 
 /** The core-taxation portal: an application that hands whoever is not logged in to its login page. */
 export class CoreTaxPortal implements System {
-  readonly hosts = [hostOf(origin), hostOf(`${origin}:${port}`)];
+  readonly hosts = [hostOf(origin), hostOf(`${origin}:${port}`), hostOf(workspaceOrigin)];
   loggedIn: boolean = false;
+  /** Whose login it is. */
+  account = companyOfThreeYears();
+  /** Whether the application's page tells others about itself. */
+  withRuntime: boolean = true;
+  readonly data = new PortalData(() => this.account);
   readonly loginPage = new LoginPage([hostOf(authOrigin), hostOf(`${authOrigin}:${authPort}`)], {
     ...CORE_TAX_LOOK,
     enter: () => `${origin}:${port}${HANDOVER}`,
   });
 
-  answer({ path }: WorldRequest): Answer {
+  answer(request: WorldRequest): Answer | Promise<Answer> {
     // The page that takes the login over lies on the application's host, but it is not the application.
-    if (path === HANDOVER) {
+    if (request.path === HANDOVER) {
       this.loggedIn = true;
-      return html(`<script>location.replace('/sap/bc/ui5_ui5/sap/ZETA_MCFAPP/index.html')</script>`);
+      return html(`<script>location.replace(${JSON.stringify(SAP_HOME_URL)})</script>`);
     }
-    return this.loggedIn ? html('<h1>الإقرارات الضريبية</h1>') : redirect(`${authOrigin}:${authPort}/auth`);
+    if (request.host === hostOf(workspaceOrigin)) return html('<h1>مساحة عمل الممول</h1>');
+    if (!this.loggedIn) return redirect(`${authOrigin}:${authPort}/auth`);
+    if (this.data.owns(request)) return this.data.answer(request);
+    return applicationPage(this.account, { withRuntime: this.withRuntime });
   }
 }

@@ -1,0 +1,122 @@
+import { beforeEach, expect, test } from 'vitest';
+import { collected } from '../../../tests/fakes/core-tax-reader';
+import { PortalData } from '../../../tests/world/core-taxation/portal-data';
+import type { TaxAccount } from '../../../tests/world/core-taxation/tax-account';
+import { companyOfThreeYears } from '../../../tests/world/core-taxation/three-years';
+import type { SapRawCollections } from './collections';
+import { normalizeSapSnapshot, type SapSnapshot } from './snapshot';
+import { computeExecutiveStatus } from './verdict';
+
+const now = new Date('2026-01-10T08:00:00Z');
+let company: TaxAccount;
+
+beforeEach(() => {
+  company = companyOfThreeYears(now);
+});
+
+const open = ({ obligations }: SapSnapshot) =>
+  obligations
+    .filter(({ isClosed }) => !isClosed)
+    .map(({ category, periodKey, dueDate, urgency }) => `${category} ${periodKey} ${dueDate} ${urgency}`);
+const positionNow = async () => normalizeSapSnapshot(await collected(company), { now });
+
+test('everything that is over was filed: nothing is open, whatever changed its rhythm or ended', async () => {
+  const position = await positionNow();
+  expect(open(position)).toEqual([]);
+  expect(position.summary).toMatchObject({
+    closedPeriodsCount: 24 + 4 + 12 + 12 + 1 + 3,
+    openPeriodsCount: 0,
+  });
+  expect(position.taxpayer).toMatchObject({ tin: '123456789', fullName: company.name, subscActive: true });
+});
+
+test('names what is missing, also when the portal lists everything in another order', async () => {
+  company.forget('VTF1', '2024-05');
+  company.forget('VTF1', '2025-Q4');
+  company.forget('CTF6', '2025');
+  company.forget('WH03', '2025-Q4');
+  // Employees were there until the end of 2023 only; a month without a return is no debt any more.
+  company.forget('PYM1', '2023-09');
+  company.returns.find(({ type, period }) => type === 'WH03' && period === '2024-Q2')!.status = 'مرفوض';
+  company.obligations.push(
+    { id: '1', type: 'WH03', period: '2025-Q4', due: '2026-01-31' },
+    // The portal closed it when the return came in, before it was rejected.
+    { id: '2', type: 'WH03', period: '2024-Q2', due: '2024-07-31', metBy: '600040' },
+  );
+  const expected = [
+    'vat10 2024-05 2024-06-30 overdue',
+    'wht41 2024-Q2 2024-07-31 overdue',
+    'wht41 2025-Q4 2026-01-31 soon',
+    'vat10 2025-Q4 2026-01-31 soon',
+    'annual 2025 2026-04-30 soon',
+  ];
+  const raw = await collected(company);
+  expect(new Set(open(normalizeSapSnapshot(raw, { now })))).toEqual(new Set(expected));
+
+  let random = 5;
+  const lists = Object.entries(raw).map(([name, list]) => {
+    if (!Array.isArray(list)) return [name, list];
+    const dealt = list.map((row) => {
+      random = (random * 48271) % 2147483647;
+      return { row, place: random };
+    });
+    return [name, dealt.sort((a, b) => a.place - b.place).map(({ row }) => row)];
+  });
+  const shuffled = normalizeSapSnapshot(Object.fromEntries(lists) as SapRawCollections, { now });
+  expect(new Set(open(shuffled))).toEqual(new Set(expected));
+});
+
+test.each([
+  [
+    'the month between the last monthly and the first quarterly return',
+    ['2025-05'],
+    ['2025-Q3'],
+    ['2025-06'],
+  ],
+  [
+    'the months before the first monthly return after quarterly ones',
+    ['2025-08', '2025-12'],
+    ['2025-Q2'],
+    ['2025-07', '2025-09', '2025-10', '2025-11'],
+  ],
+  [
+    'one month of a quarter that no quarterly return covers',
+    ['2025-01', '2025-03', '2025-12'],
+    [],
+    ['2025-02', '2025-04', '2025-05', '2025-06', '2025-07', '2025-08', '2025-09', '2025-10', '2025-11'],
+  ],
+])('a change of rhythm hides no period: %s', async (_name, months, quarters, missing) => {
+  company.returns = [];
+  for (const period of [...months, ...quarters]) company.file('VTF1', period, null);
+  const { periodMatrix } = await positionNow();
+  const open = periodMatrix.filter(({ state }) => state !== 'filed').map(({ periodKey }) => periodKey);
+  expect(new Set(open.filter((key) => key < '2025-Q4'))).toEqual(new Set(missing));
+});
+
+test('what the portal could not answer is taken from the reading before, and never said to be well', async () => {
+  company.movements.push({
+    id: 'CLAIM',
+    account: 'VAT',
+    date: '2025-12-01',
+    due: '2025-12-31',
+    amount: 123_450,
+    remaining: 123_450,
+  });
+  const earlier = await positionNow();
+  expect(computeExecutiveStatus(earlier, {}).headlineAr).toContain('مطالبات مفتوحة بقيمة 1,234.50 ج.م');
+
+  const data = new PortalData(() => company);
+  data.override(/Invoices|ContractObjects|Correspondences/, { status: 503 });
+  const raw = await collected(company, {}, data);
+  const after = normalizeSapSnapshot(raw, { now, earlier });
+  expect(after.summary).toEqual(earlier.summary);
+  expect(after.calibration.hasEmployees).toBe(false);
+  expect(Object.values(after.staleParts)).toEqual([earlier.syncedAt, earlier.syncedAt, earlier.syncedAt]);
+
+  const alone = normalizeSapSnapshot(raw, { now });
+  expect(alone.calibration.hasEmployees).toBeNull();
+  expect(computeExecutiveStatus(alone, {})).toMatchObject({ tone: 'wait', ctaAction: 'sync' });
+
+  const another = { ...earlier, taxpayer: { ...earlier.taxpayer, accountId: '999' } };
+  expect(normalizeSapSnapshot(raw, { now, earlier: another }).summary.openClaimsAmount).toBe(0);
+});

@@ -1,0 +1,128 @@
+import { fieldsOf, isFields } from '../../shared/records';
+import { numeric } from '../../tax-engine/cents';
+import { timeOr, utcDate } from '../../tax-engine/periods';
+import { trimmed } from '../../tax-engine/reading';
+import { PORTAL_ID } from '../portals';
+import { paymentLedgerFrom, type SapPaymentLedger } from './accounts';
+import {
+  alertFeed,
+  certificateWarnings,
+  claimsAlert,
+  letterAlert,
+  returnWarnings,
+  type SapAlert,
+  subscriptionAlert,
+} from './alerts';
+import { deriveAutoCalibration, type SapCalibration } from './calibration';
+import type { Read, RequestStats, SapRawCollections } from './collections';
+import type { FormSummaries } from './form-summaries';
+import { asOf, obligationsFrom, type SapObligation } from './obligations';
+import { type Parts, partsFrom } from './parts';
+import { periodMatrixFrom, type SapPeriodRow } from './period-matrix';
+import { openClaims, type SapSummary, summaryOf } from './summary';
+import type { SapTaxType } from './tax-types';
+
+/** One company's position on the core-taxation portal, as of the day on which it was read. */
+export interface SapSnapshot extends Omit<Parts, 'portalObligations' | 'accountAlerts' | 'notifications'> {
+  version: 3;
+  portalId: string;
+  syncedAt: number;
+  summary: SapSummary;
+  registeredTaxTypes: SapTaxType[];
+  periodMatrix: SapPeriodRow[];
+  obligations: SapObligation[];
+  certificateReminders: SapObligation[];
+  alerts: SapAlert[];
+  paymentLedger: SapPaymentLedger;
+  formSummaries: FormSummaries;
+  requestStats: RequestStats;
+  /** What couldn't be read this time, with the time of what stands in its place: 0 when nothing does. */
+  staleParts: Partial<Record<Read, number>>;
+  calibration: SapCalibration;
+}
+
+interface Options {
+  now?: Date;
+  /** The position before; it lends its parts where this reading lacks them, if it is the same taxpayer's. */
+  earlier?: SapSnapshot;
+}
+
+/** The whole position, from what the portal answered. */
+export function normalizeSapSnapshot(
+  collected: Partial<SapRawCollections> | null | undefined,
+  options: Options = {},
+): SapSnapshot {
+  const raw = fieldsOf(collected);
+  const now = timeOr(options.now);
+  const requestStats = isFields(raw.requestStats)
+    ? (raw.requestStats as unknown as RequestStats)
+    : { totalRequests: 0, elapsedMs: 0, readOnly: true as const };
+  const unread = requestStats.unread ?? [];
+  const before = options.earlier?.taxpayer.accountId === raw.accountId ? options.earlier : undefined;
+  const { portalObligations, accountAlerts, notifications, ...parts } = partsFrom(
+    raw,
+    now,
+    unread,
+    before && partsOf(before, now),
+  );
+
+  const matrix = periodMatrixFrom(parts.bundles, parts.taxLiabilities, now);
+  const { obligations, certificateReminders } = obligationsFrom(portalObligations, matrix.unfiled);
+  const today = utcDate(now);
+  const { openClaimsCount, openClaimsAmount } = openClaims(parts.invoices);
+  const position = {
+    ...parts,
+    registeredTaxTypes: matrix.types,
+    periodMatrix: matrix.rows,
+    obligations,
+    certificateReminders,
+    alerts: alertFeed([
+      ...accountAlerts,
+      ...notifications,
+      ...parts.correspondences.map(letterAlert),
+      ...returnWarnings(obligations),
+      ...certificateWarnings(certificateReminders),
+      ...(parts.taxpayer.subscActive === false ? [subscriptionAlert(today)] : []),
+      ...(openClaimsAmount > 0 ? [claimsAlert(openClaimsCount, openClaimsAmount, today)] : []),
+    ]),
+    paymentLedger: paymentLedgerFrom(parts.invoices),
+    formSummaries: { ...fieldsOf(raw.formSummaries) } as FormSummaries,
+  };
+  const calibration = deriveAutoCalibration(position);
+  return {
+    version: 3,
+    portalId: trimmed(raw.portalId) || PORTAL_ID,
+    syncedAt: numeric(raw.syncedAt) || now.getTime(),
+    summary: summaryOf(position),
+    ...position,
+    taxpayer: { ...parts.taxpayer, taxOffice: parts.taxpayer.taxOffice || calibration.taxOffice },
+    requestStats,
+    staleParts: Object.fromEntries(
+      unread.map((read) => [read, before ? (before.staleParts[read] ?? before.syncedAt) : 0]),
+    ),
+    calibration,
+  };
+}
+
+/** The parts that an earlier position was made of, as they stand now. */
+function partsOf(snapshot: SapSnapshot, now: Date): Parts {
+  const alertsOf = (wanted: string) => snapshot.alerts.filter(({ source }) => source === wanted);
+  return {
+    ...snapshot,
+    portalObligations: [...snapshot.obligations, ...snapshot.certificateReminders]
+      .filter(({ source }) => source === 'sap_obligation')
+      .map((obligation) => asOf(now, obligation)),
+    accountAlerts: alertsOf('sap_account_alert'),
+    notifications: alertsOf('sap_trm_notification'),
+  };
+}
+
+/** The snapshot with more returns read. */
+export function withSummaries(snapshot: SapSnapshot, formSummaries: FormSummaries): SapSnapshot {
+  const read = { ...snapshot, formSummaries };
+  return {
+    ...read,
+    summary: { ...snapshot.summary, parsedSummariesCount: Object.keys(formSummaries).length },
+    calibration: deriveAutoCalibration(read),
+  };
+}

@@ -1,0 +1,3 @@
+import * as QuorvalenSapSync from '../core-taxation/sap-sync';
+
+Object.assign(globalThis, { QuorvalenSapSync });
