@@ -84,6 +84,7 @@ const FOLLOWED = [
   'employees',
   'filings',
   'sapSnapshot',
+  'sapAlertState',
 ] as const;
 
 /** Each key press in a search is a question of its own. */

@@ -5,7 +5,7 @@ import type { Books } from '../books';
 import { choosePeriod } from '../period/periods';
 import { BOOKS } from '../records';
 import { failure } from './failure';
-import { openTab, shownSub } from './tab-route';
+import { hasTab, openTab, shownSub } from './tab-route';
 import { WAITING, type Work } from './work';
 import { changeWorkspace, keepPeriods, reloadBooks, workspace } from './workspace';
 
@@ -29,6 +29,7 @@ export function workOn(opened: Books): Work {
       return shownSub();
     },
     repaint: () => changeWorkspace({}),
+    hasTab,
     openTab,
     choosePeriod: (value) => keepPeriods(choosePeriod(workspace.periods!, value, books().outline)),
     paintWith(question, choices, paint) {

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { sapProgress } from '../../core-taxation/view/sync-progress';
 import { workOn } from './company-work';
 import { failure } from './failure';
 import { head } from './head';
@@ -33,7 +34,7 @@ export function paintFrame(region: HTMLElement): void {
         ${failed ? failure('تعذّرت قراءة دفاترك من المتصفح', 'لم يتغيّر أي شيء مما حفظته.') : nothing}
         <div id="acc-panels" ?hidden=${failed}></div>
       </div>
-      ${syncProgress(common[KEY_ARCHIVE_SYNC_PROGRESS])}`,
+      ${syncProgress(common[KEY_ARCHIVE_SYNC_PROGRESS])}${sapProgress()}`,
     region,
   );
   if (!books || opening) work = null;

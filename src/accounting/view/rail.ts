@@ -1,4 +1,6 @@
+import { unreadAlerts } from '../../core-taxation/position/alert-state';
 import { icon } from '../../shared/view/icon';
+import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { NO_NUMBER } from '../companies';
 import type { CompanyEntry } from '../records';
@@ -87,7 +89,16 @@ function besideName(tab: TabId) {
   const documents = workspace.books?.outline.documents;
   if (tab === 'ledger' && documents !== undefined)
     return html`<bdi id="acc-sb-ledger-cnt">${documents}</bdi>`;
+  if (tab === 'sap') return waitingCount();
   return tab === 'vat10' ? html`<small>شيتي ساب</small>` : nothing;
+}
+
+/** Returns that are due and alerts that were not read. */
+function waitingCount() {
+  const { sapSnapshot, sapAlertState } = workspace.books?.records ?? {};
+  if (!sapSnapshot || !sapAlertState) return nothing;
+  const count = sapSnapshot.summary.openObligations + unreadAlerts(sapSnapshot.alerts, sapAlertState).length;
+  return count > 0 ? html`<span id="acc-sb-sap-cnt">${pill(String(count), 'bad')}</span>` : nothing;
 }
 
 /** The tabs are one stop of the keyboard: arrows move between them, Enter opens. */

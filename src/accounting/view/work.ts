@@ -28,6 +28,7 @@ export interface Work {
   repaint(): void;
   /** A value of the head's selector, such as `this_month` or `vatm:2026-03`. */
   choosePeriod(value: string): void;
+  hasTab(tab: TabId): boolean;
   openTab(tab: TabId, sub?: string): void;
   /**
    * Changes one of the company's records. Resolves once it is stored and on show, or false when it could not

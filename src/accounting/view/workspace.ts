@@ -4,6 +4,7 @@ import {
   KEY_MONTH_COMPLETENESS,
 } from '../../archive/records';
 import { KEY_ACTIVE_COMPANY, KEY_PORTAL_RIN_VERIFIED } from '../../company/records';
+import { KEY_SAP_SYNC_PROGRESS } from '../../core-taxation/records';
 import { quietly } from '../../shared/quietly';
 import { localArea, type Stored, storageSet, storedRecord } from '../../shared/storage';
 import { announce } from '../../shared/view/status-line';
@@ -31,6 +32,7 @@ export const COMMON_KEYS = [
   KEY_ARCHIVE_AUTO_CFG,
   KEY_MONTH_COMPLETENESS,
   KEY_PORTAL_RIN_VERIFIED,
+  KEY_SAP_SYNC_PROGRESS,
 ] as const;
 type CommonKey = (typeof COMMON_KEYS)[number];
 

@@ -1,0 +1,57 @@
+import { ltr } from '../../accounting/view/parts/keys';
+import { money } from '../../accounting/view/parts/money';
+import type { Work } from '../../accounting/view/work';
+import { cardHead } from '../../shared/view/card';
+import { html, nothing } from '../../shared/view/render';
+import type { SapCalibration } from '../position/calibration';
+
+const ENTITIES: Record<string, string> = {
+  natural_101: 'شخص طبيعي — نموذج 101',
+  natural_105: 'شخص طبيعي — نموذج 105',
+  corp_102: 'شركة — نموذج 102',
+  corp_106: 'شركة أموال — نموذج 106',
+};
+
+/** Which of the books' settings were found in the company's own returns. */
+export function calibrationCard(work: Work, calibration: SapCalibration) {
+  if (!calibration.calibrated) return nothing;
+  const { activityName, archiveParsedCount, annualHistory, vatHistory } = calibration;
+  const read = archiveParsedCount || annualHistory.length + vatHistory.length;
+  const openAnnual = () => {
+    work.choosePeriod(`annyear:${new Date().getFullYear()}`);
+    work.openTab('annual');
+  };
+  return html`<section id="acc-sap-calibration-card" class="card">
+    ${cardHead({
+      title: 'تم ضبط إعدادات سنة 2026 تلقائياً من تاريخ إقراراتك على ساب ✓',
+      note: html`<span id="acc-sap-cal-sub">${activityName ? `النشاط المسجل: ${activityName} · ` : ''}تم قراءة أرقام ${read} إقرار سابق وضبط إعدادات 2026 تلقائياً.</span>`,
+      ...(work.hasTab('annual') && {
+        actions: html`<button type="button" id="acc-sap-goto-annual-btn" class="quiet" @click=${openAnnual}>مراجعة إقرار 2026 المضبوط ←</button>`,
+      }),
+    })}
+    <div class="card-body"><dl id="acc-sap-cal-grid" class="facts">
+      ${factsOf(calibration).map(([label, value]) => html`<div><dt>${label}</dt><dd>${value}</dd></div>`)}
+    </dl></div>
+  </section>`;
+}
+
+function factsOf(calibration: SapCalibration): [string, unknown][] {
+  const { entityType, profitMethod, grossProfitRatePct, vatFrequency } = calibration;
+  const { latestVatPeriodKey, latestVatCarryForward } = calibration;
+  const methods: Record<string, string> = {
+    gross_margin_307: `نسبة ربح تقديرية ${grossProfitRatePct}% (جدول 5A)`,
+    prof_10pct_510: 'مهن حرة (خصم 10%)',
+  };
+  const facts: [string, unknown][] = [
+    ['الكيان ونموذج 2026', ENTITIES[entityType] ?? entityType],
+    ['نظام المحاسبة', methods[profitMethod] ?? 'حسابات منتظمة'],
+  ];
+  if (vatFrequency)
+    facts.push(['دورية القيمة المضافة', vatFrequency === 'quarterly' ? 'ربع سنوي (قانون 6/2025)' : 'شهري']);
+  if (latestVatPeriodKey)
+    facts.push([
+      'رصيد دائن ق.م.ض المرحّل',
+      html`${money(latestVatCarryForward)} (من ${ltr(latestVatPeriodKey)})`,
+    ]);
+  return facts;
+}

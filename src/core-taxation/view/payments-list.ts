@@ -1,0 +1,216 @@
+import { figures } from '../../accounting/view/parts/figures';
+import { ltr } from '../../accounting/view/parts/keys';
+import { figure, money } from '../../accounting/view/parts/money';
+import { party, table } from '../../accounting/view/parts/table';
+import type { Work } from '../../accounting/view/work';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { compareText } from '../../tax-engine/reading';
+import {
+  type SapAccountYear,
+  type SapContractAccount,
+  type SapInvoiceRow,
+  sumOf,
+} from '../position/accounts';
+import type { Read } from '../position/collections';
+import type { SapSnapshot } from '../position/snapshot';
+import { isUnknown } from '../position/stale-parts';
+import { filters } from './filters';
+import type { Position } from './position-of';
+
+const MOST_PAYMENTS = 120;
+const ACCOUNT = 'حساب ضريبي';
+const NOT_READ = 'لم تُقرأ';
+const NO_ANSWER = 'لم ترد البوابة بهذا البيان — أعد التحديث';
+
+/** What was paid, what is owed, and how the accounts stand. */
+export function paymentsList(work: Work, { snapshot, year }: Position): TemplateResult {
+  const accountYears = snapshot.paymentLedger.byAccountYear.filter(
+    (row) => year === 'all' || row.year === year,
+  );
+  return html`<div id="acc-sap-sub-payments">
+    ${figuresOf(snapshot, year)}
+    <section class="acc-sap-part">
+      <h3 class="acc-sub">ملخص السداد النقدي الفعلي حسب الوعاء والسنة</h3>
+      <div id="acc-sap-payments-ledger">${
+        accountYears.length > 0
+          ? accountYearTable(accountYears)
+          : hint(snapshot, 'Invoices', 'لا توجد حركات مالية مسجلة في كشف ساب حتى الآن.')
+      }</div>
+    </section>
+    <section class="acc-sap-part">
+      <h3 class="acc-sub">كشف الدفعات النقدية المؤرخة (إيصالات السداد المسجلة على ساب)</h3>
+      ${cashPayments(work, snapshot, year)}
+    </section>
+    <section class="acc-sap-part">
+      <h3 class="acc-sub">أرصدة الحسابات الضريبية الحالية على ساب</h3>
+      <div id="acc-sap-balances-table">${
+        snapshot.contractAccounts.length > 0
+          ? balanceTable(snapshot.contractAccounts)
+          : hint(snapshot, 'ContractAccounts', 'لا توجد حسابات أرصدة مسجلة.')
+      }</div>
+    </section>
+  </div>`;
+}
+
+function figuresOf(snapshot: SapSnapshot, year: string): TemplateResult {
+  const { currentBalance, openClaimsAmount, openClaimsCount } = snapshot.summary;
+  const { actualPayments, totalCashPaidAllTime } = snapshot.paymentLedger;
+  const isAll = year === 'all';
+  const paid = isAll ? actualPayments : actualPayments.filter((payment) => payment.year === year);
+  const paidTotal = isAll ? totalCashPaidAllTime : sumOf(paid, ({ absAmount }) => absAmount);
+  const balance =
+    currentBalance < 0
+      ? 'رصيد دائن لصالحك لدى المصلحة'
+      : currentBalance > 0
+        ? 'رصيد مدين مفتوح'
+        : 'الحساب مسوّى بالكامل ✓';
+  const claims = openClaimsCount > 0 ? `${openClaimsCount} مطالبة تحتاج سداد` : 'لا توجد مطالبات مفتوحة ✓';
+  const noInvoices = isUnknown(snapshot, 'Invoices');
+  return figures('acc-sap-pay-kpis', [
+    {
+      label: isAll ? 'إجمالي السداد النقدي الفعلي (ساب)' : `السداد النقدي الفعلي لسنة ${year}`,
+      ...known(
+        noInvoices,
+        paidTotal,
+        `${paid.length} إيصال سداد مسجل ${isAll ? 'عبر كل السنوات' : `في ${year}`}`,
+      ),
+    },
+    {
+      label: 'الرصيد الصافي الحالي على ساب',
+      ...known(isUnknown(snapshot, 'ContractAccounts'), currentBalance, balance, currentBalance > 0),
+    },
+    {
+      label: 'المطالبات المفتوحة للسداد',
+      ...known(noInvoices, openClaimsAmount, claims, openClaimsAmount > 0),
+    },
+  ]);
+}
+
+/** What the portal never gave is not 0. */
+function known(isMissing: boolean, amount: number, note: string, isOwed = false) {
+  if (isMissing) return { value: NOT_READ, note: NO_ANSWER };
+  return { value: money(amount), note, state: isOwed ? 'is-neg' : '' };
+}
+
+function hint(snapshot: SapSnapshot, read: Read, nothingThere: string): TemplateResult {
+  return html`<p class="cx-hint">${isUnknown(snapshot, read) ? NO_ANSWER : nothingThere}</p>`;
+}
+
+function accountYearTable(rows: readonly SapAccountYear[]): TemplateResult {
+  return table<SapAccountYear>({
+    entries: rows,
+    keyOf: ({ year, contractAccountDesc }) => `${year}|${contractAccountDesc}`,
+    columns: [
+      { title: 'السنة', cell: 'date', value: ({ year }) => year },
+      {
+        title: 'الوعاء الضريبي',
+        cell: 'name',
+        value: ({ contractAccountDesc }) => party(contractAccountDesc),
+      },
+      { title: 'إجمالي المطالبات', cell: 'amount', value: ({ charged }) => figure(charged) },
+      { title: 'السداد النقدي الفعلي', cell: 'amount sum', value: ({ cashPaid }) => figure(cashPaid) },
+      {
+        title: 'تسوية أرصدة دائنة',
+        cell: 'amount',
+        value: ({ creditOffset }) => (creditOffset > 0 ? figure(creditOffset) : '—'),
+      },
+      { title: 'المتبقي', cell: 'amount', value: ({ remaining }) => figure(remaining) },
+      { title: 'عدد الدفعات', cell: 'count', value: ({ paymentsCount }) => paymentsCount },
+    ],
+  });
+}
+
+function balanceTable(accounts: readonly SapContractAccount[]): TemplateResult {
+  return table<SapContractAccount>({
+    entries: accounts,
+    keyOf: ({ contractAccountId }) => contractAccountId,
+    columns: [
+      {
+        title: 'الحساب الضريبي',
+        cell: 'name',
+        value: ({ description, contractAccountId }) => party(description || contractAccountId || ACCOUNT),
+      },
+      { title: 'الرصيد الحالي', cell: 'amount sum', value: ({ currentBalance }) => money(currentBalance) },
+      { title: 'مدين مفتوح', cell: 'amount', value: ({ openDebits }) => money(openDebits) },
+      { title: 'دائن مفتوح', cell: 'amount', value: ({ openCredits }) => money(openCredits) },
+      { title: 'مستحق للتحصيل', cell: 'amount', value: ({ openCollectable }) => money(openCollectable) },
+    ],
+  });
+}
+
+function accountOf({ contractAccountDesc, group }: SapInvoiceRow): string {
+  return contractAccountDesc || group || 'other';
+}
+
+function cashPayments(work: Work, snapshot: SapSnapshot, year: string): TemplateResult {
+  const payments = snapshot.paymentLedger.actualPayments;
+  const accounts = [...new Set(payments.map(accountOf))];
+  const years = [...new Set(payments.map((payment) => payment.year))]
+    .filter(Boolean)
+    .sort((a, b) => compareText(b, a));
+  const account = accounts.includes(filters.account) ? filters.account : 'all';
+  // A year without payments shows them all.
+  const shownYear = years.includes(year) ? year : 'all';
+  const shown = payments.filter(
+    (payment) =>
+      (account === 'all' || accountOf(payment) === account) &&
+      (shownYear === 'all' || payment.year === shownYear),
+  );
+  return html`<div class="acc-bar">
+      ${select(
+        'acc-sap-pay-group-filter',
+        'الوعاء الضريبي',
+        'كل الأوعية الضريبية',
+        accounts,
+        account,
+        (value) => {
+          filters.account = value;
+          work.repaint();
+        },
+      )}
+      ${select('acc-sap-pay-year-filter', 'السنة', 'كل السنوات', years, shownYear, (value) =>
+        work.choosePeriod(`sapyear:${value}`),
+      )}
+    </div>
+    <div id="acc-sap-cash-history">${
+      shown.length > 0
+        ? paymentTable(shown.slice(0, MOST_PAYMENTS))
+        : hint(snapshot, 'Invoices', 'لا توجد دفعات نقدية مطابقة للتصفية المختارة.')
+    }${
+      shown.length > MOST_PAYMENTS
+        ? html`<p class="cx-hint">تظهر أحدث ${MOST_PAYMENTS} دفعة من ${shown.length}. اختر سنة أو وعاءً لعرض الباقي.</p>`
+        : nothing
+    }</div>`;
+}
+
+function select(
+  id: string,
+  label: string,
+  all: string,
+  values: readonly string[],
+  chosen: string,
+  choose: (value: string) => void,
+): TemplateResult {
+  return html`<select id=${id} aria-label=${label} @change=${({ currentTarget }: Event) =>
+    choose((currentTarget as HTMLSelectElement).value)}>
+    <option value="all" .selected=${chosen === 'all'}>${all}</option>
+    ${values.map((value) => html`<option value=${value} .selected=${value === chosen}>${value}</option>`)}
+  </select>`;
+}
+
+function paymentTable(payments: readonly SapInvoiceRow[]): TemplateResult {
+  return table<SapInvoiceRow>({
+    entries: payments,
+    keyOf: (payment) => payment,
+    columns: [
+      { title: 'تاريخ السداد', cell: 'date', value: ({ invoiceDate }) => ltr(invoiceDate || '—') },
+      {
+        title: 'الوعاء الضريبي',
+        cell: 'name',
+        value: ({ contractAccountDesc }) => party(contractAccountDesc || ACCOUNT),
+      },
+      { title: 'المبلغ المسدّد نقداً (ج.م)', cell: 'amount sum', value: ({ absAmount }) => figure(absAmount) },
+      { title: 'رقم المستند في ساب', cell: 'id', value: ({ invoiceId }) => ltr(invoiceId || '—') },
+    ],
+  });
+}
