@@ -4,6 +4,7 @@ import { localArea, storageSet } from '../../shared/storage';
 import { failureText } from '../../shared/text';
 import type { Tone } from '../../shared/tone';
 import { downloadBlob } from '../../shared/view/download';
+import { keepFocus } from '../../shared/view/keep-focus';
 import type { BackupEngine } from '../engine';
 import { generateRecoveryKey } from '../envelope/keys';
 import type { VaultSnapshot } from '../envelope/snapshot';
@@ -101,12 +102,14 @@ export class BackupControl {
   /** A snapshot at once; `kind` tells which of the three buttons was pressed. */
   async save(kind: keyof typeof texts.SAVING): Promise<void> {
     const { reason, begins, ends, failed } = texts.SAVING[kind];
+    const pressed = document.activeElement;
     this.change({ isSaving: true });
     this.tell(begins, undefined, true);
     const made = await this.engine
       .autoBackup(reason, 'manual', { force: true, skipCloud: kind === 'local' })
       .catch((failure) => ({ ok: false as const, error: failureText(failure) }));
     this.change({ isSaving: false });
+    keepFocus(pressed);
     if (!made.ok) return this.tell(failed(made.error), 'bad');
     if (made.skipped) return;
     this.tell(ends(made.envelope.counts.docs, made.cloudError));
@@ -134,6 +137,7 @@ export class BackupControl {
     id?: string,
   ): Promise<void> {
     if (this.state.isRestoring) return;
+    const pressed = document.activeElement;
     const tell = (text: string, tone?: Tone, busy = false) => {
       const status: Told = { text, tone, busy };
       this.change({ status, isRestoring: busy, pressed: id === undefined ? null : { id, told: status } });
@@ -147,6 +151,7 @@ export class BackupControl {
     } catch (failure) {
       tell(failed(failureText(failure)), 'bad');
     }
+    keepFocus(pressed);
     this.refresh();
   }
 

@@ -1,3 +1,4 @@
+import { isRecent } from '../../shared/recent';
 import type { Tone } from '../../shared/tone';
 import { type IconName, icon } from '../../shared/view/icon';
 import { dot } from '../../shared/view/pill';
@@ -7,6 +8,9 @@ import type { TimelineEntry } from '../timeline-entries';
 import type { BackupControl, BackupState, Told } from './control';
 import { isolatedDigits } from './isolated-digits';
 import { PROTECTED } from './texts';
+
+/** As long as a snapshot gets to reach the server. */
+const ON_ITS_WAY_MS = 120_000;
 
 /** Is the owner safe, since when, and the one button. */
 export function statusCard(state: BackupState, entries: readonly TimelineEntry[], control: BackupControl) {
@@ -52,7 +56,7 @@ function standing(
       summary: 'النسخ التلقائي متوقف مؤقتاً، واللي هتعمله من دلوقتي مش محمي',
     };
   if (!newest) return { tone: 'ready', mark: 'cloud', summary };
-  if (local && !newest.hasCloud)
+  if (local && !newest.hasCloud && !isRecent(Date.parse(newest.createdAt), ON_ITS_WAY_MS))
     return { tone: 'wait', mark: 'device', summary: 'آخر نسخة محفوظة على جهازك بس، ولسه ماوصلتش للسيرفر' };
   return { tone: 'ok', mark: 'shield', summary };
 }
