@@ -33,17 +33,19 @@ try {
   await browser.openPortal('/documents');
   const page = await browser.openPage('app.html#accounting/ledger');
   await page.locator('#accounting-view tbody tr').first().waitFor();
-  const { seconds, task, answer } = await syncAndWatch(page);
-  console.log(`During a sync of ${seconds} s`);
-  console.log(`the open books are never busy for more than ${task} ms (goal: under ${GOALS.task} ms)`);
-  console.log(`the background worker answers within ${answer} ms (goal: under ${GOALS.answer} ms)`);
+  for (const work of ['sync', 'backup'] as const) {
+    const { seconds, task, answer } = await watch(page, work);
+    console.log(`During a ${work} of ${seconds} s`);
+    console.log(`the open books are never busy for more than ${task} ms (goal: under ${GOALS.task} ms)`);
+    console.log(`the background worker answers within ${answer} ms (goal: under ${GOALS.answer} ms)`);
+  }
 } finally {
   await browser.close();
 }
 
-/** Syncs three months; resolves the page's longest task and the worker's slowest answer meanwhile. */
-function syncAndWatch(page: Page) {
-  return page.evaluate(async () => {
+/** Syncs three months or backs all up; resolves the page's longest task and the worker's slowest answer meanwhile. */
+function watch(page: Page, work: 'sync' | 'backup') {
+  return page.evaluate(async (asked) => {
     const started = performance.now();
     // The browser tells of no shorter tasks than this.
     let [task, answer] = [50, 0];
@@ -51,19 +53,24 @@ function syncAndWatch(page: Page) {
       for (const { duration } of list.getEntries()) task = Math.max(task, duration);
     }).observe({ type: 'longtask' });
     let isDone = false;
-    const range = { fromDate: '2024-01', toDate: '2024-03' };
-    const sync = chrome.runtime.sendMessage({ type: 'portal-archive-sync', ...range }).finally(() => {
+    const sync = () =>
+      chrome.runtime.sendMessage({ type: 'portal-archive-sync', fromDate: '2024-01', toDate: '2024-03' });
+    const { QuorvalenVaultBackup: vault } = globalThis as unknown as {
+      QuorvalenVaultBackup: { autoBackup(reason: string, category: string): Promise<{ ok: boolean }> };
+    };
+    const done = (asked === 'sync' ? sync() : vault.autoBackup('', 'manual')).finally(() => {
       isDone = true;
     });
     while (!isDone) {
-      const asked = performance.now();
+      const sent = performance.now();
       await chrome.runtime.sendMessage({ type: 'welcome-portal-status' });
-      answer = Math.max(answer, performance.now() - asked);
+      answer = Math.max(answer, performance.now() - sent);
       await new Promise((resolve) => setTimeout(resolve, 10));
     }
-    const { ok, addedCount } = await sync;
-    if (!ok || addedCount !== 2000) throw new Error('The sync did not read what it should.');
+    const outcome = await done;
+    if (!outcome.ok || (asked === 'sync' && outcome.addedCount !== 2000))
+      throw new Error(`The ${asked} did not do what it should.`);
     const seconds = Math.round((performance.now() - started) / 1000);
     return { seconds, task: Math.round(task), answer: Math.round(answer) };
-  });
+  }, work);
 }
