@@ -1,3 +1,4 @@
+import { KEY_SAP_SYNC_PROGRESS } from '../core-taxation/records';
 import { type BackupPart, wholeRecords } from '../shared/backup-part';
 import { type Fields, fieldsOf, isFields, listOf } from '../shared/records';
 import { changeAt } from '../shared/storage';
@@ -43,8 +44,6 @@ const WHOLE = [
 
 const startsAny = (key: string, beginnings: readonly string[]) =>
   beginnings.some((beginning) => key.startsWith(beginning));
-
-const KEY_SAP_SYNC_PROGRESS = 'quorvalen_sap_sync_progress';
 
 /** How far a sync with the core-taxation portal has come says nothing on another device. */
 const isSapSnapshot = (key: string) => key.startsWith(BOOKS.sapSnapshot) && key !== KEY_SAP_SYNC_PROGRESS;

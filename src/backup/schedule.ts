@@ -2,7 +2,6 @@ import { KEY_ARCHIVE_SYNC_PROGRESS } from '../archive/records';
 import { KEY_SAP_SYNC_PROGRESS } from '../core-taxation/records';
 import { quietly } from '../shared/quietly';
 import { isRecent } from '../shared/recent';
-import { type Fields, fieldsOf } from '../shared/records';
 import { localArea, storageGet } from '../shared/storage';
 import { KEY_RUN_LOCK, RUN_LOCK_TTL_MS } from '../submissions/records';
 import { type AutoRestoreResult, autoRestoreFromCloudIfEmpty } from './auto-restore';
@@ -33,12 +32,16 @@ export function scheduleActionGroupBackup(reason = '', options: BackupOptions = 
 
 /** A run, a restore and a sync with either portal change records all the time, and make one snapshot when they end. */
 async function isWorkUnderWay(): Promise<boolean> {
-  const progress = [KEY_ARCHIVE_SYNC_PROGRESS, KEY_SAP_SYNC_PROGRESS];
-  const stored: Fields = await localArea().get([...progress, KEY_RUN_LOCK]);
-  const isSyncing = progress
-    .map((key) => fieldsOf(stored[key]))
-    .some(({ running, updatedAt }) => running === true && isRecent(Number(updatedAt) || 0, SYNC_SILENCE_MS));
-  const runs = isRecent(Number(fieldsOf(stored[KEY_RUN_LOCK]).at) || 0, RUN_LOCK_TTL_MS);
+  const stored = await storageGet(localArea(), [
+    KEY_ARCHIVE_SYNC_PROGRESS,
+    KEY_SAP_SYNC_PROGRESS,
+    KEY_RUN_LOCK,
+  ]);
+  const isSyncing = [stored[KEY_ARCHIVE_SYNC_PROGRESS], stored[KEY_SAP_SYNC_PROGRESS]].some(
+    (progress) => progress?.running === true && isRecent(progress.updatedAt, SYNC_SILENCE_MS),
+  );
+  const lock = stored[KEY_RUN_LOCK];
+  const runs = lock !== undefined && isRecent(lock.at, RUN_LOCK_TTL_MS);
   return isSyncing || runs || isRestoring();
 }
 
