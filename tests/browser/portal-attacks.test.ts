@@ -112,6 +112,20 @@ test('a page that writes itself anew, and so listens first, gets no PIN field', 
   expect((await opened).url()).toContain('app.html');
 });
 
+test('a frame of another site that takes the focus gets no more than the dialog that stops the owner', async () => {
+  const body = `<input><script>
+    setInterval(() => { window.focus(); document.querySelector('input').focus(); }, 20);
+  </script>`;
+  await page.route('https://other.example/', (route) => route.fulfill({ contentType: 'text/html', body }));
+  await page.keyboard.type('12');
+  const said = page.waitForEvent('dialog');
+  await page.evaluate("frame.src = 'https://other.example/'");
+  const dialog = await said;
+  expect(dialog.message()).toContain('اكتب الرقم السري في كورفالين نفسه');
+  await dialog.accept();
+  await expect.poll(pinField).toBeNull();
+});
+
 test('a page that leads elsewhere while a PIN is typed has to wait for the owner', async () => {
   await page.keyboard.type('12');
   const asked = page.waitForEvent('dialog');

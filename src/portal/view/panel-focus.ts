@@ -20,8 +20,11 @@ export interface PanelFocus {
 interface PanelFocusOptions {
   /** Puts the focus where the owner was. */
   comeBack(): void;
-  /** The panel can't have the focus: what is typed now would be missing in the PIN. */
-  onLost(): void;
+  /**
+   * The panel can't have the focus: what is typed now would be missing in the PIN. With `inFrame` a frame
+   * of another site has taken it, whose keys can't be held back.
+   */
+  onLost(inFrame: boolean): void;
   onRelease(): void;
 }
 
@@ -37,16 +40,45 @@ export function createPanelFocus(
   // A frame of the page may have the focus while the panel still counts as its own document's active element.
   const isAway = () => held && document.hasFocus() && !root.activeElement?.matches(':focus');
 
+  /** The page's frames, whose keys no listener here hears; they can't have the focus until the owner leaves the panel. */
+  const silenced: HTMLIFrameElement[] = [];
+  let recovering = false;
+  let inFrame = false;
+
   const release = () => {
     if (!held) return;
     held = false;
+    for (const frame of silenced.splice(0)) frame.inert = false;
     onRelease();
   };
 
+  function returnFocus() {
+    for (const frame of document.querySelectorAll<HTMLIFrameElement>('iframe:not([inert])')) {
+      frame.inert = true;
+      silenced.push(frame);
+    }
+    comeBack();
+  }
+
   function recover() {
-    if (isAway()) comeBack();
-    if (isAway()) onLost();
+    if (recovering) return;
+    recovering = true;
+    if (isAway()) returnFocus();
+    if (isAway()) onLost(inFrame);
     if (isAway()) (document.activeElement as HTMLElement | null)?.blur();
+    recovering = false;
+  }
+
+  /** While the focus moves it can't be moved back: at once after the page's script, or after the browser's own step. */
+  function recoverSoon() {
+    // What is heard meanwhile comes of the recovery itself, and would go on for ever.
+    if (recovering) return;
+    queueMicrotask(() => {
+      recovering = true;
+      if (isAway()) returnFocus();
+      recovering = false;
+    });
+    setTimeout(recover);
   }
 
   window.addEventListener(
@@ -76,10 +108,10 @@ export function createPanelFocus(
     watch(event) {
       if (event instanceof KeyboardEvent) tabbing = event.type === 'keydown' && event.key === 'Tab';
       if (tabbing && isAway()) return release();
+      if (event.type === 'blur' && event.target === window) inFrame = document.hasFocus();
       // Back from another window, the browser is about to return the focus to where it was.
       if (event.type === 'focus' && event.target === window) return;
-      // While the focus moves it can't be moved back: that waits until the page's script is through.
-      if (/focus|blur/i.test(event.type)) return queueMicrotask(recover);
+      if (/focus|blur/i.test(event.type)) return recoverSoon();
       recover();
       if (isAway() && !isCommand(event)) event.preventDefault();
     },

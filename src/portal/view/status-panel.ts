@@ -49,7 +49,7 @@ export function createStatusPanel(): StatusPanel {
   const focus = createPanelFocus(host, root, {
     comeBack() {
       pin.focus();
-      if (!root.activeElement?.matches(':focus')) focusCard();
+      if (!root.activeElement) focusCard();
     },
     onLost: takePinAway,
     onRelease: () => paint(),
@@ -80,10 +80,10 @@ export function createStatusPanel(): StatusPanel {
     const lostFocus = !root.activeElement || root.activeElement.matches(':disabled');
     if (next && (hadFocus || focus.held) && lostFocus) focusCard();
     if (!next?.pin) endWatch?.();
-    endWatch = next?.pin ? (endWatch ?? place.watch(isPrivate, takePinAway)) : undefined;
+    endWatch = next?.pin ? (endWatch ?? place.watch(isPrivate, () => takePinAway())) : undefined;
   }
 
-  function takePinAway() {
+  function takePinAway(inFrame = false) {
     if (isUnsafe || !asksForPin()) return;
     isUnsafe = true;
     const isTyping = pin.begun;
@@ -93,7 +93,7 @@ export function createStatusPanel(): StatusPanel {
     if (!isPrivate()) render(nothing, root);
     paint();
     // Nothing on the page could keep the rest of the PIN from it, but the browser's own dialog does.
-    if (isTyping && !isPrivate()) alert(PIN_ELSEWHERE.message);
+    if (isTyping && (inFrame || !isPrivate())) alert(PIN_ELSEWHERE.message);
   }
 
   /** Draws what is new, and lets a success go by itself. */
