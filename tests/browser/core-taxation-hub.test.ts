@@ -128,6 +128,21 @@ test('a filed return closes its filing, a rejection opens it again, and the owne
   await expect.poll(notices).toEqual(['qv-sap-alerts']);
 });
 
+test('says what is in the way of a reading, and the one thing that helps', async () => {
+  await portal.close();
+  await app.locator('#acc-sap-verdict-cta').click();
+  await app.locator('#acc-sap-prog-detail', { hasText: 'افتح بوابة ساب أولاً' }).waitFor();
+  expect(await app.locator('#acc-sap-guide li').count()).toBe(3);
+  expect(await accessibilityFaults(app)).toEqual([]);
+
+  await app.evaluate(() => {
+    const refuse = async () => false;
+    Object.assign(chrome.permissions, { contains: refuse, request: refuse });
+  });
+  await app.locator('#acc-sap-sync-now-btn').click();
+  await app.locator('#acc-sap-prog-detail', { hasText: 'تحتاج الموافقة على صلاحية القراءة' }).waitFor();
+});
+
 test('1,500 forms are searched as fast as one types, and names are text', async () => {
   const name = '<img src=x onerror=alert(1)>';
   company.name = name;
