@@ -34,7 +34,7 @@ export function linesOf(
 ): FileLine[] {
   const amounts = rows.map(amountsOf);
   const taxed = rows.map((row, index) => taxedCell(row, amounts[index]!));
-  const readVat = vatReader(taxed);
+  const readVat = vatReader(taxed, rows[0]?.header('vat') ?? '');
   return rows.map((row, index) => {
     const { quantity, sales, discount, withTax } = amounts[index]!;
     const item = itemOf(row);

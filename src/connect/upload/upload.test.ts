@@ -260,6 +260,15 @@ C,2/12/2026,منى,"a, ""b""",1,10,14`);
 });
 
 test.each([
+  ['VAT amount', 294],
+  ['VAT', 319.2],
+])('14 under %s', async (header, total) => {
+  const { invoices } = await upload(`Invoice No,Date,Customer,Item,Price,${header}
+A,2/12/2026,منى,زيت,280,14`);
+  expect(invoices).toMatchObject([{ total }]);
+});
+
+test.each([
   ['a bare sum', ',,,,3,30,', true],
   ['a bare line of the same size', ',,,,1,30,14', false],
   ['a signature', ',,توقيع المحاسب,,,,', true],

@@ -1,6 +1,9 @@
 import { VAT_RATES, vatRateOf } from '../pull/vat-rate';
 import { figureIn, taxRateIn } from './cells';
 
+/** "قيمة الضريبة" is an amount; the last word of "ضريبة القيمة المضافة" is the tax's name. */
+const PER_LINE = /amount|value(?! added)|مبلغ|قيم[ةه] (?:ال)?ضريب/i;
+
 export interface TaxedCell {
   cell: string;
   /** What the line's tax is a share of, if that tax is so many pounds. */
@@ -11,10 +14,15 @@ export interface TaxedCell {
  * How to read the rates of a file's tax column. Many sheets hold the tax of each line in pounds there: read
  * as a rate, 52.50 would make an invoice half as dear again.
  */
-export function vatReader(column: readonly TaxedCell[]): (line: TaxedCell, isVat: boolean) => number | null {
+export function vatReader(
+  column: readonly TaxedCell[],
+  header: string,
+): (line: TaxedCell, isVat: boolean) => number | null {
   const inPounds = column.some(({ cell, netWith }) => {
     const figure = figureIn(cell);
-    return figure !== null && !isVatRate(figure) && vatRateOf(netWith(figure), figure) !== null;
+    // 14 pounds are also a rate, unless the header says what they are.
+    const mayBePounds = figure !== null && (PER_LINE.test(header) ? figure > 0 : !isVatRate(figure));
+    return mayBePounds && vatRateOf(netWith(figure), figure) !== null;
   });
   return ({ cell, netWith }, isVat) => {
     const amount = inPounds ? figureIn(cell) : null;
