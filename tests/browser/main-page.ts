@@ -17,6 +17,8 @@ export const runElsewhere = () => ({ quorvalen_run_lock: { owner: 'another worke
 export async function startAfresh(browser: TestBrowser, records: object): Promise<void> {
   // The browser's first tab controls its workers.
   for (const page of browser.context.pages().slice(1)) await page.close();
+  // An emptied device takes its last backup from the server.
+  browser.world.accountServer.vault.snapshots = [];
   await (await browser.worker()).evaluate(async (given) => {
     await chrome.storage.session.clear();
     await chrome.storage.local.clear();
