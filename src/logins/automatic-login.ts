@@ -73,22 +73,29 @@ export async function logIn(site: LoginSite, tabId: number): Promise<AutoLoginRe
   });
   if (reached === 'gone') return refused('TAB_GONE');
   if (reached === null) return refused('WRONG_ORIGIN');
-  if (reached !== 'login page') return reached;
+  if (reached !== 'login page') {
+    await site.login.endTyping();
+    return reached;
+  }
 
   const secret = await site.login.decrypt();
   if (!secret.ok || !secret.username || !secret.password)
     return fail(site, tabId, secret.ok ? 'DECRYPT_FAILED' : secret.error);
   await site.beforeTyping?.();
-  const interrupted = refusalOf(await site.login.beginTyping());
+  const attempt = { ...site, savedAt: secret.saved_at };
+  const interrupted = refusalOf(await site.login.beginTyping(attempt));
   if (interrupted) return interrupted;
-  const outcome = (await type(site, tabId, secret)) ?? (await result(site, tabId));
-  if (!outcome.failed) await site.login.endTyping();
+  const outcome = (await type(attempt, tabId, secret)) ?? (await result(attempt, tabId));
+  if (!outcome.failed) await site.login.endTyping(attempt);
   return outcome;
 }
 
+/** The site, and when the login that is typed there was saved. */
+type Attempt = LoginSite & { savedAt: number };
+
 /** Null once the login is on its way. */
 async function type(
-  site: LoginSite,
+  site: Attempt,
   tabId: number,
   { username, password }: { username: string; password: string },
 ): Promise<AutoLoginResult | null> {
@@ -101,7 +108,7 @@ async function type(
   return reason === 'CAPTCHA_OR_2FA' ? leaveToOwner(tabId) : fail(site, tabId, reason);
 }
 
-async function result(site: LoginSite, tabId: number): Promise<AutoLoginResult> {
+async function result(site: Attempt, tabId: number): Promise<AutoLoginResult> {
   await pause(POLL_MS);
   const outcome = await follow(tabId, LOGIN_WAIT_MS - POLL_MS, async (tab, isLast) => {
     const session = await site.loggedIn(tab, isLast);
@@ -143,11 +150,13 @@ async function leaveToOwner(tabId: number): Promise<AutoLoginResult> {
 }
 
 async function fail(
-  { login }: Pick<LoginSite, 'login'>,
+  { login, savedAt }: Pick<LoginSite, 'login'> & Partial<Attempt>,
   tabId: number,
   reason: string,
 ): Promise<AutoLoginResult> {
-  await login.markFailed(reason);
+  const status = await login.markFailed(reason, { savedAt });
+  // Where the owner has saved another one meanwhile, that one is still to be tried.
+  if (status.ok && !status.auto_failed) return { attempted: true, reason };
   await showTab(tabId);
   return { attempted: true, failed: true, reason };
 }

@@ -5,7 +5,7 @@ import { loggedInTab, PORTAL_DOCS_URL, portalTabs } from '../portal/calls/portal
 import type { Failure } from '../shared/messages';
 import { platform } from '../shared/platform';
 import { waitForNewPage } from '../shared/tabs';
-import { attemptPortalAutoLogin, endLoginEpisode } from './portal-login';
+import { attemptPortalAutoLogin, noteLoggedIn } from './portal-login';
 import { canSilentAutoOpen } from './portal-tab';
 
 /** A portal tab to work in. Whoever gets one that was opened for him closes it when his work ends. */
@@ -49,7 +49,7 @@ export async function ensureLoggedInPortal({
   const ready = await loggedInTab();
   if (ready) {
     onStep('تم العثور على جلسة بوابة ضرائب نشطة ✓');
-    await endLoginEpisode();
+    await noteLoggedIn();
     return { ok: true, ...ready, openedByUs: ready.tabId === ownTabId };
   }
   if (!mayOpen || (mayOpen === 'unseen' && !(await canSilentAutoOpen()))) return LOGIN_REQUIRED;
@@ -107,7 +107,7 @@ async function logIn(
   const session = await portalSession(tab.tabId);
   if (isLoggedIn(session)) {
     onStep('تم التحقق من الجلسة بنجاح ✓');
-    await endLoginEpisode();
+    await noteLoggedIn();
     return { ok: true, ...tab, session };
   }
   onStep('جاري تسجيل الدخول التلقائي في بوابة الضرائب…');

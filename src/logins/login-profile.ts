@@ -25,7 +25,12 @@ interface Overrides {
   aad?: string;
 }
 
-export interface DecryptedCredential extends Omit<CredentialStatus, 'saved' | 'saved_at'> {
+/** The save whose login an attempt types: one that was saved meanwhile is none of its business. */
+interface Attempt extends Overrides {
+  savedAt?: number;
+}
+
+export interface DecryptedCredential extends Omit<CredentialStatus, 'saved'> {
   username: string;
   email: string;
   password: string;
@@ -44,13 +49,14 @@ export interface LoginProfile {
   decrypt(overrides?: Overrides): Promise<DecryptedCredential | Failure>;
   setEnabled(enabled: boolean, options?: Overrides & { resetFailure?: boolean }): Promise<Outcome>;
   /** Keeps every later automatic login from being tried until the owner saves or enables it anew. */
-  markFailed(reason: string, overrides?: Overrides): Promise<Outcome>;
+  markFailed(reason: string, attempt?: Attempt): Promise<Outcome>;
   /**
    * To be called before the login is typed, and `endTyping` or `markFailed` once it is known what came
    * of it. An attempt that was cut off in between counts as failed: its password may have been wrong.
    */
-  beginTyping(overrides?: Overrides): Promise<Outcome>;
-  endTyping(overrides?: Overrides): Promise<Outcome>;
+  beginTyping(attempt?: Attempt): Promise<Outcome>;
+  /** Also once somebody turns out to be logged in: then the attempt that was cut off had succeeded. */
+  endTyping(attempt?: Attempt): Promise<Outcome>;
   /** Without its key also a copy of the record can no longer be opened. */
   clear(overrides?: Overrides): Promise<CredentialStatus>;
 }
@@ -76,13 +82,15 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
   }
 
   function change(
-    overrides: Overrides,
-    changes: Partial<CredentialRow> | ((row: CredentialRow) => Partial<CredentialRow>),
+    overrides: Attempt,
+    changes: Partial<CredentialRow> | ((row: CredentialRow) => Partial<CredentialRow> | null),
   ) {
     return inTurn(async () => {
       const row = await read(overrides);
       if (!row) return NOT_SAVED;
-      return write({ ...row, ...(typeof changes === 'function' ? changes(row) : changes) }, overrides);
+      if ((overrides.savedAt ?? row.saved_at) !== row.saved_at) return statusOf(row);
+      const changed = typeof changes === 'function' ? changes(row) : changes;
+      return changed ? write({ ...row, ...changed }, overrides) : statusOf(row);
     });
   }
 
@@ -129,7 +137,7 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
       const identity = typeof secret.username === 'string' ? secret.username : secret.email;
       if (typeof identity !== 'string' || typeof secret.password !== 'string')
         return { ok: false, error: 'CORRUPT_PAYLOAD' };
-      const { saved, saved_at, ...state } = statusOf(row);
+      const { saved, ...state } = statusOf(row);
       return { ...state, username: identity, email: identity, password: secret.password };
     },
 
@@ -153,7 +161,7 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
         typing ? { typing: false, auto_failed: true, fail_reason: 'LOGIN_INTERRUPTED' } : { typing: true },
       ),
 
-    endTyping: (overrides = {}) => change(overrides, { typing: false }),
+    endTyping: (overrides = {}) => change(overrides, ({ typing }) => (typing ? { typing: false } : null)),
 
     clear: (overrides = {}) =>
       inTurn(async () => {

@@ -65,6 +65,14 @@ test('an attempt that was cut off while typing counts as failed', async () => {
   });
 });
 
+test('an attempt says nothing of a login that was saved while it ran', async () => {
+  await portalLogin.save(OWNER, 'old');
+  const attempt = { savedAt: row().saved_at - 1 };
+  await portalLogin.beginTyping(attempt);
+  expect(await portalLogin.markFailed('x', attempt)).toMatchObject({ auto_failed: false });
+  expect(row()).not.toHaveProperty('typing');
+});
+
 test('a record opens only with its own key, label and bytes', async () => {
   await portalLogin.save(OWNER, 'secret');
   const copy = structuredClone(row());

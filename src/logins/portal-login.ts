@@ -39,11 +39,17 @@ export async function attemptPortalAutoLogin(tabId: number, run: RunRecord): Pro
 }
 
 /**
- * To be called once somebody is logged in, or the owner has seen to the saved login. Until then a login
+ * To be called once the owner has seen to the saved login, or somebody is logged in. Until then a login
  * that was typed without success, for want of a second factor say, is not typed again unasked.
  */
 export async function endLoginEpisode(): Promise<void> {
   if ((await getRun()).portalLoginAttempted) await setRun({ portalLoginAttempted: false });
+}
+
+/** Also an attempt whose outcome nobody saw has then succeeded. */
+export async function noteLoggedIn(): Promise<void> {
+  await endLoginEpisode();
+  await portalLogin.endTyping();
 }
 
 async function attempt(tabId: number, run: RunRecord): Promise<AutoLoginResult> {

@@ -18,7 +18,7 @@ export function hasSapLoginPermissions(): Promise<boolean> {
 }
 
 /** In the application, and past the step that hands the login over to it. */
-function isSapLandedUrl(address: string): boolean {
+export function isSapLandedUrl(address: string): boolean {
   return !address.includes('/saml2/') && isExactSapAppOrigin(address);
 }
 

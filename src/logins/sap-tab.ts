@@ -4,7 +4,7 @@ import { SAP_HOME_URL, SAP_ORIGIN_PATTERN } from '../shared/settings';
 import { waitForTabComplete } from '../shared/tabs';
 import { refusalOf } from './automatic-login';
 import { sapLogin } from './login-store';
-import { attemptSapAutoLogin, hasSapLoginPermissions } from './sap-login';
+import { attemptSapAutoLogin, hasSapLoginPermissions, isSapLandedUrl } from './sap-login';
 
 const APPLICATION = 'ZETA_MCFAPP';
 
@@ -33,7 +33,10 @@ export async function ensureLoggedInSapTab({
   openWithoutAutoLogin = false,
 }: Options = {}): Promise<SapTabResult> {
   const open = await findSapTab();
-  if (open?.id !== undefined) return { ok: true, tabId: open.id, openedByUs: false };
+  if (open?.id !== undefined) {
+    if (isSapLandedUrl(open.url ?? '')) await sapLogin.endTyping();
+    return { ok: true, tabId: open.id, openedByUs: false };
+  }
 
   const canLogIn = !refusalOf(await sapLogin.status()) && (await hasSapLoginPermissions());
   if (!canLogIn && !openWithoutAutoLogin) return { ok: false, error: 'SAP_TAB_NOT_OPEN' };

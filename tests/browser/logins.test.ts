@@ -149,6 +149,44 @@ test('a wrong password is sent once, until the owner asks for another try', asyn
   expect(typed()).toHaveLength(2);
 });
 
+test('a login that succeeded while the worker ended is no failed one', async () => {
+  await save('pl');
+  const ensure = () =>
+    callInWorker(browser, 'src/logins/logged-in-tab.ts', 'ensureLoggedInPortal', { mayOpen: true });
+  const { quorvalen_portal_cred: login } = await browser.stored();
+  await browser.store({ quorvalen_portal_cred: { ...(login as object), typing: true } });
+  browser.world.taxPortal.login = newLogin();
+  const page = await browser.open(`${TAX_PORTAL.origin}/documents`);
+  expect(await ensure()).toMatchObject({ ok: true });
+
+  browser.world.taxPortal.login = null;
+  await page.close();
+  expect(await ensure()).toMatchObject({ ok: true });
+  expect(typed()).toHaveLength(1);
+});
+
+test('a password that is saved while the old one is refused is still tried', async () => {
+  await save('pl', 'wrong');
+  let refuse = () => {};
+  const saved = new Promise<void>((resolve) => {
+    refuse = resolve;
+  });
+  await browser.context.route(`${identityOrigin}/**`, async (route) => {
+    if (route.request().method() === 'POST') await saved;
+    await route.fallback();
+  });
+  const attempt = logInToPortal();
+  await browser.context.waitForEvent('request', (request) => request.method() === 'POST');
+  const fields = { type: 'portal-cred-save', email: OWNER, password: PASSWORD };
+  await app.evaluate((message) => chrome.runtime.sendMessage(message), fields);
+  refuse();
+  const { login, outcome, page } = await attempt;
+  expect(outcome).toEqual({ attempted: true, reason: 'بيانات الدخول غير صحيحة' });
+  await page.goto(`${TAX_PORTAL.origin}/documents`);
+  expect(await login()).toMatchObject({ ok: true });
+  expect(typed()).toHaveLength(2);
+});
+
 test.each([
   ['captcha', 0],
   ['second factor', 1],

@@ -1,6 +1,6 @@
 import type { RunTrigger } from '../../core/neighbours';
 import type { AutoLoginResult } from '../../logins/automatic-login';
-import { attemptPortalAutoLogin } from '../../logins/portal-login';
+import { attemptPortalAutoLogin, noteLoggedIn } from '../../logins/portal-login';
 import { ensurePortalTab, notifyLoginOnce } from '../../logins/portal-tab';
 import { isLoggedIn } from '../../portal/calls/answers';
 import { portalSession } from '../../portal/calls/portal-call';
@@ -27,7 +27,10 @@ export interface Run extends RunLogin {
 export async function ensurePortalLogin(trigger: RunTrigger): Promise<RunLogin> {
   const tabId = await ensurePortalTab(trigger);
   const session = await portalSession(tabId);
-  if (isLoggedIn(session)) return loggedIn(tabId, session);
+  if (isLoggedIn(session)) {
+    await noteLoggedIn();
+    return loggedIn(tabId, session);
+  }
   const attempt = await attemptPortalAutoLogin(tabId, await getRun());
   if (attempt.session) return loggedIn(tabId, attempt.session);
   return waitForLogin(attempt);
