@@ -1,4 +1,5 @@
 import { unreadAlerts } from '../../core-taxation/position/alert-state';
+import { positionToday } from '../../core-taxation/view/position-of';
 import { icon } from '../../shared/view/icon';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
@@ -97,7 +98,8 @@ function besideName(tab: TabId) {
 function waitingCount() {
   const { sapSnapshot, sapAlertState } = workspace.books?.records ?? {};
   if (!sapSnapshot || !sapAlertState) return nothing;
-  const count = sapSnapshot.summary.openObligations + unreadAlerts(sapSnapshot.alerts, sapAlertState).length;
+  const { summary, alerts } = positionToday(sapSnapshot);
+  const count = summary.openObligations + unreadAlerts(alerts, sapAlertState).length;
   return count > 0 ? html`<span id="acc-sb-sap-cnt">${pill(String(count), 'bad')}</span>` : nothing;
 }
 

@@ -80,22 +80,16 @@ function gather({ taxLiabilities, periodMatrix, obligations, bundles }: SapSnaps
     if (!hasOwnTitle(held.group)) held.titleAr = description;
   }
 
-  const openRows = new Set<string>();
   for (const row of periodMatrix) {
     const held = groupOfReturn(row);
-    if (row.state === 'filed') {
-      held.filedCount++;
-      noteLatest(held, row);
-      continue;
-    }
-    openRows.add(`${row.category}:${row.periodKey}`);
-    held.openCount++;
-    if (row.urgency === 'overdue') held.overdueCount++;
+    if (row.state !== 'filed') continue;
+    held.filedCount++;
+    noteLatest(held, row);
   }
+  // What is open is told by the same list as the verdict.
   for (const obligation of obligations) {
     if (obligation.isClosed) continue;
     const held = groupOfReturn(obligation);
-    if (openRows.has(`${obligation.category}:${obligation.periodKey}`)) continue;
     held.openCount++;
     if (obligation.urgency === 'overdue') held.overdueCount++;
   }

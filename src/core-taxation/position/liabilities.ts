@@ -52,7 +52,6 @@ function liabilityFrom(row: Fields, today: string): SapTaxLiability {
     if (/بدء|بداية|start|from/i.test(kind)) startDate = day;
     else if (/نهاية|[إا]نتهاء|end|to/i.test(kind)) endDate = day;
   }
-  const isEnded = endDate !== '' && endDate < today;
   return {
     contractObjectId: trimmed(row.ContractObjectID),
     contractAccountId: trimmed(row.ContractAccountID),
@@ -60,9 +59,14 @@ function liabilityFrom(row: Fields, today: string): SapTaxLiability {
     group: mapLiabilityGroup(description),
     startDate,
     endDate,
-    isEnded,
-    isActive: !isEnded,
+    ...stateOn(today, endDate),
   };
+}
+
+/** Whether a tax that ends on a day still goes on. */
+export function stateOn(today: string, endDate: string): Pick<SapTaxLiability, 'isEnded' | 'isActive'> {
+  const isEnded = endDate !== '' && endDate < today;
+  return { isEnded, isActive: !isEnded };
 }
 
 type Term = Pick<SapTaxLiability, 'endDate' | 'isActive'>;

@@ -48,24 +48,21 @@ export interface Matrix {
 export function periodMatrixFrom(
   bundles: readonly SapBundle[],
   liabilities: readonly SapTaxLiability[],
+  listed: readonly (Period & { isClosed: boolean })[],
   now: Date,
 ): Matrix {
   const returns = bundles.filter(isPeriodicReturn);
   const versions = groupBy(returns, ({ filingKey }) => filingKey);
-  const covered = new Set(
-    returns
-      .filter((bundle) => !lacksReturn(bundle))
-      .flatMap(({ quorvaKeyPrefix, periodKey }) =>
-        monthsOfPeriod(periodKey).map((month) => `${quorvaKeyPrefix}:${month}`),
-      ),
-  );
+  const covered = new Set(returns.filter((bundle) => !lacksReturn(bundle)).flatMap(monthsOwed));
+  // The portal may ask for no return any more although it shows none.
+  const closed = new Set(listed.filter(({ isClosed }) => isClosed).flatMap(monthsOwed));
   const types = taxTypesOf(bundles, liabilities);
   const rowsOf = (type: SapTaxType) => {
     const [first, last] = rangeOfType(type, types, liabilities.length > 0, now);
     return enumeratePeriodsBetween(type.granularity, first, last).flatMap((periodKey) => {
       const found = versions.get(`${type.quorvaKeyPrefix}:${periodKey}`) ?? [];
-      const months = monthsOfPeriod(periodKey).map((month) => `${type.quorvaKeyPrefix}:${month}`);
-      const owesNothing = type.liabilityEnded || months.every((month) => covered.has(month));
+      const isMet = (month: string) => covered.has(month) || (found.length === 0 && closed.has(month));
+      const owesNothing = type.liabilityEnded || monthsOwed({ ...type, periodKey }).every(isMet);
       return lacksReturn(standing(found)) && owesNothing ? [] : [rowFrom(type, periodKey, found, now)];
     });
   };
@@ -82,6 +79,12 @@ export function periodMatrixFrom(
 }
 
 const RANKS = { filed: 4, in_progress: 3, draft: 2, rejected: 1 };
+
+type Period = Pick<SapPeriodRow, 'quorvaKeyPrefix' | 'periodKey'>;
+
+function monthsOwed({ quorvaKeyPrefix, periodKey }: Period) {
+  return monthsOfPeriod(periodKey).map((month) => `${quorvaKeyPrefix}:${month}`);
+}
 
 /** Of a period's returns the one that tells its state; of two alike the newer one, which comes first. */
 function standing(versions: readonly SapBundle[]): SapBundle | undefined {

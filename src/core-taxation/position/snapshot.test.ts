@@ -3,8 +3,9 @@ import { collected } from '../../../tests/fakes/core-tax-reader';
 import { PortalData } from '../../../tests/world/core-taxation/portal-data';
 import type { TaxAccount } from '../../../tests/world/core-taxation/tax-account';
 import { companyOfThreeYears } from '../../../tests/world/core-taxation/three-years';
+import { buildTaxCategoryCards } from './category-cards';
 import type { SapRawCollections } from './collections';
-import { normalizeSapSnapshot, type SapSnapshot } from './snapshot';
+import { normalizeSapSnapshot, positionOn, type SapSnapshot } from './snapshot';
 import { computeExecutiveStatus } from './verdict';
 
 const now = new Date('2026-01-10T08:00:00Z');
@@ -18,7 +19,8 @@ const open = ({ obligations }: SapSnapshot) =>
   obligations
     .filter(({ isClosed }) => !isClosed)
     .map(({ category, periodKey, dueDate, urgency }) => `${category} ${periodKey} ${dueDate} ${urgency}`);
-const positionNow = async () => normalizeSapSnapshot(await collected(company), { now });
+const positionNow = async () =>
+  normalizeSapSnapshot({ ...(await collected(company)), syncedAt: now.getTime() }, { now });
 
 test('everything that is over was filed: nothing is open, whatever changed its rhythm or ended', async () => {
   const position = await positionNow();
@@ -103,7 +105,7 @@ test('what the portal could not answer is taken from the reading before, and nev
     remaining: 123_450,
   });
   const earlier = await positionNow();
-  expect(computeExecutiveStatus(earlier, {}).headlineAr).toContain('مطالبات مفتوحة بقيمة 1,234.50 ج.م');
+  expect(computeExecutiveStatus(earlier, {}, now).headlineAr).toContain('مطالبات مفتوحة بقيمة 1,234.50 ج.م');
 
   const data = new PortalData(() => company);
   data.override(/Invoices|ContractObjects|Correspondences/, { status: 503 });
@@ -115,8 +117,36 @@ test('what the portal could not answer is taken from the reading before, and nev
 
   const alone = normalizeSapSnapshot(raw, { now });
   expect(alone.calibration.hasEmployees).toBeNull();
-  expect(computeExecutiveStatus(alone, {})).toMatchObject({ tone: 'wait', ctaAction: 'sync' });
+  expect(computeExecutiveStatus(alone, {}, now)).toMatchObject({ tone: 'wait', ctaAction: 'sync' });
 
   const another = { ...earlier, taxpayer: { ...earlier.taxpayer, accountId: '999' } };
   expect(normalizeSapSnapshot(raw, { now, earlier: another }).summary.openClaimsAmount).toBe(0);
+});
+
+test.each([
+  ['2026-01-10', 'ok', 'الالتزامات سليمة ✓'],
+  // A quarter is over, and nobody knows of its return.
+  ['2026-04-02', 'wait', 'منذ 82 يوم'],
+  ['2026-05-02', 'bad', 'إقرار متأخر'],
+])('an old position tells on %s what has become due since', async (day, tone, text) => {
+  const today = new Date(day);
+  const verdict = computeExecutiveStatus(positionOn(today, await positionNow()), {}, today);
+  expect(verdict.tone).toBe(tone);
+  expect(Object.values(verdict).join()).toContain(text);
+});
+
+test('a position that knows of nothing due is not trusted for ever', async () => {
+  company.registrations = [];
+  const today = new Date('2026-02-20');
+  const verdict = computeExecutiveStatus(positionOn(today, await positionNow()), {}, today);
+  expect(verdict).toMatchObject({ tone: 'wait', ctaAction: 'sync' });
+});
+
+test('cards and verdict agree, also on a period that the portal closed without a return', async () => {
+  company.forget('VTF1', '2024-05');
+  company.obligations.push({ id: '1', type: 'VTF1', period: '2024-05', due: '2024-06-30', metBy: '77' });
+  const position = await positionNow();
+  expect(computeExecutiveStatus(position, {}, now).tone).toBe('ok');
+  expect(buildTaxCategoryCards(position).map(({ statusTone }) => statusTone)).not.toContain('bad');
+  expect(position.periodMatrix.filter(({ state }) => state !== 'filed')).toEqual([]);
 });

@@ -16,9 +16,11 @@ import {
 import { deriveAutoCalibration, type SapCalibration } from './calibration';
 import type { Read, RequestStats, SapRawCollections } from './collections';
 import type { FormSummaries } from './form-summaries';
+import { stateOn } from './liabilities';
 import { asOf, obligationsFrom, type SapObligation } from './obligations';
 import { type Parts, partsFrom } from './parts';
 import { periodMatrixFrom, type SapPeriodRow } from './period-matrix';
+import { daysSinceReading } from './reading-age';
 import { openClaims, type SapSummary, summaryOf } from './summary';
 import type { SapTaxType } from './tax-types';
 
@@ -59,16 +61,30 @@ export function normalizeSapSnapshot(
     : { totalRequests: 0, elapsedMs: 0, readOnly: true as const };
   const unread = requestStats.unread ?? [];
   const before = options.earlier?.taxpayer.accountId === raw.accountId ? options.earlier : undefined;
-  const { portalObligations, accountAlerts, notifications, ...parts } = partsFrom(
-    raw,
-    now,
-    unread,
-    before && partsOf(before, now),
-  );
+  const parts = partsFrom(raw, now, unread, before && partsOf(before, now));
+  const syncedAt = numeric(raw.syncedAt) || now.getTime();
+  const formSummaries = { ...fieldsOf(raw.formSummaries) } as FormSummaries;
+  const position = positionFrom({ ...parts, formSummaries, syncedAt }, now);
+  const calibration = deriveAutoCalibration(position);
+  return {
+    version: 3,
+    portalId: trimmed(raw.portalId) || PORTAL_ID,
+    ...position,
+    taxpayer: { ...parts.taxpayer, taxOffice: parts.taxpayer.taxOffice || calibration.taxOffice },
+    requestStats,
+    staleParts: Object.fromEntries(
+      unread.map((read) => [read, before ? (before.staleParts[read] ?? before.syncedAt) : 0]),
+    ),
+    calibration,
+  };
+}
 
-  const matrix = periodMatrixFrom(parts.bundles, parts.taxLiabilities, now);
+/** What follows from the portal's answers on a day. */
+function positionFrom(read: Parts & Pick<SapSnapshot, 'formSummaries' | 'syncedAt'>, now: Date) {
+  const { portalObligations, accountAlerts, notifications, ...parts } = read;
+  const matrix = periodMatrixFrom(parts.bundles, parts.taxLiabilities, portalObligations, now);
   const { obligations, certificateReminders } = obligationsFrom(portalObligations, matrix.unfiled);
-  const today = utcDate(now);
+  const readOn = utcDate(new Date(parts.syncedAt));
   const { openClaimsCount, openClaimsAmount } = openClaims(parts.invoices);
   const position = {
     ...parts,
@@ -82,26 +98,18 @@ export function normalizeSapSnapshot(
       ...parts.correspondences.map(letterAlert),
       ...returnWarnings(obligations),
       ...certificateWarnings(certificateReminders),
-      ...(parts.taxpayer.subscActive === false ? [subscriptionAlert(today)] : []),
-      ...(openClaimsAmount > 0 ? [claimsAlert(openClaimsCount, openClaimsAmount, today)] : []),
+      ...(parts.taxpayer.subscActive === false ? [subscriptionAlert(readOn)] : []),
+      ...(openClaimsAmount > 0 ? [claimsAlert(openClaimsCount, openClaimsAmount, readOn)] : []),
     ]),
     paymentLedger: paymentLedgerFrom(parts.invoices),
-    formSummaries: { ...fieldsOf(raw.formSummaries) } as FormSummaries,
   };
-  const calibration = deriveAutoCalibration(position);
-  return {
-    version: 3,
-    portalId: trimmed(raw.portalId) || PORTAL_ID,
-    syncedAt: numeric(raw.syncedAt) || now.getTime(),
-    summary: summaryOf(position),
-    ...position,
-    taxpayer: { ...parts.taxpayer, taxOffice: parts.taxpayer.taxOffice || calibration.taxOffice },
-    requestStats,
-    staleParts: Object.fromEntries(
-      unread.map((read) => [read, before ? (before.staleParts[read] ?? before.syncedAt) : 0]),
-    ),
-    calibration,
-  };
+  return { ...position, summary: summaryOf(position) };
+}
+
+/** A position on a later day than that of its reading: returns have become due since, as far as it knows. */
+export function positionOn(now: Date, snapshot: SapSnapshot): SapSnapshot {
+  if (daysSinceReading(snapshot, now) === 0) return snapshot;
+  return { ...snapshot, ...positionFrom({ ...snapshot, ...partsOf(snapshot, now) }, now) };
 }
 
 /** The parts that an earlier position was made of, as they stand now. */
@@ -109,6 +117,10 @@ function partsOf(snapshot: SapSnapshot, now: Date): Parts {
   const alertsOf = (wanted: string) => snapshot.alerts.filter(({ source }) => source === wanted);
   return {
     ...snapshot,
+    taxLiabilities: snapshot.taxLiabilities.map((liability) => ({
+      ...liability,
+      ...stateOn(utcDate(now), liability.endDate),
+    })),
     portalObligations: [...snapshot.obligations, ...snapshot.certificateReminders]
       .filter(({ source }) => source === 'sap_obligation')
       .map((obligation) => asOf(now, obligation)),

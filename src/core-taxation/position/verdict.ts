@@ -2,6 +2,7 @@ import { moneyText } from '../../shared/money-text';
 import { type SapAlertState, unreadAlerts } from './alert-state';
 import { isExpiring } from './alerts';
 import type { SapObligation } from './obligations';
+import { daysSinceReading, isOutdated } from './reading-age';
 import type { SapSnapshot } from './snapshot';
 import { stalePartNames } from './stale-parts';
 
@@ -16,22 +17,32 @@ export interface SapVerdict {
   ctaAction: 'sync' | 'tab:action' | 'tab:payments' | 'tab:alerts' | 'tab:returns';
 }
 
-/** The worst that was found decides. What couldn't be read keeps it from saying that all is well. */
+/**
+ * The worst that was found decides, in a position as it stands today. What couldn't be read, or was read long
+ * ago, keeps it from saying that all is well.
+ */
 export function computeExecutiveStatus(
   snapshot: SapSnapshot | null | undefined,
   alertState: SapAlertState,
+  now: Date,
 ): SapVerdict {
   if (!snapshot) return WAITING;
   const open = snapshot.obligations.filter(({ isClosed }) => !isClosed);
   const missing = stalePartNames(snapshot);
   const letters = unreadAlerts(snapshot.alerts, alertState).filter(({ downloadablePdf }) => downloadablePdf);
-  return (
+  const verdict =
     needsAction(snapshot, open) ??
     dueSoon(open[0], missing) ??
     certificateExpires(snapshot.certificateReminders.find(isExpiring)) ??
     notAllRead(missing) ??
-    settled(snapshot.summary.closedPeriodsCount, letters.length)
-  );
+    (isOutdated(snapshot, now) ? OUTDATED : settled(snapshot.summary.closedPeriodsCount, letters.length));
+  const days = daysSinceReading(snapshot, now);
+  if (days === 0) return verdict;
+  const known = verdict.sublineAr.replace(/\.$/, '');
+  return {
+    ...verdict,
+    sublineAr: `${known} · آخر قراءة من ساب منذ ${days} يوم، حدّث إن تغيّر شيء بعدها.`,
+  };
 }
 
 const WAITING: SapVerdict = {
@@ -40,6 +51,15 @@ const WAITING: SapVerdict = {
   headlineAr: 'اربط بوابة الضرائب (ساب) لعرض موقفك الضريبي الكامل تلقائياً',
   sublineAr:
     'بضغطة واحدة فقط نسحب كل إقراراتك السابقة، الأرصدة، المدفوعات الفعلية، ونضبط إعدادات 2026 بالكامل.',
+  ctaLabelAr: 'تحديث من ساب الآن ↻',
+  ctaAction: 'sync',
+};
+
+const OUTDATED: SapVerdict = {
+  tone: 'wait',
+  badgeAr: 'بيانات قديمة',
+  headlineAr: 'موقفك الضريبي غير مؤكد: مرّ أكثر من شهر على آخر قراءة من ساب',
+  sublineAr: 'لم تظهر وقتها إقرارات متأخرة أو مطالبات مفتوحة — حدّث للتأكد.',
   ctaLabelAr: 'تحديث من ساب الآن ↻',
   ctaAction: 'sync',
 };

@@ -4,6 +4,7 @@ import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { isRead } from '../position/alert-state';
 import type { SapObligation } from '../position/obligations';
+import { isOutdated } from '../position/reading-age';
 import { isUnknown } from '../position/stale-parts';
 import { actionRow } from './action-row';
 import { markAlert } from './alert-marks';
@@ -27,13 +28,13 @@ function openReturns(work: Work, { snapshot, year }: Position) {
       open.length > 0 ? ` (يوجد ${open.length} التزام في سنوات أخرى — اختر «كل السنوات» لعرضها)` : '';
     return html`<p class="note">✓ لا توجد إقرارات مفتوحة لسنة ${year}${others}.</p>`;
   }
-  const isSure = !['FormBundles', 'FilingObligations', 'ContractObjects'].some(
-    (read) => read in snapshot.staleParts,
-  );
+  const isSure =
+    !isOutdated(snapshot, new Date()) &&
+    !['FormBundles', 'FilingObligations', 'ContractObjects'].some((read) => read in snapshot.staleParts);
   return html`<p class="note" data-tone=${isSure ? 'ok' : 'wait'}>${
     isSure
       ? '✓ ممتاز! لا توجد أي إقرارات ضريبية مفتوحة أو متأخرة على الأوعية السارية في ساب حالياً.'
-      : 'لم تظهر إقرارات مفتوحة، لكن البوابة لم ترد بكل البيانات — أعد التحديث للتأكد.'
+      : 'لم تظهر إقرارات مفتوحة، لكن القراءة غير مكتملة أو قديمة — أعد التحديث للتأكد.'
   }</p>`;
 }
 

@@ -41,7 +41,7 @@ export function alertList(work: Work, { snapshot, alertState }: Position): Templ
       })}
       ${
         unread.length > 0
-          ? html`<button type="button" id="acc-sap-mark-all-read" class="quiet" @click=${() => markAllRead(work)}>تحديد الكل كمقروء ✓</button>`
+          ? html`<button type="button" id="acc-sap-mark-all-read" class="quiet" @click=${() => markAllRead(work, alerts)}>تحديد الكل كمقروء ✓</button>`
           : nothing
       }
     </div>

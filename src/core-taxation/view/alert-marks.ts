@@ -2,13 +2,13 @@ import { NOT_STORED } from '../../accounting/view/parts/entry-form';
 import type { Work } from '../../accounting/view/work';
 import { announce } from '../../shared/view/status-line';
 import type { SapAlertState } from '../position/alert-state';
+import type { SapAlert } from '../position/alerts';
 
 export function markAlert(work: Work, key: string, read: boolean): Promise<void> {
   return mark(work, { [key]: { read, at: Date.now() } });
 }
 
-export function markAllRead(work: Work): Promise<void> {
-  const { alerts = [] } = work.books.records.sapSnapshot ?? {};
+export function markAllRead(work: Work, alerts: readonly SapAlert[]): Promise<void> {
   const at = Date.now();
   return mark(work, Object.fromEntries(alerts.map(({ id }) => [id, { read: true, at }])));
 }

@@ -11,7 +11,7 @@ import { calibrationCard } from './calibration-card';
 import { followConnection } from './connection';
 import { filters } from './filters';
 import { paymentsList } from './payments-list';
-import type { Position } from './position-of';
+import { type Position, positionToday } from './position-of';
 import { profileCard } from './profile-card';
 import { returnDetail } from './return-detail';
 import { returnsList } from './returns-list';
@@ -26,7 +26,8 @@ const LISTS = { action: actionList, returns: returnsList, payments: paymentsList
 export const coreTaxation: CreateTab = (work) => {
   followConnection();
   return () => {
-    const { sapSnapshot: snapshot, sapAlertState: alertState } = work.books.records;
+    const { sapSnapshot, sapAlertState: alertState } = work.books.records;
+    const snapshot = positionToday(sapSnapshot);
     const sub = work.sub as keyof typeof LISTS;
     const tabs = choice({
       ...{ id: 'acc-sap-subtabs', label: 'أقسام ملف ساب', data: 'sapsub', buttonIds: 'acc-sap-tabbtn-' },

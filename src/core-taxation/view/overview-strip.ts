@@ -3,15 +3,18 @@ import { CORE_TAX_PORTAL } from '../../shared/settings';
 import { pill, type Tone } from '../../shared/view/pill';
 import { html, type TemplateResult } from '../../shared/view/render';
 import { type SapAlertState, unreadAlerts } from '../position/alert-state';
+import { isOutdated } from '../position/reading-age';
 import type { SapSnapshot } from '../position/snapshot';
 import { stalePartNames } from '../position/stale-parts';
 import { ageText } from './age';
+import { positionToday } from './position-of';
 import { startSync } from './start-sync';
 
 /** The company's taxes in one line, for the overview of its books. Its button is filled only when something is due. */
 export function overviewStrip(work: Work): TemplateResult {
   const { sapSnapshot, sapAlertState } = work.books.records;
-  const [text, tone] = stateOf(sapSnapshot, sapAlertState);
+  const position = positionToday(sapSnapshot);
+  const [text, tone] = stateOf(position, sapAlertState);
   const open = () => work.openTab('sap');
   const sync = () => {
     open();
@@ -20,7 +23,7 @@ export function overviewStrip(work: Work): TemplateResult {
   return html`<section id="acc-overview-sap-strip" class="banner acc-strip" data-tone=${tone}>
     <div class="banner-text">
       <h3>متابعة منظومة ساب (الالتزامات والتنبيهات والإقرارات المغلقة) <span id="acc-ov-sap-pill">${pill(text, tone)}</span></h3>
-      <p id="acc-ov-sap-sub">${sapSnapshot ? countsOf(sapSnapshot, sapAlertState) : invitation()}</p>
+      <p id="acc-ov-sap-sub">${position ? countsOf(position, sapAlertState) : invitation()}</p>
     </div>
     <div class="row">
       <button type="button" id="acc-ov-sap-sync" class="quiet" @click=${sync}>مزامنة ساب ↻</button>
@@ -36,6 +39,7 @@ function stateOf(snapshot: SapSnapshot | null, alertState: SapAlertState): [stri
   if (overdueObligations > 0) return [`${overdueObligations} التزام متأخر`, 'bad'];
   if (openClaimsAmount > 0) return ['مطالبات مفتوحة', 'bad'];
   if (openObligations > 0 || unread > 0) return [`${openObligations} مفتوح · ${unread} تنبيه`, 'wait'];
+  if (isOutdated(snapshot, new Date())) return ['قراءة قديمة — حدّث للتأكد', 'wait'];
   return stalePartNames(snapshot).length > 0 ? ['بعض البيانات لم تُقرأ', 'wait'] : ['متزامن ومستقر ✓', 'ok'];
 }
 

@@ -3,6 +3,7 @@ import type { Work } from '../../accounting/view/work';
 import { pill } from '../../shared/view/pill';
 import { html, type TemplateResult } from '../../shared/view/render';
 import { computeExecutiveStatus } from '../position/verdict';
+import { positionToday } from './position-of';
 import { startSync } from './start-sync';
 import { latestProgress } from './sync-progress';
 
@@ -10,8 +11,9 @@ import { latestProgress } from './sync-progress';
 export function verdictBanner(work: Work): TemplateResult {
   const { sapSnapshot, sapAlertState } = work.books.records;
   const { tone, badgeAr, headlineAr, sublineAr, ctaLabelAr, ctaAction } = computeExecutiveStatus(
-    sapSnapshot,
+    positionToday(sapSnapshot),
     sapAlertState,
+    new Date(),
   );
   const help = () => {
     if (ctaAction === 'sync') return startSync(work);
