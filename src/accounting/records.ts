@@ -11,6 +11,7 @@ import type { LedgerDocument } from '../tax-engine/ledger-document';
 import type { EmployeeRecord } from '../tax-engine/payroll';
 import type { WhtManualEntry } from '../tax-engine/withholding/wht-candidates';
 import type { WhtEntryOverride } from '../tax-engine/withholding/wht-form41';
+import { entriesOf } from './entries';
 import { type AccountingPrefs, prefsOf } from './preferences';
 
 /** A company's books besides the portal's documents: each record, and what its key begins with. */
@@ -90,15 +91,16 @@ export async function readBooks(taxNumber: string): Promise<CompanyBooks> {
   const keyOf = (field: BooksField) => `${BOOKS[field]}${taxNumber}`;
   const records = await localArea().get((Object.keys(BOOKS) as BooksField[]).map(keyOf));
   const list = (field: BooksField) => listOf(records[keyOf(field)]) as never;
+  const entries = (field: BooksField) => entriesOf(list(field)) as never;
   const map = (field: BooksField) => fieldsOf(records[keyOf(field)]) as never;
   const sapSnapshot = records[keyOf('sapSnapshot')];
   return {
     manualDocs: list('manualDocs'),
-    expenses: list('expenses'),
-    assets: list('assets'),
-    whtEntries: list('whtEntries'),
-    payments: list('payments'),
-    employees: list('employees'),
+    expenses: entries('expenses'),
+    assets: entries('assets'),
+    whtEntries: entries('whtEntries'),
+    payments: entries('payments'),
+    employees: entries('employees'),
     whtOverrides: map('whtOverrides'),
     sapOverrides: map('sapOverrides'),
     addrOverrides: map('addrOverrides'),

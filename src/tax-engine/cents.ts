@@ -9,7 +9,12 @@ export function r2(value: unknown): number {
   return Math.round(numeric(value) * 100) / 100 || 0;
 }
 
-/** The same at four decimals, for figures that are still multiplied by an exchange rate. */
+/** A rate in percent of an amount. Divided only after rounding: 1 % of 100.50 is half a piastre, and goes up. */
+export function percentOf(amount: unknown, rate: unknown): number {
+  return Math.round(numeric(amount) * numeric(rate)) / 100 || 0;
+}
+
+/** Pounds at four decimals, for figures that are still multiplied by an exchange rate. */
 export function r4(value: unknown): number {
   return Math.round(numeric(value) * 10_000) / 10_000 || 0;
 }

@@ -1,5 +1,8 @@
 import { earlierSales } from '../figures/earlier-sales';
+import { assetFigures, expenseFigures, expenseForecast } from '../figures/expenses';
+import { form41Figures, form41File } from '../figures/form41';
 import { ledgerFigures } from '../figures/ledger';
+import { payrollFigures, payrollFile } from '../figures/payroll';
 import { archiveOf } from './archived-documents';
 import type { OpenBooks } from './open-books';
 
@@ -13,6 +16,13 @@ export const QUESTIONS = {
   documents: ({ taxNumber, docs }: OpenBooks, _: null) => archiveOf(taxNumber).withLines(docs),
   earlierSales,
   ledger: ledgerFigures,
+  assets: assetFigures,
+  expenses: expenseFigures,
+  expenseForecast,
+  form41: form41Figures,
+  form41File,
+  payroll: payrollFigures,
+  payrollFile,
 };
 
 export type Question = keyof typeof QUESTIONS;

@@ -1,13 +1,19 @@
 import { coreTaxation } from '../../core-taxation/view/hub';
 import type { TabId } from '../tabs';
 import { companies } from './companies/companies';
+import { expenses } from './expenses/expenses';
 import { ledger } from './ledger/ledger';
+import { payroll } from './payroll/payroll';
 import { settings } from './settings/settings';
+import { wht41 } from './wht41/wht41';
 import type { CreateTab } from './work';
 
 /** The tabs that there are. The rail offers these alone. */
 export const TABS: Partial<Record<TabId, CreateTab>> = {
   ledger,
+  wht41,
+  expenses,
+  payroll,
   sap: coreTaxation,
   settings,
   cpa: companies,

@@ -1,6 +1,10 @@
 import { digitsOf } from '../../shared/typed-figure';
 import { r2 } from '../../tax-engine/cents';
-import type { WhtForm41Report, WhtIncludedEntry } from '../../tax-engine/withholding/wht-form41';
+import {
+  WHT_THRESHOLD,
+  type WhtForm41Report,
+  type WhtIncludedEntry,
+} from '../../tax-engine/withholding/wht-form41';
 import { formatSapDate, type SapDateFormat } from '../upload-sheets/dates';
 import { sanitizeSapText } from '../upload-sheets/texts';
 import { type SheetFiles, withFiles } from '../workbook/sheet-files';
@@ -24,8 +28,6 @@ export const FORM41_HEADERS_AR = [
 ] as const;
 
 const AMOUNT_COLUMNS = [0, 10, 12, 13, 14];
-/** Dealings up to this much bear no withholding. */
-const THRESHOLD = 300;
 
 /** The quarter's withholding sheet. */
 export interface Form41Export extends SheetFiles {
@@ -49,7 +51,7 @@ export function buildForm41Export(
     const label = `صف #${row.serial} (${entry.name || SUPPLIER}): `;
     if (!row.rin && !row.nationalId)
       errors.push(`${label}يتطلب رقم تسجيل ضريبي 9 أرقام أو رقم قومي 14 رقماً.`);
-    if (row.net <= THRESHOLD)
+    if (row.net <= WHT_THRESHOLD)
       warnings.push(`${label}قيمة التعامل (${row.net} ج.م) لا تتجاوز الحد القانوني 300 ج.م (مادة 59).`);
     if (r2(Math.abs(r2((row.net * row.rate) / 100) - row.withheld)) > 0.05)
       warnings.push(`${label}فرق حسابي بين الصافي×النسبة والمبلغ المخصوم.`);

@@ -1,5 +1,5 @@
 import { fieldsOf, numberOf } from '../../shared/records';
-import { r2 } from '../cents';
+import { percentOf, r2 } from '../cents';
 import {
   dayInMonth,
   enumerateMonths,
@@ -83,7 +83,7 @@ function occurrenceIn(expense: ExpenseDefinition, month: string, today: string):
     quarterKey: quarterOfDate(month),
     amount,
     whtRate,
-    whtAmount: r2((amount * whtRate) / 100),
+    whtAmount: percentOf(amount, whtRate),
     whtNatureCode: expense.whtNatureCode,
     supplierRin: expense.supplierRin,
     supplierName: expense.supplierName || description,

@@ -1,4 +1,4 @@
-import { numeric, r2 } from '../cents';
+import { numeric, percentOf } from '../cents';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import { expandExpensesForRange } from '../expenses/expense-occurrences';
 import type { LedgerDocument } from '../ledger-document';
@@ -105,7 +105,7 @@ export function typedCandidates(entries: readonly WhtManualEntry[], quarterKey: 
         grossAmount: numeric(entry.grossAmount) || netAmount,
         netAmount,
         rate,
-        wht: numeric(entry.wht) || r2((netAmount * rate) / 100),
+        wht: numeric(entry.wht) || percentOf(netAmount, rate),
         nationalId: entry.nationalId,
         fileNo: entry.fileNo,
         taxOffice: entry.taxOffice,

@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
-import { numeric, r2 } from '../cents';
+import { numeric, percentOf, r2 } from '../cents';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import type { LedgerDocument } from '../ledger-document';
 import { firstGiven, trimmed } from '../reading';
@@ -56,7 +56,7 @@ export interface WhtForm41Report {
 }
 
 /** Dealings up to this base need no withholding, which the owner is told; they still count. */
-const THRESHOLD = 300;
+export const WHT_THRESHOLD = 300;
 const NO_TAX_ID = '—';
 
 /** The withholding return (Form 41) of a quarter. Every sum is rounded after each addition. */
@@ -111,7 +111,7 @@ function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): Wht
   const natureCode = trimmed(override.natureCode) || trimmed(candidate.natureCode) || natureCodeOfRate(rate);
   const isInvoice = candidate.source === 'eta_invoice' || candidate.source === 'manual_invoice';
   const isCorrected = firstGiven(override.rate, override.netAmount) !== undefined;
-  const isPartial = isInvoice && !isCorrected && r2(candidate.wht) !== r2((givenNet * rate) / 100);
+  const isPartial = isInvoice && !isCorrected && r2(candidate.wht) !== percentOf(givenNet, rate);
   const netAmount = isPartial ? r2((candidate.wht * 100) / rate) : givenNet;
   const party = (field: 'rin' | 'nationalId' | 'fileNo' | 'taxOffice' | 'address') =>
     trimmed(override[field] ?? candidate[field]);
@@ -133,8 +133,8 @@ function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): Wht
     netAmount,
     base: netAmount,
     rate,
-    wht: r2(firstGiven(override.wht, isPartial ? candidate.wht : (netAmount * rate) / 100)),
-    belowThreshold: netAmount <= THRESHOLD,
+    wht: r2(firstGiven(override.wht, isPartial ? candidate.wht : percentOf(netAmount, rate))),
+    belowThreshold: netAmount <= WHT_THRESHOLD,
     excluded: false,
   };
 }

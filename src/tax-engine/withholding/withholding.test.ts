@@ -77,6 +77,11 @@ describe('the withholding return', () => {
     ]);
   });
 
+  it('rounds half a piastre up', () => {
+    const entry = { ...typed, netAmount: 100.5, rate: 1 };
+    expect(computeWhtForm41([], [], '2025-Q1', [entry]).totalWht).toBe(1.01);
+  });
+
   it('follows the corrections of the owner', () => {
     const corrected = report({
       'inv:A': { rate: 3 },

@@ -1,15 +1,25 @@
+import { render } from 'lit-html';
+import { pointTo } from '../../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { utcDate } from '../../../tax-engine/periods';
+import type { EntryField } from './entry-fields';
 import './entry-form.css';
 
-interface EntryForm {
+type Fields = Readonly<Record<string, EntryField<unknown>>>;
+type Values<F extends Fields> = { [K in keyof F]: F[K] extends EntryField<infer V> ? V : never };
+
+interface EntryForm<F extends Fields> {
   id: string;
   /** The button that opens it. */
   toggle: { id: string; text: string; isPrimary?: boolean };
   cancelId: string;
   saveText: string;
+  /** In the order in which they stand, by the names that `save` knows them by. */
+  fields: F;
+  /** Beside the buttons: what the typed figures come to. */
+  outcome?: { id: string; of(values: Values<F>): unknown };
   /** Stored: null. Else what is in the way, in one sentence; what was typed then stays. */
-  save(form: HTMLFormElement): Promise<string | null>;
+  save(values: Values<F>): Promise<string | null>;
   /** After it opened, closed, or could not be saved. */
   repaint(): void;
 }
@@ -17,7 +27,9 @@ interface EntryForm {
 export const NOT_STORED = 'تعذّر الحفظ على هذا الجهاز، وما كتبته موجود كما هو. أعد المحاولة.';
 
 /** A form that folds under its button. Its fields keep what is typed in them, whatever is painted meanwhile. */
-export function entryForm({ id, toggle, cancelId, saveText, save, repaint }: EntryForm) {
+export function entryForm<F extends Fields>(given: EntryForm<F>) {
+  const { id, toggle, cancelId, saveText, fields, outcome, save, repaint } = given;
+  const reasonId = `${id}-problem`;
   let isOpen = false;
   let isSaving = false;
   let problem = '';
@@ -28,6 +40,12 @@ export function entryForm({ id, toggle, cancelId, saveText, save, repaint }: Ent
     repaint();
   };
   const formOf = () => document.getElementById(id) as HTMLFormElement;
+  const controlOf = (form: HTMLFormElement, field: EntryField<unknown>) =>
+    form.elements.namedItem(field.id) as HTMLInputElement;
+  const valuesOf = (form: HTMLFormElement) =>
+    Object.fromEntries(
+      Object.entries(fields).map(([name, field]) => [name, field.read(controlOf(form, field))]),
+    ) as Values<F>;
 
   function open(): void {
     change({ open: true });
@@ -39,14 +57,30 @@ export function entryForm({ id, toggle, cancelId, saveText, save, repaint }: Ent
     change({ open: false });
     document.getElementById(toggle.id)?.focus({ preventScroll: true });
   }
+  function showOutcome(form: HTMLFormElement): void {
+    if (outcome) render(outcome.of(valuesOf(form)), form.querySelector<HTMLElement>(`#${outcome.id}`)!);
+  }
+  /** Points to the first field in sight that cannot be taken as it is. */
+  function hasProblem(form: HTMLFormElement): boolean {
+    for (const field of Object.values(fields)) {
+      const control = controlOf(form, field);
+      const found = control.checkVisibility() && field.problem(control);
+      if (!found) continue;
+      change({ problem: found });
+      pointTo(control, reasonId);
+      return true;
+    }
+    return false;
+  }
   async function submit(event: SubmitEvent): Promise<void> {
     event.preventDefault();
-    if (isSaving) return;
     const form = event.currentTarget as HTMLFormElement;
+    if (isSaving || hasProblem(form)) return;
     change({ saving: true });
-    const inTheWay = await save(form).catch(() => NOT_STORED);
+    const inTheWay = await save(valuesOf(form)).catch(() => NOT_STORED);
     if (inTheWay) return change({ problem: inTheWay });
     form.reset();
+    showOutcome(form);
     close();
   }
 
@@ -59,18 +93,19 @@ export function entryForm({ id, toggle, cancelId, saveText, save, repaint }: Ent
       aria-controls=${id}
       @click=${() => (isOpen ? close() : open())}
     >${toggle.text}</button>`,
-    /** `extra` stands beside the buttons, such as what the typed figures come to. */
-    form: (fields: TemplateResult, extra: unknown = nothing) => html`<form
+    form: (): TemplateResult => html`<form
       id=${id}
       class="card acc-entry acc-form"
       aria-labelledby=${toggle.id}
+      novalidate
       ?hidden=${!isOpen}
+      @input=${({ currentTarget }: Event) => showOutcome(currentTarget as HTMLFormElement)}
       @submit=${submit}
     >
-      <div class="acc-fields">${fields}</div>
+      <div class="acc-fields">${Object.values(fields).map((field) => field.paint())}</div>
       <footer>
-        ${extra}
-        <p class="note" data-tone="bad" role="alert">${problem}</p>
+        ${outcome ? html`<p id=${outcome.id} class="acc-outcome" aria-live="polite"></p>` : nothing}
+        <p id=${reasonId} class="note" data-tone="bad" role="alert">${problem}</p>
         <button type="submit" class="primary" ?disabled=${isSaving}>${saveText}</button>
         <button type="button" id=${cancelId} class="quiet" @click=${close}>إلغاء</button>
       </footer>

@@ -2,12 +2,7 @@ import { downloadBlob } from '../../../shared/view/download';
 import { keepFocus } from '../../../shared/view/keep-focus';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { announce } from '../../../shared/view/status-line';
-
-/** A file as the books' thread makes it; the end of its name says what it is. */
-export interface BookFile {
-  name: string;
-  content: string | Uint8Array<ArrayBuffer>;
-}
+import type { BookFile } from '../../figures/book-file';
 
 const TYPES: Record<string, string> = {
   xlsx: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',

@@ -1,3 +1,4 @@
+import { keyed } from 'lit-html/directives/keyed.js';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { announce } from '../../../shared/view/status-line';
 import { type FilingId, filedToday, filingOf, notFiled } from '../../../tax-engine/filings/filing-records';
@@ -31,7 +32,13 @@ export function filingBar(work: Work, barId: string, id: FilingId, name: string)
       ${receiptNo ? html`<small>رقم إيصال السداد / التقديم: ${ltr(receiptNo)}</small>` : nothing}
     </div>
     <div class="row">
-      <input aria-label="رقم إيصال التقديم" placeholder="رقم إيصال التقديم (اختياري)" .value=${receiptNo} />
+      ${
+        // What was typed for one return must not be stored for another.
+        keyed(
+          id,
+          html`<input aria-label="رقم إيصال التقديم" placeholder="رقم إيصال التقديم (اختياري)" .value=${receiptNo} />`,
+        )
+      }
       <button type="button" class=${filed ? nothing : 'primary'} @click=${mark}>${
         filed ? 'إلغاء علامة التقديم' : 'تأكيد التقديم ✓'
       }</button>

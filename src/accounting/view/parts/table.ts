@@ -52,7 +52,7 @@ export function table<T>({
   foot,
 }: Table<T>): TemplateResult {
   return html`<div class="table-scroll"><table class="acc-table ${shape}">
-    <thead><tr>${columns.map(({ title, cell }) => html`<th class=${cell === 'acts' ? cell : nothing}>${title}</th>`)}</tr></thead>
+    <thead><tr>${columns.map(({ title, cell }) => (title ? html`<th class=${cell === 'acts' ? cell : nothing}>${title}</th>` : html`<td></td>`))}</tr></thead>
     <tbody>${repeat(
       entries,
       keyOf,
@@ -66,9 +66,14 @@ export function table<T>({
             if (event.key === 'Enter' && event.target === event.currentTarget) open(entry);
           })
         }
-      >${columns.map(({ title, cell, value }) => html`<td class=${cell} data-label=${title}>${value(entry)}</td>`)}</tr>`,
+      >${columns.map((column) => cellOf(column, column.value(entry)))}</tr>`,
     )}${foot ?? nothing}</tbody>
   </table></div>`;
+}
+
+/** On a phone a cell with nothing in it falls away. */
+function cellOf<T>({ title, cell }: Column<T>, content: unknown): TemplateResult {
+  return html`<td class="${cell} ${content === '—' ? 'nil' : ''}" data-label=${title}>${content}</td>`;
 }
 
 /** A name from outside: it stands at the right and wraps, whatever its letters. */

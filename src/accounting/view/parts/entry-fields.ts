@@ -1,0 +1,173 @@
+import { digitsOf, TYPED_FIGURE_FROM_0, typedFigure, withoutThousands } from '../../../shared/typed-figure';
+import { field } from '../../../shared/view/field';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { numeric } from '../../../tax-engine/cents';
+
+/** One field of an entry form: how it looks, what is wrong with what stands in it, and what that means. */
+export interface EntryField<V> {
+  id: string;
+  paint(): TemplateResult;
+  /** In one sentence; empty when nothing is. */
+  problem(control: HTMLInputElement): string;
+  read(control: HTMLInputElement): V;
+}
+
+interface Look {
+  /** Takes two of the form's four columns. */
+  isWide?: boolean;
+  /** Of the element around the field, which may be hidden. */
+  wrapId?: string;
+  placeholder?: string;
+}
+
+const fine = () => '';
+const named = (label: string) => `«${label.replace(/ \*$/, '')}»`;
+
+function labelled(id: string, label: string, { isWide, wrapId }: Look, control: TemplateResult) {
+  return html`<div id=${wrapId ?? nothing} class=${isWide ? 'two' : nothing}>${field({ id, label, control })}</div>`;
+}
+
+export function text(
+  id: string,
+  label: string,
+  { isRequired, length, ...look }: Look & { isRequired?: boolean; length?: number } = {},
+): EntryField<string> {
+  return {
+    id,
+    paint: () =>
+      labelled(
+        id,
+        label,
+        look,
+        html`<input id=${id} maxlength=${length ?? nothing} placeholder=${look.placeholder ?? nothing} autocomplete="off" />`,
+      ),
+    problem: ({ value }) => (isRequired && !value.trim() ? `اكتب ${named(label)}.` : ''),
+    read: ({ value }) => value.trim(),
+  };
+}
+
+/** A tax or identity number. It may be left out; half of one would only be refused later. */
+export function idNumber(
+  id: string,
+  label: string,
+  { digits, ...look }: Look & { digits?: number } = {},
+): EntryField<string> {
+  return {
+    id,
+    paint: () =>
+      labelled(
+        id,
+        label,
+        look,
+        html`<input id=${id} dir="ltr" inputmode="numeric" placeholder=${look.placeholder ?? nothing} autocomplete="off" />`,
+      ),
+    problem({ value }) {
+      const typed = digitsOf(value).length;
+      if (!value.trim() || typed === (digits ?? typed)) return '';
+      return `${named(label)}: المطلوب ${digits} رقماً، والمكتوب ${typed}.`;
+    },
+    read: ({ value }) => digitsOf(value),
+  };
+}
+
+interface Limits {
+  /** Then it is above 0, too. */
+  isRequired?: boolean;
+  step: number;
+  most?: number;
+  first?: number;
+}
+
+/** A figure from 0; left out it counts as 0. */
+export function amount(
+  id: string,
+  label: string,
+  { isRequired, step, most, first, ...look }: Look & Limits,
+): EntryField<number> {
+  const read = ({ value }: HTMLInputElement) => numeric(typedFigure(withoutThousands(value)));
+  return {
+    id,
+    paint: () =>
+      labelled(
+        id,
+        label,
+        look,
+        html`<input id=${id} dir="ltr" inputmode="decimal" value=${first ?? nothing} placeholder=${look.placeholder ?? nothing} autocomplete="off" />`,
+      ),
+    problem(control) {
+      const typed = withoutThousands(control.value).trim();
+      const value = read(control);
+      if (typed && !FIGURE.test(typed)) return `${named(label)}: اكتب رقماً مثل 1250.50 بدون فواصل.`;
+      if (isRequired && value <= 0) return `اكتب ${named(label)} برقم أكبر من صفر.`;
+      if (most !== undefined && value > most) return `${named(label)}: الحد الأقصى ${most}.`;
+      return isMultiple(value, step) ? '' : `${named(label)}: يُقبل بمضاعفات ${step} فقط.`;
+    },
+    read,
+  };
+}
+
+const FIGURE = new RegExp(`^${TYPED_FIGURE_FROM_0}$`);
+
+function isMultiple(value: number, step: number): boolean {
+  const times = value / step;
+  return Math.abs(times - Math.round(times)) < 1e-6;
+}
+
+/** A day; `isToday` begins with the day on which the form opens. */
+export function day(
+  id: string,
+  label: string,
+  { isToday, isRequired, ...look }: Look & { isToday?: boolean; isRequired?: boolean } = {},
+): EntryField<string> {
+  return {
+    id,
+    paint: () =>
+      labelled(
+        id,
+        label,
+        look,
+        html`<input type="date" id=${id} ?data-today=${isToday} min="1950-01-01" max="2099-12-31" />`,
+      ),
+    problem: ({ value, validity }) =>
+      validity.valid && (value || !isRequired) ? '' : `اكتب ${named(label)} كاملاً وصحيحاً.`,
+    read: ({ value }) => value,
+  };
+}
+
+export function oneOf(
+  id: string,
+  label: string,
+  options: Readonly<Record<string, string>> | (() => readonly TemplateResult[]),
+  { chosen, ...look }: Look & { chosen?(select: HTMLSelectElement): void } = {},
+): EntryField<string> {
+  return {
+    id,
+    paint: () =>
+      labelled(
+        id,
+        label,
+        look,
+        html`<select id=${id} @input=${chosen && (({ currentTarget }: Event) => chosen(currentTarget as HTMLSelectElement))}>${
+          typeof options === 'function'
+            ? options()
+            : Object.entries(options).map(([value, name]) => html`<option value=${value}>${name}</option>`)
+        }</select>`,
+      ),
+    problem: fine,
+    read: ({ value }) => value,
+  };
+}
+
+export function tick(
+  id: string,
+  label: string,
+  { isTicked }: { isTicked?: boolean } = {},
+): EntryField<boolean> {
+  return {
+    id,
+    paint: () =>
+      html`<label class="tick two"><input type="checkbox" id=${id} ?checked=${isTicked} /><span>${label}</span></label>`,
+    problem: fine,
+    read: ({ checked }) => checked,
+  };
+}

@@ -1,0 +1,41 @@
+import { entriesOf } from '../../entries';
+import { amount, idNumber, text, tick } from '../parts/entry-fields';
+import { entryForm, NOT_STORED } from '../parts/entry-form';
+import type { Work } from '../work';
+
+export const employeeForm = (work: Work) =>
+  entryForm({
+    id: 'acc-emp-form',
+    toggle: { id: 'acc-emp-toggle-btn', text: '+ إضافة موظف', isPrimary: true },
+    cancelId: 'acc-emp-cancel-btn',
+    saveText: 'حفظ الموظف',
+    repaint: work.repaint,
+    fields: {
+      name: text('acc-emp-name', 'اسم الموظف', {
+        isRequired: true,
+        isWide: true,
+        placeholder: 'الاسم بالكامل',
+      }),
+      nationalId: idNumber('acc-emp-nid', 'الرقم القومي (14 رقم)', { digits: 14, placeholder: '2900101...' }),
+      grossMonthly: amount('acc-emp-salary', 'الراتب الشهري الشامل (جم)', {
+        isRequired: true,
+        step: 100,
+        placeholder: '12000',
+      }),
+      insuranceNo: idNumber('acc-emp-insno', 'الرقم التأميني (اختياري)', { placeholder: 'اختياري' }),
+      insurableWage: amount('acc-emp-ins', 'أجر الاشتراك التأميني (2,700–16,700)', {
+        step: 100,
+        placeholder: 'تلقائي من الراتب',
+      }),
+      insured: tick('acc-emp-insured', 'مؤمّن عليه اجتماعياً (استمارة 1)', { isTicked: true }),
+    },
+    async save({ insurableWage, ...typed }) {
+      const employee = { id: `emp-${Date.now()}`, ...typed, ...(insurableWage > 0 ? { insurableWage } : {}) };
+      const isStored = await work.change(
+        'employees',
+        (stored) => [...entriesOf(stored), employee],
+        'إضافة موظف',
+      );
+      return isStored ? null : NOT_STORED;
+    },
+  });

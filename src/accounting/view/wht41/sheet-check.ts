@@ -1,0 +1,36 @@
+import { icon } from '../../../shared/view/icon';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import type { Form41Figures } from '../../figures/form41';
+import { withKeys } from '../parts/keys';
+
+const MOST = 6;
+
+/** What the portal would refuse or ask about, each line leading to its entry. */
+export function sheetCheck({ errors, warnings }: Form41Figures): TemplateResult | typeof nothing {
+  if (!errors.length && !warnings.length) return nothing;
+  return html`<div id="acc-wht-audit-box" class="banner" data-tone=${errors.length ? 'bad' : 'wait'}>
+    ${icon('alert')}
+    <div class="banner-text">
+      <h3>${
+        errors.length
+          ? `فاحص شيت نموذج 41: يوجد ${errors.length} خطأ قبل الرفع:`
+          : `تنبيهات نموذج 41 (${warnings.length}):`
+      }</h3>
+      <ul>
+        ${errors.slice(0, MOST).map((text) => line('✕', text))}
+        ${warnings.slice(0, MOST).map((text) => line('⚠', text))}
+      </ul>
+    </div>
+  </div>`;
+}
+
+/** The sheet counts its entries from 1, as the table shows them. */
+function line(mark: string, text: string): TemplateResult {
+  const [, serial] = /^صف #(\d+)/.exec(text) ?? [];
+  const show = () => {
+    const row = document.querySelectorAll<HTMLElement>('#acc-wht41-body tbody tr')[Number(serial) - 1];
+    row?.scrollIntoView({ block: 'center' });
+    row?.querySelector('button')?.focus({ preventScroll: true });
+  };
+  return html`<li><button type="button" class="as-link" @click=${show}>${mark} ${withKeys(text)}</button></li>`;
+}

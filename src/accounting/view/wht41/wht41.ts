@@ -1,0 +1,85 @@
+import { live } from 'lit-html/directives/live.js';
+import { html, type TemplateResult } from '../../../shared/view/render';
+import { filingId } from '../../../tax-engine/filings/filing-records';
+import type { Form41Figures } from '../../figures/form41';
+import { quarterChoices, yearChoices } from '../../period/choices';
+import { quarterLabel } from '../../period/selector';
+import { exportButton } from '../parts/export-button';
+import { figures } from '../parts/figures';
+import { filingBar } from '../parts/filing-bar';
+import { intro } from '../parts/intro';
+import { ltr } from '../parts/keys';
+import { money } from '../parts/money';
+import type { CreateTab, Work } from '../work';
+import { withholdingForm } from './entry-form';
+import { entryTable } from './entry-table';
+import { sheetCheck } from './sheet-check';
+import './wht41.css';
+
+/** The quarterly return of the taxes that the company withheld from others. */
+export const wht41: CreateTab = (work) => {
+  const form = withholdingForm(work);
+  const sheet = (id: string, kind: 'xlsx' | 'csv', name: string) =>
+    exportButton({
+      id,
+      text: 'شيت الرفع',
+      kind: name,
+      file: () => work.books.ask('form41File', { quarter: work.periods.whtQuarter, kind }),
+    });
+
+  return () => {
+    const quarter = work.periods.whtQuarter;
+    return work.paintWith(
+      'form41',
+      quarter,
+      (report) => html`
+        ${intro(
+          'إقرار الخصم والتحصيل تحت حساب الضريبة (نموذج 41 — تفاعلي)',
+          'يجمع تلقائياً فواتير T4 + المصروفات المتكررة + المعاملات اليدوية بأكواد طبيعة التعامل الرسمية (1–15) وقاعدة الـ 300 ج.م',
+          html`${quarterChoice(work)}
+            ${sheet('acc-wht-export-xlsx', 'xlsx', '.xlsx')}
+            ${sheet('acc-wht-export', 'csv', 'CSV UTF-8')}
+            ${form.button()}`,
+        )}
+        ${form.form()}
+        <div class="acc-close">
+          ${sheetCheck(report)}
+          <section class="card">${filingBar(work, 'acc-wht-filing-bar', filingId('wht41', quarter), `نموذج 41 (${quarter})`)}</section>
+        </div>
+        <div id="acc-wht41-body">${totals(report)}<section class="card">${
+          report.entries.length
+            ? entryTable(work, report.entries)
+            : html`<p class="cx-hint">لا توجد معاملات خصم منبع في الربع ${ltr(quarter)} — اضغط «+ إضافة معاملة لنموذج 41» أعلاه لإضافة أي تعامل يدوياً.</p>`
+        }</section></div>`,
+    );
+  };
+};
+
+function quarterChoice(work: Work): TemplateResult {
+  const { outline, records } = work.books;
+  const chosen = work.periods.whtQuarter;
+  const quarters = new Set([...quarterChoices(yearChoices(outline, records.sapSnapshot)), chosen]);
+  return html`<select
+    id="acc-wht-quarter"
+    aria-label="الربع السنوي"
+    @change=${({ currentTarget }: Event) => work.choosePeriod(`whtq:${(currentTarget as HTMLSelectElement).value}`)}
+  >${[...quarters].map((key) => html`<option value=${key} .selected=${live(key === chosen)}>${quarterLabel(key)}</option>`)}</select>`;
+}
+
+function totals({ quarterKey, counted, totalBase, totalWht, totalsByRate }: Form41Figures): TemplateResult {
+  const { 1: supplies, 3: services, 5: professions, other } = totalsByRate;
+  return figures('acc-wht-figures', [
+    { label: 'إجمالي وعاء الخصم', value: money(totalBase), note: `${counted} معاملة نشطة` },
+    { label: 'إجمالي الضريبة للتوريد', value: money(totalWht), note: html`الربع ${ltr(quarterKey)}` },
+    {
+      label: 'شريحة 1% (توريدات)',
+      value: money(supplies),
+      note: html`شريحة 3% (خدمات): ${money(services)}`,
+    },
+    {
+      label: 'شريحة 5% (مهن حرة / إيجار)',
+      value: money(professions),
+      note: other > 0 ? html`نسب أخرى: ${money(other)}` : 'حسب قانون 91/2005',
+    },
+  ]);
+}
