@@ -48,7 +48,7 @@ export interface QuickInvoice {
   buyer_id: string;
   buyer_name: string;
   buyer_address?: string;
-  /** Percent; 0 for none. */
+  /** Percent; 0 for none. For lines that name no rate of their own. */
   wht_rate?: number;
   /** The portal's ids of the invoices that a note refers to. */
   references?: readonly string[];
@@ -65,6 +65,7 @@ export interface QuickLine {
   taxType?: string;
   subType?: string;
   taxRate?: number;
+  whtRate?: number;
 }
 
 interface SettingsReply {

@@ -2,30 +2,20 @@ import { companyOf } from '../../company/company';
 import { KEY_COMPANY_PROFILE } from '../../company/company-profile';
 import type { AccountRecord } from '../../core/account/account-record';
 import { neighbours } from '../../core/neighbours';
-import { documentFromSpec } from '../../documents/document-from-spec';
-import type { LineSpec } from '../../documents/line';
-import type { Numeric } from '../../documents/money';
-import type { Party, TaxDocument } from '../../documents/tax-document';
-import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
+import type { TaxDocument } from '../../documents/tax-document';
+import { KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import type { Failure } from '../../shared/messages';
-import { type Fields, fieldsOf, listOf, textOf } from '../../shared/records';
+import { type Fields, listOf, textOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { asText, cut } from '../../shared/text';
-import { digitsOf } from '../../shared/typed-figure';
-import { isoTime } from '../document/complete-document';
 import { invoiceProblems } from '../document/invoice-problems';
-import { codedLine } from '../document/line-codes';
 import { takeIn } from '../queue/intake';
 import type { PutReply } from '../queue/replies';
 import { ensureLocalAdapterForAccount } from '../queue/runtime';
 import { loadItems, queueTurn, saveItems } from '../queue/store';
-import { discountOf, positive, withinSales } from './edited-line';
-import { withWithholding } from './withholding';
+import { quickDocument } from './quick-document';
 
 const NUMBER_LENGTH = 25;
-const ADDRESS_LENGTH = 55;
-/** The portal refuses a document of the future, and clocks differ. */
-const CLOCK_MARGIN_MS = 5000;
 
 export type QuickInvoiceReply =
   | {
@@ -78,64 +68,6 @@ function storeUnpublished(account: AccountRecord, raw: Fields): Promise<PutReply
     await saveItems(stored, company);
     return reply!;
   });
-}
-
-/** The seller is left to the run, which knows the company that is logged in on the portal. */
-function quickDocument(invoice: Fields, internalId: string, activity: string, map: ItemMap): TaxDocument {
-  const receiver = receiverOf(invoice);
-  const isForeign = receiver.type === 'F';
-  const lines = listOf(invoice.lines).map((line) => quickLine(codedLine(fieldsOf(line), map), isForeign));
-  const documentType = asText(invoice.doc_type).toLowerCase();
-  return documentFromSpec({
-    receiver,
-    documentType: ['c', 'd'].includes(documentType) ? documentType : 'i',
-    dateTimeIssued: isoTime(new Date(Date.now() - CLOCK_MARGIN_MS).toISOString()),
-    taxpayerActivityCode: activity,
-    internalId,
-    references: listOf(invoice.references).map(asText).filter(Boolean),
-    lines: withWithholding(lines, Number(invoice.wht_rate)),
-  });
-}
-
-function receiverOf({ buyer_type, buyer_id, buyer_name, buyer_address }: Fields): Party {
-  const type = ['P', 'F'].includes(asText(buyer_type)) ? asText(buyer_type) : 'B';
-  const isForeign = type === 'F';
-  const name = asText(buyer_name).trim() || (type === 'P' ? 'مستهلك نهائي' : '');
-  const address = asText(buyer_address).trim() || (isForeign ? 'خارج مصر' : 'القاهرة - مصر');
-  const street = cut(address, ADDRESS_LENGTH);
-  return {
-    type,
-    // A foreign buyer's passport or tax number may hold letters.
-    id: isForeign ? asText(buyer_id).trim() : digitsOf(buyer_id),
-    name,
-    address: {
-      country: isForeign ? 'US' : 'EG',
-      governate: isForeign ? 'Foreign' : 'القاهرة',
-      regionCity: street,
-      street,
-      buildingNumber: '1',
-    },
-  };
-}
-
-function quickLine(line: Fields, isForeign: boolean): LineSpec {
-  const quantity = positive(line.quantity) ?? '1';
-  const spec: LineSpec = {
-    description: asText(line.description).trim() || 'توريد بضائع / خدمات',
-    itemCode: asText(line.itemCode).trim(),
-    unitType: asText(line.unitType) || 'EA',
-    quantity,
-    unitPriceEgp: line.unitPrice as Numeric,
-    ...discountOf(line.discount),
-    taxes: [
-      {
-        taxType: asText(line.taxType) || 'T1',
-        subType: asText(line.subType) || (isForeign ? 'V001' : 'V009'),
-        rate: (line.taxRate ?? (isForeign ? 0 : 14)) as Numeric,
-      },
-    ],
-  };
-  return { ...spec, discAmount: withinSales(spec) };
 }
 
 /** The first of the activities that the owner chose for the company; the run fills in a missing one. */

@@ -4,16 +4,21 @@ import { isWithholding, WITHHOLDING_TAX } from '../../documents/line-taxes';
 /** What the buyer may withhold, by its rate in percent. */
 const SUBTYPES: Readonly<Record<number, string>> = { 1: 'W001', 3: 'W004', 5: 'W016' };
 
-/** All lines with the same withholding; a rate that the law doesn't know adds none. */
+/** All lines with the same withholding. */
 export function withWithholding(lines: readonly LineSpec[], rate: number): LineSpec[] {
+  return lines.map((line) => withheldLine(line, rate));
+}
+
+/** A rate that the law doesn't know adds none. */
+export function withheldLine(line: LineSpec, rate: number): LineSpec {
   const subType = SUBTYPES[rate];
-  return lines.map((line) => ({
+  return {
     ...line,
     taxes: [
       ...(line.taxes ?? []).filter((tax) => tax && !isWithholding(tax)),
       ...(subType ? [{ taxType: WITHHOLDING_TAX, subType, rate }] : []),
     ],
-  }));
+  };
 }
 
 /** The rate that stands for an invoice: that of its first line. */

@@ -1,0 +1,82 @@
+import { documentFromSpec } from '../../documents/document-from-spec';
+import type { LineSpec } from '../../documents/line';
+import type { Numeric } from '../../documents/money';
+import type { Party, TaxDocument } from '../../documents/tax-document';
+import type { ItemMap } from '../../item-codes/item-map';
+import { type Fields, fieldsOf, listOf } from '../../shared/records';
+import { asText, cut } from '../../shared/text';
+import { digitsOf } from '../../shared/typed-figure';
+import { isoTime } from '../document/complete-document';
+import { codedLine } from '../document/line-codes';
+import { discountOf, positive, withinSales } from './edited-line';
+import { withheldLine } from './withholding';
+
+const ADDRESS_LENGTH = 55;
+/** The portal refuses a document of the future, and clocks differ. */
+const CLOCK_MARGIN_MS = 5000;
+
+/** The seller is left to the run, which knows the company that is logged in on the portal. */
+export function quickDocument(
+  invoice: Fields,
+  internalId: string,
+  activity: string,
+  map: ItemMap,
+): TaxDocument {
+  const receiver = receiverOf(invoice);
+  const isForeign = receiver.type === 'F';
+  const lines = listOf(invoice.lines).map((given) => {
+    const line = fieldsOf(given);
+    return withheldLine(quickLine(codedLine(line, map), isForeign), Number(line.whtRate ?? invoice.wht_rate));
+  });
+  const documentType = asText(invoice.doc_type).toLowerCase();
+  return documentFromSpec({
+    receiver,
+    documentType: ['c', 'd'].includes(documentType) ? documentType : 'i',
+    dateTimeIssued: isoTime(new Date(Date.now() - CLOCK_MARGIN_MS).toISOString()),
+    taxpayerActivityCode: activity,
+    internalId,
+    references: listOf(invoice.references).map(asText).filter(Boolean),
+    lines,
+  });
+}
+
+function receiverOf({ buyer_type, buyer_id, buyer_name, buyer_address }: Fields): Party {
+  const type = ['P', 'F'].includes(asText(buyer_type)) ? asText(buyer_type) : 'B';
+  const isForeign = type === 'F';
+  const name = asText(buyer_name).trim() || (type === 'P' ? 'مستهلك نهائي' : '');
+  const address = asText(buyer_address).trim() || (isForeign ? 'خارج مصر' : 'القاهرة - مصر');
+  const street = cut(address, ADDRESS_LENGTH);
+  return {
+    type,
+    // A foreign buyer's passport or tax number may hold letters.
+    id: isForeign ? asText(buyer_id).trim() : digitsOf(buyer_id),
+    name,
+    address: {
+      country: isForeign ? 'US' : 'EG',
+      governate: isForeign ? 'Foreign' : 'القاهرة',
+      regionCity: street,
+      street,
+      buildingNumber: '1',
+    },
+  };
+}
+
+function quickLine(line: Fields, isForeign: boolean): LineSpec {
+  const quantity = positive(line.quantity) ?? '1';
+  const spec: LineSpec = {
+    description: asText(line.description).trim() || 'توريد بضائع / خدمات',
+    itemCode: asText(line.itemCode).trim(),
+    unitType: asText(line.unitType) || 'EA',
+    quantity,
+    unitPriceEgp: line.unitPrice as Numeric,
+    ...discountOf(line.discount),
+    taxes: [
+      {
+        taxType: asText(line.taxType) || 'T1',
+        subType: asText(line.subType) || (isForeign ? 'V001' : 'V009'),
+        rate: (line.taxRate ?? (isForeign ? 0 : 14)) as Numeric,
+      },
+    ],
+  };
+  return { ...spec, discAmount: withinSales(spec) };
+}
