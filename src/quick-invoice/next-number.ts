@@ -35,9 +35,14 @@ export function nextInvoiceNumber({ items, archived, proposed }: NumberSources, 
     const next = isOurs(number) && following(number).find(isFree);
     if (next) return next;
   }
+  return numberOfDay('INV', isFree, now);
+}
+
+/** Where there is no number to go on from. */
+export function numberOfDay(series: string, isFree: (number: string) => boolean, now = new Date()): string {
   const day = now.toISOString().slice(0, 10).replaceAll('-', '');
-  const ofToday = Array.from({ length: 999 }, (_, n) => `INV-${day}-${String(n + 1).padStart(3, '0')}`);
-  return ofToday.find(isFree) ?? `INV-${String(now.getTime()).slice(-6)}`;
+  const ofDay = Array.from({ length: 999 }, (_, n) => `${series}-${day}-${String(n + 1).padStart(3, '0')}`);
+  return ofDay.find(isFree) ?? `INV-${String(now.getTime()).slice(-6)}`;
 }
 
 /** The part before the running number, and that number; undefined when there is none at the end. */
@@ -46,7 +51,8 @@ function split(number: string) {
   return digits === undefined ? undefined : { prefix: number.slice(0, -digits.length), digits };
 }
 
-function following(number: string): string[] {
+/** The numbers after this one, in its own form; none when it doesn't end in a digit. */
+export function following(number: string): string[] {
   const parts = split(number);
   if (!parts) return [];
   const { prefix, digits } = parts;

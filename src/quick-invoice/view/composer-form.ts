@@ -1,8 +1,8 @@
 import { live } from 'lit-html/directives/live.js';
-import type { Choice } from '../../shared/choice';
-import { TYPED_FIGURE_FROM_0, withoutThousands } from '../../shared/typed-figure';
+import { withoutThousands } from '../../shared/typed-figure';
 import { field } from '../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { selectField, textField, textInput, typed } from '../../shared/view/typed-field';
 import {
   BUYER_TYPES,
   KINDS,
@@ -24,15 +24,15 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
   const setLines = (lines: readonly QuickFormLine[]) => change({ lines });
   return html`<form class="composer-form" @submit=${(event: Event) => event.preventDefault()}>
     <div class="composer-head">
-      ${choice('qvn-qi-dockind', 'نوع المستند', KINDS, form.kind, (kind) => change({ kind: kind as QuickForm['kind'] }))}
-      ${choice('qvn-qi-btype', 'نوع العميل', BUYER_TYPES, form.buyerType, (type) =>
+      ${selectField('qvn-qi-dockind', 'نوع المستند', KINDS, form.kind, (kind) => change({ kind: kind as QuickForm['kind'] }))}
+      ${selectField('qvn-qi-btype', 'نوع العميل', BUYER_TYPES, form.buyerType, (type) =>
         change(withBuyerType(form, type as QuickForm['buyerType'])),
       )}
       ${field({
         id: 'qvn-qi-invno',
         label: 'رقم الفاتورة التسلسلي (تلقائي)',
         control: html`<div class="composer-number">
-          ${input('qvn-qi-invno', form.number, (number) => change({ number }), { ltr: true, length: 25 })}
+          ${textInput('qvn-qi-invno', form.number, (number) => change({ number }), { ltr: true, length: 25 })}
           <button type="button" class="small" @click=${actions.renumber}>توليد رقم جديد ↻</button>
         </div>`,
       })}
@@ -50,7 +50,7 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
           @change=${typed((buyerName) => change(withParty({ ...form, buyerName }, parties)))}
         />`,
       })}
-      ${text(
+      ${textField(
         'qvn-qi-brid',
         'الرقم الضريبي (9 أرقام للشركة)',
         form.buyerId,
@@ -61,10 +61,10 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
           hint: 'مثال: 222333444',
         },
       )}
-      ${text('qvn-qi-baddr', 'العنوان الضريبي (لشيت ساب)', form.address, (address) => change({ address }), { length: ADDRESS_LENGTH })}
+      ${textField('qvn-qi-baddr', 'العنوان الضريبي (لشيت ساب)', form.address, (address) => change({ address }), { length: ADDRESS_LENGTH })}
       ${
         form.kind === 'credit'
-          ? text(
+          ? textField(
               'qvn-qi-reference',
               'UUID الفاتورة الأصلية على البوابة *',
               form.reference,
@@ -83,7 +83,7 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
       <button type="button" class="small" @click=${() => setLines([...form.lines, newLine(defaultCode)])}>+ إضافة بند آخر</button>
     </div>
     <div id="qvn-qi-lines">${form.lines.map((line, index) => lineFields(form.lines, line, index, setLines))}</div>
-    ${choice(
+    ${selectField(
       'qvn-qi-wht',
       'خصم تحت حساب الضريبة (T4 — اختياري)',
       WITHHOLDING,
@@ -102,15 +102,15 @@ function lineFields(
   const id = (name: string) => `qvn-qi-${name}-${index}`;
   const set = (changes: Partial<QuickFormLine>) => setLines(lines.with(index, { ...line, ...changes }));
   const figure = (name: 'quantity' | 'unitPrice' | 'discount', label: string) =>
-    text(id(name), label, line[name] ?? '', (value) => set({ [name]: withoutThousands(value) }), {
+    textField(id(name), label, line[name] ?? '', (value) => set({ [name]: withoutThousands(value) }), {
       name,
       figure: true,
       ltr: true,
     });
   return html`<fieldset>
     <legend>بند الفاتورة #${index + 1}</legend>
-    ${text(id('description'), 'وصف الصنف أو الخدمة *', line.description, (description) => set({ description }))}
-    ${text(
+    ${textField(id('description'), 'وصف الصنف أو الخدمة *', line.description, (description) => set({ description }))}
+    ${textField(
       id('code'),
       'كود الصنف المعتمد (EGS / GS1)',
       line.itemCode,
@@ -122,7 +122,7 @@ function lineFields(
     )}
     ${figure('quantity', 'الكمية')} ${figure('unitPrice', 'سعر الوحدة (ج.م) *')}
     ${line.discount === null ? nothing : figure('discount', 'الخصم (ج.م)')}
-    ${choice(id('tax'), 'ضريبة القيمة المضافة', taxChoices(line.tax), line.tax, (tax) => set({ tax }))}
+    ${selectField(id('tax'), 'ضريبة القيمة المضافة', taxChoices(line.tax), line.tax, (tax) => set({ tax }))}
     ${
       lines.length > 1
         ? html`<button
@@ -134,65 +134,4 @@ function lineFields(
         : nothing
     }
   </fieldset>`;
-}
-
-interface InputOptions {
-  ltr?: boolean;
-  figure?: boolean;
-  length?: number;
-  hint?: string;
-  list?: string;
-  name?: string;
-}
-
-function text(
-  id: string,
-  label: string,
-  value: string,
-  change: (value: string) => void,
-  options?: InputOptions,
-): TemplateResult {
-  return field({ id, label, control: input(id, value, change, options) });
-}
-
-function input(
-  id: string,
-  value: string,
-  change: (value: string) => void,
-  { ltr, figure, length, hint, list, name }: InputOptions = {},
-): TemplateResult {
-  return html`<input
-    id=${id}
-    name=${name ?? nothing}
-    dir=${ltr ? 'ltr' : nothing}
-    inputmode=${figure ? 'decimal' : nothing}
-    pattern=${figure ? TYPED_FIGURE_FROM_0 : nothing}
-    title=${figure ? 'رقم زي 1250.75، من غير فواصل' : nothing}
-    maxlength=${length ?? nothing}
-    placeholder=${hint ?? nothing}
-    list=${list ?? nothing}
-    autocomplete="off"
-    .value=${live(value)}
-    @input=${typed(change)}
-  />`;
-}
-
-function typed(change: (value: string) => void) {
-  return ({ currentTarget }: Event) => change((currentTarget as HTMLInputElement).value);
-}
-
-function choice(
-  id: string,
-  label: string,
-  choices: readonly Choice[],
-  chosen: string,
-  change: (value: string) => void,
-): TemplateResult {
-  return field({
-    id,
-    label,
-    control: html`<select id=${id} @change=${typed(change)}>
-      ${choices.map(({ value, text: shown }) => html`<option value=${value} .selected=${live(value === chosen)}>${shown}</option>`)}
-    </select>`,
-  });
 }

@@ -1,6 +1,4 @@
-import { hasProblemText, problemText } from '../../connect/problem-texts';
 import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../core/account/account-record';
-import type { QuickInvoiceReply } from '../../localfirst/invoice/quick-invoice';
 import { navigate } from '../../navigation/view/router';
 import type { QueueItem } from '../../queue/records';
 import { closeDialog, openDialog } from '../../shared/view/dialog';
@@ -18,8 +16,7 @@ import { type ComposerTemplate, templateOf } from '../template';
 import { COMPOSER, composerDialog } from './composer-dialog';
 import type { ComposerActions, Composing } from './composing';
 import { loadComposer } from './known-invoices';
-
-type Created = Extract<QuickInvoiceReply, { ok: true }>;
+import { tellOutcome } from './outcome';
 
 let region: HTMLElement | null = null;
 let composing: Composing | null = null;
@@ -146,14 +143,4 @@ const actions: ComposerActions = {
 function refusal(answer: unknown): string {
   const text = `تعذّر إنشاء الفاتورة (${errorText(answer)}).`;
   return text.includes('DUPLICATE') ? `${text} الرقم ده مستخدم قبل كده: اضغط «توليد رقم جديد ↻».` : text;
-}
-
-/** The table shows the invoice, but maybe not in the filter that is on. */
-function tellOutcome({ internal_id, status, problems }: Created, approve: boolean): void {
-  if (status === 'approved') announce(`الفاتورة ${internal_id} اتعتمدت ودخلت الطابور.`, 'ok');
-  else if (!approve) announce(`الفاتورة ${internal_id} محفوظة في الطابور لمراجعتك.`, 'ok');
-  else {
-    const reason = problems.filter(hasProblemText).map(problemText).join('، ');
-    announce(`الفاتورة ${internal_id} مستنياك في الطابور${reason && `: ${reason}`}.`, 'wait');
-  }
 }

@@ -4,6 +4,9 @@ import { html, nothing, type TemplateResult } from './render';
 interface Dialog {
   id: string;
   title: unknown;
+  /** Stands under the title. */
+  sub?: unknown;
+  close?: { id: string; text: string };
   body: TemplateResult;
   actions?: TemplateResult;
   /** `wide` holds tables and forms of several columns, `drawer` settings beside the work. */
@@ -14,11 +17,12 @@ interface Dialog {
  * A modal dialog, closed until `openDialog`. The browser moves the focus in (to the control marked
  * `autofocus`, if there is one), closes it with Escape and gives the focus back.
  */
-export function dialog({ id, title, body, actions, shape }: Dialog): TemplateResult {
+export function dialog({ id, title, sub, close, body, actions, shape }: Dialog): TemplateResult {
+  const heading = html`<h2 id="${id}-title">${title}</h2>`;
   return html`<dialog id=${id} class=${shape ?? nothing} aria-labelledby="${id}-title" @pointerdown=${closeFromOutside}>
     <header class="dialog-head">
-      <h2 id="${id}-title">${title}</h2>
-      <button type="button" class="quiet only-icon" aria-label="إغلاق" @click=${() => closeDialog(id)}>
+      ${sub ? html`<div>${heading}${sub}</div>` : heading}
+      <button type="button" id=${close?.id ?? nothing} class="quiet only-icon" aria-label=${close?.text ?? 'إغلاق'} @click=${() => closeDialog(id)}>
         ${icon('close')}
       </button>
     </header>

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from './render';
 
 interface EmptyState {
   icon: IconName;
-  title: string;
+  title: unknown;
   text?: unknown;
   actions?: TemplateResult;
 }

@@ -1,0 +1,15 @@
+import { hasProblemText, problemText } from '../../connect/problem-texts';
+import type { QuickInvoiceReply } from '../../localfirst/invoice/quick-invoice';
+import { announce } from '../../shared/view/status-line';
+
+type Created = Extract<QuickInvoiceReply, { ok: true }>;
+
+/** The table shows the invoice, but maybe not in the filter that is on. */
+export function tellOutcome({ internal_id, status, problems }: Created, approve: boolean): void {
+  if (status === 'approved') announce(`الفاتورة ${internal_id} اتعتمدت ودخلت الطابور.`, 'ok');
+  else if (!approve) announce(`الفاتورة ${internal_id} محفوظة في الطابور لمراجعتك.`, 'ok');
+  else {
+    const reason = problems.filter(hasProblemText).map(problemText).join('، ');
+    announce(`الفاتورة ${internal_id} مستنياك في الطابور${reason && `: ${reason}`}.`, 'wait');
+  }
+}
