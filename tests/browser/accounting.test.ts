@@ -62,8 +62,9 @@ test('a tab opens by click, address, Back and Forward, and the last one without 
   const later = await browser.openPage('app.html#accounting');
   await shows(later, 'cpa');
   await tabTo(later, '#acc-tab-cpa');
-  await later.keyboard.press('ArrowUp');
-  await later.keyboard.press('ArrowUp');
+  const ledger = later.locator('#acc-tab-ledger');
+  while (!(await ledger.evaluate((tab) => tab === document.activeElement)))
+    await later.keyboard.press('ArrowUp');
   await later.keyboard.press('Enter');
   await shows(later, 'ledger');
 });

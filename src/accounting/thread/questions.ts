@@ -1,7 +1,10 @@
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { composerHelp, numberAfterLatest } from '../figures/composer';
 import { earlierSales } from '../figures/earlier-sales';
 import { assetFigures, expenseFigures, expenseForecast } from '../figures/expenses';
 import { form41Figures, form41File } from '../figures/form41';
 import { ledgerFigures } from '../figures/ledger';
+import { ledgerFile } from '../figures/ledger-file';
 import { payrollFigures, payrollFile } from '../figures/payroll';
 import { archiveOf } from './archived-documents';
 import type { OpenBooks } from './open-books';
@@ -14,7 +17,12 @@ import type { OpenBooks } from './open-books';
 export const QUESTIONS = {
   /** The whole ledger: only for what can't be found in the thread. */
   documents: ({ taxNumber, docs }: OpenBooks, _: null) => archiveOf(taxNumber).withLines(docs),
+  /** One document with its lines. */
+  wholeDocument: async ({ taxNumber }: OpenBooks, doc: LedgerDocument) =>
+    (await archiveOf(taxNumber).withLines([doc]))[0]!,
   earlierSales,
+  composerHelp,
+  numberAfterLatest,
   ledger: ledgerFigures,
   assets: assetFigures,
   expenses: expenseFigures,
@@ -23,6 +31,7 @@ export const QUESTIONS = {
   form41File,
   payroll: payrollFigures,
   payrollFile,
+  ledgerFile,
 };
 
 export type Question = keyof typeof QUESTIONS;

@@ -1,23 +1,15 @@
 import { KEY_ARCHIVE_SYNC_PROGRESS } from '../../archive/records';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
+import { closeDialog } from '../../shared/view/dialog';
 import { follow } from '../../shared/view/follow';
-import type { LedgerDocument } from '../../tax-engine/ledger-document';
-import { followPeriod, THIS_YEAR } from '../period/periods';
-import type { ChosenPeriod } from '../records';
+import { isTabId } from '../tabs';
+import { DRAWER } from './document/document-drawer';
 import { paintFrame } from './frame';
 import { followStoredBooks } from './live-reload';
 import { completeArchive } from './sync/portal-sync';
 import { syncMoved } from './sync/sync-end';
-import { readLastTab, shownTab, showRoute } from './tab-route';
-import {
-  COMMON_KEYS,
-  changeWorkspace,
-  keepPeriods,
-  onWorkspaceChange,
-  openWorkspace,
-  reloadBooks,
-  workspace,
-} from './workspace';
+import { hasTab, readLastTab, showRoute } from './tab-route';
+import { COMMON_KEYS, changeWorkspace, onWorkspaceChange, openWorkspace, workspace } from './workspace';
 
 /** The lines that tell how long ago something was. */
 const AGES_MS = 60_000;
@@ -39,9 +31,15 @@ export async function install(page: Document): Promise<boolean> {
   pageNeighbours.accounting = {
     show(tab, sub) {
       const shown = showRoute(tab, sub);
+      closeDialog(DRAWER);
       paint();
       void openWorkspace();
       return shown;
+    },
+    hasTab: (tab) => isTabId(tab) && hasTab(tab),
+    async computeNextInvoiceNo(direction, taken) {
+      await openWorkspace();
+      return workspace.books?.ask('numberAfterLatest', { direction, taken }) ?? '';
     },
     async earlierSales() {
       await openWorkspace();
@@ -59,25 +57,5 @@ export async function install(page: Document): Promise<boolean> {
   return true;
 }
 
-/** From here on what scripts of the page may call. */
-export const reload = reloadBooks;
-export const refresh = () => changeWorkspace({});
-export const getActiveTab = shownTab;
-
-export function switchTab(tab: string, { sub2 = '' } = {}): void {
-  showRoute(tab, sub2);
-  refresh();
-}
-
-/** The ledger, as far as the page has it: its documents lie in a thread of their own, and come for the next call. */
-export function getAllDocs(): LedgerDocument[] {
-  void workspace.books?.ask('documents', null).catch(() => undefined);
-  const known = workspace.books?.answered('documents', null);
-  return known && 'answer' in known ? [...known.answer] : [];
-}
-
-export function setPeriod(period: string | ChosenPeriod): void {
-  const { books, periods } = workspace;
-  const chosen = typeof period === 'string' ? { ...THIS_YEAR, preset: period } : period;
-  if (books && periods) keepPeriods(followPeriod(periods, chosen, books.outline));
-}
+/** What scripts of the page may call. */
+export * from './published';

@@ -27,17 +27,17 @@ export function paintFrame(region: HTMLElement): void {
   };
   const close = () => openMenu(false);
   const { books, opening, failed, common } = workspace;
+  if (!books || opening) work = null;
+  else if (work?.books.company.rin !== books.company.rin) work = workOn(books);
   render(
     html`${rail(isMenuOpen, close)}
       <div class="acc-work">
-        ${head(isMenuOpen, () => openMenu(!isMenuOpen))}
+        ${head(work, isMenuOpen, () => openMenu(!isMenuOpen))}
         ${failed ? failure('تعذّرت قراءة دفاترك من المتصفح', 'لم يتغيّر أي شيء مما حفظته.') : nothing}
         <div id="acc-panels" ?hidden=${failed}></div>
       </div>
       ${syncProgress(common[KEY_ARCHIVE_SYNC_PROGRESS])}${sapProgress()}`,
     region,
   );
-  if (!books || opening) work = null;
-  else if (work?.books.company.rin !== books.company.rin) work = workOn(books);
   showPanel(document.getElementById('acc-panels')!, work, shownTab());
 }

@@ -3,9 +3,11 @@ import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { choosePeriod, chooseRange } from '../period/periods';
 import { periodSelector } from '../period/selector';
 import type { TabId } from '../tabs';
+import { openComposer } from './composer/composer';
 import { withKeys, withMarkedKeys } from './parts/keys';
 import { syncMenu } from './sync/popover';
 import { shownTab } from './tab-route';
+import type { Work } from './work';
 import { keepPeriods, workspace } from './workspace';
 
 const TITLES: Record<TabId, string> = {
@@ -23,7 +25,7 @@ const TITLES: Record<TabId, string> = {
 };
 
 /** What the page shows, and for when; in sight however far the reader has gone. */
-export function head(isMenuOpen: boolean, toggleMenu: () => void): TemplateResult {
+export function head(work: Work | null, isMenuOpen: boolean, toggleMenu: () => void): TemplateResult {
   const { books, periods } = workspace;
   const tab = shownTab();
   const selector = books && periods && periodSelector(tab, periods, books);
@@ -35,6 +37,7 @@ export function head(isMenuOpen: boolean, toggleMenu: () => void): TemplateResul
     </div>
     ${selector?.options.length ? periodControl(selector) : nothing}
     ${syncMenu()}
+    <button type="button" id="acc-open-manual-top-btn" ?disabled=${!work} @click=${() => work && openComposer(work)}>+ فاتورة يدوية</button>
   </header>`;
 }
 

@@ -29,7 +29,7 @@ export function followStoredBooks(): void {
 const isNews = (key: string, record: unknown) => workspace.books?.isOutdatedBy(key, record) ?? false;
 
 /** What has changed settles in once. */
-function markUpdated(): void {
+export function markUpdated(): void {
   for (const id of ['acc-kpis', 'acc-monthly-chart', 'acc-ledger-docs', 'acc-vat10-body']) {
     const part = document.getElementById(id);
     part?.classList.remove('acc-live-flash');

@@ -49,11 +49,12 @@ export function toExporterDoc(doc: LedgerDocument, company: LedgerCompany): Expo
       { taxType: 'T1', amount: doc.vatAmount || 0 },
       { taxType: 'T4', amount: doc.whtAmount || 0 },
     ].filter(({ taxType, amount }) => taxType === 'T1' || amount > 0),
-    lines: linesOf(doc),
+    lines: allLinesOf(doc),
   };
 }
 
-function linesOf(doc: LedgerDocument): LedgerLine[] {
+/** Also those of a long document that the archive didn't keep, as what they come to. */
+export function allLinesOf(doc: LedgerDocument): LedgerLine[] {
   const lines = doc.lines?.length ? [...doc.lines, ...linesBeyond(doc, doc.lines)] : [wholeDocument(doc)];
   const isWithheld = lines.some(({ taxType }) => codeOf(taxType) === 'T4');
   return doc.whtAmount > 0 && !isWithheld ? [...lines, withheldLine(doc)] : lines;

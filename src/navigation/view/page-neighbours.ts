@@ -18,10 +18,12 @@ export interface PageNeighbours {
      * back to another. Returns what the address is to name.
      */
     show(tab: string, sub: string): { sub: string; sub2: string };
+    /** Whether the owner can go to this tab. */
+    hasTab(tab: string): boolean;
     /** What a new invoice takes from the open books: sales to copy and their buyers, and every number in use. */
     earlierSales(): Promise<{ docs: readonly LedgerDocument[]; numbers: readonly string[] }>;
     /** A free number that goes on from the latest document; empty without one. */
-    computeNextInvoiceNo?(direction: Direction, taken: readonly string[]): Promise<string>;
+    computeNextInvoiceNo(direction: Direction, taken: readonly string[]): Promise<string>;
   } | null;
   remoteToken: { refreshUi(): void } | null;
   backup:

@@ -25,7 +25,7 @@ export async function loadComposer(): Promise<{ context: ComposerContext; number
     number: nextInvoiceNumber({
       items,
       archived,
-      proposed: (await pageNeighbours.accounting?.computeNextInvoiceNo?.('sale', taken)) ?? '',
+      proposed: (await pageNeighbours.accounting?.computeNextInvoiceNo('sale', taken).catch(() => '')) ?? '',
     }),
   };
 }

@@ -5,17 +5,17 @@ import { dialog, openDialog } from '../../shared/view/dialog';
 import { html, show } from '../../shared/view/render';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { normalizePrintableDoc, type PrintableInvoice } from '../printable';
-import { SELLER_KEYS, sellerOf } from '../seller';
+import { SELLER_KEYS, type Seller, sellerOf } from '../seller';
 import { summaryText } from '../summary-text';
 import { invoiceSheet } from './invoice-sheet';
 
 const DIALOG = 'qvn-print-modal';
 
-/** Shows an invoice as it is printed. */
-export async function printTaxInvoice(invoice: QueueItem | LedgerDocument): Promise<void> {
+/** Shows an invoice as it is printed. `own` is the owner's company where the caller knows it. */
+export async function printTaxInvoice(invoice: QueueItem | LedgerDocument, own?: Seller): Promise<void> {
   const region = document.getElementById('print-preview');
   if (!region) return;
-  const printable = await printableOf(invoice);
+  const printable = await printableOf(invoice, own);
   show(
     region,
     dialog({
@@ -37,7 +37,8 @@ export async function shareInvoiceWhatsApp(invoice: QueueItem | LedgerDocument):
   window.open(`${LINKS.whatsappShare}?text=${text}`, '_blank', 'noopener,noreferrer');
 }
 
-async function printableOf(invoice: QueueItem | LedgerDocument): Promise<PrintableInvoice> {
+async function printableOf(invoice: QueueItem | LedgerDocument, own?: Seller): Promise<PrintableInvoice> {
+  if (own) return normalizePrintableDoc(invoice, own);
   const known = await storageGet(localArea(), SELLER_KEYS).catch(() => ({}));
   const id = 'direction' in invoice ? invoice.uuid : invoice.id;
   return normalizePrintableDoc(invoice, sellerOf(known, id));

@@ -24,10 +24,14 @@ const STATES: Record<string, [text: string, tone: Tone]> = {
 
 const REQUESTS: Record<string, string> = { cancel_requested: 'طلب إلغاء', reject_requested: 'طلب رفض' };
 
-export function documentTable(rows: readonly LedgerDocument[]): TemplateResult {
+export function documentTable(
+  rows: readonly LedgerDocument[],
+  open: (doc: LedgerDocument) => unknown,
+): TemplateResult {
   return table<LedgerDocument>({
     shape: 'acc-ledger',
     entries: rows,
+    open,
     keyOf: (doc) => doc.uuid || doc.id || `${doc.direction}|${doc.internalId}|${doc.dateIssued}`,
     rowClass: (doc) => (doc.status === 'valid' ? '' : 'acc-row-nonvalid'),
     columns: [

@@ -1,9 +1,14 @@
 import { live } from 'lit-html/directives/live.js';
 import { cardHead } from '../../../shared/view/card';
+import { emptyState } from '../../../shared/view/empty-state';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { LedgerStatuses } from '../../figures/ledger';
+import { openComposer } from '../composer/composer';
+import { openDocument } from '../document/document-drawer';
 import { choice } from '../parts/choice';
+import { exportButton } from '../parts/export-button';
 import { withKeys } from '../parts/keys';
+import { startPortalSync, syncedMonths } from '../sync/portal-sync';
 import type { CreateTab } from '../work';
 import { documentTable } from './document-table';
 import { filters, KINDS, SOURCES, STATUSES } from './filters';
@@ -43,6 +48,16 @@ export const ledger: CreateTab = (work) => {
     @change=${typed(name)}
   >${Object.entries(options).map(([value, text]) => html`<option value=${value} .selected=${live(value === filters[name])}>${text}</option>`)}</select>`;
 
+  const add = () => openComposer(work);
+  const addButton = html`<button type="button" id="acc-manual-add-btn" class="primary" @click=${add}>+ إضافة فاتورة يدوية / استيراد</button>`;
+  const exported = (kind: 'csv' | 'xlsx') =>
+    exportButton({
+      ...(kind === 'csv'
+        ? { id: 'acc-ledger-docs-export', text: 'تصدير CSV' }
+        : { id: 'acc-ledger-xlsx-export', text: 'تصدير إكسل', kind: '.xlsx' }),
+      file: () => work.books.ask('ledgerFile', { kind, period: work.periods.period, filter: { ...filters } }),
+    });
+
   return () =>
     work.paintWith(
       'ledger',
@@ -50,7 +65,8 @@ export const ledger: CreateTab = (work) => {
       ({ label, documents, statuses, rows }) => html`${oldStatuses()}<section class="card">
         ${cardHead({
           title: html`<span id="acc-ledger-heading">دفتر الفواتير والمستندات (البوابة + اليدوي والاستيراد)</span>`,
-          note: html`<span id="acc-ledger-filter-meta">الفترة المعروضة: ${withKeys(label)} (${documents} مستند)</span>`,
+          note: html`<span id="acc-ledger-filter-meta">الفترة المعروضة: ${withKeys(label)} (${documents} مستند) — اضغط على أي صف لعرض التفاصيل أو تعديل المستندات اليدوية</span>`,
+          actions: html`${exported('csv')}${exported('xlsx')}${documents ? addButton : nothing}`,
         })}
         <div class="acc-bar">
           ${choice({
@@ -71,12 +87,26 @@ export const ledger: CreateTab = (work) => {
         ${documents ? statusStrip(statuses) : nothing}
         <div id="acc-ledger-docs">${
           rows.length
-            ? documentTable(typing ? rows.slice(0, FIRST_ROWS) : rows)
-            : html`<p class="cx-hint">لا توجد مستندات مطابقة للتصفية الحالية في «${withKeys(label)}».</p>`
+            ? documentTable(typing ? rows.slice(0, FIRST_ROWS) : rows, (doc) => openDocument(work, doc))
+            : documents
+              ? html`<p class="cx-hint">لا توجد مستندات مطابقة للتصفية الحالية في «${withKeys(label)}». يمكنك إضافة فاتورة يدوياً من الزر أعلاه.</p>`
+              : emptyPeriod(label, add)
         }</div>
       </section>`,
     );
 };
+
+/** Nothing to narrow down yet: the two ways to fill the period. */
+function emptyPeriod(label: string, add: () => unknown): TemplateResult {
+  const { from, to } = syncedMonths();
+  return emptyState({
+    icon: 'invoice',
+    title: html`لا توجد فواتير مسجلة في «${withKeys(label)}» بعد`,
+    text: 'يمكنك سحب فواتير البوابة أو تسجيل فاتورة مبيعات/مشتريات يدوياً بدون اشتراط الربط.',
+    actions: html`<button type="button" class="primary" @click=${() => startPortalSync(from, to)}>سحب هذه الفترة من البوابة ↻</button>
+      <button type="button" id="acc-manual-add-btn" @click=${add}>+ إضافة فاتورة يدوية</button>`,
+  });
+}
 
 /** What counts in the returns, and what is left out of them. */
 function statusStrip(statuses: LedgerStatuses): TemplateResult {

@@ -8,7 +8,7 @@ export function money(amount: unknown): TemplateResult {
 }
 
 /** An amount alone, where a column's title or a sentence names the currency; nothing to see steps back. */
-export function figure(amount: unknown, sign: '' | '+' | '−' = ''): TemplateResult {
+export function figure(amount: unknown, sign: '' | '+' | '−' | '− ' = ''): TemplateResult {
   const value = numeric(amount);
   return html`<bdi dir="ltr" class=${value ? nothing : 'is-nil'}>${sign}${moneyText(value)}</bdi>`;
 }

@@ -15,7 +15,9 @@ export interface Command {
 /** What the owner can do from anywhere. A command into a view that is still to come is left out. */
 export function fixedCommands(): Command[] {
   const { accounting, remoteToken, backup } = pageNeighbours;
-  const books = (sub: string) => () => navigate('accounting', { sub });
+  /** A command into a tab of the books, and whether the tab is there. */
+  const books = (sub: string) =>
+    [() => navigate('accounting', { sub }), accounting?.hasTab(sub) ?? false] as const;
   const commands: [title: string, sub: string, run: () => unknown, isThere?: unknown][] = [
     [
       '+ إصدار وتوقيع فاتورة فورية (أو نسخ سابقة)',
@@ -33,27 +35,15 @@ export function fixedCommands(): Command[] {
     [
       'تجهيز وتنزيل شيت ساب نموذج 10 (24 عموداً)',
       'فحص تلقائي للعناوين والأرقام الضريبية (0 أخطاء)',
-      books('vat10'),
-      accounting,
+      ...books('vat10'),
     ],
     [
       'الإقرار السنوي للضريبة على الدخل (106 / 101 وقانون 6)',
       'فلتر سنوي تلقائي ومقارنة أوفر نظام ضريبي',
-      books('annual'),
-      accounting,
+      ...books('annual'),
     ],
-    [
-      'الموقف الضريبي والتزامات ساب',
-      'الإقرارات المفتوحة، السجل بالأرقام، والمدفوعات',
-      books('sap'),
-      accounting,
-    ],
-    [
-      'دفتر الفواتير الشامل (مبيعات ومشتريات)',
-      'بحث وتصفية وطباعة PDF ومشاركة واتساب',
-      books('ledger'),
-      accounting,
-    ],
+    ['الموقف الضريبي والتزامات ساب', 'الإقرارات المفتوحة، السجل بالأرقام، والمدفوعات', ...books('sap')],
+    ['دفتر الفواتير الشامل (مبيعات ومشتريات)', 'بحث وتصفية وطباعة PDF ومشاركة واتساب', ...books('ledger')],
     ['أكواد الأصناف وربطها', 'أكواد EGS و GS1 المسجلة على البوابة', () => open('codes')],
     ['ربط الأنظمة', 'أودو ووكومرس وأي نظام تاني', () => open('systems')],
     ['رفع ملف فواتير Excel أو CSV', 'مطابقة تلقائية للأعمدة وإضافة للطابور', () => open('upload')],

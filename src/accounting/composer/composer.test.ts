@@ -1,0 +1,153 @@
+import { expect, test } from 'vitest';
+import { ledgerDocument } from '../../../tests/fakes/ledger-document';
+import { quickDocument } from '../../localfirst/invoice/quick-document';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { normalizeManualDocument } from '../../tax-engine/manual-document';
+import { prefsOf } from '../preferences';
+import { copyable } from './examples';
+import { copiedForm, editedForm } from './filled-form';
+import {
+  draftOf,
+  emptyForm,
+  type ManualForm,
+  newLine,
+  withCurrency,
+  withKind,
+  withParty,
+} from './manual-form';
+import { nextNumber, numberAfter } from './next-number';
+import { canBeSigned, missingForSigning, signingRequest } from './signing';
+
+const PREFS = prefsOf({});
+const ledgerLine = { desc: 'x', disc: 0, taxType: 'T1', subType: 'V009', rate: 14, total: 11.4 };
+const line = (fields: Partial<ManualForm['lines'][number]>) => ({ ...newLine('sale'), ...fields });
+const sale = (fields: Partial<ManualForm> = {}): ManualForm => ({
+  ...emptyForm('sale', 'INV-7', PREFS),
+  counterpartyName: 'Gulf Build',
+  ...fields,
+});
+const DOLLARS = sale({
+  ...{ currency: 'USD', fxRate: '٤٨.٥', sapDocTyp: '8', counterpartyRin: 'AE-100' },
+  lines: [
+    line({ qty: '3', unitPrice: '19.99', tax: 'T1:V001:0' }),
+    line({ qty: '1.5', unitPrice: '100', disc: '10', whtRate: '3' }),
+    line({ unitPrice: '250', tax: 'T2:Tbl01:10' }),
+  ],
+});
+const INCLUSIVE = sale({
+  priceMode: 'inclusive',
+  counterpartyRin: '204-118-736',
+  lines: [line({ qty: '3', unitPrice: '114', disc: '14' }), line({ unitPrice: '57', whtRate: '1' })],
+});
+
+test.each([
+  // 59.97 + 140 + 19.60 − 4.20 + 275 = 490.37 dollars
+  ['dollars, three taxes', DOLLARS, 23_782.95],
+  // 342 − 14 + 57, less 1 % of 50
+  ['prices with tax', INCLUSIVE, 384.5],
+])('%s: the signed invoice comes to what the books say', (_what, form, total) => {
+  const doc = normalizeManualDocument(draftOf(form));
+  expect(doc.totalAmount).toBe(total);
+  const request = { ...signingRequest(form, doc, PREFS) };
+  const signed = quickDocument(request, 'INV-7', '', {});
+  expect(signed.totalAmount).toBeCloseTo(total, 1);
+  expect(signed.netAmount).toBeCloseTo(doc.netAmount, 1);
+  expect(signed.receiver).toMatchObject(
+    form === DOLLARS ? { type: 'F', id: 'AE-100' } : { type: 'B', id: '204118736' },
+  );
+});
+
+test('a document that is edited and not changed stays as it is', () => {
+  for (const form of [
+    DOLLARS,
+    INCLUSIVE,
+    withKind(sale({ address: '', paymentStatus: 'partial', paidAmount: '5' }), 'customs'),
+  ]) {
+    const stored = normalizeManualDocument(draftOf({ ...form, id: 'man-1' }));
+    expect(normalizeManualDocument(draftOf(editedForm(stored, PREFS)))).toEqual(stored);
+  }
+});
+
+test('a copy is new in all that belongs to one document, and takes no number for another kind of it', () => {
+  const portal = (fields: Partial<LedgerDocument>) =>
+    ledgerDocument({ uuid: 'U1', internalId: 'INV-6', netAmount: 300, vatAmount: 42, ...fields });
+  const copy = copiedForm(
+    { ...portal({ counterpartyRin: '29001011234567' }), lines: [{ qty: 3, sales: 300, tax: 42 }] },
+    'INV-7',
+    PREFS,
+  );
+  expect(copy).toMatchObject({
+    ...{ internalId: 'INV-7', counterpartyRin: '', counterpartyNationalId: '29001011234567' },
+    ...{ address: 'القاهرة - مصر', paymentStatus: 'unpaid', copiedUuid: 'U1' },
+    lines: [{ qty: '3', unitPrice: '100', tax: 'T1:V009:14' }],
+  });
+  const abroad = copiedForm(portal({ counterpartyRin: '123456789', isExport: true }), 'INV-7', PREFS);
+  expect(abroad.counterpartyRin).toBe('');
+  const item = { ...ledgerLine, net: 10, sales: 10, tax: 1.4 };
+  const long = portal({ netAmount: 500, vatAmount: 70, lines: Array(40).fill(item) });
+  expect(normalizeManualDocument(draftOf(copiedForm(long, '', PREFS))).totalAmount).toBe(570);
+  const table = { taxType: 'T2', subType: 'TBL01', rate: 8, net: 50 };
+  expect(copiedForm({ lines: [table] }, '', PREFS).lines).toMatchObject([{ tax: 'T2:Tbl01:8' }]);
+});
+
+test('a number goes on from the latest document of its direction, and is free everywhere', () => {
+  const docs = [
+    ledgerDocument({ internalId: 'INV-2026-105', dateIssued: '2026-05-02' }),
+    ledgerDocument({ internalId: 'inv-2026-106', dateIssued: '2026-05-01', direction: 'purchase' }),
+    ledgerDocument({ internalId: 'SUP-7', dateIssued: '2026-06-01', direction: 'purchase' }),
+  ];
+  expect(nextNumber(docs, 'sale', ['INV-2026-107 '])).toBe('INV-2026-108');
+  expect(nextNumber(docs, 'purchase')).toBe('SUP-8');
+  expect(numberAfter([], 'sale')).toBe('');
+  const first = nextNumber([], 'purchase');
+  expect(first).toMatch(/^PUR-\d{8}-001$/);
+  expect(nextNumber([], 'purchase', [first])).toBe(first.replace('-001', '-002'));
+});
+
+test('examples are as different as the ledger has them, and none comes twice', () => {
+  const doc = (uuid: string, fields: Partial<LedgerDocument> = {}) =>
+    ledgerDocument({ uuid, counterpartyName: uuid, netAmount: 100, vatAmount: 14, ...fields });
+  const { examples, offered } = copyable(
+    [
+      doc('first', { dateIssued: '2026-09-09' }),
+      doc('gone', { status: 'cancelled' }),
+      doc('business', { counterpartyRin: '204118736' }),
+      doc('withheld', { counterpartyRin: '204118736', whtAmount: 1 }),
+      doc('dollars', { currency: 'USD' }),
+      doc('again'),
+      doc('again', { uuid: 'again-2' }),
+      doc('more'),
+    ],
+    'sale',
+  );
+  expect(examples.map(({ doc: { uuid } }) => uuid)).toEqual([
+    ...['first', 'business', 'withheld', 'again', 'dollars', 'more'],
+  ]);
+  expect(examples[4]!.badge).toBe('عملة USD');
+  expect(offered).toHaveLength(7);
+});
+
+test('what would sign a wrong document is held', () => {
+  const reason = (fields: Partial<ManualForm>, tokenEnd = '001') =>
+    missingForSigning(sale(fields), '310000001', tokenEnd)?.field;
+  expect(reason({})).toBeUndefined();
+  expect(missingForSigning(sale(), '310000001', '777')?.text).toContain('310000001');
+  expect(reason({ counterpartyRin: '3101' })).toBe('acc-man-party-rin');
+  expect(reason({ lines: [line({}), line({ whtRate: '2' })] })).toBe('acc-man-wht-1');
+  expect(reason({ kind: 'credit' })).toBe('acc-man-prev');
+  expect(canBeSigned(withKind(sale(), 'customs'))).toBe(false);
+});
+
+test('a known party brings its number and address; those of the party before go', () => {
+  const parties = [
+    { name: 'Delta', rin: '204118736', address: 'Tanta' },
+    { name: 'Gulf Build', rin: '', address: 'Dubai' },
+  ];
+  const delta = withParty(sale({ counterpartyName: ' delta ' }), parties, PREFS);
+  expect(delta).toMatchObject({ counterpartyRin: '204118736', address: 'Tanta' });
+  const gulf = withParty({ ...delta, counterpartyName: 'Gulf Build' }, parties, PREFS);
+  expect(gulf).toMatchObject({ counterpartyRin: '', address: 'Dubai' });
+  const own = withParty(sale({ counterpartyName: 'Delta', address: 'Giza' }), parties, PREFS);
+  expect(own.address).toBe('Giza');
+  expect(withCurrency(own, 'USD', { ...PREFS, fxRates: { USD: 51.2 } }).fxRate).toBe('51.2');
+});

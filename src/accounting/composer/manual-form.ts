@@ -1,0 +1,160 @@
+import { cut } from '../../shared/text';
+import { digitsOf, typedFigure } from '../../shared/typed-figure';
+import { CURRENCIES_EG } from '../../tax-engine/currencies';
+import type { Direction, DocumentKind, ManualDocumentDraft } from '../../tax-engine/ledger-document';
+import { utcDate } from '../../tax-engine/periods';
+import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../preferences';
+
+/** The longest that the core-taxation portal takes in its sheets. */
+export const ADDRESS_LENGTH = 55;
+export const STANDARD_TAX = 'T1:V009:14';
+
+/** A document as the owner has it in hand; figures are kept as he typed them. */
+export interface ManualForm {
+  /** Of the stored document that is edited; empty for a new one. */
+  id: string;
+  direction: Direction;
+  kind: DocumentKind;
+  sapDocTyp: string;
+  internalId: string;
+  dateIssued: string;
+  dueDate: string;
+  currency: string;
+  fxRate: string;
+  priceMode: 'exclusive' | 'inclusive';
+  counterpartyName: string;
+  counterpartyRin: string;
+  counterpartyNationalId: string;
+  counterpartyFileNo: string;
+  counterpartyPhone: string;
+  address: string;
+  paymentStatus: string;
+  paidAmount: string;
+  paymentMethod: string;
+  vatDeductible: boolean;
+  notes: string;
+  lines: readonly ManualFormLine[];
+  /** The portal's id of the copied invoice, which a signed note has to name. */
+  copiedUuid: string;
+  /** What an edited document has and the form doesn't show. */
+  unseen?: Pick<ManualDocumentDraft, 'referenceNo' | 'sapTaxTyp' | 'sapTypSch' | 'sapStatTyp' | 'sapCommTyp'>;
+}
+
+export interface ManualFormLine {
+  desc: string;
+  /** Code and unit come with a copied line alone. */
+  code: string;
+  unit: string;
+  qty: string;
+  unitPrice: string;
+  disc: string;
+  /** Tax type, subtype and rate. */
+  tax: string;
+  whtRate: string;
+}
+
+export function newLine(direction: Direction): ManualFormLine {
+  const desc = direction === 'purchase' ? 'مشتريات' : 'مبيعات';
+  return {
+    ...{ desc, code: '', unit: 'وحدة' },
+    ...{ qty: '1', unitPrice: '0', disc: '0', tax: STANDARD_TAX, whtRate: '0' },
+  };
+}
+
+export function consumerAddress({ defaultB2cAddress }: AccountingPrefs): string {
+  return cut(defaultB2cAddress || DEFAULT_CONSUMER_ADDRESS, ADDRESS_LENGTH);
+}
+
+export function emptyForm(direction: Direction, number: string, prefs: AccountingPrefs): ManualForm {
+  const today = utcDate();
+  return {
+    ...{ id: '', direction, kind: 'invoice', sapDocTyp: '', internalId: number, copiedUuid: '' },
+    ...{ dateIssued: today, dueDate: today, currency: 'EGP', fxRate: '1', priceMode: 'exclusive' },
+    ...{ counterpartyName: '', counterpartyRin: '', counterpartyNationalId: '' },
+    ...{ counterpartyFileNo: '', counterpartyPhone: '' },
+    address: direction === 'sale' ? consumerAddress(prefs) : '',
+    ...{ paymentStatus: 'unpaid', paidAmount: '0', paymentMethod: 'bank', notes: '' },
+    vatDeductible: direction === 'purchase',
+    lines: [newLine(direction)],
+  };
+}
+
+/** Goods released by the customs are bought, so a sale is none of them. */
+export function withDirection(form: ManualForm, direction: Direction): ManualForm {
+  const isRelease = form.kind === 'customs' && direction === 'sale';
+  return {
+    ...form,
+    ...(isRelease && { kind: 'invoice', sapDocTyp: form.sapDocTyp === '4' ? '' : form.sapDocTyp }),
+    direction,
+    vatDeductible: direction === 'purchase',
+  };
+}
+
+export function withKind(form: ManualForm, kind: DocumentKind): ManualForm {
+  if (kind !== 'customs') return { ...form, kind };
+  return { ...form, kind, direction: 'purchase', sapDocTyp: '4', vatDeductible: true };
+}
+
+/** The rate is the one that the owner used last. */
+export function withCurrency(form: ManualForm, currency: string, { fxRates }: AccountingPrefs): ManualForm {
+  const usual = CURRENCIES_EG.find(({ code }) => code === currency)?.defaultRate;
+  const rate = currency === 'EGP' ? 1 : fxRates[currency] || usual || 1;
+  return { ...form, currency, fxRate: String(rate) };
+}
+
+export interface KnownParty {
+  name: string;
+  rin: string;
+  address: string;
+}
+
+/**
+ * A known name brings number and address with it, where the owner wrote none himself. Those of another known
+ * party came the same way, and go with it.
+ */
+export function withParty(
+  form: ManualForm,
+  parties: readonly KnownParty[],
+  prefs: AccountingPrefs,
+): ManualForm {
+  const name = form.counterpartyName.trim().toLowerCase();
+  const party = parties.find((known) => known.name.toLowerCase() === name);
+  if (!party) return form;
+  const others = parties.filter((known) => known !== party);
+  const rin = digitsOf(form.counterpartyRin);
+  const address = form.address.trim();
+  const isOpenRin = !rin || others.some((known) => known.rin === rin);
+  const isOpenAddress =
+    !address || address === consumerAddress(prefs) || others.some((known) => known.address === address);
+  return {
+    ...form,
+    ...(isOpenRin && { counterpartyRin: party.rin }),
+    ...(isOpenAddress && party.address && { address: party.address }),
+  };
+}
+
+export function taxOf(tax: string) {
+  const [taxType = '', subType = '', rate = ''] = tax.split(':');
+  return { taxType: taxType || 'T1', subType, rate: Number(rate) || 0 };
+}
+
+/** For `normalizeManualDocument`, which makes the ledger's document of it. */
+export function draftOf({ unseen, copiedUuid: _, lines, ...form }: ManualForm): ManualDocumentDraft {
+  return {
+    ...unseen,
+    ...form,
+    dueDate: form.dueDate || utcDate(),
+    fxRate: typedFigure(form.fxRate),
+    paidAmount: typedFigure(form.paidAmount),
+    lines: lines.map(({ desc, code, unit, qty, unitPrice, disc, tax, whtRate }) => ({
+      desc: desc.trim() || 'صنف',
+      code,
+      unit: unit || 'وحدة',
+      qty: typedFigure(qty),
+      unitPrice: typedFigure(unitPrice),
+      disc: typedFigure(disc),
+      ...taxOf(tax),
+      whtRate: Number(whtRate),
+    })),
+  };
+}

@@ -1,0 +1,87 @@
+import type { QuickInvoice } from '../../localfirst/messages';
+import { digitsOf, typedFigure } from '../../shared/typed-figure';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../preferences';
+import { WITHHOLDING } from './choices';
+import { type ManualForm, type ManualFormLine, taxOf } from './manual-form';
+import type { Missing } from './missing';
+
+/** A company signs only what it sells. */
+export function canBeSigned({ direction, kind }: ManualForm): boolean {
+  return direction === 'sale' && kind !== 'customs';
+}
+
+/** What would make a legal document of another company, or one that the portal refuses. */
+export function missingForSigning(form: ManualForm, company: string, tokenEnd: string): Missing | null {
+  if (tokenEnd && /^\d{9}$/.test(company) && !company.endsWith(tokenEnd))
+    return {
+      text: `الدفاتر دي لشركة رقمها ${company}، والفلاشة اللي على الجهاز لشركة تانية. وصّل فلاشة الشركة، أو احفظ المستند في الدفاتر بس.`,
+    };
+  const digits = digitsOf(form.counterpartyRin).length;
+  if (digits !== 0 && digits !== 9 && !isAbroad(form))
+    return { text: 'الرقم الضريبي للعميل لازم يكون 9 أرقام. كمّله أو امسحه.', field: 'acc-man-party-rin' };
+  const strange = form.lines.findIndex(({ whtRate }) => !WITHHOLDING.some(({ value }) => value === whtRate));
+  if (strange >= 0)
+    return {
+      text: `نسبة خصم المنبع في بند #${strange + 1} مش من النسب المعروفة. اختار نسبة من القائمة.`,
+      field: `acc-man-wht-${strange}`,
+    };
+  if (isNote(form) && !form.copiedUuid)
+    return {
+      text: 'الإشعار لازم يشير لفاتورته الأصلية على البوابة: اختارها من فواتيرك السابقة فوق، وبعدها غيّر نوع المستند.',
+      field: 'acc-man-prev',
+    };
+  return null;
+}
+
+const isNote = ({ kind }: ManualForm) => kind === 'credit' || kind === 'debit';
+
+function isAbroad({ sapDocTyp, lines }: ManualForm): boolean {
+  return ['7', '8'].includes(sapDocTyp) || lines.some(({ tax }) => taxOf(tax).subType === 'V001');
+}
+
+/** The document for the queue, in pounds and before tax, so that it comes to what the books say. */
+export function signingRequest(
+  form: ManualForm,
+  doc: LedgerDocument,
+  { defaultB2cAddress }: AccountingPrefs,
+): QuickInvoice {
+  const { internalId, kind, counterpartyName, counterpartyNationalId = '', receiverAddr, fxRate = 1 } = doc;
+  const digits = digitsOf(form.counterpartyRin);
+  const buyerType = isAbroad(form) ? 'F' : digits.length === 9 ? 'B' : 'P';
+  return {
+    internal_id: internalId,
+    doc_kind: kind === 'receipt' ? 'receipt' : 'invoice',
+    doc_type: kind === 'credit' ? 'C' : kind === 'debit' ? 'D' : 'I',
+    buyer_type: buyerType,
+    // A number from abroad may hold letters.
+    buyer_id: (buyerType === 'F' ? form.counterpartyRin.trim() : digits) || counterpartyNationalId,
+    buyer_name: counterpartyName,
+    buyer_address: receiverAddr || defaultB2cAddress || DEFAULT_CONSUMER_ADDRESS,
+    wht_rate: Number(form.lines[0]?.whtRate),
+    ...(isNote(form) && { references: [form.copiedUuid] }),
+    lines: form.lines.map((line) => {
+      const { taxType, subType, rate } = taxOf(line.tax);
+      return {
+        description: line.desc.trim() || 'مبيعات',
+        itemCode: line.code,
+        unitType: /^[A-Z0-9]{2,4}$/.test(line.unit) ? line.unit : 'EA',
+        quantity: typedFigure(line.qty),
+        unitPrice: priceBeforeTax(line, form.priceMode) * fxRate,
+        discount: (typedFigure(line.disc) || 0) * fxRate,
+        ...{ taxType, subType, taxRate: rate },
+        whtRate: Number(line.whtRate),
+      };
+    }),
+  };
+}
+
+function priceBeforeTax(
+  { qty, unitPrice, disc, tax }: ManualFormLine,
+  mode: ManualForm['priceMode'],
+): number {
+  const [quantity, price, discount] = [typedFigure(qty), typedFigure(unitPrice), typedFigure(disc) || 0];
+  if (mode === 'exclusive') return price;
+  const net = Math.max(quantity * price - discount, 0) / (1 + taxOf(tax).rate / 100);
+  return (net + discount) / quantity;
+}

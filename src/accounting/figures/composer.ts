@@ -1,0 +1,47 @@
+import { digitsOf } from '../../shared/typed-figure';
+import type { Direction, LedgerDocument } from '../../tax-engine/ledger-document';
+import { copyable } from '../composer/examples';
+import type { KnownParty } from '../composer/manual-form';
+import { nextNumber, numberAfter } from '../composer/next-number';
+import type { OpenBooks } from '../thread/open-books';
+
+interface NumberChoices {
+  direction: Direction;
+  /** Numbers that the invoice queue has. */
+  taken: readonly string[];
+}
+
+/** Documents whose numbers are in use; the ledger leaves out own ones that came back from signing. */
+const numbered = ({ docs, manualDocs }: OpenBooks) => [...docs, ...manualDocs];
+
+/** What a new document takes from the books. */
+export function composerHelp(books: OpenBooks, { direction, taken }: NumberChoices) {
+  return {
+    number: nextNumber(numbered(books), direction, taken),
+    ...copyable(books.docs, direction),
+    parties: partiesOf(books.docs),
+  };
+}
+
+export type ComposerHelp = ReturnType<typeof composerHelp>;
+
+/** Empty where no document has a number to go on from. */
+export function numberAfterLatest(books: OpenBooks, { direction, taken }: NumberChoices): string {
+  return numberAfter(numbered(books), direction, taken);
+}
+
+/** Everybody the company dealt with, as the latest document names them. */
+function partiesOf(docs: readonly LedgerDocument[]): KnownParty[] {
+  const parties = new Map<string, KnownParty>();
+  for (const { counterpartyName, counterpartyRin, direction, issuerAddr, receiverAddr, isExport } of docs) {
+    const name = counterpartyName.trim();
+    if (!name || parties.has(name.toLowerCase())) continue;
+    const rin = digitsOf(counterpartyRin);
+    parties.set(name.toLowerCase(), {
+      name,
+      rin: rin.length === 9 && !isExport ? rin : '',
+      address: (direction === 'purchase' ? issuerAddr : receiverAddr)?.trim() ?? '',
+    });
+  }
+  return [...parties.values()];
+}

@@ -1,0 +1,166 @@
+import { Q_ITEM_KEYS, tableOf } from '../../../queue/records';
+import { localArea, storageGet } from '../../../shared/storage';
+import { closeDialog, openDialog } from '../../../shared/view/dialog';
+import { pointTo } from '../../../shared/view/field';
+import { keepFocus } from '../../../shared/view/keep-focus';
+import { show } from '../../../shared/view/render';
+import { announce, UNEXPECTED_ERROR } from '../../../shared/view/status-line';
+import type { Direction, DocumentKind, LedgerDocument } from '../../../tax-engine/ledger-document';
+import { type CopiedDocument, copiedForm, editedForm } from '../../composer/filled-form';
+import { emptyForm, type ManualForm, withDirection, withKind } from '../../composer/manual-form';
+import type { ComposerHelp } from '../../figures/composer';
+import type { Work } from '../work';
+import { COMPOSER, composerDialog, FORM } from './composer-dialog';
+import type { ComposerActions, Composing } from './composing';
+import { saveDocument } from './save';
+
+/** On a phone the first field lies below the fold. */
+const NARROW = '(max-width: 760px)';
+
+let composing: Composing | null = null;
+let isOpening = false;
+
+interface Start {
+  /** Of a new document; `sale` unless it is said. */
+  direction?: Direction;
+  edited?: LedgerDocument;
+  copied?: LedgerDocument;
+}
+
+/** Opens the form of a new document of these books, of a copy, or of one that was entered by hand. */
+export async function openComposer(work: Work, start: Start = {}): Promise<void> {
+  // What is being stored comes first.
+  if (composing?.isBusy) return openDialog(COMPOSER);
+  if (isOpening) return;
+  isOpening = true;
+  try {
+    composing = await begun(work, start);
+    paint();
+    openDialog(COMPOSER);
+    const isNarrow = matchMedia(NARROW).matches;
+    document
+      .getElementById(isNarrow ? 'acc-man-title' : 'acc-man-party-name')
+      ?.focus({ preventScroll: true });
+    document.querySelector(`#${COMPOSER} .dialog-body`)?.scrollTo(0, 0);
+  } catch {
+    announce(UNEXPECTED_ERROR, 'bad');
+  } finally {
+    isOpening = false;
+  }
+}
+
+async function begun(work: Work, { direction = 'sale', edited, copied }: Start): Promise<Composing> {
+  const { prefs, addrOverrides } = work.books.records;
+  const help = await helpFor(work, (edited ?? copied)?.direction ?? direction);
+  const fresh = {
+    ...{ work, help, isTouched: false, left: leftFor(work), notice: '', error: '' },
+    ...{ isCopy: false, isBusy: false, isUnsigned: false, isUnclear: false },
+  };
+  if (edited) return { ...fresh, form: editedForm(edited, prefs) };
+  if (!copied) return { ...fresh, form: emptyForm(direction, help.number, prefs) };
+  return {
+    ...fresh,
+    isCopy: true,
+    form: copiedForm(await wholeOf(work, copied), help.number, prefs, addrOverrides),
+    notice: `✓ تم نسخ بيانات الفاتورة «${copied.internalId}» وتخصيص الرقم الجديد «${help.number}» تلقائياً.`,
+  };
+}
+
+/** A new document that was written and left; it belongs to its own company. */
+function leftFor(work: Work): ManualForm | null {
+  if (!composing || composing.work.books.company.rin !== work.books.company.rin) return null;
+  return composing.isTouched && !composing.form.id ? composing.form : composing.left;
+}
+
+async function helpFor(work: Work, direction: Direction): Promise<ComposerHelp> {
+  const queue = tableOf(await storageGet(localArea(), Q_ITEM_KEYS));
+  const taken = Object.values(queue)
+    .map(({ internal_id = '' }) => internal_id)
+    .filter(Boolean);
+  return work.books.ask('composerHelp', { direction, taken });
+}
+
+/** The ledger has the portal's documents without their lines. */
+async function wholeOf(work: Work, doc: CopiedDocument): Promise<CopiedDocument> {
+  return doc.lines ? doc : work.books.ask('wholeDocument', doc as LedgerDocument);
+}
+
+function paint(): void {
+  const region = document.getElementById('acc-manual-bg');
+  if (region && composing) show(region, composerDialog(composing, actions));
+}
+
+function set(changes: Partial<Composing>): void {
+  if (!composing) return;
+  composing = { ...composing, ...changes };
+  paint();
+}
+
+/** Asks the books, and drops the answer when the owner went on to another document meanwhile. */
+async function withHelp(use: (help: ComposerHelp, form: ManualForm) => Partial<Composing>): Promise<void> {
+  if (!composing) return;
+  const { work, form } = composing;
+  const { direction } = form;
+  const help = await helpFor(work, direction).catch(() => null);
+  if (!help) return announce(UNEXPECTED_ERROR, 'bad');
+  if (composing.work === work && composing.form.direction === direction)
+    set({ help, ...use(help, composing.form) });
+}
+
+const change = (form: Partial<ManualForm>) => {
+  if (composing) set({ form: { ...composing.form, ...form }, isTouched: true });
+};
+
+const actions: ComposerActions = {
+  change,
+  async chooseDirection(direction) {
+    if (!composing) return;
+    change(withDirection(composing.form, direction as Direction));
+    await withHelp(({ number }, form) => ({
+      notice: '',
+      ...(!form.id && { form: { ...form, internalId: number } }),
+    }));
+  },
+  async chooseKind(kind) {
+    if (!composing) return;
+    const { direction } = composing.form;
+    change(withKind(composing.form, kind as DocumentKind));
+    // A release from the customs is a purchase, with the number of its certificate.
+    if (composing.form.direction !== direction) await withHelp(() => ({ notice: '' }));
+  },
+  renumber: () =>
+    withHelp(({ number }, form) => ({ form: { ...form, internalId: number }, isTouched: true })),
+  async copy(doc, tell) {
+    if (!composing) return;
+    const { work } = composing;
+    const { prefs, addrOverrides } = work.books.records;
+    const whole = await wholeOf(work, doc).catch(() => null);
+    if (!whole) return announce(UNEXPECTED_ERROR, 'bad');
+    await withHelp(({ number }) => ({
+      form: copiedForm(whole, number, prefs, addrOverrides),
+      ...{ notice: tell(number), error: '', isTouched: true },
+    }));
+    const price = document.getElementById('acc-man-unitPrice-0') as HTMLInputElement | null;
+    price?.focus();
+    price?.select();
+  },
+  takeUpLeft() {
+    if (composing?.left) set({ form: composing.left, left: null, isTouched: true, notice: '' });
+  },
+  close: () => closeDialog(COMPOSER),
+  async save(wantsSigning) {
+    const form = document.getElementById(FORM) as HTMLFormElement | null;
+    // The browser itself shows what is wrong with a figure.
+    if (!composing || composing.isBusy || !form?.reportValidity()) return;
+    const pressed = document.activeElement;
+    set({ isBusy: true, error: '' });
+    if (!composing.form.internalId.trim()) await actions.renumber();
+    const { missing, ...changes } = await saveDocument(composing, wantsSigning);
+    set({ ...changes, isBusy: false, error: missing?.text ?? '' });
+    if (!missing) return closeDialog(COMPOSER);
+    // The owner may have closed the form before he could know.
+    openDialog(COMPOSER);
+    keepFocus(pressed);
+    if (missing.field) pointTo(document.getElementById(missing.field), 'acc-man-err');
+  },
+};

@@ -1,0 +1,37 @@
+import type { CopiedDocument } from '../../composer/filled-form';
+import type { ManualForm } from '../../composer/manual-form';
+import type { ComposerHelp } from '../../figures/composer';
+import type { Work } from '../work';
+
+/** What the owner has in hand, and the company whose books it is for. */
+export interface Composing {
+  work: Work;
+  help: ComposerHelp;
+  form: ManualForm;
+  /** He wrote something that was not stored yet. */
+  isTouched: boolean;
+  /** What he wrote before this and left. */
+  left: ManualForm | null;
+  isCopy: boolean;
+  notice: string;
+  error: string;
+  isBusy: boolean;
+  /** Stored, but not handed to signing as he wanted. */
+  isUnsigned: boolean;
+  /** Whether signing got it, nobody knows. */
+  isUnclear: boolean;
+}
+
+/** What the parts of the form ask of it. */
+export interface ComposerActions {
+  change(form: Partial<ManualForm>): void;
+  /** Another number and other examples belong to it. */
+  chooseDirection(direction: string): Promise<void>;
+  chooseKind(kind: string): Promise<void>;
+  renumber(): Promise<void>;
+  /** `tell` gets the new number. */
+  copy(doc: CopiedDocument, tell: (number: string) => string): Promise<void>;
+  takeUpLeft(): void;
+  close(): void;
+  save(wantsSigning: boolean): Promise<void>;
+}

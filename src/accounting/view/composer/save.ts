@@ -1,0 +1,111 @@
+import { KEY_TOKEN_STATUS } from '../../../core/signing-app/token-status';
+import { pageNeighbours } from '../../../navigation/view/page-neighbours';
+import { navigate } from '../../../navigation/view/router';
+import { tellOutcome } from '../../../quick-invoice/view/outcome';
+import { quietly } from '../../../shared/quietly';
+import { storedRecord } from '../../../shared/storage';
+import { errorText, send } from '../../../shared/view/send';
+import { announce } from '../../../shared/view/status-line';
+import type { LedgerDocument } from '../../../tax-engine/ledger-document';
+import { normalizeManualDocument } from '../../../tax-engine/manual-document';
+import { draftOf } from '../../composer/manual-form';
+import { type Missing, missingIn } from '../../composer/missing';
+import { canBeSigned, missingForSigning, signingRequest } from '../../composer/signing';
+import { markUpdated } from '../live-reload';
+import { NOT_STORED } from '../parts/entry-form';
+import type { Work } from '../work';
+import type { Composing } from './composing';
+
+type Outcome = Partial<Composing> & {
+  /** What keeps the form open. */
+  missing?: Missing;
+};
+
+/** Stores the document in the books that it was written for, and hands it to signing when that is wanted. */
+export async function saveDocument(composing: Composing, wantsSigning: boolean): Promise<Outcome> {
+  const { work, form } = composing;
+  const doc = normalizeManualDocument(draftOf(form));
+  const isSigned = wantsSigning && canBeSigned(form);
+  const missing =
+    missingIn(form, doc) ??
+    (isSigned
+      ? missingForSigning(form, work.books.company.rin, await tokenEnd(work.books.company.rin))
+      : null);
+  if (missing) return { missing };
+
+  const reason = `حفظ مستند يدوي (${doc.internalId})`;
+  const sent = isSigned ? { ...doc, signingRequestedAt: Date.now() } : doc;
+  if (!(await keepDocument(work, sent, reason))) return { missing: { text: NOT_STORED } };
+  markUpdated();
+  rememberRate(work, doc, reason);
+  if (isSigned) return sign(composing, doc);
+  announce(`المستند ${doc.internalId} محفوظ في الدفاتر.`, 'ok');
+  return { isTouched: false };
+}
+
+/** How the tax number on the owner's token ends. What is stored of it may speak of the token before. */
+async function tokenEnd(company: string): Promise<string> {
+  const known = (await storedRecord(KEY_TOKEN_STATUS).catch(() => undefined))?.tax_last3 ?? '';
+  if (company.endsWith(known)) return known;
+  const answer = await send('token-status');
+  return (answer && 'tax_last3' in answer && answer.tax_last3) || known;
+}
+
+/** An edited document keeps its place, and when it went to signing. */
+function keepDocument(work: Work, doc: LedgerDocument, reason: string): Promise<boolean> {
+  const keep = (stored: LedgerDocument[] = []) => {
+    const place = stored.findIndex(({ id, uuid }) => (id || uuid) === doc.id);
+    if (place < 0) return [doc, ...stored];
+    const { signingRequestedAt } = stored[place]!;
+    return stored.with(place, { ...(signingRequestedAt && { signingRequestedAt }), ...doc });
+  };
+  return work.change('manualDocs', keep, reason);
+}
+
+/** For the next document in that currency. */
+function rememberRate(work: Work, { currency = 'EGP', fxRate = 0 }: LedgerDocument, reason: string): void {
+  if (currency === 'EGP' || work.books.records.prefs.fxRates[currency] === fxRate) return;
+  void work.change(
+    'prefs',
+    (prefs = {}) => ({ ...prefs, fxRates: { ...prefs.fxRates, [currency]: fxRate } }),
+    reason,
+  );
+}
+
+const IN_QUEUE = 'DUPLICATE_INVOICE_DIFFERENT_CONTENT';
+
+/** The document is stored by now, whatever becomes of this. */
+async function sign({ work, form, isUnclear }: Composing, doc: LedgerDocument): Promise<Outcome> {
+  const answer = await send('local-quick-invoice-create', {
+    invoice: signingRequest(form, doc, work.books.records.prefs),
+    approve_now: true,
+    sign_now: true,
+  });
+  if (answer?.ok) {
+    quietly(() =>
+      pageNeighbours.backup?.scheduleActionGroupBackup(`إصدار واعتماد فاتورة للتوقيع (${doc.internalId})`),
+    );
+    navigate('queue');
+    tellOutcome(answer, true);
+    return { isTouched: false };
+  }
+  // After a lost answer the invoice with this number is the one that was sent first.
+  const mayBeQueued = !answer || (isUnclear && answer.error === IN_QUEUE);
+  const text = refusal(doc.internalId, answer);
+  if (!mayBeQueued)
+    await keepDocument(work, { ...doc, signingRequestedAt: undefined }, `حفظ مستند يدوي (${doc.internalId})`);
+  return {
+    ...{ form: { ...form, id: doc.id! }, isTouched: false, isUnsigned: true, isUnclear: mayBeQueued },
+    missing: { text },
+  };
+}
+
+function refusal(number: string, answer: { error: string } | null | undefined): string {
+  const stored = 'المستند اتحفظ في الدفاتر';
+  if (!answer) return `${stored}، لكن معرفناش وصل للتوقيع ولا لأ. اضغط تاني: مش هيتكرر.`;
+  if (answer.error === IN_QUEUE)
+    return `${stored}، والرقم ${number} موجود في طابور الفواتير بالفعل (${IN_QUEUE}). لو دي فاتورة تانية غيّر رقمها واضغط تاني.`;
+  if (answer.error === 'NOT_CUSTOMER_LOCAL')
+    return `${stored}، لكن متبعتش للتوقيع (${answer.error}): فواتير حسابك بتوصل للطابور من نظامك أو من ملف.`;
+  return `${stored}، لكن متبعتش للتوقيع (${errorText(answer)}). اضغط تاني عشان تعيد المحاولة.`;
+}
