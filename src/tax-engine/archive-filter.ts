@@ -1,6 +1,6 @@
 import type { LedgerDocument } from './ledger-document';
 import { recordsOf, trimmed } from './reading';
-import { hasPendingRequest, isCancelled } from './summaries/reconciliation';
+import { hasPendingRequest, isCancelled, isInQuestion } from './summaries/reconciliation';
 
 /** What the ledger view shows; a field that is missing, empty or "all" lets every document pass. */
 export interface ArchiveFilter {
@@ -8,7 +8,7 @@ export interface ArchiveFilter {
   month?: string;
   direction?: string;
   kind?: string;
-  /** A status, or `cancelled_rejected`, `excluded` (all but valid) or `pending_request`. */
+  /** A status, or `cancelled_rejected`, `excluded` (all but valid), `in_question` or `pending_request`. */
   status?: string;
   source?: string;
   /** Searched in the document's number, party, uuid, month and currency. */
@@ -41,6 +41,7 @@ function passes(wanted: string | undefined, value: string): boolean {
 function passesStatus(wanted: string | undefined, doc: LedgerDocument): boolean {
   if (wanted === 'cancelled_rejected') return isCancelled(doc);
   if (wanted === 'excluded') return doc.status !== 'valid';
+  if (wanted === 'in_question') return isInQuestion(doc);
   if (wanted === 'pending_request') return hasPendingRequest(doc);
   return passes(wanted, doc.status);
 }

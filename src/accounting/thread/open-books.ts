@@ -1,3 +1,4 @@
+import { groupBy } from '../../shared/group-by';
 import { asText } from '../../shared/text';
 import { computeAnnualFinancials } from '../../tax-engine/annual/annual-financials';
 import { computePartyStatements, type StatementOptions } from '../../tax-engine/books/party-statements';
@@ -8,7 +9,6 @@ import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { mergeLedgerDocs } from '../../tax-engine/merge-ledger';
 import { summarizePayroll } from '../../tax-engine/payroll';
 import { computePeriodSummary } from '../../tax-engine/summaries/period-summary';
-import { yearsOf } from '../../tax-engine/summaries/yearly-summary';
 import { vatReturnsOf } from '../../tax-engine/vat/vat-years';
 import { computeWhtForm41 } from '../../tax-engine/withholding/wht-form41';
 import type { ChosenPeriod, CompanyBooks } from '../records';
@@ -25,9 +25,8 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
   /** The whole ledger, the latest document first. */
   const docs = mergeLedgerDocs(portalDocs, records.manualDocs);
   /** A year's figures need no others, and go through them many times. */
-  const docsOf = once((year: string) =>
-    docs.filter((doc) => (doc.year || asText(doc.dateIssued).slice(0, 4)) === year),
-  );
+  const byYear = once(() => groupBy(docs, (doc) => doc.year || asText(doc.dateIssued).slice(0, 4)));
+  const docsOf = (year: string) => byYear().get(year) ?? [];
 
   const payroll = once(() => summarizePayroll(prefs.hasEmployees ? records.employees : []));
   const annualOptions = (year: string) => ({
@@ -38,14 +37,15 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     carryForwardLoss: prefs.priorLoss,
     assets,
   });
-  const vatBooks = {
-    docsOf,
-    years: yearsOf(docs),
-    vatFrequency: prefs.vatFrequency,
-    openingVatCredit: prefs.openingVatCredit,
-    filed: calibration?.vatFiledByPeriod ?? {},
-  };
-  const vatSeries = once((year: string) => vatReturnsOf(year, vatBooks));
+  const vatSeries = once((year: string) =>
+    vatReturnsOf(year, {
+      docsOf,
+      years: [...byYear().keys()].filter((known) => /^\d{4}$/.test(known)),
+      vatFrequency: prefs.vatFrequency,
+      openingVatCredit: prefs.openingVatCredit,
+      filed: calibration?.vatFiledByPeriod ?? {},
+    }),
+  );
 
   return {
     ...records,

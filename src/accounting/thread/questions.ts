@@ -5,7 +5,11 @@ import { assetFigures, expenseFigures, expenseForecast } from '../figures/expens
 import { form41Figures, form41File } from '../figures/form41';
 import { ledgerFigures } from '../figures/ledger';
 import { ledgerFile } from '../figures/ledger-file';
+import { overviewFigures } from '../figures/overview';
 import { payrollFigures, payrollFile } from '../figures/payroll';
+import { uploadSheets } from '../figures/upload-sheets';
+import { vatFile, vatSummaryFile } from '../figures/vat-files';
+import { vatReturn } from '../figures/vat-return';
 import { archiveOf } from './archived-documents';
 import type { OpenBooks } from './open-books';
 
@@ -32,6 +36,11 @@ export const QUESTIONS = {
   payroll: payrollFigures,
   payrollFile,
   ledgerFile,
+  overview: overviewFigures,
+  uploadSheets,
+  vatFile,
+  vatReturn,
+  vatSummaryFile,
 };
 
 export type Question = keyof typeof QUESTIONS;

@@ -23,6 +23,11 @@ export function isCancelled({ status }: LedgerDocument): boolean {
   return status === 'cancelled' || status === 'rejected';
 }
 
+/** Refused by the authority, or not decided yet. */
+export function isInQuestion({ status }: LedgerDocument): boolean {
+  return status === 'invalid' || status === 'submitted';
+}
+
 export function hasPendingRequest({ status, pendingAction }: LedgerDocument): boolean {
   return status === 'valid' && (pendingAction === 'cancel_requested' || pendingAction === 'reject_requested');
 }
@@ -35,7 +40,7 @@ export function computeReconciliation(docs: readonly LedgerDocument[], nowMs?: n
     if (!(hours >= 0 && hours <= CANCELLATION_HOURS)) return [];
     return [{ ...doc, hoursLeft: Math.round(CANCELLATION_HOURS - hours) }];
   });
-  const invalidDocs = all.filter(({ status }) => status === 'invalid' || status === 'submitted');
+  const invalidDocs = all.filter(isInQuestion);
   const cancelledOrRejected = all.filter(isCancelled);
   const pendingRequests = all.filter(hasPendingRequest);
   return {

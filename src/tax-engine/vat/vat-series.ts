@@ -1,7 +1,8 @@
+import { groupBy } from '../../shared/group-by';
 import { isFields } from '../../shared/records';
 import { numeric, r2 } from '../cents';
 import type { LedgerDocument } from '../ledger-document';
-import { ymPad } from '../periods';
+import { quarterOfDate, ymPad } from '../periods';
 import { recordsOf, trimmed } from '../reading';
 import { computeVatForm10, type VatForm10Result } from './vat-form10';
 
@@ -66,12 +67,14 @@ export function computeVatPeriodSeries(
 ): VatPeriodSeries {
   const yearKey = trimmed(year) || String(new Date().getFullYear());
   const quarterly = options.vatFrequency === 'quarterly';
-  const ledger = recordsOf(docs);
+  const ledger = groupBy(recordsOf(docs), (doc) =>
+    quarterly ? doc.quarterKey || quarterOfDate(doc.dateIssued) : doc.monthKey,
+  );
   const periods: VatSeriesPeriod[] = [];
   const openingCredit = Math.max(numeric(options.openingCredit), 0);
   let carried = options.carried ?? { credit: openingCredit, source: 'opening', period: '', months: 0 };
   for (const key of periodKeys(yearKey, quarterly)) {
-    const result = computeVatForm10(ledger, key, carried.credit);
+    const result = computeVatForm10(ledger.get(key) ?? [], key, carried.credit);
     const filed = options.sapFiledVatByPeriod?.[key];
     const sapFiled = isFields(filed) ? filed : undefined;
     const credit = sapFiled ? Math.max(r2(sapFiled.creditCarryForward), 0) : result.carryForwardCredit;

@@ -10,20 +10,20 @@ const TYPES: Record<string, string> = {
   csv: 'text/csv;charset=utf-8',
 };
 
-interface ExportButton {
+interface ExportButton<F extends BookFile> {
   id: string;
-  text: string;
+  text: unknown;
   /** What the file is, such as `.xlsx`. */
   kind?: string;
   /** By default the quiet one of a tab's tools. */
   look?: 'quiet' | '';
-  file(): Promise<BookFile>;
+  file(): Promise<F>;
   /** Only after the browser took the file. */
-  saved?(): void;
+  saved?(file: F): void;
 }
 
 /** Makes its file when it is pressed. A file that could not be made or offered is told as such. */
-export function exportButton(given: ExportButton): TemplateResult {
+export function exportButton<F extends BookFile>(given: ExportButton<F>): TemplateResult {
   const { id, text, kind, look = 'quiet', file, saved } = given;
   const save = async ({ currentTarget }: Event) => {
     const button = currentTarget as HTMLButtonElement;
@@ -31,7 +31,7 @@ export function exportButton(given: ExportButton): TemplateResult {
     const made = await file().catch(() => null);
     button.disabled = false;
     keepFocus(button);
-    if (made && downloadBlob(made.name, made.content, TYPES[made.name.split('.').at(-1)!])) saved?.();
+    if (made && downloadBlob(made.name, made.content, TYPES[made.name.split('.').at(-1)!])) saved?.(made);
     else announce('تعذّر إنشاء الملف، ولم يُحفظ شيء. أعد المحاولة.', 'bad');
   };
   return html`<button type="button" id=${id} class=${look} @click=${save}>

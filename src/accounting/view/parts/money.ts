@@ -2,13 +2,16 @@ import { moneyText } from '../../../shared/money-text';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { numeric } from '../../../tax-engine/cents';
 
+/** Of what is added or taken away. */
+type Sign = '' | '+' | '−' | '+ ' | '− ';
+
 /** An amount with its currency. */
-export function money(amount: unknown): TemplateResult {
-  return html`<span class="money">${figure(amount)} <small>ج.م</small></span>`;
+export function money(amount: unknown, sign?: Sign): TemplateResult {
+  return html`<span class="money">${figure(amount, sign)} <small>ج.م</small></span>`;
 }
 
 /** An amount alone, where a column's title or a sentence names the currency; nothing to see steps back. */
-export function figure(amount: unknown, sign: '' | '+' | '−' | '− ' = ''): TemplateResult {
+export function figure(amount: unknown, sign: Sign = ''): TemplateResult {
   const value = numeric(amount);
   return html`<bdi dir="ltr" class=${value ? nothing : 'is-nil'}>${sign}${moneyText(value)}</bdi>`;
 }

@@ -1,0 +1,40 @@
+import { cardHead } from '../../../shared/view/card';
+import { pill, type Tone } from '../../../shared/view/pill';
+import { html, type TemplateResult } from '../../../shared/view/render';
+import type { Overview } from '../../figures/overview';
+import { ltr, withKeys } from '../parts/keys';
+import { money } from '../parts/money';
+import { row } from '../parts/rows';
+import type { Work } from '../work';
+
+const STATES: Record<Overview['returns'][number]['status'], [text: string, tone: Tone]> = {
+  filed: ['تم التقديم ✓', 'ok'],
+  overdue: ['مستحق للتقديم', 'wait'],
+  ready: ['جاهز تلقائياً', 'ready'],
+};
+
+/** The year's latest returns; each leads to the tab that holds it. */
+export function returnsCard(work: Work, { returns }: Overview): TemplateResult {
+  return html`<section class="card">
+    ${cardHead({
+      title: 'مفكرة الإقرارات التلقائية الجاهزة',
+      note: 'تُحسب أوتوماتيكياً من الفواتير والمصروفات والإهلاكات — افتح أي إقرار للتصدير أو تأكيد التقديم',
+    })}
+    <div id="acc-overview-filings" class="acc-rows">${returns.map(
+      ({ id, tab, title, dueDate, amountDue, creditCarry, status }) =>
+        row({
+          title: withKeys(title),
+          note: html`الموعد: ${ltr(dueDate)} · المستحق: ${money(amountDue)}${
+            creditCarry > 0 ? html` · رصيد دائن: ${money(creditCarry)}` : ''
+          }`,
+          state: pill(...STATES[status]),
+          open: work.hasTab(tab)
+            ? () => {
+                work.choosePeriod(id);
+                work.openTab(tab);
+              }
+            : undefined,
+        }),
+    )}</div>
+  </section>`;
+}

@@ -1,0 +1,57 @@
+import { KEY_MONTH_COMPLETENESS } from '../../../archive/records';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { send } from '../../../shared/view/send';
+import type { AnswerOf } from '../../thread/questions';
+import { withKeys } from '../parts/keys';
+import type { Work } from '../work';
+import { openCompany, workspace } from '../workspace';
+
+const FAILED = 'تعذر إتمام فحص البوابة — تأكد من تسجيل الدخول في بوابة الفاتورة الإلكترونية.';
+
+/** Whether the portal's documents of the month are all here: the button that asks it, and what it said. */
+export function monthCheck(work: Work) {
+  const { rin } = work.books.company;
+  let isAsking = false;
+  let outcome = '';
+
+  async function ask(): Promise<void> {
+    const monthKey = work.periods.vatMonth;
+    isAsking = true;
+    outcome = '';
+    work.repaint();
+    const answer = await send('portal-month-completeness', { monthKey, taxRin: rin });
+    isAsking = false;
+    outcome = answer?.ok ? '' : FAILED;
+    // A quarter has no marks of its own: its owner would see nothing of the month that was checked.
+    if (answer?.ok && work.books.records.prefs.vatFrequency === 'quarterly')
+      outcome = `فحص شهر ${answer.monthKey}: ${answer.complete ? 'مكتمل ✓' : 'ناقص، زامن البوابة ثم أعد الفحص.'}`;
+    work.repaint();
+    if (answer?.ok && workspace.books?.company.rin === rin) await openCompany(answer.taxRin || rin);
+  }
+
+  return (period: string, { sales, purchases }: AnswerOf<'vatReturn'>): TemplateResult => {
+    const stored = workspace.common[KEY_MONTH_COMPLETENESS];
+    const gates = stored?.monthKey === period && stored.taxRin === rin ? stored.gates : null;
+    /** Without the portal's answer, documents that are here speak for themselves. */
+    const counted = (passed: boolean | undefined, count: number) => (gates ? passed : count > 0 || undefined);
+    const answered = (passed: boolean | undefined, yes: string) =>
+      passed === undefined ? 'اضغط للفحص' : passed ? yes : 'ناقص';
+    return html`<button type="button" id="acc-vat-check-gates" ?disabled=${isAsking} @click=${ask}>${
+      isAsking ? 'جاري الفحص الرباعي…' : 'فحص اكتمال الشهر (4 فحوصات)'
+    }</button>
+    <div id="acc-vat-gates" class="acc-gates">
+      ${gate('acc-gate-sent', counted(gates?.sent, sales), gates?.sent, `المبيعات: ${sales} مستند`)}
+      ${gate('acc-gate-recv', counted(gates?.received, purchases), gates?.received, `المشتريات: ${purchases} مستند`)}
+      ${gate('acc-gate-sub', gates?.submissionDate, gates?.submissionDate, `تاريخ التقديم: ${answered(gates?.submissionDate, 'مطابق')}`)}
+      ${gate('acc-gate-cairo', gates?.cairoWindow, gates?.cairoWindow, `نافذة القاهرة (± يوم): ${answered(gates?.cairoWindow, 'مكتمل')}`)}
+    </div>
+    <p class="note acc-intro-line" role="status" data-tone=${outcome === FAILED ? 'bad' : nothing}>${withKeys(outcome)}</p>`;
+  };
+}
+
+/** The mark stands only for what the portal has confirmed. */
+function gate(id: string, result: boolean | undefined, isConfirmed: boolean | undefined, text: string) {
+  const tone = result === undefined ? 'muted' : result ? 'ok' : 'wait';
+  const pass = result === undefined ? nothing : Number(result);
+  return html`<span id=${id} class="acc-gate-chip" data-pass=${pass} data-tone=${tone}>${isConfirmed ? '✓ ' : ''}${text}</span>`;
+}

@@ -1,0 +1,90 @@
+import { keyed } from 'lit-html/directives/keyed.js';
+import { typedFigure } from '../../../shared/typed-figure';
+import { html, type TemplateResult } from '../../../shared/view/render';
+import type { UploadSheets } from '../../figures/upload-sheets';
+import type { AnswerOf } from '../../thread/questions';
+import { openComposer } from '../composer/composer';
+import { intro } from '../parts/intro';
+import { skeleton } from '../parts/skeleton';
+import { type CreateTab, WAITING } from '../work';
+import { monthCheck } from './month-check';
+import { periodField } from './period-field';
+import { returnCard } from './return-card';
+import { sheetAudit } from './sheet-audit';
+import { sheetFiles } from './sheet-files';
+import { sheetRows } from './sheet-rows';
+import './vat10.css';
+
+/** The sheets of a busy month take longer than the return's figures, which then show without them. */
+const PATIENCE_MS = 150;
+
+/** The VAT return of a month or quarter, and the sheets that the core-taxation portal takes for it. */
+export const vat10: CreateTab = (work) => {
+  /** A credit that the owner typed holds for its period, as long as that is on show. */
+  let typed = { period: '', text: '' };
+  let latest: { period: string; sheets: UploadSheets | null } = { period: '', sheets: null };
+  let waitingFor = '';
+  const check = monthCheck(work);
+  const files = sheetFiles(work);
+  const rows = sheetRows(work);
+
+  function waitForSheets(period: string): void {
+    if (waitingFor === period) return;
+    waitingFor = period;
+    setTimeout(() => {
+      if (waitingFor !== period) return;
+      latest = { period, sheets: null };
+      work.repaint();
+    }, PATIENCE_MS);
+  }
+
+  function page(period: string, vat: AnswerOf<'vatReturn'>, sheets: UploadSheets | null): TemplateResult {
+    const isQuarterly = period.includes('Q');
+    const audit = sheets && sheetAudit(sheets, rows.goTo);
+    const isRefused = Boolean(sheets?.errors.length);
+    const card = returnCard(work, {
+      ...{ period, isQuarterly, vat, typed: typed.text, credit: creditOf(typed.text) },
+      type(text) {
+        typed = { period, text };
+      },
+    });
+    return html`
+      ${intro(
+        'إقرار القيمة المضافة (نموذج 10) وشيتا الرفع الرسميان لمنظومة ساب (24 عموداً)',
+        'حساب فوري مع ترحيل الرصيد الدائن + فحص اكتمال الشهر + شيت المبيعات وشيت المشتريات الرسميين لساب بجميع قواعد تفادي أخطاء الرفع',
+        html`${periodField(work, isQuarterly)}
+          <button type="button" id="acc-vat-add-manual-btn" @click=${() => openComposer(work, { direction: 'purchase' })}>+ فاتورة / إفراج جمركي</button>
+          ${check(period, vat)}`,
+      )}
+      ${isRefused ? audit : ''}
+      <div class="acc-columns acc-halves">
+        <div>${keyed(period, card)}</div>
+        <div>${sheets ? files.card(period, sheets) : skeleton()}${isRefused ? '' : audit}</div>
+      </div>
+      ${sheets ? rows.card(period, sheets) : skeleton()}`;
+  }
+
+  return () => {
+    const { vatMonth, vatQuarter } = work.periods;
+    const period = work.books.records.prefs.vatFrequency === 'quarterly' ? vatQuarter : vatMonth;
+    if (typed.period !== period) typed = { period, text: '' };
+    return work.paintWith('vatReturn', { period, credit: creditOf(typed.text) }, (vat) => {
+      const whole = work.paintWith('uploadSheets', files.choice(period), (sheets) => {
+        latest = { period, sheets };
+        waitingFor = '';
+        return page(period, vat, sheets);
+      });
+      if (whole !== WAITING) return whole;
+      // After a correction the sheets as they were stay until the new ones are there.
+      if (latest.period === period) return page(period, vat, latest.sheets);
+      waitForSheets(period);
+      return WAITING;
+    });
+  };
+};
+
+/** Null for the credit that is carried in by itself: nothing was typed, or nothing clear. */
+function creditOf(typed: string): number | null {
+  const credit = typedFigure(typed);
+  return credit >= 0 ? credit : null;
+}

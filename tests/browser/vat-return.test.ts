@@ -1,0 +1,229 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
+import { ledgerDocument } from '../fakes/ledger-document';
+import { OWN_RIN, VAT_MONTH } from '../fakes/vat-month';
+import { readSheet, refusals } from '../world/core-taxation/sheet-checker';
+import { accessibilityFaults } from './accessibility';
+import { openBrowser, type TestBrowser } from './harness';
+import { callInWorker } from './in-worker';
+import { LINKED, standIn, startAfresh } from './main-page';
+
+const OTHER = '310000002';
+const MARCH = { preset: 'custom', fromYm: '2026-03', toYm: '2026-03' };
+const LATE = { uuid: 'S-20', internalId: 'S-20', dateIssued: '2026-03-30', netAmount: 100, vatAmount: 14 };
+let browser: TestBrowser;
+
+beforeAll(async () => {
+  browser = await openBrowser();
+});
+afterAll(() => browser.close());
+
+beforeEach(async () => {
+  await startAfresh(browser, {
+    ...LINKED,
+    quorvalen_cpa_companies: [OWN_RIN, OTHER].map((rin) => ({ rin, name: `شركة ${rin}`, kind: 'corp_106' })),
+    quorvalen_active_acc_rin: OWN_RIN,
+    quorvalen_acc_period: MARCH,
+    [`quorvalen_manual_docs_${OWN_RIN}`]: VAT_MONTH.filter(({ isManual }) => isManual),
+  });
+  await (await browser.worker()).evaluate(() => indexedDB.deleteDatabase('quorvalen_archive'));
+  await archive(VAT_MONTH.filter(({ isManual }) => !isManual));
+});
+
+const archive = (docs: readonly LedgerDocument[]) =>
+  callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', OWN_RIN, { docs, statusSchemaVersion: 2 });
+
+async function openTab(tab: string): Promise<Page> {
+  const page = await browser.openPage(`app.html#accounting/${tab}`);
+  await page.locator(`#acc-panels > #acc-panel-${tab.split('/')[0]}`).waitFor();
+  return page;
+}
+
+/** What a press of the button saves: the file's name and bytes. */
+async function saved(page: Page, button: string) {
+  const [download] = await Promise.all([page.waitForEvent('download'), page.click(button)]);
+  return { name: download.suggestedFilename(), bytes: readFileSync(await download.path()) };
+}
+
+const rowOf = (page: Page, number: string) =>
+  page.locator('.acc-sheet tbody tr', { has: page.getByText(number, { exact: true }) });
+
+test('what is corrected in the preview stands in the sheet, also after a reload, and no repaint takes what is typed', async () => {
+  const page = await openTab('vat10');
+  const row = rowOf(page, 'S-2');
+  await row.getByRole('combobox').first().selectOption('1');
+  await page.getByText('1 خطأ يمنع الرفع').waitFor();
+  // The error leads to its row.
+  await page.locator('#acc-sap-audit-box button').click();
+  await expect
+    .poll(() =>
+      row
+        .getByRole('combobox')
+        .first()
+        .evaluate((it) => it === document.activeElement),
+    )
+    .toBe(true);
+
+  const address = row.getByRole('textbox');
+  await address.fill('12 شارع');
+  await archive([...VAT_MONTH.filter(({ isManual }) => !isManual), ledgerDocument(LATE)]);
+  await page.locator('#acc-vat-class-chips', { hasText: 'إجمالي الصالح: 18' }).waitFor();
+  expect(await address.inputValue()).toBe('12 شارع');
+  expect(await address.evaluate((it) => it === document.activeElement)).toBe(true);
+  await address.press('End');
+  await address.pressSequentially(' النيل');
+  await address.press('Enter');
+  await expect
+    .poll(async () => (await browser.stored())[`quorvalen_addr_overrides_${OWN_RIN}`])
+    .toEqual({ 'S-2': '12 شارع النيل' });
+  await row.getByRole('combobox').first().selectOption('5');
+  await row.getByText('✓ 12 شارع النيل').waitFor();
+
+  await page.click('[data-saptab="purchases"]');
+  await page.click('.acc-left-out summary');
+  const supplier = page.locator('.acc-left-out .acc-row', { hasText: 'بدون رقم تسجيل' }).getByRole('textbox');
+  await supplier.fill('٣١٠-٠٠٠-٠٠٩');
+  await supplier.press('Enter');
+  await page.locator('.acc-sheet').getByText('310000009').waitFor();
+
+  await page.reload();
+  await page.locator('.acc-sheet').getByText('310000009').waitFor();
+  const sales = await saved(page, '#acc-sap-dl-sales-xlsx');
+  const purchases = await saved(page, '#acc-sap-dl-purch-xlsx');
+  expect([sales.name, purchases.name]).toEqual(['SAP_Sales_2026-03.xlsx', 'SAP_Purchases_2026-03.xlsx']);
+  expect([...refusals('sales', sales.bytes), ...refusals('purchases', purchases.bytes)]).toEqual([]);
+  const cells = readSheet(sales.bytes).find((found) => found[3] === 'S-2')!;
+  expect([cells[0], cells[7]]).toEqual(['5', '12 شارع النيل']);
+  expect(readSheet(purchases.bytes).map((found) => found[5])).toContain('310000009');
+});
+
+test('a typed credit counts for its return alone, and a return is marked as filed', async () => {
+  const page = await openTab('vat10');
+  const credit = page.locator('#acc-vat-prev-credit');
+  const total = page.locator('#acc-vat10-body .acc-total-row');
+  const automatic = await total.textContent();
+  const type = async (text: string) => {
+    await credit.fill(text);
+    await credit.press('Tab');
+  };
+  await type('٥٠٠٠٫٥');
+  await page.locator('#acc-vat10-body', { hasText: '− 5,000.50' }).waitFor();
+  const summary = await saved(page, '#acc-vat-export');
+  expect(summary.name).toBe('quorvalen-vat10-summary-2026-03.csv');
+  expect(summary.bytes.toString()).toContain('رصيد دائن سابق,5000.5\r\n');
+  await type('5,000');
+  await page.getByText('اكتب الرصيد رقماً بدون فواصل').waitFor();
+  await expect.poll(() => total.textContent()).toBe(automatic);
+
+  await type('700');
+  await page.selectOption('#acc-period-select', 'vatm:2026-02');
+  await page.locator('#acc-vat-month').fill('2026-03');
+  await expect.poll(() => total.textContent()).toBe(automatic);
+  expect(await credit.inputValue()).toBe('0');
+  await type('700');
+  await page.selectOption('#acc-company-select', OTHER);
+  await expect.poll(() => credit.inputValue()).toBe('0');
+  await page.selectOption('#acc-company-select', OWN_RIN);
+
+  await page.getByPlaceholder('رقم إيصال التقديم').fill('R-17');
+  await page.getByText('تأكيد التقديم').click();
+  await page.locator('#acc-vat-filing-bar', { hasText: '✓ تم تقديم' }).waitFor();
+  await page.reload();
+  await page.locator('#acc-vat-filing-bar', { hasText: 'R-17' }).waitFor();
+  await page.getByText('إلغاء علامة التقديم').click();
+  await page.getByText('حالة الإقرار: مسودة جاهزة للتصدير والرفع').waitFor();
+});
+
+test('every file carries its period in its name, and one that could not be made is not told as saved', async () => {
+  const page = await openTab('vat10');
+  await page.getByText('تصديرات إضافية').click();
+  const files = {
+    'acc-sap-dl-bundle-zip': 'SAP_Model10_2026-03.zip',
+    'acc-sap-dl-sales-csv': 'SAP_Sales_2026-03.csv',
+    'acc-sap-dl-purch-csv': 'SAP_Purchases_2026-03.csv',
+    'acc-vat-export-xlsx': 'quorvalen-model10-analysis-2026-03.xlsx',
+    'acc-vat-export-pdf': 'quorvalen-invoices-2026-03.zip',
+  };
+  for (const [button, name] of Object.entries(files))
+    expect((await saved(page, `#${button}`)).name).toBe(name);
+  await page.getByText('✓ تم تنزيل أرشيف الفواتير المضغوط').waitFor();
+
+  await page.evaluate(() => {
+    URL.createObjectURL = () => {
+      throw new Error('no room');
+    };
+  });
+  await page.click('#acc-sap-dl-sales-csv');
+  await page.getByText('تعذّر إنشاء الملف').waitFor();
+  expect(await page.locator('#acc-export-status').textContent()).not.toContain('شيت المبيعات');
+});
+
+test("the portal is asked whether a month is complete; its answer is the company's own", async () => {
+  const page = await openTab('vat10');
+  const gates = () =>
+    page
+      .locator('#acc-vat-gates > *')
+      .evaluateAll((all) => all.map((it) => (it as HTMLElement).dataset.pass));
+  await standIn(page, { 'portal-month-completeness': { ok: false, error: 'PORTAL_LOGIN_REQUIRED' } });
+  await page.click('#acc-vat-check-gates');
+  await page.getByText('تعذر إتمام فحص البوابة').waitFor();
+  expect(await gates()).toEqual(['1', '1', undefined, undefined]);
+  const answer = {
+    ok: true,
+    monthKey: '2026-03',
+    gates: { sent: true, received: false, submissionDate: true, cairoWindow: false },
+  };
+  await browser.store({ quorvalen_month_completeness: { ...answer, taxRin: OTHER } });
+  await browser.store({ quorvalen_month_completeness: { ...answer, taxRin: OWN_RIN } });
+  await expect.poll(gates).toEqual(['1', '0', '1', '0']);
+  await page.selectOption('#acc-company-select', OTHER);
+  await expect.poll(gates).toEqual([undefined, undefined, undefined, undefined]);
+});
+
+test('the overview says what the tabs say that it leads to', async () => {
+  await archive([
+    ...VAT_MONTH.filter(({ isManual }) => !isManual),
+    ledgerDocument({ uuid: 'q', dateIssued: '2026-05-10', netAmount: 1000, vatAmount: 140 }),
+    ledgerDocument({ uuid: 'w', dateIssued: '2026-05-11', status: 'submitted' }),
+    ledgerDocument({ uuid: 'y', dateIssued: '2025-11-11', netAmount: 200, vatAmount: 28 }),
+  ]);
+  const page = await openTab('overview');
+  const text = async (selector: string) =>
+    (await page.locator(selector).first().textContent())!.replace(/\s+/g, ' ');
+  for (const [period, month, documents] of [
+    ['this_year', '2026-05', 2],
+    ['year:2025', '2025-11', 1],
+    ['all', '2026-03', 18],
+  ] as const) {
+    await page.click('#acc-tab-overview');
+    await page.selectOption('#acc-period-select', period);
+    const owed = page.locator('#acc-overview-filings button', { hasText: `ق.م.ض — ${month}` });
+    const [, due] = /المستحق: ([\d,.]+)/.exec((await owed.textContent())!)!;
+    await owed.click();
+    await page.locator('#acc-panels > #acc-panel-vat10').waitFor();
+    expect(await page.inputValue('#acc-vat-month')).toBe(month);
+    const last = await text('#acc-vat10-body .acc-total-row');
+    expect(last.includes('واجبة السداد') ? last : 'nothing is due 0.00').toContain(due);
+
+    await page.click('#acc-tab-overview');
+    expect(await page.inputValue('#acc-period-select')).toBe(period);
+    const row = page.locator('.acc-months tbody tr', { hasText: `${documents} فاتورة` });
+    await row.first().click();
+    await page.locator('#acc-panels > #acc-panel-ledger').waitFor();
+    await expect.poll(() => page.locator('#acc-ledger-docs tbody tr').count()).toBe(documents);
+  }
+  await page.click('#acc-tab-overview');
+  await page.selectOption('#acc-period-select', 'this_year');
+  await page.locator('#acc-recon-list button', { hasText: 'تحتاج مراجعة1' }).click();
+  await expect.poll(() => page.locator('#acc-ledger-docs tbody tr').count()).toBe(1);
+});
+
+test.each(['overview', 'vat10', 'vat10/purchases'])('%s breaks no rule of accessibility', async (tab) => {
+  const page = await openTab(tab);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.setViewportSize({ width: 390, height: 844 });
+  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBe(0);
+});
