@@ -32,7 +32,7 @@ export interface InvoiceQueue {
   reportSubmitted(submission: Submission, wasLost?: boolean): Promise<SubmittedReply>;
   /** Nobody can tell whether the portal has it: the owner has to look. */
   reportLost(submission: Submission): Promise<void>;
-  /** False when the queue did not take the refusal. */
+  /** False when the queue did not take the refusal. Without a claim only this device is told. */
   reportRejected(claim: HeldClaim, text: string): Promise<boolean>;
   /** The portal's verdict on what this device entered; the verdict that then holds. */
   reportVerdict(record: SubmittedRecord, report: VerdictReport): Promise<Verdict | 'refused' | 'later'>;
@@ -101,8 +101,8 @@ export interface RefusedClaim {
   id: string;
   error: string;
   problems?: readonly string[];
-  /** Another device may have entered it, and only the portal can tell this queue. */
-  isElsewhere?: true;
+  /** The invoice, where another device may have entered it and only the portal can tell this queue. */
+  elsewhere?: ClaimedInvoice;
 }
 
 export type SubmittedReply =

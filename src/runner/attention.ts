@@ -11,6 +11,7 @@ import { runnerKick } from './cycle/cycle';
 import { recordOfCopy } from './entering/listed';
 import { enterAgain } from './entering/posting';
 import { findInRecent } from './portal/copies';
+import { areDifferent } from './portal/likeness';
 import { settleBatch } from './receipts/sent-batches';
 import { outcomeOf } from './receipts/upload';
 import { readPortalDocDetailsInfo } from './verdicts/invalid-reasons';
@@ -59,12 +60,13 @@ async function takeUp(submission: Submission, uuid: string): Promise<string> {
   if (!open || !isOwned(submission, { rin: open.session.taxRin })) return 'PORTAL_LOGIN_REQUIRED';
   const { tabId, session } = open;
   const { internalId } = submission;
+  const { deadCopies, likeness } = submission.record;
   const copy = uuid
     ? await readPortalDocDetailsInfo(tabId, uuid, '')
     : await findInRecent({ tabId, taxRin: session.taxRin }, submission);
   if (!copy?.uuid) return 'NOT_LISTED';
-  const isOlder = submission.record.deadCopies?.includes(copy.uuid);
-  if (copy.internalId !== internalId || isOlder) return 'OTHER_DOCUMENT';
+  const isOther = likeness && areDifferent(copy.likeness, likeness);
+  if (copy.internalId !== internalId || isOther || deadCopies?.includes(copy.uuid)) return 'OTHER_DOCUMENT';
   await changeSubmissions([submission], { ...recordOfCopy(copy), problem: undefined });
   return '';
 }

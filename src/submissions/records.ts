@@ -85,6 +85,14 @@ export interface RunLock {
   at: number;
 }
 
+/** What tells a document from others with its number; an empty or missing field isn't known. */
+export interface Likeness {
+  kind: string;
+  buyerId: string;
+  buyer: string;
+  total?: number;
+}
+
 /**
  * One document that was, or may have been, entered on the portal. It is on disk before the document
  * leaves, and as long as it says "posting" or "unknown" only the portal can tell what became of it.
@@ -104,6 +112,8 @@ export interface SubmittedRecord {
   longId?: string;
   /** What the portal had under the document's number before, all invalid: it says nothing of this attempt. */
   deadCopies?: readonly string[];
+  /** By which the portal's list is searched while its uuid is not known. */
+  likeness?: Likeness;
   /** The portal's id of the submission that carried the document. */
   submission?: string;
   /** The call that was to carry it there. */

@@ -9,7 +9,7 @@ import { KEY_SUBMITTED, type SubmittedRecord } from './records';
  * `docs/invoice-states.md` has what each state means.
  */
 const SUBMITTED_KEEP = 5000;
-const SUBMITTED_HISTORY_KEEP = 30;
+const SUBMITTED_HISTORY_KEEP = 1000;
 /** A younger document is asked about every few seconds until the portal has judged it. */
 const STATUS_WATCH_MAX_MS = 30 * 60_000;
 
@@ -19,6 +19,8 @@ export const KEY_SUBMITTED_HISTORY = 'quorvalen_submitted_history';
 export interface DeadAttempt {
   internal_id: string;
   uuid: string;
+  /** Of the attempts before it. */
+  deadCopies?: readonly string[];
   final: string;
   reason: 'invalid' | 'portal_dead';
   ver: string;
@@ -124,8 +126,8 @@ export async function archiveSubmission(
   submission: Submission,
   reason: DeadAttempt['reason'],
 ): Promise<void> {
-  const { uuid = '', final = '', ver = '', at } = submission.record;
-  const attempt = { internal_id: submission.internalId, uuid, final, reason, ver, at: at || 0 };
+  const { uuid = '', final = '', ver = '', at, deadCopies } = submission.record;
+  const attempt = { internal_id: submission.internalId, uuid, deadCopies, final, reason, ver, at: at || 0 };
   await changeRecord(KEY_SUBMITTED_HISTORY, (history = []) =>
     [...history, { ...attempt, dropped_at: Date.now() }].slice(-SUBMITTED_HISTORY_KEEP),
   );
@@ -166,7 +168,8 @@ export async function restoreSubmissions(
 /** The portal's ids of a document's attempts that were moved out of the way. */
 export async function deadAttempts(internalId: string): Promise<string[]> {
   const history = (await storedRecord(KEY_SUBMITTED_HISTORY)) ?? [];
-  return history.filter((dead) => dead.internal_id === internalId).map(({ uuid }) => uuid);
+  const dead = history.filter((attempt) => attempt.internal_id === internalId);
+  return [...new Set(dead.flatMap(({ uuid, deadCopies = [] }) => [uuid, ...deadCopies]))];
 }
 
 /** Documents that the queue's owner knows of and the portal hasn't judged yet. */

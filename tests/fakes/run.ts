@@ -27,13 +27,18 @@ export interface RunWorld {
   step: (name: string, effect: () => Promise<unknown>) => Promise<unknown>;
 }
 
-/** Call `usePlatform(world.platform)` of the modules under test. */
-export function fakeRunWorld(): RunWorld {
+/**
+ * Call `usePlatform(world.platform)` of the modules under test. A second device of the company gets the portal
+ * and the account server of the first.
+ */
+export function fakeRunWorld({
+  portal = new TaxPortal(),
+  account = new AccountServer(),
+}: Partial<Pick<RunWorld, 'portal' | 'account'>> = {}): RunWorld {
   const platform = fakePlatform();
-  const account = new AccountServer();
   const world: RunWorld = {
     platform,
-    portal: new TaxPortal(),
+    portal,
     account,
     queue: account.invoices,
     token: { ...STATUS },

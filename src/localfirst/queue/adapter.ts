@@ -7,7 +7,7 @@ import type { SubmittedRecord } from '../../submissions/records';
 import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
 import { postStateOp, type StateChange } from '../state-client';
 import { claimBatch, type LocalClaims, posting } from './claims';
-import { approve, reapprove, reject } from './decisions';
+import { approve, giveBack, reapprove, reject } from './decisions';
 import { takeIn } from './intake';
 import type { LocalQueue } from './local-queue';
 import { publish } from './mirror';
@@ -72,6 +72,8 @@ export interface LocalQueueAdapter {
   resolve(entry: ItemRef, found: boolean, uuidOrReason: string): Promise<DecisionReply>;
   /** Back to approved, as a new attempt. */
   reapprove(entry: ItemRef): Promise<(DecisionReply & { attempt?: number }) | Failure>;
+  /** The same for an invoice that never left, as long as no other device has it. */
+  giveBack(entry: ItemRef): Promise<DecisionReply>;
 }
 
 type Started = LocalQueue & StoredItems;
@@ -158,6 +160,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
       turn((queue) => setPortalStatus(queue, entry, verdict, payload)),
     resolve: (entry, found, uuidOrReason) => turn((queue) => resolve(queue, entry, found, uuidOrReason)),
     reapprove: (entry) => turn((queue) => reapprove(queue, entry)),
+    giveBack: (entry) => turn((queue) => giveBack(queue, entry)),
     updateItem: <Answer extends { ok: true; item: LocalQueueItem } | Failure>(
       id: string,
       change: (item: LocalQueueItem) => Answer,

@@ -1,8 +1,15 @@
-import type { ClaimedInvoice } from '../../queue/invoice-queue';
+import type { ClaimedInvoice, RefusedClaim } from '../../queue/invoice-queue';
 import type { Failure } from '../../shared/messages';
 import { fieldsOf, numberOf, textOf } from '../../shared/records';
 import { documentToSign } from '../document/line-codes';
-import { askFence, findItem, type LocalQueue } from './local-queue';
+import {
+  askFence,
+  type FenceAnswer,
+  findItem,
+  isClearRefusal,
+  type LocalQueue,
+  NO_SERVER,
+} from './local-queue';
 import { moveTo } from './mirror';
 import type { LocalQueueItem } from './records';
 import { withPortalReferences } from './references';
@@ -12,13 +19,10 @@ const BATCH = 10;
 /** How long a claim counts at most: the end of its lease may be unreadable, and the server's clock another. */
 const LEASE_MS = 30 * 60_000;
 
-/** Without an answer to one claim there will be none to the next. */
-export const NO_SERVER = ['NETWORK_ERROR', 'NOT_LINKED'];
-
 export interface LocalClaims {
   claimed: ClaimedInvoice[];
   /** Those that could not be claimed now, and why. */
-  skipped: { id: string; error: string }[];
+  skipped: RefusedClaim[];
 }
 
 /**
@@ -46,12 +50,12 @@ export async function claimBatch(
   const claimed: ClaimedInvoice[] = [];
   const skipped: LocalClaims['skipped'] = [];
   for (const item of candidates) {
-    const { ok, error, claim_token, lease_expires_at, attempt } = await askFence(queue, 'doc_claim', item, {
-      attempt: item.attempt,
-    });
+    const { ok, error, claim_token, lease_expires_at, attempt } = await claimAtFence(queue, item);
+    const refuse = (code: string) =>
+      skipped.push({ id: item.id, error: code, elsewhere: claimedInvoice(item, items)! });
     if (!ok) {
       const code = textOf(error) || 'CLAIM_FAILED';
-      skipped.push({ id: item.id, error: code });
+      refuse(code);
       if (NO_SERVER.includes(code)) break;
       item.refused_at = Date.now();
       continue;
@@ -67,12 +71,28 @@ export async function claimBatch(
       attempt: isContested ? item.attempt : present,
     });
     if (isContested) {
-      skipped.push({ id: item.id, error: 'LEASED' });
+      refuse('LEASED');
       continue;
     }
     claimed.push(claimedInvoice(item, items)!);
   }
   return { claimed, skipped };
+}
+
+/**
+ * An announcement closes the fence until the outcome is known. Where its answer was lost, and nothing was sent,
+ * the token tells that the fence is this device's own.
+ */
+async function claimAtFence(queue: LocalQueue, item: LocalQueueItem): Promise<FenceAnswer> {
+  const { attempt, status, claim_token } = item;
+  const answer = await askFence(queue, 'doc_claim', item, { attempt });
+  const mayBeOwn = !answer.ok && isClearRefusal(answer) && status === 'signing' && claim_token !== '';
+  const isOwn = mayBeOwn && (await announceAtFence(queue, item)).ok;
+  return isOwn ? { ok: true, claim_token, attempt } : answer;
+}
+
+export function announceAtFence(queue: LocalQueue, item: LocalQueueItem): Promise<FenceAnswer> {
+  return askFence(queue, 'doc_posting', item, { claim_token: item.claim_token, ver: '' });
 }
 
 /** As it is entered; null for a receipt, and for what can't be entered yet. */
@@ -83,6 +103,11 @@ export function claimedInvoice(
   const referring = withPortalReferences(document, items);
   if (doc_kind !== 'invoice' || (document && !referring)) return null;
   return { id, internal_id, claim_token, document: fieldsOf(documentToSign(referring)) };
+}
+
+/** Whether the run may go on with its claim, as far as this device knows. */
+export function isClaimed(item: LocalQueueItem | undefined): boolean {
+  return item?.status === 'signing' && item.lease_expires_at !== undefined;
 }
 
 /**
@@ -102,20 +127,13 @@ export async function posting(queue: LocalQueue, ref: ItemRef): Promise<{ ok: tr
   const item = findItem(queue, ref);
   if (!item?.claim_token) return { ok: false, error: 'NOT_CLAIMED' };
   if (item.status === 'posting') return { ok: true };
-  const { ok, error, posting_at } = await askFence(queue, 'doc_posting', item, {
-    claim_token: item.claim_token,
-    ver: '',
-  });
-  if (!ok) {
-    const code = textOf(error) || 'POSTING_FAILED';
+  const answer = await announceAtFence(queue, item);
+  if (!answer.ok) {
     // Whoever has it now: only a new claim can tell, and no other invoice waits for that.
-    if (!NO_SERVER.includes(code)) {
-      item.claim_token = '';
-      delete item.lease_expires_at;
-    }
-    return { ok: false, error: code };
+    if (isClearRefusal(answer)) delete item.lease_expires_at;
+    return { ok: false, error: textOf(answer.error) || 'POSTING_FAILED' };
   }
-  await moveTo(queue, item, 'posting', { posting_at: Number(posting_at) || 0 });
+  await moveTo(queue, item, 'posting', { posting_at: Number(answer.posting_at) || 0 });
   return { ok: true };
 }
 

@@ -1,10 +1,11 @@
 import { ITEM_CODE_PENDING_APPROVAL } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
 import { textOf } from '../../shared/records';
-import { askFence, findItem, type LocalQueue } from './local-queue';
+import { announceAtFence } from './claims';
+import { askFence, findItem, isClearRefusal, type LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
-import type { LocalStatus } from './records';
-import type { DecisionReply } from './replies';
+import type { LocalQueueItem, LocalStatus } from './records';
+import type { DecisionReply, ItemRef } from './replies';
 import { freeNumber } from './shared-number';
 
 /** What the owner decides about an invoice. */
@@ -38,11 +39,28 @@ export async function reject(queue: LocalQueue, id: string): Promise<DecisionRep
 }
 
 /** Back to approved, as a new attempt. */
-export async function reapprove(queue: LocalQueue, ref: string | { id: string }) {
+export async function reapprove(queue: LocalQueue, ref: ItemRef) {
   const item = findItem(queue, ref);
   if (!item) return NOT_FOUND;
   const answer = await askFence(queue, 'doc_reapprove', item);
   if (!answer.ok) return { ok: false as const, error: textOf(answer.error) || 'REAPPROVE_FAILED' };
+  return openAttempt(queue, item);
+}
+
+/**
+ * As above for an invoice that never left. The fence may be open by now, or another device's: it is opened only
+ * while it is still this one's.
+ */
+export async function giveBack(queue: LocalQueue, ref: ItemRef) {
+  const item = findItem(queue, ref);
+  if (item?.status !== 'posting') return reapprove(queue, ref);
+  const own = await announceAtFence(queue, item);
+  if (own.ok) return reapprove(queue, ref);
+  if (!isClearRefusal(own)) return { ok: false as const, error: textOf(own.error) || 'REAPPROVE_FAILED' };
+  return openAttempt(queue, item);
+}
+
+async function openAttempt(queue: LocalQueue, item: LocalQueueItem) {
   delete item.lease_expires_at;
   delete item.claimed_at;
   // What the portal has of the former attempt is none of this one's.

@@ -1,7 +1,8 @@
 import type { DeviceQueue } from '../../queue/chosen-queue';
 import { failureText } from '../../shared/text';
 import type { LocalQueueAdapter } from './adapter';
-import { claimedInvoice, NO_SERVER } from './claims';
+import { claimedInvoice, isClaimed } from './claims';
+import { NO_SERVER } from './local-queue';
 import type { LocalStatus } from './records';
 
 const LEAVING: readonly (LocalStatus | undefined)[] = ['posting', 'attention'];
@@ -31,22 +32,21 @@ export function deviceQueue(adapter: LocalQueueAdapter): DeviceQueue {
       return {
         ok: true,
         claimed,
-        refused: skipped.map((refusal) => ({ ...refusal, isElsewhere: true })),
+        refused: skipped,
         asked: isOffline ? ids : [...claimed, ...skipped].map(({ id }) => id),
       };
     },
     async renew({ id, claim_token }) {
       const items = adapter.items();
       const item = items.find((one) => one.id === id);
-      const isHeld = item?.status === 'signing' && item.claim_token === claim_token;
+      const isHeld = isClaimed(item) && item?.claim_token === claim_token;
       return (isHeld && claimedInvoice(item, items)) || undefined;
     },
-    standOf: async (id) =>
-      isLeaving(id) ? 'leaving' : adapter.item(id)?.status === 'signing' ? 'claimed' : 'free',
+    standOf: async (id) => (isLeaving(id) ? 'leaving' : isClaimed(adapter.item(id)) ? 'claimed' : 'free'),
     announce: (claim) =>
       adapter.posting(claim).catch((failure) => ({ ok: false, error: failureText(failure) })),
     async takeBack(claim) {
-      if (isLeaving(claim.id)) await adapter.reapprove(claim);
+      if (isLeaving(claim.id)) await adapter.giveBack(claim);
     },
 
     async reportSubmitted({ internalId, record }, wasLost) {

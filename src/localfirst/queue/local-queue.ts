@@ -1,6 +1,6 @@
 import type { Company } from '../../company/company';
 import { toHex } from '../../shared/bytes';
-import type { Fields } from '../../shared/records';
+import { type Fields, textOf } from '../../shared/records';
 import { utf8 } from '../crypto/ciphers';
 import type { CompanySession } from '../crypto/session';
 import { postStateOp, type StateAnswer, type StateChange, type StateOp } from '../state-client';
@@ -18,16 +18,27 @@ export interface LocalQueue {
   outbox: StateChange[];
 }
 
+/** Without an answer to one question there will be none to the next. */
+export const NO_SERVER = ['NETWORK_ERROR', 'NOT_LINKED'];
+
+export type FenceAnswer = StateAnswer & { ok: boolean };
+
 /** What keeps two devices of a company from entering one invoice twice. */
 export async function askFence(
   { company, session, epoch }: LocalQueue,
   op: StateOp,
   { internal_id, doc_kind }: LocalQueueItem,
   fields: Fields = {},
-): Promise<StateAnswer & { ok: boolean }> {
+): Promise<FenceAnswer> {
   const key = await session.fenceH(utf8(`doc|${internal_id}|${doc_kind}`));
   const answer = await postStateOp(op, { doc_key: toHex(key), cdk_ver: epoch, ...fields }, company);
   return { ...answer, ok: answer.ok === true };
+}
+
+/** Any other failure may have had its effect: its answer was lost on the way. */
+export function isClearRefusal({ error, http }: FenceAnswer): boolean {
+  const code = textOf(error);
+  return code !== '' && !NO_SERVER.includes(code) && !(Number(http) >= 500);
 }
 
 /** Names a document of the portal without telling which; null for none. */

@@ -4,6 +4,7 @@ import { cut } from '../../shared/text';
 import type { SubmittedRecord } from '../../submissions/records';
 import { askFence, findItem, hexOf, type LocalQueue, uuidHash } from './local-queue';
 import { moveTo, publish } from './mirror';
+import type { LocalQueueItem } from './records';
 import type { DecisionReply, ItemRef, PortalDuplicate } from './replies';
 
 /** What the run tells of an invoice after the portal had it. */
@@ -45,10 +46,16 @@ export async function reportRejected(
   if (!item) return false;
   // The owner sees why, whatever the account server makes of it.
   item.error_text = cut(text, ERROR_LENGTH) || 'REJECTED';
-  const refusal = { status: 'refused', uuid_h: '', claim_token: claimToken };
-  if (!(await askFence(queue, 'doc_result', item, refusal)).ok) return false;
+  if (claimToken && !(await refuseAtFence(queue, item, claimToken))) return false;
   await moveTo(queue, item, 'rejected');
   return true;
+}
+
+/** Another device that has taken over the invoice keeps it: the refusal is none of its. */
+async function refuseAtFence(queue: LocalQueue, item: LocalQueueItem, claim_token: string): Promise<boolean> {
+  const refusal = { status: 'refused', uuid_h: '', claim_token };
+  const { ok, error } = await askFence(queue, 'doc_result', item, refusal);
+  return ok || error === 'CLAIM_TOKEN_INVALID';
 }
 
 export async function reportCancelled(queue: LocalQueue, ref: ItemRef, reason: string): Promise<boolean> {

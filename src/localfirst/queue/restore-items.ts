@@ -24,8 +24,9 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company): Promise<
     for (const item of given) {
       const held = queue.items.get(item.id) ?? numbered.get(numberOf(item));
       if (settled(item) || (held && !givesWay(held, item))) continue;
-      // Its encrypted copy has a version already.
-      queue.items.set(item.id, { ...item, ver: Math.max(item.ver, held?.ver ?? 0) });
+      // Its encrypted copy has a version already. The claim is that of the device which made the snapshot.
+      const ver = Math.max(item.ver, held?.ver ?? 0);
+      queue.items.set(item.id, { ...item, claim_token: '', ver });
     }
     await saveItems(queue, company, false);
   });

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import type { RunTrigger } from '../../core/neighbours';
+import { clearHalt } from '../../core/sign-gate/clear-halt';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
 import { usePlatform } from '../../shared/platform';
 import { KEY_RUN, KEY_RUN_LOCK, type RunRecord } from '../../submissions/records';
@@ -108,11 +109,27 @@ test('the company on the portal must be that of the token; a timer does not leav
 });
 
 test('a halt stops every run until the owner has cleared it', async () => {
-  world.queue.add({ status: 'approved' });
+  const invoice = world.queue.add({ status: 'approved' });
   local[KEY_HALTED] = { code: 'PIN_WRONG', tries_left: 2, at: 1, pin_forgotten: true };
   await runCycle('manual');
   const { phase, text } = await getRun();
   expect([phase, text]).toEqual(['halted', expect.stringContaining('واتمسح من الجهاز')]);
+  delete local[KEY_HALTED];
+  // Nothing is left to do by then.
+  invoice.status = 'rejected';
+  await runCycle('feed');
+  expect(await getRun()).toMatchObject({ phase: 'idle', code: '' });
+});
+
+test('a mistyped PIN costs the invoices nothing: they go as soon as the owner has looked', async () => {
+  const invoice = world.queue.add({ status: 'approved' });
+  world.signError = 'PIN_VERIFY_FAILED tries_left=2';
+  await runCycle('manual');
+  expect(await getRun()).toMatchObject({ phase: 'halted' });
+  world.signError = '';
+  await clearHalt();
+  await runCycle('manual');
+  expect(invoice.status).toBe('valid');
 });
 
 test('errors are tried again after 1, 2 and 4 minutes; the fourth in a row waits for the owner', async () => {

@@ -33,6 +33,7 @@ export async function mayRun(queue: InvoiceQueue, trigger: RunTrigger): Promise<
     if (!(await mayLeaveBlock(queue, run, trigger))) return false;
     await endBlock();
   }
+  if (run.phase === 'halted') await endBlock();
   if (run.phase === 'updating') await endUpdateWait();
   await installRequiredUpdate();
   return true;

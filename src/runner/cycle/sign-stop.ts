@@ -16,7 +16,7 @@ export function signStop(reply: unknown, held: readonly HeldClaim[]): RunStop {
   if (code === 'HOST_UPDATING' || code === 'HOST_TOO_OLD')
     return new RunStop('wait_update', code, RUN_TEXT.HOST_UPDATING, held);
   if (code === 'HOST_NOT_INSTALLED' || code === 'HOST_FORBIDDEN')
-    return stopRun('blocked', 'HOST_NOT_INSTALLED');
+    return stopRun('blocked', 'HOST_NOT_INSTALLED', held);
   const text = `تعذّر التوقيع بالفلاشة (${code}). الفواتير فاضلة معتمدة وهنحاول تاني.`;
   return new RunStop('error', code, text);
 }

@@ -1,13 +1,14 @@
-import type { RefusedClaim } from '../../queue/invoice-queue';
+import type { ClaimedInvoice } from '../../queue/invoice-queue';
 import type { HeldClaim } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
 import { RunStop, stopRun } from '../../submissions/stop';
 import { isOwned, loadSubmitted } from '../../submissions/submitted';
 import { readQueue } from '../cycle/queue-work';
-import { liveCopy, readCopies } from '../portal/copies';
+import { findCopies, liveCopy } from '../portal/copies';
 import { loadIssuer } from '../taxpayer/issuer';
 import type { Claim, RunContext } from './context';
 import { takeInvalid, takeListed } from './listed';
+import { NUMBER_TAKEN } from './refusal-text';
 import { noteSkipped } from './skipped';
 
 const NOT_BOUND = 'ISSUER_INVALID_OR_NOT_BOUND_TAX_ID';
@@ -25,7 +26,7 @@ export async function claimBatch(run: RunContext): Promise<Claim[]> {
   for (const id of asked) run.asked.add(id);
 
   await noteSkipped(run, refused);
-  for (const refusal of refused) if (refusal.isElsewhere) await lookElsewhere(run, refusal);
+  for (const { error, elsewhere } of refused) if (elsewhere) await lookElsewhere(run, elsewhere, error);
   if (claimed.length === 0 && refused.length && refused.every(({ error }) => error === NOT_BOUND))
     throw stopRun('blocked', 'ISSUER_NOT_BOUND');
   const claimedAt = Date.now();
@@ -35,13 +36,12 @@ export async function claimBatch(run: RunContext): Promise<Claim[]> {
 }
 
 /** Another device of the company has the invoice, and may be through with it. */
-async function lookElsewhere(run: RunContext, { id, error }: RefusedClaim): Promise<void> {
-  const item = (await run.queue.items()).find((one) => one.id === id);
-  if (!item?.internal_id) return;
-  const invoice = { id, internal_id: item.internal_id };
-  const copies = await readCopies(run, invoice.internal_id);
+async function lookElsewhere(run: RunContext, invoice: ClaimedInvoice, error: string): Promise<void> {
+  const { copies, isTaken } = await findCopies(run, invoice);
   const copy = liveCopy(copies);
-  if (copy?.uuid) await takeListed(run, invoice, copy);
+  const unclaimed = { ...invoice, claim_token: '' };
+  if (copy?.uuid) await takeListed(run, unclaimed, copy);
+  else if (isTaken) await run.queue.reportRejected(unclaimed, NUMBER_TAKEN);
   else if (error === 'LEASED') await takeInvalid(run, invoice, copies);
 }
 

@@ -56,7 +56,7 @@ async function holdingClaims(run: RunContext, batch: readonly Claim[]): Promise<
   }
 }
 
-const KEEPS_CLAIMS: readonly string[] = ['wait_login', 'wait_token', 'wait_pin', 'error'];
+const KEEPS_CLAIMS: readonly string[] = ['wait_login', 'wait_token', 'wait_pin', 'halted', 'error'];
 
 async function withoutRecord(run: RunContext, batch: readonly Claim[]): Promise<Claim[]> {
   const owner = { rin: run.taxRin };

@@ -4,6 +4,7 @@ import type { HeldClaim, OneTimeCall } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
 import { RunStop } from '../../submissions/stop';
 import { dropSubmissions, putSubmissions, type Submission } from '../../submissions/submitted';
+import { likenessOf } from '../portal/likeness';
 import type { Claim, RunContext } from './context';
 
 /** From here on a document may have reached the portal, whatever happens. */
@@ -13,7 +14,7 @@ export function recordPostings(
   call: OneTimeCall,
 ): Promise<Submission[]> {
   const at = Date.now();
-  const documents = claims.map(({ internal_id, id, claim_token, deadCopies }) => ({
+  const documents = claims.map(({ internal_id, id, claim_token, deadCopies, document }) => ({
     internalId: internal_id,
     record: {
       state: 'posting' as const,
@@ -23,6 +24,7 @@ export function recordPostings(
       claim_token,
       reported: false,
       deadCopies,
+      likeness: likenessOf(document),
       call,
     },
   }));

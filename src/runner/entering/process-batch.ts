@@ -10,15 +10,15 @@ import {
   findSubmission,
   type Submission,
 } from '../../submissions/submitted';
-import { findInRecent, isDeadPortalDoc, liveCopy, readCopies } from '../portal/copies';
+import { findCopies, findInRecent, isDeadPortalDoc, liveCopy } from '../portal/copies';
 import { applyIssuer, loadIssuer, needsIssuer } from '../taxpayer/issuer';
 import { type Claim, loadDrafts, type RunContext } from './context';
 import { enterBatch } from './enter-batch';
 import { takeListed } from './listed';
+import { NUMBER_TAKEN } from './refusal-text';
 import { reportSubmitted } from './reports';
 
 const WRONG_NUMBER = 'VERIFY_FAILED: UNAPPROVED_DOCUMENT';
-const NUMBER_TAKEN = 'NUMBER_TAKEN: رقم الفاتورة مستخدم في فاتورة تانية.';
 const DRAFT_EXISTS = 'DRAFT_EXISTS_IN_PORTAL: فيه مسودة بنفس الرقم على البوابة، امسحها الأول.';
 
 /** Enters those invoices of a batch that neither our records nor the portal know. */
@@ -71,10 +71,14 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     return false;
   }
 
-  const copies = await readCopies(run, internalId);
+  const { copies, isTaken } = await findCopies(run, claim);
   const copy = liveCopy(copies);
   if (copy?.uuid) {
     await takeListed(run, claim, copy);
+    return false;
+  }
+  if (isTaken) {
+    await run.queue.reportRejected(claim, NUMBER_TAKEN);
     return false;
   }
   // The list may not have the last attempt yet.

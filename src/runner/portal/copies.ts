@@ -3,9 +3,11 @@ import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
+import type { Likeness } from '../../submissions/records';
 import { stopRun } from '../../submissions/stop';
-import type { Submission } from '../../submissions/submitted';
+import { deadAttempts, type Submission } from '../../submissions/submitted';
 import { guardPortal } from './guard-portal';
+import { areDifferent, isTelling, likenessOf } from './likeness';
 
 const DRAFTS_PAGE_SIZE = 100;
 const DRAFTS_MAX_PAGES = 10;
@@ -17,30 +19,73 @@ export interface PortalLogin {
   taxRin: string;
 }
 
-/** The company's own documents with this number, as far as the portal's list has them yet. */
-export async function readCopies(login: PortalLogin, internalId: string): Promise<PortalDocInfo[]> {
+interface PortalCopy extends PortalDocInfo {
+  likeness: Likeness;
+}
+
+/** What the portal lists under an invoice's number, as far as its list has it yet. */
+export interface FoundCopies {
+  /** Of the invoice itself, without those of attempts that are known to be dead. */
+  copies: readonly PortalDocInfo[];
+  /** Another document has the number. */
+  isTaken: boolean;
+}
+
+export async function findCopies(
+  login: PortalLogin,
+  { internal_id, document }: { internal_id: string; document: Fields },
+): Promise<FoundCopies> {
+  const dead = await deadAttempts(internal_id);
+  const listed = (await readCopies(login, internal_id)).filter(({ uuid }) => !dead.includes(uuid));
+  const copies = await alike(login, listed, likenessOf(document));
+  return { copies, isTaken: liveCopy(listed.filter((copy) => !copies.includes(copy))) !== undefined };
+}
+
+/** The company's own documents with this number. */
+async function readCopies(login: PortalLogin, internalId: string): Promise<PortalCopy[]> {
   const listed = await readList(login, portalPath(PORTAL_PATHS.recent, { InternalId: internalId }));
   return listed
     .filter((document) => isIssuedBy(fieldsOf(document), login.taxRin))
-    .map(portalDocInfo)
+    .map((document) => ({ ...portalDocInfo(document), likeness: likenessOf(document) }))
     .filter((copy) => copy.internalId === internalId);
 }
 
-export function liveCopy(copies: readonly PortalDocInfo[]): PortalDocInfo | undefined {
+/** Those that may be the document in question; a list that says too little is made up for by the copy's own page. */
+async function alike(
+  { tabId }: PortalLogin,
+  copies: readonly PortalCopy[],
+  wanted: Likeness | undefined,
+): Promise<PortalCopy[]> {
+  const found: PortalCopy[] = [];
+  for (const copy of copies) {
+    let { likeness } = copy;
+    if (wanted && copy.uuid && !isTelling(likeness)) {
+      const path = portalPath(PORTAL_PATHS.documentDetails, { uuid: copy.uuid });
+      const answer = await portalFetch(tabId, 'GET', path);
+      if (answer.status !== 404) likeness = likenessOf(guardPortal(answer).body);
+    }
+    if (!wanted || !areDifferent(likeness, wanted)) found.push(copy);
+  }
+  return found;
+}
+
+export function liveCopy<Copy extends PortalDocInfo>(copies: readonly Copy[]): Copy | undefined {
   return copies.find((copy) => !isDeadPortalDoc(copy));
 }
 
 /**
- * The portal's copy of a document that was, or may have been, submitted: the one with its uuid, else a live
- * one. Only while the uuid is not known may it be a dead one, and never that of an attempt before.
+ * The portal's copy of a document that was, or may have been, submitted: the one with its uuid. While that is
+ * not known it is a live one that is like it, else a dead one, but never that of an attempt before.
  */
 export async function findInRecent(
   login: PortalLogin,
-  { internalId, record: { uuid, deadCopies = [] } }: Submission,
-): Promise<PortalDocInfo | undefined> {
-  const copies = (await readCopies(login, internalId)).filter((copy) => !deadCopies.includes(copy.uuid));
-  if (!uuid) return liveCopy(copies) ?? copies[0];
-  return copies.find((copy) => copy.uuid === uuid) ?? liveCopy(copies);
+  { internalId, record: { uuid, deadCopies = [], likeness } }: Submission,
+): Promise<PortalCopy | undefined> {
+  const listed = await readCopies(login, internalId);
+  if (uuid) return listed.find((copy) => copy.uuid === uuid);
+  const open = listed.filter((copy) => !deadCopies.includes(copy.uuid));
+  const copies = await alike(login, open, likeness);
+  return liveCopy(copies) ?? copies[0];
 }
 
 /** The portal disregards such a copy: its invoice may be entered again. */

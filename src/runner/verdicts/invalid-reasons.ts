@@ -3,6 +3,8 @@ import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import type { Likeness } from '../../submissions/records';
+import { likenessOf } from '../portal/likeness';
 
 /** Why the portal found a document invalid. */
 export interface InvalidReasons {
@@ -49,12 +51,13 @@ export async function readPortalDocDetailsInfo(
   tabId: number,
   uuid: string,
   internalId: string,
-): Promise<PortalDocInfo | undefined> {
+): Promise<(PortalDocInfo & { likeness: Likeness }) | undefined> {
   if (!uuid) return undefined;
   const answer = await portalFetch(tabId, 'GET', portalPath(PORTAL_PATHS.documentDetails, { uuid }));
   if (answer.status !== 200 || !isFields(answer.body)) return undefined;
   const info = portalDocInfo(answer.body);
   const status = info.status || asText(fieldsOf(answer.body.validationResults).status);
   if (!status) return undefined;
-  return { ...info, internalId: info.internalId || internalId, uuid: info.uuid || uuid, status, reason: '' };
+  const known = { internalId: info.internalId || internalId, uuid: info.uuid || uuid, status, reason: '' };
+  return { ...info, ...known, likeness: likenessOf(answer.body) };
 }

@@ -57,6 +57,7 @@ export class CompanyState {
     doc_result: (body) => {
       const fence = this.fenceOf(body);
       if (body.status === 'refused') {
+        if (fence.token !== body.claim_token) return refuse('CLAIM_TOKEN_INVALID');
         fence.state = 'refused';
         return { ok: true, state: 'refused' };
       }

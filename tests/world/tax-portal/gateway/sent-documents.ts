@@ -14,6 +14,7 @@ export interface SentDocument {
   validationSteps: readonly object[];
   submittedAt: number;
   buyer: string;
+  buyerId: string;
   total: number;
   /** Empty for documents that tests put there. */
   signature: string;
@@ -32,6 +33,7 @@ export function sentDocument(internalId: string, changes: Partial<SentDocument> 
     validationSteps: [],
     submittedAt: Date.now(),
     buyer: '',
+    buyerId: '',
     total: 0,
     signature: '',
     signedText: '',
@@ -105,5 +107,8 @@ export class SentDocuments {
   ];
 }
 
-const listed = ({ validationSteps: _, signature: _signature, signedText: _text, ...shown }: SentDocument) =>
-  shown;
+/** As lists show a document; one that tests put there names neither buyer nor total. */
+const listed = (document: SentDocument) => {
+  const { validationSteps: _, signature, signedText: _text, buyer, buyerId, total, ...shown } = document;
+  return signature ? { ...shown, receiverName: buyer, receiverId: buyerId, total } : shown;
+};

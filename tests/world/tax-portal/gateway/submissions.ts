@@ -6,7 +6,7 @@ import { signedText } from './signed-text';
 type Document = Parameters<typeof signedText>[0] & {
   internalID: string;
   issuer: { id: string };
-  receiver: { name: string };
+  receiver: { id?: string; name: string };
   totalAmount: number;
 };
 type Signed = Document & { signatures: readonly { signatureType: string; value: string }[] };
@@ -54,6 +54,7 @@ export function submissionRoutes(sent: SentDocuments): readonly Route[] {
             submissionUUID: submissionId,
             issuerId: document.issuer.id,
             buyer: document.receiver.name,
+            buyerId: document.receiver.id ?? '',
             total: document.totalAmount,
             signature,
             signedText: text,

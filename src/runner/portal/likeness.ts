@@ -1,0 +1,39 @@
+import { classifyDocKindInfo } from '../../archive/normalize/kind';
+import { firstNum } from '../../archive/normalize/lookup';
+import { partyId, partyName } from '../../archive/normalize/parties';
+import { portalAnswer } from '../../archive/normalize/portal-answer';
+import type { Likeness } from '../../submissions/records';
+
+/** The portal rounds the figures of its lists. */
+const ROUNDING = 0.015;
+
+/** Of a document as it is sent, or as the portal tells it in a list or by itself. */
+export function likenessOf(document: unknown): Likeness {
+  const parts = portalAnswer(document);
+  const { summary, embedded } = parts;
+  const { kind, hasExplicitKind } = classifyDocKindInfo(parts);
+  const total = firstNum([summary.total, summary.totalAmount, embedded.totalAmount]);
+  return {
+    kind: hasExplicitKind ? kind : '',
+    buyerId: partyId(parts, 'receiver'),
+    buyer: partyName(parts, 'receiver').replace(/\s+/g, ' ').toLowerCase(),
+    ...(Number.isFinite(total) && { total }),
+  };
+}
+
+/** Whether it is enough to tell two documents apart. */
+export function isTelling({ buyerId, buyer, total }: Likeness): boolean {
+  return (buyerId || buyer) !== '' && total !== undefined;
+}
+
+/** Whether two documents of one number can't be the same. */
+export function areDifferent(one: Likeness, other: Likeness): boolean {
+  const differ = (a: string, b: string) => a !== '' && b !== '' && a !== b;
+  const haveIds = one.buyerId !== '' && other.buyerId !== '';
+  const haveTotals = one.total !== undefined && other.total !== undefined;
+  return (
+    differ(one.kind, other.kind) ||
+    (haveIds ? one.buyerId !== other.buyerId : differ(one.buyer, other.buyer)) ||
+    (haveTotals && Math.abs(one.total! - other.total!) > ROUNDING)
+  );
+}

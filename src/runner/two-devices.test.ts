@@ -1,0 +1,95 @@
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type Device, secondDevice, startDevice } from '../../tests/fakes/devices';
+import { fakeRunWorld } from '../../tests/fakes/run';
+import { shopDocument } from '../../tests/fakes/shop-document';
+import type { TaxPortal } from '../../tests/world/tax-portal/tax-portal';
+import { KEY_RUN } from '../submissions/records';
+
+vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
+
+const MINUTE = 60_000;
+const wait = (minutes: number) => vi.setSystemTime(Date.now() + minutes * MINUTE);
+
+// Here, so that no test waits for the code to be compiled.
+await startDevice(fakeRunWorld());
+
+let first: Device;
+let second: Device;
+let portal: TaxPortal;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  first = await startDevice(fakeRunWorld());
+  await first.queue.ready();
+  second = await secondDevice(first);
+  ({ portal } = first.world);
+  portal.sent.verdict = 'Valid';
+  return () => void vi.useRealTimers();
+});
+
+async function approve({ queue }: Device, id: string, buyer = 'Mona') {
+  const document = { ...shopDocument(id), receiver: { type: 'P', id: '', name: buyer } };
+  await queue.put({ id: `${id} ${buyer}`, internal_id: id, doc_kind: 'invoice', source: 'manual', document });
+  expect(await queue.approve(`${id} ${buyer}`)).toMatchObject({ ok: true });
+}
+const entered = () => portal.sent.all.map(({ internalId, buyer }) => `${internalId} ${buyer}`);
+
+test('two invoices that two devices gave the same number are told apart', async () => {
+  await approve(first, 'A-1', 'Mona');
+  await approve(second, 'A-1', 'Omar');
+  await first.run();
+  await second.run();
+  expect(entered()).toEqual(['A-1 Mona']);
+  expect(first.statuses()).toEqual(['valid']);
+  expect(second.queue.items()).toMatchObject([
+    { status: 'rejected', uuid: '', error_text: expect.stringMatching(/^NUMBER_TAKEN/) },
+  ]);
+  await first.run();
+  expect(first.statuses()).toEqual(['valid']);
+});
+
+test.each(['before its effect', 'after its effect', "after its effect, and the run's own record is lost"])(
+  'an invoice whose announcement gets a bad gateway %s is entered once',
+  async (when) => {
+    await approve(first, 'A-1');
+    const { state } = first.world.account;
+    const { answer } = state;
+    state.answer = (body) => {
+      if (body.op !== 'doc_posting') return answer.call(state, body);
+      if (when !== 'before its effect') answer.call(state, body);
+      return { status: 502, body: 'Bad gateway' };
+    };
+    await first.run();
+    state.answer = answer;
+    expect(entered()).toEqual([]);
+    // As a change of the account does.
+    if (when.endsWith('lost')) delete first.world.platform.storage.local.records[KEY_RUN];
+    wait(31);
+    await first.run();
+    expect([entered(), first.statuses()]).toEqual([['A-1 Mona'], ['valid']]);
+  },
+);
+
+test("an old invalid copy of the first device's is not taken for what the second has entered since", async () => {
+  await approve(first, 'A-1');
+  await approve(second, 'A-1');
+  portal.sent.verdict = 'Invalid';
+  await first.run();
+  portal.sent.verdict = 'Valid';
+  portal.sent.lagMs = 15 * MINUTE;
+  portal.sent.all[0]!.submittedAt = 0;
+  expect(await first.queue.approve('A-1 Mona')).toMatchObject({ ok: true });
+  first.world.signError = 'TOKEN_NOT_READY';
+  await first.run();
+  first.world.signError = '';
+  wait(11);
+  await second.run();
+  expect(entered()).toHaveLength(2);
+  await first.run();
+  await first.run();
+  expect(first.statuses()).not.toContain('invalid');
+  wait(16);
+  await first.run();
+  expect([first.statuses(), entered().length]).toEqual([['valid'], 2]);
+});
