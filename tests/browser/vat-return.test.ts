@@ -113,13 +113,18 @@ test('a typed credit counts for its return alone, and a return is marked as file
   const summary = await saved(page, '#acc-vat-export');
   expect(summary.name).toBe('quorvalen-vat10-summary-2026-03.csv');
   expect(summary.bytes.toString()).toContain('رصيد دائن سابق,5000.5\r\n');
+  await type('');
+  await page.locator('#acc-vat10-body', { hasText: '− 0.00' }).waitFor();
   await type('5,000');
   await page.getByText('اكتب الرصيد رقماً بدون فواصل').waitFor();
   await expect.poll(() => total.textContent()).toBe(automatic);
 
   await type('700');
   await page.selectOption('#acc-period-select', 'vatm:2026-02');
-  await page.locator('#acc-vat-month').fill('2026-03');
+  // Digit by digit, as it is typed.
+  await page.locator('#acc-vat-month').focus();
+  await page.keyboard.type('03');
+  await page.keyboard.type('2026');
   await expect.poll(() => total.textContent()).toBe(automatic);
   expect(await credit.inputValue()).toBe('0');
   await type('700');

@@ -1,3 +1,4 @@
+import type { MonthCheckReply } from '../../../archive/messages';
 import { KEY_MONTH_COMPLETENESS } from '../../../archive/records';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
@@ -12,26 +13,30 @@ const FAILED = 'تعذر إتمام فحص البوابة — تأكد من تس
 export function monthCheck(work: Work) {
   const { rin } = work.books.company;
   let isAsking = false;
-  let outcome = '';
+  let outcome = { month: '', text: '' };
 
   async function ask(): Promise<void> {
     const monthKey = work.periods.vatMonth;
     isAsking = true;
-    outcome = '';
+    outcome = { month: '', text: '' };
     work.repaint();
     const answer = await send('portal-month-completeness', { monthKey, taxRin: rin });
     isAsking = false;
-    outcome = answer?.ok ? '' : FAILED;
-    // A quarter has no marks of its own: its owner would see nothing of the month that was checked.
-    if (answer?.ok && work.books.records.prefs.vatFrequency === 'quarterly')
-      outcome = `فحص شهر ${answer.monthKey}: ${answer.complete ? 'مكتمل ✓' : 'ناقص، زامن البوابة ثم أعد الفحص.'}`;
+    outcome = { month: monthKey, text: answer?.ok ? resultOf(answer) : FAILED };
     work.repaint();
     if (answer?.ok && workspace.books?.company.rin === rin) await openCompany(answer.taxRin || rin);
+  }
+
+  /** A quarter has no marks of its own: its owner would see nothing of the month that was checked. */
+  function resultOf({ monthKey, complete }: MonthCheckReply): string {
+    if (work.books.records.prefs.vatFrequency !== 'quarterly') return '';
+    return `فحص شهر ${monthKey}: ${complete ? 'مكتمل ✓' : 'ناقص، زامن البوابة ثم أعد الفحص.'}`;
   }
 
   return (period: string, { sales, purchases }: AnswerOf<'vatReturn'>): TemplateResult => {
     const stored = workspace.common[KEY_MONTH_COMPLETENESS];
     const gates = stored?.monthKey === period && stored.taxRin === rin ? stored.gates : null;
+    const said = outcome.month === work.periods.vatMonth ? outcome.text : '';
     /** Without the portal's answer, documents that are here speak for themselves. */
     const counted = (passed: boolean | undefined, count: number) => (gates ? passed : count > 0 || undefined);
     const answered = (passed: boolean | undefined, yes: string) =>
@@ -45,7 +50,7 @@ export function monthCheck(work: Work) {
       ${gate('acc-gate-sub', gates?.submissionDate, gates?.submissionDate, `تاريخ التقديم: ${answered(gates?.submissionDate, 'مطابق')}`)}
       ${gate('acc-gate-cairo', gates?.cairoWindow, gates?.cairoWindow, `نافذة القاهرة (± يوم): ${answered(gates?.cairoWindow, 'مكتمل')}`)}
     </div>
-    <p class="note acc-intro-line" role="status" data-tone=${outcome === FAILED ? 'bad' : nothing}>${withKeys(outcome)}</p>`;
+    <p class="note acc-intro-line" role="status" data-tone=${said === FAILED ? 'bad' : nothing}>${withKeys(said)}</p>`;
   };
 }
 

@@ -1,9 +1,10 @@
 import { live } from 'lit-html/directives/live.js';
 import { html, type TemplateResult } from '../../../shared/view/render';
-import { isMonthKey } from '../../../tax-engine/periods';
 import { quarterChoices, yearChoices } from '../../period/choices';
 import { quarterLabel } from '../../period/selector';
 import type { Work } from '../work';
+
+const FIRST_MONTH = '2000';
 
 /** The return's month, or its quarter; the other tabs then show it, too. */
 export function periodField(work: Work, isQuarterly: boolean): TemplateResult {
@@ -14,11 +15,11 @@ export function periodField(work: Work, isQuarterly: boolean): TemplateResult {
       type="month"
       id="acc-vat-month"
       aria-label="شهر الإقرار"
-      .value=${live(vatMonth)}
+      .value=${vatMonth}
       @change=${({ currentTarget }: Event) => {
         const { value } = currentTarget as HTMLInputElement;
-        if (isMonthKey(value)) work.choosePeriod(`vatm:${value}`);
-        else work.repaint();
+        // While a year is typed, each of its digits comes as a month of the first centuries.
+        if (value > FIRST_MONTH) work.choosePeriod(`vatm:${value}`);
       }}
     />`;
   const quarters = new Set([...quarterChoices(yearChoices(outline, records.sapSnapshot)), vatQuarter]);

@@ -14,8 +14,8 @@ interface Given {
   period: string;
   isQuarterly: boolean;
   vat: VatReturn;
-  /** The credit as the owner typed it; empty for the one that is carried in by itself. */
-  typed: string;
+  /** The credit as the owner typed it; null for the one that is carried in by itself. */
+  typed: string | null;
   /** What the return reckons with in its place. */
   credit: number | null;
   type(text: string): void;
@@ -26,7 +26,7 @@ export function returnCard(
   work: Work,
   { period, isQuarterly, vat, typed, credit, type }: Given,
 ): TemplateResult {
-  const isUnclear = typed.trim() !== '' && credit === null;
+  const isUnclear = typed !== null && credit === null;
   return html`<section class="card">
     ${cardHead({
       title: 'ملخص بنود نموذج 10',
@@ -40,7 +40,7 @@ export function returnCard(
         dir="ltr"
         aria-invalid=${isUnclear ? 'true' : nothing}
         aria-describedby="acc-vat-credit-fault"
-        .value=${typed || String(vat.carried)}
+        .value=${typed ?? String(vat.carried)}
         @input=${({ currentTarget }: Event) => type((currentTarget as HTMLInputElement).value)}
         @change=${() => work.repaint()}
       />

@@ -21,7 +21,7 @@ const PATIENCE_MS = 150;
 /** The VAT return of a month or quarter, and the sheets that the core-taxation portal takes for it. */
 export const vat10: CreateTab = (work) => {
   /** A credit that the owner typed holds for its period, as long as that is on show. */
-  let typed = { period: '', text: '' };
+  let typed: { period: string; text: string | null } = { period: '', text: null };
   let latest: { period: string; sheets: UploadSheets | null } = { period: '', sheets: null };
   let waitingFor = '';
   const check = monthCheck(work);
@@ -67,7 +67,7 @@ export const vat10: CreateTab = (work) => {
   return () => {
     const { vatMonth, vatQuarter } = work.periods;
     const period = work.books.records.prefs.vatFrequency === 'quarterly' ? vatQuarter : vatMonth;
-    if (typed.period !== period) typed = { period, text: '' };
+    if (typed.period !== period) typed = { period, text: null };
     return work.paintWith('vatReturn', { period, credit: creditOf(typed.text) }, (vat) => {
       const whole = work.paintWith('uploadSheets', files.choice(period), (sheets) => {
         latest = { period, sheets };
@@ -84,7 +84,7 @@ export const vat10: CreateTab = (work) => {
 };
 
 /** Null for the credit that is carried in by itself: nothing was typed, or nothing clear. */
-function creditOf(typed: string): number | null {
-  const credit = typedFigure(typed);
+function creditOf(typed: string | null): number | null {
+  const credit = typed?.trim() === '' ? 0 : typedFigure(typed ?? '');
   return credit >= 0 ? credit : null;
 }
