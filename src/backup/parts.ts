@@ -2,6 +2,7 @@ import { accountingParts } from '../accounting/backup-parts';
 import { KEY_ACC_PERIOD, KEY_ACC_TAB } from '../accounting/records';
 import { archivePart } from '../archive/backup-part';
 import { KEY_ARCHIVE_AUTO_CFG } from '../archive/records';
+import { ownRecords } from '../company/backup-part';
 import { KEY_COMPANY_PROFILE } from '../company/company-profile';
 import { KEY_ACTIVE_COMPANY } from '../company/records';
 import { type ConnectionRow, KEY_CONNECT_CONNS } from '../connect/connections/records';
@@ -29,11 +30,9 @@ export const PARTS: readonly BackupPart[] = [
   ...WORKER_PARTS.map(putBackByWorker),
   queueTablePart,
   growingMaps([KEY_Q_AUTO, KEY_Q_REASONED, KEY_Q_SKIPPED], { isIncidental }),
+  ownRecords([KEY_LOCAL_SETTINGS, KEY_CONNECTOR_RULES, KEY_COMPANY_PROFILE]),
   wholeRecords([
     KEY_MODE,
-    KEY_LOCAL_SETTINGS,
-    KEY_CONNECTOR_RULES,
-    KEY_COMPANY_PROFILE,
     KEY_CONNECT_UPLOADS,
     KEY_CODE_REQUESTS,
     'quorvalen_portal_codes_cache',

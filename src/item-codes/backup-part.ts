@@ -1,8 +1,9 @@
+import { ownRecords } from '../company/backup-part';
 import { neighbours } from '../core/neighbours';
-import { type BackupPart, wholeRecords } from '../shared/backup-part';
+import type { BackupPart } from '../shared/backup-part';
 import { KEY_LOCAL_ITEM_MAP } from './item-map';
 
-const whole = wholeRecords([KEY_LOCAL_ITEM_MAP]);
+const whole = ownRecords([KEY_LOCAL_ITEM_MAP]);
 
 /** The invoices that wait for a code are looked at again. */
 export const itemMapPart: BackupPart = {

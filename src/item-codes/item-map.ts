@@ -1,5 +1,5 @@
+import { changeOwnRecord } from '../company/own-records';
 import { neighbours } from '../core/neighbours';
-import { changeRecord } from '../shared/storage';
 
 /** The item code that stands for one of the owner's own product codes. */
 export interface ItemMapEntry {
@@ -29,6 +29,7 @@ export interface ItemMapEntry {
 /** Keyed by text from outside: read it with own-property checks. */
 export type ItemMap = Readonly<Record<string, ItemMapEntry>>;
 
+/** Read it with `ownRecord`: each company has its own. */
 export const KEY_LOCAL_ITEM_MAP = 'quorvalen_local_item_map';
 
 declare module '../shared/storage' {
@@ -38,12 +39,12 @@ declare module '../shared/storage' {
 }
 
 /**
- * Changes entries of the map, and has the waiting invoices evaluated again when it did; gives how many of
+ * Changes entries of the linked account's map, and has the waiting invoices evaluated again when it did; gives how many of
  * them that changed. `change` gives the entries that are new or different.
  */
 export async function changeItemMap(change: (map: ItemMap) => readonly ItemMapEntry[]): Promise<number> {
   let changed = false;
-  await changeRecord(KEY_LOCAL_ITEM_MAP, (map = {}) => {
+  await changeOwnRecord(KEY_LOCAL_ITEM_MAP, (map = {}) => {
     const entries = change(map);
     changed = entries.length > 0;
     return changed

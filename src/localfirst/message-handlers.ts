@@ -21,14 +21,14 @@ import {
 
 /** What the pages ask about the invoices and settings that this device keeps itself. */
 export const localFirstMessages = ownPageMessages({
-  'local-settings-get': async () => ({ ok: true, settings: await localSettings() }),
+  'local-settings-get': async () => ({ ok: true, settings: await localSettings(await company()) }),
   'local-settings-set': async ({ settings }) => ({
     ok: true,
     settings: await saveLocalSettings(await company(), fieldsOf(settings)),
   }),
   'local-pos-rules-get': posAndRules,
   async 'local-pos-rules-set'(message) {
-    await savePosAndRule(message);
+    await savePosAndRule(await company(), message);
     return posAndRules();
   },
 
@@ -79,9 +79,10 @@ async function ofLocalAccount<T>(task: (owner: AccountRecord) => Promise<T>): Pr
 }
 
 async function posAndRules() {
+  const owner = await company();
   return {
     ok: true as const,
-    settings: { pos: {}, ...(await localSettings()) },
-    rules: await connectorRules(),
+    settings: { pos: {}, ...(await localSettings(owner)) },
+    rules: await connectorRules(owner),
   };
 }

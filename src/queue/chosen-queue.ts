@@ -1,27 +1,29 @@
-import { KEY_TOKEN } from '../core/account/account-record';
+import { companyOf } from '../company/company';
+import { KEY_ACCOUNT, KEY_TOKEN } from '../core/account/account-record';
 import { accountApplied } from '../core/account/runtime';
-import { storedRecord } from '../shared/storage';
+import { localArea, storageGet } from '../shared/storage';
 import type { InvoiceQueue } from './invoice-queue';
 import { serverQueue } from './server/server-queue';
 
-export interface DeviceQueue extends InvoiceQueue {
-  readonly companyId: string;
-}
-
-let ownQueue: DeviceQueue | null = null;
+let ownQueue: InvoiceQueue | null = null;
 
 /** Puts the worker on a queue that this device keeps; null puts it back on the account server's. */
-export function useDeviceQueue(queue: DeviceQueue | null): void {
+export function useDeviceQueue(queue: InvoiceQueue | null): void {
   ownQueue = queue;
 }
 
 /** Null while the invoices are the account server's. */
-export function deviceQueueInUse(): DeviceQueue | null {
+export function deviceQueueInUse(): InvoiceQueue | null {
   return ownQueue;
 }
 
 /** The queue of the linked account. What takes several steps asks once, and stays with the answer. */
 export async function invoiceQueue(): Promise<InvoiceQueue> {
   await accountApplied();
-  return ownQueue ?? serverQueue((await storedRecord(KEY_TOKEN)) ?? '');
+  if (ownQueue) return ownQueue;
+  const { [KEY_TOKEN]: token = '', [KEY_ACCOUNT]: account } = await storageGet(localArea(), [
+    KEY_TOKEN,
+    KEY_ACCOUNT,
+  ]);
+  return serverQueue(token, companyOf(account));
 }

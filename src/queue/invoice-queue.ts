@@ -1,3 +1,4 @@
+import type { Company } from '../company/company';
 import type { Failure } from '../shared/messages';
 import type { Fields } from '../shared/records';
 import type { HeldClaim, SubmittedRecord } from '../submissions/records';
@@ -10,6 +11,8 @@ import type { DecideReply } from './messages';
  */
 export interface InvoiceQueue {
   readonly keptBy: 'server' | 'device';
+  /** Whose invoices they are, and whose settings hold for them. */
+  readonly company: Company;
   /** As last read; none once another account is linked. */
   items(): Promise<readonly QueuedInvoice[]>;
   /** Reads anew what other devices and sources have done. */

@@ -9,7 +9,7 @@ export interface RunCardView {
   issuer: string;
   /** Whether the owner is asked for the token's PIN. */
   pin: boolean;
-  button: { text: string; primary: boolean } | null;
+  button: { text: string; primary: boolean; confirms?: 'company' } | null;
   /** How many invoices are through, while the run is at work on them. */
   progress: { done: number; total: number } | null;
 }
@@ -65,6 +65,12 @@ const FACES: Partial<Record<RunPhase, Face>> = {
   },
 };
 
+const OTHER_COMPANY: Face = {
+  pill: { text: 'شركة تانية على البوابة', tone: 'bad' },
+  text: '',
+  button: { text: 'الرقم ده بتاع الحساب ده', primary: false, confirms: 'company' },
+};
+
 /** What the unattended run is doing; the runner's own sentence goes before the general one. */
 export function runView(run: RunRecord | undefined, mode: QueueMode | undefined): RunCardView {
   const face = faceOf(run ?? {}, mode === 'auto' ? 'auto' : 'review');
@@ -85,6 +91,7 @@ function faceOf(run: RunRecord, mode: QueueMode): Face {
   if (phase === 'idle') return { pill: READY, text: IDLE[mode], button: { text: START, primary: true } };
   if (phase === 'done')
     return { pill: verdictOf(run), text: 'الإدخال خلص.', button: { text: START, primary: false } };
+  if (run.code === 'OTHER_COMPANY') return OTHER_COMPANY;
   return FACES[phase] ?? { pill: READY, text: '' };
 }
 

@@ -5,8 +5,9 @@ import type { InvoiceQueue } from '../../tests/world/account-server/invoice-queu
 import { KEY_TOKEN } from '../core/account/account-record';
 import { collectWork } from '../runner/work';
 import { usePlatform } from '../shared/platform';
-import { type DeviceQueue, useDeviceQueue } from './chosen-queue';
+import { useDeviceQueue } from './chosen-queue';
 import { qDecide } from './decide';
+import type { InvoiceQueue as AnyQueue } from './invoice-queue';
 import { linkWithEmptyQueue } from './new-account';
 import { KEY_Q_CURSOR, KEY_Q_ITEMS, KEY_Q_NOTIFIED, KEY_Q_SYNC, type QueueItem } from './records';
 import { qSync } from './sync';
@@ -137,7 +138,7 @@ test('pages that ask at once share one refresh', async () => {
 
 test('a queue on the device is read again there, and the server is not asked', async () => {
   const refresh = async () => ({ ok: true, local: true, total: 2 });
-  useDeviceQueue({ refresh } as unknown as DeviceQueue);
+  useDeviceQueue({ refresh } as unknown as AnyQueue);
   expect(await qSync()).toEqual({ ok: true, local: true, total: 2 });
   expect(server.calls).toEqual([]);
 });

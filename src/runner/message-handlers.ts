@@ -1,5 +1,7 @@
+import { confirmTaxNumbers } from '../company/tax-numbers';
 import { KEY_CONSENT } from '../core/account/consent';
 import { ownPageMessages } from '../core/message-table';
+import { invoiceQueue } from '../queue/chosen-queue';
 import { storedRecord } from '../shared/storage';
 import { endBlock, getRun } from '../submissions/run-record';
 import { settleAttention } from './attention';
@@ -9,6 +11,11 @@ import { runnerKick } from './cycle/cycle';
 /** What the pages ask of the run. An answer never waits for the run that it sets off. */
 export const runnerMessages = ownPageMessages({
   'run-now': () => {
+    runnerKick('manual');
+    return { ok: true };
+  },
+  'run-for-company': async () => {
+    await confirmTaxNumbers((await invoiceQueue()).company);
     runnerKick('manual');
     return { ok: true };
   },

@@ -1,5 +1,6 @@
+import { ownRecord } from '../../company/own-records';
 import { notifyOnce } from '../../shared/notify-once';
-import { changeRecord, storedRecord } from '../../shared/storage';
+import { changeRecord } from '../../shared/storage';
 import { changeItemMap, KEY_LOCAL_ITEM_MAP } from '../item-map';
 import { codeKey } from '../portal-code';
 import { readPortalCodes } from '../read-portal-codes';
@@ -70,7 +71,7 @@ export async function syncPortalCodeRequestStatuses(
  * are those of one company, and give way when the portal shows another.
  */
 export async function awaitedCodes(requests: readonly CodeRequest[]): Promise<ReadonlySet<string>> {
-  const links = Object.values((await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {});
+  const links = Object.values((await ownRecord(KEY_LOCAL_ITEM_MAP)) ?? {});
   return new Set([
     ...requests.filter(({ status }) => status === 'Submitted').map(({ itemCode }) => codeKey(itemCode)),
     ...links

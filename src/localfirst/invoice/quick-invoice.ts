@@ -1,12 +1,12 @@
-import { companyOf } from '../../company/company';
+import { type Company, companyOf } from '../../company/company';
 import { KEY_COMPANY_PROFILE } from '../../company/company-profile';
+import { ownRecord } from '../../company/own-records';
 import type { AccountRecord } from '../../core/account/account-record';
 import { neighbours } from '../../core/neighbours';
 import type { TaxDocument } from '../../documents/tax-document';
 import { KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import type { Failure } from '../../shared/messages';
 import { type Fields, listOf, textOf } from '../../shared/records';
-import { storedRecord } from '../../shared/storage';
 import { asText, cut } from '../../shared/text';
 import { invoiceProblems } from '../document/invoice-problems';
 import { takeIn } from '../queue/intake';
@@ -36,10 +36,11 @@ export async function createQuickInvoice(
   const internal_id = cut(asText(invoice.internal_id).trim(), NUMBER_LENGTH);
   if (!internal_id) return { ok: false, error: 'INVOICE_NO_REQUIRED' };
   if (listOf(invoice.lines).length === 0) return { ok: false, error: 'NO_LINES' };
-  const map = (await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
+  const company = companyOf(account);
+  const map = (await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {};
   let document: TaxDocument;
   try {
-    document = quickDocument(invoice, internal_id, await ownActivity(), map);
+    document = quickDocument(invoice, internal_id, await ownActivity(company), map);
   } catch {
     return { ok: false, error: 'INVOICE_UNREADABLE' };
   }
@@ -71,6 +72,6 @@ function storeUnpublished(account: AccountRecord, raw: Fields): Promise<PutReply
 }
 
 /** The first of the activities that the owner chose for the company; the run fills in a missing one. */
-async function ownActivity(): Promise<string> {
-  return textOf(listOf((await storedRecord(KEY_COMPANY_PROFILE))?.activities)[0]);
+async function ownActivity(company: Company): Promise<string> {
+  return textOf(listOf((await ownRecord(KEY_COMPANY_PROFILE, company))?.activities)[0]);
 }

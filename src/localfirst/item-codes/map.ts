@@ -1,4 +1,5 @@
 import { companyOf } from '../../company/company';
+import { ownRecord } from '../../company/own-records';
 import type { AccountRecord } from '../../core/account/account-record';
 import { isItemCode } from '../../documents/catalog/item-codes';
 import {
@@ -9,7 +10,6 @@ import {
 } from '../../item-codes/item-map';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf } from '../../shared/records';
-import { storedRecord } from '../../shared/storage';
 import { asText } from '../../shared/text';
 import { entryOf, externalCodeOf, lacksCode, linesOf } from '../document/line-codes';
 import type { LocalQueueItem } from '../queue/records';
@@ -34,8 +34,9 @@ interface UnmappedRow {
 }
 
 export async function localItemMapGet(account: AccountRecord | undefined): Promise<ItemMapList> {
-  const map = (await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
-  const { items } = await loadItems(companyOf(account));
+  const company = companyOf(account);
+  const map = (await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {};
+  const { items } = await loadItems(company);
   const unmapped = unmappedCodes([...items.values()], map);
   const mapped = Object.entries(map).map(([external_code, entry]) => ({ ...entry, external_code }));
   return { ok: true, unmapped, mapped, counts: { unmapped: unmapped.length, mapped: mapped.length } };
@@ -100,6 +101,6 @@ function taxOf({ tax_type, tax_subtype }: Fields) {
 
 async function store(entries: readonly ItemMapEntry[]): Promise<{ count: number; reevaluated: number }> {
   const reevaluated = await changeItemMap(() => entries);
-  const map = (await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
+  const map = (await ownRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
   return { count: Object.keys(map).length, reevaluated };
 }

@@ -1,3 +1,5 @@
+import { companyOf } from '../../company/company';
+import { ownRecord } from '../../company/own-records';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import { ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
@@ -12,9 +14,10 @@ const CODE_PROBLEMS = [ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_
 
 /** Gives the waiting invoices the codes that the map holds now, and frees those that lack none; how many changed. */
 export async function reevaluateLocalQueueWithItemMap(): Promise<number> {
-  const adapter = await localAdapterOf(await storedRecord(KEY_ACCOUNT));
+  const account = await storedRecord(KEY_ACCOUNT);
+  const adapter = await localAdapterOf(account);
   if (!adapter) return 0;
-  const map = (await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
+  const map = (await ownRecord(KEY_LOCAL_ITEM_MAP, companyOf(account))) ?? {};
   return (await adapter.updateAll((item) => reevaluated(item, map))).length;
 }
 

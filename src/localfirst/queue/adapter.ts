@@ -1,16 +1,15 @@
 import type { Company } from '../../company/company';
 import { deviceQueueInUse } from '../../queue/chosen-queue';
 import type { Decision, Verdict } from '../../queue/invoice-queue';
-import { chain } from '../../shared/chain';
 import type { Failure } from '../../shared/messages';
 import type { SubmittedRecord } from '../../submissions/records';
 import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
-import { postStateOp, type StateChange } from '../state-client';
+import { heldCopies, sendCopies } from '../server-copies';
 import { claimBatch, type LocalClaims, posting } from './claims';
 import { approve, giveBack, reapprove, reject } from './decisions';
 import { takeIn } from './intake';
 import type { LocalQueue } from './local-queue';
-import { publish } from './mirror';
+import { publish, publishMissed } from './mirror';
 import type { LocalQueueItem } from './records';
 import type { DecisionReply, ItemRef, PortalDuplicate, PutReply } from './replies';
 import {
@@ -28,7 +27,7 @@ import { loadItems, queueTurn, refreshItems, repaintTable, type StoredItems, sav
  * table that the pages show. The run reaches it through `device-queue.ts`.
  */
 export interface LocalQueueAdapter {
-  readonly company_id: string;
+  readonly company: Company;
   /** Copies of the records as last stored. */
   items(): LocalQueueItem[];
   item(id: string): LocalQueueItem | undefined;
@@ -78,13 +77,10 @@ export interface LocalQueueAdapter {
 
 type Started = LocalQueue & StoredItems;
 
-/** One after another, beside the queue's own work: a server that hangs holds up no invoice. */
-const outgoing = chain();
-
 export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
   let listed: LocalQueueItem[] = [];
   // Another account may have taken its place, whose invoices the table shows.
-  const isShown = () => deviceQueueInUse()?.companyId === company.id;
+  const isShown = () => deviceQueueInUse()?.company.id === company.id;
   let started = queueTurn(start);
   // Told to whoever asks for an operation.
   started.catch(() => undefined);
@@ -106,7 +102,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
       const answer = await operation(queue);
       await saveItems(queue, company, isShown());
       listed = [...queue.items.values()];
-      for (const change of queue.outbox.splice(0)) void outgoing(() => sendChange(change, company));
+      if (queue.outbox.length > 0) void sendCopies(company, queue.session, queue.outbox.splice(0));
       return answer;
     });
   }
@@ -133,7 +129,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     });
 
   return {
-    company_id: company.id,
+    company,
     items: copies,
     item: (id) => structuredClone(listed.find((item) => item.id === id)),
     ready: () => started,
@@ -142,6 +138,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
       started = queueTurn(start);
       started.catch(() => undefined);
       await show();
+      await turn(async (queue) => publishMissed(queue, await heldCopies(company, queue.session)));
       return copies();
     },
     putAll,
@@ -179,9 +176,4 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
         return changed;
       }),
   };
-}
-
-/** What becomes of it is the server's business: this device has its own record. */
-function sendChange(change: StateChange, company: Company): Promise<unknown> {
-  return postStateOp('sync', { since: 0, changes: [change] }, company).catch(() => undefined);
 }

@@ -1,4 +1,4 @@
-import type { DeviceQueue } from '../../queue/chosen-queue';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { failureText } from '../../shared/text';
 import type { LocalQueueAdapter } from './adapter';
 import { claimedInvoice, isClaimed } from './claims';
@@ -8,12 +8,12 @@ import type { LocalStatus } from './records';
 const LEAVING: readonly (LocalStatus | undefined)[] = ['posting', 'attention'];
 
 /** The run's way to the queue that this device keeps. */
-export function deviceQueue(adapter: LocalQueueAdapter): DeviceQueue {
+export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
   const isLeaving = (id = '') => LEAVING.includes(adapter.item(id)?.status);
 
   return {
     keptBy: 'device',
-    companyId: adapter.company_id,
+    company: adapter.company,
     items: async () => adapter.items(),
     refresh: async () => ({ ok: true, local: true, total: (await adapter.reload()).length }),
     async decide(decision, ids) {

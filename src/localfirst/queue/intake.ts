@@ -1,11 +1,11 @@
 import type { Company } from '../../company/company';
+import { ownRecord } from '../../company/own-records';
 import { contentHashOf } from '../../connect/pull/item-identity';
 import { documentProblems, documentWarnings } from '../../documents/checks/document-problems';
 import { equationProblems } from '../../documents/checks/equation-problems';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
-import { storedRecord } from '../../shared/storage';
 import { completeDocument } from '../document/complete-document';
 import { isCodePending, linesOf } from '../document/line-codes';
 import { freshItem, type LocalQueueItem } from './records';
@@ -23,7 +23,7 @@ export async function takeIn(
   company: Company,
 ): Promise<PutReply[]> {
   const given = raws.map(fieldsOf);
-  const map = (await storedRecord(KEY_LOCAL_ITEM_MAP)) ?? {};
+  const map = (await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {};
   const settled = await settledAmong(given.map(freshItem), company);
   const replies: PutReply[] = [];
   for (const raw of given) replies.push(await takeOne(items, raw, { map, settled }));
@@ -53,7 +53,7 @@ async function takeOne(
 
   const item = { ...fresh, ...completed(fresh, raw, map) };
   if (isTaken && !isGivenUp(known)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
-  // Its encrypted copy has a version already, and it keeps its place in the table.
+  // It is one more change of the same invoice, which keeps its place in the table.
   if (held) Object.assign(item, { ver: held.ver, seq: held.seq });
   items.set(item.id, item);
   return { ok: true, id: item.id, problems: item.problems };

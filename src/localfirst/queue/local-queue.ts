@@ -3,7 +3,8 @@ import { toHex } from '../../shared/bytes';
 import { type Fields, textOf } from '../../shared/records';
 import { utf8 } from '../crypto/ciphers';
 import type { CompanySession } from '../crypto/session';
-import { postStateOp, type StateAnswer, type StateChange, type StateOp } from '../state-client';
+import type { ServerCopy } from '../server-copies';
+import { postStateOp, type StateAnswer, type StateOp } from '../state-client';
 import type { LocalQueueItem } from './records';
 
 /** What the operations on the queue work with. Each runs alone: it may wait between two steps. */
@@ -15,7 +16,7 @@ export interface LocalQueue {
   /** Of the company's key. */
   epoch: number;
   /** Encrypted copies for the account server, which go out once the queue is on the disk. */
-  outbox: StateChange[];
+  outbox: ServerCopy[];
 }
 
 /** Without an answer to one question there will be none to the next. */

@@ -1,12 +1,12 @@
-import { toBase64 } from '../../shared/bytes';
 import type { Fields } from '../../shared/records';
-import { utf8 } from '../crypto/ciphers';
 import { QUEUE_AD } from '../crypto/labels';
+import { copyName, sealedCopy } from '../server-copies';
 import type { LocalQueue } from './local-queue';
 import type { LocalQueueItem, LocalStatus } from './records';
 
 const CONNECTORS = ['odoo', 'woo', 'feed'];
 const OWN_SOURCES = ['excel', 'manual'];
+const AT_ONCE = 200;
 
 /** Gives an item its next status, and tells the company's other devices. */
 export async function moveTo(
@@ -26,12 +26,35 @@ export async function publish(
   item: LocalQueueItem,
   uuidHash: readonly number[] | null = item.uuid_h,
 ): Promise<void> {
-  const isPulled = CONNECTORS.includes(item.source);
-  const coll = isPulled ? 'decisions' : 'queue';
-  const name = isPulled ? item.doc_key || item.internal_id : item.internal_id;
-  const view = { ...syncView(item, name), ...(uuidHash && { uuid_h: uuidHash }) };
-  await send(queue, coll, name, view, item.ver);
   item.ver += 1;
+  await copy(queue, item, uuidHash);
+}
+
+/** Sends anew what the account server missed, of some invoices at a time; the next refresh goes on. */
+export async function publishMissed(
+  queue: LocalQueue,
+  isHeld: (name: string, state: string) => boolean,
+): Promise<void> {
+  // An invoice and a receipt of one number have one entry.
+  const items = new Map<string, LocalQueueItem>();
+  for (const item of queue.items.values()) {
+    const { coll, name } = entryOf(item);
+    items.set(copyName(coll, name), item);
+  }
+  const missed = [...items].filter(([name, { ver }]) => !isHeld(name, String(ver)));
+  for (const [, item] of missed.slice(0, AT_ONCE)) await copy(queue, item, item.uuid_h);
+}
+
+async function copy(queue: LocalQueue, item: LocalQueueItem, uuidHash: readonly number[] | null) {
+  const { coll, name } = entryOf(item);
+  const view = { ...syncView(item, name), ...(uuidHash && { uuid_h: uuidHash }) };
+  await send(queue, coll, name, view, String(item.ver));
+}
+
+function entryOf({ source, doc_key, internal_id }: LocalQueueItem): { coll: string; name: string } {
+  return CONNECTORS.includes(source)
+    ? { coll: 'decisions', name: doc_key || internal_id }
+    : { coll: 'queue', name: internal_id };
 }
 
 /** A pulled invoice is known to its source: only the owner's decision on it is worth keeping. */
@@ -54,9 +77,7 @@ export async function send(
   coll: string,
   name: string,
   view: Fields,
-  baseVer: number,
+  state: string,
 ): Promise<void> {
-  const blob = await session.seal(utf8(JSON.stringify(view)), utf8(QUEUE_AD));
-  const key_h = await session.keyH(coll, name);
-  outbox.push({ scope: 'c', coll, key_h, blob: toBase64(blob), base_ver: baseVer, cdk_ver: epoch });
+  outbox.push(await sealedCopy(session, epoch, { coll, name, state, ad: QUEUE_AD }, view));
 }

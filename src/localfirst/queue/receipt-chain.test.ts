@@ -18,8 +18,7 @@ test('each receipt of a device names the one before it, and other devices can re
   const first = await advanceReceiptChain(queue, 'POS-1', build);
   const second = await advanceReceiptChain(queue, 'POS-1', build, first.chain);
   expect(second.frozen.object.header).toMatchObject({ receiptNumber: '2', previousUUID: first.frozen.uuid });
-  expect(queue.outbox).toMatchObject([{ base_ver: 0 }, { base_ver: 1 }]);
-  const blob = fromBase64(queue.outbox[1]!.blob)!;
+  const blob = fromBase64(queue.outbox[1]!.change.blob)!;
   const plain = await session.open(blob, utf8('quorvalen-local-queue-v1'));
   expect(JSON.parse(new TextDecoder().decode(plain))).toMatchObject({
     device_serial: 'POS-1',

@@ -10,7 +10,7 @@ export interface ReceiptChain {
   next_number: number;
   /** Of the last receipt; empty before the first. */
   last_uuid: string;
-  /** How often its encrypted copy was sent. */
+  /** Rises with every receipt. */
   ver: number;
 }
 
@@ -23,6 +23,6 @@ export async function advanceReceiptChain(
 ): Promise<{ frozen: FrozenReceipt; chain: ReceiptChain }> {
   const frozen = await freezeReceipt(build(String(chain.next_number), chain.last_uuid));
   const next = { device_serial: deviceSerial, next_number: chain.next_number + 1, last_uuid: frozen.uuid };
-  await send(queue, 'receipt_chain', deviceSerial, { ...next, at: Date.now() }, chain.ver);
+  await send(queue, 'receipt_chain', deviceSerial, { ...next, at: Date.now() }, next.last_uuid);
   return { frozen, chain: { ...next, ver: chain.ver + 1 } };
 }

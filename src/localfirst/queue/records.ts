@@ -49,7 +49,7 @@ export interface LocalQueueItem {
   pending_item_code: string;
   /** By which the account server tells one entry of the invoice from the next. */
   attempt: number;
-  /** How often its encrypted copy was sent. */
+  /** Rises with every change that the company's other devices are to know. */
   ver: number;
   claim_token: string;
   /** Milliseconds since the epoch. */

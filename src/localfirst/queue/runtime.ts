@@ -1,8 +1,11 @@
 import { companyOf } from '../../company/company';
+import { claimSettings } from '../../company/own-records';
 import { ensureConnectPollAlarm } from '../../connect/pull/schedule';
 import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/account-record';
-import { type DeviceQueue, deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
+import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { quietly } from '../../shared/quietly';
+import { sendSettings } from '../settings';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import { deviceQueue } from './device-queue';
 import type { LocalStatus } from './records';
@@ -12,13 +15,16 @@ import { clearTable, loadItems } from './store';
 
 const UNDER_WAY: readonly LocalStatus[] = ['approved', 'signing', 'posting'];
 
-let own: { adapter: LocalQueueAdapter; queue: DeviceQueue } | null = null;
+let own: { adapter: LocalQueueAdapter; queue: InvoiceQueue } | null = null;
 
 /**
  * Puts the worker on this device's queue, or back on the account server's. An account that has moved to
  * the server keeps the local queue until the invoices that it approved here are through.
  */
 export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<void> {
+  const company = companyOf(account);
+  await claimSettings(company);
+  quietly(() => sendSettings(company));
   if (isCustomerLocalAccount(account)) quietly(ensureConnectPollAlarm);
   const adapter = await localAdapterOf(account);
   // The table may still be that of the account that was linked before.
@@ -32,7 +38,7 @@ export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<
 /** The queue of the account's own company, which the worker is then on. */
 export function ensureLocalAdapterForAccount(account: AccountRecord | undefined): LocalQueueAdapter {
   const company = companyOf(account);
-  if (!own || own.queue !== deviceQueueInUse() || own.queue.companyId !== company.id) {
+  if (!own || own.queue !== deviceQueueInUse() || own.queue.company.id !== company.id) {
     const adapter = buildLocalQueueAdapter(company);
     own = { adapter, queue: deviceQueue(adapter) };
     useDeviceQueue(own.queue);

@@ -1,4 +1,5 @@
-import { localArea, storageGet, storageSet } from '../../shared/storage';
+import { ownRecord } from '../../company/own-records';
+import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import type { InvoiceQueue } from '../invoice-queue';
 import { queueItems } from '../items-store';
 import { KEY_CONNECTOR_RULES, KEY_Q_AUTO, type QueueItem } from '../records';
@@ -11,15 +12,16 @@ import { autoApprovable } from './sources';
  * be approved anew, which would go round in circles. Gives how many.
  */
 export async function qAutoApprove(queue: InvoiceQueue, gate: SignerGate): Promise<number> {
-  const stored = await storageGet(localArea(), [KEY_Q_AUTO, KEY_CONNECTOR_RULES]);
-  const tried = new Map(Object.entries(stored[KEY_Q_AUTO] ?? {}));
+  const marks = await storedRecord(KEY_Q_AUTO);
+  const rules = await ownRecord(KEY_CONNECTOR_RULES, queue.company);
+  const tried = new Map(Object.entries(marks ?? {}));
   const isNew = (item: QueueItem) => item.status === 'queued_review' || item.legacy === true;
   const ids = [...(await queueItems()).values()]
-    .filter((item) => isNew(item) && !tried.has(item.id) && autoApprovable(item, stored[KEY_CONNECTOR_RULES]))
+    .filter((item) => isNew(item) && !tried.has(item.id) && autoApprovable(item, rules))
     .map(({ id }) => id);
   if (ids.length === 0 || (await gate.holds())) return 0;
   // Before the call: the worker may end in it.
-  await storageSet(localArea(), { [KEY_Q_AUTO]: withMarks(stored[KEY_Q_AUTO], ids, Date.now()) });
+  await storageSet(localArea(), { [KEY_Q_AUTO]: withMarks(marks, ids, Date.now()) });
   const { done = 0 } = await queue.decide('approve', ids);
   return done;
 }

@@ -1,3 +1,4 @@
+import type { Company } from '../../company/company';
 import { extVersion } from '../../shared/ext-version';
 import { fieldsOf, isFields, listOf, textOf } from '../../shared/records';
 import { asText, cut } from '../../shared/text';
@@ -29,7 +30,7 @@ const FINAL_REFUSALS: readonly string[] = [
 ];
 
 /** The queue that the account server keeps, asked in the name of one account whichever is linked by then. */
-export function serverQueue(token: string): InvoiceQueue {
+export function serverQueue(token: string, company: Company): InvoiceQueue {
   const ask: AskErp = (method, fields) => erpCall(method, fields, token);
   const refresh = () => refreshTable(token);
   const items = () => tableOfAccount(token);
@@ -46,6 +47,7 @@ export function serverQueue(token: string): InvoiceQueue {
 
   return {
     keptBy: 'server',
+    company,
     items: async () => [...(await items()).values()],
     refresh,
     decide: (decision, ids) => decideOnServer(ask, decision, ids),

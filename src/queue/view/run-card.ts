@@ -103,7 +103,7 @@ export function createRunCard(region: HTMLElement): RunCard {
         class=${button?.primary ? 'primary' : nothing}
         ?hidden=${!button}
         ?disabled=${isBlocked}
-        @click=${start}
+        @click=${button?.confirms ? () => send('run-for-company') : start}
       >${button?.text}</button>
       ${WAITING.includes(records[KEY_RUN]?.phase) ? obstacle?.button : nothing}
     </div>

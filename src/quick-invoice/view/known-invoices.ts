@@ -1,3 +1,4 @@
+import { ownRecord } from '../../company/own-records';
 import { KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import { KEY_ITEM_CODES } from '../../item-codes/records';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
@@ -7,7 +8,7 @@ import { localArea, storageGet } from '../../shared/storage';
 import { type ComposerContext, composerContext } from '../composer-context';
 import { nextInvoiceNumber } from '../next-number';
 
-const KEYS = [...Q_ITEM_KEYS, KEY_ITEM_CODES, KEY_LOCAL_ITEM_MAP] as const;
+const KEYS = [...Q_ITEM_KEYS, KEY_ITEM_CODES] as const;
 
 /** What the device's records offer for a new invoice, and the number that it gets. */
 export async function loadComposer(): Promise<{ context: ComposerContext; number: string }> {
@@ -20,7 +21,7 @@ export async function loadComposer(): Promise<{ context: ComposerContext; number
       ledger,
       items,
       itemCodes: records[KEY_ITEM_CODES],
-      itemMap: records[KEY_LOCAL_ITEM_MAP],
+      itemMap: await ownRecord(KEY_LOCAL_ITEM_MAP),
     }),
     number: nextInvoiceNumber({
       items,

@@ -1,3 +1,4 @@
+import { claimTaxNumber } from '../../company/tax-numbers';
 import { KEY_TOKEN } from '../../core/account/account-record';
 import type { RunTrigger } from '../../core/neighbours';
 import { idleItemCodes, maybeScanItemCodes } from '../../item-codes/scan/run-scans';
@@ -6,7 +7,7 @@ import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { qSync } from '../../queue/sync';
 import { storedRecord } from '../../shared/storage';
 import { getRun, setRun } from '../../submissions/run-record';
-import { RunStop } from '../../submissions/stop';
+import { RunStop, stopRun } from '../../submissions/stop';
 import { enterWork } from '../entering/enter-work';
 import { keepClaims } from '../entering/keep-claims';
 import { idleInvalidReasons } from '../verdicts/idle-reasons';
@@ -35,6 +36,7 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     // Only now is it known whose invoices can be entered.
     const work = await readQueue(queue, run.taxRin);
     if (await isIdle(work)) return await waitForOtherCompany(queue);
+    if (!(await claimTaxNumber(run.taxRin, queue.company))) throw stopRun('wait_login', 'OTHER_COMPANY');
     const { receiptCandidates: receipts, ...invoices } = work;
     const isAll = await isIdle({ ...invoices, receiptCandidates: [] });
     const failed = receipts.length ? await sendReceipts(run, receipts, isAll) : undefined;

@@ -125,7 +125,7 @@ test.each([
 
 test("another account that is linked during a run hears nothing of this one's invoices", async () => {
   const { records } = world.platform.storage.local;
-  const account = { linked: true, email: '', checked_at: 1, company_id: queue.company_id };
+  const account = { linked: true, email: '', checked_at: 1, company_id: queue.company.id };
   records[KEY_ACCOUNT] = account;
   let asked = 0;
   const restore = world.portal.gateway.override(SUBMIT, (_request, own) => {

@@ -4,7 +4,8 @@ import { SentReceipts } from '../../../tests/world/tax-portal/gateway/receipts';
 import { Taxpayers } from '../../../tests/world/tax-portal/gateway/taxpayer';
 import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
 import type { PageCall } from '../../portal/calls/page-call';
-import { type DeviceQueue, useDeviceQueue } from '../../queue/chosen-queue';
+import { useDeviceQueue } from '../../queue/chosen-queue';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { KEY_Q_SKIPPED } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
 import { loadSubmitted } from '../../submissions/submitted';
@@ -12,7 +13,7 @@ import { settleAttention } from '../attention';
 import { processReceipts } from './process-receipts';
 import type { ReceiptItem } from './receipt-of';
 
-const QUEUE = { reportReceipt: async (id: string) => void reported.push(id) } as unknown as DeviceQueue;
+const QUEUE = { reportReceipt: async (id: string) => void reported.push(id) } as unknown as InvoiceQueue;
 const RUN = { tabId: 7, taxRin: '123456789', branches: null, queue: QUEUE };
 
 let platform: FakePlatform;

@@ -1,9 +1,9 @@
+import { ownRecord } from '../../company/own-records';
 import { neighbours } from '../../core/neighbours';
 import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
 import { oneTimeCall } from '../../portal/calls/one-time-call';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { rememberSkipped } from '../../queue/skipped';
-import { storedRecord } from '../../shared/storage';
 import { setRun } from '../../submissions/run-record';
 import { RunStop, stopRun } from '../../submissions/stop';
 import { type DocumentOwner, isOwned, loadSubmitted, type Submission } from '../../submissions/submitted';
@@ -36,7 +36,7 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
     device_serial = '',
     branch_code,
     activity_code,
-  } = (await storedRecord(KEY_LOCAL_SETTINGS))?.pos ?? {};
+  } = (await ownRecord(KEY_LOCAL_SETTINGS, run.queue.company))?.pos ?? {};
   const serial = device_serial.trim();
   if (!serial) return { count: 0, skipped: 'POS_NOT_CONFIGURED' };
   const chainKey = `${run.taxRin}:${serial}`;

@@ -1,9 +1,9 @@
 import { KEY_COMPANY_PROFILE } from '../../../company/company-profile';
+import { changeOwnRecord } from '../../../company/own-records';
 import { ACTIVITY_CHAINS, type ActivityChain } from '../../../documents/catalog/activity-chains';
 import type { ChainItem } from '../../../documents/catalog/chain-items';
 import { getActivityChain } from '../../../documents/catalog/chains';
 import { quietly } from '../../../shared/quietly';
-import { localArea, storageSet } from '../../../shared/storage';
 import type { Tone } from '../../../shared/tone';
 import { type CodeEvent, type PortalCodesState, stateOf } from '../../requests/records';
 
@@ -46,7 +46,7 @@ export class CodesState {
   chooseActivities(activities: readonly string[]): void {
     this.activities = activities;
     const record = { activities: activities.slice(0, 10), updated_at: Date.now() };
-    quietly(() => storageSet(localArea(), { [KEY_COMPANY_PROFILE]: record }));
+    quietly(() => changeOwnRecord(KEY_COMPANY_PROFILE, () => record));
     this.paint();
   }
 

@@ -1,11 +1,11 @@
 import { KEY_COMPANY_PROFILE } from '../../../company/company-profile';
+import { ownRecord } from '../../../company/own-records';
 import type { Panel } from '../../../connect/view/panel';
 import { loadOfficialData } from '../../../documents/catalog/load';
-import { storedRecord } from '../../../shared/storage';
 import { banner } from '../../../shared/view/banner';
-import { follow } from '../../../shared/view/follow';
+import { follow, onChangeWhere } from '../../../shared/view/follow';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
-import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-map';
+import { KEY_LOCAL_ITEM_MAP } from '../../item-map';
 import { type PortalRow, portalRows } from '../../portal-rows';
 import { KEY_CODE_EVENTS, KEY_CODE_REQUESTS, stateOf } from '../../requests/records';
 import { createActivities } from './activities';
@@ -70,19 +70,21 @@ export function createCodesTab(): Panel & { showFirst(codes: readonly string[]):
   const start = () => {
     isOpened = true;
     if (!cameForCodes) codes.restore();
-    let map: ItemMap | undefined;
-    follow([KEY_CODE_REQUESTS, KEY_CODE_EVENTS, KEY_LOCAL_ITEM_MAP], (stored) => {
+    const reload = () => {
+      if (codes.map !== null) void codes.load();
+    };
+    // The device's own map takes a decision up a moment after the owner is told of it.
+    onChangeWhere((key) => key.startsWith(KEY_LOCAL_ITEM_MAP), reload);
+    follow([KEY_CODE_REQUESTS, KEY_CODE_EVENTS], (stored) => {
       state.portal = stateOf(stored[KEY_CODE_REQUESTS]);
       const events = stored[KEY_CODE_EVENTS] ?? [];
-      // The device's own map takes a decision up a moment after the owner is told of it.
-      const isNews = events[0]?.id !== state.events[0]?.id || stored[KEY_LOCAL_ITEM_MAP] !== map;
+      const isNews = events[0]?.id !== state.events[0]?.id;
       state.events = events;
-      map = stored[KEY_LOCAL_ITEM_MAP];
       paint();
       // What the authority decided shows beside the products, too.
-      if (isNews && codes.map !== null) void codes.load();
+      if (isNews) reload();
     });
-    void storedRecord(KEY_COMPANY_PROFILE).then((profile) => {
+    void ownRecord(KEY_COMPANY_PROFILE).then((profile) => {
       state.activities = profile?.activities ?? [];
       paint();
     });

@@ -1,9 +1,9 @@
+import { ownRecord } from '../../../company/own-records';
 import { errorText } from '../../../connect/error-texts';
 import { isCustomerLocal } from '../../../connect/view/call';
 import { GPC_BRICK } from '../../../documents/catalog/code-payload';
 import type { GpcBrick } from '../../../documents/catalog/records';
 import { DEFAULT_LOCAL_SETTINGS, KEY_LOCAL_SETTINGS } from '../../../localfirst/settings-record';
-import { storedRecord } from '../../../shared/storage';
 import { send } from '../../../shared/view/send';
 import type { MapRow } from '../../map-rows';
 import type { PublishedCode } from '../../published-codes';
@@ -175,7 +175,7 @@ export class NewCode {
 
 /** What the owner's settings say of items without a tax of their own. */
 async function invoiceDefaults() {
-  const stored = await storedRecord(KEY_LOCAL_SETTINGS).catch(() => undefined);
+  const stored = await ownRecord(KEY_LOCAL_SETTINGS).catch(() => undefined);
   const { tax_type, tax_subtype, doc_kind } = { ...DEFAULT_LOCAL_SETTINGS, ...stored };
   return { tax_type, tax_subtype, doc_kind };
 }

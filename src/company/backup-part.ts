@@ -1,0 +1,32 @@
+import { KEY_ACCOUNT } from '../core/account/account-record';
+import type { BackupPart } from '../shared/backup-part';
+import type { Fields } from '../shared/records';
+import { type StorageKey, storedRecord } from '../shared/storage';
+import { belongsTo, companyOf } from './company';
+import { changeOwnRecord, settingsOwner } from './own-records';
+
+/** What each company has for itself. In a snapshot the plain names are those of the account that made it. */
+export function ownRecords(covered: readonly StorageKey[]): BackupPart {
+  return {
+    covers: (key) => covered.some((name) => name === nameOf(key)),
+    async take(stored) {
+      const company = companyOf(await storedRecord(KEY_ACCOUNT));
+      const owner = await settingsOwner();
+      const named = Object.entries(stored).map(([key, record]) => {
+        const company_id = idOf(key) || owner;
+        return [belongsTo({ company_id }, company) ? nameOf(key) : `${nameOf(key)}@${company_id}`, record];
+      });
+      return Object.fromEntries(named) as Fields;
+    },
+    async putBack(records) {
+      for (const [key, record] of Object.entries(records)) {
+        const id = idOf(key);
+        const company = id ? { id, formerId: id } : undefined;
+        await changeOwnRecord(nameOf(key) as StorageKey, () => record as never, company);
+      }
+    },
+  };
+}
+
+const nameOf = (key: string) => key.split('@', 1)[0]!;
+const idOf = (key: string) => key.slice(nameOf(key).length + 1);
