@@ -1,32 +1,13 @@
-import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { LocalQueueItem } from '../../src/localfirst/queue/records';
 import type { RunRecord } from '../../src/submissions/records';
 import type { World } from '../world/world';
 import { openBrowser, type TestBrowser } from './harness';
+import { ask, itemsOf, link, quick } from './own-device';
 
 const inTime = { timeout: 40_000, interval: 200 };
 
 let browser: TestBrowser;
 let world: World;
-
-/** Links the account of a company that keeps its invoices on its own devices. */
-async function link(device: TestBrowser): Promise<void> {
-  const { accountServer } = device.world;
-  await device.store({
-    quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 },
-    quorvalen_sync_token: accountServer.token,
-    quorvalen_account: {
-      linked: true,
-      email: accountServer.email,
-      checked_at: 1,
-      company_id: '12',
-      is_seller: false,
-    },
-  });
-  // The account is read when the worker starts.
-  await device.killWorker();
-}
 
 beforeEach(async () => {
   browser = await openBrowser();
@@ -36,29 +17,7 @@ beforeEach(async () => {
 });
 afterEach(() => browser.close());
 
-async function ask<Reply = Record<string, unknown>>(device: TestBrowser, message: object): Promise<Reply> {
-  const isOurs = (page: Page) => page.url().startsWith('chrome-extension:');
-  const page = device.context.pages().find(isOurs) ?? (await device.openPage('app.html'));
-  return (await page.evaluate((sent) => chrome.runtime.sendMessage(sent), message)) as Reply;
-}
-
-function quick(internal_id: string) {
-  return {
-    type: 'local-quick-invoice-create',
-    invoice: {
-      internal_id,
-      buyer_type: 'B',
-      buyer_id: '987654321',
-      buyer_name: 'شركة النيل',
-      lines: [{ description: 'شاي', itemCode: 'EG-123456789-1001', quantity: 2, unitPrice: 49.95 }],
-    },
-    approve_now: true,
-    sign_now: true,
-  };
-}
-
-const items = async (device = browser) =>
-  Object.values(((await device.stored()).quorvalen_local_queue ?? {}) as Record<string, LocalQueueItem>);
+const items = (device = browser) => itemsOf(device);
 const statuses = async (device = browser) => (await items(device)).map(({ status }) => status);
 
 /** When the device's last run ended; 0 while none has. */

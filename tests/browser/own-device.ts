@@ -1,0 +1,54 @@
+import type { Page } from 'playwright-core';
+import type { LocalQueueItem } from '../../src/localfirst/queue/records';
+import type { TestBrowser } from './harness';
+
+/** Links the account of a company that keeps its invoices on its own devices. */
+export async function link(device: TestBrowser): Promise<void> {
+  const { accountServer } = device.world;
+  await device.store({
+    quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 },
+    quorvalen_sync_token: accountServer.token,
+    quorvalen_account: {
+      linked: true,
+      email: accountServer.email,
+      checked_at: 1,
+      company_id: '12',
+      is_seller: false,
+    },
+  });
+  // The account is read when the worker starts.
+  await device.killWorker();
+}
+
+/** Sends a message as the device's own page. */
+export async function ask<Reply = Record<string, unknown>>(
+  device: TestBrowser,
+  message: object,
+): Promise<Reply> {
+  const isOurs = (page: Page) => page.url().startsWith('chrome-extension:');
+  const page = device.context.pages().find(isOurs) ?? (await device.openPage('app.html'));
+  return (await page.evaluate((sent) => chrome.runtime.sendMessage(sent), message)) as Reply;
+}
+
+/** An invoice that the owner writes, approves and has entered. */
+export function quick(internal_id: string) {
+  return {
+    type: 'local-quick-invoice-create',
+    invoice: {
+      internal_id,
+      buyer_type: 'B',
+      buyer_id: '987654321',
+      buyer_name: 'شركة النيل',
+      lines: [{ description: 'شاي', itemCode: 'EG-123456789-1001', quantity: 2, unitPrice: 49.95 }],
+    },
+    approve_now: true,
+    sign_now: true,
+  };
+}
+
+/** The invoices that the device keeps. */
+export async function itemsOf(device: TestBrowser): Promise<LocalQueueItem[]> {
+  return Object.values(
+    ((await device.stored()).quorvalen_local_queue ?? {}) as Record<string, LocalQueueItem>,
+  );
+}
