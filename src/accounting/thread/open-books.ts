@@ -8,7 +8,9 @@ import { computeAnnualFilingsTracker } from '../../tax-engine/filings/filings-tr
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { mergeLedgerDocs } from '../../tax-engine/merge-ledger';
 import { summarizePayroll } from '../../tax-engine/payroll';
+import { resolvePeriodRange } from '../../tax-engine/summaries/period-range';
 import { computePeriodSummary } from '../../tax-engine/summaries/period-summary';
+import { computeMonthlyYearlySummary, yearsOf } from '../../tax-engine/summaries/yearly-summary';
 import { vatReturnsOf } from '../../tax-engine/vat/vat-years';
 import { computeWhtForm41 } from '../../tax-engine/withholding/wht-form41';
 import type { ChosenPeriod, CompanyBooks } from '../records';
@@ -53,6 +55,8 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     portalDocs,
     docs,
     payroll,
+    /** The months of a period: of its summary the part that takes no time. */
+    range: once((period: ChosenPeriod) => resolvePeriodRange(period, undefined, yearsOf(docs))),
     summary: once((period: ChosenPeriod) =>
       computePeriodSummary(docs, expenses, payroll(), period, { assets }),
     ),
@@ -64,6 +68,8 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     annual: once((year: string) =>
       computeAnnualFinancials(docsOf(year), expenses, payroll(), annualOptions(year)),
     ),
+    /** The months of a year, and all years beside each other. */
+    yearly: once((year: string) => computeMonthlyYearlySummary(docs, year)),
     depreciation: once((year: string) => computeDepreciationSchedule(assets, year)),
     statements: once((range: StatementOptions) => computePartyStatements(docs, payments, range)),
     trialBalance: once((range: TrialBalanceOptions) =>

@@ -1,4 +1,6 @@
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { annualPackage, annualSummaryFile, yearMonthsFile } from '../figures/annual-files';
+import { annualReturn } from '../figures/annual-return';
 import { composerHelp, numberAfterLatest } from '../figures/composer';
 import { earlierSales } from '../figures/earlier-sales';
 import { assetFigures, expenseFigures, expenseForecast } from '../figures/expenses';
@@ -6,7 +8,9 @@ import { form41Figures, form41File } from '../figures/form41';
 import { ledgerFigures } from '../figures/ledger';
 import { ledgerFile } from '../figures/ledger-file';
 import { overviewFigures } from '../figures/overview';
+import { partyFigures, payingParties } from '../figures/parties';
 import { payrollFigures, payrollFile } from '../figures/payroll';
+import { trialBalance, trialBalanceFile } from '../figures/trial-balance';
 import { uploadSheets } from '../figures/upload-sheets';
 import { vatFile, vatSummaryFile } from '../figures/vat-files';
 import { vatReturn } from '../figures/vat-return';
@@ -24,6 +28,9 @@ export const QUESTIONS = {
   /** One document with its lines. */
   wholeDocument: async ({ taxNumber }: OpenBooks, doc: LedgerDocument) =>
     (await archiveOf(taxNumber).withLines([doc]))[0]!,
+  annualPackage,
+  annualReturn,
+  annualSummaryFile,
   earlierSales,
   composerHelp,
   numberAfterLatest,
@@ -41,6 +48,11 @@ export const QUESTIONS = {
   vatFile,
   vatReturn,
   vatSummaryFile,
+  parties: partyFigures,
+  payingParties,
+  trialBalance,
+  trialBalanceFile,
+  yearMonthsFile,
 };
 
 export type Question = keyof typeof QUESTIONS;

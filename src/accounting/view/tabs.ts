@@ -1,5 +1,7 @@
 import { coreTaxation } from '../../core-taxation/view/hub';
 import type { TabId } from '../tabs';
+import { annual } from './annual/annual';
+import { books } from './books/books';
 import { companies } from './companies/companies';
 import { expenses } from './expenses/expenses';
 import { ledger } from './ledger/ledger';
@@ -18,6 +20,8 @@ export const TABS: Partial<Record<TabId, CreateTab>> = {
   wht41,
   expenses,
   payroll,
+  books,
+  annual,
   sap: coreTaxation,
   settings,
   cpa: companies,

@@ -16,7 +16,7 @@ interface ExportButton<F extends BookFile> {
   /** What the file is, such as `.xlsx`. */
   kind?: string;
   /** By default the quiet one of a tab's tools. */
-  look?: 'quiet' | '';
+  look?: 'quiet' | 'primary' | '';
   file(): Promise<F>;
   /** Only after the browser took the file. */
   saved?(file: F): void;

@@ -39,6 +39,8 @@ interface Table<T> {
   rowClass?(entry: T): string;
   /** The whole row opens it, with Enter too. */
   open?(entry: T): unknown;
+  /** What a press on the row does, for the mouse that rests on it. */
+  hint?(entry: T): string;
   foot?: TemplateResult;
 }
 
@@ -49,6 +51,7 @@ export function table<T>({
   shape = 'acc-cards',
   rowClass = () => '',
   open,
+  hint,
   foot,
 }: Table<T>): TemplateResult {
   return html`<div class="table-scroll"><table class="acc-table ${shape}">
@@ -59,6 +62,7 @@ export function table<T>({
       (entry) => html`<tr
         class="${open ? 'acc-clickable-row' : ''} ${rowClass(entry)}"
         tabindex=${open ? 0 : nothing}
+        title=${hint ? hint(entry) : nothing}
         @click=${open && (() => open(entry))}
         @keydown=${
           open &&

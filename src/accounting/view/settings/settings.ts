@@ -2,11 +2,10 @@ import { live } from 'lit-html/directives/live.js';
 import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/party-memory';
 import { cardHead } from '../../../shared/view/card';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
-import { announce } from '../../../shared/view/status-line';
 import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../../preferences';
-import { NOT_STORED } from '../parts/entry-form';
 import { scheduleLine, scheduleSelect } from '../sync/schedule';
 import type { CreateTab } from '../work';
+import { changeSettings } from './change-settings';
 import { numberProof } from './number-proof';
 import './settings.css';
 
@@ -21,16 +20,7 @@ const INTERVALS = {
 /** How the company's figures are worked out, and the proof of whose they are. */
 export const settings: CreateTab = (work) => {
   const proof = numberProof(work);
-  const set = async (changes: Partial<AccountingPrefs>) => {
-    const isStored = await work.change(
-      'prefs',
-      (stored) => ({ ...stored, ...changes }),
-      'تعديل إعدادات المحاسبة',
-    );
-    if (isStored) return;
-    announce(NOT_STORED, 'bad');
-    work.repaint();
-  };
+  const set = (changes: Partial<AccountingPrefs>) => changeSettings(work, changes);
   const tick = (name: 'hasEmployees' | 'showEmptyMonths', id: string) => html`<input
     type="checkbox"
     id=${id}

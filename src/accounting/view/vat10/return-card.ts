@@ -7,6 +7,7 @@ import { filingBar } from '../parts/filing-bar';
 import { ltr } from '../parts/keys';
 import { money } from '../parts/money';
 import type { Work } from '../work';
+import '../parts/lines.css';
 
 type VatReturn = AnswerOf<'vatReturn'>;
 

@@ -1,0 +1,55 @@
+import { buildAnnualPackageWorkbook } from '../../exports/reports/annual-package';
+import { toArabicCsv } from '../../shared/csv';
+import type { OpenBooks } from '../thread/open-books';
+import { annualReturn } from './annual-return';
+import type { BookFile } from './book-file';
+
+/** What the accountant needs for the return: its figures and the books behind them. */
+export function annualPackage(books: OpenBooks, year: string): BookFile {
+  const months = { fromYm: `${year}-01`, toYm: `${year}-12` };
+  const financials = books.annual(year);
+  return {
+    name: `quorvalen-annual-tax-package-${year}.xlsx`,
+    content: buildAnnualPackageWorkbook(
+      financials,
+      books.trialBalance(months),
+      financials.depreciationSchedule,
+      books.statements(months),
+    ),
+  };
+}
+
+export function annualSummaryFile(books: OpenBooks, year: string): BookFile {
+  const figures = annualReturn(books, year);
+  const { law6Regime } = figures;
+  const rows = [
+    ['طريقة المحاسبة', figures.profitMethodLabelAr],
+    ['صافي المبيعات', figures.netSales],
+    ['المشتريات', figures.portalPurchases],
+    ['الإيجارات والمصروفات', figures.manualExpensesTotal],
+    ['الإهلاك الضريبي', figures.taxDepreciationTotal],
+    ['المرتبات والتأمينات', figures.payrollTotal],
+    ['صافي الربح', figures.netProfit],
+    ['الوعاء الضريبي', figures.taxableProfit],
+    ['ضريبة النظام العادي', figures.normalRegime.tax],
+    ['المساهمة التكافلية 2.5‰', figures.solidarityContribution],
+    ['الإجمالي (ضريبة + مساهمة)', figures.totalTaxAndSolidarity],
+    ['ضريبة قانون 6/2025', law6Regime.eligible ? law6Regime.tax : 'غير مؤهل'],
+    ['صافي المستحق بعد T4', figures.netTaxAfterWhtCredit],
+  ];
+  return { name: `quorvalen-annual-${year}.csv`, content: toArabicCsv(['البند', 'القيمة'], rows) };
+}
+
+export function yearMonthsFile(books: OpenBooks, year: string): BookFile {
+  const headers = [
+    ...['الشهر', 'صافي المبيعات', 'صافي المشتريات', 'دائن مبيعات'],
+    ...['ق.م.ض مخرجات', 'ق.م.ض مدخلات', 'صافي ق.م.ض', 'المستندات'],
+  ];
+  const rows = books
+    .yearly(year)
+    .months.map((month) => [
+      ...[month.label, month.salesNetTotal, month.purchNetTotal, month.salesCreditNet],
+      ...[month.outputVat, month.inputVat, month.netVat, month.totalDocs],
+    ]);
+  return { name: `quorvalen-months-${year}.csv`, content: toArabicCsv(headers, rows) };
+}

@@ -1,0 +1,45 @@
+import { html } from '../../../shared/view/render';
+import { exportButton } from '../parts/export-button';
+import { intro } from '../parts/intro';
+import type { CreateTab } from '../work';
+import { basis } from './basis';
+import { filedCard } from './filed-card';
+import { filedYears } from './filed-years';
+import { form101 } from './form101';
+import { regimes } from './regimes';
+import { returnsOfYear } from './returns-of-year';
+import { statement } from './statement';
+import { yearsCard } from './years-card';
+import './annual.css';
+
+/** A year's income tax: what it costs under either regime, and what that rests on. */
+export const annual: CreateTab = (work) => {
+  const settings = basis(work);
+  const file = (question: 'annualPackage' | 'annualSummaryFile') => async () => {
+    await settings.stored();
+    return work.books.ask(question, work.periods.annualYear);
+  };
+  const head = () =>
+    intro(
+      'الإقرار الضريبي السنوي (106 / 102 / 105 / 101) ومقارن قانون 6 لسنة 2025',
+      'قائمة الدخل + الإهلاك الضريبي (مادة 25) + ترحيل الخسائر (مادة 29) + خصم T4 مبيعات + مقارنة فورية مع النظام المبسط (0.4%–1.5%)',
+      html`${exportButton({
+        ...{ id: 'acc-annual-export', text: 'تصدير CSV' },
+        file: file('annualSummaryFile'),
+      })}${exportButton({
+        ...{ id: 'acc-annual-pkg-xlsx', text: 'حزمة الإقرار السنوي', kind: '.xlsx', look: 'primary' },
+        file: file('annualPackage'),
+      })}`,
+    );
+  return () =>
+    work.paintWith(
+      'annualReturn',
+      work.periods.annualYear,
+      (figures) => html`${head()}
+        <div class="acc-annual">
+          <div id="acc-annual-body">${filedCard(figures)}${regimes(figures)}${statement(figures)}${form101(figures)}</div>
+          ${settings.paint()}
+        </div>
+        ${returnsOfYear(work, figures.returns)}${filedYears(work, figures)}${yearsCard(work, figures.years)}`,
+    );
+};

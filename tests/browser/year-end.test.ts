@@ -1,0 +1,186 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { ledgerDocument } from '../fakes/ledger-document';
+import { accessibilityFaults } from './accessibility';
+import { openBrowser, type TestBrowser } from './harness';
+import { callInWorker } from './in-worker';
+import { LINKED, startAfresh } from './main-page';
+
+const A = '310000001';
+const B = '310000002';
+const CUSTOMER = { counterpartyName: '=شركة النور', counterpartyRin: '400500600' };
+const DOCS = [
+  ledgerDocument({
+    ...{ uuid: 'S1', internalId: 'S1', dateIssued: '2025-02-10', ...CUSTOMER },
+    ...{ netAmount: 1_000_000, vatAmount: 140_000, whtAmount: 10_000 },
+  }),
+  ledgerDocument({
+    ...{ uuid: 'S2', internalId: 'S2', dateIssued: '2025-03-10', ...CUSTOMER, kind: 'credit' },
+    ...{ netAmount: 50_000, vatAmount: 7000 },
+  }),
+  ledgerDocument({
+    ...{ uuid: 'P1', internalId: 'P1', dateIssued: '2025-03-12', direction: 'purchase', vatDeductible: true },
+    ...{
+      counterpartyName: 'مصنع الدلتا',
+      counterpartyRin: '204556108',
+      netAmount: 300_000,
+      vatAmount: 42_000,
+    },
+  }),
+  ledgerDocument({
+    ...{ uuid: 'S0', internalId: 'S0', dateIssued: '2024-05-10', netAmount: 700 },
+    ...{ counterpartyName: 'عميل قديم', counterpartyRin: '100200300' },
+  }),
+];
+let browser: TestBrowser;
+
+beforeAll(async () => {
+  browser = await openBrowser();
+});
+afterAll(() => browser.close());
+
+beforeEach(async () => {
+  await startAfresh(browser, {
+    ...LINKED,
+    quorvalen_cpa_companies: [
+      { rin: A, name: 'شركة النيل للأغذية', kind: 'corp_106' },
+      { rin: B, name: 'Cairo Fresh Markets', kind: 'corp_106' },
+    ],
+    quorvalen_active_acc_rin: A,
+    quorvalen_acc_period: { preset: 'year:2025', fromYm: '', toYm: '' },
+  });
+  await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', A, { docs: DOCS });
+});
+
+const open = (tab: string) => browser.openPage(`app.html#accounting/${tab}`);
+const stored = async (key: string) => (await browser.stored())[`quorvalen_${key}`];
+const account = (page: Page, code: string) =>
+  page.locator('#acc-tb-table tr', { hasText: code }).locator('.amount bdi').allTextContents();
+const owed = (page: Page) => page.locator('#acc-customers-table td.sum').allTextContents();
+/** The statement's last line: everything that is to be paid for the year. */
+const toPay = (page: Page) => page.locator('.acc-lines tr:last-child td bdi').textContent();
+
+async function fileOf(page: Page, button: string) {
+  const [download] = await Promise.all([page.waitForEvent('download'), page.click(button)]);
+  return { name: download.suggestedFilename(), text: readFileSync(await download.path(), 'utf8') };
+}
+
+test('a collection lowers what the customer owes and his account alike, until it is deleted', async () => {
+  const page = await open('books');
+  await expect.poll(() => owed(page)).toEqual(['1,073,000.00']);
+  await page.click('#acc-pay-toggle-btn');
+  await page.click('#acc-pay-form [type=submit]');
+  await page.getByText('اكتب «المبلغ (ج.م)» برقم أكبر من صفر.').waitFor();
+  await page.fill('#acc-pay-amount', '100000');
+  await page.fill('#acc-pay-date', '2025-06-01');
+
+  // Nobody of the customers may be taken for a supplier.
+  await page.selectOption('#acc-pay-side', 'supplier');
+  expect(await page.locator('#acc-pay-party').inputValue()).toBe('');
+  await page.selectOption('#acc-pay-side', 'customer');
+  await page.selectOption('#acc-pay-party', '400500600');
+  await page.click('#acc-pay-form [type=submit]');
+  await expect.poll(() => owed(page)).toEqual(['973,000.00']);
+  expect(await stored(`payments_${A}`)).toMatchObject([
+    { side: 'customer', partyKey: '400500600', amount: 100_000, date: '2025-06-01' },
+  ]);
+
+  await page.click('[data-bsub=trial]');
+  await expect.poll(() => account(page, '1201')).toEqual(['1,130,000.00', '157,000.00', '973,000.00']);
+  expect(await account(page, 'الإجمالي العام')).toEqual(['1,639,000.00', '1,639,000.00', '0.00']);
+  const { name, text } = await fileOf(page, '#acc-tb-export-xlsx');
+  expect(name).toBe('quorvalen-trial-balance-2025.xlsx');
+  expect(text).toContain('<v>973000</v>');
+
+  await page.click('[data-bsub=parties]');
+  await page.click('#acc-payments-history-wrap button');
+  await expect.poll(() => owed(page)).toEqual(['1,073,000.00']);
+  expect(await stored(`payments_${A}`)).toEqual([]);
+});
+
+test('a party leads to every document that its row counted', async () => {
+  const page = await open('books');
+  await page.click('#acc-tab-ledger');
+  await page.selectOption('#acc-ledger-status', 'cancelled');
+  await page.click('#acc-tab-books');
+  await page.click('[data-bscope=all]');
+  await page.fill('#acc-books-search', '100200');
+  await page.locator('#acc-customers-table tbody tr', { hasText: 'عميل قديم' }).focus();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.locator('#acc-ledger-docs td.code').allTextContents()).toEqual(['S0']);
+});
+
+test("a year's tax under each method, with the files that show the same", async () => {
+  const page = await open('annual');
+  await expect.poll(() => toPay(page)).toBe('138,625.00');
+  await page.fill('#acc-annual-prior-loss', '5o');
+  await page.keyboard.press('Tab');
+  await page.getByText('الحساب مستمر بآخر قيمة: 0.').waitFor();
+  await page.fill('#acc-annual-prior-loss', '٥٠٠٠٠');
+  // The press also leaves the field.
+  const figures = await fileOf(page, '#acc-annual-export');
+  expect(figures.name).toBe('quorvalen-annual-2025.csv');
+  expect(figures.text).toContain('الإجمالي (ضريبة + مساهمة),127375\r\n');
+  await expect.poll(() => toPay(page)).toBe('127,375.00');
+
+  const books = await fileOf(page, '#acc-annual-pkg-xlsx');
+  expect(books.name).toBe('quorvalen-annual-tax-package-2025.xlsx');
+  expect(books.text).toContain('<v>600000</v>');
+  expect(books.text).toMatch(/<t[^>]*>=شركة النور<\/t>/);
+  const months = await fileOf(page, '#acc-ledger-months-export');
+  expect(months.name).toBe('quorvalen-months-2025.csv');
+  expect(months.text.split('\r\n')[2]).toBe('فبراير 2025,1000000,0,0,140000,0,140000,1');
+
+  await page.selectOption('#acc-entity-type', 'natural_101');
+  await page.selectOption('#acc-annual-profit-method', 'gross_margin_307');
+  await expect.poll(() => toPay(page)).toBe('30,562.50');
+  await page.selectOption('#acc-annual-profit-method', 'prof_10pct_510');
+  await expect.poll(() => toPay(page)).toBe('180,875.00');
+  expect(await stored(`acc_prefs_${A}`)).toMatchObject({
+    priorLoss: 50_000,
+    userLockedFields: { entityType: true, profitMethod: true },
+  });
+});
+
+test('a return marked as filed is so after a reload, until the mark is taken back', async () => {
+  const page = await open('annual');
+  const february = page.locator('#acc-filings-tracker-table tr', { hasText: 'نموذج 10 ق.م.ض — 2025-02' });
+  await february.getByRole('button').click();
+  await february.getByText('تم التقديم ✓').waitFor();
+  await page.reload();
+  await february.getByText('تم التقديم ✓').waitFor();
+  await february.getByRole('button').click();
+  await february.getByText('متأخر').waitFor();
+  expect(await stored(`filings_${A}`)).toEqual({
+    'vat10:2025-02': { filed: false, receiptNo: '', filedAt: '' },
+  });
+});
+
+test('a payment that cannot be stored stays in its form, and ends with its company', async () => {
+  const page = await open('books');
+  await page.click('#acc-pay-toggle-btn');
+  await page.fill('#acc-pay-amount', '75');
+  await page.evaluate(() => {
+    const { local } = chrome.storage;
+    const { set } = local;
+    Object.assign(local, { set: () => Promise.reject(new Error('disk')) });
+    Object.assign(globalThis, { mend: () => Object.assign(local, { set }) });
+  });
+  await page.keyboard.press('Enter');
+  await page.getByText('وما كتبته موجود كما هو').waitFor();
+  expect(await page.locator('#acc-pay-amount').inputValue()).toBe('75');
+  await page.evaluate(() => void (globalThis as unknown as { mend(): void }).mend());
+  await page.selectOption('#acc-company-select', B);
+  await page.getByText('لا توجد معاملات عملاء').waitFor();
+  await page.click('#acc-pay-toggle-btn');
+  expect(await page.locator('#acc-pay-amount').inputValue()).toBe('');
+});
+
+test.each(['books', 'books/trial', 'annual'])('%s breaks no rule of accessibility', async (tab) => {
+  const page = await open(tab);
+  await page.locator('#acc-panels table').first().waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.setViewportSize({ width: 390, height: 844 });
+  expect(await accessibilityFaults(page)).toEqual([]);
+});
