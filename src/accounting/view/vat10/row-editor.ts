@@ -2,6 +2,7 @@ import { live } from 'lit-html/directives/live.js';
 import { ref } from 'lit-html/directives/ref.js';
 import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/party-memory';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { announce } from '../../../shared/view/status-line';
 import type { SheetRow, SheetSide } from '../../figures/upload-sheets';
 import { ltr } from '../parts/keys';
 import { figure } from '../parts/money';
@@ -47,10 +48,23 @@ export function rowEditor(work: Work) {
 
   const saveAddress = (row: SheetRow) => async (event: SubmitEvent) => {
     event.preventDefault();
-    const typed = new FormData(event.currentTarget as HTMLFormElement).get('address') as string;
+    const form = event.currentTarget as HTMLFormElement;
+    const typed = new FormData(form).get('address') as string;
     const address = typed.trim().slice(0, LONGEST_ADDRESS);
-    if (await changeRow(work, row.rowId, { address }, row.uuid)) drafts.delete(row.rowId);
+    if (!(await changeRow(work, row.rowId, { address }, row.uuid))) return;
+    drafts.delete(row.rowId);
+    leave(form, form.closest('tr'));
   };
+
+  const exclude =
+    ({ rowId, invNum }: SheetRow) =>
+    async ({ currentTarget }: Event) => {
+      const row = (currentTarget as HTMLElement).closest('tr')!;
+      const next = row.nextElementSibling ?? row.previousElementSibling;
+      if (!(await changeRow(work, rowId, { excluded: true }))) return;
+      announce(`تم استبعاد فاتورة ${invNum} من الشيت.`);
+      leave(row, next);
+    };
 
   const addressOf = (row: SheetRow) => {
     if (row.address && !row.rowErrors.length)
@@ -101,16 +115,21 @@ export function rowEditor(work: Work) {
           {
             title: 'إجراء',
             cell: 'acts',
-            value: ({ rowId, invNum }) => html`<button
+            value: (row) => html`<button
               type="button"
               class="small quiet"
-              aria-label="استبعاد فاتورة ${invNum}"
-              @click=${() => changeRow(work, rowId, { excluded: true })}
+              aria-label="استبعاد فاتورة ${row.invNum}"
+              @click=${exclude(row)}
             >استبعاد</button>`,
           },
         ],
       }),
   };
+}
+
+/** What has the keyboard is about to go: the row's own choices get it, or those of the next row. */
+function leave(going: Element, row: Element | null): void {
+  if (going.contains(document.activeElement)) row?.querySelector('select')?.focus({ preventScroll: true });
 }
 
 function numberOf({ invNum, rawInvNum }: SheetRow): TemplateResult {
