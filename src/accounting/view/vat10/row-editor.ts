@@ -52,7 +52,8 @@ export function rowEditor(work: Work) {
     const typed = new FormData(form).get('address') as string;
     const address = typed.trim().slice(0, LONGEST_ADDRESS);
     if (!(await changeRow(work, row.rowId, { address }, row.uuid))) return;
-    drafts.delete(row.rowId);
+    // He may have typed on meanwhile.
+    if (drafts.get(row.rowId) === typed) drafts.delete(row.rowId);
     leave(form, form.closest('tr'));
   };
 
