@@ -141,6 +141,9 @@ test("a year's tax under each method, with the files that show the same", async 
     priorLoss: 50_000,
     userLockedFields: { entityType: true, profitMethod: true },
   });
+
+  await page.locator('#acc-annual-years-table tr', { hasText: '2024' }).click();
+  await page.locator('#acc-kpis', { hasText: 'صافي المبيعات · سنة 2024' }).waitFor();
 });
 
 test('a return marked as filed is so after a reload, until the mark is taken back', async () => {

@@ -14,7 +14,6 @@ export function annualReturn(books: OpenBooks, year: string) {
 }
 
 export type AnnualReturn = ReturnType<typeof annualReturn>;
-export type FiledAnnualReturn = NonNullable<AnnualReturn['filed']>;
 
 /** The return of that year as the core-taxation portal has it, with what was paid for it since. */
 function filedReturn({ sapSnapshot }: OpenBooks, year: string) {

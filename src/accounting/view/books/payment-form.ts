@@ -41,7 +41,12 @@ export function paymentForm(work: Work) {
         ),
       )}</select>`,
       })}</div>`,
-    problem: ({ value }) => (value ? '' : 'اختر العميل أو المورد من القائمة.'),
+    problem({ value }) {
+      if (value) return '';
+      return parties.length
+        ? 'اختر العميل أو المورد من القائمة.'
+        : 'لا يوجد أحد في القائمة بعد: زامن البوابة أو أضف فاتورته يدوياً أولاً.';
+    },
     read: ({ value }) => value,
   };
 
