@@ -14,7 +14,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           // All that needs more programs than Node.js.
-          include: ['tests/browser/**/*.test.ts', 'tests/world/**/*.test.ts'],
+          include: ['tests/browser/**/*.test.ts', 'tests/{world,independent}/**/*.test.ts'],
           globalSetup: 'tests/browser/build-extension.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
