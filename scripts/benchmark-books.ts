@@ -37,26 +37,26 @@ try {
 async function median(page: Page, press: (run: number) => Promise<unknown>): Promise<number> {
   const times: number[] = [];
   for (let run = 0; run < RUNS * 2; run++) {
-    const shown = page.evaluate(
-      () =>
-        new Promise<number>((resolve) => {
-          let pressed = 0;
-          const note = ({ timeStamp }: Event) => {
-            pressed ||= timeStamp;
-          };
-          for (const type of ['keydown', 'change', 'pointerup'])
-            addEventListener(type, note, { capture: true, once: true });
-          const panel = document.getElementById('acc-panels')!;
-          const changes = new MutationObserver(() => {
-            if (!pressed) return;
-            changes.disconnect();
-            requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - pressed)));
-          });
-          changes.observe(panel, { childList: true, characterData: true, subtree: true });
-        }),
-    );
+    // On a busy computer the press could overtake an observer that nobody waited for.
+    const shown = await page.evaluateHandle(() => ({
+      after: new Promise<number>((resolve) => {
+        let pressed = 0;
+        const note = ({ timeStamp }: Event) => {
+          pressed ||= timeStamp;
+        };
+        for (const type of ['keydown', 'change', 'pointerup'])
+          addEventListener(type, note, { capture: true, once: true });
+        const panel = document.getElementById('acc-panels')!;
+        const changes = new MutationObserver(() => {
+          if (!pressed) return;
+          changes.disconnect();
+          requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - pressed)));
+        });
+        changes.observe(panel, { childList: true, characterData: true, subtree: true });
+      }),
+    }));
     await press(run);
-    times.push(await shown);
+    times.push(await shown.evaluate(({ after }) => after));
     // The rest of a long list follows a moment later.
     await page.waitForTimeout(500);
   }

@@ -15,6 +15,7 @@ import {
   withKind,
   withParty,
 } from './manual-form';
+import { missingIn } from './missing';
 import { nextNumber, numberAfter } from './next-number';
 import { canBeSigned, missingForSigning, signingRequest } from './signing';
 
@@ -128,12 +129,15 @@ test('examples are as different as the ledger has them, and none comes twice', (
 });
 
 test('what would sign a wrong document is held', () => {
-  const reason = (fields: Partial<ManualForm>, tokenEnd = '001') =>
-    missingForSigning(sale(fields), '310000001', tokenEnd)?.field;
+  const reason = (fields: Partial<ManualForm>) => {
+    const form = sale({ lines: [line({ unitPrice: '5' })], ...fields });
+    const doc = normalizeManualDocument(draftOf(form));
+    return (missingIn(form, doc) ?? missingForSigning(form, '310000001', '001'))?.field;
+  };
   expect(reason({})).toBeUndefined();
   expect(missingForSigning(sale(), '310000001', '777')?.text).toContain('310000001');
   expect(reason({ counterpartyRin: '3101' })).toBe('acc-man-party-rin');
-  expect(reason({ lines: [line({}), line({ whtRate: '2' })] })).toBe('acc-man-wht-1');
+  expect(reason({ lines: [line({ unitPrice: '5' }), line({ whtRate: '2' })] })).toBe('acc-man-wht-1');
   expect(reason({ kind: 'credit' })).toBe('acc-man-prev');
   expect(canBeSigned(withKind(sale(), 'customs'))).toBe(false);
 });

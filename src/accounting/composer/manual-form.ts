@@ -138,6 +138,11 @@ export function taxOf(tax: string) {
   return { taxType: taxType || 'T1', subType, rate: Number(rate) || 0 };
 }
 
+/** Whether the other party is. */
+export function isAbroad({ sapDocTyp, lines }: ManualForm): boolean {
+  return ['7', '8'].includes(sapDocTyp) || lines.some(({ tax }) => taxOf(tax).subType === 'V001');
+}
+
 /** For `normalizeManualDocument`, which makes the ledger's document of it. */
 export function draftOf({ unseen, copiedUuid: _, lines, ...form }: ManualForm): ManualDocumentDraft {
   return {

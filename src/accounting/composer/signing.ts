@@ -3,7 +3,7 @@ import { digitsOf, typedFigure } from '../../shared/typed-figure';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../preferences';
 import { WITHHOLDING } from './choices';
-import { type ManualForm, type ManualFormLine, taxOf } from './manual-form';
+import { isAbroad, type ManualForm, type ManualFormLine, taxOf } from './manual-form';
 import type { Missing } from './missing';
 
 /** A company signs only what it sells. */
@@ -17,9 +17,6 @@ export function missingForSigning(form: ManualForm, company: string, tokenEnd: s
     return {
       text: `الدفاتر دي لشركة رقمها ${company}، والفلاشة اللي على الجهاز لشركة تانية. وصّل فلاشة الشركة، أو احفظ المستند في الدفاتر بس.`,
     };
-  const digits = digitsOf(form.counterpartyRin).length;
-  if (digits !== 0 && digits !== 9 && !isAbroad(form))
-    return { text: 'الرقم الضريبي للعميل لازم يكون 9 أرقام. كمّله أو امسحه.', field: 'acc-man-party-rin' };
   const strange = form.lines.findIndex(({ whtRate }) => !WITHHOLDING.some(({ value }) => value === whtRate));
   if (strange >= 0)
     return {
@@ -35,10 +32,6 @@ export function missingForSigning(form: ManualForm, company: string, tokenEnd: s
 }
 
 const isNote = ({ kind }: ManualForm) => kind === 'credit' || kind === 'debit';
-
-function isAbroad({ sapDocTyp, lines }: ManualForm): boolean {
-  return ['7', '8'].includes(sapDocTyp) || lines.some(({ tax }) => taxOf(tax).subType === 'V001');
-}
 
 /** The document for the queue, in pounds and before tax, so that it comes to what the books say. */
 export function signingRequest(

@@ -32,8 +32,8 @@ export async function printTaxInvoice(invoice: QueueItem | LedgerDocument, own?:
 }
 
 /** Opens the summary of an invoice in WhatsApp, where the owner chooses whom it goes to. */
-export async function shareInvoiceWhatsApp(invoice: QueueItem | LedgerDocument): Promise<void> {
-  const text = encodeURIComponent(summaryText(await printableOf(invoice)));
+export async function shareInvoiceWhatsApp(invoice: QueueItem | LedgerDocument, own?: Seller): Promise<void> {
+  const text = encodeURIComponent(summaryText(await printableOf(invoice, own)));
   window.open(`${LINKS.whatsappShare}?text=${text}`, '_blank', 'noopener,noreferrer');
 }
 

@@ -12,7 +12,7 @@ import type { ComposerHelp } from '../../figures/composer';
 import type { Work } from '../work';
 import { COMPOSER, composerDialog, FORM } from './composer-dialog';
 import type { ComposerActions, Composing } from './composing';
-import { saveDocument } from './save';
+import { type Outcome, saveDocument } from './save';
 
 /** On a phone the first field lies below the fold. */
 const NARROW = '(max-width: 760px)';
@@ -140,9 +140,6 @@ const actions: ComposerActions = {
       form: copiedForm(whole, number, prefs, addrOverrides),
       ...{ notice: tell(number), error: '', isTouched: true },
     }));
-    const price = document.getElementById('acc-man-unitPrice-0') as HTMLInputElement | null;
-    price?.focus();
-    price?.select();
   },
   takeUpLeft() {
     if (composing?.left) set({ form: composing.left, left: null, isTouched: true, notice: '' });
@@ -155,7 +152,9 @@ const actions: ComposerActions = {
     const pressed = document.activeElement;
     set({ isBusy: true, error: '' });
     if (!composing.form.internalId.trim()) await actions.renumber();
-    const { missing, ...changes } = await saveDocument(composing, wantsSigning);
+    const { missing, ...changes } = await saveDocument(composing, wantsSigning).catch(
+      (): Outcome => ({ missing: { text: UNEXPECTED_ERROR } }),
+    );
     set({ ...changes, isBusy: false, error: missing?.text ?? '' });
     if (!missing) return closeDialog(COMPOSER);
     // The owner may have closed the form before he could know.

@@ -16,7 +16,7 @@ import { NOT_STORED } from '../parts/entry-form';
 import type { Work } from '../work';
 import type { Composing } from './composing';
 
-type Outcome = Partial<Composing> & {
+export type Outcome = Partial<Composing> & {
   /** What keeps the form open. */
   missing?: Missing;
 };

@@ -64,18 +64,15 @@ function documentActions(work: Work, doc: LedgerDocument): TemplateResult {
     closeDialog(DRAWER);
     void openComposer(work, start);
   };
-  const print = () => {
-    const { company } = work.books;
-    const rin = company.rin === NO_NUMBER ? '' : company.rin;
-    return printTaxInvoice(doc, { name: nameOf(company), rin });
-  };
+  const { company } = work.books;
+  const own = { name: nameOf(company), rin: company.rin === NO_NUMBER ? '' : company.rin };
   return html`<button type="button" class="primary" @click=${compose({ copied: doc })}>نسخ كفاتورة جديدة (برقم تلقائي)</button>
-    <button type="button" @click=${print}>طباعة / PDF</button>
-    <button type="button" @click=${() => shareInvoiceWhatsApp(doc)}>مشاركة واتساب</button>
+    <button type="button" @click=${() => printTaxInvoice(doc, own)}>طباعة / PDF</button>
+    <button type="button" @click=${() => shareInvoiceWhatsApp(doc, own)}>مشاركة واتساب</button>
     ${
       doc.isManual
         ? html`<button type="button" @click=${compose({ edited: doc })}>تعديل المستند اليدوي</button>
-            <button type="button" class="danger" @click=${() => remove(work, doc)}>حذف المستند</button>`
+            <button type="button" class="quiet" @click=${() => remove(work, doc)}>حذف المستند</button>`
         : nothing
     }`;
 }
