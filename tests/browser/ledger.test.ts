@@ -218,6 +218,26 @@ test('a refused signing is said, and the document stored once; a release from th
   expect(await page.locator('#acc-man-dir').inputValue()).toBe('purchase');
 });
 
+test('an answer that was lost doubles nothing', async () => {
+  await archive(A, [SOLD]);
+  const page = await openLedger();
+  const answer = (given: unknown) => standIn(page, { 'local-quick-invoice-create': given });
+  await answer(null);
+  await compose(page);
+  await page.locator('.acc-clones button').first().click();
+  await page.locator('.qvn-clone-notice', { hasText: 'F-42' }).waitFor();
+  await page.click('#acc-man-save-and-sign');
+  await page.locator('#acc-man-err', { hasText: 'معرفناش' }).waitFor();
+  await page.fill('#acc-man-invno', 'F-50');
+  await page.click('#acc-man-save-and-sign');
+  await page.locator('#acc-man-err', { hasText: 'F-42' }).waitFor();
+  await page.fill('#acc-man-invno', 'F-42');
+  await answer({ ok: false, error: 'DUPLICATE_INVOICE_DIFFERENT_CONTENT' });
+  await page.click('#acc-man-save-and-sign');
+  await page.locator('#status-line', { hasText: 'موجودة في الطابور' }).waitFor();
+  expect(await manual(A)).toMatchObject([{ internalId: 'F-42', signingRequestedAt: expect.any(Number) }]);
+});
+
 test('the ledger leaves as files with what its filters let pass; the search offers only tabs that are there', async () => {
   await archive(A, [
     SOLD,

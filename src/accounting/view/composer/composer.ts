@@ -54,7 +54,7 @@ async function begun(work: Work, { direction = 'sale', edited, copied }: Start):
   const help = await helpFor(work, (edited ?? copied)?.direction ?? direction);
   const fresh = {
     ...{ work, help, isTouched: false, left: leftFor(work), notice: '', error: '' },
-    ...{ isCopy: false, isBusy: false, isUnsigned: false, isUnclear: false },
+    ...{ isCopy: false, isBusy: false, isUnsigned: false, unclearNumber: '' },
   };
   if (edited) return { ...fresh, form: editedForm(edited, prefs) };
   if (!copied) return { ...fresh, form: emptyForm(direction, help.number, prefs) };

@@ -18,8 +18,8 @@ export interface Composing {
   isBusy: boolean;
   /** Stored, but not handed to signing as he wanted. */
   isUnsigned: boolean;
-  /** Whether signing got it, nobody knows. */
-  isUnclear: boolean;
+  /** The number under which signing may have got it: no answer came. */
+  unclearNumber: string;
 }
 
 /** What the parts of the form ask of it. */

@@ -28,9 +28,7 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
   const isSigned = wantsSigning && canBeSigned(form);
   const missing =
     missingIn(form, doc) ??
-    (isSigned
-      ? missingForSigning(form, work.books.company.rin, await tokenEnd(work.books.company.rin))
-      : null);
+    (isSigned ? (sentBefore(composing, doc) ?? (await missingToSign(composing))) : null);
   if (missing) return { missing };
 
   const reason = `حفظ مستند يدوي (${doc.internalId})`;
@@ -41,6 +39,20 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
   if (isSigned) return sign(composing, doc);
   announce(`المستند ${doc.internalId} محفوظ في الدفاتر.`, 'ok');
   return { isTouched: false };
+}
+
+/** Under another number it would be a second invoice. */
+function sentBefore({ unclearNumber }: Composing, { internalId }: LedgerDocument): Missing | null {
+  if (!unclearNumber || unclearNumber === internalId) return null;
+  return {
+    text: `المستند ممكن يكون وصل للتوقيع برقم ${unclearNumber}. سيب الرقم زي ما هو، أو راجع طابور الفواتير الأول.`,
+    field: 'acc-man-invno',
+  };
+}
+
+async function missingToSign({ work, form }: Composing): Promise<Missing | null> {
+  const { rin } = work.books.company;
+  return missingForSigning(form, rin, await tokenEnd(rin));
 }
 
 /** How the tax number on the owner's token ends. What is stored of it may speak of the token before. */
@@ -75,7 +87,7 @@ function rememberRate(work: Work, { currency = 'EGP', fxRate = 0 }: LedgerDocume
 const IN_QUEUE = 'DUPLICATE_INVOICE_DIFFERENT_CONTENT';
 
 /** The document is stored by now, whatever becomes of this. */
-async function sign({ work, form, isUnclear }: Composing, doc: LedgerDocument): Promise<Outcome> {
+async function sign({ work, form, unclearNumber }: Composing, doc: LedgerDocument): Promise<Outcome> {
   const answer = await send('local-quick-invoice-create', {
     invoice: signingRequest(form, doc, work.books.records.prefs),
     approve_now: true,
@@ -89,13 +101,21 @@ async function sign({ work, form, isUnclear }: Composing, doc: LedgerDocument): 
     tellOutcome(answer, true);
     return { isTouched: false };
   }
-  // After a lost answer the invoice with this number is the one that was sent first.
-  const mayBeQueued = !answer || (isUnclear && answer.error === IN_QUEUE);
+  if (unclearNumber && answer?.error === IN_QUEUE) {
+    navigate('queue');
+    announce(`الفاتورة ${doc.internalId} موجودة في الطابور بالفعل.`, 'ok');
+    return { isTouched: false };
+  }
   const text = refusal(doc.internalId, answer);
-  if (!mayBeQueued)
+  if (answer)
     await keepDocument(work, { ...doc, signingRequestedAt: undefined }, `حفظ مستند يدوي (${doc.internalId})`);
   return {
-    ...{ form: { ...form, id: doc.id! }, isTouched: false, isUnsigned: true, isUnclear: mayBeQueued },
+    ...{
+      form: { ...form, id: doc.id! },
+      isTouched: false,
+      isUnsigned: true,
+      unclearNumber: answer ? '' : doc.internalId,
+    },
     missing: { text },
   };
 }
