@@ -10,6 +10,7 @@ import type { ExpenseOccurrence } from '../../../tax-engine/expenses/expense-occ
 import { entriesOf, without } from '../../entries';
 import { changeButton } from '../parts/change-button';
 import { ltr, withKeys } from '../parts/keys';
+import { longList } from '../parts/long-list';
 import { figure, money } from '../parts/money';
 import { item } from '../parts/rows';
 import { party, table } from '../parts/table';
@@ -29,6 +30,7 @@ const FREQUENCIES: Record<ExpenseDefinition['frequency'], string> = {
 /** The rules of what the company pays, and the payments that they make of the period. */
 export function recurring(work: Work) {
   const form = expenseForm(work);
+  const list = longList(work.repaint);
   return () =>
     work.paintWith('expenses', work.periods.period, ({ label, total, payments, rules }) => {
       const period = withKeys(label);
@@ -54,7 +56,7 @@ export function recurring(work: Work) {
           ${cardHead({ title: 'دفعات المصروفات المحسوبة للفترة المختارة (التحكم بالسداد والتخطي)' })}
           <div id="acc-exp-occurrences-wrap">${
             payments.length
-              ? paymentTable(work, payments)
+              ? list(label, payments, (part) => paymentTable(work, part))
               : html`<p class="cx-hint">لا توجد دفعات مصروفات مستحقة داخل الفترة المختارة (${period}).</p>`
           }</div>
         </section>

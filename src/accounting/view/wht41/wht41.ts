@@ -9,6 +9,7 @@ import { figures } from '../parts/figures';
 import { filingBar } from '../parts/filing-bar';
 import { intro } from '../parts/intro';
 import { ltr } from '../parts/keys';
+import { longList } from '../parts/long-list';
 import { money } from '../parts/money';
 import type { CreateTab, Work } from '../work';
 import { withholdingForm } from './entry-form';
@@ -19,6 +20,7 @@ import './wht41.css';
 /** The quarterly return of the taxes that the company withheld from others. */
 export const wht41: CreateTab = (work) => {
   const form = withholdingForm(work);
+  const list = longList(work.repaint);
   const sheet = (id: string, kind: 'xlsx' | 'csv', name: string) =>
     exportButton({
       id,
@@ -48,7 +50,7 @@ export const wht41: CreateTab = (work) => {
         </div>
         <div id="acc-wht41-body">${totals(report)}<section class="card">${
           report.entries.length
-            ? entryTable(work, report.entries)
+            ? list(quarter, report.entries, (entries) => entryTable(work, entries))
             : html`<p class="cx-hint">لا توجد معاملات خصم منبع في الربع ${ltr(quarter)} — اضغط «+ إضافة معاملة لنموذج 41» أعلاه لإضافة أي تعامل يدوياً.</p>`
         }</section></div>`,
     );
