@@ -133,9 +133,15 @@ test('a withholding is typed in, kept while it cannot be stored, and its fault l
 
   await page.selectOption('#acc-wht-quarter', '2026-Q3');
   await page.locator('#acc-wht-audit-box').getByText('يتطلب رقم تسجيل').click();
-  await page.keyboard.press('Tab');
+  await page.keyboard.type('31190552');
+  await page.keyboard.press('Enter');
+  await page.getByText('والمكتوب 8').waitFor();
+  await page.keyboard.type('7');
   await page.keyboard.press('Enter');
   await page.locator('#acc-wht-audit-box').waitFor({ state: 'detached' });
+  expect((await fileOf(page, '#acc-wht-export')).text).toContain("311905527,,,,'=مكتب استشارات");
+  await page.locator('#acc-wht41-body').getByText('حذف').click();
+  await page.locator('#acc-wht41-body tr', { hasText: 'مكتب استشارات' }).waitFor({ state: 'detached' });
   expect(await stored(`wht41_${A}`)).toEqual([]);
 });
 

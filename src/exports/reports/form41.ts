@@ -64,17 +64,22 @@ export function buildForm41Export(
 
 const SUPPLIER = 'مورد';
 
+/** Which of the two numbers that the portal knows people by this is; undefined for any other. */
+export function numberKind(number: string): 'rin' | 'nationalId' | undefined {
+  const { length } = digitsOf(number);
+  if (length === 9) return 'rin';
+  return length === 14 ? 'nationalId' : undefined;
+}
+
 /** The cells of an entry in the order of the columns; returns keep positive amounts. */
 function rowOf(entry: WhtIncludedEntry, serial: number, dateFormat: SapDateFormat) {
-  const digits = (value: string, length: number) => {
-    const found = digitsOf(value);
-    return found.length === length ? found : '';
-  };
+  const numberOf = (kind: 'rin' | 'nationalId') =>
+    numberKind(entry[kind]) === kind ? digitsOf(entry[kind]) : '';
   const net = Math.abs(r2(entry.netAmount));
   return {
     serial,
-    rin: digits(entry.rin, 9),
-    nationalId: digits(entry.nationalId, 14),
+    rin: numberOf('rin'),
+    nationalId: numberOf('nationalId'),
     fileNo: sanitizeSapText(entry.fileNo, 25),
     taxOffice: sanitizeSapText(entry.taxOffice, 40),
     name: sanitizeSapText(entry.name || SUPPLIER, 80),

@@ -81,7 +81,9 @@ export function entryForm<F extends Fields>(given: EntryForm<F>) {
     if (inTheWay) return change({ problem: inTheWay });
     form.reset();
     showOutcome(form);
-    close();
+    // Another company's books may be on show by now.
+    if (form.isConnected) close();
+    else change({ open: false });
   }
 
   return {

@@ -6,6 +6,7 @@ import { ltr } from '../parts/keys';
 import { figure } from '../parts/money';
 import { party, table } from '../parts/table';
 import type { Work } from '../work';
+import { numberField } from './number-field';
 
 const SOURCES: Record<Form41Entry['source'], string> = {
   eta_invoice: 'بوابة T4',
@@ -23,7 +24,7 @@ export function entryTable(work: Work, entries: readonly Form41Entry[]): Templat
     columns: [
       { title: 'التاريخ', cell: 'date', value: ({ date }) => ltr(date || '—') },
       { title: 'المصدر', cell: 'kind', value: ({ source }) => SOURCES[source] ?? source },
-      { title: 'الرقم الضريبي', cell: 'id', value: numberOf },
+      { title: 'الرقم الضريبي', cell: 'id', value: (entry) => numberOf(work, entry) },
       { title: 'المورد / المتعامل', cell: 'name', value: ({ name }) => party(name) },
       { title: 'طبيعة التعامل', cell: 'text', value: natureOf },
       { title: 'الصافي', cell: 'amount', value: (entry) => amountOf(entry, entry.netAmount) },
@@ -34,9 +35,9 @@ export function entryTable(work: Work, entries: readonly Form41Entry[]): Templat
   });
 }
 
-function numberOf({ rin, nationalId }: Form41Entry) {
-  const number = (rin !== '—' && rin) || nationalId;
-  return number ? ltr(number) : '—';
+function numberOf(work: Work, entry: Form41Entry) {
+  if (entry.takesNumber) return numberField(work, entry);
+  return entry.number ? ltr(entry.number) : '—';
 }
 
 function natureOf({ natureCode, natureLabel, deductType }: Form41Entry) {

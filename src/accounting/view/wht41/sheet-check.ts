@@ -24,13 +24,13 @@ export function sheetCheck({ errors, warnings }: Form41Figures): TemplateResult 
   </div>`;
 }
 
-/** The sheet counts its entries from 1, as the table shows them. */
+/** The sheet counts its entries from 1, in the order of the table. */
 function line(mark: string, text: string): TemplateResult {
   const [, serial] = /^صف #(\d+)/.exec(text) ?? [];
   const show = () => {
     const row = document.querySelectorAll<HTMLElement>('#acc-wht41-body tbody tr')[Number(serial) - 1];
     row?.scrollIntoView({ block: 'center' });
-    row?.querySelector('button')?.focus({ preventScroll: true });
+    row?.querySelector<HTMLElement>('input, button')?.focus({ preventScroll: true });
   };
   return html`<li><button type="button" class="as-link" @click=${show}>${mark} ${withKeys(text)}</button></li>`;
 }
