@@ -27,6 +27,30 @@ function labelled(id: string, label: string, { isWide, wrapId }: Look, control: 
   return html`<div id=${wrapId ?? nothing} class=${isWide ? 'two' : nothing}>${field({ id, label, control })}</div>`;
 }
 
+/** Something to type; figures run from left to right. */
+function line(
+  id: string,
+  label: string,
+  look: Look,
+  { length, digits, first }: { length?: number; digits?: 'numeric' | 'decimal'; first?: number },
+) {
+  return () =>
+    labelled(
+      id,
+      label,
+      look,
+      html`<input
+        id=${id}
+        dir=${digits ? 'ltr' : nothing}
+        inputmode=${digits ?? nothing}
+        maxlength=${length ?? nothing}
+        placeholder=${look.placeholder ?? nothing}
+        value=${first ?? nothing}
+        autocomplete="off"
+      />`,
+    );
+}
+
 export function text(
   id: string,
   label: string,
@@ -34,13 +58,7 @@ export function text(
 ): EntryField<string> {
   return {
     id,
-    paint: () =>
-      labelled(
-        id,
-        label,
-        look,
-        html`<input id=${id} maxlength=${length ?? nothing} placeholder=${look.placeholder ?? nothing} autocomplete="off" />`,
-      ),
+    paint: line(id, label, look, { length }),
     problem: ({ value }) => (isRequired && !value.trim() ? `اكتب ${named(label)}.` : ''),
     read: ({ value }) => value.trim(),
   };
@@ -54,13 +72,7 @@ export function idNumber(
 ): EntryField<string> {
   return {
     id,
-    paint: () =>
-      labelled(
-        id,
-        label,
-        look,
-        html`<input id=${id} dir="ltr" inputmode="numeric" placeholder=${look.placeholder ?? nothing} autocomplete="off" />`,
-      ),
+    paint: line(id, label, look, { digits: 'numeric' }),
     problem({ value }) {
       const typed = digitsOf(value).length;
       if (!value.trim() || typed === (digits ?? typed)) return '';
@@ -87,13 +99,7 @@ export function amount(
   const read = ({ value }: HTMLInputElement) => numeric(typedFigure(withoutThousands(value)));
   return {
     id,
-    paint: () =>
-      labelled(
-        id,
-        label,
-        look,
-        html`<input id=${id} dir="ltr" inputmode="decimal" value=${first ?? nothing} placeholder=${look.placeholder ?? nothing} autocomplete="off" />`,
-      ),
+    paint: line(id, label, look, { digits: 'decimal', first }),
     problem(control) {
       const typed = withoutThousands(control.value).trim();
       const value = read(control);
@@ -109,8 +115,7 @@ export function amount(
 const FIGURE = new RegExp(`^${TYPED_FIGURE_FROM_0}$`);
 
 function isMultiple(value: number, step: number): boolean {
-  const times = value / step;
-  return Math.abs(times - Math.round(times)) < 1e-6;
+  return Math.abs(Math.round(value / step) * step - value) < step / 1000;
 }
 
 /** A day; `isToday` begins with the day on which the form opens. */

@@ -1,9 +1,6 @@
-import { live } from 'lit-html/directives/live.js';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { filingId } from '../../../tax-engine/filings/filing-records';
 import type { Form41Figures } from '../../figures/form41';
-import { quarterChoices, yearChoices } from '../../period/choices';
-import { quarterLabel } from '../../period/selector';
 import { exportButton } from '../parts/export-button';
 import { figures } from '../parts/figures';
 import { filingBar } from '../parts/filing-bar';
@@ -11,7 +8,8 @@ import { intro } from '../parts/intro';
 import { ltr } from '../parts/keys';
 import { longList } from '../parts/long-list';
 import { money } from '../parts/money';
-import type { CreateTab, Work } from '../work';
+import { quarterField } from '../parts/quarter-field';
+import type { CreateTab } from '../work';
 import { withholdingForm } from './entry-form';
 import { entryTable } from './entry-table';
 import { sheetCheck } from './sheet-check';
@@ -38,7 +36,7 @@ export const wht41: CreateTab = (work) => {
         ${intro(
           'إقرار الخصم والتحصيل تحت حساب الضريبة (نموذج 41 — تفاعلي)',
           'يجمع تلقائياً فواتير T4 + المصروفات المتكررة + المعاملات اليدوية بأكواد طبيعة التعامل الرسمية (1–15) وقاعدة الـ 300 ج.م',
-          html`${quarterChoice(work)}
+          html`${quarterField(work, { id: 'acc-wht-quarter', label: 'الربع السنوي', unit: 'whtq', chosen: quarter })}
             ${sheet('acc-wht-export-xlsx', 'xlsx', '.xlsx')}
             ${sheet('acc-wht-export', 'csv', 'CSV UTF-8')}
             ${form.button()}`,
@@ -56,17 +54,6 @@ export const wht41: CreateTab = (work) => {
     );
   };
 };
-
-function quarterChoice(work: Work): TemplateResult {
-  const { outline, records } = work.books;
-  const chosen = work.periods.whtQuarter;
-  const quarters = new Set([...quarterChoices(yearChoices(outline, records.sapSnapshot)), chosen]);
-  return html`<select
-    id="acc-wht-quarter"
-    aria-label="الربع السنوي"
-    @change=${({ currentTarget }: Event) => work.choosePeriod(`whtq:${(currentTarget as HTMLSelectElement).value}`)}
-  >${[...quarters].map((key) => html`<option value=${key} .selected=${live(key === chosen)}>${quarterLabel(key)}</option>`)}</select>`;
-}
 
 function totals({ quarterKey, counted, totalBase, totalWht, totalsByRate }: Form41Figures): TemplateResult {
   const { 1: supplies, 3: services, 5: professions, other } = totalsByRate;
