@@ -37,6 +37,7 @@ const ERRORS: ReadonlyMap<string, string> = new Map([
   ['LINK_UNVERIFIED', 'مقدرناش نتأكد من الحساب. هنحاول تاني.'],
   ['FORBIDDEN_SENDER', 'الطلب ده مش مسموح من هنا.'],
   ['OWNER_ONLY', 'الشركة دي للمالك بس.'],
+  ['KEY_APART', 'ضم الجهاز ده لأجهزة شركتك الأول.'],
   ['INTERNAL', 'حصل خطأ داخلي.'],
   ['FILE_TOO_LARGE', 'الملف أكبر من 5 ميجا.'],
   ['XLS_NOT_SUPPORTED', 'ملفات xls القديمة مش مدعومة. احفظه xlsx أو csv.'],

@@ -10,6 +10,7 @@ import * as vaultBackup from '../backup/view/install';
 import * as QuorvalenConnect from '../connect/view/connect';
 import * as QuorvalenAccountUI from '../core/account/view/account-card';
 import * as QuorvalenHaltUI from '../core/sign-gate/view/halt-card';
+import * as keyBanner from '../localfirst/view/key-banner';
 import * as deviceDrawer from '../navigation/view/device-drawer';
 import * as router from '../navigation/view/router';
 import * as QuorvalenQueueUI from '../queue/view/queue';
@@ -34,6 +35,7 @@ QuorvalenConnect.install(document);
 // The address may leave it to the books which of their tabs opens.
 void QuorvalenAccountingUI.install(document).then(() => router.install(document));
 QuorvalenHaltUI.install(document);
+keyBanner.install(document);
 QuorvalenAccountUI.install(document);
 // Its cards belong to the home view.
 deviceDrawer.install(document);

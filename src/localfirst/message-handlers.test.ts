@@ -413,7 +413,7 @@ test('a recovery code leaves the names of the fences as they are', async () => {
     recovery_code: expect.stringMatching(/^QVN(-[A-HJ-NP-Z2-9]{4}){4}$/),
     epoch: 1,
   });
-  expect(state.wraps).toMatchObject([{ kind: 'recovery', cdk_version: 1 }]);
+  expect(state.wraps).toMatchObject([{ kind: 'device' }, { kind: 'recovery', cdk_version: 1 }]);
   await adapter().reload();
   await adapter().reportRejected('Q-1', '', 'for the test');
   expect([...state.fences.keys()]).toEqual([fence]);

@@ -16,6 +16,7 @@ import {
   confirmDevice,
   createInvite,
   createRecoveryCode,
+  leaveOthers,
   restoreKey,
 } from './sharing/key-sharing';
 
@@ -36,6 +37,7 @@ export const localFirstMessages = ownPageMessages({
   'local-purge-server': purgeServerData,
   'local-recovery-create': async () => createRecoveryCode(await company()),
   'local-recovery-restore': async ({ code }) => restoreKey(await company(), asText(code)),
+  'local-key-alone': async () => leaveOthers(await company()),
   'local-device-confirm': async ({ code, peer_pub_b64 }) =>
     confirmDevice(await company(), asText(code), textOf(peer_pub_b64)),
   'local-invite-create': async () => createInvite(await company()),

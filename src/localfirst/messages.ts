@@ -102,6 +102,8 @@ declare module '../shared/messages' {
     };
     /** The key that a recovery code was made for takes the place of this device's. */
     'local-recovery-restore': { request: { code: string }; reply: { ok: true; epoch: number } };
+    /** This device's key becomes the company's; every other device waits until it has joined this one. */
+    'local-key-alone': { reply: { ok: true; epoch: number } };
     'local-device-confirm': {
       request: { code: string; peer_pub_b64?: string };
       reply: { ok: true; sas: string; confirmed_code: string; epoch: number };

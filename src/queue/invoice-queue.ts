@@ -17,6 +17,8 @@ export interface InvoiceQueue {
   items(): Promise<readonly QueuedInvoice[]>;
   /** Reads anew what other devices and sources have done. */
   refresh(): Promise<RefreshReply>;
+  /** Whether this device may enter any of them now; the pages know why not. */
+  mayEnter(): Promise<boolean>;
   /** The owner's decision about invoices. */
   decide(decision: Decision, ids: readonly string[]): Promise<DecideReply>;
 

@@ -45,16 +45,22 @@ export async function startDevice(world: RunWorld): Promise<Device> {
   usePlatform({ ...world.platform, storage: own } as unknown as Platform);
   const queue = ensureLocalAdapterForAccount(ACCOUNT);
   const isIdle = () =>
-    vi.waitFor(() => {
-      if (isRunBusy()) throw new Error('The run goes on.');
-    });
+    vi.waitFor(
+      () => {
+        if (isRunBusy()) throw new Error('The run goes on.');
+      },
+      { timeout: 20_000 },
+    );
   return {
     world,
     queue,
     async run(trigger = 'manual') {
       // The owner has looked at the token.
       if ('quorvalen_halted' in local.records) await clearHalt();
-      return runCycle(trigger);
+      const outcome = await runCycle(trigger);
+      // One that was asked for meanwhile follows it.
+      await isIdle();
+      return outcome;
     },
     async settle(id, found) {
       const answer = await settleAttention({ id, found });

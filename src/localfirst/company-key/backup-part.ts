@@ -6,7 +6,14 @@ import type { BackupPart } from '../../shared/backup-part';
 import { fieldsOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { loadItems } from '../queue/store';
-import { type CompanyKeyRecord, KEY_LOCAL_CDK, portableKey, restoreKey } from './company-key';
+import {
+  type CompanyKey,
+  type CompanyKeyRecord,
+  KEY_LOCAL_CDK,
+  portableKey,
+  restoreKey,
+} from './company-key';
+import { isCompanysKey } from './company-mark';
 import { type ConnectorSecret, KEY_CONNECT_SECRETS } from './secrets-record';
 
 const isKey = (name: string) => name === KEY_LOCAL_CDK || name.startsWith(`${KEY_LOCAL_CDK}_`);
@@ -29,7 +36,7 @@ export const companyKeyPart: BackupPart = {
     const linked = await linkedCompany();
     for (const key of Object.values(keys).map((record) => fieldsOf(record) as CompanyKeyRecord)) {
       const company = belongsTo(key, linked) ? linked : { id: key.company_id!, formerId: '' };
-      await restoreKey(company, key, fieldsOf(secrets) as Record<string, ConnectorSecret>, hasNoInvoices);
+      await restoreKey(company, key, fieldsOf(secrets) as Record<string, ConnectorSecret>, yields(company));
     }
     // The names of all fences hang on the key.
     await deviceQueueInUse()?.refresh();
@@ -44,4 +51,7 @@ async function linkedCompany(): Promise<Company> {
   return companyOf(await storedRecord(KEY_ACCOUNT));
 }
 
-const hasNoInvoices = async (company: Company) => (await loadItems(company)).items.size === 0;
+/** While there are no invoices here the key names no fence; later it gives way to that of the other devices. */
+const yields = (company: Company) => async (own: CompanyKey, given: CompanyKey) =>
+  (await loadItems(company)).items.size === 0 ||
+  (!(await isCompanysKey(company, own)) && (await isCompanysKey(company, given)));

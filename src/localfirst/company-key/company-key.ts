@@ -23,6 +23,9 @@ export interface CompanyKeyRecord {
   b64?: string;
 }
 
+/** What using a stored key fails with once the device's own key is gone, which opened it. */
+export const KEY_LOST = 'COMPANY_KEY_LOST';
+
 /** Every further company that was linked on this device has its id behind the name. */
 export const KEY_LOCAL_CDK = 'quorvalen_local_cdk';
 
@@ -72,26 +75,27 @@ export async function portableKey(record: CompanyKeyRecord): Promise<CompanyKeyR
 }
 
 /**
- * Takes a company's key, and credentials that it encrypts, out of a backup. A device whose own key protects
- * nothing yet becomes one of the company's; any other keeps its key, and the credentials are encrypted with that.
+ * Takes a company's key, and credentials that it encrypts, out of a backup. It takes the place of one that is
+ * missing, doesn't open or "yields" to it; else the credentials are encrypted with the key that stays.
  */
 export function restoreKey(
   company: Company,
   record: CompanyKeyRecord,
   given: Readonly<Record<string, ConnectorSecret>>,
-  isUnused: (company: Company) => Promise<boolean>,
+  yields: (own: CompanyKey, given: CompanyKey) => Promise<boolean>,
 ): Promise<void> {
   return inTurn(async () => {
     const { key } = await opened(record, company);
-    const secrets = (await storedRecord(KEY_CONNECT_SECRETS)) ?? {};
-    const hasSecrets = Object.values(secrets).some((secret) => belongsTo(secret, company));
     const present = await find(company);
-    if (!present.record?.b64 || (!hasSecrets && (await isUnused(company)))) await store(present.name, key);
+    const own = present.record?.b64 ? await opened(present.record, company).catch(() => null) : null;
+    if (!own || (await yields(own.key, key)))
+      await store(present.name, key, own ? await movedSecrets(own.key, key, company) : {});
+    const secrets = (await storedRecord(KEY_CONNECT_SECRETS)) ?? {};
     const next = await presentKey(company);
-    const own = Object.entries(given).filter(([, secret]) => belongsTo(secret, company));
-    if (own.length === 0) return;
+    const restored = Object.entries(given).filter(([, secret]) => belongsTo(secret, company));
+    if (restored.length === 0) return;
     const keys = { from: await sessionOf(key), to: await sessionOf(next), epoch: next.epoch };
-    const readable = await resealed(Object.fromEntries(own), keys, company);
+    const readable = await resealed(Object.fromEntries(restored), keys, company);
     for (const [name, secret] of Object.entries(readable))
       secrets[nameFor(secrets, name.split('@')[0]!, company)] = secret;
     await storageSet(localArea(), { [KEY_CONNECT_SECRETS]: secrets });
@@ -133,8 +137,15 @@ async function opened({ b64 = '', epoch, company_id }: CompanyKeyRecord, company
   const blob = fromBase64(b64) ?? new Uint8Array();
   // An earlier store kept the bare key.
   const wrapped = blob.length !== 32;
-  const cdk = wrapped ? await unwrapForDevice(blob, (await ensureDeviceKey()).privateKey) : blob;
+  const cdk = wrapped ? await unwrapped(blob) : blob;
   return { key: { cdk, epoch: Number(epoch) || 1, companyId: company_id || company.id }, wrapped };
+}
+
+async function unwrapped(blob: Bytes): Promise<Bytes> {
+  const { privateKey } = await ensureDeviceKey();
+  return unwrapForDevice(blob, privateKey).catch(() => {
+    throw new Error(KEY_LOST);
+  });
 }
 
 async function movedSecrets(former: CompanyKey, next: CompanyKey, company: Company) {

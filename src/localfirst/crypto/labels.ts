@@ -12,9 +12,11 @@ export const KEY_HASH_INFO = 'quorvalen-entry-name-key-v1';
 export const FENCE_KEY_INFO = 'quorvalen-fence-key-v1';
 export const CONNECTOR_KEY_INFO = 'quorvalen-connector-key-v1';
 export const RECOVERY_NAME_LABEL = 'quorvalen-recovery-name-v1|';
+export const COMPANY_MARK_LABEL = 'quorvalen-company-mark-name-v1|';
 
 /** What an encrypted record was written for; one moved to another place doesn't open there. */
 export const QUEUE_AD = 'quorvalen-local-queue-v1';
 export const SETTINGS_AD = 'quorvalen-local-settings-v1';
+export const COMPANY_MARK_AD = 'quorvalen-company-mark-v1';
 /** Followed by the connector's kind. */
 export const CONNECTOR_SECRET_AD = 'quorvalen-connector-secret-v1|';

@@ -13,6 +13,7 @@ import {
   utf8,
 } from './ciphers';
 import {
+  COMPANY_MARK_LABEL,
   DEVICE_WRAP_AD,
   DEVICE_WRAP_INFO,
   INVITE_WRAP_AD,
@@ -99,6 +100,11 @@ export async function unwrapInvite(blob: Bytes, secret: string): Promise<Bytes> 
 /** Names a company's recovery wrap without telling the company. */
 export async function recoveryStorageKey(companyId: string): Promise<string> {
   return `qv_rk_${await sha256Hex(utf8(RECOVERY_NAME_LABEL + companyId))}`;
+}
+
+/** Names the mark of the key that a company's devices share. */
+export async function companyMarkName(companyId: string): Promise<string> {
+  return `qv_ck_${await sha256Hex(utf8(COMPANY_MARK_LABEL + companyId))}`;
 }
 
 /** "QVWR" */

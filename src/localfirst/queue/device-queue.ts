@@ -1,5 +1,6 @@
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { failureText } from '../../shared/text';
+import { hasCompanysKey } from '../company-key/company-mark';
 import type { LocalQueueAdapter } from './adapter';
 import { claimedInvoice, isClaimed } from './claims';
 import { NO_SERVER } from './local-queue';
@@ -16,6 +17,7 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
     company: adapter.company,
     items: async () => adapter.items(),
     refresh: async () => ({ ok: true, local: true, total: (await adapter.reload()).length }),
+    mayEnter: () => hasCompanysKey(adapter.company),
     async decide(decision, ids) {
       const answers = await adapter.decideAll(decision, ids);
       const results = answers.map((answer, index) => ({
@@ -27,6 +29,7 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
     },
 
     async claim({ ids, entered }) {
+      if (!(await hasCompanysKey(adapter.company))) return { ok: true, claimed: [], refused: [], asked: ids };
       const { claimed, skipped } = await adapter.claimBatch(entered, ids);
       const isOffline = skipped.some(({ error }) => NO_SERVER.includes(error));
       return {

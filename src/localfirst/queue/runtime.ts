@@ -5,6 +5,7 @@ import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/a
 import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { quietly } from '../../shared/quietly';
+import { hasCompanysKey } from '../company-key/company-mark';
 import { sendSettings } from '../settings';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import { deviceQueue } from './device-queue';
@@ -28,8 +29,10 @@ export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<
   if (isCustomerLocalAccount(account)) quietly(ensureConnectPollAlarm);
   const adapter = await localAdapterOf(account);
   // The table may still be that of the account that was linked before.
-  if (adapter) await adapter.show();
-  else {
+  if (adapter) {
+    quietly(() => hasCompanysKey(company));
+    await adapter.show();
+  } else {
     useDeviceQueue(null);
     await clearTable();
   }

@@ -1,11 +1,12 @@
 import type { Company } from '../../company/company';
+import { neighbours } from '../../core/neighbours';
 import { deviceQueueInUse } from '../../queue/chosen-queue';
 import { fromBase64, toBase64 } from '../../shared/bytes';
 import type { Failure } from '../../shared/messages';
-import { fieldsOf, listOf, numberOf, textOf } from '../../shared/records';
 import { ACCOUNT_SERVER } from '../../shared/settings';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { type CompanyKey, ensureLocalCompanyCdk, replaceLocalCompanyCdk } from '../company-key/company-key';
+import { goOnAlone, hasCompanysKey } from '../company-key/company-mark';
 import { ensureDeviceKey } from '../company-key/device-key';
 import { cdkAcceptInvite, cdkConfirmDevice, cdkCreateInvite, invitePart } from '../company-key/other-devices';
 import {
@@ -14,6 +15,7 @@ import {
   createRecovery,
   typedRecoveryCode,
 } from '../company-key/recovery';
+import { wrapsFor, wrapsNamed } from '../company-key/server-wraps';
 import { randomBytes } from '../crypto/ciphers';
 import { postStateOp, type StateOp } from '../state-client';
 
@@ -33,8 +35,12 @@ declare module '../../shared/storage' {
   }
 }
 
+/** What a device hands out has to be the key of all the others. */
+const APART = { ok: false, error: 'KEY_APART' } as const satisfies Failure;
+
 /** The code is shown once and stored nowhere. */
 export async function createRecoveryCode(company: Company) {
+  if (!(await hasCompanysKey(company))) return APART;
   const recovery_code = buildRecoveryCode(randomBytes(16));
   const { rkKey, wrapped, epoch } = await createRecovery(company, recovery_code);
   await tellPublicKey();
@@ -53,16 +59,14 @@ export async function restoreKey(
   let error = 'RECOVERY_NOT_FOUND';
   // The code may be older than the company's id.
   for (const id of new Set([company.id, company.formerId])) {
-    const key = await cdkRestoreFromRecovery(id, code, recoveryWrapsOfServer).catch((failure: Error) => {
-      if (failure.message !== 'RECOVERY_NOT_FOUND') error = 'INVALID_CODE';
-    });
+    const key = await cdkRestoreFromRecovery(id, code, async (name) => (await wrapsNamed(name)) ?? []).catch(
+      (failure: Error) => {
+        if (failure.message !== 'RECOVERY_NOT_FOUND') error = 'INVALID_CODE';
+      },
+    );
     if (key) return takeOver(company, key);
   }
   return { ok: false, error };
-}
-
-async function recoveryWrapsOfServer(rkKey: string) {
-  return (await wrapsOfServer(rkKey)).filter(({ holder }) => holder === rkKey);
 }
 
 /** True only for the code that the other device shows: anything else proves nothing. */
@@ -78,6 +82,7 @@ export async function confirmDevice(company: Company, typed: string, peerPub: st
 }
 
 export async function createInvite(company: Company) {
+  if (!(await hasCompanysKey(company))) return APART;
   const { id, fragment, wrapped, epoch } = await cdkCreateInvite(await ensureLocalCompanyCdk(company));
   const wrapped_b64 = toBase64(wrapped);
   await tell('key_put', { cdk_version: epoch, kind: 'invite', holder_id: id, wrapped: wrapped_b64 });
@@ -101,27 +106,28 @@ export async function acceptInvite(
 
 async function takeOver(company: Company, { cdk, epoch }: Pick<CompanyKey, 'cdk' | 'epoch'>) {
   await replaceLocalCompanyCdk(company, { cdk, epoch });
-  // The names of all fences hang on the key.
-  await deviceQueueInUse()?.refresh();
+  await useNewKey(company);
   return { ok: true as const, epoch };
+}
+
+/** The owner does without his other devices, or has none. */
+export async function leaveOthers(company: Company): Promise<{ ok: true; epoch: number } | Failure> {
+  const kept = await goOnAlone(company);
+  await useNewKey(company);
+  return kept;
+}
+
+/** The names of all fences hang on the key; what waited for it can go on. */
+async function useNewKey(company: Company): Promise<void> {
+  await deviceQueueInUse()?.refresh();
+  if (await hasCompanysKey(company)) neighbours.runner.kick('feed');
 }
 
 async function wrapFromServer(id: string) {
   if (!id) return null;
-  const offered = await wrapsOfServer(id);
-  const { blob, epoch } = offered.find(({ holder }) => holder === id) ?? offered[0] ?? { blob: '', epoch: 1 };
-  return blob ? { wrapped_b64: blob, epoch } : null;
-}
-
-async function wrapsOfServer(holder: string) {
-  const { wraps } = await postStateOp('key_get', { invite_id: holder });
-  return listOf(wraps)
-    .map(fieldsOf)
-    .map(({ holder_id, wrapped, cdk_version }) => ({
-      holder: textOf(holder_id),
-      blob: textOf(wrapped),
-      epoch: numberOf(cdk_version) ?? 1,
-    }));
+  const offered = (await wrapsFor(id)) ?? [];
+  const wrap = offered.find(({ holder }) => holder === id) ?? offered[0];
+  return wrap?.blob ? { wrapped_b64: wrap.blob, epoch: wrap.epoch } : null;
 }
 
 async function lastInvite(id: string): Promise<LastInvite | undefined> {

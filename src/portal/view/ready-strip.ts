@@ -1,6 +1,7 @@
 import { KEY_PORTAL_RIN_VERIFIED } from '../../company/records';
 import type { Obstacle } from '../../core/signing-app/obstacle';
 import { onReadiness, type ReadyStep, readiness } from '../../core/signing-app/view/readiness';
+import { KEY_TROUBLE_KEYS, keyTrouble } from '../../localfirst/company-key/key-trouble';
 import { openDeviceDrawer } from '../../navigation/view/device-drawer';
 import { HOW_TO_PAGE } from '../../shared/own-pages';
 import { TAX_PORTAL } from '../../shared/settings';
@@ -18,7 +19,18 @@ export interface ShownObstacle extends Obstacle {
   button: TemplateResult | typeof nothing;
 }
 
-const PORTAL_KEYS = [KEY_PORTAL_LIVE, KEY_PORTAL_ACTIVITY, KEY_PORTAL_RIN_VERIFIED] as const;
+const PORTAL_KEYS = [
+  KEY_PORTAL_LIVE,
+  KEY_PORTAL_ACTIVITY,
+  KEY_PORTAL_RIN_VERIFIED,
+  ...KEY_TROUBLE_KEYS,
+] as const;
+
+/** The banner above has the button. */
+const STANDS_APART: Obstacle = {
+  pill: { text: 'الإدخال واقف', tone: 'bad' },
+  text: 'مفيش فاتورة هتتدخل من الجهاز ده لحد ما تحل الرسالة اللي فوق.',
+};
 
 let portal: Stored<(typeof PORTAL_KEYS)[number]> | null = null;
 let hear: (obstacle: ShownObstacle | null) => void = () => {};
@@ -52,7 +64,8 @@ function showStrip(region: HTMLElement): void {
     </ol>`,
   );
   // Nothing is said to be missing before it was looked for.
-  const first = obstacle ?? (portal && host.tone !== 'muted' ? noLogin : null);
+  const apart = portal && keyTrouble(portal) ? STANDS_APART : null;
+  const first = apart ?? obstacle ?? (portal && host.tone !== 'muted' ? noLogin : null);
   hear(first && { ...first, button: first.help ? BUTTONS[first.help]() : nothing });
 }
 

@@ -50,6 +50,7 @@ export function serverQueue(token: string, company: Company): InvoiceQueue {
     company,
     items: async () => [...(await items()).values()],
     refresh,
+    mayEnter: async () => true,
     decide: (decision, ids) => decideOnServer(ask, decision, ids),
 
     claim: (wanted) => claim(ask, wanted),

@@ -18,12 +18,12 @@ const OVER_WITHOUT_WORK: readonly (RunPhase | undefined)[] = [
 
 export const NOTHING_LEFT = 'مفيش فواتير معتمدة بانتظار الإدخال.';
 
-/** Ends a run that has nothing to enter. */
-export async function finishIdle(queue: InvoiceQueue): Promise<void> {
+/** Ends a run that has nothing to enter, or may enter nothing. */
+export async function finishIdle(queue: InvoiceQueue, text: string = NOTHING_LEFT): Promise<void> {
   if ((await loadSubmitted()).some(isAwaitingVerdict)) await readBackOnce(queue, { probeDetails: false });
   await followCodeRequests().catch(() => undefined);
   await setStatusWatch(await isWatching());
-  await endWaits(NOTHING_LEFT);
+  await endWaits(text);
 }
 
 /** Whatever the run waited for, it waits no more. */

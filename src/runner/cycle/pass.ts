@@ -31,6 +31,7 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     await refreshQueue(trigger);
     await idleScans(queue, trigger);
     if (await isIdle(await readQueue(queue))) return await finishIdle(queue);
+    if (!(await queue.mayEnter())) return await finishIdle(queue, '');
 
     const run = { ...(await ensurePortalLogin(trigger)), queue };
     // Only now is it known whose invoices can be entered.

@@ -1,4 +1,6 @@
+import { KEY_TROUBLE_KEYS, type KeyTrouble, keyTrouble } from '../../../localfirst/company-key/key-trouble';
 import type { Tone } from '../../../shared/tone';
+import { follow } from '../../../shared/view/follow';
 import { icon } from '../../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
@@ -6,6 +8,7 @@ import { errorText } from '../../error-texts';
 import { formControls } from '../form-controls';
 import { copyField } from '../message-line';
 import { createHandover } from './handover';
+import { joinCompany } from './join-company';
 
 interface Told {
   text: string;
@@ -71,17 +74,30 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
     else tellInvited(`تعذّر قبول الدعوة: ${answer?.error ?? ''}`, 'bad');
   }
 
+  let trouble: KeyTrouble | null = null;
+  follow(KEY_TROUBLE_KEYS, (records) => {
+    trouble = keyTrouble(records);
+    paint();
+  });
+
   const { text } = formControls(() => form, paint);
-  return () => html`<section id="cx-sync-card" class="card" aria-labelledby="cx-sync-title">
-    <header class="card-head">
-      <div class="card-title">
-        <h3 id="cx-sync-title">
-          مزامنة الأجهزة واسترداد المفتاح<span class="pill" data-tone="ok">${icon('lock')}تشفير محلي</span>
-        </h3>
-      </div>
-    </header>
-    <div class="card-body settings-body">
-      <section id="cx-recovery-wrap" class="settings-part" aria-labelledby="cx-recovery-part">
+  const restoreForm = () => html`<form class="settings-line" @submit=${sending(restoreKey)}>
+      ${text('recoveryCode', 'cx-recovery-input', 'عندك رمز استرداد؟', { placeholder: 'QVN-XXXX-XXXX-XXXX-XXXX' })}
+      <button id="cx-recovery-restore">استرداد المفتاح</button>
+    </form>
+    <p id="cx-recovery-status" class="settings-told" role="status" data-tone=${restored?.tone ?? nothing} ?hidden=${!restored}>
+      ${restored?.text}
+    </p>`;
+  const acceptForm = () => html`<form class="settings-line" @submit=${sending(acceptInvite)}>
+      ${text('invite', 'cx-invite-accept-input', 'عندك دعوة؟', { placeholder: 'الصق رابط الدعوة هنا' })}
+      <button id="cx-invite-accept">قبول الدعوة</button>
+    </form>
+    <p id="cx-invite-status" class="settings-told" role="status" data-tone=${invited?.tone ?? nothing} ?hidden=${!invited}>
+      ${invited?.text}
+    </p>`;
+
+  const sharing =
+    () => html`<section id="cx-recovery-wrap" class="settings-part" aria-labelledby="cx-recovery-part">
         <h4 id="cx-recovery-part">رمز الاسترداد الشخصي (Recovery Code)</h4>
         <p>احفظه في مكان آمن — هو المفتاح اللي يفتح بياناتك المشفّرة عند نقلها لجهاز جديد.</p>
         <div class="row">
@@ -96,17 +112,11 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
           >${icon('copy')}</button>
           <button type="button" id="cx-recovery-gen" @click=${createRecovery}>إنشاء رمز استرداد جديد</button>
         </div>
-        <form class="settings-line" @submit=${sending(restoreKey)}>
-          ${text('recoveryCode', 'cx-recovery-input', 'عندك رمز استرداد؟', { placeholder: 'QVN-XXXX-XXXX-XXXX-XXXX' })}
-          <button id="cx-recovery-restore">استرداد المفتاح</button>
-        </form>
-        <p id="cx-recovery-status" class="settings-told" role="status" data-tone=${restored?.tone ?? nothing} ?hidden=${!restored}>
-          ${restored?.text}
-        </p>
+        ${restoreForm()}
       </section>
       <section id="cx-dev-waiting" class="settings-part" aria-labelledby="cx-device-part">
         <h4 id="cx-device-part">تأكيد جهاز جديد بالكود</h4>
-        <p>لو بتضيف جهاز تاني وظهر عليه كود من 6 أرقام، اكتبه هنا لتأكيد الربط فوراً:</p>
+        <p>الإصدار ده لسه مش بيعرض كود على الجهاز الجديد. ضيف جهازك التاني برابط الدعوة اللي تحت.</p>
         <form class="settings-line" @submit=${sending(confirmDevice)}>
           ${text('deviceCode', 'cx-dev-code', 'الكود', { placeholder: '123456', maxLength: 6 })}
           <button id="cx-dev-confirm-btn">تأكيد الجهاز</button>
@@ -131,14 +141,19 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
           </div>
           <button type="button" id="cx-invite-create" @click=${createInvite}>إنشاء رابط دعوة مشفّر</button>
         </div>
-        <form class="settings-line" @submit=${sending(acceptInvite)}>
-          ${text('invite', 'cx-invite-accept-input', 'عندك دعوة؟', { placeholder: 'الصق رابط الدعوة هنا' })}
-          <button id="cx-invite-accept">قبول الدعوة</button>
-        </form>
-        <p id="cx-invite-status" class="settings-told" role="status" data-tone=${invited?.tone ?? nothing} ?hidden=${!invited}>
-          ${invited?.text}
-        </p>
-      </section>
+        ${acceptForm()}
+      </section>`;
+
+  return () => html`<section id="cx-sync-card" class="card" aria-labelledby="cx-sync-title">
+    <header class="card-head">
+      <div class="card-title">
+        <h3 id="cx-sync-title">
+          مزامنة الأجهزة واسترداد المفتاح<span class="pill" data-tone="ok">${icon('lock')}تشفير محلي</span>
+        </h3>
+      </div>
+    </header>
+    <div class="card-body settings-body">
+      ${trouble ? joinCompany(trouble, html`${acceptForm()} ${restoreForm()}`, tellInvited) : sharing()}
       ${handover()}
     </div>
   </section>`;
