@@ -19,12 +19,12 @@ export const employeeForm = (work: Work) =>
       nationalId: idNumber('acc-emp-nid', 'الرقم القومي (14 رقم)', { digits: 14, placeholder: '2900101...' }),
       grossMonthly: amount('acc-emp-salary', 'الراتب الشهري الشامل (جم)', {
         isRequired: true,
-        step: 100,
+        step: 0.01,
         placeholder: '12000',
       }),
       insuranceNo: idNumber('acc-emp-insno', 'الرقم التأميني (اختياري)', { placeholder: 'اختياري' }),
       insurableWage: amount('acc-emp-ins', 'أجر الاشتراك التأميني (2,700–16,700)', {
-        step: 100,
+        step: 0.01,
         placeholder: 'تلقائي من الراتب',
       }),
       insured: tick('acc-emp-insured', 'مؤمّن عليه اجتماعياً (استمارة 1)', { isTicked: true }),
