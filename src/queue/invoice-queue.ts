@@ -45,8 +45,13 @@ export interface InvoiceQueue {
   noteVerdict(report: VerdictReport): Promise<void>;
   /** Why the queue did not take the cancellation; empty when it did. */
   reportCancelled(document: { id: string; uuid: string }, reason: string): Promise<string>;
-  /** The portal took an e-receipt; a failure is made good when the receipt is next offered as approved. */
-  reportReceipt(id: string, uuid: string): Promise<void>;
+
+  /** Keeps other devices from sending these e-receipts; by id, those that this one may not send, and why. */
+  claimReceipts(ids: readonly string[]): Promise<ReadonlyMap<string, string>>;
+  /** It is certain that the portal got none of them. */
+  takeBackReceipts(ids: readonly string[]): Promise<void>;
+  /** The portal took them; a failure is made good when they are next offered as approved. */
+  reportReceipts(receipts: readonly { id: string; uuid: string }[]): Promise<void>;
 }
 
 export type Decision = 'approve' | 'reject';

@@ -25,6 +25,7 @@ const LOCAL_NOTES: Record<string, string> = {
   PORTAL_DUPLICATE: 'موجودة على البوابة مرتين، امسح التانية.',
   SERVER_STATE_MISMATCH: 'على البوابة والسيرفر مش شايفها.',
   NEEDS_ATTENTION: 'اتبعتت ومش ظاهرة على البوابة.',
+  SENT_ELSEWHERE: 'جهاز تاني من أجهزتك بيبعت الإيصال ده.',
   REPORT_REFUSED: 'اتدخلت البوابة والسيرفر رفض تسجيلها.',
 };
 

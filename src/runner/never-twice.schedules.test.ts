@@ -145,6 +145,7 @@ class Company {
   async run(which: number, troubles: readonly Trouble[]) {
     const counts = troubles.map(() => 0);
     let isDead = false;
+    let others: Promise<unknown> | undefined;
     const device = this.devices[which]!;
     const nothingMore = new Promise<never>(() => undefined);
     let end: () => void = () => undefined;
@@ -165,7 +166,8 @@ class Company {
         if (kind === 'time passes') this.wait(12);
         if (kind === 'other device runs') {
           this.step = plain;
-          await this.devices[1 - which]!.run();
+          others = this.devices[1 - which]!.run();
+          await others;
           this.step = step;
         }
         if (kind === 'worker ends before' || kind === 'worker ends after') {
@@ -181,6 +183,8 @@ class Company {
     };
     this.step = step;
     await Promise.race([device.run(), ended]);
+    // What the first one tells of its invoices goes out beside its run.
+    await others;
     this.step = plain;
     if (isDead) this.devices[which] = await startDevice(device.world);
     delete device.world.platform.storage.local.records.quorvalen_run_lock;

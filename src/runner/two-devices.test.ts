@@ -4,6 +4,7 @@ import { type Device, secondDevice, startDevice } from '../../tests/fakes/device
 import { fakeRunWorld } from '../../tests/fakes/run';
 import { shopDocument } from '../../tests/fakes/shop-document';
 import type { TaxPortal } from '../../tests/world/tax-portal/tax-portal';
+import { KEY_LOCAL_SETTINGS } from '../localfirst/settings-record';
 import { KEY_RUN } from '../submissions/records';
 
 vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
@@ -92,4 +93,45 @@ test("an old invalid copy of the first device's is not taken for what the second
   wait(16);
   await first.run();
   expect([first.statuses(), entered().length]).toEqual([['valid'], 2]);
+});
+
+async function sell({ queue, world }: Device, id: string, device_serial: string) {
+  world.platform.storage.local.records[KEY_LOCAL_SETTINGS] = { pos: { device_serial } };
+  await queue.put({ id, internal_id: id, doc_kind: 'receipt', source: 'manual', document: shopDocument(id) });
+  expect(await queue.approve(id)).toMatchObject({ ok: true });
+}
+const receipts = () => portal.receipts.batches.flat().map(({ header }) => header.receiptNumber);
+
+test.each(['taken', 'lost'])(
+  'an e-receipt that both devices hold is sent once, its answer %s',
+  async (answer) => {
+    for (const [device, serial] of [
+      [first, 'POS-1'],
+      [second, 'POS-2'],
+    ] as const)
+      for (const id of ['R-1', 'R-2']) await sell(device, id, serial);
+    const restore = portal.gateway.override(/receiptbulk/, (_request, own) => {
+      own();
+      return answer === 'taken' ? undefined : { status: 502 };
+    });
+    if (answer === 'taken') restore();
+    await first.run();
+    restore();
+    await sell(second, 'R-3', 'POS-2');
+    await second.run();
+    expect(receipts()).toEqual(['R-1', 'R-2', 'R-3']);
+    expect(second.statuses()).toEqual(['submitted', 'submitted', 'submitted']);
+  },
+);
+
+test('devices that share a point of sale learn that each needs its own', async () => {
+  await sell(first, 'R-1', 'POS-1');
+  await first.run();
+  await sell(second, 'R-2', 'POS-1');
+  await second.run();
+  const { records } = second.world.platform.storage.local;
+  expect(records[KEY_RUN]).toMatchObject({ phase: 'blocked', code: 'RECEIPT_CHAIN_REFUSED' });
+  await sell(second, 'R-2', 'POS-2');
+  await second.run();
+  expect([receipts(), second.statuses()]).toEqual([['R-1', 'R-2'], ['submitted']]);
 });

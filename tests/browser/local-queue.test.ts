@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { RunRecord } from '../../src/submissions/records';
 import type { World } from '../world/world';
 import { openBrowser, type TestBrowser } from './harness';
-import { ask, itemsOf, link, quick } from './own-device';
+import { ask, finishedRun, join, link, quick, statuses } from './own-device';
 
 const inTime = { timeout: 40_000, interval: 200 };
 
@@ -17,15 +16,6 @@ beforeEach(async () => {
 });
 afterEach(() => browser.close());
 
-const items = (device = browser) => itemsOf(device);
-const statuses = async (device = browser) => (await items(device)).map(({ status }) => status);
-
-/** When the device's last run ended; 0 while none has. */
-async function finishedRun(device: TestBrowser): Promise<number> {
-  const { finished_at = 0 } = ((await device.stored()).quorvalen_run ?? {}) as RunRecord;
-  return finished_at;
-}
-
 test('a quick invoice ends on the portal under the name of the company that is logged in there', async () => {
   const { taxPortal, accountServer } = world;
   taxPortal.sent.verdict = 'Valid';
@@ -35,7 +25,7 @@ test('a quick invoice ends on the portal under the name of the company that is l
     .poll(() => taxPortal.sent.all, inTime)
     .toMatchObject([{ internalId: 'Q-1', issuerId: '123456789' }]);
   expect(await ask(browser, quick('Q-1'))).toMatchObject({ error: 'DUPLICATE_INVOICE_DIFFERENT_CONTENT' });
-  await expect.poll(statuses, inTime).toEqual(['valid']);
+  await expect.poll(() => statuses(browser), inTime).toEqual(['valid']);
   expect(taxPortal.sent.all).toHaveLength(1);
 
   const { uuid } = taxPortal.sent.all[0]!;
@@ -67,7 +57,7 @@ test.each([
       async () => {
         await browser.store({ quorvalen_run_lock: { owner: '', at: 0 } });
         await browser.ring('quorvalen-queue');
-        return statuses();
+        return statuses(browser);
       },
       { ...inTime, interval: 1500 },
     )
@@ -81,8 +71,7 @@ test('a second device joins by the invite link; both hold one invoice, and one d
   const second = await openBrowser({ world });
   try {
     await link(second);
-    const { url } = await ask<{ url: string }>(browser, { type: 'local-invite-create' });
-    expect(await ask(second, { type: 'local-invite-accept', url })).toEqual({ ok: true, epoch: 1 });
+    expect(await join(browser, second)).toEqual({ ok: true, epoch: 1 });
     const devices = [browser, second];
     const enter = async (device: TestBrowser) => {
       expect(await ask(device, { ...quick('Q-1'), sign_now: false })).toMatchObject({ status: 'approved' });

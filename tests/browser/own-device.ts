@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import type { LocalQueueItem } from '../../src/localfirst/queue/records';
+import type { RunRecord } from '../../src/submissions/records';
 import type { TestBrowser } from './harness';
 
 /** Links the account of a company that keeps its invoices on its own devices. */
@@ -31,7 +32,7 @@ export async function ask<Reply = Record<string, unknown>>(
 }
 
 /** An invoice that the owner writes, approves and has entered. */
-export function quick(internal_id: string) {
+export function quick(internal_id: string, invoice: object = {}) {
   return {
     type: 'local-quick-invoice-create',
     invoice: {
@@ -40,6 +41,7 @@ export function quick(internal_id: string) {
       buyer_id: '987654321',
       buyer_name: 'شركة النيل',
       lines: [{ description: 'شاي', itemCode: 'EG-123456789-1001', quantity: 2, unitPrice: 49.95 }],
+      ...invoice,
     },
     approve_now: true,
     sign_now: true,
@@ -51,4 +53,20 @@ export async function itemsOf(device: TestBrowser): Promise<LocalQueueItem[]> {
   return Object.values(
     ((await device.stored()).quorvalen_local_queue ?? {}) as Record<string, LocalQueueItem>,
   );
+}
+
+export async function statuses(device: TestBrowser): Promise<string[]> {
+  return (await itemsOf(device)).map(({ status }) => status);
+}
+
+/** When the device's last run ended; 0 while none has. */
+export async function finishedRun(device: TestBrowser): Promise<number> {
+  const { finished_at = 0 } = ((await device.stored()).quorvalen_run ?? {}) as RunRecord;
+  return finished_at;
+}
+
+/** Lets the second device have the company's key of the first. */
+export async function join(first: TestBrowser, second: TestBrowser): Promise<unknown> {
+  const { url } = await ask<{ url: string }>(first, { type: 'local-invite-create' });
+  return ask(second, { type: 'local-invite-accept', url });
 }

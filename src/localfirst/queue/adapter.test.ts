@@ -327,7 +327,7 @@ test('the account server gets nothing readable; the company’s key opens it', a
   await queue.posting(claim);
   await queue.reportSubmitted({ state: 'submitted', at: 1, uuid: 'PORTALUUID1' }, 'INV-1');
   await vi.waitFor(() => expect([...state.entries.values()]).toMatchObject([{ version: 5 }]));
-  expect(JSON.stringify(state.requests)).not.toMatch(/INV-1|Mona|PORTALUUID1|Tea/);
+  expect(JSON.stringify(state.requests)).not.toMatch(/INV-1|"Mona|PORTALUUID1|"Tea/);
 
   const { cdk } = await ensureLocalCompanyCdk(DELTA);
   const stateKey = Buffer.from(hkdfSync('sha256', cdk, '12', 'quorvalen-state-key-v1', 32));

@@ -10,16 +10,10 @@ import { approve, giveBack, reapprove, reject } from './decisions';
 import { takeIn } from './intake';
 import type { LocalQueue } from './local-queue';
 import { publish, publishMissed } from './mirror';
+import { announceReceipts, claimReceipts, reportReceipts, takeBackReceipts } from './receipts';
 import type { LocalQueueItem } from './records';
 import type { DecisionReply, ItemRef, PortalDuplicate, PutReply } from './replies';
-import {
-  reportCancelled,
-  reportRejected,
-  reportResult,
-  reportSubmitted,
-  resolve,
-  setPortalStatus,
-} from './reports';
+import { reportCancelled, reportRejected, reportSubmitted, resolve, setPortalStatus } from './reports';
 import { loadItems, queueTurn, refreshItems, repaintTable, type StoredItems, saveItems } from './store';
 
 /**
@@ -60,8 +54,10 @@ export interface LocalQueueAdapter {
   reportSubmitted(record: SubmittedRecord, internalId: string): Promise<boolean | PortalDuplicate>;
   reportRejected(entry: ItemRef, claimToken: string, text: string): Promise<boolean>;
   reportCancelled(entry: ItemRef, reason: string): Promise<boolean>;
-  /** The portal took an e-receipt; receipts are not claimed, so nothing else is asked. */
-  reportResult(result: { id: string; uuid: string }): Promise<boolean>;
+  /** Those that this device may not send now, by id, with the reason. */
+  claimReceipts(ids: readonly string[]): Promise<ReadonlyMap<string, string>>;
+  takeBackReceipts(ids: readonly string[]): Promise<void>;
+  reportReceipts(receipts: readonly { id: string; uuid: string }[]): Promise<void>;
   setPortalStatus(
     entry: ItemRef,
     verdict: Verdict,
@@ -152,7 +148,13 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     reportRejected: (entry, claimToken, text) =>
       turn((queue) => reportRejected(queue, entry, claimToken, text)),
     reportCancelled: (entry, reason) => turn((queue) => reportCancelled(queue, entry, reason)),
-    reportResult: (result) => turn((queue) => reportResult(queue, result)),
+    async claimReceipts(ids) {
+      const refused = await turn((queue) => claimReceipts(queue, ids));
+      const claimed = ids.filter((id) => !refused.has(id));
+      return new Map([...refused, ...(await turn((queue) => announceReceipts(queue, claimed)))]);
+    },
+    takeBackReceipts: (ids) => turn((queue) => takeBackReceipts(queue, ids)),
+    reportReceipts: (receipts) => turn((queue) => reportReceipts(queue, receipts)),
     setPortalStatus: (entry, verdict, payload) =>
       turn((queue) => setPortalStatus(queue, entry, verdict, payload)),
     resolve: (entry, found, uuidOrReason) => turn((queue) => resolve(queue, entry, found, uuidOrReason)),

@@ -40,10 +40,7 @@ export async function claimBatch(
     ({ id, internal_id }) => (ids?.includes(id) ?? true) && !entered.has(internal_id),
   );
   const ready = enterable.filter(({ status, problems }) => status === 'approved' && problems.length === 0);
-  const abandoned = enterable.filter(
-    ({ status, lease_expires_at = '' }) =>
-      status === 'signing' && !(Date.parse(lease_expires_at) > Date.now()),
-  );
+  const abandoned = enterable.filter((item) => item.status === 'signing' && isLeaseOver(item));
   const candidates = [...ready.toSorted(byRefusal), ...abandoned.toSorted(byRefusal)]
     .filter((item) => claimedInvoice(item, items))
     .slice(0, BATCH);
@@ -83,10 +80,10 @@ export async function claimBatch(
  * An announcement closes the fence until the outcome is known. Where its answer was lost, and nothing was sent,
  * the token tells that the fence is this device's own.
  */
-async function claimAtFence(queue: LocalQueue, item: LocalQueueItem): Promise<FenceAnswer> {
-  const { attempt, status, claim_token } = item;
+export async function claimAtFence(queue: LocalQueue, item: LocalQueueItem): Promise<FenceAnswer> {
+  const { attempt, claim_token } = item;
   const answer = await askFence(queue, 'doc_claim', item, { attempt });
-  const mayBeOwn = !answer.ok && isClearRefusal(answer) && status === 'signing' && claim_token !== '';
+  const mayBeOwn = !answer.ok && isClearRefusal(answer) && claim_token !== '';
   const isOwn = mayBeOwn && (await announceAtFence(queue, item)).ok;
   return isOwn ? { ok: true, claim_token, attempt } : answer;
 }
@@ -105,8 +102,12 @@ export function claimedInvoice(
   return { id, internal_id, claim_token, document: fieldsOf(documentToSign(referring)) };
 }
 
+export function isLeaseOver({ lease_expires_at = '' }: LocalQueueItem): boolean {
+  return !(Date.parse(lease_expires_at) > Date.now());
+}
+
 /** Whether the run may go on with its claim, as far as this device knows. */
-export function isClaimed(item: LocalQueueItem | undefined): boolean {
+export function isClaimed(item: LocalQueueItem | undefined): item is LocalQueueItem {
   return item?.status === 'signing' && item.lease_expires_at !== undefined;
 }
 

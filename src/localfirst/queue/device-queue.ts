@@ -2,7 +2,7 @@ import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { failureText } from '../../shared/text';
 import { hasCompanysKey } from '../company-key/company-mark';
 import type { LocalQueueAdapter } from './adapter';
-import { claimedInvoice, isClaimed } from './claims';
+import { claimedInvoice, isClaimed, isLeaseOver } from './claims';
 import { NO_SERVER } from './local-queue';
 import type { LocalStatus } from './records';
 
@@ -42,8 +42,10 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
     async renew({ id, claim_token }) {
       const items = adapter.items();
       const item = items.find((one) => one.id === id);
-      const isHeld = isClaimed(item) && item?.claim_token === claim_token;
-      return (isHeld && claimedInvoice(item, items)) || undefined;
+      if (!item || !isClaimed(item) || item.claim_token !== claim_token) return undefined;
+      // Another device may have taken it over since the claim ran out.
+      if (isLeaseOver(item)) return (await adapter.claimBatch(new Set(), [id])).claimed[0];
+      return claimedInvoice(item, items) ?? undefined;
     },
     standOf: async (id) => (isLeaving(id) ? 'leaving' : isClaimed(adapter.item(id)) ? 'claimed' : 'free'),
     announce: (claim) =>
@@ -79,8 +81,8 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
       const item = adapter.items().find((one) => one.id === id || one.uuid === uuid);
       return (await adapter.reportCancelled(item ?? { id }, reason)) ? '' : 'FENCE_CANCEL_REJECTED';
     },
-    async reportReceipt(id, uuid) {
-      await adapter.reportResult({ id, uuid }).catch(() => false);
-    },
+    claimReceipts: (ids) => adapter.claimReceipts(ids),
+    takeBackReceipts: (ids) => adapter.takeBackReceipts(ids),
+    reportReceipts: (receipts) => adapter.reportReceipts(receipts).catch(() => undefined),
   };
 }

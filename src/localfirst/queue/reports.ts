@@ -68,15 +68,11 @@ export async function reportCancelled(queue: LocalQueue, ref: ItemRef, reason: s
   return true;
 }
 
-/** Receipts are never claimed, so the fences know nothing of them. */
-export async function reportResult(
-  queue: LocalQueue,
-  result: { id: string; uuid?: string },
-): Promise<boolean> {
-  const item = findItem(queue, result);
-  if (!item) return false;
-  await moveTo(queue, item, 'submitted', { uuid: result.uuid || item.uuid });
-  return true;
+/** An e-receipt is through: its fence stays closed, also where the account server doesn't hear of it. */
+export async function reportReceipt(queue: LocalQueue, item: LocalQueueItem, uuid: string): Promise<void> {
+  const uuid_h = await uuidHash(queue, uuid);
+  await askFence(queue, 'doc_result', item, { status: 'submitted', uuid_h: hexOf(uuid_h) });
+  await moveTo(queue, item, 'submitted', { uuid, uuid_h });
 }
 
 /** The portal's verdict. */

@@ -120,7 +120,9 @@ export function serverQueue(token: string, company: Company): InvoiceQueue {
       return answer.ok || answer.error === 'NOT_FOUND' ? '' : answer.error;
     },
     // Its receipts come without a document, so that none is ever sent from here.
-    reportReceipt: async () => undefined,
+    claimReceipts: async () => new Map(),
+    takeBackReceipts: async () => undefined,
+    reportReceipts: async () => undefined,
   };
 }
 

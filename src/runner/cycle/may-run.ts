@@ -15,6 +15,8 @@ import { readQueue } from './queue-work';
 import { haltStop } from './sign-stop';
 
 const STATUS_TIMEOUT_MS = 15_000;
+/** Only the receipts need the owner's point-of-sale device. */
+const OF_RECEIPTS = ['POS_NOT_CONFIGURED', 'RECEIPT_CHAIN_REFUSED'];
 const OWNERS: readonly RunTrigger[] = ['manual', 'approve', 'pin'];
 
 /** Whether the run may look for work at all. False leaves everything as it is; a new reason to stop is thrown. */
@@ -51,9 +53,8 @@ async function mayLeaveBlock(
   trigger: RunTrigger,
 ): Promise<boolean> {
   if (code === 'CONSENT_REQUIRED' || trigger === 'manual') return true;
-  // Only the receipts need the owner's point-of-sale device.
-  if (code === 'POS_NOT_CONFIGURED' && (await readQueue(queue)).candidates.length > 0) return true;
-  return trigger === 'approve' && ['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', 'POS_NOT_CONFIGURED'].includes(code);
+  if (OF_RECEIPTS.includes(code) && (await readQueue(queue)).candidates.length > 0) return true;
+  return trigger === 'approve' && ['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', ...OF_RECEIPTS].includes(code);
 }
 
 async function endUpdateWait(): Promise<void> {

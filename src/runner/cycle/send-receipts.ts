@@ -21,14 +21,20 @@ export async function sendReceipts(
     await setRun({ phase: 'blocked', code: skipped, text });
     return undefined;
   }
-  const rest = skipped ? 'الإيصالات مستنياك: راجع اللي اتبعت قبلها ومعرفناش نتيجته.' : NOTHING_LEFT;
+  const rest = skipped ? WAITING[skipped] : NOTHING_LEFT;
   const text = count ? 'تم إرسال الإيصالات الإلكترونية بنجاح ✓' : rest;
   const progress = { done: count, total: receipts.length };
   await setRun({ phase: 'idle', code: '', text, errorCount: 0, retryAfter: 0, ...progress });
   return undefined;
 }
 
+const WAITING = {
+  NEEDS_ATTENTION: 'الإيصالات مستنياك: راجع اللي اتبعت قبلها ومعرفناش نتيجته.',
+  SENT_ELSEWHERE: 'الإيصالات بيبعتها جهاز تاني من أجهزتك.',
+};
+
 function failureToTell(failure: unknown): RunStop {
-  if (failure instanceof RunStop && failure.kind === 'error') return failure;
+  if (failure instanceof RunStop && (failure.kind === 'error' || failure.code === 'RECEIPT_CHAIN_REFUSED'))
+    return failure;
   throw failure;
 }

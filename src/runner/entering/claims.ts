@@ -53,7 +53,7 @@ async function enteredNumbers(rin: string): Promise<ReadonlySet<string>> {
   return new Set(standing.map(({ internalId }) => internalId));
 }
 
-function claimStop(error: string): RunStop {
+export function claimStop(error: string): RunStop {
   if (error === 'SERVER_UNREACHABLE')
     return new RunStop('error', error, 'السيرفر مش بيرد. هنحاول تاني في الدورة الجاية.');
   const code = error || 'CLAIM_FAILED';

@@ -13,7 +13,11 @@ import { settleAttention } from '../attention';
 import { processReceipts } from './process-receipts';
 import type { ReceiptItem } from './receipt-of';
 
-const QUEUE = { reportReceipt: async (id: string) => void reported.push(id) } as unknown as InvoiceQueue;
+const QUEUE = {
+  claimReceipts: async () => new Map(),
+  takeBackReceipts: async () => undefined,
+  reportReceipts: async (receipts: { id: string }[]) => void reported.push(...receipts.map(({ id }) => id)),
+} as unknown as InvoiceQueue;
 const RUN = { tabId: 7, taxRin: '123456789', branches: null, queue: QUEUE };
 
 let platform: FakePlatform;

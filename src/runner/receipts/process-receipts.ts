@@ -11,15 +11,19 @@ import type { Run } from '../cycle/portal-login';
 import { sellerFor } from '../taxpayer/issuer';
 import { fillBatch } from './batch';
 import { deviceChain } from './chains';
+import { claimed, type SENT_ELSEWHERE } from './claimed';
 import type { ReceiptItem } from './receipt-of';
 import { numberOf, recordBatch, settleBatch, settleInterrupted } from './sent-batches';
-import { outcomeOf, submitReceiptBulk } from './upload';
+import { isChainRefused, outcomeOf, submitReceiptBulk } from './upload';
 
 export interface ReceiptsSent {
   /** How many went to the portal. */
   count: number;
-  /** The receipts wait: the owner hasn't named his point-of-sale device, or has to settle an earlier batch. */
-  skipped?: 'POS_NOT_CONFIGURED' | 'NEEDS_ATTENTION';
+  /**
+   * The receipts wait: the owner hasn't named his point-of-sale device, or has to settle an earlier batch, or
+   * another of his devices sends them.
+   */
+  skipped?: 'POS_NOT_CONFIGURED' | 'NEEDS_ATTENTION' | typeof SENT_ELSEWHERE;
 }
 
 /**
@@ -54,10 +58,11 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
     branchAddress: issuer.address ?? {},
     deviceSerialNumber: serial,
   };
-  const batch = await fillBatch(waiting, seller, chain);
-  await rememberSkipped(batch.heldBack);
+  const wanted = await fillBatch(waiting, seller, chain);
+  await rememberSkipped(wanted.heldBack);
+  const { batch, skipped } = await claimed(run, wanted, (items) => fillBatch(items, seller, chain));
   const count = batch.receipts.length;
-  if (count === 0) return { count };
+  if (count === 0) return { count, ...(skipped && { skipped }) };
 
   const text = `جاري إرسال ${count} إيصال إلكتروني لبوابة الضرائب…`;
   await setRun({ phase: 'submitting', code: '', text, done: 0, total: count });
@@ -68,10 +73,11 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
   const outcome = outcomeOf(answer);
   await settleBatch(run.queue, submissions, outcome);
   if (outcome !== 'taken') {
+    if (outcome === 'refused' && isChainRefused(answer)) throw stopRun('blocked', 'RECEIPT_CHAIN_REFUSED');
     const failure = `تعذّر إرسال الإيصالات الإلكترونية لبوابة الضرائب (${answer.status ?? ''}).`;
     throw new RunStop('error', 'RECEIPT_SUBMIT_FAILED', failure);
   }
-  if (batch.isFull) neighbours.runner.kick('feed');
+  if (wanted.isFull) neighbours.runner.kick('feed');
   return { count };
 }
 
@@ -83,11 +89,13 @@ async function withoutSent(
 ): Promise<ReceiptItem[]> {
   const byNumber = new Map(sent.map((one) => [one.internalId, one.record]));
   const waiting: ReceiptItem[] = [];
+  const unheard: { id: string; uuid: string }[] = [];
   for (const item of approved) {
     const record = byNumber.get(numberOf(item));
     if (!record) waiting.push(item);
     // The queue never heard of it.
-    else if (record.state === 'submitted') await queue.reportReceipt(item.id, record.uuid ?? '');
+    else if (record.state === 'submitted') unheard.push({ id: item.id, uuid: record.uuid ?? '' });
   }
+  if (unheard.length) await queue.reportReceipts(unheard);
   return waiting;
 }

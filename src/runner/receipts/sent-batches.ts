@@ -42,7 +42,10 @@ export async function settleBatch(
 ): Promise<void> {
   const [first] = batch;
   if (!first) return;
-  if (outcome === 'refused') return dropSubmissions(batch);
+  if (outcome === 'refused') {
+    await queue.takeBackReceipts(batch.map(({ record }) => record.item_id ?? ''));
+    return dropSubmissions(batch);
+  }
   if (outcome === 'unclear') {
     await changeSubmissions(batch, { state: 'unknown', problem: 'NEEDS_ATTENTION', at: Date.now() });
     await notifyOnce(
@@ -61,7 +64,9 @@ export async function settleBatch(
     final: 'valid',
     at: Date.now(),
   });
-  for (const { record } of batch) await queue.reportReceipt(record.item_id ?? '', record.uuid ?? '');
+  await queue.reportReceipts(
+    batch.map(({ record }) => ({ id: record.item_id ?? '', uuid: record.uuid ?? '' })),
+  );
 }
 
 /** Settles what was on its way when the worker ended; the page that had to send it may still know. */

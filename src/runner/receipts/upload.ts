@@ -20,6 +20,11 @@ export function submitReceiptBulk(call: OneTimeCall, content: Uint8Array): Promi
   });
 }
 
+/** The device's last receipt isn't the one that the batch follows: another device has used its serial. */
+export function isChainRefused({ body, text }: PortalResult): boolean {
+  return /previous/i.test(JSON.stringify(body ?? text ?? ''));
+}
+
 export function outcomeOf(answer: PortalResult): UploadOutcome {
   const { status = 0, recalled } = answer;
   if (status >= 200 && status < 300) return 'taken';

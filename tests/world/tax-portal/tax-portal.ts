@@ -43,11 +43,12 @@ export class TaxPortal implements System {
     () => this.login,
     [
       ...this.sent.routes,
+      // Those of the past answer that the lists of receipts are closed.
+      ...this.receipts.routes,
       ...this.past.routes,
       ...submissionRoutes(this.sent),
       ...this.taxpayers.routes,
       ...this.itemCodes.routes,
-      ...this.receipts.routes,
     ],
   );
   private files: Promise<Map<string, string>> | undefined;

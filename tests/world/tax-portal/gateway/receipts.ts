@@ -22,6 +22,12 @@ export class SentReceipts {
       path: /^receiptbulksubmissions$/,
       answer: ({ bytes, headers }) => this.take(fileOf(bytes, String(headers['content-type']))),
     },
+    {
+      method: 'GET',
+      path: /^receipts\/recent$/,
+      answer: () =>
+        this.batches.length ? { body: { result: this.batches.flat().map(listed).reverse() } } : undefined,
+    },
   ];
 
   /** Takes an archive whose receipts carry their own digest and name the one before them. */
@@ -32,13 +38,15 @@ export class SentReceipts {
       const { uuid, previousUUID } = receipt.header;
       if (uuid !== digestOf(receipt)) return { status: 400, body: { error: `The uuid ${uuid} is wrong.` } };
       if (previousUUID !== (last.get(deviceOf(receipt)) ?? ''))
-        return { status: 400, body: { error: `${uuid} doesn't follow the last receipt.` } };
+        return { status: 400, body: { error: `previousUUID of ${uuid} is not the last receipt.` } };
       last.set(deviceOf(receipt), uuid);
     }
     this.batches.push(receipts);
     return { status: 202, body: { submissionId: `S${this.batches.length}` } };
   }
 }
+
+const listed = ({ header, totalAmount }: SentReceipt) => ({ ...header, totalAmount, status: 'Valid' });
 
 const deviceOf = ({ seller }: SentReceipt) => `${seller.rin}:${seller.deviceSerialNumber}`;
 

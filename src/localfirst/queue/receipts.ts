@@ -1,0 +1,68 @@
+import { textOf } from '../../shared/records';
+import { announceAtFence, claimAtFence } from './claims';
+import { askFence, isClearRefusal, type LocalQueue, NO_SERVER } from './local-queue';
+import type { LocalQueueItem } from './records';
+import { reportReceipt } from './reports';
+
+/**
+ * E-receipts keep their status until the portal has them: the run's own record says what is on its way. Their
+ * fences keep another device from sending them, too. They come by the hundred, so several are asked about at once.
+ */
+const AT_ONCE = 10;
+
+/** Why some of them can't be claimed, by id. A claim is stored before it is announced, so none is ever lost. */
+export async function claimReceipts(queue: LocalQueue, ids: readonly string[]): Promise<Map<string, string>> {
+  const refused = new Map<string, string>();
+  await each(queue, ids, async (item) => {
+    if (isOffline(refused)) return void refused.set(item.id, NO_SERVER[0]!);
+    const { ok, error, claim_token, attempt } = await claimAtFence(queue, item);
+    if (!ok) return void refused.set(item.id, textOf(error) || 'CLAIM_FAILED');
+    const present = Number(attempt) || item.attempt;
+    Object.assign(item, { claim_token: textOf(claim_token), claimed_at: Date.now(), attempt: present });
+  });
+  return refused;
+}
+
+/** From here on no other device sends them, however long the outcome takes. */
+export async function announceReceipts(
+  queue: LocalQueue,
+  ids: readonly string[],
+): Promise<Map<string, string>> {
+  const refused = new Map<string, string>();
+  await each(queue, ids, async (item) => {
+    const { ok, error } = await announceAtFence(queue, item);
+    if (!ok) refused.set(item.id, textOf(error) || 'POSTING_FAILED');
+  });
+  return refused;
+}
+
+/** The portal took none of them. A fence of which that can't be said now stays this device's. */
+export function takeBackReceipts(queue: LocalQueue, ids: readonly string[]): Promise<void> {
+  return each(queue, ids, async (item) => {
+    const own = await announceAtFence(queue, item);
+    const isOpen = own.ok ? (await askFence(queue, 'doc_reapprove', item)).ok : isClearRefusal(own);
+    if (isOpen) Object.assign(item, { claim_token: '', attempt: item.attempt + 1 });
+  });
+}
+
+/** The portal took them. Whatever the account server makes of it, they are through here. */
+export async function reportReceipts(
+  queue: LocalQueue,
+  receipts: readonly { id: string; uuid: string }[],
+): Promise<void> {
+  const uuids = new Map(receipts.map(({ id, uuid }) => [id, uuid]));
+  await each(queue, [...uuids.keys()], (item) => reportReceipt(queue, item, uuids.get(item.id)!));
+}
+
+const isOffline = (refused: ReadonlyMap<string, string>) =>
+  [...refused.values()].some((code) => NO_SERVER.includes(code));
+
+async function each(
+  { items }: LocalQueue,
+  ids: readonly string[],
+  change: (item: LocalQueueItem) => Promise<unknown>,
+): Promise<void> {
+  const known = ids.flatMap((id) => items.get(id) ?? []);
+  for (let start = 0; start < known.length; start += AT_ONCE)
+    await Promise.all(known.slice(start, start + AT_ONCE).map(change));
+}

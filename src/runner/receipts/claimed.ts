@@ -1,0 +1,47 @@
+import { normalizeReceipt } from '../../archive/normalize/receipt';
+import { firstArray } from '../../portal/calls/answers';
+import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
+import { portalFetch } from '../../portal/calls/portal-call';
+import { rememberSkipped } from '../../queue/skipped';
+import type { Run } from '../cycle/portal-login';
+import { claimStop } from '../entering/claims';
+import type { ReceiptBatch } from './batch';
+import { type ReceiptItem, receiptTotal } from './receipt-of';
+import { numberOf } from './sent-batches';
+
+export const SENT_ELSEWHERE = 'SENT_ELSEWHERE';
+
+/** Of a batch, what no other device of the company sends; the chain leads through these alone. */
+export async function claimed(
+  run: Run,
+  wanted: ReceiptBatch,
+  fill: (items: readonly ReceiptItem[]) => Promise<ReceiptBatch>,
+): Promise<{ batch: ReceiptBatch; skipped?: typeof SENT_ELSEWHERE }> {
+  const items = wanted.receipts.map(({ item }) => item);
+  const refused = await run.queue.claimReceipts(items.map(({ id }) => id));
+  if (refused.size === 0) return { batch: wanted };
+  const others = items.filter(({ id }) => refused.get(id) === 'LEASED');
+  const free = items.filter(({ id }) => !refused.has(id));
+  const [failure] = [...refused.values()].filter((code) => code !== 'LEASED');
+  if (free.length === 0 && failure) throw claimStop(failure);
+  if (others.length) await lookElsewhere(run, others);
+  return { batch: await fill(free), ...(others.length && { skipped: SENT_ELSEWHERE }) };
+}
+
+/** The other device may be through with them; the portal's latest receipts tell, where it lets them be read. */
+async function lookElsewhere({ tabId, queue }: Run, items: readonly ReceiptItem[]): Promise<void> {
+  const path = portalPath(PORTAL_PATHS.receiptRecent, { PageSize: 100, PageNo: 1 });
+  const { body } = await portalFetch(tabId, 'GET', path);
+  const listed = (firstArray(body, ['result', 'receipts']) ?? []).map(normalizeReceipt);
+  const found = items.flatMap((item) => {
+    const isSame = ({ internalId, totalAmount, status }: (typeof listed)[number]) =>
+      internalId === numberOf(item) &&
+      status === 'valid' &&
+      Math.abs(totalAmount - receiptTotal(item)) < 0.015;
+    const copy = listed.find(isSame);
+    return copy ? [{ id: item.id, uuid: copy.uuid }] : [];
+  });
+  if (found.length) await queue.reportReceipts(found);
+  const open = items.filter(({ id }) => !found.some((one) => one.id === id));
+  await rememberSkipped(new Map(open.map(({ id }) => [id, SENT_ELSEWHERE])));
+}
