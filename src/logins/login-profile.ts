@@ -3,11 +3,11 @@ import { type DeviceKeys, deviceKeys } from '../shared/device-keys';
 import type { Failure } from '../shared/messages';
 import type { StorageArea } from '../shared/platform';
 import { fieldsOf, numberOf, textOf } from '../shared/records';
+import { makeSealingKey, seal, unseal } from '../shared/sealed';
 import { localArea, storageGet, storageSet } from '../shared/storage';
 import { cut } from '../shared/text';
 import { maskIdentity } from './mask';
 import type { CredentialRow, CredentialStatus, LoginKey } from './records';
-import { decrypt, encrypt, makeKey } from './secret';
 
 interface Profile {
   storageKey: LoginKey;
@@ -106,7 +106,7 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
         const { keyStore, aad } = places(overrides);
         let key = await keyStore.get(keyId);
         if (!key) {
-          key = await makeKey();
+          key = await makeSealingKey();
           await keyStore.put(keyId, key);
         }
         const saved_at = Date.now();
@@ -114,7 +114,7 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
         const masked = maskIdentity(identity);
         const row: CredentialRow = {
           ver: 1,
-          ...(await encrypt(secret, key, aad)),
+          ...(await seal(secret, key, aad)),
           email_masked: masked,
           username_masked: masked,
           saved_at,
@@ -132,7 +132,7 @@ export function loginProfile({ storageKey, keyId, label, isIdentity, refusal }: 
       const { keyStore, aad } = places(overrides);
       const key = await keyStore.get(keyId);
       if (!key) return { ok: false, error: 'KEY_MISSING' };
-      const secret = await decrypt(row, key, aad);
+      const secret = await unseal(row, key, aad);
       if (!secret) return { ok: false, error: 'DECRYPT_FAILED' };
       const identity = typeof secret.username === 'string' ? secret.username : secret.email;
       if (typeof identity !== 'string' || typeof secret.password !== 'string')

@@ -1,5 +1,11 @@
-import { fromBase64, toBase64 } from '../shared/bytes';
-import { fieldsOf } from '../shared/records';
+import { fromBase64, toBase64 } from './bytes';
+import { fieldsOf } from './records';
+
+/** Secrets that are stored encrypted, under a key whose bytes nobody can read (`device-keys.ts`). */
+export interface Sealed {
+  iv: string;
+  ct: string;
+}
 
 const utf8 = new TextEncoder();
 const algorithm = (iv: Uint8Array<ArrayBuffer>, label: string) => ({
@@ -8,11 +14,11 @@ const algorithm = (iv: Uint8Array<ArrayBuffer>, label: string) => ({
   additionalData: utf8.encode(label),
 });
 
-export function makeKey(): Promise<CryptoKey> {
+export function makeSealingKey(): Promise<CryptoKey> {
   return crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
 }
 
-export async function encrypt(secret: object, key: CryptoKey, label: string) {
+export async function seal(secret: object, key: CryptoKey, label: string): Promise<Sealed> {
   const iv = crypto.getRandomValues(new Uint8Array(12));
   const text = utf8.encode(JSON.stringify(secret));
   const bytes = await crypto.subtle.encrypt(algorithm(iv, label), key, text);
@@ -20,7 +26,7 @@ export async function encrypt(secret: object, key: CryptoKey, label: string) {
 }
 
 /** Null when it does not open: another key, another label, or a record that was changed. */
-export async function decrypt(sealed: { iv: string; ct: string }, key: CryptoKey, label: string) {
+export async function unseal(sealed: Sealed, key: CryptoKey, label: string) {
   const [iv, ct] = [fromBase64(sealed.iv), fromBase64(sealed.ct)];
   if (!iv || !ct) return null;
   try {
