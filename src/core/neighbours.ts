@@ -49,6 +49,7 @@ export interface Neighbours {
   };
   /** Signs with a token on another computer; null while that road is not loaded. */
   remoteToken: {
+    isPaired(): Promise<boolean>;
     /** Resolves null while no computer is paired. */
     trySign(
       digests: readonly string[],

@@ -33,6 +33,8 @@ import { portalPanelMessages } from '../portal/panel-messages';
 import { noteCutOffActivity, portalActivityMessages } from '../portal/tasks/activity';
 import { queueMessages } from '../queue/message-handlers';
 import { linkWithEmptyQueue } from '../queue/new-account';
+import * as remoteTokenCrypto from '../remote-token/crypto';
+import { remoteSigning, remoteTokenMessages, workerRemoteToken } from '../remote-token/message-handlers';
 import { portalPageMayUseSavedPin } from '../runner/checks/portal-page';
 import { isRunBusy, runnerKick } from '../runner/cycle/cycle';
 import { runnerMessages } from '../runner/message-handlers';
@@ -61,6 +63,7 @@ const messages: MessageTable<MessageType> = joinTables([
   runnerMessages,
   backupMessages,
   supportMessages,
+  remoteTokenMessages,
 ]);
 
 neighbours.runner = { kick: runnerKick, feed, isBusy: isRunBusy, portalPageMayUseSavedPin };
@@ -70,6 +73,7 @@ neighbours.localFirst = {
   syncRuntime: syncCustomerLocalRuntime,
   itemMapChanged: reevaluateLocalQueueWithItemMap,
 };
+neighbours.remoteToken = remoteSigning;
 neighbours.loginStore = { keys: [KEY_PORTAL_LOGIN, KEY_SAP_LOGIN], clearAll };
 
 Object.assign(globalThis, {
@@ -81,6 +85,7 @@ Object.assign(globalThis, {
   QuorvalenConnectorWoo,
   QuorvalenConnectorFeed,
   QuorvalenConnectorXlsx,
+  QuorvalenRemoteToken: { ...workerRemoteToken, crypto: remoteTokenCrypto },
 });
 
 // The worker's whole start, in this order and in one pass: the browser hands the event that woke the

@@ -1,11 +1,10 @@
 import type { Incoming } from '../../shared/messages';
 import type { Sender } from '../../shared/platform';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
-import { readHostState } from '../host-update/host-state';
-import { maybeCheckHostUpdate } from '../host-update/update';
 import { neighbours } from '../neighbours';
 import { INTERNAL_SENDER, isPortalScript } from '../senders';
 import { callNative, HOST_TIMEOUT_MS, type NativeResult } from '../signing-app/client';
+import { goneForPairedToken, refusalOfApplication, refusalOfInstall } from './application';
 import { dropArmedPin, takeArmedPin } from './armed-pin';
 import { classify } from './classify';
 import { type DigestTable, IN_FLIGHT_TTL_MS, KEY_DIGESTS, pruneDigests } from './digest-table';
@@ -19,7 +18,7 @@ import { digestsOf, normalizeDigests } from './sign-request';
 /** Who asks for signatures: a script on a page, or the runner. */
 export type Asker = Sender | typeof INTERNAL_SENDER;
 
-/** A request that has left for the signing application. */
+/** A request that has left for the signing application, or goes to a paired token without having asked it. */
 export interface Sent {
   order: SignOrder;
   answer: Promise<NativeResult>;
@@ -52,14 +51,13 @@ export async function prepareSign(request: Incoming<'sign'>, asker: Asker): Prom
       return { ...signedReply(digests, verdict.known), replayed: true };
   }
 
+  const order: SignOrder = { digests, fresh: verdict.fresh, known: verdict.known };
   const pin = await takeArmedPin();
-  if (!pin && !(await maySignWithSavedPin(request, asker, digests, verdict.fresh))) {
-    return failReply('NOT_ARMED');
-  }
-  return (
-    (await refusalOfApplication()) ??
-    send(table, { digests, fresh: verdict.fresh, known: verdict.known }, pin)
-  );
+  if (pin || (await maySignWithSavedPin(request, asker, digests, verdict.fresh)))
+    return (await refusalOfApplication()) ?? send(table, order, () => askToSign(order.fresh, pin));
+  const gone = await goneForPairedToken();
+  if (!gone) return failReply('NOT_ARMED');
+  return (await refusalOfInstall()) ?? send(table, order, async () => gone);
 }
 
 /** Whoever armed a PIN meant one signature: a request that can't have it uses it up all the same. */
@@ -83,23 +81,17 @@ async function maySignWithSavedPin(
   return neighbours.runner.portalPageMayUseSavedPin(asker as Sender, request, digests, fresh);
 }
 
-async function refusalOfApplication(): Promise<Refusal | null> {
-  const { cls, signAllowed } = await readHostState();
-  if (signAllowed) return null;
-  if (cls === 'updating') return failReply('HOST_UPDATING', { host_class: cls });
-  if (cls === 'legacy') return failReply('LEGACY_HOST_BLOCKED', { host_class: cls });
-  maybeCheckHostUpdate('policy').catch(() => undefined);
-  return failReply('HOST_TOO_OLD', { host_class: cls });
-}
-
 /** The marks are on disk before the request leaves, so a worker that dies is found out. */
-async function send(table: DigestTable, order: SignOrder, pin: string): Promise<Sent> {
+async function send(table: DigestTable, order: SignOrder, ask: () => Promise<NativeResult>): Promise<Sent> {
   const now = Date.now();
   for (const digest of order.fresh) table[digest] = { state: 'in_flight', at: now };
   await storageSet(localArea(), { [KEY_DIGESTS]: table });
   for (const digest of order.fresh) openDigests.add(digest);
-  const request = { digests: order.fresh, pin, ...(pin && { remember_pin: true }) };
-  return { order, answer: callNative(request, hostTimeoutFor(order.fresh.length)) };
+  return { order, answer: ask() };
+}
+
+function askToSign(digests: readonly string[], pin: string): Promise<NativeResult> {
+  return callNative({ digests, pin, ...(pin && { remember_pin: true }) }, hostTimeoutFor(digests.length));
 }
 
 /** Always shorter than a mark lives, which a worker that dies leaves behind. */

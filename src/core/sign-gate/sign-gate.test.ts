@@ -161,13 +161,19 @@ describe('with a paired computer, when there is no application here', () => {
   beforeEach(() => gate.answerWith((port) => port.close('Specified native messaging host not found.')));
 
   test('its token signs', async () => {
-    neighbours.remoteToken = { trySign: async () => ({ ok: true, signatures: ['x'] }) };
+    neighbours.remoteToken = {
+      isPaired: async () => true,
+      trySign: async () => ({ ok: true, signatures: ['x'] }),
+    };
     expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ ok: true, signature: 'x' });
     expect(gate.marks()).toEqual({ a: 'signed' });
   });
 
   test('its refusal is told', async () => {
-    neighbours.remoteToken = { trySign: async () => ({ ok: false, error: 'REMOTE_HOST_REJECTED' }) };
+    neighbours.remoteToken = {
+      isPaired: async () => true,
+      trySign: async () => ({ ok: false, error: 'REMOTE_HOST_REJECTED' }),
+    };
     expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ error: 'REMOTE_HOST_REJECTED' });
     expect(gate.marks()).toEqual({});
   });

@@ -3,6 +3,7 @@ import { isHostUpdating } from '../host-update/host-state';
 import { recordSignActivity, trackNativeCall } from '../host-update/install-guard';
 import { neighbours } from '../neighbours';
 import type { NativeFailure, NativeResult } from '../signing-app/client';
+import { isGone } from './application';
 import { gateChain } from './gate-chain';
 import {
   answeredOutcome,
@@ -34,8 +35,7 @@ export function runSign(request: Incoming<'sign'>, asker: Asker): Promise<SignRe
 
 async function outcomeOf(order: SignOrder, result: NativeResult): Promise<Outcome> {
   if (result.ok) return answeredOutcome(order, result.response);
-  const neverRan =
-    !result.posted || result.error === 'HOST_NOT_INSTALLED' || result.error === 'HOST_FORBIDDEN';
+  const neverRan = !result.posted || isGone(result);
   return neverRan ? signElsewhere(order, result) : lostOutcome(result);
 }
 

@@ -4,6 +4,7 @@ import { CompanyState } from './company-state';
 import { Connections } from './connections';
 import { InvoiceQueue } from './invoice-queue';
 import { ItemCodeDesk } from './item-codes';
+import { RemoteRelay } from './remote-relay';
 import { SupportDesk } from './support-desk';
 import { Uploads } from './uploads';
 import { Vault } from './vault';
@@ -39,6 +40,7 @@ export class AccountServer implements System {
   readonly connections = new Connections();
   readonly vault = new Vault();
   readonly support = new SupportDesk();
+  readonly relay = new RemoteRelay();
 
   private readonly overrides = new Map<string, Answer | Promise<Answer>>();
 
@@ -79,6 +81,7 @@ export class AccountServer implements System {
         },
       };
     if (endpoint === 'feedback.php' || endpoint === 'support.php') return this.support.answer(request);
+    if (endpoint === 'remote-relay.php') return this.relay.answer(request);
     if (endpoint === 'state.php') return this.state.answer(request.json as Record<string, unknown>);
     const { action } = ((request.method === 'GET' ? request.query : request.json) ?? {}) as Record<
       string,

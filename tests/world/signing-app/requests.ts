@@ -32,7 +32,8 @@ export function answerFor(folder: string, request: Request, certificate: Certifi
   if (refused) return { ok: false, ...refused };
   const sign = cmsSigner(certificate);
   const signed = request.digests.slice(0, request.digests.length - state.missingSignatures);
-  return { ok: true, cms: signed.map((digest) => sign(Buffer.from(digest, 'hex'))) };
+  const signatures = signed.map((digest) => sign(Buffer.from(digest, 'hex')));
+  return request.cmd ? { signatures } : { ok: true, cms: signatures };
 }
 
 function status(state: SigningAppState, { certificate }: Certificate): object {

@@ -1,0 +1,53 @@
+import { KEY_TOKEN } from '../core/account/account-record';
+import { getDeviceId } from '../core/account/device-id';
+import { askAsAccount } from '../core/account/server';
+import { recordSignActivity, trackNativeCall } from '../core/host-update/install-guard';
+import { ownPageMessages } from '../core/message-table';
+import type { Neighbours } from '../core/neighbours';
+import { refusalOfApplication } from '../core/sign-gate/application';
+import { cmsListFrom } from '../core/sign-gate/outcome';
+import { callNative } from '../core/signing-app/client';
+import { fieldsOf, textOf } from '../shared/records';
+import { storedRecord } from '../shared/storage';
+import { isPairedWithHost } from './client';
+import type { LocalSignature } from './host';
+import { remoteToken } from './operations';
+import { type RelaySender, relayOver } from './relay';
+
+/** A whole request, however many digests. */
+const SIGN_TIMEOUT_MS = 45_000;
+
+const askAccountServer: RelaySender = async (path, body, timeoutMs) => {
+  const token = await storedRecord(KEY_TOKEN);
+  return token ? askAsAccount(path, token, body, { timeoutMs }) : { ok: false, error: 'NOT_LINKED' };
+};
+
+export const workerRemoteToken = remoteToken(relayOver(askAccountServer, getDeviceId), signWithOwnToken);
+
+export const remoteTokenMessages = ownPageMessages({
+  'local-remote-token': workerRemoteToken.handleWorkerOp,
+});
+
+/** What the sign gate asks of this area. */
+export const remoteSigning: Neighbours['remoteToken'] = {
+  isPaired: isPairedWithHost,
+  trySign: (digests) => workerRemoteToken.tryRemoteDigestSign(digests),
+};
+
+/**
+ * Signs for another device, whose request the owner has just approved. It passes beside the sign gate: the
+ * application uses the PIN that it has saved, and its own halt holds.
+ */
+function signWithOwnToken(digests: readonly string[]): Promise<LocalSignature> {
+  return trackNativeCall(async () => {
+    const refusal = await refusalOfApplication();
+    if (refusal) return { ok: false, error: refusal.error };
+    const result = await callNative({ cmd: 'sign_batch', digests }, SIGN_TIMEOUT_MS);
+    if (!result.ok) return { ok: false, error: result.error };
+    const { signatures, cms, error } = fieldsOf(result.response);
+    const made = cmsListFrom(signatures ?? [cms].flat(), digests.length);
+    if (!made) return { ok: false, error: textOf(error) || 'LOCAL_TOKEN_SIGN_FAILED' };
+    await recordSignActivity();
+    return { ok: true, signatures: made };
+  });
+}
