@@ -157,24 +157,52 @@ test('a digest stays in flight as long as its request is open, whatever the cloc
   expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ ok: true });
 });
 
-describe('with a paired computer, when there is no application here', () => {
-  beforeEach(() => gate.answerWith((port) => port.close('Specified native messaging host not found.')));
+describe('with a paired computer', () => {
+  const noApplication = () =>
+    gate.answerWith((port) => port.close('Specified native messaging host not found.'));
+  const pairWith = (answer: { ok: boolean; signatures?: string[]; error?: string }, isPaired = true) => {
+    const trySign = vi.fn(async () => answer);
+    neighbours.remoteToken = { isPaired: async () => isPaired, trySign };
+    return trySign;
+  };
 
-  test('its token signs', async () => {
-    neighbours.remoteToken = {
-      isPaired: async () => true,
-      trySign: async () => ({ ok: true, signatures: ['x'] }),
-    };
-    expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ ok: true, signature: 'x' });
-    expect(gate.marks()).toEqual({ a: 'signed' });
+  test('its token signs what the portal page asks without a PIN, when there is no application here', async () => {
+    noApplication();
+    const trySign = pairWith({ ok: true, signatures: ['x', 'y'] });
+    expect(await runSign({ digests: [B, A, B] }, PORTAL_SCRIPT)).toMatchObject({
+      signatures: ['x', 'y', 'x'],
+    });
+    expect(trySign).toHaveBeenCalledExactlyOnceWith([B, A]);
+    expect(gate.marks()).toEqual({ a: 'signed', b: 'signed' });
+    expect(gate.sent).toEqual([{ cmd: 'status' }]);
   });
 
-  test('its refusal is told', async () => {
-    neighbours.remoteToken = {
-      isPaired: async () => true,
-      trySign: async () => ({ ok: false, error: 'REMOTE_HOST_REJECTED' }),
-    };
-    expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ error: 'REMOTE_HOST_REJECTED' });
+  test('its refusal is told, and the next press asks again', async () => {
+    noApplication();
+    const trySign = pairWith({ ok: false, error: 'REMOTE_HOST_REJECTED' });
+    for (const _ of ['first', 'second'])
+      expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ error: 'REMOTE_HOST_REJECTED' });
+    expect(trySign).toHaveBeenCalledTimes(2);
+    expect(gate.marks()).toEqual({});
+    expect(gate.local.quorvalen_halted).toBeUndefined();
+  });
+
+  test.each([
+    { when: 'the application is here', error: 'NOT_ARMED' },
+    { when: 'the pair is gone', error: 'NOT_ARMED', before: noApplication, isPaired: false },
+    {
+      when: 'the application is being installed',
+      error: 'HOST_UPDATING',
+      before: () => {
+        noApplication();
+        gate.local.quorvalen_host_updating = { at: Date.now(), version: '1.3.0' };
+      },
+    },
+  ])('nobody else is asked when $when', async ({ error, before, isPaired }) => {
+    before?.();
+    const trySign = pairWith({ ok: true, signatures: ['x'] }, isPaired);
+    expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ error });
+    expect(trySign).not.toHaveBeenCalled();
     expect(gate.marks()).toEqual({});
   });
 });
