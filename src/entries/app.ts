@@ -4,7 +4,6 @@ import * as QuorvalenAccountingUI from '../accounting/view/accounting';
 import * as QuorvalenCockpit from '../app/view/cockpit/cockpit';
 import * as footer from '../app/view/footer';
 import * as QuorvalenApp from '../app/view/home';
-import * as laterViews from '../app/view/later-views';
 import * as archiveResume from '../archive/view/resume-when-online';
 import * as vaultBackup from '../backup/view/install';
 import * as QuorvalenConnect from '../connect/view/connect';
@@ -14,6 +13,7 @@ import * as keyBanner from '../localfirst/view/key-banner';
 import * as deviceDrawer from '../navigation/view/device-drawer';
 import * as router from '../navigation/view/router';
 import * as QuorvalenQueueUI from '../queue/view/queue';
+import * as remoteToken from '../remote-token/view/remote-token';
 import * as QuorvaPinInput from '../shared/view/pin-field';
 import * as QuorvalenFeedback from '../support/view/feedback';
 
@@ -29,8 +29,10 @@ Object.assign(globalThis, {
   QuorvalenFeedback,
 });
 
-laterViews.install(document);
-Object.assign(globalThis, { QuorvalenVaultBackup: vaultBackup.install(document) });
+Object.assign(globalThis, {
+  QuorvalenVaultBackup: vaultBackup.install(document),
+  QuorvalenRemoteToken: remoteToken.install(document),
+});
 QuorvalenConnect.install(document);
 // The address may leave it to the books which of their tabs opens.
 void QuorvalenAccountingUI.install(document).then(() => router.install(document));

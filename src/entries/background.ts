@@ -33,7 +33,7 @@ import { portalPanelMessages } from '../portal/panel-messages';
 import { noteCutOffActivity, portalActivityMessages } from '../portal/tasks/activity';
 import { queueMessages } from '../queue/message-handlers';
 import { linkWithEmptyQueue } from '../queue/new-account';
-import * as remoteTokenCrypto from '../remote-token/crypto';
+import { remoteTokenCrypto } from '../remote-token/crypto';
 import { remoteSigning, remoteTokenMessages, workerRemoteToken } from '../remote-token/message-handlers';
 import { portalPageMayUseSavedPin } from '../runner/checks/portal-page';
 import { isRunBusy, runnerKick } from '../runner/cycle/cycle';

@@ -1,5 +1,4 @@
 import 'fake-indexeddb/auto';
-import './locks';
 import { vi } from 'vitest';
 import type { RemoteRelay } from '../world/account-server/remote-relay';
 import type { WorldRequest } from '../world/system';

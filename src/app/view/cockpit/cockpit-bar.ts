@@ -4,6 +4,8 @@ import { openDeviceDrawer } from '../../../navigation/view/device-drawer';
 import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { navigate, open } from '../../../navigation/view/router';
 import { openQuickInvoice } from '../../../quick-invoice/view/composer';
+import { remoteChip } from '../../../remote-token/chip';
+import { KEY_RT_CLIENT_PAIR } from '../../../remote-token/records';
 import { follow } from '../../../shared/view/follow';
 import { detectRuntimeOs, hostOs } from '../../../shared/view/host-os';
 import { icon } from '../../../shared/view/icon';
@@ -18,6 +20,7 @@ export function install(page: Document): boolean {
   const token = page.getElementById('token-card');
   /** Other accounts get their invoices from the owner's systems and files only. */
   let writes = false;
+  let remote = remoteChip(null);
   const paint = () => {
     const { text, tone } = deviceChip(token?.dataset.state, OS_DOWNLOADS[hostOs()].name);
     show(
@@ -35,8 +38,8 @@ export function install(page: Document): boolean {
         <div class="row">
           ${
             pageNeighbours.remoteToken
-              ? html`<button type="button" id="qvn-open-remote-pill" class="chip" data-tone="ready" @click=${() => navigate('remote')}>
-                  ${icon('share')}مشاركة الفلاشة عن بُعد
+              ? html`<button type="button" id="qvn-open-remote-pill" class="chip" data-tone=${remote.tone} @click=${() => navigate('remote')}>
+                  ${icon('share')}${remote.text}
                 </button>`
               : nothing
           }
@@ -46,8 +49,9 @@ export function install(page: Document): boolean {
         </div>`,
     );
   };
-  follow([KEY_ACCOUNT], (records) => {
+  follow([KEY_ACCOUNT, KEY_RT_CLIENT_PAIR], (records) => {
     writes = isCustomerLocalAccount(records[KEY_ACCOUNT]);
+    remote = remoteChip(records[KEY_RT_CLIENT_PAIR]);
     paint();
   });
   void detectRuntimeOs().then(paint);

@@ -1,0 +1,66 @@
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { Tone } from '../../shared/tone';
+import { icon } from '../../shared/view/icon';
+import { keepFocus } from '../../shared/view/keep-focus';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import type { ListedPair } from '../messages';
+import type { RemoteControl, RemoteState } from './control';
+import { ltr, problem } from './texts';
+
+/** The states that the owner can do something about; a pair in any other is over. */
+const STATES: Record<string, [text: unknown, tone: Tone]> = {
+  active: [html`متصل ومشفّر ${ltr('E2EE')} ✓`, 'ok'],
+  waiting_client: ['بانتظار إدخال الكود', 'wait'],
+  untrusted: ['مفاتيحه مش اللي اقترنت بيها', 'bad'],
+  revoked: ['ملغي من جهازك بس', 'wait'],
+};
+
+export function devicesCard(state: RemoteState, control: RemoteControl): TemplateResult {
+  const { status } = state;
+  const pairs = (status?.pairs ?? []).filter((pair) => Object.hasOwn(STATES, pair.state));
+  return html`<section class="card">
+    <header class="card-head">
+      <div class="card-title">
+        <h3 id="rt-devices" tabindex="-1">الأجهزة المقترنة حالياً (إلغاء فوري بضغطة واحدة)</h3>
+      </div>
+    </header>
+    <ul id="rt-pairs-list">
+      ${
+        pairs.length
+          ? repeat(
+              pairs,
+              ({ pair_id }) => pair_id,
+              (pair) => row(pair, state, control),
+            )
+          : html`<li class="place-none">${status?.unlisted ? problem(status.unlisted) : NONE}</li>`
+      }
+    </ul>
+  </section>`;
+}
+
+const NONE = 'لا توجد أجهزة مقترنة حالياً. أنشئ كود إقران أعلاه أو اربط بجهاز مضيف.';
+
+function row(pair: ListedPair, { busy }: RemoteState, control: RemoteControl): TemplateResult {
+  const { pair_id, role, client_label, host_label, fingerprint } = pair;
+  const [text, tone] = STATES[pair.state]!;
+  const revoke = async (event: Event) => {
+    const button = event.currentTarget as HTMLElement;
+    await control.revoke(pair_id);
+    keepFocus(button.isConnected ? button : document.getElementById('rt-devices'));
+  };
+  return html`<li>
+    ${icon(role === 'host' ? 'usb' : 'device')}
+    <span>
+      ${role === 'host' ? 'مضيف الفلاشة: ' : 'جهاز موقّع عن بُعد: '}<strong><bdi>${client_label || host_label || 'جهاز'}</bdi></strong>
+      ${fingerprint ? html`<small>بصمة الجهاز التاني: <bdi dir="ltr" class="mono">${fingerprint}</bdi></small>` : nothing}
+    </span>
+    <span class="pill" data-tone=${tone}><span>${text}</span></span>
+    <button
+      type="button"
+      class="quiet small"
+      aria-label=${`إلغاء صلاحية الجهاز فوراً: ${client_label || host_label}`}
+      ?disabled=${busy.has(pair_id)}
+      @click=${revoke}
+    >إلغاء صلاحية الجهاز فوراً ×</button>
+  </li>`;
+}

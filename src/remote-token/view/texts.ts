@@ -1,0 +1,51 @@
+import { parsePinError } from '../../core/signing-app/pin-errors';
+import { html, type TemplateResult } from '../../shared/view/render';
+
+const NO_SERVER = 'مقدرناش نوصل لسيرفر كورفالين. راجع الإنترنت وجرّب تاني.';
+const NO_APPLICATION = 'تطبيق التوقيع مش شغّال على الجهاز ده. شغّله، وبعدها وافق تاني.';
+const UPDATE_FIRST = 'تطبيق التوقيع محتاج تحديث الأول. حدّثه، وبعدها وافق تاني.';
+const WRONG_PIN =
+  'الفلاشة مقبلتش رقمها السري المحفوظ. وقّع مستند من الجهاز ده بالرقم الصحيح، وبعدها وافق تاني.';
+
+const LOCKED = 'الفلاشة مقفولة بسبب رقم سري غلط. راجع الجهة اللي أصدرتها.';
+
+/** Why something did not happen, and what helps. */
+const REASONS: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    RELAY_UNREACHABLE: NO_SERVER,
+    BAD_RELAY_JSON: NO_SERVER,
+    NOT_LINKED: 'اربط حسابك الأول من الصفحة الرئيسية.',
+    HOST_NOT_INSTALLED: NO_APPLICATION,
+    HOST_FORBIDDEN: NO_APPLICATION,
+    HOST_DISCONNECTED: NO_APPLICATION,
+    HOST_TIMEOUT: 'تطبيق التوقيع مردّش. راجع الفلاشة، وبعدها وافق تاني.',
+    HOST_UPDATING: 'تطبيق التوقيع بيتحدّث. استنّى لحد ما يخلص، وبعدها وافق تاني.',
+    HOST_TOO_OLD: UPDATE_FIRST,
+    LEGACY_HOST_BLOCKED: UPDATE_FIRST,
+    NATIVE_HOST_UNAVAILABLE: 'الموافقة بتتم من الجهاز المركّبة فيه الفلاشة. من هنا تقدر ترفض بس.',
+    CERT_UNREADABLE: 'ركّب الفلاشة في الجهاز، وبعدها وافق تاني.',
+    PIN_REQUIRED: 'تطبيق التوقيع مش حافظ رقم الفلاشة السري. وقّع مستند واحد من الجهاز ده، وبعدها وافق تاني.',
+    HALTED: 'التوقيع متوقف لحماية الفلاشة. وقّع مستند من الجهاز ده، وهيظهر لك السبب وزرار إعادة التفعيل.',
+    PAIR_NOT_FOUND: 'الجهاز اللي طلب التوقيع مابقاش مقترن بجهازك. ارفض الطلب عشان يختفي.',
+    PENDING_REQUEST_NOT_FOUND: 'الطلب ده اترد عليه قبل كده.',
+    REQUEST_EXPIRED: 'الطلب ده وقته انتهى. خلّي الجهاز التاني يضغط توقيع من جديد.',
+    TIMESTAMP_OUT_OF_WINDOW:
+      'وصل طلب وقته انتهى. خلّي الجهاز التاني يضغط توقيع من جديد، ولو اتكرر راجع الساعة على الجهازين.',
+  }),
+);
+
+/** Empty for a code that this table doesn't know. */
+export function reasonFor(code: string): string {
+  const pin = parsePinError(code);
+  return REASONS.get(code) ?? (pin ? (pin.code === 'PIN_LOCKED' ? LOCKED : WRONG_PIN) : '');
+}
+
+/** For codes that nobody expects, so that the owner can tell them to the support. */
+export function problem(code: string): string {
+  return reasonFor(code) || `حصلت مشكلة (${code || 'INTERNAL'}). جرّب تاني.`;
+}
+
+/** Latin in an Arabic sentence. */
+export function ltr(text: unknown): TemplateResult {
+  return html`<bdi dir="ltr">${text}</bdi>`;
+}
