@@ -29,6 +29,15 @@ const NO_TOKEN: Row = [
   'wait',
 ];
 
+/** The token is in another computer, whose owner approves each request. */
+const OTHER_OWNER_REFUSED: Row = ['الطلب اترفض', 'صاحب الفلاشة رفض التوقيع. كلّمه، وبعدها اضغط توقيع تاني.'];
+const OTHER_TOKEN_OUT_OF_REACH: Row = [
+  NOT_SIGNED,
+  'مقدرناش نوصل لجهاز الفلاشة. راجع الإنترنت واضغط توقيع تاني.',
+  'wait',
+];
+const PAIR_AGAIN = 'اقترن بيه من جديد من «مشاركة الفلاشة عن بُعد» في كورفالين.';
+
 /** What the owner puts right on the main page. */
 const IN_THE_APP = table({
   NOT_ARMED: [NEEDS_PIN, WRITE_PIN, 'wait'],
@@ -55,6 +64,9 @@ const IN_THE_APP = table({
   HOST_FORBIDDEN: [NO_APP, START_APP],
   HOST_TOO_OLD: ['محتاج تحديث', TOO_OLD],
   LEGACY_HOST_BLOCKED: ['محتاج تحديث', TOO_OLD],
+  PAIR_NOT_FOUND: [NOT_SIGNED, `جهاز الفلاشة مابقاش مقترن بجهازك. ${PAIR_AGAIN}`],
+  REMOTE_KEYS_CHANGED: [NOT_SIGNED, `مفاتيح جهاز الفلاشة اتغيّرت. ${PAIR_AGAIN}`],
+  NOT_LINKED: [NOT_SIGNED, 'اربط حسابك من كورفالين، وبعدها اضغط توقيع تاني.'],
   HOST_UPDATING: ['تطبيق التوقيع بيتحدّث', `استنّى لحد ما التحديث يخلص، ${WRITE_AGAIN}`, 'wait'],
 });
 
@@ -64,6 +76,22 @@ const ON_THE_PAGE = table({
   DUPLICATE: ['موقّع قبل كده', 'المستند ده اتوقّع قبل كده، ومش هيتوقّع مرتين. راجع حالته على البوابة.'],
   NO_DIGESTS: ['مفيش مستندات', 'اختار المستندات اللي عايز توقّعها الأول.', 'wait'],
   TOO_MANY_DIGESTS: ['مستندات كتير', 'أقصى عدد في المرة 100 مستند. اختار عدد أقل.', 'wait'],
+  REMOTE_HOST_REJECTED: OTHER_OWNER_REFUSED,
+  HOST_OWNER_REJECTED: OTHER_OWNER_REFUSED,
+  REMOTE_SIGN_TIMEOUT: [
+    'محتاج موافقة',
+    'صاحب الفلاشة ماردّش. خلّيه يفتح «مشاركة الفلاشة عن بُعد» في كورفالين، واضغط توقيع تاني.',
+    'wait',
+  ],
+  REMOTE_SIGNATURE_INVALID: [NOT_SIGNED, 'رد جهاز الفلاشة ماطابقش الطلب. اضغط توقيع تاني.'],
+  INVALID_DIGEST_BATCH_SIZE: [
+    'مستندات كتير',
+    'الفلاشة على جهاز تاني، وأقصى عدد معاها 50 مستند في المرة. اختار عدد أقل.',
+    'wait',
+  ],
+  RELAY_UNREACHABLE: OTHER_TOKEN_OUT_OF_REACH,
+  BAD_RELAY_JSON: OTHER_TOKEN_OUT_OF_REACH,
+  REMOTE_PUSH_FAILED: OTHER_TOKEN_OUT_OF_REACH,
   DOCUMENT_CHANGED: ['ماتسجّلش', 'التوقيع جه بعد ما الصفحة اتغيّرت. افتح المستند تاني واضغط توقيع.', 'wait'],
 });
 

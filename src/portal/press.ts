@@ -7,7 +7,8 @@ import { type Reason, reasonOf } from './press-reasons';
 
 /** What became of the owner's last press of the portal's sign button. */
 export type Press = { at: number } & (
-  | { state: 'signing' | 'signed'; documents: Documents }
+  | { state: 'signing'; documents: Documents; otherToken?: string }
+  | { state: 'signed'; documents: Documents }
   | { state: 'failed'; error: string; triesLeft?: number | null }
   /** Whatever kept a press from signing is over: the owner has typed the PIN since. */
   | { state: 'ready' }
@@ -31,7 +32,7 @@ export function pressDisplay(press: Press): PressDisplay {
       return {
         title: 'جاري التوقيع',
         tone: 'active',
-        message: `بنوقّع ${named(press.documents)}…`,
+        message: `بنوقّع ${named(press.documents)}…${press.otherToken ? approvalBy(press.otherToken) : ''}`,
       };
     case 'signed':
       return {
@@ -51,6 +52,11 @@ export function pressDisplay(press: Press): PressDisplay {
       return { title, tone, message: text + tries, remedy };
     }
   }
+}
+
+/** Its owner has a minute, and has to look by himself. */
+function approvalBy(host: string): string {
+  return ` لو الفلاشة مش هنا، صاحب «${isolated(host)}» لازم يوافق من كورفالين خلال دقيقة.`;
 }
 
 function named({ count, name }: Documents): string {

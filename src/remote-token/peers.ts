@@ -17,7 +17,7 @@ export async function listedPairs(relay: Relay): Promise<{ ok: true; pairs: RtPa
   if (answer.ok !== true) return { ok: false, error: textOf(answer.error) || 'BAD_RELAY_JSON' };
   const pairs = listOf(answer.pairs).flatMap((listed) => readPair(listed) ?? []);
   const peers = await meetNewClients(pairs);
-  return { ok: true, pairs: pairs.map((pair) => asKnown(pair, peers.known[pair.pair_id])) };
+  return { ok: true, pairs: pairs.map((pair) => asKnown(pair, knownPeer(peers, pair.pair_id))) };
 }
 
 export function readPair(listed: unknown): RtPair | null {
@@ -58,10 +58,15 @@ export function expectClient(): Promise<unknown> {
 
 /** Ends a pair for this device, also when the relay keeps listing it. */
 export function forgetPeer(pairId: string): Promise<unknown> {
-  return changePeers(({ known, openCodes }) => {
-    const peer: Peer = { ...(known[pairId] ?? NOBODY), revoked: true };
-    return { openCodes, known: { ...known, [pairId]: peer } };
+  return changePeers((peers) => {
+    const peer: Peer = { ...(knownPeer(peers, pairId) ?? NOBODY), revoked: true };
+    return { ...peers, known: { ...peers.known, [pairId]: peer } };
   });
+}
+
+/** The relay chooses the ids, "constructor" too. */
+function knownPeer({ known }: RtPeers, pairId: string): Peer | undefined {
+  return Object.hasOwn(known, pairId) ? known[pairId] : undefined;
 }
 
 async function changePeers(change: (peers: RtPeers) => RtPeers): Promise<RtPeers> {
@@ -72,8 +77,12 @@ const NOBODY: Peer = { ecdhSpki: '', ecdsaSpki: '', label: '' };
 
 /** The first active listing of a pair that this device hosts tells who came with the code. */
 async function meetNewClients(pairs: readonly RtPair[]): Promise<RtPeers> {
-  const isNew = ({ known }: RtPeers, { role, state, pair_id, client_ecdh_spki, client_ecdsa_spki }: RtPair) =>
-    role === 'host' && state === 'active' && !known[pair_id] && client_ecdh_spki && client_ecdsa_spki;
+  const isNew = (peers: RtPeers, { role, state, pair_id, client_ecdh_spki, client_ecdsa_spki }: RtPair) =>
+    role === 'host' &&
+    state === 'active' &&
+    !knownPeer(peers, pair_id) &&
+    client_ecdh_spki &&
+    client_ecdsa_spki;
   const stored = (await storedRecord(KEY_RT_PEERS)) ?? NONE;
   if (stored.openCodes === 0 || !pairs.some((pair) => isNew(stored, pair))) return stored;
   return changePeers((peers) => {

@@ -1,7 +1,9 @@
 import type { SignRequest } from '../../core/sign-gate/sign-request';
+import { KEY_RT_CLIENT_PAIR } from '../../remote-token/records';
 import { platform } from '../../shared/platform';
 import { fieldsOf, listOf, numberOf, textOf } from '../../shared/records';
 import { TAX_PORTAL } from '../../shared/settings';
+import { storedRecord } from '../../shared/storage';
 import { send } from '../../shared/view/send';
 import { documentsIn, type Press } from '../press';
 import type { SignatureAnswer } from '../sign-messages';
@@ -28,6 +30,9 @@ export function relaySignRequests(show: (press: Press) => void): void {
     const signables = listOf(request.signables);
     const documents = documentsIn(signables);
     show({ state: 'signing', documents, at: Date.now() });
+    const host = await storedRecord(KEY_RT_CLIENT_PAIR).catch(() => null);
+    if (host?.state === 'active')
+      show({ state: 'signing', documents, otherToken: host.host_label, at: Date.now() });
     // The sign gate examines both lists.
     const outcome = outcomeOf(await send('sign', { digests, signables } as SignRequest));
     // The page can't tell the two apart, but its owner can: only an update takes the script's extension away.

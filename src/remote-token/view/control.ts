@@ -51,7 +51,10 @@ export class RemoteControl {
     const turn = ++this.asked;
     const status = await ask('status', {});
     // An answer to an earlier question is older than what shows.
-    if (status?.ok && turn === this.asked) this.change({ status });
+    if (!status?.ok || turn !== this.asked) return;
+    const come = newcomer(this.state.status, status);
+    const text = `✓ تم الإقران مع «${come}».`;
+    this.change({ status, ...(come && { code: '', host: { text, tone: 'ok' } }) });
   }
 
   poll(): Promise<void> {
@@ -148,6 +151,15 @@ export class RemoteControl {
       this.change({ busy: new Set([...this.state.busy].filter((other) => other !== work)) });
     }
   }
+}
+
+/** The name of a device that has typed its code since; the code is used up. */
+function newcomer(before: RtStatus | null, { pairs }: RtStatus): string {
+  const waited = before?.pairs
+    .filter(({ state }) => state === 'waiting_client')
+    .map(({ pair_id }) => pair_id);
+  const come = pairs.find(({ pair_id, state }) => state === 'active' && waited?.includes(pair_id));
+  return come?.client_label ?? '';
 }
 
 async function ask<O extends RtOperation>(

@@ -1,0 +1,112 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { isSignedBy } from '../world/signing-app/verify';
+import { type PortalDocument, waitingDocuments } from '../world/tax-portal/documents';
+import type { World } from '../world/world';
+import { accessibilityFaults } from './accessibility';
+import { openBrowser, type TestBrowser } from './harness';
+import { LINKED } from './main-page';
+import { PortalPanel } from './portal-panel';
+
+const OFFICE = 'مكتب المحاسب';
+
+let host: TestBrowser;
+/** Has neither token nor signing application. */
+let client: TestBrowser;
+let world: World;
+let owner: Page;
+let portal: Page;
+
+beforeAll(async () => {
+  host = await openBrowser();
+  ({ world } = host);
+  client = await openBrowser({ world });
+  world.signingApp.uninstall();
+  world.signingApp.set({ savedPin: world.signingApp.state.pin });
+  for (const device of [host, client])
+    await device.store({ ...LINKED, quorvalen_sync_token: world.accountServer.token });
+  world.taxPortal.documents = waitingDocuments(3);
+  owner = await host.openPage('app.html#remote');
+  await pair();
+  portal = await client.openPortal();
+});
+afterAll(async () => {
+  await client.close();
+  await host.close();
+});
+
+async function pair(): Promise<void> {
+  await owner.getByRole('button', { name: 'إنشاء كود إقران' }).click();
+  const code = await owner.locator('#rt-pair-code-display:visible').textContent();
+  const office = await client.openPage('app.html#remote');
+  await office.getByLabel('اسم هذا الجهاز (يظهر لمالك الفلاشة').fill(OFFICE);
+  await office.getByLabel('أدخل كود الإقران').fill(code!);
+  await office.getByRole('button', { name: 'ربط مشفّر' }).click();
+  await office.getByText('✓ تم الإقران المشفّر').waitFor();
+  await office.getByRole('button', { name: 'طابور الفواتير' }).click();
+  await office.getByText('جسر الفلاشة البعيد متصل: جهاز الفلاشة الرئيسي').waitFor();
+}
+
+/** Presses the portal's own button at the client, for every document that waits. */
+async function press(): Promise<void> {
+  const before = world.accountServer.relay.requests.length;
+  await portal.locator('#choose-all').check();
+  await portal.locator('#ITIDA-OPEN-CERT-STORE-BTN svg').click();
+  await expect.poll(() => world.accountServer.relay.requests.length).toBe(before + 1);
+}
+
+const refresh = () => owner.getByRole('button', { name: 'تحديث طلبات التوقيع' }).click();
+const says = (text: string, timeout = 20_000) =>
+  expect.poll(() => new PortalPanel(portal).text(), { timeout }).toContain(text);
+
+test('a refusal is told at once and leaves nothing behind', async () => {
+  await press();
+  await says('لازم يوافق من كورفالين');
+  await refresh();
+  await owner.getByRole('button', { name: 'رفض الطلب' }).click();
+  await says('صاحب الفلاشة رفض');
+  const { quorvalen_digests, quorvalen_halted } = await client.stored();
+  expect([quorvalen_digests, quorvalen_halted]).toEqual([{}, undefined]);
+  expect(world.signingApp.signRequests).toEqual([]);
+});
+
+test('its owner approves, and the portal gets its signatures in its order', async () => {
+  // Nothing of the pair lives in memory alone.
+  for (const device of [host, client]) {
+    await (await device.worker()).evaluate(() => chrome.storage.session.clear());
+    await device.killWorker();
+  }
+  await press();
+  await refresh();
+  const request = owner.locator('.rt-request');
+  await request.getByText(`«${OFFICE}»`).waitFor();
+  expect(await request.innerText()).toContain('3 فاتورة');
+  expect(await accessibilityFaults(owner)).toEqual([]);
+  await request.getByRole('button', { name: 'موافقة' }).click();
+
+  const signed = () => world.taxPortal.documents.filter(({ status }) => status === 'signed');
+  await expect.poll(signed).toHaveLength(3);
+  const { certificate } = world.signingApp.certificate;
+  const isGenuine = ({ data, signature }: PortalDocument) =>
+    isSignedBy(certificate, signature, Buffer.from(data, 'base64'));
+  expect(await Promise.all(world.taxPortal.documents.map(isGenuine))).toEqual([true, true, true]);
+  expect(world.signingApp.signRequests).toHaveLength(1);
+  await request.waitFor({ state: 'detached' });
+});
+
+test('the client learns of a silent owner in seventy seconds', { timeout: 100_000 }, async () => {
+  world.taxPortal.documents = waitingDocuments(2);
+  await portal.reload();
+  const pressedAt = Date.now();
+  await press();
+  await says('صاحب الفلاشة ماردّش', 80_000);
+  expect(Date.now() - pressedAt).toBeLessThan(72_000);
+  expect((await client.stored()).quorvalen_halted).toBeUndefined();
+});
+
+test('a device that its owner revokes is asked for nothing more', async () => {
+  await owner.getByRole('button', { name: 'إلغاء صلاحية الجهاز' }).click();
+  await owner.getByText('لا توجد أجهزة مقترنة').waitFor();
+  await portal.locator('#ITIDA-OPEN-CERT-STORE-BTN svg').click();
+  await says('مابقاش مقترن');
+});
