@@ -50,9 +50,10 @@ export interface Neighbours {
   /** Signs with a token on another computer; null while that road is not loaded. */
   remoteToken: {
     isPaired(): Promise<boolean>;
-    /** Resolves null while no computer is paired. */
+    /** Resolves null while no computer is paired. The tab that asked is told whose approval it waits for. */
     trySign(
       digests: readonly string[],
+      tabId?: number,
     ): Promise<{ ok: boolean; signatures?: string[]; error?: string; message?: string } | null>;
   } | null;
 }

@@ -7,12 +7,17 @@ import { type Reason, reasonOf } from './press-reasons';
 
 /** What became of the owner's last press of the portal's sign button. */
 export type Press = { at: number } & (
-  | { state: 'signing'; documents: Documents; otherToken?: string }
-  | { state: 'signed'; documents: Documents }
+  | { state: 'signing' | 'signed'; documents: Documents }
+  /** The owner of the token in another computer has been asked. */
+  | { state: 'asked'; host: string }
   | { state: 'failed'; error: string; triesLeft?: number | null }
   /** Whatever kept a press from signing is over: the owner has typed the PIN since. */
   | { state: 'ready' }
 );
+
+export function isUnderWay({ state }: Press): boolean {
+  return state === 'signing' || state === 'asked';
+}
 
 /** How many documents were pressed; a single one by its number, when that is known. */
 export interface Documents {
@@ -32,7 +37,13 @@ export function pressDisplay(press: Press): PressDisplay {
       return {
         title: 'جاري التوقيع',
         tone: 'active',
-        message: `بنوقّع ${named(press.documents)}…${press.otherToken ? approvalBy(press.otherToken) : ''}`,
+        message: `بنوقّع ${named(press.documents)}…`,
+      };
+    case 'asked':
+      return {
+        title: 'مستنيين الموافقة',
+        tone: 'active',
+        message: `الطلب وصل. صاحب «${isolated(press.host)}» قدّامه دقيقة يوافق عليه من كورفالين.`,
       };
     case 'signed':
       return {
@@ -52,11 +63,6 @@ export function pressDisplay(press: Press): PressDisplay {
       return { title, tone, message: text + tries, remedy };
     }
   }
-}
-
-/** Its owner has a minute, and has to look by himself. */
-function approvalBy(host: string): string {
-  return ` لو الفلاشة مش هنا، صاحب «${isolated(host)}» لازم يوافق من كورفالين خلال دقيقة.`;
 }
 
 function named({ count, name }: Documents): string {

@@ -63,6 +63,7 @@ export async function tryRemoteDigestSign(
   pendingDigests: readonly string[],
   taxRin = '',
   summaryItems: readonly unknown[] = [],
+  onAsked: (host: string) => void = () => undefined,
 ): Promise<RemoteSignResult | null> {
   const pair = await storedRecord(KEY_RT_CLIENT_PAIR);
   if (!isJoined(pair)) return null;
@@ -94,16 +95,12 @@ export async function tryRemoteDigestSign(
       message: textOf(pushed.message),
     };
 
+  const host = pair.host_label || 'جهاز الفلاشة المضيف';
+  onAsked(host);
   const answer = await answerTo(relay, requestId);
   if ('error' in answer) return { ok: false, error: String(answer.error) };
   const result = await openAnswer(answer.envelope, payload, pair, aesKey);
-  if (result.ok)
-    await appendRtAudit(
-      'client',
-      'remote_batch_signed',
-      pendingDigests.length,
-      pair.host_label || 'جهاز الفلاشة المضيف',
-    );
+  if (result.ok) await appendRtAudit('client', 'remote_batch_signed', pendingDigests.length, host);
   return result;
 }
 

@@ -7,6 +7,8 @@ import type { Neighbours } from '../core/neighbours';
 import { refusalOfApplication } from '../core/sign-gate/application';
 import { cmsListFrom } from '../core/sign-gate/outcome';
 import { callNative } from '../core/signing-app/client';
+import { platform } from '../shared/platform';
+import { quietly } from '../shared/quietly';
 import { fieldsOf, textOf } from '../shared/records';
 import { storedRecord } from '../shared/storage';
 import { isPairedWithHost } from './client';
@@ -31,7 +33,11 @@ export const remoteTokenMessages = ownPageMessages({
 /** What the sign gate asks of this area. */
 export const remoteSigning: Neighbours['remoteToken'] = {
   isPaired: isPairedWithHost,
-  trySign: (digests) => workerRemoteToken.tryRemoteDigestSign(digests),
+  trySign: (digests, tabId) =>
+    workerRemoteToken.tryRemoteDigestSign(digests, '', [], (host) => {
+      if (tabId !== undefined)
+        quietly(() => platform.tabs.sendMessage(tabId, { type: 'qv-token-owner-asked', host }));
+    }),
 };
 
 /**

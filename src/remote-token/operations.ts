@@ -22,6 +22,7 @@ export interface RemoteToken {
     digests: readonly string[],
     taxRin?: string,
     summary?: readonly unknown[],
+    onAsked?: (host: string) => void,
   ): Promise<RemoteSignResult | null>;
 }
 
@@ -44,7 +45,9 @@ export function remoteToken(relay: Relay, sign: LocalSigner): RemoteToken {
       if (!Object.hasOwn(operations, op)) return { ok: false, error: 'UNKNOWN_RT_OP' };
       return operations[op as RtOperation](message);
     },
-    tryRemoteDigestSign: (digests, taxRin, summary) => tryRemoteDigestSign(relay, digests, taxRin, summary),
+    // Whoever asked gets an answer, also when the keys can't be read.
+    tryRemoteDigestSign: (...request) =>
+      tryRemoteDigestSign(relay, ...request).catch(() => ({ ok: false, error: 'REMOTE_PUSH_FAILED' })),
   };
 }
 

@@ -1,5 +1,5 @@
 import { utf8 } from '../localfirst/crypto/ciphers';
-import { randomHex, sha256Hex, toBase64 } from '../shared/bytes';
+import { fromBase64, randomHex, sha256Hex, toBase64 } from '../shared/bytes';
 import { derivePairAesKey, openEnvelope, type RtEnvelope, wrapEnvelope } from './envelope/envelope';
 import { validateDigestSignPayload } from './envelope/firewall';
 import { ECDSA, generateDeviceIdentity, webCrypto } from './envelope/identity';
@@ -79,7 +79,7 @@ export async function runLiveSandboxRoundTrip(): Promise<SandboxResult> {
 
 /** The same envelope with its first encrypted byte turned over. */
 function altered(envelope: RtEnvelope): RtEnvelope {
-  const bytes = Uint8Array.from(atob(envelope.ciphertext), (letter) => letter.charCodeAt(0));
+  const bytes = fromBase64(envelope.ciphertext)!;
   bytes[0]! ^= 0xff;
   return { ...envelope, ciphertext: toBase64(bytes) };
 }

@@ -61,7 +61,7 @@ const says = (text: string, timeout = 20_000) =>
 
 test('a refusal is told at once and leaves nothing behind', async () => {
   await press();
-  await says('لازم يوافق من كورفالين');
+  await says('قدّامه دقيقة');
   await refresh();
   await owner.getByRole('button', { name: 'رفض الطلب' }).click();
   await says('صاحب الفلاشة رفض');

@@ -169,10 +169,11 @@ describe('with a paired computer', () => {
   test('its token signs what the portal page asks without a PIN, when there is no application here', async () => {
     noApplication();
     const trySign = pairWith({ ok: true, signatures: ['x', 'y'] });
-    expect(await runSign({ digests: [B, A, B] }, PORTAL_SCRIPT)).toMatchObject({
+    const asker = { ...PORTAL_SCRIPT, tab: { id: 7 } as chrome.tabs.Tab };
+    expect(await runSign({ digests: [B, A, B] }, asker)).toMatchObject({
       signatures: ['x', 'y', 'x'],
     });
-    expect(trySign).toHaveBeenCalledExactlyOnceWith([B, A]);
+    expect(trySign).toHaveBeenCalledExactlyOnceWith([B, A], 7);
     expect(gate.marks()).toEqual({ a: 'signed', b: 'signed' });
     expect(gate.sent).toEqual([{ cmd: 'status' }]);
   });

@@ -26,22 +26,22 @@ export function runSign(request: Incoming<'sign'>, asker: Asker): Promise<SignRe
     const prepared = await gateChain(() => prepareSign(request, asker));
     if ('ok' in prepared) return prepared;
     const { order, answer } = prepared;
-    const outcome = await outcomeOf(order, await answer);
+    const outcome = await outcomeOf(order, await answer, 'tab' in asker ? asker.tab?.id : undefined);
     await gateChain(() => recordOutcome(order.fresh, outcome));
     if (outcome.marks === 'signed') await recordSignActivity();
     return outcome.reply;
   });
 }
 
-async function outcomeOf(order: SignOrder, result: NativeResult): Promise<Outcome> {
+async function outcomeOf(order: SignOrder, result: NativeResult, tabId?: number): Promise<Outcome> {
   if (result.ok) return answeredOutcome(order, result.response);
   const neverRan = !result.posted || isGone(result);
-  return neverRan ? signElsewhere(order, result) : lostOutcome(result);
+  return neverRan ? signElsewhere(order, result, tabId) : lostOutcome(result);
 }
 
 /** Without the application here, a paired computer's token may sign. */
-async function signElsewhere(order: SignOrder, failure: NativeFailure): Promise<Outcome> {
-  const remote = await neighbours.remoteToken?.trySign(order.fresh).catch(() => null);
+async function signElsewhere(order: SignOrder, failure: NativeFailure, tabId?: number): Promise<Outcome> {
+  const remote = await neighbours.remoteToken?.trySign(order.fresh, tabId).catch(() => null);
   const cms = remote?.ok ? cmsListFrom(remote.signatures, order.fresh.length) : null;
   if (cms) return signedOutcome(order, cms);
   const updating = failure.error === 'HOST_NOT_INSTALLED' && (await isHostUpdating().catch(() => false));

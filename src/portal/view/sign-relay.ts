@@ -1,9 +1,7 @@
 import type { SignRequest } from '../../core/sign-gate/sign-request';
-import { KEY_RT_CLIENT_PAIR } from '../../remote-token/records';
 import { platform } from '../../shared/platform';
 import { fieldsOf, listOf, numberOf, textOf } from '../../shared/records';
 import { TAX_PORTAL } from '../../shared/settings';
-import { storedRecord } from '../../shared/storage';
 import { send } from '../../shared/view/send';
 import { documentsIn, type Press } from '../press';
 import type { SignatureAnswer } from '../sign-messages';
@@ -18,6 +16,11 @@ export function relaySignRequests(show: (press: Press) => void): void {
   const fail = (error: string, triesLeft?: number | null) =>
     show({ state: 'failed', error, triesLeft, at: Date.now() });
 
+  platform.runtime.onMessage.addListener((message: unknown) => {
+    const { type, host } = fieldsOf(message);
+    if (type === 'qv-token-owner-asked') show({ state: 'asked', host: textOf(host), at: Date.now() });
+  });
+
   window.addEventListener('message', (event) => {
     const message = fieldsOf(event.data);
     if (event.source !== window || event.origin !== TAX_PORTAL.origin) return;
@@ -30,9 +33,6 @@ export function relaySignRequests(show: (press: Press) => void): void {
     const signables = listOf(request.signables);
     const documents = documentsIn(signables);
     show({ state: 'signing', documents, at: Date.now() });
-    const host = await storedRecord(KEY_RT_CLIENT_PAIR).catch(() => null);
-    if (host?.state === 'active')
-      show({ state: 'signing', documents, otherToken: host.host_label, at: Date.now() });
     // The sign gate examines both lists.
     const outcome = outcomeOf(await send('sign', { digests, signables } as SignRequest));
     // The page can't tell the two apart, but its owner can: only an update takes the script's extension away.

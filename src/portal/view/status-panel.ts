@@ -3,7 +3,7 @@ import { isFields } from '../../shared/records';
 import { send } from '../../shared/view/send';
 import { type PortalHudState, sanitizePortalHud } from '../../submissions/portal-hud';
 import { isOldNews, isPassing, resolveHudDisplay } from '../hud-display';
-import { type Press, pressDisplay } from '../press';
+import { isUnderWay, type Press, pressDisplay } from '../press';
 import { createPanelFocus } from './panel-focus';
 import { createPanelPin } from './panel-pin';
 import { createPanelPlace } from './panel-place';
@@ -135,7 +135,7 @@ export function createStatusPanel(): StatusPanel {
       const askedForPin = asksForPin();
       run = isShown ? next : null;
       // A run that moves on is newer than a press that has ended.
-      if (run && press && press.state !== 'signing' && run.at > press.at) press = null;
+      if (run && press && !isUnderWay(press) && run.at > press.at) press = null;
       const startsPin = asksForPin() && !askedForPin;
       if (startsPin) cameFrom = document.activeElement;
       tell();
