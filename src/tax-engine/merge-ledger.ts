@@ -31,7 +31,7 @@ export function mergeLedgerDocs(
   const owned = recordsOf(manualDocs);
   const placesOf = portalPlaces(merged, owned);
   for (const stored of owned) {
-    const doc = isNormalized(stored) ? stored : normalizeManualDocument(stored as ManualDocumentDraft);
+    const doc = ownDocument(stored);
     const place = cameBackAt(merged, placesOf(doc), stored.signingRequestedAt);
     if (place === undefined) add(doc.uuid || doc.id || '', doc);
     else merged[place] = withPayment(merged[place]!, doc);
@@ -39,8 +39,10 @@ export function mergeLedgerDocs(
   return merged.sort((a, b) => compareText(asText(b.dateIssued), asText(a.dateIssued)));
 }
 
-function isNormalized(doc: LedgerDocument): boolean {
-  return doc.isManual === true && Boolean(doc.monthKey && doc.year);
+/** A document that the owner entered, as the ledger has it; older versions stored it as it was typed. */
+export function ownDocument(stored: LedgerDocument): LedgerDocument {
+  const isNormalized = stored.isManual === true && Boolean(stored.monthKey && stored.year);
+  return isNormalized ? stored : normalizeManualDocument(stored as ManualDocumentDraft);
 }
 
 function numberKey({ direction, kind, internalId }: LedgerDocument): string {

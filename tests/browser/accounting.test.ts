@@ -4,16 +4,10 @@ import { ledgerDocument } from '../fakes/ledger-document';
 import { pastDocuments } from '../world/tax-portal/gateway/archived-documents';
 import { newLogin } from '../world/tax-portal/login';
 import { accessibilityFaults, tabTo } from './accessibility';
+import { A, archive, B, breakStorage, startBooks } from './books';
 import { openBrowser, type TestBrowser } from './harness';
-import { callInWorker } from './in-worker';
 import { LINKED, startAfresh } from './main-page';
 
-const A = '310000001';
-const B = '310000002';
-const COMPANIES = [
-  { rin: A, name: 'شركة النيل للأغذية', kind: 'corp_106' },
-  { rin: B, name: 'Cairo Fresh Markets', kind: 'corp_106' },
-];
 const THIS_MONTH = new Date().toISOString().slice(0, 7);
 let browser: TestBrowser;
 
@@ -22,13 +16,10 @@ beforeAll(async () => {
 });
 afterAll(() => browser.close());
 
-beforeEach(async () => {
-  await startAfresh(browser, { ...LINKED, quorvalen_cpa_companies: COMPANIES, quorvalen_active_acc_rin: A });
-  await (await browser.worker()).evaluate(() => indexedDB.deleteDatabase('quorvalen_archive'));
-});
+beforeEach(() => startBooks(browser));
 
 /** Stores so many documents of this month for a company, numbered by it. */
-async function archive(rin: string, count: number): Promise<void> {
+function store(rin: string, count: number): Promise<void> {
   const docs = Array.from({ length: count }, (_, index) =>
     ledgerDocument({
       uuid: `${rin}-${index}`,
@@ -36,7 +27,7 @@ async function archive(rin: string, count: number): Promise<void> {
       dateIssued: `${THIS_MONTH}-01`,
     }),
   );
-  await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', rin, { docs, statusSchemaVersion: 2 });
+  return archive(browser, rin, docs);
 }
 
 const numbers = (page: Page) => page.locator('#acc-ledger-docs td.code').allTextContents();
@@ -44,7 +35,7 @@ const company = (page: Page) => page.locator('#acc-sb-co-rin bdi').textContent()
 const shows = (page: Page, tab: string) => page.locator(`#acc-panels > #acc-panel-${tab}`).waitFor();
 
 test('a tab opens by click, address, Back and Forward, and the last one without an address', async () => {
-  await archive(A, 2);
+  await store(A, 2);
   const page = await browser.openPage('app.html#accounting/ledger');
   await shows(page, 'ledger');
   expect(await page.locator('#acc-period-count-pill').textContent()).toMatch(/^2 مستند/);
@@ -70,7 +61,7 @@ test('a tab opens by click, address, Back and Forward, and the last one without 
 });
 
 test('the company on show stays, whatever is stored of others, and a burst of changes loads it once', async () => {
-  await archive(A, 1);
+  await store(A, 1);
   const page = await browser.openPage('app.html#accounting/ledger');
   await shows(page, 'ledger');
   // Each load sends the company's records to the books' thread.
@@ -83,7 +74,7 @@ test('the company on show stays, whatever is stored of others, and a burst of ch
     };
     Object.assign(globalThis, { counted });
   });
-  await archive(B, 3);
+  await store(B, 3);
   await browser.store({
     quorvalen_archive_sync_progress: { running: false, phase: 'done', taxRin: B, updatedAt: Date.now() },
   });
@@ -94,7 +85,7 @@ test('the company on show stays, whatever is stored of others, and a burst of ch
     (given) => Promise.all(given.map((records) => chrome.storage.local.set(records))),
     writes,
   );
-  await archive(A, 2);
+  await store(A, 2);
   await expect.poll(() => numbers(page)).toEqual([`${A}-0`, `${A}-1`]);
   expect(await company(page)).toBe(A);
   const loads = await page.evaluate(
@@ -104,8 +95,8 @@ test('the company on show stays, whatever is stored of others, and a burst of ch
 });
 
 test('companies are changed without mixing them, and one is added under its own name', async () => {
-  await archive(A, 1);
-  await archive(B, 2);
+  await store(A, 1);
+  await store(B, 2);
   const page = await browser.openPage('app.html#accounting/ledger');
   await shows(page, 'ledger');
   await page.selectOption('#acc-company-select', B);
@@ -135,21 +126,13 @@ test('what cannot be stored or read is said, and nothing is lost', async () => {
   await browser.store({ [`quorvalen_acc_prefs_${A}`]: { showEmptyMonths: true, priorLoss: 700 } });
   const page = await browser.openPage('app.html#accounting/settings');
   await shows(page, 'settings');
-  const fail = (operation: 'get' | 'set') =>
-    page.evaluate((name) => {
-      const { local } = chrome.storage;
-      const real = local[name];
-      Object.assign(local, { [name]: () => Promise.reject(new Error('disk')) });
-      Object.assign(globalThis, { mend: () => Object.assign(local, { [name]: real }) });
-    }, operation);
-  const mend = () => page.evaluate(() => void (globalThis as unknown as { mend(): void }).mend());
 
-  await fail('set');
+  let mend = await breakStorage(page, 'set');
   await page.click('#acc-has-employees');
   await page.getByText('تعذّر الحفظ').waitFor();
   expect(await page.locator('#acc-has-employees').isChecked()).toBe(false);
   await mend();
-  await fail('get');
+  mend = await breakStorage(page, 'get');
   await page.selectOption('#acc-company-select', B);
   await page.getByText('تعذّرت قراءة الدفاتر').waitFor();
   expect(await company(page)).toBe(A);
@@ -196,7 +179,7 @@ test('a first sync fills the books; a lost login is said; the portal proves the 
 });
 
 test('a browser without shared threads gives each page its own', async () => {
-  await archive(A, 2);
+  await store(A, 2);
   const page = await browser.context.newPage();
   await page.addInitScript(() => Reflect.deleteProperty(globalThis, 'SharedWorker'));
   await page.goto(`chrome-extension://${browser.extensionId}/app.html#accounting/ledger`);

@@ -1,16 +1,15 @@
-import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
+import { normalizeManualDocument } from '../../src/tax-engine/manual-document';
 import { ledgerDocument } from '../fakes/ledger-document';
 import { accessibilityFaults } from './accessibility';
+import { archive, B, breakStorage, fileOf, openTab, startBooks } from './books';
 import { openBrowser, type TestBrowser } from './harness';
-import { callInWorker } from './in-worker';
-import { LINKED, standIn, startAfresh } from './main-page';
+import { LINKED, standIn } from './main-page';
 
 /** The company of the token. */
-const A = '123456789';
-const B = '310000002';
+const OWN = '123456789';
 const CODE = 'EG-310000001-1001';
 const TODAY = new Date().toISOString().slice(0, 10);
 let browser: TestBrowser;
@@ -21,25 +20,18 @@ beforeAll(async () => {
 afterAll(() => browser.close());
 
 beforeEach(async () => {
-  await startAfresh(browser, {
-    ...LINKED,
-    // This device keeps the owner's invoices.
-    quorvalen_account: { ...LINKED.quorvalen_account, company_id: '12', is_seller: false },
-    quorvalen_cpa_companies: [
-      { rin: A, name: 'شركة النيل', kind: 'corp_106' },
-      { rin: B, name: 'Cairo Fresh', kind: 'corp_106' },
-    ],
-    quorvalen_active_acc_rin: A,
-  });
+  // This device keeps the owner's invoices.
+  const account = { ...LINKED.quorvalen_account, company_id: '12', is_seller: false };
+  await startBooks(browser, { quorvalen_account: account }, OWN);
   await browser.killWorker();
-  await (await browser.worker()).evaluate(() => indexedDB.deleteDatabase('quorvalen_archive'));
 });
 
-const archive = (rin: string, docs: Partial<LedgerDocument>[]) =>
-  callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', rin, {
-    docs: docs.map((doc) => ledgerDocument({ dateIssued: TODAY, ...doc })),
-    statusSchemaVersion: 2,
-  });
+const store = (docs: Partial<LedgerDocument>[]) =>
+  archive(
+    browser,
+    OWN,
+    docs.map((doc) => ledgerDocument({ dateIssued: TODAY, ...doc })),
+  );
 const SOLD = {
   ...{ uuid: 'U-41', internalId: 'F-41', counterpartyName: 'دلتا', counterpartyRin: '204118736' },
   ...{ netAmount: 300, vatAmount: 42, receiverAddr: 'طنطا' },
@@ -58,11 +50,7 @@ const queue = async () => Object.values(((await record('quorvalen_local_queue'))
 const isClosed = (page: Page, id: string) => page.locator(`#${id}`).waitFor({ state: 'hidden' });
 const row = (page: Page, text: string) => page.locator('#acc-ledger-docs tbody tr', { hasText: text });
 
-async function openLedger(): Promise<Page> {
-  const page = await browser.openPage('app.html#accounting/ledger');
-  await page.locator('#acc-panels > #acc-panel-ledger').waitFor();
-  return page;
-}
+const openLedger = () => openTab(browser, 'ledger');
 async function compose(page: Page, button = '#acc-open-manual-top-btn'): Promise<void> {
   await page.click(button);
   await page.locator('#acc-manual-drawer[open]').waitFor();
@@ -102,18 +90,18 @@ test('an empty company begins with a dollar invoice, whose totals agree wherever
   expect(await page.locator('#acc-inv-drawer .acc-sum .total').textContent()).toContain('24,539.55');
   expect(await accessibilityFaults(page)).toEqual([]);
 
-  const stored = await manual(A);
+  const stored = await manual(OWN);
   await page.getByRole('button', { name: 'تعديل المستند اليدوي' }).click();
   await page.locator('#acc-manual-drawer[open]').waitFor();
   await save(page);
   await isClosed(page, 'acc-manual-drawer');
-  expect(await manual(A)).toEqual(stored);
-  expect(await record(`quorvalen_acc_prefs_${A}`)).toMatchObject({ fxRates: { USD: 48.5 } });
+  expect(await manual(OWN)).toEqual(stored);
+  expect(await record(`quorvalen_acc_prefs_${OWN}`)).toMatchObject({ fxRates: { USD: 48.5 } });
 
   await row(page, 'Gulf Build').click();
   await page.getByRole('button', { name: 'حذف المستند' }).click();
   await isClosed(page, 'acc-inv-drawer');
-  expect(await manual(A)).toEqual([]);
+  expect(await manual(OWN)).toEqual([]);
 });
 
 test('a document belongs to the company that it was written for, and stays written when it can’t be stored', async () => {
@@ -126,23 +114,18 @@ test('a document belongs to the company that it was written for, and stays writt
     list.value = rin;
     list.dispatchEvent(new Event('change'));
   }, B);
-  await expect.poll(() => page.locator('#acc-sb-co-name').textContent()).toBe('Cairo Fresh');
-  await page.evaluate(() => {
-    const { local } = chrome.storage;
-    const real = local.set;
-    Object.assign(local, { set: () => Promise.reject(new Error('disk')) });
-    Object.assign(globalThis, { mend: () => Object.assign(local, { set: real }) });
-  });
+  await expect.poll(() => page.locator('#acc-sb-co-name').textContent()).toBe('Cairo Fresh Markets');
+  const mend = await breakStorage(page, 'set');
   await save(page);
   await page.locator('#acc-man-err', { hasText: 'تعذّر الحفظ' }).waitFor();
   expect(await page.locator('#acc-man-party-name').inputValue()).toBe('دلتا');
-  await page.evaluate(() => void (globalThis as unknown as { mend(): void }).mend());
+  await mend();
   await page.locator('#acc-manual-drawer [type="submit"]').evaluate((button: HTMLElement) => {
     button.click();
     button.click();
   });
   await isClosed(page, 'acc-manual-drawer');
-  expect(await manual(A)).toMatchObject([{ counterpartyName: 'دلتا', totalAmount: 114 }]);
+  expect(await manual(OWN)).toMatchObject([{ counterpartyName: 'دلتا', totalAmount: 114 }]);
   expect(await manual(B)).toEqual([]);
 
   await compose(page);
@@ -154,7 +137,7 @@ test('a document belongs to the company that it was written for, and stays writt
 });
 
 test('a copy is signed once, under a number that neither books nor queue have', async () => {
-  await archive(A, [SOLD]);
+  await store([SOLD]);
   const page = await openLedger();
   await page.evaluate(
     (itemCode) =>
@@ -188,13 +171,13 @@ test('a copy is signed once, under a number that neither books nor queue have', 
       document: { totalAmount: 342, receiver: { id: '204118736' } },
     },
   ]);
-  expect(await manual(A)).toMatchObject([
+  expect(await manual(OWN)).toMatchObject([
     { internalId: 'F-43', totalAmount: 342, signingRequestedAt: expect.any(Number) },
   ]);
 });
 
 test('a refused signing is said, and the document stored once; a release from the customs is never signed', async () => {
-  await archive(A, [SOLD]);
+  await store([SOLD]);
   const page = await openLedger();
   const sent = await standIn(page, {
     'local-quick-invoice-create': { ok: false, error: 'INVOICE_UNREADABLE' },
@@ -207,7 +190,7 @@ test('a refused signing is said, and the document stored once; a release from th
     await expect.poll(sent).toHaveLength(times);
     await page.locator('#acc-man-err', { hasText: 'INVOICE_UNREADABLE' }).waitFor();
   }
-  const [stored, ...others] = await manual(A);
+  const [stored, ...others] = await manual(OWN);
   expect(others).toEqual([]);
   expect(stored!.signingRequestedAt).toBeUndefined();
   await page.click('#acc-man-cancel');
@@ -216,10 +199,39 @@ test('a refused signing is said, and the document stored once; a release from th
   await page.selectOption('#acc-man-kind', 'customs');
   await page.locator('#acc-man-save-and-sign').waitFor({ state: 'detached' });
   expect(await page.locator('#acc-man-dir').inputValue()).toBe('purchase');
+  await page.click('#acc-man-cancel');
+
+  // The account server's queue takes no invoice from here.
+  await browser.store({ quorvalen_account: LINKED.quorvalen_account });
+  await compose(page);
+  expect(await page.locator('#acc-man-save-and-sign').count()).toBe(0);
+});
+
+test('of two pages with one document, the later says what the other has changed before it writes over it', async () => {
+  const draft = { id: 'man-1', internalId: 'INV-1', counterpartyName: 'دلتا', dateIssued: TODAY };
+  const doc = normalizeManualDocument({ ...draft, lines: [{ unitPrice: 100 }] });
+  await browser.store({ [`quorvalen_manual_docs_${OWN}`]: [doc] });
+  const pages = [await openLedger(), await openLedger()] as const;
+  for (const [index, page] of pages.entries()) {
+    await page.bringToFront();
+    await row(page, 'INV-1').click();
+    await page.getByRole('button', { name: 'تعديل المستند اليدوي' }).click();
+    await page.fill('#acc-man-unitPrice-0', String(index + 2));
+  }
+  const [first, second] = pages;
+  await save(second);
+  await isClosed(second, 'acc-manual-drawer');
+  await first.bringToFront();
+  await save(first);
+  await first.locator('#acc-man-err', { hasText: 'من صفحة تانية' }).waitFor();
+  expect(await manual(OWN)).toMatchObject([{ netAmount: 3 }]);
+  await save(first);
+  await isClosed(first, 'acc-manual-drawer');
+  expect(await manual(OWN)).toMatchObject([{ netAmount: 2 }]);
 });
 
 test('an answer that was lost doubles nothing', async () => {
-  await archive(A, [SOLD]);
+  await store([SOLD]);
   const page = await openLedger();
   const answer = (given: unknown) => standIn(page, { 'local-quick-invoice-create': given });
   await answer(null);
@@ -235,25 +247,21 @@ test('an answer that was lost doubles nothing', async () => {
   await answer({ ok: false, error: 'DUPLICATE_INVOICE_DIFFERENT_CONTENT' });
   await page.click('#acc-man-save-and-sign');
   await page.locator('#status-line', { hasText: 'موجودة في الطابور' }).waitFor();
-  expect(await manual(A)).toMatchObject([{ internalId: 'F-42', signingRequestedAt: expect.any(Number) }]);
+  expect(await manual(OWN)).toMatchObject([{ internalId: 'F-42', signingRequestedAt: expect.any(Number) }]);
 });
 
 test('the ledger leaves as files with what its filters let pass; the search offers only tabs that are there', async () => {
-  await archive(A, [
-    SOLD,
-    { uuid: 'U-42', internalId: 'F-42', status: 'cancelled', counterpartyName: '=1+1' },
-  ]);
+  await store([SOLD, { uuid: 'U-42', internalId: 'F-42', status: 'cancelled', counterpartyName: '=1+1' }]);
   const page = await openLedger();
   await page.selectOption('#acc-ledger-status', 'cancelled');
   await row(page, 'F-41').waitFor({ state: 'detached' });
-  const [csv] = await Promise.all([page.waitForEvent('download'), page.click('#acc-ledger-docs-export')]);
-  expect(csv.suggestedFilename()).toBe('quorvalen-ledger-this_year.csv');
-  const lines = readFileSync(await csv.path(), 'utf8')
-    .trim()
-    .split('\r\n');
-  expect(lines.slice(1)).toEqual([`${TODAY},sale,بوابة,invoice,F-42,'=1+1,,EGP,0,0,0,cancelled`]);
-  const [xlsx] = await Promise.all([page.waitForEvent('download'), page.click('#acc-ledger-xlsx-export')]);
-  expect(xlsx.suggestedFilename()).toBe(`quorvalen-ledger-${TODAY.slice(0, 4)}.xlsx`);
+  const csv = await fileOf(page, '#acc-ledger-docs-export');
+  expect(csv.name).toBe('quorvalen-ledger-this_year.csv');
+  expect(csv.text.trim().split('\r\n').slice(1)).toEqual([
+    `${TODAY},sale,بوابة,invoice,F-42,'=1+1,,EGP,0,0,0,cancelled`,
+  ]);
+  const xlsx = await fileOf(page, '#acc-ledger-xlsx-export');
+  expect(xlsx.name).toBe(`quorvalen-ledger-${TODAY.slice(0, 4)}.xlsx`);
 
   await page.keyboard.press('Control+k');
   await page.locator('#qvn-cmdk-list', { hasText: 'دفتر الفواتير' }).waitFor();

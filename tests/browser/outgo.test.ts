@@ -1,14 +1,10 @@
-import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ledgerDocument } from '../fakes/ledger-document';
 import { accessibilityFaults } from './accessibility';
+import { A, archive, B, breakStorage, fileOf, openTab, startBooks } from './books';
 import { openBrowser, type TestBrowser } from './harness';
-import { callInWorker } from './in-worker';
-import { LINKED, startAfresh } from './main-page';
 
-const A = '310000001';
-const B = '310000002';
 let browser: TestBrowser;
 
 beforeAll(async () => {
@@ -17,13 +13,7 @@ beforeAll(async () => {
 afterAll(() => browser.close());
 
 beforeEach(async () => {
-  await startAfresh(browser, {
-    ...LINKED,
-    quorvalen_cpa_companies: [
-      { rin: A, name: 'شركة النيل للأغذية', kind: 'corp_106' },
-      { rin: B, name: 'Cairo Fresh Markets', kind: 'corp_106' },
-    ],
-    quorvalen_active_acc_rin: A,
+  await startBooks(browser, {
     quorvalen_acc_period: { preset: 'custom', fromYm: '2025-07', toYm: '2026-08' },
     [`quorvalen_acc_prefs_${A}`]: { hasEmployees: true },
   });
@@ -37,17 +27,12 @@ beforeEach(async () => {
     whtAmount: 100,
     whtRate: 1,
   });
-  await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', A, { docs: [invoice] });
+  await archive(browser, A, [invoice]);
 });
 
-const open = async (tab: string) => browser.openPage(`app.html#accounting/${tab}`);
+const open = (tab: string) => openTab(browser, tab);
 const figures = (page: Page, id: string) => page.locator(`#${id} .acc-kpi-val bdi`).allTextContents();
 const stored = async (key: string) => (await browser.stored())[`quorvalen_${key}`];
-
-async function fileOf(page: Page, button: string) {
-  const [download] = await Promise.all([page.waitForEvent('download'), page.click(button)]);
-  return { name: download.suggestedFilename(), text: readFileSync(await download.path(), 'utf8') };
-}
 
 test('a rent that rises each year makes its payments, and what is withheld of it stands in Form 41', async () => {
   const page = await open('expenses');
@@ -114,17 +99,11 @@ test('a withholding is typed in, kept while it cannot be stored, and its fault l
   await page.fill('#acc-wht-rin', '');
   await page.fill('#acc-wht-date', '2026-08-03');
 
-  await page.evaluate(() => {
-    const { local } = chrome.storage;
-    const { set } = local;
-    const mend = () => Object.assign(local, { set });
-    Object.assign(globalThis, { mend });
-    Object.assign(local, { set: () => Promise.reject(new Error('disk')) });
-  });
+  const mend = await breakStorage(page, 'set');
   await page.click('#acc-wht-form [type="submit"]');
   await page.getByText('تعذّر الحفظ').waitFor();
   expect(await page.inputValue('#acc-wht-net')).toBe('1,250.50');
-  await page.evaluate(() => void (globalThis as unknown as { mend(): void }).mend());
+  await mend();
   await page.click('#acc-wht-form [type="submit"]');
   await page.locator('#acc-wht-form').waitFor({ state: 'hidden' });
   expect(await stored(`wht41_${A}`)).toMatchObject([

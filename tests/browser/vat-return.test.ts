@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
@@ -6,11 +5,10 @@ import { ledgerDocument } from '../fakes/ledger-document';
 import { OWN_RIN, VAT_MONTH } from '../fakes/vat-month';
 import { readSheet, refusals } from '../world/core-taxation/sheet-checker';
 import { accessibilityFaults } from './accessibility';
+import { archive, B, fileOf, openTab, startBooks } from './books';
 import { openBrowser, type TestBrowser } from './harness';
-import { callInWorker } from './in-worker';
-import { LINKED, standIn, startAfresh } from './main-page';
+import { standIn } from './main-page';
 
-const OTHER = '310000002';
 const MARCH = { preset: 'custom', fromYm: '2026-03', toYm: '2026-03' };
 const LATE = { uuid: 'S-20', internalId: 'S-20', dateIssued: '2026-03-30', netAmount: 100, vatAmount: 14 };
 let browser: TestBrowser;
@@ -21,37 +19,22 @@ beforeAll(async () => {
 afterAll(() => browser.close());
 
 beforeEach(async () => {
-  await startAfresh(browser, {
-    ...LINKED,
-    quorvalen_cpa_companies: [OWN_RIN, OTHER].map((rin) => ({ rin, name: `شركة ${rin}`, kind: 'corp_106' })),
-    quorvalen_active_acc_rin: OWN_RIN,
+  const records = {
     quorvalen_acc_period: MARCH,
     [`quorvalen_manual_docs_${OWN_RIN}`]: VAT_MONTH.filter(({ isManual }) => isManual),
-  });
-  await (await browser.worker()).evaluate(() => indexedDB.deleteDatabase('quorvalen_archive'));
-  await archive(VAT_MONTH.filter(({ isManual }) => !isManual));
+  };
+  await startBooks(browser, records, OWN_RIN);
+  await store(VAT_MONTH.filter(({ isManual }) => !isManual));
 });
 
-const archive = (docs: readonly LedgerDocument[]) =>
-  callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', OWN_RIN, { docs, statusSchemaVersion: 2 });
-
-async function openTab(tab: string): Promise<Page> {
-  const page = await browser.openPage(`app.html#accounting/${tab}`);
-  await page.locator(`#acc-panels > #acc-panel-${tab.split('/')[0]}`).waitFor();
-  return page;
-}
-
-/** What a press of the button saves: the file's name and bytes. */
-async function saved(page: Page, button: string) {
-  const [download] = await Promise.all([page.waitForEvent('download'), page.click(button)]);
-  return { name: download.suggestedFilename(), bytes: readFileSync(await download.path()) };
-}
+const store = (docs: readonly LedgerDocument[]) => archive(browser, OWN_RIN, docs);
+const open = (tab: string) => openTab(browser, tab);
 
 const rowOf = (page: Page, number: string) =>
   page.locator('.acc-sheet tbody tr', { has: page.getByText(number, { exact: true }) });
 
 test('what is corrected in the preview stands in the sheet, also after a reload, and no repaint takes what is typed', async () => {
-  const page = await openTab('vat10');
+  const page = await open('vat10');
   const row = rowOf(page, 'S-2');
   await row.getByRole('combobox').first().selectOption('1');
   await page.getByText('1 خطأ يمنع الرفع').waitFor();
@@ -68,7 +51,7 @@ test('what is corrected in the preview stands in the sheet, also after a reload,
 
   const address = row.getByRole('textbox');
   await address.fill('12 شارع');
-  await archive([...VAT_MONTH.filter(({ isManual }) => !isManual), ledgerDocument(LATE)]);
+  await store([...VAT_MONTH.filter(({ isManual }) => !isManual), ledgerDocument(LATE)]);
   await page.locator('#acc-vat-class-chips', { hasText: 'إجمالي الصالح: 18' }).waitFor();
   expect(await address.inputValue()).toBe('12 شارع');
   expect(await address.evaluate((it) => it === document.activeElement)).toBe(true);
@@ -90,8 +73,8 @@ test('what is corrected in the preview stands in the sheet, also after a reload,
 
   await page.reload();
   await page.locator('.acc-sheet').getByText('310000009').waitFor();
-  const sales = await saved(page, '#acc-sap-dl-sales-xlsx');
-  const purchases = await saved(page, '#acc-sap-dl-purch-xlsx');
+  const sales = await fileOf(page, '#acc-sap-dl-sales-xlsx');
+  const purchases = await fileOf(page, '#acc-sap-dl-purch-xlsx');
   expect([sales.name, purchases.name]).toEqual(['SAP_Sales_2026-03.xlsx', 'SAP_Purchases_2026-03.xlsx']);
   expect([...refusals('sales', sales.bytes), ...refusals('purchases', purchases.bytes)]).toEqual([]);
   const cells = readSheet(sales.bytes).find((found) => found[3] === 'S-2')!;
@@ -100,7 +83,7 @@ test('what is corrected in the preview stands in the sheet, also after a reload,
 });
 
 test('a typed credit counts for its return alone, and a return is marked as filed', async () => {
-  const page = await openTab('vat10');
+  const page = await open('vat10');
   const credit = page.locator('#acc-vat-prev-credit');
   const total = page.locator('#acc-vat10-body .acc-total-row');
   const automatic = await total.textContent();
@@ -110,9 +93,9 @@ test('a typed credit counts for its return alone, and a return is marked as file
   };
   await type('٥٠٠٠٫٥');
   await page.locator('#acc-vat10-body', { hasText: '− 5,000.50' }).waitFor();
-  const summary = await saved(page, '#acc-vat-export');
+  const summary = await fileOf(page, '#acc-vat-export');
   expect(summary.name).toBe('quorvalen-vat10-summary-2026-03.csv');
-  expect(summary.bytes.toString()).toContain('رصيد دائن سابق,5000.5\r\n');
+  expect(summary.text).toContain('رصيد دائن سابق,5000.5\r\n');
   await type('');
   await page.locator('#acc-vat10-body', { hasText: '− 0.00' }).waitFor();
   await type('5,000');
@@ -128,7 +111,7 @@ test('a typed credit counts for its return alone, and a return is marked as file
   await expect.poll(() => total.textContent()).toBe(automatic);
   expect(await credit.inputValue()).toBe('0');
   await type('700');
-  await page.selectOption('#acc-company-select', OTHER);
+  await page.selectOption('#acc-company-select', B);
   await expect.poll(() => credit.inputValue()).toBe('0');
   await page.selectOption('#acc-company-select', OWN_RIN);
 
@@ -142,7 +125,7 @@ test('a typed credit counts for its return alone, and a return is marked as file
 });
 
 test('every file carries its period in its name, and one that could not be made is not told as saved', async () => {
-  const page = await openTab('vat10');
+  const page = await open('vat10');
   await page.getByText('تصديرات إضافية').click();
   const files = {
     'acc-sap-dl-bundle-zip': 'SAP_Model10_2026-03.zip',
@@ -152,7 +135,7 @@ test('every file carries its period in its name, and one that could not be made 
     'acc-vat-export-pdf': 'quorvalen-invoices-2026-03.zip',
   };
   for (const [button, name] of Object.entries(files))
-    expect((await saved(page, `#${button}`)).name).toBe(name);
+    expect((await fileOf(page, `#${button}`)).name).toBe(name);
   await page.getByText('✓ تم تنزيل أرشيف الفواتير المضغوط').waitFor();
 
   await page.evaluate(() => {
@@ -166,7 +149,7 @@ test('every file carries its period in its name, and one that could not be made 
 });
 
 test("the portal is asked whether a month is complete; its answer is the company's own", async () => {
-  const page = await openTab('vat10');
+  const page = await open('vat10');
   const gates = () =>
     page
       .locator('#acc-vat-gates > *')
@@ -180,21 +163,21 @@ test("the portal is asked whether a month is complete; its answer is the company
     monthKey: '2026-03',
     gates: { sent: true, received: false, submissionDate: true, cairoWindow: false },
   };
-  await browser.store({ quorvalen_month_completeness: { ...answer, taxRin: OTHER } });
+  await browser.store({ quorvalen_month_completeness: { ...answer, taxRin: B } });
   await browser.store({ quorvalen_month_completeness: { ...answer, taxRin: OWN_RIN } });
   await expect.poll(gates).toEqual(['1', '0', '1', '0']);
-  await page.selectOption('#acc-company-select', OTHER);
+  await page.selectOption('#acc-company-select', B);
   await expect.poll(gates).toEqual([undefined, undefined, undefined, undefined]);
 });
 
 test('the overview says what the tabs say that it leads to', async () => {
-  await archive([
+  await store([
     ...VAT_MONTH.filter(({ isManual }) => !isManual),
     ledgerDocument({ uuid: 'q', dateIssued: '2026-05-10', netAmount: 1000, vatAmount: 140 }),
     ledgerDocument({ uuid: 'w', dateIssued: '2026-05-11', status: 'submitted' }),
     ledgerDocument({ uuid: 'y', dateIssued: '2025-11-11', netAmount: 200, vatAmount: 28 }),
   ]);
-  const page = await openTab('overview');
+  const page = await open('overview');
   const text = async (selector: string) =>
     (await page.locator(selector).first().textContent())!.replace(/\s+/g, ' ');
   for (const [period, month, documents] of [
@@ -226,7 +209,7 @@ test('the overview says what the tabs say that it leads to', async () => {
 });
 
 test.each(['overview', 'vat10', 'vat10/purchases'])('%s breaks no rule of accessibility', async (tab) => {
-  const page = await openTab(tab);
+  const page = await open(tab);
   expect(await accessibilityFaults(page)).toEqual([]);
   await page.setViewportSize({ width: 390, height: 844 });
   expect(await accessibilityFaults(page)).toEqual([]);

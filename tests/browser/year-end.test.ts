@@ -1,14 +1,10 @@
-import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ledgerDocument } from '../fakes/ledger-document';
 import { accessibilityFaults } from './accessibility';
+import { A, archive, B, breakStorage, fileOf, openTab, startBooks } from './books';
 import { openBrowser, type TestBrowser } from './harness';
-import { callInWorker } from './in-worker';
-import { LINKED, startAfresh } from './main-page';
 
-const A = '310000001';
-const B = '310000002';
 const CUSTOMER = { counterpartyName: '=شركة النور', counterpartyRin: '400500600' };
 const DOCS = [
   ledgerDocument({
@@ -41,30 +37,17 @@ beforeAll(async () => {
 afterAll(() => browser.close());
 
 beforeEach(async () => {
-  await startAfresh(browser, {
-    ...LINKED,
-    quorvalen_cpa_companies: [
-      { rin: A, name: 'شركة النيل للأغذية', kind: 'corp_106' },
-      { rin: B, name: 'Cairo Fresh Markets', kind: 'corp_106' },
-    ],
-    quorvalen_active_acc_rin: A,
-    quorvalen_acc_period: { preset: 'year:2025', fromYm: '', toYm: '' },
-  });
-  await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', A, { docs: DOCS });
+  await startBooks(browser, { quorvalen_acc_period: { preset: 'year:2025', fromYm: '', toYm: '' } });
+  await archive(browser, A, DOCS);
 });
 
-const open = (tab: string) => browser.openPage(`app.html#accounting/${tab}`);
+const open = (tab: string) => openTab(browser, tab);
 const stored = async (key: string) => (await browser.stored())[`quorvalen_${key}`];
 const account = (page: Page, code: string) =>
   page.locator('#acc-tb-table tr', { hasText: code }).locator('.amount bdi').allTextContents();
 const owed = (page: Page) => page.locator('#acc-customers-table td.sum').allTextContents();
 /** The statement's last line: everything that is to be paid for the year. */
 const toPay = (page: Page) => page.locator('.acc-lines tr:last-child td bdi').textContent();
-
-async function fileOf(page: Page, button: string) {
-  const [download] = await Promise.all([page.waitForEvent('download'), page.click(button)]);
-  return { name: download.suggestedFilename(), text: readFileSync(await download.path(), 'utf8') };
-}
 
 test('a collection lowers what the customer owes and his account alike, until it is deleted', async () => {
   const page = await open('books');
@@ -164,16 +147,11 @@ test('a payment that cannot be stored stays in its form, and ends with its compa
   const page = await open('books');
   await page.click('#acc-pay-toggle-btn');
   await page.fill('#acc-pay-amount', '75');
-  await page.evaluate(() => {
-    const { local } = chrome.storage;
-    const { set } = local;
-    Object.assign(local, { set: () => Promise.reject(new Error('disk')) });
-    Object.assign(globalThis, { mend: () => Object.assign(local, { set }) });
-  });
+  const mend = await breakStorage(page, 'set');
   await page.keyboard.press('Enter');
   await page.getByText('وما كتبته موجود كما هو').waitFor();
   expect(await page.locator('#acc-pay-amount').inputValue()).toBe('75');
-  await page.evaluate(() => void (globalThis as unknown as { mend(): void }).mend());
+  await mend();
   await page.selectOption('#acc-company-select', B);
   await page.getByText('لا توجد معاملات عملاء').waitFor();
   await page.click('#acc-pay-toggle-btn');

@@ -3,6 +3,7 @@ import { cut } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2 } from '../../tax-engine/cents';
 import { type LedgerDocument, type LedgerLine, MOST_PORTAL_LINES } from '../../tax-engine/ledger-document';
+import { ownDocument } from '../../tax-engine/merge-ledger';
 import { utcDate } from '../../tax-engine/periods';
 import type { AccountingPrefs } from '../preferences';
 import { TAXES } from './choices';
@@ -39,6 +40,11 @@ export function editedForm(doc: LedgerDocument, prefs: AccountingPrefs): ManualF
     notes: notes ?? '',
     unseen: { referenceNo, sapTaxTyp, sapTypSch, sapStatTyp, sapCommTyp },
   };
+}
+
+/** What an edit would begin with: another page may have changed the document since it was opened here. */
+export function storedContent(doc: LedgerDocument | undefined, prefs: AccountingPrefs): string {
+  return doc ? JSON.stringify(editedForm(ownDocument(doc), prefs)) : '';
 }
 
 /** A new document like an earlier one: of today, unpaid, and under its own number. */

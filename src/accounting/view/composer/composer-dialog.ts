@@ -46,10 +46,10 @@ function titleOf({ form, isCopy }: Composing): unknown {
 }
 
 function foot(
-  { form, error, isBusy, isUnsigned }: Composing,
+  { form, error, isBusy, isUnsigned, maySign }: Composing,
   { save, close }: ComposerActions,
 ): TemplateResult {
-  const isSignable = canBeSigned(form) && (!form.id || isUnsigned);
+  const isSignable = maySign && canBeSigned(form) && (!form.id || isUnsigned);
   return html`${totals(form)}
     <p id="acc-man-err" class="note" data-tone="bad" role="alert">${error}</p>
     <div class="row">

@@ -1,12 +1,13 @@
+import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../../core/account/account-record';
 import { Q_ITEM_KEYS, tableOf } from '../../../queue/records';
-import { localArea, storageGet } from '../../../shared/storage';
+import { localArea, storageGet, storedRecord } from '../../../shared/storage';
 import { closeDialog, openDialog } from '../../../shared/view/dialog';
 import { pointTo } from '../../../shared/view/field';
 import { keepFocus } from '../../../shared/view/keep-focus';
 import { show } from '../../../shared/view/render';
 import { announce, UNEXPECTED_ERROR } from '../../../shared/view/status-line';
 import type { Direction, DocumentKind, LedgerDocument } from '../../../tax-engine/ledger-document';
-import { type CopiedDocument, copiedForm, editedForm } from '../../composer/filled-form';
+import { type CopiedDocument, copiedForm, editedForm, storedContent } from '../../composer/filled-form';
 import { emptyForm, type ManualForm, withDirection, withKind } from '../../composer/manual-form';
 import type { ComposerHelp } from '../../figures/composer';
 import type { Work } from '../work';
@@ -52,7 +53,9 @@ export async function openComposer(work: Work, start: Start = {}): Promise<void>
 async function begun(work: Work, { direction = 'sale', edited, copied }: Start): Promise<Composing> {
   const { prefs, addrOverrides } = work.books.records;
   const help = await helpFor(work, (edited ?? copied)?.direction ?? direction);
+  const account = await storedRecord(KEY_ACCOUNT);
   const fresh = {
+    ...{ maySign: isCustomerLocalAccount(account), stored: storedContent(edited, prefs) },
     ...{ work, help, isTouched: false, left: leftFor(work), notice: '', error: '' },
     ...{ isCopy: false, isBusy: false, isUnsigned: false, unclearNumber: '' },
   };

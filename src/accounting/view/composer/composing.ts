@@ -8,6 +8,10 @@ export interface Composing {
   work: Work;
   help: ComposerHelp;
   form: ManualForm;
+  /** What the books hold of the document, as `storedContent` tells it; empty for a new one. */
+  stored: string;
+  /** Whether this device keeps the account's invoice queue: the account server's takes none from here. */
+  maySign: boolean;
   /** He wrote something that was not stored yet. */
   isTouched: boolean;
   /** What he wrote before this and left. */

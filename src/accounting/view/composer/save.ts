@@ -8,6 +8,7 @@ import { errorText, send } from '../../../shared/view/send';
 import { announce } from '../../../shared/view/status-line';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
 import { normalizeManualDocument } from '../../../tax-engine/manual-document';
+import { storedContent } from '../../composer/filled-form';
 import { draftOf } from '../../composer/manual-form';
 import { type Missing, missingIn } from '../../composer/missing';
 import { canBeSigned, missingForSigning, signingRequest } from '../../composer/signing';
@@ -33,7 +34,8 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
 
   const reason = `حفظ مستند يدوي (${doc.internalId})`;
   const sent = isSigned ? { ...doc, signingRequestedAt: Date.now() } : doc;
-  if (!(await keepDocument(work, sent, reason))) return { missing: { text: NOT_STORED } };
+  const refused = await keepDocument(composing, sent, reason);
+  if (refused) return refused;
   markUpdated();
   rememberRate(work, doc, reason);
   if (isSigned) return sign(composing, doc);
@@ -63,15 +65,27 @@ async function tokenEnd(company: string): Promise<string> {
   return (answer && 'tax_last3' in answer && answer.tax_last3) || known;
 }
 
-/** An edited document keeps its place, and when it went to signing. */
-function keepDocument(work: Work, doc: LedgerDocument, reason: string): Promise<boolean> {
-  const keep = (stored: LedgerDocument[] = []) => {
-    const place = stored.findIndex(({ id, uuid }) => (id || uuid) === doc.id);
-    if (place < 0) return [doc, ...stored];
-    const { signingRequestedAt } = stored[place]!;
-    return stored.with(place, { ...(signingRequestedAt && { signingRequestedAt }), ...doc });
+const CHANGED_MEANWHILE =
+  'المستند ده اتغيّر أو اتحذف من صفحة تانية بعد ما فتحته هنا، ولسه محفظناش حاجة. لو عايز اللي مكتوب هنا يحل محله اضغط حفظ تاني.';
+
+/** An edited document keeps its place, and when it went to signing. Null once it is stored. */
+async function keepDocument(
+  { work, stored: known }: Pick<Composing, 'work' | 'stored'>,
+  doc: LedgerDocument,
+  reason: string,
+): Promise<Outcome | null> {
+  let stored = known;
+  const keep = (docs: LedgerDocument[] = []) => {
+    const place = docs.findIndex(({ id, uuid }) => (id || uuid) === doc.id);
+    const before = docs[place];
+    stored = storedContent(before, work.books.records.prefs);
+    if (stored !== known) throw new Error('CHANGED_MEANWHILE');
+    if (!before) return [doc, ...docs];
+    const { signingRequestedAt } = before;
+    return docs.with(place, { ...(signingRequestedAt && { signingRequestedAt }), ...doc });
   };
-  return work.change('manualDocs', keep, reason);
+  if (await work.change('manualDocs', keep, reason)) return null;
+  return { stored, missing: { text: stored === known ? NOT_STORED : CHANGED_MEANWHILE } };
 }
 
 /** For the next document in that currency. */
@@ -107,10 +121,12 @@ async function sign({ work, form, unclearNumber }: Composing, doc: LedgerDocumen
     return { isTouched: false };
   }
   const text = refusal(doc.internalId, answer);
-  if (answer)
-    await keepDocument(work, { ...doc, signingRequestedAt: undefined }, `حفظ مستند يدوي (${doc.internalId})`);
+  const stored = storedContent(doc, work.books.records.prefs);
+  const unsent = { ...doc, signingRequestedAt: undefined };
+  if (answer) await keepDocument({ work, stored }, unsent, `حفظ مستند يدوي (${doc.internalId})`);
   return {
     ...{
+      stored,
       form: { ...form, id: doc.id! },
       isTouched: false,
       isUnsigned: true,
@@ -125,7 +141,5 @@ function refusal(number: string, answer: { error: string } | null | undefined): 
   if (!answer) return `${stored}، لكن معرفناش وصل للتوقيع ولا لأ. اضغط تاني: مش هيتكرر.`;
   if (answer.error === IN_QUEUE)
     return `${stored}، والرقم ${number} موجود في طابور الفواتير بالفعل (${IN_QUEUE}). لو دي فاتورة تانية غيّر رقمها واضغط تاني.`;
-  if (answer.error === 'NOT_CUSTOMER_LOCAL')
-    return `${stored}، لكن متبعتش للتوقيع (${answer.error}): فواتير حسابك بتوصل للطابور من نظامك أو من ملف.`;
   return `${stored}، لكن متبعتش للتوقيع (${errorText(answer)}). اضغط تاني عشان تعيد المحاولة.`;
 }
