@@ -1,4 +1,3 @@
-import { withKeys } from '../../accounting/view/parts/keys';
 import { progressCard } from '../../accounting/view/parts/progress';
 import { changeWorkspace, workspace } from '../../accounting/view/workspace';
 import type { Tone } from '../../shared/tone';
@@ -7,9 +6,6 @@ import { send } from '../../shared/view/send';
 import { KEY_SAP_SYNC_PROGRESS, type SapSyncProgress } from '../records';
 
 const STEPS = ['1. الاتصال', '2. القراءة والحفظ', '3. الإقرارات السابقة', '4. تم'];
-
-/** What ended longer ago is no news. */
-const NEWS_MS = 90_000;
 
 /** What this page alone has to say, until the worker says something newer. */
 let ownWord: SapSyncProgress | undefined;
@@ -31,28 +27,16 @@ export function latestProgress(): SapSyncProgress | undefined {
 export function sapProgress() {
   const progress = latestProgress();
   if (!progress) return nothing;
-  const { running, phase, detail = '', percent = 0, step = 1, updatedAt, cancelling = false } = progress;
-  const isNews = detail !== '' && updatedAt > Math.max(dismissedAt, Date.now() - NEWS_MS);
-  if (!running && !isNews) return nothing;
+  const { running, updatedAt, cancelling = false } = progress;
+  if (!running && updatedAt <= dismissedAt) return nothing;
   const dismiss = () => {
     dismissedAt = updatedAt;
     changeWorkspace({});
   };
   const [tone, title] = outcomeOf(progress);
-  return progressCard({
-    id: 'acc-sap-prog-wrap',
-    part: 'acc-sap-prog',
-    tone,
-    isRunning: running,
-    title,
-    percent,
-    detail: withKeys(detail),
-    steps: STEPS,
-    stepsId: 'acc-sap-prog-steps',
-    step,
-    hasFailed: phase === 'error',
-    isDone: phase === 'done',
-    facts: [],
+  return progressCard(progress, {
+    ...{ id: 'acc-sap-prog-wrap', part: 'acc-sap-prog', steps: STEPS, stepsId: 'acc-sap-prog-steps' },
+    ...{ tone, title },
     actions: running
       ? html`<button type="button" id="acc-sap-prog-cancel" class="small" ?disabled=${cancelling} @click=${() => send('sap-sync-cancel')}>إيقاف مؤقت</button>`
       : html`<button type="button" id="acc-sap-prog-dismiss" class="small" @click=${dismiss}>إغلاق</button>`,

@@ -3,34 +3,18 @@ import { localArea, storageRemove } from '../../../shared/storage';
 import type { Tone } from '../../../shared/tone';
 import { html, nothing } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
-import { withKeys } from '../parts/keys';
 import { progressCard } from '../parts/progress';
 import { startPortalSync, thisMonth } from './portal-sync';
 
 const STEPS = ['1. جلسة البوابة', '2. المبيعات والمشتريات', '3. التفاصيل والضرائب', '4. منع التكرار والحفظ'];
 
-/** What ended longer ago is no news. */
-const NEWS_MS = 90_000;
-
 /** The portal sync that runs, or how the last one ended. */
 export function syncProgress(progress: ArchiveSyncProgress | undefined) {
   if (!progress) return nothing;
-  const { running, phase, updatedAt, percent = 0, detail = '', step = 1 } = progress;
-  if (!running && ((!phase && !detail) || Date.now() - updatedAt > NEWS_MS)) return nothing;
-  const { tone, title } = outcomeOf(progress);
-  return progressCard({
-    id: 'acc-sync-panel',
-    part: 'acc-sp',
-    tone,
-    isRunning: running,
-    title,
-    percent,
-    detail: withKeys(detail),
-    steps: STEPS,
-    stepsId: 'acc-sync-stepper',
-    step,
-    hasFailed: phase === 'error',
-    isDone: phase === 'done',
+  const { running, phase } = progress;
+  return progressCard(progress, {
+    ...{ id: 'acc-sync-panel', part: 'acc-sp', steps: STEPS, stepsId: 'acc-sync-stepper' },
+    ...outcomeOf(progress),
     facts: factsOf(progress),
     actions: running
       ? html`<button type="button" id="acc-sync-cancel" class="small" ?disabled=${progress.cancelling} @click=${cancel}>إيقاف بأمان</button>`
