@@ -49,10 +49,24 @@ test('of two loads at once the later one counts, and each holds one company alon
 
   const books = (await load(A))!;
   const question = { period: THIS_YEAR, filter };
-  // The books before are answered until those after have been asked.
   const [ofB, ofA] = await Promise.all([second!.ask('ledger', question), books.ask('ledger', question)]);
   expect([ofB.rows.map(({ uuid }) => uuid), ofA.rows.map(({ uuid }) => uuid)]).toEqual([['b1', 'b2'], ['a']]);
   expect(books.answered('ledger', question)).toEqual({ answer: ofA });
+  // A form of the company before is still open.
+  const help = await second!.ask('composerHelp', { direction: 'sale', taken: [] });
+  expect(help.offered.map(({ uuid }) => uuid)).toEqual(['b1', 'b2']);
+});
+
+test('a question that failed is asked anew', async () => {
+  const call = thread();
+  let isBroken = true;
+  const books = (await booksLoader((request) =>
+    'ask' in request && isBroken ? Promise.reject(new Error('disk')) : call(request),
+  )(A))!;
+  await expect(books.ask('payroll', null)).rejects.toThrow('disk');
+  expect(books.answered('payroll', null)).toEqual({ failed: true });
+  isBroken = false;
+  await expect(books.ask('payroll', null)).resolves.toMatchObject({ rows: [] });
 });
 
 test('books that could not be read are none, not empty ones', async () => {
@@ -66,7 +80,11 @@ test('books that could not be read are none, not empty ones', async () => {
 
 test('only what says something new to the company on show outdates its books', async () => {
   const expenses = [{ id: 'rent', amount: 5 }];
-  await fake.storage.local.set({ [`quorvalen_expenses_${A}`]: expenses });
+  const settings = { hasEmployees: true };
+  await fake.storage.local.set({
+    [`quorvalen_expenses_${A}`]: expenses,
+    [`quorvalen_acc_prefs_${A}`]: settings,
+  });
   await saveArchive(A, { docs: [ledgerDocument({ uuid: 'a' })] });
   const books = (await booksLoader(thread())(A))!;
   const stored = await fake.storage.local.get(null);
@@ -74,9 +92,11 @@ test('only what says something new to the company on show outdates its books', a
   expect(isOutdatedBy(`expenses_${A}`, expenses)).toBe(false);
   expect(isOutdatedBy(`archive_${A}`, stored[`quorvalen_archive_${A}`])).toBe(false);
   expect(isOutdatedBy(`expenses_${B}`, [{ id: 'other' }])).toBe(false);
-  expect(isOutdatedBy(`acc_prefs_${A}`, { hasEmployees: true })).toBe(false);
+  expect(isOutdatedBy(`acc_prefs_${A}`, settings)).toBe(false);
   expect(isOutdatedBy('archive_sync_progress', { running: true })).toBe(false);
   expect(isOutdatedBy(`expenses_${A}`, undefined)).toBe(true);
+  expect(isOutdatedBy(`acc_prefs_${A}`, { vatFrequency: 'quarterly' })).toBe(true);
+  expect(isOutdatedBy(`sap_ov_${A}`, { 'S|1|0': { excluded: true } })).toBe(true);
   expect(isOutdatedBy(`archive_${A}`, { count: 2, syncedAt: 9 })).toBe(true);
   expect(isOutdatedBy(`archive_${B}`, { count: 1, syncedAt: 9 })).toBe(true);
 });

@@ -1,7 +1,16 @@
 import { readStamp } from '../archive/archive';
 import { archiveOwner, ownerOfArchiveKey } from '../archive/archive-records';
 import { readCompanies } from './companies';
-import { BOOKS, type CompanyBooks, type CompanyEntry, KEY_COMPANIES, readBooks } from './records';
+import { prefsOf } from './preferences';
+import {
+  BOOKS,
+  type BooksField,
+  type CompanyBooks,
+  type CompanyEntry,
+  KEY_COMPANIES,
+  readBooks,
+} from './records';
+import { BOOKS_CLOSED } from './thread/closed';
 import type { Outline } from './thread/outline';
 import type { AnswerOf, ChoicesOf, Question } from './thread/questions';
 import type { ThreadRequest } from './thread/serve';
@@ -20,7 +29,7 @@ export interface Books {
   statusSchemaVersion: number;
   /** Whether a record that has changed says something else than these books. */
   isOutdatedBy(key: string, record: unknown): boolean;
-  /** Each question is asked once with the same choices. */
+  /** Each question is asked once with the same choices, unless it failed. */
   ask<Q extends Question>(question: Q, choices: ChoicesOf<Q>): Promise<AnswerOf<Q>>;
   /** The answer, or that there will be none; undefined while it is on its way. */
   answered<Q extends Question>(question: Q, choices: ChoicesOf<Q>): Answered<AnswerOf<Q>> | undefined;
@@ -57,10 +66,12 @@ async function read(taxNumber: string, load: number, call: CallThread, first?: b
     const owner = ownerOfArchiveKey(key);
     if (owner === archiveOwner(chosen)) return JSON.stringify(record) !== archiveVersion;
     if (owner) return !list.some(({ rin }) => rin === owner);
-    const field = FOLLOWED.find((known) => key === `${BOOKS[known]}${chosen}`);
-    return field !== undefined && JSON.stringify(record) !== JSON.stringify(records[field]);
+    const field = FIELDS.find((known) => key === `${BOOKS[known]}${chosen}`);
+    const stored = field === 'prefs' ? prefsOf(record) : record;
+    return field !== undefined && JSON.stringify(stored) !== JSON.stringify(records[field]);
   };
-  const outline = await call({ open: load, taxNumber: chosen, records });
+  const open = () => call({ open: load, taxNumber: chosen, records });
+  const outline = await open();
   return {
     company: list.find(({ rin }) => rin === chosen) ?? { rin: chosen, name: '', kind: '' },
     companies: list,
@@ -69,38 +80,42 @@ async function read(taxNumber: string, load: number, call: CallThread, first?: b
     syncedAt: stamp?.syncedAt ?? 0,
     statusSchemaVersion: stamp?.statusSchemaVersion ?? 0,
     isOutdatedBy,
-    ...questionsTo(load, call),
+    ...questionsTo(load, call, open),
   };
 }
 
-/** What other pages and the worker change while the books are open. Settings are taken in with the next load. */
-const FOLLOWED = [
-  'manualDocs',
-  'expenses',
-  'assets',
-  'whtEntries',
-  'whtOverrides',
-  'payments',
-  'employees',
-  'filings',
-  'sapSnapshot',
-  'sapAlertState',
-] as const;
+const FIELDS = Object.keys(BOOKS) as BooksField[];
 
 /** Each key press in a search is a question of its own. */
 const KEPT_ANSWERS = 30;
 
-function questionsTo(load: number, call: CallThread): Pick<Books, 'ask' | 'answered'> {
+function questionsTo(
+  load: number,
+  call: CallThread,
+  open: () => Promise<unknown>,
+): Pick<Books, 'ask' | 'answered'> {
   const asked = new Map<string, { promise: Promise<unknown>; outcome?: Answered<unknown> }>();
   // What is due depends on the date.
   const keyOf = (question: Question, choices: unknown) =>
     JSON.stringify([new Date().toDateString(), question, choices]);
+  const answerTo = async (question: Question, choices: unknown) => {
+    const request = { ask: question, choices, load };
+    try {
+      return await call(request);
+    } catch (failure) {
+      if (!String(failure).includes(BOOKS_CLOSED)) throw failure;
+      // Another company's are open there by now, or it is another thread.
+      open().catch(() => undefined);
+      return call(request);
+    }
+  };
   return {
     ask(question, choices) {
       const key = keyOf(question, choices);
       const known = asked.get(key);
-      if (known) return known.promise as never;
-      const promise = call({ ask: question, choices, load });
+      // Whoever asks again after a failure wants another try.
+      if (known && !(known.outcome && 'failed' in known.outcome)) return known.promise as never;
+      const promise = answerTo(question, choices);
       const entry: { promise: Promise<unknown>; outcome?: Answered<unknown> } = { promise };
       asked.set(key, entry);
       if (asked.size > KEPT_ANSWERS) asked.delete(asked.keys().next().value!);

@@ -83,6 +83,7 @@ export function packageOf(books: OpenBooks, choice: SheetChoice): Promise<SapUpl
   if (known?.choice === key) return known.built;
   const built = build(books, choice);
   packages.set(books, { choice: key, built });
+  built.catch(() => packages.delete(books));
   return built;
 }
 

@@ -1,5 +1,6 @@
 import type { CompanyBooks } from '../records';
 import { archiveOf } from './archived-documents';
+import { BOOKS_CLOSED } from './closed';
 import { type OpenBooks, openBooks } from './open-books';
 import { outlineOf } from './outline';
 import { QUESTIONS, type Question } from './questions';
@@ -41,7 +42,9 @@ export function serveBooks(port: Port): void {
       return outlineOf(await books);
     }
     const { load, ask, choices } = request;
-    const books = await loads.get(load)!;
+    const opened = loads.get(load);
+    if (!opened) throw new Error(BOOKS_CLOSED);
+    const books = await opened;
     // The page shows this load's books now, and asks no earlier ones again.
     for (const earlier of loads.keys()) if (earlier < load) loads.delete(earlier);
     return QUESTIONS[ask](books, choices as never);

@@ -17,8 +17,8 @@ interface Given {
   vat: VatReturn;
   /** The credit as the owner typed it; null for the one that is carried in by itself. */
   typed: string | null;
-  /** What the return reckons with in its place. */
-  credit: number | null;
+  /** What the return reckons with in its place; as it is now, since a press may come before the next repaint. */
+  credit(): number | null;
   type(text: string): void;
 }
 
@@ -27,7 +27,7 @@ export function returnCard(
   work: Work,
   { period, isQuarterly, vat, typed, credit, type }: Given,
 ): TemplateResult {
-  const isUnclear = typed !== null && credit === null;
+  const isUnclear = typed !== null && credit() === null;
   return html`<section class="card">
     ${cardHead({
       title: 'ملخص بنود نموذج 10',
@@ -47,7 +47,7 @@ export function returnCard(
       />
       ${exportButton({
         ...{ id: 'acc-vat-export', text: 'تصدير ملخص CSV' },
-        file: () => work.books.ask('vatSummaryFile', { period, credit }),
+        file: () => work.books.ask('vatSummaryFile', { period, credit: credit() }),
       })}
       <p id="acc-vat-credit-fault" class="note" data-tone="bad">${
         isUnclear ? 'اكتب الرصيد رقماً بدون فواصل. الأرقام محسوبة الآن بالرصيد المرحّل تلقائياً.' : ''

@@ -43,7 +43,7 @@ export const vat10: CreateTab = (work) => {
     const audit = sheets && sheetAudit(sheets, rows.goTo);
     const isRefused = Boolean(sheets?.errors.length);
     const card = returnCard(work, {
-      ...{ period, isQuarterly, vat, typed: typed.text, credit: creditOf(typed.text) },
+      ...{ period, isQuarterly, vat, typed: typed.text, credit: () => creditOf(typed.text) },
       type(text) {
         typed = { period, text };
       },
