@@ -48,9 +48,9 @@ test.each<[string, () => void]>([
   ['an answer was lost', () => loseAnswers(1, true)],
   ['the server was away', () => loseAnswers(3, false)],
   [
-    'another device wrote',
+    'another device wrote often',
     () => {
-      for (const entry of state.entries.values()) entry.version += 2;
+      for (const entry of state.entries.values()) entry.version += 25;
     },
   ],
   ['the owner deleted them', () => state.entries.clear()],

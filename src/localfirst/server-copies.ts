@@ -38,6 +38,9 @@ const NOTED_AT_ONCE = 50;
 const KEPT = 20_000;
 /** How far the server's version may be from the one that was noted, by lost answers and other devices. */
 const REACH = 10;
+const FURTHEST = 200;
+/** So many records for which no version fits end a round. */
+const REFUSALS = 3;
 
 /** One after another, beside all other work: a server that hangs holds up no invoice. */
 const inTurn = chain();
@@ -80,13 +83,18 @@ async function sendSome(company: Company, key: string, copies: readonly ServerCo
   const held = await heldUnder(company, key);
   const taken: Record<string, { ver: number; state: string }> = {};
   let isThere = true;
+  let refused = 0;
   for (const { name, state, change } of copies) {
     const known = taken[name] ?? (Object.hasOwn(held, name) ? held[name] : undefined);
     if (known?.state === state) continue;
-    const ver = await put(company, change, known?.ver ?? 0);
-    isThere = ver !== null;
-    if (ver === null) break;
-    taken[name] = { ver, state };
+    const ver = known?.ver ?? 0;
+    const next = await put(company, change, ver);
+    isThere = next !== 'away' && refused < REFUSALS;
+    if (!isThere) break;
+    // The next refresh looks further on; the others don't wait for it.
+    if (next === 'refused') refused++;
+    taken[name] =
+      typeof next === 'number' ? { ver: next, state } : { ver: (ver + REACH) % FURTHEST, state: '' };
   }
   if (Object.keys(taken).length > 0) {
     const others = Object.entries(held).filter(([name]) => !Object.hasOwn(taken, name));
@@ -96,20 +104,26 @@ async function sendSome(company: Company, key: string, copies: readonly ServerCo
   return isThere;
 }
 
-/** The version that the server then holds; null when it took none. */
-async function put(company: Company, change: ServerCopy['change'], known: number): Promise<number | null> {
+/** The version that the server then holds, or why it took none. */
+async function put(
+  company: Company,
+  change: ServerCopy['change'],
+  known: number,
+): Promise<number | 'refused' | 'away'> {
   for (const base_ver of versionsAround(known)) {
     const answer = await postStateOp('sync', { since: 0, changes: [{ ...change, base_ver }] }, company);
     if (answer.ok === true) return base_ver + 1;
     // Another version is there. What another device wrote can't be read, so the later state replaces it.
-    if (answer.http !== 409) return null;
+    if (answer.http !== 409) return 'away';
   }
-  return null;
+  return 'refused';
 }
 
 function versionsAround(known: number): number[] {
-  const steps = Array.from({ length: Math.max(known, REACH) }, (_, index) => index + 1);
-  return [known, ...steps.flatMap((step) => [known + step, known - step])].filter((version) => version >= 0);
+  const steps = Array.from({ length: REACH }, (_, index) => index + 1);
+  const near = steps.flatMap((step) => [known + step, known - step]);
+  // None at all, where the owner has deleted them.
+  return [...new Set([known, ...near.filter((version) => version > 0), 0])];
 }
 
 async function heldUnder(company: Company, key: string): Promise<Held> {

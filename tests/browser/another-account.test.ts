@@ -53,6 +53,9 @@ test("one account's rules and item codes do nothing for the next one's invoices"
   await expect.poll(() => stateOf('A-1'), inTime).toEqual(['approved', []]);
 
   await switchTo(13, 'nile@nile.example');
+  const mode = async () => (await browser.stored()).quorvalen_mode;
+  await expect.poll(mode, inTime).toBe('review');
+  await browser.store({ quorvalen_mode: 'auto' });
   await upload('B-1');
   expect(await stateOf('B-1')).toEqual(['review', ['ITEM_CODE_UNMAPPED']]);
   const settings = () => ask(browser, { type: 'local-pos-rules-get' });

@@ -5,8 +5,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeCompanyState } from '../../../tests/fakes/company-state';
 import { fakePlatform } from '../../../tests/fakes/platform';
 import { KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
+import { useDeviceQueue } from '../../queue/chosen-queue';
 import { usePlatform } from '../../shared/platform';
 import { buildLocalQueueAdapter } from '../queue/adapter';
+import { deviceQueue } from '../queue/device-queue';
+import { acceptInvite, createInvite, leaveOthers } from '../sharing/key-sharing';
 import { companyKeyPart } from './backup-part';
 import { ensureLocalCompanyCdk, KEY_LOCAL_CDK } from './company-key';
 import { hasCompanysKey } from './company-mark';
@@ -60,10 +63,29 @@ test("a backup brings the company's key to a device with invoices and a key of i
   const snapshot = await companyKeyPart.take!({ [KEY_LOCAL_CDK]: own[KEY_LOCAL_CDK] });
 
   const records = second();
-  await buildLocalQueueAdapter(COMPANY).put({ id: '1', internal_id: 'INV-1', source: 'manual' });
+  const queue = buildLocalQueueAdapter(COMPANY);
+  useDeviceQueue(deviceQueue(queue));
+  await queue.put({ id: '1', internal_id: 'INV-1', source: 'manual' });
   expect(await hasCompanysKey(COMPANY)).toBe(false);
   await companyKeyPart.putBack(snapshot, false);
   expect((await ensureLocalCompanyCdk(COMPANY)).cdk).toEqual(cdk);
+  await vi.waitFor(() => expect(records).not.toHaveProperty(KEY_KEY_TROUBLE));
+});
+
+test.each([
+  ['an invite', true],
+  ['a new key', false],
+])('a device whose key was lost enters invoices again with %s', async (_what, isInvited) => {
+  const [first, second] = [computer(), computer()];
+  first();
+  const { url = '' } = { url: '', ...(await createInvite(COMPANY)) };
+  const records = second();
+  await ensureLocalCompanyCdk(COMPANY);
+  globalThis.indexedDB = new IDBFactory();
+  expect(await hasCompanysKey(COMPANY)).toBe(false);
+  expect(records[KEY_KEY_TROUBLE]).toMatchObject({ code: 'lost' });
+  const given = { wrapped_b64: '', epoch: 1 };
+  const answer = isInvited ? await acceptInvite(COMPANY, url, given) : await leaveOthers(COMPANY);
+  expect(answer).toEqual({ ok: true, epoch: isInvited ? 1 : 2 });
   expect(await hasCompanysKey(COMPANY)).toBe(true);
-  expect(records).not.toHaveProperty(KEY_KEY_TROUBLE);
 });

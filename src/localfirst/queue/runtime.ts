@@ -4,6 +4,7 @@ import { ensureConnectPollAlarm } from '../../connect/pull/schedule';
 import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/account-record';
 import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
+import { useModeOf } from '../../queue/mode';
 import { quietly } from '../../shared/quietly';
 import { hasCompanysKey } from '../company-key/company-mark';
 import { sendSettings } from '../settings';
@@ -25,6 +26,7 @@ let own: { adapter: LocalQueueAdapter; queue: InvoiceQueue } | null = null;
 export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<void> {
   const company = companyOf(account);
   await claimSettings(company);
+  await useModeOf(company);
   quietly(() => sendSettings(company));
   if (isCustomerLocalAccount(account)) quietly(ensureConnectPollAlarm);
   const adapter = await localAdapterOf(account);
