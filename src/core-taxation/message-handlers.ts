@@ -1,4 +1,5 @@
 import { ownPageMessages } from '../core/message-table';
+import { runSapDraftExecute } from './sync/draft-return';
 import { runSapFetchDoc } from './sync/fetch-document';
 import { runSapVatHistoryBackfill } from './sync/older-returns';
 import { runSapSyncCancel } from './sync/pause-sync';
@@ -11,5 +12,6 @@ export const coreTaxationMessages = ownPageMessages({
   'sap-open-workspace': runSapOpenWorkspace,
   'sap-sync-cancel': runSapSyncCancel,
   'sap-sync-vat-history': runSapVatHistoryBackfill,
+  'sap-draft-execute': runSapDraftExecute,
   'sap-fetch-doc': runSapFetchDoc,
 });

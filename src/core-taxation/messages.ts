@@ -1,4 +1,5 @@
 import type { Failure } from '../shared/messages';
+import type { DraftEntered, DraftRows, Form10DraftSave } from './filler/outcome';
 import type { SapArchiveCounts } from './position/archive-targets';
 import type { ReconciliationCounts } from './position/filings';
 import type { SapSnapshot } from './position/snapshot';
@@ -43,6 +44,19 @@ export interface SapStatus {
   progress: SapSyncProgress | null;
 }
 
+/** What stands in the form at the portal, and what came of saving it; null when it wasn't saved. */
+export type DraftResult = DraftEntered & { draftSave: Form10DraftSave | null };
+
+export type DraftReply =
+  | { ok: true; tabId: number; result: DraftResult }
+  | (Failure & {
+      tabId?: number;
+      detail?: string;
+      result?: DraftResult;
+      /** Nobody saw whether the portal took the draft. */
+      isSaveUnknown?: boolean;
+    });
+
 type OpenedTab =
   | { ok: true; focused: true; tabId: number }
   | { ok: boolean; opened: true; autoLoginTriggered: boolean; tabId: number | null };
@@ -71,6 +85,19 @@ declare module '../shared/messages' {
       reply:
         | { ok: true; taxRin: string; fetchedCount: number; remainingCount: number; snapshot: SapSnapshot }
         | SapSyncFailure;
+    };
+    /** Enters a VAT return at the portal and saves it as a draft. Whatever asks to submit it is refused. */
+    'sap-draft-execute': {
+      request: DraftRows & {
+        monthKey?: string;
+        taxRin?: string;
+        /** False leaves the rows in the open form. */
+        saveDraft?: boolean;
+        draftOnly?: true;
+        submit?: boolean;
+        actionLabel?: string;
+      };
+      reply: DraftReply;
     };
     'sap-fetch-doc': { request: DocumentRequest; reply: PortalDocument | SapSyncFailure };
   }

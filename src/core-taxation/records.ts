@@ -25,9 +25,14 @@ export interface SapSyncProgress extends Partial<SapArchiveCounts> {
 
 export const KEY_SAP_SYNC_PROGRESS = 'quorvalen_sap_sync_progress';
 
+/** How far the VAT return's draft is that is being made; in memory only. */
+export type DraftStep = 'entering' | 'saving';
+export const KEY_SAP_DRAFT_STEP = 'quorvalen_sap_draft_step';
+
 declare module '../shared/storage' {
   interface StoredRecords {
     [KEY_SAP_SYNC_PROGRESS]: SapSyncProgress;
+    [KEY_SAP_DRAFT_STEP]: DraftStep;
   }
 }
 

@@ -1,13 +1,14 @@
 import type { Page } from 'playwright-core';
 import { manifest } from '../../scripts/manifest';
-import { SAP_HOME_URL, SAP_ORIGIN_PATTERN } from '../../src/shared/settings';
+import { SAP_AUTH_PATTERN, SAP_HOME_URL, SAP_ORIGIN_PATTERN } from '../../src/shared/settings';
+import { ReturnForm } from '../world/core-taxation/return-form';
 import { companyOfThreeYears } from '../world/core-taxation/three-years';
 import { openBrowser, type TestBrowser } from './harness';
 import { LINKED, startAfresh } from './main-page';
 
 /** A browser that may read the core-taxation portal: nobody can answer its question in a test. */
 export function openCoreTaxBrowser(): Promise<TestBrowser> {
-  const host_permissions = [...(manifest().host_permissions ?? []), SAP_ORIGIN_PATTERN];
+  const host_permissions = [...(manifest().host_permissions ?? []), SAP_ORIGIN_PATTERN, SAP_AUTH_PATTERN];
   return openBrowser({ manifest: { host_permissions } });
 }
 
@@ -17,6 +18,7 @@ export async function startWithCompany(browser: TestBrowser, records: object = {
   const { coreTaxPortal } = browser.world;
   coreTaxPortal.loggedIn = true;
   coreTaxPortal.account = companyOfThreeYears();
+  coreTaxPortal.form = new ReturnForm();
   // The last test's worker remembers when it read last.
   await browser.killWorker();
   await hurryWorker(browser);

@@ -3,6 +3,7 @@ import { CORE_TAX_LOOK, LoginPage } from '../login-page';
 import { type Answer, hostOf, html, redirect, type System, type WorldRequest } from '../system';
 import { applicationPage } from './application';
 import { PortalData } from './portal-data';
+import { ReturnForm } from './return-form';
 import { companyOfThreeYears } from './three-years';
 
 const { authOrigin, authPort, origin, port, workspaceOrigin } = CORE_TAX_PORTAL;
@@ -16,7 +17,12 @@ export class CoreTaxPortal implements System {
   account = companyOfThreeYears();
   /** Whether the application's page tells others about itself. */
   withRuntime: boolean = true;
-  readonly data = new PortalData(() => this.account);
+  /** The VAT return that is open there. */
+  form = new ReturnForm();
+  readonly data = new PortalData(
+    () => this.account,
+    (request) => this.form.answer(request),
+  );
   readonly loginPage = new LoginPage([hostOf(authOrigin), hostOf(`${authOrigin}:${authPort}`)], {
     ...CORE_TAX_LOOK,
     enter: () => `${origin}:${port}${HANDOVER}`,
@@ -31,6 +37,6 @@ export class CoreTaxPortal implements System {
     if (request.host === hostOf(workspaceOrigin)) return html('<h1>مساحة عمل الممول</h1>');
     if (!this.loggedIn) return redirect(`${authOrigin}:${authPort}/auth`);
     if (this.data.owns(request)) return this.data.answer(request);
-    return applicationPage(this.account, { withRuntime: this.withRuntime });
+    return applicationPage(this.account, this.form, { withRuntime: this.withRuntime });
   }
 }

@@ -14,7 +14,11 @@ const SERVICES =
 export class PortalData {
   private readonly overrides: { path: RegExp; answer: Override }[] = [];
 
-  constructor(private readonly account: () => TaxAccount) {}
+  constructor(
+    private readonly account: () => TaxAccount,
+    /** What is written rather than read. */
+    private readonly write: (request: WorldRequest) => Answer | undefined = () => undefined,
+  ) {}
 
   /** Makes requests of a path answer something else, until the returned function is called. */
   override(path: RegExp, answer: Answer | Override): () => void {
@@ -32,7 +36,7 @@ export class PortalData {
       const answered = path.test(request.path) && (await answer(request));
       if (answered) return answered;
     }
-    return request.method === 'GET' ? this.own(request) : { status: 405 };
+    return request.method === 'GET' ? this.own(request) : (this.write(request) ?? { status: 405 });
   }
 
   private own({ path, query }: WorldRequest): Answer {

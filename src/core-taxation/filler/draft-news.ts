@@ -1,0 +1,139 @@
+import { fieldsOf } from '../../shared/records';
+import { asText, isolated } from '../../shared/text';
+import type { DraftReply } from '../messages';
+import type { DraftStep } from '../records';
+import type { DraftRows, Form10RunResult, ValidationIssue } from './outcome';
+import { rowEntry } from './row-entry';
+
+/** What the owner is told of a draft. */
+export interface DraftNews {
+  tone: 'ok' | 'bad';
+  text: string;
+  /** What is not in the draft, and what he should look at. */
+  notes: string[];
+}
+
+const OPEN_FORM = 'افتح نموذج 10 للفترة نفسها على ساب، ثم أعد المحاولة.';
+const LOG_IN = 'سجّل الدخول إلى ساب وافتح نموذج 10، ثم أعد المحاولة.';
+
+/** What helps, by what stopped the draft. */
+const HELP: Record<string, string> = {
+  SAP_COMPANY_MISMATCH: 'المسجّل دخولها على ساب شركة أخرى غير المفتوحة في دفاترك، فلم يُكتب شيء في إقرارها.',
+  SAP_COMPANY_UNKNOWN: 'لم تذكر ساب الآن أي شركة مسجّل دخولها، فلم يُكتب شيء. أعد المحاولة بعد قليل.',
+  SAP_DRAFT_ALREADY_RUNNING: 'تعبئة سابقة ما زالت تعمل على صفحة ساب. انتظر حتى تنتهي.',
+  SAP_SESSION_EXPIRED: LOG_IN,
+  SAP_INJECT_FAILED: LOG_IN,
+  SAP_TAB_NOT_OPEN: LOG_IN,
+  SAP_TAB_NOT_FOUND: LOG_IN,
+  SAP_AUTO_LOGIN_CAPTCHA: 'أكمل التحقق في تبويب ساب المفتوح، ثم أعد المحاولة.',
+  SAP_AUTO_LOGIN_FAILED: LOG_IN,
+  TAB_SWITCH_FAILED: OPEN_FORM,
+  TAB_MODE_MISMATCH: OPEN_FORM,
+};
+
+const ISSUES: Partial<Record<ValidationIssue['reason'], string>> = {
+  MISSING_CUSTOMER_ADDRESS: 'بلا عنوان للعميل',
+  MISSING_SUPPLIER_TAX_ID: 'بلا رقم تسجيل ضريبي للمورد',
+  SILENT_DROP_UNRESOLVED: 'لم تقبلها ساب في الجدول',
+  ROW_DOUBLED: 'مكررة الآن في جدول ساب — احذف التكرار هناك',
+};
+
+/** What was to be entered. */
+interface Sent extends DraftRows {
+  /** Numbers of purchases that may not stand in the return. */
+  notDeductible: readonly string[];
+}
+
+/** Without a reply nobody knows but from the step that was reached. */
+export function draftNews(reply: DraftReply | null | undefined, sent: Sent, step?: DraftStep): DraftNews {
+  const results = [reply?.result?.salesResult, reply?.result?.purchasesResult].filter(
+    (result): result is Form10RunResult => Boolean(result),
+  );
+  const faults = results.flatMap((result) => problems(result, numbersOf(result, sent)));
+  const notes = [
+    ...named('خارج المسودة: رقمها على ساب هو رقم فاتورة أخرى، فأضفها بنفسك على البوابة', leftOut(results)),
+    ...named('خارج المسودة: مشتريات غير قابلة للخصم', sent.notDeductible),
+    ...others(results),
+  ];
+  if (reply?.ok) {
+    const count = results.reduce((sum, { admitted }) => sum + admitted.length, 0);
+    const text = `✓ تم تعبئة وحفظ مسودة نموذج 10 بنجاح (تأكيد الخادم 204). في المسودة ${count} صف.`;
+    return { tone: 'ok', text, notes };
+  }
+  const error = reply?.error ?? 'تأكد من فتح نموذج 10 على ساب.';
+  const { triggered = false, status = 0 } = reply?.result?.draftSave ?? {};
+  const wasNotAnswered = triggered && (status === 0 || status >= 500);
+  const isSaveUnknown = wasNotAnswered || (reply ? reply.isSaveUnknown : step === 'saving');
+  return {
+    tone: 'bad',
+    text: `توقفت الأتمتة: ${error}`,
+    notes: [
+      ...new Set([...(HELP[error] ? [HELP[error]] : []), ...faults]),
+      standing(results, Boolean(isSaveUnknown)),
+      ...notes,
+    ],
+  };
+}
+
+/** What stands in the draft and what doesn't, after a run that didn't come to its end. */
+function standing(results: readonly Form10RunResult[], isSaveUnknown: boolean): string {
+  if (isSaveUnknown)
+    return 'طُلب حفظ المسودة ولم يصل تأكيد من ساب: راجع المسودة هناك. الإعادة لا تكرر ما دخل منها.';
+  const typed = results
+    .filter(({ dropCheck }) => dropCheck.expectedCount > 0)
+    .map(({ mode, dropCheck: { expectedCount, missing } }) => {
+      const side = mode === 'sales' ? 'المبيعات' : 'المشتريات';
+      return `${expectedCount - missing.length} من ${expectedCount} صف في ${side}`;
+    });
+  const open = typed.length > 0 ? ` في الصفحة المفتوحة دون حفظ: ${typed.join('، ')}.` : '';
+  return `لم يُحفظ شيء جديد في مسودة ساب.${open}`;
+}
+
+function named(what: string, numbers: readonly string[]): string[] {
+  return numbers.length > 0 ? [`${what} (${numbers.length}): ${numbers.map(isolated).join('، ')}`] : [];
+}
+
+function leftOut(results: readonly Form10RunResult[]): string[] {
+  return results.flatMap(({ skippedDuplicates }) =>
+    skippedDuplicates
+      .filter(({ isAnother }) => isAnother)
+      .map(({ row }) => String(row.rawInvoiceNumber ?? row.invoiceNumber)),
+  );
+}
+
+function problems(
+  { validationIssues, dropCheck }: Form10RunResult,
+  numbers: ReadonlyMap<string, string>,
+): string[] {
+  const concerned = (wanted: string) => validationIssues.filter(({ reason }) => reason === wanted);
+  const numbersOf = (rows: readonly { key: string }[]) => rows.map(({ key }) => numbers.get(key) ?? key);
+  return [
+    ...(concerned('CONTROLS_MISSING').length > 0 ? [`لم تظهر خانات الإقرار كلها. ${OPEN_FORM}`] : []),
+    ...(concerned('UI5_FORM_ERRORS_VISIBLE').length > 0 ? ['ساب تُظهر أخطاء في النموذج: راجعها هناك.'] : []),
+    ...Object.entries(ISSUES).flatMap(([reason, text]) => named(text, numbersOf(concerned(reason)))),
+    ...named('مبالغها في جدول ساب تختلف عن الفاتورة', numbersOf(dropCheck.mismatched)),
+  ];
+}
+
+/** The invoices' own numbers by the keys of their rows: the portal shortens them. */
+function numbersOf({ mode }: Form10RunResult, sent: DraftRows): Map<string, string> {
+  const rows = mode === 'sales' ? sent.salesRows : sent.purchaseRows;
+  return new Map(
+    rows
+      .map(fieldsOf)
+      .toReversed()
+      .map((row) => [rowEntry(mode, row).key, asText(row.rawInvoiceNumber)]),
+  );
+}
+
+/** The form may hold rows of another period, or of an invoice that was cancelled since. */
+function others(results: readonly Form10RunResult[]): string[] {
+  const count = results.reduce(
+    (sum, { dropCheck: { actualCount, expectedCount, missing } }) =>
+      sum + Math.max(actualCount - expectedCount + missing.length, 0),
+    0,
+  );
+  return count > 0
+    ? [`في النموذج ${count} صف آخر ليس من فواتير هذه الفترة في دفاترك: راجعه على ساب قبل أن تقدّم الإقرار.`]
+    : [];
+}
