@@ -12,6 +12,7 @@ import { partyFigures, payingParties } from '../figures/parties';
 import { payrollFigures, payrollFile } from '../figures/payroll';
 import { trialBalance, trialBalanceFile } from '../figures/trial-balance';
 import { uploadSheets } from '../figures/upload-sheets';
+import { vatDraft } from '../figures/vat-draft';
 import { vatFile, vatSummaryFile } from '../figures/vat-files';
 import { vatReturn } from '../figures/vat-return';
 import { archiveOf } from './archived-documents';
@@ -45,6 +46,7 @@ export const QUESTIONS = {
   ledgerFile,
   overview: overviewFigures,
   uploadSheets,
+  vatDraft,
   vatFile,
   vatReturn,
   vatSummaryFile,

@@ -1,4 +1,5 @@
 import { live } from 'lit-html/directives/live.js';
+import { draftSection } from '../../../core-taxation/view/draft-section';
 import type { SapDateFormat } from '../../../exports/upload-sheets/dates';
 import { cardHead } from '../../../shared/view/card';
 import { pill } from '../../../shared/view/pill';
@@ -19,6 +20,7 @@ const DATE_FORMATS: Partial<Record<SapDateFormat, string>> = {
 export function sheetFiles(work: Work) {
   const options: Omit<SheetChoice, 'period'> = { dateFormat: 'DD.MM.YYYY', includeTechHeader: true };
   let saved = { period: '', text: '' };
+  const draft = draftSection(work);
   const set = (changes: Partial<typeof options>) => {
     Object.assign(options, changes);
     work.repaint();
@@ -74,6 +76,7 @@ export function sheetFiles(work: Work) {
             ${button('acc-vat-export-pdf', 'pdf_zip', 'تصدير أرشيف الفواتير', 'PDF ZIP')}
           </div>
         </details>
+        ${draft(period)}
       </div>
     </section>`;
   }

@@ -1,0 +1,255 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { SAP_FORM_URL } from '../../src/shared/settings';
+import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
+import { ledgerDocument } from '../fakes/ledger-document';
+import type { ReturnForm } from '../world/core-taxation/return-form';
+import { accessibilityFaults } from './accessibility';
+import { openCoreTaxBrowser, startWithCompany } from './core-tax';
+import type { TestBrowser } from './harness';
+import { callInWorker } from './in-worker';
+
+const TIN = '123456789';
+let browser: TestBrowser;
+let form: ReturnForm;
+let portal: Page;
+
+beforeAll(async () => {
+  browser = await openCoreTaxBrowser();
+});
+afterAll(() => browser.close());
+
+beforeEach(async () => {
+  await startWithCompany(browser, {
+    quorvalen_cpa_companies: [{ rin: TIN, name: 'شركة الدلتا', kind: 'corp_106' }],
+    quorvalen_active_acc_rin: TIN,
+    quorvalen_acc_period: { preset: 'custom', fromYm: '2026-03', toYm: '2026-03' },
+  });
+  await (await browser.worker()).evaluate(() => indexedDB.deleteDatabase('quorvalen_archive'));
+  form = browser.world.coreTaxPortal.form;
+});
+
+const sale = (number: number, changes: Partial<LedgerDocument> = {}) =>
+  invoice(`INV-${number}`, 'sale', 1000 + number, changes);
+const purchase = (number: number, changes: Partial<LedgerDocument> = {}) =>
+  invoice(`P-${number}`, 'purchase', 500 + number, {
+    counterpartyRin: String(200_000_000 + number),
+    vatDeductible: true,
+    ...changes,
+  });
+
+function invoice(
+  internalId: string,
+  direction: 'sale' | 'purchase',
+  net: number,
+  changes: Partial<LedgerDocument>,
+) {
+  const vatAmount = Math.round(net * 14) / 100;
+  return ledgerDocument({
+    ...{ uuid: internalId, internalId, direction, dateIssued: '2026-03-12' },
+    ...{ netAmount: net, totalSales: net, vatAmount, totalAmount: net + vatAmount },
+    ...changes,
+  });
+}
+
+/** The books hold these documents, and the return is open at the portal. */
+async function given(docs: readonly LedgerDocument[]): Promise<Page> {
+  await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', TIN, { docs, statusSchemaVersion: 2 });
+  portal = await browser.open(SAP_FORM_URL);
+  const page = await browser.openPage('app.html#accounting/vat10');
+  await page.getByText('أتمتة تعبئة مسودة ساب').click();
+  return page;
+}
+
+/** What the owner reads in the end. */
+async function press(page: Page): Promise<string> {
+  await page.locator('#acc-sap-run-draft').click();
+  await page.locator('#acc-sap-run-draft:enabled').waitFor();
+  return page.locator('#acc-sap-status').innerText();
+}
+
+const numbers = (side: 'sales' | 'purchases') => form.saved[side].map(({ INVNUM }) => INVNUM);
+const range = (count: number) => Array.from({ length: count }, (_, index) => index + 1);
+
+test('a whole month stands in the draft after one save, and is not submitted', async () => {
+  const sales = range(40).map((number) => sale(number));
+  const purchases = range(25).map((number) => purchase(number));
+  const page = await given([...sales, ...purchases]);
+  expect(await press(page)).toContain('بنجاح (تأكيد الخادم 204)');
+  expect(form.saves).toBe(1);
+  expect(form.submissions).toBe(0);
+  expect(form.saved.sales).toHaveLength(40);
+  for (const [side, docs] of [
+    ['sales', sales],
+    ['purchases', purchases],
+  ] as const) {
+    const entered = form.saved[side].map(({ NET_AMM, TAX_VAL }) => `${NET_AMM} ${TAX_VAL}`).sort();
+    expect(entered).toEqual(
+      docs.map((doc) => `${doc.netAmount.toFixed(2)} ${doc.vatAmount.toFixed(2)}`).sort(),
+    );
+  }
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await browser.screenshot(page, 'draft');
+});
+
+test.each([
+  ['draws late', { drawsAfterMs: 250 }],
+  ['sends several requests as one, and is in English', { savesBy: 'batch', submitText: 'Submit' }],
+  ['sends by the newer way', { savesBy: 'fetch' }],
+] as const)('a screen that %s is filled in as well', async (_name, changes) => {
+  Object.assign(form.screen, changes);
+  const page = await given([sale(1), sale(2), sale(3), purchase(1), purchase(2)]);
+  expect(await press(page)).toContain('بنجاح');
+  expect([numbers('sales').sort(), numbers('purchases').sort()]).toEqual([
+    ['INV-1', 'INV-2', 'INV-3'],
+    ['1', '2'],
+  ]);
+  expect(form.submissions).toBe(0);
+});
+
+test('what is not in the draft is named', async () => {
+  const page = await given([
+    // Without an address, withheld tax, a large discount.
+    sale(1, { receiverAddr: '', whtAmount: 10, totalAmount: 1131.14 }),
+    sale(2, { totalSales: 3002, totalDiscount: 2000 }),
+    purchase(77, { internalId: 'A-00077' }),
+    purchase(88, { internalId: 'B-00077', uuid: 'other' }),
+    purchase(5, { vatDeductible: false }),
+    purchase(6, { counterpartyRin: TIN, vatDeductible: false }),
+  ]);
+  const told = await press(page);
+  expect(told).toContain('بنجاح');
+  expect(numbers('sales').sort()).toEqual(['INV-1', 'INV-2']);
+  expect(numbers('purchases')).toEqual(['00077']);
+  const left = ['A-00077', 'B-00077'].filter((number) => told.includes(number));
+  expect(left).toHaveLength(1);
+  expect(told).toMatch(/غير قابلة للخصم \(2\).*P-[56].*P-[56]/);
+});
+
+test("no row gets into another company's return, nor into one whose company can't be told just now", async () => {
+  const { account, data } = browser.world.coreTaxPortal;
+  const page = await given([sale(1)]);
+  const end = data.override(/TINSet/, { status: 503 });
+  expect(await press(page)).toContain('SAP_COMPANY_UNKNOWN');
+  end();
+  account.tin = '555555555';
+  expect(await press(page)).toContain('SAP_COMPANY_MISMATCH');
+  expect(await rowsOnScreen()).toEqual([]);
+  expect(form.saves).toBe(0);
+});
+
+const rowsOnScreen = () =>
+  portal.evaluate(() => {
+    const page = window as unknown as {
+      sap: { ui: { getCore(): { getModel(name: string): { getData(): unknown[] } } } };
+    };
+    return page.sap.ui.getCore().getModel('ZVTF1_SALESModel').getData();
+  });
+
+test('whatever asks to submit is refused, and without documents or a login nothing is entered', async () => {
+  const page = await given([]);
+  const ask = (fields: object) =>
+    page.evaluate((given) => chrome.runtime.sendMessage({ type: 'sap-draft-execute', ...given }), fields);
+  for (const fields of [{ submit: true }, { actionLabel: ' Submit ' }, { actionLabel: 'تقديم' }])
+    expect(await ask(fields)).toEqual({ ok: false, error: 'FORBIDDEN_SUBMIT_ACTION' });
+  expect(await press(page)).toBe('لا توجد فواتير صالحة في هذه الفترة.');
+
+  await portal.close();
+  await page.close();
+  browser.world.coreTaxPortal.loggedIn = false;
+  const other = await given([sale(1)]);
+  expect(await press(other)).toContain('سجّل الدخول إلى ساب');
+  expect(form.saves).toBe(0);
+});
+
+test('without an open tab one is opened behind the page, logged in with the saved login, and filled in', async () => {
+  const { coreTaxPortal } = browser.world;
+  const page = await given([sale(1), purchase(1)]);
+  await portal.close();
+  coreTaxPortal.loggedIn = false;
+  coreTaxPortal.loginPage.account = { identity: 'mona@nile-foods.example', password: 'right' };
+  const login = { username: 'mona@nile-foods.example', password: 'right' };
+  await page.evaluate((given) => chrome.runtime.sendMessage({ type: 'sap-cred-save', ...given }), login);
+  expect(await press(page)).toContain('بنجاح');
+  expect([numbers('sales'), numbers('purchases')]).toEqual([['INV-1'], ['1']]);
+  expect(await page.evaluate(() => document.visibilityState)).toBe('visible');
+});
+
+test('a save that the portal refuses or never answers has failed, and another try doubles no row', async () => {
+  const { data } = browser.world.coreTaxPortal;
+  const page = await given([sale(1), sale(2), purchase(1)]);
+  let end = data.override(/FormBundles/, { status: 400 });
+  let told = await press(page);
+  expect(told).toContain('DRAFT_SAVE_FAILED');
+  expect(told).toContain('لم يُحفظ شيء جديد');
+  end();
+  let answer!: () => void;
+  const never = new Promise<undefined>((resolve) => {
+    answer = () => resolve(undefined);
+  });
+  end = data.override(/FormBundles/, () => never);
+  told = await press(page);
+  expect(told).toContain('DRAFT_SAVE_FAILED');
+  expect(told).toContain('لم يصل تأكيد');
+  end();
+  answer();
+
+  const wrapped = () =>
+    portal.evaluate(
+      () => Object.assign(window, { known: [fetch, XMLHttpRequest.prototype.send] }).known.length,
+    );
+  await wrapped();
+  expect(await press(page)).toContain('بنجاح');
+  const isAsBefore = await portal.evaluate(async () => {
+    const { known } = window as unknown as { known: unknown[] };
+    const answer = await fetch('/sap/opu/odata/sap/ERP_FMCA_MC_SRV/Accounts');
+    return known[0] === fetch && known[1] === XMLHttpRequest.prototype.send && answer.ok;
+  });
+  expect(isAsBefore).toBe(true);
+  expect([numbers('sales').sort(), numbers('purchases')]).toEqual([['INV-1', 'INV-2'], ['1']]);
+});
+
+test('a row that the screen drops is entered again; one that it never takes, or takes otherwise, stops the save', async () => {
+  form.screen.drops = { 'INV-2': 1 };
+  let page = await given([sale(1), sale(2), sale(3)]);
+  expect(await press(page)).toContain('بنجاح');
+  expect(numbers('sales').sort()).toEqual(['INV-1', 'INV-2', 'INV-3']);
+  await portal.close();
+
+  Object.assign(form.screen, { drops: { 'INV-5': 99 }, taxes: { 'INV-4': 1 } });
+  page = await given([sale(1), sale(2), sale(3), sale(4), sale(5)]);
+  const told = await press(page);
+  expect(told).toContain('VALIDATION_ISSUES');
+  expect(told).toMatch(/لم تقبلها ساب في الجدول \(1\).*INV-5/);
+  expect(told).toMatch(/تختلف عن الفاتورة \(1\).*INV-4/);
+  expect(told).toContain('4 من 5 صف في المبيعات');
+  expect(form.saves).toBe(1);
+});
+
+test('an interrupted run says what stands in the draft', async () => {
+  form.screen.drawsAfterMs = 150;
+  const page = await given(range(40).map((number) => sale(number)));
+  const [told] = await Promise.all([
+    press(page),
+    expect
+      .poll(async () => (await rowsOnScreen()).length)
+      .toBeGreaterThan(3)
+      .then(() => portal.reload()),
+  ]);
+  expect(told).toContain('لم يُحفظ شيء جديد في مسودة ساب');
+  expect(form.saves).toBe(0);
+
+  const [alone] = await Promise.all([
+    press(page),
+    expect
+      .poll(async () => (await rowsOnScreen()).length)
+      .toBeGreaterThan(3)
+      .then(() => browser.killWorker()),
+  ]);
+  expect(alone).toContain('لم يُحفظ شيء جديد في مسودة ساب');
+  // The page goes on with what it was given; nobody enters rows beside it.
+  expect(await press(page)).toContain('SAP_DRAFT_ALREADY_RUNNING');
+  await expect.poll(async () => (await rowsOnScreen()).length).toBe(40);
+  await expect.poll(() => press(page)).toContain('بنجاح');
+  expect(form.saved.sales).toHaveLength(40);
+});
