@@ -40,11 +40,16 @@ export interface InvoiceQueue {
   /** False when the queue did not take the refusal. Without a claim only this device is told. */
   reportRejected(claim: HeldClaim, text: string): Promise<boolean>;
   /** The portal's verdict on what this device entered; the verdict that then holds. */
-  reportVerdict(record: SubmittedRecord, report: VerdictReport): Promise<Verdict | 'refused' | 'later'>;
+  reportVerdict(
+    record: Pick<SubmittedRecord, 'claim_token'>,
+    report: VerdictReport,
+  ): Promise<Verdict | 'refused' | 'later'>;
   /** What the portal found of another device's entry. */
   noteVerdict(report: VerdictReport): Promise<void>;
   /** Why the queue did not take the cancellation; empty when it did. */
   reportCancelled(document: { id: string; uuid: string }, reason: string): Promise<string>;
+  /** The owner's codes on the portal, for invoices that came without; null where nobody picks one for them. */
+  offerItemCodes(codes: readonly object[]): Promise<{ ok: true; body: Fields } | Failure | null>;
 
   /** Keeps other devices from sending these e-receipts; by id, those that this one may not send, and why. */
   claimReceipts(ids: readonly string[]): Promise<ReadonlyMap<string, string>>;
@@ -64,6 +69,8 @@ export interface QueuedInvoice {
   status?: string;
   legacy?: boolean;
   problems?: readonly string[];
+  eta_uuid?: string;
+  error_text?: string;
   doc_kind?: string;
   document?: object | null;
   /** Seconds or milliseconds since the epoch, or ISO 8601. */

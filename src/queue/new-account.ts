@@ -1,6 +1,7 @@
 import { KEY_ITEM_CODES } from '../item-codes/records';
 import { localArea, type StoredRecords, storageSet } from '../shared/storage';
 import { KEY_RUN } from '../submissions/records';
+import { disownRun } from '../submissions/run-record';
 import { useDeviceQueue } from './chosen-queue';
 import { inQueueTurn } from './items-store';
 import { KEY_Q_CURSOR, KEY_Q_SYNC, KEY_TABLE_PAINTER, Q_ITEM_KEYS } from './records';
@@ -9,10 +10,11 @@ import { KEY_Q_CURSOR, KEY_Q_SYNC, KEY_TABLE_PAINTER, Q_ITEM_KEYS } from './reco
 const SHOWN = [KEY_TABLE_PAINTER, ...Q_ITEM_KEYS, KEY_Q_CURSOR, KEY_Q_SYNC, KEY_ITEM_CODES, KEY_RUN];
 
 /** Stores the link to an account once nothing shows the invoices of the one before. */
-export function linkWithEmptyQueue(link: Partial<StoredRecords>): Promise<void> {
+export async function linkWithEmptyQueue(link: Partial<StoredRecords>): Promise<void> {
   // It would go on writing its invoices into the table.
   useDeviceQueue(null);
-  return inQueueTurn(async () => {
+  await disownRun();
+  await inQueueTurn(async () => {
     await localArea().remove(SHOWN);
     await storageSet(localArea(), link);
   });

@@ -17,6 +17,21 @@ export const WAIT_OVER: RunRecord = { waitSince: 0, loginNotified: false, pinPro
 
 const inTurn = chain();
 
+/** An outlived run is still under way, while another account than its own is linked: the record is that one's. */
+let underWay: 'own' | 'outlived' | null = null;
+
+/** To be called at each start of a run, and with null at its end. */
+export function noteRun(run: 'own' | null): void {
+  underWay = run;
+}
+
+/** From here on the run that is under way writes nothing into the record. */
+export async function disownRun(): Promise<void> {
+  if (underWay) underWay = 'outlived';
+  // A write may have begun.
+  await inTurn(() => undefined);
+}
+
 export async function getRun(): Promise<RunRecord> {
   return (await storedRecord(KEY_RUN)) ?? {};
 }
@@ -25,6 +40,7 @@ export async function getRun(): Promise<RunRecord> {
 export function setRun(patch: RunRecord): Promise<RunRecord> {
   return inTurn(async () => {
     const run = { ...(await getRun()), ...patch, at: Date.now() };
+    if (underWay === 'outlived') return run;
     await storageSet(localArea(), { [KEY_RUN]: run });
     broadcastPortalHud(run);
     return run;

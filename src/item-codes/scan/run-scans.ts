@@ -1,5 +1,6 @@
 import type { RunTrigger } from '../../core/neighbours';
 import { loggedInTab } from '../../portal/calls/portal-tabs';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { hasMissingCode } from '../../queue/item-codes';
 import { queueItems } from '../../queue/items-store';
 import { changeRecord, storedRecord } from '../../shared/storage';
@@ -12,10 +13,14 @@ import { itemCodesNeeded } from './scan-due';
 /** What a run does for item codes. Tells whether it scanned, so that the run reads the queue again. */
 
 /** On the run's own logged-in tab; never keeps the run from going on. */
-export async function maybeScanItemCodes(tabId: number, trigger: RunTrigger): Promise<boolean> {
+export async function maybeScanItemCodes(
+  queue: InvoiceQueue,
+  tabId: number,
+  trigger: RunTrigger,
+): Promise<boolean> {
   try {
     const { isDue } = await look(trigger);
-    if (isDue) await scanItemCodes(tabId, trigger);
+    if (isDue) await scanItemCodes(tabId, trigger, queue);
     return isDue;
   } catch {
     return false;
@@ -27,6 +32,7 @@ export async function maybeScanItemCodes(tabId: number, trigger: RunTrigger): Pr
  * start for it. Only for the owner's own press is the portal opened; `logIn` does that, and may end the run.
  */
 export async function idleItemCodes(
+  queue: InvoiceQueue,
   trigger: RunTrigger,
   logIn: () => Promise<{ tabId: number }>,
 ): Promise<boolean> {
@@ -39,7 +45,7 @@ export async function idleItemCodes(
     await changeRecord(KEY_ITEM_CODES, (found) => ({ ...found, at: 0 }));
     tab = await logIn();
   }
-  await scanItemCodes(tab.tabId, trigger);
+  await scanItemCodes(tab.tabId, trigger, queue);
   return true;
 }
 

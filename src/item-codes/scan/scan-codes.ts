@@ -1,5 +1,5 @@
 import { invoiceQueue } from '../../queue/chosen-queue';
-import { erpCall } from '../../queue/server/erp-call';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { qSync } from '../../queue/sync';
 import { type Fields, isFields, listOf, numberOf, textOf } from '../../shared/records';
 import { TAX_PORTAL } from '../../shared/settings';
@@ -22,23 +22,29 @@ const REGISTER_PAGE = `${TAX_PORTAL.origin}/codeusages`;
 
 /**
  * Reads the taxpayer's codes on a logged-in tab and hands them to the account server, which picks one for
- * invoices that came without. Whatever goes wrong is part of the stored outcome.
+ * invoices that came without. Whatever goes wrong is part of the stored outcome. A run names its own queue.
  */
-export async function scanItemCodes(tabId: number, why: string): Promise<ItemCodesState> {
+export async function scanItemCodes(
+  tabId: number,
+  why: string,
+  ofRun?: InvoiceQueue,
+): Promise<ItemCodesState> {
+  const queue = ofRun ?? (await invoiceQueue());
   const read = await readPortalCodes(tabId);
-  const found = read.ok ? await useCodes(read.codes) : { state: 'unreadable', reason: read.reason };
+  const found = read.ok ? await useCodes(queue, read.codes) : { state: 'unreadable', reason: read.reason };
   const outcome: ItemCodesState = { at: Date.now(), why, register_url: REGISTER_PAGE, ...found };
+  // Another account may be linked by now.
+  if ((await invoiceQueue()).company.id !== queue.company.id) return outcome;
   await storageSet(localArea(), { [KEY_ITEM_CODES]: outcome });
   // The table shows the completed invoices at once, and they may be approved.
   if (outcome.patched) await qSync();
   return outcome;
 }
 
-async function useCodes(codes: readonly PortalCode[]): Promise<ItemCodesState> {
+async function useCodes(queue: InvoiceQueue, codes: readonly PortalCode[]): Promise<ItemCodesState> {
   const sent = codes.slice(0, MAX_SENT);
-  if ((await invoiceQueue()).keptBy === 'device')
-    return { state: 'local_only', localOnly: true, registered_count: codes.length, codes: sent };
-  const answer = await erpCall('POST', { action: 'item_codes', op: 'scan', scan_ok: true, codes: sent });
+  const answer = await queue.offerItemCodes(sent);
+  if (!answer) return { state: 'local_only', localOnly: true, registered_count: codes.length, codes: sent };
   return answer.ok ? serverChoice(answer.body) : { state: 'server_error', reason: answer.error };
 }
 

@@ -81,6 +81,7 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
       const item = adapter.items().find((one) => one.id === id || one.uuid === uuid);
       return (await adapter.reportCancelled(item ?? { id }, reason)) ? '' : 'FENCE_CANCEL_REJECTED';
     },
+    offerItemCodes: async () => null,
     claimReceipts: (ids) => adapter.claimReceipts(ids),
     takeBackReceipts: (ids) => adapter.takeBackReceipts(ids),
     reportReceipts: (receipts) => adapter.reportReceipts(receipts).catch(() => undefined),

@@ -1,5 +1,6 @@
 import { compareVersions } from '../../core/host-update/versions';
 import type { SubmittedRecord } from '../../submissions/records';
+import type { QueuedInvoice } from '../invoice-queue';
 import type { QueueItem, ReasonMarker } from '../records';
 import { alwaysApprovable } from './sources';
 
@@ -54,7 +55,11 @@ function failCode(text: string): string {
  * Whether this version should read the portal's reasons for an invalid invoice: an older one reported
  * the bare verdict.
  */
-export function reasonsWanted(item: QueueItem, running: string, marker: ReasonMarker | undefined): boolean {
+export function reasonsWanted(
+  item: QueuedInvoice,
+  running: string,
+  marker: ReasonMarker | undefined,
+): boolean {
   if (!running || item.legacy || item.status !== 'invalid' || !item.eta_uuid) return false;
   if (!isBareVerdict(item.error_text ?? '')) return false;
   if (typeof marker !== 'object') return marker !== running;

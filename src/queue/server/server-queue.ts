@@ -120,6 +120,7 @@ export function serverQueue(token: string, company: Company): InvoiceQueue {
       return answer.ok || answer.error === 'NOT_FOUND' ? '' : answer.error;
     },
     // Its receipts come without a document, so that none is ever sent from here.
+    offerItemCodes: (codes) => ask('POST', { action: 'item_codes', op: 'scan', scan_ok: true, codes }),
     claimReceipts: async () => new Map(),
     takeBackReceipts: async () => undefined,
     reportReceipts: async () => undefined,

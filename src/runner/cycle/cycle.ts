@@ -1,7 +1,7 @@
 import { hostUpdateApplyIfStaged } from '../../core/host-update/apply';
 import type { RunTrigger } from '../../core/neighbours';
 import { quietly } from '../../shared/quietly';
-import { getRun } from '../../submissions/run-record';
+import { getRun, noteRun } from '../../submissions/run-record';
 import { RunStop } from '../../submissions/stop';
 import { applyStop } from './apply-stop';
 import { acquireLock, releaseLock } from './lock';
@@ -61,6 +61,7 @@ async function lockedCycle(trigger: RunTrigger): Promise<{ ok: boolean } | { bus
     await applyStop(stop).catch(() => undefined);
     return { ok: false };
   } finally {
+    noteRun(null);
     if (isLocked) await releaseLock();
   }
 }
@@ -68,6 +69,7 @@ async function lockedCycle(trigger: RunTrigger): Promise<{ ok: boolean } | { bus
 async function passes(trigger: RunTrigger): Promise<void> {
   for (let pass = 1; pass <= MAX_PASSES; pass++) {
     again = false;
+    noteRun('own');
     await runOnce(trigger);
     if (!again) return;
   }

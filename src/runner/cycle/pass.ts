@@ -42,7 +42,7 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     const isAll = await isIdle({ ...invoices, receiptCandidates: [] });
     const failed = receipts.length ? await sendReceipts(run, receipts, isAll) : undefined;
     if (isAll) return;
-    await maybeScanItemCodes(run.tabId, trigger);
+    await maybeScanItemCodes(queue, run.tabId, trigger);
     await ensureSigner(run.taxRin);
     await enterWork(run, work);
     if (failed) throw failed;
@@ -66,8 +66,8 @@ async function isIdle(work: Work): Promise<boolean> {
 /** What can be found out for the invoices that no run takes up. */
 async function idleScans(queue: InvoiceQueue, trigger: RunTrigger): Promise<void> {
   if (queue.keptBy === 'device') return;
-  if (await mayFail(() => idleItemCodes(trigger, () => ensurePortalLogin(trigger)))) await qSync();
-  if (await mayFail(idleInvalidReasons)) await qSync();
+  if (await mayFail(() => idleItemCodes(queue, trigger, () => ensurePortalLogin(trigger)))) await qSync();
+  if (await mayFail(() => idleInvalidReasons(queue))) await qSync();
 }
 
 /** The run goes on, unless it was told to stop. */

@@ -9,7 +9,7 @@ import { linkWithEmptyQueue } from '../../queue/new-account';
 import { KEY_Q_ITEMS } from '../../queue/records';
 import { qSync } from '../../queue/sync';
 import { usePlatform } from '../../shared/platform';
-import { KEY_SUBMITTED, type SubmittedRecord } from '../../submissions/records';
+import { KEY_RUN, KEY_SUBMITTED, type SubmittedRecord } from '../../submissions/records';
 import { getRun } from '../../submissions/run-record';
 import { runCycle } from '../cycle/cycle';
 
@@ -53,7 +53,8 @@ test('a run stays with its account when another one is linked meanwhile', async 
   await runCycle('manual');
   expect(statuses()).toEqual([...Array(10).fill('submitted'), 'approved', 'approved']);
   expect(records().every(({ reported }) => reported)).toBe(true);
-  expect(world.platform.storage.local.records).not.toHaveProperty(KEY_Q_ITEMS);
+  for (const shown of [KEY_Q_ITEMS, KEY_RUN])
+    expect(world.platform.storage.local.records).not.toHaveProperty(shown);
 });
 
 test('an invoice of which the portal changed an amount is refused, and the others go', async () => {

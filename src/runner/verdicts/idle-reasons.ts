@@ -2,9 +2,8 @@ import { loggedInTab } from '../../portal/calls/portal-tabs';
 import { withMarks } from '../../queue/approval/newest-marks';
 import { isBareVerdict, reasonsWanted } from '../../queue/approval/retry-rules';
 import { markSignatureBroken } from '../../queue/approval/sign-broken';
-import { queueItems } from '../../queue/items-store';
-import { KEY_Q_REASONED, type QueueItem, type ReasonMarker } from '../../queue/records';
-import { erpCall } from '../../queue/server/erp-call';
+import type { InvoiceQueue, QueuedInvoice, VerdictReport } from '../../queue/invoice-queue';
+import { KEY_Q_REASONED, type ReasonMarker } from '../../queue/records';
 import { extVersion } from '../../shared/ext-version';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { cut } from '../../shared/text';
@@ -18,10 +17,10 @@ const REASONS_MAX = 3500;
  * Reads the portal's reasons for invalid invoices of which the account server knows only the verdict, on
  * a tab that is logged in already. True when the server took some, so that the queue has changed.
  */
-export async function idleInvalidReasons(): Promise<boolean> {
+export async function idleInvalidReasons(queue: InvoiceQueue): Promise<boolean> {
   const running = extVersion();
   const markers = new Map(Object.entries((await storedRecord(KEY_Q_REASONED)) ?? {}));
-  const wanted = [...(await queueItems()).values()]
+  const wanted = (await queue.items())
     .filter((item) => reasonsWanted(item, running, markers.get(item.id)))
     .slice(0, RUN_REASONS_MAX);
   const open = wanted.length ? await loggedInTab() : null;
@@ -33,7 +32,8 @@ export async function idleInvalidReasons(): Promise<boolean> {
   for (const item of wanted) {
     const { text, signature, answered } = await invalidReasons(open.tabId, item.eta_uuid ?? '');
     if (!answered) continue;
-    const isTold = !isBareVerdict(text) && (await tell(item, cut(text, REASONS_MAX), signature, running));
+    const isTold =
+      !isBareVerdict(text) && (await tell(queue, item, { text: cut(text, REASONS_MAX), signature }, running));
     if (isTold || isBareVerdict(text)) await mark(item.id, running);
     taken ||= isTold;
   }
@@ -50,7 +50,12 @@ async function mark(id: string, marker: ReasonMarker): Promise<void> {
   await storageSet(localArea(), { [KEY_Q_REASONED]: markers });
 }
 
-async function tell(item: QueueItem, errors: string, signature: boolean, running: string): Promise<boolean> {
+async function tell(
+  queue: InvoiceQueue,
+  item: QueuedInvoice,
+  { text: errors, signature }: { text: string; signature: boolean },
+  running: string,
+): Promise<boolean> {
   const submissions = await loadSubmitted();
   // An older attempt's version says nothing of this one.
   const attempt = submissions.find(
@@ -58,13 +63,12 @@ async function tell(item: QueueItem, errors: string, signature: boolean, running
   );
   const signedBy = attempt?.record.ver;
   if (signature && signedBy === running) await markSignatureBroken(errors, running);
-  const answer = await erpCall('POST', {
-    action: 'status',
+  const report: VerdictReport = {
     id: item.id,
     status: 'invalid',
     uuid: item.eta_uuid,
     errors,
     ...(signedBy && { client_version: signedBy }),
-  });
-  return answer.ok;
+  };
+  return (await queue.reportVerdict({}, report)) === 'invalid';
 }

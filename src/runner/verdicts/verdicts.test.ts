@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import { type SentDocument, sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
+import { KEY_TOKEN } from '../../core/account/account-record';
+import { linkWithEmptyQueue } from '../../queue/new-account';
 import { KEY_SIGN_BROKEN } from '../../queue/records';
 import { qSync } from '../../queue/sync';
 import { usePlatform } from '../../shared/platform';
@@ -128,6 +130,19 @@ test('reasons that the account server never got are read once they can be', asyn
   await runCycle('manual');
   expect(item.error_text).toBe('Invalid');
   world.platform.runtime.manifest.version = '0.1.13';
+  await runCycle('manual');
+  expect(item.error_text).toBe('Core: Invalid');
+});
+
+test('what a run finds out is told to its own account, also when another one is linked meanwhile', async () => {
+  const bare = { status: 'invalid', eta_uuid: 'OLD', internal_id: 'OLD-1', error_text: 'Invalid' } as const;
+  const item = world.queue.add(bare);
+  const validationSteps = [{ name: 'Core', status: 'Invalid' }];
+  world.portal.sent.all.push(sentDocument('OLD-1', { uuid: 'OLD', validationSteps }));
+  world.portal.gateway.override(/OLD\/raw$/, async (_request, own) => {
+    await linkWithEmptyQueue({ [KEY_TOKEN]: 'another account' });
+    return own();
+  });
   await runCycle('manual');
   expect(item.error_text).toBe('Core: Invalid');
 });
