@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { type Device, secondDevice, startDevice } from '../../tests/fakes/devices';
+import { type OwnDevice, startOwnDevice, worldOfSecond } from '../../tests/fakes/devices';
 import { fakeRunWorld } from '../../tests/fakes/run';
 import { shopDocument } from '../../tests/fakes/shop-document';
 import type { TaxPortal } from '../../tests/world/tax-portal/tax-portal';
@@ -13,23 +13,22 @@ const MINUTE = 60_000;
 const wait = (minutes: number) => vi.setSystemTime(Date.now() + minutes * MINUTE);
 
 // Here, so that no test waits for the code to be compiled.
-await startDevice(fakeRunWorld());
+await startOwnDevice(fakeRunWorld());
 
-let first: Device;
-let second: Device;
+let first: OwnDevice;
+let second: OwnDevice;
 let portal: TaxPortal;
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  first = await startDevice(fakeRunWorld());
-  await first.queue.ready();
-  second = await secondDevice(first);
+  first = await startOwnDevice(fakeRunWorld());
+  second = await startOwnDevice(worldOfSecond(first));
   ({ portal } = first.world);
   portal.sent.verdict = 'Valid';
   return () => void vi.useRealTimers();
 });
 
-async function approve({ queue }: Device, id: string, buyer = 'Mona') {
+async function approve({ queue }: OwnDevice, id: string, buyer = 'Mona') {
   const document = { ...shopDocument(id), receiver: { type: 'P', id: '', name: buyer } };
   await queue.put({ id: `${id} ${buyer}`, internal_id: id, doc_kind: 'invoice', source: 'manual', document });
   expect(await queue.approve(`${id} ${buyer}`)).toMatchObject({ ok: true });
@@ -95,7 +94,7 @@ test("an old invalid copy of the first device's is not taken for what the second
   expect([first.statuses(), entered().length]).toEqual([['valid'], 2]);
 });
 
-async function sell({ queue, world }: Device, id: string, device_serial: string) {
+async function sell({ queue, world }: OwnDevice, id: string, device_serial: string) {
   world.platform.storage.local.records[KEY_LOCAL_SETTINGS] = { pos: { device_serial } };
   await queue.put({ id, internal_id: id, doc_kind: 'receipt', source: 'manual', document: shopDocument(id) });
   expect(await queue.approve(id)).toMatchObject({ ok: true });

@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import type { LocalQueueAdapter } from '../../src/localfirst/queue/adapter';
 import type { Platform } from '../../src/shared/platform';
+import type { SubmittedRecord } from '../../src/submissions/records';
 import { fakeRunWorld, type RunWorld } from './run';
 
 const DEVICE_ID = 'quorvalen_device_id';
@@ -11,16 +12,22 @@ const ACCOUNT = {
   company_id: '3f0f1c52-6a0e-4a3c-9f6e-0d6b7c1f2a11',
 };
 
-/** One of a company's devices that keep their invoices themselves, with the worker that runs on it. */
+/** One of a company's devices, with the worker that runs on it. */
 export interface Device {
   world: RunWorld;
-  queue: LocalQueueAdapter;
   run(trigger?: 'manual' | 'feed'): Promise<unknown>;
-  /** The owner says whether he found on the portal what was sent and got no answer. */
+  /** The documents that were sent and got no answer, so that the owner has to look for them. */
+  lost(): SubmittedRecord[];
+  /** He says whether he found one on the portal. */
   settle(id: string, found: boolean): Promise<unknown>;
-  statuses(): string[];
   /** From here on this worker writes nothing any more. */
   end(): void;
+}
+
+/** One that keeps its invoices itself. */
+export interface OwnDevice extends Device {
+  queue: LocalQueueAdapter;
+  statuses(): string[];
 }
 
 /** The modules are loaded anew: a worker knows nothing but what its device has stored. */
@@ -28,7 +35,6 @@ export async function startDevice(world: RunWorld): Promise<Device> {
   vi.resetModules();
   const { usePlatform } = await import('../../src/shared/platform');
   const { clearHalt } = await import('../../src/core/sign-gate/clear-halt');
-  const { ensureLocalAdapterForAccount } = await import('../../src/localfirst/queue/runtime');
   const { runCycle, isRunBusy } = await import('../../src/runner/cycle/cycle');
   const { settleAttention } = await import('../../src/runner/attention');
   const { storage } = world.platform;
@@ -43,41 +49,42 @@ export async function startDevice(world: RunWorld): Promise<Device> {
   };
   const own = { ...storage, local: { ...local, ...writes } };
   usePlatform({ ...world.platform, storage: own } as unknown as Platform);
-  const queue = ensureLocalAdapterForAccount(ACCOUNT);
-  const isIdle = () =>
-    vi.waitFor(
-      () => {
-        if (isRunBusy()) throw new Error('The run goes on.');
-      },
-      { timeout: 20_000 },
-    );
   return {
     world,
-    queue,
     async run(trigger = 'manual') {
       // The owner has looked at the token.
       if ('quorvalen_halted' in local.records) await clearHalt();
-      const outcome = await runCycle(trigger);
-      // One that was asked for meanwhile follows it.
-      await isIdle();
-      return outcome;
+      return runCycle(trigger);
+    },
+    lost() {
+      const records = (local.records.quorvalen_submitted ?? {}) as Record<string, SubmittedRecord>;
+      return Object.values(records).filter(({ problem }) => problem === 'NEEDS_ATTENTION');
     },
     async settle(id, found) {
       const answer = await settleAttention({ id, found });
-      await isIdle();
+      await vi.waitFor(() => {
+        if (isRunBusy()) throw new Error('The run goes on.');
+      });
       return answer;
     },
-    statuses: () => queue.items().map(({ status }) => status),
     end() {
       hasEnded = true;
     },
   };
 }
 
-/** A further device of the company, with what this one has stored by now. */
-export async function secondDevice({ world }: Device): Promise<Device> {
+export async function startOwnDevice(world: RunWorld): Promise<OwnDevice> {
+  const device = await startDevice(world);
+  const { ensureLocalAdapterForAccount } = await import('../../src/localfirst/queue/runtime');
+  const queue = ensureLocalAdapterForAccount(ACCOUNT);
+  await queue.ready();
+  return { ...device, queue, statuses: () => queue.items().map(({ status }) => status) };
+}
+
+/** What a further device of the company meets, with what this one has stored by now. */
+export function worldOfSecond({ world }: Device): RunWorld {
   const second = fakeRunWorld(world);
   const { [DEVICE_ID]: _own, ...records } = structuredClone(world.platform.storage.local.records);
   Object.assign(second.platform.storage.local.records, records);
-  return startDevice(second);
+  return second;
 }

@@ -1,0 +1,243 @@
+import { vi } from 'vitest';
+import type { SubmittedRecord } from '../../src/submissions/records';
+import { newLogin } from '../world/tax-portal/login';
+import { type Device, type OwnDevice, startDevice, startOwnDevice, worldOfSecond } from './devices';
+import { fakeRunWorld, type RunWorld } from './run';
+import { shopDocument } from './shop-document';
+
+const MINUTE = 60_000;
+
+type Verdict = 'Valid' | 'Invalid' | 'Submitted';
+
+export interface Trouble {
+  at: string;
+  nth: number;
+  kind:
+    | 'fails'
+    | 'answer lost'
+    | 'worker ends before'
+    | 'worker ends after'
+    | 'other device runs'
+    | 'time passes';
+}
+
+export type Step =
+  | { do: 'run'; device: number; troubles: readonly Trouble[] }
+  | { do: 'approve' | 'close page'; device: number }
+  | { do: 'wait' | 'lag'; minutes: number }
+  | { do: 'judge'; verdict: Verdict }
+  | { do: 'token'; device: number; isOut: boolean };
+
+/** What the portal's page asks, it asks without the worker. */
+const isOfPage = (name: string) => /^\w+ \/api\/v1/i.test(name);
+const plain: RunWorld['step'] = (_name, effect) => effect();
+const nothingMore = new Promise<never>(() => undefined);
+
+/** A company with two devices, to which anything may happen; an empty portal knows its documents by number. */
+abstract class Company<Kind extends Device> {
+  devices: Kind[] = [];
+  /** What happened, for whoever reads a failure. */
+  readonly log: string[] = [];
+
+  protected abstract start(world: RunWorld): Promise<Kind>;
+  protected abstract fill(): Promise<void>;
+  /** The owner has what was refused entered again. */
+  protected abstract approve(device: Kind): Promise<void>;
+  abstract outcome(): { found: object; expected: object };
+
+  async open() {
+    const first = await this.start(fakeRunWorld());
+    this.devices = [first, await this.start(worldOfSecond(first))];
+    this.portal.sent.verdict = 'Valid';
+    await this.fill();
+  }
+
+  get portal() {
+    return this.devices[0]!.world.portal;
+  }
+
+  async take(step: Step) {
+    this.log.push(JSON.stringify(step));
+    if (step.do === 'wait') await this.wait(step.minutes);
+    if (step.do === 'judge') this.judge(step.verdict);
+    if (step.do === 'lag') this.portal.sent.lagMs = step.minutes * MINUTE;
+    if (!('device' in step)) return;
+    const device = this.devices[step.device]!;
+    if (step.do === 'run') await this.run(step.device, step.troubles);
+    if (step.do === 'approve') await this.approve(device);
+    if (step.do === 'token') device.world.signError = step.isOut ? 'TOKEN_NOT_READY' : '';
+    if (step.do === 'close page') device.world.page += '+';
+  }
+
+  protected async wait(minutes: number) {
+    this.pass(minutes);
+  }
+
+  protected pass(minutes: number) {
+    vi.setSystemTime(Date.now() + minutes * MINUTE);
+    this.portal.login = newLogin();
+  }
+
+  private judge(verdict: Verdict) {
+    const { sent } = this.portal;
+    for (const document of sent.all) if (document.status === 'Submitted') document.status = verdict;
+    sent.verdict = verdict;
+  }
+
+  private set step(step: RunWorld['step']) {
+    for (const { world } of this.devices) world.step = step;
+  }
+
+  private async run(which: number, troubles: readonly Trouble[]) {
+    const device = this.devices[which]!;
+    const left = troubles.map((trouble) => ({ ...trouble }));
+    let others: Promise<unknown> | undefined;
+    let hasEnded = false;
+    let end: () => void = () => undefined;
+    const ended = new Promise<void>((resolve) => {
+      end = resolve;
+    });
+    const meet = async (kind: Trouble['kind'], name: string, effect: () => Promise<unknown>) => {
+      if (kind === 'fails') throw new TypeError(`Trouble: ${name}`);
+      if (kind === 'answer lost') {
+        await effect();
+        if (/^(POST|GET|PUT)/.test(name)) return new Response('Bad gateway', { status: 502 });
+        throw new Error(`Trouble: ${name}`);
+      }
+      if (kind === 'time passes') this.pass(4);
+      if (kind === 'other device runs') {
+        this.step = plain;
+        others = this.devices[1 - which]!.run();
+        await others;
+        this.step = step;
+      }
+      if (!kind.startsWith('worker ends') || isOfPage(name)) return effect();
+      hasEnded = true;
+      if (kind === 'worker ends after') await effect();
+      device.end();
+      end();
+      return nothingMore;
+    };
+    const step: RunWorld['step'] = async (name, effect) => {
+      if (hasEnded) return isOfPage(name) ? effect() : nothingMore;
+      const met = left.filter(({ at }) => name.includes(at)).filter((trouble) => --trouble.nth === 0);
+      for (const { kind } of met) this.log.push(`  ${kind}: ${name}`);
+      return met[0] ? meet(met[0].kind, name, effect) : effect();
+    };
+    this.step = step;
+    await Promise.race([device.run(), ended]);
+    // What a device tells of its invoices goes out beside its run.
+    await others;
+    this.step = plain;
+    if (hasEnded) this.devices[which] = await this.start(device.world);
+    delete device.world.platform.storage.local.records.quorvalen_run_lock;
+  }
+
+  /** The troubles are over: what is open comes to its end. */
+  async settle() {
+    this.portal.sent.lagMs = 0;
+    this.judge('Valid');
+    for (const { world } of this.devices) world.signError = '';
+    for (let round = 0; round < 6; round++) {
+      this.pass(31);
+      for (const device of this.devices) {
+        for (const record of device.lost()) await device.settle(record.item_id ?? '', this.stands(record));
+        await this.approve(device);
+        await device.run();
+      }
+    }
+  }
+
+  /** The owner knows his own document when he sees it. */
+  private stands({ internal_id, item_id, likeness, doc_kind }: SubmittedRecord): boolean {
+    const { sent, receipts } = this.portal;
+    if (doc_kind) return receipts.batches.flat().some(({ header }) => header.receiptNumber === item_id);
+    return sent.all.some(
+      ({ internalId, buyer, status }) =>
+        item_id?.includes(internal_id ?? internalId) &&
+        buyer.toLowerCase() === likeness?.buyer &&
+        status === 'Valid',
+    );
+  }
+
+  /** The documents that count on the portal. */
+  protected live() {
+    return this.portal.sent.all.filter(({ status }) => status !== 'Invalid');
+  }
+}
+
+/** Its devices keep the invoices; two different ones have the same number. */
+export class OwnCompany extends Company<OwnDevice> {
+  protected start = startOwnDevice;
+
+  protected async fill() {
+    for (const [index, { queue, world }] of this.devices.entries()) {
+      const { records } = world.platform.storage.local;
+      records.quorvalen_local_settings = { pos: { device_serial: `POS-${index}` } };
+      const add = (id: string, internal_id: string, name: string, doc_kind = 'invoice') => {
+        const document = { ...shopDocument(internal_id), receiver: { type: 'P', id: '', name } };
+        return queue.put({ id, internal_id, doc_kind, source: 'woo', document });
+      };
+      await add('A-1', 'A-1', 'Mona');
+      await add('A-2', 'A-2', 'Mona');
+      await add(`N-5 ${index}`, 'N-5', `Buyer ${index}`);
+      await add('R-1', 'R-1', '', 'receipt');
+      for (const { id } of queue.items()) await queue.approve(id);
+    }
+  }
+
+  protected async approve({ queue }: OwnDevice) {
+    for (const { id, status, error_text = '' } of queue.items())
+      if (['invalid', 'rejected'].includes(status) && !error_text.startsWith('NUMBER_TAKEN'))
+        await queue.approve(id);
+  }
+
+  outcome() {
+    const invoices = this.live().map(({ internalId }) => internalId);
+    const receipts = this.portal.receipts.batches.flat().map(({ header }) => header.receiptNumber);
+    const winner = this.live().find(({ internalId }) => internalId === 'N-5')?.buyer;
+    const told = [0, 1].map((index) => (winner === `Buyer ${index}` ? 'valid' : 'rejected'));
+    return {
+      found: { invoices: invoices.sort(), receipts, told: this.devices.map((device) => device.statuses()) },
+      expected: {
+        invoices: ['A-1', 'A-2', 'N-5'],
+        receipts: ['R-1'],
+        told: told.map((status) => ['valid', 'valid', status, 'submitted']),
+      },
+    };
+  }
+}
+
+/** The account server keeps its invoices. */
+export class ServedCompany extends Company<Device> {
+  protected start = startDevice;
+  private get items() {
+    return this.devices[0]!.world.queue.items;
+  }
+
+  protected async fill() {
+    for (let count = 0; count < 2; count++) this.devices[0]!.world.queue.add({ status: 'approved' });
+  }
+
+  /** An invoice that may be on the portal stays with a device whose runs renew its claim. */
+  protected override async wait(minutes: number) {
+    for (let passed = 0; passed < minutes; passed += 5) {
+      this.pass(5);
+      for (const device of this.devices) await device.run('feed');
+    }
+  }
+
+  protected async approve() {
+    for (const item of this.items)
+      if (['invalid', 'failed'].includes(item.status))
+        Object.assign(item, { status: 'approved', eta_uuid: '' });
+  }
+
+  outcome() {
+    const found = this.live().map(({ internalId }) => internalId);
+    return {
+      found: { invoices: found.sort(), told: this.items.map(({ status }) => status) },
+      expected: { invoices: ['INV-0001', 'INV-0002'], told: ['valid', 'valid'] },
+    };
+  }
+}
