@@ -37,6 +37,8 @@ const ERRORS: ReadonlyMap<string, string> = new Map([
   ['LINK_UNVERIFIED', 'مقدرناش نتأكد من الحساب. هنحاول تاني.'],
   ['FORBIDDEN_SENDER', 'الطلب ده مش مسموح من هنا.'],
   ['OWNER_ONLY', 'الشركة دي للمالك بس.'],
+  ['INVITE_WRAP_NOT_FOUND', 'الدعوة دي مش موجودة على السيرفر. اعمل رابط جديد من جهازك التاني.'],
+  ['INVITE_INVALID', 'الرابط ناقص أو فيه غلط. انسخه كله تاني.'],
   ['KEY_APART', 'ضم الجهاز ده لأجهزة شركتك الأول.'],
   ['INTERNAL', 'حصل خطأ داخلي.'],
   ['FILE_TOO_LARGE', 'الملف أكبر من 5 ميجا.'],

@@ -101,7 +101,8 @@ export async function acceptInvite(
   const found = given.wrapped_b64 ? given : ((await wrapFromServer(id)) ?? (await lastInvite(id)));
   const wrapped = fromBase64(found?.wrapped_b64 ?? '');
   if (!found || !wrapped?.length) return { ok: false, error: 'INVITE_WRAP_NOT_FOUND' };
-  return takeOver(company, { cdk: await cdkAcceptInvite(link, wrapped), epoch: found.epoch });
+  const cdk = await cdkAcceptInvite(link, wrapped).catch(() => null);
+  return cdk ? takeOver(company, { cdk, epoch: found.epoch }) : { ok: false, error: 'INVITE_INVALID' };
 }
 
 async function takeOver(company: Company, { cdk, epoch }: Pick<CompanyKey, 'cdk' | 'epoch'>) {
@@ -113,7 +114,7 @@ async function takeOver(company: Company, { cdk, epoch }: Pick<CompanyKey, 'cdk'
 /** The owner does without his other devices, or has none. */
 export async function leaveOthers(company: Company): Promise<{ ok: true; epoch: number } | Failure> {
   const kept = await goOnAlone(company);
-  await useNewKey(company);
+  if (kept.ok) await useNewKey(company);
   return kept;
 }
 

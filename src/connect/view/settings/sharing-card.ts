@@ -71,7 +71,7 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
     if (!url.includes('#k=')) return tellInvited('الرابط لازم يحتوي على #k=.', 'bad');
     const answer = await send('local-invite-accept', { url });
     if (answer?.ok) tellInvited('اتقبلت الدعوة وتم فك تشفير مفتاح الشركة محلياً ✓', 'ok');
-    else tellInvited(`تعذّر قبول الدعوة: ${answer?.error ?? ''}`, 'bad');
+    else tellInvited(`تعذّر قبول الدعوة: ${errorText(answer ?? { error: 'SERVER_UNREACHABLE' })}`, 'bad');
   }
 
   let trouble: KeyTrouble | null = null;
