@@ -190,6 +190,7 @@ describe('with a paired computer', () => {
 
   test.each([
     { when: 'the application is here', error: 'NOT_ARMED' },
+    { when: 'the runner asks', error: 'HOST_NOT_INSTALLED', before: noApplication, asker: INTERNAL_SENDER },
     { when: 'the pair is gone', error: 'NOT_ARMED', before: noApplication, isPaired: false },
     {
       when: 'the application is being installed',
@@ -199,10 +200,10 @@ describe('with a paired computer', () => {
         gate.local.quorvalen_host_updating = { at: Date.now(), version: '1.3.0' };
       },
     },
-  ])('nobody else is asked when $when', async ({ error, before, isPaired }) => {
+  ])('nobody else is asked when $when', async ({ error, before, isPaired, asker = PORTAL_SCRIPT }) => {
     before?.();
     const trySign = pairWith({ ok: true, signatures: ['x'] }, isPaired);
-    expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ error });
+    expect(await runSign({ digests: [A] }, asker)).toMatchObject({ error });
     expect(trySign).not.toHaveBeenCalled();
     expect(gate.marks()).toEqual({});
   });
