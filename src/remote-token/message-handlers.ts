@@ -12,7 +12,7 @@ import { quietly } from '../shared/quietly';
 import { fieldsOf, textOf } from '../shared/records';
 import { storedRecord } from '../shared/storage';
 import { isPairedWithHost } from './client';
-import type { LocalSignature } from './host';
+import type { LocalSignature } from './decide';
 import { remoteToken } from './operations';
 import { type RelaySender, relayOver } from './relay';
 

@@ -4,12 +4,13 @@ import { fieldsOf, textOf } from '../shared/records';
 import { changeRecord, localArea, storageSet, storedRecord } from '../shared/storage';
 import { appendRtAudit } from './audit';
 import { joinPair, type RemoteSignResult, tryRemoteDigestSign } from './client';
+import { decideRequest, type LocalSigner } from './decide';
 import { ensureStoredIdentity } from './device-identity';
-import { decideRequest, dropRequests, type LocalSigner, pollRequests } from './host';
 import type { RtOperation, RtReplies } from './messages';
 import { expectClient, forgetPeer } from './peers';
 import { KEY_RT_CLIENT_PAIR, KEY_RT_POLICY, type RtPolicy } from './records';
 import type { Relay } from './relay';
+import { dropRequests, pollRequests } from './requests';
 import { runLiveSandboxRoundTrip } from './sandbox';
 import { DEFAULT_POLICY, readStatus } from './status';
 

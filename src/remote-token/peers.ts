@@ -46,6 +46,11 @@ export function peerIn(pair: RtPair): Peer {
     : { ecdhSpki: pair.host_ecdh_spki, ecdsaSpki: pair.host_ecdsa_spki, label: pair.host_label };
 }
 
+/** Whether this device's token signs for the other one. */
+export function isHosted({ role, state }: RtPair): boolean {
+  return role === 'host' && state === 'active';
+}
+
 /** Keeps what the other device is known by from now on. */
 export function keepPeer(pairId: string, peer: Peer): Promise<unknown> {
   return changePeers((peers) => ({ ...peers, known: { ...peers.known, [pairId]: peer } }));

@@ -193,6 +193,17 @@ test('an answer that did not arrive is sent again, not signed again', async () =
   expect(host.signed).toHaveLength(1);
 });
 
+test('an owner who changes his mind before anything arrived has refused', async () => {
+  const asked = await ask();
+  const { req_id } = (await poll()).pending[0]!;
+  relay.betray.host_respond = () => ({ ok: false, error: 'BAD_RELAY_JSON' });
+  await decide(req_id, true);
+  relay.betray = {};
+  relay.requests[0]!.state = 'pending';
+  expect(await decide(req_id, false)).toMatchObject({ ok: true, outcome: 'rejected' });
+  expect(await asked.answer()).toEqual({ ok: false, error: 'REMOTE_HOST_REJECTED' });
+});
+
 test('a pair that the host ended is no longer the one to ask', async () => {
   expect((await status(client)).clientPair).toMatchObject({ state: 'active' });
   relay.pairs[0]!.state = 'revoked';

@@ -1,7 +1,6 @@
 import { changeRecord, localArea, storageGet, storedRecord } from '../shared/storage';
 import { ensureStoredIdentity } from './device-identity';
 import { fingerprintOfSpki } from './envelope/identity';
-import { shown } from './host';
 import type { RtStatus } from './messages';
 import { listedPairs, peerIn } from './peers';
 import {
@@ -13,6 +12,7 @@ import {
   type RtPolicy,
 } from './records';
 import type { Relay } from './relay';
+import { shown } from './requests';
 
 export const DEFAULT_POLICY: RtPolicy = { mode: 'approve_each', dailyCap: 25 };
 

@@ -1,12 +1,11 @@
 import type { Failure } from '../../shared/messages';
 import { fieldsOf, textOf } from '../../shared/records';
-import type { Tone } from '../../shared/tone';
-import { send } from '../../shared/view/send';
 import { announce } from '../../shared/view/status-line';
-import type { RtFields, RtOperation, RtReplies, RtStatus, SandboxResult } from '../messages';
+import type { RtStatus, SandboxResult } from '../messages';
 import type { RtPolicy } from '../records';
 import { runLiveSandboxRoundTrip } from '../sandbox';
-import { problem, reasonFor } from './texts';
+import { ask, codeOf } from './ask';
+import { outcomeText, problem, reasonFor } from './texts';
 
 export interface Told {
   text: unknown;
@@ -63,7 +62,7 @@ export class RemoteControl {
       await this.refresh();
       if (!answer?.ok) return announce(problem(codeOf(answer)), 'bad');
       if (answer.refused) return announce(reasonFor(answer.refused) || 'وصل طلب مش سليم، ومش هيتوقّع.', 'bad');
-      if (answer.pending.length === 0) announce('مفيش طلبات توقيع جديدة.', 'muted' satisfies Tone);
+      if (answer.pending.length === 0) announce('مفيش طلبات توقيع جديدة.', 'muted');
     });
   }
 
@@ -162,24 +161,6 @@ function newcomer(before: RtStatus | null, { pairs }: RtStatus): string {
   return come?.client_label ?? '';
 }
 
-async function ask<O extends RtOperation>(
-  op: O,
-  fields: RtFields[O],
-): Promise<RtReplies[O] | Failure | undefined> {
-  return (await send('local-remote-token', { op, ...fields })) as RtReplies[O] | Failure | undefined;
-}
-
-function codeOf(answer: unknown): string {
-  return textOf(fieldsOf(answer).error);
-}
-
 function failed(failure: Error): Failure {
   return { ok: false, error: failure.message };
-}
-
-function outcomeText({ outcome, relay }: RtReplies['host_decide']): [text: string, tone: Tone] {
-  if (outcome === 'rejected') return ['اترفض الطلب، ومفيش حاجة اتوقّعت.', 'ok'];
-  return relay.ok
-    ? ['اتوقّع، والتوقيع وصل للجهاز التاني.', 'ok']
-    : ['الجهاز التاني مابقاش مستني، فالتوقيع ماوصلوش. خلّيه يضغط توقيع من جديد.', 'bad'];
 }

@@ -1,5 +1,7 @@
 import { parsePinError } from '../../core/signing-app/pin-errors';
+import type { Tone } from '../../shared/tone';
 import { html, type TemplateResult } from '../../shared/view/render';
+import type { RtReplies } from '../messages';
 
 const NO_SERVER = 'مقدرناش نوصل لسيرفر كورفالين. راجع الإنترنت وجرّب تاني.';
 const NO_APPLICATION = 'تطبيق التوقيع مش شغّال على الجهاز ده. شغّله، وبعدها وافق تاني.';
@@ -48,4 +50,15 @@ export function problem(code: string): string {
 /** Latin in an Arabic sentence. */
 export function ltr(text: unknown): TemplateResult {
   return html`<bdi dir="ltr">${text}</bdi>`;
+}
+
+/** What a decision came to, also where the other device no longer waits. */
+export function outcomeText({ outcome, relay }: RtReplies['host_decide']): [text: string, tone: Tone] {
+  if (outcome === 'rejected')
+    return relay.ok
+      ? ['اترفض الطلب، والجهاز التاني عرف.', 'ok']
+      : ['الطلب اتشال من هنا، والرفض ماوصلش للجهاز التاني.', 'muted'];
+  return relay.ok
+    ? ['اتوقّع، والتوقيع وصل للجهاز التاني.', 'ok']
+    : ['الجهاز التاني مابقاش مستني، فالتوقيع ماوصلوش. خلّيه يضغط توقيع من جديد.', 'bad'];
 }
