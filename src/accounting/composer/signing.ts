@@ -1,6 +1,7 @@
 import type { QuickInvoice } from '../../localfirst/messages';
 import { digitsOf, typedFigure } from '../../shared/typed-figure';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { utcDate } from '../../tax-engine/periods';
 import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../preferences';
 import { WITHHOLDING } from './choices';
 import { isAbroad, type ManualForm, type ManualFormLine, taxOf } from './manual-form';
@@ -16,6 +17,11 @@ export function missingForSigning(form: ManualForm, company: string, tokenEnd: s
   if (tokenEnd && /^\d{9}$/.test(company) && !company.endsWith(tokenEnd))
     return {
       text: `الدفاتر دي لشركة رقمها ${company}، والفلاشة اللي على الجهاز لشركة تانية. وصّل فلاشة الشركة، أو احفظ المستند في الدفاتر بس.`,
+    };
+  if (form.dateIssued !== utcDate())
+    return {
+      text: 'الفاتورة بتتوقّع بتاريخ يوم توقيعها. خلّي تاريخ الإصدار النهارده، أو احفظ المستند في الدفاتر بس.',
+      field: 'acc-man-date',
     };
   const strange = form.lines.findIndex(({ whtRate }) => !WITHHOLDING.some(({ value }) => value === whtRate));
   if (strange >= 0)

@@ -11,6 +11,7 @@ import { openCompany, workspace } from '../workspace';
 
 /** Reads the company's tax number from the logged-in tax portal, which needs no token. */
 export function numberProof(work: Work): () => TemplateResult {
+  const { rin } = work.books.company;
   let state: 'resting' | 'asking' | 'failed' = 'resting';
   const become = (next: typeof state) => {
     state = next;
@@ -21,11 +22,11 @@ export function numberProof(work: Work): () => TemplateResult {
     const answer = await send('portal-verify-rin');
     if (!answer?.ok) return become('failed');
     become('resting');
-    await openCompany(answer.taxRin);
+    // He may have opened another company's books meanwhile.
+    if (workspace.books?.company.rin === rin) await openCompany(answer.taxRin);
   }
 
   function status(): unknown {
-    const { rin } = work.books.company;
     const proven = workspace.common[KEY_PORTAL_RIN_VERIFIED]?.rin;
     if (state === 'failed')
       return html`تعذر القراءة — افتح بوابة الفاتورة الإلكترونية وسجّل الدخول أولاً ثم أعد المحاولة. ${outsideLink(TAX_PORTAL.origin, 'فتح البوابة ←')}`;
