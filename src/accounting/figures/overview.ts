@@ -1,5 +1,6 @@
 import { r2 } from '../../tax-engine/cents';
 import { upcomingTaxDeadlines } from '../../tax-engine/filings/tax-calendar';
+import { compareText } from '../../tax-engine/reading';
 import type { AccountingPrefs } from '../preferences';
 import type { ChosenPeriod } from '../records';
 import type { OpenBooks } from '../thread/open-books';
@@ -16,7 +17,9 @@ export function overviewFigures(books: OpenBooks, { period }: { period: ChosenPe
     .returns(range.year)
     .items.filter(
       ({ docsCount, amountDue, formType }) => docsCount > 0 || amountDue > 0 || formType === 'annual',
-    );
+    )
+    // Else a year's withholding returns would leave no room for any of VAT.
+    .sort((a, b) => compareText(a.dueDate, b.dueDate));
   return {
     label: range.label,
     year: range.year,

@@ -4,6 +4,7 @@ import { prefsOf } from '../preferences';
 import type { ChosenPeriod, CompanyBooks } from '../records';
 import { openBooks } from '../thread/open-books';
 import { annualReturn } from './annual-return';
+import { overviewFigures } from './overview';
 import { type PartyFilter, partyFigures } from './parties';
 
 const books = (docs: Parameters<typeof openBooks>[1], records: object) =>
@@ -69,4 +70,21 @@ test('a filed return stands with what was paid for it until the end of May', () 
   const { filed } = annualReturn(books([], { sapSnapshot }), '2025');
   expect(filed).toMatchObject({ bundleId: '7', paid: 100.3, payments: [{ amount: 70.1 }, { amount: 30.2 }] });
   expect(annualReturn(books([], { sapSnapshot }), '2024').filed).toBeNull();
+});
+
+test('the overview shows the latest returns, whatever their kind', () => {
+  const docs = Array.from({ length: 12 }, (_, month) =>
+    ledgerDocument({
+      ...{
+        uuid: `P${month}`,
+        direction: 'purchase',
+        dateIssued: `2025-${String(month + 1).padStart(2, '0')}-05`,
+      },
+      ...{ netAmount: 1000, whtAmount: 10, whtRate: 1, vatDeductible: true },
+    }),
+  );
+  const { returns } = overviewFigures(books(docs, {}), { period: YEAR });
+  expect(returns.map(({ id }) => id)).toEqual([
+    ...['vat10:2025-10', 'vat10:2025-11', 'vat10:2025-12', 'wht41:2025-Q4', 'annual:2025'],
+  ]);
 });

@@ -6,7 +6,7 @@ import { choosePeriod, chooseRange, firstPeriods, type Periods, THIS_YEAR } from
 import { periodSelector } from './selector';
 
 const NOW = new Date('2026-12-25T12:00:00');
-const month = (key: string, documents = 4) => ({ key, documents, valid: documents - 1, withheld: 1 });
+const month = (key: string, documents = 4) => ({ key, documents, valid: documents - 1 });
 const LEDGER: Outline = {
   ...NO_DOCUMENTS,
   documents: 13,
@@ -53,9 +53,10 @@ test.each([
   const records = {
     prefs: prefsOf({ vatFrequency }),
     sapSnapshot: { ...normalizeSapSnapshot({}), periodMatrix: [{ year: '2021' }] as never },
-    whtEntries: [{}, {}] as never,
   };
-  const selector = periodSelector(tab, begin(), { outline: LEDGER, companies: [], records }, NOW);
+  const answered = () => ({ answer: { counted: 2 } }) as never;
+  const books = { outline: LEDGER, companies: [], records, answered };
+  const selector = periodSelector(tab, begin(), books, NOW);
   expect([selector.chosen, selector.count]).toEqual([chosen, count]);
   expect(selector.options.map(({ value }) => value)).toContain(chosen);
   const years = selector.options.flatMap(({ value }) => /:(\d{4})$/.exec(value)?.[1] ?? []);

@@ -18,8 +18,8 @@ interface Option {
 }
 
 /** What the selector reads of the books. */
-type Known = Pick<Books, 'outline' | 'companies'> & {
-  records: Pick<Books['records'], 'prefs' | 'sapSnapshot' | 'whtEntries'>;
+type Known = Pick<Books, 'outline' | 'companies' | 'answered'> & {
+  records: Pick<Books['records'], 'prefs' | 'sapSnapshot'>;
 };
 
 interface Given {
@@ -38,8 +38,10 @@ const OF_TABS: Partial<Record<TabId, (given: Given) => PeriodSelector>> = {
   vat10: (given) => (given.books.records.prefs.vatFrequency === 'quarterly' ? vatQuarter : vatMonth)(given),
   wht41({ periods, books, years }) {
     const quarter = periods.whtQuarter;
-    const entries = sum(books, 'withheld', inQuarter(quarter)) + books.records.whtEntries.length;
-    return { ...quarters('whtq', 'نموذج 41', years, quarter), count: `${quarter} · ${entries} معاملة` };
+    // The tab asks for the same: the two never count differently.
+    const report = books.answered('form41', quarter);
+    const counted = report && 'answer' in report ? ` · ${report.answer.counted} معاملة` : '';
+    return { ...quarters('whtq', 'نموذج 41', years, quarter), count: quarter + counted };
   },
   annual({ periods, books, years, now }) {
     const year = periods.annualYear;

@@ -17,21 +17,18 @@ export interface MonthOutline {
   key: string;
   documents: number;
   valid: number;
-  /** With tax withheld. */
-  withheld: number;
 }
 
 export const NO_DOCUMENTS: Outline = { documents: 0, ofPortal: 0, lacksDetails: false, months: [] };
 
 export function outlineOf({ docs, portalDocs }: OpenBooks): Outline {
   const months = new Map<string, MonthOutline>();
-  for (const { monthKey: key, status, whtAmount } of docs) {
+  for (const { monthKey: key, status } of docs) {
     if (!isMonthKey(key)) continue;
-    const month = months.get(key) ?? { key, documents: 0, valid: 0, withheld: 0 };
+    const month = months.get(key) ?? { key, documents: 0, valid: 0 };
     months.set(key, month);
     month.documents += 1;
     if (status === 'valid') month.valid += 1;
-    if (whtAmount > 0) month.withheld += 1;
   }
   return {
     documents: docs.length,
