@@ -1,7 +1,7 @@
+import { problemText } from '../queue/problem-texts';
 import { fieldsOf } from '../shared/records';
 import { asText } from '../shared/text';
 import type { Tone } from '../shared/tone';
-import { problemText } from './problem-texts';
 
 export const BETA_LABEL = 'تجريبي';
 export const BETA_NOTE =

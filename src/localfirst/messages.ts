@@ -1,42 +1,12 @@
-import type { DocumentLine } from '../documents/tax-document';
+import type { LocalSettings } from '../company/settings-record';
+import type { InvoicePatch } from '../queue/invoice-patch';
 import type { ConnectorRule } from '../queue/records';
 import type { Fields } from '../shared/records';
 import type { QuickInvoiceReply } from './invoice/quick-invoice';
 import type { ItemMapList } from './item-codes/map';
 import type { LocalQueueItem } from './queue/records';
-import type { LocalSettings } from './settings-record';
 
 /** What the owner asks of the queue that this device keeps. */
-
-/**
- * The owner's corrections of a queued invoice, with all of its lines in their order. The worker
- * leaves the stored taxes of a line as they are unless the tax chosen for it changed, and likewise the
- * withholding of all lines unless the rate changed.
- */
-export interface InvoicePatch {
-  doc_kind: string;
-  /** "B" a business, "P" a person, "F" a foreign party. */
-  buyer_type: string;
-  buyer_id: string;
-  buyer_name: string;
-  /** Percent; 0 for none. */
-  wht_rate: number;
-  lines: PatchLine[];
-}
-
-export interface PatchLine {
-  description: string;
-  itemCode: string;
-  quantity: number;
-  /** In pounds. */
-  unitPrice: number;
-  taxType: string;
-  subType: string;
-  taxRate: number;
-  /** As the line has them: the owner does not change these. */
-  unitType?: string;
-  discount?: DocumentLine['discount'];
-}
 
 /** An invoice as the owner writes it; prices and discounts are in pounds. */
 export interface QuickInvoice {

@@ -1,5 +1,6 @@
 import type { Company } from '../company/company';
 import { changeOwnRecord, ownRecord } from '../company/own-records';
+import { DEFAULT_LOCAL_SETTINGS, KEY_LOCAL_SETTINGS, type LocalSettings } from '../company/settings-record';
 import { type ConnectorRule, KEY_CONNECTOR_RULES } from '../queue/records';
 import { quietly } from '../shared/quietly';
 import { type Fields, isFields } from '../shared/records';
@@ -8,7 +9,6 @@ import { digitsOf } from '../shared/typed-figure';
 import { withCompanyKey } from './company-key/company-key';
 import { SETTINGS_AD } from './crypto/labels';
 import { sealedCopy, sendCopies } from './server-copies';
-import { DEFAULT_LOCAL_SETTINGS, KEY_LOCAL_SETTINGS, type LocalSettings } from './settings-record';
 
 export async function localSettings(company: Company): Promise<LocalSettings> {
   return { ...DEFAULT_LOCAL_SETTINGS, ...(await ownRecord(KEY_LOCAL_SETTINGS, company)) };

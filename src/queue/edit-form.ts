@@ -1,9 +1,9 @@
 import { isWithholding } from '../documents/line-taxes';
 import type { DocumentLine } from '../documents/tax-document';
-import type { InvoicePatch, PatchLine } from '../localfirst/messages';
 import { type Choice, type ChoiceField, choiceField } from '../shared/choice';
 import { asText } from '../shared/text';
 import { typedFigure, westernDigits } from '../shared/typed-figure';
+import type { InvoicePatch, PatchLine } from './invoice-patch';
 import type { QueueItem } from './records';
 
 /** The corrections that the owner makes to an invoice before approving it. */

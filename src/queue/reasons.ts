@@ -1,4 +1,3 @@
-import { problemText } from '../connect/problem-texts';
 import type { ItemCodesState } from '../item-codes/records';
 import type { Failure } from '../shared/messages';
 import { fieldsOf, listOf, textOf } from '../shared/records';
@@ -7,6 +6,7 @@ import { isSignatureFault } from './approval/retry-rules';
 import { canRetry } from './item';
 import { missingCodeText, needsMapText } from './item-codes';
 import type { ApproveReply } from './messages';
+import { problemText } from './problem-texts';
 import type { QueueItem } from './records';
 import { ITEM_CODE_MISSING, ITEM_CODE_UNMAPPED, type LocalRecord, type QueueStatusLabel } from './status';
 
@@ -37,7 +37,7 @@ const FAILURES: readonly [beginning: string, reason: string][] = [
   ['DRAFT_EXISTS_IN_PORTAL', 'فيه مسودة بنفس الرقم على البوابة، امسحها الأول'],
 ];
 
-export { problemText as problemLabel } from '../connect/problem-texts';
+export { problemText as problemLabel } from './problem-texts';
 
 export interface Reason {
   text: string;

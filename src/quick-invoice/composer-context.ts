@@ -1,6 +1,6 @@
 import type { ItemMap } from '../item-codes/item-map';
+import { isUsable } from '../item-codes/line-codes';
 import type { ItemCodesState } from '../item-codes/records';
-import { isUsable } from '../localfirst/document/line-codes';
 import { currencyOf } from '../queue/amounts';
 import type { QueueItem } from '../queue/records';
 import { cut } from '../shared/text';

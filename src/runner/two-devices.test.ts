@@ -4,7 +4,7 @@ import { type OwnDevice, startOwnDevice, worldOfSecond } from '../../tests/fakes
 import { fakeRunWorld } from '../../tests/fakes/run';
 import { shopDocument } from '../../tests/fakes/shop-document';
 import type { TaxPortal } from '../../tests/world/tax-portal/tax-portal';
-import { KEY_LOCAL_SETTINGS } from '../localfirst/settings-record';
+import { KEY_LOCAL_SETTINGS } from '../company/settings-record';
 import { KEY_RUN } from '../submissions/records';
 
 vi.mock('../shared/pause', () => ({ pause: async () => undefined }));

@@ -1,11 +1,11 @@
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
+import { contentHashOf } from '../../localfirst/queue/item-identity';
 import type { Failure } from '../../shared/messages';
 import { fieldsOf, textOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { pollFeed } from '../feed/poll-feed';
 import { mainCompany } from '../odoo/main-company';
 import { pullInvoices } from '../odoo/pull-invoices';
-import { contentHashOf } from '../pull/item-identity';
 import { odooSecond } from '../pull/odoo-paging';
 import type { PulledDocument, PulledItem } from '../pull/pulled-item';
 import { pullOrders } from '../woocommerce/pull-orders';

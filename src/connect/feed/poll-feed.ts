@@ -1,9 +1,9 @@
+import { checkReplayContent, contentHashOf, normalizeItemKey } from '../../localfirst/queue/item-identity';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { httpsOnly } from '../pull/address';
 import { askOutside, type Fetch } from '../pull/ask-outside';
-import { checkReplayContent, contentHashOf, normalizeItemKey } from '../pull/item-identity';
 import type { PulledItem } from '../pull/pulled-item';
 
 interface PollOptions {

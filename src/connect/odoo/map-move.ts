@@ -1,10 +1,10 @@
 import type { TaxEntry } from '../../documents/line-taxes';
+import { totalProblem } from '../../documents/total-problem';
+import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { type Fields, listOf, numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
-import { normalizeItemKey } from '../pull/item-identity';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
-import { totalProblem } from '../pull/total-problem';
 import { vatRateOf } from '../pull/vat-rate';
 import type { OdooConfig } from './rpc';
 

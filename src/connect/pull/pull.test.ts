@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { contentHashOf, normalizeItemKey } from './item-identity';
+import { contentHashOf, normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { odooNextSecond } from './odoo-paging';
 import { reviewPoll } from './review-poll';
 

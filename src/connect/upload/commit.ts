@@ -1,9 +1,9 @@
 import { companyOf } from '../../company/company';
+import type { LocalSettings } from '../../company/settings-record';
 import type { AccountRecord } from '../../core/account/account-record';
 import type { ItemMap } from '../../item-codes/item-map';
 import type { PutReply } from '../../localfirst/queue/replies';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
-import type { LocalSettings } from '../../localfirst/settings-record';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf, textOf } from '../../shared/records';
 import { countReceived } from '../connections/received';

@@ -1,6 +1,6 @@
+import { problemText } from '../../queue/problem-texts';
 import { buildCsvFromRows } from '../../shared/csv';
 import { fieldsOf, listOf } from '../../shared/records';
-import { problemText } from '../problem-texts';
 
 /** The files that the upload tab hands out; each line has its end. */
 function csv(rows: readonly (readonly unknown[])[]): string {

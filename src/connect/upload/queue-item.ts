@@ -1,11 +1,11 @@
+import type { LocalSettings } from '../../company/settings-record';
 import type { ItemMap } from '../../item-codes/item-map';
+import { codedLine, entryOf, lacksCode } from '../../item-codes/line-codes';
 import { completeDocument } from '../../localfirst/document/complete-document';
-import { codedLine, entryOf, lacksCode } from '../../localfirst/document/line-codes';
-import type { LocalSettings } from '../../localfirst/settings-record';
+import { contentHashOf } from '../../localfirst/queue/item-identity';
 import { ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { figureOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
-import { contentHashOf } from '../pull/item-identity';
 import { isInFuture } from './dates';
 import type { UploadField } from './fields';
 import type { FileInvoice } from './invoices';

@@ -1,10 +1,10 @@
 import { codesView } from '../../item-codes/map-rows';
 import { createCodesTab } from '../../item-codes/view/tab/codes-tab';
+import { hasProblemText, problemText } from '../../queue/problem-texts';
 import { ingestSample, resultLabel } from '../api-sample';
 import { cardView } from '../directory/card-view';
 import { directoryView } from '../directory/directory-view';
 import { errorText } from '../error-texts';
-import { hasProblemText, problemText } from '../problem-texts';
 import { KINDS } from '../systems';
 import { BETA_LABEL, BETA_NOTE, INGEST_RESPONSE, invoiceStatus, maskToken, rowProblemText } from '../texts';
 import { formatNum, relTime } from '../times';

@@ -1,8 +1,8 @@
+import { totalProblem } from '../../documents/total-problem';
+import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import { normalizeItemKey } from '../pull/item-identity';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
-import { totalProblem } from '../pull/total-problem';
 import { vatRateOf } from '../pull/vat-rate';
 import type { WooConfig } from './orders';
 import { safeTaxRate } from './tax-rate';

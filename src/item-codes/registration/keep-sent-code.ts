@@ -1,8 +1,8 @@
-import { entryOf, isUsable } from '../../localfirst/document/line-codes';
 import { docField } from '../../portal/calls/answers';
 import type { Fields } from '../../shared/records';
 import { changeRecord } from '../../shared/storage';
 import { changeItemMap, type ItemMapEntry } from '../item-map';
+import { entryOf, isUsable } from '../line-codes';
 import { codeKey } from '../portal-code';
 import { mergePortalCodeRequests, normalizeCodeRequestStatus } from '../requests/merge-requests';
 import { KEY_CODE_REQUESTS, keptRequests, stateOf } from '../requests/records';

@@ -1,15 +1,15 @@
-import { totalProblem } from '../../connect/pull/total-problem';
 import type { DocumentHeader } from '../../documents/build-document';
 import { documentFromSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
 import type { Numeric } from '../../documents/money';
 import type { Party } from '../../documents/tax-document';
+import { totalProblem } from '../../documents/total-problem';
 import type { ItemMap } from '../../item-codes/item-map';
+import { codedLine, linesOf, withLines } from '../../item-codes/line-codes';
 import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf, westernDigits } from '../../shared/typed-figure';
 import { codeProblems, invoiceProblems } from './invoice-problems';
-import { codedLine, linesOf, withLines } from './line-codes';
 import { lineSpecOf } from './line-spec';
 
 /**

@@ -1,5 +1,6 @@
 import { isItemCode } from '../../documents/catalog/item-codes';
 import { documentProblems } from '../../documents/checks/document-problems';
+import { isCodePending, itemCodeOf, lacksCode, linesOf } from '../../item-codes/line-codes';
 import {
   ITEM_CODE_INVALID,
   ITEM_CODE_MISSING,
@@ -9,7 +10,6 @@ import {
 import { type Fields, fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
-import { isCodePending, itemCodeOf, lacksCode, linesOf } from './line-codes';
 
 /** From this total on a person who buys is named with the national id. */
 const PERSON_ID_THRESHOLD = 25_000;

@@ -1,12 +1,12 @@
 import type { AccountRecord } from '../../core/account/account-record';
 import { documentFromSpec } from '../../documents/document-from-spec';
+import { lacksCode, linesOf } from '../../item-codes/line-codes';
 import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { extraDiscountOf, headerOf } from '../document/complete-document';
 import { invoiceProblems } from '../document/invoice-problems';
-import { lacksCode, linesOf } from '../document/line-codes';
 import { lineSpecOf } from '../document/line-spec';
 import type { LocalQueueItem, LocalStatus } from '../queue/records';
 import { ensureLocalAdapterForAccount } from '../queue/runtime';

@@ -3,11 +3,11 @@ import type { LineSpec } from '../../documents/line';
 import type { Numeric } from '../../documents/money';
 import type { Party, TaxDocument } from '../../documents/tax-document';
 import type { ItemMap } from '../../item-codes/item-map';
+import { codedLine } from '../../item-codes/line-codes';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText, cut } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { isoTime } from '../document/complete-document';
-import { codedLine } from '../document/line-codes';
 import { discountOf, positive, withinSales } from './edited-line';
 import { withheldLine } from './withholding';
 

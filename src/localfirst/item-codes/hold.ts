@@ -1,7 +1,7 @@
 import type { AccountRecord } from '../../core/account/account-record';
+import { lacksCode, linesOf } from '../../item-codes/line-codes';
 import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { asText } from '../../shared/text';
-import { lacksCode, linesOf } from '../document/line-codes';
 import type { LocalQueueItem } from '../queue/records';
 import { localAdapterOf } from '../queue/runtime';
 

@@ -8,10 +8,10 @@ import {
   type ItemMapEntry,
   KEY_LOCAL_ITEM_MAP,
 } from '../../item-codes/item-map';
+import { entryOf, externalCodeOf, lacksCode, linesOf } from '../../item-codes/line-codes';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import { entryOf, externalCodeOf, lacksCode, linesOf } from '../document/line-codes';
 import type { LocalQueueItem } from '../queue/records';
 import { loadItems } from '../queue/store';
 

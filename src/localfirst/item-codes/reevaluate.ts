@@ -2,11 +2,11 @@ import { companyOf } from '../../company/company';
 import { ownRecord } from '../../company/own-records';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
+import { codedLine, entryOf, isUsable, lacksCode, linesOf, withLines } from '../../item-codes/line-codes';
 import { ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { isFields } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { codeProblems } from '../document/invoice-problems';
-import { codedLine, entryOf, isUsable, lacksCode, linesOf, withLines } from '../document/line-codes';
 import type { LocalQueueItem } from '../queue/records';
 import { localAdapterOf } from '../queue/runtime';
 

@@ -1,7 +1,7 @@
+import { documentToSign } from '../../item-codes/line-codes';
 import type { ClaimedInvoice, RefusedClaim } from '../../queue/invoice-queue';
 import type { Failure } from '../../shared/messages';
 import { fieldsOf, numberOf, textOf } from '../../shared/records';
-import { documentToSign } from '../document/line-codes';
 import {
   askFence,
   type FenceAnswer,

@@ -1,13 +1,13 @@
 import type { Company } from '../../company/company';
 import { ownRecord } from '../../company/own-records';
-import { contentHashOf } from '../../connect/pull/item-identity';
 import { documentProblems, documentWarnings } from '../../documents/checks/document-problems';
 import { equationProblems } from '../../documents/checks/equation-problems';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
+import { isCodePending, linesOf } from '../../item-codes/line-codes';
 import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { completeDocument } from '../document/complete-document';
-import { isCodePending, linesOf } from '../document/line-codes';
+import { contentHashOf } from './item-identity';
 import { freshItem, type LocalQueueItem } from './records';
 import type { PutReply } from './replies';
 import { settledAmong } from './settled';

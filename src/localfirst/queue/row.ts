@@ -1,8 +1,8 @@
 import type { TaxDocument } from '../../documents/tax-document';
+import { externalCodeOf, itemCodeOf, lacksCode, linesOf } from '../../item-codes/line-codes';
 import type { QueueItem, QueueStatus } from '../../queue/records';
 import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import { externalCodeOf, itemCodeOf, lacksCode, linesOf } from '../document/line-codes';
 import type { LocalQueueItem } from './records';
 
 interface LocalRow extends QueueItem {

@@ -1,6 +1,5 @@
 import { companyOf } from '../../company/company';
 import { claimSettings } from '../../company/own-records';
-import { ensureConnectPollAlarm } from '../../connect/pull/schedule';
 import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/account-record';
 import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
@@ -10,6 +9,7 @@ import { hasCompanysKey } from '../company-key/company-mark';
 import { sendSettings } from '../settings';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import { deviceQueue } from './device-queue';
+import { ensureConnectPollAlarm } from './poll-alarm';
 import type { LocalStatus } from './records';
 import { clearTable, loadItems } from './store';
 

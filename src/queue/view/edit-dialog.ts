@@ -1,5 +1,4 @@
 import { keyed } from 'lit-html/directives/keyed.js';
-import type { InvoicePatch } from '../../localfirst/messages';
 import type { Choice } from '../../shared/choice';
 import { TYPED_FIGURE, TYPED_FIGURE_ABOVE_0 } from '../../shared/typed-figure';
 import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
@@ -8,6 +7,7 @@ import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { errorText, send } from '../../shared/view/send';
 import { announce } from '../../shared/view/status-line';
 import { BUYER_TYPES, DOCUMENT_KINDS, type EditForm, type EditLine, editForm, editPatch } from '../edit-form';
+import type { InvoicePatch } from '../invoice-patch';
 import { storedTable } from '../items-store';
 import { portalReasons } from '../portal-reason';
 import type { QueueItem } from '../records';

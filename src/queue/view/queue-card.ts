@@ -1,5 +1,4 @@
 import { repeat } from 'lit-html/directives/repeat.js';
-import { fileDrop } from '../../connect/view/upload/file-drop';
 import { demoLink } from '../../navigation/view/links';
 import { open } from '../../navigation/view/router';
 import { TAX_PORTAL } from '../../shared/settings';
@@ -13,6 +12,7 @@ import { syncText, waitNotice } from '../notices';
 import { KEY_Q_APPROVE_WAIT, KEY_Q_SYNC } from '../records';
 import { FILTERS, type FilterKey } from '../status';
 import { type QueueTable, queueTable } from '../table';
+import { fileDrop } from './file-drop';
 import type { QueueControl } from './queue-control';
 import { COLUMNS, queueRow, type RowActions } from './queue-row';
 import './queue.css';

@@ -1,5 +1,5 @@
-import { hasProblemText, problemText } from '../../connect/problem-texts';
 import type { QuickInvoiceReply } from '../../localfirst/invoice/quick-invoice';
+import { hasProblemText, problemText } from '../../queue/problem-texts';
 import { announce } from '../../shared/view/status-line';
 
 type Created = Extract<QuickInvoiceReply, { ok: true }>;

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { SentReceipts } from '../../../tests/world/tax-portal/gateway/receipts';
 import { Taxpayers } from '../../../tests/world/tax-portal/gateway/taxpayer';
-import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
+import { KEY_LOCAL_SETTINGS } from '../../company/settings-record';
 import type { PageCall } from '../../portal/calls/page-call';
 import { useDeviceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';

@@ -1,6 +1,6 @@
 import { ownRecord } from '../../company/own-records';
+import { KEY_LOCAL_SETTINGS } from '../../company/settings-record';
 import { neighbours } from '../../core/neighbours';
-import { KEY_LOCAL_SETTINGS } from '../../localfirst/settings-record';
 import { oneTimeCall } from '../../portal/calls/one-time-call';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { rememberSkipped } from '../../queue/skipped';

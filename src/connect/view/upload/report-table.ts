@@ -1,11 +1,11 @@
 import { openCodes } from '../../../navigation/view/router';
+import { problemText } from '../../../queue/problem-texts';
 import { moneyText } from '../../../shared/money-text';
 import { type Fields, fieldsOf, listOf, numberOf } from '../../../shared/records';
 import { asText } from '../../../shared/text';
 import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { segments } from '../../../shared/view/segments';
-import { problemText } from '../../problem-texts';
 import { invoiceStatus, rowProblemText } from '../../texts';
 import { problemsCsv } from '../../upload/csv-files';
 import type { ReviewFilter, UploadActions } from './upload-state';

@@ -1,9 +1,9 @@
 import { ownRecord } from '../../../company/own-records';
+import { DEFAULT_LOCAL_SETTINGS, KEY_LOCAL_SETTINGS } from '../../../company/settings-record';
 import { errorText } from '../../../connect/error-texts';
 import { isCustomerLocal } from '../../../connect/view/call';
 import { GPC_BRICK } from '../../../documents/catalog/code-payload';
 import type { GpcBrick } from '../../../documents/catalog/records';
-import { DEFAULT_LOCAL_SETTINGS, KEY_LOCAL_SETTINGS } from '../../../localfirst/settings-record';
 import { send } from '../../../shared/view/send';
 import type { MapRow } from '../../map-rows';
 import type { PublishedCode } from '../../published-codes';

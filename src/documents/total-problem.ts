@@ -1,6 +1,6 @@
-import { type DocumentSpec, documentFromSpec } from '../../documents/document-from-spec';
-import { numberOf } from '../../shared/records';
-import { asText } from '../../shared/text';
+import { numberOf } from '../shared/records';
+import { asText } from '../shared/text';
+import { type DocumentSpec, documentFromSpec } from './document-from-spec';
 
 /**
  * A document that comes to another amount than the source's own total must not be approved: something

@@ -1,8 +1,8 @@
-import { isApprovedEtaItemCode } from '../../documents/catalog/item-codes';
-import { itemTypeOfCode } from '../../documents/line';
-import type { ItemMap, ItemMapEntry } from '../../item-codes/item-map';
-import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
-import { asText } from '../../shared/text';
+import { isApprovedEtaItemCode } from '../documents/catalog/item-codes';
+import { itemTypeOfCode } from '../documents/line';
+import { type Fields, fieldsOf, isFields, listOf } from '../shared/records';
+import { asText } from '../shared/text';
+import type { ItemMap, ItemMapEntry } from './item-map';
 
 /** How the lines of a queued invoice come to the tax authority's item codes. */
 

@@ -1,6 +1,6 @@
-import { open } from '../../../navigation/view/router';
-import { withEndings } from '../../../shared/view/file-endings';
-import { html, type TemplateResult } from '../../../shared/view/render';
+import { open } from '../../navigation/view/router';
+import { withEndings } from '../../shared/view/file-endings';
+import { html, type TemplateResult } from '../../shared/view/render';
 import './file-drop.css';
 
 const TEXT =
