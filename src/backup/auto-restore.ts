@@ -46,7 +46,8 @@ async function restoreIfEmpty(options?: CredentialOptions): Promise<AutoRestoreR
   const dataKey = await opened(envelope, options);
   if (!dataKey) return { ok: false, error: 'KEY_REQUIRED_FOR_CLOUD_RESTORE', snapshotId };
   const { payload } = await readSnapshot(envelope, dataKey);
-  const putBack = await putBackForSure({ envelope, dataKey, replaceMode: false }, payload);
+  const restore = { envelope, dataKey, replaceMode: false };
+  const putBack = await putBackForSure(restore, payload, { triesAgain: true });
   await saveLocalSnapshot(envelope);
   backupEvents.restoredByItself(putBack);
   return { ...putBack, restored: true, snapshotId };

@@ -111,6 +111,6 @@ async function pushed(envelope: VaultSnapshot): Promise<string> {
   if (error !== null) return error;
   envelope.syncedCloud = true;
   await saveLocalSnapshot(envelope);
-  backupEvents.snapshotSent();
+  backupEvents.snapshotsMarked([envelope.snapshotId]);
   return '';
 }

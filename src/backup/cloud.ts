@@ -2,6 +2,7 @@ import { fieldsOf, isFields, listOf, textOf } from '../shared/records';
 import { send } from '../shared/send';
 import type { VaultSnapshot } from './envelope/snapshot';
 import type { CloudAnswer, CloudRequest, CloudSnapshot } from './messages';
+import { markOnServer, snapshotHeads } from './timeline';
 
 /** The account server's snapshots, by way of the worker, which alone has the account's token. */
 
@@ -21,11 +22,16 @@ export async function pushSnapshot(envelope: VaultSnapshot): Promise<string | nu
 
 /** The newest first; rejects with the reason when they can't be listed. */
 export async function cloudSnapshots(): Promise<CloudSnapshot[]> {
+  // As they were before the question: what is sent meanwhile the answer may not know.
+  const marked = await snapshotHeads();
   const { ok, error, snapshots } = await sendCloud({ op: 'list' });
   if (!ok) throw new Error(error ?? '');
-  return listOf(snapshots)
+  const listed = listOf(snapshots)
     .filter(isFields)
     .filter(({ snapshot_id }) => snapshot_id) as unknown as CloudSnapshot[];
+  const ids = new Set(listed.map(({ snapshot_id }) => snapshot_id));
+  await markOnServer(marked, (id) => ids.has(id));
+  return listed;
 }
 
 export async function pullSnapshot(snapshot_id: string, failure = 'PULL_FAILED'): Promise<VaultSnapshot> {

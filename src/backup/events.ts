@@ -1,17 +1,17 @@
 import type { CloudSnapshot } from './messages';
 import type { PutBack } from './put-back';
 
-/** What the page hears of the backup without having asked. The thread that works for it fills these. */
+/** What every open page hears of the backup without having asked. The page's thread fills these. */
 export interface BackupEvents {
-  /** The server has a snapshot of the timeline by now. */
-  snapshotSent(): unknown;
+  /** Whether the server has these snapshots of the timeline has changed. */
+  snapshotsMarked(ids: readonly string[]): unknown;
   cloudListed(snapshots: readonly CloudSnapshot[]): unknown;
   /** The account's data has come back by itself. */
   restoredByItself(result: PutBack): unknown;
 }
 
 export const backupEvents: BackupEvents = {
-  snapshotSent: () => undefined,
+  snapshotsMarked: () => undefined,
   cloudListed: () => undefined,
   restoredByItself: () => undefined,
 };

@@ -14,14 +14,24 @@ interface PendingRestore {
 const ID = 'restore';
 const pending = deviceKeys<PendingRestore>('quorvalen_vault_restore', 'pending');
 
-/** Puts a snapshot back. Page, worker or browser may end in between: the next start goes on. */
-export async function putBackForSure(restore: PendingRestore, payload: BackupPayload): Promise<PutBack> {
+/**
+ * Puts a snapshot back. Page, worker or browser may end in between: the next start goes on. A failure is told to
+ * whoever asked, who decides anew; what nobody asked for, and so nobody would ask for again, gets another try at
+ * the next start, too (`triesAgain`).
+ */
+export async function putBackForSure(
+  restore: PendingRestore,
+  payload: BackupPayload,
+  { triesAgain = false } = {},
+): Promise<PutBack> {
   await pending.put(ID, restore);
+  let isOver = !triesAgain;
   try {
-    return await applyRestoredPayload(payload, restore);
+    const putBack = await applyRestoredPayload(payload, restore);
+    isOver = true;
+    return putBack;
   } finally {
-    // Whoever asked hears of a failure, and decides anew.
-    await pending.del(ID);
+    if (isOver) await pending.del(ID);
   }
 }
 

@@ -9,6 +9,7 @@ import { openConnSecret, sealConnSecret } from '../localfirst/connector-secrets'
 import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
 import { changeVaultKey } from './change-vault-key';
+import { cloudSnapshots } from './cloud';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { restoreWithSafetyBackups, resumeRestore } from './restore';
 import { localSnapshot, snapshotHeads } from './timeline';
@@ -164,6 +165,30 @@ test('the owner can restore while another restore is still under way', async () 
   expect(await restore(made)).toMatchObject({ ok: true });
   await Promise.all(under);
   expect(local().quorvalen_mode).toBe('review');
+});
+
+test('an automatic restore that failed in its midst is finished at the next start', async () => {
+  await store({ quorvalen_mode: 'review', quorvalen_expenses_100: [{ id: 'e1', amount: 5 }] });
+  await snapshot();
+  device.replace(device.platform.storage.sync.records);
+  const { set } = device.platform.storage.local;
+  device.platform.storage.local.set = async (records) => {
+    if ('quorvalen_expenses_100' in records) throw new Error('QUOTA_BYTES');
+    await set(records);
+  };
+  await expect(autoRestoreFromCloudIfEmpty()).rejects.toThrow('QUOTA_BYTES');
+  device.platform.storage.local.set = set;
+  await resumeRestore();
+  expect(local().quorvalen_expenses_100).toEqual([{ id: 'e1', amount: 5 }]);
+});
+
+test("what another account's server has doesn't count as kept on this one's", async () => {
+  await store({ quorvalen_mode: 'review' });
+  await snapshot();
+  device.vault.snapshots = [];
+  expect(await cloudSnapshots()).toEqual([]);
+  expect(await autoBackup('', 'action')).toMatchObject({ ok: true, syncedCloud: true });
+  expect(device.vault.snapshots).toHaveLength(1);
 });
 
 test('after a new key the snapshots of the old one still open, and a new computer needs the new one alone', async () => {

@@ -2,13 +2,14 @@ import { inDatabase, requested } from '../shared/database';
 import { compareText } from '../tax-engine/reading';
 import { VAULT_DATABASE } from './database';
 import type { VaultSnapshot } from './envelope/snapshot';
+import { backupEvents } from './events';
 
 const LOCAL_KEEP_MAX = 25;
 
 /** A snapshot as lists show it: its data may have several megabytes. */
 export type SnapshotHead = Omit<VaultSnapshot, 'ciphertext'>;
 
-/** By id, those that were read before: a snapshot never changes, except that the server gets it. */
+/** By id, those that were read before: of a snapshot only the mark changes that the server has it. */
 const heads = new Map<string, SnapshotHead>();
 
 /** The newest first. Stands in while the database fails. */
@@ -34,6 +35,27 @@ export async function localSnapshot(id: string): Promise<VaultSnapshot | undefin
   return (
     (await storedSnapshot(id).catch(() => undefined)) ?? inMemory.find(({ snapshotId }) => snapshotId === id)
   );
+}
+
+/** Another page's thread has changed these. */
+export function readAnew(ids: readonly string[]): void {
+  for (const id of ids) heads.delete(id);
+}
+
+/**
+ * Corrects which snapshots the account server has. What the one account's has the next one's has not; without
+ * that, the newest would count as safe there, and never be sent.
+ */
+export async function markOnServer(
+  marked: readonly SnapshotHead[],
+  isThere: (id: string) => boolean,
+): Promise<void> {
+  const wrong = marked.filter(({ snapshotId, syncedCloud }) => syncedCloud !== isThere(snapshotId));
+  for (const { snapshotId, syncedCloud } of wrong) {
+    const snapshot = await localSnapshot(snapshotId);
+    if (snapshot) await saveLocalSnapshot({ ...snapshot, syncedCloud: !syncedCloud });
+  }
+  if (wrong.length > 0) backupEvents.snapshotsMarked(wrong.map(({ snapshotId }) => snapshotId));
 }
 
 export async function listLocalSnapshots(): Promise<VaultSnapshot[]> {

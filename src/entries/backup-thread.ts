@@ -2,14 +2,11 @@ import { backupEngine } from '../backup/engine';
 import { backupEvents } from '../backup/events';
 import type { PageSide } from '../backup/thread/page-side';
 import { platformThroughPage } from '../backup/thread/platform-through-page';
+import { tellAllPages } from '../backup/thread/tell-all-pages';
 import { joinCalls } from '../shared/calls';
 import { usePlatform } from '../shared/platform';
 
 // The main page's thread for the backup. The browser gives it no extension interface of its own.
 const page = joinCalls<PageSide>(self, backupEngine);
 usePlatform(platformThroughPage(page));
-Object.assign(backupEvents, {
-  snapshotSent: page.snapshotSent,
-  cloudListed: page.cloudListed,
-  restoredByItself: page.restoredByItself,
-});
+Object.assign(backupEvents, tellAllPages(page));

@@ -3,7 +3,7 @@ import { failureText } from './text';
 /** Functions that the two sides of a thread offer each other; arguments and results are copied. */
 export interface Port {
   postMessage(message: unknown): void;
-  addEventListener(type: 'message', listener: (event: MessageEvent) => void): void;
+  addEventListener(type: string, listener: (event: MessageEvent) => void): void;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: any function that can be offered
@@ -16,7 +16,10 @@ export type Remote<T extends Functions<T>> = {
 type Message =
   { id: number; name: string; args: unknown[] } | { id: number; value?: unknown; failure?: string };
 
-/** Answers the other side's calls, and gives its functions. What one throws arrives as an error with the same text. */
+/**
+ * Answers the other side's calls, and gives its functions. What one throws arrives as an error with the same text;
+ * nobody waits for an answer that was lost, or for a thread that could not start.
+ */
 export function joinCalls<Far extends Functions<Far>>(port: Port, own: object): Remote<Far> {
   const waiting = new Map<number, (answer: { value?: unknown; failure?: string }) => void>();
   let calls = 0;
@@ -36,8 +39,22 @@ export function joinCalls<Far extends Functions<Far>>(port: Port, own: object): 
     waiting.delete(data.id);
   });
 
+  let hasEnded = false;
+  const fail = () => {
+    for (const settle of waiting.values()) settle({ failure: 'THREAD_FAILED' });
+    waiting.clear();
+  };
+  // An answer for which there was no memory.
+  port.addEventListener('messageerror', fail);
+  port.addEventListener('error', (event) => {
+    // What a running thread throws has a text; one that never ran will answer no later call either.
+    hasEnded ||= !('message' in event);
+    fail();
+  });
+
   const call = (name: string, args: unknown[]) =>
     new Promise((resolve, reject) => {
+      if (hasEnded) return reject(new Error('THREAD_FAILED'));
       const id = ++calls;
       waiting.set(id, ({ value, failure }) =>
         failure === undefined ? resolve(value) : reject(new Error(failure)),

@@ -89,8 +89,9 @@ test('a new computer gets everything back by itself, and enters nothing anew', a
     // Each view stores what it was left with.
     for (const view of ['queue', 'accounting', 'connect/codes', 'backup'])
       await page.evaluate((name) => Object.assign(location, { hash: name }), view);
+    const other = await second.openPage('app.html#backup');
     await link(second);
-    await page.getByText('تم استرجاع جميع بياناتك').waitFor();
+    for (const open of [page, other]) await open.getByText('تم استرجاع جميع بياناتك').waitFor();
 
     const records = [
       'quorvalen_expenses_123456789',

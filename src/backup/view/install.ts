@@ -3,6 +3,7 @@ import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { platform } from '../../shared/platform';
 import { quietly } from '../../shared/quietly';
 import { fieldsOf } from '../../shared/records';
+import { failureText } from '../../shared/text';
 import { follow } from '../../shared/view/follow';
 import { generateRecoveryKey } from '../envelope/keys';
 import type { PutBack } from '../put-back';
@@ -11,7 +12,7 @@ import { paintBackup } from './backup';
 import { BackupControl } from './control';
 import { startEngine } from './engine';
 import { keyFields } from './key-fields';
-import { KEY_NEEDED, restoredByItself } from './texts';
+import { KEY_NEEDED, notResumed, RESTORING, restoredByItself } from './texts';
 
 const FIRST_CHECK_MS = 2500;
 const CHECK_MS = 15 * 60_000;
@@ -24,7 +25,7 @@ export function install(page: Document) {
   const region = page.getElementById('backup-view');
   if (!region) return null;
   const engine = startEngine({
-    snapshotSent: () => control.loadLocal(),
+    snapshotsMarked: () => control.loadLocal(),
     cloudListed: (cloud) => control.change({ cloud, cloudProblem: '' }),
     restoredByItself: comeBack,
   });
@@ -37,8 +38,10 @@ export function install(page: Document) {
     page.dispatchEvent(new CustomEvent('quorvalen:vault-restored', { detail: result }));
   }
 
+  const tellFailure = (text: string) => control.change({ status: { text, tone: 'bad' } });
+
   // Before anything reads what a restore that was cut off still has to write.
-  const resumed = engine.resumeRestore().catch(() => undefined);
+  const resumed = engine.resumeRestore().catch((failure) => tellFailure(notResumed(failureText(failure))));
   let attempt: ReturnType<typeof tryToRestore> | null = null;
   /** Several parts of the page ask as it opens; all get the same answer. */
   function restoreIfEmpty() {
@@ -50,11 +53,14 @@ export function install(page: Document) {
 
   async function tryToRestore() {
     await resumed;
-    const outcome = await engine.autoRestoreFromCloudIfEmpty();
-    if (!outcome.ok && outcome.error === 'KEY_REQUIRED_FOR_CLOUD_RESTORE') {
+    const outcome = await engine
+      .autoRestoreFromCloudIfEmpty()
+      .catch((failure) => ({ ok: false as const, error: failureText(failure) }));
+    if (outcome.ok) return outcome;
+    if (outcome.error === 'KEY_REQUIRED_FOR_CLOUD_RESTORE') {
       control.change({ status: { text: KEY_NEEDED, tone: 'wait' }, needsKey: true });
       fields.askForKey();
-    }
+    } else tellFailure(RESTORING.server.failed(outcome.error));
     return outcome;
   }
 
@@ -66,13 +72,16 @@ export function install(page: Document) {
   platform.storage.onChanged.addListener((changes, area) => {
     if (area !== 'local') return;
     const { oldValue, newValue } = changes[KEY_ACCOUNT] ?? {};
-    const isNewLink = fieldsOf(oldValue).linked !== true && fieldsOf(newValue).linked === true;
+    const [before, now] = [fieldsOf(oldValue), fieldsOf(newValue)];
+    const isNewLink = now.linked === true && (before.linked !== true || before.email !== now.email);
     if (!isNewLink) return quietly(() => engine.recordsChanged(Object.keys(changes)));
     quietly(async () => {
+      control.change({ needsKey: false });
       const outcome = await restoreIfEmpty();
+      // Before the next snapshot: it tells what this account's server has.
+      await control.loadCloud();
       if (!('restored' in outcome))
         await engine.scheduleActionGroupBackup('مزامنة سحابية تلقائية بعد ربط الحساب');
-      await control.loadCloud();
     });
   });
 
@@ -86,7 +95,11 @@ export function install(page: Document) {
     control.refresh();
     await restoreIfEmpty();
   });
-  const check = () => quietly(() => engine.runScheduledCheck());
+  const check = () =>
+    quietly(async () => {
+      await engine.runScheduledCheck();
+      if (control.state.cloudProblem) await control.loadCloud();
+    });
   setTimeout(check, FIRST_CHECK_MS);
   setInterval(check, CHECK_MS);
 

@@ -34,8 +34,9 @@ export function statusCard(state: BackupState, entries: readonly TimelineEntry[]
   </section>`;
 }
 
-/** What stands there until something is told holds only while the backup runs. */
-const isTrue = ({ isOn, status }: BackupState) => isOn || status.text !== PROTECTED;
+/** What stands there until something is told holds only while the backup runs, and has something to keep. */
+const isTrue = ({ isOn, status, local, cloudProblem }: BackupState) =>
+  status.text !== PROTECTED || (isOn && (!cloudProblem || (local ?? []).length > 0));
 
 export function toldLine({ text, tone, busy }: Told): TemplateResult {
   const mark = busy ? dot('ready', true) : tone === 'bad' ? icon('alert') : nothing;
@@ -43,7 +44,7 @@ export function toldLine({ text, tone, busy }: Told): TemplateResult {
 }
 
 function standing(
-  { isOn, needsKey, local }: BackupState,
+  { isOn, needsKey, local, cloudProblem }: BackupState,
   newest: TimelineEntry | undefined,
 ): { tone: Tone; mark: IconName; summary: string } {
   const summary = 'حماية تلقائية مزدوجة نشطة (محلياً على جهازك + سحابياً مشفّراً على السيرفر)';
@@ -55,6 +56,8 @@ function standing(
       mark: 'shield',
       summary: 'النسخ التلقائي متوقف مؤقتاً، واللي هتعمله من دلوقتي مش محمي',
     };
+  // An empty device says nothing of what the account has.
+  if (!newest && cloudProblem) return { tone: 'wait', mark: 'cloud', summary: cloudProblem };
   if (!newest) return { tone: 'ready', mark: 'cloud', summary };
   if (local && !newest.hasCloud && !isRecent(Date.parse(newest.createdAt), ON_ITS_WAY_MS))
     return { tone: 'wait', mark: 'device', summary: 'آخر نسخة محفوظة على جهازك بس، ولسه ماوصلتش للسيرفر' };

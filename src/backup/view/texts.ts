@@ -27,6 +27,9 @@ export function restoredByItself({ restoredKeys, credRestored }: PutBack): strin
   return `تم استرجاع جميع بياناتك وإعداداتك ومزامناتك من السحابة تلقائياً ✓ (${restoredKeys} قسم${logins}).`;
 }
 
+export const notResumed = (code: string) =>
+  `الاسترجاع اللي اتقطع ماكملش (${code}). اختار نفس النسخة واسترجعها تاني.`;
+
 /** The three buttons that make a snapshot. */
 export const SAVING = {
   quick: {

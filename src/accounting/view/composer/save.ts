@@ -108,9 +108,7 @@ async function sign({ work, form, unclearNumber }: Composing, doc: LedgerDocumen
     sign_now: true,
   });
   if (answer?.ok) {
-    quietly(() =>
-      pageNeighbours.backup?.scheduleActionGroupBackup(`إصدار واعتماد فاتورة للتوقيع (${doc.internalId})`),
-    );
+    quietly(() => pageNeighbours.backup?.scheduleActionGroupBackup('إصدار واعتماد فاتورة للتوقيع'));
     navigate('queue');
     tellOutcome(answer, true);
     return { isTouched: false };
