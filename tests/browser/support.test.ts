@@ -243,3 +243,22 @@ test('the address opens a thread, by keyboard alone it is answered, and no pictu
     ['body', 'شكراً'],
   ]);
 });
+
+test("another account sees nothing of the last one's requests, also while its own are still being read", async () => {
+  desk().reply(desk().add({ title: 'الأول' }), 'جرّب كده');
+  const page = await browser.openPage('app.html');
+  await page.locator('#fb-open').click();
+  await page.locator('.sp-row').waitFor();
+  let isAsked = false;
+  const answer = desk().answer.bind(desk());
+  desk().answer = () => {
+    isAsked = true;
+    return new Promise(() => undefined);
+  };
+  await browser.store({ quorvalen_account: { ...LINKED.quorvalen_account, email: 'other@delta.example' } });
+  await expect.poll(() => isAsked).toBe(true);
+  await page.locator('#fb-open').click();
+  await page.locator('#fb-title-input').waitFor();
+  expect(await page.locator('.sp-row, #fb-back:visible').count()).toBe(0);
+  desk().answer = answer;
+});

@@ -19,6 +19,7 @@ let platform: FakePlatform;
 let server: ReturnType<typeof fakeAccountServer>;
 
 beforeEach(() => {
+  vi.restoreAllMocks();
   platform = fakePlatform();
   usePlatform(platform);
   platform.storage.local.records[KEY_CONSENT] = { agreed: true, at: 1, ver: 2 };
@@ -81,7 +82,9 @@ test('a new link takes the place of the old one and of its notices, whatever the
     [KEY_NOTICE]: { code: 'LINK_ENDED', at: 1 },
     [KEY_VERIFY]: { strikes: 1, at: 1 },
   });
+  const forget = vi.spyOn(neighbours.support, 'forget');
   expect(await linkAccount({ token: TOKEN, email: 'n'.repeat(300) }, from())).toEqual(LINKED);
+  expect(forget).toHaveBeenCalledTimes(1);
   expect(platform.storage.local.records).toMatchObject({
     [KEY_TOKEN]: TOKEN,
     [KEY_ACCOUNT]: { linked: true, email: 'n'.repeat(254), checked_at: expect.any(Number) },

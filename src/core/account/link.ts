@@ -29,6 +29,9 @@ export async function linkAccount(message: Incoming<'link-account'>, sender: Sen
   if ((await storedRecord(KEY_CONSENT))?.agreed !== true) return { ok: false, error: 'CONSENT_REQUIRED' };
   await serializeAccount(async () => {
     await storageRemove(localArea(), [KEY_NOTICE, KEY_VERIFY]);
+    // Another account's answers from the support desk are none of this one's.
+    const before = await storedRecord(KEY_ACCOUNT);
+    if (before && before.email !== email) await neighbours.support.forget();
     await neighbours.queue.linkWithEmptyQueue({
       [KEY_TOKEN]: token,
       [KEY_ACCOUNT]: { linked: true, email, checked_at: now },

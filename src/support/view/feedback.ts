@@ -96,7 +96,10 @@ export function install(page: Document): boolean {
 
   follow([KEY_ACCOUNT], ({ [KEY_ACCOUNT]: account }) => {
     if (!account?.linked || account.email === owner) return;
-    if (owner) panel.reset();
+    if (owner) {
+      inbox.forget();
+      panel.reset();
+    }
     owner = account.email;
     void inbox.refresh({ peek: true });
     openAsked();
