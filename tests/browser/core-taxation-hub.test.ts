@@ -63,6 +63,31 @@ test('says what the portal holds, to the piastre', async () => {
   }
 });
 
+test('leads from each open return to its tab on its period, also where the company filed by the month then', async () => {
+  const year = new Date().getUTCFullYear();
+  company.forget('VTF1', `${year - 2}-05`);
+  company.forget('WH03', `${year - 1}-Q3`);
+  company.forget('CTF6', `${year - 1}`);
+  await sync();
+  const rows = app.locator('#acc-sap-obligations-list .acc-row');
+  const places = [
+    [`vat10`, '#acc-vat-month', `${year - 2}-05`],
+    [`wht41`, '#acc-wht-quarter', `${year - 1}-Q3`],
+    [`annual`, '#acc-period-select', `annyear:${year - 1}`],
+  ] as const;
+  for (const [index, [tab, field, period]] of places.entries()) {
+    await rows.nth(index).locator('button').click();
+    await app.waitForURL(`**/app.html#accounting/${tab}`);
+    await expect.poll(() => app.locator(field).inputValue()).toBe(period);
+    await app.goBack();
+    // The others still stand there.
+    await expect.poll(() => rows.count()).toBe(places.length);
+  }
+  await app.locator('#acc-sap-goto-annual-btn').click();
+  await expect.poll(() => app.locator('#acc-period-select').inputValue()).toBe(`annyear:${year}`);
+  expect(await app.evaluate(() => scrollY)).toBe(0);
+});
+
 test('a letter that was read is read everywhere, at once', async () => {
   await sync();
   const other = await browser.openPage('app.html#accounting/sap');

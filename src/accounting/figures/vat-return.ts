@@ -11,7 +11,8 @@ export interface VatChoice {
 
 /** The VAT return of a month or quarter. */
 export function vatReturn(books: OpenBooks, { period, credit }: VatChoice) {
-  const inSeries = books.vatSeries(period.slice(0, 4)).byKey[period];
+  const frequency = period.includes('Q') ? 'quarterly' : 'monthly';
+  const inSeries = books.vatSeries(period.slice(0, 4), frequency).byKey[period];
   const carried = inSeries?.prevCredit ?? 0;
   const documents = documentsOf(books, period);
   const valid = documents.filter(isValid);

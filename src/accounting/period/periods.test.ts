@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { normalizeSapSnapshot } from '../../core-taxation/position/snapshot';
 import { prefsOf } from '../preferences';
 import { NO_DOCUMENTS, type Outline } from '../thread/outline';
-import { choosePeriod, chooseRange, firstPeriods, type Periods, THIS_YEAR } from './periods';
+import { choosePeriod, chooseRange, firstPeriods, type Periods, THIS_YEAR, vatPeriodOf } from './periods';
 import { periodSelector } from './selector';
 
 const NOW = new Date('2026-12-25T12:00:00');
@@ -61,4 +61,20 @@ test.each([
   expect(selector.options.map(({ value }) => value)).toContain(chosen);
   const years = selector.options.flatMap(({ value }) => /:(\d{4})$/.exec(value)?.[1] ?? []);
   if (tab === 'overview') expect(years).toEqual(['2025', '2021', '2019']);
+});
+
+test('a return that was owed in another rhythm is shown until another period is chosen', () => {
+  const prefs = prefsOf({ vatFrequency: 'quarterly' });
+  const records = { prefs, sapSnapshot: null, whtEntries: [] };
+  const asked = choosePeriod(begin(), 'vat10:2024-05', LEDGER, NOW);
+  expect(vatPeriodOf(asked, prefs)).toBe('2024-05');
+  const { chosen, options } = periodSelector(
+    'vat10',
+    asked,
+    { outline: LEDGER, companies: [], records },
+    NOW,
+  );
+  expect(chosen).toBe('vatm:2024-05');
+  expect(options.map(({ value }) => value)).toEqual(expect.arrayContaining(['vatq:2026-Q4', chosen]));
+  expect(vatPeriodOf(choosePeriod(asked, 'vatq:2025-Q1', LEDGER, NOW), prefs)).toBe('2025-Q1');
 });

@@ -10,6 +10,8 @@ export interface Periods {
   range: { fromYm: string; toYm: string };
   vatMonth: string;
   vatQuarter: string;
+  /** The VAT return that was asked for by its own id. A company may owe one in the rhythm that it had before. */
+  vatReturn: string;
   whtQuarter: string;
   annualYear: string;
   /** A year or `all`. */
@@ -20,6 +22,14 @@ export const THIS_YEAR: ChosenPeriod = { preset: 'this_year', fromYm: '', toYm: 
 
 export function rangeOf(period: ChosenPeriod, { months }: Outline, now?: Date): PeriodRange {
   return resolvePeriodRange(period, now, [...new Set(months.map(({ key }) => key.slice(0, 4)))]);
+}
+
+/** The month or quarter of the VAT return on show. */
+export function vatPeriodOf(
+  { vatReturn, vatMonth, vatQuarter }: Periods,
+  { vatFrequency }: { vatFrequency: string },
+): string {
+  return vatReturn || (vatFrequency === 'quarterly' ? vatQuarter : vatMonth);
 }
 
 /** The months of a quarter's key; null for any other text. */
@@ -40,6 +50,7 @@ export function firstPeriods(period: ChosenPeriod, outline: Outline, now = new D
     range: { fromYm: period.fromYm || thisMonth, toYm: period.toYm || thisMonth },
     vatMonth: range.monthKey,
     vatQuarter: quarter,
+    vatReturn: '',
     whtQuarter: quarter,
     annualYear: range.year,
     sapYear: 'all',
@@ -62,6 +73,7 @@ export function followPeriod(
     period,
     vatMonth: isOneMonth ? range.monthKey : (newest ?? range.monthKey),
     vatQuarter: quarter,
+    vatReturn: '',
     whtQuarter: quarter,
     annualYear: range.year,
   };
@@ -76,8 +88,9 @@ function singleQuarter({ preset, fromYm, toYm }: PeriodRange): string | undefine
  * After a choice in the selector, whose values carry the tab's unit. `month:2026-03` is the period of all tabs;
  * a return's own id, such as `vat10:2026-03`, is shown by its tab alone.
  */
-export function choosePeriod(periods: Periods, value: string, outline: Outline, now = new Date()): Periods {
+export function choosePeriod(before: Periods, value: string, outline: Outline, now = new Date()): Periods {
   const [unit, key = ''] = value.split(':', 2) as [string, string?];
+  const periods = { ...before, vatReturn: '' };
   if (unit === 'annyear') return { ...periods, annualYear: key, sapYear: key, period: yearPeriod(key, now) };
   if (unit === 'vatm') return { ...periods, vatMonth: key, ...customRange({ fromYm: key, toYm: key }) };
   if (unit === 'vatq' || unit === 'whtq') {
@@ -90,7 +103,8 @@ export function choosePeriod(periods: Periods, value: string, outline: Outline, 
     return { ...periods, sapYear: key, period: yearPeriod(key, now) };
   }
   if (unit === 'month') return chooseRange(periods, { fromYm: key, toYm: key }, outline, now);
-  if (unit === 'vat10') return { ...periods, [key.includes('Q') ? 'vatQuarter' : 'vatMonth']: key };
+  if (unit === 'vat10')
+    return { ...periods, vatReturn: key, [key.includes('Q') ? 'vatQuarter' : 'vatMonth']: key };
   if (unit === 'wht41') return { ...periods, whtQuarter: key };
   if (unit === 'annual') return { ...periods, annualYear: key };
   if (value === 'custom') return chooseRange(periods, periods.range, outline, now);

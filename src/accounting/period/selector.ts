@@ -3,7 +3,7 @@ import type { Books } from '../books';
 import type { TabId } from '../tabs';
 import type { MonthOutline } from '../thread/outline';
 import { quarterChoices, vatMonthChoices, yearChoices } from './choices';
-import { type Periods, rangeOf } from './periods';
+import { type Periods, rangeOf, vatPeriodOf } from './periods';
 
 /** The head's selector in the unit of the tab that shows, and how much the chosen period holds. */
 export interface PeriodSelector {
@@ -35,7 +35,7 @@ export function periodSelector(tab: TabId, periods: Periods, books: Known, now =
 }
 
 const OF_TABS: Partial<Record<TabId, (given: Given) => PeriodSelector>> = {
-  vat10: (given) => (given.books.records.prefs.vatFrequency === 'quarterly' ? vatQuarter : vatMonth)(given),
+  vat10: vatReturns,
   wht41({ periods, books, years }) {
     const quarter = periods.whtQuarter;
     // The tab asks for the same: the two never count differently.
@@ -67,24 +67,24 @@ const OF_TABS: Partial<Record<TabId, (given: Given) => PeriodSelector>> = {
   cpa: ({ books }) => ({ options: [], chosen: '', count: `${books.companies.length} شركة` }),
 };
 
-function vatQuarter({ periods, books, years }: Given): PeriodSelector {
-  const quarter = periods.vatQuarter;
-  const documents = sum(books, 'valid', inQuarter(quarter));
+/** The returns of the company's rhythm, and the one on show, whichever that had. */
+function vatReturns({ periods, books, years, now }: Given): PeriodSelector {
+  const { prefs } = books.records;
+  const period = vatPeriodOf(periods, prefs);
+  const offered =
+    prefs.vatFrequency === 'quarterly'
+      ? quarterChoices(years).map(vatQuarter)
+      : vatMonthChoices(books.outline, periods.vatMonth, now).map(vatMonth);
+  const isQuarter = period.includes('Q');
+  const documents = sum(books, 'valid', isQuarter ? inQuarter(period) : (key) => key === period);
   return {
-    ...quarters('vatq', 'فترة الإقرار', years, quarter),
-    count: `${quarter} · ${documents} فاتورة صالحة`,
+    ...offering(offered, (isQuarter ? vatQuarter : vatMonth)(period)),
+    count: `${period} · ${documents} فاتورة صالحة`,
   };
 }
 
-function vatMonth({ periods, books, now }: Given): PeriodSelector {
-  const month = periods.vatMonth;
-  const option = (key: string) => ({ value: `vatm:${key}`, text: `شهر الإقرار: ${monthLabelWithKey(key)}` });
-  const documents = sum(books, 'valid', (key) => key === month);
-  return {
-    ...offering(vatMonthChoices(books.outline, month, now).map(option), option(month)),
-    count: `${month} · ${documents} فاتورة صالحة`,
-  };
-}
+const vatQuarter = (key: string) => ({ value: `vatq:${key}`, text: `فترة الإقرار: ${quarterLabel(key)}` });
+const vatMonth = (key: string) => ({ value: `vatm:${key}`, text: `شهر الإقرار: ${monthLabelWithKey(key)}` });
 
 function anyPeriod({ periods, books, years, now }: Given): PeriodSelector {
   const thisYear = String(now.getFullYear());

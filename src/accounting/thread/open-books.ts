@@ -39,15 +39,17 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     carryForwardLoss: prefs.priorLoss,
     assets,
   });
-  const vatSeries = once((year: string) =>
-    vatReturnsOf(year, {
+  const vatSeriesIn = once((year: string, frequency: string) => {
+    const vatBooks = {
       docsOf,
       years: [...byYear().keys()].filter((known) => /^\d{4}$/.test(known)),
       vatFrequency: prefs.vatFrequency,
       openingVatCredit: prefs.openingVatCredit,
       filed: calibration?.vatFiledByPeriod ?? {},
-    }),
-  );
+    };
+    return vatReturnsOf(year, vatBooks, frequency);
+  });
+  const vatSeries = (year: string, frequency: string = prefs.vatFrequency) => vatSeriesIn(year, frequency);
 
   return {
     ...records,
@@ -60,7 +62,7 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     summary: once((period: ChosenPeriod) =>
       computePeriodSummary(docs, expenses, payroll(), period, { assets }),
     ),
-    /** The VAT returns of a year. */
+    /** The VAT returns of a year, in the company's rhythm or in the one that it had then. */
     vatSeries,
     form41: once((quarter: string) =>
       computeWhtForm41(docsOf(quarter.slice(0, 4)), expenses, quarter, whtEntries, whtOverrides),

@@ -29,8 +29,9 @@ export function shownSub(tab = shownTab()): string {
   return subs[tab] ?? subOf(tab, '');
 }
 
-/** Goes to a tab, by default to the inner tab that it was left on. */
+/** Goes to a tab, by default to the inner tab that it was left on. Another one begins at its top. */
 export function openTab(tab: TabId, sub = shownSub(tab)): void {
+  if (tab !== shownTab()) scrollTo(0, 0);
   navigate('accounting', { sub: tab, sub2: subInAddress(tab, sub) });
 }
 

@@ -1,4 +1,5 @@
 import type { Read } from './collections';
+import { isOutdated } from './reading-age';
 import type { SapSnapshot } from './snapshot';
 
 /** The parts without which no one can say that all is well. */
@@ -23,4 +24,10 @@ export function stalePartNames({ staleParts }: Pick<SapSnapshot, 'staleParts'>, 
 /** Whether a part was never read, so that its figures are not 0 but unknown. */
 export function isUnknown({ staleParts }: Pick<SapSnapshot, 'staleParts'>, read: Read): boolean {
   return staleParts[read] === 0;
+}
+
+/** Whether a return that isn't shown open is none: all that tells of returns was read, and not long ago. */
+export function isSure(snapshot: Pick<SapSnapshot, 'staleParts' | 'syncedAt'>, now: Date): boolean {
+  const told: readonly Read[] = ['FormBundles', 'FilingObligations', 'ContractObjects'];
+  return !isOutdated(snapshot, now) && !told.some((read) => read in snapshot.staleParts);
 }

@@ -1,11 +1,11 @@
+import type { TabId } from '../../accounting/tabs';
 import { ltr, withKeys } from '../../accounting/view/parts/keys';
 import type { Work } from '../../accounting/view/work';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { isRead } from '../position/alert-state';
 import type { SapObligation } from '../position/obligations';
-import { isOutdated } from '../position/reading-age';
-import { isUnknown } from '../position/stale-parts';
+import { isSure, isUnknown } from '../position/stale-parts';
 import { actionRow } from './action-row';
 import { markAlert } from './alert-marks';
 import type { Position } from './position-of';
@@ -22,20 +22,19 @@ export function actionList(work: Work, position: Position): TemplateResult {
 function openReturns(work: Work, { snapshot, year }: Position) {
   const open = snapshot.obligations.filter(({ isClosed }) => !isClosed);
   const shown = open.filter(({ periodKey }) => year === 'all' || !periodKey || periodKey.startsWith(year));
-  if (shown.length > 0) return shown.map((obligation) => openReturn(work, obligation));
-  if (year !== 'all') {
-    const others =
-      open.length > 0 ? ` (يوجد ${open.length} التزام في سنوات أخرى — اختر «كل السنوات» لعرضها)` : '';
-    return html`<p class="note">✓ لا توجد إقرارات مفتوحة لسنة ${year}${others}.</p>`;
-  }
-  const isSure =
-    !isOutdated(snapshot, new Date()) &&
-    !['FormBundles', 'FilingObligations', 'ContractObjects'].some((read) => read in snapshot.staleParts);
-  return html`<p class="note" data-tone=${isSure ? 'ok' : 'wait'}>${
-    isSure
-      ? '✓ ممتاز! لا توجد أي إقرارات ضريبية مفتوحة أو متأخرة على الأوعية السارية في ساب حالياً.'
-      : 'لم تظهر إقرارات مفتوحة، لكن القراءة غير مكتملة أو قديمة — أعد التحديث للتأكد.'
-  }</p>`;
+  const others = open.length - shown.length;
+  const elsewhere = others > 0 ? `يوجد ${others} التزام في سنوات أخرى — اختر «كل السنوات» لعرضها` : '';
+  if (shown.length > 0)
+    return html`${shown.map((obligation) => openReturn(work, obligation))}${
+      elsewhere && html`<p class="note">${elsewhere}.</p>`
+    }`;
+  if (!isSure(snapshot, new Date()))
+    return html`<p class="note" data-tone="wait">لم تظهر إقرارات مفتوحة${
+      year === 'all' ? '' : ` لسنة ${year}`
+    }، لكن القراءة غير مكتملة أو قديمة — أعد التحديث للتأكد.${elsewhere && ` ${elsewhere}.`}</p>`;
+  return year === 'all'
+    ? html`<p class="note" data-tone="ok">✓ ممتاز! لا توجد أي إقرارات ضريبية مفتوحة أو متأخرة على الأوعية السارية في ساب حالياً.</p>`
+    : html`<p class="note">✓ لا توجد إقرارات مفتوحة لسنة ${year}${elsewhere && ` (${elsewhere})`}.</p>`;
 }
 
 const LEVELS: Record<string, string> = { overdue: 'critical', urgent: 'high', soon: 'medium' };
@@ -64,19 +63,15 @@ function rest(...parts: (string | undefined)[]) {
   return parts.filter(Boolean).map((part) => html` · ${withKeys(part!)}`);
 }
 
+const PREPARED: readonly string[] = ['vat10', 'wht41', 'annual'] satisfies TabId[];
+
 /** Opens the books' tab of a return on its period; null for a return that the books don't prepare. */
 function preparing(work: Work, { category, periodKey }: SapObligation): (() => void) | null {
-  const year = periodKey.slice(0, 4);
-  const places = {
-    vat10: `${periodKey.includes('Q') ? 'vatq' : 'vatm'}:${periodKey}`,
-    wht41: `whtq:${periodKey}`,
-    annual: `annyear:${year}`,
-  };
-  if (!(category in places)) return null;
-  const tab = category as keyof typeof places;
-  if (!work.hasTab(tab)) return null;
+  const tab = category as TabId;
+  if (!PREPARED.includes(tab) || !work.hasTab(tab)) return null;
   return () => {
-    if (periodKey) work.choosePeriod(places[tab]);
+    // The other tabs, and this list, keep their period.
+    if (periodKey) work.choosePeriod(`${tab}:${tab === 'annual' ? periodKey.slice(0, 4) : periodKey}`);
     work.openTab(tab);
   };
 }

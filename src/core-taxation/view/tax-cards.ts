@@ -5,6 +5,7 @@ import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import type { SapCategoryCard } from '../position/category-cards';
 import type { SapSnapshot } from '../position/snapshot';
+import { isSure } from '../position/stale-parts';
 import { filters } from './filters';
 import { cardsOf } from './position-of';
 import { showTabs } from './verdict-banner';
@@ -18,6 +19,7 @@ export function taxCards(work: Work, snapshot: SapSnapshot) {
     work.openTab('sap', 'returns');
     showTabs();
   };
+  const isSettled = isSure(snapshot, new Date());
   const ended = cards.filter(({ isEnded }) => isEnded);
   return html`<section id="acc-sap-portfolio-wrap">
     <div class="acc-sec">
@@ -26,7 +28,7 @@ export function taxCards(work: Work, snapshot: SapSnapshot) {
     </div>
     <div id="acc-sap-active-cards" class="acc-taxes">${cards
       .filter(({ isEnded }) => !isEnded)
-      .map((card) => activeCard(card, open))}</div>
+      .map((card) => activeCard(card, isSettled, open))}</div>
     ${
       ended.length > 0
         ? html`<div id="acc-sap-ended-wrap">
@@ -40,8 +42,13 @@ export function taxCards(work: Work, snapshot: SapSnapshot) {
 
 type Open = (group: string) => void;
 
-function activeCard(card: SapCategoryCard, open: Open): TemplateResult {
-  const { group, titleAr, subtitleAr, statusTone, statusBadgeAr, filedCount, latestPeriodLabelAr } = card;
+function activeCard(card: SapCategoryCard, isSettled: boolean, open: Open): TemplateResult {
+  const { group, titleAr, subtitleAr, filedCount, latestPeriodLabelAr } = card;
+  // Nothing open was found, which says little where not all was read.
+  const isUnsure = card.statusTone === 'ok' && !isSettled;
+  const [statusTone, statusBadgeAr] = isUnsure
+    ? (['wait', 'ساري — حدّث للتأكد'] as const)
+    : [card.statusTone, card.statusBadgeAr];
   return html`<button type="button" class="acc-tax" data-tone=${statusTone} @click=${() => open(group)}>
     <span class="acc-tax-head"><strong dir="auto">${titleAr}</strong>${pill(statusBadgeAr, statusTone)}</span>
     <small>${subtitleAr}</small>

@@ -2,6 +2,7 @@ import { keyed } from 'lit-html/directives/keyed.js';
 import { typedFigure } from '../../../shared/typed-figure';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import type { UploadSheets } from '../../figures/upload-sheets';
+import { vatPeriodOf } from '../../period/periods';
 import type { AnswerOf } from '../../thread/questions';
 import { openComposer } from '../composer/composer';
 import { intro } from '../parts/intro';
@@ -65,8 +66,7 @@ export const vat10: CreateTab = (work) => {
   }
 
   return () => {
-    const { vatMonth, vatQuarter } = work.periods;
-    const period = work.books.records.prefs.vatFrequency === 'quarterly' ? vatQuarter : vatMonth;
+    const period = vatPeriodOf(work.periods, work.books.records.prefs);
     if (typed.period !== period) typed = { period, text: null };
     return work.paintWith('vatReturn', { period, credit: creditOf(typed.text) }, (vat) => {
       const whole = work.paintWith('uploadSheets', files.choice(period), (sheets) => {
