@@ -172,7 +172,7 @@ test('an automatic restore that failed in its midst is finished at the next star
   await snapshot();
   device.replace(device.platform.storage.sync.records);
   const { set } = device.platform.storage.local;
-  device.platform.storage.local.set = async (records) => {
+  device.platform.storage.local.set = async (records: object) => {
     if ('quorvalen_expenses_100' in records) throw new Error('QUOTA_BYTES');
     await set(records);
   };

@@ -65,15 +65,11 @@ test.each([
 
 test('a return that was owed in another rhythm is shown until another period is chosen', () => {
   const prefs = prefsOf({ vatFrequency: 'quarterly' });
-  const records = { prefs, sapSnapshot: null, whtEntries: [] };
+  const records = { prefs, sapSnapshot: null };
+  const books = { outline: LEDGER, companies: [], records, answered: () => undefined };
   const asked = choosePeriod(begin(), 'vat10:2024-05', LEDGER, NOW);
   expect(vatPeriodOf(asked, prefs)).toBe('2024-05');
-  const { chosen, options } = periodSelector(
-    'vat10',
-    asked,
-    { outline: LEDGER, companies: [], records },
-    NOW,
-  );
+  const { chosen, options } = periodSelector('vat10', asked, books, NOW);
   expect(chosen).toBe('vatm:2024-05');
   expect(options.map(({ value }) => value)).toEqual(expect.arrayContaining(['vatq:2026-Q4', chosen]));
   expect(vatPeriodOf(choosePeriod(asked, 'vatq:2025-Q1', LEDGER, NOW), prefs)).toBe('2025-Q1');
