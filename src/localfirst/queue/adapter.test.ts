@@ -297,6 +297,16 @@ test('a worker that ends at any write loses no invoice and doubles none', async 
   expect(met).toEqual(new Set(['new', 'review', 'valid']));
 });
 
+test('what could not be stored has not happened, and can be done again', async () => {
+  const claim = await claimed('INV-1');
+  platform.storage.local.writeError = 'The disk is full.';
+  await expect(queue.posting(claim)).rejects.toThrow('full');
+  platform.storage.local.writeError = null;
+  await queue.put(order('INV-2'));
+  expect(stored()['woo:shop:INV-1']).toMatchObject({ status: 'signing' });
+  expect(await queue.posting(claim)).toEqual({ ok: true });
+});
+
 test('an adapter that was replaced undoes no step of its successor', async () => {
   await queue.put(order('INV-1'));
   const former = queue;

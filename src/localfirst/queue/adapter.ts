@@ -14,7 +14,15 @@ import { announceReceipts, claimReceipts, reportReceipts, takeBackReceipts } fro
 import type { LocalQueueItem } from './records';
 import type { DecisionReply, ItemRef, PortalDuplicate, PutReply } from './replies';
 import { reportCancelled, reportRejected, reportSubmitted, resolve, setPortalStatus } from './reports';
-import { loadItems, queueTurn, refreshItems, repaintTable, type StoredItems, saveItems } from './store';
+import {
+  loadItems,
+  queueTurn,
+  refreshItems,
+  repaintTable,
+  type StoredItems,
+  saveItems,
+  UNREAD,
+} from './store';
 
 /**
  * The queue that this device keeps for one company. Every operation that changes an item also rewrites the
@@ -95,12 +103,24 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     return queueTurn(async () => {
       const queue = await present;
       await refreshItems(queue, company);
-      const answer = await operation(queue);
-      await saveItems(queue, company, isShown());
+      const answer = await storing(queue, () => operation(queue));
       listed = [...queue.items.values()];
       if (queue.outbox.length > 0) void sendCopies(company, queue.session, queue.outbox.splice(0));
       return answer;
     });
+  }
+
+  /** What could not be stored has not happened: the next operation reads the queue anew. */
+  async function storing<T>(queue: Started, operation: () => Promise<T>): Promise<T> {
+    try {
+      const answer = await operation();
+      await saveItems(queue, company, isShown());
+      return answer;
+    } catch (failure) {
+      queue.write = UNREAD;
+      queue.outbox.length = 0;
+      throw failure;
+    }
   }
 
   const show = () =>

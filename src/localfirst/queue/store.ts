@@ -33,6 +33,7 @@ export interface StoredItems {
 }
 
 let lastWrite = 0;
+export const UNREAD = -1;
 
 /** Reads the queue anew where another adapter has written it since: its steps must not be undone. */
 export async function refreshItems(queue: StoredItems, company: Company): Promise<void> {
