@@ -51,6 +51,7 @@ const aStep = fc.oneof(
     }),
   },
   { weight: 1, arbitrary: fc.record({ do: doing('lag'), minutes: fc.constantFrom(0, 15) }) },
+  { weight: 1, arbitrary: fc.record({ do: doing('set clock'), minutes: fc.constantFrom(-120, 45) }) },
   { weight: 1, arbitrary: fc.record({ do: doing('token'), device, isOut: fc.boolean() }) },
   { weight: 1, arbitrary: fc.record({ do: doing('close page'), device }) },
 );

@@ -7,6 +7,7 @@ import { isOwned, type Submission } from '../submissions/submitted';
 
 /** A skipped invoice is tried again after this time. */
 const SKIP_RETRY_MS = 60 * 60_000;
+const LONGEST_LEASE_MS = 60 * 60_000;
 
 /** A refused invoice is among them: the worker may have ended before the refusal was through. */
 const MAY_BE_OPEN = ['approved', 'signing', 'posting', 'attention', 'failed', 'rejected'];
@@ -100,9 +101,10 @@ function isPending(part: unknown): boolean {
   return isFields(part) && (part.item_code_pending === true || part.item_code_status === 'pending');
 }
 
-/** Whether nobody holds the item; a time that can't be read holds it. */
+/** Whether nobody holds the item, or its queue has to tell; a time that can't be read holds it. */
 export function leaseExpired({ lease_expires_at: end }: QueuedInvoice, now: number): boolean {
   const count = Number(end);
   const time = Number.isNaN(count) ? Date.parse(String(end)) : count < 1e11 ? count * 1000 : count;
-  return !end || time <= now;
+  // A clock that has been set back makes a lease look long.
+  return !end || time <= now || time > now + LONGEST_LEASE_MS;
 }

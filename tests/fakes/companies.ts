@@ -2,6 +2,7 @@ import { vi } from 'vitest';
 import type { SubmittedRecord } from '../../src/submissions/records';
 import { newLogin } from '../world/tax-portal/login';
 import { type Device, type OwnDevice, startDevice, startOwnDevice, worldOfSecond } from './devices';
+import { loseLocks } from './locks';
 import { fakeRunWorld, type RunWorld } from './run';
 import { shopDocument } from './shop-document';
 
@@ -24,7 +25,7 @@ export interface Trouble {
 export type Step =
   | { do: 'run'; device: number; troubles: readonly Trouble[] }
   | { do: 'approve' | 'close page'; device: number }
-  | { do: 'wait' | 'lag'; minutes: number }
+  | { do: 'wait' | 'lag' | 'set clock'; minutes: number }
   | { do: 'judge'; verdict: Verdict }
   | { do: 'token'; device: number; isOut: boolean };
 
@@ -61,6 +62,7 @@ abstract class Company<Kind extends Device> {
     if (step.do === 'wait') await this.wait(step.minutes);
     if (step.do === 'judge') this.judge(step.verdict);
     if (step.do === 'lag') this.portal.sent.lagMs = step.minutes * MINUTE;
+    if (step.do === 'set clock') this.setClock(step.minutes);
     if (!('device' in step)) return;
     const device = this.devices[step.device]!;
     if (step.do === 'run') await this.run(step.device, step.troubles);
@@ -76,6 +78,15 @@ abstract class Company<Kind extends Device> {
   protected pass(minutes: number) {
     vi.setSystemTime(Date.now() + minutes * MINUTE);
     this.portal.login = newLogin();
+  }
+
+  /** The devices' clocks are set, while no time passes on the portal and the account server. */
+  private setClock(minutes: number) {
+    this.pass(minutes);
+    const { account } = this.devices[0]!.world;
+    for (const document of this.portal.sent.all) document.submittedAt += minutes * MINUTE;
+    for (const fence of account.state.fences.values()) fence.leaseEnd += minutes * MINUTE;
+    for (const item of account.invoices.items) item.lease_until += minutes * MINUTE;
   }
 
   private judge(verdict: Verdict) {
@@ -115,6 +126,7 @@ abstract class Company<Kind extends Device> {
       hasEnded = true;
       if (kind === 'worker ends after') await effect();
       device.end();
+      loseLocks();
       end();
       return nothingMore;
     };

@@ -102,8 +102,10 @@ export function claimedInvoice(
   return { id, internal_id, claim_token, document: fieldsOf(documentToSign(referring)) };
 }
 
+/** Also one that ends too late: the clock has been set back since. */
 export function isLeaseOver({ lease_expires_at = '' }: LocalQueueItem): boolean {
-  return !(Date.parse(lease_expires_at) > Date.now());
+  const left = Date.parse(lease_expires_at) - Date.now();
+  return !(left > 0 && left <= LEASE_MS);
 }
 
 /** Whether the run may go on with its claim, as far as this device knows. */
