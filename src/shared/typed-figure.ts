@@ -18,11 +18,14 @@ export function westernDigits(text: string): string {
   return text.replace(/[٠-٩]/g, (digit) => String('٠١٢٣٤٥٦٧٨٩'.indexOf(digit))).replaceAll('٫', '.');
 }
 
-/** "1,250.50" as it is copied from elsewhere: with a point behind them, its commas can only part thousands. */
+const THOUSANDS = /^\s*\d{1,3}(?:(?:,\d{3})+\.\d+|(?:,\d{3}){2,}|(?:٬\d{3})+(?:\.\d+)?)\s*$/;
+
+/**
+ * "1,250.50" and "١٬٢٥٠" as they are copied from elsewhere. With a point or more commas behind it, a comma can
+ * only part thousands; the Arabic sign never does anything else.
+ */
 export function withoutThousands(text: string): string {
-  return /^\s*\d{1,3}(?:,\d{3})+\.\d+\s*$/.test(westernDigits(text))
-    ? westernDigits(text).replaceAll(',', '').trim()
-    : text;
+  return THOUSANDS.test(westernDigits(text)) ? westernDigits(text).replace(/[,٬]/g, '').trim() : text;
 }
 
 /** The digits of an id, also where they were typed on an Arabic keyboard. */

@@ -1,11 +1,11 @@
 import type { TaxEntry } from '../../documents/line-taxes';
 import { totalProblem } from '../../documents/total-problem';
+import { vatRateOf } from '../../documents/vat-rate';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { type Fields, listOf, numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
-import { vatRateOf } from '../pull/vat-rate';
 import type { OdooConfig } from './rpc';
 
 /** One of Odoo's invoices as the device's queue takes it. */

@@ -3,11 +3,11 @@ import { westernDigits, withoutThousands } from '../../shared/typed-figure';
 /** Readers of cells as spreadsheets and people write them; null for what can't be read. */
 
 /**
- * "62.5", "٦٢٫٥", "1,234.50" and a workbook's "1.5E-2". A comma alone may mean thousands or a fraction, so it
- * isn't guessed.
+ * "62.5", "٦٢٫٥", "1,234.50 EGP" and a workbook's "1.5E-2". A comma alone may mean thousands or a fraction: that
+ * is for its file to tell (`thousands.ts`).
  */
 export function figureIn(cell: string): number | null {
-  const text = withoutThousands(westernDigits(cell).trim());
+  const text = withoutThousands(westernDigits(cell).replace(POUNDS_AROUND, ''));
   return /^[+-]?(?:\d+\.?\d*|\.\d+)(?:E[+-]?\d+)?$/i.test(text) ? finite(Number(text)) : null;
 }
 
@@ -26,6 +26,9 @@ export function taxRateIn(cell: string): number | null {
   const rate = figureIn(text.replace(/%$/, ''));
   return rate === null || rate < 0 || (rate > 0 && rate < 1) || rate > 100 ? null : rate;
 }
+
+/** As people write them around an amount. */
+const POUNDS_AROUND = /^\s*(?:(?:egp|l\.?e\.?)\s*)?|\s*(?:egp|l\.?e\.?|ج\.?\s?م\.?|جنيه(?: مصري)?)?\s*$/gi;
 
 const POUNDS = ['', 'egp', 'le', 'l.e', 'l.e.', 'ج.م', 'ج.م.', 'جم', 'جنيه', 'جنيه مصري'];
 

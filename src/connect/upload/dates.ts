@@ -36,7 +36,32 @@ function clearOrder(found: RegExpExecArray | null): 'day' | 'month' | null {
 }
 
 function plain(cell: string): string {
-  return westernDigits(cell).trim();
+  return withMonthNumber(westernDigits(cell).trim()).replace(HALF_DAY, (_, hour, rest, half) => {
+    const isAfternoon = /^(?:pm|م)$/i.test(half);
+    return `${(Number(hour) % 12) + (isAfternoon ? 12 : 0)}${rest}`;
+  });
+}
+
+const HALF_DAY = /\b(0?[1-9]|1[0-2])(:\d{2}(?::\d{2})?)\s*(am|pm|ص|م)$/i;
+
+const MONTHS = [
+  ...['january', 'february', 'march', 'april', 'may', 'june', 'july', 'august', 'september', 'october'],
+  ...['november', 'december', 'يناير', 'فبراير', 'مارس', 'ابريل', 'مايو', 'يونيو', 'يوليو', 'اغسطس'],
+  ...['سبتمبر', 'اكتوبر', 'نوفمبر', 'ديسمبر'],
+];
+const NAMED = /^(\d{1,2})[-/. ]+(\p{L}{3,})[-/., ]+(\d{4}|\d{2})(?= |$)/u;
+const MONTH_FIRST = /^(\p{L}{3,})[. ]+(\d{1,2}),? +(\d{4})(?= |$)/u;
+
+/** "2-Dec-26", "2 ديسمبر 2026" and "Dec 2, 2026" leave no doubt. */
+function withMonthNumber(text: string): string {
+  const write = (whole: string, day: string, name: string, year: string) => {
+    const known = name.toLowerCase().replace(/[أإ]/g, 'ا');
+    const month = (MONTHS.findIndex((month) => month.startsWith(known)) % 12) + 1;
+    return month > 0 ? `${year.padStart(4, '20')}-${month}-${day}` : whole;
+  };
+  return text
+    .replace(NAMED, write)
+    .replace(MONTH_FIRST, (whole, name, day, year) => write(whole, day, name, year));
 }
 
 function dateOf(

@@ -27,8 +27,8 @@ export const OFFERED_FIELDS: Readonly<Record<string, { required: boolean }>> = O
 
 /** Whole headers that leave no doubt, as `headerWords` writes them. */
 const NAMES: Record<UploadField, string> = {
-  invoice_no: 'invoice no|invoice number|invoice|رقم فاتوره|فاتوره',
-  date: 'date|invoice date|issue date|date of invoice|تاريخ|تاريخ فاتوره|تاريخ اصدار|تاريخ بيع',
+  invoice_no: 'invoice no|invoice number|invoice|رقم فاتوره|فاتوره|رقم مستند',
+  date: 'date|invoice date|issue date|date of invoice|تاريخ|تاريخ فاتوره|تاريخ اصدار|تاريخ بيع|document date|تاريخ مستند',
   buyer_name:
     'customer|customer name|client|client name|buyer|buyer name|عميل|مشتري|زبون|شركه|اسم عميل|اسم مشتري|اسم زبون|اسم شركه',
   buyer_tax_id:
@@ -47,7 +47,7 @@ const NAMES: Record<UploadField, string> = {
 
 /** Single words that speak of a field. */
 const WORDS: readonly [UploadField, RegExp][] = [
-  ['invoice_no', /^(?:invoices?|inv|bill|number|no|nr|doc|document|receipt|رقم|فاتوره|ايصال|مسلسل)$/],
+  ['invoice_no', /^(?:invoices?|inv|bill|doc|document|receipt|فاتوره|ايصال)$/],
   ['date', /^(?:date|time|issued|تاريخ)$/],
   ['buyer_name', /^(?:buyer|customer|client|receiver|عميل|مشتري|زبون)$/],
   ['item_name', /^(?:desc.*|items?|products?|services?|وصف|صنف|بيان|منتج)$/],
@@ -60,9 +60,13 @@ const WORDS: readonly [UploadField, RegExp][] = [
   ['buyer_country', /^(?:country|دوله)$/],
 ];
 const TAX_ID = /^(?:buyer )?(?:tax (?:id|reg)|rin\b|tin\b|vat (?:id|no|num|reg))|ضريبي|بطاقه/;
-/** What no field holds: the seller, a phone, another day, a sum. */
-const ELSEWHERE =
-  /\b(?:seller|supplier|vendor|issuer|phone|mobile|type|notes?|order|due|delivery|total|taxable|base)\b|بائع|مورد|هاتف|تليفون|موبايل|نوع|ملاحظ|امر|طلب|استحقاق|تسليم|اجمالي|وعاء/;
+/** What no field holds: the seller, a phone, another day, a sum, the owner's costs, a tax that is withheld. */
+const ELSEWHERE = [
+  /\b(?:seller|supplier|vendor|issuer|phone|mobile|type|status|notes?|order|due|delivery|total|taxable|base)\b/,
+  /\b(?:cost|purchase|exchange|withh\w*|wht|stamp|table|value(?! added))\b/,
+  /بائع|مورد|هاتف|تليفون|موبايل|نوع|حاله|ملاحظ|امر|طلب|استحقاق|تسليم|اجمالي|وعاء|صافي|قيمه(?! مضافه| ضريبه)/,
+  /تكلفه|شراء|صرف|منبع|تحصيل|اضافه|ارباح|جدول|دمغه|خصم \d/,
+];
 
 const TITLE_ROWS = 20;
 
@@ -95,7 +99,7 @@ function fieldNamed(header: string): UploadField | undefined {
 function fieldSpokenOf(header: string): UploadField | undefined {
   const words = headerWords(header);
   const name = words.join(' ');
-  if (ELSEWHERE.test(name)) return undefined;
+  if (ELSEWHERE.some((pattern) => pattern.test(name))) return undefined;
   if (TAX_ID.test(name)) return name.includes('فاتوره') ? undefined : 'buyer_tax_id';
   const [only, ...others] = WORDS.filter(([, pattern]) => words.some((word) => pattern.test(word)));
   return others.length === 0 ? only?.[0] : undefined;

@@ -1,6 +1,7 @@
 import type { NumberedRow } from '../reader/csv';
 import type { UploadField } from './fields';
 import type { RowProblem } from './messages';
+import { withPlainFigures } from './thousands';
 
 /** Older pages name some fields otherwise. */
 type AnyField = UploadField | 'invoice_number' | 'price' | 'sku' | 'item' | 'description';
@@ -36,12 +37,19 @@ export function* fileRows(
 ): Generator<FileRow> {
   // Of two columns with one header the later one is read.
   const columns = new Map(headers.map((header, column) => [header, column]));
-  const mapped = new Set(Object.values(fields).map((header) => columns.get(header ?? '')));
   const columnOf = (names: readonly AnyField[]) =>
     names.map((name) => columns.get(fields[name] ?? '')).find((column) => column !== undefined) ?? -1;
 
-  for (const { row, cells: given } of dataRows) {
-    const cells = given.map((cell) => cell.replace(INVISIBLE, '').trim());
+  const ofFields = Object.entries(fields).flatMap(([field, header]) => {
+    const column = columns.get(header ?? '');
+    return column === undefined ? [] : [[field, column] as const];
+  });
+  const mapped = new Set(ofFields.map(([, column]) => column));
+  const visible = dataRows.map(({ row, cells }) => ({
+    row,
+    cells: cells.map((cell) => cell.replace(INVISIBLE, '').trim()),
+  }));
+  for (const { row, cells } of withPlainFigures(visible, new Map(ofFields))) {
     if (cells.every((cell) => cell === '')) continue;
     const problems: RowProblem[] = [];
     const fault = (column: number, code: string) =>

@@ -1,4 +1,5 @@
 import type { LocalSettings } from '../../company/settings-record';
+import { vatSubtype } from '../../documents/vat-rate';
 import type { ItemMap } from '../../item-codes/item-map';
 import { codedLine, entryOf, lacksCode } from '../../item-codes/line-codes';
 import { completeDocument } from '../../localfirst/document/complete-document';
@@ -111,8 +112,12 @@ function lineOf(line: FileLine, map: ItemMap, settings: LocalSettings) {
     currency: 'EGP',
     unitPriceEgp: price.toFixed(5),
     discAmount: discount.toFixed(5),
-    taxes: vatRate > 0 ? [{ ...taxOf(externalCode, map, settings), rate: String(vatRate) }] : [],
+    taxes: vatRate > 0 ? [taxAt(vatRate, taxOf(externalCode, map, settings))] : [],
   };
+}
+
+function taxAt(rate: number, { taxType, subType }: ReturnType<typeof taxOf>) {
+  return { taxType, subType: subType === 'V009' ? vatSubtype(rate) : subType, rate: String(rate) };
 }
 
 /** The tax that the rates of an item are of. */

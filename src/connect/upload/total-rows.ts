@@ -11,25 +11,31 @@ export function withoutTotals(rows: readonly FileRow[]): FileRow[] {
   const sold: FileRow[] = [];
   for (const row of rows) {
     const number = row.text('invoice_no', 'invoice_number');
-    const isSold = number ? !isTotalOf(number, row) : !row.cells.some(saysTotal) && !isAside(row, sold);
+    const isSold = number ? !isNoInvoice(number, row) : !row.cells.some(saysTotal) && !isAside(row, sold);
     if (isSold) sold.push(row);
   }
   return sold;
 }
+
+const GROUP_TOTAL = /^(?:total|(?:ال)?[إا]جمالي)\s|\s(?:total|(?:ال)?[إا]جمالي)$/i;
 
 const ITEM = [
   ['item_name', 'item', 'description'],
   ['item_code', 'sku'],
 ] as const;
 
-/** "INV-7 Total" is how spreadsheets name the sum of a group. */
-function isTotalOf(number: string, row: FileRow): boolean {
-  if (saysTotal(number) || /\s(?:total|إجمالي|الإجمالي)$/i.test(number)) return true;
+/** "INV-7 Total" and "إجمالي النور" are how spreadsheets name the sum of a group. */
+function isNoInvoice(number: string, row: FileRow): boolean {
+  if (saysTotal(number) || GROUP_TOTAL.test(number)) return true;
+  // A remark below the table, or a number that was written ahead.
+  if (row.cells.filter(Boolean).length === 1) return true;
   return ITEM.some((names) => saysTotal(row.text(...names)));
 }
 
-/** Without a number, and either nothing that is sold or a bare sum. */
+/** Without a number, and either nothing that is sold or a sum. */
 function isAside(row: FileRow, above: readonly FileRow[]): boolean {
+  const hasItem = ITEM.some((names) => row.text(...names) !== '');
+  if (!hasItem && row.cells.some((cell) => GROUP_TOTAL.test(cell))) return true;
   const sold = [...ITEM, ['qty'], ['unit_price', 'price']] as const;
   return sold.every((names) => row.text(...names) === '') || isBareSum(row, above);
 }

@@ -89,6 +89,13 @@ describe('the columns of a file', () => {
     ['Invoice Total'],
     ['الرقم الضريبي للبائع'],
     ['تاريخ الاستحقاق'],
+    ['رقم السيارة'],
+    ['سعر التكلفة'],
+    ['Exchange rate'],
+    ['خصم وإضافة'],
+    ['خصم 1%'],
+    ['ضريبة الجدول'],
+    ['ض.ق.م 14%', 'vat'],
   ])('what may mean another thing is left to the owner: %s', (headers, ...fields) => {
     expect(Object.keys(autoDetectUploadFields(headers.split(',')))).toEqual(fields);
   });
@@ -106,6 +113,11 @@ test.each([
   ['12/31/2026', '2026-12-31T00:00:00Z'],
   ['2026-12-01 00:00:00', '2026-12-01T00:00:00Z'],
   ['ديسمبر', null],
+  ['2-Dec-26', '2026-12-02T00:00:00Z'],
+  ['٢ ديسمبر ٢٠٢٦', '2026-12-02T00:00:00Z'],
+  ['Dec 2, 2026', '2026-12-02T00:00:00Z'],
+  ['2/12/2026 02:30 PM', '2026-12-02T12:30:00Z'],
+  ['2/12/26', null],
 ])('the date %s reads as %s', (cell, date) => expect(dateReader([])(cell)).toBe(date));
 
 test.each([
@@ -142,6 +154,11 @@ test.each([
   ['1.9989999999999998E1', 19.989999999999998],
   ['1,234.50', 1234.5],
   ['1,234', null],
+  ['1,234,000', 1234000],
+  ['١٬٢٣٤٫٥', 1234.5],
+  ['1250.5 ج.م', 1250.5],
+  ['EGP 1,250.00', 1250],
+  ['$1,250.00', null],
   ['', null],
   ['1e999', null],
 ])('the figure %s reads as %s', (cell, figure) => expect(figureIn(cell)).toBe(figure));
@@ -247,6 +264,19 @@ A,2/12/2026,منى,زيت,${qty},${amount},${off},14`;
   expect(invoices).toMatchObject([{ total, status: 'needs_item_map' }]);
 });
 
+test.each([
+  ['"1,200"', '"12,500"', 17_100_000],
+  ['3', '"2,500 ج.م"', 8550],
+  ['"1,200"', '12.50', 17_100],
+  ['3', '"12,50"', null],
+])('commas mean what they can only mean in the whole file: %s pieces for %s', async (qty, price, total) => {
+  const { invoices } = await upload(`Invoice No,Date,Customer,Tax ID,Item,Qty,Price,VAT
+A,2/12/2026,الريم,100200300,زيت,${qty},${price},14
+B,2/12/2026,الريم,100200300,"1,234",1,"2,500",14`);
+  if (total === null) expect(invoices.map(({ status }) => status)).toEqual(['blocked', 'blocked']);
+  else expect(invoices).toMatchObject([{ total, status: 'needs_item_map' }, { total: 2850 }]);
+});
+
 test('an inch sign swallows no rows', async () => {
   const { invoices } = await upload(`Invoice No,Date,Customer,Item,Qty,Price,VAT
 A,2/12/2026,منى,Pipe 5",1,10,14
@@ -272,6 +302,9 @@ test.each([
   ['a bare sum', ',,,,3,30,', true],
   ['a bare line of the same size', ',,,,1,30,14', false],
   ['a signature', ',,توقيع المحاسب,,,,', true],
+  ['a sum of a customer', 'إجمالي منى,,,,3,30,', true],
+  ['a sum below its item', ',,,,3,30,Total oil', true],
+  ['a number written ahead', 'B,,,,,,', true],
   ['a sum of an invoice', 'A,2/12/2026,منى,إجمالي الفاتورة,,20,', true],
   ['works that are sold as a total', 'B,2/12/2026,منى,إجمالي أعمال الكهرباء,1,10,14', false],
 ])('what sells nothing is no line: %s', async (_, row, isAside) => {

@@ -1,9 +1,9 @@
 import { totalProblem } from '../../documents/total-problem';
+import { vatRateOf } from '../../documents/vat-rate';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
-import { vatRateOf } from '../pull/vat-rate';
 import type { WooConfig } from './orders';
 import { safeTaxRate } from './tax-rate';
 

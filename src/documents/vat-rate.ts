@@ -10,3 +10,8 @@ export function vatRateOf(net: number, tax: number): number | null {
   const closest = VAT_RATES.reduce((best, rate) => (gap(rate) < gap(best) ? rate : best), VAT_RATES[0]);
   return gap(closest) <= ROUNDED ? closest : null;
 }
+
+/** The tax authority has a code of its own for the lower rate. */
+export function vatSubtype(rate: number): string {
+  return rate === 5 ? 'V010' : 'V009';
+}
