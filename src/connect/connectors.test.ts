@@ -71,6 +71,11 @@ describe('Odoo', () => {
   test.each([
     ['a person', { vat: false, is_company: false }, { type: 'P', id: '', address: { country: 'EG' } }],
     ['a contact of a company', { vat: '100-200-300', is_company: false }, { type: 'B', id: '100-200-300' }],
+    [
+      'a contact of a company that it names',
+      { name: 'منى', vat: '100200300', commercial_company_name: 'الريم' },
+      { type: 'B', name: 'الريم' },
+    ],
     ['a buyer abroad', { vat: false, country_code: 'sa' }, { type: 'F', id: '' }],
   ])('Odoo says false for what it does not know of %s', async (_, partner, receiver) => {
     const nothing = { country_code: false, name: false };
@@ -203,6 +208,25 @@ describe('WooCommerce', () => {
     expect(refused).toEqual({ ok: false, error: 'WOO_HTTP_401' });
     const plain = await pullOrders({ ...config, url: 'http://shop.example' }, { take, fetch });
     expect(plain).toEqual({ ok: false, error: 'URL_NOT_HTTPS' });
+  });
+
+  test('an order is dated by its sale, not by the last note on it, and sold to the company that it names', async () => {
+    const order = {
+      date_created_gmt: '2026-11-28T09:00:00',
+      date_paid_gmt: '2026-11-28T09:05:00',
+      date_completed_gmt: '2026-11-30T10:00:00',
+      date_modified_gmt: '2026-12-20T10:00:00',
+      billing: { first_name: 'منى', last_name: 'السيد', company: 'الريم', country: 'EG' },
+      line_items: [
+        { name: 'آلة', quantity: 1, subtotal: '100', subtotal_tax: '5', taxes: [{ subtotal: '5' }] },
+      ],
+    };
+    const document = documentOf(await mapOrderToQueued(order));
+    expect(document).toMatchObject({
+      dateTimeIssued: '2026-11-30T10:00:00',
+      receiver: { type: 'B', name: 'الريم' },
+      lines: [{ taxes: [{ subType: 'V010', rate: '5' }] }],
+    });
   });
 
   const item = (line: object) => ({ name: 'زيت', quantity: 1, subtotal: '100', total: '100', ...line });

@@ -13,7 +13,7 @@ export const shopDocument = (internalId: string) => ({
       currency: 'EGP',
       unitPriceEgp: '33.33333',
       discAmount: '0',
-      taxes: [{ taxType: 'T1', subType: 'V009', rate: '14.01' }],
+      taxes: [{ taxType: 'T1', subType: 'V009', rate: '14' }],
     },
   ],
 });

@@ -43,7 +43,7 @@ const WANTED = {
     'product_id',
     'display_type',
   ],
-  'res.partner': ['id', 'name', 'vat', 'is_company', 'country_code'],
+  'res.partner': ['id', 'name', 'vat', 'is_company', 'commercial_company_name', 'country_code'],
 } as const;
 
 export type ReadModel = keyof typeof WANTED;

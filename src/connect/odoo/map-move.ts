@@ -1,6 +1,6 @@
 import type { TaxEntry } from '../../documents/line-taxes';
 import { totalProblem } from '../../documents/total-problem';
-import { vatRateOf } from '../../documents/vat-rate';
+import { vatRateOf, vatSubtype } from '../../documents/vat-rate';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { type Fields, listOf, numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
@@ -34,7 +34,7 @@ export async function mapMoveToQueued(
     receiver: {
       type: country !== 'EG' ? 'F' : isBusiness ? 'B' : 'P',
       id: taxId,
-      name: asText(partner.name),
+      name: (isBusiness && asText(partner.commercial_company_name)) || asText(partner.name),
       address: { country },
     },
     references: [
@@ -113,7 +113,9 @@ function unitPrice(line: Fields): number {
 
 /** Null when the line's tax is none that an invoice can carry. */
 function taxesOf(line: Fields): TaxEntry[] | null {
-  const vat = (rate: unknown): TaxEntry[] => [{ taxType: 'T1', subType: 'V009', rate: asText(rate) }];
+  const vat = (rate: unknown): TaxEntry[] => [
+    { taxType: 'T1', subType: vatSubtype(Number(rate)), rate: asText(rate) },
+  ];
   if ('tax_rates' in line) {
     const [first] = listOf(line.tax_rates);
     return Number(first) > 0 ? vat(first) : [];

@@ -1,5 +1,5 @@
 import { totalProblem } from '../../documents/total-problem';
-import { vatRateOf } from '../../documents/vat-rate';
+import { vatRateOf, vatSubtype } from '../../documents/vat-rate';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
@@ -9,6 +9,9 @@ import { safeTaxRate } from './tax-rate';
 
 /** What was given back before the order was invoiced belongs to no invoice. */
 export const PARTLY_REFUNDED = 'ORDER_PARTLY_REFUNDED';
+
+/** When it was sold: any note on an order, years later too, counts as a change of it. */
+const DATES = ['date_completed_gmt', 'date_paid_gmt', 'date_created_gmt', 'date_modified_gmt'];
 
 /** One order of the shop as the device's queue takes it. */
 export async function mapOrderToQueued(
@@ -31,7 +34,7 @@ export async function mapOrderToQueued(
   const document: PulledDocument = {
     documentType: isRefund ? 'c' : 'i',
     internalId,
-    dateTimeIssued: asText(order.date_modified_gmt) || asText(order.date_created_gmt),
+    dateTimeIssued: DATES.map((name) => asText(order[name])).find(Boolean) ?? '',
     receiver: receiverOf(fieldsOf(order.billing)),
     references: parent ? [parent] : [],
     extraDiscount: lines.length ? '0' : couponsOf(order),
@@ -57,10 +60,11 @@ export async function mapOrderToQueued(
 function receiverOf(billing: Fields): PulledDocument['receiver'] {
   const country = (asText(billing.country) || 'EG').toUpperCase();
   const person = `${asText(billing.first_name)} ${asText(billing.last_name)}`.trim();
+  const company = asText(billing.company).trim();
   return {
-    type: country !== 'EG' ? 'F' : billing.company ? 'B' : 'P',
+    type: country !== 'EG' ? 'F' : company ? 'B' : 'P',
     id: asText(billing.tax_id),
-    name: person || asText(billing.company),
+    name: company || person,
     address: { country },
   };
 }
@@ -121,7 +125,7 @@ function taxesOf(line: Fields, problems: Set<string>) {
   const taxes = fieldsIn(line.taxes).filter(({ total, subtotal }) => Number(subtotal ?? total));
   const rate = taxes.length > 1 ? null : vatRateOf(Number(line.subtotal ?? line.total), taxOf(line, taxes));
   if (rate === null) problems.add('VAT_RATE_INVALID');
-  return rate ? [{ taxType: 'T1', subType: 'V009', rate: String(rate) }] : [];
+  return rate ? [{ taxType: 'T1', subType: vatSubtype(rate), rate: String(rate) }] : [];
 }
 
 /** The line's own figure is rounded to what the shop shows, which may be whole pounds. */

@@ -44,7 +44,7 @@ export function draftSection(work: Work): (period: string) => TemplateResult {
   };
 
   return (period) => html`<details>
-    <summary>أتمتة تعبئة مسودة ساب المباشرة (مرحلة لاحقة)</summary>
+    <summary>أتمتة تعبئة مسودة ساب المباشرة</summary>
     <div class="acc-draft">
       <span id="acc-sap-perm-pill">${pill('بإذن عند الطلب', 'muted')}</span>
       <p class="note">⚠ حفظ مسودة فقط (تأكيد الخادم 204) — تعمل في تبويبة خلفية بدون سحب التركيز ولا تضغط «تقديم» النهائي أبداً.</p>

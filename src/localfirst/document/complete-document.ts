@@ -1,14 +1,15 @@
 import type { DocumentHeader } from '../../documents/build-document';
 import { documentFromSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
+import type { TaxEntry } from '../../documents/line-taxes';
 import type { Numeric } from '../../documents/money';
 import type { Party } from '../../documents/tax-document';
-import { totalProblem } from '../../documents/total-problem';
 import type { ItemMap } from '../../item-codes/item-map';
 import { codedLine, linesOf, withLines } from '../../item-codes/line-codes';
 import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf, westernDigits } from '../../shared/typed-figure';
+import { givenProblems } from './given-problems';
 import { codeProblems, invoiceProblems } from './invoice-problems';
 import { lineSpecOf } from './line-spec';
 
@@ -30,13 +31,14 @@ export function completeDocument(document: Fields, map: ItemMap): Completed {
   const isSpec = !Array.isArray(document.invoiceLines) && Array.isArray(document.lines);
   if (!isPartial && !isSpec) return { document: coded, problems: finishedProblems(coded) };
   try {
-    const specs = lines.map(isSpec ? sourceSpec : lineSpecOf);
-    const built = documentFromSpec({
+    const spec = {
       ...headerOf(document),
-      lines: specs,
+      lines: lines.map(isSpec ? sourceSpec : lineSpecOf),
       extraDiscount: extraDiscountOf(document),
-    });
-    return { document: { ...built }, problems: invoiceProblems({ ...built }) };
+    };
+    const built = documentFromSpec(spec);
+    const found = [...givenProblems(spec, document.totalAmount), ...invoiceProblems({ ...built })];
+    return { document: { ...built }, problems: [...new Set(found)] };
   } catch {
     // A figure that cannot be read: the owner sees the invoice as it came, and it is never sent.
     return { document: coded, problems: ['INVOICE_UNREADABLE'] };
@@ -53,8 +55,7 @@ function finishedProblems(document: Fields): string[] {
     lines: lines.map(lineSpecOf),
     extraDiscount: extraDiscountOf(document),
   };
-  const total = totalProblem(spec, document.totalAmount);
-  return [...invoiceProblems(document), ...(total ? [total] : [])];
+  return [...new Set([...givenProblems(spec, document.totalAmount), ...invoiceProblems(document)])];
 }
 
 /** Connectors give a line the owner's code where they know no other. */
@@ -71,14 +72,8 @@ function sourceSpec(line: Fields): LineSpec {
       ...fieldsOf(line.extra),
       ...Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined)),
     },
-    taxes: listOf(taxes).map((tax) => ({ ...fieldsOf(tax), rate: usualRate(fieldsOf(tax).rate) })),
+    taxes: listOf(taxes).map((tax) => fieldsOf(tax) as TaxEntry),
   };
-}
-
-/** Shops derive the rate from rounded amounts. */
-function usualRate(rate: unknown): Numeric {
-  const usual = [14, 5].find((known) => Math.abs(Number(rate) - known) <= 0.1);
-  return usual ?? (rate as Numeric);
 }
 
 const BUILT = [

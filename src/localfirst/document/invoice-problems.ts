@@ -1,5 +1,6 @@
 import { isItemCode } from '../../documents/catalog/item-codes';
 import { documentProblems } from '../../documents/checks/document-problems';
+import { VAT_RATES } from '../../documents/vat-rate';
 import { isCodePending, itemCodeOf, lacksCode, linesOf } from '../../item-codes/line-codes';
 import {
   ITEM_CODE_INVALID,
@@ -7,7 +8,7 @@ import {
   ITEM_CODE_PENDING_APPROVAL,
   ITEM_CODE_UNMAPPED,
 } from '../../queue/status';
-import { type Fields, fieldsOf } from '../../shared/records';
+import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 
@@ -20,6 +21,7 @@ export function invoiceProblems(document: Fields): string[] {
   const missing = [
     ...(Number(document.totalAmount) > 0 ? [] : ['NON_POSITIVE_AMOUNT']),
     ...(document.dateTimeIssued ? [] : ['DATE_INVALID']),
+    ...(linesOf(document).every(hasVatRate) ? [] : ['VAT_RATE_INVALID']),
   ];
   return [...new Set([...codeProblems(linesOf(document)), ...buyerProblems(document), ...missing, ...told])];
 }
@@ -37,11 +39,20 @@ export function codeProblems(lines: readonly Fields[]): string[] {
   ];
 }
 
+/** A rate such as 13.64 % comes of rounded amounts, or of two taxes in one. */
+function hasVatRate({ taxableItems }: Fields): boolean {
+  const vat = listOf(taxableItems)
+    .map(fieldsOf)
+    .filter(({ taxType }) => taxType === 'T1');
+  return vat.every(({ rate }) => VAT_RATES.some((known) => known === Number(rate)));
+}
+
 function buyerProblems({ receiver, totalAmount }: Fields): string[] {
   const { type, id } = fieldsOf(receiver);
   const digits = digitsOf(id);
   if (type === 'B') return digits.length === 9 ? [] : ['BUYER_TAX_ID_INVALID'];
   if (type === 'F') return asText(id).trim() ? [] : ['RECEIVER_ID_REQUIRED'];
+  if (type !== 'P') return ['RECEIVER_TYPE_INVALID'];
   return Number(totalAmount) >= PERSON_ID_THRESHOLD && digits.length !== 14
     ? ['BUYER_ID_REQUIRED_OVER_THRESHOLD']
     : [];

@@ -1,0 +1,35 @@
+import type { DocumentSpec } from '../../documents/document-from-spec';
+import type { LineSpec } from '../../documents/line';
+import { type Numeric, toScaledOrNull } from '../../documents/money';
+import { totalProblem } from '../../documents/total-problem';
+import { asText } from '../../shared/text';
+
+/** What a source left out of its figures or contradicts itself in: the arithmetic would take it for 0. */
+export function givenProblems(spec: DocumentSpec, ownTotal: unknown): string[] {
+  const lines = spec.lines ?? [];
+  const total = totalProblem(spec, ownTotal);
+  return [
+    ...(lines.every(({ quantity }) => isFrom0(quantity)) ? [] : ['LINE_QTY_INVALID']),
+    ...(lines.every((line) => isFrom0(priceOf(line))) ? [] : ['LINE_PRICE_INVALID']),
+    ...(lines.some(hasTaxWithoutRate) ? ['TAX_RATE_RANGE'] : []),
+    ...(total ? [total] : []),
+  ];
+}
+
+function isFrom0(figure: Numeric): boolean {
+  return asText(figure).trim() !== '' && (toScaledOrNull(figure) ?? -1n) >= 0n;
+}
+
+function priceOf({ currency, unitPriceEgp, sold }: LineSpec): Numeric {
+  return (currency || 'EGP').toUpperCase() === 'EGP' ? unitPriceEgp : sold;
+}
+
+/** These are worked out from their rates alone. */
+const BY_RATE = ['T1', 'T2', 'T4'];
+
+function hasTaxWithoutRate({ taxes = [] }: LineSpec): boolean {
+  return taxes.some(
+    (tax) =>
+      BY_RATE.includes(asText(tax?.taxType).toUpperCase()) && !Number(tax?.rate) && Number(tax?.amount) > 0,
+  );
+}
