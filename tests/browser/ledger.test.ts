@@ -270,3 +270,9 @@ test('the ledger leaves as files with what its filters let pass; the search offe
   for (const [tab, title] of Object.entries({ vat10: 'شيت ساب نموذج 10', annual: 'الإقرار السنوي' }))
     expect(commands.includes(title)).toBe((await isInRail(tab)) > 0);
 });
+
+test('a list that is cut says so', async () => {
+  await store(Array.from({ length: 201 }, (_, index) => ({ uuid: `U-${index}` })));
+  const page = await openLedger();
+  await page.getByText('المعروض أول 200 من 201').waitFor();
+});

@@ -24,11 +24,13 @@ export function ledgerFigures(
   { period, filter }: { period: ChosenPeriod; filter: ArchiveFilter },
 ) {
   const { range, docs } = books.summary(period);
+  const found = filterArchiveDocs(docs, filter);
   return {
     label: range.label,
     documents: docs.length,
     statuses: statusesOf(docs),
-    rows: filterArchiveDocs(docs, filter).slice(0, MOST_ROWS),
+    found: found.length,
+    rows: found.slice(0, MOST_ROWS),
   };
 }
 

@@ -36,15 +36,16 @@ export function partyFigures(
     const ofSide = sideOf(payment);
     return { ...payment, side: ofSide, name: names.get(`${ofSide}:${payment.partyKey}`) ?? payment.partyKey };
   });
+  const recorded = named
+    .filter((payment) => side === 'all' || payment.side === side)
+    .filter(({ name, note, partyKey }) => finds(name, note, partyKey));
   return {
     label,
     isCumulative,
     customers: statement(customers.filter(passes)),
     suppliers: statement(suppliers.filter(passes)),
-    payments: named
-      .filter((payment) => side === 'all' || payment.side === side)
-      .filter(({ name, note, partyKey }) => finds(name, note, partyKey))
-      .slice(0, MOST_PAYMENTS),
+    paymentsFound: recorded.length,
+    payments: recorded.slice(0, MOST_PAYMENTS),
   };
 }
 

@@ -6,6 +6,7 @@ import { choice } from '../parts/choice';
 import { figures } from '../parts/figures';
 import { withKeys } from '../parts/keys';
 import { figure, money } from '../parts/money';
+import { partShown } from '../parts/part-shown';
 import { WAITING, type Work } from '../work';
 import { paymentForm } from './payment-form';
 import { paymentTable } from './payment-table';
@@ -75,7 +76,7 @@ export function parties(work: Work) {
           found.payments.length
             ? html`<section id="acc-payments-history-section" class="card">
               ${cardHead({ title: 'سجل التحصيلات والمدفوعات المسجلة' })}
-              <div id="acc-payments-history-wrap">${paymentTable(work, found.payments)}</div>
+              <div id="acc-payments-history-wrap">${paymentTable(work, found.payments)}${partShown(found.payments.length, found.paymentsFound)}</div>
             </section>`
             : nothing
         }

@@ -4,6 +4,7 @@ import { isOpen, type Party, type PartyFigures } from '../../figures/parties';
 import { filters, showAllOf } from '../ledger/filters';
 import { ltr } from '../parts/keys';
 import { figure } from '../parts/money';
+import { partShown } from '../parts/part-shown';
 import { party, table } from '../parts/table';
 import type { Work } from '../work';
 
@@ -14,9 +15,9 @@ const NOBODY = {
 
 /** The customers or the suppliers; each leads to its documents. */
 export function statementTable(work: Work, found: PartyFigures, side: PartySide): TemplateResult {
-  const { rows } = side === 'customer' ? found.customers : found.suppliers;
+  const { rows, count } = side === 'customer' ? found.customers : found.suppliers;
   if (!rows.length) return html`<p class="cx-hint">${NOBODY[side]}</p>`;
-  return table<Party>({
+  const parties = table<Party>({
     entries: rows,
     keyOf: ({ partyKey }) => partyKey,
     open: (entry) => showDocuments(work, entry, found.isCumulative),
@@ -38,6 +39,7 @@ export function statementTable(work: Work, found: PartyFigures, side: PartySide)
       { title: 'آخر حركة', cell: 'date', value: ({ lastDate }) => (lastDate ? ltr(lastDate) : '—') },
     ],
   });
+  return html`${parties}${partShown(rows.length, count)}`;
 }
 
 /** Every document that the row counted has to be among those that the ledger then shows. */

@@ -8,6 +8,7 @@ import { openDocument } from '../document/document-drawer';
 import { choice } from '../parts/choice';
 import { exportButton } from '../parts/export-button';
 import { withKeys } from '../parts/keys';
+import { partShown } from '../parts/part-shown';
 import { startPortalSync, syncedMonths } from '../sync/portal-sync';
 import type { CreateTab } from '../work';
 import { documentTable } from './document-table';
@@ -62,7 +63,7 @@ export const ledger: CreateTab = (work) => {
     work.paintWith(
       'ledger',
       { period: work.periods.period, filter: { ...filters } },
-      ({ label, documents, statuses, rows }) => html`${oldStatuses()}<section class="card">
+      ({ label, documents, statuses, found, rows }) => html`${oldStatuses()}<section class="card">
         ${cardHead({
           title: html`<span id="acc-ledger-heading">دفتر الفواتير والمستندات (البوابة + اليدوي والاستيراد)</span>`,
           note: html`<span id="acc-ledger-filter-meta">الفترة المعروضة: ${withKeys(label)} (${documents} مستند) — اضغط على أي صف لعرض التفاصيل أو تعديل المستندات اليدوية</span>`,
@@ -87,7 +88,7 @@ export const ledger: CreateTab = (work) => {
         ${documents ? statusStrip(statuses) : nothing}
         <div id="acc-ledger-docs">${
           rows.length
-            ? documentTable(typing ? rows.slice(0, FIRST_ROWS) : rows, (doc) => openDocument(work, doc))
+            ? html`${documentTable(typing ? rows.slice(0, FIRST_ROWS) : rows, (doc) => openDocument(work, doc))}${partShown(rows.length, found)}`
             : documents
               ? html`<p class="cx-hint">لا توجد مستندات مطابقة للتصفية الحالية في «${withKeys(label)}». يمكنك إضافة فاتورة يدوياً من الزر أعلاه.</p>`
               : emptyPeriod(label, add)
