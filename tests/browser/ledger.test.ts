@@ -124,6 +124,7 @@ test('a document belongs to the company that it was written for, and stays writt
     button.click();
     button.click();
   });
+  await page.locator('#status-line', { hasText: 'دفاتر «شركة النيل للأغذية»' }).waitFor();
   await isClosed(page, 'acc-manual-drawer');
   expect(await manual(OWN)).toMatchObject([{ counterpartyName: 'دلتا', totalAmount: 114 }]);
   expect(await manual(B)).toEqual([]);

@@ -12,9 +12,11 @@ import { storedContent } from '../../composer/filled-form';
 import { draftOf } from '../../composer/manual-form';
 import { type Missing, missingIn } from '../../composer/missing';
 import { canBeSigned, missingForSigning, signingRequest } from '../../composer/signing';
+import { nameOf } from '../company-name';
 import { markUpdated } from '../live-reload';
 import { NOT_STORED } from '../parts/entry-form';
 import type { Work } from '../work';
+import { workspace } from '../workspace';
 import type { Composing } from './composing';
 
 export type Outcome = Partial<Composing> & {
@@ -39,8 +41,14 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
   markUpdated();
   rememberRate(work, doc, reason);
   if (isSigned) return sign(composing, doc);
-  announce(`المستند ${doc.internalId} محفوظ في الدفاتر.`, 'ok');
+  announce(`المستند ${doc.internalId} محفوظ في ${booksOf(work)}.`, 'ok');
   return { isTouched: false };
+}
+
+/** By name where another company's are on show by now: the document is not to be found in those. */
+function booksOf({ books: { company } }: Work): string {
+  const isOnShow = workspace.books?.company.rin === company.rin;
+  return isOnShow ? 'الدفاتر' : `دفاتر «${nameOf(company)}»`;
 }
 
 /** Under another number it would be a second invoice. */
