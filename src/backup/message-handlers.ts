@@ -10,7 +10,7 @@ export const backupMessages = ownPageMessages({
 });
 
 /** The records are all of one part. */
-async function putBack({ records, replace }: Incoming<'vault-put-back'>) {
+export async function putBack({ records, replace }: Incoming<'vault-put-back'>) {
   const given = fieldsOf(records);
   const [key = ''] = Object.keys(given);
   await WORKER_PARTS.find((part) => part.covers(key))?.putBack(given, replace === true);

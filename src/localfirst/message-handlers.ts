@@ -9,7 +9,8 @@ import { editInvoice } from './invoice/edit-invoice';
 import { createQuickInvoice } from './invoice/quick-invoice';
 import { holdForItemCode } from './item-codes/hold';
 import { approveItemCode, localItemMapGet, setItemMapEntries } from './item-codes/map';
-import { connectorRules, localSettings, saveLocalSettings, savePosAndRule } from './settings';
+import { localAdapterOf } from './queue/runtime';
+import { localSettings, posAndRules, saveLocalSettings, savePosAndRule } from './settings';
 import { exportHandover, purgeServerData } from './sharing/company-data';
 import {
   acceptInvite,
@@ -27,10 +28,11 @@ export const localFirstMessages = ownPageMessages({
     ok: true,
     settings: await saveLocalSettings(await company(), fieldsOf(settings)),
   }),
-  'local-pos-rules-get': posAndRules,
+  'local-pos-rules-get': async () => posAndRules(await company()),
   async 'local-pos-rules-set'(message) {
-    await savePosAndRule(await company(), message);
-    return posAndRules();
+    const owner = await company();
+    await savePosAndRule(owner, message);
+    return posAndRules(owner);
   },
 
   'local-handover-export': exportHandover,
@@ -52,7 +54,10 @@ export const localFirstMessages = ownPageMessages({
   'local-item-map-bulk': ({ params }) => setItemMapEntries(listOf(fieldsOf(params).items)),
   'local-item-code-op': async (message) =>
     message.op === 'hold'
-      ? holdForItemCode(await account(), { id: asText(message.id), code: asText(message.code).trim() })
+      ? holdForItemCode(await localAdapterOf(await account()), {
+          id: asText(message.id),
+          code: asText(message.code).trim(),
+        })
       : approveItemCode(message),
 
   'local-invoice-edit': ({ id, patch }) =>
@@ -78,13 +83,4 @@ async function company(): Promise<Company> {
 async function ofLocalAccount<T>(task: (owner: AccountRecord) => Promise<T>): Promise<T | Failure> {
   const owner = await account();
   return owner && isCustomerLocalAccount(owner) ? task(owner) : { ok: false, error: 'NOT_CUSTOMER_LOCAL' };
-}
-
-async function posAndRules() {
-  const owner = await company();
-  return {
-    ok: true as const,
-    settings: { pos: {}, ...(await localSettings(owner)) },
-    rules: await connectorRules(owner),
-  };
 }

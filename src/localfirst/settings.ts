@@ -14,18 +14,24 @@ export async function localSettings(company: Company): Promise<LocalSettings> {
   return { ...DEFAULT_LOCAL_SETTINGS, ...(await ownRecord(KEY_LOCAL_SETTINGS, company)) };
 }
 
-export async function connectorRules(company: Company): Promise<Record<string, ConnectorRule>> {
+async function connectorRules(company: Company): Promise<Record<string, ConnectorRule>> {
   return (await ownRecord(KEY_CONNECTOR_RULES, company)) ?? {};
 }
 
 /** Changes the given fields, and keeps an encrypted copy at the account server when there is one. */
 export async function saveLocalSettings(company: Company, fields: Fields): Promise<LocalSettings> {
+  const settings = await storeLocalSettings(company, fields);
+  quietly(() => sendSettings(company));
+  return settings;
+}
+
+/** Changes the given fields on this device alone. */
+export async function storeLocalSettings(company: Company, fields: Fields): Promise<LocalSettings> {
   await changeOwnRecord(
     KEY_LOCAL_SETTINGS,
     (stored) => ({ ...DEFAULT_LOCAL_SETTINGS, ...stored, ...fields }),
     company,
   );
-  quietly(() => sendSettings(company));
   return localSettings(company);
 }
 
@@ -62,7 +68,19 @@ async function saveRule(company: Company, source: string, given: Fields): Promis
 }
 
 /** Both at once, as the settings tab sends them; whichever is left out stays. */
-export async function savePosAndRule(company: Company, { pos, source, rule }: Fields): Promise<void> {
-  if (isFields(pos)) await saveLocalSettings(company, { pos: posOf(pos) });
+export async function savePosAndRule(
+  company: Company,
+  { pos, source, rule }: Fields,
+  save = saveLocalSettings,
+): Promise<void> {
+  if (isFields(pos)) await save(company, { pos: posOf(pos) });
   if (asText(source).trim() && isFields(rule)) await saveRule(company, asText(source), rule);
+}
+
+export async function posAndRules(company: Company) {
+  return {
+    ok: true as const,
+    settings: { pos: {}, ...(await localSettings(company)) },
+    rules: await connectorRules(company),
+  };
 }

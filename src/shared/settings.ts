@@ -92,3 +92,8 @@ export const LINKS = {
 /** The public half of the key that fixes the extension's id (RSA 2048, DER, base64). */
 export const EXTENSION_KEY =
   'MIIBIjANBgkqhkiG9w0BAQEFAAOCAQ8AMIIBCgKCAQEAluE5xdEA0Ry3xDtlRB9gdyd5Y2qXgueIUECHUPl+EQwyvKSY3hTt57fI8MfOkwEx5AiKzu7RD2iqKKecleD8DUzW9swwCDjweBK6r9grfQjNG9rhYFJtKZFGtAauHEDJzWVqz1etvKtvp1TVnhOnWaL3udQBmwDSmpiPrGpwF1pvVfBvvY+uI2V1YwdM67U7ncpJpO82bQUp7GZ84YI4M75jRlKMCMGPTqnbCBRL/yEKWgw+uEfOe7lvx68zJct/qCSOCfzssgnDmTZ888nctX+f7mUk1eU0FX0zbyFr+2kaembz1qtNGKbl4Xu8HJSUqSkqnIHduHXwAkRP1fvg+QIDAQAB';
+
+/** The id that the browser derives from that key; the Android app shows the pages without a browser that knows it. */
+export const EXTENSION_ID = 'bihegjecbpbhdfhpojnlcfcpifejbnhm';
+/** Where the Android app serves the pages from; a host that leads nowhere outside of it. */
+export const APP_ORIGIN = 'https://appassets.androidplatform.net';

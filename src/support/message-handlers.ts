@@ -1,22 +1,12 @@
 import { KEY_TOKEN } from '../core/account/account-record';
 import { serializeAccount } from '../core/account/serialize-account';
-import { askAsAccount, serverFailure } from '../core/account/server';
 import { ownPageMessages } from '../core/message-table';
 import { platform } from '../shared/platform';
 import { storedRecord } from '../shared/storage';
-import {
-  feedbackSend,
-  type SupportSender,
-  supportFile,
-  supportGet,
-  supportList,
-  supportReply,
-} from './protocol';
+import { linkedSender, senderWith } from './linked-sender';
+import { feedbackSend, supportFile, supportGet, supportList, supportReply } from './protocol';
 import { supportApplySummary } from './summary';
 import type { SupportThread } from './thread/thread';
-
-/** A picture takes its time on a slow line. */
-const FEEDBACK_TIMEOUT_MS = 60_000;
 
 export const supportMessages = ownPageMessages({
   'feedback-send': async ({ feedback }) =>
@@ -32,24 +22,6 @@ export const supportMessages = ownPageMessages({
   'support-reply': async (message) => supportReply(await linkedSender(), message),
   'support-file': async ({ id }) => supportFile(await linkedSender(), id),
 });
-
-async function linkedSender(): Promise<SupportSender> {
-  return senderWith(await storedRecord(KEY_TOKEN));
-}
-
-/** Asks with the account's token; a 401 counts against the link. */
-function senderWith(token: string | undefined): SupportSender {
-  return async (path, { form, key, file } = {}) => {
-    if (!token) return { ok: false, error: 'NOT_LINKED' };
-    const answer = await askAsAccount(path, token, form, {
-      timeoutMs: FEEDBACK_TIMEOUT_MS,
-      headers: key ? { 'Idempotency-Key': key } : {},
-      file,
-    });
-    if ('network' in answer) return { ok: false, error: 'SERVER_UNREACHABLE', network: true };
-    return (await serverFailure(answer, token)) ?? answer;
-  };
-}
 
 /** The owner is looking at these threads: their count stands on the badge, without a notice. */
 async function countAsSeen(threads: readonly SupportThread[], token: string | undefined): Promise<void> {

@@ -4,6 +4,7 @@ import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { AccountServer } from './account-server/account-server';
+import { AndroidApp } from './android-app';
 import { selfSigned } from './certificate';
 import { CoreTaxPortal } from './core-taxation/core-tax-portal';
 import { Odoo } from './odoo';
@@ -23,6 +24,7 @@ export class World {
   readonly odoo = new Odoo();
   readonly wooShop = new WooShop();
   readonly coreTaxPortal = new CoreTaxPortal();
+  readonly androidApp = new AndroidApp();
   private readonly systems: readonly System[] = [
     this.taxPortal,
     this.taxPortal.gateway,
@@ -32,6 +34,7 @@ export class World {
     this.accountServer,
     this.odoo,
     this.wooShop,
+    this.androidApp,
   ];
   /** Every request to any host, those to unknown hosts included. */
   readonly requests: WorldRequest[] = [];

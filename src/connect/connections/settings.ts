@@ -35,7 +35,12 @@ interface ConnectionOptions {
 
 const SHORT_NAMES: Readonly<Record<string, string>> = { woo: 'woocommerce', feed: 'json_local' };
 
-export async function resolveSettings(params: Fields, company: Company): Promise<ConnectionSettings> {
+/** `keysOf` gives the credentials that are stored. */
+export async function resolveSettings(
+  params: Fields,
+  company: Company,
+  keysOf: typeof storedCredentials = storedCredentials,
+): Promise<ConnectionSettings> {
   const rows = rowsOf(await storedRecord(KEY_CONNECT_CONNS), company);
   const byId = rows.find(({ id }) => id === params.id);
   const given = asText(params.kind) || byId?.kind || 'odoo';
@@ -51,7 +56,7 @@ export async function resolveSettings(params: Fields, company: Company): Promise
       .map(asText)
       .find(Boolean)
       ?.trim() ?? '';
-  const secret = await storedCredentials(company, kind, url, saved);
+  const secret = await keysOf(company, kind, url, saved);
   // Odoo's number for a user holds for that user on that server alone.
   const isSameLogin =
     'uid' in params || (url === saved?.url && ['db', 'user'].every((name) => text(name) === summary[name]));

@@ -1,4 +1,4 @@
-import { type Fields, textOf } from '../../shared/records';
+import { type Fields, isFields, textOf } from '../../shared/records';
 
 /** A message of the system's maker to its users; fields beyond these two stand as the server sent them. */
 export type Broadcast = Fields & { id: string; title_ar: string };
@@ -14,6 +14,10 @@ declare module '../../shared/storage' {
   interface StoredRecords {
     [KEY_BROADCASTS]: BroadcastsRecord;
   }
+}
+
+export function isBroadcast(item: unknown): item is Broadcast {
+  return isFields(item) && typeof item.id === 'string' && typeof item.title_ar === 'string';
 }
 
 /** When the message has had its time; not-a-number when it names no time. Without a zone it means UTC. */

@@ -1,8 +1,8 @@
 import { platform } from '../../shared/platform';
-import { type Fields, fieldsOf, isFields } from '../../shared/records';
+import { type Fields, fieldsOf } from '../../shared/records';
 import { ACCOUNT_SERVER } from '../../shared/settings';
 import { localArea, storageSet } from '../../shared/storage';
-import { type Broadcast, KEY_BROADCASTS } from './broadcasts-record';
+import { isBroadcast, KEY_BROADCASTS } from './broadcasts-record';
 import { askServer } from './server';
 
 export type BroadcastsReply = { ok: true; count: number } | { ok: false };
@@ -31,8 +31,4 @@ export async function applyBroadcastsFromReply({ broadcasts }: Fields): Promise<
   if (!Array.isArray(broadcasts)) return;
   const items = broadcasts.filter(isBroadcast).slice(0, MAX_BROADCASTS);
   await storageSet(localArea(), { [KEY_BROADCASTS]: { items, fetched_at: Date.now() } });
-}
-
-function isBroadcast(item: unknown): item is Broadcast {
-  return isFields(item) && typeof item.id === 'string' && typeof item.title_ar === 'string';
 }

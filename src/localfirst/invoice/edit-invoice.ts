@@ -1,5 +1,6 @@
 import type { AccountRecord } from '../../core/account/account-record';
 import { documentFromSpec } from '../../documents/document-from-spec';
+import type { TaxDocument } from '../../documents/tax-document';
 import { lacksCode, linesOf } from '../../item-codes/line-codes';
 import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
@@ -38,20 +39,21 @@ export async function editInvoice(
   patch: Fields,
 ): Promise<{ ok: true; item: LocalQueueItem } | Failure> {
   if (!id) return { ok: false, error: 'ITEM_ID_REQUIRED' };
-  return ensureLocalAdapterForAccount(account).updateItem(id, (held) => edited(held, patch));
+  return ensureLocalAdapterForAccount(account).updateItem(id, (held) => corrected(held, patch));
 }
 
-function edited(item: LocalQueueItem, patch: Fields): { ok: true; item: LocalQueueItem } | Failure {
+/** The invoice with the corrections; `rebuilt` works out its document, whose buyer is corrected already. */
+export function corrected(
+  item: LocalQueueItem,
+  patch: Fields,
+  rebuilt: (document: Fields, patch: Fields) => TaxDocument = withExactFigures,
+): { ok: true; item: LocalQueueItem } | Failure {
   if (ENTERED.includes(item.status)) return { ok: false, error: 'CANNOT_EDIT_AFTER_SUBMIT' };
   const before = fieldsOf(item.document);
   // Still as its source gave it, because nobody could read its figures: here they would count as nothing.
   if (!Array.isArray(before.invoiceLines)) return { ok: false, error: 'INVOICE_UNREADABLE' };
   try {
-    const document = documentFromSpec({
-      ...headerOf({ ...before, receiver: receiverOf(fieldsOf(before.receiver), patch) }),
-      lines: linesAfter(linesOf(before), patch),
-      extraDiscount: extraDiscountOf(before),
-    });
+    const document = rebuilt({ ...before, receiver: receiverOf(fieldsOf(before.receiver), patch) }, patch);
     const after = { ...document };
     const stands = [
       INVOICE_NUMBER_IN_USE,
@@ -75,6 +77,14 @@ function edited(item: LocalQueueItem, patch: Fields): { ok: true; item: LocalQue
   } catch {
     return { ok: false, error: 'INVOICE_UNREADABLE' };
   }
+}
+
+function withExactFigures(document: Fields, patch: Fields): TaxDocument {
+  return documentFromSpec({
+    ...headerOf(document),
+    lines: linesAfter(linesOf(document), patch),
+    extraDiscount: extraDiscountOf(document),
+  });
 }
 
 function receiverOf(held: Fields, { buyer_type, buyer_id, buyer_name }: Fields): Fields {

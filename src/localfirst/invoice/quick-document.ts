@@ -15,29 +15,32 @@ const ADDRESS_LENGTH = 55;
 /** The portal refuses a document of the future, and clocks differ. */
 const CLOCK_MARGIN_MS = 5000;
 
-/** The seller is left to the run, which knows the company that is logged in on the portal. */
 export function quickDocument(
   invoice: Fields,
   internalId: string,
   activity: string,
   map: ItemMap,
 ): TaxDocument {
-  const receiver = receiverOf(invoice);
-  const isForeign = receiver.type === 'F';
+  const header = quickHeader(invoice, internalId, activity);
+  const isForeign = header.receiver.type === 'F';
   const lines = listOf(invoice.lines).map((given) => {
     const line = fieldsOf(given);
     return withheldLine(quickLine(codedLine(line, map), isForeign), Number(line.whtRate ?? invoice.wht_rate));
   });
+  return documentFromSpec({ ...header, lines });
+}
+
+/** The seller is left to the run, which knows the company that is logged in on the portal. */
+export function quickHeader(invoice: Fields, internalId: string, activity: string) {
   const documentType = asText(invoice.doc_type).toLowerCase();
-  return documentFromSpec({
-    receiver,
+  return {
+    receiver: receiverOf(invoice),
     documentType: ['c', 'd'].includes(documentType) ? documentType : 'i',
     dateTimeIssued: isoTime(new Date(Date.now() - CLOCK_MARGIN_MS).toISOString()),
     taxpayerActivityCode: activity,
     internalId,
     references: listOf(invoice.references).map(asText).filter(Boolean),
-    lines,
-  });
+  };
 }
 
 function receiverOf({ buyer_type, buyer_id, buyer_name, buyer_address }: Fields): Party {

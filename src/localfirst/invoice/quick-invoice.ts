@@ -33,30 +33,48 @@ export async function createQuickInvoice(
   invoice: Fields,
   wants: { approval: boolean; run: boolean },
 ): Promise<QuickInvoiceReply> {
+  const adapter = ensureLocalAdapterForAccount(account);
+  const taken = await takeWritten(invoice, {
+    company: companyOf(account),
+    documentOf: quickDocument,
+    put: (raw) => adapter.put(raw).catch(() => storeUnpublished(account, raw)),
+    approve: async (id) => wants.approval && (await adapter.approve(id).catch(() => null))?.ok === true,
+  });
+  if (taken.ok && taken.status === 'approved' && wants.run) neighbours.runner.kick('manual');
+  return taken;
+}
+
+/** Where a written invoice goes, and who works out its document. */
+interface Taker {
+  company: Company;
+  documentOf: typeof quickDocument;
+  put(raw: Fields): Promise<PutReply>;
+  /** Whether it may be entered; only asked for one without a problem. */
+  approve(id: string): Promise<boolean>;
+}
+
+export async function takeWritten(
+  invoice: Fields,
+  { company, documentOf, put, approve }: Taker,
+): Promise<QuickInvoiceReply> {
   const internal_id = cut(asText(invoice.internal_id).trim(), NUMBER_LENGTH);
   if (!internal_id) return { ok: false, error: 'INVOICE_NO_REQUIRED' };
   if (listOf(invoice.lines).length === 0) return { ok: false, error: 'NO_LINES' };
-  const company = companyOf(account);
   const map = (await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {};
   let document: TaxDocument;
   try {
-    document = quickDocument(invoice, internal_id, await ownActivity(company), map);
+    document = documentOf(invoice, internal_id, await ownActivity(company), map);
   } catch {
     return { ok: false, error: 'INVOICE_UNREADABLE' };
   }
   const problems = invoiceProblems({ ...document });
   const id = `qinv_${Date.now()}_${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
   const doc_kind = invoice.doc_kind === 'receipt' ? 'receipt' : 'invoice';
-
-  const raw = { id, internal_id, source: 'manual', doc_kind, problems, document };
-  const adapter = ensureLocalAdapterForAccount(account);
-  const put = await adapter.put(raw).catch(() => storeUnpublished(account, raw));
-  if (!put.ok) return put;
+  const taken = await put({ id, internal_id, source: 'manual', doc_kind, problems, document });
+  if (!taken.ok) return taken;
   // The invoice that has this number stays as it is, and is not entered in place of the new one.
-  if (put.duplicate) return { ok: false, error: 'DUPLICATE_INVOICE_DIFFERENT_CONTENT' };
-  const isWanted = wants.approval && problems.length === 0;
-  const isApproved = isWanted && (await adapter.approve(id).catch(() => null))?.ok === true;
-  if (isApproved && wants.run) neighbours.runner.kick('manual');
+  if (taken.duplicate) return { ok: false, error: 'DUPLICATE_INVOICE_DIFFERENT_CONTENT' };
+  const isApproved = problems.length === 0 && (await approve(id));
   return { ok: true, id, internal_id, status: isApproved ? 'approved' : 'queued_review', problems };
 }
 

@@ -2,7 +2,7 @@ import type { LineSpec } from '../../documents/line';
 import { isWithholding, WITHHOLDING_TAX } from '../../documents/line-taxes';
 
 /** What the buyer may withhold, by its rate in percent. */
-const SUBTYPES: Readonly<Record<number, string>> = { 1: 'W001', 3: 'W004', 5: 'W016' };
+export const WITHHOLDING_SUBTYPES: Readonly<Record<number, string>> = { 1: 'W001', 3: 'W004', 5: 'W016' };
 
 /** All lines with the same withholding. */
 export function withWithholding(lines: readonly LineSpec[], rate: number): LineSpec[] {
@@ -11,7 +11,7 @@ export function withWithholding(lines: readonly LineSpec[], rate: number): LineS
 
 /** A rate that the law doesn't know adds none. */
 export function withheldLine(line: LineSpec, rate: number): LineSpec {
-  const subType = SUBTYPES[rate];
+  const subType = WITHHOLDING_SUBTYPES[rate];
   return {
     ...line,
     taxes: [

@@ -1,9 +1,8 @@
-import type { AccountRecord } from '../../core/account/account-record';
 import { lacksCode, linesOf } from '../../item-codes/line-codes';
 import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { asText } from '../../shared/text';
+import type { LocalQueueAdapter } from '../queue/adapter';
 import type { LocalQueueItem } from '../queue/records';
-import { localAdapterOf } from '../queue/runtime';
 
 /** Which invoices to keep back; all that lack a code when neither is given. */
 export interface HoldRequest {
@@ -12,10 +11,12 @@ export interface HoldRequest {
   code: string;
 }
 
-/** Keeps invoices back until the tax authority has approved an item code. */
-export async function holdForItemCode(account: AccountRecord | undefined, request: HoldRequest) {
-  const adapter = await localAdapterOf(account);
-  const held = await adapter?.updateAll((item) => {
+/** Keeps invoices of the device's queue, if it has one, back until the tax authority has approved an item code. */
+export async function holdForItemCode(
+  queue: Pick<LocalQueueAdapter, 'updateAll'> | null,
+  request: HoldRequest,
+) {
+  const held = await queue?.updateAll((item) => {
     const canWait = item.status === 'review' || item.status === 'approved';
     return canWait && isMeant(item, request) ? onHold(item, request.code) : null;
   });

@@ -1,4 +1,3 @@
-import { companyOf } from '../../company/company';
 import { ownRecord } from '../../company/own-records';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
@@ -7,18 +6,23 @@ import { ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } fro
 import { isFields } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { codeProblems } from '../document/invoice-problems';
+import type { LocalQueueAdapter } from '../queue/adapter';
 import type { LocalQueueItem } from '../queue/records';
 import { localAdapterOf } from '../queue/runtime';
 
 const CODE_PROBLEMS = [ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED];
 
-/** Gives the waiting invoices the codes that the map holds now, and frees those that lack none; how many changed. */
 export async function reevaluateLocalQueueWithItemMap(): Promise<number> {
-  const account = await storedRecord(KEY_ACCOUNT);
-  const adapter = await localAdapterOf(account);
-  if (!adapter) return 0;
-  const map = (await ownRecord(KEY_LOCAL_ITEM_MAP, companyOf(account))) ?? {};
-  return (await adapter.updateAll((item) => reevaluated(item, map))).length;
+  const adapter = await localAdapterOf(await storedRecord(KEY_ACCOUNT));
+  return adapter ? reevaluateWithItemMap(adapter) : 0;
+}
+
+/** Gives the waiting invoices the codes that the map holds now, and frees those that lack none; how many changed. */
+export async function reevaluateWithItemMap(
+  queue: Pick<LocalQueueAdapter, 'company' | 'updateAll'>,
+): Promise<number> {
+  const map = (await ownRecord(KEY_LOCAL_ITEM_MAP, queue.company)) ?? {};
+  return (await queue.updateAll((item) => reevaluated(item, map))).length;
 }
 
 function reevaluated(item: LocalQueueItem, map: ItemMap): LocalQueueItem | null {

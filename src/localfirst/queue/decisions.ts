@@ -18,14 +18,22 @@ const ENTERED: readonly LocalStatus[] = ['posting', 'submitted', 'valid', 'cance
 export async function approve(queue: LocalQueue, id: string): Promise<DecisionReply> {
   const item = queue.items.get(id);
   if (!item) return NOT_FOUND;
-  if (item.status === 'signing' || ENTERED.includes(item.status)) return INVALID_STATE;
-  if (item.problems.includes(ITEM_CODE_PENDING_APPROVAL))
-    return { ok: false, error: ITEM_CODE_PENDING_APPROVAL };
-  if (item.problems.length > 0) return { ok: false, error: 'ITEM_HAS_PROBLEMS' };
+  const fault = approvalFault(item);
+  if (fault) return fault;
   // The fence has closed the attempt under which this device, or another, entered the invoice before.
-  const wasEntered = Boolean(item.claimed_at || item.uuid);
-  if (wasEntered && item.status !== 'approved') return reapprove(queue, item);
+  if (wasEntered(item) && item.status !== 'approved') return reapprove(queue, item);
   return moveTo(queue, item, 'approved', { error_text: '' });
+}
+
+/** What speaks against approving an invoice. */
+export function approvalFault({ status, problems }: LocalQueueItem): Failure | null {
+  if (status === 'signing' || ENTERED.includes(status)) return INVALID_STATE;
+  if (problems.includes(ITEM_CODE_PENDING_APPROVAL)) return { ok: false, error: ITEM_CODE_PENDING_APPROVAL };
+  return problems.length > 0 ? { ok: false, error: 'ITEM_HAS_PROBLEMS' } : null;
+}
+
+export function wasEntered({ claimed_at, uuid }: LocalQueueItem): boolean {
+  return Boolean(claimed_at || uuid);
 }
 
 export async function reject(queue: LocalQueue, id: string): Promise<DecisionReply> {

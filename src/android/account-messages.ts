@@ -1,0 +1,58 @@
+import { KEY_TOKEN } from '../core/account/account-record';
+import { isBroadcast, KEY_BROADCASTS } from '../core/account/broadcasts-record';
+import { KEY_CONSENT } from '../core/account/consent';
+import { wipeLink } from '../core/account/link';
+import { apiCall, askServer } from '../core/account/server';
+import { messagesFrom } from '../core/message-table';
+import type { TokenStatus } from '../core/signing-app/token-status';
+import { fieldsOf } from '../shared/records';
+import { changeRecord, localArea, storageSet, storedRecord } from '../shared/storage';
+import { asText } from '../shared/text';
+import { takeAccount } from './account';
+import type { AndroidBridge } from './bridge';
+
+const NOT_LINKED = { ok: false, error: 'NOT_LINKED' } as const;
+
+export const accountMessages = (bridge: AndroidBridge) =>
+  messagesFrom(() => true, {
+    'token-status': () => tokenStatus(bridge),
+    async 'consent-agreed'() {
+      // The page has mostly stored it, with the version of the terms.
+      await changeRecord(KEY_CONSENT, (stored) =>
+        stored?.agreed ? undefined : { agreed: true, at: Date.now() },
+      );
+      return { ok: true, cleared: false };
+    },
+    /** From the app's own sign-in, which has the token. */
+    async 'link-account'({ token, email }) {
+      if (token) bridge.completeAccountSync(asText(token), asText(email));
+      await takeAccount(asText(email));
+      return (await storedRecord(KEY_TOKEN)) ? { ok: true, linked: true } : NOT_LINKED;
+    },
+    async 'unlink-account'() {
+      await wipeLink();
+      return { ok: true };
+    },
+    async 'refresh-broadcasts'() {
+      const answer = await askServer('broadcasts.php');
+      const { items } = 'status' in answer ? fieldsOf(answer.body) : {};
+      if (!Array.isArray(items)) return { ok: false };
+      const shown = items.filter(isBroadcast);
+      await storageSet(localArea(), { [KEY_BROADCASTS]: { items: shown, fetched_at: Date.now() } });
+      return { ok: true, count: shown.length };
+    },
+    async 'diag-log'(message) {
+      const token = await storedRecord(KEY_TOKEN);
+      const event = fieldsOf(message).event ?? message;
+      return token ? apiCall('diag-log.php', token, { event }) : NOT_LINKED;
+    },
+  });
+
+/** Of a token on the phone's own port; an app that can't tell has none. */
+function tokenStatus(bridge: AndroidBridge): TokenStatus {
+  try {
+    return { ok: true, summary: '', ...fieldsOf(JSON.parse(bridge.getTokenStatus() || '{}')) };
+  } catch {
+    return { ok: true, summary: '', host: { os: 'android' } };
+  }
+}

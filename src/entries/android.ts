@@ -1,0 +1,45 @@
+import '../android/view/android.css';
+import { followAccount } from '../android/account';
+import { androidBridge } from '../android/bridge';
+import { readManifest } from '../android/manifest';
+import { phoneMessages } from '../android/messages';
+import { nativeFetch } from '../android/native-fetch';
+import { NOT_ON_PHONE } from '../android/not-on-phone';
+import { phonePlatform } from '../android/platform';
+import { phoneStorage } from '../android/storage';
+import { ON_COMPUTER, tellOwner } from '../android/view/notice';
+import { leadToApp, pageSide } from '../android/view/page-side';
+import { type Platform, usePlatform } from '../shared/platform';
+import { quietly } from '../shared/quietly';
+
+/**
+ * The Android app puts this script and its styles into every page, ahead of all others. A browser loads neither.
+ */
+const bridge = androidBridge();
+if (bridge) {
+  const manifest = readManifest();
+  const storage = phoneStorage(bridge);
+  const requests = nativeFetch(bridge, fetch.bind(globalThis));
+  const side = pageSide(bridge);
+  const answer = phoneMessages(bridge, manifest.version);
+  const chrome = phonePlatform(
+    storage,
+    manifest,
+    async (message) => {
+      const reply = await answer(message);
+      if (reply === NOT_ON_PHONE) tellOwner(ON_COMPUTER);
+      return reply;
+    },
+    side,
+  ) as unknown as Platform;
+  usePlatform(chrome);
+  Object.assign(globalThis, {
+    chrome,
+    fetch: requests.fetch,
+    __qvOnHttpResult: requests.answered,
+    __qvOnStorageChanged: storage.changedByApp,
+  });
+  leadToApp(document, bridge, side);
+  document.documentElement.dataset.qvAndroidApp = '1';
+  quietly(followAccount);
+}
