@@ -45,6 +45,7 @@ const COMPUTER_ONLY = [
   'local-purge-server',
   'local-recovery-create',
   'local-recovery-restore',
+  'local-key-alone',
   'local-device-confirm',
   'local-invite-create',
   'local-invite-accept',

@@ -9,21 +9,9 @@ import { type Fields, fieldsOf, listOf } from '../shared/records';
 import { asText } from '../shared/text';
 
 /**
- * The figures of an invoice that is written on the phone. They are plain numbers, rounded as the app's own
- * screens round them; the exact model of `documents/` checks them before the invoice may be approved.
+ * Works out the document of an invoice that is written on the phone, in plain numbers with the five decimals that
+ * the tax authority adds up. The exact model of `documents/` has to agree before the invoice may be approved.
  */
-type DocumentFigures = Pick<
-  TaxDocument,
-  | 'invoiceLines'
-  | 'totalSalesAmount'
-  | 'totalDiscountAmount'
-  | 'netAmount'
-  | 'taxTotals'
-  | 'extraDiscountAmount'
-  | 'totalItemsDiscountAmount'
-  | 'totalAmount'
->;
-
 export function phoneDocument(
   invoice: Fields,
   internalID: string,
@@ -80,10 +68,10 @@ export function isWritable(document: Fields): boolean {
 }
 
 /** Throws for a figure that can't be read: it must not count as nothing. */
-function figuresOf(lines: readonly Fields[], buyer: Party['type'], withheld: unknown): DocumentFigures {
+function figuresOf(lines: readonly Fields[], buyer: Party['type'], withheld: unknown) {
   const invoiceLines = lines.map((line) => lineOf(line, buyer === 'F', figure(line.whtRate ?? withheld, 0)));
   const sum = (amount: (line: DocumentLine) => number) =>
-    to2(invoiceLines.reduce((total, line) => total + amount(line), 0));
+    to5(invoiceLines.reduce((total, line) => total + amount(line), 0));
   return {
     invoiceLines,
     totalSalesAmount: sum(({ salesTotal }) => salesTotal),
@@ -98,7 +86,7 @@ function figuresOf(lines: readonly Fields[], buyer: Party['type'], withheld: unk
 
 function lineOf(given: Fields, isForeign: boolean, withheldRate: number): DocumentLine {
   const quantity = Math.max(figure(given.quantity, 1), 0) || 1;
-  const price = figure(given.unitPrice, 0);
+  const price = to5(figure(given.unitPrice, 0));
   const salesTotal = to5(quantity * price);
   // A discount never exceeds what its line is worth.
   const discount = Math.min(Math.max(to5(figure(given.discount, 0)), 0), salesTotal);
@@ -119,7 +107,7 @@ function lineOf(given: Fields, isForeign: boolean, withheldRate: number): Docume
     itemCode,
     unitType: asText(given.unitType) || 'EA',
     quantity,
-    unitValue: { currencySold: 'EGP', amountEGP: to5(price) },
+    unitValue: { currencySold: 'EGP', amountEGP: price },
     salesTotal,
     discount: { rate: 0, amount: discount },
     netTotal,
@@ -140,7 +128,7 @@ function taxTotals(lines: readonly DocumentLine[]): TaxTotal[] {
   const totals = new Map<string, number>();
   for (const { taxType, amount } of lines.flatMap(({ taxableItems }) => taxableItems))
     totals.set(taxType, to5((totals.get(taxType) ?? 0) + amount));
-  return Array.from(totals, ([taxType, amount]) => ({ taxType, amount: to2(amount) }));
+  return Array.from(totals, ([taxType, amount]) => ({ taxType, amount }));
 }
 
 /** A line as it was written, to be changed and worked out anew. */
@@ -167,4 +155,3 @@ function figure(given: unknown, otherwise: number): number {
 }
 
 const to5 = (value: number) => Number(value.toFixed(5));
-const to2 = (value: number) => Number(value.toFixed(2));

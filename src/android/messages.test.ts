@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
 import { EXTENSION_ID } from '../../tests/world/signing-app/signing-app';
+import { equationProblems } from '../documents/checks/equation-problems';
 import { usePlatform } from '../shared/platform';
 import { type Fields, fieldsOf, listOf } from '../shared/records';
 import { EXTENSION_ID as PUBLISHED_ID } from '../shared/settings';
@@ -50,11 +51,12 @@ test.each([
   ],
   ['of a foreign buyer', { buyer_type: 'F', buyer_id: 'P7788' }, 100, [['T1', 0]]],
   ['with a discount above its worth', { lines: [{ ...LINE, discount: 150 }, LINE] }, 114, [['T1', 14]]],
-  // 3 × 33.33333 = 99.99999; 14 percent of it is 13.9999986.
-  ['of thirds', { lines: [{ ...LINE, quantity: 3, unitPrice: 33.33333 }] }, 114, [['T1', 14]]],
+  // 99.99999, of which 14 percent are 13.9999986: the authority adds up five decimals.
+  ['of thirds', { lines: [{ ...LINE, quantity: 3, unitPrice: 33.33333 }] }, 113.99999, [['T1', 14]]],
 ])('the total of an invoice %s', async (_, invoice, total, taxes) => {
   expect(await write(invoice)).toMatchObject({ ok: true, status: 'approved', problems: [] });
   const { totalAmount, taxTotals } = documentOf(items()[0]);
+  expect(equationProblems(documentOf(items()[0]))).toEqual([]);
   expect(totalAmount).toBe(total);
   expect(listOf(taxTotals).map((tax) => Object.values(fieldsOf(tax)))).toEqual(taxes);
 });

@@ -5,6 +5,8 @@ import { KEY_CODE_EVENTS } from '../item-codes/requests/records';
 import { sampleMessages } from '../onboarding/sample-mode';
 import { KEY_PORTAL_ACTIVITY } from '../portal/tasks/activity-record';
 import { setMode } from '../queue/mode';
+import { accountRelay } from '../remote-token/account-relay';
+import { remoteToken } from '../remote-token/operations';
 import type { MessageType } from '../shared/messages';
 import { fieldsOf, listOf, textOf } from '../shared/records';
 import { localArea, storageRemove } from '../shared/storage';
@@ -15,6 +17,7 @@ import { absentMessages } from './absent';
 import { accountMessages } from './account-messages';
 import type { AndroidBridge } from './bridge';
 import { localMessages } from './local-messages';
+import { NOT_ON_PHONE } from './not-on-phone';
 import { createInvoice, decideAll, editInvoice, showQueue } from './queue';
 
 const anySender = () => true;
@@ -41,7 +44,12 @@ const supportMessages = (version: string) =>
     'support-file': async ({ id }) => supportFile(await sender(), id),
   });
 
+/** This device signs for nobody. */
+const remote = remoteToken(accountRelay, null);
+
 const recordMessages = messagesFrom(anySender, {
+  'local-remote-token': async (message) =>
+    message.op === 'pair_create' ? NOT_ON_PHONE : remote.handleWorkerOp(message),
   'clear-halt': clearHalt,
   'vault-backup-cloud': callVaultBackupCloud,
   async 'portal-activity-dismiss'() {

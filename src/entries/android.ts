@@ -4,10 +4,10 @@ import { androidBridge } from '../android/bridge';
 import { readManifest } from '../android/manifest';
 import { phoneMessages } from '../android/messages';
 import { nativeFetch } from '../android/native-fetch';
-import { NOT_ON_PHONE } from '../android/not-on-phone';
+import { phoneNote } from '../android/not-on-phone';
 import { phonePlatform } from '../android/platform';
 import { phoneStorage } from '../android/storage';
-import { ON_COMPUTER, tellOwner } from '../android/view/notice';
+import { tellOwner } from '../android/view/notice';
 import { leadToApp, pageSide } from '../android/view/page-side';
 import { type Platform, usePlatform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
@@ -27,7 +27,8 @@ if (bridge) {
     manifest,
     async (message) => {
       const reply = await answer(message);
-      if (reply === NOT_ON_PHONE) tellOwner(ON_COMPUTER);
+      const note = phoneNote(message, reply);
+      if (note) tellOwner(note);
       return reply;
     },
     side,

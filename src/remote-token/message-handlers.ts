@@ -1,6 +1,3 @@
-import { KEY_TOKEN } from '../core/account/account-record';
-import { getDeviceId } from '../core/account/device-id';
-import { askAsAccount } from '../core/account/server';
 import { recordSignActivity, trackNativeCall } from '../core/host-update/install-guard';
 import { ownPageMessages } from '../core/message-table';
 import type { Neighbours } from '../core/neighbours';
@@ -10,21 +7,15 @@ import { callNative } from '../core/signing-app/client';
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
 import { fieldsOf, textOf } from '../shared/records';
-import { storedRecord } from '../shared/storage';
+import { accountRelay } from './account-relay';
 import { isPairedWithHost } from './client';
 import type { LocalSignature } from './decide';
 import { remoteToken } from './operations';
-import { type RelaySender, relayOver } from './relay';
 
 /** A whole request, however many digests. */
 const SIGN_TIMEOUT_MS = 45_000;
 
-const askAccountServer: RelaySender = async (path, body, timeoutMs) => {
-  const token = await storedRecord(KEY_TOKEN);
-  return token ? askAsAccount(path, token, body, { timeoutMs }) : { ok: false, error: 'NOT_LINKED' };
-};
-
-export const workerRemoteToken = remoteToken(relayOver(askAccountServer, getDeviceId), signWithOwnToken);
+export const workerRemoteToken = remoteToken(accountRelay, signWithOwnToken);
 
 export const remoteTokenMessages = ownPageMessages({
   'local-remote-token': workerRemoteToken.handleWorkerOp,

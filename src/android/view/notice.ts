@@ -2,8 +2,6 @@ const ID = 'phone-notice';
 const SHOWN_MS = 6000;
 let hiding: ReturnType<typeof setTimeout> | undefined;
 
-export const ON_COMPUTER = 'ده بيتعمل من كورفالين على الكمبيوتر، مش من الموبايل.';
-
 /** Says in one sentence what the phone can't do, above whatever the page itself makes of it. */
 export function tellOwner(text: string): void {
   const line = document.getElementById(ID) ?? createLine();
