@@ -28,6 +28,7 @@ const COMPUTER_ONLY = [
   'sap-sync-vat-history',
   'sap-open-workspace',
   'sap-fetch-doc',
+  'sap-draft-execute',
   'portal-verify-rin',
   'portal-month-completeness',
   'portal-archive-autosync-set',

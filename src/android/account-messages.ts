@@ -1,8 +1,9 @@
 import { KEY_TOKEN } from '../core/account/account-record';
 import { isBroadcast, KEY_BROADCASTS } from '../core/account/broadcasts-record';
 import { KEY_CONSENT } from '../core/account/consent';
+import { sendDiagLog } from '../core/account/diagnostics';
 import { wipeLink } from '../core/account/link';
-import { apiCall, askServer } from '../core/account/server';
+import { askServer } from '../core/account/server';
 import { messagesFrom } from '../core/message-table';
 import type { TokenStatus } from '../core/signing-app/token-status';
 import { fieldsOf } from '../shared/records';
@@ -41,11 +42,7 @@ export const accountMessages = (bridge: AndroidBridge) =>
       await storageSet(localArea(), { [KEY_BROADCASTS]: { items: shown, fetched_at: Date.now() } });
       return { ok: true, count: shown.length };
     },
-    async 'diag-log'(message) {
-      const token = await storedRecord(KEY_TOKEN);
-      const event = fieldsOf(message).event ?? message;
-      return token ? apiCall('diag-log.php', token, { event }) : NOT_LINKED;
-    },
+    'diag-log': (message) => sendDiagLog(fieldsOf(message).event ?? message),
   });
 
 /** Of a token on the phone's own port; an app that can't tell has none. */

@@ -34,6 +34,8 @@ export async function takeAccount(email = ''): Promise<void> {
       [KEY_ACCOUNT]: { linked: true, email, checked_at: Date.now(), local_first: true },
     });
   else await localArea().remove(KEY_ACCOUNT);
+  // The table may still be that of the account before.
+  await showQueue();
   await refreshAccount();
 }
 

@@ -2,7 +2,8 @@ import { itemTypeOfCode } from '../documents/line';
 import { WITHHOLDING_TAX } from '../documents/line-taxes';
 import type { DocumentLine, Party, TaxDocument, TaxTotal } from '../documents/tax-document';
 import type { ItemMap } from '../item-codes/item-map';
-import { codedLine, linesOf } from '../localfirst/document/line-codes';
+import { codedLine, linesOf } from '../item-codes/line-codes';
+import { headerOf } from '../localfirst/document/complete-document';
 import { quickHeader } from '../localfirst/invoice/quick-document';
 import { WITHHOLDING_SUBTYPES } from '../localfirst/invoice/withholding';
 import { type Fields, fieldsOf, listOf } from '../shared/records';
@@ -46,18 +47,19 @@ export function correctedDocument(document: Fields, { lines, wht_rate }: Fields)
     discount: written[index]?.discount,
     ...(!isSameRate && { whtRate: wht_rate }),
   }));
-  const figures = figuresOf(corrected, asText(fieldsOf(document.receiver).type), 0);
+  const { receiver } = headerOf(document);
+  const figures = figuresOf(corrected, receiver?.type, 0);
   const invoiceLines = figures.invoiceLines.map((line, index) => ({ ...held[index], ...line }));
-  return { ...(document as unknown as TaxDocument), ...figures, invoiceLines };
+  return { ...(document as unknown as TaxDocument), receiver, ...figures, invoiceLines };
 }
 
 const taxOf = ({ taxType, subType, taxRate }: Fields) => ({ taxType, subType, taxRate });
 
-/** Whether the phone comes to the same figures: it knows neither foreign prices nor further taxes. */
+/** Whether the phone comes to the same figures: it knows no foreign prices, discounts in percent or further taxes. */
 export function isWritable(document: Fields): boolean {
   const held = linesOf(document);
-  const essence = ({ unitValue, netTotal, total, taxableItems }: Partial<DocumentLine>) =>
-    [unitValue?.currencySold, netTotal, total, taxableItems?.length].join();
+  const essence = ({ unitValue, discount, netTotal, total, taxableItems }: Partial<DocumentLine>) =>
+    [unitValue?.currencySold, discount?.rate ?? 0, netTotal, total, taxableItems?.length].join();
   try {
     const { invoiceLines } = figuresOf(held.map(writtenLine), asText(fieldsOf(document.receiver).type), 0);
     const isSame = invoiceLines.every((line, index) => essence(line) === essence(held[index]!));

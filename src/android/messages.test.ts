@@ -113,11 +113,13 @@ test('an edit works everything out anew, until the invoice was entered', async (
     done: 0,
     results: [{ error: 'ITEM_HAS_PROBLEMS' }],
   });
-  expect(await ask('local-invoice-edit', { id, patch: { buyer_id: '987654321' } })).toMatchObject({
+  expect(await ask('local-invoice-edit', { id, patch: { buyer_id: '987-654-321' } })).toMatchObject({
     ok: true,
   });
   expect(await ask('q-approve', { ids: [id] })).toMatchObject({ ok: true, done: 1 });
-  expect(rows()).toMatchObject([{ total: 208, status: 'approved' }]);
+  expect(rows()).toMatchObject([
+    { total: 208, status: 'approved', document: { receiver: { id: '987654321' } } },
+  ]);
 
   // As a computer's backup brings it.
   const entered = { [id as string]: { ...items()[0], status: 'submitted', uuid: 'U1' } };
