@@ -7,6 +7,9 @@ import { TAX_PORTAL } from '../shared/settings';
  */
 export const INTERNAL_SENDER = { internal: true } as const;
 
+/** Likewise for a paired device, whose request the token's owner has just approved. */
+export const APPROVED_DEVICE = { internal: true } as const;
+
 function ownId(): string {
   return platform.runtime.id ?? '';
 }

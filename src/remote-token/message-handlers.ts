@@ -1,19 +1,13 @@
-import { recordSignActivity, trackNativeCall } from '../core/host-update/install-guard';
 import { ownPageMessages } from '../core/message-table';
 import type { Neighbours } from '../core/neighbours';
-import { refusalOfApplication } from '../core/sign-gate/application';
-import { cmsListFrom } from '../core/sign-gate/outcome';
-import { callNative } from '../core/signing-app/client';
+import { APPROVED_DEVICE } from '../core/senders';
+import { runSign } from '../core/sign-gate/sign-gate';
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
-import { fieldsOf, textOf } from '../shared/records';
 import { accountRelay } from './account-relay';
 import { isPairedWithHost } from './client';
 import type { LocalSignature } from './decide';
 import { remoteToken } from './operations';
-
-/** A whole request, however many digests. */
-const SIGN_TIMEOUT_MS = 45_000;
 
 export const workerRemoteToken = remoteToken(accountRelay, signWithOwnToken);
 
@@ -31,20 +25,9 @@ export const remoteSigning: Neighbours['remoteToken'] = {
     }),
 };
 
-/**
- * Signs for another device, whose request the owner has just approved. It passes beside the sign gate: the
- * application uses the PIN that it has saved, and its own halt holds.
- */
-function signWithOwnToken(digests: readonly string[]): Promise<LocalSignature> {
-  return trackNativeCall(async () => {
-    const refusal = await refusalOfApplication();
-    if (refusal) return { ok: false, error: refusal.error };
-    const result = await callNative({ cmd: 'sign_batch', digests }, SIGN_TIMEOUT_MS);
-    if (!result.ok) return { ok: false, error: result.error };
-    const { signatures, cms, error } = fieldsOf(result.response);
-    const made = cmsListFrom(signatures ?? [cms].flat(), digests.length);
-    if (!made) return { ok: false, error: textOf(error) || 'LOCAL_TOKEN_SIGN_FAILED' };
-    await recordSignActivity();
-    return { ok: true, signatures: made };
-  });
+/** Signs for another device, whose request the owner has just approved. */
+async function signWithOwnToken(digests: readonly string[]): Promise<LocalSignature> {
+  const { ok, signatures, error } = await runSign({ digests }, APPROVED_DEVICE);
+  if (ok) return { ok, signatures };
+  return { ok: false, error: error === 'SIGN_FAILED' ? 'LOCAL_TOKEN_SIGN_FAILED' : error };
 }

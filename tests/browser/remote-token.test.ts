@@ -45,6 +45,7 @@ async function pair(): Promise<void> {
   await office.getByText('✓ تم الإقران المشفّر').waitFor();
   await office.getByRole('button', { name: 'طابور الفواتير' }).click();
   await office.getByText('جسر الفلاشة البعيد متصل: جهاز الفلاشة الرئيسي').waitFor();
+  await office.getByText('من صفحة البوابة بتوقّع بفلاشة الجهاز المقترن').waitFor();
 }
 
 /** Presses the portal's own button at the client, for every document that waits. */
@@ -102,6 +103,24 @@ test('the client learns of a silent owner in seventy seconds', { timeout: 100_00
   await says('صاحب الفلاشة ماردّش', 80_000);
   expect(Date.now() - pressedAt).toBeLessThan(72_000);
   expect((await client.stored()).quorvalen_halted).toBeUndefined();
+});
+
+test('a PIN that the token refuses costs one try, however often its owner approves', async () => {
+  world.signingApp.set({ savedPin: '654321' });
+  world.taxPortal.documents = waitingDocuments(2);
+  await portal.reload();
+  await press();
+  await refresh();
+  const request = owner.locator('.rt-request').first();
+  await request.getByRole('button', { name: 'موافقة' }).click();
+  await owner.locator('#halt-card').getByText('محاولات متبقية: 2').waitFor();
+  await request.getByText('الفلاشة مقبلتش رقمها السري المحفوظ').waitFor();
+  world.signingApp.set({ savedPin: '654321' });
+  await request.getByRole('button', { name: 'موافقة' }).click();
+  await request.getByText('التوقيع متوقف لحماية الفلاشة').waitFor();
+  expect(world.signingApp.state.triesLeft).toBe(2);
+  await request.getByRole('button', { name: 'رفض الطلب' }).click();
+  await says('صاحب الفلاشة رفض');
 });
 
 test('a device that its owner revokes is asked for nothing more', async () => {

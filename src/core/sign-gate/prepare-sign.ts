@@ -1,8 +1,9 @@
 import type { Incoming } from '../../shared/messages';
 import type { Sender } from '../../shared/platform';
+import { fieldsOf } from '../../shared/records';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { neighbours } from '../neighbours';
-import { INTERNAL_SENDER, isPortalScript } from '../senders';
+import { APPROVED_DEVICE, INTERNAL_SENDER, isPortalScript } from '../senders';
 import { callNative, HOST_TIMEOUT_MS, type NativeResult } from '../signing-app/client';
 import { goneForPairedToken, refusalOfApplication, refusalOfInstall } from './application';
 import { dropArmedPin, takeArmedPin } from './armed-pin';
@@ -15,7 +16,10 @@ import { recordOutcome } from './record-outcome';
 import { failReply, type Refusal, type SignReply, signedReply } from './sign-reply';
 import { digestsOf, normalizeDigests } from './sign-request';
 
-/** Who asks for signatures: a script on a page, or the runner. */
+/** The other device waits little longer. */
+const DEVICE_TIMEOUT_MS = 45_000;
+
+/** Who asks for signatures: a script on a page, the runner, or a paired device. */
 export type Asker = Sender | typeof INTERNAL_SENDER;
 
 /** A request that has left for the signing application, or goes to a paired token without having asked it. */
@@ -52,6 +56,8 @@ export async function prepareSign(request: Incoming<'sign'>, asker: Asker): Prom
   }
 
   const order: SignOrder = { digests, fresh: verdict.fresh, known: verdict.known };
+  if (asker === APPROVED_DEVICE)
+    return (await refusalOfApplication()) ?? send(table, order, () => askForDevice(order.fresh));
   const pin = await takeArmedPin();
   if (pin || (await maySignWithSavedPin(request, asker, digests, verdict.fresh)))
     return (await refusalOfApplication()) ?? send(table, order, () => askToSign(order.fresh, pin));
@@ -67,7 +73,7 @@ async function spendingPin(refusal: Refusal): Promise<Refusal> {
 }
 
 function maySign(asker: Asker): boolean {
-  return asker === INTERNAL_SENDER || isPortalScript(asker as Sender);
+  return asker === INTERNAL_SENDER || asker === APPROVED_DEVICE || isPortalScript(asker as Sender);
 }
 
 /** The runner signs only what its owner approved; the portal page has to prove as much. */
@@ -92,6 +98,15 @@ async function send(table: DigestTable, order: SignOrder, ask: () => Promise<Nat
 
 function askToSign(digests: readonly string[], pin: string): Promise<NativeResult> {
   return callNative({ digests, pin, ...(pin && { remember_pin: true }) }, hostTimeoutFor(digests.length));
+}
+
+/** With the saved PIN: one that was typed here is meant for the portal. The answer has a form of its own. */
+async function askForDevice(digests: readonly string[]): Promise<NativeResult> {
+  const result = await callNative({ cmd: 'sign_batch', digests }, DEVICE_TIMEOUT_MS);
+  if (!result.ok) return result;
+  const answer = fieldsOf(result.response);
+  const cms = answer.signatures ?? [answer.cms].flat();
+  return { ...result, response: { ...answer, ok: !answer.error, cms } };
 }
 
 /** Always shorter than a mark lives, which a worker that dies leaves behind. */

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { FakeNativePort } from '../../../tests/fakes/platform';
 import { digest, fakeSignGate, PORTAL_SCRIPT } from '../../../tests/fakes/sign-gate';
 import { neighbours } from '../neighbours';
-import { INTERNAL_SENDER } from '../senders';
+import { APPROVED_DEVICE, INTERNAL_SENDER } from '../senders';
 import { armPin } from './arm-pin';
 import { clearHalt } from './clear-halt';
 import { runSign } from './sign-gate';
@@ -206,5 +206,27 @@ describe('with a paired computer', () => {
     expect(await runSign({ digests: [A] }, asker)).toMatchObject({ error });
     expect(trySign).not.toHaveBeenCalled();
     expect(gate.marks()).toEqual({});
+  });
+});
+
+describe('for a paired computer', () => {
+  test('the token signs with its saved PIN; one that was typed here stays for the portal', async () => {
+    gate.answerWith((port) => port.answer({ signatures: ['x', 'y'] }));
+    await armPin({ pin: '123456' });
+    const reply = { ok: true, signatures: ['x', 'y'] };
+    expect(await runSign({ digests: [B, A] }, APPROVED_DEVICE)).toMatchObject(reply);
+    expect(await runSign({ digests: [B, A] }, APPROVED_DEVICE)).toMatchObject(reply);
+    expect(gate.sent).toEqual([{ cmd: 'sign_batch', digests: [B, A] }]);
+    expect(gate.isPinArmed()).toBe(true);
+  });
+
+  test.each([
+    ['a refused PIN', (port: FakeNativePort) => port.answer({ error: 'PIN_VERIFY_FAILED tries_left=2' })],
+    ['a lost answer', (port: FakeNativePort) => port.close('Native host has exited.')],
+  ])('%s halts, and no further try is spent', async (_, answer) => {
+    gate.answerWith(answer);
+    expect(await runSign({ digests: [A] }, APPROVED_DEVICE)).toMatchObject({ ok: false, halted: true });
+    expect(await runSign({ digests: [B] }, APPROVED_DEVICE)).toMatchObject({ error: 'HALTED' });
+    expect(gate.sent).toHaveLength(1);
   });
 });

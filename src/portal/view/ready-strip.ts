@@ -3,6 +3,7 @@ import type { Obstacle } from '../../core/signing-app/obstacle';
 import { onReadiness, type ReadyStep, readiness } from '../../core/signing-app/view/readiness';
 import { KEY_TROUBLE_KEYS, keyTrouble } from '../../localfirst/company-key/key-trouble';
 import { openDeviceDrawer } from '../../navigation/view/device-drawer';
+import { KEY_RT_CLIENT_PAIR, type RtPair } from '../../remote-token/records';
 import { HOW_TO_PAGE } from '../../shared/own-pages';
 import { TAX_PORTAL } from '../../shared/settings';
 import type { Stored } from '../../shared/storage';
@@ -23,6 +24,7 @@ const PORTAL_KEYS = [
   KEY_PORTAL_LIVE,
   KEY_PORTAL_ACTIVITY,
   KEY_PORTAL_RIN_VERIFIED,
+  KEY_RT_CLIENT_PAIR,
   ...KEY_TROUBLE_KEYS,
 ] as const;
 
@@ -65,8 +67,17 @@ function showStrip(region: HTMLElement): void {
   );
   // Nothing is said to be missing before it was looked for.
   const apart = portal && keyTrouble(portal) ? STANDS_APART : null;
-  const first = apart ?? obstacle ?? (portal && host.tone !== 'muted' ? noLogin : null);
+  const lacking = obstacle && besidePair(obstacle, portal?.[KEY_RT_CLIENT_PAIR]);
+  const first = apart ?? lacking ?? (portal && host.tone !== 'muted' ? noLogin : null);
   hear(first && { ...first, button: first.help ? BUTTONS[first.help]() : nothing });
+}
+
+/** With a paired token only what is entered unattended needs the application here. */
+function besidePair(obstacle: Obstacle, pair: RtPair | null | undefined): Obstacle {
+  if (obstacle.help !== 'install-app' || pair?.state !== 'active') return obstacle;
+  const text =
+    'من صفحة البوابة بتوقّع بفلاشة الجهاز المقترن. الإدخال التلقائي بس هو اللي محتاج تطبيق كورفالين على الجهاز ده.';
+  return { ...obstacle, text };
 }
 
 const BUTTONS: Record<NonNullable<Obstacle['help']>, () => TemplateResult> = {
