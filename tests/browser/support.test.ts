@@ -111,6 +111,15 @@ test('a whole talk with the support desk', async () => {
   expect(desk().threads).toMatchObject([{ state: 'awaiting_staff', messages: { length: 4 } }]);
 });
 
+async function heldPicture(page: Page): Promise<Buffer> {
+  const read = async (image: HTMLImageElement) => [
+    ...new Uint8Array(await (await fetch(image.src)).arrayBuffer()),
+  ];
+  return Buffer.from(
+    await page.locator('#fb-preview').evaluate(read as (image: Element) => Promise<number[]>),
+  );
+}
+
 test('a picture of the portal shows none of its invoices, one of this page not the panel', async () => {
   const page = await browser.openPage('app.html');
   await page.locator('#fb-open').click();
@@ -119,13 +128,8 @@ test('a picture of the portal shows none of its invoices, one of this page not t
   await share(page);
   await page.locator('#fb-capture-self').click();
   await page.locator('#fb-img-name', { hasText: 'quorvalen-screen.png' }).waitFor();
-  const held = await page
-    .locator('#fb-preview')
-    .evaluate(async (image: HTMLImageElement) => [
-      ...new Uint8Array(await (await fetch(image.src)).arrayBuffer()),
-    ]);
   // The panel and what darkens the page behind it go together.
-  expect(brightness(Buffer.from(held), { x: 700, y: 5 })).toBe(255);
+  expect(brightness(await heldPicture(page), { x: 700, y: 5 })).toBe(255);
   expect(await page.locator('#fb-panel').isVisible()).toBe(true);
   await page.locator('#fb-img-remove').click();
   await page.evaluate(() => void Object.assign(document, { title: '' }));
@@ -152,6 +156,23 @@ test('a picture of the portal shows none of its invoices, one of this page not t
   });
   expect(sharpness(sent, part(0, 0, 1, 0.2))).toBeGreaterThan(100);
   expect(sharpness(sent, part(0.04, 0.24, 0.92, 0.64))).toBeLessThan(10);
+});
+
+test('a picture of this page shows no key that opens the backups', async () => {
+  const page = await browser.openPage('app.html#backup');
+  await page.evaluate((title) => void Object.assign(document, { title }), SHARED_TAB);
+  await page.locator('#bk-advanced-details > summary').click();
+  const key = page.locator('#bk-recovery-key');
+  await expect.poll(() => key.inputValue()).toMatch(/^QVN-/);
+  await key.scrollIntoViewIfNeeded();
+  const { x, y, width: w, height: h } = (await key.boundingBox())!;
+  const place = { x: Math.round(x) + 4, y: Math.round(y) + 4, w: Math.round(w) - 8, h: Math.round(h) - 8 };
+  expect(sharpness(await page.screenshot(), place)).toBeGreaterThan(5);
+  await page.locator('#fb-open').click();
+  await page.locator('#fb-capture-self').click();
+  await page.locator('#fb-img-name', { hasText: 'quorvalen-screen.png' }).waitFor();
+  expect(sharpness(await heldPicture(page), place)).toBe(0);
+  expect(await key.evaluate((field) => field.style.visibility)).toBe('');
 });
 
 test('a send that hangs ends by itself and keeps every word; trying again counts once', async () => {

@@ -1,5 +1,7 @@
 import { render } from 'lit-html';
+import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
+import { follow } from '../../shared/view/follow';
 import { html } from '../../shared/view/render';
 import { remoteTokenCrypto } from '../crypto';
 import { RemoteControl, type RemoteState } from './control';
@@ -20,8 +22,8 @@ export function install(page: Document) {
   const control = new RemoteControl((state) => paint(region, state, control));
   const refreshUi = () => void control.refresh();
   control.change({});
-  // Also on another view: the answer tells the chip above the queue whether a token is paired.
-  refreshUi();
+  // Also on another view: the answer tells the chip above the queue whether the account has a token paired.
+  follow([KEY_ACCOUNT], refreshUi);
   pageNeighbours.remoteToken = { refreshUi };
   return { refreshUi, installPageUi: install, crypto: remoteTokenCrypto };
 }

@@ -25,7 +25,8 @@ function requestCard(
   control: RemoteControl,
 ): TemplateResult {
   const isBusy = busy.has(req_id);
-  const refusal = refusals[req_id];
+  // The account server chooses the ids, "constructor" too.
+  const refusal = Object.hasOwn(refusals, req_id) && refusals[req_id];
   const decide = (approve: boolean) => async (event: Event) => {
     const button = event.currentTarget as HTMLElement;
     await control.decide(req_id, approve);

@@ -1,4 +1,5 @@
 import { pause } from '../../shared/pause';
+import { redact } from '../request/text';
 import { PictureProblem, type PictureSource } from './picture-source';
 
 /** The longest wait for a frame: a tab that stands still may send none. */
@@ -12,13 +13,14 @@ export function canCapture(): boolean {
 
 /**
  * The live picture of a tab that the owner chooses in the browser's own picker. With a `cover` it is this
- * page's own, and the cover stays invisible until the picture is closed.
+ * page's own, and the cover stays invisible until the picture is closed, with every code that lets somebody in.
  */
 export async function capture(cover?: HTMLElement): Promise<PictureSource> {
   const stream = await share(cover !== undefined);
   const video = document.createElement('video');
+  const hidden = cover ? [cover, ...secretsOnPage()] : [];
   const close = () => {
-    cover?.style.removeProperty('visibility');
+    for (const { style } of hidden) style.removeProperty('visibility');
     for (const track of stream.getTracks()) track.stop();
     video.srcObject = null;
   };
@@ -26,7 +28,7 @@ export async function capture(cover?: HTMLElement): Promise<PictureSource> {
     video.muted = true;
     video.srcObject = stream;
     await video.play();
-    if (cover) await uncover(video, cover);
+    if (cover) await uncover(video, hidden);
     else
       await Promise.race([new Promise((shown) => video.requestVideoFrameCallback(shown)), pause(FRAME_MS)]);
     const { videoWidth: w, videoHeight: h } = video;
@@ -39,20 +41,29 @@ export async function capture(cover?: HTMLElement): Promise<PictureSource> {
 }
 
 /**
- * Hides the cover, and waits until the picture is without it, too. A mark that comes with the change and goes
+ * Hides these parts, and waits until the picture is without them, too. A mark that comes with the change and goes
  * again tells how old the picture is; one that never shows belongs to another tab, whose contents nobody covers.
  */
-async function uncover(video: HTMLVideoElement, cover: HTMLElement): Promise<void> {
+async function uncover(video: HTMLVideoElement, hidden: readonly HTMLElement[]): Promise<void> {
   const mark = document.createElement('div');
   mark.style.cssText =
     'position: fixed; z-index: 9; top: 0; left: 0; width: 16px; height: 16px; background: #f0f';
-  cover.style.setProperty('visibility', 'hidden');
+  for (const { style } of hidden) style.setProperty('visibility', 'hidden');
   document.body.append(mark);
   const end = Date.now() + OWN_PAGE_MS;
   while (!isMarked(video) && Date.now() < end) await pause(30);
   mark.remove();
   if (Date.now() >= end) throw FAILED;
   while (isMarked(video) && Date.now() < end) await pause(30);
+}
+
+/** Recovery keys, pair codes, invites and tokens: the desk that gets the picture also keeps the owner's backups. */
+function secretsOnPage(): HTMLElement[] {
+  const places = document.querySelectorAll<HTMLElement>('input, textarea, code, output, pre');
+  return [...places].filter((place) => {
+    const text = 'value' in place ? String(place.value) : (place.textContent ?? '');
+    return /\bQVN-|#k=/i.test(text) || redact(text) !== text;
+  });
 }
 
 function isMarked(video: HTMLVideoElement): boolean {
