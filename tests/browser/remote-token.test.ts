@@ -15,6 +15,7 @@ let host: TestBrowser;
 let client: TestBrowser;
 let world: World;
 let owner: Page;
+let office: Page;
 let portal: Page;
 
 beforeAll(async () => {
@@ -38,7 +39,7 @@ afterAll(async () => {
 async function pair(): Promise<void> {
   await owner.getByRole('button', { name: 'إنشاء كود إقران' }).click();
   const code = await owner.locator('#rt-pair-code-display:visible').textContent();
-  const office = await client.openPage('app.html#remote');
+  office = await client.openPage('app.html#remote');
   await office.getByLabel('اسم هذا الجهاز (يظهر لمالك الفلاشة').fill(OFFICE);
   await office.getByLabel('أدخل كود الإقران').fill(code!);
   await office.getByRole('button', { name: 'ربط مشفّر' }).click();
@@ -128,4 +129,6 @@ test('a device that its owner revokes is asked for nothing more', async () => {
   await owner.getByText('لا توجد أجهزة مقترنة').waitFor();
   await portal.locator('#ITIDA-OPEN-CERT-STORE-BTN svg').click();
   await says('مابقاش مقترن');
+  await client.ring('quorvalen-account-refresh');
+  await office.locator('#qvn-open-remote-pill', { hasText: /^\s*مشاركة الفلاشة عن بُعد\s*$/ }).waitFor();
 });
