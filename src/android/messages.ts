@@ -44,12 +44,13 @@ const supportMessages = (version: string) =>
     'support-file': async ({ id }) => supportFile(await sender(), id),
   });
 
-/** This device signs for nobody. */
+/** A phone signs for nobody, and has nothing signed: a pair would promise what it can't do. */
 const remote = remoteToken(accountRelay, null);
+const PAIRING: readonly unknown[] = ['pair_create', 'pair_join'];
 
 const recordMessages = messagesFrom(anySender, {
   'local-remote-token': async (message) =>
-    message.op === 'pair_create' ? NOT_ON_PHONE : remote.handleWorkerOp(message),
+    PAIRING.includes(message.op) ? NOT_ON_PHONE : remote.handleWorkerOp(message),
   'clear-halt': clearHalt,
   'vault-backup-cloud': callVaultBackupCloud,
   async 'portal-activity-dismiss'() {

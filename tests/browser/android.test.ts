@@ -4,6 +4,7 @@ import { ACCOUNT_PAGES, APP_ORIGIN } from '../../src/shared/settings';
 import { accessibilityFaults } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
 import { startAfresh } from './main-page';
+import { ask, link, quick } from './own-device';
 import { openPhone, type Phone } from './phone';
 
 /** A picture of one point. */
@@ -177,4 +178,39 @@ test('the account that the app signs in is the one on show', async () => {
   const account = () =>
     page.evaluate(async () => (await chrome.storage.local.get('quorvalen_account')).quorvalen_account);
   await expect.poll(account).toMatchObject({ company_id: '12', role: 'owner', local_first: true });
+});
+
+test('what was approved on the phone is entered by the computer that takes its backup', async () => {
+  const { taxPortal, signingApp, accountServer } = browser.world;
+  accountServer.vault.snapshots = [];
+  const { page } = await open('app.html#backup');
+  await page.evaluate((message) => chrome.runtime.sendMessage(message), {
+    ...quick('Q-1'),
+    sign_now: false,
+  });
+  await page.getByRole('button', { name: 'حفظ نقطة الآن' }).click();
+  await page.getByText('متزامنة سحابياً').waitFor();
+  const key = await page.getByLabel('مفتاح الطوارئ للاسترداد').inputValue();
+  const { snapshots } = accountServer.vault;
+
+  await page.evaluate(() => chrome.storage.local.remove(['quorvalen_local_queue', 'quorvalen_q_items']));
+  await page.getByRole('button', { name: 'استرجاع هذه النسخة' }).first().click();
+  await page.locator('#nav-queue').click();
+  await page.locator('#queue-body').getByText('Q-1').waitFor();
+
+  signingApp.set({ savedPin: signingApp.state.pin });
+  await startAfresh(browser, {});
+  accountServer.vault.snapshots = snapshots;
+  await (await browser.worker()).evaluate(
+    (synced) => chrome.storage.sync.set({ quorvalen_vault_auto_key: synced }),
+    key,
+  );
+  await link(browser);
+  const computer = await browser.openPage('app.html#backup');
+  await computer.getByText('تم استرجاع جميع بياناتك').waitFor();
+  await browser.openPortal();
+  await ask(browser, { type: 'run-now' });
+  await expect
+    .poll(() => taxPortal.sent.all, { timeout: 40_000 })
+    .toMatchObject([{ internalId: 'Q-1', issuerId: '123456789' }]);
 });
