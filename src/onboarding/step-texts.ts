@@ -62,7 +62,6 @@ export const NOTE_APP: Record<Exclude<HostState, 'ok' | 'loading'>, string> = {
 export const NOTE_NOT_PLUGGED = 'ركّب الفلاشة في أي منفذ USB في الجهاز وبياناتها هتظهر هنا لوحدها تلقائياً.';
 export const NOTE_LOCKED =
   'الفلاشة مقفولة بسبب رمز غلط. التوقيع متوقف. فك القفل من أداة الشركة المصنّعة قبل أي محاولة.';
-export const NOTE_EXPIRED = 'الشهادة دي منتهية. وصّل فلاشة بشهادة سارية.';
 export const NOTE_WRONG = 'تمام. افصل الفلاشة دي ووصّل الصح، وبعدين دوس «افحص تاني».';
 export const NOTE_NEVER_PIN = 'مش هنجرّب الرقم السري لوحدنا أبدًا، عشان الفلاشة متتقفلش.';
 export const NOTE_LINK = 'التوقيع نفسه بيفضل على جهازك.';

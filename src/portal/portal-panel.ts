@@ -36,6 +36,11 @@ export async function armPinFromPortal(message: Incoming<'portal-hud-arm-pin'>) 
   return run?.phase === 'waiting_pin' ? armPinAndRun(message) : PIN_NOT_REQUESTED;
 }
 
+export async function resumeForToken(): Promise<void> {
+  const run = await storedRecord(KEY_RUN);
+  if (run?.phase === 'waiting_token') neighbours.runner.kick('tick');
+}
+
 export async function syncPortalPanel(_message: unknown, sender: Sender) {
   notePortalLive({ open: true, loggedIn: isLoggedInPage(sender.url ?? '') });
   const run = await storedRecord(KEY_RUN);

@@ -56,6 +56,12 @@ test.each<[string, unknown, HaltRecord | undefined, object]>([
     },
   ],
   [
+    'a certificate that is over',
+    { ...plugged, not_after: 'Dec 22 08:49:46 2020 GMT' },
+    undefined,
+    { state: 'expired', expBad: true, noteBad: true },
+  ],
+  [
     'a certificate that can not be read',
     { ok: true, cert_sha256: '' },
     undefined,

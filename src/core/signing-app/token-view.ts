@@ -4,7 +4,7 @@ import { expiryMs, formatExpiry } from './certificate-end';
 
 /** What the token card and the readiness strip show. */
 export interface TokenView {
-  state: 'loading' | 'app-off' | 'not-plugged' | 'locked' | 'halted' | 'ready';
+  state: 'loading' | 'app-off' | 'not-plugged' | 'locked' | 'halted' | 'expired' | 'ready';
   pill: { text: string; tone: 'muted' | 'wait' | 'bad' | 'ready' };
   /** Stands under the card's title. */
   sub: string;
@@ -30,6 +30,7 @@ const NOTE_SAVED =
 const NOTE_NOT_PLUGGED = 'ركّب الفلاشة في الجهاز وبياناتها هتظهر هنا لوحدها.';
 const NOTE_LOCKED =
   'الفلاشة مقفولة بسبب رمز غلط. التوقيع متوقف. فك القفل من أداة الشركة المصنّعة قبل أي محاولة.';
+export const NOTE_EXPIRED = 'الشهادة دي منتهية. وصّل فلاشة بشهادة سارية.';
 const NOTE_APP_OFF = 'شغّل تطبيق كورفالين على الجهاز، أو نزّله من صفحة الشرح.';
 const NOTE_APP_MISSING = 'تطبيق كورفالين مش متثبّت على الجهاز. نزّله من صفحة الشرح.';
 
@@ -75,7 +76,7 @@ export function tokenView(status: unknown, halt: HaltRecord | undefined): TokenV
     ...certificate,
     sub: `${company && `${company} · `}متركّبة في الجهاز`,
     tries: tries === null ? UNKNOWN : String(tries),
-    ...signing(tries, halt, answering.pinSaved),
+    ...signing(tries, certificate.expBad, halt, answering.pinSaved),
   };
 }
 
@@ -92,7 +93,7 @@ export function tokenFacts(answer: Fields, halt: HaltRecord | null | undefined) 
 }
 
 /** Whether the plugged-in token may sign. */
-function signing(tries: number | null, halt: HaltRecord | undefined, pinSaved: boolean) {
+function signing(tries: number | null, isExpired: boolean, halt: HaltRecord | undefined, pinSaved: boolean) {
   if (tries === 0 || halt?.code === 'PIN_LOCKED') {
     const pill = { text: 'الفلاشة مقفولة', tone: 'bad' } as const;
     return { state: 'locked', pill, triesBad: true, note: NOTE_LOCKED, noteBad: true } as const;
@@ -100,6 +101,10 @@ function signing(tries: number | null, halt: HaltRecord | undefined, pinSaved: b
   if (halt) {
     const pill = { text: 'التوقيع متوقف', tone: 'bad' } as const;
     return { state: 'halted', pill, triesBad: tries !== null, note: NOTE_READY } as const;
+  }
+  if (isExpired) {
+    const pill = { text: 'الشهادة منتهية', tone: 'bad' } as const;
+    return { state: 'expired', pill, note: NOTE_EXPIRED, noteBad: true } as const;
   }
   const pill = { text: 'جاهزة للتوقيع', tone: 'ready' } as const;
   return { state: 'ready', pill, note: pinSaved ? NOTE_SAVED : NOTE_READY } as const;

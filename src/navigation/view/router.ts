@@ -115,11 +115,14 @@ function showView(view: View, options: ViewOptions = {}): void {
   if (!ui) return;
   // Another view begins at its top, however far down the one before was read.
   if (ui.view !== view) scrollTo(0, 0);
+  const pressed = document.activeElement?.closest('.view');
   ui.view = view;
   for (const [name, id] of Object.entries(CONTAINERS)) {
     const container = document.getElementById(id);
     if (container) container.hidden = name !== view;
   }
+  // What was pressed went with its view: the keyboard goes on in the new one.
+  if (pressed?.matches('[hidden]')) document.getElementById(CONTAINERS[view])?.focus();
   document.body.dataset.view = view;
   markNavigation(view === 'connect' ? navigationKeyOf(ui.tab) : view);
   if (view !== 'connect') {

@@ -80,7 +80,7 @@ function besidePair(obstacle: Obstacle, pair: RtPair | null | undefined): Obstac
   return { ...obstacle, text };
 }
 
-const BUTTONS: Record<NonNullable<Obstacle['help']>, () => TemplateResult> = {
+export const BUTTONS: Record<NonNullable<Obstacle['help']>, () => TemplateResult> = {
   'install-app': () => html`<a class="button primary" href=${HOW_TO_PAGE}>تنزيل التطبيق</a>`,
   'look-again': () =>
     html`<button type="button" class="primary" @click=${readiness.lookAgain}>افحص تاني</button>`,

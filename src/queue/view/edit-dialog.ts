@@ -74,6 +74,8 @@ export function createEditDialog(paint: () => void, onSaved: (item: QueueItem) =
       editing = { item, form: editForm(item), saving: false, error: '' };
       paint();
       openDialog(DIALOG);
+      // What the portal refused comes first.
+      document.querySelector<HTMLElement>(`#${FORM} [aria-describedby]`)?.focus();
     },
   };
 }

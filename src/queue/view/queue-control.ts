@@ -177,6 +177,8 @@ export class QueueControl {
       // What was refused, and what the owner ticked meanwhile, stays ticked.
       const refused = new Set(answer.results.filter(({ ok }) => !ok).map(({ id }) => id));
       for (const id of ids) if (!refused.has(id)) this.selected.delete(id);
+      // The table may not know yet what stands in the way; the invoice's row then says it.
+      if (refused.size) void send('q-sync');
       return type === 'q-approve' ? bad(refusalText(answer)) : null;
     });
   }

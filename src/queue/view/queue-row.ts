@@ -6,6 +6,7 @@ import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { currencyOf, formatDate, formatMoney, NOTHING } from '../amounts';
 import { buyerName, canEdit, canRetry, canSelect } from '../item';
+import { portalReasons } from '../portal-reason';
 import type { QueueItem } from '../records';
 import type { QueueRow } from '../table';
 import { invoiceDetail } from './invoice-detail';
@@ -64,7 +65,7 @@ function checkbox(item: QueueItem, number: string, queue: QueueControl): Templat
   /></label>`;
 }
 
-/** The one step that brings the invoice on, where there is one. */
+/** What brings the invoice on, where something does; where the portal told a reason, its correction first. */
 function remedy({ item, label, isLost }: QueueRow, queue: QueueControl, actions: RowActions) {
   if (label.key === 'needs-map')
     return html`<button type="button" class="small" @click=${() => actions.mapCodes(item)}>اربط الكود</button>`;
@@ -76,12 +77,17 @@ function remedy({ item, label, isLost }: QueueRow, queue: QueueControl, actions:
       @click=${() => queue.lookFor(item.id)}
     >راجعها</button>`;
   if (label.key === 'problem' && canRetry(item))
-    return html`<button
-      type="button"
-      class="small"
-      ?disabled=${queue.busy}
-      @click=${() => queue.retry([item.id])}
-    >حاول تاني</button>`;
+    return html`${
+      canEdit(item) && portalReasons(item).length
+        ? html`<button type="button" class="small" @click=${() => actions.edit(item)}>صلّحها</button>`
+        : nothing
+    }
+      <button
+        type="button"
+        class="small"
+        ?disabled=${queue.busy}
+        @click=${() => queue.retry([item.id])}
+      >حاول تاني</button>`;
   return nothing;
 }
 

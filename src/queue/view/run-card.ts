@@ -1,8 +1,9 @@
 import { blockActions } from '../../core/account/broadcast-view';
 import { followBroadcasts } from '../../core/account/view/follow-broadcasts';
 import { followArmedPin } from '../../core/sign-gate/view/armed-pin';
-import { followObstacle, type ShownObstacle } from '../../portal/view/ready-strip';
+import { BUTTONS, followObstacle, type ShownObstacle } from '../../portal/view/ready-strip';
 import { noteLine } from '../../shared/view/field';
+import { keepFocus } from '../../shared/view/keep-focus';
 import { pill } from '../../shared/view/pill';
 import { createPinEntry } from '../../shared/view/pin-entry';
 import { html, nothing, show } from '../../shared/view/render';
@@ -21,8 +22,6 @@ const SAVED_SHOWN_MS = 8000;
 
 /** Phases in which nothing goes on until the owner or a new invoice starts it. */
 const RESTING: readonly RunPhase[] = ['idle', 'halted'];
-/** Phases in which the run goes on by itself once the owner has done something. */
-const WAITING: readonly (RunPhase | undefined)[] = ['waiting_login', 'waiting_token'];
 
 export interface RunCard {
   paint(records: QueueRecords): void;
@@ -52,6 +51,8 @@ export function createRunCard(region: HTMLElement): RunCard {
         confirm(taken ? PIN_SAVED : '');
       }
       paint();
+      // The run may have taken the field away before the answer came.
+      if (taken) queueMicrotask(() => keepFocus(region));
     },
   });
   const confirm = (text: string) => {
@@ -66,17 +67,23 @@ export function createRunCard(region: HTMLElement): RunCard {
 
   const paint = () => {
     const stored = records[KEY_RUN];
+    // Nothing goes on with a PIN that was refused.
+    if (stored?.phase === 'halted') confirmation = '';
     // Once the owner has let signing go on, a run that it stopped can be started again.
     const run = stored?.phase === 'halted' && !obstacle ? { ...stored, phase: undefined, text: '' } : stored;
     const view = runView(run, records[KEY_MODE]);
     const { phase = 'idle' } = run ?? {};
     const asked = asksForPin();
     const hasInvoices = Object.keys(itemsOf(records)).length > 0;
+    // In the automatic mode nobody approves.
+    const needsPortal = hasApproved() || (hasInvoices && records[KEY_MODE] === 'auto');
     // A run that is under way tells by itself what it waits for.
     const inTheWay = RESTING.includes(phase) || (phase === 'done' && isHalt(obstacle)) ? obstacle : null;
     region.dataset.tone = (inTheWay ?? view).pill.tone;
-    if (inTheWay && (hasInvoices || inTheWay.help !== 'open-portal')) show(region, obstacleFace(inTheWay));
+    const isInHand = region.contains(document.activeElement);
+    if (inTheWay && (needsPortal || inTheWay.help !== 'open-portal')) show(region, obstacleFace(inTheWay));
     else show(region, phase === 'idle' && !hasInvoices ? nothing : face(view));
+    if (isInHand) keepFocus(region);
     if (view.pin && !asked) {
       void send('token-status').then(pin.setToken);
       if (!isOwnerAtWork()) focusPin();
@@ -105,7 +112,7 @@ export function createRunCard(region: HTMLElement): RunCard {
         ?disabled=${isBlocked}
         @click=${button?.confirms ? () => send('run-for-company') : start}
       >${button?.text}</button>
-      ${WAITING.includes(records[KEY_RUN]?.phase) ? obstacle?.button : nothing}
+      ${helpWithWait()}
     </div>
     ${
       progress
@@ -118,9 +125,17 @@ export function createRunCard(region: HTMLElement): RunCard {
     ${noteLine({ id: 'run-pin-ok', text: confirmation, tone: confirmation === PIN_SAVED ? 'ok' : 'muted' })}
     ${issuer ? html`<p id="run-issuer" class="note">${issuer}</p>` : nothing}`;
 
+  /** One that a stopped run had begun with is entered by the next. */
+  const hasApproved = () =>
+    Object.values(itemsOf(records)).some(({ status }) => status === 'approved' || status === 'signing');
+  /** The run goes on by itself once the owner has done what it waits for, whatever else is in the way. */
+  const helpWithWait = () => {
+    const phase = records[KEY_RUN]?.phase;
+    if (phase === 'waiting_login' && obstacle) return BUTTONS['open-portal']();
+    return phase === 'waiting_token' && obstacle?.help !== 'open-portal' ? obstacle?.button : nothing;
+  };
   const start = () => {
-    const hasApproved = Object.values(itemsOf(records)).some(({ status }) => status === 'approved');
-    if (!hasApproved) confirm(NOTHING_APPROVED);
+    if (!hasApproved()) confirm(NOTHING_APPROVED);
     paint();
     return send('run-now');
   };

@@ -22,7 +22,7 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
   const { change } = actions;
   const { codes, parties, defaultCode } = context;
   const setLines = (lines: readonly QuickFormLine[]) => change({ lines });
-  return html`<form class="composer-form" @submit=${(event: Event) => event.preventDefault()}>
+  return html`<form class="composer-form" @submit=${(event: Event) => event.preventDefault()} @keydown=${leadToSending}>
     <div class="composer-head">
       ${selectField('qvn-qi-dockind', 'نوع المستند', KINDS, form.kind, (kind) => change({ kind: kind as QuickForm['kind'] }))}
       ${selectField('qvn-qi-btype', 'نوع العميل', BUYER_TYPES, form.buyerType, (type) =>
@@ -91,6 +91,13 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
       (rate) => change({ withholding: Number(rate) }),
     )}
   </form>`;
+}
+
+/** One key too many must not sign an invoice: Enter in a field leads to the button that does. */
+function leadToSending(event: KeyboardEvent): void {
+  if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return;
+  event.preventDefault();
+  document.getElementById('qvn-qi-sign-now')?.focus();
 }
 
 function lineFields(

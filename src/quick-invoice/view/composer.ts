@@ -98,7 +98,7 @@ function copy(template: ComposerTemplate, notice: string): void {
 const actions: ComposerActions = {
   copy,
   change(form) {
-    if (composing) set({ form: { ...composing.form, ...form }, touched: true });
+    if (composing) set({ form: { ...composing.form, ...form }, touched: true, error: '' });
   },
   startAfresh() {
     if (!composing) return;

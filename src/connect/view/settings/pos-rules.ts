@@ -1,5 +1,7 @@
 import type { ConnectorRule } from '../../../queue/records';
 import type { Tone } from '../../../shared/tone';
+import { digitsOf } from '../../../shared/typed-figure';
+import { pointTo } from '../../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
 import { formControls } from '../form-controls';
@@ -22,7 +24,13 @@ export function createPosRules(paint: () => void) {
     paint();
   }
 
-  async function save(): Promise<void> {
+  async function save(event: SubmitEvent): Promise<void> {
+    event.preventDefault();
+    if (!/^(\d{4})?$/.test(digitsOf(form.activity))) {
+      message = { text: 'كود النشاط لازم يكون 4 أرقام.', tone: 'bad' };
+      paint();
+      return pointTo(document.getElementById('cx-pos-activity'), 'cx-pos-rules-msg');
+    }
     const pair = RULE_TAX_CHOICES.some(([tax]) => tax === form.tax) ? form.tax : NO_RULE.tax;
     const [tax_type, tax_subtype] = pair.split(':');
     const answer = await send('local-pos-rules-set', {
@@ -46,7 +54,14 @@ export function createPosRules(paint: () => void) {
     paint();
   }
 
-  const { text, choice, tick } = formControls(() => form, paint);
+  const { text, choice, tick } = formControls(
+    () => form,
+    paint,
+    () => {
+      message = null;
+      paint();
+    },
+  );
   const sources = formControls(() => form, showRule);
 
   return {
@@ -59,8 +74,8 @@ export function createPosRules(paint: () => void) {
       message = null;
       showRule();
     },
-    template:
-      (): TemplateResult => html`<section id="cx-pos-settings" class="settings-part" aria-labelledby="cx-pos-part">
+    template: (): TemplateResult => html`<form class="settings-body" novalidate @submit=${save}>
+      <section id="cx-pos-settings" class="settings-part" aria-labelledby="cx-pos-part">
         <h4 id="cx-pos-part">2. إعدادات الإيصال الإلكتروني (نقطة البيع POS — B2C)</h4>
         <div class="settings-grid">
           ${text('branch', 'cx-pos-branch', 'كود الفرع', { placeholder: '0' })}
@@ -78,9 +93,10 @@ export function createPosRules(paint: () => void) {
         ${tick('auto', 'cx-rule-auto', 'اعتماد وتوقيع تلقائي فوري لهذا النظام (بدون مراجعة)')}
         <p class="note">${RULES_NOTE}</p>
         <div class="row">
-          <button type="button" id="cx-pos-rules-save" class="primary" @click=${save}>حفظ إعدادات الإيصال والربط</button>
+          <button id="cx-pos-rules-save" class="primary">حفظ إعدادات الإيصال والربط</button>
           <p id="cx-pos-rules-msg" class="settings-told" role="status" data-tone=${message?.tone ?? nothing}>${message?.text}</p>
         </div>
-      </section>`,
+      </section>
+      </form>`,
   };
 }

@@ -26,11 +26,11 @@ export function createUploadTab(): Panel {
   let state = freshUpload();
 
   const change = (next: Partial<UploadState>) => {
-    const isOtherStep = next.step !== undefined && next.step !== state.step;
+    const isOther = (next.step !== undefined && next.step !== state.step) || next.result;
     state = { ...state, ...next };
     if (!region) return;
     show(region, template());
-    if (isOtherStep) region.querySelector<HTMLElement>(`#cx-up${state.step} [data-begin]`)?.focus();
+    if (isOther) region.querySelector<HTMLElement>(`#cx-up${state.step} [data-begin]`)?.focus();
   };
 
   async function take(file: File | undefined): Promise<void> {

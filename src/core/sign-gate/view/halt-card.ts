@@ -1,5 +1,6 @@
 import { banner } from '../../../shared/view/banner';
 import { follow } from '../../../shared/view/follow';
+import { keepFocus } from '../../../shared/view/keep-focus';
 import { html, show, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
 import { announce, UNEXPECTED_ERROR } from '../../../shared/view/status-line';
@@ -87,6 +88,7 @@ export function install(page: Document): boolean {
     // Where signing halted anew meanwhile, the card tells why.
     else if (answer?.error !== 'HALTED') announce(UNEXPECTED_ERROR, 'bad');
     paint();
+    keepFocus(page.getElementById('account-on'));
   };
   follow(['quorvalen_halted', 'quorvalen_token_status'], (records) => {
     const { quorvalen_halted: stored, quorvalen_token_status: token } = records;
