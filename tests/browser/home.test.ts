@@ -78,13 +78,16 @@ test('a PIN is armed by keyboard, and a saved one is forgotten', async () => {
 
 test('the one thing in the way of signing is said first, with the one button that helps', async () => {
   browser.world.signingApp.set({ plugged: false });
-  await browser.store({ quorvalen_q_items: invoices(1, [NEW]) });
+  await browser.store({ quorvalen_q_items: invoices(1, [{ status: 'approved' }]) });
   const page = await browser.openPage('app.html');
   const card = page.locator('#run-card');
   await card.getByText('ركّب الفلاشة في الجهاز').waitFor();
   browser.world.signingApp.set({ plugged: true });
   await card.getByRole('button', { name: 'افحص تاني' }).click();
   await card.getByRole('link', { name: 'فتح البوابة' }).waitFor();
+  // Without an approved invoice nothing waits for the portal: the owner approves first.
+  await browser.store({ quorvalen_q_items: invoices(1, [NEW]) });
+  await card.getByText('اعتمد الفواتير').waitFor();
   const portal = await browser.openPortal();
   await card.getByRole('button', { name: 'ابدأ الإدخال' }).waitFor();
   await portal.close();

@@ -13,6 +13,14 @@ interface TextOptions {
   note?: { id: string; text: string };
 }
 
+/** Enter in a field does what the form's button does. */
+export function sending(act: () => unknown) {
+  return (event: SubmitEvent) => {
+    event.preventDefault();
+    act();
+  };
+}
+
 /**
  * Controls that keep what the owner enters in a record, so that a repaint changes nothing under his hands.
  * `repaint` hears of what changes other controls, `touched` of every letter.

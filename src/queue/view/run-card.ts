@@ -78,10 +78,11 @@ export function createRunCard(region: HTMLElement): RunCard {
     // In the automatic mode nobody approves.
     const needsPortal = hasApproved() || (hasInvoices && records[KEY_MODE] === 'auto');
     // A run that is under way tells by itself what it waits for.
-    const inTheWay = RESTING.includes(phase) || (phase === 'done' && isHalt(obstacle)) ? obstacle : null;
+    const isResting = RESTING.includes(phase) || (phase === 'done' && isHalt(obstacle));
+    const inTheWay = isResting && (needsPortal || obstacle?.help !== 'open-portal') ? obstacle : null;
     region.dataset.tone = (inTheWay ?? view).pill.tone;
     const isInHand = region.contains(document.activeElement);
-    if (inTheWay && (needsPortal || inTheWay.help !== 'open-portal')) show(region, obstacleFace(inTheWay));
+    if (inTheWay) show(region, obstacleFace(inTheWay));
     else show(region, phase === 'idle' && !hasInvoices ? nothing : face(view));
     if (isInHand) keepFocus(region);
     if (view.pin && !asked) {

@@ -1,13 +1,16 @@
 import { enter } from '../../../navigation/view/router';
 import { icon } from '../../../shared/view/icon';
+import { keepFocus } from '../../../shared/view/keep-focus';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
-import { formControls } from '../form-controls';
+import { formControls, sending } from '../form-controls';
 import { say } from '../message-line';
 import type { Panel } from '../panel';
 import { WooSetup, type WooStep } from './woo-setup';
 import { consentPicture, stepCard } from './woo-steps';
 import './flows.css';
 import './woo-flow.css';
+
+const CONNECTED = 'متجرك متصل دلوقتي. فاضل تختار إيه اللي يوصل الطابور.';
 
 /** Three steps connect a shop: its address, the owner's consent there, and what of it reaches the queue. */
 export function createWooFlow(): Panel {
@@ -49,22 +52,33 @@ export function createWooFlow(): Panel {
         </button>`
       : nothing;
 
-  const address = () => html`${text('url', 'cx-woo-url', 'رابط المتجر', {
-    type: 'url',
-    placeholder: 'https://shop.example.com',
-    note: { id: 'cx-woo-url-hint', text: 'نفس اللينك اللي العملاء بيفتحوا بيه المتجر، ولازم يبدأ بـ https' },
-  })}
+  const next = async () => {
+    await setup.next();
+    keepFocus(region?.querySelector(`#cx-woo-${setup.step} :is(input, .primary)`));
+  };
+  const address = () => html`<form novalidate @submit=${sending(next)}>${text(
+    'url',
+    'cx-woo-url',
+    'رابط المتجر',
+    {
+      type: 'url',
+      placeholder: 'https://shop.example.com',
+      note: {
+        id: 'cx-woo-url-hint',
+        text: 'نفس اللينك اللي العملاء بيفتحوا بيه المتجر، ولازم يبدأ بـ https',
+      },
+    },
+  )}
     ${ownKeys()} ${error('cx-woo-error', 1)}
     <div class="row">
       <button
-        type="button"
         id="cx-woo-next"
         class="primary"
         ?disabled=${setup.step !== 1 || setup.isBusy}
-        @click=${() => setup.next()}
       >${setup.isBusy ? 'بنتأكد من المتجر…' : setup.isLocal ? 'حفظ المفاتيح والمتابعة' : 'متابعة'}</button>
       ${disconnect(1)}
-    </div>`;
+    </div>
+  </form>`;
 
   const consent = () => html`${consentPicture(URL.parse(setup.form.url.trim())?.host || setup.form.url)}
     <p id="cx-woo-wait" role="status" class="woo-wait" ?hidden=${!setup.isWaiting}>مستنيين موافقتك في صفحة المتجر…</p>
@@ -108,7 +122,7 @@ export function createWooFlow(): Panel {
   const template = () => html`<div class="woo-steps">
       ${card(1, 'عنوان المتجر', 'اكتب رابط متجرك على WooCommerce.', address())}
       ${card(2, 'التفويض من متجرك', consentHint(), consent())}
-      ${card(3, 'متجرك اتربط', 'متجرك متصل دلوقتي. فاضل تختار إيه اللي يوصل الطابور.', choices())}
+      ${card(3, 'متجرك اتربط', setup.step === 3 ? CONNECTED : '', choices())}
     </div>
     <p class="note" ?hidden=${setup.isLocal}>الشاشات التلاتة بالترتيب: الخطوة 1 بتفتح 2، والموافقة في متجرك بترجعك على 3.</p>`;
 

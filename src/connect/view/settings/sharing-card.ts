@@ -5,7 +5,7 @@ import { icon } from '../../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
 import { errorText } from '../../error-texts';
-import { formControls } from '../form-controls';
+import { formControls, sending } from '../form-controls';
 import { copyField } from '../message-line';
 import { createHandover } from './handover';
 import { joinCompany } from './join-company';
@@ -157,12 +157,4 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
       ${handover()}
     </div>
   </section>`;
-}
-
-/** Enter in the field does what its button does. */
-function sending(act: () => unknown) {
-  return (event: SubmitEvent) => {
-    event.preventDefault();
-    act();
-  };
 }

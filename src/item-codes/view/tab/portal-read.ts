@@ -2,6 +2,7 @@ import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { quietly } from '../../../shared/quietly';
 import { noteLine } from '../../../shared/view/field';
 import { icon } from '../../../shared/view/icon';
+import { keepFocus } from '../../../shared/view/keep-focus';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
 import { type PortalRow, portalRows } from '../../portal-rows';
@@ -40,10 +41,16 @@ export function createPortalRead(state: CodesState) {
     });
   };
 
+  const press = async (thenShowThem: boolean) => {
+    const pressed = document.activeElement;
+    await read(thenShowThem);
+    keepFocus(pressed);
+  };
+
   return {
     /** One of the buttons that start a read; all of them wait for the one under way. */
     button: (id: string, text: string): TemplateResult =>
-      html`<button type="button" id=${id} ?disabled=${reading} @click=${() => read(false)}>
+      html`<button type="button" id=${id} ?disabled=${reading} @click=${() => press(false)}>
         ${icon('refresh')}${text}
       </button>`,
 
@@ -64,7 +71,7 @@ export function createPortalRead(state: CodesState) {
             id="cx-portal-codes-sync-top"
             class=${isKnown ? nothing : 'primary'}
             ?disabled=${reading}
-            @click=${() => read(true)}
+            @click=${() => press(true)}
           >
             ${reading ? 'جاري سحب أكوادك من البوابة…' : 'سحب أكوادي وأنشطتي من البوابة أولاً'}
           </button>
