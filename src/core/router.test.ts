@@ -82,6 +82,20 @@ test('the portal panel gets the state of the run, and a run that waited for the 
   expect(fake.storage.local.records.quorvalen_portal_live).toMatchObject({ open: true, loggedIn: true });
 });
 
+test('a run that waits for the token goes on once it is plugged in, and is not pushed again', async () => {
+  fake.storage.local.records.quorvalen_run = { phase: 'waiting_token' };
+  const look = (token: object) => {
+    fake.native.onRequest = (_request, port) => port.answer({ ok: true, stdout: JSON.stringify(token) });
+    return send({ type: 'token-status' }, PAGE);
+  };
+  await look({});
+  expect(kick).not.toHaveBeenCalled();
+  const token = { certificate: 'present', cert_sha256: 'ab'.repeat(32) };
+  await look(token);
+  await look(token);
+  expect(kick).toHaveBeenCalledExactlyOnceWith('tick');
+});
+
 test('a handler that fails answers with the failure', async () => {
   fake.storage.local.get = () => Promise.reject(new Error('disk gone'));
   expect(await send({ type: 'portal-hud-sync' }, PORTAL_SCRIPT)).toEqual({

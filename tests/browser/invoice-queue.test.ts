@@ -107,6 +107,8 @@ test('every answer of the queue reaches the owner', async () => {
   await page.getByLabel('اختيار الفاتورة INV-B').check();
   await page.locator('#q-approve').click();
   await page.locator('#queue-msg', { hasText: 'الفاتورة فيها مشكلة لازم تتصلح الأول' }).waitFor();
+  // Which problem, the page learns only now.
+  await page.locator('#queue-body').getByText('فيها مشكلة').waitFor();
 
   queue().intercept = () => ({ status: 503, body: {} });
   await refresh();

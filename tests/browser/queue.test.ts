@@ -165,7 +165,8 @@ test('why the portal refused an invoice stands at its field; a saved repair says
   await standIn(page, { 'local-invoice-edit': { ok: true } });
   await chooseInMenu(page, 'INV-2026-0001', 'التفاصيل');
   await page.locator('.portal-reasons').getByText('Unknown item code').waitFor();
-  await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
+  await page.getByRole('button', { name: 'صلّحها' }).click();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('inv-edit-code-0');
   expect(await page.locator('#inv-edit-code-0-why').textContent()).toBe('Unknown item code');
   await page.getByText('حفظ التعديلات على الفاتورة').click();
   await page.locator('#queue-msg', { hasText: 'اضغط «حاول تاني»' }).waitFor();
