@@ -51,6 +51,12 @@ test('a document of the books brings its withholding and its id', () => {
   ]);
 });
 
+test('of an invoice that only its total is known of, no tax is made up', () => {
+  const text = summaryText(normalizePrintableDoc({ internal_id: 'S-1', total: 114, currency: 'EGP' }));
+  expect(text).toContain('الإجمالي المستحق: 114.00 EGP');
+  expect(text).not.toMatch(/صافي|ضريبة القيمة/);
+});
+
 const own = { name: 'شركتي', rin: '123456789' };
 
 test.each([

@@ -21,6 +21,9 @@ export interface PrintableInvoice {
   buyerName: string;
   buyerRin: string;
   buyerAddr: string;
+  /** What nobody told of the customer, or of the tax in the total, is left out, not made up. */
+  knowsBuyer: boolean;
+  knowsTax: boolean;
   currency: string;
   net: number;
   vat: number;
@@ -68,6 +71,8 @@ function ofQueueItem(item: QueueItem, own: Seller): PrintableInvoice {
       buyerName: receiver?.name || item.buyer_name || CONSUMER,
       buyerRin: receiver?.id || '',
       buyerAddr: placesOf(receiver?.address) || LOCAL_ADDRESS,
+      knowsBuyer: Boolean(document.receiver),
+      knowsTax: Boolean(item.document || item.detail),
       currency: currencyOf(item),
       net: amount(document.netAmount) || amount(item.detail?.net) || amount(item.total),
       vat: tax('T1') || amount(item.detail?.vat),
@@ -102,6 +107,8 @@ function ofLedger(doc: Partial<LedgerDocument>, own: Seller): PrintableInvoice {
       buyerName: buyer.name,
       buyerRin: buyer.rin,
       buyerAddr: doc.receiverAddr || LOCAL_ADDRESS,
+      knowsBuyer: true,
+      knowsTax: true,
       currency: 'EGP',
       net: amount(doc.netAmount),
       vat: amount(doc.vatAmount),

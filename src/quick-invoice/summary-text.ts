@@ -3,14 +3,14 @@ import type { PrintableInvoice } from './printable';
 
 /** What the owner sends his customer about an invoice. */
 export function summaryText(invoice: PrintableInvoice): string {
-  const { invNo, date, buyerName, buyerRin, net, vat, wht, total, uuid, currency } = invoice;
+  const { invNo, date, buyerName, buyerRin, knowsTax, net, vat, wht, total, uuid, currency } = invoice;
   const money = (amount: number) => formatMoney(amount, currency);
   return [
     `فاتورة ضريبية رقم: ${invNo}`,
     `التاريخ: ${date}`,
     `السادة / ${buyerName}${buyerRin && ` (ر.ض: ${buyerRin})`}`,
-    `صافي القيمة: ${money(net)}`,
-    `ضريبة القيمة المضافة: ${money(vat)}`,
+    knowsTax && `صافي القيمة: ${money(net)}`,
+    knowsTax && `ضريبة القيمة المضافة: ${money(vat)}`,
     wht > 0 && `خصم تحت حساب الضريبة (T4): -${money(wht)}`,
     `الإجمالي المستحق: ${money(total)}`,
     uuid && `الرقم الإلكتروني الموحد (UUID): ${uuid}`,

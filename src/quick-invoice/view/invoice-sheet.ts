@@ -27,8 +27,12 @@ export function invoiceSheet(invoice: PrintableInvoice): TemplateResult {
       </section>
       <section>
         <h3><small>${legible('العميل (المشتري): ')}</small><bdi>${legible(buyerName)}</bdi></h3>
-        <p>${legible('الرقم الضريبي / الهوية: ')}<bdi>${legible(buyerRin || CONSUMER)}</bdi></p>
-        <p>${legible('العنوان: ')}<bdi>${legible(buyerAddr)}</bdi></p>
+        ${
+          invoice.knowsBuyer
+            ? html`<p>${legible('الرقم الضريبي / الهوية: ')}<bdi>${legible(buyerRin || CONSUMER)}</bdi></p>
+                <p>${legible('العنوان: ')}<bdi>${legible(buyerAddr)}</bdi></p>`
+            : nothing
+        }
       </section>
     </div>
     ${lines.length ? lineTable(invoice) : nothing} ${totals(invoice)}`;
@@ -69,11 +73,11 @@ function lineTable({ lines, currency }: PrintableInvoice): TemplateResult {
   </table>`;
 }
 
-function totals({ net, vat, other, wht, total, currency }: PrintableInvoice): TemplateResult {
+function totals({ knowsTax, net, vat, other, wht, total, currency }: PrintableInvoice): TemplateResult {
   const row = (text: string, amount: number, sign = '') =>
     html`<p><span>${legible(text)}: </span>${money(amount, currency, sign)}</p>`;
   return html`<div class="sheet-totals">
-    ${row('الصافي', net)} ${row('ضريبة ق.م.ض', vat)}
+    ${knowsTax ? html`${row('الصافي', net)} ${row('ضريبة ق.م.ض', vat)}` : nothing}
     ${other > 0 ? row('ضرائب ورسوم أخرى', other) : nothing}
     ${other < 0 ? row('خصومات أخرى', -other, '−') : nothing}
     ${wht > 0 ? row('خصم المنبع T4', wht, '−') : nothing}
