@@ -73,6 +73,8 @@ export function createRunCard(region: HTMLElement): RunCard {
     const run = stored?.phase === 'halted' && !obstacle ? { ...stored, phase: undefined, text: '' } : stored;
     const view = runView(run, records[KEY_MODE]);
     const { phase = 'idle' } = run ?? {};
+    // Approving comes first: until then the way on isn't here.
+    if (phase === 'idle' && view.button && !hasApproved()) view.button.primary = false;
     const asked = asksForPin();
     const hasInvoices = Object.keys(itemsOf(records)).length > 0;
     // In the automatic mode nobody approves.
