@@ -116,6 +116,7 @@ test('what is not in the draft is named', async () => {
     purchase(88, { internalId: 'B-00077', uuid: 'other' }),
     purchase(5, { vatDeductible: false }),
     purchase(6, { counterpartyRin: TIN, vatDeductible: false }),
+    purchase(7, { status: 'submitted' }),
   ]);
   const told = await press(page);
   expect(told).toContain('بنجاح');
@@ -123,6 +124,7 @@ test('what is not in the draft is named', async () => {
   expect(numbers('purchases')).toEqual(['00077']);
   const left = ['A-00077', 'B-00077'].filter((number) => told.includes(number));
   expect(left).toHaveLength(1);
+  expect(told).toMatch(/لم تتأكد صحتها.*\(1\).*P-7/);
   expect(told).toMatch(/غير قابلة للخصم \(2\).*P-[56].*P-[56]/);
 });
 

@@ -6,9 +6,9 @@ import { settingsOf } from '../../exports/upload-sheets/options';
 import { asText } from '../../shared/text';
 import type { OpenBooks } from '../thread/open-books';
 import { exporterDocuments } from './upload-sheets';
-import { validDocuments } from './vat-return';
+import { documentsOf, validDocuments } from './vat-return';
 
-/** The rows of the VAT return's draft, and the numbers of the purchases that may not stand in it. */
+/** The rows of the VAT return's draft, and the numbers of the documents that may not stand in it. */
 export async function vatDraft(books: OpenBooks, { period }: { period: string }) {
   const { taxNumber, prefs } = books;
   // A received e-receipt names the company itself as the other side.
@@ -39,6 +39,9 @@ export async function vatDraft(books: OpenBooks, { period }: { period: string })
       ...asEntered(row),
       supplierName: row.supplierName || 'مورد',
     })),
+    notYetValid: documentsOf(books, period)
+      .filter(({ status }) => status === 'submitted')
+      .map(({ internalId }) => internalId),
     notDeductible: documents.filter(isLeftOut).map((doc) => asText(doc.internalId)),
   };
 }

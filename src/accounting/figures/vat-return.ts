@@ -36,7 +36,7 @@ export function validDocuments(books: OpenBooks, period: string): LedgerDocument
 
 const isValid = ({ status }: LedgerDocument) => status === 'valid';
 
-function documentsOf({ docs }: OpenBooks, period: string): LedgerDocument[] {
+export function documentsOf({ docs }: OpenBooks, period: string): LedgerDocument[] {
   const key = period.includes('Q') ? 'quarterKey' : 'monthKey';
   return docs.filter((doc) => doc[key] === period);
 }

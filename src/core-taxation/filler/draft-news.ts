@@ -42,6 +42,8 @@ const ISSUES: Partial<Record<ValidationIssue['reason'], string>> = {
 interface Sent extends DraftRows {
   /** Numbers of purchases that may not stand in the return. */
   notDeductible: readonly string[];
+  /** Numbers of documents that the tax portal has not judged yet. */
+  notYetValid: readonly string[];
 }
 
 /** Without a reply nobody knows but from the step that was reached. */
@@ -53,6 +55,7 @@ export function draftNews(reply: DraftReply | null | undefined, sent: Sent, step
   const notes = [
     ...named('خارج المسودة: رقمها على ساب هو رقم فاتورة أخرى، فأضفها بنفسك على البوابة', leftOut(results)),
     ...named('خارج المسودة: مشتريات غير قابلة للخصم', sent.notDeductible),
+    ...named('خارج المسودة: لم تتأكد صحتها على بوابة الفواتير بعد', sent.notYetValid),
     ...others(results),
   ];
   if (reply?.ok) {
@@ -85,7 +88,10 @@ function standing(results: readonly Form10RunResult[], isSaveUnknown: boolean): 
       const side = mode === 'sales' ? 'المبيعات' : 'المشتريات';
       return `${expectedCount - missing.length} من ${expectedCount} صف في ${side}`;
     });
-  const open = typed.length > 0 ? ` في الصفحة المفتوحة دون حفظ: ${typed.join('، ')}.` : '';
+  const open =
+    typed.length > 0
+      ? ` في الصفحة المفتوحة دون حفظ: ${typed.join('، ')}. راجعها هناك، وإن كانت سليمة فاحفظ المسودة بنفسك.`
+      : '';
   return `لم يُحفظ شيء جديد في مسودة ساب.${open}`;
 }
 

@@ -6,6 +6,7 @@ import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
 import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import { type DraftNews, draftNews } from '../filler/draft-news';
+import { formatPeriodLabelAr } from '../position/periods';
 import { type DraftStep, KEY_SAP_DRAFT_STEP } from '../records';
 import { ensureSapOriginPermission } from './start-sync';
 
@@ -48,6 +49,7 @@ export function draftSection(work: Work): (period: string) => TemplateResult {
     <div class="acc-draft">
       <span id="acc-sap-perm-pill">${pill('بإذن عند الطلب', 'muted')}</span>
       <p class="note">⚠ حفظ مسودة فقط (تأكيد الخادم 204) — تعمل في تبويبة خلفية بدون سحب التركيز ولا تضغط «تقديم» النهائي أبداً.</p>
+      <p class="note">لا نغيّر الإقرار المفتوح على ساب: راجع هناك أنه لشركتك ولفترة ${formatPeriodLabelAr(period, period.includes('Q') ? 'quarterly' : 'monthly')}.</p>
       <button type="button" id="acc-sap-run-draft" ?disabled=${isRunning} @click=${press(period)}>تعبئة وحفظ مسودة نموذج 10 تلقائياً</button>
       ${outcome(news.get(period), isRunning)}
     </div>
