@@ -28,12 +28,12 @@ export function taxRateIn(cell: string): number | null {
 }
 
 /** As people write them around an amount. */
-const POUNDS_AROUND = /^\s*(?:(?:egp|l\.?e\.?)\s*)?|\s*(?:egp|l\.?e\.?|ج\.?\s?م\.?|جنيه(?: مصري)?)?\s*$/gi;
+const POUNDS_AROUND = /^\s*(?:(?:egp|l\.?e\.?)\s*)?|\s*(?:egp|l\.?e\.?|ج\.?\s?م\.?|جنيه(?: مصر[يى])?)?\s*$/gi;
 
 const POUNDS = ['', 'egp', 'le', 'l.e', 'l.e.', 'ج.م', 'ج.م.', 'جم', 'جنيه', 'جنيه مصري'];
 
 export function isPounds(cell: string): boolean {
-  return POUNDS.includes(cell.trim().toLowerCase());
+  return POUNDS.includes(cell.trim().toLowerCase().replace('ى', 'ي'));
 }
 
 const EGYPT = ['', 'eg', 'egypt', 'مصر', 'جمهورية مصر العربية'];

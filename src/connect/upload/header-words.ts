@@ -5,6 +5,7 @@ export function headerWords(header: string): string[] {
     .replace(/[\u064B-\u0652\u0640]/g, '')
     .replace(/ة/g, 'ه')
     .replace(/[أإآ]/g, 'ا')
+    .replace(/ى/g, 'ي')
     .replace(/(?<!\p{L})ض\.? ?ق\.? ?م(?!\p{L})/u, 'ضريبه')
     .split(/[\s_*:.%٪()/-]+/)
     .map((word) => word.replace(/^ال(?=..)/, ''))

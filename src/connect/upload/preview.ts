@@ -28,7 +28,10 @@ export async function localUploadPreview(
   const [first, ...dataRows] = rows.slice(Math.max(0, headerPlace(rows)));
   if (!first) return { ok: false, error: 'EMPTY_FILE' };
 
-  const headers = first.cells.map((cell, column) => cell.trim() || `Col ${column + 1}`);
+  const given = first.cells.map((cell, column) => cell.trim() || `Col ${column + 1}`);
+  const isOnlyOne = (header: string) => given.indexOf(header) === given.lastIndexOf(header);
+  // Which of two prices is meant only the owner knows, and he has to tell them apart.
+  const headers = given.map((header, column) => (isOnlyOne(header) ? header : `${header} (${column + 1})`));
   const id = `up-${Date.now()}-${Math.floor(Math.random() * 100_000)}`;
   keepFile({ id, fileName, headers, dataRows, is1904 });
   const saved = await savedMapping(headers);
@@ -51,7 +54,7 @@ export async function localUploadPreview(
       by_header: true,
       mapping: saved
         ? { fields: saved.fields, vat_default: saved.vat_default }
-        : { fields: autoDetectUploadFields(headers), vat_default: false },
+        : { fields: autoDetectUploadFields(given.filter(isOnlyOne)), vat_default: false },
       mapping_source: saved ? 'saved' : 'auto',
     },
   };

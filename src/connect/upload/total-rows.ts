@@ -17,7 +17,7 @@ export function withoutTotals(rows: readonly FileRow[]): FileRow[] {
   return sold;
 }
 
-const GROUP_TOTAL = /^(?:total|(?:ال)?[إا]جمالي)\s|\s(?:total|(?:ال)?[إا]جمالي)$/i;
+const GROUP_TOTAL = /^(?:total|(?:ال)?[إا]جمال[يى])\s|\s(?:total|(?:ال)?[إا]جمال[يى])$/i;
 
 const ITEM = [
   ['item_name', 'item', 'description'],

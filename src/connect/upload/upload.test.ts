@@ -69,6 +69,7 @@ describe('the columns of a file', () => {
       'رقم الفاتورة,التاريخ,اسم العميل,الرقم الضريبي,كود الصنف,اسم الصنف,الكمية,سعر الوحدة,الخصم,ضريبة القيمة المضافة',
       'invoice_no,date,buyer_name,buyer_tax_id,item_code,item_name,qty,unit_price,discount,vat',
     ],
+    ['رقم الفاتوره,إسم المشترى,الرقم الضريبى', 'invoice_no,buyer_name,buyer_tax_id'],
     ['Tax ID of buyer,Invoice nr.,Taxes,Amount', 'buyer_tax_id,invoice_no,vat,unit_price'],
     [
       'رقم التسجيل الضريبي,رقم الفاتورة,اسم المنتج,السعر قبل الضريبة,قيمة الضريبة',
@@ -90,6 +91,7 @@ describe('the columns of a file', () => {
     ['الرقم الضريبي للبائع'],
     ['تاريخ الاستحقاق'],
     ['رقم السيارة'],
+    ['Invoice Partner Display Name'],
     ['سعر التكلفة'],
     ['Exchange rate'],
     ['خصم وإضافة'],
@@ -277,6 +279,16 @@ B,2/12/2026,الريم,100200300,"1,234",1,"2,500",14`);
   else expect(invoices).toMatchObject([{ total, status: 'needs_item_map' }, { total: 2850 }]);
 });
 
+test('of two columns with one name the owner chooses', async () => {
+  const file = `Invoice No,Date,Customer,Item,Price,VAT,Price
+A,2/12/2026,منى,زيت,10,14,99`;
+  const { mapping, columns } = await preview(file);
+  expect(mapping.fields.unit_price).toBeUndefined();
+  const [first] = columns.filter(({ header }) => header.startsWith('Price'));
+  const { invoices } = await upload(file, { fields: { ...mapping.fields, unit_price: first?.header } });
+  expect(invoices).toMatchObject([{ total: 11.4 }]);
+});
+
 test('an inch sign swallows no rows', async () => {
   const { invoices } = await upload(`Invoice No,Date,Customer,Item,Qty,Price,VAT
 A,2/12/2026,منى,Pipe 5",1,10,14
@@ -302,7 +314,8 @@ test.each([
   ['a bare sum', ',,,,3,30,', true],
   ['a bare line of the same size', ',,,,1,30,14', false],
   ['a signature', ',,توقيع المحاسب,,,,', true],
-  ['a sum of a customer', 'إجمالي منى,,,,3,30,', true],
+  ['a sum of a customer', 'إجمالى منى,,,,3,30,', true],
+  ['a sum with its figures', 'الاجمالى,,,,3,30,28', true],
   ['a sum below its item', ',,,,3,30,Total oil', true],
   ['a number written ahead', 'B,,,,,,', true],
   ['a sum of an invoice', 'A,2/12/2026,منى,إجمالي الفاتورة,,20,', true],
