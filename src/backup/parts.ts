@@ -30,14 +30,8 @@ export const PARTS: readonly BackupPart[] = [
   ...WORKER_PARTS.map(putBackByWorker),
   queueTablePart,
   growingMaps([KEY_Q_AUTO, KEY_Q_REASONED, KEY_Q_SKIPPED], { isIncidental }),
-  ownRecords([KEY_LOCAL_SETTINGS, KEY_CONNECTOR_RULES, KEY_COMPANY_PROFILE]),
-  wholeRecords([
-    KEY_MODE,
-    KEY_CONNECT_UPLOADS,
-    KEY_CODE_REQUESTS,
-    'quorvalen_portal_codes_cache',
-    'quorvalen_receipt_settings',
-  ]),
+  ownRecords([KEY_LOCAL_SETTINGS, KEY_CONNECTOR_RULES, KEY_COMPANY_PROFILE, KEY_CONNECT_UPLOADS]),
+  wholeRecords([KEY_MODE, KEY_CODE_REQUESTS, 'quorvalen_portal_codes_cache', 'quorvalen_receipt_settings']),
   // A poll that brought nothing changes nothing but its time.
   wholeRecords([KEY_CONNECT_CONNS], {
     essence: ({ [KEY_CONNECT_CONNS]: rows }) =>

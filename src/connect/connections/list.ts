@@ -1,11 +1,12 @@
 import { companyOf } from '../../company/company';
+import { ownRecord } from '../../company/own-records';
 import type { AccountRecord } from '../../core/account/account-record';
 import { localItemMapGet } from '../../localfirst/item-codes/map';
 import type { LocalQueueItem } from '../../localfirst/queue/records';
 import { loadItems } from '../../localfirst/queue/store';
 import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
-import { localArea, storageGet } from '../../shared/storage';
+import { storedRecord } from '../../shared/storage';
 import { meaningOf } from '../device-errors';
 import { KEY_CONNECT_UPLOADS } from '../upload/recent';
 import type { ConnectList } from './messages';
@@ -26,13 +27,13 @@ const NO_FAULT = ['', 'LEASED'];
 
 export async function connectList(account: AccountRecord | undefined): Promise<ConnectList> {
   const company = companyOf(account);
-  const records = await storageGet(localArea(), [KEY_CONNECT_CONNS, KEY_CONNECT_UPLOADS]);
+  const rows = await storedRecord(KEY_CONNECT_CONNS);
   const { items } = await loadItems(company);
-  const connections = rowsOf(records[KEY_CONNECT_CONNS], company).map((row) => ({
+  const connections = rowsOf(rows, company).map((row) => ({
     ...shownRow(row),
     taken_numbers: takenNumbers(row.kind, [...items.values()]),
   }));
-  const [lastUpload] = listOf(records[KEY_CONNECT_UPLOADS]);
+  const [lastUpload] = listOf(await ownRecord(KEY_CONNECT_UPLOADS, company));
   const connected = connections.filter(({ status }) => status === 'connected').length;
   return {
     ok: true,

@@ -1,4 +1,4 @@
-import { changeRecord } from '../../shared/storage';
+import { changeOwnRecord } from '../../company/own-records';
 
 /** One file that was taken in, as the upload tab lists it. */
 export interface RecentUpload {
@@ -22,5 +22,5 @@ declare module '../../shared/storage' {
 }
 
 export async function rememberUpload(upload: RecentUpload): Promise<void> {
-  await changeRecord(KEY_CONNECT_UPLOADS, (stored = []) => [upload, ...stored].slice(0, KEPT));
+  await changeOwnRecord(KEY_CONNECT_UPLOADS, (stored = []) => [upload, ...stored].slice(0, KEPT));
 }

@@ -1,6 +1,6 @@
+import { ownRecord } from '../../../company/own-records';
 import { navigate } from '../../../navigation/view/router';
 import { type Fields, fieldsOf, listOf } from '../../../shared/records';
-import { storedRecord } from '../../../shared/storage';
 import { asText } from '../../../shared/text';
 import { downloadCsv } from '../../../shared/view/download';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
@@ -89,7 +89,7 @@ export function createUploadTab(): Panel {
   }
 
   async function readRecent(): Promise<void> {
-    change({ recent: (await storedRecord(KEY_CONNECT_UPLOADS).catch(() => undefined)) ?? [] });
+    change({ recent: (await ownRecord(KEY_CONNECT_UPLOADS).catch(() => undefined)) ?? [] });
   }
 
   const actions: UploadActions = {
