@@ -43,7 +43,7 @@ function atRead(number: number, then: (request: WorldRequest) => void): () => vo
 
 test('reads one thing at a time, with pauses, and as long as the portal asks for', async () => {
   const { data, account } = browser.world.coreTaxPortal;
-  account.returns = account.returns.slice(0, 1);
+  account.returns = account.returns.slice(0, 3);
   const answered: number[] = [];
   let busy = true;
   const end = data.override(/./, async ({ path }) => {
@@ -54,14 +54,16 @@ test('reads one thing at a time, with pauses, and as long as the portal asks for
     return { status: 429, headers: { 'Retry-After': '3' } };
   });
   await openApplication(browser, 1);
+  // The next worker rests as long as it does for an owner.
+  await browser.killWorker();
   const before = reads().length;
-  expect(await sync({ skipAutoArchive: true })).toMatchObject({ ok: true, taxRin: TIN });
+  expect(await sync()).toMatchObject({ ok: true, taxRin: TIN });
   end();
   const sent = reads().slice(before);
   expect(sent.length).toBeGreaterThan(12);
   expect(new Set(sent.map(({ method }) => method))).toEqual(new Set(['GET']));
   for (const [index, { at, path }] of sent.slice(1).entries()) {
-    const isAskedAgain = path === sent[index]!.path;
+    const isAskedAgain = /Correspondences/.test(path) && path === sent[index]!.path;
     expect(at - answered[index]!, path).toBeGreaterThanOrEqual(isAskedAgain ? 2990 : 940);
   }
 });
@@ -112,6 +114,35 @@ test('cut off with its worker it is no longer shown as running, and can be start
   await hurryWorker(browser);
   await expect.poll(progress).toMatchObject({ running: false, phase: 'paused' });
   expect(await sync()).toMatchObject({ ok: true, paused: false });
+});
+
+test('a reading that lost its worker leaves the portal to the next one', async () => {
+  const { data, account } = browser.world.coreTaxPortal;
+  account.returns = [];
+  await openApplication(browser);
+  let [count, goOn] = [0, () => undefined as unknown];
+  const held = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const reached = new Promise<void>((resolve) => {
+    data.override(/./, async () => {
+      count++;
+      if (count === 4) {
+        resolve();
+        await held;
+      }
+      // The next reading has begun.
+      if (count === 5) goOn();
+      return undefined;
+    });
+  });
+  const before = reads(/PaymentDocuments/).length;
+  const cutOff = sync().catch(() => null);
+  await reached;
+  await browser.killWorker();
+  await cutOff;
+  expect(await sync()).toMatchObject({ ok: true });
+  expect(reads(/PaymentDocuments/)).toHaveLength(before + 1);
 });
 
 test('a tab that the browser has put to sleep is woken first', async () => {

@@ -25,12 +25,15 @@ export type Collected =
   | { ok: true; raw: SapRawCollections; snapshot: SapSnapshot }
   | { ok: false; error: 'SAP_NOT_LOGGED_IN_OR_NO_ACCOUNT' };
 
+/** The portal hears one reading at a time: one whose worker has ended stops here once the next begins. */
 export function clientInPage(options: CollectorOptions): PoliteClient {
   const page = options.window ?? (globalThis as PortalPage);
+  const reading = {};
+  page.__quorvaSapReading = reading;
   return createPoliteClient({
     fetchFn: page.fetch?.bind(page),
     ...options,
-    isCancelled: () => Boolean(page.__quorvaSapSyncCancel),
+    isCancelled: () => page.__quorvaSapSyncCancel === true || page.__quorvaSapReading !== reading,
   });
 }
 

@@ -24,6 +24,8 @@ export interface PortalPage {
   fetch?: typeof fetch;
   /** Set by the worker to pause whatever reads in this page. */
   __quorvaSapSyncCancel?: boolean;
+  /** The reading that began last. */
+  __quorvaSapReading?: object;
 }
 
 /** Whatever the application doesn't tell keeps its usual value. */

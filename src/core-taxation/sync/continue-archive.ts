@@ -42,9 +42,11 @@ export async function runSapAutoArchiveLoop(given: Continuation): Promise<Archiv
   const end = (pausedReason: string) => ({ snapshot, totalFetched, counts: count(), pausedReason });
   try {
     for (let batch = 0; count().remainingCount > 0; batch++) {
-      if (job.pauseRequested) return end('user_paused');
       if (batch === MOST_BATCHES) return end('batch_limit');
       await tellProgress(taxRin, count());
+      // Also before the first: the lists were read a moment ago.
+      await sapPoliteBreather(BREATHER_MS);
+      if (job.pauseRequested) return end('user_paused');
       const { taxpayer, bundles, formSummaries } = snapshot;
       const read = await callReader(tabId, 'collectHistoricalBatch', {
         bundles,
@@ -66,7 +68,6 @@ export async function runSapAutoArchiveLoop(given: Continuation): Promise<Archiv
       snapshot = stored.snapshot;
       // A portal that answers none of them now is asked another time.
       if (learnt.every((bundleId) => isUnread(read.formSummaries[bundleId]))) break;
-      if (count().remainingCount > 0) await sapPoliteBreather(BREATHER_MS);
     }
     return end('');
   } catch (failure) {
@@ -75,7 +76,7 @@ export async function runSapAutoArchiveLoop(given: Continuation): Promise<Archiv
   }
 }
 
-/** Rests between two batches; a pause ends it early. */
+/** Rests before a batch; a pause ends it early. */
 async function sapPoliteBreather(milliseconds: number): Promise<void> {
   for (let left = milliseconds; left > 0 && !job.pauseRequested; left -= LOOK_MS)
     await pause(Math.min(left, LOOK_MS));
