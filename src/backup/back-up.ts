@@ -9,13 +9,14 @@ import type { Category, VaultSnapshot } from './envelope/snapshot';
 import { backupEvents } from './events';
 import { hasOwnData } from './has-own-data';
 import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from './records';
+import { inRestoreTurn, isRestoring } from './restore-turn';
 import { localSnapshot, type SnapshotHead, saveLocalSnapshot, snapshotHeads } from './timeline';
 import { rememberVaultKey } from './vault-key';
 
 /** A key of 130 random bits needs no more, and snapshots in the background are made quickly. */
 const AUTO_KDF_ITERATIONS = 120_000;
 
-const FORCED: readonly Category[] = ['pre_restore', 'post_restore', 'manual'];
+const OF_RESTORE: readonly Category[] = ['pre_restore', 'post_restore'];
 
 export interface BackupOptions extends CredentialOptions {
   /** Also while another one is made, while automatic backups are off, and when nothing has changed. */
@@ -37,15 +38,18 @@ export async function autoBackup(
   category: Category = 'action',
   options: BackupOptions = {},
 ): Promise<BackupResult> {
-  const isForced = options.force === true || FORCED.includes(category);
+  const isOfRestore = OF_RESTORE.includes(category);
+  const isForced = options.force === true || isOfRestore || category === 'manual';
   // Every open page backs up by itself; of those that come together one does it.
   return navigator.locks.request(
     'quorvalen-backup',
     { ifAvailable: true, mode: isForced ? 'shared' : 'exclusive' },
     async (lock): Promise<BackupResult> => {
       try {
+        // Half of what a restore writes would stand on the server as the newest state.
+        if (isForced && !isOfRestore) await inRestoreTurn(async () => undefined);
         if (isForced) return await makeSnapshot(reason, category, options);
-        if (!lock) return { ok: true, skipped: true, reason: 'BUSY' };
+        if (!lock || (await isRestoring())) return { ok: true, skipped: true, reason: 'BUSY' };
         if ((await storedRecord(KEY_AUTO_BACKUP)) === false)
           return { ok: true, skipped: true, reason: 'DISABLED' };
         return await makeSnapshot(reason, category, options, true);

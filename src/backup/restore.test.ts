@@ -12,6 +12,7 @@ import { changeVaultKey } from './change-vault-key';
 import { cloudSnapshots } from './cloud';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { restoreWithSafetyBackups, resumeRestore } from './restore';
+import { runScheduledCheck } from './schedule';
 import { localSnapshot, snapshotHeads } from './timeline';
 import { saveAutoVaultKey } from './vault-key';
 
@@ -180,6 +181,38 @@ test('an automatic restore that failed in its midst is finished at the next star
   device.platform.storage.local.set = set;
   await resumeRestore();
   expect(local().quorvalen_expenses_100).toEqual([{ id: 'e1', amount: 5 }]);
+});
+
+test('no snapshot holds half of what a restore brings back', async () => {
+  await store({ quorvalen_mode: 'review', quorvalen_local_queue: queueOf(invoice('A', 'review')) });
+  await snapshot();
+  device.replace(device.platform.storage.sync.records);
+  const { answer } = device;
+  let goOn = () => {};
+  const isUnderWay = new Promise<void>((resolve) => {
+    device.answer = async (message) => {
+      if (message.type === 'vault-put-back') {
+        resolve();
+        await new Promise<void>((release) => {
+          goOn = release;
+        });
+      }
+      return answer(message);
+    };
+  });
+  const restored = autoRestoreFromCloudIfEmpty();
+  await isUnderWay;
+  await store({ quorvalen_expenses_100: [{ id: 'e1', amount: 5 }] });
+  expect(await runScheduledCheck(quickly)).toMatchObject({ skipped: true, reason: 'BUSY' });
+  const saved = autoBackup('', 'manual', quickly);
+  device.answer = answer;
+  goOn();
+  await restored;
+  const made = await saved;
+  if (!made.ok || made.skipped) throw new Error(JSON.stringify(made));
+  device.replace(device.platform.storage.sync.records);
+  expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ snapshotId: made.envelope.snapshotId });
+  expect(statuses()).toEqual({ A: 'review' });
 });
 
 test("what another account's server has doesn't count as kept on this one's", async () => {
