@@ -118,6 +118,11 @@ test('a letter and a return come as the files that the portal has', async () => 
   const [name, file] = await saved(row.locator('button', { hasText: 'PDF' }));
   expect(file).toEqual(smallPdf(`Return ${/\d+/.exec(name)}`));
 
+  // A portal that fails has not said that the return is empty.
+  const end = browser.world.coreTaxPortal.data.override(/GetFormData/, { status: 503 });
+  await row.locator('button', { hasText: 'عرض' }).click();
+  await app.locator('#acc-sap-prog-detail', { hasText: 'تعذر سحب المستند من ساب: SAP_HTTP_503' }).waitFor();
+  end();
   await row.locator('button', { hasText: 'عرض' }).click();
   const { figures } = company.returns.find(({ bundleId }) => name.includes(bundleId))!;
   await app.locator('#acc-sap-detail-summary', { hasText: pounds(figures!.base) }).waitFor();

@@ -8,7 +8,7 @@ import { parseSapPeriod } from '../position/periods';
 import { parseSapDate } from '../position/values';
 import { entityAddress, formDataAddress, formTypesAddress, mediaAddress } from './addresses';
 import { serviceAt } from './page-runtime';
-import { pickPrimaryFormId } from './read-return';
+import { mayAnswerLater, pickPrimaryFormId } from './read-return';
 import { dataOf, getDataFromPortal, getFromPortal, SessionExpired } from './request';
 import { type CleanFormRow, sanitizeSapFieldsForDisplay } from './returns/display-fields';
 import { formDataOf, parseReturn } from './returns/parse-return';
@@ -70,8 +70,15 @@ export async function fetchSingleFormDetail(options: Options): Promise<PortalDoc
       return await formPdf(fetchFn, serviceAt(options.zgwServiceUrl) || SEARCH_HELP_SERVICE, bundleId);
     return await formDetail(fetchFn, erp, { ...options, bundleId });
   } catch (failure) {
-    if (failure instanceof SessionExpired) return { ok: false, error: failure.message };
+    if (failure instanceof SessionExpired || failure instanceof NoAnswer)
+      return { ok: false, error: failure.message };
     throw failure;
+  }
+}
+
+class NoAnswer extends Error {
+  constructor(status: number) {
+    super(`SAP_HTTP_${status}`);
   }
 }
 
@@ -109,6 +116,8 @@ async function formDetail(
 ): Promise<PortalDocument> {
   const read = async (address: string) => {
     const { ok, status, body } = await getDataFromPortal(fetchFn, address);
+    // Else the return would seem to have no figures.
+    if (mayAnswerLater(status)) throw new NoAnswer(status);
     return { ok, status, data: ok ? fieldsOf(dataOf(body)) : {} };
   };
   const isKnown = trimmed(given.formTypeId) !== '' && trimmed(given.periodId) !== '';
