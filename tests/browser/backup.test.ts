@@ -24,7 +24,9 @@ afterEach(() => browser.close());
 /** Links the account as its owner does: on the account server's page, once he has agreed to the terms. */
 async function link(device: TestBrowser): Promise<void> {
   await device.store({ quorvalen_consent_v2: { agreed: true, at: 1, ver: 2 } });
-  await device.open(`${ACCOUNT_SERVER.origin}/account/extension-sync.php?suite=1`);
+  // The tab closes by itself once the account is linked, perhaps before all of it is loaded.
+  const page = await device.context.newPage();
+  await page.goto(`${ACCOUNT_SERVER.origin}/account/extension-sync.php?suite=1`, { waitUntil: 'commit' });
   const company = async () =>
     ((await device.stored()).quorvalen_account as AccountRecord | undefined)?.company_id;
   await expect.poll(company).toBe('12');
@@ -148,6 +150,12 @@ test('who logs out has his last snapshot on the server, or stays linked; and nob
     RIN,
   ];
   for (const secret of secrets) expect(told.join('\n')).not.toContain(secret);
+
+  // The next account's server has nothing yet, though nothing has changed here since.
+  accountServer.vault.snapshots = [];
+  accountServer.email = 'other@delta-trade.example';
+  await link(browser);
+  await expect.poll(() => snapshots().length).toBeGreaterThan(0);
 });
 
 test('edits make one snapshot once the owner pauses', async () => {

@@ -146,6 +146,7 @@ export class BackupControl {
     try {
       const result = await run();
       this.change({ needsKey: false });
+      document.dispatchEvent(new CustomEvent('quorvalen:vault-restored', { detail: result }));
       const isGuarded = result.preBackupId && result.postBackupId;
       tell(isGuarded ? ends(result) : texts.restoredAlone(result), 'ok');
     } catch (failure) {
