@@ -30,12 +30,15 @@ const INVISIBLE = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 /** A formula that was saved without its result, or whose result is an error. */
 const NO_RESULT = /^(?:=|#(?:N\/A|REF!|VALUE!|DIV\/0!|NAME\?|NUM!|NULL!|SPILL!))/;
 
+/** What other systems write beside invoices that were called off, not yet issued, or taken back. */
+const NO_SALE =
+  /^(?:cancell?ed|void(?:ed)?|draft|(?:sales )?returns?|refund(?:ed)?|credit note|ملغا[ةه]|ملغي[ةه]?|ملغى|لاغي[ةه]?|مسود[ةه]|(?:فاتورة )?مرتجع(?: مبيعات)?|[إا]شعار دائن)$/i;
+
 export function* fileRows(
   headers: readonly string[],
   dataRows: readonly NumberedRow[],
   fields: Partial<Record<string, string>>,
 ): Generator<FileRow> {
-  // Of two columns with one header the later one is read.
   const columns = new Map(headers.map((header, column) => [header, column]));
   const columnOf = (names: readonly AnyField[]) =>
     names.map((name) => columns.get(fields[name] ?? '')).find((column) => column !== undefined) ?? -1;
@@ -56,6 +59,7 @@ export function* fileRows(
       problems.push({ row, code, ...(headers[column] && { column: headers[column] }) });
     for (const [column, cell] of cells.entries())
       if (mapped.has(column) && NO_RESULT.test(cell)) fault(column, 'CELL_WITHOUT_RESULT');
+      else if (!mapped.has(column) && NO_SALE.test(cell)) fault(column, 'ROW_IS_NO_SALE');
     yield {
       row,
       cells,

@@ -289,6 +289,19 @@ A,2/12/2026,منى,زيت,10,14,99`;
   expect(invoices).toMatchObject([{ total: 11.4 }]);
 });
 
+test.each([
+  ['مدفوعة', 'needs_item_map'],
+  ['ملغاة', 'blocked'],
+  ['مرتجع مبيعات', 'blocked'],
+  ['Draft', 'blocked'],
+])('an invoice whose own system calls it %s: %s', async (state, status) => {
+  const { invoices } = await upload(`Invoice No,Date,Customer,Item,Price,VAT,الحالة
+A,2/12/2026,منى,زيت,10,14,${state}`);
+  expect(invoices).toMatchObject([{ status }]);
+  if (status === 'blocked')
+    expect(invoices[0]?.row_problems).toEqual([{ row: 2, column: 'الحالة', code: 'ROW_IS_NO_SALE' }]);
+});
+
 test('an inch sign swallows no rows', async () => {
   const { invoices } = await upload(`Invoice No,Date,Customer,Item,Qty,Price,VAT
 A,2/12/2026,منى,Pipe 5",1,10,14
