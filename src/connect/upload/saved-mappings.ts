@@ -1,5 +1,5 @@
+import { changeOwnRecord, ownRecord } from '../../company/own-records';
 import { sha256Hex } from '../../shared/bytes';
-import { changeRecord, storedRecord } from '../../shared/storage';
 import type { UploadMapping } from './messages';
 
 /** How the owner matched the columns of earlier files; the latest last. */
@@ -19,12 +19,12 @@ declare module '../../shared/storage' {
 
 export async function savedMapping(headers: readonly string[]): Promise<UploadMapping | undefined> {
   const shape = await shapeOf(headers);
-  return (await storedRecord(KEY_UPLOAD_MAPPINGS))?.find((saved) => saved.shape === shape);
+  return (await ownRecord(KEY_UPLOAD_MAPPINGS))?.find((saved) => saved.shape === shape);
 }
 
 export async function saveMapping(headers: readonly string[], mapping: UploadMapping): Promise<void> {
   const shape = await shapeOf(headers);
-  await changeRecord(KEY_UPLOAD_MAPPINGS, (saved = []) =>
+  await changeOwnRecord(KEY_UPLOAD_MAPPINGS, (saved = []) =>
     [...saved.filter((other) => other.shape !== shape), { shape, ...mapping }].slice(-KEPT),
   );
 }
