@@ -1,7 +1,7 @@
 import { openPortalTab } from '../core/show-tab';
 import { platform } from '../shared/platform';
 import { SAP_HOME_URL, SAP_ORIGIN_PATTERN } from '../shared/settings';
-import { waitForTabComplete } from '../shared/tabs';
+import { loadTab, waitForTabComplete } from '../shared/tabs';
 import { refusalOf } from './automatic-login';
 import { sapLogin } from './login-store';
 import { attemptSapAutoLogin, hasSapLoginPermissions, isSapLandedUrl } from './sap-login';
@@ -34,6 +34,8 @@ export async function ensureLoggedInSapTab({
 }: Options = {}): Promise<SapTabResult> {
   const open = await findSapTab();
   if (open?.id !== undefined) {
+    // The browser may have put a tab to sleep that nobody looked at for long.
+    if (open.discarded) await loadTab(open.id);
     if (isSapLandedUrl(open.url ?? '')) await sapLogin.endTyping();
     return { ok: true, tabId: open.id, openedByUs: false };
   }

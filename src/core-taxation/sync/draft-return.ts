@@ -1,8 +1,7 @@
 import { ensureLoggedInSapTab } from '../../logins/sap-tab';
 import type { Incoming, ReplyOf } from '../../shared/messages';
-import { platform } from '../../shared/platform';
 import { listOf } from '../../shared/records';
-import { SAP_FORM_URL, SAP_ORIGIN_PATTERN } from '../../shared/settings';
+import { SAP_FORM_URL } from '../../shared/settings';
 import { sessionArea, storageRemove, storageSet } from '../../shared/storage';
 import { loadTab, waitForTabComplete } from '../../shared/tabs';
 import { asText, failureText } from '../../shared/text';
@@ -41,13 +40,6 @@ export async function runSapDraftExecute(request: Request): Promise<Reply> {
 
 /** A tab that is open stays on the screen that the owner left it on. */
 async function formTab() {
-  const [open] = await platform.tabs.query({ url: SAP_ORIGIN_PATTERN }).catch(() => []);
-  if (open?.id !== undefined) {
-    // The browser may have put a tab to sleep that nobody looked at for long.
-    if (open.discarded) await loadTab(open.id);
-    await waitForTabComplete(open.id, TAB_WAIT_MS);
-    return { ok: true as const, tabId: open.id, openedByUs: false };
-  }
   const found = await ensureLoggedInSapTab({ targetUrl: SAP_FORM_URL, openWithoutAutoLogin: true });
   if (!found.ok) return { ...found, detail: found.detail ?? '' };
   await waitForTabComplete(found.tabId, TAB_WAIT_MS);

@@ -3,7 +3,7 @@ import { ensureLoggedInSapTab, findSapTab } from '../../logins/sap-tab';
 import type { Incoming } from '../../shared/messages';
 import { notifyOnce } from '../../shared/notify-once';
 import { companyRecord } from '../../shared/storage';
-import { loadTab, waitForTabComplete } from '../../shared/tabs';
+import { waitForTabComplete } from '../../shared/tabs';
 import { asText, failureText } from '../../shared/text';
 import type { SapSynced, SapSyncFailure } from '../messages';
 import { detectNewUrgentAlerts } from '../position/alert-state';
@@ -41,19 +41,14 @@ export function runSapPhase1Sync(request: Request): Promise<SapSynced | SapSyncF
 }
 
 async function findTab(): Promise<number | SapSyncFailure> {
-  const open = await findSapTab();
-  if (open?.id !== undefined) {
-    // The browser may have put a tab to sleep that nobody looked at for long.
-    if (open.discarded) await loadTab(open.id);
-    return open.id;
-  }
-  await setSapSyncProgress({
-    running: true,
-    phase: 'connecting',
-    step: 1,
-    percent: 6,
-    detail: 'جاري تسجيل الدخول التلقائي لبوابة ساب في الخلفية…',
-  });
+  if (!(await findSapTab()))
+    await setSapSyncProgress({
+      running: true,
+      phase: 'connecting',
+      step: 1,
+      percent: 6,
+      detail: 'جاري تسجيل الدخول التلقائي لبوابة ساب في الخلفية…',
+    });
   const tab = await ensureLoggedInSapTab();
   if (tab.ok) return tab.tabId;
   const { error, detail = '' } = tab;
