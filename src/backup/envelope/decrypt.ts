@@ -29,8 +29,9 @@ export async function unlockSnapshot(envelope: unknown, credentials: Credentials
   const iterations = Number(envelope.iter) || DEFAULT_KDF_ITERATIONS;
   if (iterations < MIN_ITERATIONS || iterations > MAX_ITERATIONS) throw new Error('INVALID_KDF_ITERATIONS');
   const { wrapKey, macKey } = await deriveMasterKeys(credentials, decoded(envelope.salt), iterations);
-  const mac = await crypto.subtle.sign('HMAC', macKey, utf8(canonicalMacInput(envelope)));
-  if (!constantTimeEqual(new Uint8Array(mac), decoded(envelope.hmac))) throw new Error('TAMPER_OR_WRONG_KEY');
+  const covered = utf8(canonicalMacInput(envelope));
+  if (!(await crypto.subtle.verify('HMAC', macKey, decoded(envelope.hmac), covered)))
+    throw new Error('TAMPER_OR_WRONG_KEY');
   const raw = await decrypt(
     wrapKey,
     decoded(envelope.wrapIv),
@@ -70,12 +71,4 @@ function decoded(text: string): Bytes {
   const bytes = fromBase64(textOf(text).trim());
   if (!bytes) throw new Error('INVALID_BACKUP_ENVELOPE');
   return bytes;
-}
-
-/** Without an early end, which would tell how much of a guess was right. */
-export function constantTimeEqual(a: Uint8Array, b: Uint8Array): boolean {
-  if (a.length !== b.length) return false;
-  let difference = 0;
-  for (const [index, byte] of a.entries()) difference |= byte ^ b[index]!;
-  return difference === 0;
 }

@@ -59,7 +59,7 @@ export function deriveHmac(material: CryptoKey, salt: Bytes, info: string): Prom
     material,
     { name: 'HMAC', hash: 'SHA-256', length: 256 },
     false,
-    ['sign'],
+    ['sign', 'verify'],
   );
 }
 
