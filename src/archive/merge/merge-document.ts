@@ -40,7 +40,7 @@ function withNews(current: LedgerDocument, incoming: LedgerDocument): LedgerDocu
 }
 
 /** The new document over the stored one; what it leaves empty stays as it was. */
-function withAll(current: LedgerDocument, incoming: LedgerDocument): LedgerDocument {
+export function withAll(current: LedgerDocument, incoming: LedgerDocument): LedgerDocument {
   const merged = { ...current, ...incoming };
   keepUntold(merged, current, incoming);
   for (const field of ['uuid', 'internalId', 'counterpartyName', 'counterpartyRin'] as const)
@@ -49,14 +49,14 @@ function withAll(current: LedgerDocument, incoming: LedgerDocument): LedgerDocum
 }
 
 /** An answer without a type reads as an invoice, and one without a status as valid: neither undoes what is known. */
-export function keepUntold(merged: LedgerDocument, current: LedgerDocument, incoming: LedgerDocument): void {
+function keepUntold(merged: LedgerDocument, current: LedgerDocument, incoming: LedgerDocument): void {
   if (incoming.hasExplicitKind === false) merged.kind = current.kind;
   if (incoming.hasExplicitStatus !== false || !current.status || current.status === 'valid') return;
   merged.status = current.status;
   merged.vatDeductible = false;
 }
 
-export function datesOf({ dateIssued, monthKey, quarterKey, year }: LedgerDocument) {
+function datesOf({ dateIssued, monthKey, quarterKey, year }: LedgerDocument) {
   return { dateIssued, monthKey, quarterKey, year };
 }
 

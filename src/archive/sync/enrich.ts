@@ -1,7 +1,7 @@
 import type { PortalResult } from '../../portal/calls/answers';
 import { isFields } from '../../shared/records';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
-import { datesOf, keepUntold } from '../merge/merge-document';
+import { withAll } from '../merge/merge-document';
 import { normalizeDocument } from '../normalize/document';
 
 /** The full document of an answer; null when it holds none. */
@@ -15,14 +15,10 @@ export function enrichFromRaw(current: LedgerDocument, payload: object, taxRin: 
   const direction = current.direction === 'purchase' ? 'Received' : 'Sent';
   const window = { fromIso: current.dateIssued };
   const full = normalizeDocument(payload, taxRin, direction, window, { fromRaw: true });
-  const merged = { ...current, ...full };
-  keepUntold(merged, current, full);
-  for (const field of ['uuid', 'internalId', 'counterpartyName', 'counterpartyRin'] as const)
-    merged[field] ||= current[field];
+  const merged = withAll(current, full);
   for (const field of ['statusReason', 'issuerAddr', 'receiverAddr'] as const)
     merged[field] ||= current[field] ?? '';
   if (merged.receiverAddr) merged.missingAddress = false;
-  if (!full.dateIssued) Object.assign(merged, datesOf(current));
   merged.hydrated =
     full.totalAmount > 0 || full.netAmount > 0 || full.rawConfirmedZero === true || merged.status !== 'valid';
   merged.needsHydrate = !merged.hydrated;
