@@ -2,7 +2,7 @@ import { type ArchiveStamp, ownerOfArchiveKey } from '../archive/archive-records
 import { KEY_ACTIVE_COMPANY, KEY_PORTAL_RIN_VERIFIED } from '../company/records';
 import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
 import { fieldsOf, isFields, listOf, numberOf, textOf } from '../shared/records';
-import { localArea } from '../shared/storage';
+import { localArea, storedKeys } from '../shared/storage';
 import { BOOKS, type CompanyEntry, KEY_COMPANIES } from './records';
 
 /** In the place of the tax number for books that were begun before one was known. */
@@ -24,10 +24,8 @@ export async function readCompanies(asked: string, first = false): Promise<Compa
 
 /** What companies are found by. The rest of the storage may hold thousands of records. */
 async function companyRecords(): Promise<Record<string, unknown>> {
-  const area = localArea();
-  // Older browsers cannot list the keys alone.
-  const keys = (await area.getKeys?.()) ?? Object.keys(await area.get(null));
-  return area.get([
+  const keys = await storedKeys();
+  return localArea().get([
     KEY_COMPANIES,
     KEY_ACTIVE_COMPANY,
     KEY_PORTAL_RIN_VERIFIED,

@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest';
 import { normalizeSapSnapshot } from '../../core-taxation/position/snapshot';
 import { prefsOf } from '../preferences';
-import { NO_DOCUMENTS, type Outline } from '../thread/outline';
+import type { Outline } from '../thread/outline';
 import { choosePeriod, chooseRange, firstPeriods, type Periods, THIS_YEAR, vatPeriodOf } from './periods';
 import { periodSelector } from './selector';
 
 const NOW = new Date('2026-12-25T12:00:00');
 const month = (key: string, documents = 4) => ({ key, documents, valid: documents - 1 });
 const LEDGER: Outline = {
-  ...NO_DOCUMENTS,
   documents: 13,
+  ofPortal: 0,
+  lacksDetails: false,
   months: [month('2026-08'), month('2025-03'), month('2019-02')],
 };
 

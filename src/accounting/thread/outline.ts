@@ -19,8 +19,6 @@ export interface MonthOutline {
   valid: number;
 }
 
-export const NO_DOCUMENTS: Outline = { documents: 0, ofPortal: 0, lacksDetails: false, months: [] };
-
 export function outlineOf({ docs, portalDocs }: OpenBooks): Outline {
   const months = new Map<string, MonthOutline>();
   for (const { monthKey: key, status } of docs) {
