@@ -1,3 +1,5 @@
+import { companyOf } from '../company/company';
+import { KEY_ACCOUNT } from '../core/account/account-record';
 import { utf8 } from '../localfirst/crypto/ciphers';
 import type { SavedLoginCopies } from '../logins/messages';
 import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../logins/records';
@@ -5,7 +7,7 @@ import type { BackupPart } from '../shared/backup-part';
 import { sha256Hex } from '../shared/bytes';
 import { type Fields, fieldsOf } from '../shared/records';
 import { send } from '../shared/send';
-import { localArea, storedKeys } from '../shared/storage';
+import { localArea, storedKeys, storedRecord } from '../shared/storage';
 import { compareText } from '../tax-engine/reading';
 import { isLogin } from './envelope/counts';
 import { partOf } from './parts';
@@ -72,10 +74,12 @@ export async function collectLocalBackupPayload({
       .sort(compareText)
       .map((key) => [key, taken[key]]),
   );
+  const account = await storedRecord(KEY_ACCOUNT);
   return {
     format: 'quorvalen_full_backup_v2',
     exportedAt: new Date().toISOString(),
     storage,
+    ...(account && { madeBy: companyOf(account) }),
     ...(includeCredentials ? await savedLogins() : { portalCred: null, sapCred: null }),
   };
 }

@@ -1,3 +1,4 @@
+import type { Company } from '../company/company';
 import type { SavedLoginCopies } from '../logins/messages';
 import type { Fields } from '../shared/records';
 
@@ -8,4 +9,6 @@ export interface BackupPayload extends SavedLoginCopies {
   exportedAt: string;
   /** The records by their keys in the local area, in the keys' order. */
   storage: Fields;
+  /** The company of the account that was linked; older snapshots don't tell it. */
+  madeBy?: Company;
 }

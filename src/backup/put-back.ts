@@ -1,5 +1,8 @@
+import { type Company, companyOf, isSameCompany } from '../company/company';
+import { KEY_ACCOUNT } from '../core/account/account-record';
 import { type Fields, isFields } from '../shared/records';
 import { send } from '../shared/send';
+import { storedRecord } from '../shared/storage';
 import { isLogin } from './envelope/counts';
 import { PARTS, partOf } from './parts';
 import type { BackupPayload } from './payload';
@@ -18,9 +21,11 @@ export async function applyRestoredPayload(
 ): Promise<PutBack> {
   if (!isFields(payload) || !isFields(payload.storage)) throw new Error('INVALID_BACKUP_PAYLOAD');
   const records = new Map(PARTS.map((part) => [part, {} as Fields]));
+  const other = await otherCompany(payload);
   for (const [key, value] of Object.entries(payload.storage)) {
-    const own = records.get(partOf(key)!);
-    if (own && value !== undefined) own[key] = value;
+    const part = partOf(key);
+    if (!part || value === undefined) continue;
+    records.get(part)![part.isOwn && other && !key.includes('@') ? `${key}@${other.id}` : key] = value;
   }
   let restoredKeys = 0;
   for (const [part, own] of records) {
@@ -28,7 +33,14 @@ export async function applyRestoredPayload(
     if (length > 0) await part.putBack(own, replaceMode);
     restoredKeys += length;
   }
-  return { ok: true, restoredKeys, credRestored: await putBackLogins(payload) };
+  // Logins end with their account's link, and no other account logs in with them.
+  return { ok: true, restoredKeys, credRestored: !other && (await putBackLogins(payload)) };
+}
+
+/** Who made the snapshot, unless it was the company that is linked now: its rules may not act for this one. */
+async function otherCompany({ madeBy }: Partial<BackupPayload>): Promise<Company | null> {
+  const account = await storedRecord(KEY_ACCOUNT);
+  return madeBy && account && !isSameCompany(madeBy, companyOf(account)) ? madeBy : null;
 }
 
 async function putBackLogins({ portalCred, sapCred }: Partial<BackupPayload>): Promise<boolean> {

@@ -4,8 +4,10 @@ import { ledgerDocument } from '../../tests/fakes/ledger-document';
 import { loseLocks } from '../../tests/fakes/locks';
 import { loadArchive, saveArchive } from '../archive/archive';
 import { companyOf } from '../company/company';
+import { changeOwnRecord, ownRecord } from '../company/own-records';
 import { ensureLocalCompanyCdk } from '../localfirst/company-key/company-key';
 import { openConnSecret, sealConnSecret } from '../localfirst/connector-secrets';
+import { KEY_CONNECTOR_RULES } from '../queue/records';
 import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
 import { changeVaultKey } from './change-vault-key';
@@ -17,6 +19,7 @@ import { localSnapshot, snapshotHeads } from './timeline';
 import { saveAutoVaultKey } from './vault-key';
 
 const COMPANY = companyOf(ACCOUNT);
+const LOGIN = { email: 'mona@nile.example', password: 'secret', enabled: true };
 
 let device: ReturnType<typeof fakeBackupDevice>;
 beforeEach(() => {
@@ -181,6 +184,18 @@ test('an automatic restore that failed in its midst is finished at the next star
   device.platform.storage.local.set = set;
   await resumeRestore();
   expect(local().quorvalen_expenses_100).toEqual([{ id: 'e1', amount: 5 }]);
+});
+
+test("another account's snapshot brings its approval rules back for that account alone", async () => {
+  const rules = { odoo: { auto_approve: true } };
+  await changeOwnRecord(KEY_CONNECTOR_RULES, () => rules);
+  await device.answer({ type: 'vault-cred-import', portalCred: LOGIN, sapCred: null });
+  const made = await snapshot();
+  await store({ quorvalen_account: { ...ACCOUNT, email: 'other@delta.example', company_id: '13' } });
+  expect(await restore(made)).toMatchObject({ credRestored: false });
+  expect(await ownRecord(KEY_CONNECTOR_RULES)).toBeUndefined();
+  await store({ quorvalen_account: ACCOUNT });
+  expect(await ownRecord(KEY_CONNECTOR_RULES)).toEqual(rules);
 });
 
 test('no snapshot holds half of what a restore brings back', async () => {

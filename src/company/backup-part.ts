@@ -5,10 +5,11 @@ import { type StorageKey, storedRecord } from '../shared/storage';
 import { belongsTo, companyOf } from './company';
 import { changeOwnRecord, settingsOwner } from './own-records';
 
-/** What each company has for itself. In a snapshot the plain names are those of the account that made it. */
+/** What each company has for itself. */
 export function ownRecords(covered: readonly StorageKey[]): BackupPart {
   return {
     covers: (key) => covered.some((name) => name === nameOf(key)),
+    isOwn: true,
     async take(stored) {
       const company = companyOf(await storedRecord(KEY_ACCOUNT));
       const owner = await settingsOwner();

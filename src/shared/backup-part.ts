@@ -12,6 +12,8 @@ export interface BackupPart {
   covers(key: string): boolean;
   /** The system writes it by itself: it is no sign that the owner has data here, or changed any. */
   isIncidental?(key: string): boolean;
+  /** Each company has its own; in a snapshot the plain names are those of the account that made it. */
+  isOwn?: true;
   /** Many records of which none ever changes: they are read apart, and counted in place of compared. */
   lasting?: true;
   /** What tells one state of the owner's data from the next; without it, all that is stored. */

@@ -12,7 +12,7 @@ import { fakePlatform } from './platform';
 
 export const ACCOUNT = { linked: true as const, email: 'mona@nile.example', company_id: '12', checked_at: 1 };
 const WORKER = { ...backupMessages, ...loginMessages };
-type Message = { type: keyof typeof WORKER; records?: object };
+type Message = { type: keyof typeof WORKER; records?: object; [field: string]: unknown };
 
 /** A linked browser profile with the worker's answers, and an account server that keeps its snapshots. */
 export function fakeBackupDevice() {
