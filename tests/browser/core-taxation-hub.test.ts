@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { smallPdf } from '../world/core-taxation/small-pdf';
-import type { TaxAccount } from '../world/core-taxation/tax-account';
+import { TaxAccount } from '../world/core-taxation/tax-account';
 import { accessibilityFaults } from './accessibility';
 import { openApplication, openCoreTaxBrowser, startWithCompany } from './core-tax';
 import type { TestBrowser } from './harness';
@@ -130,6 +130,14 @@ test('a letter and a return come as the files that the portal has', async () => 
   expect(
     await row.locator('button', { hasText: 'عرض' }).evaluate((one) => one === document.activeElement),
   ).toBe(true);
+
+  browser.world.coreTaxPortal.account = Object.assign(new TaxAccount(), {
+    accountId: '2000',
+    tin: '555555555',
+  });
+  await portal.reload();
+  await row.locator('button', { hasText: 'عرض' }).click();
+  await app.locator('#acc-sap-prog-detail', { hasText: 'شركة أخرى' }).waitFor();
 });
 
 test('a filed return closes its filing, a rejection opens it again, and the owner is told once', async () => {

@@ -7,7 +7,7 @@ import type { SapParsedSummary } from '../position/form-summaries';
 import { parseSapPeriod } from '../position/periods';
 import { parseSapDate } from '../position/values';
 import { entityAddress, formDataAddress, formTypesAddress, mediaAddress } from './addresses';
-import { serviceAt } from './page-runtime';
+import { loginOfPage, type PortalPage, serviceAt } from './page-runtime';
 import { mayAnswerLater, pickPrimaryFormId } from './read-return';
 import { dataOf, getDataFromPortal, getFromPortal, SessionExpired } from './request';
 import { type CleanFormRow, sanitizeSapFieldsForDisplay } from './returns/display-fields';
@@ -23,6 +23,8 @@ export interface DocumentRequest {
   formName?: string;
   statusText?: string;
   receiptDate?: string;
+  /** Whose it is: under another login the portal has nothing of it. */
+  accountId?: string;
   erpServiceUrl?: string;
   zgwServiceUrl?: string;
 }
@@ -63,6 +65,9 @@ export async function fetchSingleFormDetail(options: Options): Promise<PortalDoc
   const { fetchFn = globalThis.fetch.bind(globalThis), kind } = options;
   const bundleId = trimmed(options.bundleId);
   if (!bundleId) return { ok: false, error: 'MISSING_BUNDLE_ID' };
+  const login = loginOfPage(globalThis as PortalPage).accountId;
+  if (options.accountId && login && login !== options.accountId)
+    return { ok: false, error: 'SAP_COMPANY_MISMATCH' };
   const erp = serviceAt(options.erpServiceUrl) || ERP_SERVICE;
   try {
     if (kind === 'correspondence_pdf') return await letterPdf(fetchFn, erp, bundleId);

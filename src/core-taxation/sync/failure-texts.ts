@@ -13,11 +13,13 @@ const TEXTS: Record<string, (failure: SapSyncFailure) => string> = {
   SAP_COOLDOWN_ACTIVE: ({ waitSeconds }) =>
     `حماية ضد الضغط على ساب: انتظر ${waitSeconds || 30} ثانية قبل المزامنة التالية.`,
   SAP_SESSION_EXPIRED: () => 'انتهت جلسة ساب — أعد تحميل تبويب ساب وسجّل الدخول ثم حاول مجدداً.',
+  SAP_COMPANY_MISMATCH: () =>
+    'المسجّل دخولها على ساب شركة أخرى غير المفتوحة في دفاترك — سجّل الدخول بهذه الشركة ثم أعد المحاولة.',
   SAP_TAXPAYER_UNKNOWN: () =>
     'بوابة ساب لم تذكر رقم التسجيل الضريبي للشركة المسجّل دخولها، فلم نحفظ شيئاً حتى لا تختلط الشركات — أعد المحاولة بعد قليل.',
 };
 
 /** What the owner reads of a reading that failed. */
-export function syncFailureText(failure: SapSyncFailure): string {
-  return TEXTS[failure.error]?.(failure) ?? `تعذرت مزامنة ساب: ${failure.error}`;
+export function syncFailureText(failure: SapSyncFailure, what = 'تعذرت مزامنة ساب'): string {
+  return TEXTS[failure.error]?.(failure) ?? `${what}: ${failure.error}`;
 }

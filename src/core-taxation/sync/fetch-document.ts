@@ -21,6 +21,7 @@ export async function runSapFetchDoc(request: Incoming<'sap-fetch-doc'>): Promis
       formName: text('formName'),
       statusText: text('statusText'),
       receiptDate: text('receiptDate'),
+      accountId: text('accountId'),
       erpServiceUrl: text('erpServiceUrl'),
       zgwServiceUrl: text('zgwServiceUrl'),
     });

@@ -13,6 +13,7 @@ import type { SapBundle } from '../position/bundles';
 import type { SapParsedSummary } from '../position/form-summaries';
 import { withSummaries } from '../position/snapshot';
 import type { DocumentRequest, PortalDocument, PortalPdf } from '../reader/single-document';
+import { syncFailureText } from '../sync/failure-texts';
 import { showDetail } from './return-detail';
 import { ensureSapOriginPermission } from './start-sync';
 import { sayFailed } from './sync-progress';
@@ -44,11 +45,11 @@ export function documentButton(
 
 async function request(work: Work, wanted: Wanted, known: Partial<SapBundle> = {}) {
   if (!(await ensureSapOriginPermission())) return null;
-  const { erpServiceUrl, zgwServiceUrl } = work.books.records.sapSnapshot?.taxpayer ?? {};
+  const { accountId, erpServiceUrl, zgwServiceUrl } = work.books.records.sapSnapshot?.taxpayer ?? {};
   const { formTypeId, periodId, formName, receiptDate, statusLabelAr: statusText } = known;
   const answer = await send('sap-fetch-doc', {
     ...wanted,
-    ...{ formTypeId, periodId, formName, receiptDate, statusText, erpServiceUrl, zgwServiceUrl },
+    ...{ formTypeId, periodId, formName, receiptDate, statusText, accountId, erpServiceUrl, zgwServiceUrl },
   });
   return answer ?? { ok: false as const, error: UNEXPECTED_ERROR };
 }
@@ -58,7 +59,7 @@ async function take(work: Work, bundleId: string, answer: PortalDocument | SapSy
     sayFailed(
       answer.error === 'SAP_TAB_NOT_OPEN'
         ? 'افتح تبويب ساب (ZETA_MCFAPP) أولاً لسحب هذا المستند عند الطلب.'
-        : `تعذر سحب المستند من ساب: ${answer.error}`,
+        : syncFailureText(answer, 'تعذر سحب المستند من ساب'),
     );
   else if (answer.kind === 'pdf_base64') savePdf(answer);
   else {
