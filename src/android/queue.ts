@@ -1,5 +1,5 @@
-import { type Company, companyOf } from '../company/company';
-import { KEY_ACCOUNT } from '../core/account/account-record';
+import type { Company } from '../company/company';
+import { linkedCompany } from '../company/linked-company';
 import { corrected } from '../localfirst/invoice/edit-invoice';
 import { type QuickInvoiceReply, takeWritten } from '../localfirst/invoice/quick-invoice';
 import { approvalFault, wasEntered } from '../localfirst/queue/decisions';
@@ -12,7 +12,6 @@ import type { Decision } from '../queue/invoice-queue';
 import type { ApproveReply } from '../queue/messages';
 import type { Failure } from '../shared/messages';
 import { type Fields, fieldsOf } from '../shared/records';
-import { storedRecord } from '../shared/storage';
 import { correctedDocument, isWritable, phoneDocument } from './document';
 import { NOT_ON_PHONE } from './not-on-phone';
 
@@ -26,7 +25,7 @@ type Items = Map<string, LocalQueueItem>;
 /** One step after another, each with the records as the last one left them. */
 async function turn<T>(step: (items: Items, company: Company) => T | Promise<T>): Promise<T> {
   return queueTurn(async () => {
-    const company = await ownCompany();
+    const company = await linkedCompany();
     const queue = await loadItems(company);
     const answer = await step(queue.items, company);
     await saveItems(queue, company);
@@ -34,14 +33,10 @@ async function turn<T>(step: (items: Items, company: Company) => T | Promise<T>)
   });
 }
 
-export async function ownCompany(): Promise<Company> {
-  return companyOf(await storedRecord(KEY_ACCOUNT));
-}
-
 /** Puts the linked company's invoices into the table that the pages show; how many there are. */
 export function showQueue(): Promise<number> {
   return queueTurn(async () => {
-    const company = await ownCompany();
+    const company = await linkedCompany();
     const queue = await loadItems(company);
     await repaintTable(queue, company);
     return queue.items.size;
@@ -51,7 +46,7 @@ export function showQueue(): Promise<number> {
 /** What the item codes need of a queue. */
 export async function codedQueue() {
   return {
-    company: await ownCompany(),
+    company: await linkedCompany(),
     updateAll: (change: (item: LocalQueueItem) => LocalQueueItem | null) =>
       turn((items) => {
         const changed = [...items.values()].flatMap((item) => change(item) ?? []);
@@ -82,7 +77,7 @@ const OPEN: readonly string[] = ['review', 'approved', 'rejected'];
 
 export async function createInvoice(invoice: Fields, isApproved: boolean): Promise<QuickInvoiceReply> {
   return takeWritten(invoice, {
-    company: await ownCompany(),
+    company: await linkedCompany(),
     documentOf: phoneDocument,
     put: (raw) => turn(async (items, company) => (await takeIn(items, [raw], company))[0]!),
     approve: async (id) => isApproved && (await decideAll('approve', [id])).done === 1,

@@ -1,8 +1,8 @@
-import { KEY_ACCOUNT } from '../core/account/account-record';
 import type { BackupPart } from '../shared/backup-part';
 import type { Fields } from '../shared/records';
-import { type StorageKey, storedRecord } from '../shared/storage';
-import { belongsTo, companyOf } from './company';
+import type { StorageKey } from '../shared/storage';
+import { belongsTo } from './company';
+import { linkedCompany } from './linked-company';
 import { changeOwnRecord, settingsOwner } from './own-records';
 
 /** What each company has for itself. */
@@ -11,7 +11,7 @@ export function ownRecords(covered: readonly StorageKey[]): BackupPart {
     covers: (key) => covered.some((name) => name === nameOf(key)),
     isOwn: true,
     async take(stored) {
-      const company = companyOf(await storedRecord(KEY_ACCOUNT));
+      const company = await linkedCompany();
       const owner = await settingsOwner();
       const named = Object.entries(stored).map(([key, record]) => {
         const company_id = idOf(key) || owner;

@@ -14,6 +14,14 @@ export interface ConnectorCredentials {
   origin: string;
 }
 
+export const NO_CREDENTIALS: ConnectorCredentials = {
+  apiKey: '',
+  consumerKey: '',
+  consumerSecret: '',
+  token: '',
+  origin: '',
+};
+
 /** Stores the credentials of a connector's kind, encrypted. */
 export function sealConnSecret(company: Company, kind: string, plain: ConnectorCredentials): Promise<void> {
   return withCompanyKey(company, async (session, epoch) => {

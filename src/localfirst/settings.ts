@@ -71,7 +71,7 @@ async function saveRule(company: Company, source: string, given: Fields): Promis
 export async function savePosAndRule(
   company: Company,
   { pos, source, rule }: Fields,
-  save = saveLocalSettings,
+  save: typeof saveLocalSettings,
 ): Promise<void> {
   if (isFields(pos)) await save(company, { pos: posOf(pos) });
   if (asText(source).trim() && isFields(rule)) await saveRule(company, asText(source), rule);

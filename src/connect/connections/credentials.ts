@@ -1,5 +1,9 @@
 import type { Company } from '../../company/company';
-import { type ConnectorCredentials, openConnSecret } from '../../localfirst/connector-secrets';
+import {
+  type ConnectorCredentials,
+  NO_CREDENTIALS,
+  openConnSecret,
+} from '../../localfirst/connector-secrets';
 import type { ConnectionRow } from './records';
 
 /** The stored credentials, but only for the server that they were saved for: another one must not see them. */
@@ -13,7 +17,7 @@ export async function storedCredentials(
   const origin = originOf(url);
   // What an older version stored tells the server by its connection alone.
   const isForServer = origin !== '' && origin === (stored.origin || originOf(saved?.url));
-  return isForServer ? stored : { apiKey: '', consumerKey: '', consumerSecret: '', token: '', origin };
+  return isForServer ? stored : { ...NO_CREDENTIALS, origin };
 }
 
 export function originOf(url = ''): string {

@@ -1,4 +1,5 @@
-import { type Company, companyOf } from '../../company/company';
+import type { Company } from '../../company/company';
+import { linkedCompany } from '../../company/linked-company';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { ownPageMessages } from '../../core/message-table';
 import { sealConnSecret } from '../../localfirst/connector-secrets';
@@ -17,14 +18,14 @@ import './messages';
 export const connectionMessages = ownPageMessages({
   'local-connect-list': async () => ({ ok: true, body: await connectList(await storedRecord(KEY_ACCOUNT)) }),
   'local-connect-test': async ({ params }) => {
-    const company = await ownCompany();
+    const company = await linkedCompany();
     const settings = await resolveSettings(fieldsOf(params), company);
     const found = await probe(settings);
     if (!found.ok) return { ...found, body: { ok: false, error: found.error } };
     return connected(settings, company, found.info);
   },
   'local-connect-save': async ({ params }) => {
-    const company = await ownCompany();
+    const company = await linkedCompany();
     const settings = await resolveSettings(fieldsOf(params), company);
     const missing = missingCredentials(settings.kind, settings.credentials);
     if (missing) return { ok: false, error: missing };
@@ -39,7 +40,7 @@ export const connectionMessages = ownPageMessages({
   },
   'local-connect-disconnect': async ({ params }) => {
     const id = asText(fieldsOf(params).id);
-    await changeRows(await ownCompany(), (rows) => rows.filter((row) => row.id !== id));
+    await changeRows(await linkedCompany(), (rows) => rows.filter((row) => row.id !== id));
     return { ok: true, body: { ok: true } };
   },
   'local-connect-sync': async () => {
@@ -47,10 +48,6 @@ export const connectionMessages = ownPageMessages({
     return { ok: result.ok, body: result };
   },
 });
-
-async function ownCompany(): Promise<Company> {
-  return companyOf(await storedRecord(KEY_ACCOUNT));
-}
 
 function connected(settings: ConnectionSettings, company: Company, info: Fields) {
   const connection = rowOf(settings, company);

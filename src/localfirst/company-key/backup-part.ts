@@ -1,4 +1,5 @@
 import { belongsTo, type Company, companyOf } from '../../company/company';
+import { linkedCompany } from '../../company/linked-company';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { refreshAccount } from '../../core/account/check-in';
 import { deviceQueueInUse } from '../../queue/chosen-queue';
@@ -34,7 +35,7 @@ export const companyKeyPart: BackupPart = {
     return Object.fromEntries((await Promise.all(taken)).filter(([, record]) => record));
   },
   async putBack({ [KEY_CONNECT_SECRETS]: secrets, ...keys }) {
-    const linked = await linkedCompany();
+    const linked = await knownCompany();
     for (const key of Object.values(keys).map((record) => fieldsOf(record) as CompanyKeyRecord)) {
       const company = belongsTo(key, linked) ? linked : { id: key.company_id!, formerId: '' };
       await restoreKey(company, key, fieldsOf(secrets) as Record<string, ConnectorSecret>, yields(company));
@@ -47,11 +48,11 @@ export const companyKeyPart: BackupPart = {
 };
 
 /** A link that was just made has no company yet, and this device's key would stand under the e-mail. */
-async function linkedCompany(): Promise<Company> {
+async function knownCompany(): Promise<Company> {
   const account = await storedRecord(KEY_ACCOUNT);
   if (account?.company_id !== undefined) return companyOf(account);
   await refreshAccount().catch(() => undefined);
-  return companyOf(await storedRecord(KEY_ACCOUNT));
+  return linkedCompany();
 }
 
 /** While there are no invoices here the key names no fence; later it gives way to that of the other devices. */

@@ -1,10 +1,9 @@
-import { companyOf } from '../../company/company';
-import { KEY_ACCOUNT } from '../../core/account/account-record';
+import { linkedCompany } from '../../company/linked-company';
 import { deviceQueueInUse } from '../../queue/chosen-queue';
 import { KEY_TABLE_PAINTER, Q_ITEM_KEYS } from '../../queue/records';
 import type { BackupPart } from '../../shared/backup-part';
 import { fieldsOf } from '../../shared/records';
-import { localArea, storageRemove, storedRecord } from '../../shared/storage';
+import { localArea, storageRemove } from '../../shared/storage';
 import { KEY_LOCAL_QUEUE, LOCAL_QUEUE_KEYS, storedItem } from './records';
 import { restoreItems } from './restore-items';
 import { SETTLED_PREFIX } from './settled';
@@ -18,7 +17,7 @@ export const localQueuePart: BackupPart = {
   take: async (stored) => ({ [KEY_LOCAL_QUEUE]: joined(stored) }),
   async putBack(records) {
     const items = Object.values(joined(records)).flatMap((record) => storedItem(record) ?? []);
-    await restoreItems(items, companyOf(await storedRecord(KEY_ACCOUNT)));
+    await restoreItems(items, await linkedCompany());
     await storageRemove(localArea(), [KEY_TABLE_PAINTER]);
     // Reads queue and company key, and paints the table anew.
     await deviceQueueInUse()?.refresh();
