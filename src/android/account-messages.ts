@@ -1,5 +1,5 @@
 import { KEY_TOKEN } from '../core/account/account-record';
-import { isBroadcast, KEY_BROADCASTS } from '../core/account/broadcasts-record';
+import { applyBroadcastsFromReply } from '../core/account/broadcasts';
 import { KEY_CONSENT } from '../core/account/consent';
 import { sendDiagLog } from '../core/account/diagnostics';
 import { wipeLink } from '../core/account/link';
@@ -7,7 +7,7 @@ import { askServer } from '../core/account/server';
 import { messagesFrom } from '../core/message-table';
 import type { TokenStatus } from '../core/signing-app/token-status';
 import { fieldsOf } from '../shared/records';
-import { changeRecord, localArea, storageSet, storedRecord } from '../shared/storage';
+import { changeRecord, storedRecord } from '../shared/storage';
 import { asText } from '../shared/text';
 import { takeAccount } from './account';
 import type { AndroidBridge } from './bridge';
@@ -38,9 +38,8 @@ export const accountMessages = (bridge: AndroidBridge) =>
       const answer = await askServer('broadcasts.php');
       const { items } = 'status' in answer ? fieldsOf(answer.body) : {};
       if (!Array.isArray(items)) return { ok: false };
-      const shown = items.filter(isBroadcast);
-      await storageSet(localArea(), { [KEY_BROADCASTS]: { items: shown, fetched_at: Date.now() } });
-      return { ok: true, count: shown.length };
+      await applyBroadcastsFromReply({ broadcasts: items });
+      return { ok: true, count: items.length };
     },
     'diag-log': (message) => sendDiagLog(fieldsOf(message).event ?? message),
   });

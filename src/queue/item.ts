@@ -13,6 +13,13 @@ const SETTLED: readonly (QueueStatus | undefined)[] = [
   'cancelled',
 ];
 
+/** Systems that the owner has connected; each numbers its invoices itself. */
+const CONNECTED: readonly (string | undefined)[] = ['odoo', 'woo', 'feed'];
+
+export function isPulled({ source }: { source?: string }): boolean {
+  return CONNECTED.includes(source);
+}
+
 /** Newest first. */
 export function sortItems(items: Record<string, QueueItem>): QueueItem[] {
   const seqOf = (item: QueueItem) => Number(item.seq) || 0;

@@ -29,8 +29,7 @@ const FIELDS: readonly [names: RegExp, field: string][] = [
 /** Why the portal refused the invoice; empty when it was never refused, or the portal gave no reason. */
 export function portalReasons(item: QueueItem): PortalReason[] {
   if (item.status !== 'invalid' && item.status !== 'failed') return [];
-  // The account server keeps the run's text inside quote marks.
-  const text = (item.error_text ?? '').replace(/^[\s'"«“”‘’]+|[\s'"»“”‘’]+$/g, '');
+  const text = runText(item);
   const found = ANSWER.test(text) ? answerReasons(text.replace(ANSWER, '')) : stepReasons(item, text);
   const lines = item.document?.invoiceLines?.length ?? 0;
   const seen = new Set<string>();
@@ -40,6 +39,11 @@ export function portalReasons(item: QueueItem): PortalReason[] {
     seen.add(shown);
     return { text: shown, field: fieldOf(`${path} ${shown}`, lines) };
   });
+}
+
+/** What the run wrote of a failed entry. The account server keeps it inside quote marks. */
+export function runText({ error_text = '' }: QueueItem): string {
+  return error_text.replace(/^[\s'"«“”‘’]+|[\s'"»“”‘’]+$/g, '');
 }
 
 interface Found {

@@ -6,6 +6,7 @@ import { isSignatureFault } from './approval/retry-rules';
 import { canRetry } from './item';
 import { missingCodeText, needsMapText } from './item-codes';
 import type { ApproveReply } from './messages';
+import { runText } from './portal-reason';
 import { problemText } from './problem-texts';
 import type { QueueItem } from './records';
 import { ITEM_CODE_MISSING, ITEM_CODE_UNMAPPED, type LocalRecord, type QueueStatusLabel } from './status';
@@ -73,12 +74,12 @@ function localNote({ legacy }: QueueItem, { problem = '' }: LocalRecord = {}): s
 
 /** The raw error text is for no owner's eyes: it only decides which sentence is shown. */
 export function failReason(item?: QueueItem): string {
-  const error = item?.error_text ?? '';
   if (item?.status === 'invalid')
-    return isSignatureFault(error) ? 'التوقيع اترفض من البوابة' : 'البوابة رفضت الفاتورة بعد الإدخال';
+    return isSignatureFault(item.error_text ?? '')
+      ? 'التوقيع اترفض من البوابة'
+      : 'البوابة رفضت الفاتورة بعد الإدخال';
   if (item?.status !== 'failed') return '';
-  // The account server keeps the runner's text inside quote marks.
-  const text = error.replace(/^[\s'"«“”‘’]+/, '');
+  const text = runText(item);
   return FAILURES.find(([beginning]) => text.startsWith(beginning))?.[1] ?? 'الإدخال فشل';
 }
 

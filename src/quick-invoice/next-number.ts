@@ -1,9 +1,8 @@
+import { isPulled } from '../queue/item';
 import type { QueueItem } from '../queue/records';
 
 const LENGTH = 25;
 const STEPS = 500;
-/** Systems that number their invoices themselves. */
-const OWN_NUMBERS: readonly (string | undefined)[] = ['odoo', 'woo', 'feed'];
 
 interface NumberSources {
   /** The newest first. */
@@ -24,9 +23,7 @@ export function nextInvoiceNumber({ items, archived, proposed }: NumberSources, 
   const taken = new Set(known.map((number) => number.toUpperCase()));
   const isFree = (number: string) => !taken.has(number.toUpperCase());
   const foreign = new Set(
-    items
-      .filter(({ source }) => OWN_NUMBERS.includes(source))
-      .map(({ internal_id = '' }) => split(internal_id.trim())?.prefix),
+    items.filter(isPulled).map(({ internal_id = '' }) => split(internal_id.trim())?.prefix),
   );
   const isOurs = (number: string) => !foreign.has(split(number)?.prefix);
 

@@ -11,7 +11,7 @@ import { meaningOf } from '../device-errors';
 import { KEY_CONNECT_UPLOADS } from '../upload/recent';
 import type { ConnectList } from './messages';
 import { receivedToday } from './received';
-import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
+import { type ConnectionRow, KEY_CONNECT_CONNS, SOURCES } from './records';
 import { rowsOf } from './rows';
 
 /** The systems that this device can read itself; a key for a system that sends belongs to the server. */
@@ -48,8 +48,6 @@ export async function connectList(account: AccountRecord | undefined): Promise<C
     },
   };
 }
-
-const SOURCES: Readonly<Record<string, string>> = { odoo: 'odoo', woocommerce: 'woo', json_local: 'feed' };
 
 /** The numbers of its invoices that wait because another system had them first. */
 function takenNumbers(kind: string, items: readonly LocalQueueItem[]): string[] {

@@ -22,6 +22,13 @@ export interface ConnectionRow {
   last_error?: string;
 }
 
+/** How a kind of connection is called in the invoices that come from it. */
+export const SOURCES: Readonly<Record<string, string>> = {
+  odoo: 'odoo',
+  woocommerce: 'woo',
+  json_local: 'feed',
+};
+
 /** One row for each kind and company. */
 export const KEY_CONNECT_CONNS = 'quorvalen_connect_conns';
 

@@ -4,7 +4,7 @@ import { type Fields, fieldsOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { asText } from '../../shared/text';
 import { originOf, storedCredentials } from './credentials';
-import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
+import { type ConnectionRow, KEY_CONNECT_CONNS, SOURCES } from './records';
 import { rowsOf } from './rows';
 
 /** A connection as the owner wants it: what he gave, and for the rest what is stored. */
@@ -33,8 +33,6 @@ interface ConnectionOptions {
   codes_from_internal_ref: boolean;
 }
 
-const SHORT_NAMES: Readonly<Record<string, string>> = { woo: 'woocommerce', feed: 'json_local' };
-
 /** `keysOf` gives the credentials that are stored. */
 export async function resolveSettings(
   params: Fields,
@@ -44,7 +42,7 @@ export async function resolveSettings(
   const rows = rowsOf(await storedRecord(KEY_CONNECT_CONNS), company);
   const byId = rows.find(({ id }) => id === params.id);
   const given = asText(params.kind) || byId?.kind || 'odoo';
-  const kind = SHORT_NAMES[given] ?? given;
+  const kind = Object.keys(SOURCES).find((name) => SOURCES[name] === given) ?? given;
   const saved = byId ?? rows.find((row) => row.kind === kind);
   const summary = fieldsOf(saved?.summary);
 

@@ -8,7 +8,7 @@ import type { WooConfig } from './orders';
 import { safeTaxRate } from './tax-rate';
 
 /** What was given back before the order was invoiced belongs to no invoice. */
-export const PARTLY_REFUNDED = 'ORDER_PARTLY_REFUNDED';
+const PARTLY_REFUNDED = 'ORDER_PARTLY_REFUNDED';
 
 /** When it was sold: any note on an order, years later too, counts as a change of it. */
 const DATES = ['date_completed_gmt', 'date_paid_gmt', 'date_created_gmt', 'date_modified_gmt'];

@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, listOf } from '../../shared/records';
+import { type Fields, fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { Fetch } from '../pull/ask-outside';
 import type { PulledItem } from '../pull/pulled-item';
@@ -15,7 +15,6 @@ export async function creditNotes(
   config: WooConfig,
   fetchFn?: Fetch,
 ): Promise<PulledItem[]> {
-  if (listOf(order.refunds).length === 0) return [];
   const answer = await pullRefunds(config, order.id, fetchFn);
   if (!answer.ok) throw new Error(answer.error);
   const refunds = answer.rows.toSorted((a, b) => Number(a.id) - Number(b.id));

@@ -1,10 +1,10 @@
+import { isPulled } from '../../queue/item';
 import type { Fields } from '../../shared/records';
 import { QUEUE_AD } from '../crypto/labels';
 import { copyName, sealedCopy } from '../server-copies';
 import type { LocalQueue } from './local-queue';
 import type { LocalQueueItem, LocalStatus } from './records';
 
-const CONNECTORS = ['odoo', 'woo', 'feed'];
 const OWN_SOURCES = ['excel', 'manual'];
 const AT_ONCE = 200;
 
@@ -51,8 +51,9 @@ async function copy(queue: LocalQueue, item: LocalQueueItem, uuidHash: readonly 
   await send(queue, coll, name, view, String(item.ver));
 }
 
-function entryOf({ source, doc_key, internal_id }: LocalQueueItem): { coll: string; name: string } {
-  return CONNECTORS.includes(source)
+function entryOf(item: LocalQueueItem): { coll: string; name: string } {
+  const { doc_key, internal_id } = item;
+  return isPulled(item)
     ? { coll: 'decisions', name: doc_key || internal_id }
     : { coll: 'queue', name: internal_id };
 }
@@ -60,7 +61,7 @@ function entryOf({ source, doc_key, internal_id }: LocalQueueItem): { coll: stri
 /** A pulled invoice is known to its source: only the owner's decision on it is worth keeping. */
 function syncView(item: LocalQueueItem, name: string): Fields {
   const { status, attempt, source, content_hash, doc_kind, document, problems } = item;
-  if (CONNECTORS.includes(source)) return { doc_key: name, content_hash, decision: status, attempt };
+  if (isPulled(item)) return { doc_key: name, content_hash, decision: status, attempt };
   if (!OWN_SOURCES.includes(source)) return { status, attempt };
   return {
     status,

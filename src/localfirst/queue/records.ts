@@ -24,6 +24,9 @@ export type LocalStatus =
   /** Whether it reached the portal is open. */
   | 'attention';
 
+/** Approved, and the portal doesn't have it yet. */
+export const UNDER_WAY: readonly LocalStatus[] = ['approved', 'signing', 'posting'];
+
 export interface LocalQueueItem {
   id: string;
   status: LocalStatus;

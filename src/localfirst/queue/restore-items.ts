@@ -1,4 +1,5 @@
 import { belongsTo, type Company } from '../../company/company';
+import { groupBy } from '../../shared/group-by';
 import type { LocalQueueItem } from './records';
 import { settledAmong } from './settled';
 import { loadItems, queueTurn, saveItems } from './store';
@@ -8,11 +9,7 @@ import { loadItems, queueTurn, saveItems } from './store';
  * is: it must neither be entered a second time nor come back as approved.
  */
 export async function restoreItems(items: readonly LocalQueueItem[], linked: Company): Promise<void> {
-  const companies = new Map<string, LocalQueueItem[]>();
-  for (const item of items) {
-    const owner = belongsTo(item, linked) ? linked.id : item.company_id!;
-    companies.set(owner, [...(companies.get(owner) ?? []), item]);
-  }
+  const companies = groupBy(items, (item) => (belongsTo(item, linked) ? linked.id : item.company_id!));
   for (const [id, own] of companies) await restoreOf(own, id === linked.id ? linked : { id, formerId: '' });
 }
 

@@ -10,12 +10,10 @@ import { sendSettings } from '../settings';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import { deviceQueue } from './device-queue';
 import { ensureConnectPollAlarm } from './poll-alarm';
-import type { LocalStatus } from './records';
+import { UNDER_WAY } from './records';
 import { clearTable, loadItems } from './store';
 
 /** Which invoice queue the worker is on. */
-
-const UNDER_WAY: readonly LocalStatus[] = ['approved', 'signing', 'posting'];
 
 let own: { adapter: LocalQueueAdapter; queue: InvoiceQueue } | null = null;
 

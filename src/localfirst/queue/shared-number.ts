@@ -1,12 +1,11 @@
+import { isPulled } from '../../queue/item';
 import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
 import type { LocalQueueItem } from './records';
 
 /** Two of the owner's systems may number their sales alike. Neither is the other's copy. */
 
-const PULLED = ['odoo', 'woo', 'feed'];
-
 export function isOtherSale(known: LocalQueueItem, fresh: LocalQueueItem): boolean {
-  return PULLED.includes(fresh.source) && known.source !== fresh.source && known.id !== fresh.id;
+  return isPulled(fresh) && known.source !== fresh.source && known.id !== fresh.id;
 }
 
 /** Never entered and not wanted: its number is free again. */
