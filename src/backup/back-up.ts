@@ -47,7 +47,7 @@ export async function autoBackup(
     async (lock): Promise<BackupResult> => {
       try {
         // Half of what a restore writes would stand on the server as the newest state.
-        if (isForced && !isOfRestore) await inRestoreTurn(async () => undefined);
+        if (isForced && !isOfRestore && (await isRestoring())) await inRestoreTurn(async () => undefined);
         if (isForced) return await makeSnapshot(reason, category, options);
         if (!lock || (await isRestoring())) return { ok: true, skipped: true, reason: 'BUSY' };
         if ((await storedRecord(KEY_AUTO_BACKUP)) === false)

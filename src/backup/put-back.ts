@@ -40,7 +40,8 @@ export async function applyRestoredPayload(
 /** Who made the snapshot, unless it was the company that is linked now: its rules may not act for this one. */
 async function otherCompany({ madeBy }: Partial<BackupPayload>): Promise<Company | null> {
   const account = await storedRecord(KEY_ACCOUNT);
-  return madeBy && account && !isSameCompany(madeBy, companyOf(account)) ? madeBy : null;
+  const isKnown = Boolean(account?.company_id || account?.email);
+  return madeBy && isKnown && !isSameCompany(madeBy, companyOf(account)) ? madeBy : null;
 }
 
 async function putBackLogins({ portalCred, sapCred }: Partial<BackupPayload>): Promise<boolean> {

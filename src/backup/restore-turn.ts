@@ -12,6 +12,8 @@ export function unlessRestoring<T>(task: () => Promise<T>): Promise<T | null> {
   ) as Promise<T | null>;
 }
 
+/** Only looks: whoever took the turn to find out would keep a restore from it. */
 export async function isRestoring(): Promise<boolean> {
-  return (await unlessRestoring(async () => true)) === null;
+  const { held = [] } = await navigator.locks.query();
+  return held.some(({ name }) => name === LOCK);
 }

@@ -27,9 +27,14 @@ async function request<T>(
   }
 }
 
+async function query() {
+  const held = [...holders].flatMap(([name, present]) => present.map(({ mode }) => ({ name, mode })));
+  return { held };
+}
+
 /** As when the page ends that holds them. */
 export function loseLocks(): void {
   holders.clear();
 }
 
-Object.defineProperty(globalThis, 'navigator', { value: { locks: { request } }, configurable: true });
+Object.defineProperty(globalThis, 'navigator', { value: { locks: { request, query } }, configurable: true });
