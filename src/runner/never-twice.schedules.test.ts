@@ -12,27 +12,27 @@ vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
  * order. What came of it is judged from outside: by the portal's own records.
  */
 
-/** What happens at one write or request of a run: the nth whose name has this in it. */
-const aTrouble = fc.record({
-  at: fc.constantFrom(
-    '',
-    'write',
-    'write quorvalen_submitted',
-    'write quorvalen_local_queue',
-    '/account/',
-    'POST /api/v1/documentsubmissions',
-    'GET /api/v1/documents/recent',
-  ),
-  nth: fc.integer({ min: 1, max: 12 }),
-  kind: fc.constantFrom(
-    'fails',
-    'answer lost',
-    'worker ends before',
-    'worker ends after',
-    'other device runs',
-    'time passes',
-  ),
-});
+/** Writes and requests of a run by what their names hold, and how many of them it makes at the most. */
+const PLACES = [
+  ['write', 30],
+  ['write quorvalen_submitted', 4],
+  ['write quorvalen_local_queue', 8],
+  ['/account/', 12],
+  ['POST /api/v1/documentsubmissions', 1],
+  ['GET /api/v1/documents/recent', 4],
+] as const;
+const aPlace = fc.oneof(
+  ...PLACES.map(([at, most]) => fc.record({ at: fc.constant(at), nth: fc.integer({ min: 1, max: most }) })),
+);
+const aKind = fc.constantFrom(
+  'fails' as const,
+  'answer lost' as const,
+  'worker ends before' as const,
+  'worker ends after' as const,
+  'other device runs' as const,
+  'time passes' as const,
+);
+const aTrouble = fc.tuple(aPlace, aKind).map(([place, kind]) => ({ ...place, kind }));
 
 const device = fc.nat(1);
 const doing = <Name extends string>(name: Name) => fc.constant(name);

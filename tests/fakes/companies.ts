@@ -49,7 +49,7 @@ abstract class Company<Kind extends Device> {
   async open() {
     const first = await this.start(fakeRunWorld());
     this.devices = [first, await this.start(worldOfSecond(first))];
-    this.portal.sent.verdict = 'Valid';
+    Object.assign(this.portal.sent, { verdict: 'Valid', lagMs: 15 * MINUTE });
     await this.fill();
   }
 

@@ -36,6 +36,7 @@ export async function startDevice(world: RunWorld): Promise<Device> {
   const { usePlatform } = await import('../../src/shared/platform');
   const { clearHalt } = await import('../../src/core/sign-gate/clear-halt');
   const { runCycle, isRunBusy } = await import('../../src/runner/cycle/cycle');
+  const { qSync } = await import('../../src/queue/sync');
   const { settleAttention } = await import('../../src/runner/attention');
   const { storage } = world.platform;
   const { local } = storage;
@@ -54,6 +55,8 @@ export async function startDevice(world: RunWorld): Promise<Device> {
     async run(trigger = 'manual') {
       // The owner has looked at the token.
       if ('quorvalen_halted' in local.records) await clearHalt();
+      // As every five minutes.
+      if (trigger === 'feed') await qSync();
       return runCycle(trigger);
     },
     lost() {
