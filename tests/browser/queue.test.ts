@@ -186,6 +186,15 @@ test('a late answer leaves alone what the owner corrects by then', async () => {
   expect(await page.locator('#inv-edit-err').textContent()).toBe('');
 });
 
+test('a run that lacks the point of sale leads to its field', async () => {
+  const page = await openQueue({ quorvalen_q_items: invoices(1, [{ status: 'approved' }]) });
+  await browser.store({
+    quorvalen_run: { phase: 'blocked', code: 'POS_NOT_CONFIGURED', text: 'سجّل السيريال' },
+  });
+  await page.locator('#run-card').getByRole('button', { name: 'اكتب السيريال' }).click();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('cx-pos-serial');
+});
+
 test('a run that waits for the PIN gets the focus once; later news leave the owner where he works', async () => {
   const items = invoices(60, [VALID]);
   const page = await openQueue({ quorvalen_q_items: items });

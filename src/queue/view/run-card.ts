@@ -1,7 +1,7 @@
 import { blockActions } from '../../core/account/broadcast-view';
 import { followBroadcasts } from '../../core/account/view/follow-broadcasts';
 import { followArmedPin } from '../../core/sign-gate/view/armed-pin';
-import { BUTTONS, followObstacle, type ShownObstacle } from '../../portal/view/ready-strip';
+import { followObstacle, type ShownObstacle } from '../../portal/view/ready-strip';
 import { noteLine } from '../../shared/view/field';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { pill } from '../../shared/view/pill';
@@ -12,6 +12,7 @@ import { KEY_RUN, type RunPhase } from '../../submissions/records';
 import { KEY_MODE } from '../records';
 import { type RunCardView, runView } from '../run-view';
 import { itemsOf, type QueueRecords } from '../table';
+import { runHelp } from './run-help';
 import './run-card.css';
 
 const PIN_SAVED = 'اتحفظ الرقم السري ✓ — بنكمّل الإدخال دلوقتي';
@@ -100,7 +101,9 @@ export function createRunCard(region: HTMLElement): RunCard {
     </div>
     <div class="run-step">${button}</div>`;
 
-  const face = ({ pill: state, text, issuer, button, progress, pin: needsPin }: RunCardView) => html`
+  const face = ({ pill: state, text, issuer, button, progress, pin: needsPin }: RunCardView) => {
+    const help = runHelp(records[KEY_RUN] ?? {}, obstacle);
+    return html`
     <div class="run-state">
       <span id="run-pill">${pill(state.text, state.tone)}</span>
       <p id="run-text" role="status">${text}</p>
@@ -110,12 +113,12 @@ export function createRunCard(region: HTMLElement): RunCard {
       <button
         type="button"
         id="run-now"
-        class=${button?.primary ? 'primary' : nothing}
+        class=${button?.primary && help === nothing ? 'primary' : nothing}
         ?hidden=${!button}
         ?disabled=${isBlocked}
         @click=${button?.confirms ? () => send('run-for-company') : start}
       >${button?.text}</button>
-      ${helpWithWait()}
+      ${help}
     </div>
     ${
       progress
@@ -127,16 +130,11 @@ export function createRunCard(region: HTMLElement): RunCard {
     }
     ${noteLine({ id: 'run-pin-ok', text: confirmation, tone: confirmation === PIN_SAVED ? 'ok' : 'muted' })}
     ${issuer ? html`<p id="run-issuer" class="note">${issuer}</p>` : nothing}`;
+  };
 
   /** One that a stopped run had begun with is entered by the next. */
   const hasApproved = () =>
     Object.values(itemsOf(records)).some(({ status }) => status === 'approved' || status === 'signing');
-  /** The run goes on by itself once the owner has done what it waits for, whatever else is in the way. */
-  const helpWithWait = () => {
-    const phase = records[KEY_RUN]?.phase;
-    if (phase === 'waiting_login' && obstacle) return BUTTONS['open-portal']();
-    return phase === 'waiting_token' && obstacle?.help !== 'open-portal' ? obstacle?.button : nothing;
-  };
   const start = () => {
     if (!hasApproved()) confirm(NOTHING_APPROVED);
     paint();

@@ -1,0 +1,40 @@
+import { openDeviceDrawer } from '../../navigation/view/device-drawer';
+import { open } from '../../navigation/view/router';
+import { BUTTONS, type ShownObstacle } from '../../portal/view/ready-strip';
+import { ACCOUNT_PAGES } from '../../shared/settings';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import type { RunRecord } from '../../submissions/records';
+
+const POINT_OF_SALE = button('اكتب السيريال', () => {
+  open('settings');
+  document.getElementById('cx-pos-serial')?.focus();
+});
+const AUTO_LOGIN = button('راجع الدخول التلقائي', () => {
+  openDeviceDrawer();
+  document.getElementById('portal-login-card')?.scrollIntoView();
+});
+
+/** Where a stop names another place than this card, its button leads there. */
+const PLACES = new Map<string | undefined, TemplateResult>([
+  ['POS_NOT_CONFIGURED', POINT_OF_SALE],
+  ['RECEIPT_CHAIN_REFUSED', POINT_OF_SALE],
+  ['AUTO_LOGIN_FAILED', AUTO_LOGIN],
+  ['AUTO_LOGIN_NO_PERM', AUTO_LOGIN],
+  [
+    'ISSUER_NOT_BOUND',
+    html`<a class="button primary" href=${ACCOUNT_PAGES.suite} target="_blank" rel="noopener">افتح صفحة الحساب</a>`,
+  ],
+]);
+
+/** The button for what the run waits for, whatever else is in the way. */
+export function runHelp({ phase, code }: RunRecord, obstacle: ShownObstacle | null) {
+  const place = PLACES.get(code);
+  if (place && (phase === 'blocked' || phase === 'waiting_login')) return place;
+  if (phase === 'waiting_login' && obstacle) return BUTTONS['open-portal']();
+  if (phase === 'waiting_token' && obstacle && obstacle.help !== 'open-portal') return obstacle.button;
+  return nothing;
+}
+
+function button(text: string, press: () => void): TemplateResult {
+  return html`<button type="button" class="primary" @click=${press}>${text}</button>`;
+}
