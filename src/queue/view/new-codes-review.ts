@@ -7,6 +7,7 @@ import { counted, ITEMS } from '../../shared/arabic-count';
 import { TAX_PORTAL } from '../../shared/settings';
 import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
 import { noteLine } from '../../shared/view/field';
+import { keepingFocus } from '../../shared/view/keep-focus';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { errorText, send } from '../../shared/view/send';
@@ -176,7 +177,7 @@ export function createNewCodesReview(paint: () => void) {
             id="unmapped-auto-send"
             class="primary"
             ?disabled=${sending || count === 0}
-            @click=${register}
+            @click=${keepingFocus(register)}
           >تسجيل المختار على البوابة (${count})</button>`,
       });
     },

@@ -7,3 +7,12 @@ export function keepFocus(place: Element | null | undefined): void {
     place.focus({ preventScroll: true });
   }
 }
+
+/** The same for a whole step, which disables the control that it was started from while it works. */
+export function keepingFocus<Given extends unknown[]>(step: (...given: Given) => Promise<unknown>) {
+  return async (...given: Given): Promise<void> => {
+    const pressed = document.activeElement;
+    await step(...given);
+    keepFocus(pressed);
+  };
+}

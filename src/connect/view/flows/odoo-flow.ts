@@ -1,6 +1,7 @@
 import { enter } from '../../../navigation/view/router';
 import { asText } from '../../../shared/text';
 import { icon } from '../../../shared/view/icon';
+import { keepingFocus } from '../../../shared/view/keep-focus';
 import { html, show, type TemplateResult } from '../../../shared/view/render';
 import { formControls } from '../form-controls';
 import type { Panel } from '../panel';
@@ -45,7 +46,7 @@ export function createOdooFlow(): Panel {
     novalidate
     @submit=${(event: Event) => {
       event.preventDefault();
-      void setup.save();
+      void keepingFocus(() => setup.save())();
     }}
   >
     ${server()} ${choices()}
@@ -77,7 +78,7 @@ export function createOdooFlow(): Panel {
       note: { id: 'cx-odoo-key-hint', text: keyHint(setup) },
     })}
     <div class="row flow-wide">
-      <button type="button" id="cx-odoo-test" ?disabled=${setup.busy !== null} @click=${() => setup.test()}>
+      <button type="button" id="cx-odoo-test" ?disabled=${setup.busy !== null} @click=${keepingFocus(() => setup.test())}>
         ${icon('plug')}<span id="cx-odoo-test-label"
           >${setup.busy === 'test' ? 'بنختبر الاتصال…' : 'اختبر الاتصال'}</span
         >

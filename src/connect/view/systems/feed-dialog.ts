@@ -1,6 +1,7 @@
 import { type Fields, fieldsOf } from '../../../shared/records';
 import { asText } from '../../../shared/text';
 import { closeDialog, dialog, openDialog } from '../../../shared/view/dialog';
+import { keepingFocus } from '../../../shared/view/keep-focus';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { errorText } from '../../error-texts';
 import { kindMeta } from '../../systems';
@@ -56,7 +57,7 @@ export function createFeedDialog(repaint: () => void): { open(): void; template(
       dialog({
         id: ID,
         title: kindMeta('json_local').name,
-        body: html`<form id="cx-feed-form" class="feed-form" novalidate @submit=${save}>
+        body: html`<form id="cx-feed-form" class="feed-form" novalidate @submit=${keepingFocus(save)}>
           ${text('url', 'cx-feed-url', 'رابط البرنامج', {
             type: 'url',
             placeholder: 'http://127.0.0.1:8080/invoices',

@@ -1,3 +1,4 @@
+import { keepingFocus } from '../../../shared/view/keep-focus';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { reportStats } from '../../upload/mapping-view';
 import type { UploadActions, UploadState } from './upload-state';
@@ -28,7 +29,7 @@ export function commitBox(
       <p id="cx-commit-line">${line}</p>
     </div>
     <div class="row">
-      <button type="button" id="cx-commit-go" class="primary" ?disabled=${busy} @click=${commit}>${go}</button>
+      <button type="button" id="cx-commit-go" class="primary" ?disabled=${busy} @click=${keepingFocus(commit)}>${go}</button>
       <button
         type="button"
         id="cx-commit-back"

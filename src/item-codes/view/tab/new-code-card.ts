@@ -5,6 +5,7 @@ import { outsideLink } from '../../../navigation/view/links';
 import { TAX_PORTAL } from '../../../shared/settings';
 import { cardHead } from '../../../shared/view/card';
 import { field, noteLine } from '../../../shared/view/field';
+import { keepingFocus } from '../../../shared/view/keep-focus';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { createClassification } from './classification';
 import type { CodesState } from './codes-state';
@@ -53,7 +54,7 @@ function form(newCode: NewCode): TemplateResult {
     aria-labelledby="cx-man-form-title"
     @submit=${(event: SubmitEvent) => {
       event.preventDefault();
-      void newCode.register();
+      void keepingFocus(() => newCode.register())();
     }}
   >
     <h3 id="cx-man-form-title">بيانات الصنف الجديد</h3>
@@ -87,7 +88,7 @@ function form(newCode: NewCode): TemplateResult {
         type="button"
         id="cx-man-verify-brick"
         ?disabled=${newCode.busy === 'verify'}
-        @click=${() => newCode.verify()}
+        @click=${keepingFocus(() => newCode.verify())}
       >تحقق على البوابة</button>
     </div>
     ${text('name_ar', 'cx-man-name-ar', 'اسم الصنف بالعربي', 'مثال: استضافة مواقع شهرية')}

@@ -2,7 +2,7 @@ import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { quietly } from '../../../shared/quietly';
 import { noteLine } from '../../../shared/view/field';
 import { icon } from '../../../shared/view/icon';
-import { keepFocus } from '../../../shared/view/keep-focus';
+import { keepingFocus } from '../../../shared/view/keep-focus';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
 import { type PortalRow, portalRows } from '../../portal-rows';
@@ -41,11 +41,7 @@ export function createPortalRead(state: CodesState) {
     });
   };
 
-  const press = async (thenShowThem: boolean) => {
-    const pressed = document.activeElement;
-    await read(thenShowThem);
-    keepFocus(pressed);
-  };
+  const press = keepingFocus(read);
 
   return {
     /** One of the buttons that start a read; all of them wait for the one under way. */

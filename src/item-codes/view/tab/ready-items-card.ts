@@ -4,6 +4,7 @@ import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { quietly } from '../../../shared/quietly';
 import { cardHead } from '../../../shared/view/card';
 import { field, noteLine } from '../../../shared/view/field';
+import { keepingFocus } from '../../../shared/view/keep-focus';
 import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
@@ -97,7 +98,7 @@ export function createReadyItems(state: CodesState) {
             : nothing
         }
         <div class="codes-actions ready-actions">
-          <button type="button" id="cx-preset-register" class=${state.ticked.size ? 'primary' : nothing} ?disabled=${registering} @click=${register}>
+          <button type="button" id="cx-preset-register" class=${state.ticked.size ? 'primary' : nothing} ?disabled=${registering} @click=${keepingFocus(register)}>
             سجّل المختار تلقائياً على بوابة الضرائب${state.ticked.size ? html` <bdi>(${state.ticked.size})</bdi>` : nothing}
           </button>
           <button type="button" id="cx-preset-select-all" @click=${() => tickAll(free)}>اختار الكل</button>
