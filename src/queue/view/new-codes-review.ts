@@ -7,7 +7,7 @@ import { counted, ITEMS } from '../../shared/arabic-count';
 import { TAX_PORTAL } from '../../shared/settings';
 import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
 import { noteLine } from '../../shared/view/field';
-import { keepingFocus } from '../../shared/view/keep-focus';
+import { keepFocus, keepingFocus } from '../../shared/view/keep-focus';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { errorText, send } from '../../shared/view/send';
@@ -60,6 +60,8 @@ export function createNewCodesReview(paint: () => void) {
     const held = await send('local-item-code-op', { op: 'hold', code: '' });
     say('', 'ready');
     closeDialog(DIALOG);
+    // The banner that it was opened from has gone with the last new item.
+    keepFocus(document.querySelector('#q-filters [aria-pressed="true"]'));
     if (!held?.ok)
       announce(
         `تم إرسال ${counted(count, ITEMS)} لبوابة الضرائب، بس مقدرناش نعلّق الفواتير (${errorText(held)}).`,
