@@ -3,6 +3,10 @@ export interface Choice {
   text: string;
 }
 
+export function choicesOf(texts: readonly (readonly [value: string, text: string])[]): Choice[] {
+  return texts.map(([value, text]) => ({ value, text }));
+}
+
 /** A choice field: what is chosen is always among the choices, so that saving never changes it. */
 export interface ChoiceField {
   chosen: string;

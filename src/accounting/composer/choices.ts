@@ -1,15 +1,13 @@
-import type { Choice } from '../../shared/choice';
+import { choicesOf } from '../../shared/choice';
 
 /** What the form of a manual document offers. */
-const choices = (texts: readonly (readonly [value: string, text: string])[]): readonly Choice[] =>
-  texts.map(([value, text]) => ({ value, text }));
 
-export const DIRECTIONS = choices([
+export const DIRECTIONS = choicesOf([
   ['sale', 'مبيعات (صادرة)'],
   ['purchase', 'مشتريات / استيراد (واردة)'],
 ]);
 
-export const KINDS = choices([
+export const KINDS = choicesOf([
   ['invoice', 'فاتورة'],
   ['customs', 'إذن إفراج جمركي (استيراد — DOC_TYP 4)'],
   ['credit', 'إشعار دائن / خصم (DOC_TYP 3)'],
@@ -18,7 +16,7 @@ export const KINDS = choices([
 ]);
 
 /** The core-taxation portal's codes for its upload sheets. */
-export const SAP_DOC_TYPES = choices([
+export const SAP_DOC_TYPES = choicesOf([
   ['', 'تلقائي ذكي حسب الطرف'],
   ['1', '1 — فاتورة شركة (B2B)'],
   ['5', '5 — مستهلك نهائي محلي (B2C)'],
@@ -30,13 +28,13 @@ export const SAP_DOC_TYPES = choices([
   ['2', '2 — إشعار إضافة'],
 ]);
 
-export const PRICE_MODES = choices([
+export const PRICE_MODES = choicesOf([
   ['exclusive', 'غير شامل الضريبة (الضريبة تُضاف)'],
   ['inclusive', 'شامل الضريبة (يُفصل الصافي والضريبة آلياً)'],
 ]);
 
 /** Tax type, subtype and rate. */
-export const TAXES = choices([
+export const TAXES = choicesOf([
   ['T1:V009:14', 'ق.م.ض عام 14% (T1/V009)'],
   ['T1:V010:5', 'آلات ومعدات 5% (T1/V010)'],
   ['T1:V001:0', 'تصدير 0% (T1/V001)'],
@@ -47,20 +45,20 @@ export const TAXES = choices([
 ]);
 
 /** In percent. */
-export const WITHHOLDING = choices([
+export const WITHHOLDING = choicesOf([
   ['0', 'بدون خصم منبع (0%)'],
   ['1', '1% توريدات ومقاولات'],
   ['3', '3% خدمات'],
   ['5', '5% مهن حرة / عمولات'],
 ]);
 
-export const PAYMENT_STATUSES = choices([
+export const PAYMENT_STATUSES = choicesOf([
   ['unpaid', 'آجل (غير مسدد بعد)'],
   ['paid', 'مدفوع بالكامل ✓'],
   ['partial', 'مدفوع جزئياً'],
 ]);
 
-export const PAYMENT_METHODS = choices([
+export const PAYMENT_METHODS = choicesOf([
   ['bank', 'تحويل بنكي'],
   ['cash', 'نقدي'],
   ['cheque', 'شيك'],

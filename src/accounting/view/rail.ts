@@ -3,6 +3,7 @@ import { positionToday } from '../../core-taxation/view/position-of';
 import { icon } from '../../shared/view/icon';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { typed } from '../../shared/view/typed-field';
 import { NO_NUMBER } from '../companies';
 import type { CompanyEntry } from '../records';
 import type { TabId } from '../tabs';
@@ -59,7 +60,7 @@ function companySwitch(): TemplateResult {
     <select
       id="acc-company-select"
       aria-label="اختر الشركة"
-      @change=${({ currentTarget }: Event) => openCompany((currentTarget as HTMLSelectElement).value)}
+      @change=${typed(openCompany)}
     >${companies.map((company) => companyOption(company, company.rin === rin))}</select>
   </div>`;
 }

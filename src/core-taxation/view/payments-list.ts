@@ -3,7 +3,9 @@ import { ltr } from '../../accounting/view/parts/keys';
 import { figure, money } from '../../accounting/view/parts/money';
 import { party, table } from '../../accounting/view/parts/table';
 import type { Work } from '../../accounting/view/work';
+import { choicesOf } from '../../shared/choice';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { selectInput } from '../../shared/view/typed-field';
 import { compareText } from '../../tax-engine/reading';
 import {
   type SapAccountYear,
@@ -157,7 +159,7 @@ function cashPayments(work: Work, snapshot: SapSnapshot, year: string): Template
       (shownYear === 'all' || payment.year === shownYear),
   );
   return html`<div class="acc-bar">
-      ${select(
+      ${filter(
         'acc-sap-pay-group-filter',
         'الوعاء الضريبي',
         'كل الأوعية الضريبية',
@@ -168,7 +170,7 @@ function cashPayments(work: Work, snapshot: SapSnapshot, year: string): Template
           work.repaint();
         },
       )}
-      ${select('acc-sap-pay-year-filter', 'السنة', 'كل السنوات', years, shownYear, (value) =>
+      ${filter('acc-sap-pay-year-filter', 'السنة', 'كل السنوات', years, shownYear, (value) =>
         work.choosePeriod(`sapyear:${value}`),
       )}
     </div>
@@ -183,7 +185,7 @@ function cashPayments(work: Work, snapshot: SapSnapshot, year: string): Template
     }</div>`;
 }
 
-function select(
+function filter(
   id: string,
   label: string,
   all: string,
@@ -191,11 +193,8 @@ function select(
   chosen: string,
   choose: (value: string) => void,
 ): TemplateResult {
-  return html`<select id=${id} aria-label=${label} @change=${({ currentTarget }: Event) =>
-    choose((currentTarget as HTMLSelectElement).value)}>
-    <option value="all" .selected=${chosen === 'all'}>${all}</option>
-    ${values.map((value) => html`<option value=${value} .selected=${value === chosen}>${value}</option>`)}
-  </select>`;
+  const choices = choicesOf([['all', all], ...values.map((value) => [value, value] as const)]);
+  return selectInput(id, choices, chosen, choose, label);
 }
 
 function paymentTable(payments: readonly SapInvoiceRow[]): TemplateResult {

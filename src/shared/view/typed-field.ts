@@ -73,8 +73,19 @@ export function selectField(
   return field({
     id,
     label,
-    control: html`<select id=${id} @change=${typed(change)}>
-      ${choices.map(({ value, text }) => html`<option value=${value} .selected=${live(value === chosen)}>${text}</option>`)}
-    </select>`,
+    control: selectInput(id, choices, chosen, change),
   });
+}
+
+/** `label` is for one without a visible label. */
+export function selectInput(
+  id: string,
+  choices: readonly Choice[],
+  chosen: string,
+  change: (value: string) => unknown,
+  label?: string,
+): TemplateResult {
+  return html`<select id=${id} aria-label=${label ?? nothing} @change=${typed(change)}>
+    ${choices.map(({ value, text }) => html`<option value=${value} .selected=${live(value === chosen)}>${text}</option>`)}
+  </select>`;
 }

@@ -1,6 +1,6 @@
-import { live } from 'lit-html/directives/live.js';
-import { field } from '../../../shared/view/field';
+import { type Choice, choicesOf } from '../../../shared/choice';
 import { html, type TemplateResult } from '../../../shared/view/render';
+import { selectField } from '../../../shared/view/typed-field';
 import { yearChoices } from '../../period/choices';
 import type { AccountingPrefs } from '../../preferences';
 import { changeSettings } from '../settings/change-settings';
@@ -8,20 +8,18 @@ import type { Work } from '../work';
 import { calibrationNote } from './calibration-note';
 import { figureSetting } from './figure-setting';
 
-type Options = readonly (readonly [value: string, text: string])[];
-
-const ENTITIES: Options = [
+const ENTITIES = choicesOf([
   ['corp_106', 'نموذج 106 — شركة أموال/أشخاص (حسابات منتظمة 22.5%)'],
   ['corp_102', 'نموذج 102 — شركة غير مؤيدة بحسابات (22.5%)'],
   ['natural_105', 'نموذج 105 — شخص طبيعي/مهني (حسابات منتظمة)'],
   ['natural_101', 'نموذج 101 — شخص طبيعي/مهني (غير مؤيد بحسابات)'],
-];
+]);
 
-const METHODS: Options = [
+const METHODS = choicesOf([
   ['gross_margin_307', 'نسبة مجمل ربح تقديرية (جدول 5A بند 307)'],
   ['prof_10pct_510', 'مهن حرة وغير تجارية (خصم 10% بند 510)'],
   ['books', 'صافي الربح الفعلي (مبيعات − مشتريات ومصروفات)'],
-];
+]);
 
 /** What the year's tax rests on besides the books: the company's form, how its profit is found, earlier losses. */
 export function basis(work: Work) {
@@ -49,29 +47,11 @@ export function basis(work: Work) {
     const { entityType, profitMethod } = prefs();
     const isForm101 = entityType === 'natural_101';
     // The core-taxation portal may have named another method, which counts as the books.
-    const method = METHODS.some(([known]) => known === profitMethod) ? profitMethod : 'books';
+    const method = METHODS.some(({ value }) => value === profitMethod) ? profitMethod : 'books';
     return html`<section class="card acc-basis" aria-label="أساس حساب الإقرار">
-      ${field({
-        id: 'acc-annual-year',
-        label: 'السنة المالية',
-        control: select('acc-annual-year', yearsOf(work), work.periods.annualYear, (year) =>
-          work.choosePeriod(`annyear:${year}`),
-        ),
-      })}
-      ${field({
-        id: 'acc-entity-type',
-        label: 'النموذج والكيان',
-        control: select('acc-entity-type', ENTITIES, entityType, (chosen) =>
-          change({ entityType: chosen }, true),
-        ),
-      })}
-      <div id="acc-annual-method-wrap" ?hidden=${!isForm101}>${field({
-        id: 'acc-annual-profit-method',
-        label: 'طريقة المحاسبة في نموذج 101:',
-        control: select('acc-annual-profit-method', METHODS, method, (chosen) =>
-          change({ profitMethod: chosen }, true),
-        ),
-      })}</div>
+      ${selectField('acc-annual-year', 'السنة المالية', yearsOf(work), work.periods.annualYear, (year) => work.choosePeriod(`annyear:${year}`))}
+      ${selectField('acc-entity-type', 'النموذج والكيان', ENTITIES, entityType, (chosen) => change({ entityType: chosen }, true))}
+      <div id="acc-annual-method-wrap" ?hidden=${!isForm101}>${selectField('acc-annual-profit-method', 'طريقة المحاسبة في نموذج 101:', METHODS, method, (chosen) => change({ profitMethod: chosen }, true))}</div>
       <div id="acc-annual-rate-wrap" ?hidden=${!isForm101 || method !== 'gross_margin_307'}>${grossRate()}</div>
       ${priorLoss()}${calibrationNote(work)}
     </section>`;
@@ -83,15 +63,8 @@ export function basis(work: Work) {
   };
 }
 
-function yearsOf(work: Work): Options {
+function yearsOf(work: Work): Choice[] {
   const { outline, records } = work.books;
   const years = new Set([...yearChoices(outline, records.sapSnapshot), work.periods.annualYear]);
-  return [...years].map((year) => [year, year]);
-}
-
-function select(id: string, options: Options, chosen: string, choose: (value: string) => unknown) {
-  return html`<select
-    id=${id}
-    @change=${({ currentTarget }: Event) => choose((currentTarget as HTMLSelectElement).value)}
-  >${options.map(([value, text]) => html`<option value=${value} .selected=${live(value === chosen)}>${text}</option>`)}</select>`;
+  return choicesOf([...years].map((year) => [year, year]));
 }

@@ -1,6 +1,7 @@
-import { live } from 'lit-html/directives/live.js';
+import { choicesOf } from '../../../shared/choice';
 import { cardHead } from '../../../shared/view/card';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { selectInput, typed } from '../../../shared/view/typed-field';
 import type { PartyFigures, PartyFilter } from '../../figures/parties';
 import { choice } from '../parts/choice';
 import { figures } from '../parts/figures';
@@ -14,7 +15,11 @@ import { statementTable } from './statement-table';
 
 const SCOPES = { period: 'الفترة المختارة', all: 'كل السنوات (تراكمي)' };
 const SIDES = { all: 'الكل', customer: 'العملاء', supplier: 'الموردون' };
-const BALANCES = { all: 'كل الأرصدة', open: 'أرصدة مفتوحة فقط', settled: 'مسددة بالكامل' };
+const BALANCES = choicesOf([
+  ['all', 'كل الأرصدة'],
+  ['open', 'أرصدة مفتوحة فقط'],
+  ['settled', 'مسددة بالكامل'],
+]);
 
 /** What customers owe and suppliers are owed, and the payments between them. */
 export function parties(work: Work) {
@@ -41,14 +46,15 @@ export function parties(work: Work) {
       aria-label="بحث في العملاء والموردين"
       placeholder="ابحث باسم العميل أو المورد أو الرقم الضريبي…"
       .value=${filter.q}
-      @input=${({ currentTarget }: Event) => set({ q: (currentTarget as HTMLInputElement).value })}
+      @input=${typed((q) => set({ q }))}
     />
-    <select
-      id="acc-books-bal-filter"
-      aria-label="تصفية الرصيد"
-      @change=${({ currentTarget }: Event) =>
-        set({ balance: (currentTarget as HTMLSelectElement).value as PartyFilter['balance'] })}
-    >${Object.entries(BALANCES).map(([value, text]) => html`<option value=${value} .selected=${live(value === filter.balance)}>${text}</option>`)}</select>
+    ${selectInput(
+      'acc-books-bal-filter',
+      BALANCES,
+      filter.balance,
+      (balance) => set({ balance: balance as PartyFilter['balance'] }),
+      'تصفية الرصيد',
+    )}
     ${payment.button()}
   </div>`;
 

@@ -1,7 +1,8 @@
-import { live } from 'lit-html/directives/live.js';
+import { choicesOf } from '../../../shared/choice';
 import { cardHead } from '../../../shared/view/card';
 import { emptyState } from '../../../shared/view/empty-state';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { selectInput, typed } from '../../../shared/view/typed-field';
 import type { LedgerStatuses } from '../../figures/ledger';
 import { openComposer } from '../composer/composer';
 import { openDocument } from '../document/document-drawer';
@@ -29,25 +30,22 @@ export const ledger: CreateTab = (work) => {
     filters[name] = value;
     work.repaint();
   };
-  const typed = (name: keyof typeof filters) => (event: Event) =>
-    set(name, (event.currentTarget as HTMLInputElement | HTMLSelectElement).value);
-  const search = (event: Event) => {
+  const search = typed((q) => {
     clearTimeout(typing);
     typing = setTimeout(() => {
       typing = undefined;
       work.repaint();
     }, PAUSE_MS);
-    typed('q')(event);
-  };
-  const select = (
-    name: 'source' | 'kind' | 'status',
-    label: string,
-    options: Record<string, string>,
-  ) => html`<select
-    id="acc-ledger-${name}"
-    aria-label=${label}
-    @change=${typed(name)}
-  >${Object.entries(options).map(([value, text]) => html`<option value=${value} .selected=${live(value === filters[name])}>${text}</option>`)}</select>`;
+    set('q', q);
+  });
+  const select = (name: 'source' | 'kind' | 'status', label: string, options: Record<string, string>) =>
+    selectInput(
+      `acc-ledger-${name}`,
+      choicesOf(Object.entries(options)),
+      filters[name],
+      (value) => set(name, value),
+      label,
+    );
 
   const add = () => openComposer(work);
   const addButton = html`<button type="button" id="acc-manual-add-btn" class="primary" @click=${add}>+ إضافة فاتورة يدوية / استيراد</button>`;

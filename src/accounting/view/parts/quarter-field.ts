@@ -1,5 +1,6 @@
-import { live } from 'lit-html/directives/live.js';
-import { html, type TemplateResult } from '../../../shared/view/render';
+import { choicesOf } from '../../../shared/choice';
+import type { TemplateResult } from '../../../shared/view/render';
+import { selectInput } from '../../../shared/view/typed-field';
 import { quarterChoices, yearChoices } from '../../period/choices';
 import { quarterLabel } from '../../period/selector';
 import type { Work } from '../work';
@@ -16,9 +17,6 @@ interface QuarterField {
 export function quarterField(work: Work, { id, label, unit, chosen }: QuarterField): TemplateResult {
   const { outline, records } = work.books;
   const quarters = new Set([...quarterChoices(yearChoices(outline, records.sapSnapshot)), chosen]);
-  return html`<select
-    id=${id}
-    aria-label=${label}
-    @change=${({ currentTarget }: Event) => work.choosePeriod(`${unit}:${(currentTarget as HTMLSelectElement).value}`)}
-  >${[...quarters].map((key) => html`<option value=${key} .selected=${live(key === chosen)}>${quarterLabel(key)}</option>`)}</select>`;
+  const choices = choicesOf([...quarters].map((key) => [key, quarterLabel(key)]));
+  return selectInput(id, choices, chosen, (key) => work.choosePeriod(`${unit}:${key}`), label);
 }

@@ -1,7 +1,9 @@
 import { live } from 'lit-html/directives/live.js';
 import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/party-memory';
+import { choicesOf } from '../../../shared/choice';
 import { cardHead } from '../../../shared/view/card';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { selectInput, typed } from '../../../shared/view/typed-field';
 import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../../preferences';
 import { scheduleLine, scheduleSelect } from '../sync/schedule';
 import type { CreateTab } from '../work';
@@ -16,6 +18,11 @@ const INTERVALS = {
   1440: 'مرة واحدة يومياً',
   0: 'يدوي فقط (عند الضغط على مزامنة)',
 };
+
+const RHYTHMS = choicesOf([
+  ['monthly', 'شهري (النظام العادي)'],
+  ['quarterly', 'ربع سنوي (قانون 6 لسنة 2025 للمشروعات حتى 20 مليون)'],
+]);
 
 /** How the company's figures are worked out, and the proof of whose they are. */
 export const settings: CreateTab = (work) => {
@@ -45,14 +52,9 @@ export const settings: CreateTab = (work) => {
         ${setting(
           'acc-vat-freq-select',
           'دورية إقرار ضريبة القيمة المضافة (نموذج 10)',
-          html`<select
-            id="acc-vat-freq-select"
-            @change=${({ currentTarget }: Event) =>
-              set({ vatFrequency: (currentTarget as HTMLSelectElement).value as 'monthly' | 'quarterly' })}
-          >
-            <option value="monthly" .selected=${live(vatFrequency !== 'quarterly')}>شهري (النظام العادي)</option>
-            <option value="quarterly" .selected=${live(vatFrequency === 'quarterly')}>ربع سنوي (قانون 6 لسنة 2025 للمشروعات حتى 20 مليون)</option>
-          </select>`,
+          selectInput('acc-vat-freq-select', RHYTHMS, vatFrequency, (rhythm) =>
+            set({ vatFrequency: rhythm as typeof vatFrequency }),
+          ),
         )}
         ${setting(
           'acc-default-b2c-addr',
@@ -62,10 +64,7 @@ export const settings: CreateTab = (work) => {
             maxlength=${LONGEST_ADDRESS}
             placeholder=${DEFAULT_CONSUMER_ADDRESS}
             .value=${defaultB2cAddress}
-            @change=${({ currentTarget }: Event) => {
-              const typed = (currentTarget as HTMLInputElement).value.trim().slice(0, LONGEST_ADDRESS);
-              return set({ defaultB2cAddress: typed || DEFAULT_CONSUMER_ADDRESS });
-            }}
+            @change=${typed((address) => set({ defaultB2cAddress: address.trim().slice(0, LONGEST_ADDRESS) || DEFAULT_CONSUMER_ADDRESS }))}
           />`,
         )}
         ${setting(

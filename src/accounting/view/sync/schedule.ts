@@ -1,8 +1,9 @@
-import { live } from 'lit-html/directives/live.js';
 import { KEY_ARCHIVE_AUTO_CFG } from '../../../archive/records';
-import { html, type TemplateResult } from '../../../shared/view/render';
+import { choicesOf } from '../../../shared/choice';
+import type { TemplateResult } from '../../../shared/view/render';
 import { errorText, send } from '../../../shared/view/send';
 import { announce } from '../../../shared/view/status-line';
+import { selectInput } from '../../../shared/view/typed-field';
 import { scheduleOf, scheduleText } from '../../sync-texts';
 import { changeWorkspace, workspace } from '../workspace';
 
@@ -13,18 +14,13 @@ export const scheduleLine = () => scheduleText(schedule());
 export function scheduleSelect(id: string, options: Readonly<Record<string, string>>): TemplateResult {
   const { enabled, intervalMinutes = 60 } = schedule();
   const chosen = enabled === false ? '0' : String(intervalMinutes);
-  return html`<select id=${id} @change=${choose}>
-    ${Object.entries(options)
-      // Numbers as keys would come first whatever their order; the hand-made one is last.
-      .sort(([a], [b]) => (Number(a) || Infinity) - (Number(b) || Infinity))
-      .map(
-        ([value, text]) => html`<option value=${value} .selected=${live(value === chosen)}>${text}</option>`,
-      )}
-  </select>`;
+  // Numbers as keys come first whatever their order; the hand-made one is last.
+  const texts = Object.entries(options).sort(([a], [b]) => (Number(a) || Infinity) - (Number(b) || Infinity));
+  return selectInput(id, choicesOf(texts), chosen, choose);
 }
 
-async function choose({ currentTarget }: Event): Promise<void> {
-  const minutes = Number((currentTarget as HTMLSelectElement).value);
+async function choose(chosen: string): Promise<void> {
+  const minutes = Number(chosen);
   const answer = await send('portal-archive-autosync-set', {
     enabled: minutes > 0,
     intervalMinutes: minutes,

@@ -1,20 +1,22 @@
 import { live } from 'lit-html/directives/live.js';
 import { draftSection } from '../../../core-taxation/view/draft-section';
 import type { SapDateFormat } from '../../../exports/upload-sheets/dates';
+import { choicesOf } from '../../../shared/choice';
 import { cardHead } from '../../../shared/view/card';
 import { pill } from '../../../shared/view/pill';
 import { html, type TemplateResult } from '../../../shared/view/render';
+import { selectField } from '../../../shared/view/typed-field';
 import type { SheetChoice, UploadSheets } from '../../figures/upload-sheets';
 import type { VatFile } from '../../figures/vat-files';
 import { exportButton } from '../parts/export-button';
 import { ltr } from '../parts/keys';
 import type { Work } from '../work';
 
-const DATE_FORMATS: Partial<Record<SapDateFormat, string>> = {
-  'DD.MM.YYYY': 'DD.MM.YYYY (الافتراضي لساب)',
-  'DD/MM/YYYY': 'DD/MM/YYYY',
-  YYYYMMDD: 'YYYYMMDD',
-};
+const DATE_FORMATS = choicesOf([
+  ['DD.MM.YYYY', 'DD.MM.YYYY (الافتراضي لساب)'],
+  ['DD/MM/YYYY', 'DD/MM/YYYY'],
+  ['YYYYMMDD', 'YYYYMMDD'],
+] satisfies [SapDateFormat, string][]);
 
 /** The files that the core-taxation portal takes for the return, and how they are written. */
 export function sheetFiles(work: Work) {
@@ -53,13 +55,7 @@ export function sheetFiles(work: Work) {
           ${button('acc-sap-dl-purch-csv', 'purch_csv', 'مشتريات', 'CSV UTF-8')}
         </div>
         <p id="acc-export-status" class="note" data-tone="ok" role="status">${saved.period === period ? saved.text : ''}</p>
-        <div class="field">
-          <label for="acc-sap-date-fmt">صيغة تاريخ ساب</label>
-          <select
-            id="acc-sap-date-fmt"
-            @change=${({ currentTarget }: Event) => set({ dateFormat: (currentTarget as HTMLSelectElement).value as SapDateFormat })}
-          >${Object.entries(DATE_FORMATS).map(([value, text]) => html`<option value=${value} .selected=${live(value === options.dateFormat)}>${text}</option>`)}</select>
-        </div>
+        ${selectField('acc-sap-date-fmt', 'صيغة تاريخ ساب', DATE_FORMATS, options.dateFormat, (format) => set({ dateFormat: format as SapDateFormat }))}
         <label class="tick">
           <input
             type="checkbox"
