@@ -1,3 +1,4 @@
+import { LONGEST_ADDRESS } from '../exports/upload-sheets/texts';
 import type { ItemMap } from '../item-codes/item-map';
 import { isUsable } from '../item-codes/line-codes';
 import type { ItemCodesState } from '../item-codes/records';
@@ -7,7 +8,7 @@ import { cut } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
 import type { LedgerDocument } from '../tax-engine/ledger-document';
 import { STARTERS, type Starter } from './starters';
-import { ADDRESS_LENGTH, type ComposerTemplate, isVoid, LOCAL_ADDRESS, templateOf } from './template';
+import { type ComposerTemplate, isVoid, LOCAL_ADDRESS, templateOf } from './template';
 
 /** What the device knows already, so that the owner writes little. */
 export interface ComposerContext {
@@ -144,7 +145,7 @@ function partiesOf(docs: readonly ComposerTemplate[]): Party[] {
     name: doc.counterpartyName?.trim() ?? '',
     // Of a buyer abroad only the digits are known here, and they may be half of his number.
     rin: doc.isExport ? '' : rinOf(doc),
-    addr: cut(doc.receiverAddr || LOCAL_ADDRESS, ADDRESS_LENGTH),
+    addr: cut(doc.receiverAddr || LOCAL_ADDRESS, LONGEST_ADDRESS),
   }));
 }
 

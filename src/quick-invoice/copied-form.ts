@@ -1,4 +1,5 @@
 import { isWithholding } from '../documents/line-taxes';
+import { LONGEST_ADDRESS } from '../exports/upload-sheets/texts';
 import { cut } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
 import {
@@ -11,7 +12,7 @@ import {
   STANDARD_TAX,
   WITHHOLDING,
 } from './quick-form';
-import { ADDRESS_LENGTH, type ComposerTemplate, type TemplateLine } from './template';
+import type { ComposerTemplate, TemplateLine } from './template';
 
 /** A copy under a new number. */
 export function copyOf(template: ComposerTemplate, number: string, defaultCode: string): QuickForm {
@@ -32,7 +33,7 @@ export function copyOf(template: ComposerTemplate, number: string, defaultCode: 
     buyerName: counterpartyName,
     // Of a buyer abroad the books keep the digits alone, and his number may hold letters.
     buyerId: (buyerType === 'F' ? '' : digitsOf(counterpartyRin)) || counterpartyNationalId,
-    address: cut(template.receiverAddr || defaultAddress(buyerType), ADDRESS_LENGTH),
+    address: cut(template.receiverAddr || defaultAddress(buyerType), LONGEST_ADDRESS),
     withholding: WITHHOLDING.some(({ value }) => value === rate) ? Number(rate) : 0,
     reference: kind === 'invoice' && !template.isManual ? (template.uuid ?? '') : '',
     lines: lines.length

@@ -15,8 +15,6 @@ export interface TemplateLine extends Partial<LedgerLine> {
 }
 
 export const LOCAL_ADDRESS = 'القاهرة - مصر';
-/** The longest that the core-taxation portal takes in its sheets. */
-export const ADDRESS_LENGTH = 55;
 
 /** An invoice of the account server's queue has no document: only its buyer can be copied. */
 export function templateOf(item: QueueItem): ComposerTemplate {

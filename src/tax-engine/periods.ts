@@ -84,6 +84,13 @@ export function monthLabel(key: string): string {
   return `${monthName(key)} ${key.slice(0, 4)}`;
 }
 
+const AR_QUARTERS = ['الربع الأول', 'الربع الثاني', 'الربع الثالث', 'الربع الرابع'];
+
+/** A quarter's name and year, for example الربع الأول 2025. */
+export function quarterLabel(key: string): string {
+  return `${AR_QUARTERS[Number(key.at(-1)) - 1] ?? key.slice(5)} ${key.slice(0, 4)}`;
+}
+
 /** The given time, or the present one when there is none. */
 export function timeOr(now: unknown): Date {
   return now instanceof Date && !Number.isNaN(now.getTime()) ? now : new Date();

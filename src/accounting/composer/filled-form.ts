@@ -1,4 +1,5 @@
 import { allLinesOf } from '../../exports/document/from-ledger';
+import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import { cut } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2 } from '../../tax-engine/cents';
@@ -8,7 +9,6 @@ import { utcDate } from '../../tax-engine/periods';
 import type { AccountingPrefs } from '../preferences';
 import { TAXES } from './choices';
 import {
-  ADDRESS_LENGTH,
   consumerAddress,
   emptyForm,
   type ManualForm,
@@ -60,7 +60,7 @@ export function copiedForm(
     ...contentOf(doc, prefs),
     internalId: number,
     ...partyNumbers(doc),
-    address: cut(address || consumerAddress(prefs), ADDRESS_LENGTH),
+    address: cut(address || consumerAddress(prefs), LONGEST_ADDRESS),
     copiedUuid: doc.kind === 'invoice' && !doc.isManual ? uuid : '',
   };
 }

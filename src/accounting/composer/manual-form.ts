@@ -1,3 +1,4 @@
+import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import { cut } from '../../shared/text';
 import { digitsOf, typedFigure } from '../../shared/typed-figure';
 import { CURRENCIES_EG } from '../../tax-engine/currencies';
@@ -5,8 +6,6 @@ import type { Direction, DocumentKind, ManualDocumentDraft } from '../../tax-eng
 import { utcDate } from '../../tax-engine/periods';
 import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../preferences';
 
-/** The longest that the core-taxation portal takes in its sheets. */
-export const ADDRESS_LENGTH = 55;
 export const STANDARD_TAX = 'T1:V009:14';
 
 /** A document as the owner has it in hand; figures are kept as he typed them. */
@@ -62,7 +61,7 @@ export function newLine(direction: Direction): ManualFormLine {
 }
 
 export function consumerAddress({ defaultB2cAddress }: AccountingPrefs): string {
-  return cut(defaultB2cAddress || DEFAULT_CONSUMER_ADDRESS, ADDRESS_LENGTH);
+  return cut(defaultB2cAddress || DEFAULT_CONSUMER_ADDRESS, LONGEST_ADDRESS);
 }
 
 export function emptyForm(direction: Direction, number: string, prefs: AccountingPrefs): ManualForm {

@@ -33,7 +33,7 @@ export function vatPeriodOf(
 }
 
 /** The months of a quarter's key; null for any other text. */
-export function quarterMonths(quarter: string): { fromYm: string; toYm: string } | null {
+function quarterMonths(quarter: string): { fromYm: string; toYm: string } | null {
   const [, year, number] = /^(\d{4})-Q([1-4])$/.exec(quarter) ?? [];
   if (!year) return null;
   return { fromYm: ymPad(year, Number(number) * 3 - 2), toYm: ymPad(year, Number(number) * 3) };

@@ -1,4 +1,4 @@
-import { isMonthKey, monthLabel, quarterOfDate } from '../../tax-engine/periods';
+import { isMonthKey, monthLabel, quarterLabel, quarterOfDate } from '../../tax-engine/periods';
 import type { Books } from '../books';
 import type { TabId } from '../tabs';
 import type { MonthOutline } from '../thread/outline';
@@ -108,15 +108,8 @@ function anyPeriod({ periods, books, years, now }: Given): PeriodSelector {
   };
 }
 
-const QUARTERS = ['الربع الأول', 'الربع الثاني', 'الربع الثالث', 'الربع الرابع'];
-
-/** For example الربع الأول 2026. */
-export function quarterLabel(quarter: string): string {
-  return `${QUARTERS[Number(quarter.at(-1)) - 1] ?? quarter.slice(5)} ${quarter.slice(0, 4)}`;
-}
-
 /** For example مارس 2026 (2026-03). */
-export function monthLabelWithKey(month: string): string {
+function monthLabelWithKey(month: string): string {
   return isMonthKey(month) ? `${monthLabel(month)} (${month})` : month;
 }
 

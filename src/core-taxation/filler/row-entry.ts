@@ -1,3 +1,4 @@
+import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import type { Fields } from '../../shared/records';
 import { asText, cut } from '../../shared/text';
 import { trimmed } from '../../tax-engine/reading';
@@ -30,8 +31,6 @@ export const REQUIRED: Record<Mode, string[]> = {
   sales: ['invoiceNumber', 'customerName', 'address', 'dateIssued', 'unitPrice'],
   purchases: ['invoiceNumber', 'supplierName', 'regNo', 'dateIssued', 'unitPrice'],
 };
-
-const LONGEST_ADDRESS = 55;
 
 /** The names under which a row may hold what the two sides ask of a party. */
 const PARTY = {

@@ -4,6 +4,7 @@ import {
   dayInMonth,
   isMonthKey,
   monthLabel,
+  quarterLabel,
   quarterOfDate,
   shiftYmStr,
   utcDate,
@@ -80,13 +81,10 @@ function keyOfDates(start: string | null, end: string | null): Keyed | null {
   return null;
 }
 
-const QUARTERS = ['الربع الأول', 'الربع الثاني', 'الربع الثالث', 'الربع الرابع'];
-
 export function formatPeriodLabelAr(key: string, granularity: Granularity): string {
   if (!key) return 'غير محدد';
   if (granularity === 'monthly' && isMonthKey(key)) return monthLabel(key);
-  const [, year, quarter] = /^(\d{4})-Q([1-4])$/.exec(key) ?? [];
-  if (granularity === 'quarterly' && year) return `${QUARTERS[Number(quarter) - 1]} ${year}`;
+  if (granularity === 'quarterly' && /^\d{4}-Q[1-4]$/.test(key)) return quarterLabel(key);
   return granularity === 'annual' && /^\d{4}$/.test(key) ? `سنة ${key}` : key;
 }
 

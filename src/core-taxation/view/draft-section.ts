@@ -8,6 +8,7 @@ import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import { type DraftNews, draftNews } from '../filler/draft-news';
 import { formatPeriodLabelAr } from '../position/periods';
 import { type DraftStep, KEY_SAP_DRAFT_STEP } from '../records';
+import { openPortal } from './open-portal';
 import { ensureSapOriginPermission } from './start-sync';
 
 type News = Omit<DraftNews, 'tone'> & { tone: DraftNews['tone'] | '' };
@@ -65,14 +66,9 @@ function outcome(news: News | undefined, isRunning: boolean): TemplateResult {
     ${
       // What came back from the portal can be looked at there.
       !isRunning && (tone === 'ok' || notes.length > 0)
-        ? html`<button type="button" id="acc-sap-open-draft" @click=${openPortal}>فتح ساب لمراجعة المسودة</button>`
+        ? html`<button type="button" id="acc-sap-open-draft" @click=${() => openPortal('sap')}>فتح ساب لمراجعة المسودة</button>`
         : nothing
     }`;
-}
-
-async function openPortal(): Promise<void> {
-  const answer = await send('sap-open-workspace', { target: 'sap' });
-  if (!answer?.ok) announce(UNEXPECTED_ERROR, 'bad');
 }
 
 /** A worker that was cut off gives no answer, but the browser still knows how far it had come. */

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from '../../shared/view/render';
 
-export type Fact = [label: string, value: unknown, tone?: 'ok' | 'bad'];
+export type Fact = [label: string, value: unknown];
 
 /** Figures beside each other, inside a card. */
 export function facts(id: string, list: readonly Fact[]): TemplateResult {

@@ -1,15 +1,14 @@
+import { exportButton } from '../../accounting/view/parts/export-button';
 import { ltr } from '../../accounting/view/parts/keys';
 import type { Work } from '../../accounting/view/work';
 import { buildSapAuditWorkbook } from '../../exports/reports/portal-audit';
 import { cardHead } from '../../shared/view/card';
-import { downloadBlob } from '../../shared/view/download';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
-import { send } from '../../shared/view/send';
-import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import { utcDate } from '../../tax-engine/periods';
 import type { SapSnapshot } from '../position/snapshot';
 import { ageText } from './age';
 import { connectionGuide, connectionPill } from './connection';
+import { openPortal } from './open-portal';
 import { startSync } from './start-sync';
 import { latestProgress } from './sync-progress';
 
@@ -23,10 +22,16 @@ export function profileCard(work: Work): TemplateResult {
       note: html`<span id="acc-sap-taxpayer-line">${taxpayerLine(snapshot)}</span>`,
       actions: html`${
         snapshot
-          ? html`<button type="button" id="acc-sap-export-xlsx-btn" class="quiet" @click=${() => exportAudit(snapshot)}><span>تصدير إكسل <bdi dir="ltr">(.xlsx)</bdi></span></button>`
+          ? exportButton({
+              ...{ id: 'acc-sap-export-xlsx-btn', text: 'تصدير إكسل', kind: '.xlsx' },
+              file: async () => ({
+                name: `quorvalen-sap-audit-${utcDate()}.xlsx`,
+                content: buildSapAuditWorkbook(snapshot),
+              }),
+            })
           : nothing
       }
-        <button type="button" id="acc-sap-open-ws-btn" class="quiet" @click=${openPortal}>فتح بوابة الضرائب</button>
+        <button type="button" id="acc-sap-open-ws-btn" class="quiet" @click=${() => openPortal('workspace')}>فتح بوابة الضرائب</button>
         <button type="button" id="acc-sap-sync-now-btn" ?disabled=${isRunning} @click=${() => startSync(work)}>${
           isRunning ? 'جاري التحديث تلقائياً…' : 'تحديث من ساب ↻'
         }</button>`,
@@ -49,18 +54,4 @@ function taxpayerLine(snapshot: SapSnapshot | null) {
   }${subscActive === true ? ' · اشتراك البوابة ساري ✓' : nothing}${
     subscActive === false ? ' · تنبيه: جدّد اشتراك البوابة' : nothing
   }`;
-}
-
-async function openPortal(): Promise<void> {
-  const answer = await send('sap-open-workspace', { target: 'workspace' });
-  if (!answer?.ok) announce(UNEXPECTED_ERROR, 'bad');
-}
-
-function exportAudit(snapshot: SapSnapshot): void {
-  const isSaved = downloadBlob(
-    `quorvalen-sap-audit-${utcDate()}.xlsx`,
-    buildSapAuditWorkbook(snapshot),
-    'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
-  );
-  if (!isSaved) announce(UNEXPECTED_ERROR, 'bad');
 }

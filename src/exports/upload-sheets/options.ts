@@ -1,7 +1,7 @@
 import { trimmed } from '../../tax-engine/reading';
 import type { SapDateFormat } from './dates';
-import { type AddressOverrides, LONGEST_ADDRESS } from './party-memory';
-import { sanitizeSapText } from './texts';
+import type { AddressOverrides } from './party-memory';
+import { LONGEST_ADDRESS, sanitizeSapText } from './texts';
 
 /** The owner's corrections of one row. A text replaces what the documents say, even when it is empty. */
 export interface SapRowOverride {

@@ -6,8 +6,8 @@ import { COMPANY_INVOICE, CONSUMER, FOREIGN_COMPANY, FOREIGN_PERSON, WITHOUT_NUM
 import type { SapCells } from './columns';
 import type { SapRowOverride, SheetSettings } from './options';
 import type { RowParty } from './party';
-import { LONGEST_ADDRESS, type PartyMemory, restoreZeros } from './party-memory';
-import { sanitizeSapText } from './texts';
+import { type PartyMemory, restoreZeros } from './party-memory';
+import { LONGEST_ADDRESS, sanitizeSapText } from './texts';
 
 export interface RowSource {
   draft: Model10DraftRow;

@@ -2,9 +2,7 @@ import { isFields } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
 import type { ExporterDocument } from '../document/exporter-document';
 import { codeOf, firstText } from '../document/reading';
-import { normalizePartyLookupKey, sanitizeSapText } from './texts';
-
-export const LONGEST_ADDRESS = 55;
+import { LONGEST_ADDRESS, normalizePartyLookupKey, sanitizeSapText } from './texts';
 
 /** Addresses that the owner typed, by a document's uuid or number, or by a party's tax id. */
 export type AddressOverrides = Readonly<Record<string, unknown>>;

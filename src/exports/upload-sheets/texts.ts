@@ -3,6 +3,9 @@ import { westernDigits } from '../../shared/typed-figure';
 import { numberOnReturn } from '../model10/invoice-number';
 import { CUSTOMS_PERMIT } from './codes';
 
+/** The longest that the core-taxation portal takes in its sheets. */
+export const LONGEST_ADDRESS = 55;
+
 /**
  * A text as the core-taxation portal takes it: it drops rows that hold separators or quotes. What separated
  * two parts becomes a hyphen between them.

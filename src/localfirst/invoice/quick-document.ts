@@ -2,6 +2,7 @@ import { documentFromSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
 import type { Numeric } from '../../documents/money';
 import type { Party, TaxDocument } from '../../documents/tax-document';
+import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import type { ItemMap } from '../../item-codes/item-map';
 import { codedLine } from '../../item-codes/line-codes';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
@@ -11,7 +12,6 @@ import { isoTime } from '../document/complete-document';
 import { discountOf, positive, withinSales } from './edited-line';
 import { withheldLine } from './withholding';
 
-const ADDRESS_LENGTH = 55;
 /** The portal refuses a document of the future, and clocks differ. */
 const CLOCK_MARGIN_MS = 5000;
 
@@ -48,7 +48,7 @@ function receiverOf({ buyer_type, buyer_id, buyer_name, buyer_address }: Fields)
   const isForeign = type === 'F';
   const name = asText(buyer_name).trim() || (type === 'P' ? 'مستهلك نهائي' : '');
   const address = asText(buyer_address).trim() || (isForeign ? 'خارج مصر' : 'القاهرة - مصر');
-  const street = cut(address, ADDRESS_LENGTH);
+  const street = cut(address, LONGEST_ADDRESS);
   return {
     type,
     // A foreign buyer's passport or tax number may hold letters.

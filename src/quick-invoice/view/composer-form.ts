@@ -1,4 +1,5 @@
 import { live } from 'lit-html/directives/live.js';
+import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import { withoutThousands } from '../../shared/typed-figure';
 import { field } from '../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
@@ -14,7 +15,6 @@ import {
   withBuyerType,
   withParty,
 } from '../quick-form';
-import { ADDRESS_LENGTH } from '../template';
 import type { ComposerActions, Composing } from './composing';
 
 /** Customer and lines; each keystroke goes into the form at once, so that the totals follow. */
@@ -61,7 +61,7 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
           hint: 'مثال: 222333444',
         },
       )}
-      ${textField('qvn-qi-baddr', 'العنوان الضريبي (لشيت ساب)', form.address, (address) => change({ address }), { length: ADDRESS_LENGTH })}
+      ${textField('qvn-qi-baddr', 'العنوان الضريبي (لشيت ساب)', form.address, (address) => change({ address }), { length: LONGEST_ADDRESS })}
       ${
         form.kind === 'credit'
           ? textField(

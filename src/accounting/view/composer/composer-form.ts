@@ -1,4 +1,5 @@
 import { guard } from 'lit-html/directives/guard.js';
+import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/texts';
 import { choiceField } from '../../../shared/choice';
 import { TYPED_FIGURE_ABOVE_0, withoutThousands } from '../../../shared/typed-figure';
 import { field } from '../../../shared/view/field';
@@ -13,7 +14,7 @@ import {
   PRICE_MODES,
   SAP_DOC_TYPES,
 } from '../../composer/choices';
-import { ADDRESS_LENGTH, type ManualForm, withCurrency, withParty } from '../../composer/manual-form';
+import { type ManualForm, withCurrency, withParty } from '../../composer/manual-form';
 import type { ComposerActions, Composing } from './composing';
 import { lineCards, TYPED_MONEY } from './line-cards';
 
@@ -99,7 +100,7 @@ function partyFields(
       )}</div>
       ${textField('acc-man-party-rin', 'الرقم الضريبي (9 أرقام)', form.counterpartyRin, (counterpartyRin) => change({ counterpartyRin }), { ltr: true, length: 20, hint: '310123456' })}
       ${optional('acc-man-party-nid', 'الرقم القومي / جواز السفر', 'counterpartyNationalId', 20)}
-      <div class="two">${textField('acc-man-party-addr', 'العنوان (إلزامي لساب — حد 55 حرف) *', form.address, (address) => change({ address }), { length: ADDRESS_LENGTH, hint: 'مثال: مدينة نصر - القاهرة' })}</div>
+      <div class="two">${textField('acc-man-party-addr', 'العنوان (إلزامي لساب — حد 55 حرف) *', form.address, (address) => change({ address }), { length: LONGEST_ADDRESS, hint: 'مثال: مدينة نصر - القاهرة' })}</div>
       ${optional('acc-man-party-file', 'رقم الملف الضريبي', 'counterpartyFileNo', 25)}
       ${optional('acc-man-party-phone', 'رقم الموبايل', 'counterpartyPhone', 20)}
     </div>

@@ -1,8 +1,8 @@
 import { choicesOf } from '../../../shared/choice';
 import type { TemplateResult } from '../../../shared/view/render';
 import { selectInput } from '../../../shared/view/typed-field';
+import { quarterLabel } from '../../../tax-engine/periods';
 import { quarterChoices, yearChoices } from '../../period/choices';
-import { quarterLabel } from '../../period/selector';
 import type { Work } from '../work';
 
 interface QuarterField {

@@ -1,5 +1,5 @@
 import { live } from 'lit-html/directives/live.js';
-import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/party-memory';
+import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/texts';
 import { choicesOf } from '../../../shared/choice';
 import { cardHead } from '../../../shared/view/card';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';

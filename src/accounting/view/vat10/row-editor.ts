@@ -1,6 +1,6 @@
 import { live } from 'lit-html/directives/live.js';
 import { ref } from 'lit-html/directives/ref.js';
-import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/party-memory';
+import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/texts';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { announce } from '../../../shared/view/status-line';
 import type { SheetRow, SheetSide } from '../../figures/upload-sheets';

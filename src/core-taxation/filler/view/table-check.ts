@@ -1,3 +1,4 @@
+import { groupBy } from '../../../shared/group-by';
 import { type Fields, fieldsOf, figureOf, isFields, listOf } from '../../../shared/records';
 import { type Mode, SAP_MAPPINGS } from '../mappings';
 import type { Difference, Form10DropCheck } from '../outcome';
@@ -38,11 +39,7 @@ export function checkSilentDrops(
   expectedRows: readonly unknown[],
   readBackRows: readonly unknown[],
 ): Form10DropCheck {
-  const standing = new Map<string, Fields[]>();
-  for (const row of readBackRows.filter(isFields)) {
-    const key = rowKey(row);
-    standing.set(key, [...(standing.get(key) ?? []), row]);
-  }
+  const standing = groupBy(readBackRows.filter(isFields), rowKey);
   const missing: Form10DropCheck['missing'] = [];
   const mismatched: Form10DropCheck['mismatched'] = [];
   for (const expected of expectedRows.map(fieldsOf)) {
