@@ -1,6 +1,7 @@
 import { unreadAlerts } from '../../core-taxation/position/alert-state';
 import { positionToday } from '../../core-taxation/view/position-of';
 import { icon } from '../../shared/view/icon';
+import { ltr } from '../../shared/view/ltr';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { typed } from '../../shared/view/typed-field';
@@ -8,7 +9,6 @@ import { NO_NUMBER } from '../companies';
 import type { CompanyEntry } from '../records';
 import type { TabId } from '../tabs';
 import { companyOption, nameOf } from './company-name';
-import { ltr } from './parts/keys';
 import { syncLine } from './sync/sync-line';
 import { hasTab, openTab, shownTab } from './tab-route';
 import { openCompany, workspace } from './workspace';

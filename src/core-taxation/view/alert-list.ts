@@ -1,6 +1,7 @@
 import { choice } from '../../accounting/view/parts/choice';
-import { ltr, withKeys } from '../../accounting/view/parts/keys';
+import { withKeys } from '../../accounting/view/parts/keys';
 import type { Work } from '../../accounting/view/work';
+import { ltr } from '../../shared/view/ltr';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { isRead, unreadAlerts } from '../position/alert-state';

@@ -1,6 +1,6 @@
-import { ltr } from '../../accounting/view/parts/keys';
 import { party, table } from '../../accounting/view/parts/table';
 import type { Work } from '../../accounting/view/work';
+import { ltr } from '../../shared/view/ltr';
 import { pill, type Tone } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import type { SapBundle } from '../position/bundles';

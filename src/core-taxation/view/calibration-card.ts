@@ -1,7 +1,7 @@
-import { ltr } from '../../accounting/view/parts/keys';
 import { money } from '../../accounting/view/parts/money';
 import type { Work } from '../../accounting/view/work';
 import { cardHead } from '../../shared/view/card';
+import { ltr } from '../../shared/view/ltr';
 import { html, nothing } from '../../shared/view/render';
 import type { SapCalibration } from '../position/calibration';
 

@@ -1,9 +1,9 @@
 import { figures } from '../../accounting/view/parts/figures';
-import { ltr } from '../../accounting/view/parts/keys';
 import { figure, money } from '../../accounting/view/parts/money';
 import { party, table } from '../../accounting/view/parts/table';
 import type { Work } from '../../accounting/view/work';
 import { choicesOf } from '../../shared/choice';
+import { ltr } from '../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { selectInput } from '../../shared/view/typed-field';
 import { compareText } from '../../tax-engine/reading';

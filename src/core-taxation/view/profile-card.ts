@@ -1,8 +1,8 @@
 import { exportButton } from '../../accounting/view/parts/export-button';
-import { ltr } from '../../accounting/view/parts/keys';
 import type { Work } from '../../accounting/view/work';
 import { buildSapAuditWorkbook } from '../../exports/reports/portal-audit';
 import { cardHead } from '../../shared/view/card';
+import { ltr } from '../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { utcDate } from '../../tax-engine/periods';
 import type { SapSnapshot } from '../position/snapshot';

@@ -1,8 +1,8 @@
-import { ltr } from '../../accounting/view/parts/keys';
 import { money } from '../../accounting/view/parts/money';
 import type { Work } from '../../accounting/view/work';
 import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
 import { downloadBlob } from '../../shared/view/download';
+import { ltr } from '../../shared/view/ltr';
 import { html, nothing } from '../../shared/view/render';
 import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import type {

@@ -1,7 +1,7 @@
-import { ltr } from '../../accounting/view/parts/keys';
 import { figure } from '../../accounting/view/parts/money';
 import { type Column, table } from '../../accounting/view/parts/table';
 import type { Work } from '../../accounting/view/work';
+import { ltr } from '../../shared/view/ltr';
 import { pill, type Tone } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import {

@@ -2,10 +2,11 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { Tone } from '../../shared/tone';
 import { icon } from '../../shared/view/icon';
 import { keepFocus } from '../../shared/view/keep-focus';
+import { ltr } from '../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import type { ListedPair } from '../messages';
 import type { RemoteControl, RemoteState } from './control';
-import { ltr, problem } from './texts';
+import { problem } from './texts';
 
 /** The states that the owner can do something about; a pair in any other is over. */
 const STATES: Record<string, [text: unknown, tone: Tone]> = {

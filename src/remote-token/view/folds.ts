@@ -1,8 +1,8 @@
 import { icon } from '../../shared/view/icon';
+import { ltr } from '../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import type { RtAuditEntry } from '../records';
 import type { RemoteControl, RemoteState } from './control';
-import { ltr } from './texts';
 
 const LINES = 12;
 

@@ -2,6 +2,7 @@ import { render } from 'lit-html';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { follow } from '../../shared/view/follow';
+import { ltr } from '../../shared/view/ltr';
 import { html } from '../../shared/view/render';
 import { remoteTokenCrypto } from '../crypto';
 import { RemoteControl, type RemoteState } from './control';
@@ -9,7 +10,6 @@ import { devicesCard } from './devices';
 import { folds } from './folds';
 import { requestCards } from './requests';
 import { clientCard, hostCard } from './roles';
-import { ltr } from './texts';
 import './remote-token.css';
 
 /**

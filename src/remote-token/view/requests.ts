@@ -1,10 +1,10 @@
 import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../shared/view/icon';
 import { keepFocus } from '../../shared/view/keep-focus';
+import { ltr } from '../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import type { RtPendingApproval } from '../records';
 import type { RemoteControl, RemoteState } from './control';
-import { ltr } from './texts';
 
 /** What waits for the owner: who asks, and for how much. The newest stands first. */
 export function requestCards(state: RemoteState, control: RemoteControl): TemplateResult {

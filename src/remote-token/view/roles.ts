@@ -1,9 +1,9 @@
 import { field, noteLine } from '../../shared/view/field';
 import { type IconName, icon } from '../../shared/view/icon';
+import { ltr } from '../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import type { RtPolicy } from '../records';
 import type { RemoteControl, RemoteState, Told } from './control';
-import { ltr } from './texts';
 
 const HOST_LABEL = 'جهاز الفلاشة الرئيسي';
 const CLIENT_LABEL = 'جهاز التوقيع البعيد';

@@ -1,6 +1,5 @@
 import { parsePinError } from '../../core/signing-app/pin-errors';
 import type { Tone } from '../../shared/tone';
-import { html, type TemplateResult } from '../../shared/view/render';
 import type { RtReplies } from '../messages';
 
 const NO_SERVER = 'مقدرناش نوصل لسيرفر كورفالين. راجع الإنترنت وجرّب تاني.';
@@ -49,11 +48,6 @@ export function reasonFor(code: string): string {
 /** For codes that nobody expects, so that the owner can tell them to the support. */
 export function problem(code: string): string {
   return reasonFor(code) || `حصلت مشكلة (${code || 'INTERNAL'}). جرّب تاني.`;
-}
-
-/** Latin in an Arabic sentence. */
-export function ltr(text: unknown): TemplateResult {
-  return html`<bdi dir="ltr">${text}</bdi>`;
 }
 
 /** What a decision came to, also where the other device no longer waits. */

@@ -1,6 +1,6 @@
+import { ltr } from '../../../shared/view/ltr';
 import { html, nothing } from '../../../shared/view/render';
 import type { AnnualReturn } from '../../figures/annual-return';
-import { ltr } from '../parts/keys';
 import { figure, money } from '../parts/money';
 
 /** The year's return as the core-taxation portal has it already. */

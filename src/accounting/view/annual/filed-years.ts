@@ -1,7 +1,7 @@
 import { cardHead } from '../../../shared/view/card';
+import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { AnnualReturn } from '../../figures/annual-return';
-import { ltr } from '../parts/keys';
 import { figure } from '../parts/money';
 import { table } from '../parts/table';
 import type { Work } from '../work';

@@ -1,9 +1,10 @@
 import { cardHead } from '../../../shared/view/card';
+import { ltr } from '../../../shared/view/ltr';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { filedToday, notFiled } from '../../../tax-engine/filings/filing-records';
 import type { FilingsTrackerItem } from '../../../tax-engine/filings/filings-tracker';
 import { changeButton } from '../parts/change-button';
-import { ltr, withKeys } from '../parts/keys';
+import { withKeys } from '../parts/keys';
 import { figure } from '../parts/money';
 import { table } from '../parts/table';
 import type { Work } from '../work';

@@ -1,8 +1,8 @@
+import { ltr } from '../../../shared/view/ltr';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { without } from '../../entries';
 import type { NamedPayment } from '../../figures/parties';
 import { changeButton } from '../parts/change-button';
-import { ltr } from '../parts/keys';
 import { figure } from '../parts/money';
 import { party, table } from '../parts/table';
 import type { Work } from '../work';

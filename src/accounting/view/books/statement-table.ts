@@ -1,8 +1,8 @@
+import { ltr } from '../../../shared/view/ltr';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import type { PartySide } from '../../../tax-engine/books/party-statements';
 import { isOpen, type Party, type PartyFigures } from '../../figures/parties';
 import { filters, showAllOf } from '../ledger/filters';
-import { ltr } from '../parts/keys';
 import { figure } from '../parts/money';
 import { partShown } from '../parts/part-shown';
 import { party, table } from '../parts/table';

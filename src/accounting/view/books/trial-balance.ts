@@ -1,8 +1,9 @@
 import { cardHead } from '../../../shared/view/card';
+import { ltr } from '../../../shared/view/ltr';
 import { pill } from '../../../shared/view/pill';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import type { TrialBalanceFigures } from '../../figures/trial-balance';
-import { ltr, withKeys } from '../parts/keys';
+import { withKeys } from '../parts/keys';
 import { figure } from '../parts/money';
 import { table } from '../parts/table';
 import type { Work } from '../work';

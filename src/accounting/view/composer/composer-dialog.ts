@@ -1,11 +1,11 @@
 import { formatMoney } from '../../../queue/amounts';
 import { dialog } from '../../../shared/view/dialog';
+import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { normalizeManualDocument } from '../../../tax-engine/manual-document';
 import { draftOf } from '../../composer/manual-form';
 import { canBeSigned } from '../../composer/signing';
 import { nameOf } from '../company-name';
-import { ltr } from '../parts/keys';
 import { figure, money } from '../parts/money';
 import { composerFields } from './composer-form';
 import type { ComposerActions, Composing } from './composing';

@@ -1,9 +1,9 @@
 import { formatMoney } from '../../../queue/amounts';
 import { cut, isolated } from '../../../shared/text';
+import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
 import { startersFor } from '../../composer/starters';
-import { ltr } from '../parts/keys';
 import type { ComposerActions, Composing } from './composing';
 
 const NAME_LENGTH = 28;

@@ -1,12 +1,12 @@
 import { printTaxInvoice, shareInvoiceWhatsApp } from '../../../quick-invoice/view/print-preview';
 import { closeDialog, dialog, openDialog } from '../../../shared/view/dialog';
+import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
 import { announce } from '../../../shared/view/status-line';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
 import { NO_NUMBER } from '../../companies';
 import { nameOf } from '../company-name';
 import { openComposer } from '../composer/composer';
-import { ltr } from '../parts/keys';
 import type { Work } from '../work';
 import { documentFacts } from './document-facts';
 import './document-drawer.css';

@@ -1,9 +1,9 @@
 import { formatMoney } from '../../../queue/amounts';
 import { cut } from '../../../shared/text';
 import type { Tone } from '../../../shared/tone';
+import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
-import { ltr } from '../parts/keys';
 import { figure, money } from '../parts/money';
 
 const STATUSES: Record<string, string> = {

@@ -1,7 +1,7 @@
+import { ltr } from '../../../shared/view/ltr';
 import { html } from '../../../shared/view/render';
 import type { ExpenseOccurrence } from '../../../tax-engine/expenses/expense-occurrences';
 import { figures } from '../parts/figures';
-import { ltr } from '../parts/keys';
 import { money } from '../parts/money';
 import { party, table } from '../parts/table';
 import type { Work } from '../work';

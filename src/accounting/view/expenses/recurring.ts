@@ -1,5 +1,6 @@
 import { repeat } from 'lit-html/directives/repeat.js';
 import { cardHead } from '../../../shared/view/card';
+import { ltr } from '../../../shared/view/ltr';
 import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type {
@@ -9,7 +10,7 @@ import type {
 import type { ExpenseOccurrence } from '../../../tax-engine/expenses/expense-occurrences';
 import { entriesOf, without } from '../../entries';
 import { changeButton } from '../parts/change-button';
-import { ltr, withKeys } from '../parts/keys';
+import { withKeys } from '../parts/keys';
 import { longList } from '../parts/long-list';
 import { figure, money } from '../parts/money';
 import { item } from '../parts/rows';

@@ -1,7 +1,7 @@
+import { ltr } from '../../../shared/view/ltr';
 import { pill, type Tone } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { DocumentKind, LedgerDocument } from '../../../tax-engine/ledger-document';
-import { ltr } from '../parts/keys';
 import { figure } from '../parts/money';
 import { party, table } from '../parts/table';
 import './ledger.css';

@@ -1,8 +1,9 @@
 import { cardHead } from '../../../shared/view/card';
+import { ltr } from '../../../shared/view/ltr';
 import { pill, type Tone } from '../../../shared/view/pill';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import type { Overview } from '../../figures/overview';
-import { ltr, withKeys } from '../parts/keys';
+import { withKeys } from '../parts/keys';
 import { money } from '../parts/money';
 import { row } from '../parts/rows';
 import type { Work } from '../work';

@@ -1,10 +1,11 @@
 import { keyed } from 'lit-html/directives/keyed.js';
+import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { announce } from '../../../shared/view/status-line';
 import { type FilingId, filedToday, filingOf, notFiled } from '../../../tax-engine/filings/filing-records';
 import type { Work } from '../work';
 import { NOT_STORED } from './entry-form';
-import { ltr, withKeys } from './keys';
+import { withKeys } from './keys';
 import './filing-bar.css';
 
 /** Whether a return was filed, and the button that marks it. `name` is the return's as the bar says it. */

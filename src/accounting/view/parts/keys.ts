@@ -1,11 +1,7 @@
-import { html, type TemplateResult } from '../../../shared/view/render';
+import { ltr } from '../../../shared/view/ltr';
 
 /** Months, quarters and dates: in Arabic text 2026-11 would read 11-2026. */
 const KEY = /(\d{4}-(?:\d{2}-\d{2}|\d{2}|Q[1-4]))/;
-
-export function ltr(text: unknown): TemplateResult {
-  return html`<bdi dir="ltr">${text}</bdi>`;
-}
 
 /** A text of the engine or of our own with its period keys the right way round. */
 export function withKeys(text: string): unknown[] {

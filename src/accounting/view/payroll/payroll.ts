@@ -1,4 +1,5 @@
 import { repeat } from 'lit-html/directives/repeat.js';
+import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { without } from '../../entries';
 import type { PayrollFigures } from '../../figures/payroll';
@@ -6,7 +7,6 @@ import { changeButton } from '../parts/change-button';
 import { exportButton } from '../parts/export-button';
 import { figures } from '../parts/figures';
 import { intro } from '../parts/intro';
-import { ltr } from '../parts/keys';
 import { figure, money } from '../parts/money';
 import { item } from '../parts/rows';
 import type { CreateTab, Work } from '../work';

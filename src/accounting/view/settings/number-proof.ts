@@ -2,10 +2,10 @@ import { KEY_PORTAL_RIN_VERIFIED } from '../../../company/records';
 import { outsideLink } from '../../../navigation/view/links';
 import { TAX_PORTAL } from '../../../shared/settings';
 import { cardHead } from '../../../shared/view/card';
+import { ltr } from '../../../shared/view/ltr';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
 import { NO_NUMBER } from '../../companies';
-import { ltr } from '../parts/keys';
 import type { Work } from '../work';
 import { openCompany, workspace } from '../workspace';
 

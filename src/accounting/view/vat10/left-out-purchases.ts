@@ -1,7 +1,7 @@
 import { digitsOf } from '../../../shared/typed-figure';
+import { ltr } from '../../../shared/view/ltr';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import type { LeftOutPurchase } from '../../figures/upload-sheets';
-import { ltr } from '../parts/keys';
 import { money } from '../parts/money';
 import type { Work } from '../work';
 import { changeRow } from './change-row';

@@ -1,10 +1,10 @@
 import { cardHead } from '../../../shared/view/card';
+import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { filingId } from '../../../tax-engine/filings/filing-records';
 import type { AnswerOf } from '../../thread/questions';
 import { exportButton } from '../parts/export-button';
 import { filingBar } from '../parts/filing-bar';
-import { ltr } from '../parts/keys';
 import { money } from '../parts/money';
 import type { Work } from '../work';
 import '../parts/lines.css';

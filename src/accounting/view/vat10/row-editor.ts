@@ -1,10 +1,10 @@
 import { live } from 'lit-html/directives/live.js';
 import { ref } from 'lit-html/directives/ref.js';
 import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/texts';
+import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { announce } from '../../../shared/view/status-line';
 import type { SheetRow, SheetSide } from '../../figures/upload-sheets';
-import { ltr } from '../parts/keys';
 import { figure } from '../parts/money';
 import { party, table } from '../parts/table';
 import type { Work } from '../work';

@@ -3,13 +3,13 @@ import { draftSection } from '../../../core-taxation/view/draft-section';
 import type { SapDateFormat } from '../../../exports/upload-sheets/dates';
 import { choicesOf } from '../../../shared/choice';
 import { cardHead } from '../../../shared/view/card';
+import { ltr } from '../../../shared/view/ltr';
 import { pill } from '../../../shared/view/pill';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { selectField } from '../../../shared/view/typed-field';
 import type { SheetChoice, UploadSheets } from '../../figures/upload-sheets';
 import type { VatFile } from '../../figures/vat-files';
 import { exportButton } from '../parts/export-button';
-import { ltr } from '../parts/keys';
 import type { Work } from '../work';
 
 const DATE_FORMATS = choicesOf([

@@ -1,9 +1,9 @@
 import { cardHead } from '../../../shared/view/card';
+import { ltr } from '../../../shared/view/ltr';
 import { pill } from '../../../shared/view/pill';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import type { SheetSide, UploadSheets } from '../../figures/upload-sheets';
 import { choice } from '../parts/choice';
-import { ltr } from '../parts/keys';
 import type { Work } from '../work';
 import { leftOutPurchases } from './left-out-purchases';
 import { rowEditor } from './row-editor';

@@ -1,3 +1,4 @@
+import { ltr } from '../../../shared/view/ltr';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { filingId } from '../../../tax-engine/filings/filing-records';
 import type { Form41Figures } from '../../figures/form41';
@@ -5,7 +6,6 @@ import { exportButton } from '../parts/export-button';
 import { figures } from '../parts/figures';
 import { filingBar } from '../parts/filing-bar';
 import { intro } from '../parts/intro';
-import { ltr } from '../parts/keys';
 import { longList } from '../parts/long-list';
 import { money } from '../parts/money';
 import { quarterField } from '../parts/quarter-field';
