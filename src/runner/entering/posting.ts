@@ -2,7 +2,7 @@ import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { extVersion } from '../../shared/ext-version';
 import type { HeldClaim, OneTimeCall } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
-import { RunStop } from '../../submissions/stop';
+import { RunStop, stopRun } from '../../submissions/stop';
 import { dropSubmissions, putSubmissions, type Submission } from '../../submissions/submitted';
 import { likenessOf } from '../portal/likeness';
 import type { Claim, RunContext } from './context';
@@ -45,6 +45,10 @@ export async function announce(queue: InvoiceQueue, postings: readonly Submissio
     const code = answer.error || 'POSTING_FAILED';
     throw new RunStop('error', code, `تعذّر تثبيت حالة الإرسال قبل البوابة (${code}).`);
   }
+  // Another device may have gone on without this one since the run began: it sees none of these announcements.
+  if (await queue.mayEnter()) return;
+  await takeBack(queue, postings);
+  throw stopRun('error', 'LEFT_BEHIND');
 }
 
 /** Only where it is certain that the portal got nothing: the invoices may be entered again. */
