@@ -2,8 +2,8 @@ import { joinTables, messagesFrom } from '../core/message-table';
 import { NO_LOGIN } from '../logins/login-view';
 import { KEY_PORTAL_ACTIVITY } from '../portal/tasks/activity-record';
 import type { MessageType } from '../shared/messages';
+import { NOT_ON_PHONE } from '../shared/not-on-phone';
 import { localArea, storageRemove } from '../shared/storage';
-import { NOT_ON_PHONE } from './not-on-phone';
 
 const anySender = () => true;
 

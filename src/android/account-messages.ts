@@ -6,7 +6,7 @@ import { wipeLink } from '../core/account/link';
 import { askServer } from '../core/account/server';
 import { messagesFrom } from '../core/message-table';
 import type { TokenStatus } from '../core/signing-app/token-status';
-import { fieldsOf } from '../shared/records';
+import { type Fields, fieldsOf } from '../shared/records';
 import { changeRecord, storedRecord } from '../shared/storage';
 import { asText } from '../shared/text';
 import { takeAccount } from './account';
@@ -44,11 +44,13 @@ export const accountMessages = (bridge: AndroidBridge) =>
     'diag-log': (message) => sendDiagLog(fieldsOf(message).event ?? message),
   });
 
-/** Of a token on the phone's own port; an app that can't tell has none. */
+/** Of a token on the phone's own port; an app that can't tell has none. The pages know by the system who signs. */
 function tokenStatus(bridge: AndroidBridge): TokenStatus {
+  let told: Fields = {};
   try {
-    return { ok: true, summary: '', ...fieldsOf(JSON.parse(bridge.getTokenStatus() || '{}')) };
+    told = fieldsOf(JSON.parse(bridge.getTokenStatus() || '{}'));
   } catch {
-    return { ok: true, summary: '', host: { os: 'android' } };
+    // None then.
   }
+  return { ok: true, summary: '', ...told, host: { ...fieldsOf(told.host), os: 'android' } };
 }

@@ -1,10 +1,13 @@
+import { companyOf } from '../company/company';
+import { claimSettings } from '../company/own-records';
 import { type AccountRecord, KEY_ACCOUNT, KEY_TOKEN } from '../core/account/account-record';
 import { refreshAccount } from '../core/account/check-in';
 import { neighbours } from '../core/neighbours';
 import { reevaluateWithItemMap } from '../localfirst/item-codes/reevaluate';
+import { useModeOf } from '../queue/mode';
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
-import { changeRecord, localArea, storageSet, storedRecord } from '../shared/storage';
+import { localArea, storageSet, storedRecord } from '../shared/storage';
 import { codedQueue, showQueue } from './queue';
 
 /** The token whose account is known. */
@@ -13,7 +16,8 @@ let known: string | undefined;
 /** Follows the account that the app signs in, and asks the account server about it whenever a page opens. */
 export async function followAccount(): Promise<void> {
   neighbours.localFirst = {
-    syncRuntime: keepInvoicesHere,
+    keepsAll: true,
+    syncRuntime: showInvoicesOf,
     itemMapChanged: async () => reevaluateWithItemMap(await codedQueue()),
   };
   platform.storage.onChanged.addListener((changes, area) => {
@@ -39,9 +43,10 @@ export async function takeAccount(email = ''): Promise<void> {
   await refreshAccount();
 }
 
-/** The phone has no way to the account server's queue: what is written here is kept here, for every account. */
-async function keepInvoicesHere(account: AccountRecord): Promise<void> {
-  if (!account.local_first)
-    await changeRecord(KEY_ACCOUNT, (stored) => stored && { ...stored, local_first: true });
+/** What the account before had set must not act for this one, nor come into its backup. */
+async function showInvoicesOf(account: AccountRecord): Promise<void> {
+  const company = companyOf(account);
+  await claimSettings(company);
+  await useModeOf(company);
   await showQueue();
 }

@@ -8,6 +8,7 @@ import { setMode } from '../queue/mode';
 import { accountRelay } from '../remote-token/account-relay';
 import { remoteToken } from '../remote-token/operations';
 import type { MessageType } from '../shared/messages';
+import { NOT_ON_PHONE } from '../shared/not-on-phone';
 import { fieldsOf, listOf, textOf } from '../shared/records';
 import { localArea, storageRemove } from '../shared/storage';
 import { asText } from '../shared/text';
@@ -17,7 +18,6 @@ import { absentMessages } from './absent';
 import { accountMessages } from './account-messages';
 import type { AndroidBridge } from './bridge';
 import { localMessages } from './local-messages';
-import { NOT_ON_PHONE } from './not-on-phone';
 import { createInvoice, decideAll, editInvoice, showQueue } from './queue';
 
 const anySender = () => true;

@@ -11,9 +11,9 @@ import { loadItems, queueTurn, repaintTable, saveItems } from '../localfirst/que
 import type { Decision } from '../queue/invoice-queue';
 import type { ApproveReply } from '../queue/messages';
 import type { Failure } from '../shared/messages';
+import { NOT_ON_PHONE } from '../shared/not-on-phone';
 import { type Fields, fieldsOf } from '../shared/records';
 import { correctedDocument, isWritable, phoneDocument } from './document';
-import { NOT_ON_PHONE } from './not-on-phone';
 
 /**
  * The invoices that the owner writes and decides on the phone. Nothing is entered from here: they wait for a

@@ -1,3 +1,4 @@
+import { faultText } from '../shared/not-on-phone';
 import { fieldsOf } from '../shared/records';
 import { asText } from '../shared/text';
 import { meaningOf } from './device-errors';
@@ -71,5 +72,5 @@ export function errorText(reply: unknown): string {
   const sentence = ERRORS.get(meaningOf(code)) ?? (code ? 'حصل خطأ من السيرفر.' : 'حصل خطأ.');
   const ownWords = message !== code && !/^[A-Z_]*$/.test(message) ? message : '';
   const detail = [code, ownWords].filter(Boolean).join(' · ');
-  return detail ? `${sentence} (${detail})` : sentence;
+  return faultText(reply, detail ? `${sentence} (${detail})` : sentence);
 }

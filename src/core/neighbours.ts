@@ -42,6 +42,8 @@ export interface Neighbours {
     clearAll(): Promise<unknown>;
   };
   localFirst: {
+    /** Without a way to the account server's queue, the invoices of every account are kept here. */
+    keepsAll: boolean;
     /** Puts the runner on the device's own queue for an account that keeps its invoices here. */
     syncRuntime(account: AccountRecord): unknown;
     /** Gives the invoices that wait for an item code what the map of codes holds now; resolves how many changed. */
@@ -72,6 +74,7 @@ export const neighbours: Neighbours = {
   },
   loginStore: { keys: [], clearAll: async () => undefined },
   localFirst: {
+    keepsAll: false,
     syncRuntime: () => undefined,
     itemMapChanged: async () => 0,
   },

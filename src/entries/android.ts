@@ -4,7 +4,7 @@ import { androidBridge } from '../android/bridge';
 import { readManifest } from '../android/manifest';
 import { phoneMessages } from '../android/messages';
 import { nativeFetch } from '../android/native-fetch';
-import { phoneNote } from '../android/not-on-phone';
+import { phoneNote } from '../android/phone-note';
 import { phonePlatform } from '../android/platform';
 import { phoneStorage } from '../android/storage';
 import { tellOwner } from '../android/view/notice';

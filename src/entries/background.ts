@@ -70,6 +70,7 @@ neighbours.runner = { kick: runnerKick, feed, isBusy: isRunBusy, portalPageMayUs
 neighbours.queue = { linkWithEmptyQueue };
 neighbours.support = { applySummary: supportApplySummary, forget: supportForget };
 neighbours.localFirst = {
+  keepsAll: false,
   syncRuntime: syncCustomerLocalRuntime,
   itemMapChanged: reevaluateLocalQueueWithItemMap,
 };

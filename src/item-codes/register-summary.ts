@@ -1,4 +1,5 @@
 import type { AnswerTo } from '../shared/messages';
+import { faultText } from '../shared/not-on-phone';
 import { textOf } from '../shared/records';
 import type {} from './messages';
 
@@ -15,7 +16,8 @@ export function formatRegisterSummary(reply: AnswerTo<'portal-code-register'>): 
         isError: true,
       };
     const message = 'message' in reply ? textOf(reply.message) : '';
-    return { text: `تعذّر التسجيل على البوابة (${reply.error}${message && `: ${message}`}).`, isError: true };
+    const text = `تعذّر التسجيل على البوابة (${reply.error}${message && `: ${message}`}).`;
+    return { text: faultText(reply, text), isError: true };
   }
   if ('alreadyRunning' in reply) return { text: 'لا توجد تغييرات.', isError: false };
   const { submitted, skipped, failed } = reply;

@@ -57,6 +57,7 @@ const cases: [what: string, input: ChecklistInput, told: string, waits: boolean]
     'DDCD 1 ok',
     false,
   ],
+  ['a phone without an account', { ...NEW, host: { ok: true, host: { os: 'android' } } }, 'pD-C 4 ok', true],
   ['an end that nobody can read', { ...READY, host: { ...TOKEN, not_after: '2019' } }, 'DDDD 0 ok', false],
   [
     'a certificate without fingerprint',

@@ -2,6 +2,7 @@ import type { AccountRecord } from '../core/account/account-record';
 import type { HaltRecord } from '../core/sign-gate/halt';
 import { tokenFacts } from '../core/signing-app/token-view';
 import type { WelcomeRecord } from '../core/whats-new';
+import { isPhone } from '../shared/host-os';
 import { fieldsOf, textOf } from '../shared/records';
 
 export interface ChecklistInput {
@@ -48,6 +49,8 @@ export interface ChecklistView {
   /** How long the open steps take. */
   minutes: number;
   host: HostState;
+  /** Nothing is signed from where the page is open. */
+  onPhone: boolean;
   cert: CertSummary | null;
   certWrong: boolean;
   pinSaved: boolean;
@@ -57,6 +60,8 @@ export interface ChecklistView {
 const STEP_MINUTES: Record<StepId, number> = { 1: 1, 2: 2, 3: 1, 4: 2 };
 /** Pinning the icon can wait: it only comes first once nothing else is open. */
 const ORDER: readonly StepId[] = [2, 3, 4, 1];
+/** The token belongs into a computer: the account doesn't wait for it. */
+const ORDER_ON_PHONE: readonly StepId[] = [4, 3, 1, 2];
 
 /** What is set up and what the owner does next. */
 export function view(input: ChecklistInput): ChecklistView {
@@ -70,7 +75,8 @@ export function view(input: ChecklistInput): ChecklistView {
     4: input.account?.linked === true,
   };
   const open = STEP_IDS.filter((id) => !done[id]);
-  const current = ORDER.find((id) => !done[id]) ?? null;
+  const onPhone = isPhone(input.host);
+  const current = (onPhone ? ORDER_ON_PHONE : ORDER).find((id) => !done[id]) ?? null;
   const state = (id: StepId): StepState => {
     if (done[id]) return 'done';
     if (id === current) return 'current';
@@ -84,6 +90,7 @@ export function view(input: ChecklistInput): ChecklistView {
     current,
     minutes: open.reduce((sum, id) => sum + STEP_MINUTES[id], 0),
     host,
+    onPhone,
     cert,
     certWrong: cert !== null && !cert.confirmed && cert.sha !== '' && cert.sha === input.wrongSha,
     pinSaved: answer.pin_saved === true,

@@ -36,3 +36,8 @@ export function detectHostOs(win: unknown, host: unknown, platformOs = ''): Host
 export function detectWindowsOs(win: unknown, host: unknown): boolean {
   return detectHostOs(win, host) === 'windows';
 }
+
+/** Whether the answer to "token-status" is the Android app's, from which nothing is signed or entered. */
+export function isPhone(status: unknown): boolean {
+  return systemNamed(textOf(fieldsOf(fieldsOf(status).host).os)) === 'android';
+}

@@ -94,11 +94,19 @@ test('the owner writes, corrects and approves an invoice, and learns what a comp
   await expect
     .poll(() => queued(page))
     .toMatchObject([{ status: 'approved', document: { totalAmount: 226 } }]);
+  await page
+    .locator('#run-text', { hasText: 'التوقيع والإرسال بيتعملوا من كورفالين على الكمبيوتر' })
+    .waitFor();
   await browser.screenshot(page, 'android-queue');
 
   await page.evaluate(() => chrome.runtime.sendMessage({ type: 'run-now' }));
   await page.getByText('ده بيتعمل من كورفالين على الكمبيوتر').waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
+
+  await page.evaluate(() => location.assign('#connect/settings'));
+  await page.locator('#cx-recovery-gen').click();
+  // Nor does the view give a reason of its own.
+  await page.locator('#cx-recovery-code', { hasText: 'ده بيتعمل من كورفالين على الكمبيوتر' }).waitFor();
 });
 
 test('a request for support is the same in all its parts as from a computer', async () => {
@@ -168,8 +176,21 @@ test('links and files leave the page by the app, and only its own pages open ins
 
 test('the account that the app signs in is the one on show', async () => {
   const { accountServer } = browser.world;
-  const { page } = await open('app.html', { quorvalen_consent_v2: { agreed: true, at: 1 } });
+  const { page } = await open('app.html', {
+    quorvalen_consent_v2: { agreed: true, at: 1 },
+    quorvalen_mode: 'auto',
+    quorvalen_mode_companies: { company_id: '99', others: {} },
+  });
   await page.locator('#account-google').waitFor();
+  const kept = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        chrome.storage.onChanged.addListener(({ quorvalen_account: account }) => {
+          const { company_id, local_first } = (account?.newValue ?? {}) as Record<string, unknown>;
+          if (company_id) resolve(local_first);
+        });
+      }),
+  );
   const link = { type: 'link-account', token: accountServer.token, email: accountServer.email };
   expect(await page.evaluate((message) => chrome.runtime.sendMessage(message), link)).toMatchObject({
     ok: true,
@@ -178,6 +199,11 @@ test('the account that the app signs in is the one on show', async () => {
   const account = () =>
     page.evaluate(async () => (await chrome.storage.local.get('quorvalen_account')).quorvalen_account);
   await expect.poll(account).toMatchObject({ company_id: '12', role: 'owner', local_first: true });
+  // From the first moment, or a view would ask the account server for the invoices.
+  expect(await kept).toBe(true);
+  const mode = () =>
+    page.evaluate(async () => (await chrome.storage.local.get('quorvalen_mode')).quorvalen_mode);
+  await expect.poll(mode).toBe('review');
 });
 
 test('what was approved on the phone is entered by the computer that takes its backup', async () => {

@@ -1,3 +1,4 @@
+import { faultText } from '../../shared/not-on-phone';
 import { fieldsOf } from '../../shared/records';
 import { asText, isolated } from '../../shared/text';
 import type { DraftReply } from '../messages';
@@ -69,7 +70,7 @@ export function draftNews(reply: DraftReply | null | undefined, sent: Sent, step
   const isSaveUnknown = wasNotAnswered || (reply ? reply.isSaveUnknown : step === 'saving');
   return {
     tone: 'bad',
-    text: `توقفت الأتمتة: ${error}`,
+    text: faultText(reply, `توقفت الأتمتة: ${error}`),
     notes: [
       ...new Set([...(HELP[error] ? [HELP[error]] : []), ...faults]),
       standing(results, Boolean(isSaveUnknown)),

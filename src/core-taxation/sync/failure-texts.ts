@@ -1,3 +1,4 @@
+import { faultText } from '../../shared/not-on-phone';
 import { CORE_TAX_PORTAL } from '../../shared/settings';
 import type { SapSyncFailure } from '../messages';
 
@@ -21,5 +22,5 @@ const TEXTS: Record<string, (failure: SapSyncFailure) => string> = {
 
 /** What the owner reads of a reading that failed. */
 export function syncFailureText(failure: SapSyncFailure, what = 'تعذرت مزامنة ساب'): string {
-  return TEXTS[failure.error]?.(failure) ?? `${what}: ${failure.error}`;
+  return TEXTS[failure.error]?.(failure) ?? faultText(failure, `${what}: ${failure.error}`);
 }

@@ -69,7 +69,9 @@ function storeAccount(body: Fields, token: string, at: number): Promise<CheckInR
   return serializeAccount(async () => {
     const stored = await storageGet(localArea(), [KEY_TOKEN, KEY_ACCOUNT]);
     if (stored[KEY_TOKEN] !== token) return NOT_LINKED;
-    const account = accountRecord(body, textOf(fieldsOf(stored[KEY_ACCOUNT]).email), at);
+    const isKeptHere = body.local_first === true || neighbours.localFirst.keepsAll;
+    const told = { ...body, local_first: isKeptHere };
+    const account = accountRecord(told, textOf(fieldsOf(stored[KEY_ACCOUNT]).email), at);
     await storageSet(localArea(), { [KEY_ACCOUNT]: account });
     applyAccount(account);
     return { ok: true };

@@ -1,3 +1,4 @@
+import { isPhone } from '../../shared/host-os';
 import { fieldsOf } from '../../shared/records';
 import type { Tone } from '../../shared/tone';
 import type { HaltRecord } from '../sign-gate/halt';
@@ -17,6 +18,11 @@ export function tokenObstacle(status: unknown, halt: HaltRecord | undefined): Ob
     return {
       pill: { text: 'التوقيع متوقف', tone: 'bad' },
       text: 'مفيش فاتورة هتتوقّع لحد ما تعيد التفعيل من الرسالة اللي فوق.',
+    };
+  if (isPhone(status))
+    return {
+      pill: { text: 'الإدخال من الكمبيوتر', tone: 'muted' },
+      text: 'اكتب فواتيرك واعتمدها من هنا. التوقيع والإرسال بيتعملوا من كورفالين على الكمبيوتر.',
     };
   const { state, pill, note } = tokenView(status, halt);
   if (state === 'loading' || state === 'ready') return null;

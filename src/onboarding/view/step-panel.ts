@@ -10,6 +10,7 @@ import {
   NOTE_LOCKED,
   NOTE_NEVER_PIN,
   NOTE_NOT_PLUGGED,
+  NOTE_ON_COMPUTER,
   NOTE_WRONG,
   PIN_HOW,
 } from '../step-texts';
@@ -50,7 +51,8 @@ function appPanel(model: WelcomeModel, actions: WelcomeActions): TemplateResult 
 }
 
 function tokenPanel(model: WelcomeModel, actions: WelcomeActions): TemplateResult {
-  const { cert, certWrong } = model.view;
+  const { cert, certWrong, onPhone } = model.view;
+  if (onPhone) return note(NOTE_ON_COMPUTER);
   if (!cert) return html`${note(NOTE_NOT_PLUGGED)}<div class="row">${recheckButton(model, actions)}</div>`;
   if (cert.locked) return html`${certCard(cert)}${warning(NOTE_LOCKED, 'bad')}`;
   if (certWrong) {

@@ -4,6 +4,7 @@ import { searchTwice } from '../../item-codes/folded-search';
 import { formatRegisterSummary } from '../../item-codes/register-summary';
 import { codeHit } from '../../item-codes/view/code-hit';
 import { counted, ITEMS } from '../../shared/arabic-count';
+import { faultText } from '../../shared/not-on-phone';
 import { TAX_PORTAL } from '../../shared/settings';
 import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
 import { noteLine } from '../../shared/view/field';
@@ -189,7 +190,7 @@ export function createNewCodesReview(paint: () => void) {
 function failureOf(answer: Parameters<typeof formatRegisterSummary>[0]): string {
   return answer && 'failed' in answer
     ? formatRegisterSummary(answer).text
-    : `افتح بوابة الضرائب وسجّل دخول الأول (${errorText(answer)}).`;
+    : faultText(answer, `افتح بوابة الضرائب وسجّل دخول الأول (${errorText(answer)}).`);
 }
 
 function textOf({ brick, name_ar, name_en, segment_ar = '' }: GpcBrick): string {

@@ -1,3 +1,4 @@
+import { faultText } from '../../shared/not-on-phone';
 import { quietly } from '../../shared/quietly';
 import { fieldsOf } from '../../shared/records';
 import { localArea, storageSet } from '../../shared/storage';
@@ -120,7 +121,7 @@ export class QueueControl {
       const answer = await send('q-attention', { id, found, uuid });
       if (answer?.ok) this.lookedFor = '';
       else this.asksForId = answer?.error === 'NOT_LISTED' || answer?.error === 'OTHER_DOCUMENT';
-      return answer?.ok ? null : bad(lostText(answer?.error));
+      return answer?.ok ? null : bad(faultText(answer, lostText(answer?.error)));
     });
   }
 
@@ -157,7 +158,8 @@ export class QueueControl {
       if (answer?.ok || portalCancelled === true)
         return { text: 'اتلغت الفاتورة على بوابة الضرايب.', tone: 'ok' };
       const hasAnswered = typeof status === 'number' && status > 0;
-      return bad(hasAnswered ? 'مقدرناش نلغي الفاتورة على البوابة دلوقتي.' : NO_PORTAL);
+      const text = hasAnswered ? 'مقدرناش نلغي الفاتورة على البوابة دلوقتي.' : NO_PORTAL;
+      return bad(faultText(answer, text));
     });
   }
 

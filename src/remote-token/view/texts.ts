@@ -1,4 +1,5 @@
 import { parsePinError } from '../../core/signing-app/pin-errors';
+import { NOT_ON_PHONE, ON_COMPUTER } from '../../shared/not-on-phone';
 import type { Tone } from '../../shared/tone';
 import type { RtReplies } from '../messages';
 
@@ -14,6 +15,7 @@ const LOCKED = 'الفلاشة مقفولة بسبب رقم سري غلط. را�
 /** Why something did not happen, and what helps. */
 const REASONS: ReadonlyMap<string, string> = new Map(
   Object.entries({
+    [NOT_ON_PHONE.error]: ON_COMPUTER,
     RELAY_UNREACHABLE: NO_SERVER,
     BAD_RELAY_JSON: NO_SERVER,
     NOT_LINKED: 'اربط حسابك الأول من الصفحة الرئيسية.',

@@ -1,4 +1,5 @@
 import { ref } from 'lit-html/directives/ref.js';
+import { faultText } from '../not-on-phone';
 import { fieldsOf, textOf } from '../records';
 import { noteLine } from './field';
 import { keepFocus } from './keep-focus';
@@ -113,5 +114,5 @@ function lengthText(token: unknown): string {
 function refusalText(answer: unknown, token: unknown): string {
   const code = textOf(fieldsOf(answer).error);
   if (code === 'PIN_NOT_ENGLISH') return HINT;
-  return code === 'PIN_LENGTH_INVALID' ? lengthText(token) : NOT_SAVED;
+  return code === 'PIN_LENGTH_INVALID' ? lengthText(token) : faultText(answer, NOT_SAVED);
 }

@@ -1,5 +1,6 @@
 import { KEY_PORTAL_RIN_VERIFIED } from '../../../company/records';
 import { outsideLink } from '../../../navigation/view/links';
+import { NOT_ON_PHONE, ON_COMPUTER } from '../../../shared/not-on-phone';
 import { TAX_PORTAL } from '../../../shared/settings';
 import { cardHead } from '../../../shared/view/card';
 import { ltr } from '../../../shared/view/ltr';
@@ -12,7 +13,7 @@ import { openCompany, workspace } from '../workspace';
 /** Reads the company's tax number from the logged-in tax portal, which needs no token. */
 export function numberProof(work: Work): () => TemplateResult {
   const { rin } = work.books.company;
-  let state: 'resting' | 'asking' | 'failed' = 'resting';
+  let state: 'resting' | 'asking' | 'failed' | 'on computer' = 'resting';
   const become = (next: typeof state) => {
     state = next;
     work.repaint();
@@ -20,7 +21,7 @@ export function numberProof(work: Work): () => TemplateResult {
   async function prove(): Promise<void> {
     become('asking');
     const answer = await send('portal-verify-rin');
-    if (!answer?.ok) return become('failed');
+    if (!answer?.ok) return become(answer?.error === NOT_ON_PHONE.error ? 'on computer' : 'failed');
     become('resting');
     // He may have opened another company's books meanwhile.
     if (workspace.books?.company.rin === rin) await openCompany(answer.taxRin);
@@ -28,6 +29,7 @@ export function numberProof(work: Work): () => TemplateResult {
 
   function status(): unknown {
     const proven = workspace.common[KEY_PORTAL_RIN_VERIFIED]?.rin;
+    if (state === 'on computer') return ON_COMPUTER;
     if (state === 'failed')
       return html`تعذر القراءة — افتح بوابة الفاتورة الإلكترونية وسجّل الدخول أولاً ثم أعد المحاولة. ${outsideLink(TAX_PORTAL.origin, 'فتح البوابة ←')}`;
     if (proven) return html`✓ تم إثبات الرقم الضريبي من البوابة: ${ltr(proven)} (يعمل بدون فلاشة)`;

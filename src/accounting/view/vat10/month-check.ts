@@ -1,5 +1,6 @@
 import type { MonthCheckReply } from '../../../archive/messages';
 import { KEY_MONTH_COMPLETENESS } from '../../../archive/records';
+import { faultText } from '../../../shared/not-on-phone';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
 import type { AnswerOf } from '../../thread/questions';
@@ -22,7 +23,7 @@ export function monthCheck(work: Work) {
     work.repaint();
     const answer = await send('portal-month-completeness', { monthKey, taxRin: rin });
     isAsking = false;
-    outcome = { month: monthKey, text: answer?.ok ? resultOf(answer) : FAILED };
+    outcome = { month: monthKey, text: answer?.ok ? resultOf(answer) : faultText(answer, FAILED) };
     work.repaint();
     if (answer?.ok && workspace.books?.company.rin === rin) await openCompany(answer.taxRin || rin);
   }

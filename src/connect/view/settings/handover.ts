@@ -1,3 +1,4 @@
+import { faultText } from '../../../shared/not-on-phone';
 import type { Tone } from '../../../shared/tone';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
@@ -18,14 +19,14 @@ export function createHandover(
     const answer = await send('local-handover-export');
     output = answer?.ok
       ? JSON.stringify(answer.bundle, null, 2)
-      : `تعذّر تصدير حزمة التسليم: ${answer?.error ?? ''}`;
+      : faultText(answer, `تعذّر تصدير حزمة التسليم: ${answer?.error ?? ''}`);
     paint();
   }
   async function purge(): Promise<void> {
     const answer = await send('local-purge-server');
     asks = false;
     if (answer?.ok) tell('تم حذف بيانات الشركة المشفرة من السيرفر ✓', 'ok');
-    else tell(`تعذّر الحذف: ${answer?.error ?? ''}`, 'bad');
+    else tell(faultText(answer, `تعذّر الحذف: ${answer?.error ?? ''}`), 'bad');
   }
 
   return () => html`<details class="settings-fold">

@@ -1,4 +1,5 @@
 import { KEY_TROUBLE_KEYS, type KeyTrouble, keyTrouble } from '../../../localfirst/company-key/key-trouble';
+import { faultText } from '../../../shared/not-on-phone';
 import type { Tone } from '../../../shared/tone';
 import { follow } from '../../../shared/view/follow';
 import { icon } from '../../../shared/view/icon';
@@ -40,7 +41,10 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
 
   async function createRecovery(): Promise<void> {
     const answer = await send('local-recovery-create');
-    recovery = answer?.ok && answer.recovery_code ? answer.recovery_code : 'تعذّر إنشاء رمز الاسترداد';
+    recovery =
+      answer?.ok && answer.recovery_code
+        ? answer.recovery_code
+        : faultText(answer, 'تعذّر إنشاء رمز الاسترداد');
     paint();
   }
   async function restoreKey(): Promise<void> {

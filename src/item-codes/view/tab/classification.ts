@@ -2,6 +2,7 @@ import { segmentsForActivities } from '../../../documents/catalog/activities';
 import { getClasses, getFamilies, getSegments, searchGpcBricks } from '../../../documents/catalog/bricks';
 import { getStats } from '../../../documents/catalog/installed';
 import type { GpcBrick } from '../../../documents/catalog/records';
+import { faultText } from '../../../shared/not-on-phone';
 import { field } from '../../../shared/view/field';
 import { icon } from '../../../shared/view/icon';
 import { html, type TemplateResult } from '../../../shared/view/render';
@@ -11,6 +12,8 @@ import type { PublishedCode } from '../../published-codes';
 import { codeHit } from '../code-hit';
 import type { CodesState } from './codes-state';
 import type { NewCode } from './new-code';
+
+const NO_SEARCH = 'تعذّر البحث المباشر على البوابة (اتأكد إنك مسجل دخول على البوابة).';
 
 const LISTED = 36;
 
@@ -54,8 +57,7 @@ export function createClassification(state: CodesState, newCode: NewCode) {
     if (!query.trim()) return newCode.say('اكتب كود GS1 أو كلمة في خانة البحث الأول.', 'bad');
     newCode.say('جاري البحث في الأكواد المنشورة على بوابة الضرائب…', 'ready');
     const reply = await send('portal-code-search', { query: query.trim(), codeType: 'GS1' });
-    if (!reply?.ok)
-      return newCode.say('تعذّر البحث المباشر على البوابة (اتأكد إنك مسجل دخول على البوابة).', 'bad', true);
+    if (!reply?.ok) return newCode.say(faultText(reply, NO_SEARCH), 'bad', true);
     live = reply.items;
     newCode.say(`لقينا ${live.length} نتيجة على البوابة.`);
   };

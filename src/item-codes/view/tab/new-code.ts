@@ -4,6 +4,7 @@ import { errorText } from '../../../connect/error-texts';
 import { isCustomerLocal } from '../../../connect/view/call';
 import { GPC_BRICK } from '../../../documents/catalog/code-payload';
 import type { GpcBrick } from '../../../documents/catalog/records';
+import { faultText } from '../../../shared/not-on-phone';
 import { send } from '../../../shared/view/send';
 import type { MapRow } from '../../map-rows';
 import type { PublishedCode } from '../../published-codes';
@@ -100,7 +101,7 @@ export class NewCode {
     this.busy = null;
     if (!reply?.ok)
       return this.say(
-        `افتح بوابة الضرائب وسجّل دخول الأول للتحقق المباشر (${reply?.error ?? ''}).`,
+        faultText(reply, `افتح بوابة الضرائب وسجّل دخول الأول للتحقق المباشر (${reply?.error ?? ''}).`),
         'bad',
         true,
       );

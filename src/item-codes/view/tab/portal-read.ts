@@ -1,4 +1,5 @@
 import { pageNeighbours } from '../../../navigation/view/page-neighbours';
+import { faultText } from '../../../shared/not-on-phone';
 import { quietly } from '../../../shared/quietly';
 import { noteLine } from '../../../shared/view/field';
 import { icon } from '../../../shared/view/icon';
@@ -25,7 +26,7 @@ export function createPortalRead(state: CodesState) {
     reading = false;
     if (!reply?.ok) {
       const text = `افتح بوابة الضرائب وسجّل دخول (أو فعّل الدخول التلقائي) لتحديث الأكواد (${reply?.error ?? ''}).`;
-      return say({ text, tone: 'bad' });
+      return say({ text: faultText(reply, text), tone: 'bad' });
     }
     // Another page reads just now; what it finds shows up here by itself.
     if ('alreadyRunning' in reply)

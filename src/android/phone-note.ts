@@ -1,10 +1,6 @@
-import type { Failure } from '../shared/messages';
+import { NOT_ON_PHONE, ON_COMPUTER } from '../shared/not-on-phone';
 import { fieldsOf } from '../shared/records';
 
-/** The token, the tax portals and the owner's other systems are reached from a computer alone. */
-export const NOT_ON_PHONE = { ok: false, error: 'NOT_ON_PHONE' } as const satisfies Failure;
-
-const ON_COMPUTER = 'ده بيتعمل من كورفالين على الكمبيوتر، مش من الموبايل.';
 const SIGNED_LATER = 'الفاتورة اتعتمدت. التوقيع والإرسال بيتعملوا من كورفالين على الكمبيوتر.';
 
 /** What the owner has to know of an answer that the page, made for a computer, doesn't say; mostly nothing. */
