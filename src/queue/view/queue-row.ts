@@ -77,11 +77,7 @@ function remedy({ item, label, isLost }: QueueRow, queue: QueueControl, actions:
       @click=${() => queue.lookFor(item.id)}
     >راجعها</button>`;
   if (label.key === 'problem' && canRetry(item))
-    return html`${
-      canEdit(item) && portalReasons(item).length
-        ? html`<button type="button" class="small" @click=${() => actions.edit(item)}>صلّحها</button>`
-        : nothing
-    }
+    return html`${portalReasons(item).length ? refusalButton(item, queue, actions) : nothing}
       <button
         type="button"
         class="small"
@@ -89,6 +85,18 @@ function remedy({ item, label, isLost }: QueueRow, queue: QueueControl, actions:
         @click=${() => queue.retry([item.id])}
       >حاول تاني</button>`;
   return nothing;
+}
+
+/** The dialog shows the portal's reasons at their fields; what can't be corrected here shows them below its row. */
+function refusalButton(item: QueueItem, queue: QueueControl, actions: RowActions): TemplateResult {
+  if (canEdit(item))
+    return html`<button type="button" class="small" @click=${() => actions.edit(item)}>صلّحها</button>`;
+  return html`<button
+    type="button"
+    class="small"
+    aria-expanded=${queue.isOpen(item.id)}
+    @click=${() => queue.toggleDetail(item.id)}
+  >اعرف السبب</button>`;
 }
 
 function rowMenu(row: QueueRow, number: string, queue: QueueControl, actions: RowActions): TemplateResult {
