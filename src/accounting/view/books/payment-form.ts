@@ -8,7 +8,7 @@ import type { PartySide } from '../../../tax-engine/books/party-statements';
 import { utcDate } from '../../../tax-engine/periods';
 import type { AnswerOf } from '../../thread/questions';
 import { amount, day, type EntryField, oneOf, text } from '../parts/entry-fields';
-import { entryForm, NOT_STORED } from '../parts/entry-form';
+import { entryForm } from '../parts/entry-form';
 import type { Painted, Work } from '../work';
 
 const PARTY = 'acc-pay-party';
@@ -82,10 +82,11 @@ export function paymentForm(work: Work) {
         (stored = []) => [payment, ...stored],
         'تسجيل حركة تحصيل/سداد',
       );
-      if (!isStored) return NOT_STORED;
-      side = 'customer';
-      chosen = null;
-      return null;
+      if (isStored) {
+        side = 'customer';
+        chosen = null;
+      }
+      return isStored;
     },
     repaint: work.repaint,
   });

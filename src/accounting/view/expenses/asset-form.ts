@@ -1,7 +1,7 @@
 import { utcDate } from '../../../tax-engine/periods';
 import { entriesOf } from '../../entries';
 import { amount, day, oneOf, text, tick } from '../parts/entry-fields';
-import { entryForm, NOT_STORED } from '../parts/entry-form';
+import { entryForm } from '../parts/entry-form';
 import type { Work } from '../work';
 
 const CLASSES = {
@@ -35,11 +35,6 @@ export const assetForm = (work: Work) =>
     },
     async save(typed) {
       const asset = { ...typed, id: `ast-${Date.now()}`, purchaseDate: typed.purchaseDate || utcDate() };
-      const isStored = await work.change(
-        'assets',
-        (stored) => [asset, ...entriesOf(stored)],
-        'إضافة أصل ثابت للإهلاك',
-      );
-      return isStored ? null : NOT_STORED;
+      return work.change('assets', (stored) => [asset, ...entriesOf(stored)], 'إضافة أصل ثابت للإهلاك');
     },
   });

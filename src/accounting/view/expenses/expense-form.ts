@@ -2,7 +2,7 @@ import type { ExpenseRecord } from '../../../tax-engine/expenses/expense-definit
 import { utcDate } from '../../../tax-engine/periods';
 import { entriesOf } from '../../entries';
 import { amount, day, idNumber, oneOf, text } from '../parts/entry-fields';
-import { entryForm, NOT_STORED } from '../parts/entry-form';
+import { entryForm } from '../parts/entry-form';
 import type { Work } from '../work';
 
 const CATEGORIES = {
@@ -96,11 +96,6 @@ export const expenseForm = (work: Work) =>
         whtRate: Number(typed.whtRate),
         overrides: {},
       } as ExpenseRecord;
-      const isStored = await work.change(
-        'expenses',
-        (stored) => [expense, ...entriesOf(stored)],
-        'إضافة مصروف/عقد دوري',
-      );
-      return isStored ? null : NOT_STORED;
+      return work.change('expenses', (stored) => [expense, ...entriesOf(stored)], 'إضافة مصروف/عقد دوري');
     },
   });

@@ -18,8 +18,8 @@ interface EntryForm<F extends Fields> {
   fields: F;
   /** Beside the buttons: what the typed figures come to. */
   outcome?: { id: string; of(values: Values<F>): unknown };
-  /** Stored: null. Else what is in the way, in one sentence; what was typed then stays. */
-  save(values: Values<F>): Promise<string | null>;
+  /** Whether it is stored now; a text says what is in the way. What was typed then stays. */
+  save(values: Values<F>): Promise<boolean | string>;
   /** After it opened, closed, or could not be saved. */
   repaint(): void;
 }
@@ -77,8 +77,8 @@ export function entryForm<F extends Fields>(given: EntryForm<F>) {
     const form = event.currentTarget as HTMLFormElement;
     if (isSaving || hasProblem(form)) return;
     change({ saving: true });
-    const inTheWay = await save(valuesOf(form)).catch(() => NOT_STORED);
-    if (inTheWay) return change({ problem: inTheWay });
+    const outcome = await save(valuesOf(form)).catch(() => false);
+    if (outcome !== true) return change({ problem: outcome || NOT_STORED });
     form.reset();
     showOutcome(form);
     // Another company's books may be on show by now.

@@ -1,6 +1,6 @@
 import { entriesOf } from '../../entries';
 import { amount, idNumber, text, tick } from '../parts/entry-fields';
-import { entryForm, NOT_STORED } from '../parts/entry-form';
+import { entryForm } from '../parts/entry-form';
 import type { Work } from '../work';
 
 export const employeeForm = (work: Work) =>
@@ -31,11 +31,6 @@ export const employeeForm = (work: Work) =>
     },
     async save({ insurableWage, ...typed }) {
       const employee = { id: `emp-${Date.now()}`, ...typed, ...(insurableWage > 0 ? { insurableWage } : {}) };
-      const isStored = await work.change(
-        'employees',
-        (stored) => [...entriesOf(stored), employee],
-        'إضافة موظف',
-      );
-      return isStored ? null : NOT_STORED;
+      return work.change('employees', (stored) => [...entriesOf(stored), employee], 'إضافة موظف');
     },
   });

@@ -6,7 +6,7 @@ import type { WhtManualEntry } from '../../../tax-engine/withholding/wht-candida
 import { WHT_THRESHOLD } from '../../../tax-engine/withholding/wht-form41';
 import { entriesOf } from '../../entries';
 import { amount, day, idNumber, oneOf, text } from '../parts/entry-fields';
-import { entryForm, NOT_STORED } from '../parts/entry-form';
+import { entryForm } from '../parts/entry-form';
 import { money } from '../parts/money';
 import type { Work } from '../work';
 
@@ -66,12 +66,7 @@ export const withholdingForm = (work: Work) =>
         grossAmount: typed.grossAmount || typed.netAmount,
         wht: percentOf(typed.netAmount, typed.rate),
       };
-      const isStored = await work.change(
-        'whtEntries',
-        (stored) => [entry, ...entriesOf(stored)],
-        'إضافة معاملة نموذج 41',
-      );
-      return isStored ? null : NOT_STORED;
+      return work.change('whtEntries', (stored) => [entry, ...entriesOf(stored)], 'إضافة معاملة نموذج 41');
     },
   });
 
