@@ -1,5 +1,6 @@
 import { fieldsOf, numberOf, textOf } from '../shared/records';
 import { cut } from '../shared/text';
+import { compareText } from '../tax-engine/reading';
 import { isId, type NotifiedMemory, type SupportSummary } from './records';
 
 export interface SupportPlan {
@@ -49,6 +50,6 @@ function readMemory(stored: unknown): NotifiedMemory {
 function remember(memory: NotifiedMemory, threadId: string, staffAt: string): NotifiedMemory {
   const others = Object.entries(memory)
     .filter(([id]) => id !== threadId)
-    .sort(([, a], [, b]) => (a < b ? -1 : a > b ? 1 : 0));
+    .sort(([, a], [, b]) => compareText(a, b));
   return Object.fromEntries([...others.slice(1 - NOTIFIED_KEEP), [threadId, staffAt]]);
 }

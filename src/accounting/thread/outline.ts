@@ -1,5 +1,6 @@
 import { docNeedsHydration } from '../../archive/document-gaps';
 import { isMonthKey } from '../../tax-engine/periods';
+import { compareText } from '../../tax-engine/reading';
 import type { OpenBooks } from './open-books';
 
 /** What pages know of a ledger without asking: enough for every choice of a period, and its counts. */
@@ -32,6 +33,6 @@ export function outlineOf({ docs, portalDocs }: OpenBooks): Outline {
     documents: docs.length,
     ofPortal: portalDocs.length,
     lacksDetails: portalDocs.some(docNeedsHydration),
-    months: [...months.values()].sort((a, b) => (a.key < b.key ? 1 : -1)),
+    months: [...months.values()].sort((a, b) => compareText(b.key, a.key)),
   };
 }

@@ -3,7 +3,7 @@ import { type Bytes, deriveAes, deriveHmac, randomBytes, utf8 } from '../../loca
 /** Without I and O, which are easily taken for digits. */
 const RECOVERY_ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 const MIN_RECOVERY_KEY = 16;
-export const MIN_PASSPHRASE_LEN = 10;
+const MIN_PASSPHRASE_LEN = 10;
 
 /** They belong to the format, as everything else that the keys are made of. */
 const WRAP_KEY_INFO = 'QVN-VAULT-V2-KEYWRAP-1';

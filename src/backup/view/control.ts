@@ -5,6 +5,7 @@ import { failureText } from '../../shared/text';
 import type { Tone } from '../../shared/tone';
 import { downloadBlob } from '../../shared/view/download';
 import { keepFocus } from '../../shared/view/keep-focus';
+import { utcDate } from '../../tax-engine/periods';
 import type { BackupEngine } from '../engine';
 import { generateRecoveryKey } from '../envelope/keys';
 import type { VaultSnapshot } from '../envelope/snapshot';
@@ -168,9 +169,8 @@ export class BackupControl {
     this.tell(texts.EXPORTING, undefined, true);
     try {
       const snapshot = await this.engine.exportSnapshot();
-      const day = new Date().toISOString().slice(0, 10);
       const text = JSON.stringify(snapshot, null, 2);
-      this.offer(`quorvalen-backup-${day}.qvnbackup`, text, 'application/json;charset=utf-8;');
+      this.offer(`quorvalen-backup-${utcDate()}.qvnbackup`, text, 'application/json;charset=utf-8;');
     } catch (failure) {
       this.tell(failureText(failure), 'bad');
     }

@@ -6,7 +6,7 @@ import { storedRecord } from '../../shared/storage';
 import { banner } from '../../shared/view/banner';
 import { html, nothing, show } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
-import { backupThatNeedsKey } from '../cloud-backup';
+import { backupThatNeedsKey } from '../backup-that-needs-key';
 
 /** Offers a fresh device the account's encrypted backup, when only the owner's key can open it. */
 export function install(page: Document): boolean {

@@ -24,7 +24,7 @@ export function imageName(name: string, mime: ImageType): string {
 }
 
 /** What a file's first bytes say that it is; neither its name nor the browser's guess counts. */
-export function sniffImage(head: Uint8Array): ImageType | '' {
+function sniffImage(head: Uint8Array): ImageType | '' {
   const startsWith = (bytes: readonly number[], at = 0) =>
     bytes.every((byte, index) => head[at + index] === byte);
   if (startsWith([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])) return 'image/png';

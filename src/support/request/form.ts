@@ -71,7 +71,7 @@ function lengthFault(text: string, min: number, max: number): LengthFault | '' {
 }
 
 /** A text as it travels; masking comes last, so that a token broken by invisible characters is found. */
-export const sentLine = (typed: unknown) => redact(clean(typed));
+const sentLine = (typed: unknown) => redact(clean(typed));
 export const sentText = (typed: unknown) => redact(clean(typed, true));
 
 /** `validate` judges the type. */

@@ -1,3 +1,4 @@
+import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { platform } from '../../shared/platform';
 import { fieldsOf, textOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
@@ -12,7 +13,7 @@ interface ClientHints {
 export async function readSystem(): Promise<SystemInfo> {
   const { userAgent, userAgentData } = navigator as Navigator & { userAgentData?: ClientHints };
   const [account, hints] = await Promise.all([
-    storedRecord('quorvalen_account').catch(() => undefined),
+    storedRecord(KEY_ACCOUNT).catch(() => undefined),
     Promise.resolve(userAgentData?.getHighEntropyValues?.(['platformVersion', 'uaFullVersion'])).catch(
       () => undefined,
     ),

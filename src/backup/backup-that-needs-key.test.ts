@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { backupThatNeedsKey } from './cloud-backup';
+import { backupThatNeedsKey } from './backup-that-needs-key';
 
 const NEEDS_KEY = { ok: false, error: 'KEY_REQUIRED_FOR_CLOUD_RESTORE' };
 const LIST = { ok: true, snapshots: [{ created_at: '2026-12-20T08:00:00Z', counts: { docs: 37 } }, {}] };
