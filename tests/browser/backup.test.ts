@@ -8,6 +8,7 @@ import { ledgerDocument } from '../fakes/ledger-document';
 import type { World } from '../world/world';
 import { openBrowser, type TestBrowser } from './harness';
 import { callInWorker } from './in-worker';
+import { quick } from './own-device';
 
 const RIN = '123456789';
 const LOGIN = { email: 'mona@delta-trade.example', password: 'كلمة-السر-7' };
@@ -35,19 +36,6 @@ async function link(device: TestBrowser): Promise<void> {
 const ask = (page: Page, message: object): Promise<Record<string, unknown>> =>
   page.evaluate((sent) => chrome.runtime.sendMessage(sent), message);
 
-const quick = (internal_id: string) => ({
-  type: 'local-quick-invoice-create',
-  invoice: {
-    internal_id,
-    buyer_type: 'B',
-    buyer_id: '987654321',
-    buyer_name: 'شركة النيل',
-    lines: [{ description: 'شاي', itemCode: 'EG-123456789-1001', quantity: 2, unitPrice: 49.95 }],
-  },
-  approve_now: false,
-  sign_now: false,
-});
-
 const documents = (count: number): LedgerDocument[] =>
   Array.from({ length: count }, (_, index) =>
     ledgerDocument({ uuid: `U${index}`, internalId: `A-${index}` }),
@@ -55,7 +43,7 @@ const documents = (count: number): LedgerDocument[] =>
 
 /** The books of an owner who has worked for a while. */
 async function work(device: TestBrowser, page: Page): Promise<void> {
-  await ask(page, quick('Q-1'));
+  await ask(page, { ...quick('Q-1'), approve_now: false, sign_now: false });
   await ask(page, { type: 'portal-cred-save', ...LOGIN });
   await callInWorker(device, 'src/archive/portal-archive.ts', 'saveArchive', RIN, { docs: documents(300) });
   await device.store({
