@@ -17,6 +17,8 @@ afterAll(() => browser.close());
 beforeEach(async () => {
   browser.world.requests.length = 0;
   browser.world.accountServer.override(checkInEndpoint, null);
+  // What asks for the company's devices neither proves nor refuses the token in between.
+  browser.world.accountServer.override('state.php', { status: 503 });
   await (await browser.worker()).evaluate(() => chrome.storage.local.clear());
 });
 
@@ -30,10 +32,11 @@ async function link(): Promise<void> {
 
 /** Lets the alarm of the check-in ring; the server gives this answer, or its own for null. */
 async function checkIn(answer: Answer | Promise<Answer> | null): Promise<void> {
-  const before = toServer().length;
+  const checkIns = () => toServer().filter(({ path }) => path.endsWith(checkInEndpoint)).length;
+  const before = checkIns();
   browser.world.accountServer.override(checkInEndpoint, answer);
   await browser.ring('quorvalen-account-refresh');
-  await expect.poll(() => toServer().length).toBeGreaterThan(before);
+  await expect.poll(checkIns).toBeGreaterThan(before);
 }
 
 /** Waits until a refused token is remembered with this many strikes, then lets 61 seconds pass for it. */
