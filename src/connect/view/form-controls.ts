@@ -1,6 +1,8 @@
+import { choicesOf } from '../../shared/choice';
 import { field, noteLine } from '../../shared/view/field';
 import { icon } from '../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { selectField } from '../../shared/view/typed-field';
 
 type Values = Record<string, string | boolean>;
 /** The fields of a form that hold a text, or a yes or no. */
@@ -92,19 +94,9 @@ export function formControls<F extends Values>(form: () => F, repaint: () => voi
       label: string,
       options: readonly (readonly [string, string])[],
     ) {
-      const chosen = form()[name];
-      return field({
-        id,
-        label,
-        control: html`<select
-          id=${id}
-          @change=${(event: Event) => {
-            set(name, (event.target as HTMLSelectElement).value);
-            repaint();
-          }}
-        >
-          ${options.map(([value, text]) => html`<option value=${value} .selected=${value === chosen}>${text}</option>`)}
-        </select>`,
+      return selectField(id, label, choicesOf(options), form()[name] as string, (value) => {
+        set(name, value);
+        repaint();
       });
     },
 

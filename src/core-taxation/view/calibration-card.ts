@@ -1,6 +1,7 @@
 import { money } from '../../accounting/view/parts/money';
 import type { Work } from '../../accounting/view/work';
 import { cardHead } from '../../shared/view/card';
+import { type Fact, facts } from '../../shared/view/facts';
 import { ltr } from '../../shared/view/ltr';
 import { html, nothing } from '../../shared/view/render';
 import type { SapCalibration } from '../position/calibration';
@@ -29,29 +30,27 @@ export function calibrationCard(work: Work, calibration: SapCalibration) {
         actions: html`<button type="button" id="acc-sap-goto-annual-btn" class="quiet" @click=${openAnnual}>مراجعة إقرار 2026 المضبوط ←</button>`,
       }),
     })}
-    <div class="card-body"><dl id="acc-sap-cal-grid" class="facts">
-      ${factsOf(calibration).map(([label, value]) => html`<div><dt>${label}</dt><dd>${value}</dd></div>`)}
-    </dl></div>
+    <div class="card-body">${facts(factsOf(calibration), 'acc-sap-cal-grid')}</div>
   </section>`;
 }
 
-function factsOf(calibration: SapCalibration): [string, unknown][] {
+function factsOf(calibration: SapCalibration): Fact[] {
   const { entityType, profitMethod, grossProfitRatePct, vatFrequency } = calibration;
   const { latestVatPeriodKey, latestVatCarryForward } = calibration;
   const methods: Record<string, string> = {
     gross_margin_307: `نسبة ربح تقديرية ${grossProfitRatePct}% (جدول 5A)`,
     prof_10pct_510: 'مهن حرة (خصم 10%)',
   };
-  const facts: [string, unknown][] = [
+  const found: Fact[] = [
     ['الكيان ونموذج 2026', ENTITIES[entityType] ?? entityType],
     ['نظام المحاسبة', methods[profitMethod] ?? 'حسابات منتظمة'],
   ];
   if (vatFrequency)
-    facts.push(['دورية القيمة المضافة', vatFrequency === 'quarterly' ? 'ربع سنوي (قانون 6/2025)' : 'شهري']);
+    found.push(['دورية القيمة المضافة', vatFrequency === 'quarterly' ? 'ربع سنوي (قانون 6/2025)' : 'شهري']);
   if (latestVatPeriodKey)
-    facts.push([
+    found.push([
       'رصيد دائن ق.م.ض المرحّل',
       html`${money(latestVatCarryForward)} (من ${ltr(latestVatPeriodKey)})`,
     ]);
-  return facts;
+  return found;
 }

@@ -2,6 +2,7 @@ import { money } from '../../accounting/view/parts/money';
 import type { Work } from '../../accounting/view/work';
 import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
 import { downloadBlob } from '../../shared/view/download';
+import { type Fact, facts } from '../../shared/view/facts';
 import { ltr } from '../../shared/view/ltr';
 import { html, nothing } from '../../shared/view/render';
 import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
@@ -12,7 +13,6 @@ import type {
   SapVat10Summary,
 } from '../position/form-summaries';
 import type { FormDetail } from '../reader/single-document';
-import { type Fact, facts } from './facts';
 
 const BOX = 'acc-sap-detail-box';
 
@@ -44,7 +44,7 @@ export function returnDetail(work: Work) {
     body: html`
       ${
         parsedSummary
-          ? facts('acc-sap-detail-summary', figuresOf(parsedSummary))
+          ? facts(figuresOf(parsedSummary), 'acc-sap-detail-summary')
           : html`<p id="acc-sap-detail-summary">لا توجد أرقام لهذا الإقرار على البوابة.</p>`
       }
       <details>

@@ -1,13 +1,13 @@
 import { choice } from '../../accounting/view/parts/choice';
 import { money } from '../../accounting/view/parts/money';
 import type { Work } from '../../accounting/view/work';
+import { type Fact, facts } from '../../shared/view/facts';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { compareText } from '../../tax-engine/reading';
 import { sumOf } from '../position/accounts';
 import { annualSummary, isStub, vatSummary } from '../position/form-summaries';
 import type { SapPeriodRow } from '../position/period-matrix';
 import type { SapSnapshot } from '../position/snapshot';
-import { type Fact, facts } from './facts';
 import { filters } from './filters';
 import type { Position } from './position-of';
 import { groupChoices, isOfGroup } from './returns-groups';
@@ -47,7 +47,7 @@ export function returnsList(work: Work, { snapshot, year }: Position): TemplateR
           : nothing
       }
     </div>
-    ${rows.length > 0 ? facts('acc-sap-returns-summary', totals(snapshot, rows, group)) : nothing}
+    ${rows.length > 0 ? facts(totals(snapshot, rows, group), 'acc-sap-returns-summary') : nothing}
     <div id="acc-sap-returns-table">${
       rows.length > 0
         ? returnsTable(work, snapshot, rows, group)

@@ -1,3 +1,4 @@
+import { type Fact, facts } from '../../../shared/view/facts';
 import { html, nothing } from '../../../shared/view/render';
 import type { AnnualReturn } from '../../figures/annual-return';
 import { figure } from '../parts/money';
@@ -5,7 +6,7 @@ import { figure } from '../parts/money';
 /** The boxes of Form 101, ready to be copied. */
 export function form101({ year, profitMethod, form101Boxes: boxes }: AnnualReturn) {
   if (!boxes || profitMethod !== 'gross_margin_307') return nothing;
-  const cells: [string, unknown][] = [
+  const cells: Fact[] = [
     ['بند 304 (قائمة الإيرادات)', figure(boxes.box304_dailyRevenue)],
     ['بند 305 (أيام العمل)', boxes.box305_workDays],
     ['بند 306 (الإيرادات السنوية)', figure(boxes.box306_annualRevenue)],
@@ -18,6 +19,6 @@ export function form101({ year, profitMethod, form101Boxes: boxes }: AnnualRetur
   ];
   return html`<section class="card acc-boxes">
     <h3>أرقام بنود إقرار ساب (نموذج 101 — PTF1) لسنة ${year} جاهزة للمراجعة والنقل بنفس نظام السنين السابقة:</h3>
-    <dl class="facts">${cells.map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>
+    ${facts(cells)}
   </section>`;
 }

@@ -1,4 +1,5 @@
 import { cardHead } from '../../../shared/view/card';
+import { facts } from '../../../shared/view/facts';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { filingId } from '../../../tax-engine/filings/filing-records';
@@ -69,7 +70,7 @@ function creditNote({ form, source, sourcePeriod, mayClaimRefund }: VatReturn, i
 function portalFigures({ sapFiled: filed, source, sourcePeriod, carried }: VatReturn, period: string) {
   if (filed) {
     const payable = filed.netPayable > 0;
-    const facts = {
+    const amounts = {
       'إجمالي مبيعات ساب': filed.salesTotal,
       'ضريبة المخرجات (ساب)': filed.outputVat,
       'ضريبة المدخلات (ساب)': filed.inputVat,
@@ -80,7 +81,7 @@ function portalFigures({ sapFiled: filed, source, sourcePeriod, carried }: VatRe
     };
     return html`<div id="acc-vat-sap-match-box" class="acc-filed-return">
       <strong>أرقام إقرار ساب الرسمي المقدَّم لفترة ${ltr(period)} (حزمة ${ltr(`#${filed.bundleId || '—'}`)}):</strong>
-      <dl class="facts">${Object.entries(facts).map(([name, amount]) => html`<div><dt>${name}</dt><dd>${money(amount)}</dd></div>`)}</dl>
+      ${facts(Object.entries(amounts).map(([name, amount]) => [name, money(amount)]))}
     </div>`;
   }
   return source === 'sap'

@@ -2,11 +2,13 @@ import { segmentsForActivities } from '../../../documents/catalog/activities';
 import { getClasses, getFamilies, getSegments, searchGpcBricks } from '../../../documents/catalog/bricks';
 import { getStats } from '../../../documents/catalog/installed';
 import type { GpcBrick } from '../../../documents/catalog/records';
+import { choicesOf } from '../../../shared/choice';
 import { faultText } from '../../../shared/not-on-phone';
 import { field } from '../../../shared/view/field';
 import { icon } from '../../../shared/view/icon';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
+import { selectField } from '../../../shared/view/typed-field';
 import { searchTwice } from '../../folded-search';
 import type { PublishedCode } from '../../published-codes';
 import { codeHit } from '../code-hit';
@@ -161,16 +163,8 @@ interface Level {
 }
 
 function level({ id, label, all, entries, chosen, choose }: Level): TemplateResult {
-  const change = (event: Event) => {
-    const { value } = event.target as HTMLSelectElement;
-    choose(value === '' ? null : Number(value));
-  };
-  return field({
-    id,
-    label,
-    control: html`<select id=${id} @change=${change}>
-      <option value="" .selected=${chosen === null}>${all}</option>
-      ${entries.map(([idx, text]) => html`<option value=${idx} .selected=${idx === chosen}>${text}</option>`)}
-    </select>`,
-  });
+  const choices = choicesOf([['', all], ...entries.map(([idx, text]) => [String(idx), text] as const)]);
+  return selectField(id, label, choices, String(chosen ?? ''), (value) =>
+    choose(value === '' ? null : Number(value)),
+  );
 }
