@@ -27,7 +27,7 @@ afterEach(async () => {
 
 /** Waits until the device knows whether its key is that of the company's others. */
 async function keyIs(device: TestBrowser, isShared: boolean): Promise<void> {
-  await ask(device, { type: 'local-settings-get' });
+  await ask(device, { type: 'q-sync' });
   const marks = () => world.accountServer.state.wraps.filter(({ kind }) => kind === 'device').length;
   await expect.poll(marks, inTime).toBeGreaterThan(0);
   await expect.poll(async () => 'quorvalen_key_trouble' in (await device.stored()), inTime).toBe(!isShared);

@@ -4,7 +4,6 @@ import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { refreshAccount } from '../../core/account/check-in';
 import { deviceQueueInUse } from '../../queue/chosen-queue';
 import type { BackupPart } from '../../shared/backup-part';
-import { quietly } from '../../shared/quietly';
 import { fieldsOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { loadItems } from '../queue/store';
@@ -15,7 +14,7 @@ import {
   portableKey,
   restoreKey,
 } from './company-key';
-import { hasCompanysKey, isCompanysKey } from './company-mark';
+import { isCompanysKey } from './company-mark';
 import { type ConnectorSecret, KEY_CONNECT_SECRETS } from './secrets-record';
 
 const isKey = (name: string) => name === KEY_LOCAL_CDK || name.startsWith(`${KEY_LOCAL_CDK}_`);
@@ -41,9 +40,7 @@ export const companyKeyPart: BackupPart = {
       await restoreKey(company, key, fieldsOf(secrets) as Record<string, ConnectorSecret>, yields(company));
     }
     // The names of all fences hang on the key.
-    const queue = deviceQueueInUse();
-    await queue?.refresh();
-    if (queue) quietly(() => hasCompanysKey(queue.company));
+    await deviceQueueInUse()?.refresh();
   },
 };
 

@@ -1,6 +1,8 @@
 import type { InvoiceQueue } from '../../queue/invoice-queue';
+import { quietly } from '../../shared/quietly';
 import { failureText } from '../../shared/text';
 import { hasCompanysKey } from '../company-key/company-mark';
+import { sendSettings } from '../settings';
 import type { LocalQueueAdapter } from './adapter';
 import { claimedInvoice, isClaimed, isLeaseOver } from './claims';
 import { NO_SERVER } from './local-queue';
@@ -16,7 +18,11 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
     keptBy: 'device',
     company: adapter.company,
     items: async () => adapter.items(),
-    refresh: async () => ({ ok: true, local: true, total: (await adapter.reload()).length }),
+    async refresh() {
+      quietly(() => hasCompanysKey(adapter.company));
+      quietly(() => sendSettings(adapter.company));
+      return { ok: true, local: true, total: (await adapter.reload()).length };
+    },
     mayEnter: () => hasCompanysKey(adapter.company),
     async decide(decision, ids) {
       const answers = await adapter.decideAll(decision, ids);

@@ -5,8 +5,6 @@ import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { useModeOf } from '../../queue/mode';
 import { quietly } from '../../shared/quietly';
-import { hasCompanysKey } from '../company-key/company-mark';
-import { sendSettings } from '../settings';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import { deviceQueue } from './device-queue';
 import { ensureConnectPollAlarm } from './poll-alarm';
@@ -25,14 +23,11 @@ export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<
   const company = companyOf(account);
   await claimSettings(company);
   await useModeOf(company);
-  quietly(() => sendSettings(company));
   if (isCustomerLocalAccount(account)) quietly(ensureConnectPollAlarm);
   const adapter = await localAdapterOf(account);
   // The table may still be that of the account that was linked before.
-  if (adapter) {
-    quietly(() => hasCompanysKey(company));
-    await adapter.show();
-  } else {
+  if (adapter) await adapter.show();
+  else {
     useDeviceQueue(null);
     await clearTable();
   }
