@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { parseTime } from '../shared/server-time';
 import { errorText } from './error-texts';
 import { maskToken, rowProblemText } from './texts';
-import { formatNum, parseTime, relTime } from './times';
+import { formatNum, relTime } from './times';
 
 test.each([
   [{ error: 'RATE_LIMITED' }, 'طلبات كتير، استنى شوية وجرّب تاني. (RATE_LIMITED)'],

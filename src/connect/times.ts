@@ -1,13 +1,5 @@
 import { ago } from '../shared/ago';
-import { asText } from '../shared/text';
-
-/** A server's time in milliseconds, NaN without one: digits alone are seconds or milliseconds, a time without a zone is UTC. */
-export function parseTime(value: unknown): number {
-  const text = asText(value).trim();
-  if (/^\d+$/.test(text)) return Number(text) * (text.length <= 11 ? 1000 : 1);
-  const zoned = /(?:Z|[+-]\d{2}:?\d{2})$/.test(text);
-  return Date.parse(text.replace(' ', 'T') + (zoned ? '' : 'Z'));
-}
+import { parseTime } from '../shared/server-time';
 
 const LONG_DATE = new Intl.DateTimeFormat('ar-EG-u-nu-latn', {
   day: 'numeric',

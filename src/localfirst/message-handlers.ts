@@ -18,14 +18,14 @@ import {
   createInvite,
   createRecoveryCode,
   leaveOthers,
-  restoreKey,
+  recoverKey,
 } from './sharing/key-sharing';
 
 const ownMessages = ownPageMessages({
   'local-handover-export': exportHandover,
   'local-purge-server': purgeServerData,
   'local-recovery-create': async () => createRecoveryCode(await linkedCompany()),
-  'local-recovery-restore': async ({ code }) => restoreKey(await linkedCompany(), asText(code)),
+  'local-recovery-restore': async ({ code }) => recoverKey(await linkedCompany(), asText(code)),
   'local-key-alone': async () => leaveOthers(await linkedCompany()),
   'local-device-confirm': async ({ code, peer_pub_b64 }) =>
     confirmDevice(await linkedCompany(), asText(code), textOf(peer_pub_b64)),

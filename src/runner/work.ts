@@ -3,6 +3,7 @@ import type { SkipEntry } from '../queue/records';
 import { ITEM_CODE_PENDING_APPROVAL } from '../queue/status';
 import { isRecent } from '../shared/recent';
 import { fieldsOf, isFields, listOf } from '../shared/records';
+import { parseTime } from '../shared/server-time';
 import { isOwned, type Submission } from '../submissions/submitted';
 
 /** A skipped invoice is tried again after this time. */
@@ -103,8 +104,7 @@ function isPending(part: unknown): boolean {
 
 /** Whether nobody holds the item, or its queue has to tell; a time that can't be read holds it. */
 export function leaseExpired({ lease_expires_at: end }: QueuedInvoice, now: number): boolean {
-  const count = Number(end);
-  const time = Number.isNaN(count) ? Date.parse(String(end)) : count < 1e11 ? count * 1000 : count;
+  const time = parseTime(end);
   // A clock that has been set back makes a lease look long.
   return !end || time <= now || time > now + LONGEST_LEASE_MS;
 }

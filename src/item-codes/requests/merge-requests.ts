@@ -1,6 +1,6 @@
-import { parseTime } from '../../connect/times';
 import { docField } from '../../portal/calls/answers';
 import { fieldsOf, numberOf } from '../../shared/records';
+import { parseTime } from '../../shared/server-time';
 import { codeKey, type PortalCode } from '../portal-code';
 import type { CodeRequest } from './records';
 

@@ -2,6 +2,7 @@ import { documentToSign } from '../../item-codes/line-codes';
 import type { ClaimedInvoice, RefusedClaim } from '../../queue/invoice-queue';
 import type { Failure } from '../../shared/messages';
 import { fieldsOf, numberOf, textOf } from '../../shared/records';
+import { parseTime } from '../../shared/server-time';
 import {
   askFence,
   type FenceAnswer,
@@ -140,10 +141,9 @@ export async function posting(queue: LocalQueue, ref: ItemRef): Promise<{ ok: tr
   return { ok: true };
 }
 
-/** When a claim ends, in milliseconds. The account server may count seconds or write the time out. */
+/** When a claim ends, in milliseconds. */
 function leaseEnd(told: unknown): number {
-  const number = numberOf(told) ?? Number(textOf(told) || Number.NaN);
-  const end = Number.isNaN(number) ? Date.parse(textOf(told)) : number < 1e11 ? number * 1000 : number;
+  const end = parseTime(told);
   const latest = Date.now() + LEASE_MS;
   return Number.isFinite(new Date(end).getTime()) ? Math.min(end, latest) : latest;
 }

@@ -50,7 +50,7 @@ export async function createRecoveryCode(company: Company) {
 }
 
 /** Brings the company's key back to a device that lost it, or to a new one. */
-export async function restoreKey(
+export async function recoverKey(
   company: Company,
   typed: string,
 ): Promise<{ ok: true; epoch: number } | Failure> {
