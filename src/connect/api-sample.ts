@@ -2,7 +2,7 @@ import { ACCOUNT_SERVER } from '../shared/settings';
 import { asText } from '../shared/text';
 import type { Tone } from '../shared/tone';
 
-const INGEST_PATH = '/account/api/erp/v1/invoices.php?action=ingest';
+const INGEST_PATH = `${ACCOUNT_SERVER.invoicesPath}?action=ingest`;
 
 const INVOICE = `{
   "number": "INV-1001",

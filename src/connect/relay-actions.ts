@@ -1,11 +1,12 @@
 import { FETCH_TIMEOUT_MS } from '../core/account/server';
 import type { Fields } from '../shared/records';
+import { ACCOUNT_SERVER } from '../shared/settings';
 
 /** The server calls out to the owner's own system, or reads a file of several megabytes. */
 const CONNECT_LONG_TIMEOUT_MS = 70_000;
 
 const CONNECT = '/account/api/suite/connect.php';
-const INVOICES = '/account/api/erp/v1/invoices.php';
+const INVOICES = ACCOUNT_SERVER.invoicesPath;
 
 export interface ConnectAction {
   endpoint: string;

@@ -1,4 +1,8 @@
+import { TAX_PORTAL } from '../shared/settings';
 import type { PortalCode } from './portal-code';
+
+/** Where the owner registers codes on the portal himself. */
+export const REGISTER_PAGE = `${TAX_PORTAL.origin}/codeusages`;
 
 /** What the last scan of the owner's registered item codes found. */
 export interface ItemCodesState {

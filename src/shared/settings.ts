@@ -48,6 +48,8 @@ export const ACCOUNT_SERVER = {
   /** Names this product to the account server. */
   productCode: 'quorvalen-extension',
   checkInEndpoint: 'extension-check.php',
+  /** Its invoice queue. */
+  invoicesPath: '/account/api/erp/v1/invoices.php',
 } as const;
 
 /** Pages of the account server that the owner is led to. */

@@ -12,13 +12,12 @@ import {
   type ItemCodesState,
   KEY_ITEM_CODES,
   type NamedCode,
+  REGISTER_PAGE,
 } from '../records';
 
 const MAX_SENT = 300;
 const MAX_SUGGESTIONS = 10;
 const MAX_CHOICES = 20;
-/** Where the owner registers a code by hand. */
-const REGISTER_PAGE = `${TAX_PORTAL.origin}/codeusages`;
 
 /**
  * Reads the taxpayer's codes on a logged-in tab and hands them to the account server, which picks one for

@@ -4,10 +4,8 @@ import { askAsAccount, type ServerReply, serverFailure } from '../../core/accoun
 import type { Failure } from '../../shared/messages';
 import { queryString } from '../../shared/query-string';
 import { type Fields, fieldsOf, isFields, textOf } from '../../shared/records';
+import { ACCOUNT_SERVER } from '../../shared/settings';
 import { storedRecord } from '../../shared/storage';
-
-/** The account server's invoice queue. */
-const ERP_PATH = '/account/api/erp/v1/invoices.php';
 
 export type ErpResult = { ok: true; status: number; body: Fields } | ErpFailure;
 
@@ -36,8 +34,8 @@ export async function erpCall(
     const given = { ...fields, device_id: await getDeviceId() };
     const answer =
       method === 'GET'
-        ? await askAsAccount(`${ERP_PATH}?${queryString(given)}`, token)
-        : await askAsAccount(ERP_PATH, token, given);
+        ? await askAsAccount(`${ACCOUNT_SERVER.invoicesPath}?${queryString(given)}`, token)
+        : await askAsAccount(ACCOUNT_SERVER.invoicesPath, token, given);
     if ('network' in answer) return { ok: false, error: 'SERVER_UNREACHABLE', network: true };
     return (await serverFailure(answer, token)) ?? resultOf(answer);
   } catch {

@@ -1,12 +1,9 @@
-import { type ItemCodeChoice, KEY_ITEM_CODES } from '../../item-codes/records';
-import { TAX_PORTAL } from '../../shared/settings';
+import { type ItemCodeChoice, KEY_ITEM_CODES, REGISTER_PAGE } from '../../item-codes/records';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { errorText, send } from '../../shared/view/send';
 import { announce } from '../../shared/view/status-line';
 import { codeName, hasMissingCode, itemCodeView } from '../item-codes';
 import { itemsOf, type QueueRecords } from '../table';
-
-const REGISTER_PAGE = `${TAX_PORTAL.origin}/codeusages`;
 
 /** What the scan of the owner's registered item codes found, and the codes that he can pick from. */
 export function itemCodeNote(records: QueueRecords): TemplateResult | typeof nothing {

@@ -1,4 +1,4 @@
-import { isMonthKey, monthLabel, quarterOfDate, shiftYmFrom, timeOr } from '../periods';
+import { isMonthKey, monthLabel, quarterLabel, quarterOfDate, shiftYmFrom, timeOr } from '../periods';
 
 /** A preset such as `this_year` or `year:2024`, or one with the months of a custom range. */
 export type AccountingPeriod = string | { preset?: string; fromYm?: string; toYm?: string };
@@ -15,8 +15,6 @@ export interface PeriodRange {
   quarterKey?: string;
   isAll?: true;
 }
-
-const QUARTERS = ['الأول', 'الثاني', 'الثالث', 'الرابع'];
 
 /** The months of a period, by the device's clock. `availableYears` are those that "all" reaches over. */
 export function resolvePeriodRange(
@@ -86,7 +84,7 @@ function thisQuarter(preset: string, time: Date): PeriodRange {
     preset,
     fromYm: shiftYmFrom(time, -intoQuarter),
     toYm: shiftYmFrom(time, 2 - intoQuarter),
-    label: `الربع ${QUARTERS[Number(quarterKey.at(-1)) - 1]} ${year}`,
+    label: quarterLabel(quarterKey),
     year,
     monthKey,
     quarterKey,
