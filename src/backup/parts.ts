@@ -13,7 +13,8 @@ import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
 import { queueTablePart, settledPart } from '../localfirst/queue/backup-part';
 import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../logins/records';
 import { KEY_CONNECT_UI } from '../navigation/connect-ui';
-import { KEY_CONNECTOR_RULES, KEY_MODE, KEY_Q_AUTO, KEY_Q_REASONED, KEY_Q_SKIPPED } from '../queue/records';
+import { modePart } from '../queue/mode';
+import { KEY_CONNECTOR_RULES, KEY_Q_AUTO, KEY_Q_REASONED, KEY_Q_SKIPPED } from '../queue/records';
 import { receiptChainsPart } from '../runner/receipts/backup-part';
 import { type BackupPart, growingMaps, wholeRecords } from '../shared/backup-part';
 import { listOf } from '../shared/records';
@@ -31,7 +32,8 @@ export const PARTS: readonly BackupPart[] = [
   queueTablePart,
   growingMaps([KEY_Q_AUTO, KEY_Q_REASONED, KEY_Q_SKIPPED], { isIncidental }),
   ownRecords([KEY_LOCAL_SETTINGS, KEY_CONNECTOR_RULES, KEY_COMPANY_PROFILE, KEY_CONNECT_UPLOADS]),
-  wholeRecords([KEY_MODE, KEY_CODE_REQUESTS, 'quorvalen_portal_codes_cache', 'quorvalen_receipt_settings']),
+  modePart,
+  wholeRecords([KEY_CODE_REQUESTS, 'quorvalen_portal_codes_cache', 'quorvalen_receipt_settings']),
   // A poll that brought nothing changes nothing but its time.
   wholeRecords([KEY_CONNECT_CONNS], {
     essence: ({ [KEY_CONNECT_CONNS]: rows }) =>

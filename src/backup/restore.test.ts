@@ -188,11 +188,16 @@ test('an automatic restore that failed in its midst is finished at the next star
 
 test("another account's snapshot brings its approval rules back for that account alone", async () => {
   const rules = { odoo: { auto_approve: true } };
+  await store({ quorvalen_mode: 'auto' });
   await changeOwnRecord(KEY_CONNECTOR_RULES, () => rules);
   await device.answer({ type: 'vault-cred-import', portalCred: LOGIN, sapCred: null });
   const made = await snapshot();
-  await store({ quorvalen_account: { ...ACCOUNT, email: 'other@delta.example', company_id: '13' } });
+  await store({
+    quorvalen_account: { ...ACCOUNT, email: 'other@delta.example', company_id: '13' },
+    quorvalen_mode: 'review',
+  });
   expect(await restore(made)).toMatchObject({ credRestored: false });
+  expect(local().quorvalen_mode).toBe('review');
   expect(await ownRecord(KEY_CONNECTOR_RULES)).toBeUndefined();
   await store({ quorvalen_account: ACCOUNT });
   expect(await ownRecord(KEY_CONNECTOR_RULES)).toEqual(rules);
