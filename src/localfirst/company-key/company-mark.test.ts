@@ -50,6 +50,9 @@ test('of two devices that made their keys at the same time one waits until it ha
   expect(records[KEY_KEY_TROUBLE]).toEqual({ company_id: '12', code: 'apart' });
   vi.stubGlobal('fetch', async () => Response.error());
   expect(await hasCompanysKey(COMPANY)).toBe(false);
+  // Nor once the account's company is known, under whose e-mail it was found.
+  records[KEY_KEY_TROUBLE] = { company_id: 'owner@delta.example', code: 'apart' };
+  expect(await hasCompanysKey({ ...COMPANY, formerId: 'owner@delta.example' })).toBe(false);
   vi.stubGlobal('fetch', fetch);
   first();
   expect(await hasCompanysKey(COMPANY)).toBe(true);

@@ -1,4 +1,4 @@
-import type { Company } from '../../company/company';
+import { belongsTo, type Company } from '../../company/company';
 import { fromBase64, toBase64 } from '../../shared/bytes';
 import { chain } from '../../shared/chain';
 import type { Failure } from '../../shared/messages';
@@ -28,10 +28,11 @@ const inTurn = chain();
 /** Whether this device may enter the company's invoices; why not is stored for the pages. */
 export function hasCompanysKey(company: Company): Promise<boolean> {
   return inTurn(async () => {
-    const known = await storedRecord(KEY_KEY_TROUBLE);
+    const stored = await storedRecord(KEY_KEY_TROUBLE);
+    const known = stored && belongsTo(stored, company) ? stored : undefined;
     const trouble = await troubleOf(company);
     // Without an answer, what is known holds; the fences are as far away.
-    if (trouble === undefined) return known?.company_id !== company.id;
+    if (trouble === undefined) return !known;
     if (trouble === null) {
       if (known) await storageRemove(localArea(), [KEY_KEY_TROUBLE]);
       return true;
