@@ -17,8 +17,8 @@ export function install(page: Document): boolean {
         ${outsideLink(STORE_LINKS.chromeWebStore, 'Chrome Web Store')} ${outsideLink(STORE_LINKS.googlePlay, 'Google Play')}
       </nav>
       <p>
-        التوقيع بيتم على جهازك بالفلاشة. الفواتير والفلاشة والرقم السري مبيوصلوش للسيرفر — والدفاتر المحاسبية محفوظة
-        محلياً فقط.
+        التوقيع بيتم على جهازك بالفلاشة. الفلاشة والرقم السري مبيوصلوش للسيرفر — والدفاتر المحاسبية محفوظة على جهازك،
+        ونسختها الاحتياطية مشفّرة.
       </p>`,
   );
   return true;
