@@ -93,8 +93,6 @@ export interface WantedClaims {
   ids: readonly string[];
   issuer: object;
   activity: string;
-  /** Numbers under which the portal has, or may have, an invoice. */
-  entered: ReadonlySet<string>;
 }
 
 export type ClaimReply =

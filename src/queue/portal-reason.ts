@@ -46,6 +46,13 @@ export function runText({ error_text = '' }: QueueItem): string {
   return error_text.replace(/^[\s'"«“”‘’]+|[\s'"»“”‘’]+$/g, '');
 }
 
+export const NUMBER_TAKEN = 'NUMBER_TAKEN';
+
+/** Another document has the number of an invoice that was written here, so that no source can give it a new one. */
+export function needsNewNumber(item: QueueItem): boolean {
+  return item.status === 'failed' && item.source === 'manual' && runText(item).startsWith(NUMBER_TAKEN);
+}
+
 interface Found {
   text: string;
   path: string;

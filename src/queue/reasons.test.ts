@@ -11,6 +11,7 @@ test.each<[QueueStatus, string, string]>([
   ['invalid', 'ITIDA Signature Validator', 'التوقيع اترفض من البوابة'],
   ['invalid', 'order 14043', 'البوابة رفضت الفاتورة بعد الإدخال'],
   ['approved', 'PORTAL_VALIDATION', ''],
+  ['failed', 'NUMBER_TAKEN: 5', 'الرقم ده مستخدم في فاتورة تانية، غيّره في المصدر'],
 ])('%s with the text %o', (status, error_text, reason) => {
   expect(failReason({ id: '1', status, error_text })).toBe(reason);
 });

@@ -6,7 +6,7 @@ import { isSignatureFault } from './approval/retry-rules';
 import { canRetry } from './item';
 import { missingCodeText, needsMapText } from './item-codes';
 import type { ApproveReply } from './messages';
-import { runText } from './portal-reason';
+import { NUMBER_TAKEN, needsNewNumber, runText } from './portal-reason';
 import { problemText } from './problem-texts';
 import type { QueueItem } from './records';
 import { ITEM_CODE_MISSING, ITEM_CODE_UNMAPPED, type LocalRecord, type QueueStatusLabel } from './status';
@@ -34,7 +34,7 @@ const LOCAL_NOTES: Record<string, string> = {
 const FAILURES: readonly [beginning: string, reason: string][] = [
   ['PORTAL_VALIDATION', 'البوابة رفضت شكل البيانات'],
   ['VERIFY_FAILED', 'مقدرناش نتأكد من بيانات التوقيع'],
-  ['NUMBER_TAKEN', 'الرقم ده مستخدم في فاتورة تانية، غيّره في المصدر'],
+  [NUMBER_TAKEN, 'الرقم ده مستخدم في فاتورة تانية، غيّره في المصدر'],
   ['DRAFT_EXISTS_IN_PORTAL', 'فيه مسودة بنفس الرقم على البوابة، امسحها الأول'],
 ];
 
@@ -79,6 +79,7 @@ export function failReason(item?: QueueItem): string {
       ? 'التوقيع اترفض من البوابة'
       : 'البوابة رفضت الفاتورة بعد الإدخال';
   if (item?.status !== 'failed') return '';
+  if (needsNewNumber(item)) return 'الرقم ده مستخدم في فاتورة تانية، انسخها برقم جديد';
   const text = runText(item);
   return FAILURES.find(([beginning]) => text.startsWith(beginning))?.[1] ?? 'الإدخال فشل';
 }

@@ -31,6 +31,8 @@ const aKind = fc.constantFrom(
   'worker ends after' as const,
   'other device runs' as const,
   'time passes' as const,
+  'login ends' as const,
+  'storage is full' as const,
 );
 const aTrouble = fc.tuple(aPlace, aKind).map(([place, kind]) => ({ ...place, kind }));
 
@@ -41,7 +43,7 @@ const aStep = fc.oneof(
     weight: 6,
     arbitrary: fc.record({ do: doing('run'), device, troubles: fc.array(aTrouble, { maxLength: 3 }) }),
   },
-  { weight: 2, arbitrary: fc.record({ do: doing('wait'), minutes: fc.constantFrom(2, 11, 31) }) },
+  { weight: 2, arbitrary: fc.record({ do: doing('wait'), minutes: fc.constantFrom(2, 11, 31, 24 * 60) }) },
   { weight: 2, arbitrary: fc.record({ do: doing('approve'), device }) },
   {
     weight: 1,
@@ -54,6 +56,8 @@ const aStep = fc.oneof(
   { weight: 1, arbitrary: fc.record({ do: doing('set clock'), minutes: fc.constantFrom(-120, 45) }) },
   { weight: 1, arbitrary: fc.record({ do: doing('token'), device, isOut: fc.boolean() }) },
   { weight: 1, arbitrary: fc.record({ do: doing('close page'), device }) },
+  { weight: 1, arbitrary: fc.record({ do: doing('back up'), device }) },
+  { weight: 1, arbitrary: fc.record({ do: doing('restore'), device }) },
 );
 const schedules = fc.array(aStep, { minLength: 3, maxLength: 12, size: 'max' });
 

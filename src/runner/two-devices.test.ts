@@ -49,6 +49,53 @@ test('two invoices that two devices gave the same number are told apart', async 
   expect(first.statuses()).toEqual(['valid']);
 });
 
+test.each([
+  ['settled', 'Mona', 'valid'],
+  ['settled', 'Omar', 'rejected'],
+  ['open', 'Omar', 'rejected'],
+])(
+  "another device's record that a backup brought, %s, decides on its own invoice alone: %s",
+  async (state, buyer, status) => {
+    await approve(first, 'A-1', 'Mona');
+    await approve(second, 'A-1', buyer);
+    const restore = portal.gateway.override(/documentsubmissions/, (_request, own) => {
+      if (state === 'settled') return undefined;
+      own();
+      return { status: 502 };
+    });
+    await first.run();
+    restore();
+    await second.restore(first.world.platform.storage.local.records);
+    await second.run();
+    await second.run();
+    expect([entered(), second.statuses()]).toEqual([['A-1 Mona'], [status]]);
+  },
+);
+
+test('an invoice that came back as approved learns that it was entered', async () => {
+  await approve(first, 'A-1');
+  const { local } = first.world.platform.storage;
+  const before = structuredClone(local.records);
+  await first.run();
+  Object.assign(local.records, before);
+  first = await startOwnDevice(first.world);
+  await first.run();
+  expect([entered(), first.statuses()]).toEqual([['A-1 Mona'], ['valid']]);
+});
+
+test('while the account server is down the run says so, and goes on by itself', async () => {
+  await approve(first, 'A-1');
+  const { state } = first.world.account;
+  const { answer } = state;
+  state.answer = () => ({ status: 503, body: 'Unavailable' });
+  await first.run();
+  const { records } = first.world.platform.storage.local;
+  expect(records[KEY_RUN]).toMatchObject({ text: expect.stringContaining('السيرفر مش بيرد') });
+  state.answer = answer;
+  await first.run('feed');
+  expect(first.statuses()).toEqual(['valid']);
+});
+
 test.each(['before its effect', 'after its effect', "after its effect, and the run's own record is lost"])(
   'an invoice whose announcement gets a bad gateway %s is entered once',
   async (when) => {
@@ -107,9 +154,11 @@ test("an old invalid copy of the first device's is not taken for what the second
   expect([first.statuses(), entered().length]).toEqual([['valid'], 2]);
 });
 
-async function sell({ queue, world }: OwnDevice, id: string, device_serial: string) {
+async function sell({ queue, world }: OwnDevice, id: string, device_serial: string, quantity = '3') {
   world.platform.storage.local.records[KEY_LOCAL_SETTINGS] = { pos: { device_serial } };
-  await queue.put({ id, internal_id: id, doc_kind: 'receipt', source: 'manual', document: shopDocument(id) });
+  const { lines, ...document } = shopDocument(id);
+  Object.assign(document, { lines: lines.map((line) => ({ ...line, quantity })) });
+  await queue.put({ id, internal_id: id, doc_kind: 'receipt', source: 'manual', document });
   expect(await queue.approve(id)).toMatchObject({ ok: true });
 }
 const receipts = () => portal.receipts.batches.flat().map(({ header }) => header.receiptNumber);
@@ -135,6 +184,16 @@ test.each(['taken', 'lost'])(
     expect(second.statuses()).toEqual(['submitted', 'submitted', 'submitted']);
   },
 );
+
+test('two e-receipts that two devices gave the same number are told apart', async () => {
+  await sell(first, 'R-1', 'POS-1');
+  await sell(second, 'R-1', 'POS-2', '5');
+  await first.run();
+  await second.run();
+  expect(second.queue.items()).toMatchObject([
+    { status: 'rejected', error_text: expect.stringMatching(/^NUMBER_TAKEN/) },
+  ]);
+});
 
 test('devices that share a point of sale learn that each needs its own', async () => {
   await sell(first, 'R-1', 'POS-1');

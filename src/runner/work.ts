@@ -5,6 +5,7 @@ import { isRecent } from '../shared/recent';
 import { fieldsOf, isFields, listOf } from '../shared/records';
 import { parseTime } from '../shared/server-time';
 import { isOwned, type Submission } from '../submissions/submitted';
+import { isOfAnother } from './portal/likeness';
 
 /** A skipped invoice is tried again after this time. */
 const SKIP_RETRY_MS = 60 * 60_000;
@@ -37,13 +38,12 @@ export function collectWork(
   const byNumber = new Map<string, Submission[]>();
   for (const one of submissions) byNumber.set(one.internalId, [...(byNumber.get(one.internalId) ?? []), one]);
   const ids = new Set(items.map(({ id }) => id));
-  /** Two invoices may have got one number by mistake: its record is that of the one which was entered. */
-  const isOthers = ({ record }: Submission, { id }: QueuedInvoice) =>
-    record.item_id !== id && ids.has(record.item_id ?? '');
   const now = Date.now();
   for (const item of items) {
     const records = byNumber.get(item.internal_id ?? '') ?? [];
-    const submission = records.find((one) => belongsTo(one, item, rin) && !isOthers(one, item));
+    const submission = records.find(
+      (one) => belongsTo(one, item, rin) && !isOfAnother(one.record, item, ids),
+    );
     if (submission?.record.problem) continue;
     if (submission && isOpen(submission) && item.doc_kind !== 'receipt') {
       if (MAY_BE_OPEN.includes(item.status ?? '')) work.unresolved.push({ item, submission });

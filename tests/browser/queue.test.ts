@@ -172,6 +172,18 @@ test('why the portal refused an invoice stands at its field; a saved repair says
   await page.locator('#queue-msg', { hasText: 'اضغط «حاول تاني»' }).waitFor();
 });
 
+test('a written invoice whose number another one has is copied under a free one by one press', async () => {
+  const taken = { status: 'failed', source: 'manual', error_text: 'NUMBER_TAKEN: ' } as const;
+  const { quorvalen_account } = LINKED;
+  const page = await openQueue({
+    quorvalen_account: { ...quorvalen_account, local_first: true },
+    quorvalen_q_items: invoices(1, [{ ...withDocument(LINE), ...taken }]),
+  });
+  await page.getByRole('button', { name: 'انسخها برقم جديد' }).click();
+  await page.locator('#quick-invoice dialog[open]').waitFor();
+  expect(await page.locator('#qvn-qi-invno').inputValue()).toBe('INV-2026-0002');
+});
+
 test('a late answer leaves alone what the owner corrects by then', async () => {
   const page = await openQueue({ quorvalen_q_items: invoices(2, [withDocument(LINE)]) });
   const answered = { 'local-invoice-edit': { ok: false, error: 'ITEM_NOT_FOUND' } };

@@ -19,12 +19,14 @@ export interface Trouble {
     | 'worker ends before'
     | 'worker ends after'
     | 'other device runs'
-    | 'time passes';
+    | 'time passes'
+    | 'login ends'
+    | 'storage is full';
 }
 
 export type Step =
   | { do: 'run'; device: number; troubles: readonly Trouble[] }
-  | { do: 'approve' | 'close page'; device: number }
+  | { do: 'approve' | 'close page' | 'back up' | 'restore'; device: number }
   | { do: 'wait' | 'lag' | 'set clock'; minutes: number }
   | { do: 'judge'; verdict: Verdict }
   | { do: 'token'; device: number; isOut: boolean };
@@ -37,6 +39,7 @@ const nothingMore = new Promise<never>(() => undefined);
 /** A company with two devices, to which anything may happen; an empty portal knows its documents by number. */
 abstract class Company<Kind extends Device> {
   devices: Kind[] = [];
+  private snapshot?: Record<string, unknown>;
   /** What happened, for whoever reads a failure. */
   readonly log: string[] = [];
 
@@ -68,6 +71,8 @@ abstract class Company<Kind extends Device> {
     if (step.do === 'run') await this.run(step.device, step.troubles);
     if (step.do === 'approve') await this.approve(device);
     if (step.do === 'token') device.world.signError = step.isOut ? 'TOKEN_NOT_READY' : '';
+    if (step.do === 'back up') this.snapshot = structuredClone(device.world.platform.storage.local.records);
+    if (step.do === 'restore' && this.snapshot) await device.restore(this.snapshot);
     if (step.do === 'close page') device.world.page += '+';
   }
 
@@ -104,6 +109,7 @@ abstract class Company<Kind extends Device> {
     const left = troubles.map((trouble) => ({ ...trouble }));
     let others: Promise<unknown> | undefined;
     let hasEnded = false;
+    let isFull = false;
     let end: () => void = () => undefined;
     const ended = new Promise<void>((resolve) => {
       end = resolve;
@@ -114,6 +120,15 @@ abstract class Company<Kind extends Device> {
         await effect();
         if (/^(POST|GET|PUT)/.test(name)) return new Response('Bad gateway', { status: 502 });
         throw new Error(`Trouble: ${name}`);
+      }
+      if (kind === 'login ends') {
+        if (!isOfPage(name)) return effect();
+        this.portal.login = null;
+        return new Response('{}', { status: 401 });
+      }
+      if (kind === 'storage is full') {
+        isFull = true;
+        throw new Error('Trouble: no space is left');
       }
       if (kind === 'time passes') this.pass(4);
       if (kind === 'other device runs') {
@@ -132,6 +147,7 @@ abstract class Company<Kind extends Device> {
     };
     const step: RunWorld['step'] = async (name, effect) => {
       if (hasEnded) return isOfPage(name) ? effect() : nothingMore;
+      if (isFull && name.startsWith('write')) throw new Error('Trouble: no space is left');
       const met = left.filter(({ at }) => name.includes(at)).filter((trouble) => --trouble.nth === 0);
       for (const { kind } of met) this.log.push(`  ${kind}: ${name}`);
       return met[0] ? meet(met[0].kind, name, effect) : effect();

@@ -20,6 +20,8 @@ export interface Device {
   lost(): SubmittedRecord[];
   /** He says whether he found one on the portal. */
   settle(id: string, found: boolean): Promise<unknown>;
+  /** Brings back what a device of the company had stored once. */
+  restore(records: Record<string, unknown>): Promise<void>;
   /** From here on this worker writes nothing any more. */
   end(): void;
 }
@@ -38,6 +40,8 @@ export async function startDevice(world: RunWorld): Promise<Device> {
   const { runCycle, isRunBusy } = await import('../../src/runner/cycle/cycle');
   const { qSync } = await import('../../src/queue/sync');
   const { settleAttention } = await import('../../src/runner/attention');
+  const { submissionsPart } = await import('../../src/submissions/backup-part');
+  const { localQueuePart } = await import('../../src/localfirst/queue/backup-part');
   const { storage } = world.platform;
   const { local } = storage;
   let hasEnded = false;
@@ -70,6 +74,12 @@ export async function startDevice(world: RunWorld): Promise<Device> {
       });
       return answer;
     },
+    async restore(records) {
+      for (const part of [submissionsPart, localQueuePart]) {
+        const covered = Object.entries(records).filter(([key]) => part.covers(key));
+        await part.putBack(structuredClone(Object.fromEntries(covered)), false);
+      }
+    },
     end() {
       hasEnded = true;
     },
@@ -77,6 +87,7 @@ export async function startDevice(world: RunWorld): Promise<Device> {
 }
 
 export async function startOwnDevice(world: RunWorld): Promise<OwnDevice> {
+  world.platform.storage.local.records.quorvalen_account = ACCOUNT;
   const device = await startDevice(world);
   const { ensureLocalAdapterForAccount } = await import('../../src/localfirst/queue/runtime');
   const queue = ensureLocalAdapterForAccount(ACCOUNT);

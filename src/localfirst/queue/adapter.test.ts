@@ -172,7 +172,6 @@ test('a claim that no run came back to is taken again once its lease has ended',
   const { claim_token } = await claimed('INV-1');
   expect(await queue.claimBatch()).toEqual(NONE);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11 * 60_000 });
-  expect(await queue.claimBatch(new Set(['INV-1']))).toEqual(NONE);
   expect((await queue.claimBatch()).claimed).toMatchObject([{ internal_id: 'INV-1' }]);
   expect(stored()['woo:shop:INV-1']?.claim_token).not.toBe(claim_token);
 });
@@ -182,7 +181,7 @@ test('two devices with one invoice: the fence lets one enter it, and the other g
   const key = await ensureLocalCompanyCdk(DELTA);
   expect(key.cdk).toHaveLength(32);
   const other = structuredClone(platform.storage.local.records);
-  expect((await queue.claimBatch(new Set(['INV-2']))).claimed).toHaveLength(1);
+  expect((await queue.claimBatch(['woo:shop:INV-1'])).claimed).toHaveLength(1);
 
   // The second device: the same queue and key, another id.
   platform.storage.local.records = other;

@@ -56,7 +56,7 @@ export interface LocalQueueAdapter {
   /** Changes records in place; `change` gives the new record, or null to leave it. */
   updateAll(change: (item: LocalQueueItem) => LocalQueueItem | null): Promise<LocalQueueItem[]>;
 
-  claimBatch(entered?: ReadonlySet<string>, ids?: readonly string[]): Promise<LocalClaims>;
+  claimBatch(ids?: readonly string[]): Promise<LocalClaims>;
   /** Records that the claimed document is about to be submitted. */
   posting(entry: ItemRef): Promise<{ ok: true } | Failure>;
   reportSubmitted(record: SubmittedRecord, internalId: string): Promise<boolean | PortalDuplicate>;
@@ -162,7 +162,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     approve: async (id) => (await decideAll('approve', [id]))[0]!,
     reject: async (id) => (await decideAll('reject', [id]))[0]!,
     decideAll,
-    claimBatch: (entered = new Set(), ids) => turn((queue) => claimBatch(queue, entered, ids)),
+    claimBatch: (ids) => turn((queue) => claimBatch(queue, ids)),
     posting: (entry) => turn((queue) => posting(queue, entry)),
     reportSubmitted: (record, internalId) => turn((queue) => reportSubmitted(queue, record, internalId)),
     reportRejected: (entry, claimToken, text) =>

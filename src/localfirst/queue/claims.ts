@@ -27,19 +27,13 @@ export interface LocalClaims {
 }
 
 /**
- * Claims approved invoices for the run, and those that a run claimed and never came back to; none whose number
- * was entered before, and with `ids` only some of these. One that another device holds is passed over, and
- * comes last the next time: it may be held for good.
+ * Claims approved invoices for the run, and those that a run claimed and never came back to; with `ids`
+ * only some of these. One that another device holds is passed over, and comes last the next time: it may be
+ * held for good.
  */
-export async function claimBatch(
-  queue: LocalQueue,
-  entered: ReadonlySet<string>,
-  ids?: readonly string[],
-): Promise<LocalClaims> {
+export async function claimBatch(queue: LocalQueue, ids?: readonly string[]): Promise<LocalClaims> {
   const items = [...queue.items.values()];
-  const enterable = items.filter(
-    ({ id, internal_id }) => (ids?.includes(id) ?? true) && !entered.has(internal_id),
-  );
+  const enterable = items.filter(({ id }) => ids?.includes(id) ?? true);
   const ready = enterable.filter(({ status, problems }) => status === 'approved' && problems.length === 0);
   const abandoned = enterable.filter((item) => item.status === 'signing' && isLeaseOver(item));
   const candidates = [...ready.toSorted(byRefusal), ...abandoned.toSorted(byRefusal)]

@@ -34,9 +34,9 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
       return { ok: true, done: results.filter(({ ok }) => ok).length, results };
     },
 
-    async claim({ ids, entered }) {
+    async claim({ ids }) {
       if (!(await hasCompanysKey(adapter.company))) return { ok: true, claimed: [], refused: [], asked: ids };
-      const { claimed, skipped } = await adapter.claimBatch(entered, ids);
+      const { claimed, skipped } = await adapter.claimBatch(ids);
       const isOffline = skipped.some(({ error }) => NO_SERVER.includes(error));
       return {
         ok: true,
@@ -50,7 +50,7 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
       const item = items.find((one) => one.id === id);
       if (!item || !isClaimed(item) || item.claim_token !== claim_token) return undefined;
       // Another device may have taken it over since the claim ran out.
-      if (isLeaseOver(item)) return (await adapter.claimBatch(new Set(), [id])).claimed[0];
+      if (isLeaseOver(item)) return (await adapter.claimBatch([id])).claimed[0];
       return claimedInvoice(item, items) ?? undefined;
     },
     standOf: async (id) => (isLeaving(id) ? 'leaving' : isClaimed(adapter.item(id)) ? 'claimed' : 'free'),

@@ -6,7 +6,7 @@ import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { currencyOf, formatDate, formatMoney, NOTHING } from '../amounts';
 import { buyerName, canEdit, canRetry, canSelect } from '../item';
-import { portalReasons } from '../portal-reason';
+import { needsNewNumber, portalReasons } from '../portal-reason';
 import type { QueueItem } from '../records';
 import type { QueueRow } from '../table';
 import { invoiceDetail } from './invoice-detail';
@@ -76,6 +76,8 @@ function remedy({ item, label, isLost }: QueueRow, queue: QueueControl, actions:
       aria-expanded=${queue.lookedFor === item.id}
       @click=${() => queue.lookFor(item.id)}
     >راجعها</button>`;
+  if (needsNewNumber(item) && actions.takesInvoices())
+    return html`<button type="button" class="small" @click=${() => actions.copy(item)}>انسخها برقم جديد</button>`;
   if (label.key === 'problem' && canRetry(item))
     return html`${portalReasons(item).length ? refusalButton(item, queue, actions) : nothing}
       <button

@@ -2,7 +2,6 @@ import type { ClaimedInvoice } from '../../queue/invoice-queue';
 import type { HeldClaim } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
 import { RunStop, stopRun } from '../../submissions/stop';
-import { isOwned, loadSubmitted } from '../../submissions/submitted';
 import { readQueue } from '../cycle/queue-work';
 import { findCopies, liveCopy } from '../portal/copies';
 import { loadIssuer } from '../taxpayer/issuer';
@@ -12,6 +11,9 @@ import { NUMBER_TAKEN } from './refusal-text';
 import { noteSkipped } from './skipped';
 
 const NOT_BOUND = 'ISSUER_INVALID_OR_NOT_BOUND_TAX_ID';
+const NO_SERVER = 'السيرفر مش بيرد. هنحاول تاني في الدورة الجاية.';
+/** No refusal, but no clear answer either. */
+const UNANSWERED = ['NETWORK_ERROR', 'CLAIM_FAILED'];
 
 /** The next invoices to enter, handed out by their queue for this run alone. */
 export async function claimBatch(run: RunContext): Promise<Claim[]> {
@@ -20,12 +22,14 @@ export async function claimBatch(run: RunContext): Promise<Claim[]> {
   if (ids.length === 0) return [];
   // First, so that an incomplete profile of the company wastes no lease.
   const { issuer, activity } = await loadIssuer(run);
-  const answer = await run.queue.claim({ ids, issuer, activity, entered: await enteredNumbers(run.taxRin) });
+  const answer = await run.queue.claim({ ids, issuer, activity });
   if (!answer.ok) throw claimStop(answer.error);
   const { claimed, refused, asked } = answer;
   for (const id of asked) run.asked.add(id);
 
   await noteSkipped(run, refused);
+  if (refused.some(({ error }) => UNANSWERED.includes(error)) && !run.notes.includes(NO_SERVER))
+    run.notes.push(NO_SERVER);
   for (const { error, elsewhere } of refused) if (elsewhere) await lookElsewhere(run, elsewhere, error);
   if (claimed.length === 0 && refused.length && refused.every(({ error }) => error === NOT_BOUND))
     throw stopRun('blocked', 'ISSUER_NOT_BOUND');
@@ -45,17 +49,8 @@ async function lookElsewhere(run: RunContext, invoice: ClaimedInvoice, error: st
   else if (error === 'LEASED') await takeInvalid(run, invoice, copies);
 }
 
-/** An invoice that the portal found invalid may be entered again, so its record is in nobody's way. */
-async function enteredNumbers(rin: string): Promise<ReadonlySet<string>> {
-  const standing = (await loadSubmitted()).filter(
-    (one) => isOwned(one, { rin }) && one.record.final !== 'invalid',
-  );
-  return new Set(standing.map(({ internalId }) => internalId));
-}
-
 export function claimStop(error: string): RunStop {
-  if (error === 'SERVER_UNREACHABLE')
-    return new RunStop('error', error, 'السيرفر مش بيرد. هنحاول تاني في الدورة الجاية.');
+  if (error === 'SERVER_UNREACHABLE') return new RunStop('error', error, NO_SERVER);
   const code = error || 'CLAIM_FAILED';
   return new RunStop('error', code, `تعذّر حجز الفواتير من السيرفر (${code}).`);
 }

@@ -11,6 +11,7 @@ import {
   type Submission,
 } from '../../submissions/submitted';
 import { findCopies, findInRecent, isDeadPortalDoc, liveCopy } from '../portal/copies';
+import { isOfAnother } from '../portal/likeness';
 import { applyIssuer, loadIssuer, needsIssuer } from '../taxpayer/issuer';
 import { type Claim, loadDrafts, type RunContext } from './context';
 import { enterBatch } from './enter-batch';
@@ -59,13 +60,14 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     claim.resign = true;
     await markResign([internalId, item_id]);
     await archiveSubmission(known, death);
-  } else if (known && (await isOfAnother(run, known, item_id))) {
+  } else if (known && isOfAnother(known.record, claim, await queuedIds(run))) {
     await run.queue.reportRejected(claim, NUMBER_TAKEN);
     return false;
   } else if (known) {
     // What "posting" and "unknown" became, only the portal's list tells.
     if (known.record.state === 'submitted' && known.record.uuid) {
-      await changeSubmissions([known], { item_id, claim_token, reported: false });
+      // The queue that offers it again has not kept the verdict either.
+      await changeSubmissions([known], { item_id, claim_token, reported: false, final: undefined });
       await reportSubmitted(run.queue, known);
     }
     return false;
@@ -90,10 +92,8 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
   return true;
 }
 
-/** Whether the record was made for another invoice that stands in the queue beside this one. */
-async function isOfAnother({ queue }: RunContext, { record }: Submission, id: string): Promise<boolean> {
-  const { item_id } = record;
-  return item_id !== undefined && item_id !== id && (await queue.items()).some((item) => item.id === item_id);
+async function queuedIds({ queue }: RunContext): Promise<ReadonlySet<string>> {
+  return new Set((await queue.items()).map(({ id }) => id));
 }
 
 /** Why the portal disregards an earlier attempt; null where it stands, or nobody knows. */

@@ -2,7 +2,8 @@ import { classifyDocKindInfo } from '../../archive/normalize/kind';
 import { firstNum } from '../../archive/normalize/lookup';
 import { partyId, partyName } from '../../archive/normalize/parties';
 import { portalAnswer } from '../../archive/normalize/portal-answer';
-import type { Likeness } from '../../submissions/records';
+import type { QueuedInvoice } from '../../queue/invoice-queue';
+import type { Likeness, SubmittedRecord } from '../../submissions/records';
 
 /** The portal rounds the figures of its lists. */
 const ROUNDING = 0.015;
@@ -36,4 +37,17 @@ export function areDifferent(one: Likeness, other: Likeness): boolean {
     (haveIds ? one.buyerId !== other.buyerId : differ(one.buyer, other.buyer)) ||
     (haveTotals && Math.abs(one.total! - other.total!) > ROUNDING)
   );
+}
+
+/**
+ * Whether the record of an invoice's number was made for another one: it stands in the queue beside this one,
+ * or was entered by a device whose backup came back here.
+ */
+export function isOfAnother(
+  { item_id, likeness }: SubmittedRecord,
+  { id, document }: Pick<QueuedInvoice, 'id' | 'document'>,
+  queued: ReadonlySet<string>,
+): boolean {
+  if (item_id === undefined || item_id === id) return false;
+  return queued.has(item_id) || (likeness !== undefined && areDifferent(likeness, likenessOf(document)));
 }

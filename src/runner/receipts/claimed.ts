@@ -5,6 +5,7 @@ import { portalFetch } from '../../portal/calls/portal-call';
 import { rememberSkipped } from '../../queue/skipped';
 import type { Run } from '../cycle/portal-login';
 import { claimStop } from '../entering/claims';
+import { NUMBER_TAKEN } from '../entering/refusal-text';
 import type { ReceiptBatch } from './batch';
 import { type ReceiptItem, receiptTotal } from './receipt-of';
 import { numberOf } from './sent-batches';
@@ -29,19 +30,21 @@ export async function claimed(
 }
 
 /** The other device may be through with them; the portal's latest receipts tell, where it lets them be read. */
-async function lookElsewhere({ tabId, queue }: Run, items: readonly ReceiptItem[]): Promise<void> {
+export async function lookElsewhere({ tabId, queue }: Run, items: readonly ReceiptItem[]): Promise<void> {
   const path = portalPath(PORTAL_PATHS.receiptRecent, { PageSize: 100, PageNo: 1 });
   const { body } = await portalFetch(tabId, 'GET', path);
   const listed = (firstArray(body, ['result', 'receipts']) ?? []).map(normalizeReceipt);
-  const found = items.flatMap((item) => {
-    const isSame = ({ internalId, totalAmount, status }: (typeof listed)[number]) =>
-      internalId === numberOf(item) &&
-      status === 'valid' &&
-      Math.abs(totalAmount - receiptTotal(item)) < 0.015;
-    const copy = listed.find(isSame);
-    return copy ? [{ id: item.id, uuid: copy.uuid }] : [];
-  });
+  const found: { id: string; uuid: string }[] = [];
+  const open: string[] = [];
+  for (const item of items) {
+    const { id } = item;
+    const copies = listed.filter((one) => one.internalId === numberOf(item) && one.status === 'valid');
+    const own = copies.find(({ totalAmount }) => Math.abs(totalAmount - receiptTotal(item)) < 0.015);
+    if (own) found.push({ id, uuid: own.uuid });
+    else if (copies.some(({ totalAmount }) => totalAmount > 0))
+      await queue.reportRejected({ id, claim_token: '' }, NUMBER_TAKEN);
+    else open.push(id);
+  }
   if (found.length) await queue.reportReceipts(found);
-  const open = items.filter(({ id }) => !found.some((one) => one.id === id));
-  await rememberSkipped(new Map(open.map(({ id }) => [id, SENT_ELSEWHERE])));
+  await rememberSkipped(new Map(open.map((id) => [id, SENT_ELSEWHERE])));
 }

@@ -2,7 +2,6 @@ import { ownRecord } from '../../company/own-records';
 import { KEY_LOCAL_SETTINGS } from '../../company/settings-record';
 import { neighbours } from '../../core/neighbours';
 import { oneTimeCall } from '../../portal/calls/one-time-call';
-import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { rememberSkipped } from '../../queue/skipped';
 import { setRun } from '../../submissions/run-record';
 import { RunStop, stopRun } from '../../submissions/stop';
@@ -11,7 +10,7 @@ import type { Run } from '../cycle/portal-login';
 import { sellerFor } from '../taxpayer/issuer';
 import { fillBatch } from './batch';
 import { deviceChain } from './chains';
-import { claimed, type SENT_ELSEWHERE } from './claimed';
+import { claimed, lookElsewhere, type SENT_ELSEWHERE } from './claimed';
 import type { ReceiptItem } from './receipt-of';
 import { numberOf, recordBatch, settleBatch, settleInterrupted } from './sent-batches';
 import { isChainRefused, outcomeOf, submitReceiptBulk } from './upload';
@@ -34,7 +33,7 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
   const owner: DocumentOwner = { rin: run.taxRin, kind: 'receipt' };
   await settleInterrupted(run.queue, owner);
   const sent = (await loadSubmitted()).filter((one) => isOwned(one, owner));
-  const waiting = await withoutSent(run.queue, approved, sent);
+  const waiting = await withoutSent(run, approved, sent);
   if (waiting.length === 0) return { count: 0 };
   const {
     device_serial = '',
@@ -83,19 +82,23 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
 
 /** The receipts that have not been sent before. */
 async function withoutSent(
-  queue: InvoiceQueue,
+  run: Run,
   approved: readonly ReceiptItem[],
   sent: readonly Submission[],
 ): Promise<ReceiptItem[]> {
   const byNumber = new Map(sent.map((one) => [one.internalId, one.record]));
   const waiting: ReceiptItem[] = [];
   const unheard: { id: string; uuid: string }[] = [];
+  const elsewhere: ReceiptItem[] = [];
   for (const item of approved) {
     const record = byNumber.get(numberOf(item));
     if (!record) waiting.push(item);
+    // A backup brought the record of another device's receipt.
+    else if (record.item_id && record.item_id !== item.id) elsewhere.push(item);
     // The queue never heard of it.
     else if (record.state === 'submitted') unheard.push({ id: item.id, uuid: record.uuid ?? '' });
   }
-  if (unheard.length) await queue.reportReceipts(unheard);
+  if (elsewhere.length) await lookElsewhere(run, elsewhere);
+  if (unheard.length) await run.queue.reportReceipts(unheard);
   return waiting;
 }
