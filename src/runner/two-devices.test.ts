@@ -118,18 +118,21 @@ test.each(['before its effect', 'after its effect', "after its effect, and the r
   },
 );
 
-test('a run enters nothing more once another device goes on without this one', async () => {
-  await approve(first, 'A-1');
-  const { state } = first.world.account;
-  const { answer } = state;
-  state.answer = (body) => {
-    const mark = state.wraps[0]!;
-    if (body.op === 'doc_posting') state.wraps.push({ ...mark, wrapped: 'AAAA', cdk_version: 2 });
-    return answer.call(state, body);
-  };
-  await first.run();
-  expect([entered(), first.statuses()]).toEqual([[], ['approved']]);
-});
+test.each(['invoice', 'e-receipt'])(
+  'a run sends no %s once another device goes on without this one',
+  async (kind) => {
+    await (kind === 'invoice' ? approve(first, 'A-1') : sell(first, 'R-1', 'POS-1'));
+    const { state } = first.world.account;
+    const { answer } = state;
+    state.answer = (body) => {
+      const mark = state.wraps[0]!;
+      if (body.op === 'doc_posting') state.wraps.push({ ...mark, wrapped: 'AAAA', cdk_version: 2 });
+      return answer.call(state, body);
+    };
+    await first.run();
+    expect([entered(), receipts(), first.statuses()]).toEqual([[], [], ['approved']]);
+  },
+);
 
 test("an old invalid copy of the first device's is not taken for what the second has entered since", async () => {
   await approve(first, 'A-1');

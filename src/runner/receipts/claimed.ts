@@ -3,6 +3,7 @@ import { firstArray } from '../../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { rememberSkipped } from '../../queue/skipped';
+import { stopRun } from '../../submissions/stop';
 import type { Run } from '../cycle/portal-login';
 import { claimStop } from '../entering/claims';
 import { NUMBER_TAKEN } from '../entering/refusal-text';
@@ -20,9 +21,14 @@ export async function claimed(
 ): Promise<{ batch: ReceiptBatch; skipped?: typeof SENT_ELSEWHERE }> {
   const items = wanted.receipts.map(({ item }) => item);
   const refused = await run.queue.claimReceipts(items.map(({ id }) => id));
+  const free = items.filter(({ id }) => !refused.has(id));
+  // As for invoices: another device may have gone on without this one.
+  if (!(await run.queue.mayEnter())) {
+    await run.queue.takeBackReceipts(free.map(({ id }) => id));
+    throw stopRun('error', 'LEFT_BEHIND');
+  }
   if (refused.size === 0) return { batch: wanted };
   const others = items.filter(({ id }) => refused.get(id) === 'LEASED');
-  const free = items.filter(({ id }) => !refused.has(id));
   const [failure] = [...refused.values()].filter((code) => code !== 'LEASED');
   if (free.length === 0 && failure) throw claimStop(failure);
   if (others.length) await lookElsewhere(run, others);

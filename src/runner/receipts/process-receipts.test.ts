@@ -14,6 +14,7 @@ import { processReceipts } from './process-receipts';
 import type { ReceiptItem } from './receipt-of';
 
 const QUEUE = {
+  mayEnter: async () => true,
   claimReceipts: async () => new Map(),
   takeBackReceipts: async () => undefined,
   reportReceipts: async (receipts: { id: string }[]) => void reported.push(...receipts.map(({ id }) => id)),
