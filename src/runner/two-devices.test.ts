@@ -5,7 +5,7 @@ import { fakeRunWorld } from '../../tests/fakes/run';
 import { shopDocument } from '../../tests/fakes/shop-document';
 import type { TaxPortal } from '../../tests/world/tax-portal/tax-portal';
 import { KEY_LOCAL_SETTINGS } from '../company/settings-record';
-import { KEY_RUN } from '../submissions/records';
+import { KEY_RUN, KEY_SUBMITTED } from '../submissions/records';
 
 vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
 
@@ -25,7 +25,10 @@ beforeEach(async () => {
   second = await startOwnDevice(worldOfSecond(first));
   ({ portal } = first.world);
   portal.sent.verdict = 'Valid';
-  return () => void vi.useRealTimers();
+  return () => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  };
 });
 
 async function approve({ queue }: OwnDevice, id: string, buyer = 'Mona') {
@@ -134,6 +137,27 @@ test.each(['invoice', 'e-receipt'])(
   },
 );
 
+test('an invoice that the owner has to look for goes again, though the answer to its report was lost', async () => {
+  await approve(first, 'A-1');
+  const restore = portal.gateway.override(/documentsubmissions/, () => ({ status: 502 }));
+  await first.run();
+  restore();
+  first.world.page = 'another page';
+  const { state } = first.world.account;
+  const { answer } = state;
+  state.answer = (body) => {
+    const told = answer.call(state, body);
+    return body.op === 'doc_resolve' ? { status: 502, body: 'Bad gateway' } : told;
+  };
+  wait(31);
+  await first.run();
+  state.answer = answer;
+  expect(first.lost()).toHaveLength(1);
+  expect(await first.settle('A-1 Mona', false)).toEqual({ ok: true });
+  await first.run();
+  expect([entered(), first.statuses()]).toEqual([['A-1 Mona'], ['valid']]);
+});
+
 test("an old invalid copy of the first device's is not taken for what the second has entered since", async () => {
   await approve(first, 'A-1');
   await approve(second, 'A-1');
@@ -187,6 +211,23 @@ test.each(['taken', 'lost'])(
     expect(second.statuses()).toEqual(['submitted', 'submitted', 'submitted']);
   },
 );
+
+test('an e-receipt that was announced and never left goes after a restore, too', async () => {
+  await sell(first, 'R-1', 'POS-1');
+  const { local } = first.world.platform.storage;
+  const snapshot = structuredClone(local.records);
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  first.world.step = async (name, effect) => {
+    if (name === `write ${KEY_SUBMITTED}`) throw new Error('No space is left.');
+    return effect();
+  };
+  await first.run();
+  first.world.step = (_name, effect) => effect();
+  expect(receipts()).toEqual([]);
+  await first.restore(snapshot);
+  await first.run();
+  expect([receipts(), first.statuses()]).toEqual([['R-1'], ['submitted']]);
+});
 
 test('two e-receipts that two devices gave the same number are told apart', async () => {
   await sell(first, 'R-1', 'POS-1');

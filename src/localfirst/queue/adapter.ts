@@ -13,7 +13,14 @@ import { publish, publishMissed } from './mirror';
 import { announceReceipts, claimReceipts, reportReceipts, takeBackReceipts } from './receipts';
 import type { LocalQueueItem } from './records';
 import type { DecisionReply, ItemRef, PortalDuplicate, PutReply } from './replies';
-import { reportCancelled, reportRejected, reportSubmitted, resolve, setPortalStatus } from './reports';
+import {
+  noteLost,
+  reportCancelled,
+  reportRejected,
+  reportSubmitted,
+  resolve,
+  setPortalStatus,
+} from './reports';
 import {
   loadItems,
   queueTurn,
@@ -177,7 +184,10 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     reportReceipts: (receipts) => turn((queue) => reportReceipts(queue, receipts)),
     setPortalStatus: (entry, verdict, payload) =>
       turn((queue) => setPortalStatus(queue, entry, verdict, payload)),
-    resolve: (entry, found, uuidOrReason) => turn((queue) => resolve(queue, entry, found, uuidOrReason)),
+    async resolve(entry, found, uuidOrReason) {
+      if (!found) await turn(async (queue) => noteLost(queue, entry, uuidOrReason));
+      return turn((queue) => resolve(queue, entry, found, uuidOrReason));
+    },
     reapprove: (entry) => turn((queue) => reapprove(queue, entry)),
     giveBack: (entry) => turn((queue) => giveBack(queue, entry)),
     updateItem: <Answer extends { ok: true; item: LocalQueueItem } | Failure>(

@@ -90,6 +90,12 @@ export async function setPortalStatus(
   });
 }
 
+/** Stored before the fence is told: its answer may be lost, and the fence then no longer knows the claim. */
+export function noteLost(queue: LocalQueue, ref: ItemRef, reason: string): void {
+  const item = findItem(queue, ref);
+  if (item) item.problem = reason;
+}
+
 /** Settles a submission whose answer was lost. */
 export async function resolve(
   queue: LocalQueue,

@@ -31,7 +31,8 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company): Promise<
 
 function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
   const waits = held.status === 'review' || held.status === 'approved';
-  return waits && held.id === item.id && held.attempt <= item.attempt;
+  // Its fence may be closed, and only the claim opens it again: an e-receipt keeps its status meanwhile.
+  return waits && !held.claim_token && held.id === item.id && held.attempt <= item.attempt;
 }
 
 const numberOf = ({ doc_kind, internal_id }: LocalQueueItem) => `${doc_kind} ${internal_id}`;
