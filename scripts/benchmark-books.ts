@@ -26,9 +26,9 @@ try {
   const periods = ['year:2023', 'year:2022'];
   const chosen = await median(page, (run) => page.selectOption('#acc-period-select', periods[run % 2]!));
   console.log(`another period shows after ${chosen} ms (goal: under 300 ms)`);
-  const tabs = ['#acc-tab-settings', '#acc-tab-ledger'];
-  const opened = await median(page, (run) => page.click(tabs[run % 2]!));
-  console.log(`another tab shows after ${opened} ms (goal: under 300 ms)`);
+  const opened = await firstOpenings(page);
+  for (const [tab, time] of opened)
+    console.log(`the tab ${tab} opens for the first time in ${time} ms (goal: under 300 ms)`);
 } finally {
   await browser.close();
 }
@@ -61,4 +61,25 @@ async function median(page: Page, press: (run: number) => Promise<unknown>): Pro
     await page.waitForTimeout(500);
   }
   return Math.round(times.sort((a, b) => a - b)[RUNS]!);
+}
+
+/** Each tab of the rail, from the press until its own figures stand there: grey bars don't count. */
+async function firstOpenings(page: Page): Promise<[tab: string, time: number][]> {
+  const tabs = await page.locator('[id^="acc-tab-"]').evaluateAll((all) => all.map(({ id }) => id.slice(8)));
+  const times: [string, number][] = [];
+  for (const tab of tabs.filter((name) => name !== 'ledger')) {
+    const time = page.evaluate(async (name) => {
+      const pressed = performance.now();
+      document.getElementById(`acc-tab-${name}`)!.click();
+      const isShown = () => {
+        const { ariaBusy, firstElementChild } = document.getElementById('acc-panels')!;
+        return ariaBusy === 'false' && firstElementChild?.id === `acc-panel-${name}`;
+      };
+      while (!isShown()) await new Promise(requestAnimationFrame);
+      return Math.round(performance.now() - pressed);
+    }, tab);
+    times.push([tab, await time]);
+    await page.waitForTimeout(500);
+  }
+  return times;
 }
