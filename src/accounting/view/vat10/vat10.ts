@@ -17,7 +17,7 @@ import { sheetRows } from './sheet-rows';
 import './vat10.css';
 
 /** The sheets of a busy month take longer than the return's figures, which then show without them. */
-const PATIENCE_MS = 150;
+const PATIENCE_MS = 50;
 
 /** The VAT return of a month or quarter, and the sheets that the core-taxation portal takes for it. */
 export const vat10: CreateTab = (work) => {
