@@ -25,6 +25,8 @@ export async function startAfresh(browser: TestBrowser, records: object): Promis
     // A PIN that the last test left armed holds back updates.
     await chrome.storage.session.clear();
     await chrome.storage.local.set(given);
+    for (const notice of Object.keys(await chrome.notifications.getAll()))
+      await chrome.notifications.clear(notice);
   }, records);
 }
 
