@@ -43,6 +43,15 @@ test('an export of 1,000 dollars says its amounts in pounds', () => {
   );
 });
 
+test.each([
+  [{ internal_id: 'C-1', document: { documentType: 'C' } }, 'إشعار دائن'],
+  [{ internal_id: 'R-1', doc_kind: 'receipt', document: { documentType: 'I' } }, 'إيصال إلكتروني'],
+  [{ ...BOOKED, kind: 'debit' }, 'إشعار مدين'],
+  [{ ...BOOKED, kind: 'invoice' }, 'فاتورة ضريبية'],
+])('what is no invoice is not called one: %o', (document, title) => {
+  expect(normalizePrintableDoc(document).title).toBe(title);
+});
+
 test('a document of the books brings its withholding and its id', () => {
   expect(summaryText(normalizePrintableDoc(BOOKED)).split('\n').slice(-3)).toEqual([
     'خصم تحت حساب الضريبة (T4): -10.00 EGP',

@@ -10,6 +10,8 @@ import { isVoid, LOCAL_ADDRESS } from './template';
 
 /** An invoice as the owner hands it to his customer. */
 export interface PrintableInvoice {
+  /** What kind of document it is, as its title says. */
+  title: string;
   invNo: string;
   date: string;
   /** The tax authority's id of the document; empty while it has none. */
@@ -45,6 +47,22 @@ interface PrintableLine {
 
 const UNKNOWN_SELLER = 'المُصدِر';
 
+/** By the authority's letter of a document's type, and by its kind in the books. */
+const TITLES: Record<string, string> = {
+  c: 'إشعار دائن',
+  ec: 'إشعار دائن',
+  d: 'إشعار مدين',
+  ed: 'إشعار مدين',
+  receipt: 'إيصال إلكتروني',
+  credit: 'إشعار دائن',
+  debit: 'إشعار مدين',
+};
+
+function titleOf(kind: unknown): string {
+  const name = textOf(kind).toLowerCase();
+  return Object.hasOwn(TITLES, name) ? TITLES[name]! : 'فاتورة ضريبية';
+}
+
 /** `own` is the owner's company where the document does not name it. */
 export function normalizePrintableDoc(
   record: unknown,
@@ -62,6 +80,7 @@ function ofQueueItem(item: QueueItem, own: Seller): PrintableInvoice {
   const tax = (type: string) => amount(taxTotals.find(({ taxType }) => taxType === type)?.amount);
   return withRest(
     {
+      title: titleOf(item.doc_kind === 'receipt' ? 'receipt' : document.documentType),
       invNo: item.internal_id || document.internalID || '—',
       date: day(item.issued_at || document.dateTimeIssued),
       uuid: item.eta_uuid || item.uuid || '',
@@ -98,6 +117,7 @@ function ofLedger(doc: Partial<LedgerDocument>, own: Seller): PrintableInvoice {
   const [seller, buyer] = isPurchase ? [party, company] : [company, party];
   return withRest(
     {
+      title: titleOf(doc.kind),
       invNo: doc.internalId || '—',
       date: day(doc.dateIssued),
       uuid: doc.isManual ? '' : doc.uuid || '',

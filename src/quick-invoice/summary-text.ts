@@ -3,10 +3,10 @@ import type { PrintableInvoice } from './printable';
 
 /** What the owner sends his customer about an invoice. */
 export function summaryText(invoice: PrintableInvoice): string {
-  const { invNo, date, buyerName, buyerRin, knowsTax, net, vat, wht, total, uuid, currency } = invoice;
+  const { title, invNo, date, buyerName, buyerRin, knowsTax, net, vat, wht, total, uuid, currency } = invoice;
   const money = (amount: number) => formatMoney(amount, currency);
   return [
-    `فاتورة ضريبية رقم: ${invNo}`,
+    `${title} رقم: ${invNo}`,
     `التاريخ: ${date}`,
     `السادة / ${buyerName}${buyerRin && ` (ر.ض: ${buyerRin})`}`,
     knowsTax && `صافي القيمة: ${money(net)}`,

@@ -6,11 +6,11 @@ import './invoice-sheet.css';
 
 /** The invoice on paper: who sold what to whom, and what it comes to. */
 export function invoiceSheet(invoice: PrintableInvoice): TemplateResult {
-  const { invNo, date, uuid, sellerName, sellerRin, buyerName, buyerRin, buyerAddr, lines } = invoice;
+  const { title, invNo, date, uuid, sellerName, sellerRin, buyerName, buyerRin, buyerAddr, lines } = invoice;
   const { text, tone } = stateOf(invoice);
   return html`<header class="sheet-head">
       <div>
-        <h2>${legible('فاتورة ضريبية إلكترونية')} · <bdi>${invNo}</bdi></h2>
+        <h2>${legible(title === 'فاتورة ضريبية' ? `${title} إلكترونية` : title)} · <bdi>${invNo}</bdi></h2>
         <p>
           ${legible('تاريخ الإصدار: ')}<bdi>${date}</bdi>${
             uuid ? html` · UUID: <bdi>${uuid}</bdi>` : legible(' · جاهزة للتوقيع')
