@@ -120,11 +120,19 @@ async function heldPicture(page: Page): Promise<Buffer> {
   );
 }
 
+/** The browser picks the tab to be shared by its title, which it learns a moment after the page has it. */
+async function share(tab: Page): Promise<void> {
+  await tab.evaluate((title) => void Object.assign(document, { title }), SHARED_TAB);
+  const session = await browser.context.newCDPSession(tab);
+  const known = async () => (await session.send('Target.getTargetInfo')).targetInfo.title;
+  await expect.poll(known).toBe(SHARED_TAB);
+  await session.detach();
+}
+
 test('a picture of the portal shows none of its invoices, one of this page not the panel', async () => {
   const page = await browser.openPage('app.html');
   await page.locator('#fb-open').click();
   await write(page, 'صورة البوابة', 'الجدول مش راضي يفتح');
-  const share = (tab: Page) => tab.evaluate((title) => void Object.assign(document, { title }), SHARED_TAB);
   await share(page);
   await page.locator('#fb-capture-self').click();
   await page.locator('#fb-img-name', { hasText: 'quorvalen-screen.png' }).waitFor();
@@ -160,7 +168,7 @@ test('a picture of the portal shows none of its invoices, one of this page not t
 
 test('a picture of this page shows no key that opens the backups', async () => {
   const page = await browser.openPage('app.html#backup');
-  await page.evaluate((title) => void Object.assign(document, { title }), SHARED_TAB);
+  await share(page);
   await page.locator('#bk-advanced-details > summary').click();
   const key = page.locator('#bk-recovery-key');
   await expect.poll(() => key.inputValue()).toMatch(/^QVN-/);

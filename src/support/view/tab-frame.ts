@@ -27,10 +27,13 @@ export async function capture(cover?: HTMLElement): Promise<PictureSource> {
   try {
     video.muted = true;
     video.srcObject = stream;
-    await video.play();
-    if (cover) await uncover(video, hidden);
-    else
+    // It begins with the first frame, which a page that stands still sends late or never.
+    const begun = video.play();
+    if (cover) await Promise.all([begun, uncover(video, hidden)]);
+    else {
+      await Promise.race([begun, pause(OWN_PAGE_MS)]);
       await Promise.race([new Promise((shown) => video.requestVideoFrameCallback(shown)), pause(FRAME_MS)]);
+    }
     const { videoWidth: w, videoHeight: h } = video;
     if (!w || !h) throw FAILED;
     return { source: video, w, h, close };
@@ -51,7 +54,11 @@ async function uncover(video: HTMLVideoElement, hidden: readonly HTMLElement[]):
   for (const { style } of hidden) style.setProperty('visibility', 'hidden');
   document.body.append(mark);
   const end = Date.now() + OWN_PAGE_MS;
-  while (!isMarked(video) && Date.now() < end) await pause(30);
+  while (!isMarked(video) && Date.now() < end) {
+    // Only a page that changes sends its picture.
+    mark.style.width = mark.style.width === '16px' ? '17px' : '16px';
+    await pause(30);
+  }
   mark.remove();
   if (Date.now() >= end) throw FAILED;
   while (isMarked(video) && Date.now() < end) await pause(30);
