@@ -12,7 +12,7 @@ export interface Command {
   run(): unknown;
 }
 
-/** What the owner can do from anywhere. A command into a view that is still to come is left out. */
+/** What the owner can do from anywhere. A command into a view or tab that this page doesn't have is left out. */
 export function fixedCommands(): Command[] {
   const { accounting, remoteToken, backup } = pageNeighbours;
   /** A command into a tab of the books, and whether the tab is there. */
