@@ -68,6 +68,10 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['FX_FIELDS_ON_EGP', 'فيه سعر صرف على فاتورة بالجنيه المصري'],
   ['LINE_NEGATIVE_AMOUNT', 'فيه مبلغ بالسالب في أحد السطور'],
   ['DISCOUNT_INVALID', 'الخصم غلط'],
+  [
+    'DISCOUNT_UNCLEAR',
+    'مش واضح الخصم ده نسبة ولا مبلغ. سمّي العمود «نسبة الخصم» أو «قيمة الخصم» وارفع الملف تاني',
+  ],
   ['TAX_TYPE_DUPLICATE', 'نفس نوع الضريبة مكرر على الصنف'],
   ['TAX_SUBTYPE_INVALID', 'الكود الفرعي للضريبة مش مطابق لنوع الضريبة'],
   ['TAX_RATE_RANGE', 'نسبة الضريبة بره الحدود المسموحة'],

@@ -28,7 +28,8 @@ export function shownText(shared: readonly string[], styles: readonly Shown[], i
     if (type !== '' && type !== 'n') return stored(cell);
     // A program that doesn't calculate saves formulas without their results: the cell is not empty.
     if (formula !== null && value === '') return `=${formula}`;
-    const shown = value === '' ? 'number' : styles[style];
+    const shown = (value !== '' && styles[style]) || 'number';
+    if (typeof shown === 'object') return `${value} ${shown.money}`;
     if (shown === 'percent') return `${Number((Number(value) * 100).toPrecision(12))}%`;
     return shown === 'date' ? dayOf(Number(value) + (is1904 ? DAYS_TO_1904 : 0)) : stored(cell);
   };

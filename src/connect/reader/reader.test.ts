@@ -4,6 +4,7 @@ import { describe, expect, test } from 'vitest';
 import { crc32 } from '../../shared/crc32';
 import { parseCsvBytes, parseCsvText } from './csv';
 import { sizesFirst } from './sizes-first';
+import { numberStyles } from './styles';
 import { normalizeTaxRate } from './tax-rate';
 import { parseXlsxBytes } from './xlsx';
 
@@ -95,6 +96,20 @@ test('a worksheet keeps its columns, joined runs and escaped texts', async () =>
     ['one text', '', '2'],
     ['أب &lt;', ...Array(25).fill(''), '27'],
   ]);
+});
+
+test.each([
+  ['[$€-407] #,##0.00', { money: '€' }],
+  ['_("$"* #,##0.00_);_("$"* \\(#,##0.00\\)', { money: '$' }],
+  ['#,##0.00\\ [$USD]', { money: 'USD' }],
+  ['#,##0.00 [$ج.م.\u200F-C01]', 'number'],
+  ['0 "قطعة"', 'number'],
+  ['[$-409]d-mmm-yy', 'date'],
+  ['[Red]0.0%', 'percent'],
+])('a number formatted as %s', (format, shown) => {
+  const code = format.replaceAll('"', '&quot;');
+  const styles = `<numFmt numFmtId="170" formatCode="${code}"/><cellXfs><xf numFmtId="170"/></cellXfs>`;
+  expect(numberStyles(styles)).toEqual([shown]);
 });
 
 test('of several worksheets the first by name is read', async () => {

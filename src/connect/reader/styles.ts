@@ -1,7 +1,13 @@
+import { isForeignMoney } from './foreign-money';
 import { attributeOf, decodeXml, tagsOf } from './xml';
 
 /** How a cell shows its number. */
-export type Shown = 'date' | 'percent' | 'number';
+export type Shown = 'date' | 'percent' | 'number' | ForeignMoney;
+
+/** The format's own sign or word for the money, such as "€". */
+export interface ForeignMoney {
+  money: string;
+}
 
 /** Formats that every workbook has without naming them; times of day alone are no dates. */
 const BUILT_IN: Readonly<Record<number, Shown>> = Object.fromEntries([
@@ -28,5 +34,16 @@ export function numberStyles(xml: string): Shown[] {
 function shownBy(format: string): Shown {
   const plain = format.replace(/"[^"]*"|\\.|_.|\[[^\]]*\]/g, '').toLowerCase();
   if (plain.includes('%')) return 'percent';
-  return /[yd]/.test(plain) ? 'date' : 'number';
+  if (/[yd]/.test(plain)) return 'date';
+  const money = moneyIn(format);
+  return isForeignMoney(money) ? { money } : 'number';
+}
+
+/** What stands beside the digits: `[$€-407] #,##0.00` and `#,##0.00 "USD"` name theirs. */
+function moneyIn(format: string): string {
+  const [positive = ''] = format.split(';');
+  return positive
+    .replace(/\[\$([^\]-]*)[^\]]*\]/g, '$1')
+    .replace(/\[[^\]]*\]|_.|\*./g, '')
+    .replace(/["\\#0,.?\s\u200E\u200F]/g, '');
 }

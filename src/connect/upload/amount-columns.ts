@@ -10,20 +10,41 @@ export interface AmountMeaning {
   withTax: boolean;
   /** Percent instead of pounds. */
   isRate: boolean;
+  /** Of each piece. */
+  ofPiece: boolean;
+  /** The discount is taken off already. */
+  afterDiscount: boolean;
 }
 
 const WITHOUT_TAX = /غير شامل|بدون|قبل|excl|before|without|\bnet\b/i;
 const WITH_TAX = /شامل|بعد (?:ال)?(?:ضريب|قيم)|incl|gross|(?:after|with)[ _](?:tax|vat)/i;
-const LINE_WORDS = ['amount', 'total', 'subtotal', 'اجمالي', 'مبلغ', 'مجموع', 'قيمه'];
+const LINE_WORDS = [
+  'amount',
+  'total',
+  'subtotal',
+  'taxable',
+  'value',
+  'اجمالي',
+  'مبلغ',
+  'مجموع',
+  'قيمه',
+  'وعاء',
+];
 const UNIT_WORDS = ['unit', 'وحده', 'قطعه', 'piece'];
+const PRICE_WORDS = ['price', 'سعر'];
+const NET_WORDS = ['net', 'صافي'];
+const AFTER_DISCOUNT = /بعد (?:ال)?خصم|(?:after|less|net of)[ _]disc|discounted|taxable|وعاء|صافي/i;
 const RATE = /%|٪|percent|\brate\b|نسب/i;
 
 export function amountMeaning(header: string, hasQuantity: boolean): AmountMeaning {
   const words = headerWords(header);
   const has = (known: readonly string[]) => words.some((word) => known.includes(word));
+  const isTotal = has(LINE_WORDS) || (has(NET_WORDS) && !has(PRICE_WORDS));
   return {
-    ofLine: hasQuantity && has(LINE_WORDS) && !has(UNIT_WORDS),
+    ofLine: hasQuantity && isTotal && !has(UNIT_WORDS),
     withTax: WITH_TAX.test(header) && !WITHOUT_TAX.test(header),
     isRate: RATE.test(header),
+    ofPiece: has(UNIT_WORDS),
+    afterDiscount: AFTER_DISCOUNT.test(header),
   };
 }

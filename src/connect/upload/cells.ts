@@ -11,6 +11,11 @@ export function figureIn(cell: string): number | null {
   return /^[+-]?(?:\d+\.?\d*|\.\d+)(?:E[+-]?\d+)?$/i.test(text) ? finite(Number(text)) : null;
 }
 
+export function figureFrom0(cell: string): number | null {
+  const figure = figureIn(cell);
+  return figure !== null && figure >= 0 ? figure : null;
+}
+
 function finite(figure: number): number | null {
   return Number.isFinite(figure) ? figure : null;
 }

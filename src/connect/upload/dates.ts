@@ -78,16 +78,21 @@ function dateOf(
     Number(minute),
     Number(second),
   );
-  // 31 February would come out as a day of March.
-  if (new Date(wall).getUTCDate() !== Number(day) || Number(month) > 12 || Number(hour) > 23) return null;
+  // 31 February would come out as a day of March, and 1448 is a year of the Hijri calendar.
+  const isDay = new Date(wall).getUTCDate() === Number(day) && Number(month) <= 12 && Number(hour) <= 23;
+  if (!isDay || !isYearOfInvoices(Number(year))) return null;
   return isoText(zone ? wall - offsetOf(zone) : fromWall(wall));
 }
 
 function sheetDate(days: number): string | null {
-  // From 2000 to 2099: any other number is no date of an invoice.
-  return days >= 36_526 && days < 73_051
-    ? isoText(fromWall(Date.parse(`${dayOf(days).replace(' ', 'T')}Z`)))
+  const day = dayOf(days);
+  return isYearOfInvoices(Number.parseInt(day, 10))
+    ? isoText(fromWall(Date.parse(`${day.replace(' ', 'T')}Z`)))
     : null;
+}
+
+function isYearOfInvoices(year: number): boolean {
+  return year >= 2000 && year < 2100;
 }
 
 const DAY_MS = 86_400_000;

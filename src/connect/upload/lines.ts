@@ -1,5 +1,7 @@
+import { isForeignMoney } from '../reader/foreign-money';
 import { amountMeaning } from './amount-columns';
-import { figureIn, isPounds } from './cells';
+import { figureFrom0, figureIn, isPounds } from './cells';
+import { type DiscountReader, discountReader } from './discount-column';
 import type { FileRow } from './file-row';
 import type { UploadMapping } from './messages';
 import { type TaxedCell, vatReader } from './vat-column';
@@ -32,7 +34,11 @@ export function linesOf(
   { vat_default }: Pick<UploadMapping, 'vat_default'>,
   taxTypeOf: (externalCode: string) => string,
 ): FileLine[] {
-  const amounts = rows.map(amountsOf);
+  const discounts = discountReader(
+    rows.map((row) => row.text('discount')),
+    rows[0]?.header('discount') ?? '',
+  );
+  const amounts = rows.map((row) => amountsOf(row, discounts));
   const taxed = rows.map((row, index) => taxedCell(row, amounts[index]!));
   const readVat = vatReader(taxed, rows[0]?.header('vat') ?? '');
   return rows.map((row, index) => {
@@ -52,20 +58,22 @@ export function linesOf(
 
 const PRICE = ['unit_price', 'price'] as const;
 
-function amountsOf(row: FileRow): GivenAmounts {
+function amountsOf(row: FileRow, discounts: DiscountReader): GivenAmounts {
   const quantity = row.read(['qty'], above0, 1, 'BAD_QTY');
-  const given = row.read(PRICE, from0, 0, 'BAD_PRICE');
+  const isForeign = [row.header(...PRICE), row.text(...PRICE)].some(isForeignMoney);
+  const given = row.read(
+    PRICE,
+    (text) => (isForeign ? null : figureFrom0(text)),
+    0,
+    isForeign ? 'CURRENCY_NOT_EGP' : 'BAD_PRICE',
+  );
   row.read(['currency'], (text) => isPounds(text) || null, true, 'CURRENCY_NOT_EGP');
-  const { ofLine, withTax } = amountMeaning(row.header(...PRICE), row.header('qty') !== '');
+  const { ofLine, withTax, afterDiscount } = amountMeaning(row.header(...PRICE), row.header('qty') !== '');
   const sales = ofLine ? given : given * quantity;
-  const { isRate } = amountMeaning(row.header('discount'), false);
-  const discountIn = (text: string) => {
-    if (text === '') return 0;
-    const figure = from0(text.replace(/[%٪]$/, ''));
-    const discount = figure !== null && (isRate || /[%٪]$/.test(text)) ? (sales * figure) / 100 : figure;
-    return discount !== null && discount <= sales ? discount : null;
-  };
-  return { quantity, sales, discount: row.read(['discount'], discountIn, 0, 'DISCOUNT_INVALID'), withTax };
+  const discount = afterDiscount
+    ? 0
+    : row.read(['discount'], (text) => discounts.read(text, { quantity, sales }), 0, discounts.code);
+  return { quantity, sales, discount, withTax };
 }
 
 function taxedCell(row: FileRow, { sales, discount, withTax }: GivenAmounts): TaxedCell {
@@ -83,9 +91,4 @@ function itemOf(row: FileRow): Pick<FileLine, 'description' | 'externalCode'> {
 function above0(text: string): number | null {
   const figure = figureIn(text);
   return figure !== null && figure > 0 ? figure : null;
-}
-
-function from0(text: string): number | null {
-  const figure = figureIn(text);
-  return figure !== null && figure >= 0 ? figure : null;
 }

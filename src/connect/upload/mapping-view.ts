@@ -55,12 +55,13 @@ export function mappingView(
 }
 
 function readingText(field: string, header: string, hasQuantity: boolean): string {
-  const { ofLine, withTax, isRate } = amountMeaning(header, hasQuantity);
-  if (field === 'discount') return isRate ? 'هنحسبه نسبة مئوية من السعر' : '';
+  const { ofLine, withTax, isRate, ofPiece, afterDiscount } = amountMeaning(header, hasQuantity);
+  if (field === 'discount') return isRate ? 'هنحسبه نسبة مئوية من السعر' : ofPiece ? 'هنخصمه من كل وحدة' : '';
   if (field !== 'unit_price') return '';
   return [
     ofLine ? 'ده إجمالي السطر، هنقسمه على الكمية' : '',
     withTax ? 'السعر شامل الضريبة، هنفصلها منه' : '',
+    afterDiscount ? 'الخصم متشال منه، مش هنخصمه تاني' : '',
   ]
     .filter(Boolean)
     .join(' · ');

@@ -120,6 +120,8 @@ test.each([
   ['Dec 2, 2026', '2026-12-02T00:00:00Z'],
   ['2/12/2026 02:30 PM', '2026-12-02T12:30:00Z'],
   ['2/12/26', null],
+  ['1448/06/22', null],
+  ['22-06-1448', null],
 ])('the date %s reads as %s', (cell, date) => expect(dateReader([])(cell)).toBe(date));
 
 test.each([
@@ -257,13 +259,25 @@ test.each([
   ['Amount', 'Discount', 3, 100, '10', 102.6],
   ['السعر بعد الضريبة', 'خصم', 3, 100, '15%', 255],
   ['Total price incl. VAT', 'خصم', 3, 100, '', 100],
+  ['سعر الوحدة', 'خصم الوحدة', 3, 100, '10', 307.8],
+  ['سعر الوحدة', 'نسبة الخصم', 3, 100, '0.1', 307.8],
+  ['سعر الوحدة', 'قيمة الخصم', 3, 100, '0.1', 341.89],
+  ['سعر الوحدة', 'خصم', 3, 100, '0.1', 'DISCOUNT_UNCLEAR'],
+  ['السعر بعد الخصم', 'خصم', 3, 90, '10', 307.8],
+  ['Taxable Value', 'Discount', 3, 270, '30', 307.8],
+  ['Price (USD)', 'خصم', 3, 100, '', 'CURRENCY_NOT_EGP'],
+  ['السعر بالدولار', 'خصم', 3, 100, '', 'CURRENCY_NOT_EGP'],
+  ['السعر (ج.م)', 'خصم', 3, 100, '', 342],
 ])('amounts are what their headers say: %s, %s', async (price, discount, qty, amount, off, total) => {
   const file = `Invoice No,Date,Customer,Item,Qty,${price},${discount},VAT
 A,2/12/2026,منى,زيت,${qty},${amount},${off},14`;
   const { invoices } = await upload(file, {
     fields: { ...(await preview(file)).mapping.fields, unit_price: price },
   });
-  expect(invoices).toMatchObject([{ total, status: 'needs_item_map' }]);
+  const isHeld = typeof total === 'string';
+  expect(invoices).toMatchObject([
+    isHeld ? { row_problems: [{ code: total }] } : { total, status: 'needs_item_map' },
+  ]);
 });
 
 test.each([
