@@ -27,6 +27,7 @@ const LOCAL_NOTES: Record<string, string> = {
   SERVER_STATE_MISMATCH: 'على البوابة والسيرفر مش شايفها.',
   NEEDS_ATTENTION: 'اتبعتت ومش ظاهرة على البوابة.',
   SENT_ELSEWHERE: 'جهاز تاني من أجهزتك بيبعت الإيصال ده.',
+  REFUSED_IN_A_ROW: 'البوابة رفضت كذا إيصال ورا بعض، فهنجرّب ده تاني بعد ساعة.',
   REPORT_REFUSED: 'اتدخلت البوابة والسيرفر رفض تسجيلها.',
 };
 

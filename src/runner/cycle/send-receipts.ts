@@ -15,14 +15,18 @@ export async function sendReceipts(
   isAll: boolean,
 ): Promise<RunStop | undefined> {
   if (!isAll) return processReceipts(run, receipts).then(() => undefined, failureToTell);
-  const { count, skipped } = await processReceipts(run, receipts);
+  const { count, refused, skipped } = await processReceipts(run, receipts);
   if (skipped === 'POS_NOT_CONFIGURED') {
     const text = 'سجّل سيريال جهاز نقطة البيع (POS) الأول في الإعدادات عشان نقدر نبعت الإيصالات الإلكترونية.';
     await setRun({ phase: 'blocked', code: skipped, text });
     return undefined;
   }
   const rest = skipped ? WAITING[skipped] : NOTHING_LEFT;
-  const text = count ? 'تم إرسال الإيصالات الإلكترونية بنجاح ✓' : rest;
+  const texts = [
+    count ? 'تم إرسال الإيصالات الإلكترونية بنجاح ✓' : !refused && rest,
+    refused && `البوابة رفضت ${refused} إيصال، والسبب جنب كل واحد في الجدول.`,
+  ];
+  const text = texts.filter(Boolean).join(' ');
   const progress = { done: count, total: receipts.length };
   await setRun({ phase: 'idle', code: '', text, errorCount: 0, retryAfter: 0, ...progress });
   return undefined;

@@ -8,6 +8,7 @@ import type { Run } from '../cycle/portal-login';
 import { claimStop } from '../entering/claims';
 import { NUMBER_TAKEN } from '../entering/refusal-text';
 import type { ReceiptBatch } from './batch';
+import { portalText } from './portal-text';
 import { type ReceiptItem, receiptTotal } from './receipt-of';
 import { numberOf } from './sent-batches';
 
@@ -44,7 +45,8 @@ export async function lookElsewhere({ tabId, queue }: Run, items: readonly Recei
   const open: string[] = [];
   for (const item of items) {
     const { id } = item;
-    const copies = listed.filter((one) => one.internalId === numberOf(item) && one.status === 'valid');
+    const number = portalText(numberOf(item)).trim();
+    const copies = listed.filter((one) => one.internalId === number && one.status === 'valid');
     const own = copies.find(({ totalAmount }) => Math.abs(totalAmount - receiptTotal(item)) < 0.015);
     if (own) found.push({ id, uuid: own.uuid });
     else if (copies.some(({ totalAmount }) => totalAmount > 0))

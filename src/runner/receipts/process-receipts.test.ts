@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { SentReceipts } from '../../../tests/world/tax-portal/gateway/receipts';
 import { Taxpayers } from '../../../tests/world/tax-portal/gateway/taxpayer';
@@ -18,6 +18,7 @@ const QUEUE = {
   claimReceipts: async () => new Map(),
   takeBackReceipts: async () => undefined,
   reportReceipts: async (receipts: { id: string }[]) => void reported.push(...receipts.map(({ id }) => id)),
+  reportRejected: async ({ id }: { id: string }, text: string) => void refused.push([id, text]),
 } as unknown as InvoiceQueue;
 const RUN = { tabId: 7, taxRin: '123456789', branches: null, queue: QUEUE };
 
@@ -26,6 +27,7 @@ let portal: SentReceipts;
 /** What the page gives back for an upload that the portal has taken. */
 let upload: (taken: object) => object;
 let reported: string[];
+let refused: [id: string, text: string][];
 const records = async () => (await loadSubmitted()).map(({ record }) => record);
 
 beforeEach(() => {
@@ -34,6 +36,7 @@ beforeEach(() => {
   portal = new SentReceipts();
   upload = (taken) => taken;
   reported = [];
+  refused = [];
   let answer: object = { recalled: true };
   const executeScript = async ({ args: [call] }: { args: [PageCall] }) => {
     if (call.zipBytes) answer = portal.take(Buffer.from(call.zipBytes));
@@ -125,7 +128,7 @@ test('a worker that ended during the upload learns the outcome from the page', a
   expect(portal.batches.flat().map(({ header }) => header.receiptNumber)).toEqual(['R-1', 'R-2']);
 });
 
-test.each([[{ status: 400 }], [{ state: 'expired' }]])(
+test.each([[{ status: 403 }], [{ state: 'expired' }]])(
   'after a clear refusal %j the same receipts go again',
   async (answer) => {
     const { take } = portal;
@@ -138,6 +141,53 @@ test.each([[{ status: 400 }], [{ state: 'expired' }]])(
     expect(await processReceipts(RUN, [receipt('R-1')])).toEqual({ count: 1 });
   },
 );
+
+test.each([true, false])(
+  'no character stops a batch, whether the portal hashes escapes or not: %s',
+  async (hashesEscapes) => {
+    portal.hashesEscapes = hashesEscapes;
+    const description = 'Pipe 1/2" \\ two\r\nlines\ttab\u2028\u0085end\u{1F600} \uD83D';
+    const receiver = { name: 'The "Pipe" shop' };
+    const odd = receipt('R\\1"', { receiver, invoiceLines: [{ description, quantity: 1, unitPrice: 5 }] });
+    expect(await processReceipts(RUN, [odd, receipt('R-2')])).toEqual({ count: 2 });
+    expect(portal.batches[0]![0]).toMatchObject({
+      header: { receiptNumber: 'R/1″' },
+      buyer: { name: 'The ″Pipe″ shop' },
+      itemData: [{ description: 'Pipe 1/2″ / two  lines tab  end😀  ' }],
+    });
+  },
+);
+
+/** Receipts of which the portal refuses some. */
+const SOLD = Array.from({ length: 9 }, (_, index) => receipt(`R-${index}`));
+const sentNumbers = () => portal.batches.flat().map(({ header }) => header.receiptNumber);
+
+test.each([
+  [['R-4'], 'Item code is unknown'],
+  [['R-0', 'R-8'], 'Item code is unknown'],
+  [['R-3', 'R-4', 'R-5', 'R-6'], 'Item code is unknown'],
+])('of a refused batch only the faulty receipts %j stay behind', async (faulty, fault) => {
+  portal.faultOf = ({ header }) => (faulty.includes(header.receiptNumber) ? fault : '');
+  expect(await processReceipts(RUN, SOLD)).toEqual({ count: 9 - faulty.length, refused: faulty.length });
+  expect(sentNumbers()).toEqual(SOLD.map((item) => item.internal_id).filter((one) => !faulty.includes(one!)));
+  expect(refused).toEqual(
+    faulty.map((one) => [`id-${one}`, expect.stringMatching(/^PORTAL_VALIDATION.*code/)]),
+  );
+  expect(await records()).toHaveLength(9 - faulty.length);
+});
+
+test.each([
+  ['The device is not registered', 1],
+  ['The seller is not active', 1],
+  // Nothing in it tells that it concerns all.
+  ['Not allowed today', 7],
+])('a refusal that all receipts share blames none of them: %s', async (fault, uploads) => {
+  const asked = vi.fn(() => fault);
+  portal.faultOf = asked;
+  await expect(processReceipts(RUN, SOLD)).rejects.toMatchObject({ code: 'RECEIPT_SUBMIT_FAILED' });
+  expect([refused, await records()]).toEqual([[], []]);
+  expect(asked).toHaveBeenCalledTimes(uploads);
+});
 
 test('receipts that cannot go hold nobody back', async () => {
   const lines = Array(301).fill({ quantity: 1 });

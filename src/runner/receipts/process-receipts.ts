@@ -1,10 +1,7 @@
 import { ownRecord } from '../../company/own-records';
 import { KEY_LOCAL_SETTINGS } from '../../company/settings-record';
 import { neighbours } from '../../core/neighbours';
-import { oneTimeCall } from '../../portal/calls/one-time-call';
 import { rememberSkipped } from '../../queue/skipped';
-import { setRun } from '../../submissions/run-record';
-import { RunStop, stopRun } from '../../submissions/stop';
 import { type DocumentOwner, isOwned, loadSubmitted, type Submission } from '../../submissions/submitted';
 import type { Run } from '../cycle/portal-login';
 import { sellerFor } from '../taxpayer/issuer';
@@ -12,12 +9,14 @@ import { fillBatch } from './batch';
 import { deviceChain } from './chains';
 import { claimed, lookElsewhere, type SENT_ELSEWHERE } from './claimed';
 import type { ReceiptItem } from './receipt-of';
-import { numberOf, recordBatch, settleBatch, settleInterrupted } from './sent-batches';
-import { isChainRefused, outcomeOf, submitReceiptBulk } from './upload';
+import { sendBatch } from './send-batch';
+import { numberOf, settleInterrupted } from './sent-batches';
 
 export interface ReceiptsSent {
   /** How many went to the portal. */
   count: number;
+  /** How many the portal refused, each with the reason at its row. */
+  refused?: number;
   /**
    * The receipts wait: the owner hasn't named his point-of-sale device, or has to settle an earlier batch, or
    * another of his devices sends them.
@@ -57,27 +56,15 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
     branchAddress: issuer.address ?? {},
     deviceSerialNumber: serial,
   };
-  const wanted = await fillBatch(waiting, seller, chain);
+  const fill = async (items: readonly ReceiptItem[]) => fillBatch(items, seller, await deviceChain(chainKey));
+  const wanted = await fill(waiting);
   await rememberSkipped(wanted.heldBack);
-  const { batch, skipped } = await claimed(run, wanted, (items) => fillBatch(items, seller, chain));
-  const count = batch.receipts.length;
-  if (count === 0) return { count, ...(skipped && { skipped }) };
+  const { batch, skipped } = await claimed(run, wanted, fill);
+  if (batch.receipts.length === 0) return { count: 0, ...(skipped && { skipped }) };
 
-  const text = `جاري إرسال ${count} إيصال إلكتروني لبوابة الضرائب…`;
-  await setRun({ phase: 'submitting', code: '', text, done: 0, total: count });
-  const call = await oneTimeCall(run.tabId);
-  if (!call) throw stopRun('error', 'PORTAL_UNREACHABLE');
-  const submissions = await recordBatch(batch, owner, chainKey, call);
-  const answer = await submitReceiptBulk(call, batch.content);
-  const outcome = outcomeOf(answer);
-  await settleBatch(run.queue, submissions, outcome);
-  if (outcome !== 'taken') {
-    if (outcome === 'refused' && isChainRefused(answer)) throw stopRun('blocked', 'RECEIPT_CHAIN_REFUSED');
-    const failure = `تعذّر إرسال الإيصالات الإلكترونية لبوابة الضرائب (${answer.status ?? ''}).`;
-    throw new RunStop('error', 'RECEIPT_SUBMIT_FAILED', failure);
-  }
+  const { count, refused } = await sendBatch({ run, owner, chainKey, fill }, batch);
   if (wanted.isFull) neighbours.runner.kick('feed');
-  return { count };
+  return { count, ...(refused && { refused }) };
 }
 
 /** The receipts that have not been sent before. */

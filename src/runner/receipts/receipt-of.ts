@@ -3,6 +3,7 @@ import type { ReceiptObject } from '../../documents/receipt-object';
 import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
+import { portalText, withPortalTexts } from './portal-text';
 
 /** An approved e-receipt as its queue holds it. */
 export interface ReceiptItem {
@@ -27,7 +28,7 @@ export function receiptOf(
   number: string,
   previousUuid: string,
 ): ReceiptObject {
-  const document = fieldsOf(item.document);
+  const document = withPortalTexts(fieldsOf(item.document));
   const receiver = fieldsOf(document.receiver);
   const id = buyerDigits(item);
   const lines = listOf(document.invoiceLines).map((line) => lineOf(fieldsOf(line)));
@@ -44,9 +45,9 @@ export function receiptOf(
       taxTotals: document.taxTotals,
     },
     { payment_method: asText(document.paymentMethod) || 'C' },
-    seller,
+    withPortalTexts(seller),
     asText(document.dateTimeIssued) || new Date().toISOString(),
-    number,
+    portalText(number),
     previousUuid,
   );
 }

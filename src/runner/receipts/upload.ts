@@ -2,7 +2,7 @@ import type { PortalResult } from '../../portal/calls/answers';
 import { sendOnce } from '../../portal/calls/one-time-call';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
 import type { OneTimeCall } from '../../submissions/records';
-import { isLoginMissing } from '../portal/guard-portal';
+import { isLoginMissing, isRefused } from '../portal/guard-portal';
 import { buildSingleStoreZip } from './zip';
 
 /** Whether the portal took the batch; "unclear" when only the portal could tell. */
@@ -25,9 +25,15 @@ export function isChainRefused({ body, text }: PortalResult): boolean {
   return /previous/i.test(JSON.stringify(body ?? text ?? ''));
 }
 
+/** Whether one of the receipts may be at fault: neither the login, nor the device, its chain or the seller. */
+export function blamesReceipts(answer: PortalResult): boolean {
+  const isShared = /device|seller|issuer/i.test(JSON.stringify(answer.body ?? answer.text ?? ''));
+  return isRefused(answer) && !isChainRefused(answer) && !isShared;
+}
+
 export function outcomeOf(answer: PortalResult): UploadOutcome {
   const { status = 0, recalled } = answer;
   if (status >= 200 && status < 300) return 'taken';
-  const isRefused = status >= 400 && status < 500 && status !== 408 && status !== 429;
-  return isRefused || recalled || isLoginMissing(answer) ? 'refused' : 'unclear';
+  const isClear = status >= 400 && status < 500 && status !== 408 && status !== 429;
+  return isClear || recalled || isLoginMissing(answer) ? 'refused' : 'unclear';
 }

@@ -16,6 +16,10 @@ export interface SentReceipt {
 /** The e-receipts that the portal took, by upload. */
 export class SentReceipts {
   readonly batches: SentReceipt[][] = [];
+  /** Whether a text counts for a receipt's digest as it stands in the JSON, with its escapes, or as it reads. */
+  hashesEscapes = true;
+  /** What is wrong with a receipt, or with all of them; the portal then refuses the whole batch. */
+  faultOf: (receipt: SentReceipt) => string = () => '';
   readonly routes: readonly Route[] = [
     {
       method: 'POST',
@@ -36,13 +40,34 @@ export class SentReceipts {
     const last = new Map(this.batches.flat().map((receipt) => [deviceOf(receipt), receipt.header.uuid]));
     for (const receipt of receipts) {
       const { uuid, previousUUID } = receipt.header;
-      if (uuid !== digestOf(receipt)) return { status: 400, body: { error: `The uuid ${uuid} is wrong.` } };
+      const fault = this.faultOf(receipt);
+      if (fault) return { status: 400, body: { error: { message: fault } } };
+      if (uuid !== this.digestOf(receipt))
+        return { status: 400, body: { error: `The uuid ${uuid} is wrong.` } };
       if (previousUUID !== (last.get(deviceOf(receipt)) ?? ''))
         return { status: 400, body: { error: `previousUUID of ${uuid} is not the last receipt.` } };
       last.set(deviceOf(receipt), uuid);
     }
     this.batches.push(receipts);
     return { status: 202, body: { submissionId: `S${this.batches.length}` } };
+  }
+
+  private digestOf(receipt: SentReceipt): string {
+    const text = this.flat({ ...receipt, header: { ...receipt.header, uuid: '' } });
+    return createHash('sha256').update(text).digest('hex');
+  }
+
+  private flat(value: unknown): string {
+    if (typeof value === 'string' && this.hashesEscapes) return JSON.stringify(value);
+    if (value === null || typeof value !== 'object') return `"${value}"`;
+    let text = '';
+    for (const [key, member] of Object.entries(value)) {
+      const name = `"${key.toUpperCase()}"`;
+      text += name;
+      if (Array.isArray(member)) for (const element of member) text += name + this.flat(element);
+      else text += this.flat(member);
+    }
+    return text;
   }
 }
 
@@ -66,21 +91,4 @@ function unzipped(archive: Buffer): string {
   } finally {
     rmSync(folder, { recursive: true });
   }
-}
-
-function digestOf(receipt: SentReceipt): string {
-  const text = flat({ ...receipt, header: { ...receipt.header, uuid: '' } });
-  return createHash('sha256').update(text).digest('hex');
-}
-
-function flat(value: unknown): string {
-  if (value === null || typeof value !== 'object') return `"${value}"`;
-  let text = '';
-  for (const [key, member] of Object.entries(value)) {
-    const name = `"${key.toUpperCase()}"`;
-    text += name;
-    if (Array.isArray(member)) for (const element of member) text += name + flat(element);
-    else text += flat(member);
-  }
-  return text;
 }

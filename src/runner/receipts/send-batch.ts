@@ -1,0 +1,107 @@
+import type { PortalResult } from '../../portal/calls/answers';
+import { oneTimeCall } from '../../portal/calls/one-time-call';
+import { rememberSkipped } from '../../queue/skipped';
+import { setRun } from '../../submissions/run-record';
+import { RunStop, stopRun } from '../../submissions/stop';
+import { type DocumentOwner, dropSubmissions } from '../../submissions/submitted';
+import type { Run } from '../cycle/portal-login';
+import { refusalText } from '../entering/refusal-text';
+import type { ReceiptBatch } from './batch';
+import type { ReceiptItem } from './receipt-of';
+import { recordBatch, settleBatch } from './sent-batches';
+import { blamesReceipts, isChainRefused, outcomeOf, submitReceiptBulk } from './upload';
+
+export interface Sender {
+  run: Run;
+  owner: DocumentOwner;
+  chainKey: string;
+  /** Puts receipts behind those that the portal has taken by now. */
+  fill(items: readonly ReceiptItem[]): Promise<ReceiptBatch>;
+}
+
+/** So many receipts in a row are refused for something that they share, as their seller. */
+const SHARED_FAULT = 3;
+
+export const REFUSED_IN_A_ROW = 'REFUSED_IN_A_ROW';
+
+interface Refused {
+  item: ReceiptItem;
+  answer: PortalResult;
+}
+
+/**
+ * Sends receipts that are claimed. One faulty receipt has its whole batch refused: the halves then go one after
+ * the other, until it stands alone. Throws the run's stop where that can't be the reason.
+ */
+export async function sendBatch(
+  sender: Sender,
+  whole: ReceiptBatch,
+): Promise<{ count: number; refused: number }> {
+  const { queue } = sender.run;
+  const total = whole.receipts.length;
+  const halves: ReceiptItem[][] = [];
+  /** Refused alone, while it isn't known that the portal takes receipts at all. */
+  let doubtful: Refused[] = [];
+  let count = 0;
+  let refused = 0;
+  const tellRefused = async () => {
+    await refuse(sender, doubtful);
+    refused += doubtful.length;
+    doubtful = [];
+  };
+  const stop = async (items: readonly ReceiptItem[], failure: RunStop) => {
+    const unsent = [...items, ...halves.flat(), ...doubtful.map(({ item }) => item)];
+    await queue.takeBackReceipts(unsent.map(({ id }) => id));
+    return failure;
+  };
+
+  for (let batch = whole; ; batch = await sender.fill(halves.shift()!)) {
+    const items = batch.receipts.map(({ item }) => item);
+    const text = `جاري إرسال ${total} إيصال إلكتروني لبوابة الضرائب…`;
+    await setRun({ phase: 'submitting', code: '', text, done: count, total });
+    const answer = await upload(sender, batch);
+    const outcome = outcomeOf(answer);
+    if (outcome === 'unclear') throw await stop([], failureOf(answer));
+    if (outcome === 'taken') count += items.length;
+    else if (!blamesReceipts(answer)) throw await stop(items, failureOf(answer));
+    else if (items.length > 1) {
+      const middle = Math.ceil(items.length / 2);
+      halves.unshift(items.slice(0, middle), items.slice(middle));
+    } else doubtful.push({ item: items[0]!, answer });
+
+    if (count > 0) await tellRefused();
+    if (doubtful.length === SHARED_FAULT) {
+      // The next run begins with others: it may be these three after all.
+      await rememberSkipped(new Map(doubtful.map(({ item }) => [item.id, REFUSED_IN_A_ROW])));
+      throw await stop([], failureOf(answer));
+    }
+    if (halves.length === 0) break;
+  }
+  await tellRefused();
+  return { count, refused };
+}
+
+async function upload({ run, owner, chainKey }: Sender, batch: ReceiptBatch): Promise<PortalResult> {
+  const call = await oneTimeCall(run.tabId);
+  if (!call) throw stopRun('error', 'PORTAL_UNREACHABLE');
+  const submissions = await recordBatch(batch, owner, chainKey, call);
+  const answer = await submitReceiptBulk(call, batch.content);
+  const outcome = outcomeOf(answer);
+  // The claims stay: its halves may follow.
+  if (outcome === 'refused') await dropSubmissions(submissions);
+  else await settleBatch(run.queue, submissions, outcome);
+  return answer;
+}
+
+async function refuse({ run: { queue } }: Sender, refused: readonly Refused[]): Promise<void> {
+  await queue.takeBackReceipts(refused.map(({ item }) => item.id));
+  for (const { item, answer } of refused)
+    await queue.reportRejected({ id: item.id, claim_token: '' }, refusalText('PORTAL_VALIDATION', answer));
+}
+
+function failureOf(answer: PortalResult): RunStop {
+  if (outcomeOf(answer) === 'refused' && isChainRefused(answer))
+    return stopRun('blocked', 'RECEIPT_CHAIN_REFUSED');
+  const text = `تعذّر إرسال الإيصالات الإلكترونية لبوابة الضرائب (${answer.status ?? ''}).`;
+  return new RunStop('error', 'RECEIPT_SUBMIT_FAILED', text);
+}
