@@ -12,14 +12,20 @@ interface Model {
  * asked otherwise.
  */
 export class Odoo implements System {
-  readonly hosts = ['odoo.delta.example'];
-  readonly url = 'https://odoo.delta.example';
-  readonly db = 'delta';
+  host = 'odoo.delta.example';
+  db = 'delta';
   readonly user = 'mona@delta.example';
   readonly apiKey = 'odoo-secret-key';
   readonly uid = 7;
   /** While set, every call answers this. */
   broken: Answer | null = null;
+
+  get hosts() {
+    return [this.host];
+  }
+  get url() {
+    return `https://${this.host}`;
+  }
 
   readonly models: Record<string, Model> = {
     'account.move': {

@@ -9,11 +9,10 @@ type Row = Record<string, unknown>;
  * more, and tells what was given back of an order at an address of its own.
  */
 export class WooShop implements System {
-  readonly hosts = ['shop.delta.example'];
-  readonly url = 'https://shop.delta.example';
+  host = 'shop.delta.example';
   readonly consumerKey = 'ck_0123456789abcdef';
   readonly consumerSecret = 'cs_fedcba9876543210';
-  readonly orders: Row[] = [];
+  orders: Row[] = [];
   /** How many decimals the shop shows. */
   decimals = 2;
   private readonly refunds: Record<string, Row[]> = {};
@@ -21,6 +20,13 @@ export class WooShop implements System {
   broken: Answer | null = null;
   /** What the owner's press on "Approve" does. */
   onApprove: () => void = () => undefined;
+
+  get hosts() {
+    return [this.host];
+  }
+  get url() {
+    return `https://${this.host}`;
+  }
 
   /** A completed order of one product over 100 pounds, taxed at 14 percent. */
   sell(id: number, modified: string, order: Row = {}): void {

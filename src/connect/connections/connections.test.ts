@@ -3,6 +3,7 @@ import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fetchFrom } from '../../../tests/fakes/outside';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import { shopDocument } from '../../../tests/fakes/shop-document';
 import { CompanyState } from '../../../tests/world/account-server/company-state';
 import { Odoo } from '../../../tests/world/odoo';
 import { WooShop } from '../../../tests/world/woo-shop';
@@ -12,7 +13,7 @@ import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
 import { usePlatform } from '../../shared/platform';
 import type { Fields } from '../../shared/records';
 import { connectionMessages } from './operations';
-import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
+import { type ConnectionRow, KEY_CONNECT_CONNS, KEY_CONNECT_SOURCES } from './records';
 
 let platform: FakePlatform;
 let odoo: Odoo;
@@ -31,7 +32,7 @@ beforeEach(() => {
   shop = new WooShop();
   state = new CompanyState();
   const account = { hosts: [], answer: ({ json }: { json: unknown }) => state.answer(json as Fields) };
-  vi.stubGlobal('fetch', fetchFrom([odoo, shop], account));
+  vi.stubGlobal('fetch', fetchFrom([odoo, shop, feed], account));
 });
 
 type Twin = 'list' | 'test' | 'save' | 'disconnect' | 'sync';
@@ -285,4 +286,104 @@ test('nothing is read before its owner has chosen what he wants, nor paid orders
   // Keys that are renewed later stop nothing.
   await saveShop({ unfinished: true });
   expect(rows()).toMatchObject([{ status: 'connected' }]);
+});
+
+const odooWith = (db: string) => {
+  odoo.db = db;
+  for (const model of ['account.move', 'account.move.line']) odoo.models[model]!.rows.length = 0;
+};
+const shopAt = (host: string) => {
+  shop.host = host;
+  shop.orders = [];
+};
+const day = '2026-12-02';
+const feed = { hosts: [''], body: [] as Fields[], answer: () => ({ body: feed.body }) };
+
+test.each([
+  {
+    system: 'Odoo',
+    connect: saveOdoo,
+    change: odooWith,
+    sell: (id: number, name: string) => odoo.post(id, `${day} 10:00:00`, {}, { name }),
+  },
+  {
+    system: 'shop',
+    connect: () => saveShop({ since: day }),
+    change: shopAt,
+    sell: (id: number, number: string) => shop.sell(id, `${day}T10:00:00`, { number }),
+  },
+  {
+    system: 'feed',
+    connect: () => ask('save', { kind: 'feed', url: `https://${feed.hosts[0]}/invoices` }),
+    change: (host: string) => Object.assign(feed, { hosts: [host], body: [] }),
+    sell: (id: number, internal_id: string) =>
+      feed.body.push({ id, internal_id, document: shopDocument(internal_id) }),
+  },
+])("another $system's invoices come whole, though it counts them from 1 again", async (source) => {
+  const numbers = () =>
+    items()
+      .map(({ internal_id }) => internal_id)
+      .sort();
+  source.change('first.example');
+  await source.connect();
+  source.sell(1, 'A1');
+  source.sell(2, 'A2');
+  await ask('sync');
+  await decide('reject', items()[0]!.id);
+
+  // In place of the first one, and after it was disconnected.
+  source.change('second.example');
+  await source.connect();
+  source.sell(1, 'B1');
+  source.sell(2, 'B2');
+  expect((await ask('sync')).body).toMatchObject({ enqueued: 2 });
+  await ask('disconnect', { id: rows()[0]!.id });
+  source.change('third.example');
+  await source.connect();
+  source.sell(1, 'C1');
+  await ask('sync');
+  expect(numbers()).toEqual(['A1', 'A2', 'B1', 'B2', 'C1']);
+
+  // The first one is known again, with what the owner decided there.
+  await ask('disconnect', { id: rows()[0]!.id });
+  source.change('first.example');
+  await source.connect();
+  source.sell(1, 'A1 renamed');
+  source.sell(3, 'A3');
+  await ask('sync');
+  expect(numbers()).toEqual(['A1', 'A2', 'A3', 'B1', 'B2', 'C1']);
+});
+
+test('a connection that an older version removed still has its invoices', async () => {
+  await saveShop({ since: day });
+  shop.sell(1, `${day}T10:00:00`, { number: 'A1' });
+  await ask('sync');
+  Object.assign(platform.storage.local.records, {
+    [KEY_CONNECT_CONNS]: [],
+    [KEY_CONNECT_SOURCES]: undefined,
+  });
+  shopAt('second.example');
+  await saveShop({ since: day });
+  shop.sell(1, `${day}T10:00:00`, { number: 'B1' });
+  await ask('sync');
+  expect(items().map(({ internal_id }) => internal_id)).toEqual(['A1', 'B1']);
+});
+
+test('a shop that moved brings no invoice twice, and its refunds find theirs; other sales of one number wait', async () => {
+  await saveShop({ since: day });
+  for (const id of [7, 8]) shop.sell(id, `${day}T10:00:00`, sold);
+  await ask('sync');
+  await decide('approve', items()[0]!.id);
+
+  shop.host = 'moved.example';
+  await saveShop({ since: day });
+  shop.refund(7, 1, '2026-12-03T10:00:00');
+  Object.assign(shop.orders[1]!, { billing: { first_name: 'هدى', country: 'EG' } });
+  await ask('sync');
+  expect(items()).toMatchObject([
+    { internal_id: '7', status: 'approved' },
+    { internal_id: '8', problems: [] },
+    { internal_id: '8', problems: ['INVOICE_NUMBER_IN_USE'] },
+    { internal_id: '7-701', document: { references: ['7'], totalAmount: 57 } },
+  ]);
 });

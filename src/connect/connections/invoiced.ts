@@ -1,6 +1,6 @@
 import type { Company } from '../../company/company';
+import { invoiceOf } from '../../localfirst/queue/intake';
 import type { LocalQueueItem, LocalStatus } from '../../localfirst/queue/records';
-import { settledAmong } from '../../localfirst/queue/settled';
 import { fieldsOf, figureOf } from '../../shared/records';
 import type { PulledItem } from '../pull/pulled-item';
 
@@ -9,13 +9,11 @@ const NOT_INVOICED: readonly LocalStatus[] = ['review', 'rejected', 'cancelled']
 
 /** The pounds for which a delivered sale was invoiced; 0 while it was not, null when it never came. */
 export async function invoicedAmount(
-  { id, internal_id, doc_kind }: PulledItem,
+  sale: PulledItem,
   items: readonly LocalQueueItem[],
   company: Company,
 ): Promise<number | null> {
-  const held =
-    items.find((item) => item.id === id) ??
-    (await settledAmong([{ id, internal_id, doc_kind }], company))({ id, internal_id, doc_kind });
-  if (held?.id !== id) return null;
-  return NOT_INVOICED.includes(held.status) ? 0 : (figureOf(fieldsOf(held.document).totalAmount) ?? 0);
+  const invoice = await invoiceOf({ ...sale }, items, company);
+  if (!invoice) return null;
+  return NOT_INVOICED.includes(invoice.status) ? 0 : (figureOf(fieldsOf(invoice.document).totalAmount) ?? 0);
 }

@@ -1,5 +1,5 @@
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
-import { contentHashOf } from '../../localfirst/queue/item-identity';
+import { contentHashOf, normalizeItemKey } from '../../localfirst/queue/item-identity';
 import type { Failure } from '../../shared/messages';
 import { fieldsOf, textOf } from '../../shared/records';
 import { asText } from '../../shared/text';
@@ -104,13 +104,20 @@ async function pullFromShop(
 }
 
 async function pullFromFeed(
-  { url, cursor, summary }: ConnectionRow,
+  { id, url, cursor, summary }: ConnectionRow,
   { token }: ConnectorCredentials,
   { take }: Destination,
 ) {
   const answer = await pollFeed({ url, token }, { since: cursor || fieldsOf(summary).since });
   if (!answer.ok) return answer;
-  await take(answer.items);
+  // A feed names its invoices itself. Those of the first one have always kept their plain names.
+  const isFirst = id === 'loc-json_local';
+  const ownId = (item: PulledItem) => normalizeItemKey(`feed:${id}:${item.id}`);
+  await take(
+    isFirst
+      ? answer.items
+      : await Promise.all(answer.items.map(async (item) => ({ ...item, id: await ownId(item) }))),
+  );
   return { ok: true as const, cursor: answer.cursor ?? cursor };
 }
 

@@ -32,12 +32,16 @@ export const SOURCES: Readonly<Record<string, string>> = {
 /** One row for each kind and company. */
 export const KEY_CONNECT_CONNS = 'quorvalen_connect_conns';
 
+/** Which system each of a company's ids stands for, also once it is disconnected. */
+export const KEY_CONNECT_SOURCES = 'quorvalen_connect_sources';
+
 /** How many invoices came in on a day, by whichever road. */
 export const KEY_CONNECT_RECEIVED = 'quorvalen_connect_received';
 
 declare module '../../shared/storage' {
   interface StoredRecords {
     [KEY_CONNECT_CONNS]: ConnectionRow[];
+    [KEY_CONNECT_SOURCES]: Record<string, string>;
     [KEY_CONNECT_RECEIVED]: { day: string; count: number; company_id: string };
   }
 }

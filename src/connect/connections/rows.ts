@@ -2,19 +2,23 @@ import { belongsTo, type Company } from '../../company/company';
 import { listOf } from '../../shared/records';
 import { changeRecord } from '../../shared/storage';
 import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
+import { rememberSources } from './source-ids';
 
 /** The company's connections out of the stored list, which may hold those of other companies. */
 export function rowsOf(stored: unknown, company: Company): ConnectionRow[] {
   return (listOf(stored) as ConnectionRow[]).filter((row) => belongsTo(row, company));
 }
 
-/** Changes the company's connections and leaves those of others alone. */
+/** Changes the company's connections and leaves those of others alone. What their ids stand for is kept for good. */
 export async function changeRows(
   company: Company,
   change: (rows: ConnectionRow[]) => ConnectionRow[],
 ): Promise<void> {
-  await changeRecord(KEY_CONNECT_CONNS, (stored) => {
+  await changeRecord(KEY_CONNECT_CONNS, async (stored) => {
+    const held = rowsOf(stored, company);
+    const changed = change(held);
+    await rememberSources([...changed, ...held], company);
     const others = (listOf(stored) as ConnectionRow[]).filter((row) => !belongsTo(row, company));
-    return [...others, ...change(rowsOf(stored, company))];
+    return [...others, ...changed];
   });
 }

@@ -6,6 +6,7 @@ import { asText } from '../../shared/text';
 import { originOf, storedCredentials } from './credentials';
 import { type ConnectionRow, KEY_CONNECT_CONNS, SOURCES } from './records';
 import { rowsOf } from './rows';
+import { sourceId } from './source-ids';
 
 /** A connection as the owner wants it: what he gave, and for the rest what is stored. */
 export interface ConnectionSettings {
@@ -59,7 +60,7 @@ export async function resolveSettings(
   const isSameLogin =
     'uid' in params || (url === saved?.url && ['db', 'user'].every((name) => text(name) === summary[name]));
   return {
-    id: saved?.id ?? `loc-${kind}`,
+    id: await sourceId({ kind, url, summary: { db: text('db') } }, rows, company),
     kind,
     saved,
     isUnfinished: params.unfinished === true && saved?.status !== 'connected',
@@ -100,7 +101,9 @@ export function rowOf(
       : kind === 'json_local'
         ? { url, has_token: Boolean(token), since }
         : { url, ...server, has_api_key: Boolean(apiKey), since };
-  const reached = saved && isSameChoice(summary, saved.summary) ? saved : undefined;
+  // What was read of another system says nothing of this one.
+  const own = saved?.id === id ? saved : undefined;
+  const reached = own && isSameChoice(summary, own.summary) ? own : undefined;
   return {
     id,
     kind,
@@ -111,7 +114,7 @@ export function rowOf(
     cursor: reached?.cursor ?? null,
     cursor_page: reached?.cursor_page ?? 0,
     last_sync_at: new Date().toISOString(),
-    invoices_received: saved?.invoices_received ?? 0,
+    invoices_received: own?.invoices_received ?? 0,
   };
 }
 

@@ -23,17 +23,41 @@ export async function takeIn(
   company: Company,
 ): Promise<PutReply[]> {
   const given = raws.map(fieldsOf);
-  const map = (await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {};
-  const settled = await settledAmong(given.map(freshItem), company);
+  const known = await knownFor(given, company);
   const replies: PutReply[] = [];
-  for (const raw of given) replies.push(await takeOne(items, raw, { map, settled }));
+  for (const raw of given) replies.push(await takeOne(items, raw, known));
   return replies;
+}
+
+/** The invoice that a delivered sale became, also under the id that it had on another server. */
+export async function invoiceOf(
+  raw: Fields,
+  items: readonly LocalQueueItem[],
+  company: Company,
+): Promise<LocalQueueItem | undefined> {
+  const { map, settled } = await knownFor([raw], company);
+  const fresh = freshItem(raw);
+  const item = { ...fresh, ...completed(fresh, raw, map) };
+  const held = items.find(({ id }) => id === fresh.id);
+  return held ?? sameNumber(items, item, settled).findLast((other) => !isOtherSale(other, item));
+}
+
+interface Known {
+  map: ItemMap;
+  settled(invoice: LocalQueueItem): LocalQueueItem | null;
+}
+
+async function knownFor(given: readonly Fields[], company: Company): Promise<Known> {
+  return {
+    map: (await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {},
+    settled: await settledAmong(given.map(freshItem), company),
+  };
 }
 
 async function takeOne(
   items: Map<string, LocalQueueItem>,
   raw: Fields,
-  { map, settled }: { map: ItemMap; settled: (invoice: LocalQueueItem) => LocalQueueItem | null },
+  { map, settled }: Known,
 ): Promise<PutReply> {
   const fresh = freshItem(raw);
   if (!fresh.id || !fresh.internal_id) return { ok: false, error: 'BAD_ITEM' };
@@ -42,31 +66,39 @@ async function takeOne(
   const held = items.get(fresh.id);
   const sameKind = (held?.given_kind ?? held?.doc_kind) === fresh.doc_kind;
   const sameContent = sameKind && held?.content_hash === fresh.content_hash;
-  const isKept = held !== undefined && (held.status !== 'review' || sameContent);
-  const known = isKept ? held : (sameNumber(items, fresh) ?? settled(fresh));
-  const isTaken = !isKept && known !== null && known !== undefined && isOtherSale(known, fresh);
-  if (known && !isTaken) {
-    const { id, status, problems, content_hash } = known;
-    const same_content = content_hash === fresh.content_hash;
-    return { ok: true, id, duplicate: true, same_content, status, problems };
-  }
+  if (held && (held.status !== 'review' || sameContent)) return duplicate(held, fresh);
 
   const item = { ...fresh, ...completed(fresh, raw, map) };
-  if (isTaken && !isGivenUp(known)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
+  const alike = sameNumber(items.values(), item, settled);
+  const same = alike.findLast((other) => !isOtherSale(other, item));
+  if (same) return duplicate(same, fresh);
+  if (!alike.every(isGivenUp)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
   // It is one more change of the same invoice, which keeps its place in the table.
   if (held) Object.assign(item, { ver: held.ver, seq: held.seq });
   items.set(item.id, item);
   return { ok: true, id: item.id, problems: item.problems };
 }
 
-/** Compares the short text first: a file of thousands of invoices asks this for each. */
-function sameNumber(items: Map<string, LocalQueueItem>, { id, internal_id, doc_kind }: LocalQueueItem) {
-  return [...items.values()].findLast(
+function duplicate({ id, status, problems, content_hash }: LocalQueueItem, fresh: LocalQueueItem): PutReply {
+  const same_content = content_hash === fresh.content_hash;
+  return { ok: true, id, duplicate: true, same_content, status, problems };
+}
+
+/** Here or gone before. Compares the short text first: a file of thousands of invoices asks this for each. */
+function sameNumber(
+  items: Iterable<LocalQueueItem>,
+  fresh: LocalQueueItem,
+  settled: Known['settled'],
+): LocalQueueItem[] {
+  const { id, internal_id, doc_kind } = fresh;
+  const others = [...items].filter(
     (other) =>
       other.internal_id === internal_id &&
       [other.doc_kind, other.given_kind].includes(doc_kind) &&
       other.id !== id,
   );
+  const left = settled(fresh);
+  return left ? [left, ...others] : others;
 }
 
 function completed({ document, problems, warnings }: LocalQueueItem, raw: Fields, map: ItemMap) {

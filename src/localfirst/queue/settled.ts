@@ -1,6 +1,6 @@
 import type { Company } from '../../company/company';
 import { fieldsOf, isFields, textOf } from '../../shared/records';
-import { localArea } from '../../shared/storage';
+import { localArea, storedKeys } from '../../shared/storage';
 import { type LocalQueueItem, storedItem } from './records';
 
 /**
@@ -54,7 +54,13 @@ export async function settledAmong(
   };
 }
 
-function idKey(owner: string, { id }: Named): string {
+/** Whether any whose id begins so has left the queue. */
+export async function hasSettled(idStart: string, { id, formerId }: Company): Promise<boolean> {
+  const starts = [id, formerId].map((owner) => idKey(owner, { id: idStart }));
+  return (await storedKeys()).some((key) => starts.some((start) => key.startsWith(start)));
+}
+
+function idKey(owner: string, { id }: Pick<Named, 'id'>): string {
   return `${SETTLED_PREFIX}${owner}_id_${id}`;
 }
 

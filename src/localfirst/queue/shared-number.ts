@@ -1,11 +1,28 @@
 import { isPulled } from '../../queue/item';
 import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
+import { fieldsOf } from '../../shared/records';
+import { asText } from '../../shared/text';
 import type { LocalQueueItem } from './records';
 
-/** Two of the owner's systems may number their sales alike. Neither is the other's copy. */
-
+/**
+ * Two of the owner's systems may number their sales alike, and neither is the other's copy. A server that moved
+ * delivers the same sales once more, though, under new ids. Both invoices are complete.
+ */
 export function isOtherSale(known: LocalQueueItem, fresh: LocalQueueItem): boolean {
-  return isPulled(fresh) && known.source !== fresh.source && known.id !== fresh.id;
+  if (!isPulled(fresh) || known.id === fresh.id) return false;
+  if (known.source !== fresh.source || dayOf(known) !== dayOf(fresh)) return true;
+  // The owner may have corrected the one that is here.
+  return known.content_hash !== fresh.content_hash && saleOf(known) !== saleOf(fresh);
+}
+
+function dayOf({ document }: LocalQueueItem): string {
+  return asText(fieldsOf(document).dateTimeIssued).slice(0, 10);
+}
+
+function saleOf({ document }: LocalQueueItem): string {
+  const { receiver, totalAmount } = fieldsOf(document);
+  const { id, name } = fieldsOf(receiver);
+  return JSON.stringify([asText(id) || asText(name), totalAmount]);
 }
 
 /** Never entered and not wanted: its number is free again. */

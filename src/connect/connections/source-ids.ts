@@ -1,0 +1,53 @@
+import type { Company } from '../../company/company';
+import { changeOwnRecord, ownRecord } from '../../company/own-records';
+import { hasSettled } from '../../localfirst/queue/settled';
+import { loadItems } from '../../localfirst/queue/store';
+import { fieldsOf } from '../../shared/records';
+import { asText } from '../../shared/text';
+import { type ConnectionRow, KEY_CONNECT_SOURCES, SOURCES } from './records';
+
+/*
+ * A system counts its invoices from 1, as the next one does. So each has an id of its own, which theirs begin
+ * with: the first of a kind that a company connects "loc-odoo", any further one its address, too. Disconnected
+ * or not, it keeps that id, or its invoices would come anew.
+ */
+type System = Pick<ConnectionRow, 'kind' | 'url' | 'summary'>;
+
+export async function sourceId(system: System, rows: readonly ConnectionRow[], company: Company) {
+  const source = sourceOf(system);
+  const known = { ...(await ownRecord(KEY_CONNECT_SOURCES, company)), ...sourcesOf(rows) };
+  const former = Object.keys(known).find((id) => known[id] === source);
+  if (former) return former;
+  const first = `loc-${system.kind}`;
+  const isTaken = first in known || (await hasInvoicesOf(first, system.kind, company));
+  return isTaken ? `loc-${source}` : first;
+}
+
+/** What is stored already stands: invoices came under it. */
+export async function rememberSources(rows: readonly ConnectionRow[], company: Company): Promise<void> {
+  const present = sourcesOf(rows);
+  await changeOwnRecord(
+    KEY_CONNECT_SOURCES,
+    (stored = {}) =>
+      Object.keys(present).every((id) => id in stored) ? undefined : { ...present, ...stored },
+    company,
+  );
+}
+
+function sourcesOf(rows: readonly ConnectionRow[]): Record<string, string> {
+  return Object.fromEntries(rows.map((row) => [row.id, sourceOf(row)]));
+}
+
+/** "odoo@erp.example/main": what tells one system from the next, however its address is written. */
+function sourceOf({ kind, url, summary }: System): string {
+  const { host = url, pathname = '' } = URL.parse(url) ?? {};
+  const part = { odoo: `/${asText(fieldsOf(summary).db)}`, json_local: pathname }[kind] ?? '';
+  return `${kind}@${host}${part}`;
+}
+
+/** Older versions forgot what they were disconnected from, while its invoices stayed. */
+async function hasInvoicesOf(id: string, kind: string, company: Company): Promise<boolean> {
+  const start = `${SOURCES[kind]}:${id}:`;
+  const { items } = await loadItems(company);
+  return [...items.keys()].some((item) => item.startsWith(start)) || hasSettled(start, company);
+}
