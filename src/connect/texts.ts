@@ -27,6 +27,7 @@ const INVOICE_STATES: ReadonlyMap<string, { text: string; tone: Tone }> = new Ma
   ['ready', { text: 'جاهزة', tone: 'ok' }],
   ['needs_item_map', { text: 'محتاج ربط كود صنف', tone: 'wait' }],
   ['blocked', { text: 'مش هتتضاف', tone: 'bad' }],
+  ['called_off', { text: 'ملغاة في ملفك، مش هتدخل', tone: 'muted' }],
   ['already_exists', { text: 'موجودة قبل كده', tone: 'muted' }],
   ['before_start', { text: 'قبل تاريخ البداية', tone: 'muted' }],
   ['duplicate', { text: 'رقمها مكرر في الطابور', tone: 'muted' }],

@@ -28,7 +28,7 @@ export async function localUploadCommit(
   );
 
   const queue = ensureLocalAdapterForAccount(account);
-  const sound = read.filter(({ entry }) => entry.status !== 'blocked');
+  const sound = read.filter(({ entry }) => !['blocked', 'called_off'].includes(entry.status));
   // All in one turn: each one stores the whole queue and hands it to every open page.
   const replies = await queue.putAll(await Promise.all(sound.map(({ item }) => item())));
   for (const [index, reply] of replies.entries()) Object.assign(sound[index]!.entry, outcomeOf(reply));
@@ -44,6 +44,7 @@ export async function localUploadCommit(
     ready: count('ready'),
     needs_item_map: count('needs_item_map'),
     blocked: count('blocked'),
+    called_off: count('called_off'),
   };
   return { ok: true, body: { ok: true, summary, invoices } };
 }

@@ -2,7 +2,7 @@ import { westernDigits } from '../../shared/typed-figure';
 import { DAYS_TO_1904, dayOf } from '../reader/cell-text';
 
 /** Reads a date as ISO 8601 in UTC; null for what can't be read. */
-type DateReader = (cell: string) => string | null;
+export type DateReader = (cell: string) => string | null;
 
 const TIME = String.raw`(?:[T ,]+(\d{1,2}):(\d{2})(?::(\d{2})(?:\.\d+)?)?\s*(Z|[+-]\d{2}:?\d{2})?)?$`;
 const ISO = new RegExp(String.raw`^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})${TIME}`);

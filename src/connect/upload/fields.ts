@@ -60,12 +60,13 @@ const WORDS: readonly [UploadField, RegExp][] = [
   ['buyer_country', /^(?:country|دوله)$/],
 ];
 const TAX_ID = /^(?:buyer )?(?:tax (?:id|reg)|rin\b|tin\b|vat (?:id|no|num|reg))|ضريبي|بطاقه/;
-/** What no field holds: the seller, a phone, another day, a sum, the owner's costs, a tax that is withheld. */
+/** What no field holds: the seller, a phone, another day, a sum, the owner's costs, a tax withheld, a return. */
 const ELSEWHERE = [
   /\b(?:seller|supplier|vendor|issuer|partner|phone|mobile|type|status|notes?|order|due|delivery|total|taxable|base)\b/,
   /\b(?:cost|purchase|exchange|withh\w*|wht|stamp|table|value(?! added))\b/,
   /بائع|مورد|هاتف|تليفون|موبايل|نوع|حاله|ملاحظ|امر|طلب|استحقاق|تسليم|اجمالي|وعاء|صافي|قيمه(?! مضافه| ضريبه)/,
   /تكلفه|شراء|صرف|منبع|تحصيل|اضافه|ارباح|جدول|دمغه|خصم \d/,
+  /\b(?:return|refund|cancel|void)|مرتجع|مردود|ملغ/,
 ];
 
 const TITLE_ROWS = 20;

@@ -1,6 +1,7 @@
 import type { NumberedRow } from '../reader/csv';
 import type { UploadField } from './fields';
 import type { RowProblem } from './messages';
+import { stateReader } from './row-state';
 import { withPlainFigures } from './thousands';
 
 /** Older pages name some fields otherwise. */
@@ -23,16 +24,15 @@ export interface FileRow {
    */
   read<T>(names: readonly AnyField[], reader: (text: string) => T | null, otherwise: T, code: string): T;
   fault(names: readonly AnyField[], code: string): void;
+  faultIn(column: number, code: string): void;
+  /** The column that says that the invoice was called off; null for a row that stands. */
+  calledOffIn: number | null;
 }
 
 /** Marks of direction, which Arabic sheets hold among the digits. */
 const INVISIBLE = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 /** A formula that was saved without its result, or whose result is an error. */
 const NO_RESULT = /^(?:=|#(?:N\/A|REF!|VALUE!|DIV\/0!|NAME\?|NUM!|NULL!|SPILL!))/;
-
-/** What other systems write beside invoices that were called off, not yet issued, or taken back. */
-const NO_SALE =
-  /^(?:cancell?ed|void(?:ed)?|draft|(?:sales )?returns?|refund(?:ed)?|credit note|ملغا[ةه]|ملغي[ةه]?|ملغى|لاغي[ةه]?|مسود[ةه]|(?:فاتورة )?مرتجع(?: مبيعات)?|[إا]شعار دائن)$/i;
 
 export function* fileRows(
   headers: readonly string[],
@@ -48,6 +48,7 @@ export function* fileRows(
     return column === undefined ? [] : [[field, column] as const];
   });
   const mapped = new Set(ofFields.map(([, column]) => column));
+  const stateOf = headers.map(stateReader);
   const visible = dataRows.map(({ row, cells }) => ({
     row,
     cells: cells.map((cell) => cell.replace(INVISIBLE, '').trim()),
@@ -55,18 +56,23 @@ export function* fileRows(
   for (const { row, cells } of withPlainFigures(visible, new Map(ofFields))) {
     if (cells.every((cell) => cell === '')) continue;
     const problems: RowProblem[] = [];
-    const fault = (column: number, code: string) =>
+    const fault = (column: number, code: string) => {
       problems.push({ row, code, ...(headers[column] && { column: headers[column] }) });
+    };
+    const states = cells.map((cell, column) => (mapped.has(column) ? null : stateOf[column]?.(cell)));
     for (const [column, cell] of cells.entries())
       if (mapped.has(column) && NO_RESULT.test(cell)) fault(column, 'CELL_WITHOUT_RESULT');
-      else if (!mapped.has(column) && NO_SALE.test(cell)) fault(column, 'ROW_IS_NO_SALE');
+      else if (states[column] === 'noSale') fault(column, 'ROW_IS_NO_SALE');
+    const calledOffIn = states.indexOf('calledOff');
     yield {
+      calledOffIn: calledOffIn < 0 ? null : calledOffIn,
       row,
       cells,
       problems,
       text: (...names) => cells[columnOf(names)] ?? '',
       header: (...names) => headers[columnOf(names)] ?? '',
       fault: (names, code) => fault(columnOf(names), code),
+      faultIn: fault,
       read(names, reader, otherwise, code) {
         const column = columnOf(names);
         const text = cells[column] ?? '';

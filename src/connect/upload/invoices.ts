@@ -1,25 +1,36 @@
 import { digitsOf } from '../../shared/typed-figure';
 import { countryIn } from './cells';
-import { cairoDay, dateReader } from './dates';
+import { cairoDay, type DateReader, dateReader } from './dates';
 import { type FileRow, fileRows } from './file-row';
 import { type FileLine, linesOf } from './lines';
 import type { RowProblem, UploadMapping } from './messages';
 import type { ParsedFile } from './parsed-file';
 import { withoutTotals } from './total-rows';
 
-/** An invoice as the rows of a file tell it; the owner's own item codes stand as they are. */
-export interface FileInvoice {
-  /** Empty for a row that names none. */
-  number: string;
-  rows: number[];
-  /** ISO 8601; empty when the file has none. */
+/** Each text is empty when the file has none. */
+interface InvoiceHead {
+  /** ISO 8601. */
   date: string;
   buyerName: string;
   buyerTaxId: string;
-  /** Empty when the file has none. */
   country: string;
+}
+
+/** An invoice as the rows of a file tell it; the owner's own item codes stand as they are. */
+export interface FileInvoice extends InvoiceHead {
+  /** Empty for a row that names none. */
+  number: string;
+  rows: number[];
   lines: FileLine[];
   problems: RowProblem[];
+  /** The file says so of the whole invoice. */
+  isCalledOff: boolean;
+}
+
+/** A row with what it sells. */
+interface SoldRow {
+  row: FileRow;
+  line: FileLine;
 }
 
 /** Gathers the rows into invoices, in the order in which each number first comes. */
@@ -34,45 +45,63 @@ export function invoicesOf(
     rows.map((row) => row.text('date')),
     is1904,
   );
-  const invoices = new Map<string, FileInvoice>();
-  let above: FileInvoice | undefined;
+  const groups = new Map<string, SoldRow[]>();
+  let above = '';
   for (const [index, row] of rows.entries()) {
     const number = row.text('invoice_no', 'invoice_number');
     if (!number) row.fault(['invoice_no', 'invoice_number'], 'INVOICE_NO_MISSING');
     // A row without a number may belong to the invoice above it, which then isn't whole without it.
-    const invoice = (number ? invoices.get(number) : above) ?? newInvoice(number);
-    invoices.set(invoice.number, invoice);
-    above = invoice;
-    invoice.rows.push(row.row);
-    invoice.lines.push(lines[index]!);
-    readHead(invoice, row, readDate);
-    invoice.problems.push(...row.problems);
+    above = number || above;
+    const group = groups.get(above) ?? [];
+    groups.set(above, group);
+    group.push({ row, line: lines[index]! });
   }
-  return [...invoices.values()];
+  return [...groups].map(([number, sold]) => invoiceOf(number, sold, readDate));
 }
 
-function newInvoice(number: string): FileInvoice {
-  return { number, rows: [], date: '', buyerName: '', buyerTaxId: '', country: '', lines: [], problems: [] };
+function invoiceOf(number: string, sold: readonly SoldRow[], readDate: DateReader): FileInvoice {
+  const rows = sold.map(({ row }) => row);
+  const isCalledOff = isWholeCalledOff(rows);
+  const head = { date: '', buyerName: '', buyerTaxId: '', country: '' };
+  for (const row of rows) {
+    readHead(head, row, readDate);
+    if (row.calledOffIn !== null && !isCalledOff) row.faultIn(row.calledOffIn, 'ROW_IS_NO_SALE');
+  }
+  return {
+    number,
+    rows: rows.map(({ row }) => row),
+    ...head,
+    lines: sold.map(({ line }) => line),
+    problems: rows.flatMap(({ problems }) => problems),
+    isCalledOff,
+  };
+}
+
+/** Of an invoice that says it in its first row alone, as it does its date, the others are called off, too. */
+function isWholeCalledOff(rows: readonly FileRow[]): boolean {
+  const column = rows[0]?.calledOffIn ?? null;
+  const goesOn = (row: FileRow) => row.cells[column!] === '' && row.text('date') === '';
+  return column !== null && rows.every((row) => row.calledOffIn === column || goesOn(row));
 }
 
 /** What a row says of the buyer and the day; many sheets say it in an invoice's first row alone. */
-function readHead(invoice: FileInvoice, row: FileRow, readDate: (cell: string) => string | null): void {
+function readHead(head: InvoiceHead, row: FileRow, readDate: DateReader): void {
   const orEmpty = (reader: (text: string) => string | null) => (text: string) => (text ? reader(text) : '');
   const date = row.read(['date'], orEmpty(readDate), '', 'DATE_INVALID');
   const country = row.read(['buyer_country'], orEmpty(countryIn), '', 'BUYER_COUNTRY_MISSING');
   const buyerName = row.text('buyer_name');
   const buyerTaxId = row.read(['buyer_tax_id'], wholeId, '', 'BUYER_TAX_ID_INVALID');
-  const isSameId = buyerTaxId !== '' && idKey(buyerTaxId) === idKey(invoice.buyerTaxId);
+  const isSameId = buyerTaxId !== '' && idKey(buyerTaxId) === idKey(head.buyerTaxId);
   const differs = (held: string, given: string, key: (text: string) => string) =>
     held !== '' && given !== '' && key(held) !== key(given);
-  if (differs(invoice.buyerTaxId, buyerTaxId, idKey)) row.fault(['buyer_tax_id'], MISMATCH);
-  else if (!isSameId && differs(invoice.buyerName, buyerName, nameKey)) row.fault(['buyer_name'], MISMATCH);
-  if (differs(invoice.date, date, cairoDay)) row.fault(['date'], MISMATCH);
-  if (differs(invoice.country, country, String)) row.fault(['buyer_country'], MISMATCH);
-  invoice.date ||= date;
-  invoice.country ||= country;
-  invoice.buyerName ||= buyerName;
-  invoice.buyerTaxId ||= buyerTaxId;
+  if (differs(head.buyerTaxId, buyerTaxId, idKey)) row.fault(['buyer_tax_id'], MISMATCH);
+  else if (!isSameId && differs(head.buyerName, buyerName, nameKey)) row.fault(['buyer_name'], MISMATCH);
+  if (differs(head.date, date, cairoDay)) row.fault(['date'], MISMATCH);
+  if (differs(head.country, country, String)) row.fault(['buyer_country'], MISMATCH);
+  head.date ||= date;
+  head.country ||= country;
+  head.buyerName ||= buyerName;
+  head.buyerTaxId ||= buyerTaxId;
 }
 
 const MISMATCH = 'INVOICE_HEADER_MISMATCH';

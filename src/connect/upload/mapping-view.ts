@@ -69,7 +69,7 @@ function readingText(field: string, header: string, hasQuantity: boolean): strin
 
 /** What became of a file, in numbers. */
 export function reportStats(summary: unknown) {
-  const { invoices, rows, ready, needs_item_map, blocked } = fieldsOf(summary);
+  const { invoices, rows, ready, needs_item_map, blocked, called_off } = fieldsOf(summary);
   const count = (value: unknown) => Number(value) || 0;
   return {
     invoices: count(invoices),
@@ -77,5 +77,6 @@ export function reportStats(summary: unknown) {
     ready: count(ready),
     needs: count(needs_item_map),
     blocked: count(blocked),
+    calledOff: count(called_off),
   };
 }

@@ -28,7 +28,15 @@ export interface UploadMapping {
 
 export interface UploadReport {
   ok: true;
-  summary: { invoices: number; rows: number; ready: number; needs_item_map: number; blocked: number };
+  summary: {
+    invoices: number;
+    rows: number;
+    ready: number;
+    needs_item_map: number;
+    blocked: number;
+    /** Left out, since the file says that they were cancelled. */
+    called_off: number;
+  };
   invoices: UploadedInvoice[];
 }
 
@@ -37,7 +45,7 @@ export interface UploadedInvoice {
   rows: number[];
   /** Pounds. */
   total: number;
-  status: 'ready' | 'needs_item_map' | 'blocked' | 'already_exists' | 'changed';
+  status: 'ready' | 'needs_item_map' | 'blocked' | 'called_off' | 'already_exists' | 'changed';
   row_problems: RowProblem[];
   problems: readonly string[];
 }

@@ -53,7 +53,8 @@ export function readyInvoice(
     ...complete.problems.filter((code) => !CODE_PROBLEMS.includes(code)),
   ].map((code) => ({ row: invoice.rows[0]!, code, ...columnOf(code, fields) }));
   // What a row says wrongly is told there; the invoice as a whole is judged once its rows can be read.
-  const row_problems = invoice.problems.length > 0 ? invoice.problems : faults;
+  const found = invoice.problems.length > 0 ? invoice.problems : faults;
+  const row_problems = invoice.isCalledOff ? [] : found;
   const isBlocked = row_problems.length > 0;
   const entry: UploadedInvoice = {
     number: invoice.number,
@@ -62,6 +63,7 @@ export function readyInvoice(
     status: isBlocked ? 'blocked' : codeProblems.length > 0 ? 'needs_item_map' : 'ready',
     row_problems,
     problems: isBlocked ? ['ROW_ERROR'] : codeProblems,
+    ...(invoice.isCalledOff && { status: 'called_off', problems: [] }),
   };
   const item = async () => ({
     id: `excel:${uploadId}:${invoice.number}`,
@@ -71,7 +73,12 @@ export function readyInvoice(
     pending_item_code: lines.find(lacksCode)?.externalCode ?? '',
     problems: codeProblems,
     // The file's own words: a code that the owner linked since does not make it another invoice.
-    content_hash: await contentHashOf({ ...invoice, rows: undefined, problems: undefined }),
+    content_hash: await contentHashOf({
+      ...invoice,
+      rows: undefined,
+      problems: undefined,
+      isCalledOff: undefined,
+    }),
     document,
   });
   return { entry, item };

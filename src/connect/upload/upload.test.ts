@@ -175,7 +175,7 @@ test('rows become invoices with the amounts that they show, and the same file sa
     A-1,,,,RICE,Rice,10,180.00,14,100,
     A-2,3/12/2026,منى,29001011234567,SUN-OIL-1L,Sun oil,6,62.5,0,,`.replaceAll('\n    ', '\n');
   const { summary, invoices } = await upload(file, {}, {}, CODES);
-  expect(summary).toEqual({ invoices: 2, rows: 3, ready: 1, needs_item_map: 1, blocked: 0 });
+  expect(summary).toMatchObject({ invoices: 2, rows: 3, ready: 1, needs_item_map: 1, blocked: 0 });
   expect(invoices).toMatchObject([
     { number: 'A-1', rows: [2, 3], total: 3648, status: 'needs_item_map' },
     { number: 'A-2', rows: [4], total: 375, status: 'ready', problems: [] },
@@ -303,17 +303,48 @@ A,2/12/2026,منى,زيت,10,14,99`;
   expect(invoices).toMatchObject([{ total: 11.4 }]);
 });
 
+const CALLED_OFF = 'called_off';
+const HELD = 'ROW_IS_NO_SALE';
 test.each([
-  ['مدفوعة', 'needs_item_map'],
-  ['ملغاة', 'blocked'],
-  ['مرتجع مبيعات', 'blocked'],
-  ['Draft', 'blocked'],
-])('an invoice whose own system calls it %s: %s', async (state, status) => {
-  const { invoices } = await upload(`Invoice No,Date,Customer,Item,Price,VAT,الحالة
-A,2/12/2026,منى,زيت,10,14,${state}`);
-  expect(invoices).toMatchObject([{ status }]);
-  if (status === 'blocked')
-    expect(invoices[0]?.row_problems).toEqual([{ row: 2, column: 'الحالة', code: 'ROW_IS_NO_SALE' }]);
+  ['الحالة', 'مدفوعة', null],
+  ['الحالة', 'تم الإلغاء', CALLED_OFF],
+  ['Status', 'Cancelled by customer', CALLED_OFF],
+  ['Status', 'not cancelled', null],
+  ['ملاحظات', 'ملغاة', CALLED_OFF],
+  ['ملاحظات', 'بدل الفاتورة الملغاة 7', null],
+  ['Cancelled at', '2026-12-03', CALLED_OFF],
+  ['Cancelled', 'No', null],
+  ['نوع الحركة', 'مردودات مبيعات', HELD],
+  ['نوع الفاتورة', 'بيع آجل', null],
+  ['Type', 'Credit Memo', HELD],
+  ['Type', 'Credit sale', null],
+  ['Type', 'Payment', HELD],
+  ['Payment status', 'partially_refunded', HELD],
+  ['Payment status', 'Payment pending', null],
+  ['كمية المرتجع', '1', HELD],
+  ['كمية المرتجع', '0', null],
+  ['حالة', 'Draft', HELD],
+  ['رقم عرض السعر', '77', null],
+])('what its own system says of an invoice: %s %s', async (header, state, outcome) => {
+  const { invoices, summary } = await upload(`Invoice No,Date,Customer,Item,Price,VAT,${header}
+A,2/12/2026,منى,زيت,10,14,${state}
+B,2/12/2026,منى,زيت,10,14,`);
+  const told = { status: 'needs_item_map', row_problems: [] as unknown[] };
+  if (outcome === CALLED_OFF) told.status = CALLED_OFF;
+  if (outcome === HELD)
+    Object.assign(told, { status: 'blocked', row_problems: [{ row: 2, column: header, code: HELD }] });
+  expect(invoices).toMatchObject([told, { status: 'needs_item_map' }]);
+  expect(summary.called_off).toBe(outcome === CALLED_OFF ? 1 : 0);
+  expect(queued()).toHaveLength(outcome ? 1 : 2);
+});
+
+test('an invoice is left out when all of it was called off, and held when only a line was', async () => {
+  const { invoices } = await upload(`Invoice No,Date,Customer,Item,Price,VAT,Status
+A,2/12/2026,منى,زيت,10,14,Void
+A,,,أرز,10,14,
+B,2/12/2026,منى,زيت,10,14,Void
+B,2/12/2026,منى,أرز,10,14,Paid`);
+  expect(invoices.map(({ status }) => status)).toEqual(['called_off', 'blocked']);
 });
 
 test('an inch sign swallows no rows', async () => {

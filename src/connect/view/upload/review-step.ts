@@ -39,9 +39,10 @@ function fileCards({ preview, file, fields }: UploadState): TemplateResult {
 }
 
 function reportCards({ summary }: Fields): TemplateResult {
-  const { invoices, rows, ready, needs, blocked } = reportStats(summary);
+  const { invoices, rows, ready, needs, blocked, calledOff } = reportStats(summary);
+  const inFile = `من ${formatNum(rows)} صف${calledOff ? ` · ${formatNum(calledOff)} ملغاة` : ''}`;
   return statCards([
-    ['في الملف', `${formatNum(invoices)} فاتورة`, `من ${formatNum(rows)} صف`],
+    ['في الملف', `${formatNum(invoices)} فاتورة`, inFile],
     ['جاهزة', formatNum(ready), 'دخلت الطابور بانتظار التوقيع', 'ok'],
     ['محتاج ربط كود صنف', formatNum(needs), 'دخلت الطابور وتستنى الكود', 'wait'],
     ['مش هتتضاف', formatNum(blocked), 'لحد ما تصلح المشكلة', blocked ? 'bad' : undefined],
