@@ -40,8 +40,19 @@ export class Odoo implements System {
     },
     'res.users': { fields: ['id', 'login', 'company_id'], rows: [{ id: 7, company_id: [1, 'الدلتا'] }] },
     'res.partner': {
-      fields: ['id', 'name', 'vat', 'is_company', 'country_code'],
-      rows: [{ id: 3, name: 'شركة الريم للأغذية', vat: '100200300', is_company: true, country_code: 'EG' }],
+      fields: 'id name vat is_company country_code state_id city street street2'.split(' '),
+      rows: [
+        {
+          id: 3,
+          name: 'شركة الريم للأغذية',
+          vat: '100200300',
+          is_company: true,
+          country_code: 'EG',
+          state_id: [1551, 'الإسكندرية (EG)'],
+          city: 'سموحة',
+          street: '14 شارع فوزي معاذ',
+        },
+      ],
     },
   };
 

@@ -38,7 +38,15 @@ export class WooShop implements System {
       total: '114.00',
       date_created_gmt: modified,
       date_modified_gmt: modified,
-      billing: { first_name: 'منى', last_name: 'السيد', country: 'EG' },
+      billing: {
+        first_name: 'منى',
+        last_name: 'السيد',
+        address_1: '9 شارع البحر',
+        address_2: '',
+        city: 'طنطا',
+        state: 'EGGH',
+        country: 'EG',
+      },
       line_items: [
         {
           name: 'زيت عباد الشمس',

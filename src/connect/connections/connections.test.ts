@@ -157,6 +157,30 @@ test('a new note on an order leaves the invoice as the owner edited it, and make
   expect(held()).toMatchObject({ document: { invoiceLines: [{ description: 'زيت زيتون' }] } });
 });
 
+test('an invoice brings its buyer’s address, and another street replaces nothing that the owner has corrected', async () => {
+  await saveOdoo();
+  await saveShop({ since: '2026-12-01' });
+  odoo.post(1, '2026-12-02 10:00:00');
+  shop.sell(2, '2026-12-02T10:00:00');
+  const billing = shop.orders[0]!.billing as Fields;
+  // A customer's number of the shop's own.
+  billing.tax_id = '00201012345678';
+  await ask('sync');
+  const buyers = () => items().map(({ document }) => (document as Fields).receiver);
+  const before = [
+    { address: { country: 'EG', governate: 'الإسكندرية', regionCity: 'سموحة', street: '14 شارع فوزي معاذ' } },
+    { id: '', address: { country: 'EG', governate: 'الغربية', regionCity: 'طنطا', street: '9 شارع البحر' } },
+  ];
+  expect(buyers()).toMatchObject(before);
+
+  Object.assign(odoo.models['res.partner']!.rows[0]!, { street: 'شارع النصر' });
+  odoo.models['account.move']!.rows[0]!.write_date = '2026-12-03 10:00:00';
+  billing.address_1 = 'شارع الجلاء';
+  shop.orders[0]!.date_modified_gmt = '2026-12-03T10:00:00';
+  await ask('sync');
+  expect(buyers()).toMatchObject(before);
+});
+
 test('a connection that is removed or changed while it is read stays so', async () => {
   await saveShop();
   await saveOdoo();

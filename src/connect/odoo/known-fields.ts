@@ -43,7 +43,19 @@ const WANTED = {
     'product_id',
     'display_type',
   ],
-  'res.partner': ['id', 'name', 'vat', 'is_company', 'commercial_company_name', 'country_code'],
+  'res.partner': [
+    'id',
+    'name',
+    'vat',
+    'is_company',
+    'commercial_company_name',
+    'country_code',
+    'state_id',
+    'city',
+    'street',
+    'street2',
+    'l10n_eg_building_no',
+  ],
 } as const;
 
 export type ReadModel = keyof typeof WANTED;

@@ -55,6 +55,17 @@ export async function mapMoveToQueued(
     doc_kind: 'invoice',
     ...(problems.size > 0 && { problems: [...problems] }),
     document,
+    buyer_address: addressOf(partner),
+  };
+}
+
+function addressOf({ state_id, city, street, street2, l10n_eg_building_no }: Fields) {
+  return {
+    // Odoo puts the country behind it: "Alexandria (EG)".
+    governate: nameIn(state_id).replace(/ \([A-Z]{2}\)$/, ''),
+    regionCity: asText(city).trim(),
+    street: `${asText(street)} ${asText(street2)}`.trim(),
+    buildingNumber: asText(l10n_eg_building_no).trim(),
   };
 }
 

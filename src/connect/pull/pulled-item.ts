@@ -1,5 +1,6 @@
 import type { DocumentSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
+import type { Address } from '../../documents/tax-document';
 
 /** One invoice as a connector hands it to the device's queue; it always waits for the owner's review. */
 export interface PulledItem {
@@ -13,6 +14,11 @@ export interface PulledItem {
   /** What the connector found while reading it; such an item can't be approved. */
   problems?: string[];
   document: PulledDocument | Record<string, unknown>;
+  /**
+   * Beside the document, whose content tells the queue whether an invoice has changed: one that the owner has
+   * corrected must not be replaced for its buyer's street.
+   */
+  buyer_address?: Omit<Address, 'country'>;
 }
 
 /** A document before any arithmetic, with what the queue needs to find its item codes. */

@@ -4,6 +4,7 @@ import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
+import { governorateOf } from './governorates';
 import type { WooConfig } from './orders';
 import { safeTaxRate } from './tax-rate';
 
@@ -29,13 +30,14 @@ export async function mapOrderToQueued(
       feeLine(fee, currency, isRefund, problems),
     ),
   ];
+  const billing = fieldsOf(order.billing);
   const internalId = asText(order.number) || asText(order.id);
   const parent = isRefund ? asText(order.parent_number) : '';
   const document: PulledDocument = {
     documentType: isRefund ? 'c' : 'i',
     internalId,
     dateTimeIssued: DATES.map((name) => asText(order[name])).find(Boolean) ?? '',
-    receiver: receiverOf(fieldsOf(order.billing)),
+    receiver: receiverOf(billing),
     references: parent ? [parent] : [],
     extraDiscount: lines.length ? '0' : couponsOf(order),
     lines,
@@ -54,6 +56,11 @@ export async function mapOrderToQueued(
     doc_kind: 'invoice',
     problems: [...problems],
     document,
+    buyer_address: {
+      governate: governorateOf(asText(billing.state).trim()),
+      regionCity: asText(billing.city).trim(),
+      street: `${asText(billing.address_1)} ${asText(billing.address_2)}`.trim(),
+    },
   };
 }
 

@@ -1,9 +1,11 @@
 import type { Company } from '../../company/company';
 import { ownRecord } from '../../company/own-records';
+import { withoutFalseId } from '../../documents/buyer';
 import { documentProblems, documentWarnings } from '../../documents/checks/document-problems';
 import { equationProblems } from '../../documents/checks/equation-problems';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import { isCodePending, linesOf } from '../../item-codes/line-codes';
+import { isPulled } from '../../queue/item';
 import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { completeDocument } from '../document/complete-document';
@@ -101,9 +103,13 @@ function sameNumber(
   return left ? [left, ...others] : others;
 }
 
-function completed({ document, problems, warnings }: LocalQueueItem, raw: Fields, map: ItemMap) {
+function completed(fresh: LocalQueueItem, raw: Fields, map: ItemMap) {
+  const { document, problems, warnings } = fresh;
   if (!isFields(document)) return { problems: withPending(problems, isCodePending(raw)), warnings };
-  const { document: complete, problems: found } = completeDocument(document, map);
+  const { document: complete, problems: found } = completeDocument(
+    isPulled(fresh) ? withBuyer(document, raw) : document,
+    map,
+  );
   const wantsCheck = raw.validate === true || Boolean(raw.normalized);
   const checked = wantsCheck ? evaluateProblems(complete) : { problems: [], warnings: [] };
   const isPending = isCodePending(raw) || linesOf(complete).some(isCodePending);
@@ -115,6 +121,14 @@ function completed({ document, problems, warnings }: LocalQueueItem, raw: Fields
     problems: [...new Set(told)],
     warnings: [...new Set([...warnings, ...checked.warnings])],
   };
+}
+
+/** The buyer as far as his system knows him; this counts for no change of its invoice. */
+function withBuyer(document: Fields, { buyer_address }: Fields): Fields {
+  if (!isFields(document.receiver)) return document;
+  const receiver = withoutFalseId(document.receiver);
+  const address = { ...fieldsOf(receiver.address), ...fieldsOf(buyer_address) };
+  return { ...document, receiver: isFields(buyer_address) ? { ...receiver, address } : receiver };
 }
 
 function withPending(problems: readonly string[], isPending: boolean): readonly string[] {

@@ -69,6 +69,25 @@ test('an invoice of which the portal changed an amount is refused, and the other
   expect(reasons()[1]).toBe('VERIFY_FAILED: SIGNED_DOC_MISMATCH');
 });
 
+test('an invoice that was queued with its buyer’s country alone is signed with a whole address', async () => {
+  const receiver = { type: 'P', id: '00201012345678', name: 'منى', address: { country: 'EG' } };
+  Object.assign(world.queue.items[0]!.document!, { receiver });
+  const signed: string[] = [];
+  world.portal.gateway.override(SIGNABLE, (request, own) => {
+    signed.push(...(request.json as { documents: string[] }).documents);
+    return own();
+  });
+  await runCycle('manual');
+  expect(JSON.parse(signed[0]!).receiver).toEqual({
+    ...{ type: 'P', id: '', name: 'منى' },
+    address: {
+      ...{ country: 'EG', governate: 'القاهرة', regionCity: 'القاهرة - مصر', street: 'القاهرة - مصر' },
+      buildingNumber: '1',
+    },
+  });
+  expect(statuses()).toEqual(['valid', 'valid', 'valid']);
+});
+
 test('signing data of an invoice that nobody approved stops the run before anything is signed', async () => {
   world.portal.gateway.override(SIGNABLE, (request, own) => {
     const { documents } = request.json as { documents: string[] };

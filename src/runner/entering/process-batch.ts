@@ -1,6 +1,7 @@
+import { completeBuyer } from '../../documents/buyer';
 import { docField } from '../../portal/calls/answers';
 import { markResign } from '../../queue/resign';
-import { fieldsOf } from '../../shared/records';
+import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
 import { stopRun } from '../../submissions/stop';
 import {
@@ -36,12 +37,19 @@ export async function processBatch(run: RunContext, claims: readonly Claim[]): P
   }
   if (fresh.size === 0) return;
   const complete: Claim[] = [];
-  // The signature covers the issuer, too.
-  for (const claim of fresh.values())
-    complete.push(
-      needsIssuer(claim) ? { ...claim, document: applyIssuer(claim.document, await loadIssuer(run)) } : claim,
-    );
+  // The signature covers both parties.
+  for (const claim of fresh.values()) {
+    const document = withBuyer(claim.document);
+    complete.push({
+      ...claim,
+      document: needsIssuer(claim) ? applyIssuer(document, await loadIssuer(run)) : document,
+    });
+  }
   await enterBatch(run, complete);
+}
+
+function withBuyer(document: Fields): Fields {
+  return isFields(document.receiver) ? { ...document, receiver: completeBuyer(document.receiver) } : document;
 }
 
 function checkIssuer({ document }: Claim, taxRin: string): void {

@@ -1,4 +1,5 @@
 import { buildReceiptObject } from '../../documents/build-receipt';
+import { withoutFalseId } from '../../documents/buyer';
 import type { ReceiptObject } from '../../documents/receipt-object';
 import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
@@ -18,7 +19,7 @@ export function receiptTotal({ document, total }: ReceiptItem): number {
 }
 
 export function buyerDigits({ document }: ReceiptItem): string {
-  return digitsOf(fieldsOf(fieldsOf(document).receiver).id);
+  return digitsOf(withoutFalseId(fieldsOf(fieldsOf(document).receiver)).id);
 }
 
 /** The receipt that goes to the portal, with the fields filled in that a cash register leaves out. */
