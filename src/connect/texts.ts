@@ -20,6 +20,7 @@ export const UPLOAD_FIELDS: readonly { field: string; label: string; note?: stri
   { field: 'discount', label: 'الخصم' },
   { field: 'vat', label: 'ضريبة القيمة المضافة' },
   { field: 'currency', label: 'العملة', note: 'هنعتبرها جنيه مصري' },
+  { field: 'buyer_address', label: 'عنوان المشتري', note: 'اختياري' },
   { field: 'buyer_country', label: 'دولة المشتري', note: 'هنعتبرها مصر' },
 ];
 

@@ -9,6 +9,12 @@ const WORDS = {
   abroad: { governate: 'Foreign', place: 'خارج مصر' },
 };
 
+/** An address as people write it, in one line: its city is somewhere in it. */
+export function addressIn(line: string, country: string): Address {
+  const isKnown = !['', WORDS.local.place, WORDS.abroad.place].includes(line);
+  return { country, ...(isKnown && { regionCity: line, street: line }) };
+}
+
 /**
  * The tax authority's form wants every part of an address. What is known stands for what is missing: only a buyer
  * of whom nothing is known lives in Cairo.

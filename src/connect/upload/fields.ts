@@ -16,6 +16,7 @@ export type UploadField =
   | 'discount'
   | 'vat'
   | 'currency'
+  | 'buyer_address'
   | 'buyer_country';
 
 /** Without these an invoice would be made up; all others have a sound value to fall back on. */
@@ -42,6 +43,8 @@ const NAMES: Record<UploadField, string> = {
   discount: 'discount|discount amount|discount rate|خصم|قيمه خصم|مبلغ خصم|نسبه خصم',
   vat: 'vat|vat rate|vat amount|tax rate|tax amount|ضريبه|ضريبه قيمه مضافه|نسبه ضريبه|قيمه ضريبه|مبلغ ضريبه|قيمه مضافه',
   currency: 'currency|عمله',
+  buyer_address:
+    'address|buyer address|customer address|client address|billing address|عنوان|عنوان عميل|عنوان مشتري|عنوان زبون|عنوان شركه',
   buyer_country: 'country|buyer country|دوله|دوله مشتري',
 };
 
@@ -57,14 +60,15 @@ const WORDS: readonly [UploadField, RegExp][] = [
   ['discount', /^(?:disc|discounts?|خصم)$/],
   ['vat', /^(?:vat|tax|taxes|ضريبه)$/],
   ['currency', /^(?:currency|عمله)$/],
+  ['buyer_address', /^(?:address|عنوان)$/],
   ['buyer_country', /^(?:country|دوله)$/],
 ];
 const TAX_ID = /^(?:buyer )?(?:tax (?:id|reg)|rin\b|tin\b|vat (?:id|no|num|reg))|ضريبي|بطاقه/;
 /** What no field holds: the seller, a phone, another day, a sum, the owner's costs, a tax withheld, a return. */
 const ELSEWHERE = [
-  /\b(?:seller|supplier|vendor|issuer|partner|phone|mobile|type|status|notes?|order|due|delivery|total|taxable|base)\b/,
+  /\b(?:seller|supplier|vendor|issuer|partner|phone|mobile|email|type|status|notes?|order|due|delivery|total|taxable|base)\b/,
   /\b(?:cost|purchase|exchange|withh\w*|wht|stamp|table|value(?! added))\b/,
-  /بائع|مورد|هاتف|تليفون|موبايل|نوع|حاله|ملاحظ|امر|طلب|استحقاق|تسليم|اجمالي|وعاء|صافي|قيمه(?! مضافه| ضريبه)/,
+  /بائع|مورد|هاتف|تليفون|موبايل|بريد|نوع|حاله|ملاحظ|امر|طلب|استحقاق|تسليم|اجمالي|وعاء|صافي|قيمه(?! مضافه| ضريبه)/,
   /تكلفه|شراء|صرف|منبع|تحصيل|اضافه|ارباح|جدول|دمغه|خصم \d/,
   /\b(?:return|refund|cancel|void)|مرتجع|مردود|ملغ/,
 ];

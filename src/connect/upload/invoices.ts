@@ -13,6 +13,7 @@ interface InvoiceHead {
   date: string;
   buyerName: string;
   buyerTaxId: string;
+  buyerAddress: string;
   country: string;
 }
 
@@ -62,7 +63,7 @@ export function invoicesOf(
 function invoiceOf(number: string, sold: readonly SoldRow[], readDate: DateReader): FileInvoice {
   const rows = sold.map(({ row }) => row);
   const isCalledOff = isWholeCalledOff(rows);
-  const head = { date: '', buyerName: '', buyerTaxId: '', country: '' };
+  const head = { date: '', buyerName: '', buyerTaxId: '', buyerAddress: '', country: '' };
   for (const row of rows) {
     readHead(head, row, readDate);
     if (row.calledOffIn !== null && !isCalledOff) row.faultIn(row.calledOffIn, 'ROW_IS_NO_SALE');
@@ -102,6 +103,7 @@ function readHead(head: InvoiceHead, row: FileRow, readDate: DateReader): void {
   head.country ||= country;
   head.buyerName ||= buyerName;
   head.buyerTaxId ||= buyerTaxId;
+  head.buyerAddress ||= row.text('buyer_address');
 }
 
 const MISMATCH = 'INVOICE_HEADER_MISMATCH';

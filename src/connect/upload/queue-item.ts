@@ -1,4 +1,5 @@
 import type { LocalSettings } from '../../company/settings-record';
+import { addressIn } from '../../documents/buyer';
 import { vatSubtype } from '../../documents/vat-rate';
 import type { ItemMap } from '../../item-codes/item-map';
 import { codedLine, entryOf, lacksCode } from '../../item-codes/line-codes';
@@ -22,6 +23,7 @@ const PLACES: Readonly<Record<string, UploadField>> = {
   DATE_IN_FUTURE: 'date',
   BUYER_NAME_MISSING: 'buyer_name',
   BUYER_TAX_ID_INVALID: 'buyer_tax_id',
+  BUYER_NATIONAL_ID_INVALID: 'buyer_tax_id',
   BUYER_ID_REQUIRED_OVER_THRESHOLD: 'buyer_tax_id',
   RECEIVER_ID_REQUIRED: 'buyer_tax_id',
   NON_POSITIVE_AMOUNT: 'unit_price',
@@ -77,6 +79,7 @@ export function readyInvoice(
       ...invoice,
       rows: undefined,
       problems: undefined,
+      buyerAddress: undefined,
       isCalledOff: undefined,
     }),
     document,
@@ -99,13 +102,13 @@ function kindOf({ doc_kind }: LocalSettings, buyerDigits: string): 'invoice' | '
 }
 
 /** Nine digits are a business's tax number, fourteen a person's own. */
-function receiverOf({ buyerName, buyerTaxId, country }: FileInvoice) {
+function receiverOf({ buyerName, buyerTaxId, buyerAddress, country }: FileInvoice) {
   const isPerson = !buyerTaxId || digitsOf(buyerTaxId).length === 14;
   return {
     type: country !== 'EG' ? 'F' : isPerson ? 'P' : 'B',
     id: buyerTaxId,
     name: buyerName,
-    address: { country },
+    address: addressIn(buyerAddress, country),
   };
 }
 

@@ -70,6 +70,7 @@ describe('the columns of a file', () => {
       'invoice_no,date,buyer_name,buyer_tax_id,item_code,item_name,qty,unit_price,discount,vat',
     ],
     ['رقم الفاتوره,إسم المشترى,الرقم الضريبى', 'invoice_no,buyer_name,buyer_tax_id'],
+    ['اسم العميل,عنوان العميل,السعر', 'buyer_name,buyer_address,unit_price'],
     ['Tax ID of buyer,Invoice nr.,Taxes,Amount', 'buyer_tax_id,invoice_no,vat,unit_price'],
     [
       'رقم التسجيل الضريبي,رقم الفاتورة,اسم المنتج,السعر قبل الضريبة,قيمة الضريبة',
@@ -87,6 +88,7 @@ describe('the columns of a file', () => {
     ['Qty,Amount', 'qty'],
     ['Name'],
     ['Customer Code'],
+    ['Email Address'],
     ['Invoice Total'],
     ['الرقم الضريبي للبائع'],
     ['تاريخ الاستحقاق'],
@@ -196,6 +198,14 @@ test('rows become invoices with the amounts that they show, and the same file sa
   const other = await upload(file.replace('62.50', '63'));
   expect(other.invoices.map(({ status }) => status)).toEqual(['changed', 'already_exists']);
   expect(queued()).toHaveLength(2);
+});
+
+test('a buyer has the address of his column, and another one makes no other invoice', async () => {
+  const sheet = (address: string) =>
+    `Invoice No,Date,Customer,Tax ID,Address,Item,Price,VAT\nA-1,2026-12-02,دلتا,100200300,${address},زيت,100,14`;
+  await upload(sheet('سموحة - الإسكندرية'));
+  expect(queued()).toMatchObject([{ document: { receiver: { address: { street: 'سموحة - الإسكندرية' } } } }]);
+  expect((await upload(sheet('طنطا'))).invoices).toMatchObject([{ status: 'already_exists' }]);
 });
 
 test('a sheet with a title above it and the tax in pounds gives what it shows, by its own row numbers', async () => {
