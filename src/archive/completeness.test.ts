@@ -1,7 +1,9 @@
 import 'fake-indexeddb/auto';
 import '../../tests/fakes/locks';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { portalOf } from '../../tests/fakes/past-documents';
 import { fakePlatform } from '../../tests/fakes/platform';
+import { ArchivedDocuments, pastDocuments } from '../../tests/world/tax-portal/gateway/archived-documents';
 import type { PortalResult } from '../portal/calls/answers';
 import { usePlatform } from '../shared/platform';
 import { loadArchive } from './archive';
@@ -45,24 +47,26 @@ function fullDocument(uuid: string): PortalResult {
   return { status: 200, body: { ...rows.find((one) => one.uuid === uuid), document } };
 }
 
-const check = () =>
+const check = (portal = fewDocuments) =>
   checkMonthCompleteness({
     ...{ taxRin: OWNER, monthKey: '2024-03-15', pageDelayMs: 0, jitterMs: 1, backoffUnitMs: 1 },
-    async fetchPortal(_method, path): Promise<PortalResult> {
-      if (failing?.test(path)) return { status: 503 };
-      const { pathname, searchParams: query } = new URL(path, 'https://portal.example');
-      const [, uuid] = /(\w+)\/raw$/.exec(pathname) ?? [];
-      if (uuid) return fullDocument(uuid);
-      if (query.get('direction') !== 'Sent') return { status: 200, body: { result: [] } };
-      const first = givesTokens
-        ? Number(query.get('continuationToken'))
-        : (Number(query.get('pageNo')) - 1) * 100;
-      const end = first + 100;
-      const continuationToken = end < rows.length ? String(end) : 'EndofResultSet';
-      const metadata = givesTokens ? { continuationToken } : { totalPages: 3 };
-      return { status: 200, body: { result: rows.slice(first, end), metadata } };
-    },
+    fetchPortal: (_method, path) => portal(path),
   });
+
+async function fewDocuments(path: string): Promise<PortalResult> {
+  if (failing?.test(path)) return { status: 503 };
+  const { pathname, searchParams: query } = new URL(path, 'https://portal.example');
+  const [, uuid] = /(\w+)\/raw$/.exec(pathname) ?? [];
+  if (uuid) return fullDocument(uuid);
+  if (query.get('direction') !== 'Sent') return { status: 200, body: { result: [] } };
+  const first = givesTokens
+    ? Number(query.get('continuationToken'))
+    : (Number(query.get('pageNo')) - 1) * 100;
+  const end = first + 100;
+  const continuationToken = end < rows.length ? String(end) : 'EndofResultSet';
+  const metadata = givesTokens ? { continuationToken } : { totalPages: 3 };
+  return { status: 200, body: { result: rows.slice(first, end), metadata } };
+}
 
 test('a month of 250 documents is complete only after all its pages', async () => {
   expect(await check()).toMatchObject({ complete: true, sentCount: 250, addedCount: 250 });
@@ -89,13 +93,12 @@ test('goes from page to page by the token that the portal gives', async () => {
   expect(await check()).toMatchObject({ complete: true, sentCount: 250 });
 });
 
-test("looks a day further on both sides, for the month's own hours are Cairo's", async () => {
-  rows = [
-    row('first hours in Cairo', '2024-02-29T22:30:00Z'),
-    row('the day before', '2024-02-29T20:00:00Z'),
-    row('last hours in UTC', '2024-03-31T23:30:00Z'),
-  ];
-  expect(await check()).toMatchObject({ totalMonthDocs: 1, addedCount: 2 });
-  const { docs } = await loadArchive(OWNER);
-  expect(docs.map(({ uuid }) => uuid)).toEqual(['last hours in UTC', 'first hours in Cairo']);
+test('has all of a month and nothing of others, however the portal counts its days and pages', async () => {
+  const past = new ArchivedDocuments();
+  Object.assign(past, { lastDay: 'midnight in Egypt', mostRows: 10, isCounting: false });
+  past.all = pastDocuments(60, 1, '2024-03');
+  const days = ['2024-02-29T23:59:59Z', '2024-03-31T23:59:59Z', '2024-04-01T00:00:00Z'];
+  for (const [index, issuedAt] of days.entries()) past.all[index]!.issuedAt = issuedAt;
+  const portal = portalOf(past);
+  expect(await check(portal)).toMatchObject({ complete: true, totalMonthDocs: 58, addedCount: 58 });
 });

@@ -1,6 +1,6 @@
 import { dayInMonth, ymPad } from '../tax-engine/periods';
 
-/** One month of a sync, or some of its days, from the first to the last second in UTC. */
+/** One month of a sync from the first to the last second in UTC. */
 export interface MonthWindow {
   monthKey: string;
   fromDate: string;
@@ -31,20 +31,14 @@ export function buildMonthWindows(
   return Array.from({ length: count }, (_, index) => {
     const number = last - index;
     const day = clampToToday && number === today ? now.getUTCDate() : 31;
-    return daysOf(ymPad(Math.floor(number / 12), (number % 12) + 1), 1, day);
+    return monthWindow(ymPad(Math.floor(number / 12), (number % 12) + 1), day);
   });
 }
 
-function daysOf(monthKey: string, first: number, last: number): MonthWindow {
-  const [fromDate, toDate] = [ymPad(monthKey, first), dayInMonth(monthKey, last)];
+/** A month up to the given day. */
+export function monthWindow(monthKey: string, lastDay = 31): MonthWindow {
+  const [fromDate, toDate] = [ymPad(monthKey, 1), dayInMonth(monthKey, lastDay)];
   return { monthKey, fromDate, toDate, fromIso: `${fromDate}T00:00:00Z`, toIso: `${toDate}T23:59:59Z` };
-}
-
-/** The two halves of a window's days; none of a single day. */
-export function halvesOf({ monthKey, fromDate, toDate }: MonthWindow): MonthWindow[] {
-  const [first, last] = [Number(fromDate.slice(-2)), Number(toDate.slice(-2))];
-  const middle = Math.floor((first + last) / 2);
-  return first < last ? [daysOf(monthKey, first, middle), daysOf(monthKey, middle + 1, last)] : [];
 }
 
 const monthNumber = ({ year, month }: YearMonth) => year * 12 + month - 1;

@@ -103,7 +103,7 @@ test('cut off 20 times at any request, it ends as the same archive, and no page 
   }
   const months = new Set<string>();
   browser.world.taxPortal.gateway.override(/search/, ({ query }) => {
-    months.add(String(query.issueDateFrom));
+    months.add(String(query.issueDateFrom).slice(0, 7));
     return undefined;
   });
   expect(await send({ type: 'archive-resume-if-needed' })).toMatchObject({ ok: true });
@@ -201,7 +201,7 @@ test('a month of 400 documents is complete only after all their pages; the banne
   await browser.openPortal('/documents');
   await app.bringToFront();
   const restore = gateway.override(/search/, ({ query }) =>
-    query.pageNo === '3' ? { status: 503 } : undefined,
+    query.pageNo === '2' ? { status: 503 } : undefined,
   );
   expect(await check()).toMatchObject({ ok: true, complete: false, gates: { sent: false, received: true } });
   expect(await sync(month)).toMatchObject({ missingMonths: ['2024-12'] });

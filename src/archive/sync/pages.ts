@@ -26,24 +26,29 @@ export function pageOf(answer: PortalResult, names: readonly string[]): ListPage
   if (!names.some((name) => name in body)) return null;
   const metadata = fieldsOf(body.metadata);
   const figure = (value: unknown) => numberOf(Number(value ?? Number.NaN));
-  const [pages, rows] = [figure(metadata.totalPages), figure(metadata.totalCount)];
+  const [pages, count] = [figure(metadata.totalPages), figure(metadata.totalCount)];
   const totalPages = pages !== null && pages >= 1 ? pages : null;
+  const rows = names.map((name) => listOf(body[name])).find((list) => list.length > 0) ?? [];
   // A count that doesn't fit the pages is one of something else.
-  const isCount = rows !== null && Math.ceil(rows / PAGE_SIZE) === (totalPages ?? 0);
+  const isCount =
+    count !== null && count <= (totalPages ?? 0) * PAGE_SIZE && count > ((totalPages ?? 0) - 1) * rows.length;
   return {
-    rows: names.map((name) => listOf(body[name])).find((list) => list.length > 0) ?? [],
+    rows,
     totalPages,
-    totalRows: isCount ? rows : null,
+    totalRows: isCount ? count : null,
     token: textIn(metadata.continuationToken),
   };
 }
 
 const NO_MORE = 'EndofResultSet';
 
-/** How many pages a list has, as far as this page of it tells; after a full one there may be another. */
+/**
+ * How many pages a list has, as far as this page of it tells. The portal may give shorter ones than it is
+ * asked for: without its word only an empty one is the last.
+ */
 export function pagesAfter({ rows, totalPages, token }: ListPage, page: number): number {
   if (token && token !== NO_MORE) return page + 1;
-  return totalPages ?? (!token && rows.length >= PAGE_SIZE ? page + 1 : page);
+  return totalPages ?? (!token && rows.length > 0 ? page + 1 : page);
 }
 
 /** A portal that gives a token wants it back in place of the next page's number. */

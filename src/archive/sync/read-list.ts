@@ -1,7 +1,7 @@
 import type { PortalResult } from '../../portal/calls/answers';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
-import { halvesOf, type MonthWindow } from '../month-windows';
-import { type ListPlace, pageOf, pagesAfter, placeAfter } from './pages';
+import { type DayRange, halvesOf, mayBeAsked } from './day-range';
+import { type ListPlace, PAGE_SIZE, pageOf, pagesAfter, placeAfter } from './pages';
 import { politePause } from './polite';
 import type { SyncRun } from './run';
 
@@ -12,6 +12,7 @@ export interface PortalList {
   documentOf(row: unknown): LedgerDocument;
   /** Under which names an answer may hold the rows. */
   names?: readonly string[];
+  /** Counted in full pages, however short the portal's are. */
   mostPages: number;
   /** The first pages are all that is wanted. */
   isCut?: boolean;
@@ -25,25 +26,28 @@ export interface ReadList {
 }
 
 /** A list that never ends is a fault of the portal; a day of so many documents isn't. */
-export const NO_LIMIT = 1000;
+const NO_LIMIT = 1000;
 const MOST_READINGS = 3;
 
-/** Reads all of a window: a list that is too long to be asked for at once in two halves of its days. */
+/** Reads all of a range, each document once; in two halves where it is too long to be asked for at once. */
 export async function readWhole(
-  window: MonthWindow,
+  range: DayRange,
   mostPages: number,
-  read: (window: MonthWindow, mostPages: number) => Promise<ReadList>,
+  read: (range: DayRange, mostPages: number) => Promise<ReadList>,
 ): Promise<ReadList> {
-  const halves = halvesOf(window);
-  const list = await read(window, halves.length ? mostPages : NO_LIMIT);
-  if (!list.isTooLong || !halves.length) return list;
-  const whole: ReadList = { docs: [], isComplete: true };
+  const halves = halvesOf(range);
+  if (mayBeAsked(range)) {
+    const list = await read(range, halves.length ? mostPages : NO_LIMIT);
+    if (!list.isTooLong || !halves.length) return list;
+  }
+  const held = new Map<unknown, LedgerDocument>();
+  let isComplete = true;
   for (const half of halves) {
     const part = await readWhole(half, mostPages, read);
-    whole.docs.push(...part.docs);
-    whole.isComplete &&= part.isComplete;
+    for (const doc of part.docs) held.set(doc.uuid || doc, doc);
+    isComplete &&= part.isComplete;
   }
-  return whole;
+  return { docs: [...held.values()], isComplete };
 }
 
 /**
@@ -73,27 +77,36 @@ async function readPages(run: SyncRun, list: PortalList, held: Map<unknown, Ledg
   let pages = 1;
   let rows = 0;
   let before: number | null = null;
+  let earlier = '';
+  const mostRows = list.mostPages * PAGE_SIZE;
   const ended = (end: 'last page' | 'failed' | 'too long', after: number | null = null) => ({
     end,
     before: before ?? 0,
     after: after ?? rows,
   });
-  for (let page = 1; page <= list.mostPages; page++) {
+  for (let page = 1; ; page++) {
     const answer = await list.ask(place, { page, pages, held: held.size });
     const found = answer && pageOf(answer, list.names ?? ['result']);
     if (!found) return ended('failed');
     run.counts.pagesFetched++;
+    const uuids: string[] = [];
     for (const row of found.rows) {
       const doc = list.documentOf(row);
       held.set(doc.uuid || row, doc);
+      uuids.push(doc.uuid);
     }
     rows += found.rows.length;
     before ??= found.totalRows;
     place = placeAfter(found, page);
     pages = pagesAfter(found, page);
     if (!found.rows.length || page >= pages) return ended('last page', found.totalRows);
-    if (pages > list.mostPages && !list.isCut) break;
+    const expected = found.totalPages ? found.totalPages * found.rows.length : rows + 1;
+    const isTooLong = expected > mostRows;
+    // A portal that gives the same page again and again would never come to an end.
+    const isRepeated = page > 1 && uuids.join() === earlier;
+    if (list.isCut && (rows >= mostRows || isRepeated)) return ended('last page');
+    if (!list.isCut && (isTooLong || isRepeated)) return ended(isTooLong ? 'too long' : 'failed');
+    earlier = uuids.join();
     await politePause(run, run.pace.page);
   }
-  return ended(list.isCut ? 'last page' : 'too long');
 }

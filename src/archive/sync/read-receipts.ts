@@ -1,7 +1,8 @@
 import type { PortalResult } from '../../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
-import type { MonthWindow } from '../month-windows';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { normalizeReceipt } from '../normalize/receipt';
+import { type DayRange, MIDNIGHT } from './day-range';
 import type { SyncProgress } from './options';
 import { PAGE_SIZE } from './pages';
 import { politeFetch } from './polite';
@@ -11,19 +12,21 @@ import { report, type SyncRun } from './run';
 export const RECEIPT_PAGES = 10;
 const LIST = { names: ['result', 'receipts'], documentOf: normalizeReceipt };
 
-/** Whether the portal still lets receipts be searched in this run. */
+/** What the run knows of the portal's receipts. */
 export interface ReceiptSource {
-  isOpen: boolean;
+  /** The latest ones, where they cannot be searched: all that the portal then gives, for every month. */
+  latest: LedgerDocument[] | null;
 }
 
-/** The e-receipts of a window. Many taxpayers have none, and the portal then keeps those pages closed. */
+/** The e-receipts of some days. Many taxpayers have none, and the portal then keeps those pages closed. */
 export async function readReceipts(
   run: SyncRun,
   source: ReceiptSource,
-  window: MonthWindow,
+  days: DayRange,
   mostPages: number,
   progress: SyncProgress,
 ): Promise<ReadList> {
+  if (source.latest) return { docs: source.latest, isComplete: true };
   let isClosed = false;
   const from =
     (path: string, query: Record<string, string>): PortalList['ask'] =>
@@ -34,13 +37,12 @@ export async function readReceipts(
       isClosed = page === 1 && isForbidden(answer);
       return answer;
     };
-  const dates = { DateTimeIssuedFrom: window.fromIso, DateTimeIssuedTo: window.toIso };
+  const dates = { DateTimeIssuedFrom: days.from + MIDNIGHT, DateTimeIssuedTo: days.to + MIDNIGHT };
   const found = await readList(run, { ...LIST, mostPages, ask: from(PORTAL_PATHS.receiptSearch, dates) });
   if (!isClosed) return found;
-  // The latest receipts are then all that the portal gives, and the same for every month.
-  source.isOpen = false;
   const ask = from(PORTAL_PATHS.receiptRecent, {});
   const recent = await readList(run, { ...LIST, mostPages: RECEIPT_PAGES, isCut: true, ask });
+  if (isClosed || recent.isComplete) source.latest = recent.docs;
   return isClosed ? { docs: [], isComplete: true } : recent;
 }
 

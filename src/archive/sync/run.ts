@@ -1,4 +1,5 @@
 import type { PortalResult } from '../../portal/calls/answers';
+import { PORTAL_PATHS } from '../../portal/calls/paths';
 import type { OpenArchive } from '../archive';
 import type { MergeCounts } from '../merge/document-index';
 import type { ArchiveSyncOptions, SyncProgress } from './options';
@@ -40,6 +41,8 @@ export interface SyncRun {
   /** Requests that lose the login at once wait for the same renewal. */
   renewal: Promise<boolean> | null;
   rawMode: number;
+  /** The search's path, and the time that follows its days, as the portal last understood them. */
+  searchForm: { path: string; time: string };
   counts: SyncCounts;
   diagnostics: SyncDiagnostics;
 }
@@ -61,6 +64,7 @@ export function newRun(options: ArchiveSyncOptions, taxRin: string, archive: Ope
     stopped: null,
     renewal: null,
     rawMode: 0,
+    searchForm: { path: PORTAL_PATHS.documentSearch, time: '' },
     counts: {
       ...{ fetchedCount: 0, addedCount: 0, updatedCount: 0, duplicateSkippedCount: 0 },
       ...{ hydratedCount: 0, pagesFetched: 0, rateLimitPauses: 0, monthsProcessed: 0 },

@@ -1,11 +1,12 @@
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { docNeedsHydration } from '../document-gaps';
 import type { MonthWindow } from '../month-windows';
+import { rangeOf } from './day-range';
 import { hydrate } from './hydrate';
 import type { SyncProgress } from './options';
 import { politePause } from './polite';
+import { readDocuments } from './read-documents';
 import { readWhole } from './read-list';
-import { readMonth } from './read-month';
 import { RECEIPT_PAGES, type ReceiptSource, readReceipts } from './read-receipts';
 import { countMerge, goesOn, type SyncRun } from './run';
 
@@ -22,24 +23,26 @@ export interface MonthPlace {
  */
 export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: ReceiptSource): Promise<boolean> {
   const { window, index, months } = place;
-  const readSide = (side: 'Sent' | 'Received') =>
-    readWhole(window, run.pace.maxPages, (days, mostPages) =>
-      readMonth(run, days, mostPages, side, listProgress(place, side)),
+  const range = rangeOf(window);
+  const readSide = (direction: 'Sent' | 'Received') =>
+    readWhole(range, run.pace.maxPages, (days, mostPages) =>
+      readDocuments(run, { direction, days, mostPages, window, progress: listProgress(place, direction) }),
     );
   const sent = await readSide('Sent');
   if (!goesOn(run)) return false;
   await politePause(run, run.pace.page);
   const received = await readSide('Received');
   if (!goesOn(run)) return false;
-  const slips = receipts.isOpen
-    ? await readWhole(window, Math.min(run.pace.maxPages, RECEIPT_PAGES), (days, mostPages) =>
-        readReceipts(run, receipts, days, mostPages, receiptProgress(place)),
-      )
-    : { docs: [], isComplete: true };
+  const slips = await readWhole(range, Math.min(run.pace.maxPages, RECEIPT_PAGES), (days, mostPages) =>
+    readReceipts(run, receipts, days, mostPages, receiptProgress(place)),
+  );
   // A lost network leaves the month to the next run; what a cancel interrupts is kept.
   if (run.stopped === 'network' || run.stopped === 'login') return false;
 
-  const docs = [...sent.docs, ...received.docs, ...slips.docs];
+  // What belongs to another month is left to that one's own reading: it would look as if it had been read.
+  const docs = [...sent.docs, ...received.docs, ...slips.docs].filter(
+    ({ monthKey }) => !monthKey || monthKey === window.monthKey,
+  );
   run.counts.fetchedCount += docs.length;
   run.counts.monthsProcessed++;
   if (docs.length) {

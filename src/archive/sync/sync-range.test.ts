@@ -1,13 +1,16 @@
 import 'fake-indexeddb/auto';
 import '../../../tests/fakes/locks';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { portalOf } from '../../../tests/fakes/past-documents';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
-import { ArchivedDocuments, pastDocuments } from '../../../tests/world/tax-portal/gateway/archived-documents';
-import { TaxGateway } from '../../../tests/world/tax-portal/gateway/gateway';
-import { newLogin } from '../../../tests/world/tax-portal/login';
+import {
+  type ArchivedDocument,
+  ArchivedDocuments,
+  pastDocuments,
+} from '../../../tests/world/tax-portal/gateway/archived-documents';
 import type { PortalResult } from '../../portal/calls/answers';
 import { usePlatform } from '../../shared/platform';
-import { loadArchive } from '../archive';
+import { loadArchive, openArchive } from '../archive';
 import type { ArchiveSyncOptions } from './options';
 import { syncRange } from './sync-range';
 
@@ -29,30 +32,19 @@ beforeEach(() => {
   override = () => undefined;
 });
 
-const login = newLogin();
 const NOW = { pageDelayMs: 0, monthDelayMs: 0, jitterMs: 1, backoffUnitMs: 1 };
 
 /** A sync that meets a portal without waiting for it. */
 function sync(options: Partial<ArchiveSyncOptions> = {}) {
-  const gateway = new TaxGateway(() => login, past.routes);
+  const portal = portalOf(past);
   return syncRange({
     ...NOW,
     ...RANGE,
     taxRin: OWNER,
     async fetchPortal(_method, path) {
       calls.push(path);
-      const url = new URL(path, 'https://portal.example');
-      const answer = await gateway.answer({
-        ...{ host: '', method: 'GET', path: url.pathname, query: Object.fromEntries(url.searchParams) },
-        ...{
-          headers: { authorization: `Bearer ${login.token}` },
-          bytes: Buffer.alloc(0),
-          text: '',
-          json: null,
-          at: 0,
-        },
-      });
-      return override(path) ?? { status: answer.status ?? 200, body: answer.body };
+      const answer = await portal(path);
+      return override(path) ?? answer;
     },
     ...options,
   });
@@ -81,6 +73,29 @@ test('reads everything, bare rows from their documents, and nothing new the seco
   await expectWholeArchive();
 });
 
+test.each([
+  ['all of a range, in pages of 100', 'whole', 100, true],
+  ['nothing of its last day, in pages of 10 without a count', 'midnight', 10, false],
+  ['nothing of its last two hours, in counted pages of 10', 'midnight in Egypt', 10, true],
+] as const)(
+  'has all of a month from a portal that gives %s',
+  async (_name, lastDay, mostRows, isCounting) => {
+    Object.assign(past, { lastDay, mostRows, isCounting });
+    const at = (issuedAt: string) => (one: ArchivedDocument, index: number) =>
+      Object.assign(one, { issuedAt, uuid: `${issuedAt}/${index}` });
+    const january = pastDocuments(75, 1, '2024-01');
+    const late = pastDocuments(75, 1, '2024-01').map(at('2024-01-31T23:59:59Z'));
+    const others = ['2023-12-31T23:59:59Z', '2024-02-01T00:00:00Z'].flatMap((issuedAt) =>
+      pastDocuments(2, 1, '2024-01').map(at(issuedAt)),
+    );
+    past.all = [...january, ...late, ...others];
+    past.receipts = past.all.map(({ uuid, issuedAt }) => ({ uuid: `R${uuid}`, issuedAt, total: 10 }));
+    const month = { fromDate: '2024-01', toDate: '2024-01' };
+    expect(await sync(month)).toMatchObject({ missingMonths: [], fetchedCount: 300, addedCount: 300 });
+    expect(Object.keys((await openArchive(OWNER)).contents().months)).toEqual(['2024-01']);
+  },
+);
+
 test('reads a list that is longer than the portal may be asked for in shorter ones', async () => {
   past.all = pastDocuments(600, 3, '2024-01');
   expect(await sync({ maxPagesPerMonth: 1 })).toMatchObject({ missingMonths: [], fetchedCount: 600 });
@@ -89,17 +104,7 @@ test('reads a list that is longer than the portal may be asked for in shorter on
 
 test('reads a busy day to its end, its receipts too', async () => {
   for (const document of past.all) document.issuedAt = '2024-02-29T08:00:00Z';
-  override = (path) => {
-    const query = new URL(path, 'https://portal.example').searchParams;
-    if (!path.includes('/receipts/')) return undefined;
-    const [from, to] = ['From', 'To'].map((end) => query.get(`DateTimeIssued${end}`)!);
-    const isThatDay = from! <= '2024-02-29T09' && to! >= '2024-02-29T09';
-    const first = (Number(query.get('PageNo')) - 1) * 100;
-    const rows = Array.from({ length: isThatDay ? 250 : 0 }, (_, index) => ({
-      ...{ uuid: `R${index}`, dateTimeIssued: '2024-02-29T09:00:00Z', totalAmount: 10 },
-    }));
-    return { status: 200, body: { receipts: rows.slice(first, first + 100) } };
-  };
+  past.receipts = past.all.slice(50).map(({ uuid, issuedAt }) => ({ uuid: `R${uuid}`, issuedAt, total: 10 }));
   expect(await sync({ maxPagesPerMonth: 1 })).toMatchObject({ missingMonths: [], totalStored: 550 });
 });
 
@@ -132,6 +137,11 @@ test.each<[string, PortalResult, object]>([
   [
     'a page of a shape that nobody knows',
     { status: 200, body: { rows: [] } },
+    { ok: true, missingMonths: ['2024-02'] },
+  ],
+  [
+    'the same page again and again',
+    { status: 200, body: { result: [{ uuid: 'ARCHIVED0000000101' }] } },
     { ok: true, missingMonths: ['2024-02'] },
   ],
   ['a lost network', { network: true }, { ok: false, pausedNetwork: true, completedMonths: ['2024-03'] }],

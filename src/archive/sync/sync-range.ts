@@ -73,7 +73,7 @@ async function syncMonths(
   windows: readonly MonthWindow[],
   completed: Set<string>,
 ): Promise<void> {
-  const receipts: ReceiptSource = { isOpen: true };
+  const receipts: ReceiptSource = { latest: null };
   for (const [index, window] of windows.entries()) {
     if (!goesOn(run)) return;
     if (completed.has(window.monthKey)) {

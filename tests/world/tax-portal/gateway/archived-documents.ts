@@ -1,4 +1,4 @@
-import type { Answer, WorldRequest } from '../../system';
+import type { Answer } from '../../system';
 import type { Route } from './gateway';
 
 /** A document of the past, as the portal's own list has it. */
@@ -39,12 +39,40 @@ export function pastDocuments(count: number, months: number, firstMonth: string)
   });
 }
 
-/** The portal's search of past documents and receipts, page by page. */
+/** An e-receipt of the past. */
+export interface ArchivedReceipt {
+  uuid: string;
+  issuedAt: string;
+  total: number;
+}
+
+const DAY_MS = 86_400_000;
+
+/** The portal's search of past documents and receipts, page by page. Nobody knows in which of these ways it answers. */
 export class ArchivedDocuments {
   all: ArchivedDocument[] = [];
+  /** Null where the portal keeps the pages of receipts closed. */
+  receipts: ArchivedReceipt[] | null = null;
+  /** What a range gives of the day that ends it: all of it, or nothing after its midnight here or in Egypt. */
+  lastDay: 'whole' | 'midnight' | 'midnight in Egypt' = 'whole';
+  /** How many days a range may span, both ends included. */
+  longestRange = 30;
+  /** It gives no more rows at once, whatever it is asked for. */
+  mostRows = 100;
+  /** Whether it says how many pages and rows there are. */
+  isCounting: boolean = true;
 
   readonly routes: readonly Route[] = [
-    { method: 'GET', path: /^documents\/search$/, answer: (request) => this.search(request) },
+    {
+      method: 'GET',
+      path: /^documents\/search$/,
+      answer: ({ query }) => {
+        const from = query.issueDateFrom ?? query.submissionDateFrom;
+        const to = query.issueDateTo ?? query.submissionDateTo;
+        const sameSide = this.all.filter(({ isSent }) => isSent === (query.direction === 'Sent'));
+        return this.search(sameSide, row, { from, to, size: query.pageSize, page: query.pageNo });
+      },
+    },
     {
       method: 'GET',
       path: /^documents\/(\w+)\/raw$/,
@@ -53,22 +81,44 @@ export class ArchivedDocuments {
         return found && { body: { ...row(found), document: JSON.stringify(fullDocument(found)) } };
       },
     },
-    { method: 'GET', path: /^receipts\/(search|recent)$/, answer: () => ({ status: 403 }) },
+    {
+      method: 'GET',
+      path: /^receipts\/(search|recent)$/,
+      answer: ({ query }) => {
+        const { DateTimeIssuedFrom: from, DateTimeIssuedTo: to, PageSize: size, PageNo: page } = query;
+        return this.receipts
+          ? this.search(this.receipts, receiptRow, { from, to, size, page })
+          : { status: 403 };
+      },
+    },
   ];
 
-  private search({ query }: WorldRequest): Answer {
-    const from = query.issueDateFrom ?? query.submissionDateFrom ?? '';
-    const to = query.issueDateTo ?? query.submissionDateTo ?? '9';
-    const found = this.all.filter(({ isSent, issuedAt }) => {
-      const day = issuedAt.slice(0, 10);
-      return isSent === (query.direction === 'Sent') && day >= from.slice(0, 10) && day <= to.slice(0, 10);
+  private search<R extends { issuedAt: string }>(
+    all: readonly R[],
+    rowOf: (one: R) => object,
+    { from, to, size, page }: Partial<Record<'from' | 'to' | 'size' | 'page', string>>,
+  ): Answer {
+    const midnight = (date: string) =>
+      Date.parse(date.slice(0, 10)) - (this.lastDay === 'midnight in Egypt' ? DAY_MS / 12 : 0);
+    const start = from ? midnight(from) : 0;
+    const end = to ? midnight(to) + (this.lastDay === 'whole' ? DAY_MS - 1 : 0) : Number.POSITIVE_INFINITY;
+    if (from && to && midnight(to) - midnight(from) >= this.longestRange * DAY_MS)
+      return { status: 400, body: { error: { message: 'The date range is too long.' } } };
+    const found = all.filter(({ issuedAt }) => {
+      const time = Date.parse(issuedAt);
+      return time >= start && time <= end;
     });
-    const size = Number(query.pageSize);
-    const first = (Number(query.pageNo) - 1) * size;
-    const metadata = { totalPages: Math.ceil(found.length / size), totalCount: found.length };
-    return { body: { result: found.slice(first, first + size).map(row), metadata } };
+    const rows = Math.min(Number(size), this.mostRows);
+    const first = (Number(page) - 1) * rows;
+    const metadata = { totalPages: Math.ceil(found.length / rows), totalCount: found.length };
+    const result = found.slice(first, first + rows).map(rowOf);
+    return { body: { result, ...(this.isCounting && { metadata }) } };
   }
 }
+
+const receiptRow = ({ uuid, issuedAt, total }: ArchivedReceipt) => ({
+  ...{ uuid, receiptNumber: uuid, dateTimeIssued: issuedAt, totalAmount: total, status: 'Valid' },
+});
 
 const pounds = (piastres: number) => piastres / 100;
 
