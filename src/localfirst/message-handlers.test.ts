@@ -14,6 +14,7 @@ import { KEY_LOCAL_ITEM_MAP } from '../item-codes/item-map';
 import { useDeviceQueue } from '../queue/chosen-queue';
 import { KEY_MODE } from '../queue/records';
 import { qSync } from '../queue/sync';
+import { canonicalOrder } from '../runner/checks/serialize';
 import { toBase64 } from '../shared/bytes';
 import { usePlatform } from '../shared/platform';
 import { type Fields, fieldsOf, listOf } from '../shared/records';
@@ -188,6 +189,24 @@ test('an edit changes what it names, and the document adds up again', async () =
     netTotal: 0,
     taxableItems: [{ taxType: 'T1', subType: 'V010', rate: 5 }, { taxType: 'T4' }],
   });
+});
+
+const [NEGATIVE, TAX, OTHER] = ['NEGATIVE_LINE_NOT_SUPPORTED_YET', 'VAT_RATE_INVALID', 'OTHER'];
+test.each([
+  ['nothing', {}, {}, [NEGATIVE, TAX, OTHER]],
+  ["the buyer's number", { buyer_id: '987654321' }, {}, [NEGATIVE, TAX]],
+  ['an item code', {}, { itemCode: '10009999' }, [NEGATIVE, TAX]],
+  ['a tax', {}, { taxType: 'T1', subType: 'V010', taxRate: 5 }, [NEGATIVE]],
+  ['a price', {}, { unitPrice: 90 }, [TAX]],
+])('what its source found wrong holds until that is changed: an edit of %s', async (_, buyer, line, left) => {
+  const { document, raw } = await putExport();
+  const problems = [NEGATIVE, TAX, OTHER];
+  // A browser gives stored members back in the order of their names.
+  await adapter().put({ ...raw, id: 'x', internal_id: 'X-1', document: canonicalOrder(document), problems });
+  const patch = { ...patchOf(document), ...buyer };
+  Object.assign(patch.lines[1]!, line);
+  await ask('local-invoice-edit', { id: 'x', patch });
+  expect(held('x').problems).toEqual(left);
 });
 
 const SOLD = { description: 'Dates', itemCode: '10001234', quantity: 1 };

@@ -1,5 +1,7 @@
 import type { AccountRecord } from '../../core/account/account-record';
 import { documentFromSpec } from '../../documents/document-from-spec';
+import { isWithholding, type TaxEntry, taxTypeOf } from '../../documents/line-taxes';
+import { type Numeric, toScaledOrNull } from '../../documents/money';
 import type { TaxDocument } from '../../documents/tax-document';
 import { lacksCode, linesOf } from '../../item-codes/line-codes';
 import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL } from '../../queue/status';
@@ -15,22 +17,26 @@ import { editedLine } from './edited-line';
 import { withholdingRate, withWithholding } from './withholding';
 
 const ENTERED: readonly LocalStatus[] = ['signing', 'posting', 'submitted', 'valid'];
-/** What a source found wrong in the lines: it holds until they change. */
-const LINE_PROBLEMS = [
-  'DOWN_PAYMENT_DEDUCTION',
-  'NEGATIVE_LINE_NOT_SUPPORTED_YET',
-  'CURRENCY_NOT_EGP',
-  'VAT_RATE_INVALID',
-  'TAX_RATE_RANGE',
-  'LINE_QTY_INVALID',
-  'LINE_PRICE_INVALID',
-  'TOTALS_DO_NOT_ADD_UP',
-  'ORDER_PARTLY_REFUNDED',
-  'CREDIT_EXCEEDS_REFERENCED',
-  'WOO_ZERO_NET_WITH_TAX',
-  'WOO_TAX_UNCONFIGURED',
-  ITEM_CODE_PENDING_APPROVAL,
-];
+const PARTS = ['buyer', 'codes', 'amounts', 'taxes', 'withholding'] as const;
+type Part = (typeof PARTS)[number];
+
+/** A problem holds until the owner changes one of the parts that it names; one that names none here, until any. */
+const NAMED_PARTS: Readonly<Record<string, readonly Part[]>> = {
+  DOWN_PAYMENT_DEDUCTION: ['amounts'],
+  NEGATIVE_LINE_NOT_SUPPORTED_YET: ['amounts'],
+  CURRENCY_NOT_EGP: ['amounts'],
+  LINE_QTY_INVALID: ['amounts'],
+  LINE_PRICE_INVALID: ['amounts'],
+  ORDER_PARTLY_REFUNDED: ['amounts'],
+  CREDIT_EXCEEDS_REFERENCED: ['amounts'],
+  TOTALS_DO_NOT_ADD_UP: ['amounts', 'taxes'],
+  WOO_ZERO_NET_WITH_TAX: ['amounts', 'taxes'],
+  WOO_TAX_UNCONFIGURED: ['taxes'],
+  VAT_RATE_INVALID: ['taxes'],
+  TAX_RATE_RANGE: ['taxes', 'withholding'],
+  [ITEM_CODE_PENDING_APPROVAL]: ['codes'],
+  [INVOICE_NUMBER_IN_USE]: [],
+};
 
 /** Takes the owner's corrections of an invoice that waits in this device's queue. */
 export async function editInvoice(
@@ -55,11 +61,10 @@ export function corrected(
   try {
     const document = rebuilt({ ...before, receiver: receiverOf(fieldsOf(before.receiver), patch) }, patch);
     const after = { ...document };
-    const stands = [
-      INVOICE_NUMBER_IN_USE,
-      ...(isSameContent(linesOf(before), linesOf(after)) ? LINE_PROBLEMS : []),
-    ];
-    const found = [...item.problems.filter((code) => stands.includes(code)), ...invoiceProblems(after)];
+    const [old, now] = [partsOf(before), partsOf(after)];
+    const changed = PARTS.filter((part) => old[part] !== now[part]);
+    const stands = (code: string) => !(NAMED_PARTS[code] ?? PARTS).some((part) => changed.includes(part));
+    const found = [...item.problems.filter(stands), ...invoiceProblems(after)];
     const doc_kind =
       patch.doc_kind === 'receipt' || patch.doc_kind === 'invoice' ? patch.doc_kind : item.doc_kind;
     const pending_item_code = linesOf(after).some(lacksCode) ? item.pending_item_code : '';
@@ -107,16 +112,31 @@ function linesAfter(held: readonly Fields[], { lines, wht_rate }: Fields) {
   return isSameRate ? specs : withWithholding(specs, Number(wht_rate));
 }
 
-function isSameContent(before: readonly Fields[], after: readonly Fields[]): boolean {
-  const figures = (lines: readonly Fields[]) =>
-    JSON.stringify(
-      lines.map(({ itemCode, quantity, unitValue, discount, taxableItems }) => [
-        itemCode,
-        quantity,
-        fieldsOf(unitValue).amountEGP,
-        fieldsOf(discount).amount,
-        taxableItems,
-      ]),
+/** What the owner can correct, each part as a text that is the same for the same content. */
+function partsOf(document: Fields): Record<Part, string> {
+  const lines = linesOf(document).map(lineSpecOf);
+  const { type, id, name } = fieldsOf(document.receiver);
+  const taxes = (isMeant: (tax: TaxEntry) => boolean) =>
+    lines.map((line) =>
+      listOf(line.taxes)
+        .map((tax) => fieldsOf(tax) as TaxEntry)
+        .filter(isMeant)
+        .map((tax) => [taxTypeOf(tax), tax.subType, exact(tax.rate)]),
     );
-  return figures(before) === figures(after);
+  const parts = {
+    buyer: [type, id, name],
+    codes: lines.map(({ itemCode }) => itemCode?.trim()),
+    amounts: lines.map(({ quantity, currency, unitPriceEgp, sold }) => [
+      exact(quantity),
+      exact((currency || 'EGP') === 'EGP' ? unitPriceEgp : sold),
+    ]),
+    taxes: taxes((tax) => !isWithholding(tax)),
+    withholding: taxes(isWithholding),
+  };
+  return Object.fromEntries(PARTS.map((part) => [part, JSON.stringify(parts[part])])) as Record<Part, string>;
+}
+
+/** Sources and storage write one figure in several ways. */
+function exact(figure: Numeric): string {
+  return String(toScaledOrNull(figure) ?? 0n);
 }
