@@ -5,7 +5,6 @@ import { changeRows } from '../connect/connections/rows';
 import { resolveSettings, rowOf } from '../connect/connections/settings';
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import { joinTables, messagesFrom } from '../core/message-table';
-import { NO_CREDENTIALS } from '../localfirst/connector-secrets';
 import { storeLocalSettings } from '../localfirst/settings';
 import { settingsMessages } from '../localfirst/settings-messages';
 import { fieldsOf } from '../shared/records';
@@ -24,9 +23,10 @@ export const localMessages = joinTables([
     /** Keeps what the owner entered, but no keys; a computer has yet to connect the system. */
     async 'local-connect-save'({ params }) {
       const company = await linkedCompany();
-      const settings = await resolveSettings(fieldsOf(params), company, async () => NO_CREDENTIALS);
+      const settings = await resolveSettings(fieldsOf(params), company, async () => null);
+      if (!settings.ok) return settings;
       const isUnfinished = settings.saved?.status !== 'connected';
-      const connection = rowOf({ ...settings, isUnfinished, credentials: NO_CREDENTIALS }, company);
+      const connection = rowOf({ ...settings, isUnfinished }, company);
       await changeRows(company, (rows) => [
         ...rows.filter(({ kind }) => kind !== connection.kind),
         connection,

@@ -3,13 +3,13 @@
  * has for the same. Some are the browser's or the system's own words.
  */
 const MEANINGS: readonly (readonly [RegExp, string])[] = [
-  [/^(?:WOO_HTTP|FEED_HTTP|ODOO_JSON2)_40[13]$|^Access Denied/, 'AUTH_FAILED'],
+  [/^[A-Z]+_(?:HTTP|JSON2)_40[13]$|^Access Denied/, 'AUTH_FAILED'],
   [/^WOO_HTTP_404$/, 'NOT_WOOCOMMERCE'],
   [/_404$/, 'NOT_FOUND'],
   [/_429$/, 'RATE_LIMITED'],
-  [/^(?:WOO_HTTP|FEED_HTTP|ODOO_JSON2)_5\d\d$/, 'SERVER_ERROR'],
-  [/^(?:WOO_HTTP|FEED_HTTP|ODOO_JSON2)_\d+$/, 'REMOTE_ERROR'],
-  [/^(?:WOO|FEED|ODOO)_POLL_FAILED$|^Failed to fetch/, 'NETWORK_ERROR'],
+  [/^[A-Z]+_(?:HTTP|JSON2)_5\d\d$/, 'SERVER_ERROR'],
+  [/^[A-Z]+_(?:HTTP|JSON2)_\d+$/, 'REMOTE_ERROR'],
+  [/^[A-Z]+_POLL_FAILED$|^Failed to fetch/, 'NETWORK_ERROR'],
   [/timed out|due to timeout/, 'TIMEOUT'],
   [/is not valid JSON|^Unexpected (?:token|end)|^ODOO_PROBE_EMPTY$/, 'BAD_RESPONSE'],
   [/^database .* does not exist/, 'DB_INVALID'],

@@ -1,4 +1,6 @@
+import type { PulledSource } from '../queue/item';
 import { asText } from '../shared/text';
+import type { ConnectionKind } from './connections/records';
 
 export type SystemGroup = 'erp' | 'store' | 'direct';
 
@@ -12,7 +14,7 @@ interface SystemKind {
 }
 
 /** The systems that can be connected, in the order of their cards. */
-export const KINDS: Readonly<Record<string, SystemKind>> = {
+export const KINDS: Readonly<Record<string, SystemKind> & Record<ConnectionKind, SystemKind>> = {
   odoo: {
     name: 'Odoo',
     logo: 'O',
@@ -95,21 +97,21 @@ export function kindMeta(kind: unknown): SystemKind {
   };
 }
 
-const CHANNELS: ReadonlyMap<string, string> = new Map([
-  ['api', 'API'],
-  ['webhook', 'Webhook'],
-  ['file', 'Excel'],
-  ['odoo', 'Odoo'],
-  ['woocommerce', 'WooCommerce'],
-  ['erp', 'نظام خارجي'],
+const CHANNELS: Readonly<Record<string, string> & Record<PulledSource, string>> = {
+  api: 'API',
+  webhook: 'Webhook',
+  file: 'Excel',
+  odoo: 'Odoo',
+  woocommerce: 'WooCommerce',
+  erp: 'نظام خارجي',
   // What this device calls the same roads.
-  ['excel', 'Excel'],
-  ['woo', 'WooCommerce'],
-  ['feed', 'JSON'],
-]);
+  excel: 'Excel',
+  woo: 'WooCommerce',
+  feed: 'JSON',
+};
 
 /** The road that an invoice or a product code came by. */
 export function channelName(channel: unknown): string {
   const text = asText(channel);
-  return CHANNELS.get(text) ?? text;
+  return Object.hasOwn(CHANNELS, text) ? CHANNELS[text]! : text;
 }

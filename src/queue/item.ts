@@ -14,10 +14,11 @@ const SETTLED: readonly (QueueStatus | undefined)[] = [
 ];
 
 /** Systems that the owner has connected; each numbers its invoices itself. */
-const CONNECTED: readonly (string | undefined)[] = ['odoo', 'woo', 'feed'];
+const CONNECTED = ['odoo', 'woo', 'feed'] as const;
+export type PulledSource = (typeof CONNECTED)[number];
 
 export function isPulled({ source }: { source?: string }): boolean {
-  return CONNECTED.includes(source);
+  return CONNECTED.some((name) => name === source);
 }
 
 /** Newest first. */

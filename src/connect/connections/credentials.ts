@@ -23,11 +23,3 @@ export async function storedCredentials(
 export function originOf(url = ''): string {
   return URL.parse(url)?.origin ?? '';
 }
-
-/** Which keys the owner still has to give; empty when a server of the kind can be asked with these. */
-export function missingCredentials(kind: string, credentials: ConnectorCredentials): string {
-  const { apiKey, consumerKey, consumerSecret } = credentials;
-  if (kind === 'odoo' && !apiKey) return 'API_KEY_REQUIRED';
-  if (kind === 'woocommerce' && !(consumerKey && consumerSecret)) return 'WOO_CREDENTIALS_REQUIRED';
-  return '';
-}

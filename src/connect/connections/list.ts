@@ -8,19 +8,20 @@ import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { meaningOf } from '../device-errors';
+import { kindMeta } from '../systems';
 import { KEY_CONNECT_UPLOADS } from '../upload/recent';
+import { CONNECTED_KINDS, CONNECTED_SYSTEMS } from './connected-systems';
 import type { ConnectList } from './messages';
 import { receivedToday } from './received';
-import { type ConnectionRow, KEY_CONNECT_CONNS, SOURCES } from './records';
+import { type ConnectionKind, type ConnectionRow, KEY_CONNECT_CONNS } from './records';
 import { rowsOf } from './rows';
 
-/** The systems that this device can read itself; a key for a system that sends belongs to the server. */
-const CATALOG = [
-  { kind: 'odoo', category: 'erp', available: true },
-  { kind: 'woocommerce', category: 'store', available: true },
-  { kind: 'json_local', category: 'direct', available: true },
-  { kind: 'excel', category: 'direct', available: true },
-];
+/** What this device can read itself; a key for a system that sends belongs to the server. */
+const CATALOG = [...CONNECTED_KINDS, 'excel'].map((kind) => ({
+  kind,
+  category: kindMeta(kind).group,
+  available: true,
+}));
 
 /** Another device of the company was reading just then. */
 const NO_FAULT = ['', 'LEASED'];
@@ -50,9 +51,12 @@ export async function connectList(account: AccountRecord | undefined): Promise<C
 }
 
 /** The numbers of its invoices that wait because another system had them first. */
-function takenNumbers(kind: string, items: readonly LocalQueueItem[]): string[] {
+function takenNumbers(kind: ConnectionKind, items: readonly LocalQueueItem[]): string[] {
   return items
-    .filter(({ source, problems }) => source === SOURCES[kind] && problems.includes(INVOICE_NUMBER_IN_USE))
+    .filter(
+      ({ source, problems }) =>
+        source === CONNECTED_SYSTEMS[kind].source && problems.includes(INVOICE_NUMBER_IN_USE),
+    )
     .map(({ internal_id }) => internal_id);
 }
 

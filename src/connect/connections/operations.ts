@@ -6,7 +6,7 @@ import { sealConnSecret } from '../../localfirst/connector-secrets';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { asText } from '../../shared/text';
-import { missingCredentials } from './credentials';
+import { CONNECTED_SYSTEMS } from './connected-systems';
 import { connectList } from './list';
 import { connectPollNow } from './poll';
 import { probe } from './probe';
@@ -20,14 +20,17 @@ export const connectionMessages = ownPageMessages({
   'local-connect-test': async ({ params }) => {
     const company = await linkedCompany();
     const settings = await resolveSettings(fieldsOf(params), company);
+    if (!settings.ok) return settings;
     const found = await probe(settings);
     if (!found.ok) return { ...found, body: { ok: false, error: found.error } };
-    return connected(settings, company, found.info);
+    const summary = { ...settings.summary, ...found.learned };
+    return connected({ ...settings, summary }, company, found.info);
   },
   'local-connect-save': async ({ params }) => {
     const company = await linkedCompany();
     const settings = await resolveSettings(fieldsOf(params), company);
-    const missing = missingCredentials(settings.kind, settings.credentials);
+    if (!settings.ok) return settings;
+    const missing = CONNECTED_SYSTEMS[settings.kind].missingKeys(settings.credentials);
     if (missing) return { ok: false, error: missing };
     await sealConnSecret(company, settings.kind, settings.credentials);
     const answer = connected(settings, company, {});

@@ -8,11 +8,12 @@ import { toHex } from '../../shared/bytes';
 import type { Failure } from '../../shared/messages';
 import { localArea, storageGet } from '../../shared/storage';
 import { asText } from '../../shared/text';
+import type { Destination, Pulled } from '../pull/connected-system';
 import type { PulledItem } from '../pull/pulled-item';
 import { POLL_LEASE_S } from '../pull/review-poll';
+import { CONNECTED_SYSTEMS } from './connected-systems';
 import { storedCredentials } from './credentials';
 import { invoicedAmount } from './invoiced';
-import { type Destination, PULL_FAILURES, type Pulled, pull } from './pull';
 import { countReceived } from './received';
 import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
 import { changeRows, rowsOf } from './rows';
@@ -52,7 +53,7 @@ async function pollAll(): Promise<PollResult> {
   const session = records[KEY_TOKEN] ? await companySession(company) : null;
   const invoiced = (item: PulledItem) => invoicedAmount(item, queue.items(), company);
   for (const row of rows) {
-    if (!row.id || !row.url || !Object.hasOwn(PULL_FAILURES, row.kind)) continue;
+    if (!row.id || !row.url) continue;
     // Its owner has not said yet from when on it counts.
     if (row.status === 'needs_setup') continue;
     let added = 0;
@@ -73,10 +74,11 @@ async function pollAll(): Promise<PollResult> {
 
 /** One system that is down keeps no other from being read. */
 async function pulled(row: ConnectionRow, company: Company, queue: Destination) {
+  const { pull, pollFailure } = CONNECTED_SYSTEMS[row.kind];
   try {
     return await pull(row, await storedCredentials(company, row.kind, row.url, row), queue);
   } catch {
-    return { ok: false as const, error: PULL_FAILURES[row.kind]! };
+    return { ok: false as const, error: pollFailure };
   }
 }
 
@@ -103,16 +105,15 @@ async function refusedLease(
 
 /** Lays what was read over the row as it is by now; one that was removed or leads elsewhere stays so. */
 async function remember(polled: ConnectionRow, outcome: Pulled | Failure, added: number, company: Company) {
-  const { id, url } = polled;
+  const { id, kind, url } = polled;
   await changeRows(company, (rows) =>
     rows.map((row) => {
       if (row.id !== id || row.url !== url) return row;
-      const reached = outcome.ok && isSameChoice(row.summary, polled.summary) ? outcome : null;
-      const uid = reached?.uid;
+      const reached = outcome.ok && isSameChoice(kind, row.summary, polled.summary) ? outcome : null;
       return {
         ...row,
         ...(reached && { cursor: reached.cursor, cursor_page: reached.cursor_page ?? 0 }),
-        ...(uid && { summary: { ...row.summary, uid } }),
+        summary: { ...row.summary, ...reached?.learned },
         last_sync_at: new Date().toISOString(),
         last_error: outcome.ok ? '' : outcome.error,
         invoices_received: row.invoices_received + added,

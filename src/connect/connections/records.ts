@@ -1,9 +1,12 @@
 import type { Fields } from '../../shared/records';
 
+/** What this device can read itself: `connected-systems.ts` tells how. */
+export type ConnectionKind = 'odoo' | 'woocommerce' | 'json_local';
+
 /** A connected system of the owner's, as it is kept on this device; never with its credentials. */
 export interface ConnectionRow {
   id: string;
-  kind: string;
+  kind: ConnectionKind;
   /** Whose it is; one saved by an older version may lack it. */
   company_id?: string;
   /** One that still needs its last step is not read. */
@@ -21,13 +24,6 @@ export interface ConnectionRow {
   /** Why the last poll failed; empty after a good one. */
   last_error?: string;
 }
-
-/** How a kind of connection is called in the invoices that come from it. */
-export const SOURCES: Readonly<Record<string, string>> = {
-  odoo: 'odoo',
-  woocommerce: 'woo',
-  json_local: 'feed',
-};
 
 /** One row for each kind and company. */
 export const KEY_CONNECT_CONNS = 'quorvalen_connect_conns';

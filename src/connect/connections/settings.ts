@@ -1,109 +1,78 @@
 import type { Company } from '../../company/company';
-import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
+import { type ConnectorCredentials, NO_CREDENTIALS } from '../../localfirst/connector-secrets';
+import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { asText } from '../../shared/text';
+import type { SystemAccess } from '../pull/connected-system';
+import { CONNECTED_SYSTEMS, kindNamed } from './connected-systems';
 import { originOf, storedCredentials } from './credentials';
-import { type ConnectionRow, KEY_CONNECT_CONNS, SOURCES } from './records';
+import { type ConnectionKind, type ConnectionRow, KEY_CONNECT_CONNS } from './records';
 import { rowsOf } from './rows';
 import { sourceId } from './source-ids';
 
 /** A connection as the owner wants it: what he gave, and for the rest what is stored. */
-export interface ConnectionSettings {
+export interface ConnectionSettings extends SystemAccess {
+  ok: true;
   id: string;
-  kind: string;
+  kind: ConnectionKind;
   saved: ConnectionRow | undefined;
   /** The owner has yet to choose which invoices he wants. */
   isUnfinished: boolean;
-  url: string;
-  credentials: ConnectorCredentials;
-  /** The remaining settings, by their names in a row's summary. */
-  options: ConnectionOptions;
 }
 
-interface ConnectionOptions {
-  db: string;
-  user: string;
-  uid: number;
-  transport: string;
-  since: string;
-  company_id: number;
-  status: string;
-  sku_codes: boolean;
-  include_credit_notes: boolean;
-  codes_from_internal_ref: boolean;
-}
-
-/** `keysOf` gives the credentials that are stored. */
+/** `keysOf` gives the credentials that are stored; null where none may be kept. */
 export async function resolveSettings(
   params: Fields,
   company: Company,
-  keysOf: typeof storedCredentials = storedCredentials,
-): Promise<ConnectionSettings> {
+  keysOf: (
+    ...saved: Parameters<typeof storedCredentials>
+  ) => Promise<ConnectorCredentials | null> = storedCredentials,
+): Promise<ConnectionSettings | Failure> {
   const rows = rowsOf(await storedRecord(KEY_CONNECT_CONNS), company);
   const byId = rows.find(({ id }) => id === params.id);
-  const given = asText(params.kind) || byId?.kind || 'odoo';
-  const kind = Object.keys(SOURCES).find((name) => SOURCES[name] === given) ?? given;
+  const given = asText(params.kind) || byId?.kind;
+  const kind = kindNamed(given || 'odoo');
+  if (!kind) return { ok: false, error: 'UNKNOWN_KIND' };
   const saved = byId ?? rows.find((row) => row.kind === kind);
-  const summary = fieldsOf(saved?.summary);
-
-  const text = (name: string) => asText(name in params ? params[name] : summary[name]);
-  const number = (name: string) => Number(params[name] ?? summary[name]) || 0;
-  const unlessOff = (name: string) => (params[name] ?? summary[name]) !== false;
+  const former = fieldsOf(saved?.summary);
   const url =
-    [params.store_url, params.url, saved?.url, summary.store_url, summary.url]
+    [params.store_url, params.url, saved?.url, former.store_url, former.url]
       .map(asText)
       .find(Boolean)
       ?.trim() ?? '';
-  const secret = await keysOf(company, kind, url, saved);
-  // Odoo's number for a user holds for that user on that server alone.
-  const isSameLogin =
-    'uid' in params || (url === saved?.url && ['db', 'user'].every((name) => text(name) === summary[name]));
+  const stored = await keysOf(company, kind, url, saved);
+  const credentials = stored ? { ...givenKeys(params, stored), origin: originOf(url) } : NO_CREDENTIALS;
+  const summary = CONNECTED_SYSTEMS[kind].summaryOf({ ...former, ...params, url }, former, credentials);
   return {
-    id: await sourceId({ kind, url, summary: { db: text('db') } }, rows, company),
+    ok: true,
+    id: await sourceId({ kind, url, summary }, rows, company),
     kind,
     saved,
     isUnfinished: params.unfinished === true && saved?.status !== 'connected',
     url,
-    credentials: {
-      apiKey: asText(params.api_key) || asText(params.apiKey) || secret.apiKey,
-      consumerKey: asText(params.consumer_key) || asText(params.consumerKey) || secret.consumerKey,
-      consumerSecret:
-        asText(params.consumer_secret) || asText(params.consumerSecret) || secret.consumerSecret,
-      token: asText(params.token) || asText(params.bearer_token) || secret.token,
-      origin: originOf(url),
-    },
-    options: {
-      db: text('db'),
-      user: text('user'),
-      uid: isSameLogin ? number('uid') : 0,
-      transport: text('transport'),
-      since: text('since'),
-      company_id: number('company_id'),
-      status: asText(params.status) || asText(summary.status) || 'completed',
-      sku_codes: unlessOff('sku_codes'),
-      include_credit_notes: unlessOff('include_credit_notes'),
-      codes_from_internal_ref: unlessOff('codes_from_internal_ref'),
-    },
+    credentials,
+    summary,
+  };
+}
+
+function givenKeys(params: Fields, stored: ConnectorCredentials) {
+  return {
+    apiKey: asText(params.api_key) || asText(params.apiKey) || stored.apiKey,
+    consumerKey: asText(params.consumer_key) || asText(params.consumerKey) || stored.consumerKey,
+    consumerSecret: asText(params.consumer_secret) || asText(params.consumerSecret) || stored.consumerSecret,
+    token: asText(params.token) || asText(params.bearer_token) || stored.token,
   };
 }
 
 /** The row that a good test or a save makes of them. */
 export function rowOf(
-  { id, kind, saved, isUnfinished, url, credentials, options }: ConnectionSettings,
+  { id, kind, saved, isUnfinished, url, summary }: ConnectionSettings,
   company: Company,
 ): ConnectionRow {
-  const { since, status, sku_codes, ...server } = options;
-  const { apiKey, consumerKey, consumerSecret, token } = credentials;
-  const summary: Fields =
-    kind === 'woocommerce'
-      ? { store_url: url, keys_received: Boolean(consumerKey && consumerSecret), status, sku_codes, since }
-      : kind === 'json_local'
-        ? { url, has_token: Boolean(token), since }
-        : { url, ...server, has_api_key: Boolean(apiKey), since };
   // What was read of another system says nothing of this one.
   const own = saved?.id === id ? saved : undefined;
-  const reached = own && isSameChoice(summary, own.summary) ? own : undefined;
+  const reached = own && isSameChoice(kind, summary, own.summary) ? own : undefined;
   return {
     id,
     kind,
@@ -118,13 +87,10 @@ export function rowOf(
   };
 }
 
-/** What decides which invoices are asked for; a user's own company counts where none is named. */
-const CHOICE = ['since', 'db', 'user', 'company_id', 'status', 'include_credit_notes'];
-
 /**
  * Another choice means invoices that were never asked for, so reading begins anew; those that are here already
  * stay as they are.
  */
-export function isSameChoice(summary: Fields, former: Fields): boolean {
-  return CHOICE.every((name) => asText(summary[name]) === asText(former[name]));
+export function isSameChoice(kind: ConnectionKind, summary: Fields, former: Fields): boolean {
+  return CONNECTED_SYSTEMS[kind].choices.every((name) => asText(summary[name]) === asText(former[name]));
 }

@@ -2,9 +2,8 @@ import type { Company } from '../../company/company';
 import { changeOwnRecord, ownRecord } from '../../company/own-records';
 import { hasSettled } from '../../localfirst/queue/settled';
 import { loadItems } from '../../localfirst/queue/store';
-import { fieldsOf } from '../../shared/records';
-import { asText } from '../../shared/text';
-import { type ConnectionRow, KEY_CONNECT_SOURCES, SOURCES } from './records';
+import { CONNECTED_SYSTEMS } from './connected-systems';
+import { type ConnectionKind, type ConnectionRow, KEY_CONNECT_SOURCES } from './records';
 
 /*
  * A system counts its invoices from 1, as the next one does. So each has an id of its own, which theirs begin
@@ -40,14 +39,16 @@ function sourcesOf(rows: readonly ConnectionRow[]): Record<string, string> {
 
 /** "odoo@erp.example/main": what tells one system from the next, however its address is written. */
 function sourceOf({ kind, url, summary }: System): string {
-  const { host = url, pathname = '' } = URL.parse(url) ?? {};
-  const part = { odoo: `/${asText(fieldsOf(summary).db)}`, json_local: pathname }[kind] ?? '';
-  return `${kind}@${host}${part}`;
+  const address = URL.parse(url);
+  const [host, place] = address
+    ? [address.host, CONNECTED_SYSTEMS[kind].placeOf(address, summary)]
+    : [url, ''];
+  return `${kind}@${host}${place}`;
 }
 
 /** Older versions forgot what they were disconnected from, while its invoices stayed. */
-async function hasInvoicesOf(id: string, kind: string, company: Company): Promise<boolean> {
-  const start = `${SOURCES[kind]}:${id}:`;
+async function hasInvoicesOf(id: string, kind: ConnectionKind, company: Company): Promise<boolean> {
+  const start = `${CONNECTED_SYSTEMS[kind].source}:${id}:`;
   const { items } = await loadItems(company);
   return [...items.keys()].some((item) => item.startsWith(start)) || hasSettled(start, company);
 }

@@ -1,13 +1,14 @@
 import type { DocumentSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
 import type { Address } from '../../documents/tax-document';
+import type { PulledSource } from '../../queue/item';
 
 /** One invoice as a connector hands it to the device's queue; it always waits for the owner's review. */
 export interface PulledItem {
   id: string;
   /** The document's own number in the owner's system. */
   internal_id: string;
-  source: 'odoo' | 'woo' | 'feed';
+  source: PulledSource;
   status: 'review';
   doc_kind: 'invoice' | 'receipt';
   content_hash?: string;

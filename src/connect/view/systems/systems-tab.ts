@@ -2,6 +2,7 @@ import { enter } from '../../../navigation/view/router';
 import { ACCOUNT_PAGES } from '../../../shared/settings';
 import { icon } from '../../../shared/view/icon';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
+import type { ConnectionKind } from '../../connections/records';
 import type { DirectoryCard } from '../../directory/card-view';
 import { type DirectoryModel, directoryView } from '../../directory/directory-view';
 import { errorText } from '../../error-texts';
@@ -24,9 +25,17 @@ export function createSystemsTab(): Panel {
     show(region, list ? html`${directory(directoryView(list), act)} ${feed.template()}` : beforeList());
   };
   const feed = createFeedDialog(paint);
-  // Only this device can reach a program on the owner's own network.
-  const act = (card: DirectoryCard) =>
-    card.kind === 'json_local' && isLocal ? feed.open() : cardAction(card);
+  const setups: Readonly<Record<ConnectionKind, (card: DirectoryCard) => unknown>> = {
+    odoo: () => openFlow('odoo'),
+    woocommerce: ({ action }) => openFlow('woo', action.key === 'reauth'),
+    // Only this device can reach a program on the owner's own network.
+    json_local: (card) => (isLocal ? feed.open() : tryOther(card)),
+  };
+  const act = (card: DirectoryCard) => {
+    const { kind, action } = card;
+    if (action.key === 'upload' || action.key === 'api') return enter(action.key);
+    return Object.hasOwn(setups, kind) ? setups[kind as ConnectionKind](card) : tryOther(card);
+  };
 
   return {
     install(given) {
@@ -81,14 +90,6 @@ function requestCard(): TemplateResult {
     <p>ابعتلنا اسمه ونضيفه، ولحد ما يجهز تقدر ترفع Excel أو تستخدم الرابط المباشر.</p>
     <a class="button" href=${ACCOUNT_PAGES.suite} target="_blank" rel="noopener">اطلب نظام</a>
   </article>`;
-}
-
-function cardAction(card: DirectoryCard): unknown {
-  const { kind, action } = card;
-  if (action.key === 'upload' || action.key === 'api') return enter(action.key);
-  if (kind === 'odoo') return openFlow('odoo');
-  if (kind === 'woocommerce') return openFlow('woo', action.key === 'reauth');
-  return tryOther(card);
 }
 
 /** Asking the server for a system that is not built yet would leave a connection that nobody can finish. */

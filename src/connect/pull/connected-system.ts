@@ -1,0 +1,51 @@
+import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
+import type { PulledSource } from '../../queue/item';
+import type { Failure } from '../../shared/messages';
+import type { Fields } from '../../shared/records';
+import type { ConnectionRow } from '../connections/records';
+import type { PulledItem } from './pulled-item';
+
+/** All that this device must know of a kind of system to connect and read it. */
+export interface ConnectedSystem {
+  /** How its invoices call it. */
+  source: PulledSource;
+  /** The code of a reading that broke off. */
+  pollFailure: string;
+  /** Settings that decide which invoices are asked for: another choice reads all anew. */
+  choices: readonly string[];
+  /** Which keys the owner still has to give; empty when the system can be asked with these. */
+  missingKeys(credentials: ConnectorCredentials): string;
+  /** What is stored of its settings, from what the owner gave and, for the rest, the `former` ones. */
+  summaryOf(given: Fields, former: Fields, credentials: ConnectorCredentials): Fields;
+  /** What tells it from others at the same host. */
+  placeOf(address: URL, summary: Fields): string;
+  /** Asks it for a little. May reject. */
+  probe(access: SystemAccess): Promise<Probe>;
+  /** Reads what is new and hands it on as it comes. May reject. */
+  pull(row: ConnectionRow, credentials: ConnectorCredentials, queue: Destination): Promise<Pulled | Failure>;
+}
+
+export interface SystemAccess {
+  url: string;
+  summary: Fields;
+  credentials: ConnectorCredentials;
+}
+
+/** What a test found out about the system, beside that it answers. */
+export type Probe = { ok: true; info: Fields; learned?: Fields } | Failure;
+
+/** How far a connection was read. */
+export interface Pulled {
+  ok: true;
+  cursor: string | null;
+  cursor_page?: number;
+  /** Settings that the system itself told. */
+  learned?: Fields;
+}
+
+/** Where the invoices go. */
+export interface Destination {
+  take(items: PulledItem[]): Promise<void>;
+  /** The pounds for which this was invoiced; 0 while it waits, null when it never came. */
+  invoiced(item: PulledItem): Promise<number | null>;
+}
