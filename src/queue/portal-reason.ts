@@ -18,8 +18,8 @@ const PATHS = ['propertyPath', 'target', 'propertyName'];
 
 /** What a reason speaks of, by the portal's names of the document's fields; lines are numbered from 0. */
 const FIELDS: readonly [names: RegExp, field: string][] = [
-  [/\b(?:receiver|buyer)[^:]*\b(?:id|registration)/i, 'inv-edit-bid'],
-  [/\b(?:receiver|buyer)[^:]*\bname/i, 'inv-edit-bname'],
+  [/\b(?:receiver|buyer)[^:]{0,200}\b(?:id|registration)/i, 'inv-edit-bid'],
+  [/\b(?:receiver|buyer)[^:]{0,200}\bname/i, 'inv-edit-bname'],
   [/item ?code|item ?type|\b(?:EGS|GS1)\b/i, 'inv-edit-code'],
   [/quantity/i, 'inv-edit-quantity'],
   [/unit ?value|amount ?(?:EGP|sold)|unit ?price/i, 'inv-edit-price'],
@@ -43,7 +43,7 @@ export function portalReasons(item: QueueItem): PortalReason[] {
 
 /** What the run wrote of a failed entry. The account server keeps it inside quote marks. */
 export function runText({ error_text = '' }: QueueItem): string {
-  return error_text.replace(/^[\s'"«“”‘’]+|[\s'"»“”‘’]+$/g, '');
+  return error_text.replace(/^[\s'"«“”‘’]+|(?<![\s'"»“”‘’])[\s'"»“”‘’]+$/g, '');
 }
 
 export const NUMBER_TAKEN = 'NUMBER_TAKEN';

@@ -30,7 +30,11 @@ export function fromBase64(text: string): Uint8Array<ArrayBuffer> | null {
 
 /** Decodes either base64 alphabet, with or without padding; null for anything else, blanks inside included. */
 export function b64Bytes(text: string): Uint8Array<ArrayBuffer> | null {
-  const digits = text.trim().replaceAll('-', '+').replaceAll('_', '/').replace(/=+$/, '');
+  const digits = text
+    .trim()
+    .replaceAll('-', '+')
+    .replaceAll('_', '/')
+    .replace(/(?<!=)=+$/, '');
   return /^[A-Za-z0-9+/]+$/.test(digits) ? fromBase64(digits) : null;
 }
 

@@ -70,6 +70,9 @@ function fromXml(source: string): Fields {
 
 /** The contents of all elements of a name, whatever their namespace prefix. */
 function elements(xml: string, name: string): string[] {
-  const element = new RegExp(`<(?:\\w+:)?${name}(?:\\s[^>]*)?>([\\s\\S]*?)</(?:\\w+:)?${name}\\s*>`, 'gi');
+  const open = `<(?:\\w+:)?${name}(?:\\s[^<>]*)?>`;
+  // Ends where the next one begins: unfinished elements must not each be searched to the end of the text.
+  const content = `(?:(?!${open})[\\s\\S])*?`;
+  const element = new RegExp(`${open}(${content})</(?:\\w+:)?${name}\\s*>`, 'gi');
   return Array.from(xml.matchAll(element), ([, content]) => content!);
 }

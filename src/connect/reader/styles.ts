@@ -32,7 +32,7 @@ export function numberStyles(xml: string): Shown[] {
 
 /** Texts in quotes, escaped letters and colours in brackets say nothing of the kind. */
 function shownBy(format: string): Shown {
-  const plain = format.replace(/"[^"]*"|\\.|_.|\[[^\]]*\]/g, '').toLowerCase();
+  const plain = format.replace(/"[^"]*"|\\.|_.|\[[^[\]]*\]/g, '').toLowerCase();
   if (plain.includes('%')) return 'percent';
   if (/[yd]/.test(plain)) return 'date';
   const money = moneyIn(format);

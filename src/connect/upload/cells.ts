@@ -7,8 +7,8 @@ import { westernDigits, withoutThousands } from '../../shared/typed-figure';
  * is for its file to tell (`thousands.ts`).
  */
 export function figureIn(cell: string): number | null {
-  const text = withoutThousands(westernDigits(cell).replace(POUNDS_AROUND, ''));
-  return /^[+-]?(?:\d+\.?\d*|\.\d+)(?:E[+-]?\d+)?$/i.test(text) ? finite(Number(text)) : null;
+  const text = withoutThousands(westernDigits(cell).trim().replace(POUNDS_AROUND, ''));
+  return /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:E[+-]?\d+)?$/i.test(text) ? finite(Number(text)) : null;
 }
 
 export function figureFrom0(cell: string): number | null {
@@ -33,7 +33,7 @@ export function taxRateIn(cell: string): number | null {
 }
 
 /** As people write them around an amount. */
-const POUNDS_AROUND = /^\s*(?:(?:egp|l\.?e\.?)\s*)?|\s*(?:egp|l\.?e\.?|ج\.?\s?م\.?|جنيه(?: مصر[يى])?)?\s*$/gi;
+const POUNDS_AROUND = /^(?:egp|l\.?e\.?)\s*|(?<!\s)\s*(?:egp|l\.?e\.?|ج\.?\s?م\.?|جنيه(?: مصر[يى])?)$/gi;
 
 const POUNDS = ['', 'egp', 'le', 'l.e', 'l.e.', 'ج.م', 'ج.م.', 'جم', 'جنيه', 'جنيه مصري'];
 

@@ -169,6 +169,10 @@ test.each([
   ['1e999', null],
 ])('the figure %s reads as %s', (cell, figure) => expect(figureIn(cell)).toBe(figure));
 
+test('a cell of blanks without end holds nobody up', () => {
+  expect(figureIn(`1${' '.repeat(20_000)}x`)).toBeNull();
+});
+
 const HEAD = 'Invoice No,Date,Customer,Tax ID,SKU,Item,Qty,Price,VAT,Discount,Currency\n';
 
 test('rows become invoices with the amounts that they show, and the same file says so the second time', async () => {

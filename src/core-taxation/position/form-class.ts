@@ -1,4 +1,5 @@
 import type { Fields } from '../../shared/records';
+import { cut } from '../../shared/text';
 import { trimmed } from '../../tax-engine/reading';
 import type { SapPeriod } from './periods';
 
@@ -20,6 +21,9 @@ const REGISTRATION =
   /البطاقة الضريبية|شهادة تسجيل|إلغاء تسجيل|تعديل بيانات التسجيل|تجديد التسجيل|تذكير\s*[إا]ستلام/;
 const VALIDITY = /سارية\s*حتى|صلاحية|valid\s*until/i;
 const TO_COLLECT = /تذكير\s*[إا]ستلام|[إا]ستلام\s*(البطاقة|شهادة)/;
+
+/** Far more than a form's name takes; the patterns below are slow with a very long text. */
+const LONGEST_TEXT = 300;
 
 interface Return extends Pick<SapFormClass, 'category' | 'cadence' | 'code' | 'labelAr' | 'shortLabelAr'> {
   codes: RegExp;
@@ -87,7 +91,7 @@ const RETURNS: readonly Return[] = [
 /** Classifies a row of the portal's returns or obligations. */
 export function classifySapForm(row: Fields, period?: SapPeriod | null): SapFormClass {
   const code = (trimmed(row.FormBundleTypeID) || trimmed(row.Fbtype)).toUpperCase();
-  const description = trimmed(row.FormBundleTypeDescription) || trimmed(row.DescForm);
+  const description = cut(trimmed(row.FormBundleTypeDescription) || trimmed(row.DescForm), LONGEST_TEXT);
   const revenueType = trimmed(row.RevenueType).toUpperCase();
   const process = trimmed(row.FormProcess).toUpperCase();
 

@@ -57,7 +57,7 @@ export function parseSapNumber(value: unknown): number {
     .replace(/[٠-٩]/g, (digit) => String(digit.charCodeAt(0) - 0x660));
   const unsigned = text.endsWith('-') ? text.slice(0, -1) : text.replace(/^-/, '');
   const digits = unsigned.replace(/[,\s]/g, '');
-  const number = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(digits) ? Number(digits) : 0;
+  const number = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i.test(digits) ? Number(digits) : 0;
   if (!Number.isFinite(number)) return 0;
   return unsigned === text ? number : -Math.abs(number) || 0;
 }

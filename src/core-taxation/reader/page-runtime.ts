@@ -52,5 +52,5 @@ export function loginOfPage(page: PortalPage): PageLogin {
 }
 
 export function serviceAt(address: unknown): string {
-  return trimmed(address).replace(/\/+$/, '');
+  return trimmed(address).replace(/(?<!\/)\/+$/, '');
 }

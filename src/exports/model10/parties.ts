@@ -17,7 +17,7 @@ export interface Parties {
 /** A tax id without the blanks and hyphens that people group its digits with; any other text as it stands. */
 export function normalizeTaxId(value: unknown): string {
   const text = trimmed(value);
-  return /^[\d\s-]*\d[\d\s-]*$/.test(text) ? text.replace(/[\s-]/g, '') : text;
+  return /^[\s-]*\d[\d\s-]*$/.test(text) ? text.replace(/[\s-]/g, '') : text;
 }
 
 /** Who sold and who bought, and on which side the company with the given tax id stands. */

@@ -125,7 +125,7 @@ export function extraDiscountOf({ extraDiscount, extraDiscountAmount }: Fields):
 export function isoTime(value: unknown): string | undefined {
   const text = asText(value).trim().replace(' ', 'T');
   if (!/^\d{4}-\d\d-\d\d(?:T|$)/.test(text)) return undefined;
-  const zoned = /T.*(?:Z|[+-]\d\d:?\d\d)$/i.test(text)
+  const zoned = /^[\d-]+T.*(?:Z|[+-]\d\d:?\d\d)$/i.test(text)
     ? text
     : `${text}${text.includes('T') ? '' : 'T00:00:00'}Z`;
   const time = Date.parse(zoned);

@@ -101,7 +101,7 @@ export async function qvPortal(call: PageCall): Promise<unknown> {
     const domain = String(call.domain).replace(/\./g, '\\.');
     const isGateway = new RegExp(`^https://[a-z0-9.-]+\\.${domain}$`, 'i');
     const named = (globalThis as Record<string, unknown>).REACT_APP_PublicGatewayApiBaseURL;
-    const address = typeof named === 'string' ? named.replace(/\/+$/, '') : '';
+    const address = typeof named === 'string' ? named.replace(/(?<!\/)\/+$/, '') : '';
     return [address, String(call.apiHost)].find((one) => isGateway.test(one)) ?? null;
   }
 

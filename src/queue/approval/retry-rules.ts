@@ -68,6 +68,6 @@ export function reasonsWanted(
 
 /** Whether a text on an invalid invoice gives no reason. */
 export function isBareVerdict(text: string): boolean {
-  const said = text.replace(/^[\s"']+|[\s"']+$/g, '').toLowerCase();
+  const said = text.replace(/^[\s"']+|(?<![\s"'])[\s"']+$/g, '').toLowerCase();
   return ['', 'invalid', 'rejected', 'invalid_on_portal'].includes(said);
 }

@@ -60,6 +60,11 @@ test.each([
   expect(await verifySignables({ documents }, ['INV-1', 'INV-2'])).toEqual({ ok: false, code });
 });
 
+test('signing data of blanks without end holds nobody up', async () => {
+  const documents = [signable(`"INTERNALID"${' '.repeat(1_000_000)}`)];
+  expect(await verifySignables({ documents }, ['INV-1'])).toEqual({ ok: false, code: 'NO_INTERNAL_ID' });
+});
+
 test('an invoice whose content the portal changed is named, the others pass', async () => {
   const claimed = ['INV-1', 'INV-2'].map((internal_id) => ({
     internal_id,

@@ -16,7 +16,7 @@ type SigningFault =
 
 export type SigningData = { ok: true; entries: SigningEntry[] } | { ok: false; code: SigningFault };
 
-const INTERNAL_ID = /"internalid"\s*:?\s*"((?:[^"\\]|\\[\s\S])*)"/gi;
+const INTERNAL_ID = /"internalid"\s*(?::\s*)?"((?:[^"\\]|\\[\s\S])*)"/gi;
 
 /** Checks the portal's signing data against the numbers of the claimed invoices. */
 export async function verifySignables(body: unknown, claimedIds: readonly string[]): Promise<SigningData> {

@@ -15,7 +15,7 @@ export function clean(text: unknown, multiline = false): string {
   if (!multiline) return typed.replace(STRIP, ' ').replace(/\s+/g, ' ').trim();
   return typed
     .replace(STRIP, '')
-    .replace(/[ \t]+\n/g, '\n')
+    .replace(/(?<![ \t])[ \t]+\n/g, '\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim();
 }
