@@ -88,17 +88,23 @@ export function packageOf(books: OpenBooks, choice: SheetChoice): Promise<SapUpl
 }
 
 async function build(books: OpenBooks, { period, dateFormat, includeTechHeader }: SheetChoice) {
-  const { taxNumber, docs, prefs, sapOverrides, addrOverrides } = books;
-  return buildSapUploadSheets(await exporterDocuments(books, period), taxNumber, {
-    ...{ dateFormat, includeTechHeader, periodKey: period, addrOverrides },
-    allDocs: onePerParty(docs, addrOverrides),
-    rowOverrides: sapOverrides,
-    defaultB2cAddress: prefs.defaultB2cAddress,
-    autoFillB2cAddress: true,
-    autoFillMissingAddress: true,
+  return buildSapUploadSheets(await exporterDocuments(books, period), books.taxNumber, {
+    ...{ dateFormat, includeTechHeader, periodKey: period, rowOverrides: books.sapOverrides },
+    ...partyOptions(books),
     autoHealSalesDocTyp: true,
     autoExcludeInvalidPurchases: true,
   });
+}
+
+/** What tells numbers and addresses that documents lack. */
+export function partyOptions({ docs, prefs, addrOverrides }: OpenBooks) {
+  return {
+    addrOverrides,
+    allDocs: onePerParty(docs, addrOverrides),
+    defaultB2cAddress: prefs.defaultB2cAddress,
+    autoFillB2cAddress: true,
+    autoFillMissingAddress: true,
+  };
 }
 
 /**

@@ -55,7 +55,7 @@ export function toExporterDoc(doc: LedgerDocument, company: LedgerCompany): Expo
 
 /** Also those of a long document that the archive didn't keep, as what they come to. */
 export function allLinesOf(doc: LedgerDocument): LedgerLine[] {
-  const lines = doc.lines?.length ? [...doc.lines, ...linesBeyond(doc, doc.lines)] : [wholeDocument(doc)];
+  const lines = doc.lines?.length ? [...doc.lines, ...linesBeyond(doc, doc.lines)] : withoutLines(doc);
   const isWithheld = lines.some(({ taxType }) => codeOf(taxType) === 'T4');
   return doc.whtAmount > 0 && !isWithheld ? [...lines, withheldLine(doc)] : lines;
 }
@@ -70,11 +70,27 @@ function linesBeyond(doc: LedgerDocument, kept: readonly LedgerLine[]): LedgerLi
   const rest = (total: number, figure: 'net' | 'tax') =>
     r2(kept.reduce((left, line) => left - numeric(line[figure]), numeric(total)));
   const [net, tax] = [rest(doc.netAmount, 'net'), rest(doc.vatAmount, 'tax')];
-  const taxed = doc.isMixed ? Math.min(net, r2((tax * 100) / STANDARD_RATE)) : net;
+  const taxed = doc.isMixed ? taxedPart(net, tax) : net;
   return [
     vatLine('بنود أخرى', taxed, doc.isMixed ? STANDARD_RATE : kept[0]!.rate, tax),
     vatLine('بنود أخرى', r2(net - taxed), 0, 0),
   ].filter((line) => line.net > 0);
+}
+
+function taxedPart(net: number, vat: number): number {
+  return Math.min(net, r2((vat * 100) / STANDARD_RATE));
+}
+
+/** The portal lists e-receipts without their lines, and most shops sell goods with and without VAT. */
+function withoutLines(doc: LedgerDocument): LedgerLine[] {
+  const [net, vat] = [numeric(doc.netAmount), numeric(doc.vatAmount)];
+  const isWhole = vat === 0 || r2((net * STANDARD_RATE) / 100 - vat) <= 0.01;
+  if (doc.source !== 'eta_receipt' || isWhole) return [wholeDocument(doc)];
+  const taxed = taxedPart(net, vat);
+  return [
+    vatLine('سلع خاضعة للضريبة', taxed, STANDARD_RATE, vat),
+    vatLine('سلع معفاة', r2(net - taxed), 0, 0),
+  ];
 }
 
 function wholeDocument(doc: LedgerDocument): LedgerLine {

@@ -27,21 +27,17 @@ interface Figures {
 }
 
 interface Codes {
-  DocTyp: number;
   StatTyp: number;
   CommTyp: number;
 }
 
-/** One row of the VAT return's draft, with the numbers that the core-taxation portal gives its choices. */
+/**
+ * One row of the VAT return, with the numbers that the core-taxation portal gives its choices. The type of document
+ * is none of them: it also depends on what other documents tell of the buyer.
+ */
 export interface Model10DraftRow extends Carried, Figures, Codes {
   TaxType: 1;
   SchCommTyp: 0;
-  /** The invoice number under the names that the draft's form reads. */
-  invoiceNo: string;
-  InvoiceNo: string;
-  typeName: string;
-  amount: number;
-  rate: 0 | 14;
   /** A document with two rates fills two rows. */
   isMixedSplit: boolean;
   splitKind?: 'taxable14' | 'exempt0';
@@ -59,21 +55,21 @@ interface Sums {
 
 export function buildModel10SapRows(invoice: Model10Invoice): Model10DraftRow[] {
   const isSale = invoice.direction === 'sales';
-  const { isCreditNote, isDebitNote, exempt } = invoice;
+  const { isCreditNote, exempt } = invoice;
   const split = invoice.isMixed ? mixedRows(invoice) : [];
   if (split.length > 0) return split;
 
   if (invoice.isExport && !isCreditNote) {
-    const codes = isSale ? EXPORTED_SALE : { DocTyp: 1, StatTyp: 1, CommTyp: 7 };
+    const codes = isSale ? EXPORTED_SALE : { StatTyp: 1, CommTyp: 7 };
     const total = r2(invoice.netAmount + invoice.taxAmount);
     return [rowOf(invoice, codes, { ...invoice, total, taxRate: 0 })];
   }
   const isExempt = exempt && !isCreditNote;
-  const codes = { ...noteCodes(isSale, isCreditNote, isDebitNote), CommTyp: isExempt ? 7 : isSale ? 1 : 3 };
-  return [rowOf(invoice, codes, invoice)];
+  const CommTyp = isExempt ? 7 : isSale ? 1 : 3;
+  return [rowOf(invoice, { StatTyp: statementType(invoice), CommTyp }, invoice)];
 }
 
-const EXPORTED_SALE: Codes = { DocTyp: 7, StatTyp: 4, CommTyp: 2 };
+const EXPORTED_SALE: Codes = { StatTyp: 4, CommTyp: 2 };
 
 /** The part with VAT and the part without it; together they come to what the document does. */
 function mixedRows(invoice: Model10Invoice): Model10DraftRow[] {
@@ -81,7 +77,7 @@ function mixedRows(invoice: Model10Invoice): Model10DraftRow[] {
   const lines = invoice.lines.filter((line) => !isWithholding(line));
   const taxable = sumLines(lines.filter((line) => Math.round(line.rate) > 0));
   const exempt = sumLines(lines.filter((line) => Math.round(line.rate) <= 0));
-  const codes = noteCodes(isSale, invoice.isCreditNote, invoice.isDebitNote);
+  const StatTyp = statementType(invoice);
   const rows: Model10DraftRow[] = [];
   const add = (part: Split, rowCodes: Codes, figures: Figures) => {
     if (figures.netAmount > 0 || figures.totalSales > 0) rows.push(rowOf(invoice, rowCodes, figures, part));
@@ -95,23 +91,22 @@ function mixedRows(invoice: Model10Invoice): Model10DraftRow[] {
   }
   add(
     { splitKind: 'taxable14', isExport: false },
-    { ...codes, CommTyp: isSale ? 1 : 3 },
+    { StatTyp, CommTyp: isSale ? 1 : 3 },
     { ...figuresOf({ ...taxable, tax: invoice.taxAmount }), taxRate: 14 },
   );
   const isExported = invoice.isExport && isSale && !invoice.isCreditNote && !invoice.isDebitNote;
   add(
     { splitKind: 'exempt0', isExport: invoice.isExport },
-    isExported ? EXPORTED_SALE : { ...codes, CommTyp: 7 },
+    isExported ? EXPORTED_SALE : { StatTyp, CommTyp: 7 },
     { ...figuresOf({ ...exempt, tax: 0 }), taxRate: 0 },
   );
   return rows;
 }
 
-/** What kind of document and statement a row is: a note stays one when its document is split. */
-function noteCodes(isSale: boolean, isCreditNote: boolean, isDebitNote: boolean) {
-  if (isCreditNote) return { DocTyp: 3, StatTyp: 5 };
-  const StatTyp = isSale ? 3 : 1;
-  return { DocTyp: isDebitNote ? 2 : isSale ? 5 : 1, StatTyp };
+/** Goods, or a settlement: a credit note stays one when its document is split. */
+function statementType({ direction, isCreditNote }: Model10Invoice): number {
+  if (isCreditNote) return 5;
+  return direction === 'sales' ? 3 : 1;
 }
 
 function sumLines(lines: Model10Invoice['lines']): Sums {
@@ -164,9 +159,6 @@ function rowOf(invoice: Model10Invoice, codes: Codes, figures: Figures, split?: 
     isDebitNote: invoice.isDebitNote,
     isExport: invoice.isExport,
     taxSubTypes: invoice.taxSubTypes,
-    invoiceNo: invoice.invoiceNumber,
-    InvoiceNo: invoice.invoiceNumber,
-    typeName: invoice.documentType,
     TaxType: 1,
     SchCommTyp: 0,
     ...codes,
@@ -177,8 +169,6 @@ function rowOf(invoice: Model10Invoice, codes: Codes, figures: Figures, split?: 
     taxAmount: figures.taxAmount,
     total: figures.total,
     taxRate: figures.taxRate,
-    amount: figures.netAmount,
-    rate: figures.taxRate,
     isMixedSplit: split !== undefined,
     ...split,
   };

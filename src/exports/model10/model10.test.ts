@@ -60,7 +60,7 @@ describe('amounts', () => {
   });
 });
 
-describe('the rows of the draft', () => {
+describe('the rows of the return', () => {
   const mixed = {
     netAmount: 300,
     vatAmount: 28,
@@ -73,29 +73,27 @@ describe('the rows of the draft', () => {
   const plain = { netAmount: 100, vatAmount: 14 };
   const exempt = { netAmount: 100 };
   test.each<[string, ExporterDocument, string[]]>([
-    ['an invoice', plain, ['5 3 1 100 14 114', '1 1 3 100 14 114']],
-    ['an exempt invoice', exempt, ['5 3 7 100 0 100', '1 1 7 100 0 100']],
-    ['a credit note', { ...plain, typeName: 'c' }, ['3 5 1 100 14 114', '3 5 3 100 14 114']],
-    ['a debit note', { ...plain, typeName: 'd' }, ['2 3 1 100 14 114', '2 1 3 100 14 114']],
-    ['an export', { ...exempt, typeName: 'ei' }, ['7 4 2 100 0 100', '1 1 7 100 0 100']],
-    ['two rates', mixed, ['5 3 1 200 28 228 | 5 3 7 100 0 100', '1 1 3 200 28 228 | 1 1 7 100 0 100']],
+    ['an invoice', plain, ['3 1 100 14 114', '1 3 100 14 114']],
+    ['an exempt invoice', exempt, ['3 7 100 0 100', '1 7 100 0 100']],
+    ['a credit note', { ...plain, typeName: 'c' }, ['5 1 100 14 114', '5 3 100 14 114']],
+    ['a debit note', { ...plain, typeName: 'd' }, ['3 1 100 14 114', '1 3 100 14 114']],
+    ['an export', { ...exempt, typeName: 'ei' }, ['4 2 100 0 100', '1 7 100 0 100']],
+    ['two rates', mixed, ['3 1 200 28 228 | 3 7 100 0 100', '1 3 200 28 228 | 1 7 100 0 100']],
     [
       'a credit note of two rates',
       { ...mixed, typeName: 'c' },
-      ['3 5 1 200 28 228 | 3 5 7 100 0 100', '3 5 3 200 28 228 | 3 5 7 100 0 100'],
+      ['5 1 200 28 228 | 5 7 100 0 100', '5 3 200 28 228 | 5 7 100 0 100'],
     ],
     [
       'a debit note of two rates',
       { ...mixed, typeName: 'd' },
-      ['2 3 1 200 28 228 | 2 3 7 100 0 100', '2 1 3 200 28 228 | 2 1 7 100 0 100'],
+      ['3 1 200 28 228 | 3 7 100 0 100', '1 3 200 28 228 | 1 7 100 0 100'],
     ],
   ])('%s', (_, doc, rows) => {
     const { salesRows, purchaseRows } = parse({ ...doc, issuerId: OWN }, { ...doc, issuerId: SUPPLIER });
     const written = [salesRows, purchaseRows].map((list) =>
       list
-        .map((row) =>
-          [row.DocTyp, row.StatTyp, row.CommTyp, row.netAmount, row.taxAmount, row.total].join(' '),
-        )
+        .map((row) => [row.StatTyp, row.CommTyp, row.netAmount, row.taxAmount, row.total].join(' '))
         .join(' | '),
     );
     expect(written).toEqual(rows);

@@ -1,5 +1,6 @@
 import { r2 } from '../../tax-engine/cents';
 import type { Model10DraftRow } from '../model10/draft-rows';
+import { UNTAXED } from './codes';
 import type { SapCells } from './columns';
 
 type SapAmounts = Pick<
@@ -7,8 +8,6 @@ type SapAmounts = Pick<
   'unitPrice' | 'taxCat' | 'qty' | 'totalAmount' | 'discount' | 'netAmount' | 'taxVal' | 'total'
 >;
 
-/** Commodity types without VAT: exports and exemptions. */
-const UNTAXED = ['2', '7'];
 /** The portal's rates, each with the range of tax to net that stands for it. */
 const RATES = [
   { rate: 14, from: 13, to: 15 },

@@ -7,7 +7,7 @@ export type SapCodes = Pick<SapCells, 'docTyp' | 'taxTyp' | 'typSch' | 'statType
 
 /** Types of document. */
 export const COMPANY_INVOICE = '1';
-const DEBIT_NOTE = '2';
+export const DEBIT_NOTE = '2';
 export const CREDIT_NOTE = '3';
 export const CUSTOMS_PERMIT = '4';
 export const CONSUMER = '5';
@@ -18,6 +18,8 @@ export const WITHOUT_NUMBER: readonly string[] = [CONSUMER, FOREIGN_PERSON, FORE
 /** A type of statement, and one of commodity. */
 const SETTLEMENT = '5';
 export const EXPORTED = '2';
+/** Types of commodity without VAT: exports and exemptions. */
+export const UNTAXED: readonly string[] = [EXPORTED, '7'];
 
 /** The codes that follow from the document, unless the owner chose one for it. */
 export function automaticCodes(

@@ -2,26 +2,21 @@ import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { r2 } from '../../tax-engine/cents';
-import type { ExporterDocument } from '../document/exporter-document';
 import { firstText } from '../document/reading';
+import type { Model10DraftRow } from '../model10/draft-rows';
 import { sapAmounts } from './amounts';
 import { automaticCodes, CREDIT_NOTE, CUSTOMS_PERMIT, chosenCodes, EXPORTED, type SapCodes } from './codes';
+import type { SheetContext } from './context';
 import { extractCairoMonthKey, formatSapDate } from './dates';
 import { isNonDeductiblePurchase } from './deductible';
 import type { SapRowOverride, SheetSettings } from './options';
+import { partyOfRow } from './party';
 import { addressOf, filledAddress, partyCells, type RowSource, registration } from './party-cells';
-import { isRegistration, type PartyMemory } from './party-memory';
+import { isRegistration } from './party-memory';
 import type { ExcludedPurchase, SapUploadRow } from './row';
 import { sanitizeSapInvoiceNo, sanitizeSapText } from './texts';
 
-export interface SheetContext {
-  settings: SheetSettings;
-  memory: PartyMemory;
-  /** The documents behind the rows, by uuid and by number. */
-  sources: ReadonlyMap<string, ExporterDocument>;
-}
-
-export interface RowIdentity {
+interface RowIdentity {
   rowId: string;
   invNum: string;
   override: SapRowOverride;
@@ -29,7 +24,7 @@ export interface RowIdentity {
 }
 
 /** The row's codes and number. Its id holds neither the owner's code nor number, so it outlives both. */
-export function identifyRow(
+function identifyRow(
   { draft, doc, party }: Omit<RowSource, 'override'>,
   settings: SheetSettings,
 ): RowIdentity {
@@ -53,10 +48,12 @@ export function identifyRow(
 
 export const NOT_DEDUCTIBLE = 'مشتريات / إيصالات غير قابلة للخصم';
 
-/** The row's cells, and why a purchase stays off the sheet, if it does. */
-export function completeRow(source: RowSource, { rowId, invNum, codes }: RowIdentity, context: SheetContext) {
-  const { draft, doc, override } = source;
-  const { settings, memory } = context;
+/** The row's cells with what they were made of, and why a purchase stays off the sheet, if it does. */
+export function completeRow(draft: Model10DraftRow, { settings, memory, sources }: SheetContext) {
+  const doc = sources.get(draft.uuid) ?? sources.get(draft.rawInvoiceNumber) ?? {};
+  const party = partyOfRow(draft, doc, memory, settings.padShortRin);
+  const { rowId, invNum, codes, override } = identifyRow({ draft, doc, party }, settings);
+  const source: RowSource = { draft, doc, party, override };
   const isSale = draft.direction === 'sales';
   const { docTyp, custRegNo } = registration(source, codes.docTyp, settings);
   const ownAddress = addressOf(source, custRegNo, settings, memory);
@@ -89,7 +86,7 @@ export function completeRow(source: RowSource, { rowId, invNum, codes }: RowIden
     rowErrors: [],
     rowWarnings: [],
   };
-  return { row, isFilled: fill !== '', reason: exclusionReason(source, row, settings) };
+  return { source, row, isFilled: fill !== '', reason: exclusionReason(source, row, settings) };
 }
 
 const UNIT = 'وحدة';

@@ -1,14 +1,8 @@
+import { moneyText } from '../../shared/money-text';
 import type { Model10DraftRow } from '../model10/draft-rows';
 import { errorsOf, warningsOf } from './checks';
-import {
-  completeRow,
-  excludedPurchase,
-  identifyRow,
-  NOT_DEDUCTIBLE,
-  type SheetContext,
-} from './complete-row';
-import { partyOfRow } from './party';
-import type { RowSource } from './party-cells';
+import { completeRow, excludedPurchase, NOT_DEDUCTIBLE } from './complete-row';
+import type { SheetContext } from './context';
 import type { ExcludedPurchase, SapUploadRow, SheetNotes } from './row';
 
 export interface ProcessedRows {
@@ -19,22 +13,18 @@ export interface ProcessedRows {
 
 /** The rows of one sheet as the portal accepts them, with what the owner should know about them. */
 export function processRows(drafts: readonly Model10DraftRow[], context: SheetContext): ProcessedRows {
-  const { settings, memory, sources } = context;
+  const { settings } = context;
   const result: ProcessedRows = { rows: [], notes: { errors: [], warnings: [], info: [] }, excluded: [] };
   const { errors, warnings, info } = result.notes;
   const counts = { recovered: 0, filled: 0, withoutNumber: 0 };
-  /** The number as the document has it, by the key that the portal makes of it. */
-  const seen = new Map<string, string>();
+  /** By the key that the portal takes once. */
+  const seen = new Map<string, SapUploadRow>();
 
   for (const draft of drafts) {
-    const doc = sources.get(draft.uuid) ?? sources.get(draft.rawInvoiceNumber) ?? {};
-    const party = partyOfRow(draft, doc, memory, settings.padShortRin);
+    const { source, row, isFilled, reason } = completeRow(draft, context);
+    const { party, override } = source;
     if (party.isRecovered) counts.recovered += 1;
-
-    const identified = identifyRow({ draft, doc, party }, settings);
-    if (identified.override.excluded === true) continue;
-    const source: RowSource = { draft, doc, party, override: identified.override };
-    const { row, isFilled, reason } = completeRow(source, identified, context);
+    if (override.excluded === true) continue;
     if (isFilled) counts.filled += 1;
     if (reason) {
       if (reason !== NOT_DEDUCTIBLE) counts.withoutNumber += 1;
@@ -52,17 +42,16 @@ export function processRows(drafts: readonly Model10DraftRow[], context: SheetCo
       });
     const key = `${row.docTyp}|${invNum}|${row.commType}`;
     const namesake = seen.get(key);
-    if (row.direction === 'sale' && namesake !== undefined && namesake !== row.rawInvNum) {
-      const msg = `فاتورة ${row.rawInvNum}: البوابة بتاخد أول 25 حرف من الرقم، وده نفس رقم ${namesake} عندها. ضريبتها مش في الشيت، ضيفها بنفسك على البوابة برقم مختلف.`;
-      errors.push({ code: 'NUMBER_NOT_UNIQUE', rowId, invNum, msg });
+    if (namesake) {
+      const isSame = namesake.rowId === rowId && namesake.rawInvNum === row.rawInvNum;
+      const code = isSame ? 'DUPLICATE_KEY_SKIPPED' : 'NUMBER_NOT_UNIQUE';
+      const msg = isSame ? `تم تجاهل تكرار مطابق لمفتاح ساب (${key}).` : leftOut(row, namesake);
+      // Without a sale the return declares too little; without a purchase only the company pays more.
+      const found = isSame || row.direction === 'purchase' ? warnings : errors;
+      found.push({ code, rowId, invNum, msg });
       continue;
     }
-    if (namesake !== undefined) {
-      const msg = `تم تجاهل تكرار مطابق لمفتاح ساب (${key}).`;
-      warnings.push({ code: 'DUPLICATE_KEY_SKIPPED', rowId, invNum, msg });
-      continue;
-    }
-    seen.set(key, row.rawInvNum);
+    seen.set(key, row);
 
     const note = (text: string) => ({ rowId, invNum, msg: `فاتورة ${invNum || '—'}: ${text}` });
     row.rowErrors = errorsOf(row, party.nationalId !== '');
@@ -73,6 +62,10 @@ export function processRows(drafts: readonly Model10DraftRow[], context: SheetCo
   }
   info.push(...summaryNotes(counts, settings.defaultB2cAddress));
   return result;
+}
+
+function leftOut({ rawInvNum, custName, taxVal }: SapUploadRow, namesake: SapUploadRow): string {
+  return `فاتورة ${rawInvNum} (${custName}): البوابة بتعتبر رقمها نفس رقم فاتورة ${namesake.rawInvNum} (${namesake.custName}). ضريبتها ${moneyText(taxVal)} ج.م مش في الشيت، ضيفها بنفسك على البوابة برقم مختلف.`;
 }
 
 function summaryNotes(

@@ -205,7 +205,10 @@ test('one row for each of the portal’s keys, and none that the owner left out'
   ];
   const { purchases } = sheetsOf(docs, { rowOverrides: { 'P|u3|3': { excluded: true } } });
   expect(purchases.rows.map(({ uuid }) => uuid)).toEqual(['u1']);
-  expect(purchases.validation.warnings).toMatchObject([{ code: 'DUPLICATE_KEY_SKIPPED', rowId: 'P|u2|3' }]);
+  expect(purchases.validation).toMatchObject({
+    ready: true,
+    warnings: [{ code: 'NUMBER_NOT_UNIQUE', rowId: 'P|u2|3' }],
+  });
 });
 
 test('a sale that is exported in part keeps its tax, and only that part has the codes of exports', () => {
@@ -225,15 +228,35 @@ test('a sale that is exported in part keeps its tax, and only that part has the 
   expect([totals.vat, validation.ready]).toEqual([140, true]);
 });
 
-test('sales that the portal can’t tell apart make the sheet not ready: the tax of one is missing', () => {
-  const sale = (uuid: string) =>
-    ledgerDocument({
-      ...{ uuid, internalId: `SHOP-CAIRO-2026-03-INVOICE-${uuid}`, dateIssued: '2026-03-05' },
-      ...{ counterpartyRin: BUYER, netAmount: 100, vatAmount: 14 },
-    });
-  const { rows, validation } = sheetsOf([sale('1'), sale('2')]).sales;
+test.each([
+  ['longer than the portal takes them', (uuid: string) => `SHOP-CAIRO-2026-03-INVOICE-${uuid}`],
+  ['the same in two branches', () => '105'],
+])('of sales whose numbers are %s one is missing, and named with its tax', (_, numberOf) => {
+  const docs = ['1', '2'].map((uuid) =>
+    sale({ uuid, internalId: numberOf(uuid), counterpartyRin: BUYER, netAmount: 5000, vatAmount: 700 }),
+  );
+  const { rows, validation } = sheetsOf(docs).sales;
   expect(rows).toHaveLength(1);
-  expect(validation).toMatchObject({ ready: false, errors: [{ code: 'NUMBER_NOT_UNIQUE' }] });
+  expect(validation).toMatchObject({
+    ready: false,
+    errors: [{ code: 'NUMBER_NOT_UNIQUE', rowId: 'S|2|1', msg: expect.stringContaining('700.00') }],
+  });
+  // One document that the books hold twice is nothing to worry about.
+  expect(sheetsOf([docs[0]!, docs[0]!]).sales.validation.ready).toBe(true);
+});
+
+test.each([
+  ['a grocery’s e-receipt', 36, 360, ['1 257.14 14 36 293.14', '7 102.86 0 0 102.86']],
+  ['one that is taxed whole', 14.01, 100, ['1 100 14 14.01 114.01']],
+  ['one without tax', 0, 100, ['7 100 0 0 100']],
+])('%s fills the rows of its rates', (_, vatAmount, netAmount, expected) => {
+  const { rows, validation } = sheetsOf([sale({ source: 'eta_receipt', vatAmount, netAmount })]).sales;
+  expect(
+    rows.map(({ commType, taxCat, taxVal, total, ...row }) =>
+      [commType, row.netAmount, taxCat, taxVal, total].join(' '),
+    ),
+  ).toEqual(expected);
+  expect(validation.warnings).toEqual([]);
 });
 
 test.each([

@@ -1,11 +1,8 @@
-import { isFields, listOf } from '../../shared/records';
-import { digitsOf } from '../../shared/typed-figure';
 import { storedZip } from '../../shared/zip';
 import { r2 } from '../../tax-engine/cents';
 import { timeOr } from '../../tax-engine/periods';
 import type { ExporterDocument } from '../document/exporter-document';
-import { firstText } from '../document/reading';
-import { type Model10Parse, parseInvoicesForModel10 } from '../model10/parse-invoices';
+import type { Model10Parse } from '../model10/parse-invoices';
 import { onDemand } from '../on-demand';
 import { type SheetFiles, withFiles } from '../workbook/sheet-files';
 import { CREDIT_NOTE } from './codes';
@@ -17,9 +14,9 @@ import {
   SAP_SALES_HEADERS_KEYS,
   sapRowToArray,
 } from './columns';
+import { readPeriod } from './context';
 import type { SapDateFormat } from './dates';
-import { type SapSheetOptions, settingsOf } from './options';
-import { rememberParties } from './party-memory';
+import type { SapSheetOptions } from './options';
 import { type ProcessedRows, processRows } from './process-rows';
 import type { ExcludedPurchase, SapUploadRow, SheetNotes } from './row';
 
@@ -50,15 +47,8 @@ export function buildSapUploadSheets(
   ownRin: unknown,
   options: SapSheetOptions = {},
 ): SapUploadPackage {
-  const settings = settingsOf(options);
-  const documents: ExporterDocument[] = listOf(docs).filter(isFields);
-  const known = options.allDocs?.length ? [...options.allDocs, ...documents] : documents;
-  const context = {
-    settings,
-    memory: rememberParties(known, digitsOf(ownRin), settings.addrOverrides),
-    sources: sourcesOf(documents),
-  };
-  const parsed = parseInvoicesForModel10(documents, ownRin);
+  const { parsed, ...context } = readPeriod(docs, ownRin, options);
+  const { settings } = context;
   const sold = processRows(parsed.salesRows, context);
   const bought = processRows(parsed.purchaseRows, context);
   if (timeOr(options.now).getDate() <= 4) bought.notes.info.push(LATE_SUPPLIERS);
@@ -89,13 +79,6 @@ const LATE_SUPPLIERS = {
   code: 'EARLY_MONTH_DELAY_CHECK',
   msg: 'تنبيه بداية الشهر: قد يرفع بعض الموردين فواتير بتاريخ آخر الشهر السابق خلال أيام 1–4؛ يُنصح بمزامنة سريعة قبل التقديم النهائي.',
 };
-
-function sourcesOf(docs: readonly ExporterDocument[]): Map<string, ExporterDocument> {
-  const sources = new Map<string, ExporterDocument>();
-  for (const doc of docs)
-    for (const key of [firstText(doc.uuid), firstText(doc.internalId)]) if (key) sources.set(key, doc);
-  return sources;
-}
 
 function sheetOf(name: string, headers: string[][], { rows, notes }: ProcessedRows): SapSheet {
   const matrix = [...headers, ...rows.map(sapRowToArray)];
