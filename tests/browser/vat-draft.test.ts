@@ -4,6 +4,7 @@ import { SAP_FORM_URL } from '../../src/shared/settings';
 import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
 import { ledgerDocument } from '../fakes/ledger-document';
 import type { ReturnForm } from '../world/core-taxation/return-form';
+import type { ReturnRow, ReturnRows } from '../world/core-taxation/return-screen';
 import { accessibilityFaults } from './accessibility';
 import { openCoreTaxBrowser, startWithCompany } from './core-tax';
 import type { TestBrowser } from './harness';
@@ -55,7 +56,9 @@ function invoice(
 /** The books hold these documents, and the return is open at the portal. */
 async function given(docs: readonly LedgerDocument[]): Promise<Page> {
   await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', TIN, { docs, statusSchemaVersion: 2 });
-  portal = await browser.open(SAP_FORM_URL);
+  portal = await browser.context.newPage();
+  await portal.clock.install();
+  await portal.goto(SAP_FORM_URL);
   const page = await browser.openPage('app.html#accounting/vat10');
   await page.getByText('أتمتة تعبئة مسودة ساب').click();
   return page;
@@ -93,7 +96,6 @@ test('a whole month stands in the draft after one save, and is not submitted', a
 });
 
 test.each([
-  ['draws late', { drawsAfterMs: 250 }],
   ['sends several requests as one, and is in English', { savesBy: 'batch', submitText: 'Submit' }],
   ['sends by the newer way', { savesBy: 'fetch' }],
 ] as const)('a screen that %s is filled in as well', async (_name, changes) => {
@@ -140,13 +142,15 @@ test("no row gets into another company's return, nor into one whose company can'
   expect(form.saves).toBe(0);
 });
 
-const rowsOnScreen = () =>
-  portal.evaluate(() => {
+async function rowsOnScreen(side: keyof ReturnRows = 'sales'): Promise<string[]> {
+  return portal.evaluate((name) => {
     const page = window as unknown as {
-      sap: { ui: { getCore(): { getModel(name: string): { getData(): unknown[] } } } };
+      sap: { ui: { getCore(): { getModel(name: string): { getData(): ReturnRow[] } } } };
     };
-    return page.sap.ui.getCore().getModel('ZVTF1_SALESModel').getData();
-  });
+    const rows = page.sap.ui.getCore().getModel(name).getData();
+    return rows.map(({ INVNUM }) => String(INVNUM));
+  }, `ZVTF1_${side.toUpperCase()}Model`);
+}
 
 test('whatever asks to submit is refused, and without documents or a login nothing is entered', async () => {
   const page = await given([]);
@@ -211,21 +215,91 @@ test('a save that the portal refuses or never answers has failed, and another tr
   expect([numbers('sales').sort(), numbers('purchases')]).toEqual([['INV-1', 'INV-2'], ['1']]);
 });
 
-test('a row that the screen drops is entered again; one that it never takes, or takes otherwise, stops the save', async () => {
-  form.screen.drops = { 'INV-2': 1 };
-  let page = await given([sale(1), sale(2), sale(3)]);
+/** Lets time pass at the portal, some milliseconds at once, until something is so. */
+async function passTime(step: number, isSo: () => boolean | Promise<boolean>): Promise<void> {
+  while (!(await isSo())) await portal.clock.fastForward(step);
+}
+
+test('a slow screen gets each invoice once, and the saved draft that it shows late isn’t entered anew', async () => {
+  form.screen.drawsAfterMs = 3300;
+  const page = await given([sale(1), sale(2), purchase(1)]);
+  const told = press(page);
+  await passTime(
+    500,
+    async () => (await rowsOnScreen()).length + (await rowsOnScreen('purchases')).length === 3,
+  );
+  expect(await told).toContain('بنجاح');
+  const saved = [['INV-1', 'INV-2'], ['1']];
+  expect([numbers('sales').sort(), numbers('purchases')]).toEqual(saved);
+
+  await portal.close();
+  Object.assign(form.screen, { drawsAfterMs: 0, loadsAfterMs: 500 });
+  expect(await press(page)).toContain('بنجاح');
+  expect([numbers('sales').sort(), numbers('purchases')]).toEqual(saved);
+});
+
+test('a row that never appears stops the draft, and is typed once for as long as the page is open', async () => {
+  form.screen.drops = { 'INV-2': 2 };
+  const page = await given([sale(1), sale(2), sale(3)]);
+  for (const _ of ['first try', 'second']) {
+    let isOver = false;
+    const told = press(page).finally(() => {
+      isOver = true;
+    });
+    await passTime(5000, () => isOver);
+    expect(await told).toMatch(/ولم تظهر في جدول ساب.*\(1\).*INV-2/);
+  }
+  expect(await rowsOnScreen()).toEqual(['INV-1']);
+  expect(form.saves).toBe(0);
+
+  form.screen.drops = {};
+  await portal.reload();
   expect(await press(page)).toContain('بنجاح');
   expect(numbers('sales').sort()).toEqual(['INV-1', 'INV-2', 'INV-3']);
+});
+
+test('what the table holds otherwise than entered stops the save; what it shows after it is told', async () => {
+  form.screen.taxes = { 'INV-4': 1 };
+  let page = await given([sale(1), sale(4)]);
+  let told = await press(page);
+  expect(told).toContain('VALIDATION_ISSUES');
+  expect(told).toMatch(/تختلف عن الفاتورة \(1\).*INV-4/);
+  expect(told).toContain('2 من 2 صف في المبيعات');
   await portal.close();
 
-  Object.assign(form.screen, { drops: { 'INV-5': 99 }, taxes: { 'INV-4': 1 } });
-  page = await given([sale(1), sale(2), sale(3), sale(4), sale(5)]);
-  const told = await press(page);
-  expect(told).toContain('VALIDATION_ISSUES');
-  expect(told).toMatch(/لم تقبلها ساب في الجدول \(1\).*INV-5/);
-  expect(told).toMatch(/تختلف عن الفاتورة \(1\).*INV-4/);
-  expect(told).toContain('4 من 5 صف في المبيعات');
-  expect(form.saves).toBe(1);
+  form.screen.taxes = {};
+  form.screen.drawsAfterMs = 500;
+  page = await given([sale(1), sale(2)]);
+  const running = press(page);
+  await expect.poll(() => rowsOnScreen()).toEqual(['INV-1']);
+  // The owner adds a row himself.
+  await portal.evaluate(() => {
+    const page = window as unknown as {
+      sap: { ui: { getCore(): { getModel(name: string): { getData(): object[] } } } };
+    };
+    const rows = page.sap.ui.getCore().getModel('ZVTF1_SALESModel').getData();
+    rows.push({ ...rows[0], INVNUM: 'OWN-9' });
+  });
+  expect(await running).toMatch(/صفوف زائدة \(1\).*OWN-9/);
+  expect(form.saves).toBe(0);
+  await portal.close();
+
+  form.screen.repeats = ['INV-1'];
+  page = await given([sale(1)]);
+  told = await press(page);
+  expect(told).not.toContain('✓');
+  expect(told).toMatch(/ظهرت بعد الحفظ \(1\).*INV-1/);
+});
+
+test('a sale to a company is filed with its number, one that an earlier draft filed as a consumer’s stays one', async () => {
+  const buyer = { counterpartyRin: '400500600', counterpartyName: 'شركة النور' };
+  const page = await given([sale(1, buyer)]);
+  expect(await press(page)).toContain('بنجاح');
+  expect(form.saved.sales).toMatchObject([{ DOC_TYP_S: '1', CUST_REG_NO: '400500600' }]);
+  form.saved.sales[0]!.DOC_TYP_S = '5';
+  await portal.reload();
+  expect(await press(page)).toMatch(/بنوع مستند أو سلعة آخر.*\(1\).*INV-1/);
+  expect(form.saved.sales).toHaveLength(1);
 });
 
 test('an interrupted run says what stands in the draft', async () => {

@@ -3,6 +3,7 @@ import { fieldsOf } from '../../shared/records';
 import { asText, isolated } from '../../shared/text';
 import type { DraftReply } from '../messages';
 import type { DraftStep } from '../records';
+import { MODES, type Mode } from './mappings';
 import type { DraftRows, Form10RunResult, ValidationIssue } from './outcome';
 import { rowEntry } from './row-entry';
 
@@ -30,14 +31,20 @@ const HELP: Record<string, string> = {
   SAP_AUTO_LOGIN_FAILED: LOG_IN,
   TAB_SWITCH_FAILED: OPEN_FORM,
   TAB_MODE_MISMATCH: OPEN_FORM,
+  DRAFT_CHANGED: 'في جدول ساب غير ما كُتب فيه، فلم تُحفظ المسودة. راجعه هناك، ثم أعد المحاولة.',
 };
 
 const ISSUES: Partial<Record<ValidationIssue['reason'], string>> = {
   MISSING_CUSTOMER_ADDRESS: 'بلا عنوان للعميل',
   MISSING_SUPPLIER_TAX_ID: 'بلا رقم تسجيل ضريبي للمورد',
+  ROW_UNSEEN:
+    'كُتبت ولم تظهر في جدول ساب بعد دقيقة. قد تظهر متأخرة فلن تُكتب مرتين: أعد تحميل صفحة ساب وافتح النموذج، ثم أعد المحاولة',
   SILENT_DROP_UNRESOLVED: 'لم تقبلها ساب في الجدول',
   ROW_DOUBLED: 'مكررة الآن في جدول ساب — احذف التكرار هناك',
 };
+
+const APPEARED_LATE =
+  'حُفظت مسودة نموذج 10، ثم ظهر في جدول ساب صف زائد. احذف المكرر هناك قبل أن تقدّم الإقرار.';
 
 /** What was to be entered. */
 interface Sent extends DraftRows {
@@ -52,14 +59,25 @@ export function draftNews(reply: DraftReply | null | undefined, sent: Sent, step
   const results = [reply?.result?.salesResult, reply?.result?.purchasesResult].filter(
     (result): result is Form10RunResult => Boolean(result),
   );
-  const faults = results.flatMap((result) => problems(result, numbersOf(result, sent)));
+  const faults = results.flatMap((result) => problems(result, sent));
   const notes = [
     ...named('خارج المسودة: رقمها على ساب هو رقم فاتورة أخرى، فأضفها بنفسك على البوابة', leftOut(results)),
     ...named('خارج المسودة: مشتريات غير قابلة للخصم', sent.notDeductible),
     ...named('خارج المسودة: لم تتأكد صحتها على بوابة الفواتير بعد', sent.notYetValid),
+    ...results.flatMap((result) =>
+      named(
+        'محفوظة في المسودة من قبل بنوع مستند أو سلعة آخر، فعدّله على ساب',
+        numbersOf(result.mode, result.filedOtherwise, sent),
+      ),
+    ),
     ...others(results),
   ];
+  const changes = reply?.result?.draftSave?.changes;
+  const changed = (kind: 'surplus' | 'missing') =>
+    MODES.flatMap((mode) => numbersOf(mode, changes?.[mode][kind] ?? [], sent));
   if (reply?.ok) {
+    const late = named('صفوف ظهرت بعد الحفظ', changed('surplus'));
+    if (late.length > 0) return { tone: 'bad', text: APPEARED_LATE, notes: [...late, ...notes] };
     const count = results.reduce((sum, { admitted }) => sum + admitted.length, 0);
     const text = `✓ تم تعبئة وحفظ مسودة نموذج 10 بنجاح (تأكيد الخادم 204). في المسودة ${count} صف.`;
     return { tone: 'ok', text, notes };
@@ -73,6 +91,8 @@ export function draftNews(reply: DraftReply | null | undefined, sent: Sent, step
     text: faultText(reply, `توقفت الأتمتة: ${error}`),
     notes: [
       ...new Set([...(HELP[error] ? [HELP[error]] : []), ...faults]),
+      ...named('صفوف زائدة', changed('surplus')),
+      ...named('صفوف ناقصة', changed('missing')),
       standing(results, Boolean(isSaveUnknown)),
       ...notes,
     ],
@@ -89,11 +109,17 @@ function standing(results: readonly Form10RunResult[], isSaveUnknown: boolean): 
       const side = mode === 'sales' ? 'المبيعات' : 'المشتريات';
       return `${expectedCount - missing.length} من ${expectedCount} صف في ${side}`;
     });
+  // What hasn't appeared yet may still do so beside them.
+  const isOpen = results.some(({ validationIssues }) => has(validationIssues, 'ROW_UNSEEN'));
   const open =
-    typed.length > 0
+    typed.length > 0 && !isOpen
       ? ` في الصفحة المفتوحة دون حفظ: ${typed.join('، ')}. راجعها هناك، وإن كانت سليمة فاحفظ المسودة بنفسك.`
       : '';
   return `لم يُحفظ شيء جديد في مسودة ساب.${open}`;
+}
+
+function has(issues: readonly ValidationIssue[], wanted: ValidationIssue['reason']): boolean {
+  return issues.some(({ reason }) => reason === wanted);
 }
 
 function named(what: string, numbers: readonly string[]): string[] {
@@ -108,29 +134,28 @@ function leftOut(results: readonly Form10RunResult[]): string[] {
   );
 }
 
-function problems(
-  { validationIssues, dropCheck }: Form10RunResult,
-  numbers: ReadonlyMap<string, string>,
-): string[] {
+function problems({ mode, validationIssues, dropCheck }: Form10RunResult, sent: DraftRows): string[] {
   const concerned = (wanted: string) => validationIssues.filter(({ reason }) => reason === wanted);
-  const numbersOf = (rows: readonly { key: string }[]) => rows.map(({ key }) => numbers.get(key) ?? key);
+  const numbers = (rows: readonly { key: string }[]) =>
+    numbersOf(
+      mode,
+      rows.map(({ key }) => key),
+      sent,
+    );
   return [
-    ...(concerned('CONTROLS_MISSING').length > 0 ? [`لم تظهر خانات الإقرار كلها. ${OPEN_FORM}`] : []),
-    ...(concerned('UI5_FORM_ERRORS_VISIBLE').length > 0 ? ['ساب تُظهر أخطاء في النموذج: راجعها هناك.'] : []),
-    ...Object.entries(ISSUES).flatMap(([reason, text]) => named(text, numbersOf(concerned(reason)))),
-    ...named('مبالغها في جدول ساب تختلف عن الفاتورة', numbersOf(dropCheck.mismatched)),
+    ...(has(validationIssues, 'CONTROLS_MISSING') ? [`لم تظهر خانات الإقرار كلها. ${OPEN_FORM}`] : []),
+    ...(has(validationIssues, 'UI5_FORM_ERRORS_VISIBLE') ? ['ساب تُظهر أخطاء في النموذج: راجعها هناك.'] : []),
+    ...Object.entries(ISSUES).flatMap(([reason, text]) => named(text, numbers(concerned(reason)))),
+    ...named('مبالغها في جدول ساب تختلف عن الفاتورة', numbers(dropCheck.mismatched)),
   ];
 }
 
-/** The invoices' own numbers by the keys of their rows: the portal shortens them. */
-function numbersOf({ mode }: Form10RunResult, sent: DraftRows): Map<string, string> {
-  const rows = mode === 'sales' ? sent.salesRows : sent.purchaseRows;
-  return new Map(
-    rows
-      .map(fieldsOf)
-      .toReversed()
-      .map((row) => [rowEntry(mode, row).key, asText(row.rawInvoiceNumber)]),
-  );
+/** The invoices' own numbers by the keys of their rows: the portal shortens them. Of other rows the portal's. */
+function numbersOf(mode: Mode, keys: readonly string[], sent: DraftRows): string[] {
+  if (keys.length === 0) return [];
+  const rows = (mode === 'sales' ? sent.salesRows : sent.purchaseRows).map(fieldsOf).toReversed();
+  const numbers = new Map(rows.map((row) => [rowEntry(mode, row).key, asText(row.rawInvoiceNumber)]));
+  return keys.map((key) => numbers.get(key) ?? key.split('|').slice(1, -1).join('|'));
 }
 
 /** The form may hold rows of another period, or of an invoice that was cancelled since. */

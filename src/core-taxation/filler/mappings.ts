@@ -1,7 +1,8 @@
 import { CORE_TAX_PORTAL } from '../../shared/settings';
 
 /** Which of the return's two tables. */
-export type Mode = 'sales' | 'purchases';
+export const MODES = ['sales', 'purchases'] as const;
+export type Mode = (typeof MODES)[number];
 
 export const COMBOS = ['docTyp', 'taxType', 'schCommTyp', 'statTyp', 'commTyp'] as const;
 /** The codes that a row is filed under. */

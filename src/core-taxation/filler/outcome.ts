@@ -22,12 +22,22 @@ export interface DraftEntered {
   error?: string;
   reason?: string;
   submitted: false;
+  expected: DraftKeys;
   salesResult: Form10RunResult | null;
   purchasesResult: Form10RunResult | null;
 }
 
+/** The keys of the rows that a draft is to hold: what stood there at the start, and what was entered. */
+export type DraftKeys = Record<Mode, string[]>;
+
+export interface SaveOrder {
+  expected: DraftKeys;
+  /** How long a row may still appear after the save. */
+  watchMs: number;
+}
+
 /** What came of entering one side of the return. */
-export interface Form10RunResult extends Pick<FilledTable, 'admitted' | 'dropCheck' | 'dropRecovery'> {
+export interface Form10RunResult extends Omit<FilledTable, 'filled' | 'issues'> {
   ok: boolean;
   mode: Mode;
   submitted: false;
@@ -47,15 +57,14 @@ export interface FilledTable {
   admitted: Form10CanonicalRow[];
   /** What was typed. */
   filled: { key: string; combos: ComboKeys; fields: Record<string, string> }[];
+  /** The keys of the rows that came into the table meanwhile. */
+  appeared: string[];
+  /** Of those that stand there under another type of document or commodity. */
+  filedOtherwise: string[];
   issues: ValidationIssue[];
   dropCheck: Form10DropCheck;
-  dropRecovery: {
-    attempts: number;
-    maxRetries: number;
-    recovered: boolean;
-    recoveredKeys: string[];
-    stillMissing: number;
-  };
+  /** How long the screen took at most to show a row. */
+  slowestMs: number;
 }
 
 /** Why a run doesn't count as good. Its key is "*" where it concerns the whole form. */
@@ -66,6 +75,7 @@ export interface ValidationIssue {
     | 'MISSING_CUSTOMER_ADDRESS'
     | 'MISSING_SUPPLIER_TAX_ID'
     | 'CONTROLS_MISSING'
+    | 'ROW_UNSEEN'
     | 'SILENT_DROP_UNRESOLVED'
     | 'ROW_DOUBLED'
     | 'UI5_FORM_ERRORS_VISIBLE'
@@ -98,6 +108,9 @@ export interface Difference {
   actual: number | null;
 }
 
+/** Keys of rows that a table holds beyond those expected, and of those that it lacks. */
+export type DraftChanges = Record<Mode, { surplus: string[]; missing: string[] }>;
+
 /** What came of a save. Nothing is ever submitted. */
 export interface Form10DraftSave {
   saved: boolean;
@@ -113,8 +126,10 @@ export interface Form10DraftSave {
   error?: 'CONTROLS_MISSING';
   missingFields?: string[];
   blocked?: true;
-  reason?: 'VALIDATION_FAILED';
+  reason?: 'VALIDATION_FAILED' | 'DRAFT_CHANGED';
   issues?: unknown[];
+  /** Where the tables differ from what they were to hold: right before the save, which it stopped, or after it. */
+  changes?: DraftChanges;
 }
 
 export type Form10TabSwitch =

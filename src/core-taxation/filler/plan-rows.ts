@@ -41,10 +41,10 @@ const OF_DOCUMENT = [
   'taxAmount',
 ];
 
-/** Party, date, amounts and the whole number tell two documents apart. */
+/** The portal's id tells two documents apart, and so do party, date, amounts and the whole number. */
 function identityOf(entry: Form10RowEntry | undefined): string {
   if (!entry) return '';
   const number = pickDefined(entry.source, 'rawInvoiceNumber', ...NUMBER_NAMES);
   const typed = entry.inputs.filter(([field]) => OF_DOCUMENT.includes(field)).map(([, value]) => value);
-  return JSON.stringify([asText(number), ...typed]);
+  return JSON.stringify([asText(entry.source.uuid), asText(number), ...typed]);
 }

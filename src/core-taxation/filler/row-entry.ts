@@ -1,3 +1,4 @@
+import { CUSTOMS_PERMIT } from '../../exports/upload-sheets/codes';
 import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import type { Fields } from '../../shared/records';
 import { asText, cut } from '../../shared/text';
@@ -49,7 +50,7 @@ const PARTY = {
 export function rowEntry(mode: Mode, row: Fields): Form10RowEntry {
   const combos = resolveComboPreset(mode, row);
   const { net, tax, unitPrice, discount, total } = amountsOf(row);
-  const InvoiceNo = normalizeInvoiceNumber(pickDefined(row, ...NUMBER_NAMES), mode);
+  const InvoiceNo = normalizeInvoiceNumber(pickDefined(row, ...NUMBER_NAMES), mode, combos.docTyp);
   const canonicalRow = {
     DocTyp: Number(combos.docTyp) || combos.docTyp,
     InvoiceNo,
@@ -93,9 +94,11 @@ export function rowEntry(mode: Mode, row: Fields): Form10RowEntry {
 }
 
 /** What the return needs of a party and the row lacks; the portal would refuse it. */
-export function missingOfParty(mode: Mode, { inputs }: Form10RowEntry) {
+export function missingOfParty(mode: Mode, { combos, inputs }: Form10RowEntry) {
   const isEmpty = (wanted: string) => !trimmed(inputs.find(([key]) => key === wanted)?.[1]);
   if (mode === 'sales')
     return isEmpty('address') ? { field: 'address', reason: 'MISSING_CUSTOMER_ADDRESS' as const } : null;
+  // Goods from abroad come in with a permit of the customs, whose sender has no number here.
+  if (combos.docTyp === CUSTOMS_PERMIT) return null;
   return isEmpty('regNo') ? { field: 'regNo', reason: 'MISSING_SUPPLIER_TAX_ID' as const } : null;
 }

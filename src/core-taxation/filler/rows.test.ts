@@ -1,4 +1,9 @@
 import { expect, test } from 'vitest';
+import { OWN_RIN, VAT_MONTH } from '../../../tests/fakes/vat-month';
+import { toExporterDoc } from '../../exports/document/from-ledger';
+import { buildSapDraft } from '../../exports/upload-sheets/draft';
+import { buildSapUploadSheets } from '../../exports/upload-sheets/upload-sheets';
+import { doublesOf, pairRows } from './pair-rows';
 import { planRows } from './plan-rows';
 import { rowEntry } from './row-entry';
 import { assertSafeAction } from './safe-action';
@@ -72,4 +77,44 @@ test.each([
   ['purchases', 'ABC', 'ABC'],
 ] as const)('in %s the number %s is typed as %s', (mode, number, typed) => {
   expect(rowEntry(mode, { InvoiceNo: number }).canonicalRow.InvoiceNo).toBe(typed);
+});
+
+test('a month is entered as its upload sheets hold it, customs permits without a number of the sender among it', () => {
+  const docs = VAT_MONTH.filter(({ vatDeductible, direction }) => vatDeductible || direction === 'sale').map(
+    (doc) => toExporterDoc(doc, { ownRin: OWN_RIN }),
+  );
+  const options = { autoFillMissingAddress: true };
+  const { salesRows, purchaseRows } = buildSapDraft(docs, OWN_RIN, options);
+  const sheets = buildSapUploadSheets(docs, OWN_RIN, options);
+  for (const [mode, rows] of [
+    ['sales', salesRows],
+    ['purchases', purchaseRows],
+  ] as const) {
+    const { entries, issues } = planRows(mode, rows, {});
+    expect(issues).toEqual([]);
+    const typed = entries.map(({ combos, inputs }) => {
+      const { invoiceNumber, regNo, unitPrice, netAmount, taxAmount } = Object.fromEntries(inputs);
+      const codes = [combos.docTyp, combos.statTyp, combos.commTyp];
+      return [...codes, invoiceNumber, regNo, unitPrice, netAmount, taxAmount].join(' ');
+    });
+    expect(typed).toEqual(
+      sheets[mode].rows.map((row) =>
+        [
+          ...[row.docTyp, row.statType, row.commType, row.invNum, row.custRegNo],
+          ...[row.unitPrice, row.netAmount, row.taxVal],
+        ].join(' '),
+      ),
+    );
+  }
+});
+
+test('a sale is found under its own type first, then under any other, and once more it is a double', () => {
+  const row = (DocTyp: string, net: number) => ({ DocTyp, INVNUM: '7', CommTyp: '1', NET_AMM: net });
+  const [toCompany, toConsumer, creditNote] = [row('1', 100), row('5', 100), row('3', 100)];
+  const found = (wanted: object[], table: object[]) =>
+    pairRows(wanted as never, table as never).pairs.map(({ standing }) => standing);
+  expect(found([toCompany], [creditNote, toConsumer])).toEqual([toConsumer]);
+  expect(found([toCompany, toConsumer], [toConsumer])).toEqual([undefined, toConsumer]);
+  expect(doublesOf([toCompany], [toCompany, creditNote, toConsumer])).toEqual([toConsumer]);
+  expect(doublesOf([toCompany], [toCompany, row('5', 200)])).toEqual([]);
 });

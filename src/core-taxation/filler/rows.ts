@@ -1,4 +1,6 @@
 import { numberOnReturn } from '../../exports/model10/invoice-number';
+import { CUSTOMS_PERMIT } from '../../exports/upload-sheets/codes';
+import { sanitizeSapInvoiceNo } from '../../exports/upload-sheets/texts';
 import type { Fields } from '../../shared/records';
 import { asText, cut } from '../../shared/text';
 import { numeric } from '../../tax-engine/cents';
@@ -25,6 +27,10 @@ export const NUMBER_NAMES = ['InvoiceNo', 'invoiceNo', 'invoiceNumber', 'interna
 
 /** The table takes each combination of document type, invoice number and commodity type once. */
 export function rowKey(row: Fields): string {
+  return keyParts(row).join('|');
+}
+
+export function keyParts(row: Fields): [type: string, number: string, commodity: string] {
   const code = (...names: string[]) => {
     const value = pickDefined(row, ...names);
     if (value === undefined) return ABSENT;
@@ -36,10 +42,11 @@ export function rowKey(row: Fields): string {
     code('DocTyp', 'docTyp', 'DOC_TYP_S', 'DOC_TYP_P', 'DOC_TYP'),
     number === undefined ? ABSENT : asText(number),
     code('CommTyp', 'commTyp', 'COMM_TYPE_S', 'COMM_TYPE_P', 'COMM_TYPE'),
-  ].join('|');
+  ];
 }
 
-const ABSENT = '\u0000';
+/** No real value: a row that lacks a part of its key is none of those entered. */
+export const ABSENT = '\u0000';
 
 export type Admission = { keep: true } | { keep: false; reason: 'DUPLICATE' };
 
@@ -54,7 +61,8 @@ export function admitRow(existing: Record<string, unknown>, row: Fields | Form10
 const LONGEST_SALES_NUMBER = 25;
 
 /** An invoice number as the screen takes it. */
-export function normalizeInvoiceNumber(raw: unknown, mode: Mode): string {
+export function normalizeInvoiceNumber(raw: unknown, mode: Mode, docTyp = ''): string {
+  if (mode === 'purchases' && docTyp === CUSTOMS_PERMIT) return sanitizeSapInvoiceNo(raw, true, docTyp);
   const number = numberOnReturn(asText(raw).trim(), mode === 'purchases');
   return mode === 'sales' ? cut(number, LONGEST_SALES_NUMBER) : number;
 }

@@ -1,7 +1,10 @@
 import { pause } from '../../shared/pause';
 
-const PATIENCE_MS = 3000;
+export const PATIENCE_MS = 3000;
 const LOOK_MS = 100;
+
+/** How long a portal that works slowly may take for one step that must not be repeated. */
+export const SLOW_MS = 60_000;
 
 /** Whether the screen has taken what was done to it. It often draws a moment later. */
 export async function isTaken(look: () => boolean, patienceMs = PATIENCE_MS): Promise<boolean> {
@@ -12,6 +15,15 @@ export async function isTaken(look: () => boolean, patienceMs = PATIENCE_MS): Pr
     await freshTask();
   }
   return true;
+}
+
+const QUIET_MS = 1000;
+
+/** Waits until what is looked at has stayed the same for a moment: a screen may still be loading it. */
+export async function settled(look: () => string): Promise<void> {
+  let seen = look();
+  const hasChanged = () => look() !== seen;
+  while (await isTaken(hasChanged, QUIET_MS)) seen = look();
 }
 
 /** In a tab that was long out of sight the browser delays timers that follow from timers by up to a minute. */

@@ -72,10 +72,17 @@ async function draftIn(tabId: number, isNewTab: boolean, request: Request): Prom
     if (request.saveDraft === false) return { ok: true, tabId, result };
 
     await noteStep('saving');
-    const draftSave = await callFiller(tabId, 'saveDraftAsync', {});
+    const { expected, salesResult, purchasesResult } = entered;
+    const watchMs = Math.max(salesResult?.slowestMs ?? 0, purchasesResult?.slowestMs ?? 0);
+    const draftSave = await callFiller(tabId, 'saveChecked', { expected, watchMs });
     return draftSave.saved
       ? { ok: true, tabId, result: { ...entered, draftSave } }
-      : { ok: false, tabId, result: { ...entered, ok: false, draftSave }, error: 'DRAFT_SAVE_FAILED' };
+      : {
+          ok: false,
+          tabId,
+          result: { ...entered, ok: false, draftSave },
+          error: draftSave.reason ?? 'DRAFT_SAVE_FAILED',
+        };
   } catch (failure) {
     // The page was left, and what it held unsaved with it. A save may have been under way.
     return { ok: false, tabId, error: failureText(failure), isSaveUnknown: entered !== null };

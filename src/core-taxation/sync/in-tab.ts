@@ -1,5 +1,5 @@
 import { callInTab } from '../../shared/in-tab';
-import type { DraftEntered, DraftOrder, Form10DraftSave } from '../filler/outcome';
+import type { DraftEntered, DraftOrder, Form10DraftSave, SaveOrder } from '../filler/outcome';
 import type { Batch, BatchOptions } from '../reader/collect-batch';
 import type { Collected, LiveOptions } from '../reader/collect-live';
 import type { DocumentRequest, PortalDocument } from '../reader/single-document';
@@ -14,7 +14,7 @@ interface ReaderCalls {
 /** And of the filler of the VAT return. */
 interface FillerCalls {
   enterDraft: { given: DraftOrder; answer: DraftEntered };
-  saveDraftAsync: { given: object; answer: Form10DraftSave };
+  saveChecked: { given: SaveOrder; answer: Form10DraftSave };
 }
 
 interface Script {

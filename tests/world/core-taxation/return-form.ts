@@ -5,6 +5,8 @@ import { drawReturnScreen, type ReturnRows, type Screen } from './return-screen'
 export class ReturnForm {
   screen: Screen = {
     drawsAfterMs: 0,
+    loadsAfterMs: 0,
+    repeats: [],
     drops: {},
     taxes: {},
     submitText: 'تقديم',

@@ -9,6 +9,10 @@ export interface ReturnRows {
 export interface Screen {
   /** How long it takes to draw what was done to it. */
   drawsAfterMs: number;
+  /** How long after it was opened it shows the rows that were saved before. */
+  loadsAfterMs: number;
+  /** Numbers of invoices whose rows it shows once more when it has saved them. */
+  repeats: string[];
   /** How often it silently drops an invoice of this number. */
   drops: Record<string, number>;
   /** The tax that it works out for an invoice of this number, whatever the invoice says. */
@@ -24,14 +28,21 @@ export interface Screen {
  * The screen of the VAT return with as much of its framework as others can see. Runs inside the page, so it
  * uses nothing from outside. Fields and choices only count once their change was told.
  */
-export function drawReturnScreen(screen: Screen, rows: ReturnRows, service: string): void {
+export function drawReturnScreen(screen: Screen, saved: ReturnRows, service: string): void {
   type Side = keyof ReturnRows;
   interface Item {
     getKey(): string;
     getText(): string;
   }
-  const { drawsAfterMs, drops, taxes, submitText, savesBy } = screen;
+  const { drawsAfterMs, loadsAfterMs, repeats, drops, taxes, submitText, savesBy } = screen;
   const later = (task: () => void) => (drawsAfterMs > 0 ? setTimeout(task, drawsAfterMs) : task());
+  const rows: ReturnRows = { sales: [], purchases: [] };
+  const load = () => {
+    rows.sales.push(...saved.sales);
+    rows.purchases.push(...saved.purchases);
+  };
+  if (loadsAfterMs > 0) setTimeout(load, loadsAfterMs);
+  else load();
   const controls: Record<string, object> = {};
   const typed: Record<string, string> = {};
   let nextId = screen.firstId;
@@ -173,6 +184,7 @@ export function drawReturnScreen(screen: Screen, rows: ReturnRows, service: stri
   button(document.body, '__xmlview2--idFormValidate', 'التحقق', () => undefined);
   button(document.body, '__xmlview2--idFormSave', 'حفظ المسودة', () => {
     const body = JSON.stringify(rows);
+    rows.sales.push(...rows.sales.filter(({ INVNUM }) => repeats.includes(String(INVNUM))));
     if (savesBy !== 'batch') return send('PUT', `${service}/FormBundles('DRAFT')`, body);
     return send(
       'POST',

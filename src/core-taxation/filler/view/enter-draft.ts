@@ -1,11 +1,13 @@
 import { failureText } from '../../../shared/text';
 import type { PortalPage } from '../../reader/page-runtime';
 import { whoseLogin } from '../../reader/whose-login';
-import type { DraftEntered, DraftOrder } from '../outcome';
+import type { Mode } from '../mappings';
+import type { DraftEntered, DraftOrder, Form10RunResult } from '../outcome';
 import { assertSafeAction } from '../safe-action';
-import { isTaken } from '../taken';
+import { isTaken, settled } from '../taken';
 import type { Form10RunOptions } from './run';
 import { runForm } from './run';
+import { keysNow } from './save-checked';
 import { hasTabNavigationControls } from './tabs';
 
 interface DraftPage extends PortalPage {
@@ -24,17 +26,25 @@ export async function enterDraft(order: DraftOrder): Promise<DraftEntered> {
     assertSafeAction('حفظ مسودة');
     const fault = await companyFault(page, order);
     if (fault) return nothingEntered(fault);
-    await isTaken(() => hasTabNavigationControls({}), order.formWaitMs);
-    const { salesRows, purchaseRows } = order;
-    const salesResult = salesRows.length > 0 ? await runForm('sales', {}, salesRows, OPTIONS) : null;
-    const purchasesResult =
-      purchaseRows.length > 0 ? await runForm('purchases', {}, purchaseRows, OPTIONS) : null;
+    if (order.formWaitMs > 0) {
+      await isTaken(() => hasTabNavigationControls({}), order.formWaitMs);
+      await settled(() => JSON.stringify(keysNow()));
+    }
+    const stood = keysNow();
+    const salesResult = await enter('sales', order.salesRows);
+    // Nothing will be saved, and the purchases might follow the sale that stays away.
+    const isStuck = salesResult?.validationIssues.some(({ reason }) => reason === 'ROW_UNSEEN');
+    const purchasesResult = isStuck ? null : await enter('purchases', order.purchaseRows);
     const failed = [salesResult, purchasesResult].filter((result) => result?.ok === false);
     const reason = failed.map((result) => result?.reason).find(Boolean) ?? 'VALIDATION_ISSUES';
     return {
       ok: failed.length === 0,
       ...(failed.length > 0 && { reason }),
       submitted: false,
+      expected: {
+        sales: [...stood.sales, ...(salesResult?.appeared ?? [])],
+        purchases: [...stood.purchases, ...(purchasesResult?.appeared ?? [])],
+      },
       salesResult,
       purchasesResult,
     };
@@ -43,8 +53,13 @@ export async function enterDraft(order: DraftOrder): Promise<DraftEntered> {
   }
 }
 
+async function enter(mode: Mode, rows: readonly unknown[]): Promise<Form10RunResult | null> {
+  return rows.length > 0 ? runForm(mode, {}, rows, OPTIONS) : null;
+}
+
 function nothingEntered(error: string): DraftEntered {
-  return { ok: false, error, submitted: false, salesResult: null, purchasesResult: null };
+  const expected = { sales: [], purchases: [] };
+  return { ok: false, error, submitted: false, expected, salesResult: null, purchasesResult: null };
 }
 
 /** One company's invoices must not get into another's return. */

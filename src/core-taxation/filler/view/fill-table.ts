@@ -1,24 +1,26 @@
-import { groupBy } from '../../../shared/group-by';
+import { fieldsOf } from '../../../shared/records';
 import type { Mode } from '../mappings';
-import type { FilledTable } from '../outcome';
+import type { FilledTable, ValidationIssue } from '../outcome';
+import { doublesOf, pairRows } from '../pair-rows';
 import type { Form10RowEntry } from '../row-entry';
 import { rowKey } from '../rows';
-import { isTaken } from '../taken';
+import { isTaken, PATIENCE_MS, SLOW_MS } from '../taken';
 import { type FieldOptions, formSide } from './form-side';
-import type { Form10PageContext } from './page';
+import { type Form10PageContext, type PageWindow, windowOf } from './page';
 import { checkSilentDrops, readBackFormRows } from './table-check';
 
 export interface TableOptions extends FieldOptions {
   /** Takes it for granted that the table holds what was entered. */
   skipReadBack?: boolean;
-  noRetryDrops?: boolean;
-  maxDropRetries?: number;
 }
 
-/** After so many rows in succession that the screen didn't take it takes none. */
-const MOST_REFUSED = 3;
+/** Rows that were typed in this page and never seen in a table, by side and key. They may still come. */
+type TypingPage = PageWindow & { __quorvaSapUnseenRows?: Set<string> };
 
-/** Enters rows until a side's table holds each of them once. What stands there already isn't entered again. */
+/**
+ * Enters what a side's table lacks, each row once: a slow screen may show it late, and would then hold it twice. The
+ * first row that stays away ends it.
+ */
 export async function fillTable(
   mode: Mode,
   context: Form10PageContext,
@@ -26,81 +28,66 @@ export async function fillTable(
   options: TableOptions,
 ): Promise<FilledTable> {
   const side = formSide(mode, context, options);
-  const filled: FilledTable['filled'] = [];
-  const repeated = new Set<string>();
-  const unreachable = new Map<string, string[]>();
   const table = () => (options.skipReadBack ? null : readBackFormRows(mode, context));
-  // Without a look at the table nobody knows what it took: no row may be entered twice then.
   const isReadable = table() !== null;
+  const page = windowOf(context) as TypingPage;
+  page.__quorvaSapUnseenRows ??= new Set();
+  const unseen = page.__quorvaSapUnseenRows;
+  const filled: FilledTable['filled'] = [];
+  const appeared: string[] = [];
+  const issues: ValidationIssue[] = [];
+  const unreachable = new Set<string>();
+  let slowestMs = 0;
+  let isOver = false;
 
-  /** False once the screen takes nothing any more. */
-  async function enter(missing: readonly Form10RowEntry[]): Promise<boolean> {
-    let refused = 0;
-    for (const entry of missing) {
-      const { key, combos } = entry;
+  for (const entry of isReadable ? missingIn(table() ?? [], entries) : entries) {
+    const { key, combos } = entry;
+    const stands = () => table()?.findLast((row) => rowKey(row) === key) !== undefined;
+    const typed = `${mode}|${key}`;
+    const start = Date.now();
+    if (!stands() && !unseen.has(typed)) {
       if (!(unreachable.size > 0 ? side.isReady() : await isTaken(side.isReady))) {
-        unreachable.set(key, side.missingControls());
+        unreachable.add(key);
+        const missingFields = side.missingControls();
+        issues.push({ key, field: 'controls', reason: 'CONTROLS_MISSING', missingFields });
         continue;
       }
-      if (filled.some((row) => row.key === key)) repeated.add(key);
+      unseen.add(typed);
       filled.push({ key, combos, fields: side.enter(entry) });
-      const stands = () => table()?.findLast((row) => rowKey(row) === key) !== undefined;
-      refused = !isReadable || (await isTaken(stands)) ? 0 : refused + 1;
-      if (refused === MOST_REFUSED) return false;
     }
-    return true;
-  }
-  const expected = () => entries.filter(({ key }) => !unreachable.has(key));
-  const missingNow = () => {
-    const standing = new Set(table()?.map(rowKey));
-    return expected().filter(({ key }) => !standing.has(key));
-  };
-
-  const maxRetries = isReadable && !options.noRetryDrops ? clamp(options.maxDropRetries ?? 2, 0, 5) : 0;
-  const recoveredKeys: string[] = [];
-  let attempts = 0;
-  let missing = isReadable ? missingNow() : entries;
-  let isGoingOn = await enter(missing);
-  missing = isReadable ? missingNow() : [];
-  while (isGoingOn && missing.length > 0 && attempts < maxRetries) {
-    attempts += 1;
-    const before = missing;
-    isGoingOn = await enter(before);
-    missing = missingNow();
-    recoveredKeys.push(...before.filter((entry) => !missing.includes(entry)).map(({ key }) => key));
+    // Nobody sees then what it took, and nothing of it is saved.
+    if (!isReadable) continue;
+    if (!(await isTaken(stands, SLOW_MS))) {
+      isOver = true;
+      issues.push({ key, field: 'table', reason: 'ROW_UNSEEN' });
+      break;
+    }
+    unseen.delete(typed);
+    appeared.push(key);
+    slowestMs = Math.max(slowestMs, Date.now() - start);
   }
 
-  const admitted = expected().map(({ canonicalRow }) => canonicalRow);
-  const check = () => checkSilentDrops(admitted, options.skipReadBack ? admitted : (table() ?? []));
-  await isTaken(() => check().mismatched.length === 0);
+  const admitted = entries.filter(({ key }) => !unreachable.has(key)).map(({ canonicalRow }) => canonicalRow);
+  const wanted = admitted.map(fieldsOf);
+  const check = () => checkSilentDrops(wanted, options.skipReadBack ? wanted : (table() ?? []));
+  await isTaken(() => check().mismatched.length === 0, Math.max(PATIENCE_MS, slowestMs));
   const dropCheck = check();
-  const standing = groupBy(table() ?? [], rowKey);
-  const doubled = [...repeated].filter((key) => (standing.get(key)?.length ?? 0) > 1);
-  return {
-    admitted,
-    filled,
-    issues: [
-      ...[...unreachable].map(([key, missingFields]) => ({
-        ...{ key, field: 'controls', reason: 'CONTROLS_MISSING' as const, missingFields },
-      })),
-      ...dropCheck.missing.map(({ key }) => ({
-        key,
-        field: 'table',
-        reason: 'SILENT_DROP_UNRESOLVED' as const,
-      })),
-      ...doubled.map((key) => ({ key, field: 'table', reason: 'ROW_DOUBLED' as const })),
-    ],
-    dropCheck,
-    dropRecovery: {
-      attempts,
-      maxRetries,
-      recovered: dropCheck.ok,
-      recoveredKeys,
-      stillMissing: dropCheck.missing.length,
-    },
-  };
+  const lost = isOver ? [] : dropCheck.missing.map(({ key }) => key);
+  const doubled = new Set(doublesOf(wanted, table() ?? []).map(rowKey));
+  issues.push(
+    ...lost.map((key) => ({ key, field: 'table', reason: 'SILENT_DROP_UNRESOLVED' as const })),
+    ...[...doubled].map((key) => ({ key, field: 'table', reason: 'ROW_DOUBLED' as const })),
+  );
+  const filedOtherwise = pairRows(wanted, table() ?? [])
+    .pairs.filter(({ wanted, standing }) => standing && rowKey(standing) !== rowKey(wanted))
+    .map(({ wanted }) => rowKey(wanted));
+  return { admitted, filled, appeared, filedOtherwise, issues, dropCheck, slowestMs };
 }
 
-function clamp(value: number, least: number, most: number): number {
-  return Math.min(Math.max(value, least), most);
+function missingIn(table: readonly object[], entries: readonly Form10RowEntry[]): Form10RowEntry[] {
+  const { pairs } = pairRows(
+    entries.map(({ canonicalRow }) => fieldsOf(canonicalRow)),
+    table.map(fieldsOf),
+  );
+  return entries.filter((_, place) => !pairs[place]?.standing);
 }

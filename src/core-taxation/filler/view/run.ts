@@ -90,11 +90,13 @@ function refusal(
     tabSwitch,
     submitted: false,
     admitted: [],
+    appeared: [],
+    filedOtherwise: [],
     skippedDuplicates: [],
     validationIssues: [{ key: '*', reason, detectedMode }],
     errorsHidden: false,
     dropCheck: { ok: false, expectedCount: 0, actualCount: 0, missing: [], mismatched: [] },
-    dropRecovery: { attempts: 0, maxRetries: 0, recovered: false, recoveredKeys: [], stillMissing: 0 },
+    slowestMs: 0,
     draftSave: null,
   };
 }

@@ -21,6 +21,7 @@ export { discoverIds } from './discover';
 export { enterDraft } from './enter-draft';
 export { errorCountHidden } from './error-count';
 export { fillDomInput, fillUi5Combo } from './page';
+export { saveChecked } from './save-checked';
 export { saveDraft, saveDraftAsync } from './save-draft';
 export { waitForFormBundleSave } from './save-observer';
 export { checkSilentDrops } from './table-check';

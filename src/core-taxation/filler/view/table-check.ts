@@ -1,7 +1,7 @@
-import { groupBy } from '../../../shared/group-by';
 import { type Fields, fieldsOf, figureOf, isFields, listOf } from '../../../shared/records';
 import { type Mode, SAP_MAPPINGS } from '../mappings';
 import type { Difference, Form10DropCheck } from '../outcome';
+import { pairRows } from '../pair-rows';
 import { pickDefined, rowKey } from '../rows';
 import { controlOf, type Form10PageContext, getUi5Core } from './page';
 
@@ -39,12 +39,13 @@ export function checkSilentDrops(
   expectedRows: readonly unknown[],
   readBackRows: readonly unknown[],
 ): Form10DropCheck {
-  const standing = groupBy(readBackRows.filter(isFields), rowKey);
   const missing: Form10DropCheck['missing'] = [];
   const mismatched: Form10DropCheck['mismatched'] = [];
-  for (const expected of expectedRows.map(fieldsOf)) {
+  for (const { wanted: expected, standing: actual } of pairRows(
+    expectedRows.map(fieldsOf),
+    readBackRows.filter(isFields),
+  ).pairs) {
     const key = rowKey(expected);
-    const actual = standing.get(key)?.shift();
     if (!actual) {
       missing.push({ key, expected, reason: 'MISSING_ROW' });
       continue;

@@ -2,7 +2,7 @@ import { isFields } from '../../../shared/records';
 import type { Mode } from '../mappings';
 import type { Form10Discovery, Form10TabSwitch } from '../outcome';
 import { assertSafeAction } from '../safe-action';
-import { isTaken } from '../taken';
+import { isTaken, SLOW_MS } from '../taken';
 import { discoverIds, textOf } from './discover';
 import { type Control, documentOf, type Form10PageContext, getUi5Core, safeClickTarget } from './page';
 
@@ -31,7 +31,7 @@ export async function switchFormTab(mode: Mode, context: Form10PageContext = {})
     discovered = discoverIds(context);
     const { detectedMode, selectedTab } = discovered;
     return [mode, 'unknown'].includes(detectedMode) && (selectedTab === '?' || selectedTab.includes(label));
-  });
+  }, SLOW_MS);
   const { detectedMode, selectedTab } = discovered;
   return isThere
     ? { ok: true, switched: true, mode, ...opened, selectedTab, discovered }
