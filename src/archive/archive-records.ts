@@ -1,6 +1,7 @@
 import { companyRecord } from '../shared/storage';
 import { digitsOf } from '../shared/typed-figure';
 import type { LedgerDocument } from '../tax-engine/ledger-document';
+import type { MonthReadings } from './month-readings';
 
 /** What the last sync met, without personal data. */
 export interface ArchiveDiagnostics {
@@ -24,6 +25,7 @@ export interface ArchiveHead {
   fromDate?: string;
   toDate?: string;
   lastDiag?: ArchiveDiagnostics;
+  readings?: MonthReadings;
   /** 0 for an archive that was never written. */
   syncedAt: number;
 }

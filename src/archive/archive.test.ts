@@ -99,6 +99,7 @@ test('keeps the documents out of the record that every page watches', async () =
       count: 2,
       statusSchemaVersion: 2,
       syncedAt: expect.any(Number),
+      readings: {},
     },
   });
   const { docs } = await loadArchive(OWNER);
@@ -124,6 +125,7 @@ test('takes in the documents of an older record, and leaves a month when the dat
   expect(fake.storage.local.records.quorvalen_archive_123456789).toEqual({
     taxRin: OWNER,
     syncedAt: 5,
+    readings: {},
     statusSchemaVersion: 0,
     count: 2,
   });

@@ -9,6 +9,7 @@ import {
 } from './archive-records';
 import { DocumentIndex, type MergeCounts } from './merge/document-index';
 import { uuidOf } from './merge/document-keys';
+import { latestReadings } from './month-readings';
 import { type Contents, EMPTY, sumOf, type Totals } from './stored/contents';
 import { monthsHolding, readMonths, writeMonths } from './stored/months';
 
@@ -87,6 +88,7 @@ export async function openArchive(taxRin: unknown): Promise<OpenArchive> {
         ...head,
         syncedAt: Date.now(),
         ...changes,
+        readings: latestReadings(head.readings, changes.readings),
         statusSchemaVersion: Math.max(head.statusSchemaVersion ?? 0, changes.statusSchemaVersion ?? 0),
         count: totals.count,
       };

@@ -10,6 +10,7 @@ import { hydrate } from './sync/hydrate';
 import type { ArchiveSyncOptions, SyncProgress } from './sync/options';
 import { readDocuments } from './sync/read-documents';
 import { type ReadList, readWhole } from './sync/read-list';
+import { RECEIPT_PAGES, type ReceiptSource, readReceipts } from './sync/read-receipts';
 import { countMerge, newRun } from './sync/run';
 
 /** What the portal answered for a month; a question counts only when every page of its answer came. */
@@ -43,6 +44,7 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
   const given = (options.monthKey ?? '').slice(0, 7);
   const monthKey = isMonthKey(given) ? given : shiftYmFrom(new Date(), 0);
   const owner = archiveOwner(options.taxRin);
+  const startedAt = Date.now();
   const range = rangeOf(monthWindow(monthKey));
   const archive = await openArchive(owner);
   const run = newRun(options, owner, archive);
@@ -66,26 +68,33 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
     };
   }
   const [sent, received] = [await askAll('Sent'), await askAll('Received')];
+  const latest: ReceiptSource = { latest: null };
+  const receipts = take(
+    await readWhole(range, RECEIPT_PAGES, (days, mostPages) =>
+      readReceipts(run, latest, days, mostPages, UNSEEN),
+    ),
+  );
+  const gates = {
+    sent: sent.issued && receipts,
+    received: received.issued,
+    submissionDate: sent.submitted && received.submitted,
+    cairoWindow: sent.newest && received.newest,
+  };
+  const isWhole = Object.values(gates).every(Boolean);
 
   await archive.read([monthKey]);
   countMerge(run, await archive.merge([...found.values()]));
   const lacksLines = (doc: LedgerDocument) => !doc.hydrated || !doc.lines?.length;
   const isMeant = (doc: LedgerDocument) => found.has(uuidOf(doc)) && lacksLines(doc);
   const unfinishedCount = await hydrate(run, isMeant, { start: 0, span: 100, label: '' });
-  await archive.save();
+  await archive.save(() => ({ readings: { [monthKey]: isWhole ? startedAt : 0 } }));
   const docs = archive.documents.docs.filter((doc) => doc.monthKey === monthKey);
   const valid = docs.filter(({ status }) => status === 'valid');
-  const gates = {
-    sent: sent.issued,
-    received: received.issued,
-    submissionDate: sent.submitted && received.submitted,
-    cairoWindow: sent.newest && received.newest,
-  };
   const { addedCount, updatedCount, duplicateSkippedCount } = run.counts;
   return {
     ok: true,
     monthKey,
-    complete: unfinishedCount === 0 && Object.values(gates).every(Boolean),
+    complete: unfinishedCount === 0 && isWhole,
     gates,
     sentCount: valid.filter(({ direction }) => direction === 'sale').length,
     receivedCount: valid.filter(({ direction }) => direction === 'purchase').length,

@@ -1,3 +1,4 @@
+import { openVatMonths } from '../accounting/open-vat-months';
 import { noteCutOffSync } from '../archive/job/resume';
 import { registerArchiveSchedule } from '../archive/job/schedule';
 import { archiveMessages } from '../archive/message-handlers';
@@ -95,7 +96,7 @@ registerCore(messages);
 registerExtensionUpdate();
 registerPinEntryPort();
 registerSupportNotices();
-registerArchiveSchedule();
+registerArchiveSchedule(openVatMonths);
 quietly(async () => {
   await noteCutOffActivity();
   await noteCutOffSync();

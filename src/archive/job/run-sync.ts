@@ -4,6 +4,7 @@ import { textOf } from '../../shared/records';
 import type { ArchiveSyncReply } from '../messages';
 import { repairArchiveStatuses } from '../repair-statuses';
 import { type ArchiveSyncResult, syncRange } from '../sync/sync-range';
+import { earlierMonths, type OpenReturns } from './earlier-months';
 import { maintenanceNotice } from './maintenance';
 import { type PortalTab, portalTab, withOwnership } from './portal-tab';
 import { setArchiveSyncProgress } from './progress';
@@ -19,11 +20,13 @@ export const isArchiveSyncRunning = (): boolean => inFlight;
 
 /**
  * Copies a range of months from the portal into the archive; one sync at a time. One that the owner did
- * not ask for just now puts no login page in front of him.
+ * not ask for just now puts no login page in front of him. With `openReturns` it also reads earlier months that
+ * still matter to whoever is logged in.
  */
 export async function runPortalArchiveSync(
   message: Incoming<'portal-archive-sync'>,
   isAsked = message.autoSilent !== true,
+  openReturns?: OpenReturns,
 ): Promise<ArchiveSyncReply> {
   const notice = await maintenanceNotice();
   if (notice !== null) {
@@ -33,7 +36,7 @@ export async function runPortalArchiveSync(
   if (inFlight) return { ok: true, alreadyRunning: true };
   inFlight = true;
   isCancelled = false;
-  const request = requestOf(message);
+  const request = { ...requestOf(message), openReturns };
   try {
     return await sync(request, isAsked ? true : 'unseen');
   } catch (failure) {
@@ -66,6 +69,7 @@ interface Request {
   hydrateAll: boolean;
   repairStatuses: boolean;
   isSilent: boolean;
+  openReturns?: OpenReturns;
 }
 
 function requestOf(message: Incoming<'portal-archive-sync'>): Request {
@@ -117,7 +121,7 @@ async function sync(request: Request, mayOpen: true | 'unseen'): Promise<Archive
 }
 
 async function runEngine(request: Request, tab: PortalTab, startedAt: number): Promise<ArchiveSyncResult> {
-  const { range, hydrateOnly, hydrateAll, repairStatuses, isSilent } = request;
+  const { range, hydrateOnly, hydrateAll, repairStatuses, isSilent, openReturns } = request;
   const taxRin = tab.taxRin || request.taxRin;
   const scope = { ...range, taxRin };
   // A sync that runs by itself must not take the place of a long one that the owner began.
@@ -129,6 +133,7 @@ async function runEngine(request: Request, tab: PortalTab, startedAt: number): P
   const engine = repairStatuses ? repairArchiveStatuses : syncRange;
   const result = await engine({
     ...{ ...scope, hydrateOnly, hydrateAll, completedMonths: done },
+    earlierMonths: openReturns && (await earlierMonths(taxRin, openReturns)),
     fetchPortal: tab.fetchPortal,
     onMonthDone: (_month, completed) => saveJob('running', completed),
     onSessionExpired: tab.renew,

@@ -6,6 +6,7 @@ import { quietly } from '../../shared/quietly';
 import { changeRecord, storedRecord } from '../../shared/storage';
 import { shiftYmFrom } from '../../tax-engine/periods';
 import { type ArchiveAutoSyncConfig, KEY_ARCHIVE_AUTO_CFG } from '../records';
+import type { OpenReturns } from './earlier-months';
 import { isArchiveSyncRunning, runPortalArchiveSync } from './run-sync';
 import { isPartial } from './sync-outcome';
 
@@ -17,9 +18,9 @@ const ON: ArchiveAutoSyncConfig = {
   ...{ lastAutoSyncAt: 0, nextAutoSyncAt: 0, lastAutoStatus: '' },
 };
 
-/** Reads the present month by itself, as often as the owner chose. */
-export function registerArchiveSchedule(): void {
-  onAlarm(ARCHIVE_AUTO_ALARM, runSilentAutoArchiveSync);
+/** Reads the present month by itself, as often as the owner chose, and once a day those whose returns are open. */
+export function registerArchiveSchedule(openReturns: OpenReturns): void {
+  onAlarm(ARCHIVE_AUTO_ALARM, () => runSilentAutoArchiveSync(openReturns));
   quietly(ensureArchiveAutoAlarm);
 }
 
@@ -58,17 +59,14 @@ async function ensureArchiveAutoAlarm(): Promise<void> {
   else await platform.alarms.clear(ARCHIVE_AUTO_ALARM);
 }
 
-async function runSilentAutoArchiveSync(): Promise<void> {
+async function runSilentAutoArchiveSync(openReturns: OpenReturns): Promise<void> {
   if (isArchiveSyncRunning()) return;
   const { enabled, intervalMinutes } = (await storedRecord(KEY_ARCHIVE_AUTO_CFG)) ?? ON;
   if (enabled === false || !(intervalMinutes > 0)) return;
   const month = shiftYmFrom(new Date(), 0);
-  const answer = await runPortalArchiveSync({
-    taxRin: (await storedRecord(KEY_ACTIVE_COMPANY)) ?? '',
-    fromDate: month,
-    toDate: month,
-    autoSilent: true,
-  });
+  const taxRin = (await storedRecord(KEY_ACTIVE_COMPANY)) ?? '';
+  const request = { taxRin, fromDate: month, toDate: month, autoSilent: true };
+  const answer = await runPortalArchiveSync(request, false, openReturns);
   const lastAutoStatus = statusOf(answer);
   // The owner may have changed the schedule meanwhile: only what this sync knows is written.
   await changeRecord(KEY_ARCHIVE_AUTO_CFG, (stored = ON) => ({

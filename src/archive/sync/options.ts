@@ -28,6 +28,8 @@ export interface ArchiveSyncOptions {
   /** Texts that begin with YYYY-MM. */
   fromDate?: string;
   toDate?: string;
+  /** Months (YYYY-MM) before these that are read as well. */
+  earlierMonths?: readonly string[];
   now?: Date;
   clampToToday?: boolean;
   /** Reads no lists, and only fetches full documents that are missing. */

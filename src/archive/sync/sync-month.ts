@@ -23,6 +23,7 @@ export interface MonthPlace {
  */
 export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: ReceiptSource): Promise<boolean> {
   const { window, index, months } = place;
+  const startedAt = Date.now();
   const range = rangeOf(window);
   const readSide = (direction: 'Sent' | 'Received') =>
     readWhole(range, run.pace.maxPages, (days, mostPages) =>
@@ -52,14 +53,15 @@ export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: Recei
       span: Math.max(1, Math.round(76 / months)),
       label: `استكمال تفاصيل شهر ${window.monthKey}: `,
     });
-    try {
-      await run.archive.save();
-    } catch {
-      // Not on the disk, so not done. The last save of the run tries again, and tells whether it could.
-      return false;
-    }
   }
-  return goesOn(run) && sent.isComplete && received.isComplete && slips.isComplete;
+  const isWhole = goesOn(run) && sent.isComplete && received.isComplete && slips.isComplete;
+  try {
+    await run.archive.save(() => ({ readings: { [window.monthKey]: isWhole ? startedAt : 0 } }));
+  } catch {
+    // Not on the disk, so not done. The last save of the run tries again, and tells whether it could.
+    return false;
+  }
+  return isWhole;
 }
 
 function monthFields({ window, index, months }: MonthPlace) {

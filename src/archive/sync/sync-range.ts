@@ -3,7 +3,7 @@ import { openArchive } from '../archive';
 import { STATUS_SCHEMA_VERSION } from '../archive-records';
 import { docNeedsHydration } from '../document-gaps';
 import type { Breakdown } from '../merge/merge-docs';
-import { buildMonthWindows, type MonthWindow } from '../month-windows';
+import { buildMonthWindows, type MonthWindow, monthWindow } from '../month-windows';
 import type { Totals } from '../stored/contents';
 import { hydrate } from './hydrate';
 import type { ArchiveSyncOptions } from './options';
@@ -51,7 +51,10 @@ export interface ArchiveSyncResult extends SyncCounts {
  */
 export async function syncRange(options: ArchiveSyncOptions): Promise<ArchiveSyncResult> {
   const taxRin = digitsOf(options.taxRin);
-  const windows = buildMonthWindows(options.fromDate, options.toDate, options);
+  const windows = [
+    ...buildMonthWindows(options.fromDate, options.toDate, options),
+    ...(options.earlierMonths ?? []).map((month) => monthWindow(month)),
+  ];
   const archive = await openArchive(taxRin);
   const wasEmpty = Object.keys(archive.contents().months).length === 0;
   const run = newRun(options, taxRin, archive);

@@ -47,7 +47,7 @@ export const settings: CreateTab = (work) => {
           'acc-autosync-interval',
           'تردد المزامنة التلقائية للمبيعات والمشتريات مع بوابة الضرائب',
           scheduleSelect('acc-autosync-interval', INTERVALS),
-          html`<span id="acc-autosync-status-line">${scheduleLine()} — تسحب الشهر الحالي بهدوء بدون مقاطعة.</span>`,
+          html`<span id="acc-autosync-status-line">${scheduleLine()} — تسحب الشهر الحالي بهدوء بدون مقاطعة، ومرة كل يوم الشهور التي لم يُقدَّم إقرارها بعد.</span>`,
         )}
         ${setting(
           'acc-vat-freq-select',

@@ -10,7 +10,7 @@ export interface ArchivedDocument {
   /** In piastres. */
   net: number;
   vat: number;
-  status: 'Valid' | 'Cancelled' | 'Invalid';
+  status: 'Submitted' | 'Valid' | 'Invalid' | 'Rejected' | 'Cancelled';
   /** The list shows no amounts of it; only the document itself does. */
   isBare: boolean;
 }

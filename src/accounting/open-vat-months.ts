@@ -1,0 +1,22 @@
+import { companyRecord } from '../shared/storage';
+import { filingId, filingOf } from '../tax-engine/filings/filing-records';
+import { enumerateMonths, quarterOfDate, shiftYmFrom, shiftYmStr } from '../tax-engine/periods';
+import { prefsOf } from './preferences';
+import { BOOKS } from './records';
+
+/**
+ * The months of the VAT periods that are over, until their return is filed or a month overdue: it is due in the
+ * month after its period, so that only the two months before this one can end such a period.
+ */
+export async function openVatMonths(taxNumber: string, now = new Date()): Promise<string[]> {
+  const filings = await companyRecord(BOOKS.filings, taxNumber).read();
+  const prefs = prefsOf(await companyRecord(BOOKS.prefs, taxNumber).read());
+  const isQuarterly = prefs.vatFrequency === 'quarterly';
+  return [-1, -2].flatMap((months) => {
+    const last = shiftYmFrom(now, months);
+    if (isQuarterly && Number(last.slice(5)) % 3) return [];
+    const period = isQuarterly ? quarterOfDate(last) : last;
+    if (filingOf(filings, filingId('vat10', period)).filed) return [];
+    return enumerateMonths(shiftYmStr(last, isQuarterly ? -2 : 0), last).map(({ key }) => key);
+  });
+}
