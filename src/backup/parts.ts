@@ -30,7 +30,8 @@ export const PARTS: readonly BackupPart[] = [
   receiptChainsPart,
   ...WORKER_PARTS.map(putBackByWorker),
   queueTablePart,
-  growingMaps([KEY_Q_AUTO, KEY_Q_REASONED, KEY_Q_SKIPPED], { isIncidental }),
+  growingMaps([KEY_Q_REASONED, KEY_Q_SKIPPED], { isIncidental }),
+  ownRecords([KEY_Q_AUTO], { isIncidental, grows: true }),
   ownRecords([
     KEY_LOCAL_SETTINGS,
     KEY_CONNECTOR_RULES,

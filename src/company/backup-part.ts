@@ -5,11 +5,15 @@ import { belongsTo } from './company';
 import { linkedCompany } from './linked-company';
 import { changeOwnRecord, settingsOwner } from './own-records';
 
-/** What each company has for itself. */
-export function ownRecords(covered: readonly StorageKey[]): BackupPart {
+/** What each company has for itself. Of a map that `grows`, what is here already stays as it is. */
+export function ownRecords(
+  covered: readonly StorageKey[],
+  { grows = false, ...marks }: Pick<BackupPart, 'isIncidental'> & { grows?: boolean } = {},
+): BackupPart {
   return {
     covers: (key) => covered.some((name) => name === nameOf(key)),
     isOwn: true,
+    ...marks,
     async take(stored) {
       const company = await linkedCompany();
       const owner = await settingsOwner();
@@ -23,7 +27,8 @@ export function ownRecords(covered: readonly StorageKey[]): BackupPart {
       for (const [key, record] of Object.entries(records)) {
         const id = idOf(key);
         const company = id ? { id, formerId: id } : undefined;
-        await changeOwnRecord(nameOf(key) as StorageKey, () => record as never, company);
+        const change = (stored: unknown) => (grows ? Object.assign({}, record, stored) : record);
+        await changeOwnRecord(nameOf(key) as StorageKey, change as () => never, company);
       }
     },
   };

@@ -2,7 +2,7 @@ import '../../tests/fakes/locks';
 import { beforeEach, expect, test } from 'vitest';
 import { type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
 import { KEY_ACCOUNT } from '../core/account/account-record';
-import { KEY_CONNECTOR_RULES } from '../queue/records';
+import { KEY_CONNECTOR_RULES, KEY_Q_AUTO } from '../queue/records';
 import { usePlatform } from '../shared/platform';
 import { ownRecords } from './backup-part';
 import { changeOwnRecord, claimSettings, ownRecord } from './own-records';
@@ -46,4 +46,13 @@ test('a backup brings each company its own back, also on a device that another o
   await link(NILE);
   await part.putBack(snapshot, true);
   expect([await rulesOf(), await rulesOf(DELTA)]).toEqual([OTHERS, RULES]);
+});
+
+test('a map that grows gets back what it lacks, and loses nothing', async () => {
+  const part = ownRecords([KEY_Q_AUTO], { grows: true });
+  await link(DELTA);
+  await changeOwnRecord(KEY_Q_AUTO, () => ({ new: 2, both: 2 }));
+  await part.putBack({ [KEY_Q_AUTO]: { old: 1, both: 1 }, [`${KEY_Q_AUTO}@13`]: { theirs: 1 } }, true);
+  expect(await ownRecord(KEY_Q_AUTO)).toEqual({ old: 1, both: 2, new: 2 });
+  expect(await ownRecord(KEY_Q_AUTO, NILE)).toEqual({ theirs: 1 });
 });

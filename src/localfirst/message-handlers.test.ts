@@ -383,6 +383,17 @@ test('in the automatic mode the owner’s rule approves a shop’s invoices, and
   expect(await statuses()).toEqual(['approved', 'review', 'review']);
   await adapter().reject('woo:1');
   expect(await statuses()).toEqual(['rejected', 'review', 'review']);
+
+  // The next company's shop counts its orders from 1, too.
+  const nile = { ...OWNER, email: 'owner@nile.example', company_id: '13' };
+  platform.storage.local.records[KEY_ACCOUNT] = nile;
+  await syncCustomerLocalRuntime(nile);
+  platform.storage.local.records[KEY_MODE] = 'auto';
+  await ask('local-pos-rules-set', { source: 'woocommerce', rule: { auto_approve: true } });
+  const next = ensureLocalAdapterForAccount(nile);
+  await next.put(ready('1', 'woo'));
+  await qSync();
+  expect(next.item('woo:1')).toMatchObject({ status: 'approved' });
 });
 
 test('an invoice waits for as long as the tax authority has not approved its code', async () => {

@@ -146,7 +146,7 @@ export const KEY_MODE = 'quorvalen_mode';
 export const KEY_Q_CURSOR = 'quorvalen_q_cursor';
 /** Ids of the invoices that a notice has told of, oldest first. */
 export const KEY_Q_NOTIFIED = 'quorvalen_q_notified';
-/** By item id, when the item was approved by itself; it never is again. */
+/** Each company's own: by item id, when the item was approved by itself; it never is again. */
 export const KEY_Q_AUTO = 'quorvalen_q_autoapproved';
 /** By item id, the version that tried the item again by itself. */
 export const KEY_Q_RETRIED = 'quorvalen_q_autoretried';

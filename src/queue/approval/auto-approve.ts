@@ -1,5 +1,4 @@
-import { ownRecord } from '../../company/own-records';
-import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import { changeOwnRecord, ownRecord } from '../../company/own-records';
 import type { InvoiceQueue } from '../invoice-queue';
 import { queueItems } from '../items-store';
 import { KEY_CONNECTOR_RULES, KEY_Q_AUTO, type QueueItem } from '../records';
@@ -12,7 +11,7 @@ import { autoApprovable } from './sources';
  * be approved anew, which would go round in circles. Gives how many.
  */
 export async function qAutoApprove(queue: InvoiceQueue, gate: SignerGate): Promise<number> {
-  const marks = await storedRecord(KEY_Q_AUTO);
+  const marks = await ownRecord(KEY_Q_AUTO, queue.company);
   const rules = await ownRecord(KEY_CONNECTOR_RULES, queue.company);
   const tried = new Map(Object.entries(marks ?? {}));
   const isNew = (item: QueueItem) => item.status === 'queued_review' || item.legacy === true;
@@ -21,7 +20,7 @@ export async function qAutoApprove(queue: InvoiceQueue, gate: SignerGate): Promi
     .map(({ id }) => id);
   if (ids.length === 0 || (await gate.holds())) return 0;
   // Before the call: the worker may end in it.
-  await storageSet(localArea(), { [KEY_Q_AUTO]: withMarks(marks, ids, Date.now()) });
+  await changeOwnRecord(KEY_Q_AUTO, (stored) => withMarks(stored, ids, Date.now()), queue.company);
   const { done = 0 } = await queue.decide('approve', ids);
   return done;
 }
