@@ -41,6 +41,13 @@ test('a verdict tells its steps; what stopped the run itself is no reason of the
     ['Taxpayer Validator: Buyer registration is closed', 'inv-edit-bid'],
     ['Code Validator: Item code EG-1 is unknown', 'inv-edit-code-0'],
   ]);
+  const together =
+    'Item Code Validator: Item code EG-1 is unknown | Quantity must not be 0 | The buyer has no name';
+  expect(reasons({ status: 'invalid', error_text: together, document: lines(1) })).toEqual([
+    ['Item Code Validator: Item code EG-1 is unknown', 'inv-edit-code-0'],
+    ['Item Code Validator: Quantity must not be 0', 'inv-edit-quantity-0'],
+    ['Item Code Validator: The buyer has no name', 'inv-edit-bname'],
+  ]);
   expect(reasons({ error_text: 'VERIFY_FAILED: TOTALS' })).toEqual([]);
   expect(reasons({ status: 'approved', error_text })).toEqual([]);
 });

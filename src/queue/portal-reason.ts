@@ -37,7 +37,7 @@ export function portalReasons(item: QueueItem): PortalReason[] {
     const shown = reason.trim();
     if (!shown || seen.has(shown)) return [];
     seen.add(shown);
-    return { text: shown, field: fieldOf(`${path} ${shown}`, lines) };
+    return { text: shown, field: fieldOf(path, lines) || fieldOf(`${path} ${shown}`, lines) };
   });
 }
 
@@ -55,13 +55,20 @@ export function needsNewNumber(item: QueueItem): boolean {
 
 interface Found {
   text: string;
+  /** Names the field more surely than the text as a whole. */
   path: string;
 }
 
 /** What the run wrote of a verdict: steps one after another, each with its name and its faults. */
 function stepReasons({ status }: QueueItem, text: string): Found[] {
   // Otherwise the text is the run's own word of what stopped the entry.
-  return status === 'invalid' ? text.split(' ; ').map((step) => ({ text: step, path: '' })) : [];
+  return status === 'invalid' ? text.split(' ; ').flatMap(stepFaults) : [];
+}
+
+/** "Code Validator: No such code | Not active" */
+function stepFaults(step: string): Found[] {
+  const [, name = '', told = ''] = /^([^:|]*: )?(.*)$/s.exec(step) ?? [];
+  return told.split(' | ').map((fault) => ({ text: name + fault, path: fault }));
 }
 
 function answerReasons(answer: string): Found[] {
