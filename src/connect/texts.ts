@@ -1,5 +1,6 @@
 import { problemText } from '../queue/problem-texts';
-import { fieldsOf } from '../shared/records';
+import { moneyText } from '../shared/money-text';
+import { fieldsOf, numberOf } from '../shared/records';
 import { asText } from '../shared/text';
 import type { Tone } from '../shared/tone';
 
@@ -43,9 +44,18 @@ export function invoiceStatus(status: unknown): { text: string; tone: Tone } {
 
 /** A fault in an uploaded file with its place. */
 export function rowProblemText(problem: unknown): string {
-  const { row, column, code } = fieldsOf(problem);
+  const { row, column } = fieldsOf(problem);
   const place = asText(column) ? ` · عمود ${asText(column)}` : '';
-  return `صف ${asText(row) || '?'}${place}: ${problemText(code)}`;
+  return `صف ${asText(row) || '?'}${place}: ${faultText(problem)}`;
+}
+
+/** What is wrong, with both amounts where the file gives another than its rows. */
+export function faultText(problem: unknown): string {
+  const { code, in_file, read } = fieldsOf(problem);
+  const [given, found] = [numberOf(in_file), numberOf(read)];
+  const amounts =
+    given === null || found === null ? '' : ` (في الملف ${moneyText(given)}، وسطورها ${moneyText(found)})`;
+  return `${problemText(code)}${amounts}`;
 }
 
 /** Enough of a secret to know it by. */

@@ -2,6 +2,11 @@ import { numberOf } from '../shared/records';
 import { asText } from '../shared/text';
 import { type DocumentSpec, documentFromSpec } from './document-from-spec';
 
+/** How far apart two sums of the same lines may lie: sources round each line's net and tax to piastres. */
+export function roundingOf(lines: number): number {
+  return 0.011 * lines;
+}
+
 /**
  * A document that comes to another amount than the source's own total must not be approved: something
  * that changes the amount (a gift card, a rounding, a tax withheld) stands outside the lines.
@@ -9,8 +14,7 @@ import { type DocumentSpec, documentFromSpec } from './document-from-spec';
 export function totalProblem(document: DocumentSpec, ownTotal: unknown): string {
   const total = numberOf(ownTotal) ?? Number(asText(ownTotal) || Number.NaN);
   if (!Number.isFinite(total)) return '';
-  // The source rounds each line's net and tax to piastres.
-  const tolerance = 0.011 * (document.lines?.length ?? 0);
+  const tolerance = roundingOf(document.lines?.length ?? 0);
   try {
     const { totalAmount } = documentFromSpec(document);
     return Math.abs(totalAmount - Math.abs(total)) > tolerance ? 'TOTALS_DO_NOT_ADD_UP' : '';

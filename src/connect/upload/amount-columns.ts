@@ -7,7 +7,8 @@ import { headerWords } from './header-words';
 export interface AmountMeaning {
   /** Of the whole line, all pieces together. */
   ofLine: boolean;
-  withTax: boolean;
+  /** Null where the header leaves it open. */
+  tax: 'with' | 'without' | null;
   /** Percent instead of pounds. */
   isRate: boolean;
   /** Of each piece. */
@@ -16,7 +17,7 @@ export interface AmountMeaning {
   afterDiscount: boolean;
 }
 
-const WITHOUT_TAX = /غير شامل|بدون|قبل|excl|before|without|\bnet\b/i;
+const WITHOUT_TAX = /غير شامل|بدون|قبل(?! (?:ال)?خصم)|excl|before(?! disc)|without/i;
 const WITH_TAX = /شامل|بعد (?:ال)?(?:ضريب|قيم)|incl|gross|(?:after|with)[ _](?:tax|vat)/i;
 const LINE_WORDS = [
   'amount',
@@ -42,7 +43,7 @@ export function amountMeaning(header: string, hasQuantity: boolean): AmountMeani
   const isTotal = has(LINE_WORDS) || (has(NET_WORDS) && !has(PRICE_WORDS));
   return {
     ofLine: hasQuantity && isTotal && !has(UNIT_WORDS),
-    withTax: WITH_TAX.test(header) && !WITHOUT_TAX.test(header),
+    tax: WITHOUT_TAX.test(header) ? 'without' : WITH_TAX.test(header) ? 'with' : null,
     isRate: RATE.test(header),
     ofPiece: has(UNIT_WORDS),
     afterDiscount: AFTER_DISCOUNT.test(header),

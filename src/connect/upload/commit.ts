@@ -50,9 +50,13 @@ export async function localUploadCommit(
 }
 
 function mappingOf(given: unknown): UploadMapping {
-  const { fields, vat_default } = fieldsOf(given);
+  const { fields, vat_default, price_tax } = fieldsOf(given);
   const named = Object.entries(fieldsOf(fields)).filter(([, header]) => typeof header === 'string');
-  return { fields: Object.fromEntries(named) as UploadMapping['fields'], vat_default: vat_default === true };
+  return {
+    fields: Object.fromEntries(named) as UploadMapping['fields'],
+    vat_default: vat_default === true,
+    ...((price_tax === 'with' || price_tax === 'without') && { price_tax }),
+  };
 }
 
 /** What the queue made of an invoice that could be read. */

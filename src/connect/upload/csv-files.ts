@@ -1,6 +1,6 @@
-import { problemText } from '../../queue/problem-texts';
 import { buildCsvFromRows } from '../../shared/csv';
 import { fieldsOf, listOf } from '../../shared/records';
+import { faultText } from '../texts';
 
 /** The files that the upload tab hands out; each line has its end. */
 function csv(rows: readonly (readonly unknown[])[]): string {
@@ -26,7 +26,7 @@ export function problemsCsv(invoices: unknown): string {
     .flatMap(({ number, row_problems }) =>
       listOf(row_problems)
         .map(fieldsOf)
-        .map(({ row, column, code }) => [number, row, column, code, problemText(code)]),
+        .map((problem) => [number, problem.row, problem.column, problem.code, faultText(problem)]),
     );
   return csv([['invoice', 'row', 'column', 'code', 'message'], ...rows]);
 }

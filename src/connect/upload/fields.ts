@@ -89,8 +89,8 @@ export function autoDetectUploadFields(headers: readonly string[]): Partial<Reco
     for (const header of headers) {
       const field = fieldOf(header);
       if (!field || found[field] || Object.values(found).includes(header)) continue;
-      const { ofLine, withTax } = amountMeaning(header, hasQuantity);
-      if (field !== 'unit_price' || !(ofLine || withTax)) found[field] = header;
+      const { ofLine, tax } = amountMeaning(header, hasQuantity);
+      if (field !== 'unit_price' || !(ofLine || tax === 'with')) found[field] = header;
     }
   return found;
 }

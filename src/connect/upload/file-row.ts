@@ -32,7 +32,7 @@ export interface FileRow {
 /** Marks of direction, which Arabic sheets hold among the digits. */
 const INVISIBLE = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 /** A formula that was saved without its result, or whose result is an error. */
-const NO_RESULT = /^(?:=|#(?:N\/A|REF!|VALUE!|DIV\/0!|NAME\?|NUM!|NULL!|SPILL!))/;
+export const NO_RESULT = /^(?:=|#(?:N\/A|REF!|VALUE!|DIV\/0!|NAME\?|NUM!|NULL!|SPILL!))/;
 
 export function* fileRows(
   headers: readonly string[],

@@ -1,10 +1,13 @@
 import { digitsOf } from '../../shared/typed-figure';
+import { amountMeaning } from './amount-columns';
 import { countryIn } from './cells';
 import { cairoDay, type DateReader, dateReader } from './dates';
 import { type FileRow, fileRows } from './file-row';
 import { type FileLine, linesOf } from './lines';
 import type { RowProblem, UploadMapping } from './messages';
+import { type PriceReading, totalFault } from './own-totals';
 import type { ParsedFile } from './parsed-file';
+import { totalColumns } from './total-columns';
 import { withoutTotals } from './total-rows';
 
 /** Each text is empty when the file has none. */
@@ -34,14 +37,37 @@ interface SoldRow {
   line: FileLine;
 }
 
+type GivenFile = Pick<ParsedFile, 'headers' | 'dataRows' | 'is1904'>;
+type TaxTypeOf = (externalCode: string) => string;
+
+/**
+ * The invoices of a file. Where neither header nor owner tells whether its prices hold their tax, they don't,
+ * unless more of the file's own totals and taxes prove that they do.
+ */
+export function invoicesOf(file: GivenFile, mapping: UploadMapping, taxTypeOf: TaxTypeOf): FileInvoice[] {
+  const { unit_price, price } = mapping.fields;
+  const said = amountMeaning(unit_price ?? price ?? '', false).tax ?? mapping.price_tax;
+  const read = (withTax: boolean) =>
+    readInvoices(file, mapping, taxTypeOf, { withTax, isSure: Boolean(said) });
+  const invoices = read(said === 'with');
+  const faulty = (given: readonly FileInvoice[]) =>
+    given.filter(({ problems }) => problems.length > 0).length;
+  if (said || faulty(invoices) === 0) return invoices;
+  const others = read(true);
+  return faulty(others) < faulty(invoices) ? others : invoices;
+}
+
 /** Gathers the rows into invoices, in the order in which each number first comes. */
-export function invoicesOf(
-  { headers, dataRows, is1904 }: Pick<ParsedFile, 'headers' | 'dataRows' | 'is1904'>,
+function readInvoices(
+  { headers, dataRows, is1904 }: GivenFile,
   mapping: UploadMapping,
-  taxTypeOf: (externalCode: string) => string,
+  taxTypeOf: TaxTypeOf,
+  { withTax, isSure }: PriceReading,
 ): FileInvoice[] {
   const rows = withoutTotals([...fileRows(headers, dataRows, mapping.fields)]);
-  const lines = linesOf(rows, mapping, taxTypeOf);
+  const { lines, vatInPounds } = linesOf(rows, mapping, taxTypeOf, withTax);
+  const prices = { withTax, isSure: isSure || vatInPounds };
+  const totals = totalColumns(headers, mapping);
   const readDate = dateReader(
     rows.map((row) => row.text('date')),
     is1904,
@@ -57,7 +83,12 @@ export function invoicesOf(
     groups.set(above, group);
     group.push({ row, line: lines[index]! });
   }
-  return [...groups].map(([number, sold]) => invoiceOf(number, sold, readDate));
+  return [...groups].map(([number, sold]) => {
+    const invoice = invoiceOf(number, sold, readDate);
+    const isSound = invoice.problems.length === 0 && !invoice.isCalledOff;
+    const fault = isSound && totalFault(sold, totals, prices);
+    return fault ? { ...invoice, problems: [fault] } : invoice;
+  });
 }
 
 function invoiceOf(number: string, sold: readonly SoldRow[], readDate: DateReader): FileInvoice {
@@ -66,16 +97,22 @@ function invoiceOf(number: string, sold: readonly SoldRow[], readDate: DateReade
   const head = { date: '', buyerName: '', buyerTaxId: '', buyerAddress: '', country: '' };
   for (const row of rows) {
     readHead(head, row, readDate);
-    if (row.calledOffIn !== null && !isCalledOff) row.faultIn(row.calledOffIn, 'ROW_IS_NO_SALE');
+    if (row.calledOffIn !== null && !isCalledOff) row.faultIn(row.calledOffIn, NO_SALE);
   }
   return {
     number,
     rows: rows.map(({ row }) => row),
     ...head,
     lines: sold.map(({ line }) => line),
-    problems: rows.flatMap(({ problems }) => problems),
+    problems: rows.flatMap(problemsOf),
     isCalledOff,
   };
+}
+
+/** A payment has neither quantity nor price: that it is no sale says it all. */
+function problemsOf({ problems }: FileRow): RowProblem[] {
+  const isNoSale = problems.filter(({ code }) => code === NO_SALE);
+  return isNoSale.length > 0 ? isNoSale : problems;
 }
 
 /** Of an invoice that says it in its first row alone, as it does its date, the others are called off, too. */
@@ -106,6 +143,7 @@ function readHead(head: InvoiceHead, row: FileRow, readDate: DateReader): void {
   head.buyerAddress ||= row.text('buyer_address');
 }
 
+const NO_SALE = 'ROW_IS_NO_SALE';
 const MISMATCH = 'INVOICE_HEADER_MISMATCH';
 
 /** A number that was saved as a figure has a fraction, or has lost its last digits: "2.90010E+13". */

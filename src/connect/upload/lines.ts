@@ -22,31 +22,31 @@ interface GivenAmounts {
   quantity: number;
   sales: number;
   discount: number;
-  withTax: boolean;
 }
 
 /**
- * One line of an invoice for each row. `taxTypeOf` tells which tax the rates of an item are of. Amounts that
- * already hold their tax are brought back to those before it.
+ * One line of an invoice for each row. `taxTypeOf` tells which tax the rates of an item are of. Amounts
+ * `withTax` are brought back to those before it; `vatInPounds` tells whether the file's own tax proves them.
  */
 export function linesOf(
   rows: readonly FileRow[],
   { vat_default }: Pick<UploadMapping, 'vat_default'>,
   taxTypeOf: (externalCode: string) => string,
-): FileLine[] {
+  withTax: boolean,
+): { lines: FileLine[]; vatInPounds: boolean } {
   const discounts = discountReader(
     rows.map((row) => row.text('discount')),
     rows[0]?.header('discount') ?? '',
   );
   const amounts = rows.map((row) => amountsOf(row, discounts));
-  const taxed = rows.map((row, index) => taxedCell(row, amounts[index]!));
-  const readVat = vatReader(taxed, rows[0]?.header('vat') ?? '');
-  return rows.map((row, index) => {
-    const { quantity, sales, discount, withTax } = amounts[index]!;
+  const taxed = rows.map((row, index) => taxedCell(row, amounts[index]!, withTax));
+  const vat = vatReader(taxed, rows[0]?.header('vat') ?? '');
+  const lines = rows.map((row, index) => {
+    const { quantity, sales, discount } = amounts[index]!;
     const item = itemOf(row);
     const usual = vat_default ? 14 : 0;
     const rateIn = (cell: string) =>
-      cell === '' && vat_default ? usual : readVat(taxed[index]!, taxTypeOf(item.externalCode) === 'T1');
+      cell === '' && vat_default ? usual : vat.rateOf(taxed[index]!, taxTypeOf(item.externalCode) === 'T1');
     const vatRate = row.read(['vat'], rateIn, usual, 'VAT_RATE_INVALID');
     const share = withTax ? 1 + vatRate / 100 : 1;
     const price = Number((sales / quantity / share).toFixed(5));
@@ -54,9 +54,10 @@ export function linesOf(
     if (Math.abs(price * quantity * share - sales) >= 0.005) row.fault(PRICE, 'TOTALS_DO_NOT_ADD_UP');
     return { ...item, quantity, price, discount: Number((discount / share).toFixed(5)), vatRate };
   });
+  return { lines, vatInPounds: vat.inPounds };
 }
 
-const PRICE = ['unit_price', 'price'] as const;
+export const PRICE = ['unit_price', 'price'] as const;
 
 function amountsOf(row: FileRow, discounts: DiscountReader): GivenAmounts {
   const quantity = row.read(['qty'], above0, 1, 'BAD_QTY');
@@ -68,15 +69,15 @@ function amountsOf(row: FileRow, discounts: DiscountReader): GivenAmounts {
     isForeign ? 'CURRENCY_NOT_EGP' : 'BAD_PRICE',
   );
   row.read(['currency'], (text) => isPounds(text) || null, true, 'CURRENCY_NOT_EGP');
-  const { ofLine, withTax, afterDiscount } = amountMeaning(row.header(...PRICE), row.header('qty') !== '');
+  const { ofLine, afterDiscount } = amountMeaning(row.header(...PRICE), row.header('qty') !== '');
   const sales = ofLine ? given : given * quantity;
   const discount = afterDiscount
     ? 0
     : row.read(['discount'], (text) => discounts.read(text, { quantity, sales }), 0, discounts.code);
-  return { quantity, sales, discount, withTax };
+  return { quantity, sales, discount };
 }
 
-function taxedCell(row: FileRow, { sales, discount, withTax }: GivenAmounts): TaxedCell {
+function taxedCell(row: FileRow, { sales, discount }: GivenAmounts, withTax: boolean): TaxedCell {
   const amount = sales - discount;
   return { cell: row.text('vat'), netWith: (tax) => (withTax ? amount - tax : amount) };
 }

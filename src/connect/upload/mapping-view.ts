@@ -17,6 +17,8 @@ export interface MappingRow {
   note: string;
   /** How the amounts of the chosen column are taken, where its header says that they are special. */
   reading: string;
+  /** The column's header leaves open whether its prices hold their tax. */
+  asksPriceTax: boolean;
 }
 
 /** The fields that a file is asked for, and which of them still need a column. */
@@ -48,6 +50,8 @@ export function mappingView(
         need: required && !done,
         note,
         reading: by_header === true ? readingText(field, header, Boolean(fields.qty)) : '',
+        asksPriceTax:
+          by_header === true && field === 'unit_price' && done && amountMeaning(header, false).tax === null,
       };
     },
   );
@@ -55,12 +59,12 @@ export function mappingView(
 }
 
 function readingText(field: string, header: string, hasQuantity: boolean): string {
-  const { ofLine, withTax, isRate, ofPiece, afterDiscount } = amountMeaning(header, hasQuantity);
+  const { ofLine, tax, isRate, ofPiece, afterDiscount } = amountMeaning(header, hasQuantity);
   if (field === 'discount') return isRate ? 'هنحسبه نسبة مئوية من السعر' : ofPiece ? 'هنخصمه من كل وحدة' : '';
   if (field !== 'unit_price') return '';
   return [
     ofLine ? 'ده إجمالي السطر، هنقسمه على الكمية' : '',
-    withTax ? 'السعر شامل الضريبة، هنفصلها منه' : '',
+    tax === 'with' ? 'السعر شامل الضريبة، هنفصلها منه' : '',
     afterDiscount ? 'الخصم متشال منه، مش هنخصمه تاني' : '',
   ]
     .filter(Boolean)

@@ -24,6 +24,8 @@ export interface UploadMapping {
   fields: Partial<Record<string, string>>;
   /** Lines without a VAT rate have 14 percent. */
   vat_default: boolean;
+  /** Whether the prices hold their tax, where neither their header nor the file's totals tell. */
+  price_tax?: 'with' | 'without';
 }
 
 export interface UploadReport {
@@ -55,6 +57,9 @@ export interface RowProblem {
   code: string;
   /** The header of the column that holds the fault. */
   column?: string;
+  /** Pounds that the file gives where its rows come to others. */
+  in_file?: number;
+  read?: number;
 }
 
 declare module '../../shared/messages' {

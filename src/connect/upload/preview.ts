@@ -53,7 +53,7 @@ export async function localUploadPreview(
       fields: OFFERED_FIELDS,
       by_header: true,
       mapping: saved
-        ? { fields: saved.fields, vat_default: saved.vat_default }
+        ? { fields: saved.fields, vat_default: saved.vat_default, price_tax: saved.price_tax }
         : { fields: autoDetectUploadFields(given.filter(isOnlyOne)), vat_default: false },
       mapping_source: saved ? 'saved' : 'auto',
     },

@@ -294,6 +294,61 @@ A,2/12/2026,منى,زيت,${qty},${amount},${off},14`;
   ]);
 });
 
+const DIFFERS = 'TOTALS_DO_NOT_ADD_UP';
+const UNCLEAR = 'PRICE_TAX_UNCLEAR';
+test.each([
+  ['the total of each line', 'Price,VAT,Total', '100,14,114', '50,14,57', 171],
+  ['the total of the invoice in each row', 'Price,VAT,Invoice Total', '100,14,171', '50,14,171', 171],
+  ['the total of the invoice in one row', 'السعر,الضريبة,إجمالي الفاتورة', '1000,14,"1,197"', '50,14,', 1197],
+  ['a total before tax', 'السعر,الإجمالي,الضريبة,الصافي', '100,100,14,114', '50,50,14,57', 171],
+  ['prices with their tax', 'السعر,الضريبة,الإجمالي', '114,14,114', '57,14,57', 171],
+  ['prices with their tax in pounds', 'السعر,قيمة الضريبة', '114,14', '57,7', 171],
+  [
+    'prices with their tax beside net and tax',
+    'Price,VAT,Net,VAT amount',
+    '114,14,100,14',
+    '57,14,50,7',
+    171,
+  ],
+  ['a delivery that no row holds', 'Price,VAT,Delivery,Total', '100,14,50,164', '50,14,,57', DIFFERS],
+  ['a discount that no row holds', 'Price,VAT,Invoice total', '100,14,161', '50,14,161', DIFFERS],
+  ['another tax', 'Price,VAT,إجمالي الضريبة', '100,14,5', '50,14,2.5', DIFFERS],
+  ['amounts that may hold the tax', 'Price,VAT,Amount', '100,14,100', '50,14,50', UNCLEAR],
+  ['amounts with the tax', 'Price,VAT,Amount', '100,14,114', '50,14,57', 171],
+  ['a total in other money', 'Price,VAT,Total ($)', '100,14,114', '50,14,57', 'CURRENCY_NOT_EGP'],
+  [
+    'totals of something else',
+    'Price,VAT,Total cost,Total paid,إجمالي الكمية',
+    '100,14,1,2,3',
+    '50,14,,,',
+    171,
+  ],
+])("the file's own totals decide: %s", async (_, headers, first, second, outcome) => {
+  const { invoices } = await upload(`Invoice No,Date,Customer,Item,${headers}
+A,2/12/2026,منى,زيت,${first}
+A,2/12/2026,منى,أرز,${second}`);
+  const isHeld = typeof outcome === 'string';
+  expect(invoices).toMatchObject([
+    isHeld ? { row_problems: [{ row: 2, code: outcome }] } : { total: outcome, row_problems: [] },
+  ]);
+});
+
+test('both amounts of an invoice are told, and the owner can say what its prices hold', async () => {
+  const file = `Invoice No,Date,Customer,Item,Price,Total
+A,2/12/2026,منى,زيت,114,114
+B,2/12/2026,منى,زيت,114,164`;
+  const outcomes = async (change: Partial<UploadMapping>) => {
+    const { invoices } = await upload(file, { vat_default: true, ...change });
+    return invoices.map(({ total, row_problems: [problem] }) => problem ?? total);
+  };
+  const differs = { row: 3, column: 'Total', code: DIFFERS, in_file: 164 };
+  expect(await outcomes({})).toEqual([
+    { row: 2, column: 'Total', code: UNCLEAR },
+    { ...differs, read: 129.96 },
+  ]);
+  expect(await outcomes({ price_tax: 'with' })).toEqual([114, { ...differs, read: 114 }]);
+});
+
 test.each([
   ['"1,200"', '"12,500"', 17_100_000],
   ['3', '"2,500 ج.م"', 8550],

@@ -2,18 +2,12 @@ import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { MappingRow } from '../../upload/mapping-view';
 
-/** Takes every line as taxed with 14 percent, for files without a column of it. */
-interface UsualVat {
-  isOn: boolean;
-  set(isOn: boolean): void;
-}
-
-/** One field with the choice of its column. */
+/** One field with the choice of its column and, beside its first value, what else there is to say of it. */
 export function mappingRow(
   { field, label, required, header, sample, done, need, note, reading }: MappingRow,
   headers: readonly string[],
   choose: (header: string) => void,
-  vat: UsualVat,
+  choice: TemplateResult | null,
 ): TemplateResult {
   const state = done
     ? pill('متطابق ✓', 'ok')
@@ -32,14 +26,16 @@ export function mappingRow(
       </select>
     </td>
     <td>
-      ${field === 'vat' ? usualVat(vat) : sample ? html`<bdi class="upload-sample">${sample}</bdi>` : html`<small>${note}</small>`}
+      ${field === 'vat' ? nothing : sample ? html`<bdi class="upload-sample">${sample}</bdi>` : html`<small>${note}</small>`}
+      ${choice ?? nothing}
       ${reading ? html`<small class="upload-reading">${reading}</small>` : nothing}
     </td>
     <td>${state}</td>
   </tr>`;
 }
 
-function usualVat({ isOn, set }: UsualVat): TemplateResult {
+/** Takes every line as taxed with 14 percent, for files without a column of it. */
+export function usualVat(isOn: boolean, set: (isOn: boolean) => void): TemplateResult {
   return html`<label class="tick">
     <input
       type="checkbox"
@@ -47,5 +43,24 @@ function usualVat({ isOn, set }: UsualVat): TemplateResult {
       .checked=${isOn}
       @change=${(event: Event) => set((event.target as HTMLInputElement).checked)}
     />مش موجودة في الملف، احسبها 14% من السعر
+  </label>`;
+}
+
+const PRICE_TAX = [
+  ['', 'زي ما في الملف'],
+  ['without', 'مش محسوبة فيه'],
+  ['with', 'محسوبة فيه'],
+] as const;
+export type PriceTax = (typeof PRICE_TAX)[number][0];
+
+export function priceTaxChoice(chosen: PriceTax, choose: (priceTax: PriceTax) => void): TemplateResult {
+  return html`<label class="upload-price-tax">
+    الضريبة في السعر
+    <select
+      id="cx-map-price-tax"
+      @change=${(event: Event) => choose((event.target as HTMLSelectElement).value as PriceTax)}
+    >
+      ${PRICE_TAX.map(([value, text]) => html`<option value=${value} .selected=${value === chosen}>${text}</option>`)}
+    </select>
   </label>`;
 }

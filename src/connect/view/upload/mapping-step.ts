@@ -3,8 +3,8 @@ import { asText } from '../../../shared/text';
 import { pill } from '../../../shared/view/pill';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { formatNum } from '../../times';
-import { mappingView } from '../../upload/mapping-view';
-import { mappingRow } from './mapping-row';
+import { type MappingRow, mappingView } from '../../upload/mapping-view';
+import { mappingRow, priceTaxChoice, usualVat } from './mapping-row';
 import type { UploadActions, UploadState } from './upload-state';
 
 const IGNORED_SHOWN = 12;
@@ -12,13 +12,17 @@ const HEADS = ['الحقل في كورفالين', 'العمود في ملفك',
 
 /** Which column of the file holds which field of an invoice. */
 export function mappingStep(state: UploadState, { change, reset }: UploadActions): TemplateResult {
-  const { preview, fields, vatDefault, savesMapping, error } = state;
+  const { preview, fields, vatDefault, priceTax, savesMapping, error } = state;
   const { rows, missing } = mappingView(preview, fields, vatDefault);
   const headers = listOf(preview?.columns).map((column) => asText(fieldsOf(column).header));
   const ignored = headers.filter((header) => !Object.values(fields).includes(header));
   const choose = (field: string, header: string) => {
     const { [field]: _, ...others } = fields;
     change({ fields: header ? { ...others, [field]: header } : others, error: '' });
+  };
+  const choiceIn = ({ field, asksPriceTax }: MappingRow) => {
+    if (field === 'vat') return usualVat(vatDefault, (isOn) => change({ vatDefault: isOn, error: '' }));
+    return asksPriceTax ? priceTaxChoice(priceTax, (chosen) => change({ priceTax: chosen })) : null;
   };
   const next = () => {
     const labels = rows.filter(({ need }) => need).map(({ label }) => label);
@@ -38,12 +42,7 @@ export function mappingStep(state: UploadState, { change, reset }: UploadActions
         <tr>${HEADS.map((head) => html`<th scope="col">${head}</th>`)}</tr>
       </thead>
       <tbody id="cx-map-rows">
-        ${rows.map((row) =>
-          mappingRow(row, headers, (header) => choose(row.field, header), {
-            isOn: vatDefault,
-            set: (isOn) => change({ vatDefault: isOn, error: '' }),
-          }),
-        )}
+        ${rows.map((row) => mappingRow(row, headers, (header) => choose(row.field, header), choiceIn(row)))}
       </tbody>
     </table>
     <div id="cx-map-ignored" class="row upload-ignored" ?hidden=${!ignored.length}>

@@ -1,5 +1,6 @@
 import { type Fields, fieldsOf, textOf } from '../../../shared/records';
 import type { RecentUpload } from '../../upload/recent';
+import type { PriceTax } from './mapping-row';
 
 export type UploadStep = 1 | 2 | 3;
 export type ReviewFilter = 'all' | 'problems' | 'ready';
@@ -13,6 +14,8 @@ export interface UploadState {
   /** From a field to the header of its column. */
   fields: Partial<Record<string, string>>;
   vatDefault: boolean;
+  /** Whether the prices hold their tax; empty leaves it to the file. */
+  priceTax: PriceTax;
   savesMapping: boolean;
   /** How many fields were matched without the owner. */
   initial: number;
@@ -43,6 +46,7 @@ export function freshUpload(recent: readonly RecentUpload[] = []): UploadState {
     preview: null,
     fields: {},
     vatDefault: false,
+    priceTax: '',
     savesMapping: true,
     initial: 0,
     result: null,
@@ -56,7 +60,7 @@ export function freshUpload(recent: readonly RecentUpload[] = []): UploadState {
 
 export function previewed(file: File, body: unknown): Partial<UploadState> {
   const preview = fieldsOf(body);
-  const { fields, vat_default } = fieldsOf(preview.mapping);
+  const { fields, vat_default, price_tax } = fieldsOf(preview.mapping);
   const matched = Object.entries(fieldsOf(fields)).filter(([, header]) => textOf(header));
   return {
     step: 2,
@@ -64,6 +68,7 @@ export function previewed(file: File, body: unknown): Partial<UploadState> {
     preview,
     fields: Object.fromEntries(matched) as UploadState['fields'],
     vatDefault: vat_default === true,
+    priceTax: price_tax === 'with' || price_tax === 'without' ? price_tax : '',
     initial: matched.length,
     result: null,
     filter: 'all',

@@ -69,10 +69,10 @@ export function createUploadTab(): Panel {
   }
 
   function commitOnce(): Promise<ConnectReply> {
-    const { preview: shown, fields, vatDefault, savesMapping } = state;
+    const { preview: shown, fields, vatDefault, priceTax, savesMapping } = state;
     return call('upload_commit', {
       upload_id: shown?.upload_id,
-      mapping: { fields, vat_default: vatDefault },
+      mapping: { fields, vat_default: vatDefault, ...(priceTax && { price_tax: priceTax }) },
       save_mapping: savesMapping,
     });
   }

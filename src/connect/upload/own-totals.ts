@@ -1,0 +1,71 @@
+import { roundingOf } from '../../documents/total-problem';
+import { isForeignMoney } from '../reader/foreign-money';
+import { figureIn } from './cells';
+import { type FileRow, NO_RESULT } from './file-row';
+import type { FileLine } from './lines';
+import type { RowProblem } from './messages';
+import type { Sum, TotalColumn } from './total-columns';
+
+/** How the amounts of a file were taken. */
+export interface PriceReading {
+  withTax: boolean;
+  /** The file or its owner says so; else only its totals can tell. */
+  isSure: boolean;
+}
+
+/** What keeps an invoice back whose own file gives it another total. */
+export function totalFault(
+  sold: readonly { row: FileRow; line: FileLine }[],
+  columns: readonly TotalColumn[],
+  { withTax, isSure }: PriceReading,
+): RowProblem | null {
+  const read = sumsOf(sold.map(({ line }) => line));
+  const rounding = roundingOf(sold.length);
+  const fault = ({ header }: TotalColumn, code: string, more = {}): RowProblem => ({
+    row: sold[0]!.row.row,
+    column: header,
+    code,
+    ...more,
+  });
+  let unclear: TotalColumn | null = null;
+  let isClear = isSure;
+  for (const total of columns) {
+    const cells = sold.map(({ row }) => row.cells[total.column] ?? '').filter((cell) => !/^-*$/.test(cell));
+    if (cells.length === 0) continue;
+    if (cells.some((cell) => NO_RESULT.test(cell))) return fault(total, 'CELL_WITHOUT_RESULT');
+    if ([total.header, ...cells].some(isForeignMoney)) return fault(total, 'CURRENCY_NOT_EGP');
+    const told = toldBy(cells);
+    const equals = (sum: Sum) => told.some((figure) => Math.abs(figure - read[sum]) <= rounding);
+    if (!total.sums.some(equals)) {
+      const expected = read[total.sums.at(-1)!];
+      const [closest] = told.sort((a, b) => Math.abs(a - expected) - Math.abs(b - expected));
+      return fault(total, 'TOTALS_DO_NOT_ADD_UP', { in_file: closest, read: expected });
+    }
+    if (total.isClear || equals('gross') !== withTax) isClear = true;
+    else unclear ??= total;
+  }
+  return unclear && !isClear && read.tax > rounding ? fault(unclear, 'PRICE_TAX_UNCLEAR') : null;
+}
+
+function sumsOf(lines: readonly FileLine[]): Record<Sum, number> {
+  const sums = { sales: 0, net: 0, tax: 0, gross: 0 };
+  for (const { quantity, price, discount, vatRate } of lines) {
+    const net = quantity * price - discount;
+    const tax = (net * vatRate) / 100;
+    sums.sales += quantity * price;
+    sums.net += net;
+    sums.tax += tax;
+    sums.gross += net + tax;
+  }
+  return sums;
+}
+
+/** The total of an invoice stands in one of its rows or in each; those of its lines have to be added up. */
+function toldBy(cells: readonly string[]): number[] {
+  // Beside other figures a comma of a total can only part thousands.
+  const figures = cells.map((cell) => figureIn(cell.replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')));
+  const known = figures.filter((figure) => figure !== null);
+  if (known.length < cells.length) return [];
+  const sum = known.reduce((total, figure) => total + figure, 0);
+  return known.every((figure) => figure === known[0]) ? [sum, known[0]!] : [sum];
+}
