@@ -41,6 +41,7 @@ const ERRORS: ReadonlyMap<string, string> = new Map([
   ['INVITE_WRAP_NOT_FOUND', 'الدعوة دي مش موجودة على السيرفر. اعمل رابط جديد من جهازك التاني.'],
   ['INVITE_INVALID', 'الرابط ناقص أو فيه غلط. انسخه كله تاني.'],
   ['KEY_APART', 'ضم الجهاز ده لأجهزة شركتك الأول.'],
+  ['NOT_STORED', 'تعذّر الحفظ على الجهاز ده. فضّي مساحة وجرّب تاني.'],
   ['INTERNAL', 'حصل خطأ داخلي.'],
   ['FILE_TOO_LARGE', 'الملف أكبر من 5 ميجا.'],
   ['XLS_NOT_SUPPORTED', 'ملفات xls القديمة مش مدعومة. احفظه xlsx أو csv.'],

@@ -3,9 +3,11 @@ import { EXTENSION_ID, type FakePlatform, fakePlatform } from '../../tests/fakes
 import { loginMessages } from '../logins/saved-logins';
 import { portalPanelMessages } from '../portal/panel-messages';
 import { type Sender, usePlatform } from '../shared/platform';
+import { localArea, storageSet } from '../shared/storage';
 import { coreMessages } from './core-messages';
 import { joinTables } from './message-table';
 import { neighbours } from './neighbours';
+import { answer } from './replies';
 import { routerOf } from './router';
 
 const id = EXTENSION_ID;
@@ -104,6 +106,13 @@ test('a handler that fails answers with the failure', async () => {
     detail: 'disk gone',
     signature: '',
   });
+});
+
+test('a full storage is told as such', async () => {
+  fake.storage.local.writeError = 'QUOTA_BYTES quota exceeded';
+  const write = storageSet(localArea(), { quorvalen_last_update: null! });
+  const reply = await new Promise((resolve) => answer(write, resolve));
+  expect(reply).toMatchObject({ ok: false, error: 'NOT_STORED' });
 });
 
 test('two answers to one message are found at the start', () => {

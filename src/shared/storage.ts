@@ -18,12 +18,15 @@ export async function storageGet<K extends StorageKey>(
   return (await area.get([...keys])) as Stored<K>;
 }
 
+/** What could not be stored is not lost yet: whoever asked for it still has it. */
+export class NotStored extends Error {}
+
 /** Resolves once written; rejects with the browser's own text when the write failed. */
 export async function storageSet(area: StorageArea, records: Partial<StoredRecords>): Promise<void> {
   try {
     await area.set(records);
   } catch (failure) {
-    throw new Error((failure instanceof Error && failure.message) || 'STORAGE_SET_FAILED');
+    throw new NotStored((failure instanceof Error && failure.message) || 'STORAGE_SET_FAILED');
   }
 }
 

@@ -1,6 +1,5 @@
-import { NOT_STORED } from '../../accounting/view/parts/entry-form';
 import type { Work } from '../../accounting/view/work';
-import { announce } from '../../shared/view/status-line';
+import { announce, NOT_STORED } from '../../shared/view/status-line';
 import type { SapAlertState } from '../position/alert-state';
 import type { SapAlert } from '../position/alerts';
 

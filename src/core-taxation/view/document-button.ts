@@ -1,5 +1,4 @@
 import { BOOKS } from '../../accounting/records';
-import { NOT_STORED } from '../../accounting/view/parts/entry-form';
 import type { Work } from '../../accounting/view/work';
 import { fromBase64 } from '../../shared/bytes';
 import { companyRecord } from '../../shared/storage';
@@ -7,7 +6,7 @@ import { downloadBlob } from '../../shared/view/download';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { html, type TemplateResult } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
-import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
+import { announce, NOT_STORED, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import type { SapSyncFailure } from '../messages';
 import type { SapBundle } from '../position/bundles';
 import type { SapParsedSummary } from '../position/form-summaries';

@@ -7,7 +7,7 @@ import { follow } from '../../shared/view/follow';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { show } from '../../shared/view/render';
 import { errorText, send } from '../../shared/view/send';
-import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
+import { announce, NOT_STORED, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import type { ComposerContext } from '../composer-context';
 import { copyOf } from '../copied-form';
 import { emptyForm } from '../quick-form';
@@ -141,6 +141,8 @@ const actions: ComposerActions = {
 };
 
 function refusal(answer: unknown): string {
-  const text = `تعذّر إنشاء الفاتورة (${errorText(answer)}).`;
+  const reason = errorText(answer);
+  if (reason === NOT_STORED) return reason;
+  const text = `تعذّر إنشاء الفاتورة (${reason}).`;
   return text.includes('DUPLICATE') ? `${text} الرقم ده مستخدم قبل كده: اضغط «توليد رقم جديد ↻».` : text;
 }

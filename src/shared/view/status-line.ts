@@ -1,6 +1,7 @@
 import type { Tone } from './pill';
 
 export const UNEXPECTED_ERROR = 'خطأ غير متوقع';
+export const NOT_STORED = 'تعذّر الحفظ على هذا الجهاز، وما كتبته موجود كما هو. أعد المحاولة.';
 
 const SHOWN_MS = 5000;
 let hiding: ReturnType<typeof setTimeout> | undefined;

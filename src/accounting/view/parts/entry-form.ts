@@ -1,6 +1,7 @@
 import { render } from 'lit-html';
 import { pointTo } from '../../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { NOT_STORED } from '../../../shared/view/status-line';
 import { utcDate } from '../../../tax-engine/periods';
 import type { EntryField } from './entry-fields';
 import './entry-form.css';
@@ -23,8 +24,6 @@ interface EntryForm<F extends Fields> {
   /** After it opened, closed, or could not be saved. */
   repaint(): void;
 }
-
-export const NOT_STORED = 'تعذّر الحفظ على هذا الجهاز، وما كتبته موجود كما هو. أعد المحاولة.';
 
 /** A form that folds under its button. Its fields keep what is typed in them, whatever is painted meanwhile. */
 export function entryForm<F extends Fields>(given: EntryForm<F>) {

@@ -1,10 +1,9 @@
 import { keyed } from 'lit-html/directives/keyed.js';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
-import { announce } from '../../../shared/view/status-line';
+import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import { type FilingId, filedToday, filingOf, notFiled } from '../../../tax-engine/filings/filing-records';
 import type { Work } from '../work';
-import { NOT_STORED } from './entry-form';
 import { withKeys } from './keys';
 import './filing-bar.css';
 

@@ -1,6 +1,5 @@
-import { announce } from '../../../shared/view/status-line';
+import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import type { AccountingPrefs } from '../../preferences';
-import { NOT_STORED } from '../parts/entry-form';
 import type { Work } from '../work';
 
 /**

@@ -2,6 +2,7 @@ import { live } from 'lit-html/directives/live.js';
 import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/texts';
 import { choicesOf } from '../../../shared/choice';
 import { cardHead } from '../../../shared/view/card';
+import { isInPhoneApp } from '../../../shared/view/host-os';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { selectInput, typed } from '../../../shared/view/typed-field';
 import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../../preferences';
@@ -47,7 +48,7 @@ export const settings: CreateTab = (work) => {
           'acc-autosync-interval',
           'تردد المزامنة التلقائية للمبيعات والمشتريات مع بوابة الضرائب',
           scheduleSelect('acc-autosync-interval', INTERVALS),
-          html`<span id="acc-autosync-status-line">${scheduleLine()} — تسحب الشهر الحالي بهدوء بدون مقاطعة، ومرة كل يوم الشهور التي لم يُقدَّم إقرارها بعد.</span>`,
+          html`<span id="acc-autosync-status-line">${scheduleLine()}${isInPhoneApp() ? nothing : ' — تسحب الشهر الحالي بهدوء بدون مقاطعة، ومرة كل يوم الشهور التي لم يُقدَّم إقرارها بعد.'}</span>`,
         )}
         ${setting(
           'acc-vat-freq-select',

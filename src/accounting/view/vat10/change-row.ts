@@ -1,6 +1,5 @@
 import type { SapRowOverride } from '../../../exports/upload-sheets/options';
-import { announce } from '../../../shared/view/status-line';
-import { NOT_STORED } from '../parts/entry-form';
+import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import type { Work } from '../work';
 
 const REASON = 'تعديل صفوف شيت ساب';

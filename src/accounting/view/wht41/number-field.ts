@@ -1,9 +1,8 @@
 import { numberKind } from '../../../exports/reports/form41';
 import { digitsOf } from '../../../shared/typed-figure';
 import { html, type TemplateResult } from '../../../shared/view/render';
-import { announce } from '../../../shared/view/status-line';
+import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import type { Form41Entry } from '../../figures/form41';
-import { NOT_STORED } from '../parts/entry-form';
 import type { Work } from '../work';
 
 /** The portal refuses whom it has no number of; here the owner gives it. */
