@@ -270,6 +270,12 @@ test('the ledger leaves as files with what its filters let pass; the search offe
   const commands = (await page.locator('#qvn-cmdk-list').textContent())!;
   for (const [tab, title] of Object.entries({ vat10: 'شيت ساب نموذج 10', annual: 'الإقرار السنوي' }))
     expect(commands.includes(title)).toBe((await isInRail(tab)) > 0);
+
+  // An invoice that isn't in the queue is looked for in the books.
+  await page.locator('#qvn-cmdk-input').fill('F-41');
+  await page.keyboard.press('Enter');
+  await row(page, 'F-41').waitFor();
+  expect(await page.locator('#acc-ledger-q').inputValue()).toBe('F-41');
 });
 
 test('a list that is cut says so', async () => {

@@ -1,15 +1,25 @@
 import { KEY_ARCHIVE_SYNC_PROGRESS } from '../../archive/records';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
+import { navigate } from '../../navigation/view/router';
 import { closeDialog } from '../../shared/view/dialog';
 import { follow } from '../../shared/view/follow';
+import { choosePeriod } from '../period/periods';
 import { isTabId } from '../tabs';
 import { DRAWER } from './document/document-drawer';
 import { paintFrame } from './frame';
+import { showAllOf } from './ledger/filters';
 import { followStoredBooks } from './live-reload';
 import { completeArchive } from './sync/portal-sync';
 import { syncMoved } from './sync/sync-end';
 import { hasTab, readLastTab, showRoute } from './tab-route';
-import { COMMON_KEYS, changeWorkspace, onWorkspaceChange, openWorkspace, workspace } from './workspace';
+import {
+  COMMON_KEYS,
+  changeWorkspace,
+  keepPeriods,
+  onWorkspaceChange,
+  openWorkspace,
+  workspace,
+} from './workspace';
 
 /** The lines that tell how long ago something was. */
 const AGES_MS = 60_000;
@@ -37,6 +47,13 @@ export async function install(page: Document): Promise<boolean> {
       return shown;
     },
     hasTab: (tab) => isTabId(tab) && hasTab(tab),
+    searchLedger(text) {
+      showAllOf('all', text);
+      navigate('accounting', { sub: 'ledger' });
+      void openWorkspace().then(() => {
+        if (workspace.books) keepPeriods(choosePeriod(workspace.periods!, 'all', workspace.books.outline));
+      });
+    },
     async computeNextInvoiceNo(direction, taken) {
       await openWorkspace();
       return workspace.books?.ask('numberAfterLatest', { direction, taken }) ?? '';

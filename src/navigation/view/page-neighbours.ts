@@ -20,6 +20,8 @@ export interface PageNeighbours {
     show(tab: string, sub: string): { sub: string; sub2: string };
     /** Whether the owner can go to this tab. */
     hasTab(tab: string): boolean;
+    /** Shows what the ledger has of this text, in whichever year. */
+    searchLedger(text: string): void;
     /** What a new invoice takes from the open books: sales to copy and their buyers, and every number in use. */
     earlierSales(): Promise<{ docs: readonly LedgerDocument[]; numbers: readonly string[] }>;
     /** A free number that goes on from the latest document; empty without one. */

@@ -1,9 +1,9 @@
 /** What the ledger is narrowed to. It stays when the period or the company changes; other tabs set it, too. */
 export const filters = { direction: 'all', source: 'all', kind: 'all', status: 'all', q: '' };
 
-/** For a tab that leads to documents which it has counted: nothing else may narrow the ledger then. */
-export function showAllOf(status: keyof typeof STATUSES): void {
-  Object.assign(filters, { direction: 'all', source: 'all', kind: 'all', status, q: '' });
+/** For whoever leads to documents that he has counted or looks for: nothing else may narrow the ledger then. */
+export function showAllOf(status: keyof typeof STATUSES, q = ''): void {
+  Object.assign(filters, { direction: 'all', source: 'all', kind: 'all', status, q });
 }
 
 export const SOURCES = { all: 'كل المصادر', portal: 'بوابة الضرائب', manual: 'يدوي واستيراد' };

@@ -1,5 +1,6 @@
 import { KEY_ARCHIVE_AUTO_CFG } from '../../../archive/records';
 import { choicesOf } from '../../../shared/choice';
+import { isInPhoneApp } from '../../../shared/view/host-os';
 import type { TemplateResult } from '../../../shared/view/render';
 import { errorText, send } from '../../../shared/view/send';
 import { announce } from '../../../shared/view/status-line';
@@ -8,7 +9,8 @@ import { scheduleOf, scheduleText } from '../../sync-texts';
 import { changeWorkspace, workspace } from '../workspace';
 
 export const schedule = () => scheduleOf(workspace.common[KEY_ARCHIVE_AUTO_CFG]);
-export const scheduleLine = () => scheduleText(schedule());
+export const scheduleLine = () =>
+  isInPhoneApp() ? 'السحب من البوابة يتم من كورفالين على الكمبيوتر' : scheduleText(schedule());
 
 /** How often the present month is read by itself. It stands in two places, in words of their own. */
 export function scheduleSelect(id: string, options: Readonly<Record<string, string>>): TemplateResult {

@@ -1,3 +1,4 @@
+import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { formatTotal } from '../../../queue/amounts';
 import { sortItems } from '../../../queue/item';
 import { storedTable } from '../../../queue/items-store';
@@ -35,7 +36,7 @@ export async function openCommandPalette(): Promise<void> {
 
 function paint(search: string): void {
   const found = findCommands(fixedCommands(), items, search);
-  const commands = [...found.items.map(copying), ...found.commands];
+  const commands = [...found.items.map(copying), ...found.commands, ...inLedger(search.trim())];
   const run = ({ run: act }: Command) => {
     closeDialog(DIALOG);
     act();
@@ -74,10 +75,22 @@ function paint(search: string): void {
       </div>
       <div id="qvn-cmdk-list">
         ${commands.map((command, index) => entry(command, index === 0, () => run(command)))}
-        ${commands.length ? nothing : html`<p class="note">مفيش فاتورة ولا أمر بالكلام ده.</p>`}
+        ${
+          found.items.length || found.commands.length
+            ? nothing
+            : html`<p class="note">مفيش فاتورة في الطابور ولا أمر بالكلام ده.</p>`
+        }
       </div>
     </dialog>`,
   );
+}
+
+/** Invoices that left the queue, and all others, are in the books. */
+function inLedger(text: string): Command[] {
+  const { accounting } = pageNeighbours;
+  if (!text || !accounting?.hasTab('ledger')) return [];
+  const title = `ابحث عن «${isolated(text)}» في دفتر الفواتير`;
+  return [{ title, sub: 'كل الفواتير والإيصالات، في كل السنوات', run: () => accounting.searchLedger(text) }];
 }
 
 function copying(item: QueueItem): Command {
