@@ -22,6 +22,9 @@ export interface OsLabels {
 
 const otherOsNote = 'متاح لماك وويندوز 10 / 11 وأوبونتو Linux وأندرويد';
 
+/** Nothing is signed on a phone, so none is ever kept there. */
+const PIN_ON_COMPUTER = 'بيتكتب على الكمبيوتر اللي فيه الفلاشة ويفضل عليه، ومبيوصلش للموبايل ولا لسيرفرنا.';
+
 const LABELS: Record<HostOs, Omit<OsLabels, 'otherOsNote'>> = {
   android: {
     chapter2: 'تطبيق الأندرويد',
@@ -33,9 +36,9 @@ const LABELS: Record<HostOs, Omit<OsLabels, 'otherOsNote'>> = {
     altDownloadBtn: 'تنزيل ملف APK المباشر (.apk)',
     altDownloadUrl: LINKS.downloadAndroidApk,
     checking: 'بنفحص تطبيق الأندرويد…',
-    pinD: 'بيتحفظ في Android Keystore مشفّراً على جهازك، ومبيوصلش لسيرفرنا.',
-    pinM: 'بيتحفظ في Android Keystore مشفّراً على جهازك بعد أول توقيع صح، ومبيوصلش لسيرفرنا.',
-    pinSaved: 'محفوظ في Android Keystore على جهازك دلوقتي، ومبيوصلش لسيرفرنا.',
+    pinD: PIN_ON_COMPUTER,
+    pinM: PIN_ON_COMPUTER,
+    pinSaved: PIN_ON_COMPUTER,
   },
   windows: {
     chapter2: 'تطبيق الويندوز',

@@ -8,7 +8,7 @@ const FLASH_MS = 1600;
 
 /** Shows where the browser keeps the pin that puts the icon on its toolbar. */
 export function pinCard(isPinned: boolean): TemplateResult {
-  return html`<section id="pin-card" class="card setup wide" aria-labelledby="pin-title" ?hidden=${isPinned}>
+  return html`<section id="pin-card" class="card setup wide" aria-labelledby="pin-title" tabindex="-1" ?hidden=${isPinned}>
     ${cardHead({ title: html`<span id="pin-title">ثبّت الأيقونة في كروم</span>`, state: pill('لسه', 'wait') })}
     <div class="card-body">
       ${BROWSER}
@@ -26,11 +26,12 @@ const BROWSER = html`<div class="browser" aria-hidden="true">
   </div>
 </div>`;
 
-/** Leads the eye to the card. */
+/** Leads eye and screen reader to the card. */
 export function pointOutPinCard(): void {
   const card = document.getElementById('pin-card');
   if (!card) return;
   card.scrollIntoView({ block: 'center' });
+  card.focus({ preventScroll: true });
   card.dataset.flash = '1';
   setTimeout(() => {
     card.dataset.flash = '0';

@@ -5,6 +5,7 @@ import { TAX_PORTAL } from '../../shared/settings';
 import type { Tone } from '../../shared/tone';
 import { cardHead } from '../../shared/view/card';
 import { emptyState } from '../../shared/view/empty-state';
+import { isInPhoneApp } from '../../shared/view/host-os';
 import { icon } from '../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { segments } from '../../shared/view/segments';
@@ -28,7 +29,7 @@ export function queueCard(queue: QueueControl, actions: RowActions, notes: Templ
   const synced = syncText(queue.records[KEY_Q_SYNC]);
   return html`${cardHead({
     title: 'فواتير بانتظار التوقيع',
-    note: html`من نظامك، بتتحدّث كل 5 دقايق<span id="queue-sync">${synced && ` · ${synced}`}</span>`,
+    note: html`${isInPhoneApp() ? 'من نظامك، وبتوصل من كورفالين على الكمبيوتر' : 'من نظامك، بتتحدّث كل 5 دقايق'}<span id="queue-sync">${synced && ` · ${synced}`}</span>`,
     actions: html`
         <button type="button" id="cx-open-codes-queue" class="quiet" @click=${() => open('codes')}>أكواد الأصناف و GPC</button>
         <button type="button" id="cx-open-queue" @click=${() => open()}>${icon('link')}ربط الأنظمة</button>

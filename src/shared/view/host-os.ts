@@ -1,6 +1,9 @@
 import { detectHostOs, type HostOs } from '../host-os';
 import { platform } from '../platform';
 
+/** Whether the page shows in the Android app, where nothing runs by itself. */
+export const isInPhoneApp = () => document.documentElement.dataset.qvAndroidApp === '1';
+
 let platformOs = '';
 
 /**

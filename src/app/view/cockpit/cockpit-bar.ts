@@ -7,7 +7,7 @@ import { openQuickInvoice } from '../../../quick-invoice/view/composer';
 import { remoteChip } from '../../../remote-token/chip';
 import { KEY_RT_CLIENT_PAIR } from '../../../remote-token/records';
 import { follow } from '../../../shared/view/follow';
-import { detectRuntimeOs, hostOs } from '../../../shared/view/host-os';
+import { detectRuntimeOs, hostOs, isInPhoneApp } from '../../../shared/view/host-os';
 import { icon } from '../../../shared/view/icon';
 import { html, nothing, show } from '../../../shared/view/render';
 import { deviceChip } from '../../cockpit/device-chip';
@@ -22,17 +22,18 @@ export function install(page: Document): boolean {
   let writes = false;
   let remote = remoteChip(null);
   const paint = () => {
+    const write = writes
+      ? html`<button type="button" id="qvn-open-quick-inv" aria-keyshortcuts="n" @click=${() => openQuickInvoice()}>
+          + إصدار وتوقيع فاتورة فورية (أو نسخ سابقة)
+        </button>`
+      : nothing;
+    // Files and tokens are a computer's.
+    if (isInPhoneApp()) return show(region, html`${write}`);
     const { text, tone } = deviceChip(token?.dataset.state, OS_DOWNLOADS[hostOs()].name);
     show(
       region,
       html`<div class="row">
-          ${
-            writes
-              ? html`<button type="button" id="qvn-open-quick-inv" aria-keyshortcuts="n" @click=${() => openQuickInvoice()}>
-                  + إصدار وتوقيع فاتورة فورية (أو نسخ سابقة)
-                </button>`
-              : nothing
-          }
+          ${write}
           <button type="button" class=${writes ? 'quiet' : nothing} @click=${() => open('upload')}>رفع شيت Excel / CSV</button>
         </div>
         <div class="row">

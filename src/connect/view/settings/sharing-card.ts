@@ -52,7 +52,9 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
     restored = answer?.ok
       ? { text: 'رجع مفتاح الشركة على الجهاز ده ✓', tone: 'ok' }
       : {
-          text: RESTORE_FAULTS[answer?.error ?? ''] ?? 'مقدرناش نسترد المفتاح دلوقتي. جرّب تاني.',
+          text:
+            RESTORE_FAULTS[answer?.error ?? ''] ??
+            faultText(answer, 'مقدرناش نسترد المفتاح دلوقتي. جرّب تاني.'),
           tone: 'bad',
         };
     paint();
@@ -62,7 +64,7 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
     if (!/^\d{6}$/.test(code)) return tell('اكتب الكود المكوّن من 6 أرقام بالظبط.', 'bad');
     const answer = await send('local-device-confirm', { code });
     if (answer?.ok) tell(`تم تأكيد الجهاز بالكود ✓ (${answer.sas || code})`, 'ok');
-    else tell('تعذّر تأكيد الجهاز. ضيفه برابط الدعوة اللي تحت.', 'bad');
+    else tell(faultText(answer, 'تعذّر تأكيد الجهاز. ضيفه برابط الدعوة اللي تحت.'), 'bad');
   }
   async function createInvite(): Promise<void> {
     const answer = await send('local-invite-create');
