@@ -20,7 +20,7 @@ export const NOTHING_LEFT = 'مفيش فواتير معتمدة بانتظار �
 
 /** Ends a run that has nothing to enter, or may enter nothing. */
 export async function finishIdle(queue: InvoiceQueue, text: string = NOTHING_LEFT): Promise<void> {
-  if ((await loadSubmitted()).some(isAwaitingVerdict)) await readBackOnce(queue, { probeDetails: false });
+  if ((await loadSubmitted()).some(isAwaitingVerdict)) await readBackOnce(queue);
   await followCodeRequests().catch(() => undefined);
   await setStatusWatch(await isWatching());
   await endWaits(text);

@@ -2,7 +2,7 @@ import type { PortalDocInfo } from '../../portal/calls/answers';
 import type { ClaimedInvoice } from '../../queue/invoice-queue';
 import type { HeldClaim } from '../../submissions/records';
 import type { Run } from '../cycle/portal-login';
-import { readDrafts } from '../portal/copies';
+import { type FindListed, readDrafts } from '../portal/copies';
 import type { BuiltIssuer } from '../taxpayer/build-issuer';
 
 /** What one pass of the work knows; it is forgotten at its end. */
@@ -14,6 +14,7 @@ export interface RunContext extends Run {
   notes: string[];
   /** Ids that were asked for: none is asked for twice in a pass. */
   asked: Set<string>;
+  findListed: FindListed;
   drafts?: readonly PortalDocInfo[];
   issuerBuilt?: BuiltIssuer;
 }

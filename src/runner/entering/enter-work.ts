@@ -4,6 +4,7 @@ import { RunStop } from '../../submissions/stop';
 import { isOwned, loadSubmitted } from '../../submissions/submitted';
 import { touchLock } from '../cycle/lock';
 import type { Run } from '../cycle/portal-login';
+import { openLists } from '../portal/copies';
 import { pollStatuses } from '../verdicts/poll-statuses';
 import type { Work } from '../work';
 import { claimBatch, resumeHeld } from './claims';
@@ -24,7 +25,8 @@ const RUN_POLL_TRIES = 6;
 /** The work of a run whose login and token are ready: first what earlier runs left open, then batch by batch. */
 export async function enterWork(entering: Run, work: Work): Promise<void> {
   const total = work.candidates.length + work.unresolved.length;
-  const run: RunContext = { ...entering, total, added: [], notes: [], asked: new Set() };
+  const findListed = openLists(entering);
+  const run: RunContext = { ...entering, total, added: [], notes: [], asked: new Set(), findListed };
   await setRun({ ...ENTERING, done: 0, total });
   await reportAllSubmitted(run.queue, work.toReport);
   await resolveUnresolved(run, work.unresolved);

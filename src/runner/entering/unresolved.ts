@@ -2,10 +2,11 @@ import type { PortalDocInfo } from '../../portal/calls/answers';
 import { recall } from '../../portal/calls/one-time-call';
 import { notifyOnce } from '../../shared/notify-once';
 import { isRecent } from '../../shared/recent';
+import { fieldsOf } from '../../shared/records';
 import type { OneTimeCall } from '../../submissions/records';
 import { RUN_TEXT } from '../../submissions/run-text';
 import { changeSubmissions, type Submission } from '../../submissions/submitted';
-import { findInRecent } from '../portal/copies';
+import { findEverywhere, findInRecent } from '../portal/copies';
 import type { Work } from '../work';
 import { doubtIn, takeAnswer, tookNothing } from './after-submit';
 import type { RunContext } from './context';
@@ -25,10 +26,13 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
     run,
     unresolved.map(({ submission }) => submission),
   );
-  for (const { submission } of unresolved.filter((one) => !settled.includes(one.submission))) {
-    const copy = await findInRecent(run, submission);
+  for (const { submission, item } of unresolved.filter((one) => !settled.includes(one.submission))) {
+    const isLate = !isRecent(submission.record.at, UNKNOWN_GRACE_MS);
+    const copy = isLate
+      ? await findEverywhere(run, submission, fieldsOf(item.document).dateTimeIssued)
+      : await findInRecent(run, submission);
     if (copy?.uuid) await settle(run, submission, copy);
-    else if (!isRecent(submission.record.at, UNKNOWN_GRACE_MS)) await leaveToOwner(run, submission);
+    else if (isLate) await leaveToOwner(run, submission);
   }
 }
 

@@ -6,8 +6,11 @@ import { digitsOf } from '../../shared/typed-figure';
 import type { Likeness } from '../../submissions/records';
 import { stopRun } from '../../submissions/stop';
 import { deadAttempts, type Submission } from '../../submissions/submitted';
+import { openSearch } from './dated-documents';
+import type { Documents } from './document-list';
 import { guardPortal } from './guard-portal';
 import { areDifferent, isTelling, likenessOf } from './likeness';
+import { openRecent } from './recent-documents';
 
 const DRAFTS_PAGE_SIZE = 100;
 const DRAFTS_MAX_PAGES = 10;
@@ -23,6 +26,21 @@ interface PortalCopy extends PortalDocInfo {
   likeness: Likeness;
 }
 
+/** Finds all that the portal lists of the company's own documents with a number, dated around a time. */
+export type FindListed = (internalId: string, issuedAt: unknown) => Promise<PortalCopy[]>;
+
+/** For one run: what it has read for an invoice it doesn't read again for the next. */
+export function openLists({ tabId, taxRin }: PortalLogin): FindListed {
+  const findIssuedAround = openSearch(tabId);
+  let recent: ReturnType<typeof openRecent> | undefined;
+  return async (internalId, issuedAt) => {
+    recent ??= openRecent(tabId);
+    const listed = [...(await (await recent)(internalId)), ...(await findIssuedAround(issuedAt))];
+    const copies = copiesIn(listed, internalId, taxRin);
+    return [...new Map(copies.map((copy) => [copy.uuid || copy, copy])).values()];
+  };
+}
+
 /** What the portal lists under an invoice's number, as far as its list has it yet. */
 export interface FoundCopies {
   /** Of the invoice itself, without those of attempts that are known to be dead. */
@@ -32,22 +50,22 @@ export interface FoundCopies {
 }
 
 export async function findCopies(
-  login: PortalLogin,
+  login: PortalLogin & { findListed: FindListed },
   { internal_id, document }: { internal_id: string; document: Fields },
 ): Promise<FoundCopies> {
   const dead = await deadAttempts(internal_id);
-  const listed = (await readCopies(login, internal_id)).filter(({ uuid }) => !dead.includes(uuid));
+  const found = await login.findListed(internal_id, document.dateTimeIssued);
+  const listed = found.filter(({ uuid }) => !dead.includes(uuid));
   const copies = await alike(login, listed, likenessOf(document));
   return { copies, isTaken: liveCopy(listed.filter((copy) => !copies.includes(copy))) !== undefined };
 }
 
 /** The company's own documents with this number. */
-async function readCopies(login: PortalLogin, internalId: string): Promise<PortalCopy[]> {
-  const listed = await readList(login, portalPath(PORTAL_PATHS.recent, { InternalId: internalId }));
+function copiesIn(listed: Documents, internalId: string, taxRin: string): PortalCopy[] {
   return listed
-    .filter((document) => isIssuedBy(fieldsOf(document), login.taxRin))
-    .map((document) => ({ ...portalDocInfo(document), likeness: likenessOf(document) }))
-    .filter((copy) => copy.internalId === internalId);
+    .filter((document) => portalDocInfo(document).internalId === internalId)
+    .filter((document) => isIssuedBy(fieldsOf(document), taxRin))
+    .map((document) => ({ ...portalDocInfo(document), likeness: likenessOf(document) }));
 }
 
 /** Those that may be the document in question; a list that says too little is made up for by the copy's own page. */
@@ -73,15 +91,34 @@ export function liveCopy<Copy extends PortalDocInfo>(copies: readonly Copy[]): C
   return copies.find((copy) => !isDeadPortalDoc(copy));
 }
 
-/**
- * The portal's copy of a document that was, or may have been, submitted: the one with its uuid. While that is
- * not known it is a live one that is like it, else a dead one, but never that of an attempt before.
- */
+/** The portal's copy of a document that was, or may have been, submitted, as far as one page of its list has it. */
 export async function findInRecent(
   login: PortalLogin,
-  { internalId, record: { uuid, deadCopies = [], likeness } }: Submission,
+  submission: Submission,
 ): Promise<PortalCopy | undefined> {
-  const listed = await readCopies(login, internalId);
+  const { internalId } = submission;
+  const path = portalPath(PORTAL_PATHS.recent, { InternalId: internalId });
+  return copyOf(login, submission, copiesIn(await readList(login, path), internalId, login.taxRin));
+}
+
+/** The same from all that a run can find. */
+export async function findEverywhere(
+  login: PortalLogin & { findListed: FindListed },
+  submission: Submission,
+  issuedAt: unknown,
+): Promise<PortalCopy | undefined> {
+  return copyOf(login, submission, await login.findListed(submission.internalId, issuedAt));
+}
+
+/**
+ * The one with its uuid. While that is not known it is a live one that is like it, else a dead one, but never
+ * that of an attempt before.
+ */
+async function copyOf(
+  login: PortalLogin,
+  { record: { uuid, deadCopies = [], likeness } }: Submission,
+  listed: readonly PortalCopy[],
+): Promise<PortalCopy | undefined> {
   if (uuid) return listed.find((copy) => copy.uuid === uuid);
   const open = listed.filter((copy) => !deadCopies.includes(copy.uuid));
   const copies = await alike(login, open, likeness);

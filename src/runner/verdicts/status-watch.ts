@@ -8,7 +8,7 @@ import { applySettledStatusRunUpdate } from './settled-run';
 
 /** Asks again about documents that were submitted a short while ago. No tab is opened for it. */
 export async function pollPendingSubmitted(): Promise<void> {
-  if (await isWatching()) await readBackOnce(await invoiceQueue(), { probeDetails: true });
+  if (await isWatching()) await readBackOnce(await invoiceQueue());
   await setStatusWatch(await isWatching());
 }
 
@@ -17,10 +17,10 @@ export async function isWatching(): Promise<boolean> {
 }
 
 /** Reads the verdicts once, on a tab that is logged in already. */
-export async function readBackOnce(queue: InvoiceQueue, options: { probeDetails: boolean }): Promise<void> {
+export async function readBackOnce(queue: InvoiceQueue): Promise<void> {
   const open = await loggedInTab();
   if (!open) return;
   const { tabId, session } = open;
-  const settled = await pollStatuses({ tabId, taxRin: session.taxRin, queue }, 1, options);
+  const settled = await pollStatuses({ tabId, taxRin: session.taxRin, queue }, 1, { probeDetails: true });
   await applySettledStatusRunUpdate(tabId, settled);
 }

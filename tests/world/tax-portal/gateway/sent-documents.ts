@@ -1,5 +1,13 @@
 import { randomUUID } from 'node:crypto';
+import type { Answer, WorldRequest } from '../../system';
 import type { Route } from './gateway';
+
+const DAY_MS = 24 * 60 * 60_000;
+/** How long the list of recent documents knows one. */
+const RECENT_MS = 30 * DAY_MS;
+/** The search takes no more days at once. */
+const LONGEST_RANGE_MS = 30 * DAY_MS;
+const OWNER = '123456789';
 
 /** A document that stands on the portal. */
 export interface SentDocument {
@@ -13,6 +21,7 @@ export interface SentDocument {
   /** What the document's validation found, as the portal tells it. */
   validationSteps: readonly object[];
   submittedAt: number;
+  dateTimeIssued: string;
   buyer: string;
   buyerId: string;
   total: number;
@@ -28,10 +37,11 @@ export function sentDocument(internalId: string, changes: Partial<SentDocument> 
     internalId,
     status: 'Submitted',
     submissionUUID: randomUUID().replaceAll('-', '').toUpperCase().slice(0, 26),
-    issuerId: '123456789',
+    issuerId: OWNER,
     documentStatusReason: '',
     validationSteps: [],
     submittedAt: Date.now(),
+    dateTimeIssued: new Date().toISOString(),
     buyer: '',
     buyerId: '',
     total: 0,
@@ -49,8 +59,14 @@ export class SentDocuments {
   verdict: SentDocument['status'] = 'Submitted';
   /** After this time the portal finds a submitted document valid by itself. */
   validAfterMs = Number.POSITIVE_INFINITY;
-  /** How long the list of recent documents lags behind. */
+  /** How long the lists lag behind. */
   lagMs = 0;
+  /** What the list of recent documents makes of a wanted number. */
+  numberFilter: 'parts' | 'exact' | 'never' | 'ignored' = 'parts';
+  /** A page holds no more rows, however many are wanted. */
+  mostRows = 100;
+  /** Whether lists tell how many rows and pages they have. */
+  isCounted: boolean = true;
 
   /** The documents as they stand now, newest first. */
   look(): SentDocument[] {
@@ -60,18 +76,36 @@ export class SentDocuments {
     return this.all.toReversed();
   }
 
+  private listed(): SentDocument[] {
+    return this.look().filter(({ submittedAt }) => Date.now() - submittedAt >= this.lagMs);
+  }
+
   readonly routes: readonly Route[] = [
     {
       method: 'GET',
       path: /^documents\/recent$/,
       answer: ({ query }) => {
         const { InternalId } = query;
-        // The real list finds parts of a number, too.
-        const found = this.look().filter(
+        const found = this.listed().filter(
           ({ internalId, submittedAt }) =>
-            (!InternalId || internalId.includes(InternalId)) && Date.now() - submittedAt >= this.lagMs,
+            (!InternalId || this.isMeant(internalId, InternalId)) && Date.now() - submittedAt < RECENT_MS,
         );
-        return found.length ? { body: { result: found.map(listed) } } : { status: 204 };
+        return this.page(found, query);
+      },
+    },
+    {
+      method: 'GET',
+      path: /^documents\/search$/,
+      // Those of the past answer where none of these is meant.
+      answer: ({ query }) => {
+        const [from, to] = [query.issueDateFrom, query.issueDateTo].map((day) => Date.parse(day ?? ''));
+        if (query.direction !== 'Sent' || !(to! - from! < LONGEST_RANGE_MS)) return undefined;
+        const found = this.listed().filter(({ issuerId, dateTimeIssued }) => {
+          const issued = Date.parse(dateTimeIssued);
+          // The last day counts up to its beginning.
+          return issuerId === OWNER && issued >= from! && issued <= to!;
+        });
+        return found.length ? this.page(found, query) : undefined;
       },
     },
     {
@@ -90,7 +124,7 @@ export class SentDocuments {
         const found = this.all.find((one) => one.uuid === uuid);
         if (!found) return undefined;
         const { validationSteps, status } = found;
-        return { body: { ...listed(found), validationResults: { status, validationSteps } } };
+        return { body: { ...shown(found), validationResults: { status, validationSteps } } };
       },
     },
     {
@@ -105,10 +139,24 @@ export class SentDocuments {
       },
     },
   ];
+
+  private isMeant(internalId: string, wanted: string): boolean {
+    if (this.numberFilter === 'parts') return internalId.includes(wanted);
+    return this.numberFilter === 'exact' ? internalId === wanted : this.numberFilter === 'ignored';
+  }
+
+  private page(found: readonly SentDocument[], query: WorldRequest['query']): Answer {
+    const size = Math.min(Number(query.pageSize ?? 10), this.mostRows);
+    const first = (Number(query.pageNo ?? 1) - 1) * size;
+    const rows = found.slice(first, first + size);
+    if (rows.length === 0) return { status: 204 };
+    const metadata = { totalPages: Math.ceil(found.length / size), totalCount: found.length };
+    return { body: { result: rows.map(shown), metadata: this.isCounted ? metadata : undefined } };
+  }
 }
 
 /** As lists show a document; one that tests put there names neither buyer nor total. */
-const listed = (document: SentDocument) => {
-  const { validationSteps: _, signature, signedText: _text, buyer, buyerId, total, ...shown } = document;
-  return signature ? { ...shown, receiverName: buyer, receiverId: buyerId, total } : shown;
+const shown = (document: SentDocument) => {
+  const { validationSteps: _, signature, signedText: _text, buyer, buyerId, total, ...rest } = document;
+  return signature ? { ...rest, receiverName: buyer, receiverId: buyerId, total } : rest;
 };

@@ -5,6 +5,7 @@ import { signedText } from './signed-text';
 
 type Document = Parameters<typeof signedText>[0] & {
   internalID: string;
+  dateTimeIssued: string;
   issuer: { id: string };
   receiver: { id?: string; name: string };
   totalAmount: number;
@@ -53,6 +54,7 @@ export function submissionRoutes(sent: SentDocuments): readonly Route[] {
             status: sent.verdict,
             submissionUUID: submissionId,
             issuerId: document.issuer.id,
+            dateTimeIssued: document.dateTimeIssued,
             buyer: document.receiver.name,
             buyerId: document.receiver.id ?? '',
             total: document.totalAmount,

@@ -1,0 +1,53 @@
+import { MIDNIGHT } from '../../archive/sync/day-range';
+import { type ListPlace, PAGE_SIZE } from '../../archive/sync/pages';
+import { otherVersion, PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
+import { parseTime } from '../../shared/server-time';
+import { type Documents, FIRST_PAGE, patientFetch, readToEnd } from './document-list';
+
+const DAY_MS = 24 * 60 * 60_000;
+/** On either side of a date: the portal searches 30 days at once at the most. */
+const DAYS_AROUND = 14;
+
+/**
+ * Finds documents that the company issued within two weeks of a date, however old; each day is read once. A
+ * portal without this search gives none.
+ */
+export function openSearch(tabId: number): (issuedAt: unknown) => Promise<Documents> {
+  const found: unknown[] = [];
+  const read = new Set<number>();
+  let path: string = PORTAL_PATHS.documentSearch;
+  let time = '';
+  let isThere = true;
+
+  async function search(first: number, last: number): Promise<Documents> {
+    const dateOf = (day: number) => new Date(day * DAY_MS).toISOString().slice(0, 10) + time;
+    const ask = (place: ListPlace) => {
+      // The last day may count up to its beginning.
+      const range = { issueDateFrom: dateOf(first), issueDateTo: dateOf(last + 1) };
+      const query = { ...range, direction: 'Sent', pageSize: PAGE_SIZE, ...place };
+      return patientFetch(tabId, portalPath(path, query));
+    };
+    let answer = await ask(FIRST_PAGE);
+    if (answer.status === 404) {
+      path = otherVersion(path);
+      answer = await ask(FIRST_PAGE);
+    }
+    if (answer.status === 400 && !time) {
+      time = MIDNIGHT;
+      answer = await ask(FIRST_PAGE);
+    }
+    isThere = answer.status !== 404;
+    return isThere ? readToEnd(ask, answer) : [];
+  }
+
+  return async (issuedAt) => {
+    const day = Math.floor(parseTime(issuedAt) / DAY_MS);
+    const days = Array.from({ length: 2 * DAYS_AROUND + 1 }, (_, index) => day - DAYS_AROUND + index);
+    const unread = days.filter((one) => !read.has(one));
+    if (isThere && unread.length > 0 && !Number.isNaN(day)) {
+      found.push(...(await search(unread[0]!, unread.at(-1)!)));
+      for (const one of unread) read.add(one);
+    }
+    return found;
+  };
+}
