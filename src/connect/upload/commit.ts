@@ -31,7 +31,10 @@ export async function localUploadCommit(
   const sound = read.filter(({ entry }) => !['blocked', 'called_off'].includes(entry.status));
   // All in one turn: each one stores the whole queue and hands it to every open page.
   const replies = await queue.putAll(await Promise.all(sound.map(({ item }) => item())));
-  for (const [index, reply] of replies.entries()) Object.assign(sound[index]!.entry, outcomeOf(reply));
+  for (const [index, reply] of replies.entries()) {
+    const { entry } = sound[index]!;
+    Object.assign(entry, outcomeOf(reply, entry, mapping));
+  }
   await countReceived(companyOf(account), replies.filter((reply) => reply.ok && !reply.duplicate).length);
   if (params.save_mapping === true) await saveMapping(file.headers, mapping);
 
@@ -43,7 +46,7 @@ export async function localUploadCommit(
     rows: file.dataRows.length,
     ready: count('ready'),
     needs_item_map: count('needs_item_map'),
-    blocked: count('blocked'),
+    blocked: count('blocked') + count('changed'),
     called_off: count('called_off'),
   };
   return { ok: true, body: { ok: true, summary, invoices } };
@@ -60,8 +63,14 @@ function mappingOf(given: unknown): UploadMapping {
 }
 
 /** What the queue made of an invoice that could be read. */
-function outcomeOf(reply: PutReply): Partial<UploadedInvoice> {
+function outcomeOf(
+  reply: PutReply,
+  { rows }: UploadedInvoice,
+  { fields }: UploadMapping,
+): Partial<UploadedInvoice> {
   if (!reply.ok) return { status: 'blocked', problems: [reply.error] };
-  if (reply.duplicate) return { status: reply.same_content ? 'already_exists' : 'changed', problems: [] };
+  if (reply.same_content) return { status: 'already_exists', problems: [] };
+  const taken = { row: rows[0]!, code: 'NUMBER_OF_ANOTHER_INVOICE', column: fields.invoice_no };
+  if (reply.duplicate) return { status: 'changed', problems: [], row_problems: [taken] };
   return { problems: reply.problems };
 }

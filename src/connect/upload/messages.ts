@@ -35,6 +35,7 @@ export interface UploadReport {
     rows: number;
     ready: number;
     needs_item_map: number;
+    /** Left out until its owner has mended the file. */
     blocked: number;
     /** Left out, since the file says that they were cancelled. */
     called_off: number;

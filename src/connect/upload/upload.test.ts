@@ -201,6 +201,11 @@ test('rows become invoices with the amounts that they show, and the same file sa
   expect(again.invoices.map(({ status }) => status)).toEqual(['already_exists', 'already_exists']);
   const other = await upload(file.replace('62.50', '63'));
   expect(other.invoices.map(({ status }) => status)).toEqual(['changed', 'already_exists']);
+  // Left out, with what to do about it.
+  expect(other.summary).toMatchObject({ ready: 0, blocked: 1 });
+  expect(other.invoices[0]!.row_problems).toEqual([
+    { row: 2, code: 'NUMBER_OF_ANOTHER_INVOICE', column: 'Invoice No' },
+  ]);
   expect(queued()).toHaveLength(2);
 });
 

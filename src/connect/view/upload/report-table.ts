@@ -16,7 +16,7 @@ const HEADS = ['رقم الفاتورة', 'الصفوف', 'الإجمالي (ج.
 
 const FILTERS: readonly [ReviewFilter, string, readonly string[] | null][] = [
   ['all', 'الكل', null],
-  ['problems', 'فيها مشاكل', ['blocked', 'needs_item_map']],
+  ['problems', 'فيها مشاكل', ['blocked', 'changed', 'needs_item_map']],
   ['ready', 'جاهزة', ['ready']],
 ];
 
