@@ -1,5 +1,6 @@
 import { readStamp } from '../archive/archive';
 import { archiveOwner, ownerOfArchiveKey } from '../archive/archive-records';
+import type { MonthReadings } from '../archive/month-readings';
 import { readCompanies } from './companies';
 import { prefsOf } from './preferences';
 import {
@@ -26,6 +27,7 @@ export interface Books {
   outline: Outline;
   /** When the portal's documents were last read; 0 for never. */
   syncedAt: number;
+  readings: MonthReadings;
   statusSchemaVersion: number;
   /** Whether a record that has changed says something else than these books. */
   isOutdatedBy(key: string, record: unknown): boolean;
@@ -78,6 +80,7 @@ async function read(taxNumber: string, load: number, call: CallThread, first?: b
     records,
     outline: outline as Outline,
     syncedAt: stamp?.syncedAt ?? 0,
+    readings: stamp?.readings ?? {},
     statusSchemaVersion: stamp?.statusSchemaVersion ?? 0,
     isOutdatedBy,
     ...questionsTo(load, call, open),

@@ -1,6 +1,7 @@
 import { companyRecord } from '../shared/storage';
 import { filingId, filingOf } from '../tax-engine/filings/filing-records';
-import { enumerateMonths, quarterOfDate, shiftYmFrom, shiftYmStr } from '../tax-engine/periods';
+import { quarterOfDate, shiftYmFrom } from '../tax-engine/periods';
+import { monthsOfReturn } from './period/periods';
 import { prefsOf } from './preferences';
 import { BOOKS } from './records';
 
@@ -16,7 +17,6 @@ export async function openVatMonths(taxNumber: string, now = new Date()): Promis
     const last = shiftYmFrom(now, months);
     if (isQuarterly && Number(last.slice(5)) % 3) return [];
     const period = isQuarterly ? quarterOfDate(last) : last;
-    if (filingOf(filings, filingId('vat10', period)).filed) return [];
-    return enumerateMonths(shiftYmStr(last, isQuarterly ? -2 : 0), last).map(({ key }) => key);
+    return filingOf(filings, filingId('vat10', period)).filed ? [] : monthsOfReturn(period);
   });
 }

@@ -7,6 +7,7 @@ import { readSheet, refusals } from '../world/core-taxation/sheet-checker';
 import { accessibilityFaults } from './accessibility';
 import { archive, B, fileOf, openTab, startBooks } from './books';
 import { openBrowser, type TestBrowser } from './harness';
+import { callInWorker } from './in-worker';
 import { standIn } from './main-page';
 
 const MARCH = { preset: 'custom', fromYm: '2026-03', toYm: '2026-03' };
@@ -80,6 +81,29 @@ test('what is corrected in the preview stands in the sheet, also after a reload,
   const cells = readSheet(sales.bytes).find((found) => found[3] === 'S-2')!;
   expect([cells[0], cells[7]]).toEqual(['5', '12 شارع النيل']);
   expect(readSheet(purchases.bytes).map((found) => found[5])).toContain('310000009');
+});
+
+test('a month that was never fetched is not ready; an empty one that was, is', async () => {
+  await browser.store({ quorvalen_acc_period: { preset: 'custom', fromYm: '2026-02', toYm: '2026-02' } });
+  const page = await open('vat10');
+  const verdict = page.locator('#acc-sap-audit-pill');
+  await verdict.getByText('المستندات لم تُسحب كاملة').waitFor();
+  const file = page.locator('#acc-vat-filing-bar button');
+  expect(await file.getAttribute('class')).toBeNull();
+  expect(await file.isEnabled()).toBe(true);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.getByText('سحب هذه الفترة من البوابة').click();
+  await expect
+    .poll(async () => (await browser.stored()).quorvalen_archive_sync_progress)
+    .toMatchObject({
+      fromDate: '2026-02',
+      toDate: '2026-02',
+    });
+  const readings = { '2026-02': Date.parse('2026-03-01') };
+  await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', OWN_RIN, { readings });
+  await verdict.getByText('جاهز للرفع ✓').waitFor();
+  expect(await page.locator('#acc-vat-unread').count()).toBe(0);
+  expect(await file.getAttribute('class')).toBe('primary');
 });
 
 test('a typed credit counts for its return alone, and a return is marked as filed', async () => {

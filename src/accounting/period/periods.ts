@@ -1,4 +1,4 @@
-import { isMonthKey, quarterOfDate, shiftYmFrom, ymPad } from '../../tax-engine/periods';
+import { enumerateMonths, isMonthKey, quarterOfDate, shiftYmFrom, ymPad } from '../../tax-engine/periods';
 import { type PeriodRange, resolvePeriodRange } from '../../tax-engine/summaries/period-range';
 import type { ChosenPeriod } from '../records';
 import type { Outline } from '../thread/outline';
@@ -37,6 +37,12 @@ function quarterMonths(quarter: string): { fromYm: string; toYm: string } | null
   const [, year, number] = /^(\d{4})-Q([1-4])$/.exec(quarter) ?? [];
   if (!year) return null;
   return { fromYm: ymPad(year, Number(number) * 3 - 2), toYm: ymPad(year, Number(number) * 3) };
+}
+
+/** The months of a VAT return's month or quarter. */
+export function monthsOfReturn(period: string): string[] {
+  const { fromYm, toYm } = quarterMonths(period) ?? { fromYm: period, toYm: period };
+  return enumerateMonths(fromYm, toYm).map(({ key }) => key);
 }
 
 /** What the tabs begin with when the page opens on a period. */

@@ -18,16 +18,26 @@ export interface MonthOutline {
   key: string;
   documents: number;
   valid: number;
+  /** Of the portal, and those of them that lack details which it could give. */
+  ofPortal: number;
+  lacking: number;
 }
 
 export function outlineOf({ docs, portalDocs }: OpenBooks): Outline {
   const months = new Map<string, MonthOutline>();
-  for (const { monthKey: key, status } of docs) {
-    if (!isMonthKey(key)) continue;
-    const month = months.get(key) ?? { key, documents: 0, valid: 0 };
+  const count = (key: string, ...names: (keyof Omit<MonthOutline, 'key'>)[]) => {
+    if (!isMonthKey(key)) return;
+    const month = months.get(key) ?? { key, documents: 0, valid: 0, ofPortal: 0, lacking: 0 };
     months.set(key, month);
-    month.documents += 1;
-    if (status === 'valid') month.valid += 1;
+    for (const name of names) month[name] += 1;
+  };
+  for (const { monthKey, status } of docs) {
+    count(monthKey, 'documents');
+    if (status === 'valid') count(monthKey, 'valid');
+  }
+  for (const doc of portalDocs) {
+    count(doc.monthKey, 'ofPortal');
+    if (docNeedsHydration(doc)) count(doc.monthKey, 'lacking');
   }
   return {
     documents: docs.length,

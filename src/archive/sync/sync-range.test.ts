@@ -126,6 +126,16 @@ test.each([
   expect(past.all.filter(({ uuid }) => !uuids.includes(uuid))).toEqual([]);
 });
 
+test('notes which months it read whole, empty ones too', async () => {
+  past.all = [];
+  override = (path) => (path.includes('issueDateFrom=2024-02') ? { status: 503 } : undefined);
+  const before = Date.now();
+  await sync();
+  const { readings } = await loadArchive(OWNER);
+  expect(readings).toEqual({ '2024-01': expect.any(Number), '2024-02': 0, '2024-03': expect.any(Number) });
+  expect(readings!['2024-01']).toBeGreaterThanOrEqual(before);
+});
+
 test('says how many documents the portal did not give in full', async () => {
   const bare = past.all.filter(({ isBare }) => isBare);
   override = (path) => (path.includes(bare[0]!.uuid) ? { status: 404 } : undefined);

@@ -7,8 +7,17 @@ import type { Work } from '../work';
 import { withKeys } from './keys';
 import './filing-bar.css';
 
-/** Whether a return was filed, and the button that marks it. `name` is the return's as the bar says it. */
-export function filingBar(work: Work, barId: string, id: FilingId, name: string): TemplateResult {
+/**
+ * Whether a return was filed, and the button that marks it. `name` is the return's as the bar says it; one that
+ * isn't ready may have been filed all the same.
+ */
+export function filingBar(
+  work: Work,
+  barId: string,
+  id: FilingId,
+  name: string,
+  isReady = true,
+): TemplateResult {
   const { filed, filedAt, receiptNo = '' } = filingOf(work.books.records.filings, id);
   const mark = async ({ currentTarget }: Event) => {
     const button = currentTarget as HTMLButtonElement;
@@ -27,7 +36,9 @@ export function filingBar(work: Work, barId: string, id: FilingId, name: string)
       <strong>${
         filed
           ? html`✓ تم تقديم ${withKeys(name)} بتاريخ ${ltr(filedAt || '—')}`
-          : 'حالة الإقرار: مسودة جاهزة للتصدير والرفع'
+          : isReady
+            ? 'حالة الإقرار: مسودة جاهزة للتصدير والرفع'
+            : 'حالة الإقرار: لم يُقدَّم بعد'
       }</strong>
       ${receiptNo ? html`<small>رقم إيصال السداد / التقديم: ${ltr(receiptNo)}</small>` : nothing}
     </div>
@@ -39,7 +50,7 @@ export function filingBar(work: Work, barId: string, id: FilingId, name: string)
           html`<input aria-label="رقم إيصال التقديم" placeholder="رقم إيصال التقديم (اختياري)" .value=${receiptNo} />`,
         )
       }
-      <button type="button" class=${filed ? nothing : 'primary'} @click=${mark}>${
+      <button type="button" class=${filed || !isReady ? nothing : 'primary'} @click=${mark}>${
         filed ? 'إلغاء علامة التقديم' : 'تأكيد التقديم ✓'
       }</button>
     </div>

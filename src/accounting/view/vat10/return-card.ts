@@ -16,6 +16,8 @@ interface Given {
   period: string;
   isQuarterly: boolean;
   vat: VatReturn;
+  /** Whether its documents are all here. */
+  isWhole: boolean;
   /** The credit as the owner typed it; null for the one that is carried in by itself. */
   typed: string | null;
   /** What the return reckons with in its place; as it is now, since a press may come before the next repaint. */
@@ -26,7 +28,7 @@ interface Given {
 /** The ten figures of the return, the credit that they begin with, and whether it was filed. */
 export function returnCard(
   work: Work,
-  { period, isQuarterly, vat, typed, credit, type }: Given,
+  { period, isQuarterly, vat, isWhole, typed, credit, type }: Given,
 ): TemplateResult {
   const isUnclear = typed !== null && credit() === null;
   return html`<section class="card">
@@ -56,7 +58,7 @@ export function returnCard(
     </div>
     ${portalFigures(vat, period)}
     <table class="acc-table acc-lines" id="acc-vat10-body"><tbody>${linesOf(vat)}</tbody></table>
-    ${filingBar(work, 'acc-vat-filing-bar', filingId('vat10', period), `نموذج 10 (${period})`)}
+    ${filingBar(work, 'acc-vat-filing-bar', filingId('vat10', period), `نموذج 10 (${period})`, isWhole)}
   </section>`;
 }
 

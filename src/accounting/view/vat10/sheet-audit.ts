@@ -5,6 +5,7 @@ import type { UploadSheets } from '../../figures/upload-sheets';
 /** What would make the portal refuse the sheets; each error leads to the row that has it. */
 export function sheetAudit(
   sheets: UploadSheets,
+  isWhole: boolean,
   goTo: (rowId: string) => void,
 ): TemplateResult | typeof nothing {
   const { errors, warnings, info, counts, rows } = sheets;
@@ -16,7 +17,7 @@ export function sheetAudit(
       : msg;
   const summary = errors.length
     ? `يوجد ${counts.errors} خطأ يجب تصحيحه في الجدول أدناه لتفادي رفض الشيت:`
-    : `الشيتان جاهزان للرفع بدون أخطاء مانعة${counts.warnings ? ` (مع ${counts.warnings} تنبيه)` : ' ✓'}`;
+    : `${isWhole ? 'الشيتان جاهزان للرفع بدون أخطاء مانعة' : 'لا توجد أخطاء مانعة في المستندات الموجودة'}${counts.warnings ? ` (مع ${counts.warnings} تنبيه)` : ' ✓'}`;
   const tone = errors.length ? 'bad' : warnings.length ? 'wait' : 'ok';
   return html`<div id="acc-sap-audit-box" data-tone=${tone}>${banner({
     tone,

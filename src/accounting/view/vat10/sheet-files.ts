@@ -9,6 +9,7 @@ import { html, type TemplateResult } from '../../../shared/view/render';
 import { selectField } from '../../../shared/view/typed-field';
 import type { SheetChoice, UploadSheets } from '../../figures/upload-sheets';
 import type { VatFile } from '../../figures/vat-files';
+import type { Coverage } from '../../period/coverage';
 import { exportButton } from '../parts/export-button';
 import type { Work } from '../work';
 
@@ -29,7 +30,7 @@ export function sheetFiles(work: Work) {
   };
   const choice = (period: string): SheetChoice => ({ period, ...options });
 
-  function card(period: string, { counts }: UploadSheets): TemplateResult {
+  function card(period: string, { counts }: UploadSheets, coverage: Coverage): TemplateResult {
     const button = (id: string, file: VatFile, text: unknown, kind: string) =>
       exportButton({
         ...{ id, text, kind, look: '' },
@@ -42,7 +43,7 @@ export function sheetFiles(work: Work) {
     return html`<section class="card acc-hub">
       ${cardHead({
         title: 'ملفا الرفع الرسميان لمنظومة ساب',
-        state: html`<span id="acc-sap-audit-pill">${verdict(counts)}</span>`,
+        state: html`<span id="acc-sap-audit-pill">${verdict(counts, coverage)}</span>`,
         note: html`مطابقان تماماً لـ 24 عموداً (${ltr('DOC_TYP_S / DOC_TYP_P')}) + منع الفواصل + تطبيع الخصم الكبير + فصل T4`,
       })}
       <div class="card-body">
@@ -79,9 +80,11 @@ export function sheetFiles(work: Work) {
   return { choice, card };
 }
 
-function verdict({ errors, warnings }: UploadSheets['counts']): TemplateResult {
+function verdict({ errors, warnings }: UploadSheets['counts'], coverage: Coverage): TemplateResult {
   if (errors) return pill(`${errors} خطأ يمنع الرفع`, 'bad');
-  return warnings ? pill(`${warnings} تنبيه للمراجعة`, 'wait') : pill('جاهز للرفع ✓', 'ok');
+  if (coverage === 'partial') return pill('المستندات لم تُسحب كاملة', 'wait');
+  if (warnings) return pill(`${warnings} تنبيه للمراجعة`, 'wait');
+  return coverage === 'whole' ? pill('جاهز للرفع ✓', 'ok') : pill('الفترة لم تنتهِ بعد', 'muted');
 }
 
 function countsOf({ documents, sales, purchases, withheld, mixed, exports }: UploadSheets['counts']) {

@@ -1,12 +1,16 @@
 import { keyed } from 'lit-html/directives/keyed.js';
 import { typedFigure } from '../../../shared/typed-figure';
+import { banner } from '../../../shared/view/banner';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import type { UploadSheets } from '../../figures/upload-sheets';
-import { vatPeriodOf } from '../../period/periods';
+import { coverageOf } from '../../period/coverage';
+import { monthsOfReturn, vatPeriodOf } from '../../period/periods';
 import type { AnswerOf } from '../../thread/questions';
 import { openComposer } from '../composer/composer';
 import { intro } from '../parts/intro';
+import { withKeys } from '../parts/keys';
 import { skeleton } from '../parts/skeleton';
+import { startPortalSync } from '../sync/portal-sync';
 import { type CreateTab, WAITING } from '../work';
 import { monthCheck } from './month-check';
 import { periodField } from './period-field';
@@ -41,10 +45,12 @@ export const vat10: CreateTab = (work) => {
 
   function page(period: string, vat: AnswerOf<'vatReturn'>, sheets: UploadSheets | null): TemplateResult {
     const isQuarterly = period.includes('Q');
-    const audit = sheets && sheetAudit(sheets, rows.goTo);
+    const coverage = coverageOf(period, work.books);
+    const isWhole = coverage === 'whole';
+    const audit = sheets && sheetAudit(sheets, isWhole, rows.goTo);
     const isRefused = Boolean(sheets?.errors.length);
     const card = returnCard(work, {
-      ...{ period, isQuarterly, vat, typed: typed.text, credit: () => creditOf(typed.text) },
+      ...{ period, isQuarterly, vat, isWhole, typed: typed.text, credit: () => creditOf(typed.text) },
       type(text) {
         typed = { period, text };
       },
@@ -57,10 +63,11 @@ export const vat10: CreateTab = (work) => {
           <button type="button" id="acc-vat-add-manual-btn" @click=${() => openComposer(work, { direction: 'purchase' })}>+ فاتورة / إفراج جمركي</button>
           ${check(period, vat)}`,
       )}
+      ${coverage === 'partial' ? unread(period) : ''}
       ${isRefused ? audit : ''}
       <div class="acc-columns acc-halves">
         <div>${keyed(period, card)}</div>
-        <div>${sheets ? files.card(period, sheets) : skeleton()}${isRefused ? '' : audit}</div>
+        <div>${sheets ? files.card(period, sheets, coverage) : skeleton()}${isRefused ? '' : audit}</div>
       </div>
       ${sheets ? rows.card(period, sheets) : skeleton()}`;
   }
@@ -82,6 +89,16 @@ export const vat10: CreateTab = (work) => {
     });
   };
 };
+
+/** Figures over documents that were never fetched look like a return of nothing. */
+function unread(period: string): TemplateResult {
+  const months = monthsOfReturn(period);
+  return html`<div id="acc-vat-unread">${banner({
+    tone: 'wait',
+    text: html`مستندات ${withKeys(period)} لم تُسحب كاملة من البوابة بعد نهاية الفترة، فقد تكون الأرقام هنا ناقصة.`,
+    actions: html`<button type="button" class="primary" @click=${() => startPortalSync(months[0]!, months.at(-1)!)}>سحب هذه الفترة من البوابة ↻</button>`,
+  })}</div>`;
+}
 
 /** Null for the credit that is carried in by itself: nothing was typed, or nothing clear. */
 function creditOf(typed: string | null): number | null {
