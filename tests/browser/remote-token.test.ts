@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { isSignedBy } from '../world/signing-app/verify';
@@ -8,6 +9,8 @@ import { openBrowser, type TestBrowser } from './harness';
 import { LINKED } from './main-page';
 import { PortalPanel } from './portal-panel';
 
+/** No idle worker lives so long. */
+const IDLE_WORKER_MS = 32_000;
 const OFFICE = 'مكتب المحاسب';
 
 let host: TestBrowser;
@@ -96,13 +99,13 @@ test('its owner approves, and the portal gets its signatures in its order', asyn
   await request.waitFor({ state: 'detached' });
 });
 
-test('the client learns of a silent owner in seventy seconds', { timeout: 100_000 }, async () => {
+test('the client learns of a silent owner, though the browser ends an idle worker sooner', async () => {
   world.taxPortal.documents = waitingDocuments(2);
   await portal.reload();
-  const pressedAt = Date.now();
   await press();
-  await says('صاحب الفلاشة ماردّش', 80_000);
-  expect(Date.now() - pressedAt).toBeLessThan(72_000);
+  await sleep(IDLE_WORKER_MS);
+  world.accountServer.relay.requests.at(-1)!.state = 'expired';
+  await says('صاحب الفلاشة ماردّش');
   expect((await client.stored()).quorvalen_halted).toBeUndefined();
 });
 
