@@ -49,7 +49,7 @@ test.each([
       ['T4', 3],
     ],
   ],
-  ['of a foreign buyer', { buyer_type: 'F', buyer_id: 'P7788' }, 100, [['T1', 0]]],
+  ['of a foreign buyer', { buyer_type: 'F', buyer_country: 'DE', buyer_id: 'P7788' }, 100, [['T1', 0]]],
   ['with a discount above its worth', { lines: [{ ...LINE, discount: 150 }, LINE] }, 114, [['T1', 14]]],
   // 99.99999, of which 14 percent are 13.9999986: the authority adds up five decimals.
   ['of thirds', { lines: [{ ...LINE, quantity: 3, unitPrice: 33.33333 }] }, 113.99999, [['T1', 14]]],

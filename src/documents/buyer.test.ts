@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { completeBuyer } from './buyer';
+import { addressIn, completeBuyer, countryAbroad, lineOfAddress, wholeAddress } from './buyer';
 
 const CAIRO = 'القاهرة - مصر';
 
@@ -8,6 +8,11 @@ test.each([
   ['a city', { regionCity: 'طنطا' }, { governate: 'طنطا', street: 'طنطا', buildingNumber: '1' }],
   ['a governorate', { governate: 'أسوان', regionCity: ' ' }, { regionCity: 'أسوان', street: 'أسوان' }],
   ['nothing', { country: 'EG' }, { governate: 'القاهرة', regionCity: CAIRO, street: CAIRO }],
+  [
+    'what was told of a foreigner',
+    { governate: 'Foreign', regionCity: 'خارج مصر' },
+    { governate: 'القاهرة', regionCity: CAIRO },
+  ],
   ['a country abroad', { country: 'DE' }, { governate: 'Foreign', regionCity: 'خارج مصر' }],
 ])('an address of which the source knows %s', (_, address, filled) => {
   const country = 'EG';
@@ -28,4 +33,18 @@ test.each([
   ['F', '00201012345678', '00201012345678'],
 ])('a buyer of type %s with the id %s is declared with "%s"', (type, id, declared) => {
   expect(completeBuyer({ type, id }).id).toBe(declared);
+});
+
+test('a country that an earlier version made up is asked for again', () => {
+  const receiver = (country: string, governate: string) => ({ type: 'F', address: { country, governate } });
+  expect(countryAbroad(receiver('US', 'Foreign'))).toBe('');
+  expect(countryAbroad(receiver('US', 'Boston'))).toBe('US');
+  expect(countryAbroad({ ...receiver('EG', 'القاهرة'), type: 'B' })).toBe('');
+});
+
+test('an address in one line names each place once, and nothing that stands for none', () => {
+  const known = { street: '14 شارع فوزي', regionCity: 'سموحة', governate: 'الإسكندرية' };
+  expect(lineOfAddress(known)).toBe('14 شارع فوزي - سموحة - الإسكندرية');
+  for (const line of [CAIRO, 'خارج مصر', 'سموحة - الإسكندرية'])
+    expect(lineOfAddress(wholeAddress(addressIn(line, line === 'خارج مصر' ? 'DE' : 'EG'), 'B'))).toBe(line);
 });

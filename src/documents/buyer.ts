@@ -3,26 +3,40 @@ import { asText } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
 import type { Address, Party } from './tax-document';
 
-/** What stands for the parts of an address that nobody gave. */
+/** What stands for an address that nobody gave. */
+export const LOCAL_ADDRESS = 'القاهرة - مصر';
+export const FOREIGN_ADDRESS = 'خارج مصر';
 const WORDS = {
-  local: { governate: 'القاهرة', place: 'القاهرة - مصر' },
-  abroad: { governate: 'Foreign', place: 'خارج مصر' },
+  local: { governate: 'القاهرة', place: LOCAL_ADDRESS },
+  abroad: { governate: 'Foreign', place: FOREIGN_ADDRESS },
 };
 
 /** An address as people write it, in one line: its city is somewhere in it. */
 export function addressIn(line: string, country: string): Address {
-  const isKnown = !['', WORDS.local.place, WORDS.abroad.place].includes(line);
+  const isKnown = !['', LOCAL_ADDRESS, FOREIGN_ADDRESS].includes(line);
   return { country, ...(isKnown && { regionCity: line, street: line }) };
+}
+
+/** The places of an address in one line. A short address often names several in one of them. */
+export function lineOfAddress({ street = '', regionCity = '', governate = '' }: Address = {}): string {
+  const governorate = governate === WORDS.abroad.governate ? '' : governate;
+  return [street, regionCity, governorate].reduce((all, place) =>
+    all.includes(place) ? all : [all, place].filter(Boolean).join(' - '),
+  );
 }
 
 /**
  * The tax authority's form wants every part of an address. What is known stands for what is missing: only a buyer
  * of whom nothing is known lives in Cairo.
  */
-function wholeAddress(given: Fields, buyerType: unknown): Address {
-  const text = (name: keyof Address) => asText(given[name]).trim();
-  const country = text('country').toUpperCase() || (buyerType === 'F' ? '' : 'EG');
-  const words = country === 'EG' ? WORDS.local : WORDS.abroad;
+export function wholeAddress(given: Address, buyerType: unknown): Address {
+  const country = asText(given.country).trim().toUpperCase() || (buyerType === 'F' ? '' : 'EG');
+  const [words, others] = country === 'EG' ? [WORDS.local, WORDS.abroad] : [WORDS.abroad, WORDS.local];
+  const text = (name: keyof Address) => {
+    const part = asText(given[name]).trim();
+    // Left from before the owner corrected where the buyer lives.
+    return Object.values(others).includes(part) ? '' : part;
+  };
   const [governorate, city] = [text('governate'), text('regionCity')];
   return {
     ...given,
@@ -32,6 +46,13 @@ function wholeAddress(given: Fields, buyerType: unknown): Address {
     street: text('street') || city || governorate || words.place,
     buildingNumber: text('buildingNumber') || '1',
   };
+}
+
+/** Where a buyer from abroad lives, for the owner to confirm; empty while nobody has said it. */
+export function countryAbroad({ type, address }: Party = {}): string {
+  // Earlier versions wrote this for all of them.
+  const isMadeUp = address?.country === 'US' && address.governate === WORDS.abroad.governate;
+  return type === 'F' && !isMadeUp ? (address?.country ?? '') : '';
 }
 
 /** The fourteen digits of an Egyptian's id, which begin with the century of his birth; empty for anything else. */

@@ -153,12 +153,14 @@ test.each([
   // As copied out of an Arabic text, with its invisible mark.
   ['B', '\u200f123456789', '123456789', []],
   ['B', 'EG123456789', '123456789', []],
-  ['P', 'A123456789', 'A123456789', []],
+  ['P', 'A123456789', 'A123456789', ['BUYER_NATIONAL_ID_INVALID']],
+  ['P', '00201012345678', '00201012345678', ['BUYER_NATIONAL_ID_INVALID']],
+  ['P', '2 900101 1234567', '29001011234567', []],
   ['B', '12-345-678', '12-345-678', ['BUYER_TAX_ID_INVALID']],
   ['F', '12-3456789', '12-3456789', []],
 ])('a buyer of type %s with the number %s', async (buyer_type, buyer_id, id, problems) => {
   const { document } = await putExport();
-  const patch = { ...patchOf(document), buyer_type, buyer_id };
+  const patch = { ...patchOf(document), buyer_type, buyer_id, buyer_country: 'DE' };
   expect(await ask('local-invoice-edit', { id: 'feed:1', patch })).toMatchObject({ item: { problems } });
   expect(held('feed:1').document).toMatchObject({ receiver: { id } });
 });
@@ -255,8 +257,17 @@ test.each([
     [],
   ],
   [
-    { buyer_type: 'F', buyer_id: 'P123' },
-    { totalAmount: 1000, receiver: { id: 'P123', address: { country: 'US' } } },
+    { buyer_type: 'F', buyer_id: 'P123', buyer_country: 'DE', buyer_address: 'Bremen' },
+    {
+      totalAmount: 1000,
+      receiver: { id: 'P123', address: { country: 'DE', governate: 'Bremen', street: 'Bremen' } },
+    },
+    [],
+  ],
+  [{ buyer_type: 'F', buyer_id: 'P123' }, {}, ['BUYER_COUNTRY_MISSING']],
+  [
+    { buyer_address: 'القاهرة - مصر' },
+    { receiver: { address: { country: 'EG', governate: 'القاهرة', regionCity: 'القاهرة - مصر' } } },
     [],
   ],
   [{ buyer_id: '١٢٣-٤٥٦-٧٨٩' }, { receiver: { id: '123456789' } }, []],

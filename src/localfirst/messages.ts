@@ -18,6 +18,8 @@ export interface QuickInvoice {
   buyer_id: string;
   buyer_name: string;
   buyer_address?: string;
+  /** Its two letters, of a foreign buyer. */
+  buyer_country?: string;
   /** Percent; 0 for none. For lines that name no rate of their own. */
   wht_rate?: number;
   /** The portal's ids of the invoices that a note refers to. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DocumentLine } from '../documents/tax-document';
-import { editForm, editPatch } from './edit-form';
+import { editForm, editPatch, mistakeIn } from './edit-form';
 import type { QueueItem } from './records';
 
 const line = {
@@ -70,4 +70,14 @@ test('figures and the tax number typed in Arabic digits are saved as such', () =
     buyer_id: '204815733',
     lines: [{ quantity: 3, unitPrice: 12.75 }],
   });
+});
+
+test.each([
+  [{ buyerType: 'P', buyerId: '٠٠٢٠١٠١٢٣٤٥٦٧٨' }, 'inv-edit-bid'],
+  [{ buyerType: 'P', buyerId: '' }, undefined],
+  [{ buyerType: 'F' }, 'inv-edit-bcountry'],
+  [{ buyerType: 'F', buyerCountry: 'DE' }, undefined],
+])('a mistake in %j is told at %s', (typed, field) => {
+  const item = invoice(line);
+  expect(mistakeIn(editPatch(item, filledIn(item, typed)))?.field).toBe(field);
 });

@@ -1,9 +1,11 @@
+import { countryAbroad, nationalIdIn } from '../documents/buyer';
 import { isWithholding } from '../documents/line-taxes';
 import type { DocumentLine } from '../documents/tax-document';
 import { type Choice, type ChoiceField, choiceField } from '../shared/choice';
 import { asText } from '../shared/text';
 import { typedFigure, westernDigits } from '../shared/typed-figure';
 import type { InvoicePatch, PatchLine } from './invoice-patch';
+import { NO_COUNTRY, WRONG_NATIONAL_ID } from './problem-texts';
 import type { QueueItem } from './records';
 
 /** The corrections that the owner makes to an invoice before approving it. */
@@ -41,6 +43,8 @@ export interface EditForm {
   buyerType: string;
   buyerId: string;
   buyerName: string;
+  /** Empty unless he is a foreigner. */
+  buyerCountry: string;
   withholding: ChoiceField;
   lines: EditLine[];
 }
@@ -62,6 +66,7 @@ export function editForm(item: QueueItem): EditForm {
     buyerType: receiver?.type || (docKind === 'receipt' ? 'P' : 'B'),
     buyerId: receiver?.id ?? '',
     buyerName: receiver?.name || item.buyer_name || '',
+    buyerCountry: countryAbroad(receiver),
     withholding: choiceField(WITHHOLDING_RATES, { value: String(withheld), text: `${withheld}%` }),
     lines: invoiceLines.map((line) => ({
       description: line.description ?? '',
@@ -84,6 +89,7 @@ export function editPatch(item: QueueItem, form: FormData): InvoicePatch {
     buyer_type: field('buyerType'),
     buyer_id: westernDigits(field('buyerId')),
     buyer_name: field('buyerName'),
+    ...(field('buyerType') === 'F' && { buyer_country: field('buyerCountry') }),
     wht_rate: Number(field('withholding')),
     lines: (item.document?.invoiceLines ?? []).map((line, index) =>
       patchLine(
@@ -92,6 +98,14 @@ export function editPatch(item: QueueItem, form: FormData): InvoicePatch {
       ),
     ),
   };
+}
+
+/** What the owner typed wrongly, and the field where he did. */
+export function mistakeIn({ buyer_type, buyer_id, buyer_country }: InvoicePatch) {
+  if (buyer_type === 'P' && buyer_id && !nationalIdIn(buyer_id))
+    return { text: WRONG_NATIONAL_ID, field: 'inv-edit-bid' };
+  if (buyer_type === 'F' && !buyer_country) return { text: NO_COUNTRY, field: 'inv-edit-bcountry' };
+  return null;
 }
 
 function patchLine(line: DocumentLine, fields: readonly string[]): PatchLine {

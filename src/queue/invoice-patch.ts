@@ -11,6 +11,8 @@ export interface InvoicePatch {
   buyer_type: string;
   buyer_id: string;
   buyer_name: string;
+  /** Its two letters, of a foreign buyer. */
+  buyer_country?: string;
   /** Percent; 0 for none. */
   wht_rate: number;
   lines: PatchLine[];

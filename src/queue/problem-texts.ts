@@ -103,6 +103,10 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['ROW_ERROR', 'مقدرناش نقرا الصف ده'],
 ]);
 
+/** Beside the field where it was typed. */
+export const WRONG_NATIONAL_ID = 'الرقم القومي للمشتري غلط: لازم يكون 14 رقم وأوله 2 أو 3. صحّحه أو امسحه.';
+export const NO_COUNTRY = 'اختار دولة العميل الأجنبي.';
+
 /** A code that the table lacks stands for itself. */
 export function problemText(code: unknown): string {
   const text = asText(code);

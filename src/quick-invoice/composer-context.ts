@@ -1,3 +1,4 @@
+import { LOCAL_ADDRESS } from '../documents/buyer';
 import { LONGEST_ADDRESS } from '../exports/upload-sheets/texts';
 import type { ItemMap } from '../item-codes/item-map';
 import { isUsable } from '../item-codes/line-codes';
@@ -8,7 +9,7 @@ import { cut } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
 import type { LedgerDocument } from '../tax-engine/ledger-document';
 import { STARTERS, type Starter } from './starters';
-import { type ComposerTemplate, isVoid, LOCAL_ADDRESS, templateOf } from './template';
+import { type ComposerTemplate, isVoid, templateOf } from './template';
 
 /** What the device knows already, so that the owner writes little. */
 export interface ComposerContext {

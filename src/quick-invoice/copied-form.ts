@@ -34,6 +34,7 @@ export function copyOf(template: ComposerTemplate, number: string, defaultCode: 
     // Of a buyer abroad the books keep the digits alone, and his number may hold letters.
     buyerId: (buyerType === 'F' ? '' : digitsOf(counterpartyRin)) || counterpartyNationalId,
     address: cut(template.receiverAddr || defaultAddress(buyerType), LONGEST_ADDRESS),
+    country: template.receiverCountry ?? '',
     withholding: WITHHOLDING.some(({ value }) => value === rate) ? Number(rate) : 0,
     reference: kind === 'invoice' && !template.isManual ? (template.uuid ?? '') : '',
     lines: lines.length

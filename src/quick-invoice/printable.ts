@@ -1,12 +1,13 @@
+import { LOCAL_ADDRESS, lineOfAddress } from '../documents/buyer';
 import { isWithholding } from '../documents/line-taxes';
-import type { Address, TaxDocument } from '../documents/tax-document';
+import type { TaxDocument } from '../documents/tax-document';
 import { currencyOf } from '../queue/amounts';
 import type { QueueItem } from '../queue/records';
 import { fieldsOf, numberOf, textOf } from '../shared/records';
 import type { LedgerDocument } from '../tax-engine/ledger-document';
 import { CONSUMER } from './quick-form';
 import type { Seller } from './seller';
-import { isVoid, LOCAL_ADDRESS } from './template';
+import { isVoid } from './template';
 
 /** An invoice as the owner hands it to his customer. */
 export interface PrintableInvoice {
@@ -89,7 +90,7 @@ function ofQueueItem(item: QueueItem, own: Seller): PrintableInvoice {
       sellerRin: issuer?.id || own.rin,
       buyerName: receiver?.name || item.buyer_name || CONSUMER,
       buyerRin: receiver?.id || '',
-      buyerAddr: placesOf(receiver?.address) || LOCAL_ADDRESS,
+      buyerAddr: lineOfAddress(receiver?.address) || LOCAL_ADDRESS,
       knowsBuyer: Boolean(document.receiver),
       knowsTax: Boolean(item.document || item.detail),
       currency: currencyOf(item),
@@ -154,13 +155,6 @@ function withRest(invoice: Omit<PrintableInvoice, 'other'>, isWhole: boolean): P
   const { net, vat, wht, total } = invoice;
   const rest = Math.round((total - net - vat + wht) * 100) / 100;
   return { ...invoice, other: isWhole ? rest : 0 };
-}
-
-/** A short address often says street, city and governorate in one of them. */
-function placesOf({ street = '', regionCity = '', governate = '' }: Address = {}): string {
-  return [street, regionCity, governate].reduce((all, place) =>
-    all.includes(place) ? all : [all, place].filter(Boolean).join(' - '),
-  );
 }
 
 function amount(value: unknown): number {

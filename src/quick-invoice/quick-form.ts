@@ -1,7 +1,7 @@
+import { FOREIGN_ADDRESS, LOCAL_ADDRESS } from '../documents/buyer';
 import type { QuickInvoice } from '../localfirst/messages';
 import { type Choice, choiceField } from '../shared/choice';
 import { digitsOf, typedFigure } from '../shared/typed-figure';
-import { LOCAL_ADDRESS } from './template';
 
 /** A new invoice as the owner has it in hand; figures are kept as he typed them. */
 export interface QuickForm {
@@ -11,6 +11,8 @@ export interface QuickForm {
   buyerName: string;
   buyerId: string;
   address: string;
+  /** Its two letters; asked for of a foreign buyer alone. */
+  country: string;
   /** In percent. */
   withholding: number;
   /** The portal's id of the invoice that a credit note takes back. */
@@ -30,7 +32,6 @@ export interface QuickFormLine {
   tax: string;
 }
 
-const FOREIGN_ADDRESS = 'خارج مصر';
 export const STANDARD_TAX = 'T1:V009:14';
 export const EXPORT_TAX = 'T1:V001:0';
 export const SERVICES = 'توريد بضائع / خدمات';
@@ -94,6 +95,7 @@ export function emptyForm(number: string, defaultCode: string): QuickForm {
     buyerName: '',
     buyerId: '',
     address: LOCAL_ADDRESS,
+    country: '',
     withholding: 0,
     reference: '',
     lines: [newLine(defaultCode)],

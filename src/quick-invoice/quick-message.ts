@@ -1,5 +1,7 @@
+import { nationalIdIn } from '../documents/buyer';
 import { isItemCode } from '../documents/catalog/item-codes';
 import type { QuickInvoice } from '../localfirst/messages';
+import { NO_COUNTRY, WRONG_NATIONAL_ID } from '../queue/problem-texts';
 import { digitsOf, typedFigure, westernDigits } from '../shared/typed-figure';
 import {
   CONSUMER,
@@ -26,6 +28,7 @@ export function missingIn({
   buyerType,
   buyerName,
   buyerId,
+  country,
   kind,
   reference,
   lines,
@@ -37,6 +40,9 @@ export function missingIn({
       text: 'فاتورة الشركات (B2B) تتطلب الرقم الضريبي من 9 أرقام — أو اختر «مستهلك نهائي B2C».',
       field: 'qvn-qi-brid',
     };
+  if (buyerType === 'P' && buyerId.trim() && !nationalIdIn(buyerId))
+    return { text: WRONG_NATIONAL_ID, field: 'qvn-qi-brid' };
+  if (buyerType === 'F' && !country) return { text: NO_COUNTRY, field: 'qvn-qi-country' };
   if (!lines.some(isBilled))
     return { text: 'أدخل سعر وحدة أكبر من صفر لبند واحد على الأقل.', field: 'qvn-qi-unitPrice-0' };
   const noCode = typedCodes(lines).find(({ code }) => !isItemCode(code));
@@ -82,6 +88,7 @@ export function messageOf(form: QuickForm, defaultCode: string): QuickInvoice {
     buyer_id: westernDigits(form.buyerId).replace(/\s/g, ''),
     buyer_name: form.buyerName.trim() || CONSUMER,
     buyer_address: form.address.trim() || defaultAddress(buyerType),
+    ...(buyerType === 'F' && { buyer_country: form.country }),
     wht_rate: form.withholding,
     ...(kind === 'credit' && { references: [form.reference.trim()] }),
     lines: lines.filter(isBilled).map((line) => {

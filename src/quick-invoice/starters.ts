@@ -1,4 +1,5 @@
-import { type ComposerTemplate, LOCAL_ADDRESS, type TemplateLine } from './template';
+import { LOCAL_ADDRESS } from '../documents/buyer';
+import type { ComposerTemplate, TemplateLine } from './template';
 
 /** An invoice to begin with where there is none to copy. */
 export interface Starter {

@@ -1,3 +1,4 @@
+import { countryAbroad, LOCAL_ADDRESS, lineOfAddress } from '../documents/buyer';
 import { isWithholding } from '../documents/line-taxes';
 import type { DocumentLine } from '../documents/tax-document';
 import { currencyOf } from '../queue/amounts';
@@ -7,14 +8,14 @@ import type { LedgerDocument, LedgerLine } from '../tax-engine/ledger-document';
 /** An invoice that a new one is copied from; a document of the books is one as it stands. */
 export interface ComposerTemplate extends Partial<Omit<LedgerDocument, 'lines'>> {
   lines?: readonly TemplateLine[];
+  /** Of a buyer abroad, where it is known. */
+  receiverCountry?: string;
 }
 
 export interface TemplateLine extends Partial<LedgerLine> {
   /** In pounds; the lines of the books have none. */
   unitPrice?: number;
 }
-
-export const LOCAL_ADDRESS = 'القاهرة - مصر';
 
 /** An invoice of the account server's queue has no document: only its buyer can be copied. */
 export function templateOf(item: QueueItem): ComposerTemplate {
@@ -34,7 +35,8 @@ export function templateOf(item: QueueItem): ComposerTemplate {
     counterpartyRin: type === 'B' ? id : '',
     counterpartyNationalId: type === 'B' ? '' : id,
     isExport: type === 'F',
-    receiverAddr: address?.street || address?.regionCity || LOCAL_ADDRESS,
+    receiverCountry: countryAbroad(document?.receiver),
+    receiverAddr: lineOfAddress(address) || LOCAL_ADDRESS,
     // What nobody converted is no amount to copy.
     totalAmount: currencyOf(item) === 'EGP' ? item.total || document?.totalAmount || 0 : 0,
     vatAmount: item.detail?.vat ?? 0,

@@ -130,6 +130,23 @@ test('a corrected buyer name leaves discount, unit and tax of the invoice alone'
   ]);
 });
 
+test('a buyer who becomes a foreigner is asked for his country, at its field', async () => {
+  const page = await openQueue({ quorvalen_q_items: invoices(1, [withDocument(LINE)]) });
+  const sent = await standIn(page, { 'local-invoice-edit': { ok: false, error: 'ITEM_NOT_FOUND' } });
+  await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
+  const country = page.locator('#inv-edit-bcountry');
+  expect(await country.isVisible()).toBe(false);
+  await page.getByLabel('نوع المشتري').selectOption('F');
+  await page.getByLabel('اسم المشتري').press('Enter');
+  await page.locator('#inv-edit-bcountry:focus').waitFor();
+  expect(await sent()).toEqual([]);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await country.selectOption('DE');
+  await page.getByLabel('اسم المشتري').press('Enter');
+  await page.getByText('تعذّر حفظ التعديل').waitFor();
+  expect(await sent()).toMatchObject([{ patch: { buyer_type: 'F', buyer_country: 'DE' } }]);
+});
+
 test('an invoice whose source changed it after it was ticked is not approved unseen', async () => {
   const items = invoices(3, [NEW]);
   const page = await openQueue({ quorvalen_q_items: items });

@@ -139,6 +139,8 @@ test('what would sign a wrong document is held', () => {
   expect(reason({ counterpartyRin: '3101' })).toBe('acc-man-party-rin');
   expect(reason({ lines: [line({ unitPrice: '5' }), line({ whtRate: '2' })] })).toBe('acc-man-wht-1');
   expect(reason({ kind: 'credit' })).toBe('acc-man-prev');
+  expect(reason({ counterpartyRin: '', counterpartyNationalId: 'A123' })).toBe('acc-man-party-nid');
+  expect(reason({ sapDocTyp: '7' })).toBe('acc-man-party-country');
   expect(reason({ dateIssued: '2026-01-31' })).toBe('acc-man-date');
   expect(canBeSigned(withKind(sale(), 'customs'))).toBe(false);
 });

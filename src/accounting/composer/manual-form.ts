@@ -27,6 +27,8 @@ export interface ManualForm {
   counterpartyFileNo: string;
   counterpartyPhone: string;
   address: string;
+  /** Of a buyer abroad, in two letters: for signing, the books don't keep it. */
+  country: string;
   paymentStatus: string;
   paidAmount: string;
   paymentMethod: string;
@@ -72,6 +74,7 @@ export function emptyForm(direction: Direction, number: string, prefs: Accountin
     ...{ counterpartyName: '', counterpartyRin: '', counterpartyNationalId: '' },
     ...{ counterpartyFileNo: '', counterpartyPhone: '' },
     address: direction === 'sale' ? consumerAddress(prefs) : '',
+    country: '',
     ...{ paymentStatus: 'unpaid', paidAmount: '0', paymentMethod: 'bank', notes: '' },
     vatDeductible: direction === 'purchase',
     lines: [newLine(direction)],
@@ -143,7 +146,13 @@ export function isAbroad({ sapDocTyp, lines }: ManualForm): boolean {
 }
 
 /** For `normalizeManualDocument`, which makes the ledger's document of it. */
-export function draftOf({ unseen, copiedUuid: _, lines, ...form }: ManualForm): ManualDocumentDraft {
+export function draftOf({
+  unseen,
+  copiedUuid: _,
+  country: _country,
+  lines,
+  ...form
+}: ManualForm): ManualDocumentDraft {
   return {
     ...unseen,
     ...form,

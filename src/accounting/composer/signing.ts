@@ -1,4 +1,6 @@
+import { nationalIdIn } from '../../documents/buyer';
 import type { QuickInvoice } from '../../localfirst/messages';
+import { NO_COUNTRY, WRONG_NATIONAL_ID } from '../../queue/problem-texts';
 import { digitsOf, typedFigure } from '../../shared/typed-figure';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { utcDate } from '../../tax-engine/periods';
@@ -23,6 +25,11 @@ export function missingForSigning(form: ManualForm, company: string, tokenEnd: s
       text: 'الفاتورة بتتوقّع بتاريخ يوم توقيعها. خلّي تاريخ الإصدار النهارده، أو احفظ المستند في الدفاتر بس.',
       field: 'acc-man-date',
     };
+  const buyerType = buyerTypeOf(form);
+  const { counterpartyNationalId } = form;
+  if (buyerType === 'P' && counterpartyNationalId.trim() && !nationalIdIn(counterpartyNationalId))
+    return { text: WRONG_NATIONAL_ID, field: 'acc-man-party-nid' };
+  if (buyerType === 'F' && !form.country) return { text: NO_COUNTRY, field: 'acc-man-party-country' };
   const strange = form.lines.findIndex(({ whtRate }) => !WITHHOLDING.some(({ value }) => value === whtRate));
   if (strange >= 0)
     return {
@@ -37,6 +44,11 @@ export function missingForSigning(form: ManualForm, company: string, tokenEnd: s
   return null;
 }
 
+function buyerTypeOf(form: ManualForm): QuickInvoice['buyer_type'] {
+  if (isAbroad(form)) return 'F';
+  return digitsOf(form.counterpartyRin).length === 9 ? 'B' : 'P';
+}
+
 const isNote = ({ kind }: ManualForm) => kind === 'credit' || kind === 'debit';
 
 /** The document for the queue, in pounds and before tax, so that it comes to what the books say. */
@@ -47,7 +59,7 @@ export function signingRequest(
 ): QuickInvoice {
   const { internalId, kind, counterpartyName, counterpartyNationalId = '', receiverAddr, fxRate = 1 } = doc;
   const digits = digitsOf(form.counterpartyRin);
-  const buyerType = isAbroad(form) ? 'F' : digits.length === 9 ? 'B' : 'P';
+  const buyerType = buyerTypeOf(form);
   return {
     internal_id: internalId,
     doc_kind: kind === 'receipt' ? 'receipt' : 'invoice',
@@ -57,6 +69,7 @@ export function signingRequest(
     buyer_id: (buyerType === 'F' ? form.counterpartyRin.trim() : digits) || counterpartyNationalId,
     buyer_name: counterpartyName,
     buyer_address: receiverAddr || defaultB2cAddress || DEFAULT_CONSUMER_ADDRESS,
+    ...(buyerType === 'F' && { buyer_country: form.country }),
     wht_rate: Number(form.lines[0]?.whtRate),
     ...(isNote(form) && { references: [form.copiedUuid] }),
     lines: form.lines.map((line) => {

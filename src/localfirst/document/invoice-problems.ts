@@ -1,3 +1,4 @@
+import { nationalIdIn } from '../../documents/buyer';
 import { isItemCode } from '../../documents/catalog/item-codes';
 import { documentProblems } from '../../documents/checks/document-problems';
 import { VAT_RATES } from '../../documents/vat-rate';
@@ -48,12 +49,16 @@ function hasVatRate({ taxableItems }: Fields): boolean {
 }
 
 function buyerProblems({ receiver, totalAmount }: Fields): string[] {
-  const { type, id } = fieldsOf(receiver);
-  const digits = digitsOf(id);
-  if (type === 'B') return digits.length === 9 ? [] : ['BUYER_TAX_ID_INVALID'];
-  if (type === 'F') return asText(id).trim() ? [] : ['RECEIVER_ID_REQUIRED'];
+  const { type, id, address } = fieldsOf(receiver);
+  const hasId = asText(id).trim() !== '';
+  if (type === 'B') return digitsOf(id).length === 9 ? [] : ['BUYER_TAX_ID_INVALID'];
+  if (type === 'F')
+    return [
+      ...(hasId ? [] : ['RECEIVER_ID_REQUIRED']),
+      ...(fieldsOf(address).country ? [] : ['BUYER_COUNTRY_MISSING']),
+    ];
   if (type !== 'P') return ['RECEIVER_TYPE_INVALID'];
-  return Number(totalAmount) >= PERSON_ID_THRESHOLD && digits.length !== 14
-    ? ['BUYER_ID_REQUIRED_OVER_THRESHOLD']
-    : [];
+  if (nationalIdIn(id)) return [];
+  if (Number(totalAmount) >= PERSON_ID_THRESHOLD) return ['BUYER_ID_REQUIRED_OVER_THRESHOLD'];
+  return hasId ? ['BUYER_NATIONAL_ID_INVALID'] : [];
 }

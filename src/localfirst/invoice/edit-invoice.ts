@@ -92,13 +92,16 @@ function withExactFigures(document: Fields, patch: Fields): TaxDocument {
   });
 }
 
-function receiverOf(held: Fields, { buyer_type, buyer_id, buyer_name }: Fields): Fields {
+function receiverOf(held: Fields, { buyer_type, buyer_id, buyer_name, buyer_country }: Fields): Fields {
   const type = asText(buyer_type);
+  const isMoved = type !== '' && type !== held.type;
+  const country = type === 'F' ? asText(buyer_country) : isMoved ? 'EG' : '';
   return {
     ...held,
     ...(type && { type: ['P', 'F'].includes(type) ? type : 'B' }),
     ...(buyer_id !== undefined && { id: asText(buyer_id).trim() }),
     ...(buyer_name !== undefined && { name: asText(buyer_name).trim() }),
+    ...(country && { address: { ...fieldsOf(held.address), country } }),
   };
 }
 

@@ -1,3 +1,4 @@
+import { addressIn, wholeAddress } from '../../documents/buyer';
 import { documentFromSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
 import type { Numeric } from '../../documents/money';
@@ -43,24 +44,17 @@ export function quickHeader(invoice: Fields, internalId: string, activity: strin
   };
 }
 
-function receiverOf({ buyer_type, buyer_id, buyer_name, buyer_address }: Fields): Party {
+function receiverOf({ buyer_type, buyer_id, buyer_name, buyer_address, buyer_country }: Fields): Party {
   const type = ['P', 'F'].includes(asText(buyer_type)) ? asText(buyer_type) : 'B';
   const isForeign = type === 'F';
   const name = asText(buyer_name).trim() || (type === 'P' ? 'مستهلك نهائي' : '');
-  const address = asText(buyer_address).trim() || (isForeign ? 'خارج مصر' : 'القاهرة - مصر');
-  const street = cut(address, LONGEST_ADDRESS);
+  const address = cut(asText(buyer_address).trim(), LONGEST_ADDRESS);
   return {
     type,
     // A foreign buyer's passport or tax number may hold letters.
     id: isForeign ? asText(buyer_id).trim() : digitsOf(buyer_id),
     name,
-    address: {
-      country: isForeign ? 'US' : 'EG',
-      governate: isForeign ? 'Foreign' : 'القاهرة',
-      regionCity: street,
-      street,
-      buildingNumber: '1',
-    },
+    address: wholeAddress(addressIn(address, isForeign ? asText(buyer_country) : 'EG'), type),
   };
 }
 

@@ -1,12 +1,21 @@
 import { keyed } from 'lit-html/directives/keyed.js';
+import { countryChoices } from '../../documents/codes/countries';
 import type { Choice } from '../../shared/choice';
 import { TYPED_FIGURE, TYPED_FIGURE_ABOVE_0 } from '../../shared/typed-figure';
 import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
-import { field, noteLine } from '../../shared/view/field';
+import { field, noteLine, pointTo } from '../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { errorText, send } from '../../shared/view/send';
 import { announce } from '../../shared/view/status-line';
-import { BUYER_TYPES, DOCUMENT_KINDS, type EditForm, type EditLine, editForm, editPatch } from '../edit-form';
+import {
+  BUYER_TYPES,
+  DOCUMENT_KINDS,
+  type EditForm,
+  type EditLine,
+  editForm,
+  editPatch,
+  mistakeIn,
+} from '../edit-form';
 import type { InvoicePatch } from '../invoice-patch';
 import { storedTable } from '../items-store';
 import { portalReasons } from '../portal-reason';
@@ -41,8 +50,11 @@ export function createEditDialog(paint: () => void, onSaved: (item: QueueItem) =
     const { item } = opened;
     const element = event.currentTarget as HTMLFormElement;
     const patch = editPatch(item, new FormData(element));
-    opened.saving = true;
+    const mistake = mistakeIn(patch);
+    opened.error = mistake?.text ?? '';
+    opened.saving = !mistake;
     paint();
+    if (mistake) return pointTo(document.getElementById(mistake.field), 'inv-edit-err');
     opened.error = isSameDocument(item, await storedItem(item.id))
       ? await problemOfSaving(item.id, patch)
       : 'الفاتورة اتغيرت من ساعة ما فتحتها. اقفل التعديل وافتحه تاني.';
@@ -105,7 +117,7 @@ function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unk
       .filter((reason) => reason.field === id)
       .map(({ text }) => text)
       .join(' · ');
-  const { docKind, buyerType, withholding, buyerName, buyerId, lines } = values;
+  const { docKind, buyerType, withholding, buyerName, buyerId, buyerCountry, lines } = values;
   return html`<form id=${FORM} class="edit-form" @submit=${save}>
     ${why('') ? html`<p class="note" data-tone="bad">سبب رفض البوابة: <bdi>${why('')}</bdi></p>` : nothing}
     <div class="edit-fields">
@@ -127,6 +139,7 @@ function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unk
         value=${buyerId}
       />`,
       )}
+      ${choice('inv-edit-bcountry', 'دولة المشتري', 'buyerCountry', countryChoices(), buyerCountry, why)}
     </div>
     <div id="inv-edit-lines">${lines.map((line, index) => lineFields(line, index, why))}</div>
   </form>`;

@@ -1,4 +1,5 @@
 import { live } from 'lit-html/directives/live.js';
+import { countryChoices } from '../../documents/codes/countries';
 import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import { withoutThousands } from '../../shared/typed-figure';
 import { field } from '../../shared/view/field';
@@ -61,6 +62,13 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
           hint: 'مثال: 222333444',
         },
       )}
+      ${
+        form.buyerType === 'F'
+          ? selectField('qvn-qi-country', 'دولة العميل *', countryChoices(), form.country, (country) =>
+              change({ country }),
+            )
+          : nothing
+      }
       ${textField('qvn-qi-baddr', 'العنوان الضريبي (لشيت ساب)', form.address, (address) => change({ address }), { length: LONGEST_ADDRESS })}
       ${
         form.kind === 'credit'

@@ -1,4 +1,5 @@
 import { guard } from 'lit-html/directives/guard.js';
+import { countryChoices } from '../../../documents/codes/countries';
 import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/texts';
 import { choiceField } from '../../../shared/choice';
 import { TYPED_FIGURE_ABOVE_0, withoutThousands } from '../../../shared/typed-figure';
@@ -14,7 +15,8 @@ import {
   PRICE_MODES,
   SAP_DOC_TYPES,
 } from '../../composer/choices';
-import { type ManualForm, withCurrency, withParty } from '../../composer/manual-form';
+import { isAbroad, type ManualForm, withCurrency, withParty } from '../../composer/manual-form';
+import { canBeSigned } from '../../composer/signing';
 import type { ComposerActions, Composing } from './composing';
 import { lineCards, TYPED_MONEY } from './line-cards';
 
@@ -101,6 +103,17 @@ function partyFields(
       ${textField('acc-man-party-rin', 'الرقم الضريبي (9 أرقام)', form.counterpartyRin, (counterpartyRin) => change({ counterpartyRin }), { ltr: true, length: 20, hint: '310123456' })}
       ${optional('acc-man-party-nid', 'الرقم القومي / جواز السفر', 'counterpartyNationalId', 20)}
       <div class="two">${textField('acc-man-party-addr', 'العنوان (إلزامي لساب — حد 55 حرف) *', form.address, (address) => change({ address }), { length: LONGEST_ADDRESS, hint: 'مثال: مدينة نصر - القاهرة' })}</div>
+      ${
+        canBeSigned(form) && isAbroad(form)
+          ? selectField(
+              'acc-man-party-country',
+              'الدولة (للتوقيع)',
+              countryChoices(),
+              form.country,
+              (country) => change({ country }),
+            )
+          : nothing
+      }
       ${optional('acc-man-party-file', 'رقم الملف الضريبي', 'counterpartyFileNo', 25)}
       ${optional('acc-man-party-phone', 'رقم الموبايل', 'counterpartyPhone', 20)}
     </div>
