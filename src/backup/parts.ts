@@ -6,7 +6,8 @@ import { ownRecords } from '../company/backup-part';
 import { KEY_COMPANY_PROFILE } from '../company/company-profile';
 import { KEY_ACTIVE_COMPANY } from '../company/records';
 import { KEY_LOCAL_SETTINGS } from '../company/settings-record';
-import { type ConnectionRow, KEY_CONNECT_CONNS, KEY_CONNECT_SOURCES } from '../connect/connections/records';
+import { sourcesPart } from '../connect/connections/backup-part';
+import { type ConnectionRow, KEY_CONNECT_CONNS } from '../connect/connections/records';
 import { KEY_CONNECT_UPLOADS } from '../connect/upload/recent';
 import { KEY_ITEM_CODES } from '../item-codes/records';
 import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
@@ -31,14 +32,9 @@ export const PARTS: readonly BackupPart[] = [
   ...WORKER_PARTS.map(putBackByWorker),
   queueTablePart,
   growingMaps([KEY_Q_REASONED, KEY_Q_SKIPPED], { isIncidental }),
-  ownRecords([KEY_Q_AUTO], { isIncidental, grows: true }),
-  ownRecords([
-    KEY_LOCAL_SETTINGS,
-    KEY_CONNECTOR_RULES,
-    KEY_COMPANY_PROFILE,
-    KEY_CONNECT_UPLOADS,
-    KEY_CONNECT_SOURCES,
-  ]),
+  ownRecords([KEY_Q_AUTO], { isIncidental, merge: (given, stored) => ({ ...given, ...stored }) }),
+  ownRecords([KEY_LOCAL_SETTINGS, KEY_CONNECTOR_RULES, KEY_COMPANY_PROFILE, KEY_CONNECT_UPLOADS]),
+  sourcesPart,
   modePart,
   wholeRecords([KEY_CODE_REQUESTS, 'quorvalen_portal_codes_cache', 'quorvalen_receipt_settings']),
   // A poll that brought nothing changes nothing but its time.

@@ -1,14 +1,19 @@
 import type { BackupPart } from '../shared/backup-part';
 import type { Fields } from '../shared/records';
-import type { StorageKey } from '../shared/storage';
+import type { StorageKey, StoredRecords } from '../shared/storage';
 import { belongsTo } from './company';
 import { linkedCompany } from './linked-company';
 import { changeOwnRecord, settingsOwner } from './own-records';
 
-/** What each company has for itself. Of a map that `grows`, what is here already stays as it is. */
-export function ownRecords(
-  covered: readonly StorageKey[],
-  { grows = false, ...marks }: Pick<BackupPart, 'isIncidental'> & { grows?: boolean } = {},
+/** What each company has for itself. It comes back whole, unless `merge` makes one of it and what is here. */
+export function ownRecords<K extends StorageKey>(
+  covered: readonly K[],
+  {
+    merge,
+    ...marks
+  }: Pick<BackupPart, 'isIncidental'> & {
+    merge?(given: StoredRecords[K], stored?: StoredRecords[K]): StoredRecords[K];
+  } = {},
 ): BackupPart {
   return {
     covers: (key) => covered.some((name) => name === nameOf(key)),
@@ -27,8 +32,8 @@ export function ownRecords(
       for (const [key, record] of Object.entries(records)) {
         const id = idOf(key);
         const company = id ? { id, formerId: id } : undefined;
-        const change = (stored: unknown) => (grows ? Object.assign({}, record, stored) : record);
-        await changeOwnRecord(nameOf(key) as StorageKey, change as () => never, company);
+        const given = record as StoredRecords[K];
+        await changeOwnRecord(nameOf(key) as K, (stored) => merge?.(given, stored) ?? given, company);
       }
     },
   };

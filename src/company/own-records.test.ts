@@ -49,7 +49,7 @@ test('a backup brings each company its own back, also on a device that another o
 });
 
 test('a map that grows gets back what it lacks, and loses nothing', async () => {
-  const part = ownRecords([KEY_Q_AUTO], { grows: true });
+  const part = ownRecords([KEY_Q_AUTO], { merge: (given, stored) => ({ ...given, ...stored }) });
   await link(DELTA);
   await changeOwnRecord(KEY_Q_AUTO, () => ({ new: 2, both: 2 }));
   await part.putBack({ [KEY_Q_AUTO]: { old: 1, both: 1 }, [`${KEY_Q_AUTO}@13`]: { theirs: 1 } }, true);

@@ -9,9 +9,11 @@ import { Odoo } from '../../../tests/world/odoo';
 import { WooShop } from '../../../tests/world/woo-shop';
 import { KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
+import { SETTLED_PREFIX } from '../../localfirst/queue/settled';
 import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
 import { usePlatform } from '../../shared/platform';
 import type { Fields } from '../../shared/records';
+import { sourcesPart } from './backup-part';
 import { connectionMessages } from './operations';
 import { type ConnectionRow, KEY_CONNECT_CONNS, KEY_CONNECT_SOURCES } from './records';
 
@@ -410,4 +412,24 @@ test('a shop that moved brings no invoice twice, and its refunds find theirs; ot
     { internal_id: '8', problems: ['INVOICE_NUMBER_IN_USE'] },
     { internal_id: '7-701', document: { references: ['7'], totalAmount: 57 } },
   ]);
+});
+
+test("a backup of a device that read another shop leaves this one's invoices coming", async () => {
+  await saveShop({ since: day });
+  shop.sell(1, `${day}T10:00:00`);
+  await ask('sync');
+  await sourcesPart.putBack(
+    { [KEY_CONNECT_SOURCES]: { 'loc-woocommerce': 'woocommerce@other.example' } },
+    false,
+  );
+  // There, its second order was through.
+  const other = { id: 'woo:loc-woocommerce:2', internal_id: 'X-2', status: 'valid', source: 'woo' };
+  Object.assign(platform.storage.local.records, {
+    [`${SETTLED_PREFIX}12_id_${other.id}`]: `${SETTLED_PREFIX}12_invoice_X-2`,
+    [`${SETTLED_PREFIX}12_invoice_X-2`]: other,
+  });
+  shop.sell(2, `${day}T11:00:00`);
+  await ask('sync');
+  await ask('sync');
+  expect(items().map(({ internal_id }) => internal_id)).toEqual(['1', '2']);
 });

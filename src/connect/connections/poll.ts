@@ -18,6 +18,7 @@ import { countReceived } from './received';
 import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
 import { changeRows, rowsOf } from './rows';
 import { isSameChoice } from './settings';
+import { withOwnIds } from './source-ids';
 
 export type PollResult =
   { ok: true; polled: number; enqueued: number } | { ok: false; skipped: 'NOT_CUSTOMER_LOCAL' } | Failure;
@@ -43,9 +44,9 @@ async function pollAll(): Promise<PollResult> {
   const account = records[KEY_ACCOUNT];
   if (!account || !isCustomerLocalAccount(account)) return { ok: false, skipped: 'NOT_CUSTOMER_LOCAL' };
   const company = companyOf(account);
-  const rows = rowsOf(records[KEY_CONNECT_CONNS], company);
   const result = { ok: true as const, polled: 0, enqueued: 0 };
-  if (rows.length === 0) return result;
+  if (rowsOf(records[KEY_CONNECT_CONNS], company).length === 0) return result;
+  const rows = await changeRows(company, (stored) => withOwnIds(stored, company));
 
   const queue = ensureLocalAdapterForAccount(account);
   await queue.ready();

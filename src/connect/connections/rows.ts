@@ -15,13 +15,14 @@ export function rowsOf(stored: unknown, company: Company): ConnectionRow[] {
 /** Changes the company's connections and leaves those of others alone. What their ids stand for is kept for good. */
 export async function changeRows(
   company: Company,
-  change: (rows: ConnectionRow[]) => ConnectionRow[],
-): Promise<void> {
-  await changeRecord(KEY_CONNECT_CONNS, async (stored) => {
+  change: (rows: ConnectionRow[]) => ConnectionRow[] | Promise<ConnectionRow[]>,
+): Promise<ConnectionRow[]> {
+  const all = await changeRecord(KEY_CONNECT_CONNS, async (stored) => {
     const held = rowsOf(stored, company);
-    const changed = change(held);
+    const changed = await change(held);
     await rememberSources([...changed, ...held], company);
     const others = (listOf(stored) as ConnectionRow[]).filter((row) => !held.includes(row));
     return [...others, ...changed];
   });
+  return rowsOf(all, company);
 }

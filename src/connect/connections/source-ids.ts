@@ -14,12 +14,23 @@ type System = Pick<ConnectionRow, 'kind' | 'url' | 'summary'>;
 
 export async function sourceId(system: System, rows: readonly ConnectionRow[], company: Company) {
   const source = sourceOf(system);
-  const known = { ...(await ownRecord(KEY_CONNECT_SOURCES, company)), ...sourcesOf(rows) };
+  const known = { ...sourcesOf(rows), ...(await ownRecord(KEY_CONNECT_SOURCES, company)) };
   const former = Object.keys(known).find((id) => known[id] === source);
   if (former) return former;
   const first = `loc-${system.kind}`;
   const isTaken = first in known || (await hasInvoicesOf(first, system.kind, company));
   return isTaken ? `loc-${source}` : first;
+}
+
+/** A connection whose id came to stand for another system, by a backup of a second device, is read anew under its own. */
+export async function withOwnIds(rows: readonly ConnectionRow[], company: Company): Promise<ConnectionRow[]> {
+  const known = (await ownRecord(KEY_CONNECT_SOURCES, company)) ?? {};
+  return rows.map((row) => {
+    const source = sourceOf(row);
+    return (known[row.id] ?? source) === source
+      ? row
+      : { ...row, id: `loc-${source}`, cursor: null, cursor_page: 0 };
+  });
 }
 
 /** What is stored already stands: invoices came under it. */

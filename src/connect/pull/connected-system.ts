@@ -17,7 +17,7 @@ export interface ConnectedSystem {
   missingKeys(credentials: ConnectorCredentials): string;
   /** What is stored of its settings, from what the owner gave and, for the rest, the `former` ones. */
   summaryOf(given: Fields, former: Fields, credentials: ConnectorCredentials): Fields;
-  /** What tells it from others at the same host. */
+  /** What tells it from others at the same host. Connections are known by it: another answer reads them anew. */
   placeOf(address: URL, summary: Fields): string;
   /** Asks it for a little. May reject. */
   probe(access: SystemAccess): Promise<Probe>;
