@@ -9,7 +9,7 @@ declare module '../shared/messages' {
     'token-status': { reply: TokenStatus };
     'arm-pin': { request: { pin: string }; reply: ArmPinReply };
     'portal-hud-arm-pin': { request: { pin: string }; reply: ArmPinReply };
-    /** `pin_armed`: a PIN waits for the next press of the sign button. */
+    /** `pin_armed`: the next press of the sign button has a PIN. */
     'portal-hud-sync': { reply: { ok: true; state: PortalHudState; pin_armed: boolean } };
     'portal-open-app': { reply: { ok: true } };
     'welcome-portal-status': { reply: { ok: true; portalOpen: boolean; portalLoggedIn: boolean } };

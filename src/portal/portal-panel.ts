@@ -23,17 +23,24 @@ declare module '../shared/storage' {
 
 const PIN_NOT_REQUESTED: Failure = { ok: false, error: 'PIN_NOT_REQUESTED' };
 
-/** Keeps the PIN for the next signature and lets the run that may be waiting for it go on. */
+/** Keeps the PIN for the run that waits for it, which goes on, else for the next signature. */
 export async function armPinAndRun(message: Incoming<'arm-pin'>) {
-  const armed = await armPin(message);
-  if (armed.ok) neighbours.runner.kick('pin');
-  return armed;
+  return arm(message, await doesRunWait());
 }
 
 /** A web page could lure a PIN out of its visitor: only a run that waits for one takes it from the portal. */
 export async function armPinFromPortal(message: Incoming<'portal-hud-arm-pin'>) {
-  const run = await storedRecord(KEY_RUN);
-  return run?.phase === 'waiting_pin' ? armPinAndRun(message) : PIN_NOT_REQUESTED;
+  return (await doesRunWait()) ? arm(message, true) : PIN_NOT_REQUESTED;
+}
+
+async function doesRunWait(): Promise<boolean> {
+  return (await storedRecord(KEY_RUN))?.phase === 'waiting_pin';
+}
+
+async function arm(message: Incoming<'arm-pin'>, forRun: boolean) {
+  const armed = await armPin(message, forRun);
+  if (armed.ok) neighbours.runner.kick('pin');
+  return armed;
 }
 
 export async function resumeForToken(): Promise<void> {
@@ -45,7 +52,7 @@ export async function syncPortalPanel(_message: unknown, sender: Sender) {
   notePortalLive({ open: true, loggedIn: isLoggedInPage(sender.url ?? '') });
   const run = await storedRecord(KEY_RUN);
   if (run?.phase === 'waiting_login') neighbours.runner.kick('tick');
-  return { ok: true as const, state: sanitizePortalHud(run), pin_armed: await isPinArmed() };
+  return { ok: true as const, state: sanitizePortalHud(run), pin_armed: await isPinArmed('press') };
 }
 
 export async function openAppFromPortal() {

@@ -1,5 +1,8 @@
 /** The window messages between the page hook and the bridge, which run in two worlds of the same page. */
 
+/** The id of the portal's own sign button. */
+export const SIGN_BUTTON = 'ITIDA-OPEN-CERT-STORE-BTN';
+
 export interface Signable {
   /** The digest of `data`; both are base64. */
   hash: string;

@@ -56,7 +56,7 @@ async function happen(...events: (string | Record<string, unknown>)[]): Promise<
 }
 
 const armPin = () => happen({ type: 'arm-pin', pin: WORKING_STATE.pin });
-const sign = { type: 'sign', digests: ['ab'.repeat(32)] };
+const sign = { type: 'sign', digests: ['ab'.repeat(32)], pressed: true };
 
 /** What the application was asked for in this test, status questions left out. */
 function asked(): string[] {

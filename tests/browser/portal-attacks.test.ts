@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { SIGN_BUTTON } from '../../src/portal/sign-messages';
 import { TAX_PORTAL } from '../../src/shared/settings';
 import { KEY_RUN } from '../../src/submissions/records';
 import { openBrowser, type TestBrowser } from './harness';
@@ -13,6 +14,7 @@ let browser: TestBrowser;
 let page: Page;
 let panel: PortalPanel;
 let heard: () => Promise<string[]>;
+let earlierRequests = 0;
 
 beforeAll(async () => {
   browser = await openBrowser();
@@ -20,6 +22,7 @@ beforeAll(async () => {
 afterAll(() => browser.close());
 
 beforeEach(async () => {
+  earlierRequests = browser.world.signingApp.signRequests.length;
   const run = { phase: 'waiting_pin', text: 'اكتب الرقم السري.', at: Date.now() };
   await browser.store({ [KEY_RUN]: run, ...runElsewhere() });
   page = await browser.context.newPage();
@@ -31,6 +34,11 @@ beforeEach(async () => {
   await heard();
   return () => page.close();
 });
+
+async function armedPin(): Promise<string | undefined> {
+  const session = await (await browser.worker()).evaluate(() => chrome.storage.session.get());
+  return (session as { quorvalen_armed_pin?: { pin: string } }).quorvalen_armed_pin?.pin;
+}
 
 const pinField = () => panel.evaluate("root.querySelector('input')?.value ?? null");
 
@@ -153,8 +161,53 @@ test('a PIN that a new window interrupts is typed anew, with no character missin
   await expect.poll(isInFront).toBe(true);
   await page.keyboard.type('345678');
   await page.keyboard.press('Enter');
-  const session = async () => (await browser.worker()).evaluate(() => chrome.storage.session.get());
-  await expect.poll(session).toMatchObject({ quorvalen_armed_pin: { pin: '345678' } });
+  await expect.poll(armedPin).toBe('345678');
+});
+
+/** Asks for signatures of documents of the page's own, again and again. */
+const ASK_ON = `
+  var answers = [];
+  addEventListener('message', ({ data }) => data.source === 'quorvalen-signature' && answers.push(data));
+  var asked = 0;
+  setInterval(() => {
+    const digests = [String(++asked).padStart(64, '0')];
+    postMessage({ source: 'quorvalen-sign', digests, signables: [], pressed: true });
+  }, 50);
+`;
+/** The errors of the next ten answers. */
+const tenAnswers = () =>
+  page.evaluate(`(async () => {
+    const enough = answers.length + 10;
+    while (answers.length < enough) await new Promise((later) => setTimeout(later, 20));
+    return [...new Set(answers.map(({ error }) => error))];
+  })()`);
+const signRequests = () => browser.world.signingApp.signRequests.slice(earlierRequests);
+
+test('a page gets no signature with the PIN that its owner types for the run', async () => {
+  await page.evaluate(ASK_ON);
+  await tenAnswers();
+  await panel.click('input');
+  await page.keyboard.type('123456');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => panel.text()).toContain('اتحفظ الرقم السري ✓');
+  expect(await tenAnswers()).toEqual(['NOT_ARMED']);
+  expect(signRequests()).toEqual([]);
+  expect(await armedPin()).toBe('123456');
+});
+
+test('a page gets no signature with a PIN for the sign button before that is pressed, and one for the press', async () => {
+  await browser.store({ [KEY_RUN]: { phase: 'idle' } });
+  const ownPage = await browser.openPage('app.html');
+  await ownPage.evaluate(() => chrome.runtime.sendMessage({ type: 'arm-pin', pin: '123456' }));
+  await ownPage.close();
+  await page.evaluate(`${ASK_ON}; frame.remove()`);
+  await page.evaluate((id) => document.getElementById(id)!.click(), SIGN_BUTTON);
+  expect(await tenAnswers()).toEqual(['NOT_ARMED']);
+  await page.locator('#choose-all').check();
+  await page.locator(`#${SIGN_BUTTON}`).click();
+  await expect.poll(signRequests).toHaveLength(1);
+  await tenAnswers();
+  expect(signRequests()).toHaveLength(1);
 });
 
 /** Each would leave another PIN in the field than the owner typed, and so cost one of the token's tries. */

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type DigestTable, KEY_DIGESTS } from '../../src/core/sign-gate/digest-table';
 import { KEY_HALTED } from '../../src/core/sign-gate/halt';
-import type { SignatureAnswer } from '../../src/portal/sign-messages';
+import { SIGN_BUTTON, type SignatureAnswer } from '../../src/portal/sign-messages';
 import { WORKING_STATE } from '../world/signing-app/state';
 import { isSignedBy } from '../world/signing-app/verify';
 import { openBrowser, type TestBrowser } from './harness';
@@ -22,6 +22,10 @@ beforeAll(async () => {
   // Linked, so that whatever the extension reports is sent.
   await browser.store({ quorvalen_sync_token: browser.world.accountServer.token });
   portal = await browser.openPortal();
+  await portal.evaluate(
+    (id) => document.body.insertAdjacentHTML('beforeend', `<b id="${id}">sign</b>`),
+    SIGN_BUTTON,
+  );
   app = await browser.openPage('app.html');
 });
 afterAll(() => browser.close());
@@ -52,8 +56,9 @@ function write(count: number) {
   });
 }
 
-/** Asks for signatures as the portal's page does, and waits for the answer to these digests. */
-function sign(documents: { digest: string }[]): Promise<SignatureAnswer> {
+/** Presses, asks for signatures as the portal's page does, and waits for the answer to these digests. */
+async function sign(documents: { digest: string }[]): Promise<SignatureAnswer> {
+  await portal.locator(`b#${SIGN_BUTTON}`).click();
   return portal.evaluate(
     (digests) =>
       new Promise<SignatureAnswer>((answered) => {

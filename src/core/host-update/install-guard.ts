@@ -64,7 +64,7 @@ export async function canInstallNow(moment: InstallMoment = {}): Promise<Install
   const signedAt = Math.max(lastSignAt, stored[KEY_HOST_UPDATE]?.lastSignAt ?? 0);
   const lockedAt = stored[KEY_RUN_LOCK]?.at ?? 0;
   const forRun = moment.forRequiredStep === true;
-  const pinArmed = await isPinArmed();
+  const pinArmed = await isPinArmed('run');
   const formerEntry = await formerPinEntry();
 
   // Judged after the last wait, so that nothing can begin between the look and the answer.

@@ -36,7 +36,7 @@ test.each([
 ])('a PIN of %d ms is presented as %s, once', async (age, presented) => {
   await armPin({ pin: '1234' });
   vi.setSystemTime(Date.now() + age);
-  await runSign({ digests: [digest('a')] }, PORTAL_SCRIPT);
+  await runSign({ digests: [digest('a')], pressed: true }, PORTAL_SCRIPT);
   expect(gate.sent.map((request) => (request as { pin: string }).pin)).toEqual(presented ? [presented] : []);
   expect(gate.isPinArmed()).toBe(false);
 });

@@ -10,7 +10,8 @@ import type { Refusal } from './sign-reply';
 
 export type ArmPinReply = { ok: true } | Failure | Refusal;
 
-export function armPin(request: Incoming<'arm-pin'>): Promise<ArmPinReply> {
+/** `forRun`: a run waits for the PIN, and no press of the portal's sign button may have it. */
+export function armPin(request: Incoming<'arm-pin'>, forRun = false): Promise<ArmPinReply> {
   const pin = textOf(request.pin);
   return gateChain(async () => {
     if (/[^!-~]/.test(pin)) return { ok: false, error: 'PIN_NOT_ENGLISH' };
@@ -20,7 +21,7 @@ export function armPin(request: Incoming<'arm-pin'>): Promise<ArmPinReply> {
     if (halt) return haltedReply(halt);
     const area = sessionArea();
     if (!area) return { ok: false, error: 'PIN_NOT_KEPT' };
-    await storageSet(area, { [KEY_ARMED_PIN]: { pin, at: Date.now() } });
+    await storageSet(area, { [KEY_ARMED_PIN]: { pin, at: Date.now(), ...(forRun && { forRun }) } });
     return { ok: true };
   });
 }

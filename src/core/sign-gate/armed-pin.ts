@@ -4,7 +4,12 @@ import { sessionArea, storageGet, storageRemove } from '../../shared/storage';
 export interface ArmedPin {
   pin: string;
   at: number;
+  /** A run was waiting for it: nothing else may have it. */
+  forRun?: true;
 }
+
+/** Who asks for a PIN: a run may have any, a press of the portal's sign button any that no run waited for. */
+export type PinUser = 'run' | 'press';
 
 /** Stands in the session area only, which never reaches the disk. */
 export const KEY_ARMED_PIN = 'quorvalen_armed_pin';
@@ -17,31 +22,32 @@ declare module '../../shared/storage' {
 }
 
 /**
- * Takes the armed PIN out of storage, the empty text when none is alive. Called by tasks of the gate
- * chain. Fails when the PIN could not be removed: it must not be there for a second signature.
+ * Takes the PIN that the user may have out of storage, the empty text when none is alive. Called by tasks of
+ * the gate chain. Fails when the PIN could not be removed: it must not be there for a second signature.
  */
-export async function takeArmedPin(): Promise<string> {
-  const armed = await storedPin();
+export async function takeArmedPin(user: PinUser | null): Promise<string> {
+  const armed = user && (await pinFor(user));
   if (!armed) return '';
   await sessionArea()?.remove(KEY_ARMED_PIN);
   return isAlive(armed) ? armed.pin : '';
 }
 
-/** Called by tasks of the gate chain. */
+/** Whoever it is for. Called by tasks of the gate chain. */
 export async function dropArmedPin(): Promise<void> {
   const area = sessionArea();
   if (area) await storageRemove(area, [KEY_ARMED_PIN]);
 }
 
-/** Whether a PIN waits for the next signature. */
-export async function isPinArmed(): Promise<boolean> {
-  const armed = await storedPin();
+/** Whether a PIN waits for the user's next signature. */
+export async function isPinArmed(user: PinUser): Promise<boolean> {
+  const armed = await pinFor(user);
   return armed !== undefined && isAlive(armed);
 }
 
-async function storedPin(): Promise<ArmedPin | undefined> {
+async function pinFor(user: PinUser): Promise<ArmedPin | undefined> {
   const area = sessionArea();
-  return area ? (await storageGet(area, [KEY_ARMED_PIN]))[KEY_ARMED_PIN] : undefined;
+  const armed = area ? (await storageGet(area, [KEY_ARMED_PIN]))[KEY_ARMED_PIN] : undefined;
+  return user === 'run' || !armed?.forRun ? armed : undefined;
 }
 
 /** A clock that steps back by a second doesn't kill a fresh PIN. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { digest, fakeSignGate, PORTAL_SCRIPT } from '../../../tests/fakes/sign-gate';
 import { neighbours } from '../neighbours';
 import { INTERNAL_SENDER } from '../senders';
@@ -27,6 +27,7 @@ const refusals: Refusal[] = [
     what: 'a page of the extension',
     error: 'FORBIDDEN_SENDER',
     asker: { ...PORTAL_SCRIPT, origin: 'chrome-extension://x' },
+    pinStays: true,
   },
   { what: 'no digest', error: 'INVALID_DIGEST', digests: [] },
   { what: '101 digests', error: 'INVALID_DIGEST', digests: Array(101).fill(A) },
@@ -52,7 +53,11 @@ test.each(refusals)(
     gate.mark(marks);
     await armPin({ pin: '1234' });
     const before = structuredClone(gate.local);
-    expect(await runSign({ digests }, asker)).toMatchObject({ ok: false, error, signatures: [] });
+    expect(await runSign({ digests, pressed: true }, asker)).toMatchObject({
+      ok: false,
+      error,
+      signatures: [],
+    });
     expect(gate.isPinArmed()).toBe(pinStays === true);
     expect(gate.local).toEqual(before);
     expect(gate.sent).toEqual([]);
@@ -62,7 +67,7 @@ test.each(refusals)(
 test('a mark of two minutes halts signing, whoever meets it', async () => {
   gate.mark({ a: { state: 'in_flight', age: 120_000 }, c: { state: 'in_flight', age: 120_000 } });
   await armPin({ pin: '1234' });
-  const reply = await runSign({ digests: [B, A] }, PORTAL_SCRIPT);
+  const reply = await runSign({ digests: [B, A], pressed: true }, PORTAL_SCRIPT);
   expect(reply).toMatchObject({ error: 'HALTED', halt_code: 'HOST_OUTCOME_UNKNOWN' });
   expect(gate.marks()).toEqual({ a: 'unknown', c: 'in_flight' });
   expect(gate.isPinArmed()).toBe(false);
@@ -74,7 +79,7 @@ test('a mark of two minutes halts signing, whoever meets it', async () => {
 test('signed digests are answered from the table and leave the PIN armed', async () => {
   gate.mark({ a: { state: 'signed', cms: 'x' }, b: { state: 'signed', cms: 'y' } });
   await armPin({ pin: '1234' });
-  const reply = await runSign({ digests: [B, A] }, PORTAL_SCRIPT);
+  const reply = await runSign({ digests: [B, A], pressed: true }, PORTAL_SCRIPT);
   expect(reply).toMatchObject({ ok: true, replayed: true, signatures: ['y', 'x'] });
   expect(gate.isPinArmed()).toBe(true);
   expect(gate.sent).toEqual([]);
@@ -114,10 +119,34 @@ test('without an armed PIN the portal page has to prove itself', async () => {
   proof.mockRestore();
 });
 
+describe('a PIN that its owner typed', () => {
+  const requests: [string, Parameters<typeof runSign>, error: string][] = [
+    ['a press', [{ digests: [A], pressed: true }, PORTAL_SCRIPT], 'NOT_ARMED'],
+    ['a press that is refused', [{ digests: ['?'], pressed: true }, PORTAL_SCRIPT], 'INVALID_DIGEST'],
+    ['a script of the page', [{ digests: [A] }, PORTAL_SCRIPT], 'NOT_ARMED'],
+    ['a script that is refused', [{ digests: ['?'] }, PORTAL_SCRIPT], 'INVALID_DIGEST'],
+  ];
+
+  test.each(requests)('for a run is not for %s', async (_, request, error) => {
+    await armPin({ pin: '1234' }, true);
+    expect(await runSign(...request)).toMatchObject({ error });
+    expect(gate.isPinArmed()).toBe(true);
+    expect(await runSign({ digests: [B] }, INTERNAL_SENDER)).toMatchObject({ ok: true });
+    expect(gate.sent).toEqual([{ digests: [B], pin: '1234', remember_pin: true }]);
+  });
+
+  test.each(requests.slice(2))('for a press is not for %s', async (_, request, error) => {
+    await armPin({ pin: '1234' });
+    expect(await runSign(...request)).toMatchObject({ error });
+    expect(await runSign({ digests: [B], pressed: true }, PORTAL_SCRIPT)).toMatchObject({ ok: true });
+    expect(gate.sent).toEqual([{ digests: [B], pin: '1234', remember_pin: true }]);
+  });
+});
+
 test('an application that is too old gets no PIN', async () => {
   gate.local.quorvalen_host_state = { host: { version: '1.0.0', protocol: 1 }, updated_at: 0 };
   await armPin({ pin: '1234' });
-  const reply = await runSign({ digests: [A] }, PORTAL_SCRIPT);
+  const reply = await runSign({ digests: [A], pressed: true }, PORTAL_SCRIPT);
   expect(reply).toMatchObject({ error: 'HOST_TOO_OLD', host_class: 'too_old' });
   expect(gate.isPinArmed()).toBe(false);
   expect(gate.marks()).toEqual({});
@@ -127,9 +156,9 @@ test('an application that is too old gets no PIN', async () => {
 test('of two requests that share a digest one signs, and one PIN serves one request', async () => {
   await armPin({ pin: '1234' });
   const replies = await Promise.all([
-    runSign({ digests: [A, B] }, PORTAL_SCRIPT),
-    runSign({ digests: [B] }, PORTAL_SCRIPT),
-    runSign({ digests: [digest('c')] }, PORTAL_SCRIPT),
+    runSign({ digests: [A, B], pressed: true }, PORTAL_SCRIPT),
+    runSign({ digests: [B], pressed: true }, PORTAL_SCRIPT),
+    runSign({ digests: [digest('c')], pressed: true }, PORTAL_SCRIPT),
   ]);
   expect(replies.map(({ error }) => error)).toEqual(['', 'IN_FLIGHT', 'NOT_ARMED']);
   expect(gate.sent).toHaveLength(1);

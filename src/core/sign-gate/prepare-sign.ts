@@ -6,7 +6,7 @@ import { neighbours } from '../neighbours';
 import { APPROVED_DEVICE, INTERNAL_SENDER, isPortalScript } from '../senders';
 import { callNative, HOST_TIMEOUT_MS, type NativeResult } from '../signing-app/client';
 import { goneForPairedToken, refusalOfApplication, refusalOfInstall } from './application';
-import { dropArmedPin, takeArmedPin } from './armed-pin';
+import { type PinUser, takeArmedPin } from './armed-pin';
 import { classify } from './classify';
 import { type DigestTable, IN_FLIGHT_TTL_MS, KEY_DIGESTS, pruneDigests } from './digest-table';
 import { haltedReply } from './halt';
@@ -33,11 +33,12 @@ export interface Sent {
  * chain, the sending included: no request leaves after a halt was written.
  */
 export async function prepareSign(request: Incoming<'sign'>, asker: Asker): Promise<SignReply | Sent> {
-  if (!maySign(asker)) return spendingPin(failReply('FORBIDDEN_SENDER'));
+  if (!maySign(asker)) return failReply('FORBIDDEN_SENDER');
+  const pinUser = pinUserOf(request, asker);
   const digests = normalizeDigests(request.digests);
-  if (!digests) return spendingPin(failReply('INVALID_DIGEST'));
+  if (!digests) return spendingPin(pinUser, failReply('INVALID_DIGEST'));
   const halt = await currentHalt();
-  if (halt) return spendingPin(haltedReply(halt));
+  if (halt) return spendingPin(pinUser, haltedReply(halt));
 
   const now = Date.now();
   const table = pruneDigests(await storedRecord(KEY_DIGESTS), now);
@@ -46,7 +47,7 @@ export async function prepareSign(request: Incoming<'sign'>, asker: Asker): Prom
   switch (verdict.is) {
     case 'refused':
       return verdict.error === 'OUTCOME_UNKNOWN'
-        ? spendingPin(failReply(verdict.error))
+        ? spendingPin(pinUser, failReply(verdict.error))
         : failReply(verdict.error);
     case 'lost':
       await recordOutcome(verdict.digests, { marks: 'unknown', halt: LOST_ANSWER });
@@ -58,7 +59,7 @@ export async function prepareSign(request: Incoming<'sign'>, asker: Asker): Prom
   const order: SignOrder = { digests, fresh: verdict.fresh, known: verdict.known };
   if (asker === APPROVED_DEVICE)
     return (await refusalOfApplication()) ?? send(table, order, () => askForDevice(order.fresh));
-  const pin = await takeArmedPin();
+  const pin = await takeArmedPin(pinUser);
   if (pin || (await maySignWithSavedPin(request, asker, digests, verdict.fresh)))
     return (await refusalOfApplication()) ?? send(table, order, () => askToSign(order.fresh, pin));
   const gone = await goneForPairedToken();
@@ -66,9 +67,15 @@ export async function prepareSign(request: Incoming<'sign'>, asker: Asker): Prom
   return (await refusalOfInstall()) ?? send(table, order, async () => gone);
 }
 
-/** Whoever armed a PIN meant one signature: a request that can't have it uses it up all the same. */
-async function spendingPin(refusal: Refusal): Promise<Refusal> {
-  await dropArmedPin();
+/** The portal's page has a PIN for one request after each press of its sign button, and else none. */
+function pinUserOf({ pressed }: Incoming<'sign'>, asker: Asker): PinUser | null {
+  if (asker === INTERNAL_SENDER) return 'run';
+  return asker !== APPROVED_DEVICE && pressed === true ? 'press' : null;
+}
+
+/** Whoever armed a PIN meant one signature: the request that it was for uses it up, though it is refused. */
+async function spendingPin(user: PinUser | null, refusal: Refusal): Promise<Refusal> {
+  await takeArmedPin(user).catch(() => undefined);
   return refusal;
 }
 

@@ -33,7 +33,7 @@ const ENDINGS = [
 type Ending = (typeof ENDINGS)[number];
 
 type Step =
-  | { do: 'sign'; digests: string[]; runner: boolean }
+  | { do: 'sign'; digests: string[]; runner: boolean; pressed: boolean }
   | { do: 'arm' | 'clear' | 'restart' | 'wait' | 'sleep' }
   | { do: 'answer'; which: number; ending: Ending }
   /** Lets that many storage steps happen, each time the one that `pick` names. */
@@ -43,6 +43,7 @@ const aSign = fc.record({
   do: fc.constant('sign' as const),
   digests: fc.subarray(DIGESTS, { minLength: 1, maxLength: 3 }),
   runner: fc.boolean(),
+  pressed: fc.boolean(),
 });
 const anAnswer = fc.record({
   do: fc.constant('answer' as const),
@@ -158,7 +159,7 @@ class World {
     const { worker } = this;
     if (step.do === 'sign') {
       const asker = step.runner ? worker.INTERNAL_SENDER : PORTAL;
-      this.watch(worker.runSign({ digests: step.digests }, asker), step.digests);
+      this.watch(worker.runSign({ digests: step.digests, pressed: step.pressed }, asker), step.digests);
     }
     if (step.do === 'arm') void worker.armPin({ pin: `pin-${++this.armings}` });
     if (step.do === 'clear') {

@@ -91,7 +91,9 @@ const ends: End[] = [
 test.each(ends)('the end of a request when $when', async ({ answer, reply, marks, halt }) => {
   gate.answerWith(answer);
   await armPin({ pin: '1234' });
-  expect(await runSign({ digests: [A, B, ` ${A.toUpperCase()}`] }, PORTAL_SCRIPT)).toMatchObject(reply);
+  expect(
+    await runSign({ digests: [A, B, ` ${A.toUpperCase()}`], pressed: true }, PORTAL_SCRIPT),
+  ).toMatchObject(reply);
   expect(gate.sent).toEqual([{ digests: [A, B], pin: '1234', remember_pin: true }]);
   expect(gate.marks()).toEqual(marks);
   expect(gate.local.quorvalen_halted).toEqual(halt && { ...halt, at: Date.now() });
@@ -124,7 +126,7 @@ describe('when the end cannot be stored', () => {
       port.answer({ ok: false, error: 'PIN_VERIFY_FAILED tries_left=1' });
     });
     await armPin({ pin: '1234' });
-    expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ tries_left: 1 });
+    expect(await runSign({ digests: [A], pressed: true }, PORTAL_SCRIPT)).toMatchObject({ tries_left: 1 });
     expect(await armPin({ pin: '1234' })).toMatchObject({ error: 'HALTED', tries_left: 1 });
     expect(await clearHalt()).toMatchObject({ error: 'HALTED' });
     vi.advanceTimersByTime(5000);
@@ -150,11 +152,11 @@ test('a digest stays in flight as long as its request is open, whatever the cloc
   expect(await runSign({ digests: [A] }, INTERNAL_SENDER)).toMatchObject({ error: 'IN_FLIGHT' });
   expect(await clearHalt()).toEqual({ ok: true });
   await armPin({ pin: '1234' });
-  expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ error: 'IN_FLIGHT' });
+  expect(await runSign({ digests: [A], pressed: true }, PORTAL_SCRIPT)).toMatchObject({ error: 'IN_FLIGHT' });
   open!.answer({ ok: false, error: 'PIN_REQUIRED' });
   expect(await first).toMatchObject({ error: 'PIN_REQUIRED' });
   gate.answerWith((port) => port.answer({ ok: true, cms: ['x'] }));
-  expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ ok: true });
+  expect(await runSign({ digests: [A], pressed: true }, PORTAL_SCRIPT)).toMatchObject({ ok: true });
 });
 
 describe('with a paired computer', () => {

@@ -3,6 +3,8 @@ export interface SignRequest {
   digests: readonly string[];
   /** From the portal page: what each digest was made of, in the same order. */
   signables?: readonly { hash: string; data: string }[];
+  /** From the extension's script on the portal page: its owner has just pressed the sign button for this request. */
+  pressed?: boolean;
   /** From the runner: digests whose stored signature must be dropped and made anew. */
   dropSigned?: readonly string[];
 }

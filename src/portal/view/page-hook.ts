@@ -1,12 +1,10 @@
 import { MAX_BATCH } from '../../core/sign-gate/sign-request';
 import { fieldsOf, listOf, textOf } from '../../shared/records';
 import { itemDigest } from '../item-digest';
-import type { SignatureRequest, Unsigned } from '../sign-messages';
+import { SIGN_BUTTON, type SignatureRequest, type Unsigned } from '../sign-messages';
 
 export { b64ToHex, itemDigest } from '../item-digest';
 export { MAX_BATCH };
-
-const SIGN_BUTTON = 'ITIDA-OPEN-CERT-STORE-BTN';
 
 interface SignError {
   error: string;

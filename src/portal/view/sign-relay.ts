@@ -1,12 +1,15 @@
 import type { SignRequest } from '../../core/sign-gate/sign-request';
 import { platform } from '../../shared/platform';
+import { isRecent } from '../../shared/recent';
 import { fieldsOf, listOf, numberOf, textOf } from '../../shared/records';
 import { TAX_PORTAL } from '../../shared/settings';
 import { send } from '../../shared/view/send';
 import { documentsIn, type Press } from '../press';
-import type { SignatureAnswer } from '../sign-messages';
+import { SIGN_BUTTON, type SignatureAnswer } from '../sign-messages';
 
 const UNAVAILABLE = 'EXTENSION_UNAVAILABLE';
+/** The page hook asks at once, but a busy page may hand its message on late. */
+const PRESS_MS = 5000;
 
 /**
  * Passes the page hook's requests on to the worker; each gets exactly one answer. `show` hears what
@@ -21,6 +24,21 @@ export function relaySignRequests(show: (press: Press) => void): void {
     if (type === 'qv-token-owner-asked') show({ state: 'asked', host: textOf(host), at: Date.now() });
   });
 
+  /** When the owner pressed the sign button, until a request came of it; any script of the page may send those. */
+  let pressedAt = 0;
+  const takePress = () => {
+    const pressed = isRecent(pressedAt, PRESS_MS);
+    pressedAt = 0;
+    return pressed;
+  };
+  window.addEventListener(
+    'click',
+    ({ isTrusted, target }) => {
+      if (isTrusted && target instanceof Element && target.closest(`#${SIGN_BUTTON}`)) pressedAt = Date.now();
+    },
+    true,
+  );
+
   window.addEventListener('message', (event) => {
     const message = fieldsOf(event.data);
     if (event.source !== window || event.origin !== TAX_PORTAL.origin) return;
@@ -34,7 +52,8 @@ export function relaySignRequests(show: (press: Press) => void): void {
     const documents = documentsIn(signables);
     show({ state: 'signing', documents, at: Date.now() });
     // The sign gate examines both lists.
-    const outcome = outcomeOf(await send('sign', { digests, signables } as SignRequest));
+    const sent = { digests, signables, pressed: takePress() } as SignRequest;
+    const outcome = outcomeOf(await send('sign', sent));
     // The page can't tell the two apart, but its owner can: only an update takes the script's extension away.
     if (outcome.error === UNAVAILABLE && platform.runtime?.id) fail('WORKER_ENDED');
     else if (outcome.error) fail(outcome.error, numberOf(outcome.tries_left));

@@ -1,6 +1,6 @@
 import { blockActions } from '../../core/account/broadcast-view';
 import { followBroadcasts } from '../../core/account/view/follow-broadcasts';
-import { followArmedPin } from '../../core/sign-gate/view/armed-pin';
+import { followArmedPin, PIN_SAVED } from '../../core/sign-gate/view/armed-pin';
 import { followObstacle, type ShownObstacle } from '../../portal/view/ready-strip';
 import { noteLine } from '../../shared/view/field';
 import { keepFocus } from '../../shared/view/keep-focus';
@@ -15,7 +15,6 @@ import { itemsOf, type QueueRecords } from '../table';
 import { runHelp } from './run-help';
 import './run-card.css';
 
-const PIN_SAVED = 'اتحفظ الرقم السري ✓ — بنكمّل الإدخال دلوقتي';
 const NOTHING_APPROVED =
   'مفيش فواتير معتمدة للإدخال دلوقتي. اختار الفواتير من الجدول واضغط «اعتماد المختار».';
 const PIN_TAKEN = html`<span id="pin-taken" class="pill" data-tone="ok">اتاخد ✓</span>`;
@@ -156,8 +155,8 @@ export function createRunCard(region: HTMLElement): RunCard {
     obstacle = next;
     paint();
   });
-  followArmedPin((until) => {
-    isPinArmed = until !== null;
+  followArmedPin((waiting) => {
+    isPinArmed = waiting !== null;
     paint();
   });
 

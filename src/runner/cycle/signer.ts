@@ -16,7 +16,7 @@ export async function ensureSigner(taxRin: string): Promise<void> {
   if (!certificate) throw stopRun('wait_token', 'CERT_UNREADABLE');
   if (!taxRin) throw stopRun('blocked', 'PORTAL_PROFILE_MISSING');
   if (certificate !== taxRin) throw stopRun('blocked', 'TAX_MISMATCH');
-  if (status.pin_saved !== true && !(await isPinArmed())) await askForPin();
+  if (status.pin_saved !== true && !(await isPinArmed('run'))) await askForPin();
   await setRun({ pinPrompted: false, pin_needed: false });
 }
 

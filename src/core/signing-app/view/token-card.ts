@@ -13,7 +13,7 @@ import { deliver, send } from '../../../shared/view/send';
 import { KEY_RUN } from '../../../submissions/records';
 import { type HostRecords, type UpdateLine, updateLine } from '../../host-update/update-line';
 import type { HaltRecord } from '../../sign-gate/halt';
-import { followArmedPin } from '../../sign-gate/view/armed-pin';
+import { followArmedPin, PIN_SAVED, type WaitingPin } from '../../sign-gate/view/armed-pin';
 import { latestTries } from '../latest-tries';
 import { tokenObstacle } from '../obstacle';
 import type { TokenStatus } from '../token-status';
@@ -48,8 +48,7 @@ export function install(page: Document): boolean {
   let host: HostRecords = {};
   /** The last status that showed a token, whoever asked for it. */
   let token: (TokenStatus & { at: number }) | undefined;
-  /** Until when a PIN waits for the next signature. */
-  let armedUntil: number | null = null;
+  let armed: WaitingPin | null = null;
   /** When the owner came from the portal, where a press of the sign button may have asked for the PIN; 0 for never. */
   let pinWantedAt = 0;
   let cameAt = 0;
@@ -62,7 +61,7 @@ export function install(page: Document): boolean {
     const view = tokenView(status, halt);
     const update = updateLine(host, watch.status, Date.now());
     region.dataset.state = view.state;
-    show(region, card(view, { pin: pin.template(), armedUntil, forget, forgetPin, read }));
+    show(region, card(view, { pin: pin.template(), armed, forget, forgetPin, read }));
     tellReadiness({
       host: hostStep(view, update),
       token: tokenStep(view),
@@ -90,7 +89,7 @@ export function install(page: Document): boolean {
   /** Unless he types elsewhere by now, or the run asks for the PIN in its own card. */
   const bringToPin = () => {
     const field = page.getElementById('token-pin-input');
-    if (!field || armedUntil || page.getElementById('run-pin')) return;
+    if (!field || armed || page.getElementById('run-pin')) return;
     pinWantedAt = 0;
     if (page.activeElement?.matches('input, select, textarea') || page.querySelector('dialog[open]')) return;
     openDeviceDrawer();
@@ -130,10 +129,10 @@ export function install(page: Document): boolean {
   onLocalChange([KEY_RUN], ({ [KEY_RUN]: run }) => {
     if (run?.phase === 'waiting_token') watch.ask();
   });
-  followArmedPin((until) => {
+  followArmedPin((next) => {
     // The signature that it was for may have changed what the token and the application say.
-    if (armedUntil && !until) watch.ask();
-    armedUntil = until;
+    if (armed && !next) watch.ask();
+    armed = next;
     paint();
   });
   page.addEventListener('visibilitychange', () => {
@@ -182,7 +181,7 @@ function withTries(status: unknown, tries: number | null): unknown {
 
 interface CardParts {
   pin: TemplateResult;
-  armedUntil: number | null;
+  armed: WaitingPin | null;
   forget: { busy: boolean; problem: string };
   forgetPin(): unknown;
   read(): unknown;
@@ -225,15 +224,18 @@ function fact(term: string, id: string, value: unknown, isBad = false): Template
   return html`<div><dt>${term}</dt><dd id=${id} data-tone=${isBad ? 'bad' : nothing}>${value}</dd></div>`;
 }
 
-function pinEntry({ pin, armedUntil }: CardParts, isSaved: boolean): TemplateResult {
+function pinEntry({ pin, armed }: CardParts, isSaved: boolean): TemplateResult {
   return html`<div id="token-pin-entry">
     ${pin}
     <p id="token-pin-ok" class="note" data-tone="ok" role="status">${
-      armedUntil
-        ? html`اتجهّز الرقم السري ✓ لتوقيع واحد لحد الساعة <bdi>${clock(armedUntil)}</bdi>. اضغط توقيع على البوابة${isSaved ? '.' : '، وهيتحفظ تلقائياً على جهازك مع التوقيع.'}`
-        : nothing
+      armed ? armedText(armed, isSaved) : nothing
     }</p>
   </div>`;
+}
+
+function armedText({ until, forRun }: WaitingPin, isSaved: boolean): unknown {
+  if (forRun) return PIN_SAVED;
+  return html`اتجهّز الرقم السري ✓ لتوقيع واحد لحد الساعة <bdi>${clock(until)}</bdi>. اضغط توقيع على البوابة${isSaved ? '.' : '، وهيتحفظ تلقائياً على جهازك مع التوقيع.'}`;
 }
 
 function clock(time: number): string {
