@@ -73,6 +73,7 @@ export interface QueuedInvoice {
   error_text?: string;
   doc_kind?: string;
   document?: object | null;
+  issued_at?: string;
   /** Seconds or milliseconds since the epoch, or ISO 8601. */
   lease_expires_at?: string | number;
 }

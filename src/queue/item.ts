@@ -1,3 +1,5 @@
+import { fieldsOf } from '../shared/records';
+import { parseTime } from '../shared/server-time';
 import { NOTHING } from './amounts';
 import type { QueueItem, QueueStatus } from './records';
 import type { LocalRecord } from './status';
@@ -53,6 +55,14 @@ export function canSelect(item: QueueItem): boolean {
 /** New and without a problem: the invoices that "select all new" takes. */
 export function isReadyForReview({ status, problems = [] }: QueueItem): boolean {
   return status === 'queued_review' && problems.length === 0;
+}
+
+/** The portal refuses an invoice whose time of issue is yet to come. */
+export function isAhead({
+  document,
+  issued_at,
+}: Pick<QueueItem, 'issued_at'> & { document?: unknown }): boolean {
+  return parseTime(fieldsOf(document).dateTimeIssued ?? issued_at) > Date.now();
 }
 
 /** Only an invoice whose document is on this device can be corrected here. */

@@ -24,6 +24,12 @@ test.each([
   expect(reasonsOf(item, statusOf(item, { problem }), { problem })).toEqual([{ text, tone: 'bad' }]);
 });
 
+test('an approved invoice waits for its date, and says so', () => {
+  const item = { id: '1', status: 'approved', issued_at: '2099-01-01T00:00:00Z' } as const;
+  const [told] = reasonsOf(item, statusOf(item));
+  expect(told).toMatchObject({ tone: 'wait', text: expect.stringContaining('لسه مجاش') });
+});
+
 const refused = (...errors: (string | undefined)[]) => errors.map((error) => ({ id: '1', ok: false, error }));
 
 test.each([

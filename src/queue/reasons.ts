@@ -3,7 +3,7 @@ import type { Failure } from '../shared/messages';
 import { fieldsOf, listOf, textOf } from '../shared/records';
 import type { Tone } from '../shared/tone';
 import { isSignatureFault } from './approval/retry-rules';
-import { canRetry } from './item';
+import { canRetry, isAhead } from './item';
 import { missingCodeText, needsMapText } from './item-codes';
 import type { ApproveReply } from './messages';
 import { NUMBER_TAKEN, needsNewNumber, runText } from './portal-reason';
@@ -30,6 +30,8 @@ const LOCAL_NOTES: Record<string, string> = {
   REFUSED_IN_A_ROW: 'البوابة رفضت كذا إيصال ورا بعض، فهنجرّب ده تاني بعد ساعة.',
   REPORT_REFUSED: 'اتدخلت البوابة والسيرفر رفض تسجيلها.',
 };
+
+const AHEAD = 'البوابة مبتقبلش تاريخ لسه مجاش. هتتدخل لوحدها أول ما ييجي.';
 
 /** How the runner's own text of a failed entry begins. */
 const FAILURES: readonly [beginning: string, reason: string][] = [
@@ -65,6 +67,7 @@ export function reasonsOf(
     [needsMap, needsMapText(item), 'wait'],
     [label.key === 'problem', failReason(item), 'bad'],
     [true, localNote(item, local), 'bad'],
+    [label.key === 'approved' && isAhead(item), AHEAD, 'wait'],
   ];
   return reasons.filter(([shows, text]) => shows && text).map(([, text, tone]) => ({ text, tone }));
 }

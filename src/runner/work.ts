@@ -1,4 +1,5 @@
 import type { QueuedInvoice } from '../queue/invoice-queue';
+import { isAhead } from '../queue/item';
 import type { SkipEntry } from '../queue/records';
 import { ITEM_CODE_PENDING_APPROVAL } from '../queue/status';
 import { isRecent } from '../shared/recent';
@@ -49,7 +50,7 @@ export function collectWork(
       if (MAY_BE_OPEN.includes(item.status ?? '')) work.unresolved.push({ item, submission });
       continue;
     }
-    const isHeldBack = hasPendingItemCode(item) || item.problems?.length || item.legacy;
+    const isHeldBack = hasPendingItemCode(item) || item.problems?.length || item.legacy || isAhead(item);
     if (isHeldBack || isSkipped(skipped, item.id, now)) continue;
     const isFree = item.status === 'approved' || (item.status === 'signing' && leaseExpired(item, now));
     if (!isFree) continue;

@@ -244,7 +244,12 @@ export class ServedCompany extends Company<Device> {
   }
 
   protected async fill() {
-    for (let count = 0; count < 2; count++) this.devices[0]!.world.queue.add({ status: 'approved' });
+    // No clock that is set back makes them invoices of the future.
+    const issued_at = new Date(Date.now() - 7 * 24 * 60 * MINUTE).toISOString();
+    for (let count = 0; count < 2; count++) {
+      const { document } = this.devices[0]!.world.queue.add({ status: 'approved', issued_at });
+      Object.assign(document, { dateTimeIssued: issued_at });
+    }
   }
 
   /** An invoice that may be on the portal stays with a device whose runs renew its claim. */

@@ -123,6 +123,19 @@ test('an invoice with the number of another stops only itself, now and later', a
   ]);
 });
 
+test('an invoice goes once its date has come, and opens no portal before', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const soon = new Date(Date.now() + 90 * 60_000).toISOString();
+  for (const item of world.queue.items) Object.assign(item, { issued_at: soon });
+  await runCycle('manual');
+  expect([entered(), world.queue.calls.some(({ operation }) => operation === 'claim')]).toEqual([[], false]);
+  vi.setSystemTime(Date.now() + 91 * 60_000);
+  world.portal.login = newLogin();
+  await runCycle('manual');
+  vi.useRealTimers();
+  expect(statuses()).toEqual(['valid', 'valid', 'valid']);
+});
+
 test('one faulty document does not hold up its batch', async () => {
   world.portal.gateway.override(SIGNABLE, ({ text }) =>
     text.includes('INV-0002') ? { status: 422, body: { error: 'BUYER' } } : undefined,

@@ -46,8 +46,12 @@ export function submissionRoutes(sent: SentDocuments): readonly Route[] {
           const internalId = document.internalID;
           const signature = signatures[0]?.value ?? '';
           const text = signedText(document as Document);
-          if (!Buffer.from(signature, 'base64').includes(digestOf(text))) {
-            rejectedDocuments.push({ internalId, error: { message: 'Invalid signature' } });
+          const faults = [
+            !Buffer.from(signature, 'base64').includes(digestOf(text)) && 'Invalid signature',
+            Date.parse(document.dateTimeIssued) > Date.now() && 'Issued in the future',
+          ].filter(Boolean);
+          if (faults.length > 0) {
+            rejectedDocuments.push({ internalId, error: { message: faults.join() } });
             continue;
           }
           const taken = sentDocument(internalId, {
