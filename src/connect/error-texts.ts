@@ -47,6 +47,10 @@ const ERRORS: ReadonlyMap<string, string> = new Map([
   ['XLS_NOT_SUPPORTED', 'ملفات xls القديمة مش مدعومة. احفظه xlsx أو csv.'],
   ['FILE_INVALID', 'مقدرناش نقرا الملف. احفظه CSV وارفعه تاني.'],
   ['NO_DATA_ROWS', 'الملف مفيهوش صفوف بيانات.'],
+  [
+    'NO_SALES_IN_FILE',
+    'مكتوب على الملف إنه مرتجعات أو مشتريات، مش مبيعات. لو فيه مبيعات غيّر اسمه وعنوانه وارفعه تاني.',
+  ],
   ['FILE_REQUIRED', 'اختار ملف الأول.'],
   ['UPLOAD_FAILED', 'الرفع مكملش. جرّب تاني.'],
   ['UPLOAD_NOT_FOUND', 'جلسة الرفع انتهت. ارفع الملف تاني.'],

@@ -44,9 +44,9 @@ export function invoiceStatus(status: unknown): { text: string; tone: Tone } {
 
 /** A fault in an uploaded file with its place. */
 export function rowProblemText(problem: unknown): string {
-  const { row, column } = fieldsOf(problem);
+  const { row, sheet, column } = fieldsOf(problem);
   const place = asText(column) ? ` · عمود ${asText(column)}` : '';
-  return `صف ${asText(row) || '?'}${place}: ${faultText(problem)}`;
+  return `${asText(sheet) && `ورقة «${asText(sheet)}» · `}صف ${asText(row) || '?'}${place}: ${faultText(problem)}`;
 }
 
 /** What is wrong, with both amounts where the file gives another than its rows. */

@@ -3,6 +3,7 @@ import { asText } from '../shared/text';
 /** What is wrong with a queued invoice or a row of an uploaded file, by the code of the problem. */
 const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['INVOICE_NO_MISSING', 'رقم الفاتورة ناقص'],
+  ['INVOICE_DIFFERS_ON_SHEETS', 'نفس رقم الفاتورة موجود في ورقة تانية ببيانات مختلفة'],
   ['INVOICE_HEADER_MISMATCH', 'بيانات الفاتورة مختلفة بين سطورها'],
   ['NUMBER_REQUIRED', 'رقم الفاتورة مطلوب'],
   ['DATE_INVALID', 'تاريخ الفاتورة غلط'],

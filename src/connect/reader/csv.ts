@@ -5,6 +5,10 @@ export type Rows = string[][];
 export interface NumberedRow {
   row: number;
   cells: string[];
+  /** Where rows of several sheets stand together. */
+  sheet?: string;
+  /** Columns whose cell is one with that of the row above. */
+  joined?: ReadonlySet<number>;
 }
 
 /** The text of a CSV file, whichever program saved it. */

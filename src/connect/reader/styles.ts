@@ -43,7 +43,7 @@ function shownBy(format: string): Shown {
 function moneyIn(format: string): string {
   const [positive = ''] = format.split(';');
   return positive
-    .replace(/\[\$([^\]-]*)[^\]]*\]/g, '$1')
-    .replace(/\[[^\]]*\]|_.|\*./g, '')
+    .replace(/\[\$([^[\]-]*)(?:-[^[\]]*)?\]/g, '$1')
+    .replace(/\[[^[\]]*\]|_.|\*./g, '')
     .replace(/["\\#0,.?\s\u200E\u200F]/g, '');
 }

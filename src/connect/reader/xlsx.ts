@@ -21,38 +21,37 @@ export async function parseXlsxBytes(
   if (!(parts instanceof Map)) return parts;
   const part = firstWorksheet(parts);
   if (!part) return NO_WORKSHEET;
-  const rows = sheetRows(parts.get(part) ?? '', storedText(sharedStrings(parts)));
+  const rows = sheetRows(parts.get(part) ?? '', storedText(sharedStrings(parts)), { cells: MAX_CELLS });
   return rows ? { ok: true, rows: rows.map(({ cells }) => cells) } : TOO_LARGE;
 }
 
-export interface SheetRead {
-  ok: true;
-  /** The worksheet's name. */
-  sheet: string;
+export interface Sheet {
+  name: string;
   /** The cells as their owner sees them. */
   rows: NumberedRow[];
+}
+
+export interface Workbook {
+  ok: true;
+  sheets: Sheet[];
   /** Days without a date's format are counted from 1904, too. */
   is1904: boolean;
 }
 
-/** The first worksheet that holds what is looked for, else the first that holds anything. */
-export async function readWorkbook(
-  bytes: Uint8Array<ArrayBuffer>,
-  holdsData: (rows: readonly NumberedRow[]) => boolean,
-): Promise<SheetRead | Refusal> {
+/** All worksheets that the owner sees, in the order of their tabs. */
+export async function readWorkbook(bytes: Uint8Array<ArrayBuffer>): Promise<Workbook | Refusal> {
   const parts = await partsOf(bytes, {});
   if (!(parts instanceof Map)) return parts;
   const is1904 = countsFrom1904(parts);
   const text = shownText(sharedStrings(parts), numberStyles(parts.get('xl/styles.xml') ?? ''), is1904);
-  let found: SheetRead | Refusal = NO_WORKSHEET;
+  const room = { cells: MAX_CELLS };
+  const sheets: Sheet[] = [];
   for (const { name, part } of worksheets(parts)) {
-    const rows = sheetRows(parts.get(part) ?? '', text);
+    const rows = sheetRows(parts.get(part) ?? '', text, room);
     if (!rows) return TOO_LARGE;
-    const read: SheetRead = { ok: true, sheet: name, rows, is1904 };
-    if (holdsData(rows)) return read;
-    if (!found.ok || found.rows.length === 0) found = read;
+    sheets.push({ name, rows });
   }
-  return found;
+  return sheets.length > 0 ? { ok: true, sheets, is1904 } : NO_WORKSHEET;
 }
 
 const NO_WORKSHEET: Refusal = { ok: false, error: 'NO_WORKSHEET', rows: [] };
@@ -83,16 +82,18 @@ function sharedStrings(parts: Parts): string[] {
   return strings;
 }
 
-/** Null for a sheet whose scattered cells would fill the memory with empty ones. */
-function sheetRows(xml: string, textOf: CellText): NumberedRow[] | null {
+/** Null for a sheet whose scattered cells would fill the memory with empty ones; `room` is for all sheets together. */
+function sheetRows(xml: string, textOf: CellText, room: { cells: number }): NumberedRow[] | null {
   const rows: NumberedRow[] = [];
   let number = 0;
   let row: string[] = [];
   let cell: StoredCell | null = null;
-  let cells = 0;
   let from = -1;
+  const merged: string[] = [];
   for (const tag of tagsOf(xml)) {
-    if (tag.name === 'row') {
+    if (tag.name === 'mergeCell') {
+      merged.push(attributeOf(tag, 'ref'));
+    } else if (tag.name === 'row') {
       if (tag.kind !== 'close') {
         row = [];
         number = Number(attributeOf(tag, 'r')) || number + 1;
@@ -103,8 +104,8 @@ function sheetRows(xml: string, textOf: CellText): NumberedRow[] | null {
     } else if (tag.name === 'c') {
       if (tag.kind !== 'close') cell = newCell(tag, row.length);
       if (tag.kind === 'open' || !cell) continue;
-      cells += Math.max(1, cell.column - row.length);
-      if (cells > MAX_CELLS) return null;
+      room.cells -= Math.max(1, cell.column - row.length);
+      if (room.cells < 0) return null;
       while (row.length < cell.column) row.push('');
       row[cell.column] = textOf(cell);
       cell = null;
@@ -119,7 +120,27 @@ function sheetRows(xml: string, textOf: CellText): NumberedRow[] | null {
       else cell.inline += text;
     }
   }
-  return rows;
+  return withJoined(rows, merged, room);
+}
+
+/** Marks what "A2:A4" joins to the cell above it. */
+function withJoined(
+  rows: NumberedRow[],
+  merged: readonly string[],
+  room: { cells: number },
+): NumberedRow[] | null {
+  const joined = new Map<number, Set<number>>();
+  for (const area of merged) {
+    const [, letters = '', first, last] = /^([A-Z]+)(\d+):[A-Z]+(\d+)$/.exec(area) ?? [];
+    const column = columnOf(letters);
+    if (column === null) continue;
+    const end = Math.min(Number(last), rows.at(-1)?.row ?? 0);
+    room.cells -= Math.max(0, end - Number(first));
+    if (room.cells < 0) return null;
+    for (let row = Number(first) + 1; row <= end; row++)
+      joined.set(row, (joined.get(row) ?? new Set()).add(column));
+  }
+  return joined.size === 0 ? rows : rows.map((row) => ({ ...row, joined: joined.get(row.row) }));
 }
 
 function newCell(tag: Tag, next: number): StoredCell {

@@ -26,16 +26,17 @@ test('without a rate column and without the usual rate the tax is asked for', ()
 
 test('the rows to mend come with the fault in words, whatever their cells hold, and run no formula', () => {
   const row_problems = [
-    { row: 2, column: 'Price, "net"', code: 'BAD_PRICE' },
+    { row: 2, sheet: 'يناير', column: 'Price, "net"', code: 'BAD_PRICE' },
     { row: 3, code: 'NEW_CODE' },
   ];
   const rows = parseCsvText(problemsCsv([{ number: '=A\n1', row_problems }, { number: 'B' }]).slice(1));
   expect(rows[1]).toEqual([
     "'=A\n1",
+    'يناير',
     '2',
     'Price, "net"',
     'BAD_PRICE',
     expect.stringMatching(/\p{Script=Arabic}/u),
   ]);
-  expect(rows[2]).toEqual(["'=A\n1", '3', '', 'NEW_CODE', 'NEW_CODE']);
+  expect(rows[2]).toEqual(["'=A\n1", '', '3', '', 'NEW_CODE', 'NEW_CODE']);
 });

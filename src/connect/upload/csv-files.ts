@@ -26,7 +26,14 @@ export function problemsCsv(invoices: unknown): string {
     .flatMap(({ number, row_problems }) =>
       listOf(row_problems)
         .map(fieldsOf)
-        .map((problem) => [number, problem.row, problem.column, problem.code, faultText(problem)]),
+        .map((problem) => [
+          number,
+          problem.sheet,
+          problem.row,
+          problem.column,
+          problem.code,
+          faultText(problem),
+        ]),
     );
-  return csv([['invoice', 'row', 'column', 'code', 'message'], ...rows]);
+  return csv([['invoice', 'sheet', 'row', 'column', 'code', 'message'], ...rows]);
 }

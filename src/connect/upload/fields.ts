@@ -1,4 +1,3 @@
-import type { NumberedRow } from '../reader/csv';
 import { UPLOAD_FIELDS } from '../texts';
 import { amountMeaning } from './amount-columns';
 import { headerWords } from './header-words';
@@ -73,14 +72,6 @@ const ELSEWHERE = [
   /\b(?:return|refund|cancel|void)|مرتجع|مردود|ملغ/,
 ];
 
-const TITLE_ROWS = 20;
-
-/** Where the headers stand, -1 where none do: sheets often begin with a title and the company's name. */
-export function headerPlace(rows: readonly NumberedRow[]): number {
-  const named = ({ cells }: NumberedRow) => new Set(cells.map(fieldNamed).filter(Boolean)).size;
-  return rows.slice(0, TITLE_ROWS).findIndex((row) => named(row) >= 3);
-}
-
 /** Which column holds which field, as far as the headers tell; one that may mean two things is left to the owner. */
 export function autoDetectUploadFields(headers: readonly string[]): Partial<Record<string, string>> {
   const found: Partial<Record<UploadField, string>> = {};
@@ -95,13 +86,13 @@ export function autoDetectUploadFields(headers: readonly string[]): Partial<Reco
   return found;
 }
 
-function fieldNamed(header: string): UploadField | undefined {
+export function fieldNamed(header: string): UploadField | undefined {
   const name = headerWords(header).join(' ');
   return (Object.keys(NAMES) as UploadField[]).find((field) => NAMES[field].split('|').includes(name));
 }
 
 /** The one field that the words of a header speak of. */
-function fieldSpokenOf(header: string): UploadField | undefined {
+export function fieldSpokenOf(header: string): UploadField | undefined {
   const words = headerWords(header);
   const name = words.join(' ');
   if (ELSEWHERE.some((pattern) => pattern.test(name))) return undefined;

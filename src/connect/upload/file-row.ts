@@ -11,11 +11,14 @@ type AnyField = UploadField | 'invoice_number' | 'price' | 'sku' | 'item' | 'des
 export interface FileRow {
   /** The number that the spreadsheet shows. */
   row: number;
+  sheet?: string;
   cells: readonly string[];
   /** What the reader could not make sense of. */
   problems: RowProblem[];
   /** The trimmed text; of several names the first that has a column counts, even where its cell is empty. */
   text(...names: AnyField[]): string;
+  /** Whether the cell is one with that of the row above. */
+  isJoined(...names: AnyField[]): boolean;
   /** Empty for a field without a column. */
   header(...names: AnyField[]): string;
   /**
@@ -49,15 +52,15 @@ export function* fileRows(
   });
   const mapped = new Set(ofFields.map(([, column]) => column));
   const stateOf = headers.map(stateReader);
-  const visible = dataRows.map(({ row, cells }) => ({
-    row,
-    cells: cells.map((cell) => cell.replace(INVISIBLE, '').trim()),
+  const visible = dataRows.map((row) => ({
+    ...row,
+    cells: row.cells.map((cell) => cell.replace(INVISIBLE, '').trim()),
   }));
-  for (const { row, cells } of withPlainFigures(visible, new Map(ofFields))) {
+  for (const { row, sheet, cells, joined } of withPlainFigures(visible, new Map(ofFields))) {
     if (cells.every((cell) => cell === '')) continue;
     const problems: RowProblem[] = [];
     const fault = (column: number, code: string) => {
-      problems.push({ row, code, ...(headers[column] && { column: headers[column] }) });
+      problems.push({ row, sheet, code, ...(headers[column] && { column: headers[column] }) });
     };
     const states = cells.map((cell, column) => (mapped.has(column) ? null : stateOf[column]?.(cell)));
     for (const [column, cell] of cells.entries())
@@ -67,10 +70,12 @@ export function* fileRows(
     yield {
       calledOffIn: calledOffIn < 0 ? null : calledOffIn,
       row,
+      sheet,
       cells,
       problems,
       text: (...names) => cells[columnOf(names)] ?? '',
       header: (...names) => headers[columnOf(names)] ?? '',
+      isJoined: (...names) => joined?.has(columnOf(names)) === true,
       fault: (names, code) => fault(columnOf(names), code),
       faultIn: fault,
       read(names, reader, otherwise, code) {

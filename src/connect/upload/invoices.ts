@@ -24,6 +24,8 @@ interface InvoiceHead {
 export interface FileInvoice extends InvoiceHead {
   /** Empty for a row that names none. */
   number: string;
+  /** Where the file has several. */
+  sheet?: string;
   rows: number[];
   lines: FileLine[];
   problems: RowProblem[];
@@ -64,7 +66,10 @@ function readInvoices(
   taxTypeOf: TaxTypeOf,
   { withTax, isSure }: PriceReading,
 ): FileInvoice[] {
-  const rows = withoutTotals([...fileRows(headers, dataRows, mapping.fields)]);
+  const given = [...fileRows(headers, dataRows, mapping.fields)];
+  const sheets = [...new Set(given.map(({ sheet }) => sheet))];
+  // Each has sums of its own.
+  const rows = sheets.flatMap((name) => withoutTotals(given.filter(({ sheet }) => sheet === name)));
   const { lines, vatInPounds } = linesOf(rows, mapping, taxTypeOf, withTax);
   const prices = { withTax, isSure: isSure || vatInPounds };
   const totals = totalColumns(headers, mapping);
@@ -75,23 +80,58 @@ function readInvoices(
   const groups = new Map<string, SoldRow[]>();
   let above = '';
   for (const [index, row] of rows.entries()) {
-    const number = row.text('invoice_no', 'invoice_number');
-    if (!number) row.fault(['invoice_no', 'invoice_number'], 'INVOICE_NO_MISSING');
+    const number = row.text(...NUMBER);
+    if (!number && !row.isJoined(...NUMBER)) row.fault(NUMBER, 'INVOICE_NO_MISSING');
     // A row without a number may belong to the invoice above it, which then isn't whole without it.
-    above = number || above;
-    const group = groups.get(above) ?? [];
-    groups.set(above, group);
+    above = number || (row.sheet === rows[index - 1]?.sheet ? above : '');
+    const key = JSON.stringify([row.sheet, above]);
+    const group = groups.get(key) ?? [];
+    groups.set(key, group);
     group.push({ row, line: lines[index]! });
   }
-  return [...groups].map(([number, sold]) => {
-    const invoice = invoiceOf(number, sold, readDate);
+  const invoices = [...groups.values()].map((sold) => {
+    const invoice = invoiceOf(sold, readDate);
     const isSound = invoice.problems.length === 0 && !invoice.isCalledOff;
     const fault = isSound && totalFault(sold, totals, prices);
     return fault ? { ...invoice, problems: [fault] } : invoice;
   });
+  return sheets.length > 1 ? eachOnce(invoices) : invoices;
 }
 
-function invoiceOf(number: string, sold: readonly SoldRow[], readDate: DateReader): FileInvoice {
+const NUMBER = ['invoice_no', 'invoice_number'] as const;
+
+/** A sheet of all sales beside those of the months has each invoice again; one that differs there is held. */
+function eachOnce(invoices: readonly FileInvoice[]): FileInvoice[] {
+  const found = new Map<string, FileInvoice>();
+  for (const invoice of invoices) {
+    const { number, sheet, rows, problems } = invoice;
+    // Rows without a number are held already.
+    const key = number || JSON.stringify([sheet]);
+    const first = found.get(key);
+    if (!first) found.set(key, invoice);
+    else if (textOf(first) === textOf(invoice))
+      found.set(key, first.problems.length > 0 ? first : { ...first, problems });
+    else {
+      const differs = { row: rows[0]!, sheet, code: 'INVOICE_DIFFERS_ON_SHEETS' };
+      found.set(key, { ...first, isCalledOff: false, problems: [...first.problems, differs] });
+    }
+  }
+  return [...found.values()];
+}
+
+/** Whatever the order of its lines. */
+function textOf(invoice: FileInvoice): string {
+  const { lines, ...head } = contentOf(invoice);
+  const texts = lines.map((line) => JSON.stringify(line)).sort((a, b) => (a < b ? -1 : 1));
+  return JSON.stringify([head, invoice.isCalledOff, texts]);
+}
+
+/** What makes it this invoice. Older installations have it in their marks of what they took in. */
+export function contentOf({ number, date, buyerName, buyerTaxId, country, lines }: FileInvoice) {
+  return { number, date, buyerName, buyerTaxId, country, lines };
+}
+
+function invoiceOf(sold: readonly SoldRow[], readDate: DateReader): FileInvoice {
   const rows = sold.map(({ row }) => row);
   const isCalledOff = isWholeCalledOff(rows);
   const head = { date: '', buyerName: '', buyerTaxId: '', buyerAddress: '', country: '' };
@@ -100,7 +140,8 @@ function invoiceOf(number: string, sold: readonly SoldRow[], readDate: DateReade
     if (row.calledOffIn !== null && !isCalledOff) row.faultIn(row.calledOffIn, NO_SALE);
   }
   return {
-    number,
+    number: rows[0]!.text(...NUMBER),
+    sheet: rows[0]!.sheet,
     rows: rows.map(({ row }) => row),
     ...head,
     lines: sold.map(({ line }) => line),

@@ -5,7 +5,10 @@ export interface UploadPreview {
   ok: true;
   upload_id: string;
   file_name: string;
+  /** The sheets that were read; empty for a text. */
   sheet: string;
+  /** Sheets that have other columns, returns or purchases. */
+  left_out: string[];
   row_count: number;
   column_count: number;
   columns: { index: number; header: string; sample: string[] }[];
@@ -46,6 +49,7 @@ export interface UploadReport {
 export interface UploadedInvoice {
   number: string;
   rows: number[];
+  sheet?: string;
   /** Pounds. */
   total: number;
   status: 'ready' | 'needs_item_map' | 'blocked' | 'called_off' | 'already_exists' | 'changed';
@@ -55,6 +59,8 @@ export interface UploadedInvoice {
 
 export interface RowProblem {
   row: number;
+  /** Where rows of several were read. */
+  sheet?: string;
   code: string;
   /** The header of the column that holds the fault. */
   column?: string;

@@ -23,6 +23,7 @@ export function totalFault(
   const rounding = roundingOf(sold.length);
   const fault = ({ header }: TotalColumn, code: string, more = {}): RowProblem => ({
     row: sold[0]!.row.row,
+    sheet: sold[0]!.row.sheet,
     column: header,
     code,
     ...more,
@@ -39,7 +40,7 @@ export function totalFault(
     if (!total.sums.some(equals)) {
       const expected = read[total.sums.at(-1)!];
       const [closest] = told.sort((a, b) => Math.abs(a - expected) - Math.abs(b - expected));
-      return fault(total, 'TOTALS_DO_NOT_ADD_UP', { in_file: closest, read: expected });
+      return fault(total, 'TOTALS_DO_NOT_ADD_UP', { in_file: closest, read: Number(expected.toFixed(2)) });
     }
     if (total.isClear || equals('gross') !== withTax) isClear = true;
     else unclear ??= total;

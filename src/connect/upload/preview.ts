@@ -4,7 +4,8 @@ import { type Fields, textOf } from '../../shared/records';
 import { csvRows, decodeBytes } from '../reader/csv';
 import { sizesFirst } from '../reader/sizes-first';
 import { readWorkbook } from '../reader/xlsx';
-import { autoDetectUploadFields, headerPlace, OFFERED_FIELDS } from './fields';
+import { autoDetectUploadFields, OFFERED_FIELDS } from './fields';
+import { joinSheets } from './joined-sheets';
 import type { UploadPreview } from './messages';
 import { keepFile } from './parsed-file';
 import { savedMapping } from './saved-mappings';
@@ -21,14 +22,15 @@ export async function localUploadPreview(
   const bytes = fromBase64(encoded);
   if (!bytes) return { ok: false, error: 'FILE_INVALID' };
   const read = /\.xlsx$/i.test(fileName)
-    ? await readWorkbook(sizesFirst(bytes), (rows) => headerPlace(rows) >= 0)
-    : { ok: true as const, rows: csvRows(decodeBytes(bytes)), sheet: '', is1904: false };
+    ? await readWorkbook(sizesFirst(bytes))
+    : { ok: true as const, sheets: [{ name: '', rows: csvRows(decodeBytes(bytes)) }], is1904: false };
   if (!read.ok) return { ok: false, error: read.error };
-  const { rows, sheet, is1904 } = read;
-  const [first, ...dataRows] = rows.slice(Math.max(0, headerPlace(rows)));
-  if (!first) return { ok: false, error: 'EMPTY_FILE' };
+  const { is1904 } = read;
+  const table = joinSheets(read.sheets, fileName);
+  if (typeof table === 'string') return { ok: false, error: table };
 
-  const given = first.cells.map((cell, column) => cell.trim() || `Col ${column + 1}`);
+  const { rows: dataRows } = table;
+  const given = table.headers.map((header, column) => header || `Col ${column + 1}`);
   const isOnlyOne = (header: string) => given.indexOf(header) === given.lastIndexOf(header);
   // Which of two prices is meant only the owner knows, and he has to tell them apart.
   const headers = given.map((header, column) => (isOnlyOne(header) ? header : `${header} (${column + 1})`));
@@ -41,7 +43,8 @@ export async function localUploadPreview(
       ok: true,
       upload_id: id,
       file_name: fileName,
-      sheet,
+      sheet: table.read.join('، '),
+      left_out: table.leftOut,
       row_count: dataRows.length,
       column_count: headers.length,
       columns: headers.map((header, index) => ({

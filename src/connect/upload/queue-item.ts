@@ -10,7 +10,7 @@ import { figureOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
 import { isInFuture } from './dates';
 import type { UploadField } from './fields';
-import type { FileInvoice } from './invoices';
+import { contentOf, type FileInvoice } from './invoices';
 import type { FileLine } from './lines';
 import type { UploadedInvoice, UploadMapping } from './messages';
 
@@ -53,7 +53,7 @@ export function readyInvoice(
     ...(isInFuture(invoice.date) ? ['DATE_IN_FUTURE'] : []),
     ...(receiver.type !== 'P' && !given.buyerName ? ['BUYER_NAME_MISSING'] : []),
     ...complete.problems.filter((code) => !CODE_PROBLEMS.includes(code)),
-  ].map((code) => ({ row: invoice.rows[0]!, code, ...columnOf(code, fields) }));
+  ].map((code) => ({ row: invoice.rows[0]!, sheet: invoice.sheet, code, ...columnOf(code, fields) }));
   // What a row says wrongly is told there; the invoice as a whole is judged once its rows can be read.
   const found = invoice.problems.length > 0 ? invoice.problems : faults;
   const row_problems = invoice.isCalledOff ? [] : found;
@@ -61,6 +61,7 @@ export function readyInvoice(
   const entry: UploadedInvoice = {
     number: invoice.number,
     rows: invoice.rows,
+    sheet: invoice.sheet,
     total: Number((figureOf(complete.document.totalAmount) ?? 0).toFixed(2)),
     status: isBlocked ? 'blocked' : codeProblems.length > 0 ? 'needs_item_map' : 'ready',
     row_problems,
@@ -75,13 +76,7 @@ export function readyInvoice(
     pending_item_code: lines.find(lacksCode)?.externalCode ?? '',
     problems: codeProblems,
     // The file's own words: a code that the owner linked since does not make it another invoice.
-    content_hash: await contentHashOf({
-      ...invoice,
-      rows: undefined,
-      problems: undefined,
-      buyerAddress: undefined,
-      isCalledOff: undefined,
-    }),
+    content_hash: await contentHashOf(contentOf(invoice)),
     document,
   });
   return { entry, item };

@@ -39,6 +39,16 @@ export function stateReader(header: string): (cell: string) => RowState {
   };
 }
 
+const OTHER_BOOK = /^(?:purchas\S*|expens\S*|quotations|مشتريات|مصروف\S*)$/;
+
+/** Whether a sheet or a title above it names returns, purchases or the like, and no sales beside them. */
+export function titlesNoSales(title: string): boolean {
+  const words = headerWords(title);
+  return (
+    !/&|\band\b/i.test(title) && (takenBack(words) !== null || words.some((word) => OTHER_BOOK.test(word)))
+  );
+}
+
 function stateOf(words: readonly string[]): RowState {
   return takenBack(words) ?? (words.some((word) => UNSOLD.test(word)) ? 'noSale' : null);
 }

@@ -29,5 +29,5 @@ export function withPlainFigures(
   );
   const plain = (cell: string, column: number) =>
     texts.has(column) ? cell : westernDigits(cell).replace(/(?<=\d),(?=\d{3}(?!\d))/g, '');
-  return rows.map(({ row, cells }) => ({ row, cells: cells.map(plain) }));
+  return rows.map((row) => ({ ...row, cells: row.cells.map(plain) }));
 }

@@ -260,7 +260,8 @@ test('each fault of a workbook is told by its row and column, and what is sound 
     '1004: 6 سعر الوحدة BAD_PRICE',
     '1005: 7 الكمية BAD_QTY',
     '1006: 8 الضريبة VAT_RATE_INVALID',
-    '1007: 10 رقم الفاتورة INVOICE_NO_MISSING',
+    // Two rows whose number is one joined cell.
+    '1007: 45.6',
     '1008: 12 الرقم الضريبي INVOICE_HEADER_MISMATCH',
     '1009: 13 الرقم الضريبي BUYER_TAX_ID_INVALID',
     '1010: 14 سعر الوحدة NON_POSITIVE_AMOUNT',
@@ -270,7 +271,50 @@ test('each fault of a workbook is told by its row and column, and what is sound 
   expect(queued()).toMatchObject([
     { problems: ['ITEM_CODE_UNMAPPED'], document: { dateTimeIssued: '2026-12-02T00:00:00Z' } },
     {},
+    {},
   ]);
+});
+
+test('sheets of one kind are read together, and an invoice that stands on two of them counts once', async () => {
+  const file = readFileSync('tests/fixtures/spreadsheets/openpyxl-months.xlsx');
+  const body = await preview(file, 'sales.xlsx');
+  expect(body).toMatchObject({ sheet: 'يناير، فبراير، الكل', left_out: ['ملخص', 'مشتريات'] });
+  const { upload_id, mapping } = body;
+  const reply = await localUploadCommit({ upload_id, mapping }, ACCOUNT, {}, SETTINGS);
+  expect(reply).toMatchObject({
+    body: {
+      invoices: [
+        { number: '1', sheet: 'يناير', rows: [3, 4], total: 171, row_problems: [] },
+        { number: '2', row_problems: [{ sheet: 'الكل', row: 4, code: 'INVOICE_DIFFERS_ON_SHEETS' }] },
+        { number: '3', sheet: 'فبراير', rows: [2], total: 114, row_problems: [] },
+      ],
+    },
+  });
+});
+
+test.each([
+  ['sales.csv', 'تقرير مردودات المبيعات'],
+  ['مشتريات 2026.csv', 'شركة النيل'],
+])('a file of returns or purchases is none of sales: %s, %s', async (file_name, title) => {
+  const text = `${title}\nرقم الفاتورة,التاريخ,العميل,الصنف,السعر,الضريبة\n1,2/12/2026,منى,زيت,100,14`;
+  const file_b64 = Buffer.from(text).toString('base64');
+  expect(await localUploadPreview({ file_name, file_b64 })).toEqual({ ok: false, error: 'NO_SALES_IN_FILE' });
+  expect(await localUploadPreview({ file_name: 'مبيعات ومشتريات.csv', file_b64 })).toMatchObject({
+    ok: title === 'شركة النيل',
+  });
+});
+
+test('headers may take two rows', async () => {
+  const { columns, mapping } = await preview(`شركة النيل,,,,,,
+رقم الفاتورة,التاريخ,العميل,الصنف,السعر,,الضريبة
+,,,,قبل الضريبة,بعد الضريبة,
+1,2/12/2026,منى,زيت,100,114,14`);
+  expect(mapping.fields).toMatchObject({
+    item_name: 'الصنف',
+    unit_price: 'السعر قبل الضريبة',
+    vat: 'الضريبة',
+  });
+  expect(columns[5]).toMatchObject({ header: 'السعر بعد الضريبة', sample: ['114'] });
 });
 
 test.each([
@@ -320,6 +364,7 @@ test.each([
   ['another tax', 'Price,VAT,إجمالي الضريبة', '100,14,5', '50,14,2.5', DIFFERS],
   ['amounts that may hold the tax', 'Price,VAT,Amount', '100,14,100', '50,14,50', UNCLEAR],
   ['amounts with the tax', 'Price,VAT,Amount', '100,14,114', '50,14,57', 171],
+  ['a total never worked out', 'Price,VAT,Total', '100,14,=E2*1.14', '50,14,57', 'CELL_WITHOUT_RESULT'],
   ['a total in other money', 'Price,VAT,Total ($)', '100,14,114', '50,14,57', 'CURRENCY_NOT_EGP'],
   [
     'totals of something else',
@@ -341,7 +386,8 @@ A,2/12/2026,منى,أرز,${second}`);
 test('both amounts of an invoice are told, and the owner can say what its prices hold', async () => {
   const file = `Invoice No,Date,Customer,Item,Price,Total
 A,2/12/2026,منى,زيت,114,114
-B,2/12/2026,منى,زيت,114,164`;
+B,2/12/2026,منى,زيت,114,164
+B,2/12/2026,منى,أرز,100,164`;
   const outcomes = async (change: Partial<UploadMapping>) => {
     const { invoices } = await upload(file, { vat_default: true, ...change });
     return invoices.map(({ total, row_problems: [problem] }) => problem ?? total);
@@ -349,9 +395,9 @@ B,2/12/2026,منى,زيت,114,164`;
   const differs = { row: 3, column: 'Total', code: DIFFERS, in_file: 164 };
   expect(await outcomes({})).toEqual([
     { row: 2, column: 'Total', code: UNCLEAR },
-    { ...differs, read: 129.96 },
+    { ...differs, read: 243.96 },
   ]);
-  expect(await outcomes({ price_tax: 'with' })).toEqual([114, { ...differs, read: 114 }]);
+  expect(await outcomes({ price_tax: 'with' })).toEqual([114, { ...differs, read: 214 }]);
 });
 
 test.each([

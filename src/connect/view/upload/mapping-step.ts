@@ -1,7 +1,7 @@
 import { fieldsOf, listOf } from '../../../shared/records';
 import { asText } from '../../../shared/text';
 import { pill } from '../../../shared/view/pill';
-import { html, type TemplateResult } from '../../../shared/view/render';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { formatNum } from '../../times';
 import { type MappingRow, mappingView } from '../../upload/mapping-view';
 import { mappingRow, priceTaxChoice, usualVat } from './mapping-row';
@@ -67,11 +67,13 @@ export function mappingStep(state: UploadState, { change, reset }: UploadActions
 
 function fileBar({ preview, file }: UploadState, reset: () => void): TemplateResult {
   const sheet = asText(preview?.sheet);
+  const leftOut = listOf(preview?.left_out).map(asText).join('، ');
   const counts = `${formatNum(preview?.row_count)} صف · ${formatNum(preview?.column_count)} عمود`;
   return html`<header class="upload-file">
     <div>
       <h3 id="cx-map-file" tabindex="-1" data-begin><bdi>${asText(preview?.file_name) || file?.name}</bdi></h3>
       <p id="cx-map-size">${counts}${sheet && ` · ورقة «${sheet}»`}</p>
+      ${leftOut ? html`<p id="cx-map-left-out">أوراق مش هتدخل: <bdi>${leftOut}</bdi></p>` : nothing}
     </div>
     <button type="button" id="cx-map-change" @click=${reset}>تغيير الملف</button>
   </header>`;

@@ -65,7 +65,7 @@ function invoiceTable(invoices: readonly Fields[]): TemplateResult {
 }
 
 function invoiceRow(invoice: Fields): TemplateResult {
-  const { number, rows, total, status, problems } = invoice;
+  const { number, sheet, rows, total, status, problems } = invoice;
   const state = invoiceStatus(status);
   const notes = notesOf(invoice);
   // In the queue it waits for the owner all the same.
@@ -77,7 +77,7 @@ function invoiceRow(invoice: Fields): TemplateResult {
   </p>`;
   return html`<tr>
     <td class="code"><bdi>${asText(number)}</bdi></td>
-    <td>${listOf(rows).map(asText).join('، ')}</td>
+    <td>${sheet ? html`<small><bdi>${asText(sheet)}</bdi></small> ` : nothing}${listOf(rows).map(asText).join('، ')}</td>
     <td class="amount"><bdi>${amount === null ? '—' : moneyText(amount)}</bdi></td>
     <td>
       ${pill(state.text, tone)} ${notes.map((note) => html`<p class="upload-note">${note}</p>`)}
