@@ -2,15 +2,18 @@ import { readCertTaxId } from '../../core/signing-app/token-status';
 import { isLoggedIn } from '../../portal/calls/answers';
 import { portalSession } from '../../portal/calls/portal-call';
 import { queueItems } from '../../queue/items-store';
+import type { QueueItem } from '../../queue/records';
 import type { Incoming } from '../../shared/messages';
 import type { Sender } from '../../shared/platform';
 import { fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import { readSignable } from './signing-data';
+import { areDifferent, likenessOf } from '../portal/likeness';
+import { likenessIn, readSignable } from './signing-data';
 
 /**
  * Whether a request of the portal's own page may be signed with the saved PIN: each new document of it is
- * an invoice that the owner approved, and the company logged in there is the token's. Never rejects.
+ * an invoice that the owner approved, as far as its content is known here, and the company logged in there
+ * is the token's. Never rejects.
  */
 export async function portalPageMayUseSavedPin(
   sender: Sender,
@@ -27,9 +30,13 @@ export async function portalPageMayUseSavedPin(
       if (!newDigests.includes(digest)) continue;
       const { data, hash } = fieldsOf(signables[place]);
       const entry = await readSignable(asText(data), asText(hash));
+      if (typeof entry === 'string' || entry.digest !== digest) return false;
+      const meant = approved.findIndex(
+        (item) => item.internal_id === entry.internalId && isContentOf(item, asText(data)),
+      );
+      if (meant < 0) return false;
       // Each approval counts once.
-      if (typeof entry === 'string' || entry.digest !== digest || !approved.delete(entry.internalId))
-        return false;
+      approved.splice(meant, 1);
     }
     const session = await portalSession(tabId);
     if (!isLoggedIn(session) || !session.taxRin) return false;
@@ -40,13 +47,25 @@ export async function portalPageMayUseSavedPin(
   }
 }
 
-async function approvedInvoices(): Promise<Set<string>> {
-  const approved = [...(await queueItems()).values()].filter(
+async function approvedInvoices(): Promise<QueueItem[]> {
+  return [...(await queueItems()).values()].filter(
     ({ status, legacy, doc_kind, problems = [] }) =>
       (status === 'approved' || status === 'signing') &&
       !legacy &&
       doc_kind !== 'receipt' &&
       problems.length === 0,
   );
-  return new Set(approved.map(({ internal_id = '' }) => internal_id).filter(Boolean));
+}
+
+/** The portal's form may round and order differently; buyer and total tell. The account server keeps the document. */
+function isContentOf({ document }: QueueItem, data: string): boolean {
+  if (!document) return true;
+  const approved = likenessOf(document);
+  const signed = likenessIn(data);
+  return (
+    signed?.total !== undefined &&
+    signed.buyerId === approved.buyerId &&
+    (signed.buyerId !== '' || signed.buyer === approved.buyer) &&
+    !areDifferent(signed, approved)
+  );
 }

@@ -1,6 +1,8 @@
 import { docField, firstArray } from '../../portal/calls/answers';
 import { b64Bytes, sha256Hex, toHex } from '../../shared/bytes';
 import { type Fields, fieldsOf } from '../../shared/records';
+import type { Likeness } from '../../submissions/records';
+import { likenessOf } from '../portal/likeness';
 import { etaSerialize } from './serialize';
 
 /** Proves, before the token signs, that what the portal wants signed is what the owner approved. */
@@ -15,8 +17,6 @@ type SigningFault =
   'SHAPE' | 'BAD_DATA' | 'HASH_MISMATCH' | 'NO_INTERNAL_ID' | 'UNAPPROVED_DOCUMENT' | 'DUPLICATE_DOCUMENT';
 
 export type SigningData = { ok: true; entries: SigningEntry[] } | { ok: false; code: SigningFault };
-
-const INTERNAL_ID = /"internalid"\s*(?::\s*)?"((?:[^"\\]|\\[\s\S])*)"/gi;
 
 /** Checks the portal's signing data against the numbers of the claimed invoices. */
 export async function verifySignables(body: unknown, claimedIds: readonly string[]): Promise<SigningData> {
@@ -48,7 +48,7 @@ export async function readSignable(
   const digest = hashToHex(hash);
   if (!bytes || !digest) return 'BAD_DATA';
   if ((await sha256Hex(bytes)) !== digest) return 'HASH_MISMATCH';
-  const [internalId, another] = extractInternalIds(new TextDecoder().decode(bytes));
+  const [internalId, another] = valuesOf(new TextDecoder().decode(bytes), 'internalId');
   return internalId === undefined || another !== undefined ? 'NO_INTERNAL_ID' : { internalId, digest };
 }
 
@@ -85,9 +85,26 @@ export function hashToHex(text: string): string {
   return bytes?.length === 32 ? toHex(bytes) : '';
 }
 
-/** Every invoice number that a text for signing carries, in the canonical form or in JSON. */
-function extractInternalIds(text: string): string[] {
-  return Array.from(text.matchAll(INTERNAL_ID), ([, id = '']) => unescaped(id));
+/**
+ * What signing data says of its document's buyer and total. Null where it says one of them twice: only one of
+ * the two would count for the portal.
+ */
+export function likenessIn(data: string): Likeness | null {
+  const text = new TextDecoder().decode(b64Bytes(data) ?? undefined);
+  const [, behindReceiver = '', another] = text.split(/"receiver"/i);
+  const kinds = valuesOf(text, 'documentType');
+  const totals = valuesOf(text, 'totalAmount');
+  const ids = valuesOf(behindReceiver, 'id');
+  const names = valuesOf(behindReceiver, 'name');
+  if (another !== undefined || [kinds, totals, ids, names].some(({ length }) => length > 1)) return null;
+  const receiver = { id: ids[0], name: names[0] };
+  return likenessOf({ documentType: kinds[0], totalAmount: totals[0], receiver });
+}
+
+/** Every value under a name that a text for signing carries, in the canonical form or in JSON. */
+function valuesOf(text: string, name: string): string[] {
+  const member = new RegExp(String.raw`"${name}"\s*(?::\s*)?(?:"((?:[^"\\]|\\[\s\S])*)"|(-?\d[\d.]*))`, 'gi');
+  return Array.from(text.matchAll(member), ([, quoted, figure]) => figure ?? unescaped(quoted!));
 }
 
 function unescaped(text: string): string {
