@@ -9,6 +9,7 @@ import { KEY_LOCAL_SETTINGS } from '../company/settings-record';
 import { sourcesPart } from '../connect/connections/backup-part';
 import { type ConnectionRow, KEY_CONNECT_CONNS } from '../connect/connections/records';
 import { KEY_CONNECT_UPLOADS } from '../connect/upload/recent';
+import { KEY_UPLOAD_MAPPINGS } from '../connect/upload/saved-mappings';
 import { KEY_ITEM_CODES } from '../item-codes/records';
 import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
 import { queueTablePart, settledPart } from '../localfirst/queue/backup-part';
@@ -33,7 +34,13 @@ export const PARTS: readonly BackupPart[] = [
   queueTablePart,
   growingMaps([KEY_Q_REASONED, KEY_Q_SKIPPED], { isIncidental }),
   ownRecords([KEY_Q_AUTO], { isIncidental, merge: (given, stored) => ({ ...given, ...stored }) }),
-  ownRecords([KEY_LOCAL_SETTINGS, KEY_CONNECTOR_RULES, KEY_COMPANY_PROFILE, KEY_CONNECT_UPLOADS]),
+  ownRecords([
+    KEY_LOCAL_SETTINGS,
+    KEY_CONNECTOR_RULES,
+    KEY_COMPANY_PROFILE,
+    KEY_CONNECT_UPLOADS,
+    KEY_UPLOAD_MAPPINGS,
+  ]),
   sourcesPart,
   modePart,
   wholeRecords([KEY_CODE_REQUESTS, 'quorvalen_portal_codes_cache', 'quorvalen_receipt_settings']),

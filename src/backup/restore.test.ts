@@ -5,6 +5,7 @@ import { loseLocks } from '../../tests/fakes/locks';
 import { loadArchive, saveArchive } from '../archive/archive';
 import { companyOf } from '../company/company';
 import { changeOwnRecord, ownRecord } from '../company/own-records';
+import { KEY_UPLOAD_MAPPINGS, savedMapping, saveMapping } from '../connect/upload/saved-mappings';
 import { ensureLocalCompanyCdk } from '../localfirst/company-key/company-key';
 import { openConnSecret, sealConnSecret } from '../localfirst/connector-secrets';
 import { KEY_CONNECTOR_RULES } from '../queue/records';
@@ -201,6 +202,15 @@ test("another account's snapshot brings its approval rules back for that account
   expect(await ownRecord(KEY_CONNECTOR_RULES)).toBeUndefined();
   await store({ quorvalen_account: ACCOUNT });
   expect(await ownRecord(KEY_CONNECTOR_RULES)).toEqual(rules);
+});
+
+test("how the owner matched a file's columns comes back", async () => {
+  const mapping = { fields: { unit_price: 'ثمن' }, vat_default: true };
+  await saveMapping(['ثمن'], mapping);
+  const made = await snapshot();
+  await changeOwnRecord(KEY_UPLOAD_MAPPINGS, () => []);
+  await restore(made);
+  expect(await savedMapping(['ثمن'])).toMatchObject(mapping);
 });
 
 test('no snapshot holds half of what a restore brings back', async () => {

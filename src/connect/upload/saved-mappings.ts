@@ -3,7 +3,7 @@ import { sha256Hex } from '../../shared/bytes';
 import type { UploadMapping } from './messages';
 
 /** How the owner matched the columns of earlier files; the latest last. */
-const KEY_UPLOAD_MAPPINGS = 'quorvalen_connect_mappings';
+export const KEY_UPLOAD_MAPPINGS = 'quorvalen_connect_mappings';
 const KEPT = 20;
 
 interface SavedMapping extends UploadMapping {
