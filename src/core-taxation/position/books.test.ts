@@ -66,3 +66,11 @@ test("the settings follow the returns, but for the owner's own choices", async (
     'quarterly',
   );
 });
+
+test('payroll that has ended on the portal goes on in books with employees', async () => {
+  const { calibration } = await position();
+  const hasEmployees = (paysWages: boolean) =>
+    applyCalibrationToPrefs({ hasEmployees: true }, calibration, { force: true, paysWages }).prefs
+      .hasEmployees;
+  expect([hasEmployees(true), hasEmployees(false)]).toEqual([true, false]);
+});

@@ -8,11 +8,18 @@ interface Calibrated {
   changedFields: Lockable[];
 }
 
+interface Options {
+  /** Also changes what the owner chose by hand. */
+  force?: boolean;
+  /** Whether employees are stored: without payroll their wages would leave every return. */
+  paysWages?: boolean;
+}
+
 /** Brings the company's settings in line with its returns, except for what the owner chose by hand. */
 export function applyCalibrationToPrefs(
   current: Partial<AccountingPrefs> | undefined,
   calibration: SapCalibration,
-  { force = false } = {},
+  { force = false, paysWages = false }: Options = {},
 ): Calibrated {
   const prefs = prefsOf(current);
   if (!calibration.calibrated) return { prefs, changedFields: [] };
@@ -23,7 +30,7 @@ export function applyCalibrationToPrefs(
     ...(calibration.entitySource !== 'default' && { entityType: calibration.entityType }),
     ...(hasReturn && { profitMethod }),
     ...(hasRate && { grossProfitRatePct }),
-    ...(hasEmployees !== null && { hasEmployees }),
+    ...(hasEmployees !== null && (hasEmployees || !paysWages) && { hasEmployees }),
     ...(vatFrequency && { vatFrequency }),
   };
   const changedFields = (Object.keys(learnt) as Lockable[]).filter(

@@ -30,6 +30,7 @@ export async function storePosition(
   const position = positionRecord(taxId).key;
   const filings = companyRecord(BOOKS.filings, taxId).key;
   const prefs = companyRecord(BOOKS.prefs, taxId).key;
+  const employees = await companyRecord(BOOKS.employees, taxId).read();
   let outcome: Stored | undefined;
   await changeRecords([position, filings, prefs], (stored) => {
     const earlier = stored[position];
@@ -37,7 +38,10 @@ export async function storePosition(
     const known = readSummaries(earlier?.formSummaries ?? {});
     const snapshot = withSummaries(read, ofThisCompany(read, { ...read.formSummaries, ...known }));
     const reconciliation = reconcileSapIntoFilings(snapshot, stored[filings]);
-    const calibrated = applyCalibrationToPrefs(stored[prefs], snapshot.calibration, { force });
+    const calibrated = applyCalibrationToPrefs(stored[prefs], snapshot.calibration, {
+      force,
+      paysWages: (employees?.length ?? 0) > 0,
+    });
     outcome = { snapshot, earlier, reconciliation, changedFields: calibrated.changedFields };
     return Object.assign(
       { [position]: snapshot },

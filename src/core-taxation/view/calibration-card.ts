@@ -30,7 +30,7 @@ export function calibrationCard(work: Work, calibration: SapCalibration) {
         actions: html`<button type="button" id="acc-sap-goto-annual-btn" class="quiet" @click=${openAnnual}>مراجعة إقرار 2026 المضبوط ←</button>`,
       }),
     })}
-    <div class="card-body">${facts(factsOf(calibration), 'acc-sap-cal-grid')}</div>
+    <div class="card-body">${facts([...factsOf(calibration), ...payrollFact(work, calibration)], 'acc-sap-cal-grid')}</div>
   </section>`;
 }
 
@@ -53,4 +53,14 @@ function factsOf(calibration: SapCalibration): Fact[] {
       html`${money(latestVatCarryForward)} (من ${ltr(latestVatPeriodKey)})`,
     ]);
   return found;
+}
+
+/** The books go on with wages that the portal knows nothing of any more. */
+function payrollFact(work: Work, { hasEmployees, payrollEndedDate }: SapCalibration): Fact[] {
+  const { prefs, employees } = work.books.records;
+  if (hasEmployees !== false || !prefs.hasEmployees || employees.length === 0) return [];
+  const state = payrollEndedDate
+    ? html`تسجيلها على ساب انتهى في ${ltr(payrollEndedDate)}`
+    : 'غير مسجّلة على ساب';
+  return [['المرتبات', html`${state}، وبقيت في دفاترك لأن فيها موظفين`]];
 }
