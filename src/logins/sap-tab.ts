@@ -32,7 +32,7 @@ export async function ensureLoggedInSapTab({
   active = false,
   openWithoutAutoLogin = false,
 }: Options = {}): Promise<SapTabResult> {
-  const open = await findSapTab();
+  const open = await findSapTab(targetUrl);
   if (open?.id !== undefined) {
     // The browser may have put a tab to sleep that nobody looked at for long.
     if (open.discarded) await loadTab(open.id);
@@ -61,8 +61,10 @@ export async function ensureLoggedInSapTab({
 const PERSON_NEEDED =
   'ظهر تحقق CAPTCHA أو OTP على بوابة ساب — أكمل التحقق في التبويب المفتوح ثم أعد المحاولة.';
 
-/** An open tab of the core-taxation portal, the application's own first. */
-export async function findSapTab(): Promise<chrome.tabs.Tab | undefined> {
+/** An open tab of the core-taxation portal: one that shows the wanted screen, else the application's own first. */
+export async function findSapTab(wantedUrl = SAP_HOME_URL): Promise<chrome.tabs.Tab | undefined> {
   const tabs = await platform.tabs.query({ url: SAP_ORIGIN_PATTERN }).catch(() => []);
-  return tabs.find(({ url }) => url?.includes(APPLICATION)) ?? tabs[0];
+  const { hash } = new URL(wantedUrl);
+  const ofApplication = tabs.filter(({ url }) => url?.includes(APPLICATION));
+  return ofApplication.find(({ url }) => url?.includes(hash)) ?? ofApplication[0] ?? tabs[0];
 }

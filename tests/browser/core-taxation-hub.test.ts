@@ -121,7 +121,7 @@ test('a letter and a return come as the files that the portal has', async () => 
   // A portal that fails has not said that the return is empty.
   const end = browser.world.coreTaxPortal.data.override(/GetFormData/, { status: 503 });
   await row.locator('button', { hasText: 'عرض' }).click();
-  await app.locator('#acc-sap-prog-detail', { hasText: 'تعذر سحب المستند من ساب: SAP_HTTP_503' }).waitFor();
+  await app.locator('#acc-sap-prog-detail', { hasText: 'تعذر سحب المستند من ساب: البوابة لم ترد' }).waitFor();
   end();
   await row.locator('button', { hasText: 'عرض' }).click();
   const { figures } = company.returns.find(({ bundleId }) => name.includes(bundleId))!;
@@ -147,13 +147,19 @@ test('a filed return closes its filing, a rejection opens it again, and the owne
     (await browser.worker()).evaluate(async () => Object.keys(await chrome.notifications.getAll()));
   const filed = company.returns.find(({ type }) => type === 'VTF1')!;
   await browser.store({
-    [`quorvalen_acc_prefs_${TIN}`]: { entityType: 'corp_102', userLockedFields: { entityType: true } },
+    [`quorvalen_acc_prefs_${TIN}`]: {
+      ...{ entityType: 'corp_102', userLockedFields: { entityType: true }, hasEmployees: true },
+    },
+    [`quorvalen_employees_${TIN}`]: [{ id: 'e1', name: 'منى', grossMonthly: 9000 }],
   });
   await sync();
+  // Their wages stay in the books, though the portal knows of no employees any more.
+  expect(await text('#acc-sap-cal-grid')).toMatch(/المرتبات.*انتهى في.*وبقيت في دفاترك/s);
   expect(await filing(`vat10:${filed.period}`)).toMatchObject({ filed: true, receiptNo: filed.bundleId });
   expect((await browser.stored())[`quorvalen_acc_prefs_${TIN}`]).toMatchObject({
     entityType: 'corp_102',
     vatFrequency: 'quarterly',
+    hasEmployees: true,
   });
   expect(await notices()).toEqual([]);
 
@@ -184,6 +190,7 @@ test('says what is in the way of a reading, and the one thing that helps', async
 test('1,500 forms are searched as fast as one types, and names are text', async () => {
   const name = '<img src=x onerror=alert(1)>';
   company.name = name;
+  company.registrations = company.registrations.filter(({ id }) => id === 'CO2');
   company.returns = [];
   for (let index = 0; index < 1500; index++)
     company.file('WH03', `${2015 + (index % 11)}-Q${1 + (index % 4)}`, null, { bundleId: `B${index}` });

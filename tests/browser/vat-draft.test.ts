@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { SAP_FORM_URL } from '../../src/shared/settings';
+import { SAP_FORM_URL, SAP_HOME_URL } from '../../src/shared/settings';
 import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
 import { ledgerDocument } from '../fakes/ledger-document';
 import type { ReturnForm } from '../world/core-taxation/return-form';
@@ -134,10 +134,10 @@ test("no row gets into another company's return, nor into one whose company can'
   const { account, data } = browser.world.coreTaxPortal;
   const page = await given([sale(1)]);
   const end = data.override(/TINSet/, { status: 503 });
-  expect(await press(page)).toContain('SAP_COMPANY_UNKNOWN');
+  expect(await press(page)).toContain('لم تذكر ساب الآن أي شركة');
   end();
   account.tin = '555555555';
-  expect(await press(page)).toContain('SAP_COMPANY_MISMATCH');
+  expect(await press(page)).toContain('شركة أخرى');
   expect(await rowsOnScreen()).toEqual([]);
   expect(form.saves).toBe(0);
 });
@@ -186,7 +186,7 @@ test('a save that the portal refuses or never answers has failed, and another tr
   const page = await given([sale(1), sale(2), purchase(1)]);
   let end = data.override(/FormBundles/, { status: 400 });
   let told = await press(page);
-  expect(told).toContain('DRAFT_SAVE_FAILED');
+  expect(told).toContain('لم تؤكد ساب حفظ المسودة');
   expect(told).toContain('لم يُحفظ شيء جديد');
   end();
   let answer!: () => void;
@@ -195,7 +195,7 @@ test('a save that the portal refuses or never answers has failed, and another tr
   });
   end = data.override(/FormBundles/, () => never);
   told = await press(page);
-  expect(told).toContain('DRAFT_SAVE_FAILED');
+  expect(told).toContain('لم تؤكد ساب حفظ المسودة');
   expect(told).toContain('لم يصل تأكيد');
   end();
   answer();
@@ -219,6 +219,13 @@ test('a save that the portal refuses or never answers has failed, and another tr
 async function passTime(step: number, isSo: () => boolean | Promise<boolean>): Promise<void> {
   while (!(await isSo())) await portal.clock.fastForward(step);
 }
+
+test('the form is filled in where it is open, though the portal’s home page came first', async () => {
+  const home = await browser.open(SAP_HOME_URL);
+  const page = await given([sale(1)]);
+  expect(await press(page)).toContain('بنجاح');
+  await home.close();
+});
 
 test('a slow screen gets each invoice once, and the saved draft that it shows late isn’t entered anew', async () => {
   form.screen.drawsAfterMs = 3300;
@@ -262,7 +269,7 @@ test('what the table holds otherwise than entered stops the save; what it shows 
   form.screen.taxes = { 'INV-4': 1 };
   let page = await given([sale(1), sale(4)]);
   let told = await press(page);
-  expect(told).toContain('VALIDATION_ISSUES');
+  expect(told).toContain('ما يحتاج مراجعتك');
   expect(told).toMatch(/تختلف عن الفاتورة \(1\).*INV-4/);
   expect(told).toContain('2 من 2 صف في المبيعات');
   await portal.close();
@@ -324,7 +331,7 @@ test('an interrupted run says what stands in the draft', async () => {
   ]);
   expect(alone).toContain('لم يُحفظ شيء جديد في مسودة ساب');
   // The page goes on with what it was given; nobody enters rows beside it.
-  expect(await press(page)).toContain('SAP_DRAFT_ALREADY_RUNNING');
+  expect(await press(page)).toContain('تعبئة سابقة');
   await expect.poll(async () => (await rowsOnScreen()).length).toBe(40);
   await expect.poll(() => press(page)).toContain('بنجاح');
   expect(form.saved.sales).toHaveLength(40);

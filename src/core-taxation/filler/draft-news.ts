@@ -18,8 +18,11 @@ export interface DraftNews {
 const OPEN_FORM = 'افتح نموذج 10 للفترة نفسها على ساب، ثم أعد المحاولة.';
 const LOG_IN = 'سجّل الدخول إلى ساب وافتح نموذج 10، ثم أعد المحاولة.';
 
-/** What helps, by what stopped the draft. */
-const HELP: Record<string, string> = {
+/** Why a draft was stopped, and what helps. */
+const REASONS: Record<string, string> = {
+  VALIDATION_ISSUES: 'في الصفوف ما يحتاج مراجعتك، فلم تُحفظ المسودة.',
+  DRAFT_SAVE_FAILED: 'لم تؤكد ساب حفظ المسودة.',
+  SAP_PERMISSION_REQUIRED: 'المتصفح لم يأخذ موافقتك على فتح بوابة ساب. أعد المحاولة ووافق.',
   SAP_COMPANY_MISMATCH: 'المسجّل دخولها على ساب شركة أخرى غير المفتوحة في دفاترك، فلم يُكتب شيء في إقرارها.',
   SAP_COMPANY_UNKNOWN: 'لم تذكر ساب الآن أي شركة مسجّل دخولها، فلم يُكتب شيء. أعد المحاولة بعد قليل.',
   SAP_DRAFT_ALREADY_RUNNING: 'تعبئة سابقة ما زالت تعمل على صفحة ساب. انتظر حتى تنتهي.',
@@ -82,15 +85,15 @@ export function draftNews(reply: DraftReply | null | undefined, sent: Sent, step
     const text = `✓ تم تعبئة وحفظ مسودة نموذج 10 بنجاح (تأكيد الخادم 204). في المسودة ${count} صف.`;
     return { tone: 'ok', text, notes };
   }
-  const error = reply?.error ?? 'تأكد من فتح نموذج 10 على ساب.';
+  const reason = REASONS[reply?.error ?? ''] ?? `انقطع الاتصال بتبويب ساب. ${OPEN_FORM}`;
   const { triggered = false, status = 0 } = reply?.result?.draftSave ?? {};
   const wasNotAnswered = triggered && (status === 0 || status >= 500);
   const isSaveUnknown = wasNotAnswered || (reply ? reply.isSaveUnknown : step === 'saving');
   return {
     tone: 'bad',
-    text: faultText(reply, `توقفت الأتمتة: ${error}`),
+    text: faultText(reply, `توقفت الأتمتة: ${reason}`),
     notes: [
-      ...new Set([...(HELP[error] ? [HELP[error]] : []), ...faults]),
+      ...new Set(faults),
       ...named('صفوف زائدة', changed('surplus')),
       ...named('صفوف ناقصة', changed('missing')),
       standing(results, Boolean(isSaveUnknown)),

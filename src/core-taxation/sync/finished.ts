@@ -1,3 +1,4 @@
+import { doubtAbout } from '../position/doubts';
 import { isUnread } from '../position/form-summaries';
 import type { SapSnapshot } from '../position/snapshot';
 import { stalePartNames } from '../position/stale-parts';
@@ -31,7 +32,10 @@ export function finishedProgress(
     };
   }
   const unread = Object.values(snapshot.formSummaries).filter(isUnread).length;
-  const missing = [lacking(counts.remainingCount + unread), notAnswered(snapshot)].filter(Boolean);
+  const missing = [
+    lacking(counts.remainingCount + unread),
+    notAnswered(snapshot) || doubtAbout(snapshot, new Date())?.reasonAr,
+  ].filter(Boolean);
   return {
     ...known,
     phase: 'done',

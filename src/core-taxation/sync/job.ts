@@ -2,7 +2,7 @@ import { SAP_SAFETY_POLICY } from '../reader/policy';
 
 interface Job {
   isRunning: boolean;
-  /** When the last whole reading ended. */
+  /** When the last whole reading ended, by the worker's own clock: the device's may be set back. */
   lastAt: number;
   tabId: number | undefined;
   pauseRequested: boolean;
@@ -34,5 +34,5 @@ export function stopWhenPaused(): void {
 }
 
 export function cooldownRemainingMs(): number {
-  return job.lastAt ? Math.max(SAP_SAFETY_POLICY.cooldownMs - (Date.now() - job.lastAt), 0) : 0;
+  return job.lastAt ? Math.max(SAP_SAFETY_POLICY.cooldownMs - (performance.now() - job.lastAt), 0) : 0;
 }

@@ -4,6 +4,7 @@ import { asText, failureText } from '../../shared/text';
 import { readSummaries } from '../position/form-summaries';
 import { type SapSnapshot, withSummaries } from '../position/snapshot';
 import { runSapAutoArchiveLoop } from './continue-archive';
+import { syncFailureText } from './failure-texts';
 import { finishedProgress } from './finished';
 import { loadReader, markPaused } from './in-tab';
 import { asOnlyJob, isPause, job } from './job';
@@ -30,7 +31,7 @@ export function runSapVatHistoryBackfill(request: Incoming<'sap-sync-vat-history
         running: false,
         phase,
         percent: 0,
-        detail: `توقف استكمال الأرشيف: ${error}`,
+        detail: syncFailureText({ ok: false, error }, 'توقف استكمال الأرشيف'),
       });
       return { ok: false, error };
     });

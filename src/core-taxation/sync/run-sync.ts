@@ -56,7 +56,9 @@ async function findTab(): Promise<number | SapSyncFailure> {
   await setSapSyncProgress({
     running: false,
     percent: 0,
-    ...(isIdle ? { phase: 'idle', detail: '' } : { phase: 'error', error, detail: detail || error }),
+    ...(isIdle
+      ? { phase: 'idle', detail: '' }
+      : { phase: 'error', error, detail: syncFailureText({ ok: false, error, detail }) }),
   });
   return { ok: false, error, detail, hasWorkspaceTab: await hasWorkspaceTab() };
 }
@@ -109,7 +111,7 @@ async function readPosition(tabId: number, request: Request): Promise<SapSynced>
   await raiseNotice(urgent);
 
   const outcome = await continueArchive({ tabId, taxRin, snapshot: stored.snapshot, recalibrate }, request);
-  job.lastAt = Date.now();
+  job.lastAt = performance.now();
   const { snapshot, counts } = outcome;
   const { newlyClosedCount } = stored.reconciliation;
   const { closedTotal, openTotal, overdueTotal } = reconcileSapIntoFilings(snapshot, {});

@@ -12,7 +12,7 @@ export async function companyOnShow(asked: string): Promise<string> {
  * The company whose login was read. Where the portal didn't tell its number, the open one is taken only when
  * nothing speaks against it: another company's books must not be written over.
  */
-export async function companyOf({ taxpayer, staleParts }: SapSnapshot, asked: string): Promise<string> {
+export async function companyOf({ taxpayer, staleParts = {} }: SapSnapshot, asked: string): Promise<string> {
   if (taxpayer.tin.length === 9) return taxpayer.tin;
   const open = await companyOnShow(asked);
   const digits = open.replace(/\D/g, '');

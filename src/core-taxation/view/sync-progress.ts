@@ -20,7 +20,10 @@ export function sayFailed(detail: string): void {
 
 export function latestProgress(): SapSyncProgress | undefined {
   const stored = workspace.common[KEY_SAP_SYNC_PROGRESS];
-  return ownWord && ownWord.updatedAt >= (stored?.updatedAt ?? 0) ? ownWord : stored;
+  if (!ownWord || !stored) return ownWord ?? stored;
+  // What seems to come from the future was said before the clock was set back.
+  const isNews = stored.updatedAt > ownWord.updatedAt && stored.updatedAt <= Date.now();
+  return isNews ? stored : ownWord;
 }
 
 /** The reading of the core-taxation portal that runs, or how the last one ended. */
@@ -28,7 +31,7 @@ export function sapProgress() {
   const progress = latestProgress();
   if (!progress) return nothing;
   const { running, updatedAt, cancelling = false } = progress;
-  if (!running && updatedAt <= dismissedAt) return nothing;
+  if (!running && updatedAt === dismissedAt) return nothing;
   const dismiss = () => {
     dismissedAt = updatedAt;
     changeWorkspace({});
