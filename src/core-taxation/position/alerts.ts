@@ -157,7 +157,7 @@ export function claimsAlert(count: number, amount: number, today: string): SapAl
     source: 'sap_balance',
     sourceLabelAr: 'مطالبات مالية مفتوحة',
     severity: 'critical',
-    title: `يوجد مطالبات ضريبية غير مسددة (${count} مطالبة)`,
+    title: count > 0 ? `يوجد مطالبات ضريبية غير مسددة (${count} مطالبة)` : 'يوجد رصيد مدين مفتوح على حسابك',
     message: `إجمالي المتبقي للسداد على حسابك في ساب: ${moneyText(amount)} ج.م.`,
     date: today,
     referenceId: '',

@@ -1,5 +1,6 @@
 import { type Fields, fieldsOf, listOf, textOf } from '../../shared/records';
 import { compareText, trimmed } from '../../tax-engine/reading';
+import { detectEntityTypeFromAnnualMeta } from './entity-type';
 import { classifySapForm, type SapFormClass } from './form-class';
 import type { SapPeriodRow } from './period-matrix';
 import { computeEgyptianDueDate, daysDiffFromToday, parseSapPeriod } from './periods';
@@ -99,7 +100,10 @@ function fromPortal(row: Fields, index: number): Undated {
   const period = parseSapPeriod(row.PeriodID, row.Period);
   const form = classifySapForm(row, period);
   const receiptDate = parseSapDate(row.ReceiptDate) ?? '';
-  const lawful = form.isTaxReturn ? computeEgyptianDueDate(form.category, period.canonicalKey) : null;
+  const entityType = detectEntityTypeFromAnnualMeta(form.code, form.labelAr);
+  const lawful = form.isTaxReturn
+    ? computeEgyptianDueDate(form.category, period.canonicalKey, entityType)
+    : null;
   const dueDate = parseSapDate(row.DueDate) ?? lawful ?? '';
   const isClosed = [row.FormBundleSubmitted, row.ClearingReason].some((text) => textOf(text).trim() !== '');
   const filingObligationId = trimmed(row.FilingObligationID);

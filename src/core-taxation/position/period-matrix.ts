@@ -1,6 +1,7 @@
 import { groupBy } from '../../shared/group-by';
 import { compareText } from '../../tax-engine/reading';
 import type { SapBundle } from './bundles';
+import { detectEntityTypeFromAnnualMeta } from './entity-type';
 import type { SapTaxLiability } from './liabilities';
 import {
   computeEgyptianDueDate,
@@ -105,7 +106,8 @@ function rowFrom(
   now: Date,
 ): SapPeriodRow {
   const bundle = standing(versions);
-  const dueDate = computeEgyptianDueDate(type.category, periodKey) ?? '';
+  const entityType = detectEntityTypeFromAnnualMeta(type.formTypeId, type.formName);
+  const dueDate = computeEgyptianDueDate(type.category, periodKey, entityType) ?? '';
   const daysLeft = daysDiffFromToday(dueDate, now);
   const isOverdue = daysLeft !== null && daysLeft < 0;
   const missingState = isOverdue ? 'overdue' : 'open';

@@ -1,5 +1,11 @@
 import { fieldsOf } from '../../shared/records';
-import { monthlyVatDue, quarterDue, salarySettlementDue } from '../../tax-engine/filings/due-dates';
+import { resolveEntityRegime } from '../../tax-engine/annual/entity-regimes';
+import {
+  annualReturnDue,
+  monthlyVatDue,
+  quarterDue,
+  salarySettlementDue,
+} from '../../tax-engine/filings/due-dates';
 import {
   dayInMonth,
   isMonthKey,
@@ -96,13 +102,15 @@ export function dateToPeriodKey(date: string, granularity: Granularity): string 
   return granularity === 'annual' ? date.slice(0, 4) : '';
 }
 
-/** When the return of a period has to be filed; null for what is no period. */
-export function computeEgyptianDueDate(category: string, key: string): string | null {
+/** When the return of a period has to be filed, the yearly one by who files it; null for what is no period. */
+export function computeEgyptianDueDate(category: string, key: string, entityType = ''): string | null {
   if (isMonthKey(key))
     return category === 'payroll_m' ? dayInMonth(shiftYmStr(key, 1), 15) : monthlyVatDue(key);
   if (/^\d{4}-Q[1-4]$/.test(key)) return quarterDue(key);
   if (!/^\d{4}$/.test(key)) return null;
-  return category === 'payroll_a' ? salarySettlementDue(Number(key)) : `${Number(key) + 1}-04-30`;
+  return category === 'payroll_a'
+    ? salarySettlementDue(Number(key))
+    : annualReturnDue(Number(key), resolveEntityRegime(entityType));
 }
 
 /** How many months a period has, and how many periods back a list of them goes. */

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { collected } from '../../../tests/fakes/core-tax-reader';
 import { PortalData } from '../../../tests/world/core-taxation/portal-data';
-import type { TaxAccount } from '../../../tests/world/core-taxation/tax-account';
+import type { Movement, TaxAccount } from '../../../tests/world/core-taxation/tax-account';
 import { companyOfThreeYears } from '../../../tests/world/core-taxation/three-years';
 import { buildTaxCategoryCards } from './category-cards';
 import type { SapRawCollections } from './collections';
 import { normalizeSapSnapshot, positionOn, type SapSnapshot } from './snapshot';
-import { computeExecutiveStatus } from './verdict';
+import { computeExecutiveStatus, type SapVerdict } from './verdict';
 
 const now = new Date('2026-01-10T08:00:00Z');
 let company: TaxAccount;
@@ -108,12 +108,12 @@ test('what the portal could not answer is taken from the reading before, and nev
   expect(computeExecutiveStatus(earlier, {}, now).headlineAr).toContain('مطالبات مفتوحة بقيمة 1,234.50 ج.م');
 
   const data = new PortalData(() => company);
-  data.override(/Invoices|ContractObjects|Correspondences/, { status: 503 });
+  data.override(/Invoices|Contract|Correspondences/, { status: 503 });
   const raw = await collected(company, {}, data);
   const after = normalizeSapSnapshot(raw, { now, earlier });
   expect(after.summary).toEqual(earlier.summary);
   expect(after.calibration.hasEmployees).toBe(false);
-  expect(Object.values(after.staleParts)).toEqual([earlier.syncedAt, earlier.syncedAt, earlier.syncedAt]);
+  expect(Object.values(after.staleParts!)).toEqual(Array(4).fill(earlier.syncedAt));
 
   const alone = normalizeSapSnapshot(raw, { now });
   expect(alone.calibration.hasEmployees).toBeNull();
@@ -121,6 +121,50 @@ test('what the portal could not answer is taken from the reading before, and nev
 
   const another = { ...earlier, taxpayer: { ...earlier.taxpayer, accountId: '999' } };
   expect(normalizeSapSnapshot(raw, { now, earlier: another }).summary.openClaimsAmount).toBe(0);
+});
+
+const emptyList = { body: { d: { results: [] } } };
+const owes: Partial<Movement> = { remaining: 500_000 };
+test.each<[string, (data: PortalData) => unknown, SapVerdict['tone'], string, Partial<Movement>?]>([
+  ['gives every list in pages', (data) => Object.assign(data, { pageSize: 3 }), 'ok', 'سليمة ✓'],
+  [
+    'gives no more than the first page of the returns',
+    (data) => {
+      data.pageSize = 3;
+      data.override(/FormBundles/, ({ query }) => (query.$skiptoken === '3' ? { status: 404 } : undefined));
+    },
+    'wait',
+    'تعذرت قراءة: الإقرارات',
+  ],
+  ["doesn't offer the taxes", (data) => data.override(/ContractObjects/, { status: 404 }), 'wait', 'الأوعية'],
+  ['names no taxes', (data) => data.override(/ContractObjects/, emptyList), 'wait', 'الأوعية'],
+  ['shows no returns', (data) => data.override(/FormBundles/, emptyList), 'wait', 'لا يظهر أي إقرار'],
+  ['breaks off', (data) => data.cutOff(/Invoices/), 'wait', 'تعذرت قراءة: المطالبات'],
+  ['gives half an answer', (data) => data.override(/Invoices/, { body: { d: {} } }), 'wait', 'المطالبات'],
+  ['lists no claims', (data) => data.override(/Invoices/, emptyList), 'bad', '5,000.00', owes],
+  ["doesn't offer claims", (data) => data.override(/Invoices/, { status: 404 }), 'bad', '5,000.00', owes],
+])('a portal that %s is never said to hold more than it told', async (_, answers, tone, text, debt) => {
+  if (debt) company.movements.push({ ...company.movements[0]!, id: 'DEBT', ...debt });
+  const data = new PortalData(() => company);
+  answers(data);
+  const raw = { ...(await collected(company, {}, data)), syncedAt: now.getTime() };
+  const verdict = computeExecutiveStatus(normalizeSapSnapshot(raw, { now }), {}, now);
+  expect(verdict).toMatchObject({ tone });
+  expect(Object.values(verdict).join()).toContain(text);
+});
+
+test('a position that an earlier version stored is unsure', async () => {
+  const { staleParts: _, ...stored } = await positionNow();
+  expect(computeExecutiveStatus(positionOn(now, stored), {}, now)).toMatchObject({
+    tone: 'wait',
+    ctaAction: 'sync',
+  });
+});
+
+test("a person's return is due a month before a company's", async () => {
+  company.returns = company.returns.filter(({ type }) => type !== 'CTF6');
+  company.file('PTF1', '2024', null);
+  expect(open(await positionNow())).toEqual(['annual 2025 2026-03-31 soon']);
 });
 
 test.each([
@@ -133,6 +177,7 @@ test.each([
   const verdict = computeExecutiveStatus(positionOn(today, await positionNow()), {}, today);
   expect(verdict.tone).toBe(tone);
   expect(Object.values(verdict).join()).toContain(text);
+  expect(Object.values(verdict).join()).not.toContain('مغلقة بالكامل');
 });
 
 test('a position that knows of nothing due is not trusted for ever', async () => {

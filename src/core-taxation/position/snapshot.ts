@@ -38,8 +38,11 @@ export interface SapSnapshot extends Omit<Parts, 'portalObligations' | 'accountA
   paymentLedger: SapPaymentLedger;
   formSummaries: FormSummaries;
   requestStats: RequestStats;
-  /** What couldn't be read this time, with the time of what stands in its place: 0 when nothing does. */
-  staleParts: Partial<Record<Read, number>>;
+  /**
+   * What couldn't be read this time, with the time of what stands in its place: 0 when nothing does. Positions that
+   * earlier versions stored don't tell.
+   */
+  staleParts?: Partial<Record<Read, number>>;
   calibration: SapCalibration;
 }
 
@@ -73,7 +76,7 @@ export function normalizeSapSnapshot(
     taxpayer: { ...parts.taxpayer, taxOffice: parts.taxpayer.taxOffice || calibration.taxOffice },
     requestStats,
     staleParts: Object.fromEntries(
-      unread.map((read) => [read, before ? (before.staleParts[read] ?? before.syncedAt) : 0]),
+      unread.map((read) => [read, before ? (before.staleParts?.[read] ?? before.syncedAt) : 0]),
     ),
     calibration,
   };
@@ -85,7 +88,7 @@ function positionFrom(read: Parts & Pick<SapSnapshot, 'formSummaries' | 'syncedA
   const matrix = periodMatrixFrom(parts.bundles, parts.taxLiabilities, portalObligations, now);
   const { obligations, certificateReminders } = obligationsFrom(portalObligations, matrix.unfiled);
   const readOn = utcDate(new Date(parts.syncedAt));
-  const { openClaimsCount, openClaimsAmount } = openClaims(parts.invoices);
+  const { openClaimsCount, openClaimsAmount } = openClaims(parts.invoices, parts.contractAccounts);
   const position = {
     ...parts,
     registeredTaxTypes: matrix.types,

@@ -72,16 +72,19 @@ export function summaryOf(position: Summarized): SapSummary {
     openDebits: sumOf(contractAccounts, (account) => account.openDebits),
     openCredits: sumOf(contractAccounts, (account) => account.openCredits),
     openCollectable: sumOf(contractAccounts, (account) => account.openCollectable),
-    ...openClaims(position.invoices),
+    ...openClaims(position.invoices, contractAccounts),
     parsedSummariesCount: Object.keys(position.formSummaries).length,
   };
 }
 
-/** What is still to be paid. */
-export function openClaims(invoices: readonly SapInvoiceRow[]) {
+/** What is still to be paid: the accounts may show a debit that the list of claims lacks. */
+export function openClaims(invoices: readonly SapInvoiceRow[], accounts: readonly SapContractAccount[]) {
   const claims = invoices.filter(({ amountRemaining }) => amountRemaining > 0);
   return {
     openClaimsCount: claims.length,
-    openClaimsAmount: sumOf(claims, ({ amountRemaining }) => amountRemaining),
+    openClaimsAmount: Math.max(
+      sumOf(claims, ({ amountRemaining }) => amountRemaining),
+      sumOf(accounts, ({ openDebits }) => openDebits),
+    ),
   };
 }

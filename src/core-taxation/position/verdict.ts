@@ -1,10 +1,10 @@
 import { moneyText } from '../../shared/money-text';
 import { type SapAlertState, unreadAlerts } from './alert-state';
 import { isExpiring } from './alerts';
+import { type Doubt, doubtAbout } from './doubts';
 import type { SapObligation } from './obligations';
-import { daysSinceReading, isOutdated } from './reading-age';
+import { daysSinceReading } from './reading-age';
 import type { SapSnapshot } from './snapshot';
-import { stalePartNames } from './stale-parts';
 
 /** Where the company stands, in one sentence with one button. */
 export interface SapVerdict {
@@ -18,8 +18,8 @@ export interface SapVerdict {
 }
 
 /**
- * The worst that was found decides, in a position as it stands today. What couldn't be read, or was read long
- * ago, keeps it from saying that all is well.
+ * The worst that was found decides, in a position as it stands today. That all is well is never found: it is what
+ * remains when everything else was ruled out.
  */
 export function computeExecutiveStatus(
   snapshot: SapSnapshot | null | undefined,
@@ -28,14 +28,14 @@ export function computeExecutiveStatus(
 ): SapVerdict {
   if (!snapshot) return WAITING;
   const open = snapshot.obligations.filter(({ isClosed }) => !isClosed);
-  const missing = stalePartNames(snapshot);
-  const letters = unreadAlerts(snapshot.alerts, alertState).filter(({ downloadablePdf }) => downloadablePdf);
+  const doubt = doubtAbout(snapshot, now);
   const verdict =
     needsAction(snapshot, open) ??
-    dueSoon(open[0], missing) ??
+    dueSoon(open[0], doubt) ??
     certificateExpires(snapshot.certificateReminders.find(isExpiring)) ??
-    notAllRead(missing) ??
-    (isOutdated(snapshot, now) ? OUTDATED : settled(snapshot.summary.closedPeriodsCount, letters.length));
+    unsure(doubt) ??
+    lettersWait(snapshot, alertState) ??
+    settled(snapshot);
   const days = daysSinceReading(snapshot, now);
   if (days === 0) return verdict;
   const known = verdict.sublineAr.replace(/\.$/, '');
@@ -51,15 +51,6 @@ const WAITING: SapVerdict = {
   headlineAr: 'اربط بوابة الضرائب (ساب) لعرض موقفك الضريبي الكامل تلقائياً',
   sublineAr:
     'بضغطة واحدة فقط نسحب كل إقراراتك السابقة، الأرصدة، المدفوعات الفعلية، ونضبط إعدادات 2026 بالكامل.',
-  ctaLabelAr: 'تحديث من ساب الآن ↻',
-  ctaAction: 'sync',
-};
-
-const OUTDATED: SapVerdict = {
-  tone: 'wait',
-  badgeAr: 'بيانات قديمة',
-  headlineAr: 'موقفك الضريبي غير مؤكد: مرّ أكثر من شهر على آخر قراءة من ساب',
-  sublineAr: 'لم تظهر وقتها إقرارات متأخرة أو مطالبات مفتوحة — حدّث للتأكد.',
   ctaLabelAr: 'تحديث من ساب الآن ↻',
   ctaAction: 'sync',
 };
@@ -100,15 +91,15 @@ const DUE = {
   ctaAction: 'tab:action',
 } as const;
 
-function dueSoon(next: SapObligation | undefined, missing: readonly string[]): SapVerdict | undefined {
+function dueSoon(next: SapObligation | undefined, doubt: Doubt | null): SapVerdict | undefined {
   if (!next) return undefined;
   const { dueDate, daysLeft } = next;
   const left = daysLeft === null ? '' : ` (متبقي ${Math.max(daysLeft, 0)} يوم)`;
   return {
     ...DUE,
-    headlineAr: `${missing.length > 0 ? '' : 'الموقف الضريبي منتظم — '}الإقرار القادم: ${nameOf(next)}`,
+    headlineAr: `${doubt ? '' : 'الموقف الضريبي منتظم — '}الإقرار القادم: ${nameOf(next)}`,
     sublineAr: `الموعد النهائي: ${dueDate || 'راجع ساب'}${left} · ${
-      missing.length > 0 ? `تعذرت قراءة: ${missing.join('، ')}` : 'كل الفترات السابقة مغلقة بالكامل ✓'
+      doubt?.reasonAr ?? 'كل الفترات السابقة مغلقة بالكامل ✓'
     }`,
   };
 }
@@ -123,33 +114,37 @@ function certificateExpires(certificate: SapObligation | undefined): SapVerdict 
   );
 }
 
-function notAllRead(missing: readonly string[]): SapVerdict | undefined {
-  if (missing.length === 0) return undefined;
+function unsure(doubt: Doubt | null): SapVerdict | undefined {
+  if (!doubt) return undefined;
   return {
     tone: 'wait',
-    badgeAr: 'قراءة غير مكتملة',
-    headlineAr: 'موقفك الضريبي غير مؤكد: بوابة الضرائب لم ترد بكل البيانات',
-    sublineAr: `تعذرت قراءة: ${missing.join('، ')} — أعد التحديث للتأكد.`,
+    badgeAr: doubt.badgeAr,
+    headlineAr: `موقفك الضريبي غير مؤكد: ${doubt.headlineAr}`,
+    sublineAr: `${doubt.reasonAr} — حدّث للتأكد.`,
     ctaLabelAr: 'تحديث من ساب الآن ↻',
     ctaAction: 'sync',
   };
 }
 
-function settled(closedPeriods: number, letters: number): SapVerdict {
-  if (letters > 0)
-    return {
-      tone: 'ok',
-      badgeAr: 'الالتزامات سليمة ✓',
-      headlineAr: `لا توجد إقرارات متأخرة أو مطالبات مفتوحة — لديك ${letters} خطاب رسمي غير مقروء`,
-      sublineAr: `تم إغلاق ${closedPeriods} فترة سابقة · راجع الخطابات الرسمية (PDF) للاطمئنان على مراسلات المأمورية.`,
-      ctaLabelAr: 'مراجعة الخطابات الرسمية ←',
-      ctaAction: 'tab:alerts',
-    };
+function lettersWait({ alerts, summary }: SapSnapshot, alertState: SapAlertState): SapVerdict | undefined {
+  const letters = unreadAlerts(alerts, alertState).filter(({ downloadablePdf }) => downloadablePdf).length;
+  if (letters === 0) return undefined;
+  return {
+    tone: 'ok',
+    badgeAr: 'الالتزامات سليمة ✓',
+    headlineAr: `لا توجد إقرارات متأخرة أو مطالبات مفتوحة — لديك ${letters} خطاب رسمي غير مقروء`,
+    sublineAr: `تم إغلاق ${summary.closedPeriodsCount} فترة سابقة · راجع الخطابات الرسمية (PDF) للاطمئنان على مراسلات المأمورية.`,
+    ctaLabelAr: 'مراجعة الخطابات الرسمية ←',
+    ctaAction: 'tab:alerts',
+  };
+}
+
+function settled({ summary }: SapSnapshot): SapVerdict {
   return {
     tone: 'ok',
     badgeAr: 'سليم 100% ✓',
     headlineAr: 'وضعك الضريبي سليم ومنتظم بالكامل — لا توجد إقرارات متأخرة أو مطالبات مفتوحة',
-    sublineAr: `مغلق ${closedPeriods} فترة ضريبية سابقة · كل الأوعية السارية محدثة وإعدادات 2026 مضبوطة تلقائياً من ساب.`,
+    sublineAr: `مغلق ${summary.closedPeriodsCount} فترة ضريبية سابقة · كل الأوعية السارية محدثة وإعدادات 2026 مضبوطة تلقائياً من ساب.`,
     ctaLabelAr: 'عرض سجل الإقرارات بالأرقام ←',
     ctaAction: 'tab:returns',
   };

@@ -1,5 +1,5 @@
 import { pause } from '../../shared/pause';
-import { fieldsOf } from '../../shared/records';
+import { fieldsOf, textOf } from '../../shared/records';
 import { failureText } from '../../shared/text';
 import { SAP_SAFETY_POLICY } from './policy';
 import { dataOf, getDataFromPortal, SessionExpired } from './request';
@@ -32,6 +32,7 @@ const BUSY = [429, 502, 503, 504];
 /** After so many failures in a row nothing is asked any more that a reading can't do without. */
 const TRIPS_AT = 2;
 const LONGEST_WAIT_S = 30;
+const MOST_PAGES = 100;
 
 export type PoliteClient = ReturnType<typeof createPoliteClient>;
 
@@ -62,8 +63,28 @@ export function createPoliteClient(options: ClientOptions = {}) {
     stopWhenCancelled();
   }
 
+  /**
+   * As `getPart`, with all that the portal gives page by page. A list that can't be read to its end has failed: with
+   * half of the returns the others would seem to be missing.
+   */
+  async function getJson(label: string, address: string, options?: { optional?: boolean }): Promise<Answer> {
+    const first = await getPart(label, address, options);
+    const rows = [...first.rows];
+    const asked = new Set([address]);
+    const unfinished: Answer = { ok: false, status: 0, optional: true, rows: [] };
+    for (let next = nextPage(first.data, address); next; ) {
+      if (asked.has(next) || asked.size === MOST_PAGES) return unfinished;
+      asked.add(next);
+      const part = await getPart(label, next, options);
+      if (!part.ok) return unfinished;
+      rows.push(...part.rows);
+      next = nextPage(part.data, address);
+    }
+    return asked.size > 1 ? { ...first, rows } : first;
+  }
+
   /** Resolves also when the portal doesn't offer the data, and when an optional read fails. */
-  async function getJson(label: string, address: string, { optional = false } = {}): Promise<Answer> {
+  async function getPart(label: string, address: string, { optional = false } = {}): Promise<Answer> {
     stopWhenCancelled();
     if (failuresInARow >= TRIPS_AT && !optional) throw new Error('SAP_CIRCUIT_BREAKER_OPEN');
     if (stats.totalRequests > 0) await wait(minDelayMs + randomFn() * jitterMs);
@@ -86,7 +107,11 @@ export function createPoliteClient(options: ClientOptions = {}) {
   }
 
   async function ask(address: string): Promise<Outcome> {
-    const response = await getDataFromPortal(fetchFn, address).catch((failure: unknown) => {
+    const read = async () => {
+      const response = await getDataFromPortal(fetchFn, address);
+      return { ...response, data: response.ok ? dataOf(response.body) : null };
+    };
+    const response = await read().catch((failure: unknown) => {
       if (failure instanceof SessionExpired) throw failure;
       return failureText(failure);
     });
@@ -97,7 +122,7 @@ export function createPoliteClient(options: ClientOptions = {}) {
         backoff: (failures) => backoffBaseMs * 2 ** (failures - 1),
       };
 
-    const { status, ok, body, retryAfter } = response;
+    const { status, ok, data, retryAfter } = response;
     if (NOT_OFFERED.includes(status)) {
       stats.skipped501++;
       return { answer: { ok: false, status, optional: true, rows: [], data: null } };
@@ -113,7 +138,6 @@ export function createPoliteClient(options: ClientOptions = {}) {
     }
     if (!ok) return { status, error: `SAP_HTTP_${status}` };
     failuresInARow = 0;
-    const data = dataOf(body);
     return { answer: { ok, status, rows: rowsOf(data), data } };
   }
 
@@ -127,6 +151,14 @@ export function createPoliteClient(options: ClientOptions = {}) {
 function askedWait(retryAfter: string | null): number {
   const seconds = /^\d+$/.test(retryAfter?.trim() ?? '') ? Number(retryAfter) : 0;
   return Math.min(seconds, LONGEST_WAIT_S) * 1000;
+}
+
+/** Where the rest of a list is; the portal's own host may go by another port there. */
+function nextPage(data: unknown, address: string): string {
+  const next = textOf(fieldsOf(data).__next);
+  if (!next) return '';
+  const { pathname, search } = new URL(next, new URL(address, 'https://portal'));
+  return pathname + search;
 }
 
 function rowsOf(data: unknown): readonly unknown[] {

@@ -37,6 +37,9 @@ export function clientInPage(options: CollectorOptions): PoliteClient {
   });
 }
 
+/** What isn't missing because the portal says that it doesn't offer it. */
+const EVERYBODY_HAS: readonly Read[] = ['ContractObjects', 'FormBundles', 'FilingObligations', 'Invoices'];
+
 const BUNDLE_FIELDS =
   'FormBundleID,StatusID,StatusText,Timestamp,AccountID,RevenueType,RevenueTypeDescription,FormBundleTypeID,FormBundleTypeDescription,FormProcess,FormProcessDescription,PeriodID,ReceiptDate,KeyDate,StraightThroughID,ContractAccount,ContractObject,Period/PeriodID,Period/StartDate,Period/EndDate,Period/Description';
 const LETTER_FIELDS =
@@ -58,14 +61,20 @@ export async function collectLiveFromSapTab(options: LiveOptions = {}): Promise<
   if (!accountId) return { ok: false, error: 'SAP_NOT_LOGGED_IN_OR_NO_ACCOUNT' };
 
   const unread: Read[] = [];
-  const read = async (name: Read, address: string, required = false) => {
-    const { ok, status, rows } = await client.getJson(name, address, { optional: !required });
-    // What every taxpayer has isn't missing because the portal says that it doesn't offer it.
-    if (!ok && (required || mayAnswerLater(status))) unread.push(name);
+  const read = async (name: Read, address: string, { required = false, isList = true } = {}) => {
+    const { ok, status, rows, data } = await client.getJson(name, address, { optional: !required });
+    // Half an answer holds no list, which is another thing than an empty one.
+    if (ok && isList && !Array.isArray(fieldsOf(data).results)) {
+      unread.push(name);
+      return [];
+    }
+    if (!ok && (EVERYBODY_HAS.includes(name) || mayAnswerLater(status))) unread.push(name);
     return rows;
   };
   const list = (name: Read, query: Parameters<typeof accountListAddress>[3], required = false) =>
-    read(name, accountListAddress(erp, accountId, name, query), required);
+    read(name, accountListAddress(erp, accountId, name, query), { required });
+  const entity = async (name: Read, address: string) =>
+    fieldsOf((await read(name, address, { isList: false }))[0]);
 
   const raw: SapRawCollections = {
     portalId: PORTAL_ID,
@@ -86,10 +95,8 @@ export async function collectLiveFromSapTab(options: LiveOptions = {}): Promise<
     contractAccounts: await list('ContractAccounts', { expand: 'ContractAccountBalance' }),
     invoices: await list('Invoices', { select: INVOICE_FIELDS }),
     payments: await list('PaymentDocuments', { select: PAYMENT_FIELDS, top: 100 }),
-    profile: fieldsOf(
-      (await read('TaxpayerProfile', entityAddress(helps, 'TaxpayerProfileSet', accountId)))[0],
-    ),
-    tinInfo: fieldsOf((await read('TINSet', entityAddress(SUBSCRIPTION_SERVICE, 'TINSet', accountId)))[0]),
+    profile: await entity('TaxpayerProfile', entityAddress(helps, 'TaxpayerProfileSet', accountId)),
+    tinInfo: await entity('TINSet', entityAddress(SUBSCRIPTION_SERVICE, 'TINSet', accountId)),
     syncedAt: Date.now(),
     formSummaries: { ...options.cachedFormSummaries },
   };

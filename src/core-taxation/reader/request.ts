@@ -37,8 +37,13 @@ export class SessionExpired extends Error {
   }
 }
 
-/** The entity or list of an OData answer. */
+/** The entity or list of an OData answer. Throws SAP_ANSWER_CUT_OFF for half of one. */
 export function dataOf(body: string): unknown {
-  const parsed: unknown = JSON.parse(body);
+  let parsed: unknown;
+  try {
+    parsed = JSON.parse(body);
+  } catch {
+    throw new Error('SAP_ANSWER_CUT_OFF');
+  }
   return (parsed as { d?: unknown } | null)?.d ?? parsed;
 }

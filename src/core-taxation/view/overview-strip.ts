@@ -3,9 +3,8 @@ import { CORE_TAX_PORTAL } from '../../shared/settings';
 import { pill, type Tone } from '../../shared/view/pill';
 import { html, type TemplateResult } from '../../shared/view/render';
 import { type SapAlertState, unreadAlerts } from '../position/alert-state';
-import { isOutdated } from '../position/reading-age';
 import type { SapSnapshot } from '../position/snapshot';
-import { stalePartNames } from '../position/stale-parts';
+import { computeExecutiveStatus } from '../position/verdict';
 import { ageText } from './age';
 import { positionToday } from './position-of';
 import { startSync } from './start-sync';
@@ -39,8 +38,8 @@ function stateOf(snapshot: SapSnapshot | null, alertState: SapAlertState): [stri
   if (overdueObligations > 0) return [`${overdueObligations} التزام متأخر`, 'bad'];
   if (openClaimsAmount > 0) return ['مطالبات مفتوحة', 'bad'];
   if (openObligations > 0 || unread > 0) return [`${openObligations} مفتوح · ${unread} تنبيه`, 'wait'];
-  if (isOutdated(snapshot, new Date())) return ['قراءة قديمة — حدّث للتأكد', 'wait'];
-  return stalePartNames(snapshot).length > 0 ? ['بعض البيانات لم تُقرأ', 'wait'] : ['متزامن ومستقر ✓', 'ok'];
+  const { tone, badgeAr } = computeExecutiveStatus(snapshot, alertState, new Date());
+  return tone === 'ok' ? ['متزامن ومستقر ✓', 'ok'] : [badgeAr, tone];
 }
 
 function countsOf({ summary, alerts, syncedAt }: SapSnapshot, alertState: SapAlertState): string {

@@ -66,7 +66,12 @@ function figuresOf(snapshot: SapSnapshot, year: string): TemplateResult {
       : currentBalance > 0
         ? 'رصيد مدين مفتوح'
         : 'الحساب مسوّى بالكامل ✓';
-  const claims = openClaimsCount > 0 ? `${openClaimsCount} مطالبة تحتاج سداد` : 'لا توجد مطالبات مفتوحة ✓';
+  const claims =
+    openClaimsCount > 0
+      ? `${openClaimsCount} مطالبة تحتاج سداد`
+      : openClaimsAmount > 0
+        ? 'رصيد مدين لم تذكر ساب مطالباته'
+        : 'لا توجد مطالبات مفتوحة ✓';
   const noInvoices = isUnknown(snapshot, 'Invoices');
   return figures('acc-sap-pay-kpis', [
     {
@@ -83,7 +88,7 @@ function figuresOf(snapshot: SapSnapshot, year: string): TemplateResult {
     },
     {
       label: 'المطالبات المفتوحة للسداد',
-      ...known(noInvoices, openClaimsAmount, claims, openClaimsAmount > 0),
+      ...known(noInvoices && openClaimsAmount === 0, openClaimsAmount, claims, openClaimsAmount > 0),
     },
   ]);
 }

@@ -11,6 +11,7 @@ export const FORMS: Record<FiledReturn['type'], { FormID: string; FormDescriptio
   PYM1: [{ FormID: 'PYM1', FormDescription: '' }],
   PYA6: [{ FormID: 'PYA6', FormDescription: '' }],
   CTF6: [{ FormID: 'CTF6', FormDescription: 'نموذج 106' }],
+  PTF1: [{ FormID: 'PTF1', FormDescription: 'نموذج 101' }],
 };
 
 /** 1234.50, and a minus behind the number. */
@@ -36,6 +37,7 @@ export function formDataOf({ type, figures }: FiledReturn): string {
     WH03: { A_010_TOT_VAL: pounds(base), A_011_TOT_TAX: pounds(tax), A_012_ROW_CNT: '14' },
     PYM1: { A_010_TOT_SAL: pounds(base), A_011_SAL_TAX: pounds(tax), A_012_EMP_CNT: '6' },
     PYA6: { A_010_TOT_SAL: pounds(base), A_011_SAL_TAX: pounds(tax), A_012_EMP_CNT: '6' },
+    PTF1: {},
     CTF6: { A_101_SL_AN_B: pounds(base), A_120_NET_PROFIT: pounds(base / 10), A_130_TAX_DUE: pounds(tax) },
   };
   const fields = { A_001_TAXPAYER_NAME: 'شركة الدلتا', ...byType[type] };

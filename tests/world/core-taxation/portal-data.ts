@@ -1,3 +1,4 @@
+import { CORE_TAX_PORTAL } from '../../../src/shared/settings';
 import type { Answer, WorldRequest } from '../system';
 import { FORMS, formDataOf } from './form-data';
 import { smallPdf } from './small-pdf';
@@ -13,6 +14,8 @@ const SERVICES =
 /** The lists and entities that the core-taxation application reads, of the taxpayer who is logged in. */
 export class PortalData {
   private readonly overrides: { path: RegExp; answer: Override }[] = [];
+  /** How many rows of a list it gives at once; the rest lies behind the list's `__next`. */
+  pageSize = Number.POSITIVE_INFINITY;
 
   constructor(
     private readonly account: () => TaxAccount,
@@ -25,6 +28,14 @@ export class PortalData {
     const override = { path, answer: typeof answer === 'function' ? answer : () => answer };
     this.overrides.unshift(override);
     return () => void this.overrides.splice(this.overrides.indexOf(override), 1);
+  }
+
+  /** Breaks answers of a path off in their middle, until the returned function is called. */
+  cutOff(path: RegExp): () => void {
+    return this.override(path, (request) => {
+      const whole = JSON.stringify(this.own(request).body);
+      return { body: whole.slice(0, whole.length / 2) };
+    });
   }
 
   owns({ path }: WorldRequest): boolean {
@@ -67,10 +78,19 @@ export class PortalData {
       },
     };
     const found = lists[list || set];
-    if (found && (list || !id)) return { body: { d: { results: found() } } };
+    if (found && (list || !id)) return { body: { d: this.page(found(), path, query) } };
     const entity = this.entity(set, id, query);
     if (Buffer.isBuffer(entity)) return { headers: { 'Content-Type': 'application/pdf' }, body: entity };
     return entity ? { body: { d: entity } } : { status: 404 };
+  }
+
+  private page(rows: Row[], path: string, query: WorldRequest['query']) {
+    const start = Number(query.$skiptoken ?? 0);
+    const end = start + this.pageSize;
+    const results = rows.slice(start, end);
+    if (end >= rows.length) return { results };
+    const rest = new URLSearchParams({ ...query, $skiptoken: String(end) });
+    return { results, __next: `${CORE_TAX_PORTAL.origin}${path}?${rest}` };
   }
 
   private entity(set: string, id: string, query: WorldRequest['query']): Row | Buffer | undefined {

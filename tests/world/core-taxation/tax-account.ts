@@ -59,6 +59,7 @@ export const RETURN_TYPES = {
   PYM1: { name: 'نموذج السداد الشهري لضريبة المرتبات', revenue: 'PY01', tax: 'ضريبة المرتبات' },
   PYA6: { name: 'نموذج 6 تسويات', revenue: 'PY01', tax: 'ضريبة المرتبات' },
   CTF6: { name: 'إقرار ضريبة الدخل - نموذج 106', revenue: 'CT01', tax: 'ضريبة الدخل' },
+  PTF1: { name: 'إقرار ضريبة الدخل - نموذج 101', revenue: 'PT01', tax: 'ضريبة الدخل' },
 } as const;
 
 export class TaxAccount {
