@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { SapSnapshot } from '../../src/core-taxation/position/snapshot';
 import { smallPdf } from '../world/core-taxation/small-pdf';
 import { TaxAccount } from '../world/core-taxation/tax-account';
 import { accessibilityFaults } from './accessibility';
@@ -185,6 +186,28 @@ test('says what is in the way of a reading, and the one thing that helps', async
   });
   await app.locator('#acc-sap-sync-now-btn').click();
   await app.locator('#acc-sap-prog-detail', { hasText: 'تحتاج الموافقة على صلاحية القراءة' }).waitFor();
+});
+
+test('what an earlier version stored, or the portal gives in part, is shown as unsure, with the button to read anew', async () => {
+  const { data } = browser.world.coreTaxPortal;
+  data.pageSize = 5;
+  await sync();
+  data.pageSize = Number.POSITIVE_INFINITY;
+  expect(await text('#acc-sap-verdict-badge')).toBe('الالتزامات سليمة ✓');
+  const key = `quorvalen_sap_sync_${TIN}`;
+  const { staleParts: _, ...earlier } = (await browser.stored())[key] as SapSnapshot;
+  await browser.store({ [key]: earlier });
+  await app.reload();
+  await app.locator('#acc-sap-verdict-title', { hasText: 'غير مؤكد' }).waitFor();
+  await browser.screenshot(app, 'hub-earlier-version');
+
+  const ends = [data.override(/ContractObjects/, { status: 404 }), data.cutOff(/Invoices/)];
+  await browser.killWorker();
+  await app.locator('#acc-sap-verdict-cta').click();
+  await app.locator('#acc-sap-prog-detail', { hasText: 'لم ترد البوابة بهذه البيانات' }).waitFor();
+  for (const end of ends) end();
+  expect(await text('#acc-sap-verdict-sub')).toContain('الأوعية الضريبية، المطالبات والمدفوعات');
+  await browser.screenshot(app, 'hub-in-part');
 });
 
 test('1,500 forms are searched as fast as one types, and names are text', async () => {

@@ -38,8 +38,8 @@ function aboutReturns(snapshot: SapSnapshot, now: Date): Doubt | null {
   if (!snapshot.staleParts)
     return {
       badgeAr,
-      headlineAr: 'القراءة المحفوظة من نسخة أقدم من كورفالين',
-      reasonAr: 'القراءة المحفوظة من نسخة أقدم',
+      headlineAr: 'لا نعرف هل اكتملت آخر قراءة',
+      reasonAr: 'آخر قراءة كانت بنسخة أقدم من كورفالين',
     };
   if (snapshot.taxLiabilities.length === 0)
     return {

@@ -14,8 +14,10 @@ import {
   sumOf,
 } from '../position/accounts';
 import type { Read } from '../position/collections';
+import { doubtAbout } from '../position/doubts';
 import type { SapSnapshot } from '../position/snapshot';
 import { isUnknown } from '../position/stale-parts';
+import type { SapSummary } from '../position/summary';
 import { filters } from './filters';
 import type { Position } from './position-of';
 
@@ -55,23 +57,12 @@ export function paymentsList(work: Work, { snapshot, year }: Position): Template
 }
 
 function figuresOf(snapshot: SapSnapshot, year: string): TemplateResult {
-  const { currentBalance, openClaimsAmount, openClaimsCount } = snapshot.summary;
+  const { currentBalance, openClaimsAmount } = snapshot.summary;
   const { actualPayments, totalCashPaidAllTime } = snapshot.paymentLedger;
   const isAll = year === 'all';
   const paid = isAll ? actualPayments : actualPayments.filter((payment) => payment.year === year);
   const paidTotal = isAll ? totalCashPaidAllTime : sumOf(paid, ({ absAmount }) => absAmount);
-  const balance =
-    currentBalance < 0
-      ? 'رصيد دائن لصالحك لدى المصلحة'
-      : currentBalance > 0
-        ? 'رصيد مدين مفتوح'
-        : 'الحساب مسوّى بالكامل ✓';
-  const claims =
-    openClaimsCount > 0
-      ? `${openClaimsCount} مطالبة تحتاج سداد`
-      : openClaimsAmount > 0
-        ? 'رصيد مدين لم تذكر ساب مطالباته'
-        : 'لا توجد مطالبات مفتوحة ✓';
+  const isCertain = doubtAbout(snapshot, new Date()) === null;
   const noInvoices = isUnknown(snapshot, 'Invoices');
   return figures('acc-sap-pay-kpis', [
     {
@@ -84,13 +75,34 @@ function figuresOf(snapshot: SapSnapshot, year: string): TemplateResult {
     },
     {
       label: 'الرصيد الصافي الحالي على ساب',
-      ...known(isUnknown(snapshot, 'ContractAccounts'), currentBalance, balance, currentBalance > 0),
+      ...known(
+        isUnknown(snapshot, 'ContractAccounts'),
+        currentBalance,
+        balanceNote(currentBalance, isCertain),
+        currentBalance > 0,
+      ),
     },
     {
       label: 'المطالبات المفتوحة للسداد',
-      ...known(noInvoices && openClaimsAmount === 0, openClaimsAmount, claims, openClaimsAmount > 0),
+      ...known(
+        noInvoices && openClaimsAmount === 0,
+        openClaimsAmount,
+        claimsNote(snapshot.summary, isCertain),
+        openClaimsAmount > 0,
+      ),
     },
   ]);
+}
+
+function balanceNote(balance: number, isCertain: boolean): string {
+  if (balance !== 0) return balance < 0 ? 'رصيد دائن لصالحك لدى المصلحة' : 'رصيد مدين مفتوح';
+  return isCertain ? 'الحساب مسوّى بالكامل ✓' : 'بلا رصيد مفتوح في آخر قراءة';
+}
+
+function claimsNote({ openClaimsCount, openClaimsAmount }: SapSummary, isCertain: boolean): string {
+  if (openClaimsCount > 0) return `${openClaimsCount} مطالبة تحتاج سداد`;
+  if (openClaimsAmount > 0) return 'رصيد مدين لم تذكر ساب مطالباته';
+  return isCertain ? 'لا توجد مطالبات مفتوحة ✓' : 'لم تظهر مطالبات في آخر قراءة';
 }
 
 /** What the portal never gave is not 0. */
