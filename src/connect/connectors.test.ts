@@ -160,45 +160,70 @@ describe('WooCommerce', () => {
   const { url, consumerKey, consumerSecret } = shop;
   const config = { url, consumerKey, consumerSecret, status: 'completed', connId: 'w' };
 
-  test('300 orders, 120 of them changed in one second, all arrive', async () => {
-    const time = (id: number) => second(id <= 90 ? id : Math.max(100, id - 110)).replace(' ', 'T');
-    for (let id = 1; id <= 300; id++) shop.sell(id, time(id));
-    const [fetch] = wireTo(shop);
-    const seen = new Set<string>();
-    const take = async (items: PulledItem[]) => numbers(items).forEach((number) => void seen.add(number));
-    const first = await pullOrders(config, { cursor: '2026-12-02', take, fetch });
-    expect(first).toMatchObject({ cursor: '2026-12-02', more: true });
-    if (!first.ok) throw new Error(first.error);
-    const last = await pullOrders(config, {
-      cursor: first.cursor,
-      cursorPage: first.cursor_page,
-      take,
-      fetch,
-    });
-    expect(seen.size).toBe(300);
-    expect(last).toMatchObject({ cursor: time(300), cursor_page: 0, more: false });
-
-    // One more in the second that was read last.
-    shop.sell(301, time(300));
-    await pullOrders(config, { cursor: time(300), take, fetch });
-    expect(seen.has('301')).toBe(true);
-  });
-
-  test('an order that changes while the pages are read hides no other', async () => {
-    const busy = new WooShop();
-    for (let id = 1; id <= 60; id++) busy.sell(id, `2026-12-03T10:00:${String(id % 60).padStart(2, '0')}`);
-    const [reach] = wireTo(busy);
+  /** Reads on until all that had changed by the first call is read. */
+  async function pullAll(
+    from: WooShop,
+    cursor: string,
+    onPage: (seen: ReadonlySet<string>) => void = () => undefined,
+  ) {
+    const [fetch, count] = wireTo(from);
     const seen = new Set<string>();
     const take = async (items: PulledItem[]) => {
-      for (const number of numbers(items)) seen.add(number);
-      busy.orders[0]!.date_modified_gmt = '2026-12-03T11:00:00';
+      numbers(items).forEach((number) => void seen.add(number));
+      onPage(seen);
     };
-    const first = await pullOrders(config, { cursor: '2026-12-03', take, fetch: reach });
-    expect(seen.size).toBe(59);
-    expect(first).toMatchObject({ cursor: '2026-12-03', more: true });
-    const second = await pullOrders(config, { cursor: '2026-12-03', take, fetch: reach });
-    expect(seen.size).toBe(60);
-    expect(second).toMatchObject({ cursor: '2026-12-03T11:00:00', more: false });
+    let reached: { cursor: string | null; cursor_page: number; more: boolean } = {
+      cursor,
+      cursor_page: 0,
+      more: true,
+    };
+    while (reached.more) {
+      const pull = await pullOrders(config, {
+        cursor: reached.cursor,
+        cursorPage: reached.cursor_page,
+        take,
+        fetch,
+      });
+      if (!pull.ok) throw new Error(pull.error);
+      reached = pull;
+    }
+    return { seen, calls: count.calls, cursor: reached.cursor! };
+  }
+
+  test('300 orders, 120 of them changed in one second, all arrive in few calls', async () => {
+    const time = (id: number) => second(id <= 90 ? id : Math.max(100, id - 110)).replace(' ', 'T');
+    for (let id = 1; id <= 300; id++) shop.sell(id, time(id));
+    const { seen, calls, cursor } = await pullAll(shop, '2026-12-02');
+    expect(seen.size).toBe(300);
+    expect(calls).toBeLessThan(12);
+    expect(cursor).toBe(time(300));
+
+    // One more in the second that was read last.
+    shop.sell(301, cursor);
+    expect((await pullAll(shop, cursor)).seen).toContain('301');
+  });
+
+  test('orders that change or leave while the pages are read hide no other', async () => {
+    const busy = new WooShop();
+    for (let id = 1; id <= 400; id++) busy.sell(id, '2026-12-03T10:00:00');
+    const { seen, cursor } = await pullAll(busy, '2026-12-03', (read) => {
+      const left = busy.orders.filter(({ id, status }) => status === 'completed' && read.has(String(id)));
+      for (const order of left.slice(0, 20)) order.status = 'cancelled';
+      busy.orders.at(-1)!.date_modified_gmt = '2026-12-03T11:00:00';
+    });
+    expect(seen.size).toBe(400);
+    // What changed since the first page may have been read before.
+    expect(cursor).toBe('2026-12-03T10:00:00');
+  });
+
+  test('a reading that an older version left half done begins anew', async () => {
+    const half = new WooShop();
+    for (let id = 1; id <= 120; id++) half.sell(id, '2026-12-03T10:00:00');
+    const [fetch] = wireTo(half);
+    const seen: string[] = [];
+    const take = async (items: PulledItem[]) => void seen.push(...numbers(items));
+    await pullOrders(config, { cursor: '2026-12-03', cursorPage: 2, take, fetch });
+    expect(new Set(seen).size).toBe(120);
   });
 
   test('a shop that refuses moves no cursor', async () => {

@@ -5,8 +5,9 @@ type Row = Record<string, unknown>;
 /**
  * A shop on WooCommerce. Like the real one it lists the newest order first unless asked otherwise, leaves
  * out the very second that it is asked from, reads times as its own (two hours ahead of UTC) unless told
- * that they are UTC, and refuses a time that is only a day. It rounds amounts to what it shows unless asked for
- * more, and tells what was given back of an order at an address of its own.
+ * that they are UTC, and refuses a time that is only a day. By their change it lists orders of one second in
+ * another sequence on each page, as shops did until the end of 2025. It rounds amounts to what it shows unless
+ * asked for more, and tells what was given back of an order at an address of its own.
  */
 export class WooShop implements System {
   host = 'shop.delta.example';
@@ -112,6 +113,7 @@ export class WooShop implements System {
     const {
       per_page = '10',
       page = '1',
+      offset,
       status = 'any',
       modified_after,
       orderby = 'date',
@@ -121,17 +123,25 @@ export class WooShop implements System {
       return { status: 400, body: { code: 'rest_invalid_param' } };
     const ahead = query.dates_are_gmt === 'true' ? 0 : 2 * 3_600_000;
     const after = modified_after ? Date.parse(`${modified_after.replace('Z', '')}Z`) - ahead : 0;
-    const field = orderby === 'modified' ? 'date_modified_gmt' : 'date_created_gmt';
+    const start = Number(offset ?? (Number(page) - 1) * Number(per_page));
     const sign = order === 'asc' ? 1 : -1;
+    const idOf = (row: Row) => Number(row.id);
+    const shuffled = (row: Row) => (idOf(row) * (start + 1) * 7919) % 1009;
+    const orders: Record<string, (a: Row, b: Row) => number> = {
+      id: (a, b) => idOf(a) - idOf(b),
+      date: (a, b) => textOrder(a, b, 'date_created_gmt') || idOf(a) - idOf(b),
+      modified: (a, b) => textOrder(a, b, 'date_modified_gmt') || shuffled(a) - shuffled(b),
+    };
     const found = this.orders
       .filter((row) => status === 'any' || status.split(',').includes(String(row.status)))
       .filter((row) => Date.parse(`${row.date_modified_gmt}Z`) > after)
-      .sort(
-        (a, b) => sign * (String(a[field]).localeCompare(String(b[field])) || Number(a.id) - Number(b.id)),
-      );
-    const start = (Number(page) - 1) * Number(per_page);
+      .sort((a, b) => sign * orders[orderby]!(a, b));
     return { body: found.slice(start, start + Number(per_page)) };
   }
+}
+
+function textOrder(a: Row, b: Row, field: string): number {
+  return String(a[field]).localeCompare(String(b[field]));
 }
 
 const AMOUNTS = ['total', 'subtotal', 'total_tax', 'subtotal_tax', 'amount'];

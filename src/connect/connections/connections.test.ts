@@ -409,8 +409,8 @@ test('a shop that moved brings no invoice twice, and its refunds find theirs; ot
   expect(items()).toMatchObject([
     { internal_id: '7', status: 'approved' },
     { internal_id: '8', problems: [] },
-    { internal_id: '8', problems: ['INVOICE_NUMBER_IN_USE'] },
     { internal_id: '7-701', document: { references: ['7'], totalAmount: 57 } },
+    { internal_id: '8', problems: ['INVOICE_NUMBER_IN_USE'] },
   ]);
 });
 

@@ -1,6 +1,6 @@
 import { asText } from '../../shared/text';
 
-/** One page of orders; `max_modified` is the newest change on it. */
+/** One page of orders; `max_modified` is the newest change that is read once it was the last one. */
 interface OrdersPage {
   more?: boolean;
   max_modified?: string;

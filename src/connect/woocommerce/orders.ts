@@ -19,8 +19,8 @@ interface PageOptions {
   page?: number;
   /** Only orders changed after this time. */
   after?: unknown;
-  /** Oldest change first, times in UTC: the shop's own order begins with the newest order. */
-  byChange?: boolean;
+  /** What else is asked, under the shop's own names. */
+  query?: Record<string, string>;
   fetch?: Fetch;
 }
 
@@ -31,18 +31,18 @@ export const ORDERS_PER_PAGE = 50;
 /** One page of the shop's orders; rejects when the shop can't be reached or doesn't answer in JSON. */
 export async function pullOrdersPage(
   { url, consumerKey, consumerSecret, status }: WooConfig,
-  { perPage = ORDERS_PER_PAGE, page = 1, after, byChange, fetch: fetchFn }: PageOptions = {},
+  { perPage = ORDERS_PER_PAGE, page = 1, after, query, fetch: fetchFn }: PageOptions = {},
 ): Promise<RowsReply> {
-  const query = new URLSearchParams({
+  const search = new URLSearchParams({
     per_page: String(perPage),
     page: String(page),
     // Amounts come rounded to what the shop shows unless more is asked for.
     dp: '6',
     ...(status ? { status: asText(status) } : {}),
     ...(after ? { modified_after: asText(after) } : {}),
-    ...(byChange && { orderby: 'modified', order: 'asc', dates_are_gmt: 'true' }),
+    ...query,
   });
-  return listFrom({ url, consumerKey, consumerSecret }, `orders?${query}`, fetchFn);
+  return listFrom({ url, consumerKey, consumerSecret }, `orders?${search}`, fetchFn);
 }
 
 /** What was given back of an order, in the same form; the list of orders tells only that there is something. */
