@@ -194,7 +194,7 @@ test('receipts that cannot go hold nobody back', async () => {
   const sent = await processReceipts(RUN, [
     receipt('long', { invoiceLines: lines }),
     receipt('empty', { invoiceLines: [] }),
-    receipt('nameless', { totalAmount: 25_000, receiver: { id: '1234567890' } }),
+    receipt('nameless', { totalAmount: 25_000, receiver: { id: '00201012345678' } }),
     receipt('named', { totalAmount: 25_000, receiver: { id: '2 900101 0123456' } }),
     receipt('small', { totalAmount: 24_999.99 }),
   ]);
