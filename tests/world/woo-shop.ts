@@ -67,6 +67,14 @@ export class WooShop implements System {
     });
   }
 
+  /** Only now has an order been paid that is paid for on delivery. */
+  complete(orderId: number, time: string): void {
+    const order = this.orders.find(({ id }) => id === orderId)!;
+    const { date_paid = time, date_paid_gmt = time } = order;
+    const completed = { date_completed: time, date_completed_gmt: time, date_modified_gmt: time };
+    Object.assign(order, { status: 'completed', date_paid, date_paid_gmt, ...completed });
+  }
+
   /** Gives money back for the pieces of an order's first product, at 50 pounds and their tax each. */
   refund(orderId: number, pieces: number, modified: string): void {
     const order = this.orders.find(({ id }) => id === orderId)!;

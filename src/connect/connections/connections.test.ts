@@ -297,6 +297,27 @@ test('two systems with one number: the second invoice waits, and both its connec
   expect(items()[1]).toMatchObject({ source: 'woo', problems: [] });
 });
 
+test('who wants orders once they are paid gets those that were completed since, too, by the day of their sale', async () => {
+  const paid = (day: string) => ({
+    status: 'processing',
+    date_created: `${day}T10:00:00`,
+    date_paid: `${day}T10:05:00`,
+    date_paid_gmt: `${day}T08:05:00`,
+  });
+  const onDelivery = { payment_method: 'cod', date_paid: undefined, date_paid_gmt: undefined };
+  await saveShop({ status: 'processing', since: '2026-12-01' });
+  shop.sell(1, '2026-12-01T08:00:00', paid('2026-12-01'));
+  shop.sell(2, '2026-11-30T08:00:00', paid('2026-11-30'));
+  shop.sell(3, '2026-12-01T08:00:00', { ...paid('2026-12-01'), ...onDelivery });
+  shop.sell(4, '2026-11-30T08:00:00', { ...paid('2026-11-30'), ...onDelivery });
+  for (const id of [1, 2, 3, 4]) shop.complete(id, '2026-12-03T10:00:00');
+  await ask('sync');
+  expect(items()).toMatchObject([
+    { internal_id: '1', document: { dateTimeIssued: '2026-12-01T08:05:00Z' } },
+    { internal_id: '3', document: { dateTimeIssued: '2026-12-01T08:00:00Z' } },
+  ]);
+});
+
 test('nothing is read before its owner has chosen what he wants, nor paid orders from before that day', async () => {
   shop.sell(1, '2026-12-02T10:00:00', { status: 'processing', date_paid: '2025-03-01T10:00:00' });
   shop.sell(2, '2026-12-02T10:00:00', { status: 'processing', date_paid: '2026-12-02T10:00:00' });

@@ -6,18 +6,16 @@ import { asText } from '../../shared/text';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
 import { governorateOf } from './governorates';
 import type { WooConfig } from './orders';
+import { soldAt } from './sold-at';
 import { safeTaxRate } from './tax-rate';
 
 /** What was given back before the order was invoiced belongs to no invoice. */
 const PARTLY_REFUNDED = 'ORDER_PARTLY_REFUNDED';
 
-/** When it was sold: any note on an order, years later too, counts as a change of it. */
-const DATES = ['date_completed_gmt', 'date_paid_gmt', 'date_created_gmt', 'date_modified_gmt'];
-
 /** One order of the shop as the device's queue takes it. */
 export async function mapOrderToQueued(
   given: unknown,
-  { connId }: Pick<WooConfig, 'connId'> = {},
+  { connId, isSoldWhenPaid }: Pick<WooConfig, 'connId' | 'isSoldWhenPaid'> = {},
 ): Promise<PulledItem> {
   const order = fieldsOf(given);
   const currency = (asText(order.currency) || 'EGP').toUpperCase();
@@ -36,7 +34,7 @@ export async function mapOrderToQueued(
   const document: PulledDocument = {
     documentType: isRefund ? 'c' : 'i',
     internalId,
-    dateTimeIssued: DATES.map((name) => asText(order[name])).find(Boolean) ?? '',
+    dateTimeIssued: soldAt(order, isSoldWhenPaid, '_gmt'),
     receiver: receiverOf(billing),
     references: parent ? [parent] : [],
     extraDiscount: lines.length ? '0' : couponsOf(order),

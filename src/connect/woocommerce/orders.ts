@@ -11,6 +11,8 @@ export interface WooConfig {
   consumerSecret?: unknown;
   /** The state of the orders that are wanted, or several with commas between; all without one. */
   status?: unknown;
+  /** The owner wants an order once it is paid; else once it is completed. */
+  isSoldWhenPaid?: boolean;
   connId?: unknown;
 }
 

@@ -7,6 +7,7 @@ import type { PulledItem } from '../pull/pulled-item';
 import { isBefore, withoutOwnCodes } from '../pull/wanted';
 import { pullOrdersPage } from './orders';
 import { pullOrders } from './pull-orders';
+import { soldAt } from './sold-at';
 
 export const woocommerce: ConnectedSystem = {
   source: 'woo',
@@ -39,15 +40,18 @@ async function pull(
   { consumerKey, consumerSecret }: ConnectorCredentials,
   { take, invoiced }: Destination,
 ) {
-  const { status, sku_codes, since } = summary;
+  const { sku_codes, since } = summary;
+  const status = asText(summary.status) || 'completed';
+  const isSoldWhenPaid = status === 'processing';
+  // One may be completed before it is ever seen in processing; a download always is.
+  const states = [status, ...(isSoldWhenPaid ? ['completed'] : []), 'refunded'];
   return pullOrders(
-    { url, consumerKey, consumerSecret, status: `${status || 'completed'},refunded`, connId: id },
+    { url, consumerKey, consumerSecret, status: states.join(), isSoldWhenPaid, connId: id },
     {
       cursor: cursor || since,
       cursorPage: cursor_page,
-      // The shop's own time, by which its owner reckons his days. Before it is completed an order is paid.
-      wants: ({ date_completed, date_paid, date_created }) =>
-        !isBefore(since, asText(date_completed) || asText(date_paid) || asText(date_created)),
+      // The shop's own time, by which its owner reckons his days.
+      wants: (order) => !isBefore(since, soldAt(order, isSoldWhenPaid)),
       invoiced,
       take: async (items) =>
         take(
