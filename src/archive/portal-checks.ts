@@ -6,6 +6,7 @@ import { localArea, storageSet } from '../shared/storage';
 import { digitsOf } from '../shared/typed-figure';
 import { checkMonthCompleteness } from './completeness';
 import { portalTab } from './job/portal-tab';
+import { tellWithdrawn } from './job/withdrawn';
 import type { MonthCheckReply, VerifiedRinReply } from './messages';
 import { KEY_MONTH_COMPLETENESS } from './records';
 
@@ -35,6 +36,7 @@ export async function runPortalMonthCompleteness(
       taxRin,
       monthKey: textOf(message.monthKey),
       fetchPortal: tab.fetchPortal,
+      onStored: tellWithdrawn,
       onSessionExpired: tab.renew,
     });
     const record = { ...answer, taxRin };

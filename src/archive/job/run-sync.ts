@@ -12,6 +12,7 @@ import { reportSyncFailure } from './sync-diagnostics';
 import { monthsDoneBefore, removeSyncJob, saveSyncJob } from './sync-job';
 import { failed, isIncomplete, tellOutcome } from './sync-outcome';
 import * as texts from './sync-texts';
+import { tellWithdrawn } from './withdrawn';
 
 let inFlight = false;
 let isCancelled = false;
@@ -136,6 +137,7 @@ async function runEngine(request: Request, tab: PortalTab, startedAt: number): P
     earlierMonths: openReturns && (await earlierMonths(taxRin, openReturns)),
     fetchPortal: tab.fetchPortal,
     onMonthDone: (_month, completed) => saveJob('running', completed),
+    onStored: tellWithdrawn,
     onSessionExpired: tab.renew,
     isCancelled: () => isCancelled,
     onProgress(progress) {

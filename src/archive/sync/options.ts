@@ -1,4 +1,5 @@
 import type { PortalResult } from '../../portal/calls/answers';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
 
 /** Where a sync stands; each report holds what changed. */
 export interface SyncProgress {
@@ -41,6 +42,8 @@ export interface ArchiveSyncOptions {
   /** Months that an earlier run of the same range has done. */
   completedMonths?: readonly string[];
   onMonthDone?: (monthKey: string, completedMonths: readonly string[]) => unknown;
+  /** Gets the documents of all months that were worked on, once they are stored. */
+  onStored?: (docs: readonly LedgerDocument[]) => Promise<unknown>;
   /** Logs in again; true when the portal can be called once more. */
   onSessionExpired?: () => Promise<boolean>;
   isCancelled?: () => boolean;

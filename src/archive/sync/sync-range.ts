@@ -148,6 +148,7 @@ async function finish(
       syncedAt,
     };
   });
+  await options.onStored?.(archive.documents.docs);
   const { count, unhydrated, zeroAmounts, ...breakdown } = totals;
   return {
     ok: stopped === null || stopped === 'cancelled',
