@@ -104,7 +104,7 @@ function isPending(part: unknown): boolean {
 }
 
 /** Whether nobody holds the item, or its queue has to tell; a time that can't be read holds it. */
-export function leaseExpired({ lease_expires_at: end }: QueuedInvoice, now: number): boolean {
+function leaseExpired({ lease_expires_at: end }: QueuedInvoice, now: number): boolean {
   const time = parseTime(end);
   // A clock that has been set back makes a lease look long.
   return !end || time <= now || time > now + LONGEST_LEASE_MS;

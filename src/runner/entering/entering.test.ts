@@ -256,36 +256,47 @@ test.each([
 );
 
 test.each([
-  { status: 504 },
+  [{ status: 504 }, 0],
+  [{ status: 504 }, 12],
   // It blocks the run until the owner presses its button.
-  { body: {} },
-])('invoices whose submission got only %j go to no second device', async (unclear) => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  const { sent, gateway } = world.portal;
-  const { local } = world.platform.storage;
-  let other = structuredClone(local.records);
-  sent.lagMs = 25 * 60_000;
-  const restore = gateway.override(SUBMIT, (_request, own) => {
-    own();
-    return unclear;
-  });
-  await runCycle('manual');
-  restore();
-  for (let minutes = 0; minutes < 30; minutes += 5) {
-    vi.setSystemTime(Date.now() + 5 * 60_000);
-    for (const _device of [1, 2]) {
-      await qSync();
-      await runCycle('feed');
-      [local.records, other] = [other, local.records];
-    }
-  }
-  await runCycle('manual');
-  vi.useRealTimers();
-  expect([entered(), statuses()]).toEqual([
-    ['INV-0001', 'INV-0002', 'INV-0003'],
-    ['valid', 'valid', 'valid'],
-  ]);
-});
+  [{ body: {} }, 0],
+])(
+  'invoices that got only %j go to no second device, the first clock %i minutes slow',
+  async (unclear, slow) => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const { sent, gateway } = world.portal;
+    const { local } = world.platform.storage;
+    // No invoice of the future on either clock.
+    const start = Date.now() + 30 * 60_000;
+    const setClock = (minutes: number, behind: number) => {
+      vi.setSystemTime(start + (minutes - behind) * 60_000);
+      world.queue.clockAheadMs = behind * 60_000;
+    };
+    setClock(0, slow);
+    let other = structuredClone(local.records);
+    sent.lagMs = 60 * 60_000;
+    const restore = gateway.override(SUBMIT, (_request, own) => {
+      own();
+      return unclear;
+    });
+    await runCycle('manual');
+    restore();
+    for (let minutes = 5; minutes < 30; minutes += 5)
+      for (const behind of [slow, 0]) {
+        setClock(minutes, behind);
+        await qSync();
+        await runCycle('feed');
+        [local.records, other] = [other, local.records];
+      }
+    sent.lagMs = 0;
+    await runCycle('manual');
+    vi.useRealTimers();
+    expect([entered(), statuses()]).toEqual([
+      ['INV-0001', 'INV-0002', 'INV-0003'],
+      ['valid', 'valid', 'valid'],
+    ]);
+  },
+);
 
 test('a document that the portal holds twice stops the run only once the others are told of', async () => {
   const [first] = world.queue.items;

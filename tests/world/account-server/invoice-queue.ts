@@ -30,6 +30,8 @@ export class InvoiceQueue {
   /** Tax ids of the companies that belong to the account. */
   companies: string[] = ['123456789'];
   feedPageSize = 50;
+  /** How far the devices' clocks are behind the server's. */
+  clockAheadMs = 0;
   /** What reached the queue, in order: "feed", "table", "approve", "claim" and so on. */
   calls: { operation: string; fields: Fields }[] = [];
   /** Gives the answer in the queue's place, or waits before it; undefined lets the queue answer. */
@@ -136,7 +138,7 @@ export class InvoiceQueue {
       Object.assign(item, {
         status: 'signing',
         claim_token: randomBytes(8).toString('hex'),
-        lease_until: Date.now() + LEASE_MS,
+        lease_until: this.now() + LEASE_MS,
       });
       claimed.push({
         ...handedOut(item),
@@ -152,7 +154,7 @@ export class InvoiceQueue {
     if (!item) return 'ITEM_NOT_FOUND';
     if (token) return item.status === 'signing' && item.claim_token === token ? '' : 'STALE_CLAIM';
     if (item.status === 'ready_for_sign') return 'LEGACY_READY_FOR_SIGN';
-    if (item.status === 'signing' && item.lease_until > Date.now()) return 'LEASED';
+    if (item.status === 'signing' && item.lease_until > this.now()) return 'LEASED';
     if (item.status !== 'approved' && item.status !== 'signing') return 'INVALID_ITEM_STATE';
     if (item.problems.length) return 'HAS_PROBLEMS';
     return this.companies.includes(String(issuer?.id)) ? '' : 'ISSUER_INVALID_OR_NOT_BOUND_TAX_ID';
@@ -200,6 +202,10 @@ export class InvoiceQueue {
     if (!isAllowed(item)) return failure('INVALID_ITEM_STATE', 409);
     Object.assign(item, changes, { claim_token: '', lease_until: 0 });
     return { body: { ok: true } };
+  }
+
+  private now(): number {
+    return Date.now() + this.clockAheadMs;
   }
 
   private find(id: unknown): QueuedInvoice | undefined {
