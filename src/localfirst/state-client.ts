@@ -2,6 +2,7 @@ import { type Company, companyOf, isSameCompany } from '../company/company';
 import { KEY_ACCOUNT, KEY_TOKEN } from '../core/account/account-record';
 import { getDeviceId } from '../core/account/device-id';
 import { askAsAccount } from '../core/account/server';
+import { isRecent } from '../shared/recent';
 import { type Fields, isFields } from '../shared/records';
 import { localArea, storageGet } from '../shared/storage';
 
@@ -40,6 +41,18 @@ export interface StateChange {
   cdk_ver: number;
 }
 
+/** A question that took this long without an answer has met a server that hangs. */
+const HANGING_MS = 5000;
+/** So long it is asked no more: each question would wait for its time-out. */
+const SILENCE_MS = 30_000;
+
+let silentAt = 0;
+
+/** The server hangs, and no question reaches it. */
+export function isServerSilent(): boolean {
+  return isRecent(silentAt, SILENCE_MS);
+}
+
 /**
  * Asks in the name of the linked account; for a company that it is not the account of, nothing is asked.
  * Rejects only when this device's own records cannot be read.
@@ -55,8 +68,13 @@ export async function postStateOp(
   ]);
   const isOther = company && account && !isSameCompany(company, companyOf(account));
   if (!token || isOther) return { ok: false, error: 'NOT_LINKED' };
+  if (isServerSilent()) return { ok: false, error: 'NETWORK_ERROR' };
+  const askedAt = Date.now();
   const answer = await askAsAccount('state.php', token, { ...payload, op, device_id: await getDeviceId() });
-  if ('network' in answer) return { ok: false, error: 'NETWORK_ERROR' };
+  if ('network' in answer) {
+    if (!isRecent(askedAt, HANGING_MS)) silentAt = Date.now();
+    return { ok: false, error: 'NETWORK_ERROR' };
+  }
   const { status, body } = answer;
   return isFields(body) ? { http: status, ...body } : { http: status, ok: status >= 200 && status <= 299 };
 }

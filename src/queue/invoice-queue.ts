@@ -19,6 +19,8 @@ export interface InvoiceQueue {
   refresh(): Promise<RefreshReply>;
   /** Whether this device may enter any of them now; the pages know why not. */
   mayEnter(): Promise<boolean>;
+  /** False where the server hangs that keeps two devices apart: nothing can be claimed. */
+  isInReach(): boolean;
   /** The owner's decision about invoices. */
   decide(decision: Decision, ids: readonly string[]): Promise<DecideReply>;
 

@@ -99,6 +99,30 @@ test('while the account server is down the run says so, and goes on by itself', 
   expect(first.statuses()).toEqual(['valid']);
 });
 
+test('an account server that hangs is asked once, and neither portal nor token is troubled', async () => {
+  await approve(first, 'A-1');
+  const asked: string[] = [];
+  const hang = (name: string) => {
+    vi.setSystemTime(Date.now() + 15_000);
+    throw new TypeError(`No answer: ${name}`);
+  };
+  const setStep = (step: typeof first.world.step) => {
+    for (const { world } of [first, second]) world.step = step;
+  };
+  setStep(async (name, effect) => {
+    if (!name.startsWith('write')) asked.push(name);
+    return name.includes('/account/') ? hang(name) : effect();
+  });
+  await first.run();
+  setStep((_name, effect) => effect());
+  const { records } = first.world.platform.storage.local;
+  expect(records[KEY_RUN]).toMatchObject({ phase: 'idle', text: expect.stringContaining('السيرفر مش بيرد') });
+  expect(asked).toHaveLength(1);
+  wait(1);
+  await first.run('feed');
+  expect(first.statuses()).toEqual(['valid']);
+});
+
 test.each(['before its effect', 'after its effect', "after its effect, and the run's own record is lost"])(
   'an invoice whose announcement gets a bad gateway %s is entered once',
   async (when) => {

@@ -3,6 +3,7 @@ import { quietly } from '../../shared/quietly';
 import { failureText } from '../../shared/text';
 import { hasCompanysKey } from '../company-key/company-mark';
 import { sendSettings } from '../settings';
+import { isServerSilent } from '../state-client';
 import type { LocalQueueAdapter } from './adapter';
 import { claimedInvoice, isClaimed, isLeaseOver } from './claims';
 import { NO_SERVER } from './local-queue';
@@ -24,6 +25,7 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
       return { ok: true, local: true, total: (await adapter.reload()).length };
     },
     mayEnter: () => hasCompanysKey(adapter.company),
+    isInReach: () => !isServerSilent(),
     async decide(decision, ids) {
       const answers = await adapter.decideAll(decision, ids);
       const results = answers.map((answer, index) => ({

@@ -51,6 +51,8 @@ export function serverQueue(token: string, company: Company): InvoiceQueue {
     items: async () => [...(await items()).values()],
     refresh,
     mayEnter: async () => true,
+    // Its claims tell.
+    isInReach: () => true,
     decide: (decision, ids) => decideOnServer(ask, decision, ids),
 
     claim: (wanted) => claim(ask, wanted),

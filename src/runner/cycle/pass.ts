@@ -7,6 +7,7 @@ import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { qSync } from '../../queue/sync';
 import { storedRecord } from '../../shared/storage';
 import { getRun, setRun } from '../../submissions/run-record';
+import { RUN_TEXT } from '../../submissions/run-text';
 import { RunStop, stopRun } from '../../submissions/stop';
 import { enterWork } from '../entering/enter-work';
 import { keepClaims } from '../entering/keep-claims';
@@ -20,6 +21,8 @@ import { readQueue, refreshQueue } from './queue-work';
 import { sendReceipts } from './send-receipts';
 import { ensureSigner } from './signer';
 
+const ASKING_SERVER = 'بنسأل سيرفر كورفالين على الفواتير…';
+
 /** One look at all that a run needs, in a fixed order, and then the work. A stop ends it. */
 export async function runOnce(trigger: RunTrigger): Promise<void> {
   // Without an account nothing that the owner does on the portal would let it go on.
@@ -31,7 +34,9 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     await refreshQueue(trigger);
     await idleScans(queue, trigger);
     if (await isIdle(await readQueue(queue))) return await finishIdle(queue);
-    if (!(await queue.mayEnter())) return await finishIdle(queue, '');
+    if (!(await mayEnter(queue, trigger))) return await finishIdle(queue, '');
+    // Neither portal nor token is troubled for invoices that can't be claimed.
+    if (!queue.isInReach()) return await waitForServer();
 
     const run = { ...(await ensurePortalLogin(trigger)), queue };
     // Only now is it known whose invoices can be entered.
@@ -50,6 +55,21 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     if (!(failure instanceof RunStop)) throw failure;
     await applyStop(failure);
   }
+}
+
+/** Whoever pressed the button sees what it waits for: the account server may take long. */
+async function mayEnter(queue: InvoiceQueue, trigger: RunTrigger): Promise<boolean> {
+  if (trigger !== 'manual' || queue.keptBy === 'server') return queue.mayEnter();
+  await setRun({ text: ASKING_SERVER });
+  const answer = await queue.mayEnter();
+  await setRun({ text: '' });
+  return answer;
+}
+
+async function waitForServer(): Promise<void> {
+  const text = RUN_TEXT.SERVER_UNREACHABLE;
+  await endWaits(text);
+  await setRun({ phase: 'idle', code: '', text });
 }
 
 /** The work is another company's. No timer opens the portal again and again for it. */

@@ -1,6 +1,7 @@
 import type { ClaimedInvoice } from '../../queue/invoice-queue';
 import type { HeldClaim } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
+import { RUN_TEXT } from '../../submissions/run-text';
 import { RunStop, stopRun } from '../../submissions/stop';
 import { readQueue } from '../cycle/queue-work';
 import { findCopies, liveCopy } from '../portal/copies';
@@ -11,7 +12,6 @@ import { NUMBER_TAKEN } from './refusal-text';
 import { noteSkipped } from './skipped';
 
 const NOT_BOUND = 'ISSUER_INVALID_OR_NOT_BOUND_TAX_ID';
-const NO_SERVER = 'السيرفر مش بيرد. هنحاول تاني في الدورة الجاية.';
 /** No refusal, but no clear answer either. */
 const UNANSWERED = ['NETWORK_ERROR', 'CLAIM_FAILED'];
 
@@ -28,8 +28,11 @@ export async function claimBatch(run: RunContext): Promise<Claim[]> {
   for (const id of asked) run.asked.add(id);
 
   await noteSkipped(run, refused);
-  if (refused.some(({ error }) => UNANSWERED.includes(error)) && !run.notes.includes(NO_SERVER))
-    run.notes.push(NO_SERVER);
+  if (
+    refused.some(({ error }) => UNANSWERED.includes(error)) &&
+    !run.notes.includes(RUN_TEXT.SERVER_UNREACHABLE)
+  )
+    run.notes.push(RUN_TEXT.SERVER_UNREACHABLE);
   for (const { error, elsewhere } of refused) if (elsewhere) await lookElsewhere(run, elsewhere, error);
   if (claimed.length === 0 && refused.length && refused.every(({ error }) => error === NOT_BOUND))
     throw stopRun('blocked', 'ISSUER_NOT_BOUND');
@@ -50,7 +53,7 @@ async function lookElsewhere(run: RunContext, invoice: ClaimedInvoice, error: st
 }
 
 export function claimStop(error: string): RunStop {
-  if (error === 'SERVER_UNREACHABLE') return new RunStop('error', error, NO_SERVER);
+  if (error === 'SERVER_UNREACHABLE') return stopRun('error', error);
   const code = error || 'CLAIM_FAILED';
   return new RunStop('error', code, `تعذّر حجز الفواتير من السيرفر (${code}).`);
 }
