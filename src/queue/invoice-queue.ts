@@ -59,6 +59,8 @@ export interface InvoiceQueue {
   takeBackReceipts(ids: readonly string[]): Promise<void>;
   /** The portal took them; a failure is made good when they are next offered as approved. */
   reportReceipts(receipts: readonly { id: string; uuid: string }[]): Promise<void>;
+  /** What the portal found of receipts that it took; gives the ids of those that the queue knows. */
+  judgeReceipts(verdicts: readonly VerdictReport[]): Promise<ReadonlySet<string>>;
 }
 
 export type Decision = 'approve' | 'reject';

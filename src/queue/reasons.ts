@@ -61,7 +61,7 @@ export function reasonsOf(
     (code) => code !== ITEM_CODE_MISSING && !(needsMap && code === ITEM_CODE_UNMAPPED),
   );
   const reasons: [shows: boolean, text: string, tone: Tone][] = [
-    [label.key === 'sent', 'قيد المراجعة بالبوابة (Submitted) — بنتابعها تلقائياً', 'muted'],
+    [label.key === 'sent', sentNote(item, local), 'muted'],
     [told.length > 0, told.map(problemText).join('، '), 'bad'],
     [problems.includes(ITEM_CODE_MISSING), missingCodeText(itemCodes), 'bad'],
     [needsMap, needsMapText(item), 'wait'],
@@ -70,6 +70,13 @@ export function reasonsOf(
     [label.key === 'approved' && isAhead(item), AHEAD, 'wait'],
   ];
   return reasons.filter(([shows, text]) => shows && text).map(([, text, tone]) => ({ text, tone }));
+}
+
+/** Many taxpayers find the portal's pages of receipts closed. */
+function sentNote({ doc_kind }: QueueItem, { final }: LocalRecord = {}): string {
+  return doc_kind === 'receipt' && final === 'unsettled'
+    ? 'البوابة استلمت الإيصال، ومش بتعرض لنا نتيجته. تقدر تراجعها على البوابة.'
+    : 'قيد المراجعة بالبوابة (Submitted) — بنتابعها تلقائياً';
 }
 
 function localNote({ legacy }: QueueItem, { problem = '' }: LocalRecord = {}): string {
@@ -81,7 +88,7 @@ export function failReason(item?: QueueItem): string {
   if (item?.status === 'invalid')
     return isSignatureFault(item.error_text ?? '')
       ? 'التوقيع اترفض من البوابة'
-      : 'البوابة رفضت الفاتورة بعد الإدخال';
+      : `البوابة رفضت ${item.doc_kind === 'receipt' ? 'الإيصال' : 'الفاتورة'} بعد الإدخال`;
   if (item?.status !== 'failed') return '';
   if (needsNewNumber(item)) return 'الرقم ده مستخدم في فاتورة تانية، انسخها برقم جديد';
   const text = runText(item);

@@ -33,7 +33,7 @@ export async function settleAttention(message: Incoming<'q-attention'>): Promise
   const answer = call && !isFound ? await recall(call) : {};
   if (answer.isStuck) return { ok: false, error: 'PORTAL_TAB_STUCK' };
   const error = doc_kind
-    ? await settleReceipts(queue, asked, lost, isFound || outcomeOf(answer) === 'taken')
+    ? await settleReceipts(queue, asked, lost, isFound ? { status: 200 } : answer)
     : await (isFound ? takeUp(asked, documentId(asText(message.uuid))) : sendAgain(queue, asked, answer));
   if (error) return { ok: false, error };
   runnerKick('manual');
@@ -45,11 +45,12 @@ async function settleReceipts(
   queue: InvoiceQueue,
   asked: Submission,
   lost: readonly Submission[],
-  isTaken: boolean,
+  answer: PortalResult,
 ) {
   const { call } = asked.record;
   const batch = call ? lost.filter(({ record }) => record.call?.id === call.id) : [asked];
-  await settleBatch(queue, batch, isTaken ? 'taken' : 'refused');
+  // His word that they aren't there settles what no answer tells.
+  await settleBatch(queue, batch, outcomeOf(answer) === 'taken' ? 'taken' : 'refused', answer);
   return '';
 }
 

@@ -127,6 +127,10 @@ export interface SubmittedRecord {
   /** How often the queue's owner refused the portal's verdict. */
   statusTries?: number;
   doc_kind?: 'receipt';
+  /** The receipt before it on its point-of-sale device; empty for the first. */
+  previous?: string;
+  /** The portal's verdict on a receipt. Older versions took each for valid that was only taken. */
+  judged?: true;
   /** The company whose portal login entered the document. */
   rin?: string;
   /** The document's number, where another company's or a receipt's record stands under it. */

@@ -21,6 +21,8 @@ export interface DeadAttempt {
   uuid: string;
   /** Of the attempts before it. */
   deadCopies?: readonly string[];
+  /** As in the submitted record. */
+  previous?: string;
   final: string;
   reason: 'invalid' | 'portal_dead';
   ver: string;
@@ -126,8 +128,9 @@ export async function archiveSubmission(
   submission: Submission,
   reason: DeadAttempt['reason'],
 ): Promise<void> {
-  const { uuid = '', final = '', ver = '', at, deadCopies } = submission.record;
-  const attempt = { internal_id: submission.internalId, uuid, deadCopies, final, reason, ver, at: at || 0 };
+  const { uuid = '', final = '', ver = '', at = 0, deadCopies, previous } = submission.record;
+  const known = { uuid, deadCopies, previous, final, ver, at };
+  const attempt = { internal_id: submission.internalId, reason, ...known };
   await changeRecord(KEY_SUBMITTED_HISTORY, (history = []) =>
     [...history, { ...attempt, dropped_at: Date.now() }].slice(-SUBMITTED_HISTORY_KEEP),
   );
@@ -174,7 +177,9 @@ export async function deadAttempts(internalId: string): Promise<string[]> {
 
 /** Documents that the queue's owner knows of and the portal hasn't judged yet. */
 export function isAwaitingVerdict({ record }: Submission): boolean {
-  return record.state === 'submitted' && record.reported === true && !record.final;
+  const { state, reported, final, doc_kind, judged } = record;
+  const isOpen = !final || (final === 'valid' && doc_kind === 'receipt' && !judged);
+  return state === 'submitted' && reported === true && isOpen;
 }
 
 /** Those of them that are young enough to be asked about again and again. */
@@ -182,6 +187,11 @@ export function watchedSubmissions(submissions: readonly Submission[], now = Dat
   return submissions.filter(
     (one) => isAwaitingVerdict(one) && isRecent(one.record.at || 0, STATUS_WATCH_MAX_MS, now),
   );
+}
+
+/** How many invoices the run still speaks of as being looked into; receipts go beside them. */
+export function pendingInvoices(submissions: readonly Submission[]): number {
+  return watchedSubmissions(submissions).filter(({ record }) => !record.doc_kind).length;
 }
 
 function changeRecords<T>(change: (records: Map<string, SubmittedRecord>) => T): Promise<T> {

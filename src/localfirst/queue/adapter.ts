@@ -1,6 +1,6 @@
 import type { Company } from '../../company/company';
 import { deviceQueueInUse } from '../../queue/chosen-queue';
-import type { Decision, Verdict } from '../../queue/invoice-queue';
+import type { Decision, Verdict, VerdictReport } from '../../queue/invoice-queue';
 import type { Failure } from '../../shared/messages';
 import type { SubmittedRecord } from '../../submissions/records';
 import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
@@ -10,7 +10,7 @@ import { approve, giveBack, reapprove, reject } from './decisions';
 import { takeIn } from './intake';
 import type { LocalQueue } from './local-queue';
 import { publish, publishMissed } from './mirror';
-import { announceReceipts, claimReceipts, reportReceipts, takeBackReceipts } from './receipts';
+import { announceReceipts, claimReceipts, judgeReceipts, reportReceipts, takeBackReceipts } from './receipts';
 import type { LocalQueueItem } from './records';
 import type { DecisionReply, ItemRef, PortalDuplicate, PutReply } from './replies';
 import {
@@ -73,6 +73,7 @@ export interface LocalQueueAdapter {
   claimReceipts(ids: readonly string[]): Promise<ReadonlyMap<string, string>>;
   takeBackReceipts(ids: readonly string[]): Promise<void>;
   reportReceipts(receipts: readonly { id: string; uuid: string }[]): Promise<void>;
+  judgeReceipts(verdicts: readonly VerdictReport[]): Promise<ReadonlySet<string>>;
   setPortalStatus(
     entry: ItemRef,
     verdict: Verdict,
@@ -182,6 +183,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     },
     takeBackReceipts: (ids) => turn((queue) => takeBackReceipts(queue, ids)),
     reportReceipts: (receipts) => turn((queue) => reportReceipts(queue, receipts)),
+    judgeReceipts: (verdicts) => turn((queue) => judgeReceipts(queue, verdicts)),
     setPortalStatus: (entry, verdict, payload) =>
       turn((queue) => setPortalStatus(queue, entry, verdict, payload)),
     async resolve(entry, found, uuidOrReason) {

@@ -112,7 +112,7 @@ export function isClaimed(item: LocalQueueItem | undefined): item is LocalQueueI
  * Approved anew and not claimed since. The approval ended whatever another device had under way: where that one
  * had opened an attempt before, its document may be on the portal, whose list gets the time to tell.
  */
-function isReopened({ attempt, claimed_at }: LocalQueueItem): boolean {
+export function isReopened({ attempt, claimed_at }: LocalQueueItem): boolean {
   return attempt > 1 && !claimed_at;
 }
 

@@ -93,5 +93,6 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
     claimReceipts: (ids) => adapter.claimReceipts(ids),
     takeBackReceipts: (ids) => adapter.takeBackReceipts(ids),
     reportReceipts: (receipts) => adapter.reportReceipts(receipts).catch(() => undefined),
+    judgeReceipts: (verdicts) => adapter.judgeReceipts(verdicts),
   };
 }

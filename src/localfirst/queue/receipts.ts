@@ -1,8 +1,10 @@
+import type { VerdictReport } from '../../queue/invoice-queue';
 import { textOf } from '../../shared/records';
-import { announceAtFence, claimAtFence } from './claims';
+import { announceAtFence, claimAtFence, isReopened } from './claims';
 import { askFence, isClearRefusal, type LocalQueue, NO_SERVER } from './local-queue';
 import type { LocalQueueItem } from './records';
-import { reportReceipt } from './reports';
+import { reportReceipt, setPortalStatus } from './reports';
+import { settledAmong } from './settled';
 
 /**
  * E-receipts keep their status until the portal has them: the run's own record says what is on its way. Their
@@ -18,6 +20,11 @@ export async function claimReceipts(queue: LocalQueue, ids: readonly string[]): 
     const { ok, error, claim_token, attempt } = await claimAtFence(queue, item);
     if (!ok) return void refused.set(item.id, textOf(error) || 'CLAIM_FAILED');
     const present = Number(attempt) || item.attempt;
+    // The other device may have sent it anew by now: the portal's list gets the time to tell.
+    if (isReopened(item) && present > item.attempt) {
+      item.claimed_at = Date.now();
+      return void refused.set(item.id, 'LEASED');
+    }
     Object.assign(item, { claim_token: textOf(claim_token), claimed_at: Date.now(), attempt: present });
   });
   return refused;
@@ -52,6 +59,30 @@ export async function reportReceipts(
 ): Promise<void> {
   const uuids = new Map(receipts.map(({ id, uuid }) => [id, uuid]));
   await each(queue, [...uuids.keys()], (item) => reportReceipt(queue, item, uuids.get(item.id)!));
+}
+
+/** One that left the queue once it was sent comes back when the portal finds it invalid. */
+export async function judgeReceipts(
+  queue: LocalQueue,
+  verdicts: readonly VerdictReport[],
+): Promise<Set<string>> {
+  const named = (id: string) => ({ id, internal_id: '', doc_kind: 'receipt' as const });
+  const settled = await settledAmong(
+    verdicts.map(({ id }) => named(id)),
+    queue.company,
+  );
+  const known = new Set<string>();
+  for (const { id, status, uuid, errors } of verdicts) {
+    const held = queue.items.get(id);
+    const item = held ?? settled(named(id));
+    // The verdict on an older attempt, or on another account's receipt.
+    if (!item || (item.uuid && item.uuid !== uuid)) continue;
+    known.add(id);
+    if (!held && status === 'valid') continue;
+    queue.items.set(id, item);
+    await setPortalStatus(queue, id, status, { uuid, errors });
+  }
+  return known;
 }
 
 const isOffline = (refused: ReadonlyMap<string, string>) =>

@@ -20,7 +20,7 @@ export function leavingItems(items: Iterable<LocalQueueItem>): ReadonlySet<Local
   return new Set(through.length > KEEP + SLACK ? through.slice(0, -KEEP) : []);
 }
 
-/** Nothing more happens to it here. The portal gives no verdict on a receipt that it took. */
+/** Nothing more happens to it here. Not every portal login is told what became of a receipt. */
 function isThrough({ status, doc_kind }: LocalQueueItem): boolean {
   return status === 'valid' || status === 'cancelled' || (status === 'submitted' && doc_kind === 'receipt');
 }

@@ -126,6 +126,7 @@ export function serverQueue(token: string, company: Company): InvoiceQueue {
     claimReceipts: async () => new Map(),
     takeBackReceipts: async () => undefined,
     reportReceipts: async () => undefined,
+    judgeReceipts: async () => new Set(),
   };
 }
 

@@ -1,6 +1,7 @@
 import type { QueuedInvoice } from '../../queue/invoice-queue';
 import { setRun } from '../../submissions/run-record';
 import { RunStop } from '../../submissions/stop';
+import { setStatusWatch } from '../alarms';
 import { processReceipts } from '../receipts/process-receipts';
 import { NOTHING_LEFT } from './finish-idle';
 import type { Run } from './portal-login';
@@ -16,6 +17,7 @@ export async function sendReceipts(
 ): Promise<RunStop | undefined> {
   if (!isAll) return processReceipts(run, receipts).then(() => undefined, failureToTell);
   const { count, refused, skipped } = await processReceipts(run, receipts);
+  if (count) await setStatusWatch(true);
   if (skipped === 'POS_NOT_CONFIGURED') {
     const text = 'سجّل سيريال جهاز نقطة البيع (POS) الأول في الإعدادات عشان نقدر نبعت الإيصالات الإلكترونية.';
     await setRun({ phase: 'blocked', code: skipped, text });

@@ -1,15 +1,16 @@
 import type { RunRecord } from '../../submissions/records';
 import { NO_TRIES, setRun } from '../../submissions/run-record';
-import { loadSubmitted, watchedSubmissions } from '../../submissions/submitted';
+import { loadSubmitted, pendingInvoices } from '../../submissions/submitted';
 import { setRunAlarm, setStatusWatch } from '../alarms';
 import type { BuiltIssuer } from '../taxpayer/build-issuer';
 import { showAdded } from '../verdicts/show-added';
+import { isWatching } from '../verdicts/status-watch';
 import type { RunContext } from './context';
 
 /** Tells the owner what the run did, and shows him the documents that it added. */
 export async function endRun(run: RunContext): Promise<void> {
   const submissions = await loadSubmitted();
-  const watched = watchedSubmissions(submissions).length;
+  const watched = pendingInvoices(submissions);
   const finals = new Map(submissions.map(({ record }) => [record.uuid, record.final]));
   const verdicts = run.added.map(({ uuid }) => finals.get(uuid));
   const counts: Counts = {
@@ -35,7 +36,7 @@ export async function endRun(run: RunContext): Promise<void> {
     ...NO_TRIES,
   });
   await setRunAlarm(false);
-  await setStatusWatch(watched > 0);
+  await setStatusWatch(await isWatching());
   if (counts.added) await showAdded(run.tabId, run.added);
 }
 

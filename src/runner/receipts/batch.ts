@@ -10,7 +10,7 @@ const BATCH_BYTES_MAX = 1536 * 1024;
 const B2C_NATIONAL_ID_THRESHOLD_EGP = 25_000;
 
 export interface ReceiptBatch {
-  receipts: { item: ReceiptItem; uuid: string }[];
+  receipts: { item: ReceiptItem; uuid: string; previous: string }[];
   /** What is uploaded. */
   content: Uint8Array<ArrayBuffer>;
   /** Where the device stands once the portal has taken the batch. */
@@ -52,7 +52,7 @@ export async function fillBatch(
     }
     size += added;
     texts.push(json);
-    receipts.push({ item, uuid });
+    receipts.push({ item, uuid, previous: chain.previousUUID });
     chain.previousUUID = uuid;
     chain.nextNumber++;
   }

@@ -1,4 +1,5 @@
 import { changeRecord, storedRecord } from '../../shared/storage';
+import { KEY_SUBMITTED_HISTORY, loadSubmitted } from '../../submissions/submitted';
 
 /** Where a point-of-sale device stands: each of its receipts names the one before it. */
 export interface DeviceChain {
@@ -38,6 +39,24 @@ export async function advanceChain(call: string): Promise<void> {
   for (const [key, { sent }] of await chains())
     if (sent?.call === call)
       await store(key, { nextNumber: sent.nextNumber, previousUUID: sent.previousUUID });
+}
+
+/**
+ * Lets a device go on behind its last receipt that the portal hasn't found invalid. False where that is the one
+ * which its chain names already.
+ */
+export async function leaveInvalid(key: string): Promise<boolean> {
+  const records = (await loadSubmitted()).map(({ record }) => record);
+  const sent = new Map(
+    [...((await storedRecord(KEY_SUBMITTED_HISTORY)) ?? []), ...records].map((one) => [one.uuid, one]),
+  );
+  const { nextNumber, previousUUID } = await deviceChain(key);
+  let last = previousUUID;
+  for (let one = sent.get(last); one?.final === 'invalid' && one.previous !== undefined; one = sent.get(last))
+    last = one.previous;
+  if (last === previousUUID) return false;
+  await store(key, { nextNumber, previousUUID: last });
+  return true;
 }
 
 async function chains(): Promise<Map<string, StoredChain>> {

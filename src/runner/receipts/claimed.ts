@@ -2,8 +2,10 @@ import { normalizeReceipt } from '../../archive/normalize/receipt';
 import { firstArray } from '../../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
+import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { rememberSkipped } from '../../queue/skipped';
 import { stopRun } from '../../submissions/stop';
+import { type DocumentOwner, putSubmissions } from '../../submissions/submitted';
 import type { Run } from '../cycle/portal-login';
 import { claimStop } from '../entering/claims';
 import { NUMBER_TAKEN } from '../entering/refusal-text';
@@ -37,22 +39,41 @@ export async function claimed(
 }
 
 /** The other device may be through with them; the portal's latest receipts tell, where it lets them be read. */
-export async function lookElsewhere({ tabId, queue }: Run, items: readonly ReceiptItem[]): Promise<void> {
+export async function lookElsewhere(run: Run, items: readonly ReceiptItem[]): Promise<void> {
+  const { tabId, taxRin, queue } = run;
   const path = portalPath(PORTAL_PATHS.receiptRecent, { PageSize: 100, PageNo: 1 });
   const { body } = await portalFetch(tabId, 'GET', path);
   const listed = (firstArray(body, ['result', 'receipts']) ?? []).map(normalizeReceipt);
-  const found: { id: string; uuid: string }[] = [];
+  const found: { item: ReceiptItem; uuid: string }[] = [];
   const open: string[] = [];
   for (const item of items) {
     const { id } = item;
     const number = portalText(numberOf(item)).trim();
-    const copies = listed.filter((one) => one.internalId === number && one.status === 'valid');
+    const copies = listed.filter((one) => one.internalId === number && isStanding(one));
     const own = copies.find(({ totalAmount }) => Math.abs(totalAmount - receiptTotal(item)) < 0.015);
-    if (own) found.push({ id, uuid: own.uuid });
+    if (own) found.push({ item, uuid: own.uuid });
     else if (copies.some(({ totalAmount }) => totalAmount > 0))
       await queue.reportRejected({ id, claim_token: '' }, NUMBER_TAKEN);
     else open.push(id);
   }
-  if (found.length) await queue.reportReceipts(found);
+  if (found.length) await takeUp(queue, found, { rin: taxRin, kind: 'receipt' });
   await rememberSkipped(new Map(open.map((id) => [id, SENT_ELSEWHERE])));
+}
+
+/** The portal took it and hasn't found it invalid. */
+const isStanding = ({ status }: { status: string }) => status === 'valid' || status === 'submitted';
+
+/** On record, so that this device learns of the portal's verdict, too. */
+async function takeUp(
+  queue: InvoiceQueue,
+  found: readonly { item: ReceiptItem; uuid: string }[],
+  owner: DocumentOwner,
+): Promise<void> {
+  const at = Date.now();
+  const documents = found.map(({ item, uuid }) => ({
+    internalId: numberOf(item),
+    record: { state: 'submitted', at, uuid, item_id: item.id, reported: true } as const,
+  }));
+  await putSubmissions(documents, owner);
+  await queue.reportReceipts(found.map(({ item, uuid }) => ({ id: item.id, uuid })));
 }

@@ -80,7 +80,7 @@ test('two batches make one chain, and keep the discounts', async () => {
   });
   expect(reported).toEqual(['id-R-1', 'id-R-2', 'id-R-3']);
   expect(await records()).toMatchObject(
-    Array(3).fill({ state: 'submitted', final: 'valid', reported: true, doc_kind: 'receipt' }),
+    ['S1', 'S1', 'S2'].map((submission) => ({ state: 'submitted', reported: true, submission })),
   );
 });
 

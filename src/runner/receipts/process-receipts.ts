@@ -2,7 +2,13 @@ import { ownRecord } from '../../company/own-records';
 import { KEY_LOCAL_SETTINGS } from '../../company/settings-record';
 import { neighbours } from '../../core/neighbours';
 import { rememberSkipped } from '../../queue/skipped';
-import { type DocumentOwner, isOwned, loadSubmitted, type Submission } from '../../submissions/submitted';
+import {
+  archiveSubmission,
+  type DocumentOwner,
+  isOwned,
+  loadSubmitted,
+  type Submission,
+} from '../../submissions/submitted';
 import type { Run } from '../cycle/portal-login';
 import { sellerFor } from '../taxpayer/issuer';
 import { fillBatch } from './batch';
@@ -73,13 +79,15 @@ async function withoutSent(
   approved: readonly ReceiptItem[],
   sent: readonly Submission[],
 ): Promise<ReceiptItem[]> {
-  const byNumber = new Map(sent.map((one) => [one.internalId, one.record]));
+  const byNumber = new Map(sent.map((one) => [one.internalId, one]));
   const waiting: ReceiptItem[] = [];
   const unheard: { id: string; uuid: string }[] = [];
   const elsewhere: ReceiptItem[] = [];
   for (const item of approved) {
-    const record = byNumber.get(numberOf(item));
-    if (!record) waiting.push(item);
+    const one = byNumber.get(numberOf(item));
+    const record = one?.record;
+    if (one && record?.final === 'invalid') await archiveSubmission(one, 'invalid');
+    if (!record || record.final === 'invalid') waiting.push(item);
     // A backup brought the record of another device's receipt.
     else if (record.item_id && record.item_id !== item.id) elsewhere.push(item);
     // The queue never heard of it.

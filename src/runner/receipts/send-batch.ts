@@ -2,11 +2,13 @@ import type { PortalResult } from '../../portal/calls/answers';
 import { oneTimeCall } from '../../portal/calls/one-time-call';
 import { rememberSkipped } from '../../queue/skipped';
 import { setRun } from '../../submissions/run-record';
-import { RunStop, stopRun } from '../../submissions/stop';
+import { ignoreStop, RunStop, stopRun } from '../../submissions/stop';
 import { type DocumentOwner, dropSubmissions } from '../../submissions/submitted';
 import type { Run } from '../cycle/portal-login';
 import { refusalText } from '../entering/refusal-text';
 import type { ReceiptBatch } from './batch';
+import { leaveInvalid } from './chains';
+import { followReceipts } from './follow-receipts';
 import type { ReceiptItem } from './receipt-of';
 import { recordBatch, settleBatch } from './sent-batches';
 import { blamesReceipts, isChainRefused, outcomeOf, submitReceiptBulk } from './upload';
@@ -63,6 +65,7 @@ export async function sendBatch(
     const outcome = outcomeOf(answer);
     if (outcome === 'unclear') throw await stop([], failureOf(answer));
     if (outcome === 'taken') count += items.length;
+    else if (isChainRefused(answer) && (await endsInvalid(sender))) halves.unshift(items);
     else if (!blamesReceipts(answer)) throw await stop(items, failureOf(answer));
     else if (items.length > 1) {
       const middle = Math.ceil(items.length / 2);
@@ -89,8 +92,14 @@ async function upload({ run, owner, chainKey }: Sender, batch: ReceiptBatch): Pr
   const outcome = outcomeOf(answer);
   // The claims stay: its halves may follow.
   if (outcome === 'refused') await dropSubmissions(submissions);
-  else await settleBatch(run.queue, submissions, outcome);
+  else await settleBatch(run.queue, submissions, outcome, answer);
   return answer;
+}
+
+/** The portal may want the last valid receipt to be named; by now it tells which that is. */
+async function endsInvalid({ run, chainKey }: Sender): Promise<boolean> {
+  await followReceipts(run).catch(ignoreStop);
+  return leaveInvalid(chainKey);
 }
 
 async function refuse({ run: { queue } }: Sender, refused: readonly Refused[]): Promise<void> {

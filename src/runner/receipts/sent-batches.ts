@@ -1,3 +1,4 @@
+import type { PortalResult } from '../../portal/calls/answers';
 import { recall } from '../../portal/calls/one-time-call';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { notifyOnce } from '../../shared/notify-once';
@@ -13,8 +14,10 @@ import {
 } from '../../submissions/submitted';
 import type { ReceiptBatch } from './batch';
 import { advanceChain, prepareChain } from './chains';
+import { tellStates } from './follow-receipts';
 import type { ReceiptItem } from './receipt-of';
-import { outcomeOf, type UploadOutcome } from './upload';
+import { leftOut } from './receipt-states';
+import { outcomeOf, submissionOf, type UploadOutcome } from './upload';
 
 /** Receipts that may have left; the portal takes or refuses a batch as a whole. */
 
@@ -27,18 +30,19 @@ export async function recordBatch(
 ): Promise<Submission[]> {
   const at = Date.now();
   await prepareChain(chainKey, call.id, chain);
-  const documents = receipts.map(({ item, uuid }) => ({
+  const documents = receipts.map(({ item, uuid, previous }) => ({
     internalId: numberOf(item),
-    record: { state: 'posting', at, uuid, item_id: item.id, reported: false, call } as const,
+    record: { state: 'posting', at, uuid, previous, item_id: item.id, reported: false, call } as const,
   }));
   return putSubmissions(documents, owner);
 }
 
-/** Draws the consequences for the receipts of one batch. */
+/** Draws the consequences for the receipts of one batch; `answer` is the portal's, where there is one. */
 export async function settleBatch(
   queue: InvoiceQueue,
   batch: readonly Submission[],
   outcome: UploadOutcome,
+  answer: PortalResult = {},
 ): Promise<void> {
   const [first] = batch;
   if (!first) return;
@@ -61,12 +65,13 @@ export async function settleBatch(
     state: 'submitted',
     problem: undefined,
     reported: true,
-    final: 'valid',
+    submission: submissionOf(answer),
     at: Date.now(),
   });
   await queue.reportReceipts(
     batch.map(({ record }) => ({ id: record.item_id ?? '', uuid: record.uuid ?? '' })),
   );
+  await tellStates(queue, batch, leftOut(answer));
 }
 
 /** Settles what was on its way when the worker ended; the page that had to send it may still know. */
@@ -76,7 +81,8 @@ export async function settleInterrupted(queue: InvoiceQueue, owner: DocumentOwne
   for (const call of new Set(open.map(({ record }) => record.call?.id))) {
     const batch = open.filter(({ record }) => record.call?.id === call);
     const sentBy = batch[0]!.record.call;
-    await settleBatch(queue, batch, sentBy ? outcomeOf(await recall(sentBy)) : 'unclear');
+    const answer = sentBy ? await recall(sentBy) : {};
+    await settleBatch(queue, batch, outcomeOf(answer), answer);
   }
 }
 

@@ -1,6 +1,8 @@
-import type { PortalResult } from '../../portal/calls/answers';
+import { docField, type PortalResult } from '../../portal/calls/answers';
 import { sendOnce } from '../../portal/calls/one-time-call';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
+import { fieldsOf } from '../../shared/records';
+import { asText } from '../../shared/text';
 import type { OneTimeCall } from '../../submissions/records';
 import { isLoginMissing, isRefused } from '../portal/guard-portal';
 import { buildSingleStoreZip } from './zip';
@@ -18,6 +20,14 @@ export function submitReceiptBulk(call: OneTimeCall, content: Uint8Array): Promi
     filename: 'receipts.zip',
     zipBytes: [...buildSingleStoreZip('receipts.json', content)],
   });
+}
+
+/** The portal's id of an upload that it took, under which it tells what became of the receipts. */
+export function submissionOf({ body, text = '' }: PortalResult): string {
+  const names = ['submissionId', 'submissionUUID', 'submissionUuid', 'processId', 'guid', 'id'];
+  const { result, data } = fieldsOf(body);
+  const told = [body, result, data].map((place) => asText(place) || docField(fieldsOf(place), names));
+  return told.find(Boolean) ?? (/^[\w-]{8,64}$/.test(text) ? text : '');
 }
 
 /** The device's last receipt isn't the one that the batch follows: another device has used its serial. */

@@ -20,16 +20,17 @@ const SIGNATURE_FAULT = '4043';
 /** Never rejects. */
 export async function invalidReasons(tabId: number, uuid: string): Promise<InvalidReasons> {
   const answer = await portalFetch(tabId, 'GET', portalPath(PORTAL_PATHS.documentRaw, { uuid }));
-  const { validationSteps } = fieldsOf(fieldsOf(answer.body).validationResults);
+  const answered = answer.status === 200;
+  return { ...failedSteps(answered ? answer.body : {}), answered };
+}
+
+/** What a document's validation found wrong, as the portal tells it. */
+export function failedSteps(document: unknown): Omit<InvalidReasons, 'answered'> {
+  const { validationSteps } = fieldsOf(fieldsOf(document).validationResults);
   const failed = listOf(validationSteps)
     .map(fieldsOf)
     .filter(({ status }) => asText(status).toLowerCase() === 'invalid');
-  const answered = answer.status === 200;
-  return {
-    text: answered ? failed.map(reasonOf).join(' ; ') : '',
-    signature: answered && failed.some(isSignatureStep),
-    answered,
-  };
+  return { text: failed.map(reasonOf).join(' ; '), signature: failed.some(isSignatureStep) };
 }
 
 const nameOf = (step: Fields) => docField(step, ['name', 'step']);

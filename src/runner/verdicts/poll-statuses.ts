@@ -96,11 +96,15 @@ async function judgedCopy(
 }
 
 function judged(copy: PortalDocInfo | undefined): JudgedCopy | undefined {
-  const status = copy?.status.toLowerCase();
-  if (copy && status === 'valid') return { ...copy, verdict: status };
-  return copy && (status === 'invalid' || status === 'rejected')
-    ? { ...copy, verdict: 'invalid' }
-    : undefined;
+  const verdict = verdictIn(copy?.status ?? '');
+  return copy && verdict && { ...copy, verdict };
+}
+
+/** The verdict that the portal's word for a document's state is; none while it looks into the document. */
+export function verdictIn(status: string): Verdict | undefined {
+  const word = status.toLowerCase();
+  if (word === 'valid') return word;
+  return word === 'invalid' || word === 'rejected' ? 'invalid' : undefined;
 }
 
 async function tellVerdict(

@@ -1,10 +1,11 @@
 import { PORTAL_DOCS_URL } from '../../portal/calls/portal-tabs';
 import type { Verdict } from '../../queue/invoice-queue';
+import { notifyOnce } from '../../shared/notify-once';
 import { pause } from '../../shared/pause';
 import { platform } from '../../shared/platform';
 import type { RunRecord } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
-import { loadSubmitted, watchedSubmissions } from '../../submissions/submitted';
+import { loadSubmitted, pendingInvoices } from '../../submissions/submitted';
 import { markRows } from './mark-rows';
 import type { Settled } from './poll-statuses';
 
@@ -13,7 +14,7 @@ const RUN_NAV_DELAY_MS = 800;
 /** Shows verdicts that came in after a run: in the run's record, and on the portal's list where that is open. */
 export async function applySettledStatusRunUpdate(tabId: number, settled: readonly Settled[]): Promise<void> {
   if (settled.length === 0) return;
-  const pending = watchedSubmissions(await loadSubmitted()).length;
+  const pending = pendingInvoices(await loadSubmitted());
   const run = await getRun();
   const count = (verdict: Verdict) => settled.filter((one) => one.verdict === verdict).length;
   const valid = (run.portal_valid ?? 0) + count('valid');
@@ -49,6 +50,14 @@ function verdictOf(
     portal_state: 'valid',
     text: `تم اعتماد ${valid} فاتورة على البوابة (Valid ✓)${RLM}، والبوابة رفضت ${invalid} (Invalid)${RLM} — راجع سبب الرفض في كورفالين.`,
   };
+}
+
+/** Their run is over, so the owner gets a notice, too. */
+export async function showInvalidReceipts(count: number): Promise<void> {
+  const text = `البوابة رفضت ${count} إيصال بعد المراجعة (Invalid)${RLM}. السبب جنب كل إيصال في كورفالين: صلّحه واضغط «حاول تاني».`;
+  const { phase = 'idle' } = await getRun();
+  if (phase === 'idle') await setRun({ text });
+  await notifyOnce('qv-receipts-invalid', 'إيصالات اترفضت من البوابة', text);
 }
 
 const DOCUMENTS_LIST = new RegExp(`^${PORTAL_DOCS_URL.replaceAll('.', '\\.')}(?!\\w)`);

@@ -1,10 +1,12 @@
 import { loggedInTab } from '../../portal/calls/portal-tabs';
 import { invoiceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
+import { ignoreStop } from '../../submissions/stop';
 import { loadSubmitted, watchedSubmissions } from '../../submissions/submitted';
 import { setStatusWatch } from '../alarms';
+import { followReceipts } from '../receipts/follow-receipts';
 import { pollStatuses } from './poll-statuses';
-import { applySettledStatusRunUpdate } from './settled-run';
+import { applySettledStatusRunUpdate, showInvalidReceipts } from './settled-run';
 
 /** Asks again about documents that were submitted a short while ago. No tab is opened for it. */
 export async function pollPendingSubmitted(): Promise<void> {
@@ -21,6 +23,9 @@ export async function readBackOnce(queue: InvoiceQueue): Promise<void> {
   const open = await loggedInTab();
   if (!open) return;
   const { tabId, session } = open;
-  const settled = await pollStatuses({ tabId, taxRin: session.taxRin, queue }, 1, { probeDetails: true });
+  const login = { tabId, taxRin: session.taxRin, queue };
+  const settled = await pollStatuses(login, 1, { probeDetails: true });
   await applySettledStatusRunUpdate(tabId, settled);
+  const invalid = await followReceipts(login).catch(ignoreStop);
+  if (invalid) await showInvalidReceipts(invalid);
 }

@@ -3,15 +3,18 @@ import { createHash } from 'node:crypto';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Answer } from '../../system';
+import type { Answer, WorldRequest } from '../../system';
 import type { Route } from './gateway';
 
 export interface SentReceipt {
-  header: { uuid: string; previousUUID: string; receiptNumber: string };
+  header: { uuid: string; previousUUID: string; receiptNumber: string; dateTimeIssued: string };
   seller: { rin: string; deviceSerialNumber: string };
   itemData: Record<string, unknown>[];
   [more: string]: unknown;
 }
+
+type Page = 'process' | 'search' | 'recent';
+const PAGE_ROWS = 100;
 
 /** The e-receipts that the portal took, by upload. */
 export class SentReceipts {
@@ -20,6 +23,12 @@ export class SentReceipts {
   hashesEscapes = true;
   /** What is wrong with a receipt, or with all of them; the portal then refuses the whole batch. */
   faultOf: (receipt: SentReceipt) => string = () => '';
+  /** What the portal makes of a receipt that it took, as it is by now. */
+  statusOf: (receipt: SentReceipt) => 'Submitted' | 'Valid' | 'Invalid' = () => 'Submitted';
+  /** Many taxpayers find some or all of the pages closed that tell of receipts. */
+  openPages: readonly Page[] = ['process', 'search', 'recent'];
+  /** Whether a receipt has to name the last valid one, or the last that was taken. */
+  skipsInvalid: boolean = false;
   readonly routes: readonly Route[] = [
     {
       method: 'POST',
@@ -28,16 +37,32 @@ export class SentReceipts {
     },
     {
       method: 'GET',
-      path: /^receipts\/recent$/,
-      answer: () =>
-        this.batches.length ? { body: { result: this.batches.flat().map(listed).reverse() } } : undefined,
+      path: /^receipts\/process\/(\w+)\/details$/,
+      answer: ({ query }, [id]) => {
+        const batch = this.batches[Number(id?.slice(1)) - 1];
+        return batch && this.page('process', batch, query);
+      },
+    },
+    {
+      method: 'GET',
+      path: /^receipts\/(search|recent)$/,
+      answer: ({ query }, [page]) => {
+        const { DateTimeIssuedFrom: from = '', DateTimeIssuedTo: to = '9' } = query;
+        const isWanted = ({ header }: SentReceipt) =>
+          header.dateTimeIssued >= from && header.dateTimeIssued <= to;
+        const found = this.batches.flat().filter(isWanted).reverse();
+        return this.batches.length ? this.page(page as Page, found, query) : undefined;
+      },
     },
   ];
 
   /** Takes an archive whose receipts carry their own digest and name the one before them. */
   take(archive: Buffer): Answer {
     const { receipts } = JSON.parse(unzipped(archive)) as { receipts: SentReceipt[] };
-    const last = new Map(this.batches.flat().map((receipt) => [deviceOf(receipt), receipt.header.uuid]));
+    const counting = this.batches
+      .flat()
+      .filter((receipt) => !this.skipsInvalid || this.statusOf(receipt) !== 'Invalid');
+    const last = new Map(counting.map((receipt) => [deviceOf(receipt), receipt.header.uuid]));
     for (const receipt of receipts) {
       const { uuid, previousUUID } = receipt.header;
       const fault = this.faultOf(receipt);
@@ -50,6 +75,20 @@ export class SentReceipts {
     }
     this.batches.push(receipts);
     return { status: 202, body: { submissionId: `S${this.batches.length}` } };
+  }
+
+  private page(name: Page, receipts: readonly SentReceipt[], query: WorldRequest['query']): Answer {
+    if (!this.openPages.includes(name)) return { status: name === 'process' ? 404 : 403 };
+    const start = (Number(query.PageNo) - 1) * PAGE_ROWS;
+    const result = receipts.slice(start, start + PAGE_ROWS).map((receipt) => this.listed(receipt));
+    return { body: { result } };
+  }
+
+  private listed(receipt: SentReceipt) {
+    const { header, totalAmount } = receipt;
+    const status = this.statusOf(receipt);
+    const errors = status === 'Invalid' ? [{ message: 'Item code is not active' }] : [];
+    return { ...header, totalAmount, status, errors };
   }
 
   private digestOf(receipt: SentReceipt): string {
@@ -70,8 +109,6 @@ export class SentReceipts {
     return text;
   }
 }
-
-const listed = ({ header, totalAmount }: SentReceipt) => ({ ...header, totalAmount, status: 'Valid' });
 
 const deviceOf = ({ seller }: SentReceipt) => `${seller.rin}:${seller.deviceSerialNumber}`;
 

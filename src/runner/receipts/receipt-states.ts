@@ -1,0 +1,104 @@
+import { docField, firstArray, type PortalResult } from '../../portal/calls/answers';
+import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
+import { portalFetch } from '../../portal/calls/portal-call';
+import type { Verdict } from '../../queue/invoice-queue';
+import { type Fields, fieldsOf, listOf } from '../../shared/records';
+import type { Submission } from '../../submissions/submitted';
+import { refusalText } from '../entering/refusal-text';
+import { guardPortal } from '../portal/guard-portal';
+import { failedSteps } from '../verdicts/invalid-reasons';
+import { verdictIn } from '../verdicts/poll-statuses';
+
+/** What the portal says of a receipt that it took. */
+export interface ReceiptState {
+  /** None while the portal looks into it. */
+  verdict?: Verdict;
+  reason: string;
+}
+
+/** By the receipts' uuids. */
+export type ReceiptStates = Map<string, ReceiptState>;
+
+const PAGE_SIZE = 100;
+const MOST_PAGES = 10;
+const DAY_MS = 24 * 60 * 60_000;
+/** So long before it was sent a receipt may have been written. */
+const WRITTEN_BEFORE_MS = 7 * DAY_MS;
+
+/** Reads what has become of receipts, and keeps all that the portal says on the way. */
+export function stateReader(tabId: number) {
+  const states: ReceiptStates = new Map();
+  const closed = new Set<string>();
+  let calls = 0;
+
+  /** False where the portal doesn't show this list. */
+  async function readList(path: string, query: Record<string, string>, isWanted: () => boolean) {
+    for (let page = 1; page <= MOST_PAGES && isWanted() && !closed.has(path); page++) {
+      calls++;
+      const place = { PageSize: PAGE_SIZE, PageNo: page };
+      const answer = await portalFetch(tabId, 'GET', portalPath(path, { ...query, ...place }));
+      // Here these say nothing of the login.
+      if (page === 1 && (answer.status === 403 || answer.status === 404)) closed.add(path);
+      const known = states.size;
+      if (!closed.has(path))
+        for (const [uuid, state] of statesIn(guardPortal(answer))) states.set(uuid, state);
+      if (states.size === known) break;
+    }
+    return !closed.has(path);
+  }
+
+  return {
+    states,
+    /** How often the portal was asked. */
+    calls: () => calls,
+    /**
+     * Asks for the receipts of one batch: by the submission that carried them, else in the list of receipts.
+     * False where the portal keeps all of that closed.
+     */
+    async read(batch: readonly Submission[]): Promise<boolean> {
+      const isWanted = () => batch.some(({ record }) => !states.has(record.uuid ?? ''));
+      const { submission: guid, at } = batch[0]!.record;
+      const ofSubmission = portalPath(PORTAL_PATHS.receiptProcessDetails, { guid });
+      const isOpen = Boolean(guid) && (await readList(ofSubmission, {}, isWanted));
+      if (!isWanted()) return true;
+      const days = {
+        DateTimeIssuedFrom: second(at - WRITTEN_BEFORE_MS),
+        DateTimeIssuedTo: second(at + DAY_MS),
+      };
+      const isListed =
+        (await readList(PORTAL_PATHS.receiptSearch, days, isWanted)) ||
+        (await readList(PORTAL_PATHS.receiptRecent, {}, isWanted));
+      return isOpen || isListed;
+    },
+  };
+}
+
+const second = (time: number) => `${new Date(time).toISOString().slice(0, 19)}Z`;
+
+function statesIn({ body }: PortalResult): [uuid: string, state: ReceiptState][] {
+  const rows = firstArray(body, ['result', 'receipts', 'documents', 'items', 'data']) ?? [];
+  return rows.map(fieldsOf).map((row) => {
+    const verdict = verdictIn(docField(row, ['status', 'receiptStatus', 'documentStatus']));
+    return [uuidOf(row), { verdict, reason: verdict === 'invalid' ? reasonIn(row) : '' }];
+  });
+}
+
+/** The portal may take a batch and leave some of it out. */
+export function leftOut({ body }: PortalResult): ReceiptStates {
+  const rows = firstArray(body, ['rejectedDocuments', 'rejectedReceipts']) ?? [];
+  return new Map(
+    rows.map(fieldsOf).map((row) => [uuidOf(row), { verdict: 'invalid', reason: reasonIn(row) }]),
+  );
+}
+
+const uuidOf = (row: Fields) => docField(row, ['uuid', 'receiptUuid', 'receiptUUID']).toLowerCase();
+
+function reasonIn(row: Fields): string {
+  const steps = failedSteps(row);
+  if (steps.text) return steps.text;
+  const { errors, error } = row;
+  const isTold = listOf(errors).length > 0 || Boolean(error);
+  return isTold
+    ? refusalText('PORTAL_REFUSED', { body: { errors, error } })
+    : docField(row, ['statusReason', 'documentStatusReason', 'reason', 'status']) || 'Invalid';
+}
