@@ -10,9 +10,8 @@ import { report, type SyncRun } from './run';
 
 const MOST_PAGES = 15;
 
-/** The latest documents of the range, for a portal whose search answers nothing. */
+/** The latest documents of these months, for a portal whose search answers nothing. */
 export async function readRecent(run: SyncRun, windows: readonly MonthWindow[]): Promise<LedgerDocument[]> {
-  const [from, to] = [windows.at(-1)!.fromDate, windows[0]!.toDate];
   const { docs } = await readList(run, {
     mostPages: Math.min(run.pace.maxPages, MOST_PAGES),
     isCut: true,
@@ -26,6 +25,6 @@ export async function readRecent(run: SyncRun, windows: readonly MonthWindow[]):
   });
   return docs.filter(({ dateIssued }) => {
     const day = dateIssued.slice(0, 10);
-    return !day || (day >= from && day <= to);
+    return !day || windows.some(({ fromDate, toDate }) => day >= fromDate && day <= toDate);
   });
 }
