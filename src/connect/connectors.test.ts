@@ -93,7 +93,8 @@ describe('Odoo', () => {
   test.each([
     [3, 0.35, 1.05, 1.2, 14],
     [1, 0.07, 0.07, 0.08, 14],
-    [1, 1000, 1000, 1050, 5],
+    // Table tax may be of this rate.
+    [1, 1000, 1000, 1050, null],
     [1, 1000, 1000, 1140.05, null],
   ])(
     '%s × %s with the tax rounded to piastres',
@@ -134,8 +135,9 @@ describe('Odoo', () => {
       name: 'R',
       move_type: 'out_refund',
       currency_name: 'usd',
-      amount_total: 1000,
-      amount_total_signed: -50_000,
+      company_currency_id: [74, 'EGP'],
+      amount_total: 114,
+      amount_total_signed: -5700,
     };
     const lines = [
       { name: 'شروط الدفع', display_type: 'line_note', quantity: 1 },
@@ -146,12 +148,71 @@ describe('Odoo', () => {
     expect(mapped).toMatchObject([{ quantity: '1', sold: '100', fx: '50.00000' }]);
   });
 
-  test('dollars without a rate are never taken for pounds', async () => {
+  test.each([
     // Where no rates are kept, Odoo counts every currency as its own.
-    const move = { id: 1, currency_name: 'USD', amount_total: 114, amount_total_signed: 114 };
+    ['dollars without a rate', 'USD', 114, 'EGP', ['FX_RATE_MISSING'], undefined],
+    ['euros in the books of a company that reckons in dollars', 'EUR', 126.54, 'USD', ['FX_RATE_MISSING']],
+    ['euros at 55 pounds', 'EUR', 6270, 'EGP', undefined, 6270],
+    ['euros with a rounding outside the lines', 'EUR', 6325, 'EGP', ['TOTALS_DO_NOT_ADD_UP'], 6325, 115],
+  ])('%s', async (_, currency, amount_total_signed, books, problems, pounds?, amount_total = 114) => {
+    const company_currency_id = [1, books];
+    const move = {
+      id: 1,
+      currency_id: [2, currency],
+      company_currency_id,
+      amount_total,
+      amount_total_signed,
+    };
     const item = await mapMoveToQueued(move, [LINE], {}, {});
-    expect(item.problems).toEqual(['FX_RATE_MISSING']);
-    expect(() => documentFromSpec(documentOf(item))).toThrow();
+    expect(item.problems).toEqual(problems);
+    const total = () => documentFromSpec(documentOf(item)).totalAmount;
+    if (pounds) expect(total()).toBe((pounds / amount_total) * 114);
+    else expect(total).toThrow();
+  });
+
+  const vat = (rate: number) => ({
+    taxType: 'T1',
+    subType: rate === 5 ? 'V010' : 'V009',
+    rate: String(rate),
+  });
+  const tableTax = (rate: number) => ({ taxType: 'T2', subType: 'Tbl01', rate: String(rate) });
+  const HELD = ['VAT_RATE_INVALID'];
+  test.each<[string, number[], Record<string, number>, object[], string[]?]>([
+    ['VAT', [1], { price_total: 114 }, [vat(14)]],
+    ['the lower VAT', [3], { price_total: 105 }, [vat(5)]],
+    ['an exemption', [2], { price_total: 100 }, []],
+    ['table tax', [4], { price_total: 105 }, [tableTax(5)]],
+    ['table tax, on which VAT is due', [4, 1], { price_total: 119.7 }, [tableTax(5), vat(14)]],
+    ['the same as a group', [7], { price_total: 119.7 }, [vat(14), tableTax(5)]],
+    ['a tax whose kind nobody named', [8], { price_total: 105 }, [], HELD],
+    ['a tax withheld', [1, 6], { price_total: 113 }, [], HELD],
+    ['table tax and a withheld one, together as much as VAT', [5, 6], { price_total: 114 }, [], HELD],
+    // Odoo may round an invoice as a whole, and spread the difference over its lines.
+    ["VAT with other lines' rounding", [1], { price_total: 114.02, amount_total: 114 }, [vat(14)]],
+    [
+      'VAT in the price, likewise',
+      [1],
+      { quantity: 3, price_unit: 33.34, price_subtotal: 87.74, price_total: 100.03, amount_total: 100.02 },
+      [vat(14)],
+    ],
+  ])('%s is declared as such, or held', async (_, tax_ids, { amount_total, ...line }, taxes, problems) => {
+    const server = new Odoo();
+    server.post(1, second(1), { tax_ids, ...line }, { amount_total: amount_total ?? line.price_total });
+    const [fetch] = wireTo(server);
+    const [item] = (await pullInvoices(config, { fetch })).items;
+    expect(documentOf(item!).lines[0]?.taxes).toEqual(taxes);
+    expect(item?.problems).toEqual(problems);
+  });
+
+  test("where the owner's user may not read taxes, the totals tell VAT", async () => {
+    const server = new Odoo();
+    server.forbidden = ['account.tax'];
+    server.post(1, second(1), { tax_ids: [1] });
+    server.post(2, second(2), { tax_ids: [4], price_total: 105 });
+    const [fetch] = wireTo(server);
+    const { items } = await pullInvoices(config, { fetch });
+    expect(items.map((item) => documentOf(item).lines[0]?.taxes)).toEqual([[vat(14)], []]);
+    expect(items.map(({ problems }) => problems)).toEqual([undefined, HELD]);
   });
 });
 

@@ -8,8 +8,8 @@ interface Model {
 
 /**
  * An Odoo server with the fields of an ordinary installation. Like the real one it refuses a whole call
- * for one unknown field, answers every error with status 200, and lists invoices newest first unless
- * asked otherwise.
+ * for one unknown field, answers every error with status 200, lists invoices newest first unless asked
+ * otherwise, and hides what is archived.
  */
 export class Odoo implements System {
   host = 'odoo.delta.example';
@@ -17,6 +17,8 @@ export class Odoo implements System {
   readonly user = 'mona@delta.example';
   readonly apiKey = 'odoo-secret-key';
   readonly uid = 7;
+  /** Models that the user may not read. */
+  forbidden: string[] = [];
   /** While set, every call answers this. */
   broken: Answer | null = null;
 
@@ -30,7 +32,8 @@ export class Odoo implements System {
   readonly models: Record<string, Model> = {
     'account.move': {
       fields: `id name state company_id move_type write_date invoice_date partner_id invoice_line_ids
-        currency_id amount_total amount_total_signed reversed_entry_id`.split(/\s+/),
+        currency_id amount_total amount_total_signed reversed_entry_id company_currency_id
+        commercial_partner_id`.split(/\s+/),
       rows: [],
     },
     'account.move.line': {
@@ -38,9 +41,22 @@ export class Odoo implements System {
         display_type`.split(/\s+/),
       rows: [],
     },
+    'account.tax': {
+      fields: 'id name active amount amount_type children_tax_ids l10n_eg_eta_code'.split(' '),
+      rows: [
+        tax(1, '14%', 14, 't1_v009'),
+        tax(2, '0% EXT', 0, 't1_v003'),
+        tax(3, '5%', 5, 't1_v010'),
+        tax(4, '5% S', 5, 't2_tbl01'),
+        tax(5, '15% S', 15, 't2_tbl01'),
+        tax(6, '-1% WH', -1, 't4_w001'),
+        { ...tax(7, '14% + 5% S', 0), amount_type: 'group', children_tax_ids: [1, 4] },
+        tax(8, 'Levy 5%', 5),
+      ],
+    },
     'res.users': { fields: ['id', 'login', 'company_id'], rows: [{ id: 7, company_id: [1, 'الدلتا'] }] },
     'res.partner': {
-      fields: 'id name vat is_company country_code state_id city street street2'.split(' '),
+      fields: 'id active name vat is_company country_code state_id city street street2'.split(' '),
       rows: [
         {
           id: 3,
@@ -79,8 +95,10 @@ export class Odoo implements System {
       write_date: writeDate,
       invoice_date: '2026-12-02',
       partner_id: [3, 'شركة الريم للأغذية'],
+      commercial_partner_id: [3, 'شركة الريم للأغذية'],
       invoice_line_ids: [id * 10],
       currency_id: [74, 'EGP'],
+      company_currency_id: [74, 'EGP'],
       amount_total: price_total,
       amount_total_signed: price_total,
       reversed_entry_id: false,
@@ -95,8 +113,9 @@ export class Odoo implements System {
     try {
       return { body: { jsonrpc: '2.0', id: 1, result: this.result(params) } };
     } catch (failure) {
-      const message = String((failure as Error).message);
-      return { body: { jsonrpc: '2.0', id: 1, error: { message: 'Odoo Server Error', data: { message } } } };
+      const { name, message } = failure as Error;
+      const data = { name: `odoo.exceptions.${name}`, message };
+      return { body: { jsonrpc: '2.0', id: 1, error: { message: 'Odoo Server Error', data } } };
     }
   }
 
@@ -116,8 +135,16 @@ export class Odoo implements System {
     const model = this.models[name]!;
     if (method === 'fields_get')
       return Object.fromEntries(model.fields.map((field) => [field, { type: 'char', string: field }]));
+    if (this.forbidden.includes(name))
+      throw Object.assign(new Error(`You are not allowed to access '${name}' records.`), {
+        name: 'AccessError',
+      });
     return searchRead(name, model, positional[0] as never, named);
   }
+}
+
+function tax(id: number, name: string, amount: number, l10n_eg_eta_code: string | false = false): Row {
+  return { id, name, amount, amount_type: 'percent', children_tax_ids: [], l10n_eg_eta_code };
 }
 
 const COMPARE: Record<string, (held: never, given: never) => boolean> = {
@@ -132,8 +159,9 @@ function searchRead(
   name: string,
   { fields, rows }: Model,
   domain: [string, string, unknown][],
-  { fields: asked = [], order = 'id desc', limit = Number.POSITIVE_INFINITY }: Row,
+  { fields: asked = [], order = 'id desc', limit = Number.POSITIVE_INFINITY, context = {} }: Row,
 ): Row[] {
+  const hidesArchived = (context as Row).active_test !== false;
   for (const field of [...(asked as string[]), ...domain.map(([field]) => field)])
     if (!fields.includes(field)) throw new Error(`Invalid field '${field}' on model '${name}'`);
   const keys = (order as string).split(',').map((key) => key.trim().split(' '));
@@ -145,6 +173,7 @@ function searchRead(
     return 0;
   };
   return rows
+    .filter((row) => row.active !== false || !hidesArchived)
     .filter((row) =>
       domain.every(([field, operator, value]) => COMPARE[operator]!(row[field] as never, value as never)),
     )

@@ -19,6 +19,7 @@ const WANTED = {
     'currency_name',
     'amount_total',
     'amount_total_signed',
+    'company_currency_id',
     'reversed_entry_name',
     'debit_origin_name',
     'invoice_date',
@@ -33,6 +34,7 @@ const WANTED = {
     'quantity',
     'price_unit',
     'discount',
+    'tax_ids',
     'tax_rates',
     'eta_item_code',
     'default_code',
@@ -43,6 +45,7 @@ const WANTED = {
     'product_id',
     'display_type',
   ],
+  'account.tax': ['id', 'amount', 'amount_type', 'children_tax_ids', 'l10n_eg_eta_code'],
   'res.partner': [
     'id',
     'name',

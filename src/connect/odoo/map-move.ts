@@ -1,12 +1,11 @@
-import type { TaxEntry } from '../../documents/line-taxes';
 import { totalProblem } from '../../documents/total-problem';
-import { vatRateOf, vatSubtype } from '../../documents/vat-rate';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { type Fields, listOf, numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
 import type { OdooConfig } from './rpc';
+import { taxesOf } from './taxes';
 
 /** One of Odoo's invoices as the device's queue takes it. */
 export async function mapMoveToQueued(
@@ -43,8 +42,8 @@ export async function mapMoveToQueued(
     ].filter(Boolean),
     lines: counted.map((line) => mapLine(line, currency, fx, problems)),
   };
-  if (currency === 'EGP' && problems.size === 0) {
-    const problem = totalProblem(document, move.amount_total);
+  if (problems.size === 0) {
+    const problem = totalProblem({ ...document, lines: document.lines.map(asSold) }, move.amount_total);
     if (problem) problems.add(problem);
   }
   return {
@@ -112,36 +111,28 @@ function mapLine(line: Fields, currency: string, fx: string, problems: Set<strin
   };
 }
 
+/** In the invoice's own currency, in which Odoo adds it up. */
+function asSold(line: PulledLine): PulledLine {
+  return { ...line, currency: 'EGP', unitPriceEgp: line.sold ?? line.unitPriceEgp };
+}
+
 /** The price before tax: where prices include it, Odoo's unit price makes up the line's total instead. */
 function unitPrice(line: Fields): number {
   const price = Math.abs(numberOf(line.price_unit) ?? 0);
   const sold = Math.abs(numberOf(line.quantity) || 1) * (1 - (numberOf(line.discount) ?? 0) / 100);
   const net = Math.abs(numberOf(line.price_subtotal) ?? 0);
   const total = Math.abs(numberOf(line.price_total) ?? 0);
-  const includesTax = total - net > 0.01 && Math.abs(price * sold - total) < 0.01;
+  // Odoo may have rounded either together with other lines.
+  const includesTax = total - net > 0.01 && Math.abs(price * sold - total) < Math.abs(price * sold - net);
   return includesTax ? Number((net / sold).toFixed(5)) : price;
 }
 
-/** Null when the line's tax is none that an invoice can carry. */
-function taxesOf(line: Fields): TaxEntry[] | null {
-  const vat = (rate: unknown): TaxEntry[] => [
-    { taxType: 'T1', subType: vatSubtype(Number(rate)), rate: asText(rate) },
-  ];
-  if ('tax_rates' in line) {
-    const [first] = listOf(line.tax_rates);
-    return Number(first) > 0 ? vat(first) : [];
-  }
-  const net = numberOf(line.price_subtotal);
-  const total = numberOf(line.price_total);
-  if (!net || total === null) return [];
-  const rate = vatRateOf(Math.abs(net), Math.abs(total) - Math.abs(net));
-  if (rate === null) return null;
-  return rate ? vat(rate) : [];
-}
-
-/** Empty when the owner keeps no rates: Odoo then counts a dollar as a pound. */
+/**
+ * Empty when the owner keeps no rates, as Odoo then counts a dollar as a pound, or keeps his books in another
+ * currency than pounds.
+ */
 function exchangeRate(move: Fields): string {
-  const pounds = numberOf(move.amount_total_signed);
+  const pounds = nameIn(move.company_currency_id) === 'EGP' ? numberOf(move.amount_total_signed) : null;
   const amount = numberOf(move.amount_total);
   const rate = pounds && amount ? Math.abs(pounds / amount).toFixed(5) : asText(move.fx_rate);
   return Number(rate) === 1 ? '' : rate;

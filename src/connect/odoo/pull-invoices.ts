@@ -6,7 +6,8 @@ import type { PulledItem } from '../pull/pulled-item';
 import { fieldsToRead, type ReadModel } from './known-fields';
 import { mapMoveToQueued } from './map-move';
 import { type Condition, moveReader } from './moves';
-import { type OdooCall, type OdooConfig, odooCall, resolveUid, usesJson2 } from './rpc';
+import { Forbidden, type OdooCall, type OdooConfig, odooCall, resolveUid, usesJson2 } from './rpc';
+import { withTaxes } from './taxes';
 
 type OdooPull =
   | { ok: true; items: PulledItem[]; uid: number; cursor: string | null; more: boolean }
@@ -57,11 +58,15 @@ async function withLinesAndPartners(
   const recordsOf = async (model: ReadModel, ids: readonly unknown[]): Promise<Fields[]> => {
     if (ids.length === 0) return [];
     const fields = await fieldsToRead(config, model, call);
-    return listOf(await call(model, 'search_read', [[['id', 'in', ids]]], { fields })).map(fieldsOf);
+    // Archived customers and taxes stay on their invoices.
+    const named = { fields, context: { active_test: false } };
+    return listOf(await call(model, 'search_read', [[['id', 'in', ids]]], named)).map(fieldsOf);
   };
   const lineIds = new Set(moves.flatMap((move) => listOf(move.invoice_line_ids)));
   const partnerIds = new Set(moves.map((move) => idIn(move.partner_id)).filter(Boolean));
-  const lines = await recordsOf('account.move.line', [...lineIds]);
+  const lines = await withTaxes(await recordsOf('account.move.line', [...lineIds]), (ids) =>
+    recordsOf('account.tax', ids).catch(noneIfForbidden),
+  );
   const partners = await recordsOf('res.partner', [...partnerIds]);
   return Promise.all(
     moves.map((move) => {
@@ -73,6 +78,11 @@ async function withLinesAndPartners(
       return mapMoveToQueued(move, own, partner, config);
     }),
   );
+}
+
+function noneIfForbidden(failure: unknown): Fields[] {
+  if (failure instanceof Forbidden) return [];
+  throw failure;
 }
 
 /** A reference to another record comes as its id and its name, or as the id alone. */

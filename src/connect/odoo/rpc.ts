@@ -26,6 +26,9 @@ export type OdooCall = (
   named: Fields,
 ) => Promise<unknown>;
 
+/** The owner's user has no right to read this. */
+export class Forbidden extends Error {}
+
 /** Stands in for a user id that Odoo would not tell; the call that follows then reports what is wrong. */
 const ADMINISTRATOR = 2;
 
@@ -61,6 +64,8 @@ export async function resolveUid(config: OdooConfig, fetchFn?: Fetch): Promise<n
 
 async function jsonRpc(config: OdooConfig, params: Fields, fetchFn?: Fetch): Promise<unknown> {
   const { error, result } = await askRpc(config, params, fetchFn);
+  const { name } = fieldsOf(fieldsOf(error).data);
+  if (name === 'odoo.exceptions.AccessError') throw new Forbidden(messageOf(error));
   if (error) throw new Error(messageOf(error) || 'ODOO_RPC_ERROR');
   return result;
 }
@@ -95,6 +100,7 @@ async function json2(
     },
     fetchFn,
   );
+  if (response.status === 403) throw new Forbidden('ODOO_JSON2_403');
   if (!response.ok) throw new Error(`ODOO_JSON2_${response.status}`);
   return response.json();
 }
