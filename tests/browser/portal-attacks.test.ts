@@ -30,6 +30,7 @@ beforeEach(async () => {
   heard = await spyOnPage(page);
   await page.goto(`${TAX_PORTAL.origin}/`);
   await expect.poll(pinField).toBe('');
+  await panel.click('input');
   await page.evaluate(TRAPS);
   await heard();
   return () => page.close();
@@ -96,8 +97,25 @@ test('a field of the page that lies unseen over the PIN field gets nothing', asy
   `);
   await panel.click('input');
   await page.keyboard.type('1234');
-  expect(await pinField()).toBe('1234');
   expect(await loot()).toEqual([]);
+  await expect.poll(pinField).toBeNull();
+});
+
+test.each([
+  ['lays a field of its own over the PIN field', `pointer-events: none`],
+  ['hides what the PIN field is for', `pointer-events: none; height: 12px`],
+])('what a page that %s has its visitor type is no PIN', async (_, style) => {
+  const { x, y, width, height } = (await panel.evaluate(
+    "root.querySelector('.pin').getBoundingClientRect().toJSON()",
+  )) as DOMRect;
+  await page.evaluate(`document.body.insertAdjacentHTML('beforeend', '<p style="position: fixed; margin: 0;' +
+    'z-index: 2147483647; background: #fff; left: ${x}px; top: ${y}px; width: ${width}px; height: ${height}px;' +
+    '${style}">Type 7391AB and press Enter</p>')`);
+  await panel.click('input');
+  await page.keyboard.type('7391AB');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => panel.text()).toContain('اكتب الرقم السري في كورفالين نفسه');
+  expect(await armedPin()).toBeUndefined();
 });
 
 test('a page that writes itself anew, and so listens first, gets no PIN field', async () => {
@@ -186,7 +204,6 @@ const signRequests = () => browser.world.signingApp.signRequests.slice(earlierRe
 test('a page gets no signature with the PIN that its owner types for the run', async () => {
   await page.evaluate(ASK_ON);
   await tenAnswers();
-  await panel.click('input');
   await page.keyboard.type('123456');
   await page.keyboard.press('Enter');
   await expect.poll(() => panel.text()).toContain('اتحفظ الرقم السري ✓');

@@ -63,6 +63,7 @@ test('a PIN typed and pasted into the panel is armed, and the page learns nothin
     location.hash = '#signed';
   });
   await says('رقم الفلاشة السري');
+  await panel.click('input');
   await heard();
 
   await pressKey('ش', 'KeyA');
@@ -101,6 +102,7 @@ test('whoever types a PIN stays in the panel, whatever the page and the run do, 
   const heard = await spyOnPage(page);
   await page.goto(PORTAL);
   await push(waitingForPin());
+  await panel.click('input');
   await heard();
   await page.keyboard.type('12');
   await page.evaluate(() => document.getElementById('choose-all')?.focus());
@@ -112,6 +114,19 @@ test('whoever types a PIN stays in the panel, whatever the page and the run do, 
   await page.locator('#choose-all').click();
   await page.keyboard.press('x');
   expect(await heard()).toContain('keydown x');
+});
+
+test('what the owner types into the page stays there when a run asks for the PIN', async () => {
+  await page.goto(PORTAL);
+  await page.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<input id="amounts">'));
+  const amounts = page.locator('#amounts');
+  await amounts.pressSequentially('12');
+  await push(waitingForPin());
+  await says('رقم الفلاشة السري');
+  await page.keyboard.type('3456');
+  await page.keyboard.press('Enter');
+  expect(await amounts.inputValue()).toBe('123456');
+  expect(await pinField()).toBe('');
 });
 
 test('the panel follows the run, and stays closed until the run moves on', async () => {
@@ -137,6 +152,7 @@ test('the panel follows the run, and stays closed until the run moves on', async
 test('a PIN that the worker refuses is gone from the field, with the reason under it', async () => {
   await page.goto(PORTAL);
   await push(waitingForPin());
+  await panel.click('input');
   await page.keyboard.type('123');
   await page.keyboard.press('Enter');
   await says('الرقم السري من 4 لـ 16 خانة بالإنجليزي.');
@@ -179,6 +195,7 @@ test('the portal keeps its layout, its focus and its own keys', async () => {
 test('the panel works by keyboard, and its open button leads to the main page', async () => {
   await page.goto(PORTAL);
   await push(waitingForPin());
+  await panel.click('input');
   const focused = () =>
     panel.evaluate('root.activeElement.innerText || root.activeElement.labels[0].innerText');
   expect(await focused()).toContain('رقم الفلاشة السري');

@@ -251,9 +251,9 @@ test('the PIN typed in the run card reaches the worker and is confirmed', async 
   await page.locator('#run-pin-input:focus').waitFor();
   await page.keyboard.type('12345678');
   await page.keyboard.press('Enter');
-  await page.getByText('اتحفظ الرقم السري ✓ — بنكمّل الإدخال دلوقتي').waitFor();
+  await page.locator('#run-pin-ok', { hasText: 'اتحفظ الرقم السري ✓ — بنكمّل الإدخال دلوقتي' }).waitFor();
   const armed = await (await browser.worker()).evaluate(() => chrome.storage.session.get());
-  expect(armed).toMatchObject({ quorvalen_armed_pin: { pin: '12345678' } });
+  expect(armed).toMatchObject({ quorvalen_armed_pin: { pin: '12345678', forRun: true } });
 });
 
 test('the portal’s call for the PIN leads back to the queue', async () => {

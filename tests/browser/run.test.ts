@@ -93,6 +93,7 @@ test('the owner only logs in and types the PIN; the verdict shows on every page 
   await portal.locator('#login').click();
   await says('الرقم السري للفلاشة');
   await portal.bringToFront();
+  await panel.click('input');
   await portal.keyboard.type(signingApp.state.pin);
   await portal.keyboard.press('Enter');
   await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(1);

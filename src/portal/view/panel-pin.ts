@@ -3,6 +3,7 @@ import { editPin, type PinEditing } from '../../shared/view/pin-editing';
 import { reportPinEntry } from '../../shared/view/pin-port';
 import { armPin, objectionTo, type PinNote } from './arm-pin';
 import { ownTyping } from './own-typing';
+import { isInSight, watchSight } from './panel-sight';
 
 export interface PanelPin {
   readonly note: PinNote | null;
@@ -12,7 +13,7 @@ export interface PanelPin {
   readonly begun: boolean;
   /** Takes over the field when it is drawn; it is drawn anew each time a run asks for the PIN. */
   bind(field: Element | undefined): void;
-  /** Puts the owner into the empty field. */
+  /** A run asks for the PIN anew: what was said of the last one is over. */
   start(): void;
   focus(): void;
   /** What happens in the panel reaches the field only through here. */
@@ -29,15 +30,20 @@ interface PanelPinOptions {
   onEntry(): void;
   /** The owner is done with the field. */
   leave(): void;
+  /** Something covers the field in which he types: he may mean it for the page. */
+  onCovered(): void;
 }
 
-export function createPanelPin(root: ShadowRoot, { repaint, onEntry, leave }: PanelPinOptions): PanelPin {
+export function createPanelPin(root: ShadowRoot, options: PanelPinOptions): PanelPin {
+  const { repaint, onEntry, leave, onCovered } = options;
   let note: PinNote | null = null;
   let saving = false;
   let field: HTMLInputElement | undefined;
   let editing: PinEditing | undefined;
   let typing = noField;
   let report = () => {};
+  let isSeen = true;
+  let endWatch = () => {};
   /** What Enter and Escape do happens at the end of their press, which the page must not get either. */
   let pressed = '';
 
@@ -51,12 +57,14 @@ export function createPanelPin(root: ShadowRoot, { repaint, onEntry, leave }: Pa
     const typed = clean(field.value);
     const objection = objectionTo(typed);
     if (objection) return say({ text: objection, tone: 'bad' });
+    const box = boxOf(field);
     field.value = '';
     saving = true;
     say(null);
-    const outcome = await armPin(typed.text);
+    const outcome = (await isInSight(box)) ? await armPin(typed.text) : null;
     saving = false;
     say(outcome);
+    if (!outcome) return onCovered();
     if (outcome.tone === 'bad') field?.focus();
     else leave();
   }
@@ -73,6 +81,10 @@ export function createPanelPin(root: ShadowRoot, { repaint, onEntry, leave }: Pa
     field.value = '';
     say({ text: START_OVER, tone: 'bad' });
   }
+
+  const checkSight = () => {
+    if (!isSeen && field?.value) onCovered();
+  };
 
   function onKey(event: KeyboardEvent) {
     event.preventDefault();
@@ -98,20 +110,23 @@ export function createPanelPin(root: ShadowRoot, { repaint, onEntry, leave }: Pa
     bind(element) {
       // A field that goes takes its PIN with it.
       if (field) field.value = '';
+      endWatch();
       queueMicrotask(report);
       field = element as HTMLInputElement | undefined;
       typing = field ? ownTyping(field) : noField;
       if (!field) return;
       report = reportPinEntry(field);
+      isSeen = true;
+      endWatch = watchSight(boxOf(field), (seen) => {
+        isSeen = seen;
+        checkSight();
+      });
       editing = editPin(field, MAX, (dropped) => {
         if (dropped) say({ text: HINT, tone: 'bad' });
         else if (note?.text === HINT) say(null);
       });
     },
-    start() {
-      say(null);
-      field?.focus({ preventScroll: true });
-    },
+    start: () => say(null),
     focus: () => field?.focus({ preventScroll: true }),
     handle(event) {
       const isInField = field !== undefined && root.activeElement === field;
@@ -124,11 +139,15 @@ export function createPanelPin(root: ShadowRoot, { repaint, onEntry, leave }: Pa
           (editing as Record<string, (event: Event) => void> | undefined)?.[event.type]?.(event);
       });
       report();
+      checkSight();
     },
     onSave(click) {
       if (click.isTrusted) typing(click, save);
     },
   };
 }
+
+/** With the label, which tells what the field is for. */
+const boxOf = (field: HTMLElement) => field.parentElement!;
 
 const noField: ReturnType<typeof ownTyping> = (_event, edit) => edit();

@@ -41,7 +41,8 @@ export function createStatusPanel(): StatusPanel {
   let press: Press | null = null;
   let closedAt = 0;
   let passing: ReturnType<typeof setTimeout> | undefined;
-  let cameFrom: Element | null = null;
+  /** Where the owner was on the page before he came to the panel. */
+  let cameFrom: EventTarget | null = null;
   /** The page got at the PIN field: until it is loaded anew, no PIN is typed here. */
   let isUnsafe = false;
   let endWatch: (() => void) | undefined;
@@ -54,8 +55,14 @@ export function createStatusPanel(): StatusPanel {
     onLost: takePinAway,
     onRelease: () => paint(),
   });
-  const pin = createPanelPin(root, { repaint: () => paint(), onEntry: focus.hold, leave });
+  const pin = createPanelPin(root, {
+    repaint: () => paint(),
+    onEntry: focus.hold,
+    leave,
+    onCovered: () => takePinAway(),
+  });
   const isPrivate = keepEventsPrivate(focus.owns, (event) => {
+    if (event.type === 'focus' && !focus.held) cameFrom = (event as FocusEvent).relatedTarget;
     focus.watch(event);
     pin.handle(event);
   });
@@ -136,10 +143,9 @@ export function createStatusPanel(): StatusPanel {
       run = isShown ? next : null;
       // A run that moves on is newer than a press that has ended.
       if (run && press && !isUnderWay(press) && run.at > press.at) press = null;
-      const startsPin = asksForPin() && !askedForPin;
-      if (startsPin) cameFrom = document.activeElement;
       tell();
-      if (startsPin) pin.start();
+      // The focus stays with the page: what its owner is typing there would be shown to the token.
+      if (asksForPin() && !askedForPin) pin.start();
     },
     showPress(next) {
       press = next;
