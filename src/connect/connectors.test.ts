@@ -204,6 +204,31 @@ describe('Odoo', () => {
     expect(item?.problems).toEqual(problems);
   });
 
+  test('a buyer is of the country of his company, which his invoice address may lack', async () => {
+    const server = new Odoo();
+    const partners = server.models['res.partner']!.rows;
+    const vat = 'DE123456789';
+    partners.push(
+      { id: 8, name: 'Nord GmbH', vat, is_company: true, country_code: 'DE' },
+      { id: 9, active: false, name: 'Rechnungen', vat, commercial_company_name: 'Nord GmbH' },
+      { id: 10, name: 'Süd GmbH', vat, is_company: true },
+    );
+    server.post(
+      1,
+      second(1),
+      {},
+      { partner_id: [9, 'Nord GmbH, Rechnungen'], commercial_partner_id: [8, ''] },
+    );
+    server.post(2, second(2), {}, { partner_id: [10, 'Süd GmbH'], commercial_partner_id: [10, 'Süd GmbH'] });
+    const [fetch] = wireTo(server);
+    const { items } = await pullInvoices(config, { fetch });
+    expect(items.map((item) => documentOf(item).receiver)).toEqual([
+      { type: 'F', id: vat, name: 'Nord GmbH', address: { country: 'DE' } },
+      // Abroad, and the owner will say where.
+      { type: 'F', id: vat, name: 'Süd GmbH', address: { country: '' } },
+    ]);
+  });
+
   test("where the owner's user may not read taxes, the totals tell VAT", async () => {
     const server = new Odoo();
     server.forbidden = ['account.tax'];

@@ -56,7 +56,10 @@ export class Odoo implements System {
     },
     'res.users': { fields: ['id', 'login', 'company_id'], rows: [{ id: 7, company_id: [1, 'الدلتا'] }] },
     'res.partner': {
-      fields: 'id active name vat is_company country_code state_id city street street2'.split(' '),
+      fields:
+        'id active name vat is_company commercial_company_name country_code state_id city street street2'.split(
+          ' ',
+        ),
       rows: [
         {
           id: 3,

@@ -15,6 +15,7 @@ const WANTED = {
     'write_date',
     'invoice_date_time',
     'partner_id',
+    'commercial_partner_id',
     'invoice_line_ids',
     'currency_name',
     'amount_total',

@@ -18,8 +18,8 @@ export async function mapMoveToQueued(
   const lines = givenLines.map(withoutEmpty);
   const currency = (asText(move.currency_name) || nameIn(move.currency_id) || 'EGP').toUpperCase();
   const fx = currency === 'EGP' ? '' : exchangeRate(move);
-  const country = (asText(partner.country_code) || 'EG').toUpperCase();
   const taxId = asText(partner.vat).trim();
+  const country = (asText(partner.country_code) || (isForeignNumber(taxId) ? '' : 'EG')).toUpperCase();
   // Contacts of a company are persons to Odoo, and have its number.
   const isBusiness = Boolean(partner.is_company) || digitsOf(taxId).length === 9;
   const internalId = asText(move.name) || asText(move.id);
@@ -56,6 +56,11 @@ export async function mapMoveToQueued(
     document,
     buyer_address: addressOf(partner),
   };
+}
+
+/** "DE123456789": Odoo writes a tax number of the European Union behind its country. */
+function isForeignNumber(taxId: string): boolean {
+  return /^(?!EG)[A-Z]{2}\d/i.test(taxId);
 }
 
 function addressOf({ state_id, city, street, street2, l10n_eg_building_no }: Fields) {

@@ -63,7 +63,7 @@ async function withLinesAndPartners(
     return listOf(await call(model, 'search_read', [[['id', 'in', ids]]], named)).map(fieldsOf);
   };
   const lineIds = new Set(moves.flatMap((move) => listOf(move.invoice_line_ids)));
-  const partnerIds = new Set(moves.map((move) => idIn(move.partner_id)).filter(Boolean));
+  const partnerIds = new Set(moves.flatMap(buyersOf).filter(Boolean));
   const lines = await withTaxes(await recordsOf('account.move.line', [...lineIds]), (ids) =>
     recordsOf('account.tax', ids).catch(noneIfForbidden),
   );
@@ -74,10 +74,16 @@ async function withLinesAndPartners(
       const own = lines
         .filter((line) => idIn(line.move_id) === move.id)
         .sort((a, b) => order.indexOf(a.id) - order.indexOf(b.id));
-      const partner = partners.find(({ id }) => id === idIn(move.partner_id)) ?? {};
-      return mapMoveToQueued(move, own, partner, config);
+      const [partner = {}, company = {}] = buyersOf(move).map((id) => partners.find((one) => one.id === id));
+      const country_code = company.country_code || partner.country_code;
+      return mapMoveToQueued(move, own, { ...partner, country_code }, config);
     }),
   );
+}
+
+/** Whom the invoice is addressed to, and the company that he belongs to; he himself without one. */
+function buyersOf({ partner_id, commercial_partner_id }: Fields): unknown[] {
+  return [idIn(partner_id), idIn(commercial_partner_id)];
 }
 
 function noneIfForbidden(failure: unknown): Fields[] {
