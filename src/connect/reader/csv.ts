@@ -7,6 +7,8 @@ export interface NumberedRow {
   cells: string[];
   /** Where rows of several sheets stand together. */
   sheet?: string;
+  /** Left out of sight, as by a filter. */
+  isHidden?: boolean;
   /** Columns whose cell is one with that of the row above. */
   joined?: ReadonlySet<number>;
 }

@@ -87,6 +87,7 @@ function sheetRows(xml: string, textOf: CellText, room: { cells: number }): Numb
   const rows: NumberedRow[] = [];
   let number = 0;
   let row: string[] = [];
+  let isHidden = false;
   let cell: StoredCell | null = null;
   let from = -1;
   const merged: string[] = [];
@@ -97,8 +98,12 @@ function sheetRows(xml: string, textOf: CellText, room: { cells: number }): Numb
       if (tag.kind !== 'close') {
         row = [];
         number = Number(attributeOf(tag, 'r')) || number + 1;
+        // What a folded group holds belongs to what is seen of it.
+        isHidden =
+          /^(?:1|true)$/.test(attributeOf(tag, 'hidden')) && !Number(attributeOf(tag, 'outlineLevel'));
       } else {
-        if (row.some((value) => value !== '')) rows.push({ row: number, cells: row });
+        if (row.some((value) => value !== ''))
+          rows.push({ row: number, cells: row, ...(isHidden && { isHidden }) });
         row = [];
       }
     } else if (tag.name === 'c') {

@@ -41,7 +41,7 @@ const NAMES: Record<UploadField, string> = {
     'price|unit price|item price|سعر|سعر وحده|سعر قطعه|سعر صنف|سعر بيع|سعر قبل ضريبه|سعر غير شامل ضريبه',
   discount: 'discount|discount amount|discount rate|خصم|قيمه خصم|مبلغ خصم|نسبه خصم',
   vat: 'vat|vat rate|vat amount|tax rate|tax amount|ضريبه|ضريبه قيمه مضافه|نسبه ضريبه|قيمه ضريبه|مبلغ ضريبه|قيمه مضافه',
-  currency: 'currency|عمله',
+  currency: 'currency|currency code|عمله|كود عمله|رمز عمله',
   buyer_address:
     'address|buyer address|customer address|client address|billing address|عنوان|عنوان عميل|عنوان مشتري|عنوان زبون|عنوان شركه',
   buyer_country: 'country|buyer country|دوله|دوله مشتري',

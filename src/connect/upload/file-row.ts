@@ -1,4 +1,5 @@
 import type { NumberedRow } from '../reader/csv';
+import { isForeignMoney } from '../reader/foreign-money';
 import type { UploadField } from './fields';
 import type { RowProblem } from './messages';
 import { stateReader } from './row-state';
@@ -6,6 +7,8 @@ import { withPlainFigures } from './thousands';
 
 /** Older pages name some fields otherwise. */
 type AnyField = UploadField | 'invoice_number' | 'price' | 'sku' | 'item' | 'description';
+
+export const NUMBER = ['invoice_no', 'invoice_number'] as const;
 
 /** One row of the file, read by field. */
 export interface FileRow {
@@ -37,6 +40,9 @@ const INVISIBLE = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 /** A formula that was saved without its result, or whose result is an error. */
 export const NO_RESULT = /^(?:=|#(?:N\/A|REF!|VALUE!|DIV\/0!|NAME\?|NUM!|NULL!|SPILL!))/;
 
+/** Also where no field takes it, as of two columns for it. */
+const CURRENCY = /\bcurr|عمل[ةه]/i;
+
 export function* fileRows(
   headers: readonly string[],
   dataRows: readonly NumberedRow[],
@@ -52,20 +58,24 @@ export function* fileRows(
   });
   const mapped = new Set(ofFields.map(([, column]) => column));
   const stateOf = headers.map(stateReader);
+  const namesMoney = headers.map((header, column) => !mapped.has(column) && CURRENCY.test(header));
   const visible = dataRows.map((row) => ({
     ...row,
     cells: row.cells.map((cell) => cell.replace(INVISIBLE, '').trim()),
   }));
-  for (const { row, sheet, cells, joined } of withPlainFigures(visible, new Map(ofFields))) {
-    if (cells.every((cell) => cell === '')) continue;
+  for (const { row, sheet, cells, joined, isHidden } of withPlainFigures(visible, new Map(ofFields))) {
+    // Headers may stand again on each page.
+    if (cells.every((cell, column) => cell === '' || cell === headers[column])) continue;
     const problems: RowProblem[] = [];
     const fault = (column: number, code: string) => {
       problems.push({ row, sheet, code, ...(headers[column] && { column: headers[column] }) });
     };
+    if (isHidden) fault(-1, 'ROW_HIDDEN');
     const states = cells.map((cell, column) => (mapped.has(column) ? null : stateOf[column]?.(cell)));
     for (const [column, cell] of cells.entries())
       if (mapped.has(column) && NO_RESULT.test(cell)) fault(column, 'CELL_WITHOUT_RESULT');
       else if (states[column] === 'noSale') fault(column, 'ROW_IS_NO_SALE');
+      else if (namesMoney[column] && isForeignMoney(cell)) fault(column, 'CURRENCY_NOT_EGP');
     const calledOffIn = states.indexOf('calledOff');
     yield {
       calledOffIn: calledOffIn < 0 ? null : calledOffIn,

@@ -2,12 +2,12 @@ import { digitsOf } from '../../shared/typed-figure';
 import { amountMeaning } from './amount-columns';
 import { countryIn } from './cells';
 import { cairoDay, type DateReader, dateReader } from './dates';
-import { type FileRow, fileRows } from './file-row';
+import { type FileRow, fileRows, NUMBER } from './file-row';
 import { type FileLine, linesOf } from './lines';
 import type { RowProblem, UploadMapping } from './messages';
-import { type PriceReading, totalFault } from './own-totals';
+import { coversAll, type PriceReading, totalFault } from './own-totals';
 import type { ParsedFile } from './parsed-file';
-import { totalColumns } from './total-columns';
+import { totalColumns, withheldColumns } from './total-columns';
 import { withoutTotals } from './total-rows';
 
 /** Each text is empty when the file has none. */
@@ -72,7 +72,7 @@ function readInvoices(
   const rows = sheets.flatMap((name) => withoutTotals(given.filter(({ sheet }) => sheet === name)));
   const { lines, vatInPounds } = linesOf(rows, mapping, taxTypeOf, withTax);
   const prices = { withTax, isSure: isSure || vatInPounds };
-  const totals = totalColumns(headers, mapping);
+  const totals = { columns: totalColumns(headers, mapping), withheld: withheldColumns(headers) };
   const readDate = dateReader(
     rows.map((row) => row.text('date')),
     is1904,
@@ -81,7 +81,6 @@ function readInvoices(
   let above = '';
   for (const [index, row] of rows.entries()) {
     const number = row.text(...NUMBER);
-    if (!number && !row.isJoined(...NUMBER)) row.fault(NUMBER, 'INVOICE_NO_MISSING');
     // A row without a number may belong to the invoice above it, which then isn't whole without it.
     above = number || (row.sheet === rows[index - 1]?.sheet ? above : '');
     const key = JSON.stringify([row.sheet, above]);
@@ -90,15 +89,17 @@ function readInvoices(
     group.push({ row, line: lines[index]! });
   }
   const invoices = [...groups.values()].map((sold) => {
+    const fault = totalFault(sold, totals, prices);
+    const isProven = !fault && coversAll(sold, totals);
+    for (const { row } of sold)
+      if (!row.text(...NUMBER) && !row.isJoined(...NUMBER) && !isProven)
+        row.fault(NUMBER, 'INVOICE_NO_MISSING');
     const invoice = invoiceOf(sold, readDate);
     const isSound = invoice.problems.length === 0 && !invoice.isCalledOff;
-    const fault = isSound && totalFault(sold, totals, prices);
-    return fault ? { ...invoice, problems: [fault] } : invoice;
+    return fault && isSound ? { ...invoice, problems: [fault] } : invoice;
   });
   return sheets.length > 1 ? eachOnce(invoices) : invoices;
 }
-
-const NUMBER = ['invoice_no', 'invoice_number'] as const;
 
 /** A sheet of all sales beside those of the months has each invoice again; one that differs there is held. */
 function eachOnce(invoices: readonly FileInvoice[]): FileInvoice[] {

@@ -81,14 +81,14 @@ function joined(tables: readonly NamedTable[]): Table {
       columns.set(key, place);
       return place;
     });
-    return rows.map(({ row, cells, joined }) => {
+    return rows.map((row) => {
       const placed: string[] = [];
-      for (const [column, place] of places.entries()) placed[place] = cells[column] ?? '';
+      for (const [column, place] of places.entries()) placed[place] = row.cells[column] ?? '';
       return {
-        row,
+        ...row,
         sheet,
         cells: placed,
-        joined: joined && new Set([...joined].map((column) => places[column]!)),
+        joined: row.joined && new Set([...row.joined].map((column) => places[column]!)),
       };
     });
   });

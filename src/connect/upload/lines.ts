@@ -34,13 +34,14 @@ export function linesOf(
   taxTypeOf: (externalCode: string) => string,
   withTax: boolean,
 ): { lines: FileLine[]; vatInPounds: boolean } {
+  const headerOf = (...names: Parameters<FileRow['header']>) => rows[0]?.header(...names) ?? '';
   const discounts = discountReader(
     rows.map((row) => row.text('discount')),
-    rows[0]?.header('discount') ?? '',
+    headerOf('discount'),
   );
-  const amounts = rows.map((row) => amountsOf(row, discounts));
+  const amounts = rows.map(amountsReader(headerOf(...PRICE), headerOf('qty') !== '', discounts));
   const taxed = rows.map((row, index) => taxedCell(row, amounts[index]!, withTax));
-  const vat = vatReader(taxed, rows[0]?.header('vat') ?? '');
+  const vat = vatReader(taxed, headerOf('vat'));
   const lines = rows.map((row, index) => {
     const { quantity, sales, discount } = amounts[index]!;
     const item = itemOf(row);
@@ -57,24 +58,27 @@ export function linesOf(
   return { lines, vatInPounds: vat.inPounds };
 }
 
-export const PRICE = ['unit_price', 'price'] as const;
+const PRICE = ['unit_price', 'price'] as const;
 
-function amountsOf(row: FileRow, discounts: DiscountReader): GivenAmounts {
-  const quantity = row.read(['qty'], above0, 1, 'BAD_QTY');
-  const isForeign = [row.header(...PRICE), row.text(...PRICE)].some(isForeignMoney);
-  const given = row.read(
-    PRICE,
-    (text) => (isForeign ? null : figureFrom0(text)),
-    0,
-    isForeign ? 'CURRENCY_NOT_EGP' : 'BAD_PRICE',
-  );
-  row.read(['currency'], (text) => isPounds(text) || null, true, 'CURRENCY_NOT_EGP');
-  const { ofLine, afterDiscount } = amountMeaning(row.header(...PRICE), row.header('qty') !== '');
-  const sales = ofLine ? given : given * quantity;
-  const discount = afterDiscount
-    ? 0
-    : row.read(['discount'], (text) => discounts.read(text, { quantity, sales }), 0, discounts.code);
-  return { quantity, sales, discount };
+/** How to read the amounts of a row, by the headers that all rows have. */
+function amountsReader(
+  header: string,
+  hasQuantity: boolean,
+  discounts: DiscountReader,
+): (row: FileRow) => GivenAmounts {
+  const { ofLine, afterDiscount } = amountMeaning(header, hasQuantity);
+  const isForeign = isForeignMoney(header);
+  return (row) => {
+    const quantity = row.read(['qty'], above0, 1, 'BAD_QTY');
+    const isPrice = !isForeign && !isForeignMoney(row.text(...PRICE));
+    const priceIn = (text: string) => (isPrice ? figureFrom0(text) : null);
+    const given = row.read(PRICE, priceIn, 0, isPrice ? 'BAD_PRICE' : 'CURRENCY_NOT_EGP');
+    row.read(['currency'], (text) => isPounds(text) || null, true, 'CURRENCY_NOT_EGP');
+    const sales = ofLine ? given : given * quantity;
+    const discountIn = (text: string) => discounts.read(text, { quantity, sales });
+    const discount = afterDiscount ? 0 : row.read(['discount'], discountIn, 0, discounts.code);
+    return { quantity, sales, discount };
+  };
 }
 
 function taxedCell(row: FileRow, { sales, discount }: GivenAmounts, withTax: boolean): TaxedCell {

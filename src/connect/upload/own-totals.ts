@@ -1,7 +1,7 @@
 import { roundingOf } from '../../documents/total-problem';
 import { isForeignMoney } from '../reader/foreign-money';
-import { figureIn } from './cells';
-import { type FileRow, NO_RESULT } from './file-row';
+import { figureFrom0, figureIn } from './cells';
+import { type FileRow, NO_RESULT, NUMBER } from './file-row';
 import type { FileLine } from './lines';
 import type { RowProblem } from './messages';
 import type { Sum, TotalColumn } from './total-columns';
@@ -13,14 +13,23 @@ export interface PriceReading {
   isSure: boolean;
 }
 
+export interface OwnTotals {
+  columns: readonly TotalColumn[];
+  /** Columns of what the buyer keeps back of them. */
+  withheld: readonly number[];
+}
+
 /** What keeps an invoice back whose own file gives it another total. */
 export function totalFault(
   sold: readonly { row: FileRow; line: FileLine }[],
-  columns: readonly TotalColumn[],
+  { columns, withheld }: OwnTotals,
   { withTax, isSure }: PriceReading,
 ): RowProblem | null {
   const read = sumsOf(sold.map(({ line }) => line));
   const rounding = roundingOf(sold.length);
+  const keptBack = sold
+    .flatMap(({ row }) => withheld.map((column) => figureFrom0(row.cells[column] ?? '') ?? 0))
+    .reduce((sum, figure) => sum + figure, 0);
   const fault = ({ header }: TotalColumn, code: string, more = {}): RowProblem => ({
     row: sold[0]!.row.row,
     sheet: sold[0]!.row.sheet,
@@ -36,7 +45,9 @@ export function totalFault(
     if (cells.some((cell) => NO_RESULT.test(cell))) return fault(total, 'CELL_WITHOUT_RESULT');
     if ([total.header, ...cells].some(isForeignMoney)) return fault(total, 'CURRENCY_NOT_EGP');
     const told = toldBy(cells);
-    const equals = (sum: Sum) => told.some((figure) => Math.abs(figure - read[sum]) <= rounding);
+    const isNear = (figure: number, sum: Sum) => Math.abs(figure - read[sum]) <= rounding;
+    const equals = (sum: Sum) =>
+      told.some((figure) => isNear(figure, sum) || (sum === 'gross' && isNear(figure + keptBack, sum)));
     if (!total.sums.some(equals)) {
       const expected = read[total.sums.at(-1)!];
       const [closest] = told.sort((a, b) => Math.abs(a - expected) - Math.abs(b - expected));
@@ -46,6 +57,14 @@ export function totalFault(
     else unclear ??= total;
   }
   return unclear && !isClear && read.tax > rounding ? fault(unclear, 'PRICE_TAX_UNCLEAR') : null;
+}
+
+/** Whether the rows without a number are lines of the one above: then its total stands beside its number alone. */
+export function coversAll(sold: readonly { row: FileRow }[], { columns }: OwnTotals): boolean {
+  const hasNumber = (row: FileRow) => row.text(...NUMBER) !== '';
+  const isTold = ({ column }: TotalColumn) =>
+    sold.every(({ row }) => hasNumber(row) === Boolean(row.cells[column]));
+  return hasNumber(sold[0]!.row) && columns.some(isTold);
 }
 
 function sumsOf(lines: readonly FileLine[]): Record<Sum, number> {

@@ -22,13 +22,14 @@ const ANY = ['sales', 'net', 'gross'] as const;
 /** Words as `headerWords` writes them. */
 const TOTAL = /^(?:(?:sub)?totals?|gross|grand|final|اجمالي|مجموع|نهائي)$/;
 const AMOUNT = /^(?:amount|value|net|taxable|مبلغ|قيمه|صافي|وعاء)$/;
-const UNTAXED = /^(?:subtotals?|untaxed|taxable|وعاء)$/;
+const SUBTOTAL = /^subtotals?$/;
+const UNTAXED = /^(?:untaxed|taxable|وعاء)$/;
 const FINAL = /^(?:grand|final|نهائي)$/;
-const TAX = /^و?(?:ال)?(?:tax|taxes|vat|added|ضريبه|مضافه)$/;
+const TAX = /^[وب]?(?:ال)?(?:tax|taxes|vat|added|ضريبه|مضافه)$/;
 const DISCOUNT = /^و?(?:ال)?(?:disc|discounts?|خصم)$/;
 const BOUND = /^و?(?:incl\w*|excl\w*|inc|ex|with|without|after|before|less|شامل[هة]?|غير|بعد|قبل|بدون)$/;
 const BESIDE =
-  /^(?:invoices?|order|line|item|row|sales?|selling|price|of|and|the|egp|le|l|e|فاتوره|سطر|بند|صنف|مبيعات|بيع|سعر|كلي|عام|جنيه|مصري|ج|م|جم)$/;
+  /^(?:invoices?|order|line|item|row|sales?|selling|price|of|and|the|in|currency|signed|egp|le|l|e|فاتوره|سطر|بند|صنف|مبيعات|بيع|سعر|كلي|عام|جنيه|مصري|ج|م|جم)$/;
 
 /** The totals that a file gives beside what its fields hold. */
 export function totalColumns(
@@ -38,14 +39,31 @@ export function totalColumns(
   const taken = Object.values(fields);
   const price = headers.indexOf(fields.unit_price ?? fields.price ?? '');
   const vat = headers.indexOf(fields.vat ?? '');
-  const found = headers.flatMap((header, column) => {
-    if (taken.includes(header) || !isTotal(header)) return [];
-    const place =
-      vat < 0 ? 'anywhere' : column > vat ? 'behindTax' : column > price ? 'beforeTax' : 'anywhere';
-    return [{ column, header, ...meaningOf(header, price_tax ? 'beforeTax' : place) }];
-  });
+  const hasSubtotal = headers.some((header) => !taken.includes(header) && isSubtotal(header));
+  const placeOf = (column: number): Place => {
+    if (price_tax) return 'beforeTax';
+    if (vat >= 0 && column > vat) return 'behindTax';
+    if (vat >= 0 && column > price) return 'beforeTax';
+    return hasSubtotal ? 'behindTax' : 'anywhere';
+  };
+  const found = headers.flatMap((header, column) =>
+    taken.includes(header) || !isTotal(header)
+      ? []
+      : [{ column, header, ...meaningOf(header, placeOf(column)) }],
+  );
+  // Some shops have the tax in their subtotals, too: the total beside them tells.
+  if (found.some(({ header, sums }) => sums.includes('gross') && !isSubtotal(header)))
+    for (const column of found)
+      if (isSubtotal(column.header)) Object.assign(column, { sums: ANY, isClear: false });
   const inPounds = found.filter(({ header }) => !isForeignMoney(header));
   return inPounds.length > 0 ? inPounds : found;
+}
+
+const WITHHELD = /خصم \d|منبع|ارباح تجاريه|تحت حساب|خصم واضافه|\b(?:withh\w*|wht)\b/;
+
+/** Columns of a tax that the buyer keeps back: totals less it are no other totals of the invoice. */
+export function withheldColumns(headers: readonly string[]): number[] {
+  return [...headers.keys()].filter((column) => WITHHELD.test(headerWords(headers[column]!).join(' ')));
 }
 
 /** Any other word makes it another total: of pieces, costs or payments. */
@@ -67,16 +85,20 @@ function isTotal(header: string): boolean {
   );
 }
 
+type Place = 'beforeTax' | 'behindTax' | 'anywhere';
+
+function isSubtotal(header: string): boolean {
+  return headerWords(header).some((word) => SUBTOTAL.test(word));
+}
+
 /** A total sums what stands before it in its row, unless its header says more. */
-function meaningOf(
-  header: string,
-  place: 'beforeTax' | 'behindTax' | 'anywhere',
-): Pick<TotalColumn, 'sums' | 'isClear'> {
+function meaningOf(header: string, place: Place): Pick<TotalColumn, 'sums' | 'isClear'> {
   const words = headerWords(header);
   const has = (known: RegExp) => words.some((word) => known.test(word));
   const { tax } = amountMeaning(header, false);
-  if (tax === 'without' || has(UNTAXED)) return { sums: BEFORE_TAX, isClear: true };
-  if (tax === 'with') return { sums: ['gross'], isClear: true };
+  if (tax === 'without' || has(UNTAXED) || isSubtotal(header)) return { sums: BEFORE_TAX, isClear: true };
+  // "Gross" may as well stand for the prices before their discount.
+  if (tax === 'with' && !/gross/i.test(header)) return { sums: ['gross'], isClear: true };
   if (has(TAX) && !has(BOUND)) return { sums: ['tax'], isClear: true };
   if (place === 'beforeTax' && !has(FINAL)) return { sums: ANY, isClear: true };
   if (place === 'behindTax' && has(TOTAL) && !has(DISCOUNT)) return { sums: ['gross'], isClear: true };

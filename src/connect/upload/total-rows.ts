@@ -1,5 +1,5 @@
 import { figureIn } from './cells';
-import type { FileRow } from './file-row';
+import { type FileRow, NUMBER } from './file-row';
 import { headerWords } from './header-words';
 
 /** Whole cells: works are also sold "as a total of …". */
@@ -10,7 +10,7 @@ const TOTAL =
 export function withoutTotals(rows: readonly FileRow[]): FileRow[] {
   const sold: FileRow[] = [];
   for (const row of rows) {
-    const number = row.text('invoice_no', 'invoice_number');
+    const number = row.text(...NUMBER);
     const isSold = number ? !isNoInvoice(number, row) : !row.cells.some(saysTotal) && !isAside(row, sold);
     if (isSold) sold.push(row);
   }
@@ -48,8 +48,10 @@ function saysTotal(cell: string): boolean {
 function isBareSum({ cells }: FileRow, above: readonly FileRow[]): boolean {
   const isSum = (cell: string, column: number) => {
     if (cell === '' || /^=(?:SUM|SUBTOTAL)\(/i.test(cell)) return true;
+    const figure = figureIn(cell);
+    if (figure === null) return false;
     const sum = above.reduce((total, row) => total + (figureIn(row.cells[column] ?? '') ?? 0), 0);
-    return Math.abs(sum - (figureIn(cell) ?? Number.NaN)) < 0.01;
+    return Math.abs(sum - figure) < 0.01;
   };
   return above.length > 1 && cells.every(isSum);
 }

@@ -100,6 +100,7 @@ describe('the columns of a file', () => {
     ['خصم 1%'],
     ['ضريبة الجدول'],
     ['ض.ق.م 14%', 'vat'],
+    ['Invoice lines/Quantity', 'qty'],
   ])('what may mean another thing is left to the owner: %s', (headers, ...fields) => {
     expect(Object.keys(autoDetectUploadFields(headers.split(',')))).toEqual(fields);
   });
@@ -364,6 +365,15 @@ test.each([
   ['another tax', 'Price,VAT,إجمالي الضريبة', '100,14,5', '50,14,2.5', DIFFERS],
   ['amounts that may hold the tax', 'Price,VAT,Amount', '100,14,100', '50,14,50', UNCLEAR],
   ['amounts with the tax', 'Price,VAT,Amount', '100,14,114', '50,14,57', 171],
+  ['a subtotal with its tax', 'Price,VAT,Subtotal,Total', '114,14,114,171', '57,14,57,', 171],
+  [
+    'sums in each order',
+    'Price,Gross,Discount,Net,VAT,Total',
+    '100,100,10,90,14,102.6',
+    '50,50,,50,14,57',
+    159.6,
+  ],
+  ['a tax that the buyer keeps back', 'Price,VAT,خصم 1%,الصافي', '100,14,1,113', '50,14,0.5,56.5', 171],
   ['a total never worked out', 'Price,VAT,Total', '100,14,=E2*1.14', '50,14,57', 'CELL_WITHOUT_RESULT'],
   ['a total in other money', 'Price,VAT,Total ($)', '100,14,114', '50,14,57', 'CURRENCY_NOT_EGP'],
   [
@@ -382,6 +392,20 @@ A,2/12/2026,منى,أرز,${second}`);
     isHeld ? { row_problems: [{ row: 2, code: outcome }] } : { total: outcome, row_problems: [] },
   ]);
 });
+
+test.each([
+  ['171', 'needs_item_map'],
+  ['114', 'blocked'],
+  ['', 'blocked'],
+])(
+  'rows without a number are of the invoice above only where its total says so: %s',
+  async (total, status) => {
+    const { invoices } = await upload(`Invoice No,Date,Customer,Item,Price,VAT,Total
+A,2/12/2026,منى,زيت,100,14,${total}
+,,,أرز,50,14,`);
+    expect(invoices).toMatchObject([{ rows: [2, 3], status }]);
+  },
+);
 
 test('both amounts of an invoice are told, and the owner can say what its prices hold', async () => {
   const file = `Invoice No,Date,Customer,Item,Price,Total
@@ -445,14 +469,16 @@ test.each([
   ['كمية المرتجع', '0', null],
   ['حالة', 'Draft', HELD],
   ['رقم عرض السعر', '77', null],
+  ['Invoice currency', 'EGP', null],
+  ['Invoice currency', 'USD', 'CURRENCY_NOT_EGP'],
 ])('what its own system says of an invoice: %s %s', async (header, state, outcome) => {
   const { invoices, summary } = await upload(`Invoice No,Date,Customer,Item,Price,VAT,${header}
 A,2/12/2026,منى,زيت,10,14,${state}
 B,2/12/2026,منى,زيت,10,14,`);
   const told = { status: 'needs_item_map', row_problems: [] as unknown[] };
   if (outcome === CALLED_OFF) told.status = CALLED_OFF;
-  if (outcome === HELD)
-    Object.assign(told, { status: 'blocked', row_problems: [{ row: 2, column: header, code: HELD }] });
+  else if (outcome)
+    Object.assign(told, { status: 'blocked', row_problems: [{ row: 2, column: header, code: outcome }] });
   expect(invoices).toMatchObject([told, { status: 'needs_item_map' }]);
   expect(summary.called_off).toBe(outcome === CALLED_OFF ? 1 : 0);
   expect(queued()).toHaveLength(outcome ? 1 : 2);
