@@ -350,6 +350,7 @@ describe('WooCommerce', () => {
       ['NEGATIVE_LINE_NOT_SUPPORTED_YET'],
     ],
     ['a gift card', { total: '110' }, 120, ['TOTALS_DO_NOT_ADD_UP']],
+    ['a free gift', { line_items: [item({}), item({ subtotal: '0', total: '0' })], total: '120' }, 120, []],
     ['dollars', { currency: 'USD', total: '120' }, null, ['CURRENCY_NOT_EGP']],
     [
       'a tax that the shop does not name',
@@ -371,6 +372,8 @@ interface Sale {
   quantity: number;
   net: number;
   taxes: number[];
+  /** Before its tax. */
+  shipping?: number;
   decimals?: number;
 }
 
@@ -378,15 +381,34 @@ test.each<[string, Sale, string[], number]>([
   ['3 × 0.35 pounds', { quantity: 3, net: 1.05, taxes: [0.147] }, ['14'], 1.2],
   ['a price that included its tax', { quantity: 3, net: 87.719298, taxes: [12.280702] }, ['14'], 100],
   ['a shop that shows whole pounds', { quantity: 1, net: 35, taxes: [4.9], decimals: 0 }, ['14'], 39.9],
+  [
+    'shipping in whole pounds',
+    { quantity: 1, net: 335.894737, taxes: [47.025263], shipping: 50, decimals: 0 },
+    ['14', '14'],
+    439.92,
+  ],
+  [
+    'a tax of less than it shows',
+    { quantity: 1, net: 35, taxes: [4.9], shipping: 3, decimals: 0 },
+    ['14', '14'],
+    43.32,
+  ],
   ['no rate of VAT', { quantity: 1, net: 110, taxes: [15.004] }, [], 110],
   ['two taxes', { quantity: 1, net: 100, taxes: [14, 8] }, [], 100],
-])('a shop with %s', async (_, { quantity, net, taxes, decimals = 2 }: Sale, rates, amount) => {
+])('a shop with %s', async (_, { quantity, net, taxes, shipping = 0, decimals = 2 }: Sale, rates, amount) => {
   const shop = new WooShop();
   shop.decimals = decimals;
   const tax = taxes.reduce((sum, one) => sum + one, 0);
   const line = { quantity, subtotal: net, total: net, subtotal_tax: tax, total_tax: tax };
   const entries = taxes.map((one, id) => ({ id, total: String(one), subtotal: String(one) }));
-  shop.sell(1, '2026-12-02T10:00:00', { total: net + tax, line_items: [{ ...line, taxes: entries }] });
+  const shippingTax = shipping * 0.14;
+  shop.sell(1, '2026-12-02T10:00:00', {
+    total: net + tax + shipping + shippingTax,
+    line_items: [{ ...line, taxes: entries }],
+    shipping_lines: [
+      { total: shipping, total_tax: shippingTax, taxes: [{ id: 1, total: String(shippingTax) }] },
+    ],
+  });
   const [fetch] = wireTo(shop);
   const found: PulledItem[] = [];
   const take = async (items: PulledItem[]) => void found.push(...items);

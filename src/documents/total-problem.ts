@@ -9,12 +9,13 @@ export function roundingOf(lines: number): number {
 
 /**
  * A document that comes to another amount than the source's own total must not be approved: something
- * that changes the amount (a gift card, a rounding, a tax withheld) stands outside the lines.
+ * that changes the amount (a gift card, a tax withheld) stands outside the lines. `ownRounding` is what the
+ * source may have rounded off its total.
  */
-export function totalProblem(document: DocumentSpec, ownTotal: unknown): string {
+export function totalProblem(document: DocumentSpec, ownTotal: unknown, ownRounding = 0): string {
   const total = numberOf(ownTotal) ?? Number(asText(ownTotal) || Number.NaN);
   if (!Number.isFinite(total)) return '';
-  const tolerance = roundingOf(document.lines?.length ?? 0);
+  const tolerance = roundingOf(document.lines?.length ?? 0) + ownRounding;
   try {
     const { totalAmount } = documentFromSpec(document);
     return Math.abs(totalAmount - Math.abs(total)) > tolerance ? 'TOTALS_DO_NOT_ADD_UP' : '';

@@ -30,6 +30,11 @@ test('an approved invoice waits for its date, and says so', () => {
   expect(told).toMatchObject({ tone: 'wait', text: expect.stringContaining('لسه مجاش') });
 });
 
+test('a new invoice says that something in it is free', () => {
+  const item = { id: '1', detail: { lines: [{ unit_price: 50 }, { unit_price: 0 }] } };
+  expect(reasonsOf(item, statusOf(item))).toEqual([{ text: 'فيه صنف سعره صفر', tone: 'muted' }]);
+});
+
 const refused = (...errors: (string | undefined)[]) => errors.map((error) => ({ id: '1', ok: false, error }));
 
 test.each([

@@ -68,6 +68,7 @@ export function reasonsOf(
     [label.key === 'problem', failReason(item), 'bad'],
     [true, localNote(item, local), 'bad'],
     [label.key === 'approved' && isAhead(item), AHEAD, 'wait'],
+    [label.key === 'new' && hasGift(item), problemText('WOO_ZERO_NET_SAFE'), 'muted'],
   ];
   return reasons.filter(([shows, text]) => shows && text).map(([, text, tone]) => ({ text, tone }));
 }
@@ -77,6 +78,11 @@ function sentNote({ doc_kind }: QueueItem, { final }: LocalRecord = {}): string 
   return doc_kind === 'receipt' && final === 'unsettled'
     ? 'البوابة استلمت الإيصال، ومش بتعرض لنا نتيجته. تقدر تراجعها على البوابة.'
     : 'قيد المراجعة بالبوابة (Submitted) — بنتابعها تلقائياً';
+}
+
+/** That may be meant so, and keeps nothing back. */
+function hasGift({ detail }: QueueItem): boolean {
+  return Boolean(detail?.lines?.some(({ unit_price }) => unit_price === 0));
 }
 
 function localNote({ legacy }: QueueItem, { problem = '' }: LocalRecord = {}): string {

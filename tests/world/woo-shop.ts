@@ -6,8 +6,9 @@ type Row = Record<string, unknown>;
  * A shop on WooCommerce. Like the real one it lists the newest order first unless asked otherwise, leaves
  * out the very second that it is asked from, reads times as its own (two hours ahead of UTC) unless told
  * that they are UTC, and refuses a time that is only a day. By their change it lists orders of one second in
- * another sequence on each page, as shops did until the end of 2025. It rounds amounts to what it shows unless
- * asked for more, and tells what was given back of an order at an address of its own.
+ * another sequence on each page, as shops did until the end of 2025. It keeps totals and taxes rounded to what it
+ * shows, and rounds all amounts to that unless asked for more; only the single taxes of a line are exact. What was
+ * given back of an order it tells at an address of its own.
  */
 export class WooShop implements System {
   host = 'shop.delta.example';
@@ -113,8 +114,29 @@ export class WooShop implements System {
       return { status: 401, body: { code: 'woocommerce_rest_cannot_view' } };
     const answer = orderId ? { body: this.refunds[orderId] ?? [] } : this.list(request.query);
     return Array.isArray(answer.body)
-      ? { body: rounded(answer.body, request.query.dp ?? this.decimals) }
+      ? { body: answer.body.map((order) => rounded(this.kept(order), request.query.dp ?? this.decimals)) }
       : answer;
+  }
+
+  private kept(order: Row): Row {
+    const round = (row: Row, names: string[]) => ({
+      ...row,
+      ...Object.fromEntries(
+        names.filter((name) => name in row).map((name) => [name, Number(row[name]).toFixed(this.decimals)]),
+      ),
+    });
+    const lines = (name: string, member: Row = {}) =>
+      ((order[name] ?? []) as Row[]).map((line) => ({
+        ...round(line, ['total_tax', 'subtotal_tax']),
+        taxes: ((line.taxes ?? []) as Row[]).map((tax) => ({ ...tax, ...member })),
+      }));
+    return {
+      ...round(order, ['total']),
+      line_items: lines('line_items'),
+      // Nothing is ever taken off these, so they have no tax from before that.
+      fee_lines: lines('fee_lines', { subtotal: '' }),
+      shipping_lines: lines('shipping_lines', { subtotal: '' }),
+    };
   }
 
   private list(query: WorldRequest['query']): Answer {

@@ -15,7 +15,7 @@ const PARTLY_REFUNDED = 'ORDER_PARTLY_REFUNDED';
 /** One order of the shop as the device's queue takes it. */
 export async function mapOrderToQueued(
   given: unknown,
-  { connId, isSoldWhenPaid }: Pick<WooConfig, 'connId' | 'isSoldWhenPaid'> = {},
+  { connId, isSoldWhenPaid, smallestAmount = 0.01 }: WooConfig = {},
 ): Promise<PulledItem> {
   const order = fieldsOf(given);
   const currency = (asText(order.currency) || 'EGP').toUpperCase();
@@ -41,7 +41,7 @@ export async function mapOrderToQueued(
     lines,
   };
   if (problems.size === 0 && lines.length) {
-    const problem = totalProblem(document, order.total);
+    const problem = totalProblem(document, order.total, smallestAmount / 2);
     if (problem) problems.add(problem);
   }
   return {
@@ -124,19 +124,18 @@ function withoutSigns(line: Fields): Fields {
 
 /** Several taxes of one line, or a rate that VAT doesn't have, are not guessed into one. */
 function taxesOf(line: Fields, problems: Set<string>) {
-  const { rate: apparent, problem } = safeTaxRate(line);
-  if (problem) problems.add(problem);
-  if (Number(apparent) === 0) return [];
-  const taxes = fieldsIn(line.taxes).filter(({ total, subtotal }) => Number(subtotal ?? total));
-  const rate = taxes.length > 1 ? null : vatRateOf(Number(line.subtotal ?? line.total), taxOf(line, taxes));
+  const { problem } = safeTaxRate(line);
+  // A free gift is no fault.
+  if (problem && problem !== 'WOO_ZERO_NET_SAFE') problems.add(problem);
+  // The line's own figure is rounded to what the shop shows, which may be whole pounds.
+  const exact = fieldsIn(line.taxes)
+    .map(({ subtotal, total }) => Number(subtotal || total))
+    .filter(Boolean);
+  const [tax = Number(line.subtotal_tax ?? line.total_tax ?? 0)] = exact;
+  if (problem || !tax) return [];
+  const rate = exact.length > 1 ? null : vatRateOf(Number(line.subtotal ?? line.total), Math.abs(tax));
   if (rate === null) problems.add('VAT_RATE_INVALID');
   return rate ? [{ taxType: 'T1', subType: vatSubtype(rate), rate: String(rate) }] : [];
-}
-
-/** The line's own figure is rounded to what the shop shows, which may be whole pounds. */
-function taxOf({ subtotal, subtotal_tax, total_tax }: Fields, [tax]: readonly Fields[]): number {
-  const exact = subtotal === undefined ? tax?.total : tax?.subtotal;
-  return Math.abs(Number(exact || (subtotal_tax ?? total_tax)));
 }
 
 /** Coupons of an order with lines are in the lines' own discounts already. */

@@ -13,6 +13,8 @@ export interface WooConfig {
   status?: unknown;
   /** The owner wants an order once it is paid; else once it is completed. */
   isSoldWhenPaid?: boolean;
+  /** What the shop rounds its totals to, in pounds. */
+  smallestAmount?: number;
   connId?: unknown;
 }
 
@@ -21,6 +23,8 @@ interface PageOptions {
   page?: number;
   /** Only orders changed after this time. */
   after?: unknown;
+  /** Amounts rounded to what the shop shows, in place of the exact ones. */
+  asShown?: boolean;
   /** What else is asked, under the shop's own names. */
   query?: Record<string, string>;
   fetch?: Fetch;
@@ -33,13 +37,12 @@ export const ORDERS_PER_PAGE = 50;
 /** One page of the shop's orders; rejects when the shop can't be reached or doesn't answer in JSON. */
 export async function pullOrdersPage(
   { url, consumerKey, consumerSecret, status }: WooConfig,
-  { perPage = ORDERS_PER_PAGE, page = 1, after, query, fetch: fetchFn }: PageOptions = {},
+  { perPage = ORDERS_PER_PAGE, page = 1, after, asShown, query, fetch: fetchFn }: PageOptions = {},
 ): Promise<RowsReply> {
   const search = new URLSearchParams({
     per_page: String(perPage),
     page: String(page),
-    // Amounts come rounded to what the shop shows unless more is asked for.
-    dp: '6',
+    ...(!asShown && { dp: '6' }),
     ...(status ? { status: asText(status) } : {}),
     ...(after ? { modified_after: asText(after) } : {}),
     ...query,
