@@ -35,6 +35,11 @@ test('a new invoice says that something in it is free', () => {
   expect(reasonsOf(item, statusOf(item))).toEqual([{ text: 'فيه صنف سعره صفر', tone: 'muted' }]);
 });
 
+test('a credit note whose lines are still to be filled in tells how much was given back', () => {
+  const item = { id: '1', problems: ['REFUND_RATES_UNCLEAR'], refunded: 57 };
+  expect(reasonsOf(item, statusOf(item))[0]?.text).toContain('57');
+});
+
 const refused = (...errors: (string | undefined)[]) => errors.map((error) => ({ id: '1', ok: false, error }));
 
 test.each([

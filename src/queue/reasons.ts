@@ -2,6 +2,7 @@ import type { ItemCodesState } from '../item-codes/records';
 import type { Failure } from '../shared/messages';
 import { fieldsOf, listOf, textOf } from '../shared/records';
 import type { Tone } from '../shared/tone';
+import { formatMoney } from './amounts';
 import { isSignatureFault } from './approval/retry-rules';
 import { canRetry, isAhead } from './item';
 import { missingCodeText, needsMapText } from './item-codes';
@@ -9,7 +10,13 @@ import type { ApproveReply } from './messages';
 import { NUMBER_TAKEN, needsNewNumber, runText } from './portal-reason';
 import { problemText } from './problem-texts';
 import type { QueueItem } from './records';
-import { ITEM_CODE_MISSING, ITEM_CODE_UNMAPPED, type LocalRecord, type QueueStatusLabel } from './status';
+import {
+  ITEM_CODE_MISSING,
+  ITEM_CODE_UNMAPPED,
+  type LocalRecord,
+  type QueueStatusLabel,
+  REFUND_RATES_UNCLEAR,
+} from './status';
 
 /** Why an invoice stands where it stands, in the owner's words. */
 
@@ -62,7 +69,7 @@ export function reasonsOf(
   );
   const reasons: [shows: boolean, text: string, tone: Tone][] = [
     [label.key === 'sent', sentNote(item, local), 'muted'],
-    [told.length > 0, told.map(problemText).join('، '), 'bad'],
+    [told.length > 0, told.map((code) => problemOf(item, code)).join('، '), 'bad'],
     [problems.includes(ITEM_CODE_MISSING), missingCodeText(itemCodes), 'bad'],
     [needsMap, needsMapText(item), 'wait'],
     [label.key === 'problem', failReason(item), 'bad'],
@@ -78,6 +85,11 @@ function sentNote({ doc_kind }: QueueItem, { final }: LocalRecord = {}): string 
   return doc_kind === 'receipt' && final === 'unsettled'
     ? 'البوابة استلمت الإيصال، ومش بتعرض لنا نتيجته. تقدر تراجعها على البوابة.'
     : 'قيد المراجعة بالبوابة (Submitted) — بنتابعها تلقائياً';
+}
+
+function problemOf({ refunded }: QueueItem, code: string): string {
+  const amount = code === REFUND_RATES_UNCLEAR && refunded ? ` (${formatMoney(refunded, 'جنيه')})` : '';
+  return problemText(code) + amount;
 }
 
 /** That may be meant so, and keeps nothing back. */

@@ -37,6 +37,8 @@ export interface QueueItem {
   buyer_masked?: string;
   country?: string;
   currency?: string;
+  /** The pounds to which the owner has yet to bring the lines of a credit note. */
+  refunded?: number;
   /** An empty text while it is not known. */
   total?: number | '';
   issued_at?: string;

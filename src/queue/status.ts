@@ -10,6 +10,8 @@ export const ITEM_CODE_INVALID = 'ITEM_CODE_INVALID';
 export const ITEM_CODE_PENDING_APPROVAL = 'ITEM_CODE_PENDING_APPROVAL';
 /** Another of the owner's systems has an invoice of the same number. */
 export const INVOICE_NUMBER_IN_USE = 'INVOICE_NUMBER_IN_USE';
+/** Given back in one amount, of products with several rates of VAT. */
+export const REFUND_RATES_UNCLEAR = 'REFUND_RATES_UNCLEAR';
 
 const LABELS = {
   new: { text: 'جديدة', tone: 'muted' },

@@ -78,26 +78,24 @@ export class WooShop implements System {
 
   /** Gives money back for the pieces of an order's first product, at 50 pounds and their tax each. */
   refund(orderId: number, pieces: number, modified: string): void {
+    const [line] = this.orders.find(({ id }) => id === orderId)!.line_items as Row[];
+    const [net, tax] = [pieces * 50, pieces * 7];
+    const taxes = [{ id: 1, total: String(-tax), subtotal: String(-tax) }];
+    const amounts = { subtotal: `-${net}`, total: `-${net}`, subtotal_tax: `-${tax}`, total_tax: `-${tax}` };
+    this.giveBack(orderId, net + tax, modified, [{ ...line, quantity: -pieces, ...amounts, taxes }]);
+  }
+
+  /** Without lines it is an amount that its owner typed, or all that was left when he set the order to refunded. */
+  giveBack(orderId: number, amount: number, modified: string, line_items: Row[] = []): void {
     const order = this.orders.find(({ id }) => id === orderId)!;
     const given = this.refunds[orderId] ?? [];
     this.refunds[orderId] = given;
     const id = orderId * 100 + given.length + 1;
-    const [net, tax] = [pieces * 50, pieces * 7];
-    const [line] = order.line_items as Row[];
-    const taxes = [{ id: 1, total: String(-tax), subtotal: String(-tax) }];
-    const amounts = { subtotal: `-${net}`, total: `-${net}`, subtotal_tax: `-${tax}`, total_tax: `-${tax}` };
-    given.push({
-      id,
-      amount: String(net + tax),
-      date_created_gmt: modified,
-      line_items: [{ ...line, quantity: -pieces, ...amounts, taxes }],
-    });
-    const refunds = [
-      ...((order.refunds as Row[] | undefined) ?? []),
-      { id, reason: '', total: `-${net + tax}` },
-    ];
+    given.push({ id, amount: String(amount), date_created_gmt: modified, line_items });
+    const refunds = given.map((refund) => ({ id: refund.id, reason: '', total: `-${refund.amount}` }));
     Object.assign(order, { refunds, date_modified_gmt: modified });
-    if (pieces === line!.quantity) order.status = 'refunded';
+    const sum = given.reduce((total, refund) => total + Number(refund.amount), 0);
+    if (sum >= Number(order.total)) order.status = 'refunded';
   }
 
   answer(request: WorldRequest): Answer | undefined {

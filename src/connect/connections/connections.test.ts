@@ -7,7 +7,9 @@ import { shopDocument } from '../../../tests/fakes/shop-document';
 import { CompanyState } from '../../../tests/world/account-server/company-state';
 import { Odoo } from '../../../tests/world/odoo';
 import { WooShop } from '../../../tests/world/woo-shop';
-import { KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
+import { type AccountRecord, KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
+import { linesOf } from '../../item-codes/line-codes';
+import { editInvoice } from '../../localfirst/invoice/edit-invoice';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
 import { SETTLED_PREFIX } from '../../localfirst/queue/settled';
 import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
@@ -280,6 +282,61 @@ test('what was given back before the invoice keeps it waiting; what is given bac
       },
     },
   ]);
+});
+
+const product = (name: string, net: number, rate: number) => ({
+  ...{ name, eta_item_code: `EG-100200300-${name}`, quantity: 1, subtotal: net, total: net },
+  ...{ subtotal_tax: (net * rate) / 100, total_tax: (net * rate) / 100 },
+  taxes: rate ? [{ id: rate, total: String((net * rate) / 100), subtotal: String((net * rate) / 100) }] : [],
+});
+const [oil, rice, gift, bread] = [
+  product('oil', 200, 14),
+  product('rice', 100, 14),
+  product('gift', 0, 0),
+  product('bread', 50, 0),
+];
+
+/** The credit note for money that the shop gave back without saying for what. */
+async function noteFor(amount: number, line_items: Fields[]) {
+  const total = line_items.reduce((sum, line) => sum + Number(line.total) + Number(line.total_tax), 0);
+  await saveShop({ since: '2026-12-01' });
+  shop.sell(7, '2026-12-02T10:00:00', { total, line_items });
+  await ask('sync');
+  await decide('approve', 'woo:loc-woocommerce:7');
+  shop.giveBack(7, amount, '2026-12-03T10:00:00');
+  await ask('sync');
+  return items()[1]!;
+}
+
+test.each([
+  ['all of an order', 342, 342, [oil, rice], ['oil', 'rice'], []],
+  ['all of an order in whole pounds', 410, 409.83, [oil, product('rice', 159.5, 14)], ['oil', 'rice'], []],
+  ['a part of one product', 57, 57, [oil, gift], ['oil'], []],
+  // Which of them it was for, the owner says once with the code for this line.
+  ['a part of several products', 57, 57, [oil, rice], ['مبلغ مردود'], ['ITEM_CODE_UNMAPPED']],
+])('%s is given back without a word for what', async (what, amount, total, sale, names, problems) => {
+  shop.decimals = what.includes('whole pounds') ? 0 : 2;
+  const { document, ...note } = await noteFor(amount, sale);
+  expect(note.problems).toEqual(problems);
+  expect(document).toMatchObject({ documentType: 'c', references: ['7'] });
+  expect(linesOf(document).map(({ description }) => description)).toEqual(names);
+  expect((document as Fields).totalAmount).toBeCloseTo(total, 2);
+});
+
+test('a part of products with several rates waits until its lines come to it', async () => {
+  const { id, document, problems } = await noteFor(100, [oil, bread]);
+  expect(problems).toContain('REFUND_RATES_UNCLEAR');
+  const lines = linesOf(document);
+  expect(lines).toHaveLength(2);
+  const account = platform.storage.local.records[KEY_ACCOUNT] as AccountRecord;
+  const edit = async (...prices: number[]) => {
+    const patch = { lines: lines.map((line, index) => ({ ...line, unitPrice: prices[index] })) };
+    await editInvoice(account, id, patch);
+    return items()[1]!.problems;
+  };
+  expect(await edit(40, 43)).toEqual(['REFUND_RATES_UNCLEAR']);
+  expect(await edit(50, 43)).toEqual([]);
+  expect(await edit(60, 43)).toEqual(['REFUND_RATES_UNCLEAR']);
 });
 
 test('two systems with one number: the second invoice waits, and both its connection and the queue say so', async () => {

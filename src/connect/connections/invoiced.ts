@@ -1,19 +1,23 @@
 import type { Company } from '../../company/company';
+import { linesOf } from '../../item-codes/line-codes';
+import { lineSpecOf } from '../../localfirst/document/line-spec';
 import { invoiceOf } from '../../localfirst/queue/intake';
 import type { LocalQueueItem, LocalStatus } from '../../localfirst/queue/records';
 import { fieldsOf, figureOf } from '../../shared/records';
+import type { Invoiced } from '../pull/connected-system';
 import type { PulledItem } from '../pull/pulled-item';
 
 /** Here the owner has not decided yet, or decided against it. */
 const NOT_INVOICED: readonly LocalStatus[] = ['review', 'rejected', 'cancelled'];
 
-/** The pounds for which a delivered sale was invoiced; 0 while it was not, null when it never came. */
-export async function invoicedAmount(
+export async function invoicedAs(
   sale: PulledItem,
   items: readonly LocalQueueItem[],
   company: Company,
-): Promise<number | null> {
+): Promise<Invoiced | null> {
   const invoice = await invoiceOf({ ...sale }, items, company);
   if (!invoice) return null;
-  return NOT_INVOICED.includes(invoice.status) ? 0 : (figureOf(fieldsOf(invoice.document).totalAmount) ?? 0);
+  const { status, document } = invoice;
+  const pounds = NOT_INVOICED.includes(status) ? 0 : (figureOf(fieldsOf(document).totalAmount) ?? 0);
+  return { pounds, lines: linesOf(document).map(lineSpecOf) };
 }

@@ -13,7 +13,7 @@ import type { PulledItem } from '../pull/pulled-item';
 import { POLL_LEASE_S } from '../pull/review-poll';
 import { CONNECTED_SYSTEMS } from './connected-systems';
 import { storedCredentials } from './credentials';
-import { invoicedAmount } from './invoiced';
+import { invoicedAs } from './invoiced';
 import { countReceived } from './received';
 import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
 import { changeRows, rowsOf } from './rows';
@@ -52,7 +52,7 @@ async function pollAll(): Promise<PollResult> {
   await queue.ready();
   const known = new Set(queue.items().map(({ id }) => id));
   const session = records[KEY_TOKEN] ? await companySession(company) : null;
-  const invoiced = (item: PulledItem) => invoicedAmount(item, queue.items(), company);
+  const invoiced = (item: PulledItem) => invoicedAs(item, queue.items(), company);
   for (const row of rows) {
     if (!row.id || !row.url) continue;
     // Its owner has not said yet from when on it counts.

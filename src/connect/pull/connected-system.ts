@@ -1,3 +1,4 @@
+import type { LineSpec } from '../../documents/line';
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
 import type { PulledSource } from '../../queue/item';
 import type { Failure } from '../../shared/messages';
@@ -46,6 +47,14 @@ export interface Pulled {
 /** Where the invoices go. */
 export interface Destination {
   take(items: PulledItem[]): Promise<void>;
-  /** The pounds for which this was invoiced; 0 while it waits, null when it never came. */
-  invoiced(item: PulledItem): Promise<number | null>;
+  /** Null when it never came. */
+  invoiced(item: PulledItem): Promise<Invoiced | null>;
+}
+
+/** What became of a sale that was handed on. */
+export interface Invoiced {
+  /** For how much it was invoiced; 0 while it wasn't. */
+  pounds: number;
+  /** As its owner may have changed them. */
+  lines: readonly LineSpec[];
 }

@@ -14,6 +14,8 @@ export interface PulledItem {
   content_hash?: string;
   /** What the connector found while reading it; such an item can't be approved. */
   problems?: string[];
+  /** The pounds to which the owner has yet to bring its lines. */
+  refunded?: number;
   document: PulledDocument | Record<string, unknown>;
   /**
    * Beside the document, whose content tells the queue whether an invoice has changed: one that the owner has

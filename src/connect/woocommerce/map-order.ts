@@ -1,5 +1,5 @@
 import { totalProblem } from '../../documents/total-problem';
-import { vatRateOf, vatSubtype } from '../../documents/vat-rate';
+import { vatRateOf } from '../../documents/vat-rate';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
@@ -7,7 +7,7 @@ import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item
 import { governorateOf } from './governorates';
 import type { WooConfig } from './orders';
 import { soldAt } from './sold-at';
-import { safeTaxRate } from './tax-rate';
+import { safeTaxRate, vatOf } from './tax-rate';
 
 /** What was given back before the order was invoiced belongs to no invoice. */
 const PARTLY_REFUNDED = 'ORDER_PARTLY_REFUNDED';
@@ -135,7 +135,7 @@ function taxesOf(line: Fields, problems: Set<string>) {
   if (problem || !tax) return [];
   const rate = exact.length > 1 ? null : vatRateOf(Number(line.subtotal ?? line.total), Math.abs(tax));
   if (rate === null) problems.add('VAT_RATE_INVALID');
-  return rate ? [{ taxType: 'T1', subType: vatSubtype(rate), rate: String(rate) }] : [];
+  return vatOf(rate);
 }
 
 /** Coupons of an order with lines are in the lines' own discounts already. */

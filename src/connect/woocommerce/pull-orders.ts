@@ -1,5 +1,6 @@
 import type { Failure } from '../../shared/messages';
 import { type Fields, listOf } from '../../shared/records';
+import type { Destination } from '../pull/connected-system';
 import type { PulledItem } from '../pull/pulled-item';
 import { type Reached, type Reading, readChangedOrders } from './changed-orders';
 import { mapOrderToQueued } from './map-order';
@@ -9,8 +10,7 @@ import { creditNotes } from './refunds';
 interface PullOptions extends Reading {
   /** Tells which of the changed orders are to be invoiced; all without it. */
   wants?(order: Fields): boolean;
-  /** The pounds for which an order was invoiced; 0 while it waits, null when it never came. */
-  invoiced?(order: PulledItem): Promise<number | null>;
+  invoiced?: Destination['invoiced'];
   /** Gets the orders of each page as they come. */
   take(items: PulledItem[]): Promise<void>;
 }
@@ -25,10 +25,10 @@ export async function pullOrders(
     const itemsOf = async (order: Fields): Promise<PulledItem[]> => {
       const item = await mapOrderToQueued(order, shop);
       if (listOf(order.refunds).length === 0) return [item];
-      const amount = (await invoiced?.(item)) ?? null;
-      if (amount) return creditNotes(order, amount, shop, reading.fetch);
+      const invoice = (await invoiced?.(item)) ?? null;
+      if (invoice?.pounds) return creditNotes(order, invoice, shop, reading.fetch);
       // Given back as a whole before it was ever invoiced.
-      return amount === null && order.status === 'refunded' ? [] : [item];
+      return invoice === null && order.status === 'refunded' ? [] : [item];
     };
     await take((await Promise.all(orders.filter(wants).map(itemsOf))).flat());
   });

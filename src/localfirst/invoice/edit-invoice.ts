@@ -3,8 +3,9 @@ import { documentFromSpec } from '../../documents/document-from-spec';
 import { isWithholding, type TaxEntry, taxTypeOf } from '../../documents/line-taxes';
 import { type Numeric, toScaledOrNull } from '../../documents/money';
 import type { TaxDocument } from '../../documents/tax-document';
+import { roundingOf } from '../../documents/total-problem';
 import { lacksCode, linesOf } from '../../item-codes/line-codes';
-import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL } from '../../queue/status';
+import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL, REFUND_RATES_UNCLEAR } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
@@ -64,7 +65,11 @@ export function corrected(
     const [old, now] = [partsOf(before), partsOf(after)];
     const changed = PARTS.filter((part) => old[part] !== now[part]);
     const stands = (code: string) => !(NAMED_PARTS[code] ?? PARTS).some((part) => changed.includes(part));
-    const found = [...item.problems.filter(stands), ...invoiceProblems(after)];
+    const found = [
+      ...item.problems.filter(stands),
+      ...invoiceProblems(after),
+      ...(isWholeRefund(item, document) ? [] : [REFUND_RATES_UNCLEAR]),
+    ];
     const doc_kind =
       patch.doc_kind === 'receipt' || patch.doc_kind === 'invoice' ? patch.doc_kind : item.doc_kind;
     const pending_item_code = linesOf(after).some(lacksCode) ? item.pending_item_code : '';
@@ -82,6 +87,11 @@ export function corrected(
   } catch {
     return { ok: false, error: 'INVOICE_UNREADABLE' };
   }
+}
+
+/** Only the owner can say what the money was given back for, and all of it must have its place. */
+function isWholeRefund({ refunded }: LocalQueueItem, { totalAmount, invoiceLines }: TaxDocument): boolean {
+  return refunded === undefined || Math.abs(totalAmount - refunded) <= roundingOf(invoiceLines.length);
 }
 
 function withExactFigures(document: Fields, patch: Fields): TaxDocument {

@@ -50,6 +50,8 @@ export interface LocalQueueItem {
   warnings: readonly string[];
   /** The owner's code whose item code the tax authority has yet to approve. */
   pending_item_code: string;
+  /** The pounds given back by a credit note whose lines the owner fills in himself. */
+  refunded?: number;
   /** By which the account server tells one entry of the invoice from the next. */
   attempt: number;
   /** Rises with every change that the company's other devices are to know. */
@@ -117,6 +119,7 @@ export function freshItem(raw: Fields): LocalQueueItem {
     problems: codesOf(raw.problems),
     warnings: codesOf(raw.warnings),
     pending_item_code: textOf(raw.pending_item_code),
+    ...(typeof raw.refunded === 'number' && { refunded: raw.refunded }),
     attempt: 1,
     ver: 0,
     claim_token: '',

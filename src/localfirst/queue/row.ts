@@ -32,6 +32,7 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
     doc_kind: item.doc_kind,
     problems: item.problems,
     warnings: item.warnings,
+    refunded: item.refunded,
     unmapped_codes: [...new Set([...codes, item.pending_item_code])].filter(Boolean),
     eta_uuid: item.uuid,
     error_text: item.error_text ?? '',
