@@ -10,7 +10,7 @@ declare module '../shared/messages' {
     'arm-pin': { request: { pin: string }; reply: ArmPinReply };
     'portal-hud-arm-pin': { request: { pin: string }; reply: ArmPinReply };
     /** `pin_armed`: the next press of the sign button has a PIN. */
-    'portal-hud-sync': { reply: { ok: true; state: PortalHudState; pin_armed: boolean } };
+    'portal-hud-sync': { reply: { ok: true; state: PortalHudState; pin_armed: boolean; halted: boolean } };
     'portal-open-app': { reply: { ok: true } };
     'welcome-portal-status': { reply: { ok: true; portalOpen: boolean; portalLoggedIn: boolean } };
     'portal-activity-dismiss': { reply: { ok: true } };

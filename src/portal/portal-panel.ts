@@ -1,6 +1,7 @@
 import { neighbours } from '../core/neighbours';
 import { armPin } from '../core/sign-gate/arm-pin';
 import { isPinArmed } from '../core/sign-gate/armed-pin';
+import { KEY_HALTED } from '../core/sign-gate/halt';
 import type { Failure, Incoming } from '../shared/messages';
 import { APP_PAGE, openOwnPage } from '../shared/own-pages';
 import type { Sender } from '../shared/platform';
@@ -52,7 +53,8 @@ export async function syncPortalPanel(_message: unknown, sender: Sender) {
   notePortalLive({ open: true, loggedIn: isLoggedInPage(sender.url ?? '') });
   const run = await storedRecord(KEY_RUN);
   if (run?.phase === 'waiting_login') neighbours.runner.kick('tick');
-  return { ok: true as const, state: sanitizePortalHud(run), pin_armed: await isPinArmed('press') };
+  const halted = (await storedRecord(KEY_HALTED)) !== undefined;
+  return { ok: true as const, state: sanitizePortalHud(run), pin_armed: await isPinArmed('press'), halted };
 }
 
 export async function openAppFromPortal() {

@@ -10,7 +10,8 @@ export type Press = { at: number } & (
   | { state: 'signing' | 'signed'; documents: Documents }
   /** The owner of the token in another computer has been asked. */
   | { state: 'asked'; host: string }
-  | { state: 'failed'; error: string; triesLeft?: number | null }
+  /** `halted`: it stopped all signing, or met it stopped. */
+  | { state: 'failed'; error: string; triesLeft?: number | null; halted?: boolean }
   /** Whatever kept a press from signing is over: the owner has typed the PIN since. */
   | { state: 'ready' }
 );

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { TAX_PORTAL } from '../../src/shared/settings';
 import { KEY_RUN, type RunRecord } from '../../src/submissions/records';
+import { RUN_TEXT } from '../../src/submissions/run-text';
 import { openBrowser, type TestBrowser } from './harness';
 import { runElsewhere } from './main-page';
 import { PortalPanel } from './portal-panel';
@@ -167,6 +168,21 @@ test('a PIN that the worker refuses is gone from the field, with the reason unde
   expect(await pinField()).toBe('9');
   await push({ phase: 'waiting_token' });
   expect(await pinField()).toBeNull();
+});
+
+test('the panel leads to the main page while signing stands still, and no longer', async () => {
+  await page.goto(PORTAL);
+  const tabId = await (await browser.worker()).evaluate(
+    async (url) => (await chrome.tabs.query({ url }))[0]!.id,
+    `${PORTAL}*`,
+  );
+  await push({ phase: 'halted', text: RUN_TEXT.HALTED, at: Date.now(), tabId });
+  await says('راجع السبب وأعد التفعيل من كورفالين');
+  expect(await panel.text()).not.toContain(RUN_TEXT.HALTED);
+  const mainPage = await browser.openPage('app.html');
+  await mainPage.evaluate(() => chrome.runtime.sendMessage({ type: 'clear-halt' }));
+  await mainPage.close();
+  await expect.poll(isHidden).toBe(true);
 });
 
 test('the portal keeps its layout, its focus and its own keys', async () => {

@@ -123,4 +123,7 @@ test('the panel tells what became of each press, and what it needs', async () =>
   await ownPage.evaluate(() => chrome.runtime.sendMessage({ type: 'arm-pin', pin: '12345678' }));
   await press();
   await says('محاولات متبقية: 2');
+  await ownPage.evaluate(() => chrome.runtime.sendMessage({ type: 'clear-halt' }));
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await says('محتاج الرقم السري');
 });

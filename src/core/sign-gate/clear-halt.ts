@@ -1,4 +1,6 @@
+import { quietly } from '../../shared/quietly';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import { endBlock, getRun } from '../../submissions/run-record';
 import { setBadge } from '../badge';
 import { hostCan } from '../host-update/host-records';
 import { readHostState } from '../host-update/host-state';
@@ -25,8 +27,14 @@ export async function clearHalt(): Promise<{ ok: true } | Refusal> {
     // A halt that could not be removed must not be reported as cleared.
     await localArea().remove(KEY_HALTED);
     await setBadge(false);
+    quietly(endHaltedRun);
     return { ok: true };
   });
+}
+
+/** Its record would go on saying that signing stands still. */
+async function endHaltedRun(): Promise<void> {
+  if ((await getRun()).phase === 'halted') await endBlock();
 }
 
 async function clearHaltOfApplication(): Promise<void> {

@@ -14,7 +14,7 @@ export function followRun(panel: StatusPanel): void {
     const answer = fieldsOf(await send('portal-hud-sync'));
     if (answer.ok !== true) return;
     panel.showRun(answer.state);
-    if (answer.pin_armed === true) panel.showArmed();
+    panel.showReadiness({ isPinArmed: answer.pin_armed === true, isHalted: answer.halted === true });
   }
   if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', sync, { once: true });
   else void sync();

@@ -16,8 +16,8 @@ const PRESS_MS = 5000;
  * becomes of each press, also of one that never came as far as a request.
  */
 export function relaySignRequests(show: (press: Press) => void): void {
-  const fail = (error: string, triesLeft?: number | null) =>
-    show({ state: 'failed', error, triesLeft, at: Date.now() });
+  const fail = (error: string, more: { triesLeft?: number | null; halted?: boolean } = {}) =>
+    show({ state: 'failed', error, ...more, at: Date.now() });
 
   platform.runtime.onMessage.addListener((message: unknown) => {
     const { type, host } = fieldsOf(message);
@@ -56,7 +56,8 @@ export function relaySignRequests(show: (press: Press) => void): void {
     const outcome = outcomeOf(await send('sign', sent));
     // The page can't tell the two apart, but its owner can: only an update takes the script's extension away.
     if (outcome.error === UNAVAILABLE && platform.runtime?.id) fail('WORKER_ENDED');
-    else if (outcome.error) fail(outcome.error, numberOf(outcome.tries_left));
+    else if (outcome.error)
+      fail(outcome.error, { triesLeft: numberOf(outcome.tries_left), halted: outcome.halted });
     else show({ state: 'signed', documents, at: Date.now() });
     const answer: SignatureAnswer = {
       source: 'quorvalen-signature',

@@ -29,8 +29,8 @@ export interface StatusPanel {
   /** Draws a run's state as the worker sent it. */
   showRun(state: unknown): void;
   showPress(press: Press): void;
-  /** The owner has typed the PIN elsewhere: the press that failed can be tried again. */
-  showArmed(): void;
+  /** What the owner has put right elsewhere since a press failed. */
+  showReadiness(now: { isPinArmed: boolean; isHalted: boolean }): void;
 }
 
 export function createStatusPanel(): StatusPanel {
@@ -73,6 +73,8 @@ export function createStatusPanel(): StatusPanel {
   function face(): PanelFace | null {
     const pinBox = !asksForPin() ? {} : isUnsafe || !isPrivate() ? PIN_ELSEWHERE : { pin };
     if (press) return { ...pressDisplay(press), ...pinBox };
+    // The run's own sentence speaks of what stands on the main page.
+    if (run?.phase === 'halted') return pressDisplay({ state: 'failed', error: 'HALTED', at: run.at });
     const display = run && resolveHudDisplay(run);
     if (run && display) return { ...display, message: run.text || display.title, ...pinBox, run };
     // Whoever is still typing must not go on in the portal's page.
@@ -151,9 +153,12 @@ export function createStatusPanel(): StatusPanel {
       press = next;
       tell();
     },
-    showArmed() {
+    showReadiness({ isPinArmed, isHalted }) {
       if (press?.state !== 'failed') return;
-      press = { state: 'ready', at: Date.now() };
+      if (isPinArmed) press = { state: 'ready', at: Date.now() };
+      // The halt took the PIN.
+      else if (press.halted && !isHalted) press = { state: 'failed', error: 'NOT_ARMED', at: Date.now() };
+      else return;
       tell();
     },
   };
