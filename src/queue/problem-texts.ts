@@ -92,6 +92,7 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
     'ORDER_PARTLY_REFUNDED',
     'فيه مبلغ رجع للعميل من الطلب ده. عدّل الأصناف على اللي اتباع فعلًا، أو ارفضها لو رجع كله',
   ],
+  ['CHARGE_LEFT_OUT', 'فيه مبلغ في العمود ده مش داخل في سطور الفاتورة. ضيفه في الملف كصف بضريبته'],
   ['ROW_HIDDEN', 'الصف مخفي في الملف. أظهره لو هيدخل، أو امسحه لو لأ'],
   [
     'REFUND_RATES_UNCLEAR',

@@ -70,6 +70,7 @@ const ELSEWHERE = [
   /بائع|مورد|هاتف|تليفون|موبايل|بريد|نوع|حاله|ملاحظ|امر|طلب|استحقاق|تسليم|اجمالي|وعاء|صافي|قيمه(?! مضافه| ضريبه)/,
   /تكلفه|شراء|صرف|منبع|تحصيل|اضافه|ارباح|جدول|دمغه|خصم \d/,
   /\b(?:return|refund|cancel|void)|مرتجع|مردود|ملغ/,
+  /(?:after|before|less|net of) disc|(?:بعد|قبل) خصم/,
 ];
 
 /** Which column holds which field, as far as the headers tell; one that may mean two things is left to the owner. */

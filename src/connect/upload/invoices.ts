@@ -7,7 +7,7 @@ import { type FileLine, linesOf } from './lines';
 import type { RowProblem, UploadMapping } from './messages';
 import { coversAll, type PriceReading, totalFault } from './own-totals';
 import type { ParsedFile } from './parsed-file';
-import { totalColumns, withheldColumns } from './total-columns';
+import { chargeColumns, totalColumns, withheldColumns } from './total-columns';
 import { withoutTotals } from './total-rows';
 
 /** Each text is empty when the file has none. */
@@ -72,7 +72,12 @@ function readInvoices(
   const rows = sheets.flatMap((name) => withoutTotals(given.filter(({ sheet }) => sheet === name)));
   const { lines, vatInPounds } = linesOf(rows, mapping, taxTypeOf, withTax);
   const prices = { withTax, isSure: isSure || vatInPounds };
-  const totals = { columns: totalColumns(headers, mapping), withheld: withheldColumns(headers) };
+  const totals = {
+    headers,
+    columns: totalColumns(headers, mapping),
+    withheld: withheldColumns(headers),
+    charges: chargeColumns(headers),
+  };
   const readDate = dateReader(
     rows.map((row) => row.text('date')),
     is1904,

@@ -14,31 +14,36 @@ export interface PriceReading {
 }
 
 export interface OwnTotals {
+  headers: readonly string[];
   columns: readonly TotalColumn[];
   /** Columns of what the buyer keeps back of them. */
   withheld: readonly number[];
+  /** Columns of what it may pay beside the rows. */
+  charges: readonly number[];
 }
 
 /** What keeps an invoice back whose own file gives it another total. */
 export function totalFault(
   sold: readonly { row: FileRow; line: FileLine }[],
-  { columns, withheld }: OwnTotals,
+  { headers, columns, withheld, charges }: OwnTotals,
   { withTax, isSure }: PriceReading,
 ): RowProblem | null {
   const read = sumsOf(sold.map(({ line }) => line));
   const rounding = roundingOf(sold.length);
-  const keptBack = sold
-    .flatMap(({ row }) => withheld.map((column) => figureFrom0(row.cells[column] ?? '') ?? 0))
-    .reduce((sum, figure) => sum + figure, 0);
-  const fault = ({ header }: TotalColumn, code: string, more = {}): RowProblem => ({
+  const sumIn = (column: number) =>
+    sold.reduce((sum, { row }) => sum + (figureFrom0(row.cells[column] ?? '') ?? 0), 0);
+  const keptBack = withheld.reduce((sum, column) => sum + sumIn(column), 0);
+  const fault = ({ column }: { column: number }, code: string, more = {}): RowProblem => ({
     row: sold[0]!.row.row,
     sheet: sold[0]!.row.sheet,
-    column: header,
+    column: headers[column],
     code,
     ...more,
   });
   let unclear: TotalColumn | null = null;
   let isClear = isSure;
+  // The last total that is all of what was read.
+  let whole = -1;
   for (const total of columns) {
     const cells = sold.map(({ row }) => row.cells[total.column] ?? '').filter((cell) => !/^-*$/.test(cell));
     if (cells.length === 0) continue;
@@ -53,9 +58,12 @@ export function totalFault(
       const [closest] = told.sort((a, b) => Math.abs(a - expected) - Math.abs(b - expected));
       return fault(total, 'TOTALS_DO_NOT_ADD_UP', { in_file: closest, read: Number(expected.toFixed(2)) });
     }
+    if (equals('gross')) whole = total.column;
     if (total.isClear || equals('gross') !== withTax) isClear = true;
     else unclear ??= total;
   }
+  const charge = charges.find((column) => column > whole && sumIn(column) > 0);
+  if (charge !== undefined) return fault({ column: charge }, 'CHARGE_LEFT_OUT');
   return unclear && !isClear && read.tax > rounding ? fault(unclear, 'PRICE_TAX_UNCLEAR') : null;
 }
 

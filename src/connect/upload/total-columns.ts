@@ -61,9 +61,21 @@ export function totalColumns(
 
 const WITHHELD = /خصم \d|منبع|ارباح تجاريه|تحت حساب|خصم واضافه|\b(?:withh\w*|wht)\b/;
 
+const CHARGE =
+  /^(?:(?:order )?(?:delivery|shipping|freight|handling|service)(?: (?:fees?|charges?|cost|amount))*|(?:(?:مصاريف|رسوم|تكلفه|قيمه) )?(?:توصيل|شحن|نقل|تركيب))$/;
+
 /** Columns of a tax that the buyer keeps back: totals less it are no other totals of the invoice. */
 export function withheldColumns(headers: readonly string[]): number[] {
-  return [...headers.keys()].filter((column) => WITHHELD.test(headerWords(headers[column]!).join(' ')));
+  return columnsNamed(headers, WITHHELD);
+}
+
+/** Columns of what may be charged beside the rows, such as the delivery. */
+export function chargeColumns(headers: readonly string[]): number[] {
+  return columnsNamed(headers, CHARGE);
+}
+
+function columnsNamed(headers: readonly string[], name: RegExp): number[] {
+  return [...headers.keys()].filter((column) => name.test(headerWords(headers[column]!).join(' ')));
 }
 
 /** Any other word makes it another total: of pieces, costs or payments. */

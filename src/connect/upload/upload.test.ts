@@ -101,6 +101,7 @@ describe('the columns of a file', () => {
     ['ضريبة الجدول'],
     ['ض.ق.م 14%', 'vat'],
     ['Invoice lines/Quantity', 'qty'],
+    ['Net after discount'],
   ])('what may mean another thing is left to the owner: %s', (headers, ...fields) => {
     expect(Object.keys(autoDetectUploadFields(headers.split(',')))).toEqual(fields);
   });
@@ -361,6 +362,8 @@ test.each([
     171,
   ],
   ['a delivery that no row holds', 'Price,VAT,Delivery,Total', '100,14,50,164', '50,14,,57', DIFFERS],
+  ['a delivery that no total holds', 'Price,VAT,مصاريف الشحن', '100,14,50', '50,14,', 'CHARGE_LEFT_OUT'],
+  ['a delivery that the total leaves out', 'Price,VAT,الشحن,Total', '100,14,50,114', '50,14,,57', 171],
   ['a discount that no row holds', 'Price,VAT,Invoice total', '100,14,161', '50,14,161', DIFFERS],
   ['another tax', 'Price,VAT,إجمالي الضريبة', '100,14,5', '50,14,2.5', DIFFERS],
   ['amounts that may hold the tax', 'Price,VAT,Amount', '100,14,100', '50,14,50', UNCLEAR],
