@@ -340,6 +340,44 @@ describe('WooCommerce', () => {
     });
   });
 
+  test.each([
+    ['a field of a plugin', [['_billing_vat_number', '100-200-300']], 'B', '100200300'],
+    ['one in Arabic', [['الرقم الضريبي', '١٠٠٢٠٠٣٠٠']], 'B', '100200300'],
+    [
+      'one number in two fields',
+      [
+        ['_billing_taxId', '100200300'],
+        ['vat', '100 200 300'],
+      ],
+      'B',
+      '100200300',
+    ],
+    // Whose they are can't be known.
+    [
+      'two numbers',
+      [
+        ['vat', '100200300'],
+        ['tax_number', '400500600'],
+      ],
+      'P',
+      '',
+    ],
+    [
+      'a number of another kind',
+      [
+        ['_reservation_id', '100200300'],
+        ['tax_invoice_no', '202600001'],
+      ],
+      'P',
+      '',
+    ],
+    ['a field that says no more than yes', [['is_vat_exempt', 'no']], 'P', ''],
+  ])("a buyer's tax number in %s", async (_, fields, type, id) => {
+    const meta_data = fields.map(([key, value]) => ({ key, value }));
+    const order = { id: 1, billing: { first_name: 'منى', country: 'EG' }, meta_data };
+    expect(documentOf(await mapOrderToQueued(order)).receiver).toMatchObject({ type, id });
+  });
+
   const item = (line: object) => ({ name: 'زيت', quantity: 1, subtotal: '100', total: '100', ...line });
   test.each([
     ['a coupon', { line_items: [item({ total: '95' })] }, 115, []],

@@ -64,6 +64,8 @@ export class WooShop implements System {
       shipping_lines: [],
       fee_lines: [],
       coupon_lines: [],
+      // What plugins keep with an order, the buyer's tax number among it.
+      meta_data: [],
       ...order,
     });
   }

@@ -300,7 +300,8 @@ const [oil, rice, gift, bread] = [
 async function noteFor(amount: number, line_items: Fields[]) {
   const total = line_items.reduce((sum, line) => sum + Number(line.total) + Number(line.total_tax), 0);
   await saveShop({ since: '2026-12-01' });
-  shop.sell(7, '2026-12-02T10:00:00', { total, line_items });
+  const meta_data = [{ id: 1, key: '_billing_tax_number', value: '400-500-600' }];
+  shop.sell(7, '2026-12-02T10:00:00', { total, line_items, meta_data });
   await ask('sync');
   await decide('approve', 'woo:loc-woocommerce:7');
   shop.giveBack(7, amount, '2026-12-03T10:00:00');
@@ -318,7 +319,11 @@ test.each([
   shop.decimals = what.includes('whole pounds') ? 0 : 2;
   const { document, ...note } = await noteFor(amount, sale);
   expect(note.problems).toEqual(problems);
-  expect(document).toMatchObject({ documentType: 'c', references: ['7'] });
+  expect(document).toMatchObject({
+    documentType: 'c',
+    references: ['7'],
+    receiver: { type: 'B', id: '400500600' },
+  });
   expect(linesOf(document).map(({ description }) => description)).toEqual(names);
   expect((document as Fields).totalAmount).toBeCloseTo(total, 2);
 });

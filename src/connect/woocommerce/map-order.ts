@@ -4,6 +4,7 @@ import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
+import { buyerOf } from './buyer';
 import { governorateOf } from './governorates';
 import type { WooConfig } from './orders';
 import { soldAt } from './sold-at';
@@ -35,7 +36,7 @@ export async function mapOrderToQueued(
     documentType: isRefund ? 'c' : 'i',
     internalId,
     dateTimeIssued: soldAt(order, isSoldWhenPaid, '_gmt'),
-    receiver: receiverOf(billing),
+    receiver: buyerOf(order),
     references: parent ? [parent] : [],
     extraDiscount: lines.length ? '0' : couponsOf(order),
     lines,
@@ -59,18 +60,6 @@ export async function mapOrderToQueued(
       regionCity: asText(billing.city).trim(),
       street: `${asText(billing.address_1)} ${asText(billing.address_2)}`.trim(),
     },
-  };
-}
-
-function receiverOf(billing: Fields): PulledDocument['receiver'] {
-  const country = (asText(billing.country) || 'EG').toUpperCase();
-  const person = `${asText(billing.first_name)} ${asText(billing.last_name)}`.trim();
-  const company = asText(billing.company).trim();
-  return {
-    type: country !== 'EG' ? 'F' : company ? 'B' : 'P',
-    id: asText(billing.tax_id),
-    name: company || person,
-    address: { country },
   };
 }
 

@@ -71,7 +71,7 @@ async function noteOfAmount(refund: Fields, order: Fields, invoice: Invoiced, co
 }
 
 /** A refund says neither who bought nor in which currency: its order does. */
-function noteOf(refund: Fields, { number, id, currency, billing }: Fields): Fields {
+function noteOf(refund: Fields, { number, id, currency, billing, meta_data }: Fields): Fields {
   const parent = asText(number) || asText(id);
   return {
     ...refund,
@@ -81,5 +81,6 @@ function noteOf(refund: Fields, { number, id, currency, billing }: Fields): Fiel
     total: -amountOf(refund),
     currency,
     billing: fieldsOf(billing),
+    meta_data,
   };
 }

@@ -44,7 +44,7 @@ export function consentPicture(host: string): TemplateResult {
       <ul>
         <li>${icon('check')}الطلبات وحالتها</li>
         <li>${icon('check')}المنتجات والـ SKU بتاعها</li>
-        <li>${icon('check')}اسم العميل ورقمه الضريبي لو موجود</li>
+        <li>${icon('check')}اسم العميل وعنوانه، ورقمه الضريبي لو فيه إضافة في متجرك بتسأله عليه</li>
       </ul>
       <p class="flow-lock">${icon('lock')}مش هنقدر نعدّل أو نمسح أي حاجة في متجرك.</p>
     </div>
