@@ -40,6 +40,8 @@ const LOCAL_NOTES: Record<string, string> = {
 
 const AHEAD = 'البوابة مبتقبلش تاريخ لسه مجاش. هتتدخل لوحدها أول ما ييجي.';
 
+const RECALLED = 'كنت معتمدها، واتغيرت في نظامها بعدها. راجعها واعتمدها تاني.';
+
 /** How the runner's own text of a failed entry begins. */
 const FAILURES: readonly [beginning: string, reason: string][] = [
   ['PORTAL_VALIDATION', 'البوابة رفضت شكل البيانات'],
@@ -76,6 +78,7 @@ export function reasonsOf(
     [true, localNote(item, local), 'bad'],
     [label.key === 'approved' && isAhead(item), AHEAD, 'wait'],
     [label.key === 'new' && hasGift(item), problemText('WOO_ZERO_NET_SAFE'), 'muted'],
+    [label.key === 'new' && item.recalled === true, RECALLED, 'wait'],
   ];
   return reasons.filter(([shows, text]) => shows && text).map(([, text, tone]) => ({ text, tone }));
 }

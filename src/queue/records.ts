@@ -31,6 +31,8 @@ export interface QueueItem {
   status?: QueueStatus;
   /** Came over the account server's older path: the owner approves it again. */
   legacy?: boolean;
+  /** Its system changed or withdrew it after its approval: only the owner approves it again. */
+  recalled?: boolean;
   /** Upper-case codes. */
   problems?: readonly string[];
   buyer_name?: string;

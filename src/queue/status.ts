@@ -12,6 +12,8 @@ export const ITEM_CODE_PENDING_APPROVAL = 'ITEM_CODE_PENDING_APPROVAL';
 export const INVOICE_NUMBER_IN_USE = 'INVOICE_NUMBER_IN_USE';
 /** Given back in one amount, of products with several rates of VAT. */
 export const REFUND_RATES_UNCLEAR = 'REFUND_RATES_UNCLEAR';
+/** Its own system has cancelled it, or made a draft of it again. */
+export const INVOICE_WITHDRAWN = 'INVOICE_WITHDRAWN';
 
 const LABELS = {
   new: { text: 'جديدة', tone: 'muted' },

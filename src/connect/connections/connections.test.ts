@@ -7,12 +7,15 @@ import { shopDocument } from '../../../tests/fakes/shop-document';
 import { CompanyState } from '../../../tests/world/account-server/company-state';
 import { Odoo } from '../../../tests/world/odoo';
 import { WooShop } from '../../../tests/world/woo-shop';
+import { changeOwnRecord } from '../../company/own-records';
 import { type AccountRecord, KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
 import { linesOf } from '../../item-codes/line-codes';
 import { editInvoice } from '../../localfirst/invoice/edit-invoice';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
 import { SETTLED_PREFIX } from '../../localfirst/queue/settled';
+import { qAutoApprove } from '../../queue/approval/auto-approve';
 import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
+import { KEY_CONNECTOR_RULES } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
 import type { Fields } from '../../shared/records';
 import { sourcesPart } from './backup-part';
@@ -342,6 +345,55 @@ test('a part of products with several rates waits until its lines come to it', a
   expect(await edit(40, 43)).toEqual(['REFUND_RATES_UNCLEAR']);
   expect(await edit(50, 43)).toEqual([]);
   expect(await edit(60, 43)).toEqual(['REFUND_RATES_UNCLEAR']);
+});
+
+test('what Odoo cancels or changes waits for the owner again, unless a device has had it to enter', async () => {
+  await saveOdoo();
+  const numbers = { cancelled: 1, changed: 2, claimed: 3, waiting: 4, standing: 5 };
+  const idOf = (name: keyof typeof numbers) => `odoo:loc-odoo:${numbers[name]}`;
+  for (const id of Object.values(numbers))
+    odoo.post(id, '2026-12-02 10:00:00', { product_id: [4, '[EG-100200300-1] زيت'] });
+  await ask('sync');
+  for (const name of ['cancelled', 'changed', 'claimed', 'standing'] as const)
+    await decide('approve', idOf(name));
+  await deviceQueueInUse()!.claim({ ids: [idOf('claimed')], issuer: {}, activity: '' });
+  const held = () =>
+    Object.fromEntries(
+      Object.keys(numbers).map((name) => {
+        const { status, problems, document } = items().find(({ id }) => id === idOf(name as 'waiting'))!;
+        return [name, [status, (document as Fields).totalAmount, ...problems]];
+      }),
+    );
+
+  const [cancelled, changed, claimed, waiting] = odoo.models['account.move']!.rows;
+  for (const move of [cancelled, claimed, waiting]) Object.assign(move!, { state: 'draft' });
+  Object.assign(odoo.models['account.move.line']!.rows[1]!, {
+    ...{ price_unit: 100, price_subtotal: 200, price_total: 228 },
+  });
+  Object.assign(changed!, { write_date: '2026-12-03 10:00:00', amount_total: 228 });
+  await ask('sync');
+  expect(held()).toEqual({
+    cancelled: ['review', 114, 'INVOICE_WITHDRAWN'],
+    changed: ['review', 228],
+    claimed: ['signing', 114],
+    waiting: ['review', 114, 'INVOICE_WITHDRAWN'],
+    standing: ['approved', 114],
+  });
+
+  for (const move of [cancelled, waiting]) Object.assign(move!, { state: 'posted' });
+  await ask('sync');
+  expect(held()).toMatchObject({ cancelled: ['review', 114], waiting: ['review', 114] });
+  // The owner has decided about the others before.
+  await changeOwnRecord(KEY_CONNECTOR_RULES, () => ({ odoo: { auto_approve: true } }), {
+    id: '12',
+    formerId: '',
+  });
+  await qAutoApprove(deviceQueueInUse()!, { waiting: '', holds: async () => false });
+  expect(held()).toMatchObject({
+    cancelled: ['review', 114],
+    changed: ['review', 228],
+    waiting: ['approved', 114],
+  });
 });
 
 test('two systems with one number: the second invoice waits, and both its connection and the queue say so', async () => {

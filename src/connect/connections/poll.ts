@@ -2,6 +2,7 @@ import { type Company, companyOf } from '../../company/company';
 import { isCustomerLocalAccount, KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
 import { ensureLocalCompanyCdk, sessionOf } from '../../localfirst/company-key/company-key';
 import type { CompanySession } from '../../localfirst/crypto/session';
+import { isAtStake } from '../../localfirst/queue/recall';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { postStateOp } from '../../localfirst/state-client';
 import { toHex } from '../../shared/bytes';
@@ -52,6 +53,11 @@ async function pollAll(): Promise<PollResult> {
   await queue.ready();
   const known = new Set(queue.items().map(({ id }) => id));
   const session = records[KEY_TOKEN] ? await companySession(company) : null;
+  const atStake = () =>
+    queue
+      .items()
+      .filter(isAtStake)
+      .map(({ id }) => id);
   const invoiced = (item: PulledItem) => invoicedAs(item, queue.items(), company);
   for (const row of rows) {
     if (!row.id || !row.url) continue;
@@ -64,7 +70,8 @@ async function pollAll(): Promise<PollResult> {
       for (const reply of replies) if (reply.ok && !reply.duplicate && !known.has(reply.id)) added++;
     };
     const outcome =
-      (session && (await refusedLease(row, session))) ?? (await pulled(row, company, { take, invoiced }));
+      (session && (await refusedLease(row, session))) ??
+      (await pulled(row, company, { take, atStake, heed: queue.heedSource, invoiced }));
     if (outcome.ok) result.polled++;
     result.enqueued += added;
     await remember(row, outcome, added, company);

@@ -7,6 +7,11 @@ import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item
 import type { OdooConfig } from './rpc';
 import { taxesOf } from './taxes';
 
+/** What the ids of a connection's invoices begin with; Odoo's own id follows. */
+export function keyStart(connId: unknown): string {
+  return `odoo:${asText(connId) || 'default'}:`;
+}
+
 /** One of Odoo's invoices as the device's queue takes it. */
 export async function mapMoveToQueued(
   givenMove: Fields,
@@ -47,11 +52,12 @@ export async function mapMoveToQueued(
     if (problem) problems.add(problem);
   }
   return {
-    id: await normalizeItemKey(`odoo:${asText(connId) || 'default'}:${asText(move.id) || asText(move.name)}`),
+    id: await normalizeItemKey(keyStart(connId) + (asText(move.id) || asText(move.name))),
     internal_id: internalId,
     source: 'odoo',
     status: 'review',
     doc_kind: 'invoice',
+    recallable: true,
     ...(problems.size > 0 && { problems: [...problems] }),
     document,
     buyer_address: addressOf(partner),

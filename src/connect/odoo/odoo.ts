@@ -6,9 +6,11 @@ import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/
 import { odooSecond } from '../pull/odoo-paging';
 import { documentOf, isBefore, withoutOwnCodes } from '../pull/wanted';
 import { mainCompany } from './main-company';
+import { keyStart } from './map-move';
 import { probeFields } from './probe';
 import { pullInvoices } from './pull-invoices';
 import type { OdooConfig } from './rpc';
+import { stillPosted } from './still-posted';
 
 export const odoo: ConnectedSystem = {
   source: 'odoo',
@@ -51,11 +53,18 @@ async function probe({ url, summary, credentials: { apiKey } }: SystemAccess): P
 /** Fifty invoices each; what is left over comes at the next poll. */
 const PAGES = 5;
 
-async function pull(row: ConnectionRow, { apiKey }: ConnectorCredentials, { take }: Destination) {
+async function pull(row: ConnectionRow, { apiKey }: ConnectorCredentials, queue: Destination) {
   const { db, user, uid, transport, company_id, include_credit_notes, codes_from_internal_ref, since } =
     row.summary;
   const login = { url: row.url, db, user, uid, transport, apiKey };
   const config = { ...login, companyId: company_id || (await mainCompany(login)), connId: row.id };
+  const atStake = movesAmong(queue.atStake(), row);
+  // Before the reading, which then brings whatever has changed of those that are posted again.
+  const answered = await stillPosted(config, [...atStake.keys()]);
+  if (!answered.ok) return answered;
+  const those = (isPosted: boolean) =>
+    [...atStake].filter(([move]) => answered.posted.has(move) === isPosted).map(([, id]) => id);
+  let isUpToDate = false;
   let cursor = row.cursor;
   let found = Number(uid) || 0;
   for (let page = 1; page <= PAGES; page++) {
@@ -65,12 +74,23 @@ async function pull(row: ConnectionRow, { apiKey }: ConnectorCredentials, { take
     const wanted = answer.items
       .filter((item) => include_credit_notes !== false || documentOf(item).documentType !== 'c')
       .filter((item) => !isBefore(since, documentOf(item).dateTimeIssued));
-    await take(codes_from_internal_ref === false ? wanted.map(withoutOwnCodes) : wanted);
+    await queue.take(codes_from_internal_ref === false ? wanted.map(withoutOwnCodes) : wanted);
     cursor = answer.more ? answer.cursor : aMinuteBefore(answer.cursor);
     found = answer.uid || found;
-    if (!answer.more) break;
+    isUpToDate = !answer.more;
+    if (isUpToDate) break;
   }
+  await queue.heed({ withdrawn: those(false), standing: isUpToDate ? those(true) : [] });
   return { ok: true as const, cursor, learned: learned(found) };
+}
+
+/** The connection's own invoices out of these, by Odoo's ids. */
+function movesAmong(ids: readonly string[], { id: connId }: ConnectionRow): ReadonlyMap<number, string> {
+  const start = keyStart(connId);
+  const own = ids
+    .filter((id) => id.startsWith(start))
+    .map((id) => [Number(id.slice(start.length)), id] as const);
+  return new Map(own.filter(([move]) => move > 0));
 }
 
 function learned(uid: number | undefined): Fields {

@@ -1,5 +1,6 @@
 import type { LineSpec } from '../../documents/line';
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
+import type { SourceWord } from '../../localfirst/queue/recall';
 import type { PulledSource } from '../../queue/item';
 import type { Failure } from '../../shared/messages';
 import type { Fields } from '../../shared/records';
@@ -47,6 +48,10 @@ export interface Pulled {
 /** Where the invoices go. */
 export interface Destination {
   take(items: PulledItem[]): Promise<void>;
+  /** The ids of the invoices that wait here or were approved, also those of other systems. */
+  atStake(): readonly string[];
+  /** Which of them the system has withdrawn, and which it surely has not. */
+  heed(word: SourceWord): Promise<void>;
   /** Null when it never came. */
   invoiced(item: PulledItem): Promise<Invoiced | null>;
 }

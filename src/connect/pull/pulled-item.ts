@@ -16,6 +16,8 @@ export interface PulledItem {
   problems?: string[];
   /** The pounds to which the owner has yet to bring its lines. */
   refunded?: number;
+  /** Its system may change it until it is entered: once it is approved, too, the owner then decides anew. */
+  recallable?: true;
   document: PulledDocument | Record<string, unknown>;
   /**
    * Beside the document, whose content tells the queue whether an invoice has changed: one that the owner has

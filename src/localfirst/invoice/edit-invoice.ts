@@ -5,7 +5,12 @@ import { type Numeric, toScaledOrNull } from '../../documents/money';
 import type { TaxDocument } from '../../documents/tax-document';
 import { roundingOf } from '../../documents/total-problem';
 import { lacksCode, linesOf } from '../../item-codes/line-codes';
-import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL, REFUND_RATES_UNCLEAR } from '../../queue/status';
+import {
+  INVOICE_NUMBER_IN_USE,
+  INVOICE_WITHDRAWN,
+  ITEM_CODE_PENDING_APPROVAL,
+  REFUND_RATES_UNCLEAR,
+} from '../../queue/status';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
@@ -37,6 +42,7 @@ const NAMED_PARTS: Readonly<Record<string, readonly Part[]>> = {
   TAX_RATE_RANGE: ['taxes', 'withholding'],
   [ITEM_CODE_PENDING_APPROVAL]: ['codes'],
   [INVOICE_NUMBER_IN_USE]: [],
+  [INVOICE_WITHDRAWN]: [],
 };
 
 /** Takes the owner's corrections of an invoice that waits in this device's queue. */

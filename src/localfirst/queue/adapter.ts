@@ -10,6 +10,7 @@ import { approve, giveBack, reapprove, reject } from './decisions';
 import { takeIn } from './intake';
 import type { LocalQueue } from './local-queue';
 import { publish, publishMissed } from './mirror';
+import { heedSource, type SourceWord } from './recall';
 import { announceReceipts, claimReceipts, judgeReceipts, reportReceipts, takeBackReceipts } from './receipts';
 import type { LocalQueueItem } from './records';
 import type { DecisionReply, ItemRef, PortalDuplicate, PutReply } from './replies';
@@ -62,6 +63,9 @@ export interface LocalQueueAdapter {
   ): Promise<Answer | Failure>;
   /** Changes records in place; `change` gives the new record, or null to leave it. */
   updateAll(change: (item: LocalQueueItem) => LocalQueueItem | null): Promise<LocalQueueItem[]>;
+
+  /** Takes in what a connected system says of its invoices that are here. */
+  heedSource(word: SourceWord): Promise<void>;
 
   claimBatch(ids?: readonly string[]): Promise<LocalClaims>;
   /** Records that the claimed document is about to be submitted. */
@@ -170,6 +174,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     approve: async (id) => (await decideAll('approve', [id]))[0]!,
     reject: async (id) => (await decideAll('reject', [id]))[0]!,
     decideAll,
+    heedSource: (word) => turn((queue) => heedSource(queue, word)),
     claimBatch: (ids) => turn((queue) => claimBatch(queue, ids)),
     posting: (entry) => turn((queue) => posting(queue, entry)),
     reportSubmitted: (record, internalId) => turn((queue) => reportSubmitted(queue, record, internalId)),

@@ -10,6 +10,7 @@ import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED }
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { completeDocument } from '../document/complete-document';
 import { contentHashOf } from './item-identity';
+import { isRecallable } from './recall';
 import { freshItem, type LocalQueueItem } from './records';
 import type { PutReply } from './replies';
 import { settledAmong } from './settled';
@@ -17,7 +18,8 @@ import { isGivenUp, isOtherSale } from './shared-number';
 
 /**
  * Takes invoices in, to wait for the owner. One that is here already stays as the owner and the run
- * left it, however often its source delivers it; only new content replaces one that still waits.
+ * left it, however often its source delivers it; only new content replaces one that still waits, or is still
+ * with its system although it was approved.
  */
 export async function takeIn(
   items: Map<string, LocalQueueItem>,
@@ -68,7 +70,8 @@ async function takeOne(
   const held = items.get(fresh.id);
   const sameKind = (held?.given_kind ?? held?.doc_kind) === fresh.doc_kind;
   const sameContent = sameKind && held?.content_hash === fresh.content_hash;
-  if (held && (held.status !== 'review' || sameContent)) return duplicate(held, fresh);
+  const isOpen = held?.status === 'review' || (held && raw.recallable === true && isRecallable(held));
+  if (held && (!isOpen || sameContent)) return duplicate(held, fresh);
 
   const item = { ...fresh, ...completed(fresh, raw, map) };
   const alike = sameNumber(items.values(), item, settled);
@@ -76,7 +79,10 @@ async function takeOne(
   if (same) return duplicate(same, fresh);
   if (!alike.every(isGivenUp)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
   // It is one more change of the same invoice, which keeps its place in the table.
-  if (held) Object.assign(item, { ver: held.ver, seq: held.seq });
+  if (held) {
+    const isRecalled = held.recalled || held.status === 'approved';
+    Object.assign(item, { ver: held.ver, seq: held.seq, ...(isRecalled && { recalled: true }) });
+  }
   items.set(item.id, item);
   return { ok: true, id: item.id, problems: item.problems };
 }

@@ -72,6 +72,8 @@ export interface LocalQueueItem {
   problem?: string;
   duplicate?: { existing_uuid: string; duplicate_uuid: string };
   cancel_reason?: string;
+  /** Approved, and changed or withdrawn by its system before it was entered: from then on only the owner approves it. */
+  recalled?: true;
   /** Rises with every new invoice. */
   seq?: number;
 }

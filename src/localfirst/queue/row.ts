@@ -31,6 +31,7 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
     status: statusOf(item),
     doc_kind: item.doc_kind,
     problems: item.problems,
+    recalled: item.recalled,
     warnings: item.warnings,
     refunded: item.refunded,
     unmapped_codes: [...new Set([...codes, item.pending_item_code])].filter(Boolean),

@@ -12,7 +12,7 @@ export function alwaysApprovable(item: QueueItem): boolean {
 }
 
 export function autoApprovable(item: QueueItem, rules: Record<string, ConnectorRule> = {}): boolean {
-  if (item.problems?.length) return false;
+  if (item.problems?.length || item.recalled) return false;
   // The owner's rules and the shop's invoices on this device call it differently.
   const source = sourceOf(item) === 'woo' ? 'woocommerce' : sourceOf(item);
   return alwaysApprovable(item) || (Object.hasOwn(rules, source) && rules[source]?.auto_approve === true);
