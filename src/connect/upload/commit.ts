@@ -7,6 +7,7 @@ import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf, textOf } from '../../shared/records';
 import { countReceived } from '../connections/received';
+import { eachOnce } from './each-once';
 import { invoicesOf } from './invoices';
 import type { UploadedInvoice, UploadMapping, UploadReport } from './messages';
 import { keptFile } from './parsed-file';
@@ -23,7 +24,8 @@ export async function localUploadCommit(
   const file = keptFile(textOf(params.upload_id));
   if (!file) return { ok: false, error: 'UPLOAD_NOT_FOUND' };
   const mapping = mappingOf(params.mapping);
-  const read = invoicesOf(file, mapping, (code) => taxOf(code, map, settings).taxType).map((invoice) =>
+  const invoicesInFile = eachOnce(invoicesOf(file, mapping, (code) => taxOf(code, map, settings).taxType));
+  const read = invoicesInFile.map((invoice) =>
     readyInvoice(invoice, { uploadId: file.id, fields: mapping.fields }, map, settings),
   );
 

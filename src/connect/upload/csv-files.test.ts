@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseCsvText } from '../reader/csv';
+import { autoDetectUploadFields, OFFERED_FIELDS } from './columns/fields';
 import { problemsCsv, templateCsv } from './csv-files';
-import { autoDetectUploadFields, OFFERED_FIELDS } from './fields';
 import { mappingView } from './mapping-view';
 
 test('the template opens in a spreadsheet and is matched without the owner', () => {

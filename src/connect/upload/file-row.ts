@@ -1,9 +1,9 @@
 import type { NumberedRow } from '../reader/csv';
 import { isForeignMoney } from '../reader/foreign-money';
-import type { UploadField } from './fields';
+import type { UploadField } from './columns/fields';
+import { stateReader } from './columns/row-state';
+import { withPlainFigures } from './columns/thousands';
 import type { RowProblem } from './messages';
-import { stateReader } from './row-state';
-import { withPlainFigures } from './thousands';
 
 /** Older pages name some fields otherwise. */
 type AnyField = UploadField | 'invoice_number' | 'price' | 'sku' | 'item' | 'description';

@@ -1,13 +1,13 @@
 import { digitsOf } from '../../shared/typed-figure';
-import { amountMeaning } from './amount-columns';
-import { countryIn } from './cells';
-import { cairoDay, type DateReader, dateReader } from './dates';
+import { amountMeaning } from './columns/amount-columns';
+import { countryIn } from './columns/cells';
+import { cairoDay, type DateReader, dateReader } from './columns/dates';
+import { ownTotals } from './columns/total-columns';
 import { type FileRow, fileRows, NUMBER } from './file-row';
 import { type FileLine, linesOf } from './lines';
 import type { RowProblem, UploadMapping } from './messages';
 import { coversAll, type PriceReading, totalFault } from './own-totals';
 import type { ParsedFile } from './parsed-file';
-import { chargeColumns, totalColumns, withheldColumns } from './total-columns';
 import { withoutTotals } from './total-rows';
 
 /** Each text is empty when the file has none. */
@@ -72,28 +72,12 @@ function readInvoices(
   const rows = sheets.flatMap((name) => withoutTotals(given.filter(({ sheet }) => sheet === name)));
   const { lines, vatInPounds } = linesOf(rows, mapping, taxTypeOf, withTax);
   const prices = { withTax, isSure: isSure || vatInPounds };
-  const totals = {
-    headers,
-    columns: totalColumns(headers, mapping),
-    withheld: withheldColumns(headers),
-    charges: chargeColumns(headers),
-  };
+  const totals = ownTotals(headers, mapping);
   const readDate = dateReader(
     rows.map((row) => row.text('date')),
     is1904,
   );
-  const groups = new Map<string, SoldRow[]>();
-  let above = '';
-  for (const [index, row] of rows.entries()) {
-    const number = row.text(...NUMBER);
-    // A row without a number may belong to the invoice above it, which then isn't whole without it.
-    above = number || (row.sheet === rows[index - 1]?.sheet ? above : '');
-    const key = JSON.stringify([row.sheet, above]);
-    const group = groups.get(key) ?? [];
-    groups.set(key, group);
-    group.push({ row, line: lines[index]! });
-  }
-  const invoices = [...groups.values()].map((sold) => {
+  return soldTogether(rows, lines).map((sold) => {
     const fault = totalFault(sold, totals, prices);
     const isProven = !fault && coversAll(sold, totals);
     for (const { row } of sold)
@@ -103,33 +87,21 @@ function readInvoices(
     const isSound = invoice.problems.length === 0 && !invoice.isCalledOff;
     return fault && isSound ? { ...invoice, problems: [fault] } : invoice;
   });
-  return sheets.length > 1 ? eachOnce(invoices) : invoices;
 }
 
-/** A sheet of all sales beside those of the months has each invoice again; one that differs there is held. */
-function eachOnce(invoices: readonly FileInvoice[]): FileInvoice[] {
-  const found = new Map<string, FileInvoice>();
-  for (const invoice of invoices) {
-    const { number, sheet, rows, problems } = invoice;
-    // Rows without a number are held already.
-    const key = number || JSON.stringify([sheet]);
-    const first = found.get(key);
-    if (!first) found.set(key, invoice);
-    else if (textOf(first) === textOf(invoice))
-      found.set(key, first.problems.length > 0 ? first : { ...first, problems });
-    else {
-      const differs = { row: rows[0]!, sheet, code: 'INVOICE_DIFFERS_ON_SHEETS' };
-      found.set(key, { ...first, isCalledOff: false, problems: [...first.problems, differs] });
-    }
+/** The rows of each invoice; one without a number may belong to the invoice above it, which isn't whole without it. */
+function soldTogether(rows: readonly FileRow[], lines: readonly FileLine[]): SoldRow[][] {
+  const groups = new Map<string, SoldRow[]>();
+  let above = '';
+  for (const [index, row] of rows.entries()) {
+    const isNewSheet = row.sheet !== rows[index - 1]?.sheet;
+    above = row.text(...NUMBER) || (isNewSheet ? '' : above);
+    const key = JSON.stringify([row.sheet, above]);
+    const group = groups.get(key) ?? [];
+    groups.set(key, group);
+    group.push({ row, line: lines[index]! });
   }
-  return [...found.values()];
-}
-
-/** Whatever the order of its lines. */
-function textOf(invoice: FileInvoice): string {
-  const { lines, ...head } = contentOf(invoice);
-  const texts = lines.map((line) => JSON.stringify(line)).sort((a, b) => (a < b ? -1 : 1));
-  return JSON.stringify([head, invoice.isCalledOff, texts]);
+  return [...groups.values()];
 }
 
 /** What makes it this invoice. Older installations have it in their marks of what they took in. */

@@ -1,8 +1,8 @@
 import type { Sheet } from '../reader/xlsx';
-import { autoDetectUploadFields, OFFERED_FIELDS } from './fields';
-import { type Table, tableFrom, tableIn } from './header-rows';
-import { headerWords } from './header-words';
-import { titlesNoSales } from './row-state';
+import { autoDetectUploadFields, OFFERED_FIELDS } from './columns/fields';
+import { type Table, tableFrom, tableIn } from './columns/header-rows';
+import { headerWords } from './columns/header-words';
+import { titlesNoSales } from './columns/row-state';
 
 /** All that a file has in tables of one kind, such as a sheet for each month. */
 interface JoinedSheets extends Table {

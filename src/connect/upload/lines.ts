@@ -1,10 +1,10 @@
 import { isForeignMoney } from '../reader/foreign-money';
-import { amountMeaning } from './amount-columns';
-import { figureFrom0, figureIn, isPounds } from './cells';
-import { type DiscountReader, discountReader } from './discount-column';
+import { amountMeaning } from './columns/amount-columns';
+import { figureFrom0, figureIn, isPounds } from './columns/cells';
+import { type DiscountReader, discountReader } from './columns/discount-column';
+import { type TaxedCell, vatReader } from './columns/vat-column';
 import type { FileRow } from './file-row';
 import type { UploadMapping } from './messages';
-import { type TaxedCell, vatReader } from './vat-column';
 
 export interface FileLine {
   description: string;

@@ -1,7 +1,7 @@
 import { fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { UPLOAD_FIELDS } from '../texts';
-import { amountMeaning } from './amount-columns';
+import { amountMeaning } from './columns/amount-columns';
 
 /** One field of the invoice beside the column that holds it. */
 export interface MappingRow {

@@ -1,25 +1,16 @@
 import { roundingOf } from '../../documents/total-problem';
 import { isForeignMoney } from '../reader/foreign-money';
-import { figureFrom0, figureIn } from './cells';
+import { figureFrom0, figureIn } from './columns/cells';
+import type { OwnTotals, Sum, TotalColumn } from './columns/total-columns';
 import { type FileRow, NO_RESULT, NUMBER } from './file-row';
 import type { FileLine } from './lines';
 import type { RowProblem } from './messages';
-import type { Sum, TotalColumn } from './total-columns';
 
 /** How the amounts of a file were taken. */
 export interface PriceReading {
   withTax: boolean;
   /** The file or its owner says so; else only its totals can tell. */
   isSure: boolean;
-}
-
-export interface OwnTotals {
-  headers: readonly string[];
-  columns: readonly TotalColumn[];
-  /** Columns of what the buyer keeps back of them. */
-  withheld: readonly number[];
-  /** Columns of what it may pay beside the rows. */
-  charges: readonly number[];
 }
 
 /** What keeps an invoice back whose own file gives it another total. */

@@ -4,7 +4,7 @@ import { type Fields, textOf } from '../../shared/records';
 import { csvRows, decodeBytes } from '../reader/csv';
 import { sizesFirst } from '../reader/sizes-first';
 import { readWorkbook } from '../reader/xlsx';
-import { autoDetectUploadFields, OFFERED_FIELDS } from './fields';
+import { autoDetectUploadFields, OFFERED_FIELDS } from './columns/fields';
 import { joinSheets } from './joined-sheets';
 import type { UploadPreview } from './messages';
 import { keepFile } from './parsed-file';

@@ -1,6 +1,6 @@
-import { figureIn } from './cells';
+import { figureIn } from './columns/cells';
+import { headerWords } from './columns/header-words';
 import { type FileRow, NUMBER } from './file-row';
-import { headerWords } from './header-words';
 
 /** Whole cells: works are also sold "as a total of …". */
 const TOTAL =

@@ -9,10 +9,10 @@ import type { ItemMap } from '../../item-codes/item-map';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
 import { useDeviceQueue } from '../../queue/chosen-queue';
 import { usePlatform } from '../../shared/platform';
-import { figureIn, taxRateIn } from './cells';
+import { figureIn, taxRateIn } from './columns/cells';
+import { dateReader, isInFuture } from './columns/dates';
+import { autoDetectUploadFields } from './columns/fields';
 import { localUploadCommit } from './commit';
-import { dateReader, isInFuture } from './dates';
-import { autoDetectUploadFields } from './fields';
 import type { UploadMapping, UploadReport } from './messages';
 import { localUploadPreview } from './preview';
 
@@ -351,6 +351,7 @@ test.each([
   ['the total of each line', 'Price,VAT,Total', '100,14,114', '50,14,57', 171],
   ['the total of the invoice in each row', 'Price,VAT,Invoice Total', '100,14,171', '50,14,171', 171],
   ['the total of the invoice in one row', 'السعر,الضريبة,إجمالي الفاتورة', '1000,14,"1,197"', '50,14,', 1197],
+  ['a total with the rate in its name', 'Price,VAT,الإجمالي شامل ضريبة 14%', '114,14,114', '57,14,57', 171],
   ['a total before tax', 'السعر,الإجمالي,الضريبة,الصافي', '100,100,14,114', '50,50,14,57', 171],
   ['prices with their tax', 'السعر,الضريبة,الإجمالي', '114,14,114', '57,14,57', 171],
   ['prices with their tax in pounds', 'السعر,قيمة الضريبة', '114,14', '57,7', 171],

@@ -1,4 +1,4 @@
-import type { NumberedRow } from '../reader/csv';
+import type { NumberedRow } from '../../reader/csv';
 import { figureIn } from './cells';
 import { fieldNamed, fieldSpokenOf } from './fields';
 

@@ -1,5 +1,5 @@
-import { westernDigits } from '../../shared/typed-figure';
-import type { NumberedRow } from '../reader/csv';
+import { westernDigits } from '../../../shared/typed-figure';
+import type { NumberedRow } from '../../reader/csv';
 
 const PRICES = ['unit_price', 'price'];
 const FIGURES = [...PRICES, 'qty', 'discount', 'vat'];

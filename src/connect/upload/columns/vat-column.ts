@@ -1,4 +1,4 @@
-import { VAT_RATES, vatRateOf } from '../../documents/vat-rate';
+import { VAT_RATES, vatRateOf } from '../../../documents/vat-rate';
 import { figureIn, taxRateIn } from './cells';
 
 /** "قيمة الضريبة" is an amount; the last word of "ضريبة القيمة المضافة" is the tax's name. */

@@ -1,4 +1,4 @@
-import { UPLOAD_FIELDS } from '../texts';
+import { UPLOAD_FIELDS } from '../../texts';
 import { amountMeaning } from './amount-columns';
 import { headerWords } from './header-words';
 

@@ -1,7 +1,7 @@
-import { isForeignMoney } from '../reader/foreign-money';
+import { isForeignMoney } from '../../reader/foreign-money';
+import type { UploadMapping } from '../messages';
 import { amountMeaning } from './amount-columns';
 import { headerWords } from './header-words';
-import type { UploadMapping } from './messages';
 
 /** What a total may be of: the prices, less their discounts, their tax, or what the buyer pays. */
 export type Sum = 'sales' | 'net' | 'tax' | 'gross';
@@ -31,30 +31,43 @@ const BOUND = /^و?(?:incl\w*|excl\w*|inc|ex|with|without|after|before|less|شا
 const BESIDE =
   /^(?:invoices?|order|line|item|row|sales?|selling|price|of|and|the|in|currency|signed|egp|le|l|e|فاتوره|سطر|بند|صنف|مبيعات|بيع|سعر|كلي|عام|جنيه|مصري|ج|م|جم)$/;
 
-/** The totals that a file gives beside what its fields hold. */
-export function totalColumns(
-  headers: readonly string[],
-  { fields, price_tax }: UploadMapping,
-): TotalColumn[] {
+/** What a file says of its totals, beside what its fields hold. */
+export interface OwnTotals {
+  headers: readonly string[];
+  columns: readonly TotalColumn[];
+  /** Columns of a tax that the buyer keeps back: totals less it are no other totals of the invoice. */
+  withheld: readonly number[];
+  /** Columns of what he may pay beside the rows, such as the delivery. */
+  charges: readonly number[];
+}
+
+export function ownTotals(headers: readonly string[], mapping: UploadMapping): OwnTotals {
+  return {
+    headers,
+    columns: totalColumns(headers, mapping),
+    withheld: columnsNamed(headers, WITHHELD),
+    charges: columnsNamed(headers, CHARGE),
+  };
+}
+
+function totalColumns(headers: readonly string[], { fields, price_tax }: UploadMapping): TotalColumn[] {
   const taken = Object.values(fields);
   const price = headers.indexOf(fields.unit_price ?? fields.price ?? '');
   const vat = headers.indexOf(fields.vat ?? '');
-  const hasSubtotal = headers.some((header) => !taken.includes(header) && isSubtotal(header));
+  const totals = [...headers.entries()].filter(([, header]) => !taken.includes(header) && isTotal(header));
+  const hasSubtotal = totals.some(([, header]) => isSubtotal(header));
   const placeOf = (column: number): Place => {
     if (price_tax) return 'beforeTax';
     if (vat >= 0 && column > vat) return 'behindTax';
     if (vat >= 0 && column > price) return 'beforeTax';
     return hasSubtotal ? 'behindTax' : 'anywhere';
   };
-  const found = headers.flatMap((header, column) =>
-    taken.includes(header) || !isTotal(header)
-      ? []
-      : [{ column, header, ...meaningOf(header, placeOf(column)) }],
-  );
+  const read = totals.map(([column, header]) => ({ column, header, ...meaningOf(header, placeOf(column)) }));
+  const hasWhole = read.some(({ header, sums }) => sums.includes('gross') && !isSubtotal(header));
   // Some shops have the tax in their subtotals, too: the total beside them tells.
-  if (found.some(({ header, sums }) => sums.includes('gross') && !isSubtotal(header)))
-    for (const column of found)
-      if (isSubtotal(column.header)) Object.assign(column, { sums: ANY, isClear: false });
+  const found = read.map((total) =>
+    hasWhole && isSubtotal(total.header) ? { ...total, sums: ANY, isClear: false } : total,
+  );
   const inPounds = found.filter(({ header }) => !isForeignMoney(header));
   return inPounds.length > 0 ? inPounds : found;
 }
@@ -64,22 +77,14 @@ const WITHHELD = /خصم \d|منبع|ارباح تجاريه|تحت حساب|خ�
 const CHARGE =
   /^(?:(?:order )?(?:delivery|shipping|freight|handling|service)(?: (?:fees?|charges?|cost|amount))*|(?:(?:مصاريف|رسوم|تكلفه|قيمه) )?(?:توصيل|شحن|نقل|تركيب))$/;
 
-/** Columns of a tax that the buyer keeps back: totals less it are no other totals of the invoice. */
-export function withheldColumns(headers: readonly string[]): number[] {
-  return columnsNamed(headers, WITHHELD);
-}
-
-/** Columns of what may be charged beside the rows, such as the delivery. */
-export function chargeColumns(headers: readonly string[]): number[] {
-  return columnsNamed(headers, CHARGE);
-}
-
 function columnsNamed(headers: readonly string[], name: RegExp): number[] {
   return [...headers.keys()].filter((column) => name.test(headerWords(headers[column]!).join(' ')));
 }
 
 /** Any other word makes it another total: of pieces, costs or payments. */
-function isTotal(header: string): boolean {
+function isTotal(given: string): boolean {
+  // "الإجمالي شامل 14%" is no rate.
+  const header = given.replace(/[\d٠-٩]+ ?[%٪]/g, '');
   const words = headerWords(header);
   const has = (...known: RegExp[]) => words.some((word) => known.some((pattern) => pattern.test(word)));
   const { isRate, ofPiece } = amountMeaning(header, false);

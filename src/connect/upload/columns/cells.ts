@@ -1,4 +1,4 @@
-import { westernDigits, withoutThousands } from '../../shared/typed-figure';
+import { westernDigits, withoutThousands } from '../../../shared/typed-figure';
 
 /** Readers of cells as spreadsheets and people write them; null for what can't be read. */
 

@@ -1,5 +1,5 @@
-import { westernDigits } from '../../shared/typed-figure';
-import { DAYS_TO_1904, dayOf } from '../reader/cell-text';
+import { westernDigits } from '../../../shared/typed-figure';
+import { DAYS_TO_1904, dayOf } from '../../reader/cell-text';
 
 /** Reads a date as ISO 8601 in UTC; null for what can't be read. */
 export type DateReader = (cell: string) => string | null;
