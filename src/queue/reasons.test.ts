@@ -36,8 +36,10 @@ test('a new invoice says that something in it is free', () => {
 });
 
 test('a credit note whose lines are still to be filled in tells how much was given back', () => {
-  const item = { id: '1', problems: ['REFUND_RATES_UNCLEAR'], refunded: 57 };
-  expect(reasonsOf(item, statusOf(item))[0]?.text).toContain('57');
+  const item = { id: '1', problems: ['REFUND_RATES_UNCLEAR', 'NON_POSITIVE_AMOUNT'], refunded: 57 };
+  expect(reasonsOf(item, statusOf(item))).toEqual([
+    { text: expect.stringContaining('57.00 جنيه'), tone: 'bad' },
+  ]);
 });
 
 const refused = (...errors: (string | undefined)[]) => errors.map((error) => ({ id: '1', ok: false, error }));

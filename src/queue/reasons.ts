@@ -66,12 +66,18 @@ export function reasonsOf(
 ): Reason[] {
   const { problems = [] } = item;
   const needsMap = label.key === 'needs-map';
-  const told = problems.filter(
-    (code) => code !== ITEM_CODE_MISSING && !(needsMap && code === ITEM_CODE_UNMAPPED),
-  );
+  const isRefundOpen = problems.includes(REFUND_RATES_UNCLEAR);
+  const toldBelow = [
+    ITEM_CODE_MISSING,
+    ...(needsMap ? [ITEM_CODE_UNMAPPED] : []),
+    // Its lines come to nothing as long as the owner hasn't filled them in.
+    ...(isRefundOpen ? [REFUND_RATES_UNCLEAR, 'NON_POSITIVE_AMOUNT'] : []),
+  ];
+  const told = problems.filter((code) => !toldBelow.includes(code));
   const reasons: [shows: boolean, text: string, tone: Tone][] = [
     [label.key === 'sent', sentNote(item, local), 'muted'],
-    [told.length > 0, told.map((code) => problemOf(item, code)).join('، '), 'bad'],
+    [told.length > 0, told.map(problemText).join('، '), 'bad'],
+    [isRefundOpen, refundText(item), 'bad'],
     [problems.includes(ITEM_CODE_MISSING), missingCodeText(itemCodes), 'bad'],
     [needsMap, needsMapText(item), 'wait'],
     [label.key === 'problem', failReason(item), 'bad'],
@@ -90,9 +96,8 @@ function sentNote({ doc_kind }: QueueItem, { final }: LocalRecord = {}): string 
     : 'قيد المراجعة بالبوابة (Submitted) — بنتابعها تلقائياً';
 }
 
-function problemOf({ refunded }: QueueItem, code: string): string {
-  const amount = code === REFUND_RATES_UNCLEAR && refunded ? ` (${formatMoney(refunded, 'جنيه')})` : '';
-  return problemText(code) + amount;
+function refundText({ refunded }: QueueItem): string {
+  return `رجع للعميل ${formatMoney(refunded, 'جنيه')} من أصناف ضريبتها مختلفة. وزّعها على السطور من «تعديل» لحد ما إجمالي الإشعار يساويها.`;
 }
 
 /** That may be meant so, and keeps nothing back. */

@@ -42,7 +42,7 @@ export async function readChangedOrders(
   try {
     const [newest = {}] = await list({ orderby: 'modified', order: 'desc', per_page: '1' }, true);
     place.until ||= asText(newest.date_modified_gmt) || asText(newest.date_created_gmt);
-    const smallestAmount = smallestAmountIn(asText(newest.total));
+    const smallestAmount = smallestAmountIn(asText(newest.total) || '0.00');
 
     /** False after the last page. */
     const readPage = async (page: number): Promise<boolean> => {
