@@ -8,12 +8,13 @@ export interface HudDisplay {
   tone: HudTone;
 }
 
-/** What the panel says in each phase of a run; in any other it is hidden. */
+/** What the panel says in each phase of a run, and of a reason that changes it; in any other phase it is hidden. */
 const HUD_LABELS: ReadonlyMap<string, HudDisplay> = new Map([
   ['waiting_login', { title: 'بانتظار تسجيل الدخول', tone: 'wait' }],
   ['waiting_token', { title: 'بانتظار الفلاشة', tone: 'wait' }],
   ['waiting_pin', { title: 'محتاج الرقم السري للفلاشة', tone: 'wait' }],
   ['updating', { title: 'جاري تحديث برنامج التوقيع', tone: 'wait' }],
+  ['HOST_TOO_OLD', { title: 'برنامج التوقيع محتاج تحديث', tone: 'wait' }],
   ['entering', { title: 'جاري التجهيز والتوقيع', tone: 'active' }],
   ['submitting', { title: 'جاري إرسال الفواتير', tone: 'active' }],
   ['verifying', { title: 'بنتأكد من حالة الفواتير', tone: 'active' }],
@@ -25,7 +26,7 @@ const HUD_LABELS: ReadonlyMap<string, HudDisplay> = new Map([
 
 /** A finished run shows the portal's verdict on its documents as soon as there is one. */
 export function resolveHudDisplay(state: PortalHudState): HudDisplay | null {
-  const { phase, portal_state, portal_pending, portal_valid, portal_invalid } = state;
+  const { phase, code, portal_state, portal_pending, portal_valid, portal_invalid } = state;
   if (phase === 'done') {
     if (portal_state === 'submitted' || portal_pending > 0)
       return { title: 'قيد المراجعة (Submitted)', tone: 'wait' };
@@ -34,7 +35,7 @@ export function resolveHudDisplay(state: PortalHudState): HudDisplay | null {
     if (portal_state === 'valid' || portal_valid > 0)
       return { title: 'تم الاعتماد بنجاح (Valid ✓)', tone: 'ok' };
   }
-  return HUD_LABELS.get(phase) ?? null;
+  return HUD_LABELS.get(code === 'HOST_TOO_OLD' ? code : phase) ?? null;
 }
 
 /** An old success is no news to somebody who opens the portal now. */

@@ -71,6 +71,8 @@ const OTHER_COMPANY: Face = {
   button: { text: 'الرقم ده بتاع الحساب ده', primary: false, confirms: 'company' },
 };
 
+const TOO_OLD: Face = { pill: { text: 'محتاج تحديث', tone: 'wait' }, text: '' };
+
 /** What the unattended run is doing; the runner's own sentence goes before the general one. */
 export function runView(run: RunRecord | undefined, mode: QueueMode | undefined): RunCardView {
   const face = faceOf(run ?? {}, mode === 'auto' ? 'auto' : 'review');
@@ -92,6 +94,7 @@ function faceOf(run: RunRecord, mode: QueueMode): Face {
   if (phase === 'done')
     return { pill: verdictOf(run), text: 'الإدخال خلص.', button: { text: START, primary: false } };
   if (run.code === 'OTHER_COMPANY') return OTHER_COMPANY;
+  if (run.code === 'HOST_TOO_OLD') return TOO_OLD;
   return FACES[phase] ?? { pill: READY, text: '' };
 }
 

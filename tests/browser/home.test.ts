@@ -47,6 +47,18 @@ test('a token that the run misses is no longer called ready', async () => {
   await tokenIs(page, 'not-plugged');
 });
 
+test('an application that is taken off the computer is not called connected for long', async () => {
+  const { signingApp } = browser.world;
+  const page = await browser.context.newPage();
+  await page.clock.install();
+  await page.goto(`chrome-extension://${browser.extensionId}/app.html`);
+  await tokenIs(page, 'ready');
+  signingApp.uninstall();
+  await page.clock.runFor(61_000);
+  await page.locator('#ready-host-state', { hasText: 'مش متصل' }).waitFor();
+  signingApp.reinstall();
+});
+
 test('a PIN is armed by keyboard, and a saved one is forgotten', async () => {
   const page = await browser.openPage('app.html');
   await tokenIs(page, 'ready');

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { qvHighlight } from '../../src/runner/verdicts/mark-rows';
 import { TAX_PORTAL } from '../../src/shared/settings';
 import type { RunRecord } from '../../src/submissions/records';
+import { RUN_TEXT } from '../../src/submissions/run-text';
 import { isSignedBy } from '../world/signing-app/verify';
 import { sentDocument } from '../world/tax-portal/gateway/sent-documents';
 import { newLogin } from '../world/tax-portal/login';
@@ -99,6 +100,23 @@ test('the owner only logs in and types the PIN; the verdict shows on every page 
   await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(1);
   await says('تم إدخال واعتماد 1 فاتورة');
   expect(invoice!.status).toBe('valid');
+});
+
+test('a signing application that cannot update itself is for its owner to replace; then the run goes on', async () => {
+  const { taxPortal, signingApp } = browser.world;
+  const { version, caps } = signingApp.state;
+  signingApp.set({ version: '0.9.0', caps: [] });
+  approved(1);
+  await browser.openPortal();
+  await ask('run-now');
+  const card = mainPage.locator('#run-card');
+  await card.getByText(RUN_TEXT.HOST_TOO_OLD).waitFor();
+  await card.getByRole('link', { name: 'تنزيل التطبيق' }).waitFor();
+  await mainPage.locator('#ready-host-state', { hasText: 'نسخة قديمة' }).waitFor();
+  await browser.screenshot(mainPage, 'too-old');
+  signingApp.set({ version, caps });
+  await browser.ring('quorvalen-run');
+  await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(1);
 });
 
 test('a verdict that comes after the run shows on the open list, the card and the queue without a click', async () => {

@@ -1,6 +1,7 @@
 import { isPhone } from '../../shared/host-os';
 import { fieldsOf } from '../../shared/records';
 import type { Tone } from '../../shared/tone';
+import { RUN_TEXT } from '../../submissions/run-text';
 import type { HaltRecord } from '../sign-gate/halt';
 import { tokenView } from './token-view';
 
@@ -13,7 +14,11 @@ export interface Obstacle {
 }
 
 /** What the signing application and the token lack, from the last answer to "token-status". */
-export function tokenObstacle(status: unknown, halt: HaltRecord | undefined): Obstacle | null {
+export function tokenObstacle(
+  status: unknown,
+  halt: HaltRecord | undefined,
+  needsInstall: boolean,
+): Obstacle | null {
   if (halt)
     return {
       pill: { text: 'التوقيع متوقف', tone: 'bad' },
@@ -25,6 +30,12 @@ export function tokenObstacle(status: unknown, halt: HaltRecord | undefined): Ob
       text: 'اكتب فواتيرك واعتمدها من هنا. التوقيع والإرسال بيتعملوا من كورفالين على الكمبيوتر.',
     };
   const { state, pill, note } = tokenView(status, halt);
+  if (needsInstall && state !== 'loading' && state !== 'app-off')
+    return {
+      pill: { text: 'محتاج تحديث', tone: 'wait' },
+      text: RUN_TEXT.HOST_TOO_OLD,
+      help: 'install-app',
+    };
   if (state === 'loading' || state === 'ready') return null;
   if (state !== 'app-off') return { pill, text: note, help: 'look-again' };
   return fieldsOf(status).error === 'HOST_NOT_INSTALLED'

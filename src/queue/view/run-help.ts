@@ -18,6 +18,8 @@ const AUTO_LOGIN = button('راجع الدخول التلقائي', () => {
 const PLACES = new Map<string | undefined, TemplateResult>([
   ['POS_NOT_CONFIGURED', POINT_OF_SALE],
   ['RECEIPT_CHAIN_REFUSED', POINT_OF_SALE],
+  ['HOST_NOT_INSTALLED', BUTTONS['install-app']()],
+  ['HOST_TOO_OLD', BUTTONS['install-app']()],
   ['AUTO_LOGIN_FAILED', AUTO_LOGIN],
   ['AUTO_LOGIN_NO_PERM', AUTO_LOGIN],
   [
@@ -29,7 +31,7 @@ const PLACES = new Map<string | undefined, TemplateResult>([
 /** The button for what the run waits for, whatever else is in the way. */
 export function runHelp({ phase, code }: RunRecord, obstacle: ShownObstacle | null) {
   const place = PLACES.get(code);
-  if (place && (phase === 'blocked' || phase === 'waiting_login')) return place;
+  if (place && (phase === 'blocked' || phase === 'waiting_login' || phase === 'updating')) return place;
   if (phase === 'waiting_login' && obstacle) return BUTTONS['open-portal']();
   if (phase === 'waiting_token' && obstacle && obstacle.help !== 'open-portal') return obstacle.button;
   return nothing;

@@ -2,6 +2,7 @@ import { KEY_CONSENT } from '../../core/account/consent';
 import { hostUpdateApplyIfStaged } from '../../core/host-update/apply';
 import { readHostState } from '../../core/host-update/host-state';
 import type { RunTrigger } from '../../core/neighbours';
+import { isGone } from '../../core/sign-gate/application';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
 import { askStatus } from '../../core/signing-app/token-status';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
@@ -13,6 +14,7 @@ import { RunStop, stopRun } from '../../submissions/stop';
 import { LONGEST_BACKOFF_MS } from './apply-stop';
 import { readQueue } from './queue-work';
 import { haltStop } from './sign-stop';
+import { updateStop } from './update-stop';
 
 const STATUS_TIMEOUT_MS = 15_000;
 /** Only the receipts need the owner's point-of-sale device. */
@@ -59,9 +61,11 @@ async function mayLeaveBlock(
 
 async function endUpdateWait(): Promise<void> {
   const status = await askStatus(STATUS_TIMEOUT_MS);
-  const { cls } = await readHostState();
+  const { cls, signAllowed } = await readHostState();
   if (cls === 'too_old') await installRequired();
-  if (!status.ok || cls === 'too_old' || cls === 'updating') throw stopRun('wait_update', 'HOST_UPDATING');
+  // One that was taken off the computer is no update: what follows tells of it.
+  const isMissing = !status.ok && isGone(status) && cls !== 'updating';
+  if (!isMissing && !(status.ok && signAllowed)) throw await updateStop();
   await setRun({ phase: 'idle', code: '', text: '', updateSince: 0 });
 }
 

@@ -6,6 +6,7 @@ import { APP_PAGE, openOwnPage } from '../../shared/own-pages';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { getRun, setRun } from '../../submissions/run-record';
 import { stopRun } from '../../submissions/stop';
+import { updateStop } from './update-stop';
 
 const STATUS_TIMEOUT_MS = 15_000;
 
@@ -29,9 +30,8 @@ async function readStatus(): Promise<Fields> {
     throw stopRun('blocked', 'HOST_NOT_INSTALLED');
   }
   const answer = fieldsOf(result.response);
-  const { cls } = await readHostState();
-  if (answer.error === 'HOST_UPDATING' || cls === 'too_old' || cls === 'updating')
-    throw stopRun('wait_update', 'HOST_UPDATING');
+  const { signAllowed } = await readHostState();
+  if (answer.error === 'HOST_UPDATING' || !signAllowed) throw await updateStop();
   if (answer.ok !== true) throw stopRun('wait_token', 'TOKEN_NOT_READY');
   return answer;
 }

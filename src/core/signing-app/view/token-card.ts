@@ -1,5 +1,6 @@
 import { openDeviceDrawer } from '../../../navigation/view/device-drawer';
 import { howToLink } from '../../../navigation/view/links';
+import { quietly } from '../../../shared/quietly';
 import { isRecent } from '../../../shared/recent';
 import { fieldsOf } from '../../../shared/records';
 import { cardHead } from '../../../shared/view/card';
@@ -11,6 +12,7 @@ import { createPinEntry } from '../../../shared/view/pin-entry';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
 import { deliver, send } from '../../../shared/view/send';
 import { KEY_RUN } from '../../../submissions/records';
+import { needsInstallByHand } from '../../host-update/by-hand';
 import { type HostRecords, type UpdateLine, updateLine } from '../../host-update/update-line';
 import type { HaltRecord } from '../../sign-gate/halt';
 import { followArmedPin, PIN_SAVED, type WaitingPin } from '../../sign-gate/view/armed-pin';
@@ -29,6 +31,7 @@ const STORED = [
   'quorvalen_host_state',
   'quorvalen_host_policy',
   'quorvalen_host_updating',
+  'quorvalen_host_update',
   'quorvalen_token_status',
   'quorvalen_focus_pin_at',
 ] as const;
@@ -36,8 +39,11 @@ const STORED = [
 /** How long an owner who came from the portal to type the PIN may take to the field. */
 const PIN_WANTED_MS = 2 * 60_000;
 
+const LOOK_EVERY_MS = 60_000;
+
 const WAITING: readonly TokenView['state'][] = ['app-off', 'not-plugged'];
 const HOW_TO = 'صفحة الشرح';
+const NOTE_TOO_OLD = 'مش بتتحدّث لوحدها. نزّل الجديدة من صفحة الشرح وثبّتها.';
 const APP_TONES: Record<TokenView['app']['tone'], Tone> = { on: 'ok', wait: 'wait', off: 'muted' };
 
 /** The plugged-in token and whether it may sign, here and in the readiness strip. */
@@ -48,6 +54,8 @@ export function install(page: Document): boolean {
   let host: HostRecords = {};
   /** The last status that showed a token, whoever asked for it. */
   let token: (TokenStatus & { at: number }) | undefined;
+  /** The application is too old, and only the owner can install a newer one. */
+  let needsInstall = false;
   let armed: WaitingPin | null = null;
   /** When the owner came from the portal, where a press of the sign button may have asked for the PIN; 0 for never. */
   let pinWantedAt = 0;
@@ -63,9 +71,9 @@ export function install(page: Document): boolean {
     region.dataset.state = view.state;
     show(region, card(view, { pin: pin.template(), armed, forget, forgetPin, read }));
     tellReadiness({
-      host: hostStep(view, update),
+      host: hostStep(view, update, needsInstall),
       token: tokenStep(view),
-      obstacle: tokenObstacle(status, halt),
+      obstacle: tokenObstacle(status, halt, needsInstall),
       lookAgain: read,
     });
     if (pinWantedAt && isRecent(pinWantedAt, PIN_WANTED_MS)) bringToPin();
@@ -124,11 +132,19 @@ export function install(page: Document): boolean {
     };
     paint();
     watch.plan();
+    quietly(async () => {
+      needsInstall = await needsInstallByHand();
+      paint();
+    });
   });
-  // The run met the missing token first: the strip must not go on calling it ready.
+  // The run met the missing token or application first: the strip must not go on calling it ready.
   onLocalChange([KEY_RUN], ({ [KEY_RUN]: run }) => {
-    if (run?.phase === 'waiting_token') watch.ask();
+    if (run?.phase === 'waiting_token' || run?.code === 'HOST_NOT_INSTALLED') watch.ask();
   });
+  // Nor for long when nobody else meets it.
+  setInterval(() => {
+    if (!page.hidden && !halt) watch.askWhenStale();
+  }, LOOK_EVERY_MS);
   followArmedPin((next) => {
     // The signature that it was for may have changed what the token and the application say.
     if (armed && !next) watch.ask();
@@ -144,8 +160,9 @@ export function install(page: Document): boolean {
 }
 
 /** An application that doesn't answer has to run before anything else matters. */
-function hostStep(view: TokenView, update: UpdateLine): ReadyStep {
+function hostStep(view: TokenView, update: UpdateLine, needsInstall: boolean): ReadyStep {
   const isOff = view.state === 'app-off';
+  if (needsInstall && !isOff) return { text: 'نسخة قديمة', tone: 'wait', more: noteText(NOTE_TOO_OLD) };
   return {
     text: view.state === 'loading' ? 'جاري الفحص…' : view.app.text,
     tone: APP_TONES[view.app.tone],
