@@ -54,6 +54,14 @@ export class Odoo implements System {
         tax(8, 'Levy 5%', 5),
       ],
     },
+    // A server of before version 17 has no `root_id`: there, a company below another is one of its own.
+    'res.company': {
+      fields: 'id name parent_id root_id vat'.split(' '),
+      rows: [
+        { id: 1, name: 'الدلتا', vat: '100-200-300', root_id: [1, 'الدلتا'] },
+        { id: 2, name: 'النيل', vat: '400-500-600', root_id: [2, 'النيل'] },
+      ],
+    },
     'res.users': { fields: ['id', 'login', 'company_id'], rows: [{ id: 7, company_id: [1, 'الدلتا'] }] },
     'res.partner': {
       fields:
@@ -158,6 +166,20 @@ const COMPARE: Record<string, (held: never, given: never) => boolean> = {
   '<': (held, given) => held < given,
 };
 
+/** Counts a row as one below itself, as Odoo does. */
+function isBelow(row: Row | undefined, id: unknown, rows: readonly Row[]): boolean {
+  const [parent] = (row?.parent_id || []) as unknown[];
+  return (
+    row !== undefined &&
+    (row.id === id ||
+      isBelow(
+        rows.find((one) => one.id === parent),
+        id,
+        rows,
+      ))
+  );
+}
+
 function searchRead(
   name: string,
   { fields, rows }: Model,
@@ -178,7 +200,11 @@ function searchRead(
   return rows
     .filter((row) => row.active !== false || !hidesArchived)
     .filter((row) =>
-      domain.every(([field, operator, value]) => COMPARE[operator]!(row[field] as never, value as never)),
+      domain.every(([field, operator, value]) =>
+        operator === 'child_of'
+          ? isBelow(row, value, rows)
+          : COMPARE[operator]!(row[field] as never, value as never),
+      ),
     )
     .sort(compare)
     .slice(0, limit as number)

@@ -136,7 +136,7 @@ test('a shop that is down keeps no other system from being read, and says so', a
   });
 
   // Its transaction began before the one that was read.
-  odoo.post(3, '2026-12-02 09:59:40');
+  odoo.post(3, '2026-12-02 09:51:00');
   shop.broken = null;
   shop.sell(7, '2026-12-02T10:00:00');
   expect((await ask('sync')).body).toEqual({ ok: true, polled: 2, enqueued: 2 });
@@ -347,14 +347,83 @@ test('a part of products with several rates waits until its lines come to it', a
   expect(await edit(60, 43)).toEqual(['REFUND_RATES_UNCLEAR']);
 });
 
+const codedLine = { product_id: [4, '[EG-100200300-1] زيت'] };
+
+test("an Odoo's invoices count by their own day, with those of its branches", async () => {
+  await saveOdoo();
+  odoo.post(1, '2026-10-20 10:00:00', {}, { invoice_date: '2026-12-05' });
+  odoo.post(2, '2026-12-02 10:00:00', {}, { invoice_date: '2026-11-30' });
+  const below = (id: number, parent_id: number, vat: string | false) =>
+    odoo.models['res.company']!.rows.push({ id, parent_id: [parent_id, ''], vat, root_id: [1, ''] });
+  below(3, 1, false);
+  below(4, 1, '100200300');
+  below(5, 1, '700800900');
+  below(6, 5, false);
+  below(7, 3, false);
+  for (const company_id of [3, 4, 5, 6, 7]) odoo.post(company_id, '2026-12-02 10:00:00', {}, { company_id });
+  await ask('sync');
+  expect(items().map(({ internal_id }) => internal_id)).toEqual([1, 3, 4, 7].map((id) => `INV/2026/${id}`));
+
+  // Before there were branches.
+  odoo.host = 'older.example';
+  const { fields } = odoo.models['res.company']!;
+  odoo.models['res.company']!.fields = fields.filter((name) => name !== 'root_id');
+  await saveOdoo();
+  for (const id of [11, 13]) odoo.post(id, '2026-12-02 10:00:00', {}, { company_id: id - 10 });
+  await ask('sync');
+  expect(items().map(({ internal_id }) => internal_id)).toContain('INV/2026/11');
+  expect(items().map(({ internal_id }) => internal_id)).not.toContain('INV/2026/13');
+});
+
+test('what an older version read of Odoo is read once more, and leaves what the owner has corrected', async () => {
+  await saveOdoo();
+  for (const id of [1, 2, 3]) odoo.post(id, `2026-12-0${id} 10:00:00`, codedLine);
+  odoo.post(4, '2026-12-01 10:00:00', codedLine, { amount_total: 120 });
+  await ask('sync');
+  const idOf = (id: number) => `odoo:loc-odoo:${id}`;
+  const account = platform.storage.local.records[KEY_ACCOUNT] as AccountRecord;
+  for (const id of [1, 2, 3]) await editInvoice(account, idOf(id), { buyer_name: 'اسم صحيح' });
+  // As that version left it: one invoice of another amount, one without its problem, one never seen.
+  for (const item of items()) Object.assign(item, { content_hash: 'former', problems: [] });
+  Object.assign(items().find(({ id }) => id === idOf(2))!.document!, { totalAmount: 111 });
+  rows()[0]!.cursor = '2026-12-02 10:00:00';
+  useDeviceQueue(null);
+  odoo.post(5, '2026-11-20 10:00:00', codedLine);
+
+  const buyers = () =>
+    items().map(({ internal_id, document, problems }) => [
+      internal_id,
+      (document as Fields & { receiver: Fields }).receiver.name,
+      ...problems,
+    ]);
+  await ask('sync');
+  const known = 'شركة الريم للأغذية';
+  // The second was wrong, and the third has changed since.
+  const after = [
+    ['INV/2026/1', 'اسم صحيح'],
+    ['INV/2026/4', known, 'TOTALS_DO_NOT_ADD_UP'],
+    ['INV/2026/2', known],
+    ['INV/2026/3', known],
+    ['INV/2026/5', known],
+  ];
+  expect(buyers()).toEqual(after);
+  await ask('sync');
+  expect(buyers()).toEqual(after);
+  Object.assign(odoo.models['account.move']!.rows[0]!, {
+    write_date: '2026-12-09 10:00:00',
+    invoice_date: '2026-12-09',
+  });
+  await ask('sync');
+  expect(buyers()[0]).toEqual(['INV/2026/1', known]);
+});
+
 test('what Odoo cancels or changes waits for the owner again, unless a device has had it to enter', async () => {
   await saveOdoo();
-  const numbers = { cancelled: 1, changed: 2, claimed: 3, waiting: 4, standing: 5 };
+  const numbers = { cancelled: 1, changed: 2, claimed: 3, waiting: 4, standing: 5, rounded: 6 };
   const idOf = (name: keyof typeof numbers) => `odoo:loc-odoo:${numbers[name]}`;
-  for (const id of Object.values(numbers))
-    odoo.post(id, '2026-12-02 10:00:00', { product_id: [4, '[EG-100200300-1] زيت'] });
+  for (const id of Object.values(numbers)) odoo.post(id, '2026-12-02 10:00:00', codedLine);
   await ask('sync');
-  for (const name of ['cancelled', 'changed', 'claimed', 'standing'] as const)
+  for (const name of ['cancelled', 'changed', 'claimed', 'standing', 'rounded'] as const)
     await decide('approve', idOf(name));
   await deviceQueueInUse()!.claim({ ids: [idOf('claimed')], issuer: {}, activity: '' });
   const held = () =>
@@ -365,12 +434,14 @@ test('what Odoo cancels or changes waits for the owner again, unless a device ha
       }),
     );
 
-  const [cancelled, changed, claimed, waiting] = odoo.models['account.move']!.rows;
+  const [cancelled, changed, claimed, waiting, , rounded] = odoo.models['account.move']!.rows;
   for (const move of [cancelled, claimed, waiting]) Object.assign(move!, { state: 'draft' });
   Object.assign(odoo.models['account.move.line']!.rows[1]!, {
     ...{ price_unit: 100, price_subtotal: 200, price_total: 228 },
   });
   Object.assign(changed!, { write_date: '2026-12-03 10:00:00', amount_total: 228 });
+  // Outside its lines.
+  Object.assign(rounded!, { write_date: '2026-12-03 10:00:00', amount_total: 115 });
   await ask('sync');
   expect(held()).toEqual({
     cancelled: ['review', 114, 'INVOICE_WITHDRAWN'],
@@ -378,6 +449,7 @@ test('what Odoo cancels or changes waits for the owner again, unless a device ha
     claimed: ['signing', 114],
     waiting: ['review', 114, 'INVOICE_WITHDRAWN'],
     standing: ['approved', 114],
+    rounded: ['review', 114, 'TOTALS_DO_NOT_ADD_UP'],
   });
 
   for (const move of [cancelled, waiting]) Object.assign(move!, { state: 'posted' });

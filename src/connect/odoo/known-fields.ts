@@ -47,6 +47,7 @@ const WANTED = {
     'display_type',
   ],
   'account.tax': ['id', 'amount', 'amount_type', 'children_tax_ids', 'l10n_eg_eta_code'],
+  'res.company': ['id', 'parent_id', 'root_id', 'vat'],
   'res.partner': [
     'id',
     'name',

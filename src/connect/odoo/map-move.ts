@@ -1,9 +1,10 @@
 import { totalProblem } from '../../documents/total-problem';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
-import { type Fields, listOf, numberOf } from '../../shared/records';
+import { type Fields, numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
+import { nameIn } from './reference';
 import type { OdooConfig } from './rpc';
 import { taxesOf } from './taxes';
 
@@ -147,11 +148,6 @@ function exchangeRate(move: Fields): string {
   const amount = numberOf(move.amount_total);
   const rate = pounds && amount ? Math.abs(pounds / amount).toFixed(5) : asText(move.fx_rate);
   return Number(rate) === 1 ? '' : rate;
-}
-
-/** A reference to another record comes as its id and its name, or as the id alone. */
-function nameIn(reference: unknown): string {
-  return asText(listOf(reference)[1]);
 }
 
 /** "INV/2026/0007 (order 12)" names the invoice INV/2026/0007. */

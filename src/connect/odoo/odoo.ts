@@ -1,15 +1,17 @@
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
+import { contentHashOf } from '../../localfirst/queue/item-identity';
 import { type Fields, isFields } from '../../shared/records';
-import { asText } from '../../shared/text';
+import { asText, failureText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/connected-system';
 import { odooSecond } from '../pull/odoo-paging';
+import type { PulledItem } from '../pull/pulled-item';
 import { documentOf, isBefore, withoutOwnCodes } from '../pull/wanted';
-import { mainCompany } from './main-company';
+import { companiesOf } from './companies';
 import { keyStart } from './map-move';
 import { probeFields } from './probe';
 import { pullInvoices } from './pull-invoices';
-import type { OdooConfig } from './rpc';
+import { logIn, type OdooConfig } from './rpc';
 import { stillPosted } from './still-posted';
 
 export const odoo: ConnectedSystem = {
@@ -52,36 +54,71 @@ async function probe({ url, summary, credentials: { apiKey } }: SystemAccess): P
 
 /** Fifty invoices each; what is left over comes at the next poll. */
 const PAGES = 5;
+const LONGEST_CHANGE_MS = 10 * 60_000;
 
 async function pull(row: ConnectionRow, { apiKey }: ConnectorCredentials, queue: Destination) {
   const { db, user, uid, transport, company_id, include_credit_notes, codes_from_internal_ref, since } =
     row.summary;
-  const login = { url: row.url, db, user, uid, transport, apiKey };
-  const config = { ...login, companyId: company_id || (await mainCompany(login)), connId: row.id };
+  const given = { url: row.url, db, user, uid, transport, apiKey, companyId: company_id, connId: row.id };
   const atStake = movesAmong(queue.atStake(), row);
   // Before the reading, which then brings whatever has changed of those that are posted again.
-  const answered = await stillPosted(config, [...atStake.keys()]);
-  if (!answered.ok) return answered;
+  const asked = await askFirst(given, [...atStake.keys()]);
+  if (!asked.ok) return asked;
+  const { posted, known } = asked;
   const those = (isPosted: boolean) =>
-    [...atStake].filter(([move]) => answered.posted.has(move) === isPosted).map(([, id]) => id);
+    [...atStake].filter(([move]) => posted.has(move) === isPosted).map(([, id]) => id);
+
+  let { cursor, formerlyUntil } = placeOf(row.cursor);
   let isUpToDate = false;
-  let cursor = row.cursor;
-  let found = Number(uid) || 0;
-  for (let page = 1; page <= PAGES; page++) {
-    const answer = await pullInvoices({ ...config, uid: found }, { since: cursor || since });
+  for (let page = 1; page <= PAGES && !isUpToDate; page++) {
+    const answer = await pullInvoices(
+      { ...given, ...known },
+      { since: cursor, datedFrom: since, formerlyUntil },
+    );
     if (!answer.ok && page === 1) return answer;
     if (!answer.ok) break;
     const wanted = answer.items
       .filter((item) => include_credit_notes !== false || documentOf(item).documentType !== 'c')
       .filter((item) => !isBefore(since, documentOf(item).dateTimeIssued));
-    await queue.take(codes_from_internal_ref === false ? wanted.map(withoutOwnCodes) : wanted);
-    cursor = answer.more ? answer.cursor : aMinuteBefore(answer.cursor);
-    found = answer.uid || found;
+    const items = codes_from_internal_ref === false ? wanted.map(withoutOwnCodes) : wanted;
+    await queue.take(await Promise.all(items.map(withOwnHash)));
     isUpToDate = !answer.more;
-    if (isUpToDate) break;
+    cursor = isUpToDate ? minutesBefore(answer.cursor) : answer.cursor;
   }
   await queue.heed({ withdrawn: those(false), standing: isUpToDate ? those(true) : [] });
-  return { ok: true as const, cursor, learned: learned(found) };
+  return {
+    ok: true as const,
+    cursor: cursor && `${cursor}${cursor.includes('|') ? '' : '|'}|${formerlyUntil}`,
+    learned: learned(known.uid),
+  };
+}
+
+/** An amount outside the lines, such as a rounding, shows in nothing but the problem that it makes. */
+async function withOwnHash(item: PulledItem): Promise<PulledItem> {
+  const { document, problems } = item;
+  return problems ? { ...item, content_hash: await contentHashOf({ ...document, problems }) } : item;
+}
+
+/** Never rejects. */
+async function askFirst(config: OdooConfig, moves: readonly number[]) {
+  try {
+    const login = await logIn(config);
+    const known = { uid: login.uid, companyId: await companiesOf(config, login) };
+    return { ok: true as const, known, posted: await stillPosted(login.call, moves) };
+  } catch (failure) {
+    return { ok: false as const, error: failureText(failure) };
+  }
+}
+
+/**
+ * Where to read on. Older versions took some invoices for what they are not, and others never came: what they had
+ * read is read once more. Behind a second bar the cursor keeps until when that was.
+ */
+function placeOf(stored: string | null): { cursor: string | null; formerlyUntil: string } {
+  const [second, id, formerlyUntil] = asText(stored).split('|');
+  return formerlyUntil === undefined
+    ? { cursor: null, formerlyUntil: odooSecond(second) }
+    : { cursor: `${second}|${id}`, formerlyUntil };
 }
 
 /** The connection's own invoices out of these, by Odoo's ids. */
@@ -101,9 +138,9 @@ function learned(uid: number | undefined): Fields {
  * Odoo dates a change by the beginning of its transaction, so one that took long appears behind others that
  * were read already. What is read twice is known to the queue.
  */
-function aMinuteBefore(cursor: string | null): string | null {
+function minutesBefore(cursor: string | null): string | null {
   const moment = Date.parse(`${odooSecond(cursor).replace(' ', 'T')}Z`);
   return Number.isNaN(moment)
     ? cursor
-    : new Date(moment - 60_000).toISOString().slice(0, 19).replace('T', ' ');
+    : new Date(moment - LONGEST_CHANGE_MS).toISOString().slice(0, 19).replace('T', ' ');
 }

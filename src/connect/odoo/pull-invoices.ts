@@ -1,46 +1,62 @@
-import { type Fields, fieldsOf, listOf, numberOf } from '../../shared/records';
+import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText, failureText } from '../../shared/text';
 import type { Fetch } from '../pull/ask-outside';
-import { odooCollect } from '../pull/odoo-paging';
+import { odooCollect, odooSecond } from '../pull/odoo-paging';
 import type { PulledItem } from '../pull/pulled-item';
 import { fieldsToRead, type ReadModel } from './known-fields';
 import { mapMoveToQueued } from './map-move';
 import { type Condition, moveReader } from './moves';
-import { Forbidden, type OdooCall, type OdooConfig, odooCall, resolveUid, usesJson2 } from './rpc';
+import { idIn } from './reference';
+import { Forbidden, logIn, type OdooCall, type OdooConfig } from './rpc';
 import { withTaxes } from './taxes';
 
 type OdooPull =
   | { ok: true; items: PulledItem[]; uid: number; cursor: string | null; more: boolean }
   | { ok: false; error: string; items: [] };
 
-/** The invoices and credit notes that were posted or changed since a cursor or a time; never rejects. */
+interface PullOptions {
+  /** A cursor or a time: what was posted or changed from then on. */
+  since?: unknown;
+  /** The day of the first invoices that count, whenever they were posted. */
+  datedFrom?: unknown;
+  /** Until when an older version of this program had read them. */
+  formerlyUntil?: string;
+  fetch?: Fetch;
+}
+
+/** The invoices and credit notes that were posted or changed; never rejects. */
 export async function pullInvoices(
   config: OdooConfig,
-  { since, fetch: fetchFn }: { since?: unknown; fetch?: Fetch } = {},
+  { since, datedFrom, formerlyUntil = '', fetch: fetchFn }: PullOptions = {},
 ): Promise<OdooPull> {
   if (!config.url) return { ok: false, error: 'URL_REQUIRED', items: [] };
   try {
-    const uid = usesJson2(config) ? (numberOf(config.uid) ?? 0) : await resolveUid(config, fetchFn);
-    const call = odooCall(config, uid, fetchFn);
+    const { uid, call } = await logIn(config, fetchFn);
     const fields = await fieldsToRead(config, 'account.move', call);
-    const read = moveReader(filterOf(config), ({ domain, ...asked }) =>
+    const read = moveReader(filterOf(config, datedFrom), ({ domain, ...asked }) =>
       call('account.move', 'search_read', [domain], { fields, ...asked }),
     );
     const from = cursorOf(since);
     const { moves, cursor, more } = await odooCollect({ read, cursor: from });
-    const items = await withLinesAndPartners(config, call, moves);
+    const items = (await withLinesAndPartners(config, call, moves)).map((item, index) =>
+      odooSecond(moves[index]?.write_date) < formerlyUntil ? { ...item, formerly_read: true as const } : item,
+    );
     return { ok: true, items, uid, cursor: cursor ?? (from || null), more };
   } catch (failure) {
     return { ok: false, error: failureText(failure), items: [] };
   }
 }
 
-function filterOf({ companyId, company_id }: OdooConfig): Condition[] {
-  const company = Number(companyId ?? company_id ?? 0);
+function filterOf({ companyId, company_id }: OdooConfig, datedFrom: unknown): Condition[] {
+  const companies = [companyId ?? company_id]
+    .flat()
+    .map(Number)
+    .filter((id) => id > 0);
   return [
     ['state', '=', 'posted'],
     ['move_type', 'in', ['out_invoice', 'out_refund']],
-    ...(company > 0 ? [['company_id', '=', company] as const] : []),
+    ...(companies.length > 0 ? [['company_id', 'in', companies] as const] : []),
+    ...(datedFrom ? [['invoice_date', '>=', asText(datedFrom)] as const] : []),
   ];
 }
 
@@ -89,9 +105,4 @@ function buyersOf({ partner_id, commercial_partner_id }: Fields): unknown[] {
 function noneIfForbidden(failure: unknown): Fields[] {
   if (failure instanceof Forbidden) return [];
   throw failure;
-}
-
-/** A reference to another record comes as its id and its name, or as the id alone. */
-function idIn(reference: unknown): unknown {
-  return Array.isArray(reference) ? reference[0] : reference;
 }

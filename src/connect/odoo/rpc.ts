@@ -10,7 +10,7 @@ export interface OdooConfig {
   uid?: unknown;
   /** "json2" for Odoo's newer interface; anything else means JSON-RPC. */
   transport?: unknown;
-  /** 0 or none for all companies of the server. */
+  /** One or several; 0 or none for all of the server. */
   companyId?: unknown;
   company_id?: unknown;
   connId?: unknown;
@@ -25,6 +25,12 @@ export type OdooCall = (
   positional: readonly unknown[],
   named: Fields,
 ) => Promise<unknown>;
+
+export interface OdooLogin {
+  /** Odoo's number for the owner's user; 0 where it isn't needed. */
+  uid: number;
+  call: OdooCall;
+}
 
 /** The owner's user has no right to read this. */
 export class Forbidden extends Error {}
@@ -45,6 +51,11 @@ export function odooCall(config: OdooConfig, uid: number, fetchFn?: Fetch): Odoo
         const args = [db, uid, apiKey, model, method, positional, named];
         return jsonRpc(config, { service: 'object', method: 'execute_kw', args }, fetchFn);
       };
+}
+
+export async function logIn(config: OdooConfig, fetchFn?: Fetch): Promise<OdooLogin> {
+  const uid = usesJson2(config) ? (numberOf(config.uid) ?? 0) : await resolveUid(config, fetchFn);
+  return { uid, call: odooCall(config, uid, fetchFn) };
 }
 
 export async function resolveUid(config: OdooConfig, fetchFn?: Fetch): Promise<number> {

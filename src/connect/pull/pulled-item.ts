@@ -18,6 +18,8 @@ export interface PulledItem {
   refunded?: number;
   /** Its system may change it until it is entered: once it is approved, too, the owner then decides anew. */
   recallable?: true;
+  /** An older version has read it already, and its system hasn't changed it since. */
+  formerly_read?: true;
   document: PulledDocument | Record<string, unknown>;
   /**
    * Beside the document, whose content tells the queue whether an invoice has changed: one that the owner has

@@ -74,6 +74,10 @@ async function takeOne(
   if (held && (!isOpen || sameContent)) return duplicate(held, fresh);
 
   const item = { ...fresh, ...completed(fresh, raw, map) };
+  if (held && raw.formerly_read === true && (await isCorrected(held, item, fresh))) {
+    held.content_hash = fresh.content_hash;
+    return duplicate(held, fresh);
+  }
   const alike = sameNumber(items.values(), item, settled);
   const same = alike.findLast((other) => !isOtherSale(other, item));
   if (same) return duplicate(same, fresh);
@@ -85,6 +89,24 @@ async function takeOne(
   }
   items.set(item.id, item);
   return { ok: true, id: item.id, problems: item.problems };
+}
+
+/**
+ * Only this program reads the invoice differently now. What the owner has corrected stays, unless it was read wrongly
+ * before.
+ */
+async function isCorrected(held: LocalQueueItem, item: LocalQueueItem, { document }: LocalQueueItem) {
+  if ((await contentHashOf(held.document)) === (await contentHashOf(item.document))) return false;
+  return (
+    held.content_hash === (await contentHashOf(document)) || (await taxedAs(held)) === (await taxedAs(item))
+  );
+}
+
+/** What an invoice comes to for the tax authority, and for which kind of buyer. */
+function taxedAs({ document }: LocalQueueItem): Promise<string> {
+  const { totalAmount, taxTotals, receiver } = fieldsOf(document);
+  const { type, address } = fieldsOf(receiver);
+  return contentHashOf([totalAmount, taxTotals, type, fieldsOf(address).country]);
 }
 
 function duplicate({ id, status, problems, content_hash }: LocalQueueItem, fresh: LocalQueueItem): PutReply {
