@@ -1,4 +1,4 @@
-import { fieldsOf, listOf } from '../../shared/records';
+import { fieldsOf, listOf, numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { UPLOAD_FIELDS } from '../texts';
 import { amountMeaning } from './columns/amount-columns';
@@ -83,4 +83,12 @@ export function reportStats(summary: unknown) {
     blocked: count(blocked),
     calledOff: count(called_off),
   };
+}
+
+/** Pounds of all invoices that entered the queue: the owner compares them with his own total. */
+export function addedTotal(invoices: unknown): number {
+  return listOf(invoices)
+    .map(fieldsOf)
+    .filter(({ status }) => status === 'ready' || status === 'needs_item_map')
+    .reduce((sum, { total }) => sum + (numberOf(total) ?? 0), 0);
 }

@@ -1,6 +1,7 @@
+import { moneyText } from '../../../shared/money-text';
 import { keepingFocus } from '../../../shared/view/keep-focus';
 import { html, type TemplateResult } from '../../../shared/view/render';
-import { reportStats } from '../../upload/mapping-view';
+import { addedTotal, reportStats } from '../../upload/mapping-view';
 import type { UploadActions, UploadState } from './upload-state';
 
 /** The step that adds the invoices; once it is done, the ways on from here. */
@@ -16,9 +17,10 @@ export function commitBox(
     go: busy ? 'جاري الإضافة…' : 'إضافة للطابور',
     back: 'رجوع للمطابقة',
   };
+  const sum = added ? `مجموعها ${moneyText(addedTotal(result?.invoices))} ج.م، قارنه بإجمالي ملفك. ` : '';
   const after = {
     title: added ? `اتضاف ${added} فاتورة للطابور` : 'مفيش فواتير اتضافت',
-    line: blocked ? `${blocked} فاتورة مش هتتضاف لحد ما تصلح الملف وترفعه تاني.` : 'كل فواتير الملف اتعالجت.',
+    line: `${sum}${blocked ? `${blocked} فاتورة مش هتتضاف لحد ما تصلح الملف وترفعه تاني.` : 'كل فواتير الملف اتعالجت.'}`,
     go: 'فتح الطابور',
     back: 'رفع ملف تاني',
   };
