@@ -7,8 +7,8 @@ export interface NumberedRow {
   cells: string[];
   /** Where rows of several sheets stand together. */
   sheet?: string;
-  /** Left out of sight, as by a filter. */
-  isHidden?: boolean;
+  /** Out of sight, as by a filter, or struck through: perhaps the owner's way to leave it out. */
+  doubt?: 'ROW_HIDDEN' | 'ROW_STRUCK';
   /** Columns whose cell is one with that of the row above. */
   joined?: ReadonlySet<number>;
 }

@@ -6,7 +6,7 @@ import { parseCsvBytes, parseCsvText } from './csv';
 import { sizesFirst } from './sizes-first';
 import { numberStyles } from './styles';
 import { normalizeTaxRate } from './tax-rate';
-import { parseXlsxBytes } from './xlsx';
+import { parseXlsxBytes, readWorkbook } from './xlsx';
 
 const file = (name: string) => new Uint8Array(readFileSync(`tests/fixtures/spreadsheets/${name}`));
 
@@ -110,6 +110,36 @@ test.each([
   const code = format.replaceAll('"', '&quot;');
   const styles = `<numFmt numFmtId="170" formatCode="${code}"/><cellXfs><xf numFmtId="170"/></cellXfs>`;
   expect(numberStyles(styles)).toEqual([shown]);
+});
+
+test('a workbook tells which rows its owner may have left out, and which cells are one', async () => {
+  const styles = `<fonts><font/><font><strike/></font></fonts><cellXfs><xf fontId="0"/><xf fontId="1"/></cellXfs>
+    <dxfs><dxf><font><strike/></font></dxf></dxfs>`;
+  const rows = `<sheetData><row r="1"><c r="A1"><v>1</v></c></row>
+    <row r="2" hidden="1"><c r="A2"><v>2</v></c></row>
+    <row r="3" hidden="1" outlineLevel="1"><c r="A3"><v>3</v></c></row>
+    <row r="4"><c r="B4" s="1"><v>4</v></c></row></sheetData><mergeCells><mergeCell ref="A3:A4"/></mergeCells>`;
+  const read = await readWorkbook(
+    zip({ [SHEET]: `<worksheet>${rows}</worksheet>`, 'xl/styles.xml': styles }),
+  );
+  expect(read).toMatchObject({
+    sheets: [
+      {
+        rows: [
+          { row: 1, cells: ['1'] },
+          { row: 2, doubt: 'ROW_HIDDEN' },
+          { row: 3, cells: ['3'] },
+          { row: 4, doubt: 'ROW_STRUCK', joined: new Set([0]) },
+        ],
+      },
+    ],
+  });
+  expect(read.ok && read.sheets[0]?.rows.map(({ doubt }) => Boolean(doubt))).toEqual([
+    false,
+    true,
+    false,
+    true,
+  ]);
 });
 
 test('of several worksheets the first by name is read', async () => {

@@ -1,5 +1,5 @@
 import { isForeignMoney } from './foreign-money';
-import { attributeOf, decodeXml, tagsOf } from './xml';
+import { attributeOf, decodeXml, isTrue, tagsOf } from './xml';
 
 /** How a cell shows its number. */
 export type Shown = 'date' | 'percent' | 'number' | ForeignMoney;
@@ -28,6 +28,23 @@ export function numberStyles(xml: string): Shown[] {
     if (tag.name === 'xf' && isCellStyle) styles.push(own.get(id) ?? BUILT_IN[id] ?? 'number');
   }
   return styles;
+}
+
+/** The styles whose texts are struck through, by their places. */
+export function struckStyles(xml: string): ReadonlySet<number> {
+  const fonts: boolean[] = [];
+  const styles: boolean[] = [];
+  let list = '';
+  for (const tag of tagsOf(xml)) {
+    if (tag.name === 'fonts' || tag.name === 'cellXfs') list = tag.kind === 'open' ? tag.name : '';
+    if (tag.kind === 'close') continue;
+    if (tag.name === 'font' && list === 'fonts') fonts.push(false);
+    if (tag.name === 'strike' && list === 'fonts' && fonts.length > 0)
+      fonts[fonts.length - 1] = isTrue(attributeOf(tag, 'val') || '1');
+    if (tag.name === 'xf' && list === 'cellXfs')
+      styles.push(fonts[Number(attributeOf(tag, 'fontId'))] === true);
+  }
+  return new Set([...styles.keys()].filter((style) => styles[style]));
 }
 
 /** Texts in quotes, escaped letters and colours in brackets say nothing of the kind. */

@@ -1,4 +1,4 @@
-import { attributeOf, decodeXml, tagsOf } from './xml';
+import { attributeOf, decodeXml, isTrue, tagsOf } from './xml';
 
 export interface Worksheet {
   name: string;
@@ -36,6 +36,6 @@ export function worksheets(parts: ReadonlyMap<string, string>): Worksheet[] {
 /** Whether its days are counted from 1904. */
 export function countsFrom1904(parts: ReadonlyMap<string, string>): boolean {
   return [...tagsOf(parts.get('xl/workbook.xml') ?? '')].some(
-    (tag) => tag.name === 'workbookPr' && /^(?:1|true)$/i.test(attributeOf(tag, 'date1904')),
+    (tag) => tag.name === 'workbookPr' && isTrue(attributeOf(tag, 'date1904')),
   );
 }

@@ -1,9 +1,9 @@
 import { type CellText, type StoredCell, shownText, storedText } from './cell-text';
 import { type ContainerOptions, readXlsx } from './container';
 import type { NumberedRow, Rows } from './csv';
-import { numberStyles } from './styles';
+import { numberStyles, struckStyles } from './styles';
 import { countsFrom1904, firstWorksheet, worksheets } from './worksheets';
-import { attributeOf, decodeXml, type Tag, tagsOf } from './xml';
+import { attributeOf, decodeXml, isTrue, type Tag, tagsOf } from './xml';
 import type { FileFault } from './zip';
 
 type Refusal = { ok: false; error: FileFault | 'NO_WORKSHEET'; rows: [] };
@@ -43,11 +43,13 @@ export async function readWorkbook(bytes: Uint8Array<ArrayBuffer>): Promise<Work
   const parts = await partsOf(bytes, {});
   if (!(parts instanceof Map)) return parts;
   const is1904 = countsFrom1904(parts);
-  const text = shownText(sharedStrings(parts), numberStyles(parts.get('xl/styles.xml') ?? ''), is1904);
+  const styles = parts.get('xl/styles.xml') ?? '';
+  const text = shownText(sharedStrings(parts), numberStyles(styles), is1904);
+  const struck = struckStyles(styles);
   const room = { cells: MAX_CELLS };
   const sheets: Sheet[] = [];
   for (const { name, part } of worksheets(parts)) {
-    const rows = sheetRows(parts.get(part) ?? '', text, room);
+    const rows = sheetRows(parts.get(part) ?? '', text, room, struck);
     if (!rows) return TOO_LARGE;
     sheets.push({ name, rows });
   }
@@ -83,11 +85,16 @@ function sharedStrings(parts: Parts): string[] {
 }
 
 /** Null for a sheet whose scattered cells would fill the memory with empty ones; `room` is for all sheets together. */
-function sheetRows(xml: string, textOf: CellText, room: { cells: number }): NumberedRow[] | null {
+function sheetRows(
+  xml: string,
+  textOf: CellText,
+  room: { cells: number },
+  struck?: ReadonlySet<number>,
+): NumberedRow[] | null {
   const rows: NumberedRow[] = [];
   let number = 0;
   let row: string[] = [];
-  let isHidden = false;
+  let doubt: NumberedRow['doubt'];
   let cell: StoredCell | null = null;
   let from = -1;
   const merged: string[] = [];
@@ -99,11 +106,11 @@ function sheetRows(xml: string, textOf: CellText, room: { cells: number }): Numb
         row = [];
         number = Number(attributeOf(tag, 'r')) || number + 1;
         // What a folded group holds belongs to what is seen of it.
-        isHidden =
-          /^(?:1|true)$/.test(attributeOf(tag, 'hidden')) && !Number(attributeOf(tag, 'outlineLevel'));
+        const isHidden = isTrue(attributeOf(tag, 'hidden')) && !Number(attributeOf(tag, 'outlineLevel'));
+        doubt = isHidden ? 'ROW_HIDDEN' : undefined;
       } else {
         if (row.some((value) => value !== ''))
-          rows.push({ row: number, cells: row, ...(isHidden && { isHidden }) });
+          rows.push({ row: number, cells: row, ...(doubt && { doubt }) });
         row = [];
       }
     } else if (tag.name === 'c') {
@@ -113,6 +120,7 @@ function sheetRows(xml: string, textOf: CellText, room: { cells: number }): Numb
       if (room.cells < 0) return null;
       while (row.length < cell.column) row.push('');
       row[cell.column] = textOf(cell);
+      if (struck?.has(cell.style) && row[cell.column]) doubt ??= 'ROW_STRUCK';
       cell = null;
     } else if (cell && (tag.name === 'v' || tag.name === 't' || tag.name === 'f')) {
       if (tag.name === 'f') cell.formula ??= '';

@@ -27,6 +27,10 @@ export function attributeOf({ attributes }: Tag, name: string): string {
   return new RegExp(`\\s${name}\\s*=\\s*["']([^"']*)`).exec(attributes)?.[1] ?? '';
 }
 
+export function isTrue(attribute: string): boolean {
+  return /^(?:1|true)$/i.test(attribute);
+}
+
 const NAMED: Record<string, string> = { lt: '<', gt: '>', quot: '"', apos: "'", amp: '&' };
 
 /** Each reference is read once, so an escaped reference stays the text that its author saw. */

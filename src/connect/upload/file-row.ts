@@ -63,14 +63,14 @@ export function* fileRows(
     ...row,
     cells: row.cells.map((cell) => cell.replace(INVISIBLE, '').trim()),
   }));
-  for (const { row, sheet, cells, joined, isHidden } of withPlainFigures(visible, new Map(ofFields))) {
+  for (const { row, sheet, cells, joined, doubt } of withPlainFigures(visible, new Map(ofFields))) {
     // Headers may stand again on each page.
     if (cells.every((cell, column) => cell === '' || cell === headers[column])) continue;
     const problems: RowProblem[] = [];
     const fault = (column: number, code: string) => {
       problems.push({ row, sheet, code, ...(headers[column] && { column: headers[column] }) });
     };
-    if (isHidden) fault(-1, 'ROW_HIDDEN');
+    if (doubt) fault(-1, doubt);
     const states = cells.map((cell, column) => (mapped.has(column) ? null : stateOf[column]?.(cell)));
     for (const [column, cell] of cells.entries())
       if (mapped.has(column) && NO_RESULT.test(cell)) fault(column, 'CELL_WITHOUT_RESULT');

@@ -43,7 +43,8 @@ const OTHER_BOOK = /^(?:purchas\S*|expens\S*|quotations|مشتريات|مصرو�
 
 /** Whether a sheet or a title above it names returns, purchases or the like, and no sales beside them. */
 export function titlesNoSales(title: string): boolean {
-  const words = headerWords(title);
+  // Further on it may be a remark on them.
+  const words = headerWords(title).slice(0, 3);
   return (
     !/&|\band\b/i.test(title) && (takenBack(words) !== null || words.some((word) => OTHER_BOOK.test(word)))
   );
