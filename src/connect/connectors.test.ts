@@ -4,6 +4,7 @@ import { Odoo } from '../../tests/world/odoo';
 import type { System } from '../../tests/world/system';
 import { WooShop } from '../../tests/world/woo-shop';
 import { documentFromSpec } from '../documents/document-from-spec';
+import { errorText } from './error-texts';
 import { pollFeed } from './feed/poll-feed';
 import { mapMoveToQueued } from './odoo/map-move';
 import { pullInvoices } from './odoo/pull-invoices';
@@ -108,11 +109,13 @@ describe('Odoo', () => {
 
   test.each([
     [{ apiKey: 'wrong' }, 'AUTH_FAILED'],
-    [{ db: 'other' }, 'database "other" does not exist'],
+    [{ db: 'other' }, 'اسم قاعدة البيانات غلط'],
     [{ url: '' }, 'URL_REQUIRED'],
-  ])('with %j the pull fails with %s', async (change, error) => {
+  ])('with %j the pull fails with %s', async (change, text) => {
     const [fetch] = wireTo(odoo);
-    expect(await pullInvoices({ ...config, ...change }, { fetch })).toEqual({ ok: false, error, items: [] });
+    const answer = await pullInvoices({ ...config, ...change }, { fetch });
+    expect(answer).toMatchObject({ ok: false, items: [] });
+    expect(errorText(answer)).toContain(text);
   });
 
   test.each([

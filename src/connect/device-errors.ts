@@ -12,7 +12,7 @@ const MEANINGS: readonly (readonly [RegExp, string])[] = [
   [/^[A-Z]+_POLL_FAILED$|^Failed to fetch/, 'NETWORK_ERROR'],
   [/timed out|due to timeout/, 'TIMEOUT'],
   [/is not valid JSON|^Unexpected (?:token|end)|^ODOO_PROBE_EMPTY$/, 'BAD_RESPONSE'],
-  [/^database .* does not exist/, 'DB_INVALID'],
+  [/\bdatabase .* does not exist/, 'DB_INVALID'],
   [/^EMPTY_FILE$/, 'NO_DATA_ROWS'],
   [/^NO_WORKSHEET$/, 'FILE_INVALID'],
   [/^POLL_LEASE_REFUSED$/, 'LEASED'],

@@ -131,7 +131,10 @@ export class Odoo implements System {
   }
 
   private result({ service, args }: { service: string; args: unknown[] }): unknown {
-    if (args[0] !== this.db) throw new Error(`database "${args[0]}" does not exist`);
+    if (args[0] !== this.db)
+      throw new Error(
+        `connection to server at "localhost" (127.0.0.1), port 5432 failed: FATAL:  database "${args[0]}" does not exist\n`,
+      );
     if (service === 'common') return args[1] === this.user && args[2] === this.apiKey ? this.uid : false;
     const [, uid, key, name, method, positional, named] = args as [
       0,
