@@ -13,8 +13,9 @@ export function signStop(reply: unknown, held: readonly HeldClaim[]): RunStop {
   if (code === 'PIN_REQUIRED' || code === 'CERT_CHANGED') return stopRun('wait_pin', code, held);
   if (code === 'CERT_UNREADABLE') return stopRun('wait_token', code, held);
   if (NO_TOKEN.includes(code)) return stopRun('wait_token', 'TOKEN_NOT_READY', held);
+  // The next look at the application tells whether it updates itself.
   if (code === 'HOST_UPDATING' || code === 'HOST_TOO_OLD')
-    return new RunStop('wait_update', code, RUN_TEXT.HOST_UPDATING, held);
+    return stopRun('wait_update', 'HOST_UPDATING', held);
   if (code === 'HOST_NOT_INSTALLED' || code === 'HOST_FORBIDDEN')
     return stopRun('blocked', 'HOST_NOT_INSTALLED', held);
   const text = `تعذّر التوقيع بالفلاشة (${code}). الفواتير فاضلة معتمدة وهنحاول تاني.`;

@@ -84,7 +84,7 @@ function columnsNamed(headers: readonly string[], name: RegExp): number[] {
 /** Any other word makes it another total: of pieces, costs or payments. */
 function isTotal(given: string): boolean {
   // "الإجمالي شامل 14%" is no rate.
-  const header = given.replace(/[\d٠-٩]+ ?[%٪]/g, '');
+  const header = given.replace(/(?<![\d٠-٩])[\d٠-٩]+ ?[%٪]/g, '');
   const words = headerWords(header);
   const has = (...known: RegExp[]) => words.some((word) => known.some((pattern) => pattern.test(word)));
   const { isRate, ofPiece } = amountMeaning(header, false);

@@ -1,5 +1,6 @@
 import { openDeviceDrawer } from '../../../navigation/view/device-drawer';
 import { howToLink } from '../../../navigation/view/links';
+import { isPhone } from '../../../shared/host-os';
 import { quietly } from '../../../shared/quietly';
 import { isRecent } from '../../../shared/recent';
 import { fieldsOf } from '../../../shared/records';
@@ -71,7 +72,7 @@ export function install(page: Document): boolean {
     region.dataset.state = view.state;
     show(region, card(view, { pin: pin.template(), armed, forget, forgetPin, read }));
     tellReadiness({
-      host: hostStep(view, update, needsInstall),
+      host: hostStep(view, update, needsInstall && !isPhone(status)),
       token: tokenStep(view),
       obstacle: tokenObstacle(status, halt, needsInstall),
       lookAgain: read,
