@@ -44,7 +44,7 @@ type TaxTypeOf = (externalCode: string) => string;
 
 /**
  * The invoices of a file. Where neither header nor owner tells whether its prices hold their tax, they don't,
- * unless more of the file's own totals and taxes prove that they do.
+ * unless its own totals and taxes agree with that better.
  */
 export function invoicesOf(file: GivenFile, mapping: UploadMapping, taxTypeOf: TaxTypeOf): FileInvoice[] {
   const { unit_price, price } = mapping.fields;
@@ -52,11 +52,10 @@ export function invoicesOf(file: GivenFile, mapping: UploadMapping, taxTypeOf: T
   const read = (withTax: boolean) =>
     readInvoices(file, mapping, taxTypeOf, { withTax, isSure: Boolean(said) });
   const invoices = read(said === 'with');
-  const faulty = (given: readonly FileInvoice[]) =>
-    given.filter(({ problems }) => problems.length > 0).length;
-  if (said || faulty(invoices) === 0) return invoices;
+  const faults = (given: readonly FileInvoice[]) => given.flatMap(({ problems }) => problems).length;
+  if (said || faults(invoices) === 0) return invoices;
   const others = read(true);
-  return faulty(others) < faulty(invoices) ? others : invoices;
+  return faults(others) < faults(invoices) ? others : invoices;
 }
 
 /** Gathers the rows into invoices, in the order in which each number first comes. */
