@@ -473,6 +473,7 @@ test.each([
   ['كمية المرتجع', '0', null],
   ['حالة', 'Draft', HELD],
   ['رقم عرض السعر', '77', null],
+  ['نوع الوحدة', 'ملغ', null],
   ['Invoice currency', 'EGP', null],
   ['Invoice currency', 'USD', 'CURRENCY_NOT_EGP'],
 ])('what its own system says of an invoice: %s %s', async (header, state, outcome) => {

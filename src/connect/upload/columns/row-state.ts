@@ -4,7 +4,7 @@ import { headerWords } from './header-words';
 type RowState = 'calledOff' | 'noSale' | null;
 
 /** Words as `headerWords` writes them, which takes "إلغاء" for one with an article. */
-const CALLED_OFF = /^(?:cancel\S*|void(?:ed)?|annulled|deleted|ملغ\S*|لاغ\S*|(?:ال)?غاء|محذوف\S*)$/;
+const CALLED_OFF = /^(?:cancel\S*|void(?:ed)?|annulled|deleted|ملغ(?:اه?|يه?)|لاغيه?|(?:ال)?غاء|محذوف\S*)$/;
 const RETURNED =
   /^(?:returns?|returned|refund(?:s|ed)?|revers(?:al|ed)|مرتجع\S*|مردود\S*|استرجاع|استرداد|مستر[دج]\S*)$/;
 const UNSOLD = /^(?:draft|quot(?:e|ation)|estimate|proforma|rejected|مسود\S*|مبدئي\S*|مرفوض\S*)$/;
