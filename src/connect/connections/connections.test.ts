@@ -468,6 +468,19 @@ test('what Odoo cancels or changes waits for the owner again, unless a device ha
   });
 });
 
+test('an invoice that is written anew in Odoo under its number comes, too', async () => {
+  await saveOdoo();
+  odoo.post(1, '2026-12-02 10:00:00', codedLine, { name: 'A-1' });
+  await ask('sync');
+  odoo.models['account.move']!.rows.length = 0;
+  odoo.post(2, '2026-12-02 11:00:00', codedLine, { name: 'A-1' });
+  odoo.post(3, '2026-12-02 12:00:00', codedLine);
+  await ask('sync');
+  await decide('reject', items()[0]!.id);
+  await ask('sync');
+  expect(items()).toMatchObject([{ status: 'rejected' }, { internal_id: 'A-1', problems: [] }, {}]);
+});
+
 test('two systems with one number: the second invoice waits, and both its connection and the queue say so', async () => {
   await saveOdoo();
   odoo.post(1, '2026-12-02 10:00:00', {}, { name: '7' });

@@ -53,6 +53,7 @@ async function pollAll(): Promise<PollResult> {
   await queue.ready();
   const known = new Set(queue.items().map(({ id }) => id));
   const session = records[KEY_TOKEN] ? await companySession(company) : null;
+  const { withdraw, restore } = queue;
   const atStake = () =>
     queue
       .items()
@@ -71,7 +72,7 @@ async function pollAll(): Promise<PollResult> {
     };
     const outcome =
       (session && (await refusedLease(row, session))) ??
-      (await pulled(row, company, { take, atStake, heed: queue.heedSource, invoiced }));
+      (await pulled(row, company, { take, atStake, withdraw, restore, invoiced }));
     if (outcome.ok) result.polled++;
     result.enqueued += added;
     await remember(row, outcome, added, company);

@@ -68,6 +68,8 @@ async function pull(row: ConnectionRow, { apiKey }: ConnectorCredentials, queue:
   const those = (isPosted: boolean) =>
     [...atStake].filter(([move]) => posted.has(move) === isPosted).map(([, id]) => id);
 
+  // Their numbers may have gone to others.
+  await queue.withdraw(those(false));
   let { cursor, formerlyUntil } = placeOf(row.cursor);
   let isUpToDate = false;
   for (let page = 1; page <= PAGES && !isUpToDate; page++) {
@@ -85,7 +87,7 @@ async function pull(row: ConnectionRow, { apiKey }: ConnectorCredentials, queue:
     isUpToDate = !answer.more;
     cursor = isUpToDate ? minutesBefore(answer.cursor) : answer.cursor;
   }
-  await queue.heed({ withdrawn: those(false), standing: isUpToDate ? those(true) : [] });
+  if (isUpToDate) await queue.restore(those(true));
   return {
     ok: true as const,
     cursor: cursor && `${cursor}${cursor.includes('|') ? '' : '|'}|${formerlyUntil}`,

@@ -1,6 +1,5 @@
 import type { LineSpec } from '../../documents/line';
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
-import type { SourceWord } from '../../localfirst/queue/recall';
 import type { PulledSource } from '../../queue/item';
 import type { Failure } from '../../shared/messages';
 import type { Fields } from '../../shared/records';
@@ -50,8 +49,10 @@ export interface Destination {
   take(items: PulledItem[]): Promise<void>;
   /** The ids of the invoices that wait here or were approved, also those of other systems. */
   atStake(): readonly string[];
-  /** Which of them the system has withdrawn, and which it surely has not. */
-  heed(word: SourceWord): Promise<void>;
+  /** Those that the system has taken back. */
+  withdraw(ids: readonly string[]): Promise<void>;
+  /** Those that stand there, once all that had changed was taken. */
+  restore(ids: readonly string[]): Promise<void>;
   /** Null when it never came. */
   invoiced(item: PulledItem): Promise<Invoiced | null>;
 }

@@ -10,7 +10,7 @@ import { approve, giveBack, reapprove, reject } from './decisions';
 import { takeIn } from './intake';
 import type { LocalQueue } from './local-queue';
 import { publish, publishMissed } from './mirror';
-import { heedSource, type SourceWord } from './recall';
+import { restore, withdraw } from './recall';
 import { announceReceipts, claimReceipts, judgeReceipts, reportReceipts, takeBackReceipts } from './receipts';
 import type { LocalQueueItem } from './records';
 import type { DecisionReply, ItemRef, PortalDuplicate, PutReply } from './replies';
@@ -64,8 +64,10 @@ export interface LocalQueueAdapter {
   /** Changes records in place; `change` gives the new record, or null to leave it. */
   updateAll(change: (item: LocalQueueItem) => LocalQueueItem | null): Promise<LocalQueueItem[]>;
 
-  /** Takes in what a connected system says of its invoices that are here. */
-  heedSource(word: SourceWord): Promise<void>;
+  /** Holds invoices that their system has taken back. */
+  withdraw(ids: readonly string[]): Promise<void>;
+  /** Frees them again. */
+  restore(ids: readonly string[]): Promise<void>;
 
   claimBatch(ids?: readonly string[]): Promise<LocalClaims>;
   /** Records that the claimed document is about to be submitted. */
@@ -174,7 +176,8 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     approve: async (id) => (await decideAll('approve', [id]))[0]!,
     reject: async (id) => (await decideAll('reject', [id]))[0]!,
     decideAll,
-    heedSource: (word) => turn((queue) => heedSource(queue, word)),
+    withdraw: (ids) => turn((queue) => withdraw(queue, ids)),
+    restore: (ids) => turn(async (queue) => restore(queue, ids)),
     claimBatch: (ids) => turn((queue) => claimBatch(queue, ids)),
     posting: (entry) => turn((queue) => posting(queue, entry)),
     reportSubmitted: (record, internalId) => turn((queue) => reportSubmitted(queue, record, internalId)),

@@ -6,12 +6,6 @@ import type { LocalQueueItem } from './records';
 
 /** What becomes of an invoice here when its own system changes it or takes it back. */
 
-/** What a system says of its invoices that are here, by their ids. */
-export interface SourceWord {
-  withdrawn: readonly string[];
-  standing: readonly string[];
-}
-
 /** Waits for the owner, or is approved and no device has ever had it to enter: a claimed one stays as it is. */
 export function isRecallable(item: LocalQueueItem): boolean {
   const { status, attempt, claim_token, refused_at } = item;
@@ -24,13 +18,16 @@ export function isAtStake(item: LocalQueueItem): boolean {
   return isRecallable(item) || item.problems.includes(INVOICE_WITHDRAWN);
 }
 
-/** Holds what was withdrawn until it stands again. */
-export async function heedSource(queue: LocalQueue, { withdrawn, standing }: SourceWord): Promise<void> {
-  const known = (ids: readonly string[]) => ids.flatMap((id) => queue.items.get(id) ?? []);
-  for (const item of known(withdrawn).filter(isRecallable)) {
+/** Holds those that their system has cancelled, or made drafts of again. */
+export async function withdraw(queue: LocalQueue, ids: readonly string[]): Promise<void> {
+  for (const item of ids.flatMap((id) => queue.items.get(id) ?? []).filter(isRecallable)) {
     item.problems = [...new Set([...item.problems, INVOICE_WITHDRAWN])];
     if (item.status === 'approved') await moveTo(queue, item, 'review', { recalled: true });
   }
-  for (const item of known(standing))
+}
+
+/** They stand there, as they were or as they have come anew. */
+export function restore({ items }: LocalQueue, ids: readonly string[]): void {
+  for (const item of ids.flatMap((id) => items.get(id) ?? []))
     item.problems = item.problems.filter((code) => code !== INVOICE_WITHDRAWN);
 }

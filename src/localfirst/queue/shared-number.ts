@@ -1,5 +1,5 @@
 import { isPulled } from '../../queue/item';
-import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
+import { INVOICE_NUMBER_IN_USE, INVOICE_WITHDRAWN } from '../../queue/status';
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { LocalQueueItem } from './records';
@@ -10,6 +10,7 @@ import type { LocalQueueItem } from './records';
  */
 export function isOtherSale(known: LocalQueueItem, fresh: LocalQueueItem): boolean {
   if (!isPulled(fresh) || known.id === fresh.id) return false;
+  if (known.problems.includes(INVOICE_WITHDRAWN)) return true;
   if (known.source !== fresh.source || dayOf(known) !== dayOf(fresh)) return true;
   // The owner may have corrected the one that is here.
   return known.content_hash !== fresh.content_hash && saleOf(known) !== saleOf(fresh);
