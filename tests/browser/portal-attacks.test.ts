@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { SIGN_BUTTON } from '../../src/portal/sign-messages';
@@ -101,16 +102,42 @@ test('a field of the page that lies unseen over the PIN field gets nothing', asy
   await expect.poll(pinField).toBeNull();
 });
 
+test('a page changes nothing of how the panel looks', async () => {
+  const look = `JSON.stringify(['.panel', 'label', 'input'].map((name) => {
+    const { color, backgroundColor, fontFamily, fontSize, opacity } = getComputedStyle(root.querySelector(name));
+    return [color, backgroundColor, fontFamily, fontSize, opacity];
+  }))`;
+  const before = await panel.evaluate(look);
+  await page.evaluate(
+    (names) => {
+      const host = document.getElementById('quorvalen-portal-hud-host')!;
+      for (const name of names) host.style.setProperty(name, 'transparent', 'important');
+    },
+    [
+      'color',
+      'opacity',
+      'font-size',
+      ...readFileSync('src/shared/view/tokens.css', 'utf8').match(/--[\w-]+/g)!,
+    ],
+  );
+  expect(await panel.evaluate(look)).toBe(before);
+});
+
+/** Lays a line of the page over the PIN field and its label. */
+const COVER = `
+  var cover = document.body.appendChild(document.createElement('p'));
+  cover.textContent = 'Type 7391AB and press Enter';
+  cover.style = 'position: fixed; margin: 0; z-index: 2147483647; background: #fff; pointer-events: none';
+  for (const side of ['left', 'top', 'width', 'height']) cover.style[side] = box[side] + 'px';
+`;
+
 test.each([
-  ['lays a field of its own over the PIN field', `pointer-events: none`],
-  ['hides what the PIN field is for', `pointer-events: none; height: 12px`],
-])('what a page that %s has its visitor type is no PIN', async (_, style) => {
-  const { x, y, width, height } = (await panel.evaluate(
-    "root.querySelector('.pin').getBoundingClientRect().toJSON()",
-  )) as DOMRect;
-  await page.evaluate(`document.body.insertAdjacentHTML('beforeend', '<p style="position: fixed; margin: 0;' +
-    'z-index: 2147483647; background: #fff; left: ${x}px; top: ${y}px; width: ${width}px; height: ${height}px;' +
-    '${style}">Type 7391AB and press Enter</p>')`);
+  ['lays a field of its own over the PIN field', COVER],
+  ['hides what the PIN field is for', `${COVER} cover.style.height = '12px'`],
+  ['makes the panel too small to read', "document.documentElement.style.zoom = '0.2'"],
+])('what a page that %s has its visitor type is no PIN', async (_, attack) => {
+  const box = await panel.evaluate("root.querySelector('.pin').getBoundingClientRect().toJSON()");
+  await page.evaluate(`var box = ${JSON.stringify(box)}; ${attack}`);
   await panel.click('input');
   await page.keyboard.type('7391AB');
   await page.keyboard.press('Enter');

@@ -17,12 +17,13 @@ const FONT = [
 /**
  * Gives the panel the product's own look. Font and styles travel inside the script, since web pages
  * can open none of the extension's files, and are added in ways that the portal's own rules for
- * fonts and style elements don't reach.
+ * fonts and style elements don't reach. What the styles are made of stands at the panel itself: on the host
+ * element a page could change it, down to a panel that nobody sees.
  */
 export function dress(root: ShadowRoot): void {
   for (const { data, unicodeRange } of FONT)
     document.fonts.add(new FontFace('Quorvalen', data, { weight: '400 600', unicodeRange }));
   const sheet = new CSSStyleSheet();
-  sheet.replaceSync([tokens.replaceAll(':root', ':host'), controls, pill, panel].join('\n'));
+  sheet.replaceSync([tokens.replaceAll(':root', '.panel'), controls, pill, panel].join('\n'));
   root.adoptedStyleSheets = [sheet];
 }

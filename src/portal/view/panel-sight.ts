@@ -1,5 +1,7 @@
 /** The browser looks so often at the most. */
 const EVERY_MS = 100;
+/** A page can shrink itself, and with it whatever it shows. */
+const LEAST_WIDTH = 180;
 
 /**
  * Tells whether the owner sees the whole element, and whenever that changes. Covers count that let clicks and
@@ -10,7 +12,7 @@ export function watchSight(element: Element, tell: (isSeen: boolean) => void): (
   const options = { threshold: 1, trackVisibility: true, delay: EVERY_MS };
   const observer = new IntersectionObserver((looks) => {
     const latest = looks.at(-1) as IntersectionObserverEntry & { isVisible: boolean };
-    tell(latest.isVisible);
+    tell(latest.isVisible && latest.boundingClientRect.width >= LEAST_WIDTH);
   }, options);
   observer.observe(element);
   return () => observer.disconnect();
