@@ -24,12 +24,13 @@ const invoice = (...invoiceLines: DocumentLine[]): QueueItem => ({
 
 /** What the browser sends of the form: a choice that is not offered would be left out. */
 function filledIn(item: QueueItem, changes: Record<string, string> = {}): FormData {
-  const { withholding, lines, ...fields } = editForm(item);
+  const { withholding, lines, references, ...fields } = editForm(item);
   const data = new FormData();
   const choose = (name: string, { chosen, choices }: typeof withholding) => {
     if (choices.some(({ value }) => value === chosen)) data.append(name, chosen);
   };
   for (const [name, value] of Object.entries(fields)) data.append(name, value);
+  for (const reference of references) data.append('reference', reference);
   choose('withholding', withholding);
   for (const { tax, ...columns } of lines) {
     for (const [name, value] of Object.entries(columns)) data.append(name, String(value));
@@ -61,6 +62,15 @@ test('a new buyer name changes nothing else: discount, unit, unusual tax and wit
       { ...kept, taxType: '', subType: '', taxRate: 0 },
     ],
   });
+});
+
+test("a note's invoice is named by the portal's id, also out of the address of its page", () => {
+  const item = invoice(line);
+  Object.assign(item.document!, { documentType: 'c', references: ['105'] });
+  const uuid = '42S512YACQBRSRHYKBXBTGQG22';
+  expect(editPatch(item, filledIn(item))).toMatchObject({ references: ['105'] });
+  const typed = { reference: `https://portal.example/documents/${uuid}/share` };
+  expect(editPatch(item, filledIn(item, typed))).toMatchObject({ references: [uuid] });
 });
 
 test('figures and the tax number typed in Arabic digits are saved as such', () => {

@@ -1,6 +1,8 @@
 import { countryAbroad, nationalIdIn } from '../documents/buyer';
+import { isNote } from '../documents/checks/header-rules';
 import { isWithholding } from '../documents/line-taxes';
 import type { DocumentLine } from '../documents/tax-document';
+import { portalIdIn } from '../portal/calls/answers';
 import { type Choice, type ChoiceField, choiceField } from '../shared/choice';
 import { asText } from '../shared/text';
 import { typedFigure, westernDigits } from '../shared/typed-figure';
@@ -45,6 +47,8 @@ export interface EditForm {
   buyerName: string;
   /** Empty unless he is a foreigner. */
   buyerCountry: string;
+  /** The invoices of a credit or debit note; none of any other document. */
+  references: readonly string[];
   withholding: ChoiceField;
   lines: EditLine[];
 }
@@ -58,7 +62,7 @@ export interface EditLine {
 }
 
 export function editForm(item: QueueItem): EditForm {
-  const { receiver, invoiceLines = [] } = item.document ?? {};
+  const { receiver, invoiceLines = [], references = [] } = item.document ?? {};
   const docKind = item.doc_kind === 'receipt' ? 'receipt' : 'invoice';
   const withheld = invoiceLines[0]?.taxableItems?.find(isWithholding)?.rate ?? 0;
   return {
@@ -67,6 +71,7 @@ export function editForm(item: QueueItem): EditForm {
     buyerId: receiver?.id ?? '',
     buyerName: receiver?.name || item.buyer_name || '',
     buyerCountry: countryAbroad(receiver),
+    references: isNote(item.document ?? {}) ? [...references, ''].slice(0, references.length || 1) : [],
     withholding: choiceField(WITHHOLDING_RATES, { value: String(withheld), text: `${withheld}%` }),
     lines: invoiceLines.map((line) => ({
       description: line.description ?? '',
@@ -90,6 +95,9 @@ export function editPatch(item: QueueItem, form: FormData): InvoicePatch {
     buyer_id: westernDigits(field('buyerId')),
     buyer_name: field('buyerName'),
     ...(field('buyerType') === 'F' && { buyer_country: field('buyerCountry') }),
+    ...(form.has('reference') && {
+      references: form.getAll('reference').map((typed) => portalIdIn(asText(typed))),
+    }),
     wht_rate: Number(field('withholding')),
     lines: (item.document?.invoiceLines ?? []).map((line, index) =>
       patchLine(

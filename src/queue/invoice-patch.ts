@@ -13,6 +13,8 @@ export interface InvoicePatch {
   buyer_name: string;
   /** Its two letters, of a foreign buyer. */
   buyer_country?: string;
+  /** Of a credit or debit note: its invoices, by the portal's ids or by their numbers. */
+  references?: string[];
   /** Percent; 0 for none. */
   wht_rate: number;
   lines: PatchLine[];

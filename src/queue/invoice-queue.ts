@@ -4,6 +4,7 @@ import type { Fields } from '../shared/records';
 import type { HeldClaim, SubmittedRecord } from '../submissions/records';
 import type { Submission } from '../submissions/submitted';
 import type { DecideReply } from './messages';
+import type { Referred, Referring } from './referred';
 
 /**
  * The invoices of one account, kept by the account server or by this device. Whatever takes several steps
@@ -50,6 +51,8 @@ export interface InvoiceQueue {
   noteVerdict(report: VerdictReport): Promise<void>;
   /** Why the queue did not take the cancellation; empty when it did. */
   reportCancelled(document: { id: string; uuid: string }, reason: string): Promise<string>;
+  /** What the portal, or the records of it, tell of an invoice to which a note refers. */
+  noteReferred(id: string, number: string, referred: Referred): Promise<unknown>;
   /** The owner's codes on the portal, for invoices that came without; null where nobody picks one for them. */
   offerItemCodes(codes: readonly object[]): Promise<{ ok: true; body: Fields } | Failure | null>;
 
@@ -66,7 +69,7 @@ export interface InvoiceQueue {
 export type Decision = 'approve' | 'reject';
 
 /** An invoice as far as the run reads it. */
-export interface QueuedInvoice {
+export interface QueuedInvoice extends Referring {
   id: string;
   seq?: number;
   internal_id?: string;

@@ -10,6 +10,7 @@ import type { ApproveReply } from './messages';
 import { NUMBER_TAKEN, needsNewNumber, runText } from './portal-reason';
 import { problemText } from './problem-texts';
 import type { QueueItem } from './records';
+import { REFERENCE_NOT_VALID_YET, waitsForInvoice } from './referred';
 import {
   ITEM_CODE_MISSING,
   ITEM_CODE_UNMAPPED,
@@ -85,6 +86,7 @@ export function reasonsOf(
     [label.key === 'approved' && isAhead(item), AHEAD, 'wait'],
     [label.key === 'new' && hasGift(item), problemText('WOO_ZERO_NET_SAFE'), 'muted'],
     [label.key === 'new' && item.recalled === true, RECALLED, 'wait'],
+    [label.key === 'approved' && waitsForInvoice(item), problemText(REFERENCE_NOT_VALID_YET), 'wait'],
   ];
   return reasons.filter(([shows, text]) => shows && text).map(([, text, tone]) => ({ text, tone }));
 }

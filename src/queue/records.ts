@@ -1,6 +1,7 @@
 import type { TaxDocument } from '../documents/tax-document';
 import type { Stored } from '../shared/storage';
 import { type FurtherPart, partKeys } from './parts';
+import type { Referring } from './referred';
 
 /** The invoice queue as it is stored for the pages, whichever queue its items come from. */
 
@@ -20,7 +21,7 @@ export type QueueStatus =
   | 'attention';
 
 /** Items stored by an older version may lack any field but the id. */
-export interface QueueItem {
+export interface QueueItem extends Referring {
   id: string;
   /** Rises with every new invoice. */
   seq?: number;

@@ -1,4 +1,4 @@
-import type { PortalResult } from '../portal/calls/answers';
+import { type PortalResult, portalIdIn } from '../portal/calls/answers';
 import { recall } from '../portal/calls/one-time-call';
 import { loggedInTab } from '../portal/calls/portal-tabs';
 import { invoiceQueue } from '../queue/chosen-queue';
@@ -34,7 +34,7 @@ export async function settleAttention(message: Incoming<'q-attention'>): Promise
   if (answer.isStuck) return { ok: false, error: 'PORTAL_TAB_STUCK' };
   const error = doc_kind
     ? await settleReceipts(queue, asked, lost, isFound ? { status: 200 } : answer)
-    : await (isFound ? takeUp(asked, documentId(asText(message.uuid))) : sendAgain(queue, asked, answer));
+    : await (isFound ? takeUp(asked, portalIdIn(asText(message.uuid))) : sendAgain(queue, asked, answer));
   if (error) return { ok: false, error };
   runnerKick('manual');
   return { ok: true };
@@ -87,9 +87,4 @@ async function sendAgain(
   await enterAgain(queue, [submission]);
   const isLeft = (await loadSubmitted()).some(({ key, record }) => key === submission.key && record.problem);
   return isLeft ? 'SERVER_UNREACHABLE' : '';
-}
-
-/** The portal's id of a document, also out of the address of its page. */
-function documentId(given: string): string {
-  return /[A-Z0-9]{20,}/i.exec(given)?.[0] ?? given.trim();
 }

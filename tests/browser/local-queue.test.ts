@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { sentDocument } from '../world/tax-portal/gateway/sent-documents';
 import type { World } from '../world/world';
+import { accessibilityFaults } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
 import { ask, finishedRun, join, link, quick, statuses } from './own-device';
 
@@ -109,6 +111,25 @@ test('the owner corrects an invoice in the table, approves it, and it is entered
   await page.getByRole('button', { name: 'اعتماد المختار' }).click();
   await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(1);
   expect(taxPortal.sent.all[0]?.signedText).toContain('شركة النيل الحديثة');
+});
+
+test('a credit note whose invoice nobody finds leaves with the id that its owner gives it', async () => {
+  const { taxPortal } = world;
+  const invoice = sentDocument('2025/105', { status: 'Valid' });
+  taxPortal.sent.all = [invoice];
+  await browser.openPortal();
+  await ask(browser, quick('R-1', { doc_type: 'C', references: ['105'] }));
+  const page = await browser.openPage('app.html#queue');
+  await page.getByRole('button', { name: 'صلّحها' }).click({ timeout: inTime.timeout });
+  const field = page.getByLabel('رقم الفاتورة الأصلية');
+  expect(await field.evaluate((input) => input === document.activeElement)).toBe(true);
+  await browser.screenshot(page, 'reference');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await field.fill(`https://portal.example/documents/${invoice.uuid}`);
+  await page.getByRole('button', { name: 'حفظ التعديلات' }).click();
+  await field.waitFor({ state: 'hidden' });
+  await ask(browser, { type: 'run-now' });
+  await expect.poll(() => taxPortal.sent.all.at(-1)?.signedText, inTime).toContain(invoice.uuid);
 });
 
 test('another account sees none of these invoices, and they are back with their own', async () => {

@@ -17,12 +17,17 @@ export interface Header {
   references: readonly string[];
 }
 
+/** A credit or debit note, of an export, too. */
+export function isNote({ documentType }: { documentType?: unknown }): boolean {
+  return ['c', 'd', 'ec', 'ed'].includes(asText(documentType));
+}
+
 export function headerOf(document: Fields): Header {
   const kind = asText(document.documentType);
   const receiver = fieldsOf(document.receiver);
   return {
     isExport: ['ei', 'ec', 'ed'].includes(kind),
-    isNote: ['c', 'd', 'ec', 'ed'].includes(kind),
+    isNote: isNote(document),
     deliveryDate: document.serviceDeliveryDate,
     receiver: {
       type: asText(receiver.type),

@@ -23,7 +23,7 @@ import { editedLine } from './edited-line';
 import { withholdingRate, withWithholding } from './withholding';
 
 const ENTERED: readonly LocalStatus[] = ['signing', 'posting', 'submitted', 'valid'];
-const PARTS = ['buyer', 'codes', 'amounts', 'taxes', 'withholding'] as const;
+const PARTS = ['buyer', 'codes', 'amounts', 'taxes', 'withholding', 'references'] as const;
 type Part = (typeof PARTS)[number];
 
 /** A problem holds until the owner changes one of the parts that it names; one that names none here, until any. */
@@ -66,7 +66,9 @@ export function corrected(
   // Still as its source gave it, because nobody could read its figures: here they would count as nothing.
   if (!Array.isArray(before.invoiceLines)) return { ok: false, error: 'INVOICE_UNREADABLE' };
   try {
-    const document = rebuilt({ ...before, receiver: receiverOf(fieldsOf(before.receiver), patch) }, patch);
+    const references = patch.references ?? before.references;
+    const receiver = receiverOf(fieldsOf(before.receiver), patch);
+    const document = rebuilt({ ...before, receiver, references }, patch);
     const after = { ...document };
     const [old, now] = [partsOf(before), partsOf(after)];
     const changed = PARTS.filter((part) => old[part] !== now[part]);
@@ -144,6 +146,7 @@ function partsOf(document: Fields): Record<Part, string> {
     );
   const parts = {
     buyer: [type, id, name],
+    references: listOf(document.references),
     codes: lines.map(({ itemCode }) => itemCode?.trim()),
     amounts: lines.map(({ quantity, currency, unitPriceEgp, sold }) => [
       exact(quantity),

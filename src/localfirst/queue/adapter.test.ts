@@ -86,6 +86,8 @@ test('a credit note waits for its invoice, and names it to the portal by the id 
   const submitted = { internal_id: 'INV-1', uuid: 'U'.repeat(26) };
   await queue.posting({ id: claim!.id });
   await queue.reportSubmitted({ ...submitted, item_id: claim!.id } as never, 'INV-1');
+  expect((await queue.claimBatch()).claimed).toEqual([]);
+  await queue.setPortalStatus(claim!.id, 'valid', submitted);
   const [note] = (await queue.claimBatch()).claimed;
   expect(note).toMatchObject({ internal_id: 'R-1', document: { references: [submitted.uuid] } });
   // Also after a wait for the PIN.

@@ -1,6 +1,7 @@
 import type { Company } from '../../company/company';
 import { deviceQueueInUse } from '../../queue/chosen-queue';
 import type { Decision, Verdict, VerdictReport } from '../../queue/invoice-queue';
+import type { Referred } from '../../queue/referred';
 import type { Failure } from '../../shared/messages';
 import type { SubmittedRecord } from '../../submissions/records';
 import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
@@ -13,6 +14,7 @@ import { publish, publishMissed } from './mirror';
 import { restore, withdraw } from './recall';
 import { announceReceipts, claimReceipts, judgeReceipts, reportReceipts, takeBackReceipts } from './receipts';
 import type { LocalQueueItem } from './records';
+import { followReferences } from './references';
 import type { DecisionReply, ItemRef, PortalDuplicate, PutReply } from './replies';
 import {
   noteLost,
@@ -91,6 +93,7 @@ export interface LocalQueueAdapter {
   reapprove(entry: ItemRef): Promise<(DecisionReply & { attempt?: number }) | Failure>;
   /** The same for an invoice that never left, as long as no other device has it. */
   giveBack(entry: ItemRef): Promise<DecisionReply>;
+  noteReferred(id: string, number: string, referred: Referred): Promise<unknown>;
 }
 
 type Started = LocalQueue & StoredItems;
@@ -128,6 +131,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
   async function storing<T>(queue: Started, operation: () => Promise<T>): Promise<T> {
     try {
       const answer = await operation();
+      await followReferences(queue);
       await saveItems(queue, company, isShown());
       return answer;
     } catch (failure) {
@@ -200,6 +204,11 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     },
     reapprove: (entry) => turn((queue) => reapprove(queue, entry)),
     giveBack: (entry) => turn((queue) => giveBack(queue, entry)),
+    noteReferred: (id, number, referred) =>
+      turn(async ({ items }) => {
+        const note = items.get(id);
+        if (note) note.referred = { ...note.referred, [number]: { ...referred, looked_at: Date.now() } };
+      }),
     updateItem: <Answer extends { ok: true; item: LocalQueueItem } | Failure>(
       id: string,
       change: (item: LocalQueueItem) => Answer,

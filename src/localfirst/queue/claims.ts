@@ -32,19 +32,18 @@ export interface LocalClaims {
  * held for good.
  */
 export async function claimBatch(queue: LocalQueue, ids?: readonly string[]): Promise<LocalClaims> {
-  const items = [...queue.items.values()];
-  const enterable = items.filter(({ id }) => ids?.includes(id) ?? true);
+  const enterable = [...queue.items.values()].filter(({ id }) => ids?.includes(id) ?? true);
   const ready = enterable.filter(({ status, problems }) => status === 'approved' && problems.length === 0);
   const abandoned = enterable.filter((item) => item.status === 'signing' && isLeaseOver(item));
   const candidates = [...ready.toSorted(byRefusal), ...abandoned.toSorted(byRefusal)]
-    .filter((item) => claimedInvoice(item, items))
+    .filter(claimedInvoice)
     .slice(0, BATCH);
   const claimed: ClaimedInvoice[] = [];
   const skipped: LocalClaims['skipped'] = [];
   for (const item of candidates) {
     const { ok, error, claim_token, lease_expires_at, attempt } = await claimAtFence(queue, item);
     const refuse = (code: string) =>
-      skipped.push({ id: item.id, error: code, elsewhere: claimedInvoice(item, items)! });
+      skipped.push({ id: item.id, error: code, elsewhere: claimedInvoice(item)! });
     if (!ok) {
       const code = textOf(error) || 'CLAIM_FAILED';
       refuse(code);
@@ -66,7 +65,7 @@ export async function claimBatch(queue: LocalQueue, ids?: readonly string[]): Pr
       refuse('LEASED');
       continue;
     }
-    claimed.push(claimedInvoice(item, items)!);
+    claimed.push(claimedInvoice(item)!);
   }
   return { claimed, skipped };
 }
@@ -88,11 +87,9 @@ export function announceAtFence(queue: LocalQueue, item: LocalQueueItem): Promis
 }
 
 /** As it is entered; null for a receipt, and for what can't be entered yet. */
-export function claimedInvoice(
-  { id, internal_id, doc_kind, document, claim_token }: LocalQueueItem,
-  items: readonly LocalQueueItem[],
-): ClaimedInvoice | null {
-  const referring = withPortalReferences(document, items);
+export function claimedInvoice(item: LocalQueueItem): ClaimedInvoice | null {
+  const { id, internal_id, doc_kind, document, claim_token } = item;
+  const referring = withPortalReferences(item);
   if (doc_kind !== 'invoice' || (document && !referring)) return null;
   return { id, internal_id, claim_token, document: fieldsOf(documentToSign(referring)) };
 }

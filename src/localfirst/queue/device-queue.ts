@@ -48,12 +48,11 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
       };
     },
     async renew({ id, claim_token }) {
-      const items = adapter.items();
-      const item = items.find((one) => one.id === id);
+      const item = adapter.item(id);
       if (!item || !isClaimed(item) || item.claim_token !== claim_token) return undefined;
       // Another device may have taken it over since the claim ran out.
       if (isLeaseOver(item)) return (await adapter.claimBatch([id])).claimed[0];
-      return claimedInvoice(item, items) ?? undefined;
+      return claimedInvoice(item) ?? undefined;
     },
     standOf: async (id) => (isLeaving(id) ? 'leaving' : isClaimed(adapter.item(id)) ? 'claimed' : 'free'),
     announce: (claim) =>
@@ -89,6 +88,7 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
       const item = adapter.items().find((one) => one.id === id || one.uuid === uuid);
       return (await adapter.reportCancelled(item ?? { id }, reason)) ? '' : 'FENCE_CANCEL_REJECTED';
     },
+    noteReferred: (id, number, referred) => adapter.noteReferred(id, number, referred),
     offerItemCodes: async () => null,
     claimReceipts: (ids) => adapter.claimReceipts(ids),
     takeBackReceipts: (ids) => adapter.takeBackReceipts(ids),

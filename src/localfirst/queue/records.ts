@@ -1,6 +1,7 @@
 import type { DocumentSpec } from '../../documents/document-from-spec';
 import type { TaxDocument } from '../../documents/tax-document';
 import { type FurtherPart, partKeys } from '../../queue/parts';
+import type { Referring } from '../../queue/referred';
 import { type Fields, fieldsOf, isFields, listOf, textOf } from '../../shared/records';
 
 /** The invoices that this device keeps itself. */
@@ -27,7 +28,7 @@ export type LocalStatus =
 /** Approved, and the portal doesn't have it yet. */
 export const UNDER_WAY: readonly LocalStatus[] = ['approved', 'signing', 'posting'];
 
-export interface LocalQueueItem {
+export interface LocalQueueItem extends Referring {
   id: string;
   status: LocalStatus;
   /** The invoice number. */

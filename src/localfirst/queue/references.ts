@@ -1,18 +1,84 @@
+import { isPortalId } from '../../portal/calls/answers';
+import { REFERENCE_NOT_VALID_YET, REFERENCE_PROBLEMS, type Referred } from '../../queue/referred';
+import { haveOtherBuyers, likenessOf } from '../../runner/portal/likeness';
+import { groupBy } from '../../shared/group-by';
+import { isRecent } from '../../shared/recent';
 import { fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import { type LocalQueueItem, UNDER_WAY } from './records';
+import type { LocalQueue } from './local-queue';
+import type { LocalQueueItem } from './records';
+import { settledAmong } from './settled';
+import { isGivenUp } from './shared-number';
 
-/**
- * The owner's systems name the invoice that a note takes back by its number, the portal by the id that it gave
- * it. Null while that invoice is still on its way there.
- */
-export function withPortalReferences(
-  document: LocalQueueItem['document'],
-  items: readonly LocalQueueItem[],
-): LocalQueueItem['document'] | null {
+/** Credit and debit notes leave with the portal's ids of their invoices, and not before these are valid. */
+
+const LOOK_AGAIN_MS = 60 * 60_000;
+const OPEN: readonly string[] = ['review', 'approved'];
+
+/** Notes in every open note where its invoices stand. What this device doesn't know, a run finds out. */
+export async function followReferences({ items, company }: Pick<LocalQueue, 'items' | 'company'>) {
+  const all = [...items.values()];
+  const notes = all.filter((item) => OPEN.includes(item.status) && (item.referred || numbersIn(item).length));
+  if (notes.length === 0) return;
+  const numbers = new Set(notes.flatMap(numbersIn));
+  const held = groupBy(
+    all.filter(({ internal_id }) => numbers.has(internal_id)),
+    ({ internal_id }) => internal_id,
+  );
+  const settled = await settledAmong([...numbers].flatMap(namedSales), company);
+  const standingOf = (note: LocalQueueItem, number: string) => {
+    const sales = [...(held.get(number) ?? []), ...namedSales(number).flatMap((sale) => settled(sale) ?? [])];
+    return standing(note, sales) ?? seenByRun(note.referred?.[number]);
+  };
+  for (const note of notes) {
+    const referred = Object.fromEntries(numbersIn(note).map((number) => [number, standingOf(note, number)]));
+    const told = Object.values(referred).flatMap(({ code }) =>
+      code && code !== REFERENCE_NOT_VALID_YET ? code : [],
+    );
+    const others = note.problems.filter((code) => !REFERENCE_PROBLEMS.some((own) => own === code));
+    Object.assign(note, { referred, problems: [...others, ...new Set(told)] });
+  }
+}
+
+/** As the portal takes it; null while it has no id for one of the invoices. */
+export function withPortalReferences({
+  document,
+  referred = {},
+}: LocalQueueItem): LocalQueueItem['document'] | null {
   const references = listOf(fieldsOf(document).references).map(asText);
   if (!document || references.length === 0) return document;
-  const named = references.map((reference) => items.find(({ internal_id }) => internal_id === reference));
-  if (named.some((item) => item && !item.uuid && UNDER_WAY.includes(item.status))) return null;
-  return { ...document, references: references.map((reference, index) => named[index]?.uuid || reference) };
+  const ids = references.map((one) => (isPortalId(one) ? one : (referred[one]?.uuid ?? '')));
+  return ids.includes('') ? null : { ...document, references: ids };
+}
+
+/** What a run found holds until the owner mends it; on an invoice that the portal still judges, another looks. */
+function seenByRun(referred: Referred = {}): Referred {
+  const { code, looked_at = 0 } = referred;
+  const isOver = code === REFERENCE_NOT_VALID_YET && !isRecent(looked_at, LOOK_AGAIN_MS);
+  return looked_at && !isOver ? referred : {};
+}
+
+function numbersIn({ document, doc_kind }: LocalQueueItem): string[] {
+  const references = listOf(fieldsOf(document).references).map(asText);
+  return doc_kind === 'invoice' ? references.filter((one) => !isPortalId(one)) : [];
+}
+
+/** It left the queue as an invoice or as an e-receipt. */
+const namedSales = (internal_id: string) =>
+  (['invoice', 'receipt'] as const).map((doc_kind) => ({ id: '', internal_id, doc_kind }));
+
+/** Where the invoice of the same system stands; undefined where only the portal can tell. */
+function standing(note: LocalQueueItem, sales: readonly LocalQueueItem[]): Referred | undefined {
+  const own = sales.filter(({ id, source }) => source === note.source && id !== note.id);
+  const isOthers = ({ document }: LocalQueueItem) =>
+    haveOtherBuyers(likenessOf(document), likenessOf(note.document));
+  const sale = own.find((one) => !isOthers(one)) ?? own[0];
+  // One that was entered by hand may have been rejected here for that.
+  if (!sale || sale.status === 'duplicate' || (isGivenUp(sale) && !sale.error_text)) return undefined;
+  if (sale.doc_kind === 'receipt') return { code: 'REFERENCE_IS_RECEIPT' };
+  if (isOthers(sale)) return { code: 'REFERENCE_PARTY_MISMATCH' };
+  if (sale.status === 'valid' && sale.uuid) return { uuid: sale.uuid };
+  if (sale.status === 'cancelled') return { code: 'REFERENCE_CANCELLED' };
+  const isRefused = sale.status === 'invalid' || sale.status === 'rejected';
+  return { code: isRefused ? 'REFERENCE_REFUSED' : REFERENCE_NOT_VALID_YET };
 }

@@ -46,6 +46,7 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
     issued_at: asText(document.dateTimeIssued),
     document: item.document as Partial<TaxDocument> | null,
     source: item.source || 'local',
+    referred: item.referred,
   };
 }
 

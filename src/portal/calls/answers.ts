@@ -62,6 +62,16 @@ export function firstArray(body: unknown, keys: readonly string[]): readonly unk
   return keys.map((key) => fields[key]).find(Array.isArray) ?? null;
 }
 
+/** Whether a text is an id that the portal gave a document. */
+export function isPortalId(text: string): boolean {
+  return /^(?=.*[A-Z])[A-Z0-9]{20,}$/i.test(text);
+}
+
+/** The portal's id of a document, also out of the address of its page. */
+export function portalIdIn(text: string): string {
+  return /[A-Z0-9]{20,}/i.exec(text)?.[0] ?? text.trim();
+}
+
 /** The documents of a portal list; null for a shape that the system doesn't know. */
 export function extractDocs(body: unknown): readonly unknown[] | null {
   return firstArray(body, ['result', 'documents', 'items', 'data', 'content']);

@@ -121,6 +121,8 @@ export function serverQueue(token: string, company: Company): InvoiceQueue {
       await patchItem(id, 'cancelled');
       return answer.ok || answer.error === 'NOT_FOUND' ? '' : answer.error;
     },
+    // It names invoices by their ids itself.
+    noteReferred: async () => undefined,
     // Its receipts come without a document, so that none is ever sent from here.
     offerItemCodes: (codes) => ask('POST', { action: 'item_codes', op: 'scan', scan_ok: true, codes }),
     claimReceipts: async () => new Map(),

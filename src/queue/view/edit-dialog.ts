@@ -19,7 +19,9 @@ import {
 import type { InvoicePatch } from '../invoice-patch';
 import { storedTable } from '../items-store';
 import { portalReasons } from '../portal-reason';
+import { problemText } from '../problem-texts';
 import type { QueueItem } from '../records';
+import { problemsOfReference } from '../referred';
 import './edit-dialog.css';
 
 const DIALOG = 'inv-edit-modal';
@@ -117,7 +119,7 @@ function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unk
       .filter((reason) => reason.field === id)
       .map(({ text }) => text)
       .join(' · ');
-  const { docKind, buyerType, withholding, buyerName, buyerId, buyerCountry, lines } = values;
+  const { docKind, buyerType, withholding, buyerName, buyerId, buyerCountry, references, lines } = values;
   return html`<form id=${FORM} class="edit-form" @submit=${save}>
     ${why('') ? html`<p class="note" data-tone="bad">سبب رفض البوابة: <bdi>${why('')}</bdi></p>` : nothing}
     <div class="edit-fields">
@@ -140,9 +142,28 @@ function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unk
       />`,
       )}
       ${choice('inv-edit-bcountry', 'دولة المشتري', 'buyerCountry', countryChoices(), buyerCountry, why)}
+      ${references.map((reference, index) => referenceField(reference, index, item))}
     </div>
     <div id="inv-edit-lines">${lines.map((line, index) => lineFields(line, index, why))}</div>
   </form>`;
+}
+
+/** The portal knows the invoice of a note by the id that it gave it. */
+function referenceField(reference: string, index: number, item: QueueItem): TemplateResult {
+  const id = `inv-edit-ref-${index}`;
+  return judged(
+    id,
+    'رقم الفاتورة الأصلية على البوابة (UUID)',
+    () => problemsOfReference(item).map(problemText).join('، '),
+    (told) => html`<input
+      id=${id}
+      name="reference"
+      dir="ltr"
+      autocomplete="off"
+      aria-describedby=${told}
+      value=${reference}
+    />`,
+  );
 }
 
 function lineFields(

@@ -8,6 +8,7 @@ import { currencyOf, formatDate, formatMoney, NOTHING } from '../amounts';
 import { buyerName, canEdit, canRetry, canSelect } from '../item';
 import { needsNewNumber, portalReasons } from '../portal-reason';
 import type { QueueItem } from '../records';
+import { problemsOfReference } from '../referred';
 import type { QueueRow } from '../table';
 import { invoiceDetail } from './invoice-detail';
 import { lostInvoice } from './lost-invoice';
@@ -76,6 +77,8 @@ function remedy({ item, label, isLost }: QueueRow, queue: QueueControl, actions:
       aria-expanded=${queue.lookedFor === item.id}
       @click=${() => queue.lookFor(item.id)}
     >راجعها</button>`;
+  if (problemsOfReference(item).length && canEdit(item))
+    return html`<button type="button" class="small" @click=${() => actions.edit(item)}>صلّحها</button>`;
   if (needsNewNumber(item) && actions.takesInvoices())
     return html`<button type="button" class="small" @click=${() => actions.copy(item)}>انسخها برقم جديد</button>`;
   if (label.key === 'problem' && canRetry(item))

@@ -11,6 +11,7 @@ import { claimBatch, resumeHeld } from './claims';
 import { type Claim, heldOf, type RunContext } from './context';
 import { endRun } from './end-run';
 import { processBatch } from './process-batch';
+import { findReferred } from './referred';
 import { reportAllSubmitted } from './reports';
 import { resolveUnresolved } from './unresolved';
 
@@ -30,6 +31,8 @@ export async function enterWork(entering: Run, work: Work): Promise<void> {
   await setRun({ ...ENTERING, done: 0, total });
   await reportAllSubmitted(run.queue, work.toReport);
   await resolveUnresolved(run, work.unresolved);
+
+  await findReferred(run, work.candidates);
 
   let batch = await resumeHeld(run);
   for (let count = 0; count < RUN_MAX_BATCHES; count++) {

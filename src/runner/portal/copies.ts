@@ -22,20 +22,21 @@ export interface PortalLogin {
   taxRin: string;
 }
 
-interface PortalCopy extends PortalDocInfo {
+export interface PortalCopy extends PortalDocInfo {
   likeness: Likeness;
 }
 
-/** Finds all that the portal lists of the company's own documents with a number, dated around a time. */
-export type FindListed = (internalId: string, issuedAt: unknown) => Promise<PortalCopy[]>;
+/** Finds all that the portal lists of the company's own documents with a number, dated around some times. */
+export type FindListed = (internalId: string, ...issuedAt: unknown[]) => Promise<PortalCopy[]>;
 
 /** For one run: what it has read for an invoice it doesn't read again for the next. */
 export function openLists({ tabId, taxRin }: PortalLogin): FindListed {
   const findIssuedAround = openSearch(tabId);
   let recent: ReturnType<typeof openRecent> | undefined;
-  return async (internalId, issuedAt) => {
+  return async (internalId, ...issuedAt) => {
     recent ??= openRecent(tabId);
-    const listed = [...(await (await recent)(internalId)), ...(await findIssuedAround(issuedAt))];
+    const listed = [...(await (await recent)(internalId))];
+    for (const time of issuedAt) listed.push(...(await findIssuedAround(time)));
     const copies = copiesIn(listed, internalId, taxRin);
     return [...new Map(copies.map((copy) => [copy.uuid || copy, copy])).values()];
   };

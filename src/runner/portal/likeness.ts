@@ -27,14 +27,20 @@ export function isTelling({ buyerId, buyer, total }: Likeness): boolean {
   return (buyerId || buyer) !== '' && total !== undefined;
 }
 
+const differ = (a: string, b: string) => a !== '' && b !== '' && a !== b;
+
+/** False also where one of them names none. */
+export function haveOtherBuyers(one: Likeness, other: Likeness): boolean {
+  const haveIds = one.buyerId !== '' && other.buyerId !== '';
+  return haveIds ? one.buyerId !== other.buyerId : differ(one.buyer, other.buyer);
+}
+
 /** Whether two documents of one number can't be the same. */
 export function areDifferent(one: Likeness, other: Likeness): boolean {
-  const differ = (a: string, b: string) => a !== '' && b !== '' && a !== b;
-  const haveIds = one.buyerId !== '' && other.buyerId !== '';
   const haveTotals = one.total !== undefined && other.total !== undefined;
   return (
     differ(one.kind, other.kind) ||
-    (haveIds ? one.buyerId !== other.buyerId : differ(one.buyer, other.buyer)) ||
+    haveOtherBuyers(one, other) ||
     (haveTotals && Math.abs(one.total! - other.total!) > ROUNDING)
   );
 }

@@ -22,6 +22,7 @@ export interface SentDocument {
   validationSteps: readonly object[];
   submittedAt: number;
   dateTimeIssued: string;
+  typeName: string;
   buyer: string;
   buyerId: string;
   total: number;
@@ -42,6 +43,7 @@ export function sentDocument(internalId: string, changes: Partial<SentDocument> 
     validationSteps: [],
     submittedAt: Date.now(),
     dateTimeIssued: new Date().toISOString(),
+    typeName: 'i',
     buyer: '',
     buyerId: '',
     total: 0,

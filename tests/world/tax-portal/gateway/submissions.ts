@@ -6,6 +6,8 @@ import { signedText } from './signed-text';
 type Document = Parameters<typeof signedText>[0] & {
   internalID: string;
   dateTimeIssued: string;
+  documentType: string;
+  references?: readonly string[];
   issuer: { id: string };
   receiver: { id?: string; name: string };
   totalAmount: number;
@@ -13,6 +15,13 @@ type Document = Parameters<typeof signedText>[0] & {
 type Signed = Document & { signatures: readonly { signatureType: string; value: string }[] };
 
 const digestOf = (text: string) => createHash('sha256').update(text).digest();
+
+/** A credit or debit note names its invoices by the portal's own ids. */
+function refersToValid(sent: SentDocuments, { documentType, references = [] }: Document): boolean {
+  if (documentType.endsWith('i')) return true;
+  const isValid = (uuid: string) => sent.all.some((one) => one.uuid === uuid && one.status === 'Valid');
+  return references.length > 0 && references.every(isValid);
+}
 
 /** The way of an invoice onto the portal: first what is to be signed, then the signed document. */
 export function submissionRoutes(sent: SentDocuments): readonly Route[] {
@@ -49,6 +58,7 @@ export function submissionRoutes(sent: SentDocuments): readonly Route[] {
           const faults = [
             !Buffer.from(signature, 'base64').includes(digestOf(text)) && 'Invalid signature',
             Date.parse(document.dateTimeIssued) > Date.now() && 'Issued in the future',
+            !refersToValid(sent, document as Document) && 'A referenced document is not valid',
           ].filter(Boolean);
           if (faults.length > 0) {
             rejectedDocuments.push({ internalId, error: { message: faults.join() } });
@@ -59,6 +69,7 @@ export function submissionRoutes(sent: SentDocuments): readonly Route[] {
             submissionUUID: submissionId,
             issuerId: document.issuer.id,
             dateTimeIssued: document.dateTimeIssued,
+            typeName: document.documentType,
             buyer: document.receiver.name,
             buyerId: document.receiver.id ?? '',
             total: document.totalAmount,

@@ -1,0 +1,136 @@
+import 'fake-indexeddb/auto';
+import { randomUUID } from 'node:crypto';
+import { IDBFactory } from 'fake-indexeddb';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ledgerDocument } from '../../../tests/fakes/ledger-document';
+import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
+import { shopDocument } from '../../../tests/fakes/shop-document';
+import { type SentDocument, sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
+import { saveArchive } from '../../archive/archive';
+import { editInvoice } from '../../localfirst/invoice/edit-invoice';
+import type { LocalQueueAdapter } from '../../localfirst/queue/adapter';
+import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
+import { useDeviceQueue } from '../../queue/chosen-queue';
+import { usePlatform } from '../../shared/platform';
+import { KEY_SUBMITTED } from '../../submissions/records';
+import { runCycle } from '../cycle/cycle';
+
+vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
+
+const DAY = 24 * 60 * 60_000;
+const NOW = Date.parse('2026-03-01T12:00:00Z');
+
+let world: RunWorld;
+let queue: LocalQueueAdapter;
+let account: Parameters<typeof ensureLocalAdapterForAccount>[0] & object;
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW });
+  globalThis.indexedDB = new IDBFactory();
+  world = fakeRunWorld();
+  world.portal.sent.verdict = 'Valid';
+  usePlatform(world.platform);
+  account = { linked: true, email: '', checked_at: 1, company_id: randomUUID() };
+  queue = ensureLocalAdapterForAccount(account);
+  return () => {
+    vi.useRealTimers();
+    useDeviceQueue(null);
+  };
+});
+
+const order = (id: string, changes: object = {}) => ({
+  id,
+  internal_id: id,
+  doc_kind: 'invoice',
+  source: 'woo',
+  document: { ...shopDocument(id), ...changes },
+});
+/** The refund of INV-1, approved. */
+async function refund() {
+  await queue.put(order('R-1', { documentType: 'c', references: ['INV-1'] }));
+  expect(await queue.approve('R-1')).toMatchObject({ ok: true });
+}
+const note = () => queue.item('R-1')!;
+/** The invoice on the portal, as somebody entered it so many days ago. */
+function onPortal(days: number, changes: Partial<SentDocument> = {}): SentDocument {
+  const at = Date.now() - days * DAY;
+  const entered = sentDocument('INV-1', {
+    ...{ status: 'Valid', submittedAt: at, dateTimeIssued: new Date(at).toISOString() },
+    ...{ buyer: 'Mona', total: 114, signature: 'by hand', ...changes },
+  });
+  world.portal.sent.all.push(entered);
+  return entered;
+}
+const troubled = () => world.platform.native.requests.length;
+
+test.each<[string, () => unknown]>([
+  ['in the list of recent documents', () => onPortal(20)],
+  ['three months ago', () => onPortal(90)],
+  ['beside an attempt that was refused', () => [onPortal(60), onPortal(1, { status: 'Invalid' })]],
+  [
+    'on record here',
+    () => {
+      const { uuid } = onPortal(300);
+      const record = { state: 'submitted', at: 1, uuid, rin: '123456789', final: 'valid' };
+      world.platform.storage.local.records[KEY_SUBMITTED] = { 'INV-1': record };
+    },
+  ],
+  [
+    'in the archive',
+    () => {
+      const { uuid } = onPortal(300);
+      const doc = ledgerDocument({ uuid, internalId: 'INV-1', direction: 'sale', source: 'eta_portal' });
+      return saveArchive('123456789', { docs: [doc] });
+    },
+  ],
+  [
+    'through the queue long ago',
+    async () => {
+      const { uuid } = onPortal(300);
+      await queue.putAll(
+        ['INV-1', ...Array.from({ length: 150 }, (_, index) => `N-${index}`)].map((id) => order(id)),
+      );
+      await queue.updateAll((item) => ({ ...item, status: 'valid', uuid }));
+      expect(queue.item('INV-1')).toBeUndefined();
+    },
+  ],
+])('a refund names its invoice by the id that the portal gave it: %s', async (_where, place) => {
+  await place();
+  await refund();
+  await runCycle('manual');
+  const [{ uuid }] = world.portal.sent.all as [SentDocument];
+  const entered = world.portal.sent.all.at(-1)!;
+  expect([entered.internalId, note().status]).toEqual(['R-1', 'valid']);
+  expect(entered.signedText).toContain(`"REFERENCES""${uuid}"`);
+});
+
+test('a refund waits for its invoice without troubling portal or token, and then goes by itself', async () => {
+  await queue.put(order('INV-1'));
+  await refund();
+  await runCycle('manual');
+  expect([troubled(), note().problems]).toEqual([0, []]);
+  await queue.approve('INV-1');
+  await runCycle('manual');
+  await runCycle('feed');
+  expect(queue.items().map(({ status }) => status)).toEqual(['valid', 'valid']);
+});
+
+test.each<[string, () => unknown]>([
+  ['REFERENCE_NOT_FOUND', () => undefined],
+  ['REFERENCE_PARTY_MISMATCH', () => onPortal(3, { buyer: 'Omar' })],
+  ['REFERENCE_CANCELLED', () => onPortal(3, { status: 'Cancelled' })],
+  ['REFERENCE_REFUSED', () => onPortal(3, { status: 'Invalid' })],
+  ['REFERENCE_AMBIGUOUS', () => [onPortal(3), onPortal(2)]],
+])('%s holds a refund until its owner gives the id of the invoice', async (code, place) => {
+  place();
+  await refund();
+  await runCycle('manual');
+  expect([note().status, note().problems]).toEqual(['approved', [code]]);
+  const before = troubled();
+  await runCycle('feed');
+  expect(troubled()).toBe(before);
+  const { uuid } = onPortal(1, { internalId: 'INV-1 bis' });
+  expect(await editInvoice(account, 'R-1', { references: [uuid] })).toMatchObject({ ok: true });
+  await runCycle('feed');
+  expect([note().status, note().problems]).toEqual(['valid', []]);
+});
