@@ -193,7 +193,7 @@ test('what an earlier version stored, or the portal gives in part, is shown as u
   data.pageSize = 5;
   await sync();
   data.pageSize = Number.POSITIVE_INFINITY;
-  expect(await text('#acc-sap-verdict-badge')).toBe('الالتزامات سليمة ✓');
+  await app.locator('#acc-sap-verdict-badge', { hasText: 'الالتزامات سليمة ✓' }).waitFor();
   const key = `quorvalen_sap_sync_${TIN}`;
   const { staleParts: _, ...earlier } = (await browser.stored())[key] as SapSnapshot;
   await browser.store({ [key]: earlier });
@@ -206,7 +206,7 @@ test('what an earlier version stored, or the portal gives in part, is shown as u
   await app.locator('#acc-sap-verdict-cta').click();
   await app.locator('#acc-sap-prog-detail', { hasText: 'لم ترد البوابة بهذه البيانات' }).waitFor();
   for (const end of ends) end();
-  expect(await text('#acc-sap-verdict-sub')).toContain('الأوعية الضريبية، المطالبات والمدفوعات');
+  await app.locator('#acc-sap-verdict-sub', { hasText: 'الأوعية الضريبية، المطالبات والمدفوعات' }).waitFor();
   await browser.screenshot(app, 'hub-in-part');
 });
 

@@ -71,6 +71,21 @@ async function press(page: Page): Promise<string> {
   return page.locator('#acc-sap-status').innerText();
 }
 
+/** Lets time pass at the portal, some milliseconds at once, until something is so. */
+async function passTime(step: number, isSo: () => boolean | Promise<boolean>): Promise<void> {
+  while (!(await isSo())) await portal.clock.fastForward(step);
+}
+
+/** As `press`, where the portal will not answer: nobody waits for that. */
+async function pressInVain(page: Page): Promise<string> {
+  let isOver = false;
+  const told = press(page).finally(() => {
+    isOver = true;
+  });
+  await passTime(5000, () => isOver);
+  return told;
+}
+
 const numbers = (side: 'sales' | 'purchases') => form.saved[side].map(({ INVNUM }) => INVNUM);
 const range = (count: number) => Array.from({ length: count }, (_, index) => index + 1);
 
@@ -194,7 +209,7 @@ test('a save that the portal refuses or never answers has failed, and another tr
     answer = () => resolve(undefined);
   });
   end = data.override(/FormBundles/, () => never);
-  told = await press(page);
+  told = await pressInVain(page);
   expect(told).toContain('لم تؤكد ساب حفظ المسودة');
   expect(told).toContain('لم يصل تأكيد');
   end();
@@ -214,11 +229,6 @@ test('a save that the portal refuses or never answers has failed, and another tr
   expect(isAsBefore).toBe(true);
   expect([numbers('sales').sort(), numbers('purchases')]).toEqual([['INV-1', 'INV-2'], ['1']]);
 });
-
-/** Lets time pass at the portal, some milliseconds at once, until something is so. */
-async function passTime(step: number, isSo: () => boolean | Promise<boolean>): Promise<void> {
-  while (!(await isSo())) await portal.clock.fastForward(step);
-}
 
 test('the form is filled in where it is open, though the portal’s home page came first', async () => {
   const home = await browser.open(SAP_HOME_URL);
@@ -249,12 +259,7 @@ test('a row that never appears stops the draft, and is typed once for as long as
   form.screen.drops = { 'INV-2': 2 };
   const page = await given([sale(1), sale(2), sale(3)]);
   for (const _ of ['first try', 'second']) {
-    let isOver = false;
-    const told = press(page).finally(() => {
-      isOver = true;
-    });
-    await passTime(5000, () => isOver);
-    expect(await told).toMatch(/ولم تظهر في جدول ساب.*\(1\).*INV-2/);
+    expect(await pressInVain(page)).toMatch(/ولم تظهر في جدول ساب.*\(1\).*INV-2/);
   }
   expect(await rowsOnScreen()).toEqual(['INV-1']);
   expect(form.saves).toBe(0);
@@ -268,7 +273,7 @@ test('a row that never appears stops the draft, and is typed once for as long as
 test('what the table holds otherwise than entered stops the save; what it shows after it is told', async () => {
   form.screen.taxes = { 'INV-4': 1 };
   let page = await given([sale(1), sale(4)]);
-  let told = await press(page);
+  let told = await pressInVain(page);
   expect(told).toContain('ما يحتاج مراجعتك');
   expect(told).toMatch(/تختلف عن الفاتورة \(1\).*INV-4/);
   expect(told).toContain('2 من 2 صف في المبيعات');

@@ -67,10 +67,13 @@ test("the settings follow the returns, but for the owner's own choices", async (
   );
 });
 
-test('payroll that has ended on the portal goes on in books with employees', async () => {
+test('payroll that has ended on the portal goes on in books with employees, unless the owner ended it', async () => {
   const { calibration } = await position();
-  const hasEmployees = (paysWages: boolean) =>
-    applyCalibrationToPrefs({ hasEmployees: true }, calibration, { force: true, paysWages }).prefs
-      .hasEmployees;
-  expect([hasEmployees(true), hasEmployees(false)]).toEqual([true, false]);
+  const isOn = (stored: object, paysWages: boolean) =>
+    applyCalibrationToPrefs(stored, calibration, { paysWages }).prefs.hasEmployees;
+  expect(isOn({ hasEmployees: true }, true)).toBe(true);
+  // An earlier reading switched it off.
+  expect(isOn({ hasEmployees: false }, true)).toBe(true);
+  expect(isOn({ hasEmployees: false, userLockedFields: { hasEmployees: true } }, true)).toBe(false);
+  expect(isOn({ hasEmployees: true }, false)).toBe(false);
 });

@@ -11,7 +11,7 @@ interface Calibrated {
 interface Options {
   /** Also changes what the owner chose by hand. */
   force?: boolean;
-  /** Whether employees are stored: without payroll their wages would leave every return. */
+  /** Whether employees are stored. The portal may not know them, but without payroll their wages leave every return. */
   paysWages?: boolean;
 }
 
@@ -30,7 +30,7 @@ export function applyCalibrationToPrefs(
     ...(calibration.entitySource !== 'default' && { entityType: calibration.entityType }),
     ...(hasReturn && { profitMethod }),
     ...(hasRate && { grossProfitRatePct }),
-    ...(hasEmployees !== null && (hasEmployees || !paysWages) && { hasEmployees }),
+    ...(hasEmployees !== null && { hasEmployees: hasEmployees || paysWages }),
     ...(vatFrequency && { vatFrequency }),
   };
   const changedFields = (Object.keys(learnt) as Lockable[]).filter(

@@ -115,6 +115,11 @@ test('what the portal could not answer is taken from the reading before, and nev
   expect(after.calibration.hasEmployees).toBe(false);
   expect(Object.values(after.staleParts!)).toEqual(Array(4).fill(earlier.syncedAt));
 
+  const emptied = { ...raw, formBundles: [], requestStats: undefined };
+  const kept = normalizeSapSnapshot(emptied, { now, earlier });
+  expect(kept.bundles).toEqual(earlier.bundles);
+  expect(kept.staleParts).toHaveProperty('FormBundles');
+
   const alone = normalizeSapSnapshot(raw, { now });
   expect(alone.calibration.hasEmployees).toBeNull();
   expect(computeExecutiveStatus(alone, {}, now)).toMatchObject({ tone: 'wait', ctaAction: 'sync' });

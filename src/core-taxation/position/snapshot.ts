@@ -1,4 +1,4 @@
-import { fieldsOf, isFields } from '../../shared/records';
+import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
 import { numeric } from '../../tax-engine/cents';
 import { timeOr, utcDate } from '../../tax-engine/periods';
 import { trimmed } from '../../tax-engine/reading';
@@ -62,8 +62,8 @@ export function normalizeSapSnapshot(
   const requestStats = isFields(raw.requestStats)
     ? (raw.requestStats as unknown as RequestStats)
     : { totalRequests: 0, elapsedMs: 0, readOnly: true as const };
-  const unread = requestStats.unread ?? [];
   const before = options.earlier?.taxpayer.accountId === raw.accountId ? options.earlier : undefined;
+  const unread = [...new Set([...(requestStats.unread ?? []), ...vanished(raw, before)])];
   const parts = partsFrom(raw, now, unread, before && partsOf(before, now));
   const syncedAt = numeric(raw.syncedAt) || now.getTime();
   const formSummaries = { ...fieldsOf(raw.formSummaries) } as FormSummaries;
@@ -80,6 +80,18 @@ export function normalizeSapSnapshot(
     ),
     calibration,
   };
+}
+
+/** Returns, taxes and movements only ever become more: a list that is empty now and wasn't before is no answer. */
+function vanished(raw: Fields, before: SapSnapshot | undefined): Read[] {
+  const lists: [Read, unknown, readonly object[] | undefined][] = [
+    ['FormBundles', raw.formBundles, before?.bundles],
+    ['ContractObjects', raw.contractObjects, before?.taxLiabilities],
+    ['Invoices', raw.invoices, before?.invoices],
+  ];
+  return lists
+    .filter(([, now, earlier = []]) => listOf(now).length === 0 && earlier.length > 0)
+    .map(([read]) => read);
 }
 
 /** What follows from the portal's answers on a day. */

@@ -100,10 +100,9 @@ async function readPosition(tabId: number, request: Request): Promise<SapSynced>
   const { raw } = collected;
   const taxRin = await companyOf(collected.snapshot, asked);
   const recalibrate = request.recalibrate === true;
-  const isWhole = !raw.requestStats?.unread?.length;
   const stored = await storePosition(
     taxRin,
-    (earlier) => (isWhole ? collected.snapshot : normalizeSapSnapshot(raw, { earlier })),
+    (earlier) => normalizeSapSnapshot(raw, { earlier }),
     recalibrate,
   );
   const alertState = await companyRecord(BOOKS.sapAlertState, sanitizeKeyRin(taxRin)).read();

@@ -26,10 +26,9 @@ export async function enterDraft(order: DraftOrder): Promise<DraftEntered> {
     assertSafeAction('حفظ مسودة');
     const fault = await companyFault(page, order);
     if (fault) return nothingEntered(fault);
-    if (order.formWaitMs > 0) {
-      await isTaken(() => hasTabNavigationControls({}), order.formWaitMs);
-      await settled(() => JSON.stringify(keysNow()));
-    }
+    await isTaken(() => hasTabNavigationControls({}), order.formWaitMs);
+    // What an earlier draft holds may still be on its way here, and would be entered anew.
+    await settled(() => JSON.stringify(keysNow()));
     const stood = keysNow();
     const salesResult = await enter('sales', order.salesRows);
     // Nothing will be saved, and the purchases might follow the sale that stays away.
