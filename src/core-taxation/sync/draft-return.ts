@@ -1,11 +1,12 @@
 import { ensureLoggedInSapTab } from '../../logins/sap-tab';
 import type { Incoming, ReplyOf } from '../../shared/messages';
+import { quietly } from '../../shared/quietly';
 import { listOf } from '../../shared/records';
 import { SAP_FORM_URL } from '../../shared/settings';
 import { sessionArea, storageRemove, storageSet } from '../../shared/storage';
 import { loadTab, waitForTabComplete } from '../../shared/tabs';
 import { asText, failureText } from '../../shared/text';
-import type { DraftEntered } from '../filler/outcome';
+import type { DraftEntered, DraftOrder } from '../filler/outcome';
 import { type DraftStep, KEY_SAP_DRAFT_STEP } from '../records';
 import { callFiller, loadFiller } from './in-tab';
 import { hasSapPermission } from './portal-access';
@@ -58,23 +59,22 @@ async function draftIn(tabId: number, isNewTab: boolean, request: Request): Prom
   const position = await positionRecord(taxRin).read();
   let entered: DraftEntered | null = null;
   try {
-    await noteStep('entering');
-    entered = await callFiller(tabId, 'enterDraft', {
+    const order: DraftOrder = {
       taxRin,
       accountId: position?.taxpayer.accountId ?? '',
       salesRows: listOf(request.salesRows),
       purchaseRows: listOf(request.purchaseRows),
       formWaitMs: isNewTab ? FORM_WAIT_MS : 0,
-    });
+    };
+    entered = await during('entering', () => callFiller(tabId, 'enterDraft', order));
     const result = { ...entered, draftSave: null };
     if (!entered.ok)
       return { ok: false, tabId, result, error: entered.error ?? entered.reason ?? 'SAP_EXECUTION_FAILED' };
     if (request.saveDraft === false) return { ok: true, tabId, result };
 
-    await noteStep('saving');
     const { expected, salesResult, purchasesResult } = entered;
     const watchMs = Math.max(salesResult?.slowestMs ?? 0, purchasesResult?.slowestMs ?? 0);
-    const draftSave = await callFiller(tabId, 'saveChecked', { expected, watchMs });
+    const draftSave = await during('saving', () => callFiller(tabId, 'saveChecked', { expected, watchMs }));
     return draftSave.saved
       ? { ok: true, tabId, result: { ...entered, draftSave } }
       : {
@@ -89,8 +89,18 @@ async function draftIn(tabId: number, isNewTab: boolean, request: Request): Prom
   }
 }
 
-/** For whoever waits for an answer that a worker which was cut off can't give any more. */
-async function noteStep(step: DraftStep): Promise<void> {
-  const session = sessionArea();
-  if (session) await storageSet(session, { [KEY_SAP_DRAFT_STEP]: step });
+const NOTED_EVERY_MS = 20_000;
+
+/**
+ * Notes the step for whoever waits for an answer that a worker which was cut off can't give any more. Again and again,
+ * since the browser ends a worker that calls nothing for half a minute, and a slow form takes longer.
+ */
+async function during<T>(step: DraftStep, task: () => Promise<T>): Promise<T> {
+  const note = async () => {
+    const session = sessionArea();
+    if (session) await storageSet(session, { [KEY_SAP_DRAFT_STEP]: step });
+  };
+  await note();
+  const timer = setInterval(() => quietly(note), NOTED_EVERY_MS);
+  return task().finally(() => clearInterval(timer));
 }

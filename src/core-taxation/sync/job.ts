@@ -33,6 +33,11 @@ export function stopWhenPaused(): void {
   if (job.pauseRequested) throw new Error('SAP_SYNC_CANCELLED');
 }
 
+/** A whole reading has ended. */
+export function noteRead(): void {
+  job.lastAt = performance.now();
+}
+
 export function cooldownRemainingMs(): number {
   return job.lastAt ? Math.max(SAP_SAFETY_POLICY.cooldownMs - (performance.now() - job.lastAt), 0) : 0;
 }

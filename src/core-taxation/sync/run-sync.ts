@@ -17,7 +17,7 @@ import { type ArchiveOutcome, runSapAutoArchiveLoop } from './continue-archive';
 import { syncFailureText } from './failure-texts';
 import { finishedProgress } from './finished';
 import { callReader, loadReader, markPaused } from './in-tab';
-import { asOnlyJob, cooldownRemainingMs, isPause, job, stopWhenPaused } from './job';
+import { asOnlyJob, cooldownRemainingMs, isPause, job, noteRead, stopWhenPaused } from './job';
 import { hasSapPermission, hasWorkspaceTab } from './portal-access';
 import { PAUSED, setSapSyncProgress } from './progress';
 import { positionRecord, storePosition } from './store-position';
@@ -110,7 +110,7 @@ async function readPosition(tabId: number, request: Request): Promise<SapSynced>
   await raiseNotice(urgent);
 
   const outcome = await continueArchive({ tabId, taxRin, snapshot: stored.snapshot, recalibrate }, request);
-  job.lastAt = performance.now();
+  noteRead();
   const { snapshot, counts } = outcome;
   const { newlyClosedCount } = stored.reconciliation;
   const { closedTotal, openTotal, overdueTotal } = reconcileSapIntoFilings(snapshot, {});
