@@ -36,6 +36,22 @@ async function approve({ queue }: OwnDevice, id: string, buyer = 'Mona') {
   await queue.put({ id: `${id} ${buyer}`, internal_id: id, doc_kind: 'invoice', source: 'manual', document });
   expect(await queue.approve(`${id} ${buyer}`)).toMatchObject({ ok: true });
 }
+/** The worker ends once the run's own record says that an invoice may leave. */
+async function endBeforeAnnouncing(device: OwnDevice) {
+  const { world } = device;
+  const ended = new Promise<void>((end) => {
+    world.step = async (name, effect) => {
+      const done = await effect();
+      if (name !== `write ${KEY_SUBMITTED}`) return done;
+      device.end();
+      end();
+      return new Promise(() => undefined);
+    };
+  });
+  await Promise.race([device.run(), ended]);
+  Object.assign(world, { page: 'another page', step: (_name: string, effect: () => unknown) => effect() });
+  return startOwnDevice(world);
+}
 const entered = () => portal.sent.all.map(({ internalId, buyer }) => `${internalId} ${buyer}`);
 
 test('two invoices that two devices gave the same number are told apart', async () => {
@@ -181,6 +197,43 @@ test('an invoice that the owner has to look for goes again, though the answer to
   await first.run();
   expect([entered(), first.statuses()]).toEqual([['A-1 Mona'], ['valid']]);
 });
+
+test.each(['lost', 'refused'])(
+  'an invoice whose outcome, %s, could not be stored is no longer being entered, and goes once its owner says so',
+  async (outcome) => {
+    await approve(first, 'A-1');
+    if (outcome === 'lost') {
+      first = await endBeforeAnnouncing(first);
+      wait(31);
+    }
+    const refusal = { status: 400, body: { errors: ['Wrong total'] } };
+    const restore = portal.gateway.override(
+      /getsignabledata/,
+      outcome === 'refused' ? refusal : () => undefined,
+    );
+    const { state } = first.world.account;
+    const { answer } = state;
+    let isToStore = false;
+    state.answer = (body) => {
+      isToStore = body.op === 'doc_resolve' || body.status === 'refused';
+      return answer.call(state, body);
+    };
+    vi.spyOn(console, 'error').mockImplementation(() => undefined);
+    first.world.step = async (name, effect) => {
+      if (isToStore && name.startsWith('write quorvalen_local_queue')) throw new Error('No space is left.');
+      return effect();
+    };
+    await first.run();
+    first.world.step = (_name, effect) => effect();
+    state.answer = answer;
+    restore();
+    await first.run();
+    if (outcome === 'lost') expect(await first.settle('A-1 Mona', false)).toEqual({ ok: true });
+    else expect(await first.queue.approve('A-1 Mona')).toMatchObject({ ok: true });
+    await first.run();
+    expect([entered(), first.statuses()]).toEqual([['A-1 Mona'], ['valid']]);
+  },
+);
 
 test("an old invalid copy of the first device's is not taken for what the second has entered since", async () => {
   await approve(first, 'A-1');

@@ -217,7 +217,7 @@ test('a refused document keeps the portal’s words, whether or not the fence co
     throw new TypeError('Failed to fetch');
   });
   expect(await queue.reportRejected(claim, claim.claim_token, 'PORTAL_VALIDATION')).toBe(false);
-  expect(stored()[claim.id]).toMatchObject({ status: 'signing', error_text: 'PORTAL_VALIDATION' });
+  expect(stored()[claim.id]).toMatchObject({ status: 'rejected', error_text: 'PORTAL_VALIDATION' });
   expect(await queue.claimBatch()).toEqual(NONE);
 
   state = fakeCompanyState();

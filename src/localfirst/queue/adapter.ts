@@ -18,6 +18,7 @@ import { followReferences } from './references';
 import type { DecisionReply, ItemRef, PortalDuplicate, PutReply } from './replies';
 import {
   noteLost,
+  noteRejected,
   reportCancelled,
   reportRejected,
   reportSubmitted,
@@ -185,8 +186,10 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     claimBatch: (ids) => turn((queue) => claimBatch(queue, ids)),
     posting: (entry) => turn((queue) => posting(queue, entry)),
     reportSubmitted: (record, internalId) => turn((queue) => reportSubmitted(queue, record, internalId)),
-    reportRejected: (entry, claimToken, text) =>
-      turn((queue) => reportRejected(queue, entry, claimToken, text)),
+    async reportRejected(entry, claimToken, text) {
+      await turn((queue) => noteRejected(queue, entry, text));
+      return turn((queue) => reportRejected(queue, entry, claimToken));
+    },
     reportCancelled: (entry, reason) => turn((queue) => reportCancelled(queue, entry, reason)),
     async claimReceipts(ids) {
       const refused = await turn((queue) => claimReceipts(queue, ids));
@@ -199,8 +202,9 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     setPortalStatus: (entry, verdict, payload) =>
       turn((queue) => setPortalStatus(queue, entry, verdict, payload)),
     async resolve(entry, found, uuidOrReason) {
-      if (!found) await turn(async (queue) => noteLost(queue, entry, uuidOrReason));
-      return turn((queue) => resolve(queue, entry, found, uuidOrReason));
+      const told = uuidOrReason || (found ? '' : 'NEEDS_ATTENTION');
+      if (!found) await turn((queue) => noteLost(queue, entry, told));
+      return turn((queue) => resolve(queue, entry, found, told));
     },
     reapprove: (entry) => turn((queue) => reapprove(queue, entry)),
     giveBack: (entry) => turn((queue) => giveBack(queue, entry)),

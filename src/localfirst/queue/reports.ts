@@ -36,23 +36,16 @@ export async function reportSubmitted(
   return true;
 }
 
-export async function reportRejected(
-  queue: LocalQueue,
-  ref: ItemRef,
-  claimToken: string,
-  text: string,
-): Promise<boolean> {
+/** Stored before the fence is told, as is a loss: it closes, and a claim whose end was not stored stays for good. */
+export async function noteRejected(queue: LocalQueue, ref: ItemRef, text: string): Promise<void> {
   const item = findItem(queue, ref);
-  if (!item) return false;
-  // The owner sees why, whatever the account server makes of it.
-  item.error_text = cut(text, ERROR_LENGTH) || 'REJECTED';
-  if (claimToken && !(await refuseAtFence(queue, item, claimToken))) return false;
-  await moveTo(queue, item, 'rejected');
-  return true;
+  if (item) await moveTo(queue, item, 'rejected', { error_text: cut(text, ERROR_LENGTH) || 'REJECTED' });
 }
 
 /** Another device that has taken over the invoice keeps it: the refusal is none of its. */
-async function refuseAtFence(queue: LocalQueue, item: LocalQueueItem, claim_token: string): Promise<boolean> {
+export async function reportRejected(queue: LocalQueue, ref: ItemRef, claim_token: string): Promise<boolean> {
+  const item = findItem(queue, ref);
+  if (!item || !claim_token) return Boolean(item);
   const refusal = { status: 'refused', uuid_h: '', claim_token };
   const { ok, error } = await askFence(queue, 'doc_result', item, refusal);
   return ok || error === 'CLAIM_TOKEN_INVALID';
@@ -90,10 +83,10 @@ export async function setPortalStatus(
   });
 }
 
-/** Stored before the fence is told: its answer may be lost, and the fence then no longer knows the claim. */
-export function noteLost(queue: LocalQueue, ref: ItemRef, reason: string): void {
+/** Nobody can tell whether the portal has it. */
+export async function noteLost(queue: LocalQueue, ref: ItemRef, problem: string): Promise<void> {
   const item = findItem(queue, ref);
-  if (item) item.problem = reason;
+  if (item) await moveTo(queue, item, 'attention', { problem });
 }
 
 /** Settles a submission whose answer was lost. */
@@ -107,13 +100,12 @@ export async function resolve(
   if (!item) return NOT_FOUND;
   const uuid = found ? uuidOrReason : '';
   const uuid_h = await uuidHash(queue, uuid);
-  const reason = uuidOrReason || 'NEEDS_ATTENTION';
   const answer = await askFence(queue, 'doc_resolve', item, {
     found,
     uuid_h: hexOf(uuid_h),
-    ...(!found && { reason }),
+    ...(!found && { reason: uuidOrReason }),
   });
   if (!answer.ok) return { ok: false, error: textOf(answer.error) || 'RESOLVE_FAILED' };
-  if (!found) return moveTo(queue, item, 'attention', { problem: reason });
+  if (!found) return { ok: true, id: item.id, status: item.status };
   return moveTo(queue, item, 'submitted', { problem: '', ...(uuid && { uuid, uuid_h }) });
 }
