@@ -1,6 +1,7 @@
 import { type Fields, fieldsOf, listOf } from '../shared/records';
 import { asText, cut } from '../shared/text';
 import { encodeText, toPlain, toScaledOrNull } from './money';
+import { isNote } from './note';
 import type {
   Figure,
   ReceiptDiscount,
@@ -84,7 +85,10 @@ function discountTotal(discounts: readonly (ReceiptDiscount[] | undefined)[]): n
   return sum > 0n ? Number(encodeText(sum)) : undefined;
 }
 
-/** An e-receipt, its uuid still empty, from a document with plain numbers or with money. */
+/**
+ * An e-receipt, its uuid still empty, from a document with plain numbers or with money. Throws for a note: the
+ * receipt would declare what is taken back as one more sale.
+ */
 export function buildReceiptObject(
   doc: unknown,
   meta?: PaymentMeta,
@@ -95,6 +99,7 @@ export function buildReceiptObject(
   referenceOldUuid = '',
 ): ReceiptObject {
   const document = fieldsOf(toPlain(doc));
+  if (isNote(document)) throw new Error('A note is no sale, and makes no e-receipt.');
   const receiver = fieldsOf(document.receiver);
   const itemData = listOf(document.invoiceLines).map((line) => itemOf(fieldsOf(line)));
   return defined({

@@ -137,6 +137,10 @@ it('takes defaults for what is missing and cuts what is too long', () => {
   expect(receipt).not.toHaveProperty('totalCommercialDiscount');
 });
 
+it.each(['c', 'D', 'ec', { receiptType: 'r' }])('is none of a note: %j', (documentType) => {
+  expect(() => buildReceiptObject({ ...SALE, documentType })).toThrow('note');
+});
+
 it.each([
   [' cc ', '', 'CC'],
   ['cash', '', 'O'],

@@ -24,13 +24,14 @@ const invoice = (...invoiceLines: DocumentLine[]): QueueItem => ({
 
 /** What the browser sends of the form: a choice that is not offered would be left out. */
 function filledIn(item: QueueItem, changes: Record<string, string> = {}): FormData {
-  const { withholding, lines, references, ...fields } = editForm(item);
+  const { docKind, withholding, lines, references, ...fields } = editForm(item);
   const data = new FormData();
   const choose = (name: string, { chosen, choices }: typeof withholding) => {
     if (choices.some(({ value }) => value === chosen)) data.append(name, chosen);
   };
   for (const [name, value] of Object.entries(fields)) data.append(name, value);
   for (const reference of references) data.append('reference', reference);
+  choose('docKind', docKind);
   choose('withholding', withholding);
   for (const { tax, ...columns } of lines) {
     for (const [name, value] of Object.entries(columns)) data.append(name, String(value));

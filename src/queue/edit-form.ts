@@ -1,6 +1,6 @@
 import { countryAbroad, nationalIdIn } from '../documents/buyer';
-import { isNote } from '../documents/checks/header-rules';
 import { isWithholding } from '../documents/line-taxes';
+import { isNote } from '../documents/note';
 import type { DocumentLine } from '../documents/tax-document';
 import { portalIdIn } from '../portal/calls/answers';
 import { type Choice, type ChoiceField, choiceField } from '../shared/choice';
@@ -12,10 +12,13 @@ import type { QueueItem } from './records';
 
 /** The corrections that the owner makes to an invoice before approving it. */
 
-export const DOCUMENT_KINDS: readonly Choice[] = [
+const DOCUMENT_KINDS: readonly Choice[] = [
   { value: 'invoice', text: 'فاتورة إلكترونية (B2B)' },
   { value: 'receipt', text: 'إيصال إلكتروني (B2C)' },
 ];
+
+/** What is taken back can't leave as a receipt: those declare sales. */
+const NOTE_KINDS: readonly Choice[] = [{ value: 'invoice', text: 'إشعار على فاتورة' }];
 
 export const BUYER_TYPES: readonly Choice[] = [
   { value: 'B', text: 'شركة (B)' },
@@ -41,7 +44,7 @@ const TAXES: readonly Choice[] = [
 const NO_TAX: Choice = { value: '::0', text: 'بدون ضريبة' };
 
 export interface EditForm {
-  docKind: string;
+  docKind: ChoiceField;
   buyerType: string;
   buyerId: string;
   buyerName: string;
@@ -66,12 +69,14 @@ export function editForm(item: QueueItem): EditForm {
   const docKind = item.doc_kind === 'receipt' ? 'receipt' : 'invoice';
   const withheld = invoiceLines[0]?.taxableItems?.find(isWithholding)?.rate ?? 0;
   return {
-    docKind,
+    docKind: isNote(item.document)
+      ? { choices: NOTE_KINDS, chosen: 'invoice' }
+      : { choices: DOCUMENT_KINDS, chosen: docKind },
     buyerType: receiver?.type || (docKind === 'receipt' ? 'P' : 'B'),
     buyerId: receiver?.id ?? '',
     buyerName: receiver?.name || item.buyer_name || '',
     buyerCountry: countryAbroad(receiver),
-    references: isNote(item.document ?? {}) ? [...references, ''].slice(0, references.length || 1) : [],
+    references: isNote(item.document) ? [...references, ''].slice(0, references.length || 1) : [],
     withholding: choiceField(WITHHOLDING_RATES, { value: String(withheld), text: `${withheld}%` }),
     lines: invoiceLines.map((line) => ({
       description: line.description ?? '',

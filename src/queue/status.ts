@@ -14,6 +14,8 @@ export const INVOICE_NUMBER_IN_USE = 'INVOICE_NUMBER_IN_USE';
 export const REFUND_RATES_UNCLEAR = 'REFUND_RATES_UNCLEAR';
 /** Its own system has cancelled it, or made a draft of it again. */
 export const INVOICE_WITHDRAWN = 'INVOICE_WITHDRAWN';
+/** A note that is to leave as an e-receipt: it would be declared as one more sale. */
+export const NOTE_AS_RECEIPT = 'NOTE_AS_RECEIPT';
 
 const LABELS = {
   new: { text: 'جديدة', tone: 'muted' },

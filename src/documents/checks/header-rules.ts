@@ -1,6 +1,7 @@
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { SCALE, type Scaled, toScaledOrNull } from '../money';
+import { NOTE_TYPES } from '../note';
 import { isBlank, type Rule } from './rule';
 
 /** From this total on a person who buys must be named with an id. */
@@ -17,17 +18,12 @@ export interface Header {
   references: readonly string[];
 }
 
-/** A credit or debit note, of an export, too. */
-export function isNote({ documentType }: { documentType?: unknown }): boolean {
-  return ['c', 'd', 'ec', 'ed'].includes(asText(documentType));
-}
-
 export function headerOf(document: Fields): Header {
   const kind = asText(document.documentType);
   const receiver = fieldsOf(document.receiver);
   return {
     isExport: ['ei', 'ec', 'ed'].includes(kind),
-    isNote: isNote(document),
+    isNote: NOTE_TYPES.includes(kind),
     deliveryDate: document.serviceDeliveryDate,
     receiver: {
       type: asText(receiver.type),

@@ -2,6 +2,7 @@ import type { AccountRecord } from '../../core/account/account-record';
 import { documentFromSpec } from '../../documents/document-from-spec';
 import { isWithholding, type TaxEntry, taxTypeOf } from '../../documents/line-taxes';
 import { type Numeric, toScaledOrNull } from '../../documents/money';
+import { isNote } from '../../documents/note';
 import type { TaxDocument } from '../../documents/tax-document';
 import { roundingOf } from '../../documents/total-problem';
 import { lacksCode, linesOf } from '../../item-codes/line-codes';
@@ -9,6 +10,7 @@ import {
   INVOICE_NUMBER_IN_USE,
   INVOICE_WITHDRAWN,
   ITEM_CODE_PENDING_APPROVAL,
+  NOTE_AS_RECEIPT,
   REFUND_RATES_UNCLEAR,
 } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
@@ -72,14 +74,16 @@ export function corrected(
     const after = { ...document };
     const [old, now] = [partsOf(before), partsOf(after)];
     const changed = PARTS.filter((part) => old[part] !== now[part]);
-    const stands = (code: string) => !(NAMED_PARTS[code] ?? PARTS).some((part) => changed.includes(part));
+    const stands = (code: string) =>
+      code !== NOTE_AS_RECEIPT && !(NAMED_PARTS[code] ?? PARTS).some((part) => changed.includes(part));
     const found = [
       ...item.problems.filter(stands),
       ...invoiceProblems(after),
       ...(isWholeRefund(item, document) ? [] : [REFUND_RATES_UNCLEAR]),
     ];
-    const doc_kind =
+    const wanted =
       patch.doc_kind === 'receipt' || patch.doc_kind === 'invoice' ? patch.doc_kind : item.doc_kind;
+    const doc_kind = isNote(after) ? 'invoice' : wanted;
     const pending_item_code = linesOf(after).some(lacksCode) ? item.pending_item_code : '';
     return {
       ok: true,

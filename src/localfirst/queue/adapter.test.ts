@@ -13,6 +13,7 @@ import type { ClaimedInvoice } from '../../queue/invoice-queue';
 import { tableOf } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
 import { ensureLocalCompanyCdk } from '../company-key/company-key';
+import { corrected } from '../invoice/edit-invoice';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import { deviceQueue } from './device-queue';
 import { LOCAL_QUEUE_KEYS, type LocalQueueItem } from './records';
@@ -92,6 +93,24 @@ test('a credit note waits for its invoice, and names it to the portal by the id 
   expect(note).toMatchObject({ internal_id: 'R-1', document: { references: [submitted.uuid] } });
   // Also after a wait for the PIN.
   expect(await deviceQueue(queue).renew(note!)).toEqual(note);
+});
+
+test('a refund is never declared as a sale, whoever delivers or wants it as a receipt', async () => {
+  const refund = { ...shopDocument('R'), documentType: 'c', references: ['A'] };
+  await queue.put(order('R', { doc_kind: 'receipt', document: refund }));
+  expect(queue.items()).toMatchObject([{ problems: ['NOTE_AS_RECEIPT'] }]);
+  const edit = (doc_kind: string) =>
+    queue.updateItem('woo:shop:R', (item) => corrected(item, { doc_kind, buyer_name: doc_kind }));
+  await edit('receipt');
+  expect(queue.items()).toMatchObject([{ doc_kind: 'invoice', problems: [] }]);
+  expect(await queue.approve('woo:shop:R')).toMatchObject({ ok: true });
+});
+
+test('a credit note on a sale that is a receipt is held', async () => {
+  await queue.put(order('A', { doc_kind: 'receipt' }));
+  const refund = { ...shopDocument('R'), documentType: 'c', references: ['A'] };
+  await queue.put(order('R', { document: refund }));
+  expect(queue.item('woo:shop:R')).toMatchObject({ problems: ['REFERENCE_IS_RECEIPT'] });
 });
 
 test('an order is kept as a complete document of the tax authority, and shows in the table', async () => {

@@ -3,10 +3,16 @@ import { ownRecord } from '../../company/own-records';
 import { withoutFalseId } from '../../documents/buyer';
 import { documentProblems, documentWarnings } from '../../documents/checks/document-problems';
 import { equationProblems } from '../../documents/checks/equation-problems';
+import { isNote } from '../../documents/note';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import { isCodePending, linesOf } from '../../item-codes/line-codes';
 import { isPulled } from '../../queue/item';
-import { INVOICE_NUMBER_IN_USE, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
+import {
+  INVOICE_NUMBER_IN_USE,
+  ITEM_CODE_PENDING_APPROVAL,
+  ITEM_CODE_UNMAPPED,
+  NOTE_AS_RECEIPT,
+} from '../../queue/status';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { completeDocument } from '../document/complete-document';
 import { contentHashOf } from './item-identity';
@@ -82,6 +88,8 @@ async function takeOne(
   const same = alike.findLast((other) => !isOtherSale(other, item));
   if (same) return duplicate(same, fresh);
   if (!alike.every(isGivenUp)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
+  if (item.doc_kind === 'receipt' && isNote(item.document))
+    item.problems = [...item.problems, NOTE_AS_RECEIPT];
   // It is one more change of the same invoice, which keeps its place in the table.
   if (held) {
     const isRecalled = held.recalled || held.status === 'approved';

@@ -7,15 +7,7 @@ import { field, noteLine, pointTo } from '../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { errorText, send } from '../../shared/view/send';
 import { announce } from '../../shared/view/status-line';
-import {
-  BUYER_TYPES,
-  DOCUMENT_KINDS,
-  type EditForm,
-  type EditLine,
-  editForm,
-  editPatch,
-  mistakeIn,
-} from '../edit-form';
+import { BUYER_TYPES, type EditForm, type EditLine, editForm, editPatch, mistakeIn } from '../edit-form';
 import type { InvoicePatch } from '../invoice-patch';
 import { storedTable } from '../items-store';
 import { portalReasons } from '../portal-reason';
@@ -123,7 +115,7 @@ function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unk
   return html`<form id=${FORM} class="edit-form" @submit=${save}>
     ${why('') ? html`<p class="note" data-tone="bad">سبب رفض البوابة: <bdi>${why('')}</bdi></p>` : nothing}
     <div class="edit-fields">
-      ${choice('inv-edit-dockind', 'نوع المستند', 'docKind', DOCUMENT_KINDS, docKind, why, true)}
+      ${choice('inv-edit-dockind', 'نوع المستند', 'docKind', docKind.choices, docKind.chosen, why, true)}
       ${choice('inv-edit-btype', 'نوع المشتري', 'buyerType', BUYER_TYPES, buyerType, why)}
       ${choice('inv-edit-wht', 'نسبة خصم المنبع (T4)', 'withholding', withholding.choices, withholding.chosen, why)}
       ${text('inv-edit-bname', 'اسم المشتري', 'buyerName', buyerName, why)}

@@ -1,4 +1,6 @@
 import { freezeReceipt, receiptBatchJson } from '../../documents/freeze-receipt';
+import { isNote } from '../../documents/note';
+import { NOTE_AS_RECEIPT } from '../../queue/status';
 import { fieldsOf, listOf } from '../../shared/records';
 import type { DeviceChain } from './chains';
 import { buyerDigits, type ReceiptItem, receiptOf, receiptTotal } from './receipt-of';
@@ -60,6 +62,7 @@ export async function fillBatch(
 }
 
 function faultOf(item: ReceiptItem): string {
+  if (isNote(item.document)) return NOTE_AS_RECEIPT;
   const lines = listOf(fieldsOf(item.document).invoiceLines).length;
   if (lines === 0) return 'NO_LINES';
   if (lines > LINES_MAX) return 'RECEIPT_TOO_MANY_LINES';

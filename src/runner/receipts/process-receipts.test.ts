@@ -194,6 +194,7 @@ test('receipts that cannot go hold nobody back', async () => {
   const sent = await processReceipts(RUN, [
     receipt('long', { invoiceLines: lines }),
     receipt('empty', { invoiceLines: [] }),
+    receipt('refund', { documentType: 'C' }),
     receipt('nameless', { totalAmount: 25_000, receiver: { id: '00201012345678' } }),
     receipt('named', { totalAmount: 25_000, receiver: { id: '2 900101 0123456' } }),
     receipt('small', { totalAmount: 24_999.99 }),
@@ -202,6 +203,7 @@ test('receipts that cannot go hold nobody back', async () => {
   expect(platform.storage.local.records[KEY_Q_SKIPPED]).toMatchObject({
     'id-long': { code: 'RECEIPT_TOO_MANY_LINES' },
     'id-empty': { code: 'NO_LINES' },
+    'id-refund': { code: 'NOTE_AS_RECEIPT' },
     'id-nameless': { code: 'BUYER_ID_REQUIRED_OVER_THRESHOLD' },
   });
 });

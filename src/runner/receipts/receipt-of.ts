@@ -37,6 +37,7 @@ export function receiptOf(
     round(lines.reduce((total, line) => total + line[name], 0));
   return buildReceiptObject(
     {
+      documentType: document.documentType,
       receiver: { type: asText(receiver.type) || (id.length === 9 ? 'B' : 'P'), id, name: receiver.name },
       invoiceLines: lines,
       totalSalesAmount: sum('salesTotal'),
