@@ -92,3 +92,13 @@ test.each([
   const item = invoice(line);
   expect(mistakeIn(editPatch(item, filledIn(item, typed)))?.field).toBe(field);
 });
+
+test('what takes back a sale is offered no other kind', () => {
+  const note = invoice(line);
+  const { docKind } = editForm({
+    ...note,
+    doc_kind: 'receipt',
+    document: { ...note.document, documentType: 'c' },
+  });
+  expect([docKind.chosen, docKind.choices.length]).toEqual(['invoice', 1]);
+});

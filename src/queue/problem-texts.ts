@@ -52,7 +52,7 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['RECEIVER_ID_SAME_AS_ISSUER', 'الرقم الضريبي للمشتري هو نفس رقم البائع'],
   ['BUYER_ADDRESS_INCOMPLETE', 'عنوان المشتري مش كامل'],
   ['SERVICE_DELIVERY_DATE_MISSING', 'تاريخ تسليم الخدمة ناقص في فاتورة التصدير'],
-  ['NOTE_AS_RECEIPT', 'المرتجع مينفعش يتبعت كإيصال، لأنه هيتحسب بيعة جديدة. افتح «تعديل» واحفظه كإشعار'],
+  ['NOTE_AS_RECEIPT', 'المرتجع مينفعش يتبعت كإيصال، لأنه هيتحسب بيعة جديدة'],
   ['REFERENCE_REQUIRED', 'الإشعار الدائن أو المدين لازم يشير لفاتورة أصلية'],
   ['REFERENCE_NOT_FOUND', 'مش لاقيين الفاتورة الأصلية على البوابة'],
   ['REFERENCE_AMBIGUOUS', 'رقم الفاتورة الأصلية موجود على البوابة أكتر من مرة'],

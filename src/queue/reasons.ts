@@ -83,6 +83,7 @@ export function reasonsOf(
     [needsMap, needsMapText(item), 'wait'],
     [label.key === 'problem', failReason(item), 'bad'],
     [true, localNote(item, local), 'bad'],
+    [label.key === 'not-here', 'الإيصال ده مش بيتبعت من هنا. تابعه في النظام اللي جه منه.', 'muted'],
     [label.key === 'approved' && isAhead(item), AHEAD, 'wait'],
     [label.key === 'new' && hasGift(item), problemText('WOO_ZERO_NET_SAFE'), 'muted'],
     [label.key === 'new' && item.recalled === true, RECALLED, 'wait'],

@@ -30,6 +30,9 @@ const CASES: [item: Partial<QueueItem>, known: object, key: string, filter: stri
     'failed',
   ],
   [{ status: 'approved' }, submitted({ state: 'posting' }), 'entering', 'waiting'],
+  [{ status: 'approved', doc_kind: 'receipt', document: {} }, {}, 'approved', 'waiting'],
+  // Of the account server's queue.
+  [{ status: 'approved', doc_kind: 'receipt' }, {}, 'not-here', ''],
   [{ status: 'approved' }, submitted({ state: 'unknown' }), 'entering', 'waiting'],
   [{ status: 'valid' }, submitted({ state: 'posting' }), 'valid', 'done'],
   [{ status: 'submitted' }, submitted({ state: 'submitted', final: 'valid' }), 'valid', 'done'],

@@ -20,6 +20,7 @@ export const NOTE_AS_RECEIPT = 'NOTE_AS_RECEIPT';
 const LABELS = {
   new: { text: 'جديدة', tone: 'muted' },
   approved: { text: 'معتمدة', tone: 'ready' },
+  'not-here': { text: 'معتمدة', tone: 'muted' },
   entering: { text: 'جاري الإدخال', tone: 'wait' },
   'needs-map': { text: 'محتاج ربط كود صنف', tone: 'wait' },
   problem: { text: 'فيها مشكلة', tone: 'bad' },
@@ -60,7 +61,8 @@ export function statusOf(item: QueueItem, local?: LocalRecord): QueueStatusLabel
   return { key, ...LABELS[key] };
 }
 
-function statusKeyOf({ status, legacy, problems = [] }: QueueItem, local: LocalRecord = {}): StatusKey {
+function statusKeyOf(item: QueueItem, local: LocalRecord = {}): StatusKey {
+  const { status, legacy, problems = [] } = item;
   if (local.problem) return 'problem';
   if (legacy) return 'new';
   if (problems.includes(ITEM_CODE_UNMAPPED)) return 'needs-map';
@@ -69,7 +71,13 @@ function statusKeyOf({ status, legacy, problems = [] }: QueueItem, local: LocalR
   if (!judged && (local.state === 'posting' || local.state === 'unknown')) return 'entering';
   if (status === 'submitted' && local.final === 'valid') return 'valid';
   if (status === 'submitted' && local.final === 'invalid') return 'problem';
+  if (isLeftToServer(item)) return 'not-here';
   return BY_STATUS[status || 'queued_review'] ?? 'new';
+}
+
+/** The account server keeps its e-receipts' documents to itself, so none of them is ever sent from here. */
+export function isLeftToServer({ status, doc_kind, document }: QueueItem): boolean {
+  return status === 'approved' && doc_kind === 'receipt' && !document;
 }
 
 /** What this device has entered, by queue item. */
@@ -110,6 +118,7 @@ export type FilterKey = (typeof FILTERS)[number]['key'];
 const FILTER_BY_STATUS: Record<StatusKey, FilterKey | ''> = {
   new: 'waiting',
   approved: 'waiting',
+  'not-here': '',
   entering: 'waiting',
   'needs-map': 'map',
   problem: 'failed',

@@ -1,6 +1,7 @@
 /** The forms of a noun: one and two have words of their own, three to ten take the plural, more the singular. */
 export type CountedNoun = readonly [one: string, two: string, few: string, many: string];
 
+export const RECEIPTS: CountedNoun = ['إيصال واحد', 'إيصالين', 'إيصالات', 'إيصال'];
 export const ITEMS: CountedNoun = ['صنف واحد', 'صنفين', 'أصناف', 'صنف'];
 
 export function counted(count: number, [one, two, few, many]: CountedNoun): string {

@@ -9,6 +9,7 @@ import { buyerName, canEdit, canRetry, canSelect } from '../item';
 import { needsNewNumber, portalReasons } from '../portal-reason';
 import type { QueueItem } from '../records';
 import { problemsOfReference } from '../referred';
+import { NOTE_AS_RECEIPT } from '../status';
 import type { QueueRow } from '../table';
 import { invoiceDetail } from './invoice-detail';
 import { lostInvoice } from './lost-invoice';
@@ -77,7 +78,8 @@ function remedy({ item, label, isLost }: QueueRow, queue: QueueControl, actions:
       aria-expanded=${queue.lookedFor === item.id}
       @click=${() => queue.lookFor(item.id)}
     >راجعها</button>`;
-  if (problemsOfReference(item).length && canEdit(item))
+  const isMendedByEditing = problemsOfReference(item).length || item.problems?.includes(NOTE_AS_RECEIPT);
+  if (isMendedByEditing && canEdit(item))
     return html`<button type="button" class="small" @click=${() => actions.edit(item)}>صلّحها</button>`;
   if (needsNewNumber(item) && actions.takesInvoices())
     return html`<button type="button" class="small" @click=${() => actions.copy(item)}>انسخها برقم جديد</button>`;

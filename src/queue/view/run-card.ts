@@ -11,6 +11,7 @@ import { send } from '../../shared/view/send';
 import { KEY_RUN, type RunPhase } from '../../submissions/records';
 import { KEY_MODE } from '../records';
 import { type RunCardView, runView } from '../run-view';
+import { isLeftToServer } from '../status';
 import { itemsOf, type QueueRecords } from '../table';
 import { runHelp } from './run-help';
 import './run-card.css';
@@ -133,7 +134,9 @@ export function createRunCard(region: HTMLElement): RunCard {
 
   /** One that a stopped run had begun with is entered by the next. */
   const hasApproved = () =>
-    Object.values(itemsOf(records)).some(({ status }) => status === 'approved' || status === 'signing');
+    Object.values(itemsOf(records)).some(
+      (item) => (item.status === 'approved' && !isLeftToServer(item)) || item.status === 'signing',
+    );
   const start = () => {
     if (!hasApproved()) confirm(NOTHING_APPROVED);
     paint();

@@ -1,4 +1,5 @@
 import type { QueuedInvoice } from '../../queue/invoice-queue';
+import { counted, RECEIPTS } from '../../shared/arabic-count';
 import { setRun } from '../../submissions/run-record';
 import { RunStop } from '../../submissions/stop';
 import { setStatusWatch } from '../alarms';
@@ -26,7 +27,7 @@ export async function sendReceipts(
   const rest = skipped ? WAITING[skipped] : NOTHING_LEFT;
   const texts = [
     count ? 'تم إرسال الإيصالات الإلكترونية بنجاح ✓' : !refused && rest,
-    refused && `البوابة رفضت ${refused} إيصال، والسبب جنب كل واحد في الجدول.`,
+    refused && `البوابة رفضت ${counted(refused, RECEIPTS)}، والسبب مكتوب في الجدول.`,
   ];
   const text = texts.filter(Boolean).join(' ');
   const progress = { done: count, total: receipts.length };

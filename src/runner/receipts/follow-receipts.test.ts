@@ -85,7 +85,7 @@ test.each([
       { status: 'valid' },
       { status: 'invalid', error_text: expect.stringContaining('Item code is not active') },
     ]);
-    expect(local()[KEY_RUN]).toMatchObject({ text: expect.stringContaining('البوابة رفضت 1 إيصال') });
+    expect(local()[KEY_RUN]).toMatchObject({ text: expect.stringContaining('البوابة رفضت إيصال واحد') });
 
     await repair('R-2');
     await sell('R-3');

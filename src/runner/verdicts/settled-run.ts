@@ -1,5 +1,6 @@
 import { PORTAL_DOCS_URL } from '../../portal/calls/portal-tabs';
 import type { Verdict } from '../../queue/invoice-queue';
+import { counted, RECEIPTS } from '../../shared/arabic-count';
 import { notifyOnce } from '../../shared/notify-once';
 import { pause } from '../../shared/pause';
 import { platform } from '../../shared/platform';
@@ -54,7 +55,7 @@ function verdictOf(
 
 /** Their run is over, so the owner gets a notice, too. */
 export async function showInvalidReceipts(count: number): Promise<void> {
-  const text = `البوابة رفضت ${count} إيصال بعد المراجعة (Invalid)${RLM}. السبب جنب كل إيصال في كورفالين: صلّحه واضغط «حاول تاني».`;
+  const text = `البوابة رفضت ${counted(count, RECEIPTS)} بعد المراجعة (Invalid)${RLM}. السبب جنب كل إيصال في كورفالين: صلّحه واضغط «حاول تاني».`;
   const { phase = 'idle' } = await getRun();
   if (phase === 'idle') await setRun({ text });
   await notifyOnce('qv-receipts-invalid', 'إيصالات اترفضت من البوابة', text);
