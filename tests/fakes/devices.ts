@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { vi } from 'vitest';
 import type { LocalQueueAdapter } from '../../src/localfirst/queue/adapter';
 import type { Platform } from '../../src/shared/platform';
@@ -5,12 +6,8 @@ import type { SubmittedRecord } from '../../src/submissions/records';
 import { fakeRunWorld, type RunWorld } from './run';
 
 const DEVICE_ID = 'quorvalen_device_id';
-const ACCOUNT = {
-  linked: true as const,
-  email: '',
-  checked_at: 1,
-  company_id: '3f0f1c52-6a0e-4a3c-9f6e-0d6b7c1f2a11',
-};
+/** Of a company of its own: what the last test's device still tells its server must not count for this one's. */
+const newAccount = () => ({ linked: true as const, email: '', checked_at: 1, company_id: randomUUID() });
 
 /** One of a company's devices, with the worker that runs on it. */
 export interface Device {
@@ -87,10 +84,12 @@ export async function startDevice(world: RunWorld): Promise<Device> {
 }
 
 export async function startOwnDevice(world: RunWorld): Promise<OwnDevice> {
-  world.platform.storage.local.records.quorvalen_account = ACCOUNT;
+  const { records } = world.platform.storage.local;
+  records.quorvalen_account ??= newAccount();
+  const account = records.quorvalen_account as ReturnType<typeof newAccount>;
   const device = await startDevice(world);
   const { ensureLocalAdapterForAccount } = await import('../../src/localfirst/queue/runtime');
-  const queue = ensureLocalAdapterForAccount(ACCOUNT);
+  const queue = ensureLocalAdapterForAccount(account);
   await queue.ready();
   return { ...device, queue, statuses: () => queue.items().map(({ status }) => status) };
 }
