@@ -350,7 +350,6 @@ test('a part of products with several rates waits until its lines come to it', a
 const codedLine = { product_id: [4, '[EG-100200300-1] زيت'] };
 
 test("an Odoo's invoices count by their own day, with those of its branches", async () => {
-  await saveOdoo();
   odoo.post(1, '2026-10-20 10:00:00', {}, { invoice_date: '2026-12-05' });
   odoo.post(2, '2026-12-02 10:00:00', {}, { invoice_date: '2026-11-30' });
   const below = (id: number, parent_id: number, vat: string | false) =>
@@ -361,18 +360,22 @@ test("an Odoo's invoices count by their own day, with those of its branches", as
   below(6, 5, false);
   below(7, 3, false);
   for (const company_id of [3, 4, 5, 6, 7]) odoo.post(company_id, '2026-12-02 10:00:00', {}, { company_id });
-  await ask('sync');
-  expect(items().map(({ internal_id }) => internal_id)).toEqual([1, 3, 4, 7].map((id) => `INV/2026/${id}`));
+  const numbersFrom = async (host: string) => {
+    odoo.host = host;
+    useDeviceQueue(null);
+    platform.storage.local.records[KEY_LOCAL_QUEUE] = {};
+    await saveOdoo();
+    await ask('sync');
+    return items().map(({ internal_id }) => internal_id);
+  };
+  expect(await numbersFrom('new.example')).toEqual([1, 3, 4, 7].map((id) => `INV/2026/${id}`));
 
+  odoo.forbidden = ['res.company'];
+  expect(await numbersFrom('closed.example')).toEqual(['INV/2026/1']);
+  odoo.forbidden = [];
   // Before there were branches.
-  odoo.host = 'older.example';
-  const { fields } = odoo.models['res.company']!;
-  odoo.models['res.company']!.fields = fields.filter((name) => name !== 'root_id');
-  await saveOdoo();
-  for (const id of [11, 13]) odoo.post(id, '2026-12-02 10:00:00', {}, { company_id: id - 10 });
-  await ask('sync');
-  expect(items().map(({ internal_id }) => internal_id)).toContain('INV/2026/11');
-  expect(items().map(({ internal_id }) => internal_id)).not.toContain('INV/2026/13');
+  odoo.models['res.company']!.fields = ['id', 'parent_id', 'vat'];
+  expect(await numbersFrom('older.example')).toEqual(['INV/2026/1']);
 });
 
 test('what an older version read of Odoo is read once more, and leaves what the owner has corrected', async () => {

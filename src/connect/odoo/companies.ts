@@ -3,7 +3,7 @@ import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { fieldsToRead } from './known-fields';
 import { idIn } from './reference';
-import { Forbidden, type OdooConfig, type OdooLogin } from './rpc';
+import { ifForbidden, type OdooConfig, type OdooLogin } from './rpc';
 
 /**
  * Whose invoices are read: the company that was chosen, else that of the owner's user, and its branches. None when
@@ -11,13 +11,8 @@ import { Forbidden, type OdooConfig, type OdooLogin } from './rpc';
  * under this one's tax number.
  */
 export async function companiesOf(config: OdooConfig, login: OdooLogin): Promise<readonly unknown[]> {
-  try {
-    const company = Number(config.companyId) || (await mainCompany(config, login));
-    return company ? await withBranches(config, login, company) : [];
-  } catch (failure) {
-    if (failure instanceof Forbidden) return [];
-    throw failure;
-  }
+  const company = Number(config.companyId) || (await mainCompany(config, login).catch(ifForbidden(0)));
+  return company ? withBranches(config, login, company).catch(ifForbidden([company])) : [];
 }
 
 async function mainCompany({ user }: OdooConfig, { uid, call }: OdooLogin): Promise<number> {

@@ -7,7 +7,7 @@ import { fieldsToRead, type ReadModel } from './known-fields';
 import { mapMoveToQueued } from './map-move';
 import { type Condition, moveReader } from './moves';
 import { idIn } from './reference';
-import { Forbidden, logIn, type OdooCall, type OdooConfig } from './rpc';
+import { ifForbidden, logIn, type OdooCall, type OdooConfig } from './rpc';
 import { withTaxes } from './taxes';
 
 type OdooPull =
@@ -81,7 +81,7 @@ async function withLinesAndPartners(
   const lineIds = new Set(moves.flatMap((move) => listOf(move.invoice_line_ids)));
   const partnerIds = new Set(moves.flatMap(buyersOf).filter(Boolean));
   const lines = await withTaxes(await recordsOf('account.move.line', [...lineIds]), (ids) =>
-    recordsOf('account.tax', ids).catch(noneIfForbidden),
+    recordsOf('account.tax', ids).catch(ifForbidden([])),
   );
   const partners = await recordsOf('res.partner', [...partnerIds]);
   return Promise.all(
@@ -100,9 +100,4 @@ async function withLinesAndPartners(
 /** Whom the invoice is addressed to, and the company that he belongs to; he himself without one. */
 function buyersOf({ partner_id, commercial_partner_id }: Fields): unknown[] {
   return [idIn(partner_id), idIn(commercial_partner_id)];
-}
-
-function noneIfForbidden(failure: unknown): Fields[] {
-  if (failure instanceof Forbidden) return [];
-  throw failure;
 }

@@ -33,7 +33,15 @@ export interface OdooLogin {
 }
 
 /** The owner's user has no right to read this. */
-export class Forbidden extends Error {}
+class Forbidden extends Error {}
+
+/** For `catch`: another value in place of what the user may not read. */
+export function ifForbidden<Value>(instead: Value) {
+  return (failure: unknown): Value => {
+    if (failure instanceof Forbidden) return instead;
+    throw failure;
+  };
+}
 
 /** Stands in for a user id that Odoo would not tell; the call that follows then reports what is wrong. */
 const ADMINISTRATOR = 2;

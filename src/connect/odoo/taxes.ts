@@ -11,14 +11,12 @@ export async function withTaxes(
   const given = await read([...new Set(lines.flatMap((line) => listOf(line.tax_ids)))]);
   const grouped = await read(given.flatMap(({ children_tax_ids }) => listOf(children_tax_ids)));
   const known = new Map([...given, ...grouped].map((tax) => [tax.id, tax]));
-  const taxesOf = (id: unknown): unknown[] => {
+  const named = (id: unknown): unknown[] => {
     const tax = known.get(id) ?? id;
-    return isFields(tax) && tax.amount_type === 'group'
-      ? listOf(tax.children_tax_ids).flatMap(taxesOf)
-      : [tax];
+    return isFields(tax) && tax.amount_type === 'group' ? listOf(tax.children_tax_ids).flatMap(named) : [tax];
   };
   return lines.map((line) =>
-    'tax_ids' in line ? { ...line, tax_ids: listOf(line.tax_ids).flatMap(taxesOf) } : line,
+    'tax_ids' in line ? { ...line, tax_ids: listOf(line.tax_ids).flatMap(named) } : line,
   );
 }
 
@@ -36,7 +34,7 @@ export function taxesOf(line: Fields): TaxEntry[] | null {
     return Number(first) > 0 ? [vat(Number(first))] : [];
   }
   const total = numberOf(line.price_total);
-  if (net === null || total === null) return [];
+  if (net === null || total === null) return null;
   const rate = vatRateOf(Math.abs(net), Math.abs(total) - Math.abs(net));
   if (rate === 0) return [];
   return rate !== null && isVatAlone(rate) ? [vat(rate)] : null;
