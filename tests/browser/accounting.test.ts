@@ -115,8 +115,11 @@ test('companies are changed without mixing them, and one is added under its own 
   await page.keyboard.press('Enter');
   await page.getByText('اكتب اسم الشركة.').waitFor();
   await page.fill('#acc-cpa-name', 'مكتبة المعارف');
-  await page.keyboard.press('Enter');
+  await page.selectOption('#acc-cpa-kind', 'natural_101');
+  await page.click('#acc-cpa-form [type=submit]');
   await expect.poll(() => page.locator('#acc-sb-co-name').textContent()).toBe('مكتبة المعارف');
+  await page.click('#acc-tab-annual');
+  expect(await page.locator('#acc-entity-type').inputValue()).toBe('natural_101');
   await expect.poll(browserRecord('quorvalen_active_acc_rin')).toBe('310000003');
 });
 
