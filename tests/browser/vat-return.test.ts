@@ -139,9 +139,13 @@ test('a typed credit counts for its return alone, and a return is marked as file
   await expect.poll(() => credit.inputValue()).toBe('0');
   await page.selectOption('#acc-company-select', OWN_RIN);
 
-  await page.getByPlaceholder('رقم إيصال التقديم').fill('R-17');
+  const receipt = page.getByPlaceholder('رقم إيصال التقديم');
+  await receipt.fill('R-1');
   await page.getByText('تأكيد التقديم').click();
   await page.locator('#acc-vat-filing-bar', { hasText: '✓ تم تقديم' }).waitFor();
+  await receipt.fill('R-17');
+  await receipt.press('Enter');
+  await page.locator('#acc-vat-filing-bar', { hasText: 'R-17' }).waitFor();
   await page.reload();
   await page.locator('#acc-vat-filing-bar', { hasText: 'R-17' }).waitFor();
   await page.getByText('إلغاء علامة التقديم').click();

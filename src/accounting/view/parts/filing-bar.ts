@@ -2,7 +2,14 @@ import { keyed } from 'lit-html/directives/keyed.js';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { announce, NOT_STORED } from '../../../shared/view/status-line';
-import { type FilingId, filedToday, filingOf, notFiled } from '../../../tax-engine/filings/filing-records';
+import { typed } from '../../../shared/view/typed-field';
+import {
+  type FilingId,
+  type FilingRecord,
+  filedToday,
+  filingOf,
+  notFiled,
+} from '../../../tax-engine/filings/filing-records';
 import type { Work } from '../work';
 import { withKeys } from './keys';
 import './filing-bar.css';
@@ -19,17 +26,24 @@ export function filingBar(
   isReady = true,
 ): TemplateResult {
   const { filed, filedAt, receiptNo = '' } = filingOf(work.books.records.filings, id);
-  const mark = async ({ currentTarget }: Event) => {
-    const button = currentTarget as HTMLButtonElement;
-    const typed = button.parentElement!.querySelector('input')!.value;
-    button.disabled = true;
+  const store = async (record: (stored: Partial<FilingRecord>) => FilingRecord) => {
     const isStored = await work.change(
       'filings',
-      (filings) => ({ ...filings, [id]: filed ? notFiled() : filedToday(typed) }),
+      (filings) => ({ ...filings, [id]: record(filingOf(filings, id)) }),
       `تحديث حالة تقديم ${name}`,
     );
-    button.disabled = false;
     if (!isStored) announce(NOT_STORED, 'bad');
+  };
+  const mark = async ({ currentTarget }: Event) => {
+    const button = currentTarget as HTMLButtonElement;
+    const receipt = button.parentElement!.querySelector('input')!.value;
+    button.disabled = true;
+    await store(() => (filed ? notFiled() : filedToday(receipt)));
+    button.disabled = false;
+  };
+  /** The receipt often comes after the return was marked; before that its number waits for the mark. */
+  const noteReceipt = async (receipt: string) => {
+    if (filed) await store((stored) => ({ ...filedToday(), ...stored, receiptNo: receipt.trim() }));
   };
   return html`<div id=${barId} class="acc-filing">
     <div>
@@ -47,7 +61,7 @@ export function filingBar(
         // What was typed for one return must not be stored for another.
         keyed(
           id,
-          html`<input aria-label="رقم إيصال التقديم" placeholder="رقم إيصال التقديم (اختياري)" .value=${receiptNo} />`,
+          html`<input aria-label="رقم إيصال التقديم" placeholder="رقم إيصال التقديم (اختياري)" .value=${receiptNo} @change=${typed(noteReceipt)} />`,
         )
       }
       <button type="button" class=${filed || !isReady ? nothing : 'primary'} @click=${mark}>${
