@@ -57,6 +57,8 @@ export interface WhtForm41Report {
 
 /** Dealings up to this base need no withholding, which the owner is told; they still count. */
 export const WHT_THRESHOLD = 300;
+/** So far a withheld amount may be from its base's share: each line of an invoice was rounded. */
+export const WHT_ROUNDING = 0.05;
 const NO_TAX_ID = '—';
 
 /** The withholding return (Form 41) of a quarter. Every sum is rounded after each addition. */
@@ -101,9 +103,9 @@ export function computeWhtForm41(
 }
 
 /**
- * Tax is worked out anew from base and rate, unless the owner gave the amount. Only an invoice of which some
- * lines bear no withholding declares what was withheld, and the base that this is a share of, until the owner
- * corrects its base or rate.
+ * Tax is worked out anew from base and rate, unless the owner gave the amount. An invoice declares what was
+ * withheld, until the owner corrects its base or rate; where some of its lines bear no withholding, the base is
+ * what that is a share of.
  */
 function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): WhtIncludedEntry {
   const rate = numeric(firstGiven(override.rate, candidate.rate));
@@ -111,7 +113,9 @@ function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): Wht
   const natureCode = trimmed(override.natureCode) || trimmed(candidate.natureCode) || natureCodeOfRate(rate);
   const isInvoice = candidate.source === 'eta_invoice' || candidate.source === 'manual_invoice';
   const isCorrected = firstGiven(override.rate, override.netAmount) !== undefined;
-  const isPartial = isInvoice && !isCorrected && r2(candidate.wht) !== percentOf(givenNet, rate);
+  const declaresWithheld = isInvoice && !isCorrected;
+  const isPartial =
+    declaresWithheld && r2(Math.abs(candidate.wht - percentOf(givenNet, rate))) > WHT_ROUNDING;
   const netAmount = isPartial ? r2((candidate.wht * 100) / rate) : givenNet;
   const party = (field: 'rin' | 'nationalId' | 'fileNo' | 'taxOffice' | 'address') =>
     trimmed(override[field] ?? candidate[field]);
@@ -133,7 +137,7 @@ function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): Wht
     netAmount,
     base: netAmount,
     rate,
-    wht: r2(firstGiven(override.wht, isPartial ? candidate.wht : percentOf(netAmount, rate))),
+    wht: r2(firstGiven(override.wht, declaresWithheld ? candidate.wht : percentOf(netAmount, rate))),
     belowThreshold: netAmount <= WHT_THRESHOLD,
     excluded: false,
   };

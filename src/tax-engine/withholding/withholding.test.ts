@@ -77,6 +77,15 @@ describe('the withholding return', () => {
     ]);
   });
 
+  it.each([
+    ['half a piastre down', 1850.5, 18.5],
+    ['each of its lines', 502.5, 5.05],
+  ])('takes an invoice whole that was withheld from by rounding %s', (_name, netAmount, whtAmount) => {
+    const invoice = ledgerDocument({ ...supplier, uuid: 'R', netAmount, whtAmount, whtRate: 1 });
+    const { totalBase, totalWht } = computeWhtForm41([invoice], [], '2025-Q1', []);
+    expect([totalBase, totalWht]).toEqual([netAmount, whtAmount]);
+  });
+
   it('rounds half a piastre up', () => {
     const entry = { ...typed, netAmount: 100.5, rate: 1 };
     expect(computeWhtForm41([], [], '2025-Q1', [entry]).totalWht).toBe(1.01);
