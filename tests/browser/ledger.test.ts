@@ -137,6 +137,17 @@ test('a document belongs to the company that it was written for, and stays writt
   expect(await manual(B)).toEqual([]);
 });
 
+test('a known customer brings his number once, also when its field is pressed to type it', async () => {
+  await store([SOLD]);
+  const page = await openLedger();
+  await compose(page);
+  await page.keyboard.type('دلتا');
+  await page.click('#acc-man-party-rin');
+  expect(await page.locator('#acc-man-party-rin').inputValue()).toBe('204118736');
+  await page.keyboard.type('204118736');
+  expect(await page.locator('#acc-man-party-rin').inputValue()).toBe('204118736');
+});
+
 test('a copy is signed once, under a number that neither books nor queue have', async () => {
   await store([SOLD]);
   const page = await openLedger();

@@ -12,6 +12,7 @@ import {
   type ManualForm,
   newLine,
   withCurrency,
+  withDirection,
   withKind,
   withParty,
 } from './manual-form';
@@ -62,7 +63,7 @@ test('a document that is edited and not changed stays as it is', () => {
   for (const form of [
     DOLLARS,
     INCLUSIVE,
-    withKind(sale({ address: '', paymentStatus: 'partial', paidAmount: '5' }), 'customs'),
+    withKind(sale({ address: '', paymentStatus: 'partial', paidAmount: '5' }), 'customs', PREFS),
   ]) {
     const stored = normalizeManualDocument(draftOf({ ...form, id: 'man-1' }));
     expect(normalizeManualDocument(draftOf(editedForm(stored, PREFS)))).toEqual(stored);
@@ -142,7 +143,19 @@ test('what would sign a wrong document is held', () => {
   expect(reason({ counterpartyRin: '', counterpartyNationalId: 'A123' })).toBe('acc-man-party-nid');
   expect(reason({ sapDocTyp: '7' })).toBe('acc-man-party-country');
   expect(reason({ dateIssued: '2026-01-31' })).toBe('acc-man-date');
-  expect(canBeSigned(withKind(sale(), 'customs'))).toBe(false);
+  expect(canBeSigned(withKind(sale(), 'customs', PREFS))).toBe(false);
+});
+
+test('what nobody edited follows the direction', () => {
+  const line = { ...newLine('sale'), desc: 'دقيق' };
+  const form = sale({ lines: [newLine('sale'), line] });
+  const purchase = emptyForm('purchase', 'INV-7', PREFS);
+  for (const bought of [withDirection(form, 'purchase', PREFS), withKind(form, 'customs', PREFS)]) {
+    expect(bought).toMatchObject({ address: purchase.address, lines: [purchase.lines[0], line] });
+    expect(withDirection(bought, 'sale', PREFS)).toEqual(form);
+  }
+  expect(withDirection(sale({ address: 'Tanta' }), 'purchase', PREFS).address).toBe('Tanta');
+  expect(copiedForm({ direction: 'purchase' }, '', PREFS).address).toBe('');
 });
 
 test('a known party brings its number and address; those of the party before go', () => {

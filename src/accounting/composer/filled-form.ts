@@ -9,12 +9,12 @@ import { utcDate } from '../../tax-engine/periods';
 import type { AccountingPrefs } from '../preferences';
 import { TAXES } from './choices';
 import {
-  consumerAddress,
   emptyForm,
   type ManualForm,
   type ManualFormLine,
   newLine,
   STANDARD_TAX,
+  usualAddress,
 } from './manual-form';
 
 /** A document of the books, or a template that has only some of its fields. */
@@ -60,7 +60,7 @@ export function copiedForm(
     ...contentOf(doc, prefs),
     internalId: number,
     ...partyNumbers(doc),
-    address: cut(address || consumerAddress(prefs), LONGEST_ADDRESS),
+    address: cut(address || usualAddress(direction, prefs), LONGEST_ADDRESS),
     copiedUuid: doc.kind === 'invoice' && !doc.isManual ? uuid : '',
   };
 }

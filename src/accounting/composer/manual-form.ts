@@ -54,16 +54,22 @@ export interface ManualFormLine {
   whtRate: string;
 }
 
+const USUAL_LINE: Record<Direction, string> = { sale: 'مبيعات', purchase: 'مشتريات' };
+
 export function newLine(direction: Direction): ManualFormLine {
-  const desc = direction === 'purchase' ? 'مشتريات' : 'مبيعات';
   return {
-    ...{ desc, code: '', unit: 'وحدة' },
+    ...{ desc: USUAL_LINE[direction], code: '', unit: 'وحدة' },
     ...{ qty: '1', unitPrice: '0', disc: '0', tax: STANDARD_TAX, whtRate: '0' },
   };
 }
 
 export function consumerAddress({ defaultB2cAddress }: AccountingPrefs): string {
   return cut(defaultB2cAddress || DEFAULT_CONSUMER_ADDRESS, LONGEST_ADDRESS);
+}
+
+/** A supplier has an address of his own. */
+export function usualAddress(direction: Direction, prefs: AccountingPrefs): string {
+  return direction === 'sale' ? consumerAddress(prefs) : '';
 }
 
 export function emptyForm(direction: Direction, number: string, prefs: AccountingPrefs): ManualForm {
@@ -73,7 +79,7 @@ export function emptyForm(direction: Direction, number: string, prefs: Accountin
     ...{ dateIssued: today, dueDate: today, currency: 'EGP', fxRate: '1', priceMode: 'exclusive' },
     ...{ counterpartyName: '', counterpartyRin: '', counterpartyNationalId: '' },
     ...{ counterpartyFileNo: '', counterpartyPhone: '' },
-    address: direction === 'sale' ? consumerAddress(prefs) : '',
+    address: usualAddress(direction, prefs),
     country: '',
     ...{ paymentStatus: 'unpaid', paidAmount: '0', paymentMethod: 'bank', notes: '' },
     vatDeductible: direction === 'purchase',
@@ -81,20 +87,25 @@ export function emptyForm(direction: Direction, number: string, prefs: Accountin
   };
 }
 
-/** Goods released by the customs are bought, so a sale is none of them. */
-export function withDirection(form: ManualForm, direction: Direction): ManualForm {
+/** Goods released by the customs are bought, so a sale is none of them. What nobody edited goes with the direction. */
+export function withDirection(form: ManualForm, direction: Direction, prefs: AccountingPrefs): ManualForm {
   const isRelease = form.kind === 'customs' && direction === 'sale';
+  const isOpenAddress = form.address === usualAddress(form.direction, prefs);
   return {
     ...form,
     ...(isRelease && { kind: 'invoice', sapDocTyp: form.sapDocTyp === '4' ? '' : form.sapDocTyp }),
     direction,
+    ...(isOpenAddress && { address: usualAddress(direction, prefs) }),
+    lines: form.lines.map((line) =>
+      line.desc === USUAL_LINE[form.direction] ? { ...line, desc: USUAL_LINE[direction] } : line,
+    ),
     vatDeductible: direction === 'purchase',
   };
 }
 
-export function withKind(form: ManualForm, kind: DocumentKind): ManualForm {
+export function withKind(form: ManualForm, kind: DocumentKind, prefs: AccountingPrefs): ManualForm {
   if (kind !== 'customs') return { ...form, kind };
-  return { ...form, kind, direction: 'purchase', sapDocTyp: '4', vatDeductible: true };
+  return { ...withDirection(form, 'purchase', prefs), kind, sapDocTyp: '4' };
 }
 
 /** The rate is the one that the owner used last. */

@@ -23,7 +23,7 @@ const PURCHASES: readonly Starter[] = [
     badge: 'قالب جاهز',
     title: 'مشتريات محلية B2B قابلة للخصم (14% + 1%)',
     doc: {
-      ...{ direction: 'purchase', kind: 'invoice', sapDocTyp: '1', issuerAddr: 'القاهرة - مصر' },
+      ...{ direction: 'purchase', kind: 'invoice', sapDocTyp: '1' },
       vatDeductible: true,
       lines: line('توريد مستلزمات وخامات تشغيل', 10_000, { whtRate: 1 }),
     },

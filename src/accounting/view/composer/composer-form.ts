@@ -100,7 +100,7 @@ function partyFields(
           left: (counterpartyName) => change(withParty({ ...form, counterpartyName }, parties, prefs)),
         },
       )}</div>
-      ${textField('acc-man-party-rin', 'الرقم الضريبي (9 أرقام)', form.counterpartyRin, (counterpartyRin) => change({ counterpartyRin }), { ltr: true, length: 20, hint: '310123456' })}
+      <div @mousedown=${takeWhole}>${textField('acc-man-party-rin', 'الرقم الضريبي (9 أرقام)', form.counterpartyRin, (counterpartyRin) => change({ counterpartyRin }), { ltr: true, length: 20, hint: '310123456' })}</div>
       ${optional('acc-man-party-nid', 'الرقم القومي / جواز السفر', 'counterpartyNationalId', 20)}
       <div class="two">${textField('acc-man-party-addr', 'العنوان (إلزامي لساب — حد 55 حرف) *', form.address, (address) => change({ address }), { length: LONGEST_ADDRESS, hint: 'مثال: مدينة نصر - القاهرة' })}</div>
       ${
@@ -118,6 +118,18 @@ function partyFields(
       ${optional('acc-man-party-phone', 'رقم الموبايل', 'counterpartyPhone', 20)}
     </div>
     <datalist id="acc-party-datalist">${guard([parties], () => parties.map(({ name }) => html`<option value=${name}></option>`))}</datalist>`;
+}
+
+/**
+ * The press that leaves the name for the number also brings a known party's number there. Selected, as by the
+ * keyboard, it gives way to what is typed.
+ */
+function takeWhole(event: MouseEvent): void {
+  const { target } = event;
+  if (!(target instanceof HTMLInputElement) || target === document.activeElement) return;
+  event.preventDefault();
+  target.focus();
+  target.select();
 }
 
 function paymentFields(form: ManualForm, { change }: ComposerActions): TemplateResult {

@@ -114,11 +114,13 @@ const change = (form: Partial<ManualForm>) => {
   if (composing) set({ form: { ...composing.form, ...form }, isTouched: true });
 };
 
+const prefsOf = ({ work }: Composing) => work.books.records.prefs;
+
 const actions: ComposerActions = {
   change,
   async chooseDirection(direction) {
     if (!composing) return;
-    change(withDirection(composing.form, direction as Direction));
+    change(withDirection(composing.form, direction as Direction, prefsOf(composing)));
     await withHelp(({ number }, form) => ({
       notice: '',
       ...(!form.id && { form: { ...form, internalId: number } }),
@@ -127,7 +129,7 @@ const actions: ComposerActions = {
   async chooseKind(kind) {
     if (!composing) return;
     const { direction } = composing.form;
-    change(withKind(composing.form, kind as DocumentKind));
+    change(withKind(composing.form, kind as DocumentKind, prefsOf(composing)));
     // A release from the customs is a purchase, with the number of its certificate.
     if (composing.form.direction !== direction) await withHelp(() => ({ notice: '' }));
   },
