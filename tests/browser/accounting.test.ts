@@ -110,6 +110,14 @@ test('companies are changed without mixing them, and one is added under its own 
   await page.selectOption('#acc-company-select', A);
   await expect.poll(() => page.locator('#acc-has-employees').isChecked()).toBe(false);
 
+  // A has no payroll.
+  await page.selectOption('#acc-company-select', B);
+  await page.click('#acc-tab-payroll');
+  await shows(page, 'payroll');
+  await page.selectOption('#acc-company-select', A);
+  await shows(page, 'overview');
+  expect(new URL(page.url()).hash).toBe('#accounting/overview');
+
   await page.click('#acc-tab-cpa');
   await page.fill('#acc-cpa-rin', '310-000-003');
   await page.keyboard.press('Enter');

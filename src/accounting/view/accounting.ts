@@ -11,7 +11,7 @@ import { showAllOf } from './ledger/filters';
 import { followStoredBooks } from './live-reload';
 import { completeArchive } from './sync/portal-sync';
 import { syncMoved } from './sync/sync-end';
-import { hasTab, readLastTab, showRoute } from './tab-route';
+import { hasTab, leaveMissingTab, readLastTab, showRoute } from './tab-route';
 import {
   COMMON_KEYS,
   changeWorkspace,
@@ -36,6 +36,7 @@ export async function install(page: Document): Promise<boolean> {
   onWorkspaceChange(() => {
     if (workspace.books === loaded) return;
     loaded = workspace.books;
+    if (!region.hidden) leaveMissingTab();
     void completeArchive();
   });
   pageNeighbours.accounting = {

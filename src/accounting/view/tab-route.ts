@@ -35,6 +35,11 @@ export function openTab(tab: TabId, sub = shownSub(tab)): void {
   navigate('accounting', { sub: tab, sub2: subInAddress(tab, sub) });
 }
 
+/** Goes to the tab that stands in for one that the company on show doesn't have, in the address, too. */
+export function leaveMissingTab(): void {
+  if (!hasTab(chosen)) navigate('accounting', { sub: shownTab(), replaceHash: true });
+}
+
 /** Shows what an address names; an empty tab means the one shown last. Returns what the address then names. */
 export function showRoute(tab: string, sub: string): { sub: string; sub2: string } {
   if (tab) {
