@@ -119,6 +119,8 @@ export interface LedgerDocument extends Partial<InvoiceFields & PortalFields & M
   /** Whether a purchase's VAT may be deducted; false on every sale. */
   vatDeductible: boolean;
   hydrated: boolean;
+  /** Refused by the authority, which took it later under the same number; only the merged ledger tells. */
+  isRepaired?: boolean;
 
   /**
    * When the document was handed to the signing queue. Once signed it comes back from the portal under

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { ledgerDocument } from '../../tests/fakes/ledger-document';
+import { filterArchiveDocs } from './archive-filter';
 import { computePartyStatements } from './books/party-statements';
 import { computeTrialBalance } from './books/trial-balance';
 import type { LedgerDocument } from './ledger-document';
@@ -63,6 +64,27 @@ describe('the ledger', () => {
       const { accounts } = computeTrialBalance(docs, [], null, [], [], { year: 2025 });
       expect(accounts[0]).toMatchObject({ code: '1101', debit: paid });
     }
+  });
+
+  it.each<[string, Partial<LedgerDocument>, number]>([
+    ['its buyer’s number was corrected', { counterpartyRin: '204118736' }, 0],
+    ['a price was corrected', { totalAmount: 120 }, 0],
+    ['it is refused again', { status: 'invalid' }, 2],
+    ['the number is another invoice’s', { counterpartyRin: '204118736', totalAmount: 120 }, 1],
+    ['the number is a supplier’s', { direction: 'purchase' }, 1],
+    ['the number was used before', { dateIssued: '2025-02-10' }, 1],
+    ['the number comes again a year later', { dateIssued: '2026-03-10' }, 1],
+  ])('leaves an invalid invoice in question or not when %s', (_name, changes, count) => {
+    const sent = {
+      internalId: '7',
+      dateIssued: '2025-03-10',
+      counterpartyRin: '123456789',
+      totalAmount: 114,
+    };
+    const refused = ledgerDocument({ ...sent, uuid: 'A', status: 'invalid' });
+    const again = ledgerDocument({ ...sent, uuid: 'B', dateIssued: '2025-04-02', ...changes });
+    const inQuestion = filterArchiveDocs(mergeLedgerDocs([refused, again], []), { status: 'in_question' });
+    expect(inQuestion).toHaveLength(count);
   });
 
   it('holds each document once, the latest first', () => {

@@ -4,6 +4,7 @@ import type { LedgerDocument, ManualDocumentDraft } from './ledger-document';
 import { normalizeManualDocument } from './manual-document';
 import { timeOr, utcDate } from './periods';
 import { compareText, recordsOf, trimmed } from './reading';
+import { markRepaired } from './repaired-documents';
 
 /** The authority keeps this much of a document's number. */
 const NUMBER_LENGTH = 25;
@@ -36,7 +37,7 @@ export function mergeLedgerDocs(
     if (place === undefined) add(doc.uuid || doc.id || '', doc);
     else merged[place] = withPayment(merged[place]!, doc);
   }
-  return merged.sort((a, b) => compareText(asText(b.dateIssued), asText(a.dateIssued)));
+  return markRepaired(merged).sort((a, b) => compareText(asText(b.dateIssued), asText(a.dateIssued)));
 }
 
 /** A document that the owner entered, as the ledger has it; older versions stored it as it was typed. */

@@ -23,9 +23,9 @@ export function isCancelled({ status }: LedgerDocument): boolean {
   return status === 'cancelled' || status === 'rejected';
 }
 
-/** Refused by the authority, or not decided yet. */
-export function isInQuestion({ status }: LedgerDocument): boolean {
-  return status === 'invalid' || status === 'submitted';
+/** Refused by the authority and not repaired since, or not decided yet. */
+export function isInQuestion({ status, isRepaired }: LedgerDocument): boolean {
+  return (status === 'invalid' && !isRepaired) || status === 'submitted';
 }
 
 export function hasPendingRequest({ status, pendingAction }: LedgerDocument): boolean {
