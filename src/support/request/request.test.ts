@@ -20,6 +20,19 @@ test.each([
     'xqvsyn_0123456789ab QVSYN_0123456789ab qvsyn_short',
     'xqvsyn_0123456789ab QVSYN_0123456789ab qvsyn_short',
   ],
+  ['مفتاحي QVN-74AG-KAY9-4WKG-TUD9-GPWZ-JPEL-BL ومش بيفتح', 'مفتاحي [محجوب] ومش بيفتح'],
+  ['qvn 74ag kay9\n4wkg-tud9.gpwz jpel bl', '[محجوب]'],
+  ['QVN74AGKAY94WKGTUD9GPWZJPELBL', '[محجوب]'],
+  ['كود QVN-74AG-KAY9-4WKG-TUD9، و74AG-KAY9-4WKG-TUD9-GPWZ-JPEL-BL', 'كود [محجوب]، و[محجوب]'],
+  [
+    `https://account.quorvalen.example/invite.html#k=${'aB3_-'.repeat(8)}xyz&i=${'c'.repeat(43)}`,
+    'https://account.quorvalen.example/invite.html#k=[محجوب]&i=[محجوب]',
+  ],
+  [`السر ${'aB3_-'.repeat(8)}xyz`, 'السر [محجوب]'],
+  [
+    'ملف (.qvnbackup) TAMPER_OR_WRONG_KEY للمستند F9D425P6DS7D8IU3J4K5L6M7N8 و550e8400-e29b-41d4-a716-446655440000',
+    'ملف (.qvnbackup) TAMPER_OR_WRONG_KEY للمستند F9D425P6DS7D8IU3J4K5L6M7N8 و550e8400-e29b-41d4-a716-446655440000',
+  ],
 ])('%s is sent as %s', (typed, sent) => {
   expect(redact(typed)).toBe(sent);
   expect(redact(sent)).toBe(sent);
