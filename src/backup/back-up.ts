@@ -1,22 +1,24 @@
-import { changeRecord, storedRecord } from '../shared/storage';
-import { failureText } from '../shared/text';
+import { changeRecord, NotStored, storedRecord } from '../shared/storage';
 import { pushSnapshot } from './cloud';
 import { collectLocalBackupPayload, payloadHash, readParts } from './collect';
-import { type CredentialOptions, resolveActiveCredentials } from './credentials';
+import { type CredentialOptions, lockingCredentials } from './credentials';
 import { DEFAULT_KDF_ITERATIONS, encryptSnapshot } from './envelope/encrypt';
-import { isPassphrase, isRecoveryKey } from './envelope/keys';
+import { isPassphrase } from './envelope/keys';
 import type { Category, VaultSnapshot } from './envelope/snapshot';
 import { backupEvents } from './events';
+import { failureCode } from './failure-code';
 import { hasOwnData } from './has-own-data';
 import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from './records';
 import { inRestoreTurn, isRestoring } from './restore-turn';
 import { localSnapshot, type SnapshotHead, saveLocalSnapshot, snapshotHeads } from './timeline';
-import { rememberVaultKey } from './vault-key';
 
 /** A key of 130 random bits needs no more, and snapshots in the background are made quickly. */
 const AUTO_KDF_ITERATIONS = 120_000;
 
 const OF_RESTORE: readonly Category[] = ['pre_restore', 'post_restore'];
+
+/** The newest snapshot where there was no room for it here: while nothing changes it isn't sent anew. */
+let onServerAlone: SnapshotHead | undefined;
 
 export interface BackupOptions extends CredentialOptions {
   /** Also while another one is made, while automatic backups are off, and when nothing has changed. */
@@ -38,6 +40,16 @@ export async function autoBackup(
   category: Category = 'action',
   options: BackupOptions = {},
 ): Promise<BackupResult> {
+  const made = await inBackupTurn(reason, category, options).catch(
+    (failure): BackupResult => ({ ok: false, error: failureCode(failure) }),
+  );
+  // What this device alone could not take may be on the server.
+  const tells = made.ok ? !made.skipped || made.reason === 'UNCHANGED' : !options.skipCloud;
+  if (tells) backupEvents.saved(made.ok);
+  return made;
+}
+
+function inBackupTurn(reason: string, category: Category, options: BackupOptions): Promise<BackupResult> {
   const isOfRestore = OF_RESTORE.includes(category);
   const isForced = options.force === true || isOfRestore || category === 'manual';
   // Every open page backs up by itself; of those that come together one does it.
@@ -45,17 +57,13 @@ export async function autoBackup(
     'quorvalen-backup',
     { ifAvailable: true, mode: isForced ? 'shared' : 'exclusive' },
     async (lock): Promise<BackupResult> => {
-      try {
-        // Half of what a restore writes would stand on the server as the newest state.
-        if (isForced && !isOfRestore && (await isRestoring())) await inRestoreTurn(async () => undefined);
-        if (isForced) return await makeSnapshot(reason, category, options);
-        if (!lock || (await isRestoring())) return { ok: true, skipped: true, reason: 'BUSY' };
-        if ((await storedRecord(KEY_AUTO_BACKUP)) === false)
-          return { ok: true, skipped: true, reason: 'DISABLED' };
-        return await makeSnapshot(reason, category, options, true);
-      } catch (failure) {
-        return { ok: false, error: failureText(failure) };
-      }
+      // Half of what a restore writes would stand on the server as the newest state.
+      if (isForced && !isOfRestore && (await isRestoring())) await inRestoreTurn(async () => undefined);
+      if (isForced) return makeSnapshot(reason, category, options);
+      if (!lock || (await isRestoring())) return { ok: true, skipped: true, reason: 'BUSY' };
+      if ((await storedRecord(KEY_AUTO_BACKUP)) === false)
+        return { ok: true, skipped: true, reason: 'DISABLED' };
+      return makeSnapshot(reason, category, options, true);
     },
   );
 }
@@ -66,16 +74,15 @@ async function makeSnapshot(
   options: BackupOptions,
   onlyNews = false,
 ): Promise<BackupResult> {
-  const { includeCredentials, ...credentials } = await resolveActiveCredentials(options);
+  const { includeCredentials, ...credentials } = await lockingCredentials(options);
   const stored = await readParts();
   const hash = await payloadHash(stored, includeCredentials);
-  const [newest] = await snapshotHeads();
+  const newest = onServerAlone ?? (await snapshotHeads())[0];
   if (onlyNews && newest?.payloadHash === hash) return unchanged(newest, options);
   // On the server it would stand before the snapshots that are worth something.
   if (onlyNews && !newest && !(await hasOwnData()))
     return { ok: true, skipped: true, reason: 'EMPTY_FRESH_INSTALL' };
 
-  if (isRecoveryKey(credentials.recoveryKey)) await rememberVaultKey(credentials.recoveryKey);
   const envelope = await encryptSnapshot(await collectLocalBackupPayload({ includeCredentials, stored }), {
     ...credentials,
     iterations:
@@ -85,18 +92,26 @@ async function makeSnapshot(
     category,
     payloadHash: hash,
   });
-  await saveLocalSnapshot(envelope);
+  const isHere = await saveLocalSnapshot(envelope);
+  if (isHere) await noteLast(envelope);
+  const cloudError = options.skipCloud ? '' : await pushed(envelope);
+  if (!isHere && !envelope.syncedCloud) throw new NotStored('The snapshot exists nowhere.');
+  const { ciphertext: _, ...head } = envelope;
+  onServerAlone = isHere ? undefined : head;
+  return { ok: true, skipped: false, syncedCloud: envelope.syncedCloud, cloudError, envelope: head };
+}
+
+async function noteLast({ reason, category }: VaultSnapshot): Promise<void> {
   const now = Date.now();
-  await changeRecord(KEY_AUTO_BACKUP_META, (meta) => ({
+  const noted = changeRecord(KEY_AUTO_BACKUP_META, (meta) => ({
     ...meta,
     lastBackupAt: now,
-    lastReason: envelope.reason,
+    lastReason: reason,
     ...(category === 'hourly' && { lastHourlyAt: now }),
     ...(category === 'daily' && { lastDailyAt: now }),
   }));
-  const cloudError = options.skipCloud ? '' : await pushed(envelope);
-  const { ciphertext: _, ...head } = envelope;
-  return { ok: true, skipped: false, syncedCloud: envelope.syncedCloud, cloudError, envelope: head };
+  // The snapshot is kept, whether or not there is room for the note.
+  await noted.catch(() => undefined);
 }
 
 /** A snapshot that didn't reach the server is sent again, as long as it is still the newest state. */

@@ -7,7 +7,6 @@ import { collectLocalBackupPayload } from './collect';
 import { setCredentialFields } from './credentials';
 import { decryptSnapshot } from './envelope/decrypt';
 import { encryptSnapshot } from './envelope/encrypt';
-import type { VaultSnapshot } from './envelope/snapshot';
 import { exportSnapshot } from './export-snapshot';
 import { isMeaningfulPayload } from './meaningful';
 import { isOwnersData } from './parts';
@@ -53,7 +52,8 @@ export type BackupEngine = typeof backupEngine;
 /** Restores a snapshot of the timeline, or one that only the account server has. */
 async function restoreSnapshot(id: string, from: 'device' | 'server', options?: RestoreOptions) {
   const local = from === 'device' ? await localSnapshot(id) : undefined;
-  return restoreWithSafetyBackups(local ?? ((await pullSnapshot(id)) as VaultSnapshot), options);
+  if (local) return restoreWithSafetyBackups(local, { ...options, origin: 'device' });
+  return restoreWithSafetyBackups(await pullSnapshot(id), { ...options, origin: 'server' });
 }
 
 /** Has a snapshot made a while after records of the owner's changed. */

@@ -8,10 +8,13 @@ export interface BackupEvents {
   cloudListed(snapshots: readonly CloudSnapshot[]): unknown;
   /** The account's data has come back by itself. */
   restoredByItself(result: PutBack): unknown;
+  /** Whether the newest state of the owner's data could be kept anywhere. */
+  saved(isKept: boolean): unknown;
 }
 
 export const backupEvents: BackupEvents = {
   snapshotsMarked: () => undefined,
   cloudListed: () => undefined,
   restoredByItself: () => undefined,
+  saved: () => undefined,
 };

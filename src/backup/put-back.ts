@@ -7,11 +7,16 @@ import { isLogin } from './envelope/counts';
 import { PARTS, partOf } from './parts';
 import type { BackupPayload } from './payload';
 
+/** Which recovery card opens new snapshots: the one whose key the owner has just typed, or still this device's own. */
+export type NewCard = 'typed' | 'own';
+
 export interface PutBack {
   ok: true;
   restoredKeys: number;
   /** At least one saved login is back. */
   credRestored: boolean;
+  /** Where the owner typed the key of another card than this device had. */
+  newCard?: NewCard;
 }
 
 /** Hands every record back to the area that it belongs to. Running it again after it was cut off does no harm. */

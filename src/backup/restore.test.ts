@@ -9,15 +9,17 @@ import { KEY_UPLOAD_MAPPINGS, savedMapping, saveMapping } from '../connect/uploa
 import { ensureLocalCompanyCdk } from '../localfirst/company-key/company-key';
 import { openConnSecret, sealConnSecret } from '../localfirst/connector-secrets';
 import { KEY_CONNECTOR_RULES } from '../queue/records';
+import { localArea, storageGet } from '../shared/storage';
 import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
 import { changeVaultKey } from './change-vault-key';
-import { cloudSnapshots } from './cloud';
+import { cloudSnapshots, pullSnapshot } from './cloud';
 import type { VaultSnapshot } from './envelope/snapshot';
+import { LOCKED_BACKUP_KEYS, lockedBackup } from './locked-backup';
 import { restoreWithSafetyBackups, resumeRestore } from './restore';
 import { runScheduledCheck } from './schedule';
 import { localSnapshot, snapshotHeads } from './timeline';
-import { saveAutoVaultKey } from './vault-key';
+import { ensureAutoVaultKey, saveAutoVaultKey } from './vault-key';
 
 const COMPANY = companyOf(ACCOUNT);
 const LOGIN = { email: 'mona@nile.example', password: 'secret', enabled: true };
@@ -32,7 +34,8 @@ const store = (records: object) => device.store(records);
 
 /** As few as the format allows: what they protect is made up. */
 const quickly = { iterations: 1000 };
-const restore = (envelope: VaultSnapshot) => restoreWithSafetyBackups(envelope, quickly);
+const restore = (envelope: VaultSnapshot) =>
+  restoreWithSafetyBackups(envelope, { ...quickly, origin: 'device' });
 
 async function snapshot(): Promise<VaultSnapshot> {
   const made = await autoBackup('', 'manual', quickly);
@@ -267,6 +270,78 @@ test('after a new key the snapshots of the old one still open, and a new compute
   device.vault.snapshots = snapshots;
   device.replace({ quorvalen_vault_auto_key: key });
   expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ restored: true });
+});
+
+const onServer = () => pullSnapshot(device.vault.snapshots[0]!.snapshot_id);
+
+test('the card that opened the backup opens what each next computer saves, also after a restore that was cut off', async () => {
+  const card = await ensureAutoVaultKey();
+  await store({ quorvalen_expenses_100: [{ id: 'e1', amount: 5 }] });
+  await snapshot();
+  device.replace();
+  await ensureAutoVaultKey();
+  const options = {
+    ...quickly,
+    origin: 'server',
+    recoveryKey: card.toLowerCase().replaceAll('-', ' '),
+  } as const;
+  expect(await restoreWithSafetyBackups(await onServer(), options)).toMatchObject({ newCard: 'typed' });
+  await store({ quorvalen_mode: 'review' });
+  await snapshot();
+
+  device.replace();
+  const { set } = device.platform.storage.local;
+  device.platform.storage.local.set = async (records: object) => {
+    if ('quorvalen_expenses_100' in records) throw new Error('QUOTA_BYTES');
+    await set(records);
+  };
+  await expect(autoRestoreFromCloudIfEmpty({ recoveryKey: card })).rejects.toThrow('QUOTA_BYTES');
+  expect(await ensureAutoVaultKey()).toBe(card);
+});
+
+test('a card that was replaced stays replaced, and that of a file is taken only where nothing was saved', async () => {
+  const first = await ensureAutoVaultKey();
+  await store({ quorvalen_mode: 'review' });
+  const made = await snapshot();
+  const next = 'QVN-NEXT-KEY2-ABCD-EFGH';
+  await changeVaultKey(next, quickly);
+  const typed = { ...quickly, recoveryKey: first };
+  expect(await restoreWithSafetyBackups(made, { ...typed, origin: 'server' })).toMatchObject({
+    newCard: 'own',
+  });
+  expect(await ensureAutoVaultKey()).toBe(next);
+
+  device.replace();
+  expect(await restoreWithSafetyBackups(made, typed)).toMatchObject({ newCard: 'typed' });
+  device.replace();
+  await store({ quorvalen_mode: 'auto' });
+  await snapshot();
+  expect(await restoreWithSafetyBackups(made, typed)).toMatchObject({ newCard: 'own' });
+  expect(await ensureAutoVaultKey()).not.toBe(first);
+});
+
+test('a backup that waits for the key is asked for until it is back, also once work has begun; not in another account', async () => {
+  const card = await ensureAutoVaultKey();
+  await store({ quorvalen_mode: 'review' });
+  await snapshot();
+  device.replace();
+  const asksFor = async () => lockedBackup(await storageGet(localArea(), LOCKED_BACKUP_KEYS))?.snapshot_id;
+  const { snapshot_id } = device.vault.snapshots[0]!;
+  await autoRestoreFromCloudIfEmpty();
+  await store({ quorvalen_expenses_100: [{ id: 'e1', amount: 5 }] });
+  expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ reason: 'LOCAL_HAS_DATA' });
+  expect(await asksFor()).toBe(snapshot_id);
+  await store({ quorvalen_account: { ...ACCOUNT, email: 'other@delta.example', company_id: '13' } });
+  expect(await asksFor()).toBeUndefined();
+  await store({ quorvalen_account: ACCOUNT });
+  await restore(await snapshot());
+  expect(await asksFor()).toBe(snapshot_id);
+  await restoreWithSafetyBackups(await pullSnapshot(snapshot_id), {
+    ...quickly,
+    origin: 'server',
+    recoveryKey: card,
+  });
+  expect(await asksFor()).toBeUndefined();
 });
 
 test('a wrong key changes nothing, and leaves no snapshot behind', async () => {

@@ -1,13 +1,14 @@
 import { autoBackup, type BackupOptions } from './back-up';
-import { resolveActiveCredentials } from './credentials';
 import { readSnapshot } from './envelope/decrypt';
+import type { Credentials } from './envelope/keys';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { formatArTime } from './format-time';
 import { hasOwnData } from './has-own-data';
+import { stopAskingForKey } from './locked-backup';
 import { finishCutOffRestore, putBackForSure } from './pending-restore';
 import type { PutBack } from './put-back';
 import { inRestoreTurn } from './restore-turn';
-import { unlockWithAnyKey } from './unlock';
+import { type Origin, settleCard, unlockWithAnyKey } from './unlock';
 
 export interface RestoreResult extends PutBack {
   /** Of the snapshots made before and after; empty where there is none. */
@@ -15,7 +16,8 @@ export interface RestoreResult extends PutBack {
   postBackupId: string;
 }
 
-export interface RestoreOptions extends BackupOptions {
+export interface RestoreOptions extends BackupOptions, Credentials {
+  origin?: Origin;
   /** False: what the snapshot holds comes beside what is here. */
   replaceMode?: boolean;
 }
@@ -26,11 +28,13 @@ export interface RestoreOptions extends BackupOptions {
  */
 export async function restoreWithSafetyBackups(
   envelope: VaultSnapshot,
-  { replaceMode = true, ...options }: RestoreOptions = {},
+  { replaceMode = true, origin = 'file', recoveryKey, ...options }: RestoreOptions = {},
 ): Promise<RestoreResult> {
   return inRestoreTurn(async () => {
-    const dataKey = await unlockWithAnyKey(envelope, await resolveActiveCredentials(options));
+    const unlocked = await unlockWithAnyKey(envelope, { ...options, recoveryKey });
+    const { dataKey } = unlocked;
     const { payload } = await readSnapshot(envelope, dataKey);
+    const newCard = await settleCard(unlocked, origin);
     const target = targetOf(envelope);
     const before = await autoBackup(
       `نسخة أمان قبل الاسترجاع (قبل الرجوع إلى: ${target})`,
@@ -39,8 +43,9 @@ export async function restoreWithSafetyBackups(
     );
     if (!before.ok && (await hasOwnData())) throw new Error(before.error);
     const putBack = await putBackForSure({ envelope, dataKey, replaceMode }, payload);
+    if (origin !== 'device') await stopAskingForKey();
     const after = await confirm(envelope, options);
-    return { ...putBack, preBackupId: idOf(before), postBackupId: idOf(after) };
+    return { ...putBack, newCard, preBackupId: idOf(before), postBackupId: idOf(after) };
   });
 }
 
@@ -48,7 +53,9 @@ export async function restoreWithSafetyBackups(
 export async function resumeRestore(): Promise<void> {
   await inRestoreTurn(async () => {
     const envelope = await finishCutOffRestore();
-    if (envelope) await confirm(envelope);
+    if (!envelope) return;
+    await stopAskingForKey();
+    await confirm(envelope);
   });
 }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeBackupDevice } from '../../tests/fakes/backup-device';
 import { autoBackup } from './back-up';
+import { backupEvents } from './events';
 import { runScheduledCheck, scheduleActionGroupBackup } from './schedule';
 import { snapshotHeads } from './timeline';
 
@@ -66,6 +67,18 @@ test('what the server missed goes there with the next backup that finds nothing 
   expect(await autoBackup()).toMatchObject({ skipped: false, syncedCloud: true });
   expect(await autoBackup()).toMatchObject({ reason: 'UNCHANGED', syncedCloud: true });
   expect([vault.snapshots.length, (await snapshotHeads()).length]).toEqual([1, 1]);
+});
+
+test('a snapshot is saved where either the disk or the server takes it, and not where neither does', async () => {
+  await device.store({ quorvalen_mode: 'review' });
+  const saved: boolean[] = [];
+  vi.spyOn(backupEvents, 'saved').mockImplementation((isKept) => saved.push(isKept));
+  vi.stubGlobal('indexedDB', undefined);
+  expect(await autoBackup()).toMatchObject({ ok: true, syncedCloud: true });
+  expect(await autoBackup()).toMatchObject({ reason: 'UNCHANGED' });
+  vi.spyOn(device.vault, 'answer').mockReturnValue({ status: 500, body: null });
+  expect(await autoBackup('', 'manual')).toEqual({ ok: false, error: 'NOT_STORED' });
+  expect(saved).toEqual([true, true, false]);
 });
 
 test('switched off, only what the owner asks for is saved; without an account it stays here', async () => {

@@ -51,7 +51,9 @@ export type CheckResult = BackupResult | AutoRestoreResult | { ok: true; skipped
 export async function runScheduledCheck(options: BackupOptions = {}): Promise<CheckResult> {
   const stored = await storageGet(localArea(), [KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META]);
   if (stored[KEY_AUTO_BACKUP] === false) return { ok: true, skipped: true };
-  const restored = await autoRestoreFromCloudIfEmpty(options).catch(() => null);
+  const restored = (await isRestoring())
+    ? null
+    : await autoRestoreFromCloudIfEmpty(options).catch(() => null);
   if (restored && 'restored' in restored) return restored;
 
   const { lastDailyAt = 0, lastHourlyAt = 0 } = stored[KEY_AUTO_BACKUP_META] ?? {};

@@ -12,9 +12,7 @@ export type SnapshotHead = Omit<VaultSnapshot, 'ciphertext'>;
 /** By id, those that were read before: of a snapshot only the mark changes that the server has it. */
 const heads = new Map<string, SnapshotHead>();
 
-/** The newest first. Stands in while the database fails. */
-let inMemory: VaultSnapshot[] = [];
-
+/** The newest first; none while the database fails. */
 export async function snapshotHeads(): Promise<SnapshotHead[]> {
   try {
     const ids = await inDatabase(VAULT_DATABASE, 'readonly', (stores) =>
@@ -27,14 +25,12 @@ export async function snapshotHeads(): Promise<SnapshotHead[]> {
     }
     return [...heads.values()].sort(newestFirst);
   } catch {
-    return inMemory.map(headOf);
+    return [];
   }
 }
 
-export async function localSnapshot(id: string): Promise<VaultSnapshot | undefined> {
-  return (
-    (await storedSnapshot(id).catch(() => undefined)) ?? inMemory.find(({ snapshotId }) => snapshotId === id)
-  );
+export function localSnapshot(id: string): Promise<VaultSnapshot | undefined> {
+  return storedSnapshot(id).catch(() => undefined);
 }
 
 /** Another page's thread has changed these. */
@@ -63,17 +59,19 @@ export async function listLocalSnapshots(): Promise<VaultSnapshot[]> {
   return all.filter((snapshot) => snapshot !== undefined);
 }
 
-/** Keeps a snapshot, in place of an earlier state of it; the oldest leave. Never fails. */
-export async function saveLocalSnapshot(snapshot: VaultSnapshot): Promise<VaultSnapshot> {
+/**
+ * Keeps a snapshot, in place of an earlier state of it; the oldest leave. Never rejects, and resolves whether it is
+ * kept.
+ */
+export async function saveLocalSnapshot(snapshot: VaultSnapshot): Promise<boolean> {
   try {
     await inDatabase(VAULT_DATABASE, 'readwrite', (stores) => requested(stores('snapshots').put(snapshot)));
-    heads.set(snapshot.snapshotId, headOf(snapshot));
-    await trim().catch(() => undefined);
   } catch {
-    const others = inMemory.filter(({ snapshotId }) => snapshotId !== snapshot.snapshotId);
-    inMemory = [snapshot, ...others].sort(newestFirst).slice(0, LOCAL_KEEP_MAX);
+    return false;
   }
-  return snapshot;
+  heads.set(snapshot.snapshotId, headOf(snapshot));
+  await trim().catch(() => undefined);
+  return true;
 }
 
 async function trim(): Promise<void> {

@@ -2,18 +2,19 @@ import { inDatabase, requested } from '../shared/database';
 import { platform } from '../shared/platform';
 import { textOf } from '../shared/records';
 import { VAULT_DATABASE } from './database';
-import { generateRecoveryKey, isRecoveryKey, normalizeRecoveryKey } from './envelope/keys';
+import { asOnCard, generateRecoveryKey, isRecoveryKey, isSameKey } from './envelope/keys';
 import { snapshotHeads } from './timeline';
 
 /**
- * The automatic key: snapshots are made with it while the owner has typed nothing. The browser brings it to
- * the other installs of his profile, and so they open what this one left on the account server.
+ * The automatic key: all snapshots are made with it, and it stands on the owner's recovery card. The browser
+ * brings it to the other installs of his profile, and so they open what this one left on the account server.
  */
 interface KeyRecord {
-  /** "primary", or one of its own for a key that another took the place of. */
+  /** "primary", "former …" for a key that another took the place of, or "typed …" (see `adoptVaultKey`). */
   id: string;
   recoveryKey: string;
   createdAt?: string;
+  /** Of a key that was chosen, rather than made on first need. */
   updatedAt?: string;
 }
 
@@ -40,10 +41,12 @@ export function ensureAutoVaultKey(): Promise<string> {
   return inKeyTurn(async () => {
     const synced = await readSyncVaultKey();
     try {
-      const own = (await storedKeyRecords()).find(({ id }) => id === PRIMARY)?.recoveryKey;
-      if (!own) return await keep({ recoveryKey: synced || generateRecoveryKey(), createdAt: now() });
+      const primary = (await storedKeyRecords()).find(({ id }) => id === PRIMARY);
+      if (!primary) return await keep({ recoveryKey: synced || generateRecoveryKey(), createdAt: now() });
+      const { recoveryKey: own, updatedAt } = primary;
       if (!synced) await writeSyncVaultKey(own);
-      else if (!isSame(own, synced) && (await snapshotHeads()).length === 0) return await replaceKey(synced);
+      else if (!isSameKey(own, synced) && !updatedAt && (await snapshotHeads()).length === 0)
+        return await replaceKey({ recoveryKey: synced, createdAt: now() });
       return own;
     } catch {
       memoryKey = synced || memoryKey || generateRecoveryKey();
@@ -53,17 +56,28 @@ export function ensureAutoVaultKey(): Promise<string> {
   });
 }
 
-/** Makes this the automatic key; the one before it goes on opening its snapshots. */
+/**
+ * Makes this the automatic key; the one before it goes on opening its snapshots. Rejects when it can't be
+ * stored: nobody may print a card that opens nothing.
+ */
 export function saveAutoVaultKey(given: string): Promise<string> {
   const key = given.trim();
-  return isRecoveryKey(key) ? inKeyTurn(() => replaceKey(key)) : Promise.resolve(key);
+  return isRecoveryKey(key) ? inKeyTurn(() => replaceKey(chosen(key))) : Promise.resolve(key);
 }
 
-/** Keeps a key that the owner typed and that a snapshot is made with: a slip in it would lock that one for good. */
-export async function rememberVaultKey(key: string): Promise<void> {
-  const isKnown = (await knownVaultKeys()).some((known) => isSame(known, key));
-  if (!isKnown)
-    await put({ id: `typed ${now()}`, recoveryKey: key, createdAt: now() }).catch(() => undefined);
+/**
+ * Takes over the key of the card that the owner has: it opened his backup, and has to open what is saved here
+ * from now on. One that was on a card here already changes nothing, since another may have taken its place.
+ * Resolves whether it was taken over.
+ */
+export function adoptVaultKey(key: string): Promise<boolean> {
+  return inKeyTurn(async () => {
+    // Earlier versions also kept keys that were typed for single snapshots; those were on no card.
+    const cards = (await storedKeyRecords()).filter(({ id }) => !id.startsWith('typed'));
+    if (cards.some(({ recoveryKey }) => isSameKey(recoveryKey, key))) return false;
+    await replaceKey(chosen(asOnCard(key)));
+    return true;
+  });
 }
 
 /** Every key that snapshots were made with on this device, the present one first. */
@@ -73,11 +87,13 @@ export async function knownVaultKeys(): Promise<string[]> {
   return [...new Set([present, ...records.map(({ recoveryKey }) => recoveryKey)])];
 }
 
-async function replaceKey(key: string): Promise<string> {
-  memoryKey = key;
-  const former = (await storedKeyRecords().catch(() => [])).find(({ id }) => id === PRIMARY);
-  if (former && !isSame(former.recoveryKey, key)) await put({ ...former, id: `former ${now()}` });
-  return keep({ recoveryKey: key, updatedAt: now() }).catch(() => key);
+const chosen = (recoveryKey: string) => ({ recoveryKey, updatedAt: now() });
+
+async function replaceKey(record: Omit<KeyRecord, 'id'>): Promise<string> {
+  const former = (await storedKeyRecords()).find(({ id }) => id === PRIMARY);
+  if (former && !isSameKey(former.recoveryKey, record.recoveryKey))
+    await put({ ...former, id: `former ${now()}` });
+  return keep(record);
 }
 
 async function keep(record: Omit<KeyRecord, 'id'>): Promise<string> {
@@ -98,5 +114,4 @@ function inKeyTurn<T>(task: () => Promise<T>): Promise<T> {
   return navigator.locks.request('quorvalen-vault-key', task) as Promise<T>;
 }
 
-const isSame = (a: string, b: string) => normalizeRecoveryKey(a) === normalizeRecoveryKey(b);
 const now = () => new Date().toISOString();

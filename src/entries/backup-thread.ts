@@ -1,5 +1,6 @@
 import { backupEngine } from '../backup/engine';
 import { backupEvents } from '../backup/events';
+import { failureCode } from '../backup/failure-code';
 import type { PageSide } from '../backup/thread/page-side';
 import { platformThroughPage } from '../backup/thread/platform-through-page';
 import { tellAllPages } from '../backup/thread/tell-all-pages';
@@ -7,6 +8,6 @@ import { joinCalls } from '../shared/calls';
 import { usePlatform } from '../shared/platform';
 
 // The main page's thread for the backup. The browser gives it no extension interface of its own.
-const page = joinCalls<PageSide>(self, backupEngine);
+const page = joinCalls<PageSide>(self, backupEngine, failureCode);
 usePlatform(platformThroughPage(page));
 Object.assign(backupEvents, tellAllPages(page));

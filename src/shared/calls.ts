@@ -17,10 +17,14 @@ type Message =
   { id: number; name: string; args: unknown[] } | { id: number; value?: unknown; failure?: string };
 
 /**
- * Answers the other side's calls, and gives its functions. What one throws arrives as an error with the same text;
- * nobody waits for an answer that was lost, or for a thread that could not start.
+ * Answers the other side's calls, and gives its functions. What one throws arrives as an error with the text that
+ * `codeOf` gives it; nobody waits for an answer that was lost, or for a thread that could not start.
  */
-export function joinCalls<Far extends Functions<Far>>(port: Port, own: object): Remote<Far> {
+export function joinCalls<Far extends Functions<Far>>(
+  port: Port,
+  own: object,
+  codeOf: (failure: unknown) => string = failureText,
+): Remote<Far> {
   const waiting = new Map<number, (answer: { value?: unknown; failure?: string }) => void>();
   let calls = 0;
 
@@ -29,7 +33,7 @@ export function joinCalls<Far extends Functions<Far>>(port: Port, own: object): 
       const value = await (own as Record<string, (...args: unknown[]) => unknown>)[name]!(...args);
       port.postMessage({ id, value });
     } catch (failure) {
-      port.postMessage({ id, failure: failureText(failure) });
+      port.postMessage({ id, failure: codeOf(failure) });
     }
   }
 

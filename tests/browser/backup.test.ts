@@ -103,6 +103,54 @@ test('a new computer gets everything back by itself, and enters nothing anew', a
   }
 });
 
+/** Its owner has nothing but his account and the recovery card. */
+async function restoreWithCard(device: TestBrowser, key: string): Promise<Page> {
+  const pages = [await device.openPage('app.html#backup'), await device.openPage('app.html#backup')];
+  await link(device);
+  for (const page of pages) {
+    await page.getByText('وجدنا نسخاً سحابية مشفرة لحسابك').waitFor();
+    expect(await page.getByText('محمية ومشفّرة تلقائياً').count()).toBe(0);
+  }
+  const [page, other] = pages as [Page, Page];
+  await page.getByLabel('مفتاح الطوارئ للاسترداد').fill(key.toLowerCase());
+  await page.keyboard.press('Tab');
+  await page.getByRole('button', { name: 'استرجاع من السيرفر' }).first().click();
+  await other.getByText('محمية ومشفّرة تلقائياً').waitFor();
+  await expect.poll(() => other.getByLabel('مفتاح الطوارئ للاسترداد').inputValue()).toBe(key);
+  return other;
+}
+
+test('the recovery card opens what each further computer saves, and any two of them at once', async () => {
+  const expense = (id: string) => ({ id, amount: 5 });
+  const saveWith = async (device: TestBrowser, page: Page, ...ids: string[]) => {
+    await device.store({ quorvalen_expenses_123456789: ids.map(expense) });
+    await page.getByRole('button', { name: 'حفظ نقطة الآن' }).click();
+    await page.getByText('متزامنة سحابياً').waitFor();
+  };
+  await link(browser);
+  const first = await browser.openPage('app.html#backup');
+  await saveWith(browser, first, 'first');
+  const key = await first.getByLabel('مفتاح الطوارئ للاسترداد').inputValue();
+
+  const [second, third] = [await openBrowser({ world }), await openBrowser({ world })];
+  const expenses = async (device: TestBrowser) => (await device.stored()).quorvalen_expenses_123456789;
+  try {
+    const page = await restoreWithCard(second, key);
+    expect(await expenses(second)).toEqual([expense('first')]);
+    await saveWith(second, page, 'first', 'second');
+    await saveWith(browser, first, 'first', 'meanwhile');
+
+    const last = await restoreWithCard(third, key);
+    expect(await expenses(third)).toEqual([expense('first'), expense('meanwhile')]);
+    const ofSecond = last.getByRole('button', { name: 'استرجاع من السيرفر: نقطة حفظ' }).nth(1);
+    await ofSecond.click();
+    await expect.poll(() => expenses(third)).toEqual([expense('first'), expense('second')]);
+  } finally {
+    await second.close();
+    await third.close();
+  }
+});
+
 test('who logs out has his last snapshot on the server, or stays linked; and nobody there can read it', async () => {
   await link(browser);
   const page = await browser.openPage('app.html');

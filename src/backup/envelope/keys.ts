@@ -18,7 +18,17 @@ export interface Credentials {
 
 export function generateRecoveryKey(): string {
   const text = Array.from(randomBytes(26), (byte) => RECOVERY_ALPHABET[byte % 32]).join('');
-  return `QVN-${text.match(/.{1,4}/g)?.join('-')}`;
+  return asOnCard(`QVN${text}`);
+}
+
+/** A key in groups that can be read out, however it was typed; one in another form stays as it is. */
+export function asOnCard(key: string): string {
+  const [, own] = /^QVN(.{26})$/.exec(normalizeRecoveryKey(key)) ?? [];
+  return own ? `QVN-${own.match(/.{1,4}/g)?.join('-')}` : key.trim();
+}
+
+export function isSameKey(one: string, other: string): boolean {
+  return normalizeRecoveryKey(one) === normalizeRecoveryKey(other);
 }
 
 /** However it was typed: the case, blanks and hyphens don't matter. */

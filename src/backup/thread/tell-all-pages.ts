@@ -19,5 +19,6 @@ export function tellAllPages(page: BackupEvents): BackupEvents {
     snapshotsMarked: (ids) => tellAll(['snapshotsMarked', ids]),
     cloudListed: (snapshots) => tellAll(['cloudListed', snapshots]),
     restoredByItself: (result) => tellAll(['restoredByItself', result]),
+    saved: (isKept) => tellAll(['saved', isKept]),
   };
 }

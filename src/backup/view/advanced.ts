@@ -1,6 +1,6 @@
 import { field } from '../../shared/view/field';
 import { icon } from '../../shared/view/icon';
-import { html, type TemplateResult } from '../../shared/view/render';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { formatArTime } from '../format-time';
 import { kilobytes } from '../timeline-entries';
 import type { BackupControl, BackupState } from './control';
@@ -27,7 +27,7 @@ export function folds(state: BackupState, control: BackupControl, fields: KeyFie
     <details id="bk-advanced-details">
       <summary><span>إعدادات الأمان المتقدمة، بطاقة الطوارئ، وتصدير/استرجاع ملف ${FILE}</span></summary>
       <div class="place-fold bk-advanced">
-        ${keys(fields)} ${lists(state, control)} ${saving(state, control, fields)}
+        ${keys(state, fields)} ${lists(state, control)} ${saving(state, control, fields)}
       </div>
     </details>
   </section>`;
@@ -41,7 +41,10 @@ export interface KeyFields {
   downloadKit(): void;
 }
 
-function keys({ changed, newKey, downloadKit }: KeyFields): TemplateResult {
+function keys(
+  { cardKey, isSaving, needsKey }: BackupState,
+  { changed, newKey, downloadKit }: KeyFields,
+): TemplateResult {
   return html`<div @change=${changed}>
     <h3>كلمة سر إضافية ومفتاح الطوارئ (اختياري للمحترفين)</h3>
     <p class="note">كورفالين بيعمل مفتاح قوي <bdi dir="ltr">256-bit</bdi> لوحده. كلمة السر أو بطاقة الطوارئ المطبوعة بتلزمك بس لو هتنقل نسخك لجهاز تاني.</p>
@@ -57,9 +60,14 @@ function keys({ changed, newKey, downloadKit }: KeyFields): TemplateResult {
         spellcheck="false"
       />`,
     })}
+    ${
+      cardKey && !needsKey
+        ? html`<p class="note" id="bk-card">النسخ الجديدة من الجهاز ده بتتفتح ببطاقة الطوارئ اللي مفتاحها بيبدأ بـ <code dir="ltr">${cardKey.slice(0, 8)}</code>.</p>`
+        : nothing
+    }
     <div class="row">
       <button type="button" id="bk-download-kit" @click=${downloadKit}>تحميل بطاقة الطوارئ</button>
-      <button type="button" id="bk-gen-key" class="quiet" @click=${newKey}>توليد مفتاح جديد</button>
+      <button type="button" id="bk-gen-key" class="quiet" ?disabled=${isSaving} @click=${newKey}>توليد مفتاح جديد</button>
     </div>
     ${field({
       id: 'bk-passphrase',

@@ -1,10 +1,10 @@
 import type { Remote } from '../../shared/calls';
-import { quietly } from '../../shared/quietly';
 import { localArea, storageSet } from '../../shared/storage';
 import { failureText } from '../../shared/text';
 import type { Tone } from '../../shared/tone';
 import { downloadBlob } from '../../shared/view/download';
 import { keepFocus } from '../../shared/view/keep-focus';
+import { NOT_STORED } from '../../shared/view/status-line';
 import { utcDate } from '../../tax-engine/periods';
 import type { BackupEngine } from '../engine';
 import { generateRecoveryKey } from '../envelope/keys';
@@ -32,7 +32,12 @@ export interface BackupState {
   cloudProblem: string | null;
   filter: Filter;
   isOn: boolean;
-  status: Told;
+  /** False while the newest state of the data exists nowhere but in use. */
+  isKept: boolean;
+  /** The automatic key, which stands on the card that opens new snapshots; empty until it was read. */
+  cardKey: string;
+  /** Null until there is something to tell. */
+  status: Told | null;
   /** The snapshot whose restore was pressed last, and what became of it. */
   pressed: { id: string; told: Told } | null;
   isRestoring: boolean;
@@ -47,7 +52,9 @@ const FRESH: BackupState = {
   cloudProblem: null,
   filter: 'all',
   isOn: true,
-  status: { text: texts.PROTECTED },
+  isKept: true,
+  cardKey: '',
+  status: null,
   pressed: null,
   isRestoring: false,
   isSaving: false,
@@ -73,7 +80,11 @@ export class BackupControl {
   }
 
   async loadLocal(): Promise<void> {
-    this.change({ local: await this.engine.snapshotHeads().catch(() => []) });
+    const [local, cardKey] = await Promise.all([
+      this.engine.snapshotHeads().catch(() => []),
+      this.engine.ensureAutoVaultKey().catch(() => ''),
+    ]);
+    this.change({ local, cardKey });
   }
 
   /** A list that can't be read leaves the one before in the timeline. */
@@ -111,7 +122,7 @@ export class BackupControl {
       .catch((failure) => ({ ok: false as const, error: failureText(failure) }));
     this.change({ isSaving: false });
     keepFocus(pressed);
-    if (!made.ok) return this.tell(failed(made.error), 'bad');
+    if (!made.ok) return this.tell(texts.notSaved(made.error, failed), 'bad');
     if (made.skipped) return;
     this.tell(ends(made.envelope.counts.docs, made.cloudError));
     await this.loadLocal();
@@ -146,12 +157,12 @@ export class BackupControl {
     tell(begins, undefined, true);
     try {
       const result = await run();
-      this.change({ needsKey: false });
       document.dispatchEvent(new CustomEvent('quorvalen:vault-restored', { detail: result }));
       const isGuarded = result.preBackupId && result.postBackupId;
-      tell(isGuarded ? ends(result) : texts.restoredAlone(result), 'ok');
+      const outcome = isGuarded ? ends(result) : texts.restoredAlone(result);
+      tell(texts.withNewCard(outcome, result.newCard), 'ok');
     } catch (failure) {
-      tell(failed(failureText(failure)), 'bad');
+      tell(texts.notRestored(failureText(failure), failed), 'bad');
     }
     keepFocus(pressed);
     this.refresh();
@@ -160,8 +171,8 @@ export class BackupControl {
   async switchAutomatic(isOn: boolean): Promise<void> {
     try {
       await storageSet(localArea(), { [KEY_AUTO_BACKUP]: isOn });
-    } catch (failure) {
-      this.tell(failureText(failure), 'bad');
+    } catch {
+      this.tell(NOT_STORED, 'bad');
     }
   }
 
@@ -176,17 +187,28 @@ export class BackupControl {
     }
   }
 
-  /** Gives the key, which goes into the field. */
-  newKey(): string {
+  /** Gives the key, which goes into the field; null where it could not be stored. */
+  async newKey(): Promise<string | null> {
     const key = generateRecoveryKey();
-    quietly(() => this.engine.changeVaultKey(key));
-    this.tell(texts.NEW_KEY);
-    return key;
+    this.change({ isSaving: true });
+    this.tell(texts.MAKING_KEY, undefined, true);
+    try {
+      const saved = await this.engine.changeVaultKey(key);
+      const isOnServer = saved.ok && !saved.skipped && saved.syncedCloud;
+      this.tell(isOnServer ? texts.NEW_KEY : texts.NEW_KEY_ONLY_HERE);
+      return key;
+    } catch (failure) {
+      this.tell(texts.keyNotMade(failureText(failure)), 'bad');
+      return null;
+    } finally {
+      this.change({ isSaving: false });
+      void this.loadLocal();
+    }
   }
 
-  /** Gives the key that stands on it. */
-  async downloadKit(typed: string): Promise<string> {
-    const key = typed.trim() || (await this.engine.ensureAutoVaultKey());
+  /** Gives the key that stands on it: the one that opens new snapshots, whatever else was typed. */
+  async downloadKit(): Promise<string> {
+    const key = await this.engine.ensureAutoVaultKey();
     this.offer('Quorvalen-Recovery-Kit.txt', recoveryKit(key), 'text/plain;charset=utf-8;', '');
     return key;
   }

@@ -6,13 +6,14 @@ import { fieldsOf } from '../../shared/records';
 import { failureText } from '../../shared/text';
 import { follow } from '../../shared/view/follow';
 import { generateRecoveryKey } from '../envelope/keys';
+import { LOCKED_BACKUP_KEYS, lockedBackup } from '../locked-backup';
 import type { PutBack } from '../put-back';
 import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from '../records';
 import { paintBackup } from './backup';
 import { BackupControl } from './control';
 import { startEngine } from './engine';
 import { keyFields } from './key-fields';
-import { KEY_NEEDED, notResumed, RESTORING, restoredByItself } from './texts';
+import { notRestored, notResumed, RESTORING, restoredByItself, withNewCard } from './texts';
 
 const FIRST_CHECK_MS = 2500;
 const CHECK_MS = 15 * 60_000;
@@ -28,12 +29,17 @@ export function install(page: Document) {
     snapshotsMarked: () => control.loadLocal(),
     cloudListed: (cloud) => control.change({ cloud, cloudProblem: '' }),
     restoredByItself: comeBack,
+    saved: (isKept) => control.change({ isKept }),
   });
-  const control = new BackupControl(engine, (state) => paintBackup(region, state, control, fields));
+  const control = new BackupControl(engine, (state) => {
+    paintBackup(region, state, control, fields);
+    fields.showKey(state);
+  });
   const fields = keyFields(page, control);
 
   function comeBack(result: PutBack): void {
-    control.change({ status: { text: restoredByItself(result), tone: 'ok' }, needsKey: false });
+    const text = withNewCard(restoredByItself(result), result.newCard);
+    control.change({ status: { text, tone: 'ok' } });
     control.refresh();
     page.dispatchEvent(new CustomEvent('quorvalen:vault-restored', { detail: result }));
   }
@@ -42,25 +48,15 @@ export function install(page: Document) {
 
   // Before anything reads what a restore that was cut off still has to write.
   const resumed = engine.resumeRestore().catch((failure) => tellFailure(notResumed(failureText(failure))));
-  let attempt: ReturnType<typeof tryToRestore> | null = null;
-  /** Several parts of the page ask as it opens; all get the same answer. */
-  function restoreIfEmpty() {
-    attempt ??= tryToRestore().finally(() => {
-      attempt = null;
-    });
-    return attempt;
-  }
 
-  async function tryToRestore() {
+  async function restoreIfEmpty() {
     await resumed;
     const outcome = await engine
       .autoRestoreFromCloudIfEmpty()
       .catch((failure) => ({ ok: false as const, error: failureText(failure) }));
     if (outcome.ok) return outcome;
-    if (outcome.error === 'KEY_REQUIRED_FOR_CLOUD_RESTORE') {
-      control.change({ status: { text: KEY_NEEDED, tone: 'wait' }, needsKey: true });
-      fields.askForKey();
-    } else tellFailure(RESTORING.server.failed(outcome.error));
+    if (outcome.error !== 'KEY_REQUIRED_FOR_CLOUD_RESTORE')
+      tellFailure(notRestored(outcome.error, RESTORING.server.failed));
     return outcome;
   }
 
@@ -76,7 +72,6 @@ export function install(page: Document) {
     const isNewLink = now.linked === true && (before.linked !== true || before.email !== now.email);
     if (!isNewLink) return quietly(() => engine.recordsChanged(Object.keys(changes)));
     quietly(async () => {
-      control.change({ needsKey: false });
       const outcome = await restoreIfEmpty();
       // Before the next snapshot: it tells what this account's server has.
       await control.loadCloud();
@@ -89,7 +84,12 @@ export function install(page: Document) {
   follow([KEY_AUTO_BACKUP], ({ [KEY_AUTO_BACKUP]: isOn }) => control.change({ isOn: isOn !== false }));
   // Another page may have made the snapshot.
   follow([KEY_AUTO_BACKUP_META], () => control.loadLocal());
-  quietly(fields.showAutoKey);
+  follow(LOCKED_BACKUP_KEYS, (records) => {
+    const needsKey = lockedBackup(records) !== null;
+    if (needsKey === control.state.needsKey) return;
+    control.change({ needsKey, ...(needsKey && { status: null }) });
+    if (needsKey) fields.askForKey();
+  });
   quietly(async () => {
     await resumed;
     control.refresh();
@@ -104,13 +104,7 @@ export function install(page: Document) {
   setInterval(check, CHECK_MS);
 
   const { autoBackup, scheduleActionGroupBackup, backupBeforeLogout } = engine;
-  pageNeighbours.backup = {
-    autoRestoreFromCloudIfEmpty: restoreIfEmpty,
-    autoBackup,
-    scheduleActionGroupBackup,
-    backupBeforeLogout,
-    refreshUi,
-  };
+  pageNeighbours.backup = { autoBackup, scheduleActionGroupBackup, backupBeforeLogout, refreshUi };
   return {
     generateRecoveryKey,
     ensureAutoVaultKey: engine.ensureAutoVaultKey,

@@ -1,6 +1,7 @@
 import { quietly } from '../../shared/quietly';
+import { isSameKey } from '../envelope/keys';
 import type { KeyFields } from './advanced';
-import type { BackupControl } from './control';
+import type { BackupControl, BackupState } from './control';
 
 /** The fields that snapshots are encrypted with. They are the owner's: only he and a button write into them. */
 export function keyFields(page: Document, control: BackupControl): KeyFields & AskForKey {
@@ -18,29 +19,35 @@ export function keyFields(page: Document, control: BackupControl): KeyFields & A
     };
     quietly(() => control.engine.setCredentialFields(fields));
   }
+  const keyField = () => input('bk-recovery-key');
+  /** What stands in the field without the owner having typed it. */
+  let shown = '';
   return {
     changed,
-    newKey: () => put(control.newKey()),
-    downloadKit: () => quietly(async () => put(await control.downloadKit(input('bk-recovery-key').value))),
-    async showAutoKey() {
-      const key = await control.engine.ensureAutoVaultKey();
-      if (!input('bk-recovery-key').value && !control.state.needsKey) put(key);
+    newKey: () => quietly(async () => put((await control.newKey()) ?? keyField().value)),
+    downloadKit: () =>
+      quietly(async () => {
+        const key = await control.downloadKit();
+        if (!keyField().value) put(key);
+      }),
+    showKey({ cardKey, needsKey }) {
+      // This device's own key opens nothing that waits on the server.
+      const key = needsKey ? '' : cardKey;
+      const { value } = keyField();
+      if (value !== shown && !isSameKey(value, key)) return;
+      shown = key;
+      if (value !== key) put(key);
     },
     askForKey(takesFocus = false) {
-      const field = input('bk-recovery-key');
       page.querySelector<HTMLDetailsElement>('#bk-advanced-details')!.open = true;
-      quietly(async () => {
-        // This device's own key opens nothing that is there.
-        if (field.value === (await control.engine.ensureAutoVaultKey())) put('');
-        if (takesFocus) field.focus();
-      });
+      if (takesFocus) keyField().focus();
     },
   };
 }
 
 interface AskForKey {
   /** The automatic key, where the owner has typed none. */
-  showAutoKey(): Promise<void>;
+  showKey(state: BackupState): void;
   /** `takesFocus`: the owner has just opened the view. */
   askForKey(takesFocus?: boolean): void;
 }

@@ -1,41 +1,30 @@
-import { KEY_ACCOUNT } from '../../core/account/account-record';
-import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { navigate } from '../../navigation/view/router';
-import { quietly } from '../../shared/quietly';
-import { storedRecord } from '../../shared/storage';
+import { textOf } from '../../shared/records';
 import { banner } from '../../shared/view/banner';
+import { follow } from '../../shared/view/follow';
 import { html, nothing, show } from '../../shared/view/render';
-import { send } from '../../shared/view/send';
-import { backupThatNeedsKey } from '../backup-that-needs-key';
+import { LOCKED_BACKUP_KEYS, lockedBackup, stopAskingForKey } from '../locked-backup';
+import type { CloudSnapshot } from '../messages';
 
-/** Offers a fresh device the account's encrypted backup, when only the owner's key can open it. */
+/** Offers the account's encrypted backup, when only the owner's key can open it. */
 export function install(page: Document): boolean {
   const region = page.getElementById('cloud-restore-banner');
   if (!region) return false;
-  const hide = () => show(region, nothing);
-  const open = () => {
-    navigate('backup');
-    hide();
-  };
-  quietly(async () => {
-    const account = await storedRecord(KEY_ACCOUNT);
-    if (!account?.linked || !pageNeighbours.backup) return;
-    const found = await backupThatNeedsKey(pageNeighbours.backup, () =>
-      send('vault-backup-cloud', { op: 'list' }),
-    );
-    if (found) show(region, offer(found, open, hide));
+  follow(LOCKED_BACKUP_KEYS, (records) => {
+    const locked = lockedBackup(records);
+    show(region, locked ? offer(locked) : nothing);
   });
-  page.addEventListener('quorvalen:vault-restored', hide);
   return true;
 }
 
-function offer(found: string, open: () => void, hide: () => void) {
+function offer({ created_at, counts = {} }: CloudSnapshot) {
+  const contents = `${counts.docs ?? 0} مستند · ${Math.max(1, counts.companies ?? 1)} شركة`;
   return banner({
     tone: 'ready',
     icon: 'cloud',
     title: 'لقينا نسخة احتياطية مشفرة لشغلك على السيرفر',
-    text: html`<span id="crb-detail">${found}</span>`,
-    actions: html`<button type="button" id="crb-open" class="primary" @click=${open}>استرجاع بياناتي الآن</button>
-      <button type="button" id="crb-dismiss" class="quiet" @click=${hide}>إخفاء</button>`,
+    text: html`<span id="crb-detail">آخر نسخة مشفرة بتاريخ <bdi dir="ltr">${textOf(created_at).slice(0, 10)}</bdi> (${contents}) — اضغط لإدخال مفتاح الاسترداد واستعادة كل بياناتك.</span>`,
+    actions: html`<button type="button" id="crb-open" class="primary" @click=${() => navigate('backup')}>استرجاع بياناتي الآن</button>
+      <button type="button" id="crb-dismiss" class="quiet" @click=${stopAskingForKey}>إخفاء</button>`,
   });
 }

@@ -7,7 +7,7 @@ import { formatArTime } from '../format-time';
 import type { TimelineEntry } from '../timeline-entries';
 import type { BackupControl, BackupState, Told } from './control';
 import { isolatedDigits } from './isolated-digits';
-import { PROTECTED } from './texts';
+import { KEY_NEEDED, NOT_KEPT, PROTECTED } from './texts';
 
 /** As long as a snapshot gets to reach the server. */
 const ON_ITS_WAY_MS = 120_000;
@@ -17,6 +17,7 @@ export function statusCard(state: BackupState, entries: readonly TimelineEntry[]
   const [newest] = entries;
   // Another device's newer snapshot says nothing of what is here.
   const { tone, mark, summary } = standing(state, entries.find(({ hasLocal }) => hasLocal) ?? newest);
+  const told = state.status ?? atRest(state);
   return html`<section class=${`card bk-status-card ${state.needsKey ? 'needs-key' : ''}`} data-tone=${tone}>
     <span class="place-mark">${icon(mark)}</span>
     <div>
@@ -30,13 +31,15 @@ export function statusCard(state: BackupState, entries: readonly TimelineEntry[]
       ?disabled=${state.isSaving}
       @click=${() => control.save('quick')}
     >حفظ نقطة الآن</button>
-    <p id="bk-status" role="status" data-tone=${state.status.tone ?? nothing}>${isTrue(state) ? toldLine(state.status) : nothing}</p>
+    <p id="bk-status" role="status" data-tone=${told?.tone ?? nothing}>${told ? toldLine(told) : nothing}</p>
   </section>`;
 }
 
-/** What stands there until something is told holds only while the backup runs, and has something to keep. */
-const isTrue = ({ isOn, status, local, cloudProblem }: BackupState) =>
-  status.text !== PROTECTED || (isOn && (!cloudProblem || (local ?? []).length > 0));
+/** What stands there until something is told. Nobody is told that his data is safe where none is kept. */
+function atRest({ isOn, isKept, needsKey, local }: BackupState): Told | null {
+  if (needsKey) return { text: KEY_NEEDED, tone: 'wait' };
+  return isOn && isKept && local?.length ? { text: PROTECTED } : null;
+}
 
 export function toldLine({ text, tone, busy }: Told): TemplateResult {
   const mark = busy ? dot('ready', true) : tone === 'bad' ? icon('alert') : nothing;
@@ -44,7 +47,7 @@ export function toldLine({ text, tone, busy }: Told): TemplateResult {
 }
 
 function standing(
-  { isOn, needsKey, local, cloudProblem }: BackupState,
+  { isOn, isKept, needsKey, local, cloudProblem }: BackupState,
   newest: TimelineEntry | undefined,
 ): { tone: Tone; mark: IconName; summary: string } {
   const summary = 'حماية تلقائية مزدوجة نشطة (محلياً على جهازك + سحابياً مشفّراً على السيرفر)';
@@ -56,9 +59,12 @@ function standing(
       mark: 'shield',
       summary: 'النسخ التلقائي متوقف مؤقتاً، واللي هتعمله من دلوقتي مش محمي',
     };
+  if (!isKept) return { tone: 'bad', mark: 'alert', summary: NOT_KEPT };
   // An empty device says nothing of what the account has.
   if (!newest && cloudProblem) return { tone: 'wait', mark: 'cloud', summary: cloudProblem };
   if (!newest) return { tone: 'ready', mark: 'cloud', summary };
+  if (local && !newest.hasLocal)
+    return { tone: 'wait', mark: 'cloud', summary: 'نسخك على السيرفر، ولسه مارجعتش على الجهاز ده' };
   if (local && !newest.hasCloud && !isRecent(Date.parse(newest.createdAt), ON_ITS_WAY_MS))
     return { tone: 'wait', mark: 'device', summary: 'آخر نسخة محفوظة على جهازك بس، ولسه ماوصلتش للسيرفر' };
   return { tone: 'ok', mark: 'shield', summary };

@@ -1,5 +1,5 @@
 import { ACCOUNT_SERVER } from '../../shared/settings';
-import type { PutBack } from '../put-back';
+import type { NewCard, PutBack } from '../put-back';
 
 const HOST = new URL(ACCOUNT_SERVER.origin).host;
 
@@ -15,11 +15,25 @@ export const NO_BACKUP_FILE = 'ملف نسخة احتياطية غير صالح.
 export const EXPORTING = 'جاري تجهيز ملف النسخة الاحتياطية المشفرة (.qvnbackup)…';
 export const EXPORTED = 'تم تحميل الملف المشفر (.qvnbackup) بنجاح ✓.';
 export const NOT_DOWNLOADED = 'المتصفح ماقدرش ينزّل الملف. جرّب تاني.';
+export const MAKING_KEY = 'جاري توليد المفتاح وحفظ نسخة بيه…';
 export const NEW_KEY = 'تم توليد مفتاح طوارئ جديد — احفظ بطاقة الطوارئ لاسترجاع نسخك على أي جهاز جديد.';
+export const NEW_KEY_ONLY_HERE =
+  'تم توليد مفتاح طوارئ جديد، بس النسخة اللي بيفتحها لسه ماوصلتش للسيرفر. خلّي بطاقتك القديمة لحد ما توصل.';
+export const keyNotMade = (code: string) => `المفتاح الجديد ماتحفظش، وبطاقتك القديمة لسه شغالة (${code}).`;
+export const NOT_KEPT = 'آخر تغييراتك مش محفوظة في أي نسخة. اضغط «حفظ نقطة الآن».';
 
 export function cloudProblem(code: string): string {
   if (code === 'NOT_LINKED') return `اربط حسابك على ${HOST} لتفعيل المزامنة السحابية التلقائية.`;
   return `تعذر قراءة السجل السحابي (${code}).`;
+}
+
+const NEW_CARD: Record<NewCard, string> = {
+  typed: 'النسخ الجديدة من الجهاز ده هتتفتح ببطاقة الطوارئ اللي كتبت مفتاحها.',
+  own: 'النسخ الجديدة من الجهاز ده بتتفتح ببطاقته هو، مش اللي كتبت مفتاحها.',
+};
+
+export function withNewCard(outcome: string, newCard?: NewCard): string {
+  return newCard ? `${outcome} ${NEW_CARD[newCard]}` : outcome;
 }
 
 export function restoredByItself({ restoredKeys, credRestored }: PutBack): string {
@@ -29,6 +43,10 @@ export function restoredByItself({ restoredKeys, credRestored }: PutBack): strin
 
 export const notResumed = (code: string) =>
   `الاسترجاع اللي اتقطع ماكملش (${code}). اختار نفس النسخة واسترجعها تاني.`;
+
+/** Why no snapshot was made. */
+export const notSaved = (code: string, failed: (code: string) => string) =>
+  code === 'NOT_STORED' ? 'النسخة ماتحفظتش: مفيش مساحة كفاية على الجهاز، وماوصلتش للسيرفر.' : failed(code);
 
 /** The three buttons that make a snapshot. */
 export const SAVING = {
@@ -62,6 +80,15 @@ export interface RestoreTexts {
   begins: string;
   ends(result: PutBack): string;
   failed(code: string): string;
+}
+
+const NO_ROOM = 'الاسترجاع ماكملش لأن الجهاز مافيهوش مساحة كفاية. فضّي مساحة واسترجع نفس النسخة تاني.';
+const KEY_CODES: readonly string[] = ['TAMPER_OR_WRONG_KEY', 'PASSPHRASE_TOO_SHORT'];
+
+/** Only who typed a wrong key is told to look at it. */
+export function notRestored(code: string, failed: RestoreTexts['failed']): string {
+  if (code === 'NOT_STORED') return NO_ROOM;
+  return KEY_CODES.includes(code) ? failed(code) : `تعذر الاسترجاع (${code}).`;
 }
 
 /** Where a snapshot before or after it could not be made. */

@@ -1,12 +1,6 @@
 import type { Direction, LedgerDocument } from '../../tax-engine/ledger-document';
 import type { ConnectTab } from '../routes';
 
-/** What the page's backup does on a device without data of its own. */
-export interface AutoRestore {
-  /** Brings the newest backup of the account back, unless there is none, or data is here already. */
-  autoRestoreFromCloudIfEmpty(): Promise<{ ok: boolean; error?: string }>;
-}
-
 /**
  * What the main page's frame calls of the areas that live in its views. Each is null, or does
  * nothing, until `entries/app.ts` puts the area's own functions in its place.
@@ -28,17 +22,15 @@ export interface PageNeighbours {
     computeNextInvoiceNo(direction: Direction, taken: readonly string[]): Promise<string>;
   } | null;
   remoteToken: { refreshUi(): void } | null;
-  backup:
-    | (AutoRestore & {
-        refreshUi(): void;
-        /** Resolves `ok` true once a last snapshot reached the account server, or when there was nothing to save. */
-        backupBeforeLogout(): Promise<{ ok: boolean }>;
-        /** Keeps a snapshot of the data as it is now; nobody waits for it. */
-        autoBackup(reason: string, category: 'action'): unknown;
-        /** The same a while after the last of several edits. */
-        scheduleActionGroupBackup(reason: string): unknown;
-      })
-    | null;
+  backup: {
+    refreshUi(): void;
+    /** Resolves `ok` true once a last snapshot reached the account server, or when there was nothing to save. */
+    backupBeforeLogout(): Promise<{ ok: boolean }>;
+    /** Keeps a snapshot of the data as it is now; nobody waits for it. */
+    autoBackup(reason: string, category: 'action'): unknown;
+    /** The same a while after the last of several edits. */
+    scheduleActionGroupBackup(reason: string): unknown;
+  } | null;
   connect: {
     /** Paints a tab and loads its data. */
     showTab(tab: ConnectTab): void;

@@ -28,7 +28,6 @@ test.each([
     usePlatform(fake);
     pageNeighbours.backup = backup && {
       refreshUi: () => undefined,
-      autoRestoreFromCloudIfEmpty: async () => ({ ok: true }),
       backupBeforeLogout: backup,
       autoBackup: () => undefined,
       scheduleActionGroupBackup: () => undefined,
