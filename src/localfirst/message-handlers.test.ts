@@ -12,7 +12,7 @@ import { equationProblems } from '../documents/checks/equation-problems';
 import { documentFromSpec } from '../documents/document-from-spec';
 import { KEY_LOCAL_ITEM_MAP } from '../item-codes/item-map';
 import { useDeviceQueue } from '../queue/chosen-queue';
-import { KEY_MODE } from '../queue/records';
+import { KEY_LEFT_BEHIND, KEY_MODE } from '../queue/records';
 import { qSync } from '../queue/sync';
 import { canonicalOrder } from '../runner/checks/serialize';
 import { toBase64 } from '../shared/bytes';
@@ -22,7 +22,7 @@ import { ensureDeviceKey } from './company-key/device-key';
 import { reevaluateLocalQueueWithItemMap } from './item-codes/reevaluate';
 import { localFirstMessages } from './message-handlers';
 import type { LocalQueueItem } from './queue/records';
-import { ensureLocalAdapterForAccount, syncCustomerLocalRuntime } from './queue/runtime';
+import { ensureLocalAdapterForAccount, localAdapterOf, syncCustomerLocalRuntime } from './queue/runtime';
 
 const OWNER = {
   linked: true as const,
@@ -323,6 +323,23 @@ test('an account whose invoices are on the server keeps its table, whatever the 
   await ask('local-invite-accept', { url: String((await ask('local-invite-create')).url) });
   expect(platform.storage.local.records.quorvalen_q_items).toEqual(table);
 });
+
+test.each([
+  ['attention', true],
+  ['posting', true],
+  ['rejected', false],
+] as const)(
+  'an account that moves to the server with an invoice in %s stays on its own queue: %s',
+  async (status, stays) => {
+    const { id } = await ask('local-quick-invoice-create', { invoice: QUICK });
+    await adapter().updateAll((item) => ({ ...item, status, error_text: 'PORTAL_VALIDATION' }));
+    const moved = { ...OWNER, is_seller: true };
+    await syncCustomerLocalRuntime(moved);
+    expect((await localAdapterOf(moved))?.item(String(id))?.status).toBe(stays ? status : undefined);
+    const left = platform.storage.local.records[KEY_LEFT_BEHIND];
+    expect(left).toEqual(stays ? undefined : { company_id: '12', numbers: [QUICK.internal_id] });
+  },
+);
 
 const shopInvoice = (number: string, source: string, codes: string[]) => ({
   id: `${source}:${number}`,

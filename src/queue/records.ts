@@ -135,6 +135,12 @@ export interface ApproveWait {
   at: number;
 }
 
+/** Numbers of this device's invoices that the account server's queue doesn't have; none once the owner knows. */
+export interface LeftBehind {
+  company_id: string;
+  numbers: readonly string[];
+}
+
 /** Whether new invoices wait for the owner's approval. */
 export type QueueMode = 'auto' | 'review';
 
@@ -143,6 +149,7 @@ export const KEY_Q_ITEMS = 'quorvalen_q_items';
 export const Q_ITEM_KEYS = partKeys(KEY_Q_ITEMS);
 /** Whose queue of this device the table shows, and which version wrote it; none for the account server's. */
 export const KEY_TABLE_PAINTER = 'quorvalen_q_items_painter';
+export const KEY_LEFT_BEHIND = 'quorvalen_left_behind';
 export const KEY_Q_SKIPPED = 'quorvalen_q_skipped';
 export const KEY_Q_SYNC = 'quorvalen_q_sync';
 export const KEY_Q_APPROVE_WAIT = 'quorvalen_q_approve_wait';
@@ -167,6 +174,7 @@ declare module '../shared/storage' {
   interface StoredRecords extends Record<FurtherPart<typeof KEY_Q_ITEMS>, Record<string, QueueItem>> {
     [KEY_Q_ITEMS]: Record<string, QueueItem>;
     [KEY_TABLE_PAINTER]: string;
+    [KEY_LEFT_BEHIND]: LeftBehind;
     [KEY_Q_SKIPPED]: Record<string, SkipEntry>;
     [KEY_Q_SYNC]: QueueSync;
     [KEY_Q_APPROVE_WAIT]: ApproveWait;

@@ -5,6 +5,7 @@ import { KEY_RUN, KEY_SUBMITTED } from '../submissions/records';
 import { cancellableUuid, sortItems } from './item';
 import { type Reason, reasonsOf } from './reasons';
 import {
+  KEY_LEFT_BEHIND,
   KEY_MODE,
   KEY_Q_APPROVE_WAIT,
   KEY_Q_SKIPPED,
@@ -25,6 +26,7 @@ import {
 /** Everything that the queue view is painted from. */
 export const QUEUE_KEYS = [
   ...Q_ITEM_KEYS,
+  KEY_LEFT_BEHIND,
   KEY_SUBMITTED,
   KEY_Q_SKIPPED,
   KEY_RUN,

@@ -51,7 +51,7 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
 }
 
 /** What the portal or the run refused is no refusal of the owner: he may mend it and have it entered again. */
-function statusOf({ status, error_text, uuid }: LocalQueueItem): QueueStatus {
+export function statusOf({ status, error_text, uuid }: LocalQueueItem): QueueStatus {
   if (status === 'rejected' && error_text) return uuid ? 'invalid' : 'failed';
   return status === 'review' ? 'queued_review' : status;
 }

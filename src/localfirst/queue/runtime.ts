@@ -4,12 +4,14 @@ import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/a
 import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { useModeOf } from '../../queue/mode';
+import { KEY_LEFT_BEHIND } from '../../queue/records';
 import { quietly } from '../../shared/quietly';
+import { localArea, storageRemove } from '../../shared/storage';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import { deviceQueue } from './device-queue';
+import { hasOpenInvoices, nameLeftBehind } from './left-behind';
 import { ensureConnectPollAlarm } from './poll-alarm';
-import { UNDER_WAY } from './records';
-import { clearTable, loadItems } from './store';
+import { clearTable } from './store';
 
 /** Which invoice queue the worker is on. */
 
@@ -17,7 +19,7 @@ let own: { adapter: LocalQueueAdapter; queue: InvoiceQueue } | null = null;
 
 /**
  * Puts the worker on this device's queue, or back on the account server's. An account that has moved to
- * the server keeps the local queue until the invoices that it approved here are through.
+ * the server keeps the local queue until the invoices that it approved here are through, and names the others.
  */
 export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<void> {
   const company = companyOf(account);
@@ -26,11 +28,13 @@ export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<
   if (isCustomerLocalAccount(account)) quietly(ensureConnectPollAlarm);
   const adapter = await localAdapterOf(account);
   // The table may still be that of the account that was linked before.
-  if (adapter) await adapter.show();
-  else {
-    useDeviceQueue(null);
-    await clearTable();
+  if (adapter) {
+    await storageRemove(localArea(), [KEY_LEFT_BEHIND]);
+    return adapter.show();
   }
+  useDeviceQueue(null);
+  await clearTable();
+  await nameLeftBehind(company);
 }
 
 /** The queue of the account's own company, which the worker is then on. */
@@ -46,11 +50,6 @@ export function ensureLocalAdapterForAccount(account: AccountRecord | undefined)
 
 /** As above, but none for an account whose queue is on the server: its invoices must stay in sight. */
 export async function localAdapterOf(account: AccountRecord | undefined): Promise<LocalQueueAdapter | null> {
-  const isLocal = isCustomerLocalAccount(account) || (account && (await hasWorkUnderWay(account)));
+  const isLocal = isCustomerLocalAccount(account) || (account && (await hasOpenInvoices(companyOf(account))));
   return isLocal ? ensureLocalAdapterForAccount(account) : null;
-}
-
-async function hasWorkUnderWay(account: AccountRecord): Promise<boolean> {
-  const { items } = await loadItems(companyOf(account));
-  return [...items.values()].some(({ status }) => UNDER_WAY.includes(status));
 }

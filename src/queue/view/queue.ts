@@ -6,11 +6,12 @@ import { html, show } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
 import { unmappedCodes } from '../item-codes';
 import { savedText } from '../reasons';
-import type { QueueItem } from '../records';
+import { KEY_LEFT_BEHIND, type QueueItem } from '../records';
 import { FILTERS } from '../status';
 import { itemsOf, QUEUE_KEYS } from '../table';
 import { createEditDialog } from './edit-dialog';
 import { itemCodeNote } from './item-code-note';
+import { leftBehindNote } from './left-behind-note';
 import { createNewCodesBanner } from './new-codes-banner';
 import { queueCard } from './queue-card';
 import { KEY_Q_FILTER, QueueControl } from './queue-control';
@@ -31,7 +32,7 @@ export function install(page: Document, invoiceActions: InvoiceActions): boolean
   if (!runRegion || !region) return false;
 
   const paint = () => {
-    const notes = html`${itemCodeNote(queue.records)}${newCodes.template(itemsOf(queue.records), queue.records[KEY_CODE_REQUESTS])}`;
+    const notes = html`${leftBehindNote(queue.records[KEY_LEFT_BEHIND])}${itemCodeNote(queue.records)}${newCodes.template(itemsOf(queue.records), queue.records[KEY_CODE_REQUESTS])}`;
     show(region, html`${queueCard(queue, actions, notes)}${editDialog.template()}`);
   };
   const queue = new QueueControl(paint);
