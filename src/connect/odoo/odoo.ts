@@ -1,18 +1,10 @@
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
-import { contentHashOf } from '../../localfirst/queue/item-identity';
 import { type Fields, isFields } from '../../shared/records';
-import { asText, failureText } from '../../shared/text';
-import type { ConnectionRow } from '../connections/records';
-import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/connected-system';
-import { odooSecond } from '../pull/odoo-paging';
-import type { PulledItem } from '../pull/pulled-item';
-import { documentOf, isBefore, withoutOwnCodes } from '../pull/wanted';
-import { companiesOf } from './companies';
-import { keyStart } from './map-move';
+import { asText } from '../../shared/text';
+import type { ConnectedSystem, Probe, SystemAccess } from '../pull/connected-system';
+import { pollOdoo } from './poll-odoo';
 import { probeFields } from './probe';
-import { pullInvoices } from './pull-invoices';
-import { logIn, type OdooConfig } from './rpc';
-import { stillPosted } from './still-posted';
+import type { OdooConfig } from './rpc';
 
 export const odoo: ConnectedSystem = {
   source: 'odoo',
@@ -23,7 +15,7 @@ export const odoo: ConnectedSystem = {
   summaryOf,
   placeOf: (_, { db }) => `/${asText(db)}`,
   probe,
-  pull,
+  pull: pollOdoo,
 };
 
 function summaryOf(given: Fields, former: Fields, { apiKey }: ConnectorCredentials): Fields {
@@ -49,100 +41,6 @@ async function probe({ url, summary, credentials: { apiKey } }: SystemAccess): P
   const config: OdooConfig = { url, db, user, uid, apiKey, transport };
   const fields = await probeFields(config);
   if (!isFields(fields)) return { ok: false, error: 'ODOO_PROBE_EMPTY' };
-  return { ok: true, info: { fields: Object.keys(fields).length }, learned: learned(config._resolvedUid) };
-}
-
-/** Fifty invoices each; what is left over comes at the next poll. */
-const PAGES = 5;
-const LONGEST_CHANGE_MS = 10 * 60_000;
-
-async function pull(row: ConnectionRow, { apiKey }: ConnectorCredentials, queue: Destination) {
-  const { db, user, uid, transport, company_id, include_credit_notes, codes_from_internal_ref, since } =
-    row.summary;
-  const given = { url: row.url, db, user, uid, transport, apiKey, companyId: company_id, connId: row.id };
-  const atStake = movesAmong(queue.atStake(), row);
-  // Before the reading, which then brings whatever has changed of those that are posted again.
-  const asked = await askFirst(given, [...atStake.keys()]);
-  if (!asked.ok) return asked;
-  const { posted, known } = asked;
-  const those = (isPosted: boolean) =>
-    [...atStake].filter(([move]) => posted.has(move) === isPosted).map(([, id]) => id);
-
-  // Their numbers may have gone to others.
-  await queue.withdraw(those(false));
-  let { cursor, formerlyUntil } = placeOf(row.cursor);
-  let isUpToDate = false;
-  for (let page = 1; page <= PAGES && !isUpToDate; page++) {
-    const answer = await pullInvoices(
-      { ...given, ...known },
-      { since: cursor, datedFrom: since, formerlyUntil },
-    );
-    if (!answer.ok && page === 1) return answer;
-    if (!answer.ok) break;
-    const wanted = answer.items
-      .filter((item) => include_credit_notes !== false || documentOf(item).documentType !== 'c')
-      .filter((item) => !isBefore(since, documentOf(item).dateTimeIssued));
-    const items = codes_from_internal_ref === false ? wanted.map(withoutOwnCodes) : wanted;
-    await queue.take(await Promise.all(items.map(withOwnHash)));
-    isUpToDate = !answer.more;
-    cursor = isUpToDate ? minutesBefore(answer.cursor) : answer.cursor;
-  }
-  if (isUpToDate) await queue.restore(those(true));
-  return {
-    ok: true as const,
-    cursor: cursor && `${cursor}${cursor.includes('|') ? '' : '|'}|${formerlyUntil}`,
-    learned: learned(known.uid),
-  };
-}
-
-/** An amount outside the lines, such as a rounding, shows in nothing but the problem that it makes. */
-async function withOwnHash(item: PulledItem): Promise<PulledItem> {
-  const { document, problems } = item;
-  return problems ? { ...item, content_hash: await contentHashOf({ ...document, problems }) } : item;
-}
-
-/** Never rejects. */
-async function askFirst(config: OdooConfig, moves: readonly number[]) {
-  try {
-    const login = await logIn(config);
-    const known = { uid: login.uid, companyId: await companiesOf(config, login) };
-    return { ok: true as const, known, posted: await stillPosted(login.call, moves) };
-  } catch (failure) {
-    return { ok: false as const, error: failureText(failure) };
-  }
-}
-
-/**
- * Where to read on. Older versions took some invoices for what they are not, and others never came: what they had
- * read is read once more. Behind a second bar the cursor keeps until when that was.
- */
-function placeOf(stored: string | null): { cursor: string | null; formerlyUntil: string } {
-  const [second, id, formerlyUntil] = asText(stored).split('|');
-  return formerlyUntil === undefined
-    ? { cursor: null, formerlyUntil: odooSecond(second) }
-    : { cursor: `${second}|${id}`, formerlyUntil };
-}
-
-/** The connection's own invoices out of these, by Odoo's ids. */
-function movesAmong(ids: readonly string[], { id: connId }: ConnectionRow): ReadonlyMap<number, string> {
-  const start = keyStart(connId);
-  const own = ids
-    .filter((id) => id.startsWith(start))
-    .map((id) => [Number(id.slice(start.length)), id] as const);
-  return new Map(own.filter(([move]) => move > 0));
-}
-
-function learned(uid: number | undefined): Fields {
-  return uid ? { uid } : {};
-}
-
-/**
- * Odoo dates a change by the beginning of its transaction, so one that took long appears behind others that
- * were read already. What is read twice is known to the queue.
- */
-function minutesBefore(cursor: string | null): string | null {
-  const moment = Date.parse(`${odooSecond(cursor).replace(' ', 'T')}Z`);
-  return Number.isNaN(moment)
-    ? cursor
-    : new Date(moment - LONGEST_CHANGE_MS).toISOString().slice(0, 19).replace('T', ' ');
+  const info = { fields: Object.keys(fields).length };
+  return { ok: true, info, learned: { uid: config._resolvedUid ?? 0 } };
 }
