@@ -23,7 +23,7 @@ export function setVideoConfig(changes: unknown): void {
 /** One chapter for each step of the set-up. */
 export const CHAPTERS = [
   { n: 1, title: 'ثبّت الإضافة', secs: 18 },
-  { n: 2, title: 'تطبيق الجهاز', secs: 22 },
+  { n: 2, title: 'تطبيق التوقيع', secs: 22 },
   { n: 3, title: 'الفلاشة والشهادة', secs: 20 },
   { n: 4, title: 'الحساب والبوابة', secs: 20 },
 ] as const;

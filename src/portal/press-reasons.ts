@@ -14,12 +14,12 @@ const HALTED = 'التوقيع متوقف';
 const NO_APP = 'تطبيق التوقيع مش شغّال';
 const NOT_SIGNED = 'ماتوقّعش';
 
-const WRITE_PIN = 'اكتب رقم الفلاشة السري في كورفالين، وبعدها اضغط توقيع هنا تاني.';
+const WRITE_PIN = 'اكتب الرقم السري للفلاشة في كورفالين، وبعدها اضغط توقيع هنا تاني.';
 const LOOK_FIRST = 'تطبيق التوقيع مرجعش رد. راجع السبب في كورفالين قبل أي توقيع جديد.';
 /** A typed PIN is for one press, also for one that the application never heard of. */
 const WRITE_AGAIN = 'وبعدها اكتب الرقم السري تاني في كورفالين.';
 const TOO_OLD = `تطبيق التوقيع محتاج تحديث. تابعه من كورفالين، ${WRITE_AGAIN}`;
-const START_APP = `شغّل تطبيق كورفالين على الجهاز، ${WRITE_AGAIN}`;
+const START_APP = `شغّل تطبيق التوقيع على الجهاز، ${WRITE_AGAIN}`;
 
 type Row = readonly [title: string, text: string, tone?: HudTone];
 

@@ -36,7 +36,7 @@ const FACES: Partial<Record<RunPhase, Face>> = {
   },
   waiting_pin: {
     pill: { text: 'محتاج الرقم السري', tone: 'wait' },
-    text: 'اكتب رقم الفلاشة السري مرة واحدة، وهيتحفظ على جهازك.',
+    text: 'اكتب الرقم السري للفلاشة مرة واحدة، وهيتحفظ على جهازك.',
     pin: true,
   },
   waiting_token: {

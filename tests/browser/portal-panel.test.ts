@@ -63,7 +63,7 @@ test('a PIN typed and pasted into the panel is armed, and the page learns nothin
   await page.evaluate(() => {
     location.hash = '#signed';
   });
-  await says('رقم الفلاشة السري');
+  await says('الرقم السري للفلاشة');
   await panel.click('input');
   await heard();
 
@@ -123,7 +123,7 @@ test('what the owner types into the page stays there when a run asks for the PIN
   const amounts = page.locator('#amounts');
   await amounts.pressSequentially('12');
   await push(waitingForPin());
-  await says('رقم الفلاشة السري');
+  await says('الرقم السري للفلاشة');
   await page.keyboard.type('3456');
   await page.keyboard.press('Enter');
   expect(await amounts.inputValue()).toBe('123456');
@@ -214,7 +214,7 @@ test('the panel works by keyboard, and its open button leads to the main page', 
   await panel.click('input');
   const focused = () =>
     panel.evaluate('root.activeElement.innerText || root.activeElement.labels[0].innerText');
-  expect(await focused()).toContain('رقم الفلاشة السري');
+  expect(await focused()).toContain('الرقم السري للفلاشة');
   await page.keyboard.press('Tab');
   expect(await focused()).toBe('حفظ ومتابعة');
   await page.keyboard.press('Tab');

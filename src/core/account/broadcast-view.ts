@@ -68,7 +68,7 @@ export function broadcastView(item: Broadcast, ownVersion: string): BroadcastVie
 
 function broadcastKindBadge(kind: unknown, blocks: boolean): BroadcastView['badge'] {
   if (kind === 'maintenance' || blocks) return { text: 'وضع الصيانة', tone: 'bad' };
-  if (kind === 'eta_outage') return { text: 'تحديث ببوابة الضرائب (ETA)', tone: 'wait' };
+  if (kind === 'eta_outage') return { text: 'تحديث ببوابة الفاتورة الإلكترونية', tone: 'wait' };
   if (kind === 'update_required') return { text: 'تحديث متاح للإضافة', tone: 'ready' };
   if (kind === 'incident') return { text: 'تنبيه / اعتذار', tone: 'wait' };
   return { text: 'معلومة هامة', tone: 'ready' };
@@ -77,7 +77,7 @@ function broadcastKindBadge(kind: unknown, blocks: boolean): BroadcastView['badg
 function factsOf(item: Broadcast, blocks: boolean, ownVersion: string): BroadcastView['facts'] {
   const facts: BroadcastView['facts'] = [];
   const latest = textOf(item.latest_ext_version);
-  if (latest && ownVersion) facts.push({ text: 'إصدارك الحالي ', value: `v${ownVersion}` });
+  if (latest && ownVersion) facts.push({ text: 'إصدارك الحالي: ', value: `v${ownVersion}` });
   if (latest) facts.push({ text: 'الإصدار الجديد: ', value: `v${latest}` });
   if (blocks) facts.push({ text: BLOCKED });
   if (item.ends_at) facts.push({ text: 'متوقع حتى: ', value: `${endText(item)} UTC` });

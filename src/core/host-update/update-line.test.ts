@@ -8,8 +8,8 @@ const host = (fields: object) => ({
 });
 const lease = (at: number) => ({ version: '1.3.0', at, ttlMs: 10 * MINUTE });
 
-const UPDATING = 'جاري تحديث تطبيق الجهاز تلقائياً…';
-const REQUIRED = 'في تحديث مطلوب لتطبيق الجهاز';
+const UPDATING = 'جاري تحديث تطبيق التوقيع تلقائياً…';
+const REQUIRED = 'في تحديث مطلوب لتطبيق التوقيع';
 const AUTOMATIC = 'التحديث التلقائي مفعّل';
 
 test.each([

@@ -29,14 +29,14 @@ export function updateLine({ state, policy, lease }: HostRecords, status: unknow
   const versionEnd = version && ` · v${version}`;
 
   const updating = isActive(lease, now) || fieldsOf(host.update).state === 'applying';
-  if (updating) return { text: 'جاري تحديث تطبيق الجهاز تلقائياً…', required: false };
+  if (updating) return { text: 'جاري تحديث تطبيق التوقيع تلقائياً…', required: false };
 
   const system = systemNamed(textOf(host.os)) ?? '';
   const forSystem = (value: unknown) => (isFields(value) ? value[system] : value);
   const stated = textOf(forSystem(policy?.min));
   const lowest = stated && isBelow(LOWEST_VERSION, stated) ? stated : LOWEST_VERSION;
   const required = forSystem(policy?.required) === true || (version !== '' && isBelow(version, lowest));
-  const text = required ? 'في تحديث مطلوب لتطبيق الجهاز' : 'التحديث التلقائي مفعّل';
+  const text = required ? 'في تحديث مطلوب لتطبيق التوقيع' : 'التحديث التلقائي مفعّل';
   return { text: text + versionEnd, required };
 }
 

@@ -39,6 +39,6 @@ export function tokenObstacle(
   if (state === 'loading' || state === 'ready') return null;
   if (state !== 'app-off') return { pill, text: note, help: 'look-again' };
   return fieldsOf(status).error === 'HOST_NOT_INSTALLED'
-    ? { pill, text: 'تطبيق كورفالين مش متثبّت على الجهاز، ومن غيره مفيش توقيع.', help: 'install-app' }
-    : { pill, text: 'شغّل تطبيق كورفالين على الجهاز، وإحنا هنكمّل لوحدنا.', help: 'look-again' };
+    ? { pill, text: 'تطبيق التوقيع مش متثبّت على الجهاز، ومن غيره مفيش توقيع.', help: 'install-app' }
+    : { pill, text: 'شغّل تطبيق التوقيع على الجهاز، وإحنا هنكمّل لوحدنا.', help: 'look-again' };
 }

@@ -53,7 +53,7 @@ test('tells of the token, and of its tax id only the end', async () => {
 });
 
 test.each([
-  ['Specified native messaging host not found.', 'HOST_NOT_INSTALLED', 'برنامج كورفالين غير مثبّت على الجهاز'],
+  ['Specified native messaging host not found.', 'HOST_NOT_INSTALLED', 'تطبيق التوقيع غير مثبّت على الجهاز'],
   ['Access to the specified native messaging host is forbidden.', 'HOST_FORBIDDEN', 'القارئ غير متصل'],
   [undefined, 'HOST_DISCONNECTED', 'القارئ غير متصل'],
 ])('a port that closes with %j', async (text, error, summary) => {

@@ -94,7 +94,7 @@ function statusOf(result: NativeResult): TokenStatus {
     return {
       ok: false,
       error: result.error,
-      summary: missing ? 'برنامج كورفالين غير مثبّت على الجهاز' : NO_READER,
+      summary: missing ? 'تطبيق التوقيع غير مثبّت على الجهاز' : NO_READER,
     };
   }
   const answer = fieldsOf(result.response);

@@ -58,7 +58,7 @@ function content({ title, tone, message, remedy, pin, run }: PanelFace, actions:
 
 function pinBox({ note, saving, bind, onSave }: PanelPin): TemplateResult {
   return html`<div class="pin">
-    <label for="pin">رقم الفلاشة السري (اكتبه هنا مرة واحدة)</label>
+    <label for="pin">الرقم السري للفلاشة (اكتبه هنا مرة واحدة)</label>
     <input
       id="pin"
       type="password"

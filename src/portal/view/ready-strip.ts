@@ -61,7 +61,7 @@ function showStrip(region: HTMLElement): void {
   show(
     region,
     html`<ol class="ready">
-      ${step('host', 'تطبيق الجهاز', host)} ${step('token', 'الفلاشة', token)}
+      ${step('host', 'تطبيق التوقيع', host)} ${step('token', 'الفلاشة', token)}
       ${step('portal', 'بوابة الضرايب', { text, tone, more: PORTAL_LINK })}
     </ol>`,
   );
@@ -76,7 +76,7 @@ function showStrip(region: HTMLElement): void {
 function besidePair(obstacle: Obstacle, pair: RtPair | null | undefined): Obstacle {
   if (obstacle.help !== 'install-app' || pair?.state !== 'active') return obstacle;
   const text =
-    'من صفحة البوابة بتوقّع بفلاشة الجهاز المقترن. الإدخال التلقائي بس هو اللي محتاج تطبيق كورفالين على الجهاز ده.';
+    'من صفحة البوابة بتوقّع بفلاشة الجهاز المقترن. الإدخال التلقائي بس هو اللي محتاج تطبيق التوقيع على الجهاز ده.';
   return { ...obstacle, text };
 }
 

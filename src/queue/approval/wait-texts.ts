@@ -1,7 +1,7 @@
 /** Why nothing is approved without the owner, as the queue view says it. */
 export const SIGNER_TEXT = {
-  HOST_NOT_INSTALLED: 'برنامج التوقيع مش متوصل، مفيش اعتماد لحد ما يشتغل.',
-  HOST_ERROR: 'برنامج التوقيع مش بيرد، مفيش اعتماد لحد ما يشتغل.',
+  HOST_NOT_INSTALLED: 'تطبيق التوقيع مش متوصل، مفيش اعتماد لحد ما يشتغل.',
+  HOST_ERROR: 'تطبيق التوقيع مش بيرد، مفيش اعتماد لحد ما يشتغل.',
   TOKEN_MISSING: 'الفلاشة مش متوصلة.',
   PIN_NOT_SAVED: 'مستنيين الرقم السري يتحفظ بعد أول توقيع ناجح قبل أي اعتماد تلقائي.',
   TOKEN_PIN_TRIES_UNKNOWN: 'عدد محاولات الرقم السري للفلاشة مش معروف، مفيش اعتماد تلقائي.',

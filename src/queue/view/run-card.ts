@@ -44,7 +44,7 @@ export function createRunCard(region: HTMLElement): RunCard {
 
   const pin = createPinEntry({
     ids: { field: 'run-pin-input', save: 'run-pin-save', error: 'run-pin-err' },
-    label: 'رقم الفلاشة السري',
+    label: 'الرقم السري للفلاشة',
     saveText: 'حفظ ومتابعة',
     repaint() {
       if (pin.taken !== taken) {

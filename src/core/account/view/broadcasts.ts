@@ -59,7 +59,7 @@ export function install(page: Document): boolean {
 async function updateCheckText(): Promise<string> {
   const { status } = await platform.runtime.requestUpdateCheck();
   const found = status === 'update_available';
-  return found ? 'تم العثور على تحديث — جاري التحميل ✓' : 'تم الفحص (افتح chrome://extensions)';
+  return found ? 'تم العثور على تحديث — جاري التحميل ✓' : 'مفيش تحديث جاهز دلوقتي. جرّب بعد شوية.';
 }
 
 function linkTo({ address, label, primary }: NonNullable<BroadcastView['link']>): TemplateResult {

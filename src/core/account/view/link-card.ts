@@ -24,7 +24,7 @@ export function linkCard(ended: boolean): TemplateResult {
     <ul class="points">
       <li>
         <span class="point-icon">${icon('lock')}</span>
-        <div><h3>مش بيتبعت للسيرفر</h3><p>الفواتير، الفلاشة، والرقم السري.</p></div>
+        <div><h3>مش بيتبعت للسيرفر</h3><p>الفلاشة والرقم السري.</p></div>
       </li>
     </ul>
     <footer class="row">${howToLink()}${privacyLink()}</footer>

@@ -41,7 +41,7 @@ function refusalTexts(error: string): CardTexts {
   return {
     badge: '⚠ تعذّر إتمام الربط',
     heading: 'لم يكتمل ربط الحساب',
-    paragraph: `الرمز: ${error} — أعد تحميل الصفحة أو افتح الإضافة وحاول مرة أخرى.`,
+    paragraph: `الرمز: ${error} — أعد تحميل الصفحة أو افتح الإضافة وأعد المحاولة.`,
   };
 }
 

@@ -8,12 +8,12 @@ test.each([
   [{ code: 'PIN_LOCKED', tries_left: 0, pin_forgotten: true }, 'الفلاشة مقفولة', `${TRIES}0.`, true],
   [
     { code: 'HOST_OUTCOME_UNKNOWN', tries_left: 2, pin_forgotten: true },
-    'مفيش رد من برنامج التوقيع',
+    'مفيش رد من تطبيق التوقيع',
     null,
     false,
   ],
-  [{ code: 'PIN_VERIFY_FAILED', tries_left: null }, 'رمز الفلاشة غلط', null, false],
-  [{ code: 'SOMETHING_OF_THE_APPLICATION', tries_left: 2 }, 'رمز الفلاشة غلط', `${TRIES}2.`, false],
+  [{ code: 'PIN_VERIFY_FAILED', tries_left: null }, 'الرقم السري للفلاشة غلط', null, false],
+  [{ code: 'SOMETHING_OF_THE_APPLICATION', tries_left: 2 }, 'الرقم السري للفلاشة غلط', `${TRIES}2.`, false],
 ] as const)('%o', (cause, reason, tries, forgotten) => {
   const halt = { ...cause, at: 1 };
   expect(title(halt)).toBe(`التوقيع متوقف: ${reason}`);

@@ -90,7 +90,7 @@ export function install(page: Document): boolean {
   });
   const pin = createPinEntry({
     ids: { field: 'token-pin-input', save: 'token-pin-save', error: 'token-pin-err' },
-    label: 'رقم الفلاشة السري (مرة واحدة)',
+    label: 'الرقم السري للفلاشة (للتوقيع الجاي)',
     placeholder: 'PIN (English)…',
     saveText: 'تجهيز وحفظ',
     repaint: paint,
@@ -219,7 +219,7 @@ function card(view: TokenView, parts: CardParts): TemplateResult {
       <dl class="facts" ?hidden=${isWaiting}>
         ${fact('الرقم الضريبي', 'token-tax', html`<bdi>${view.tax}</bdi>`)}
         ${fact('الشهادة صالحة حتى', 'token-exp', view.exp, view.expBad)}
-        ${fact('محاولات الرمز', 'token-tries', view.tries, view.triesBad)}
+        ${fact('محاولات الرقم السري', 'token-tries', view.tries, view.triesBad)}
         <div>
           <dt>تطبيق التوقيع</dt>
           <dd class="row">${dot(APP_TONES[view.app.tone])}<span id="token-app">${view.app.text}</span></dd>

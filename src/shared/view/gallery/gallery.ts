@@ -60,7 +60,7 @@ const sections: Record<string, () => TemplateResult> = {
     })}
     ${field({
       id: 'g-pin',
-      label: 'رقم الفلاشة السري',
+      label: 'الرقم السري للفلاشة',
       control: html`<input id="g-pin" type="password" dir="ltr" value="123" aria-invalid="true" aria-describedby="g-pin-note" />`,
       note: { id: 'g-pin-note', text: 'الرقم السري من 4 لـ 16 خانة.', tone: 'bad' },
     })}
@@ -86,8 +86,8 @@ const sections: Record<string, () => TemplateResult> = {
   'banner in a band': () => html`<div class="band">
     ${banner({
       tone: 'bad',
-      title: 'التوقيع متوقف: رمز الفلاشة غلط',
-      text: 'رمز الفلاشة غلط · محاولات متبقية: 2. التوقيع متوقف لحد ما تتأكد من الرمز وتعيد التفعيل.',
+      title: 'التوقيع متوقف: الرقم السري للفلاشة غلط',
+      text: 'الرقم السري للفلاشة غلط · محاولات متبقية: 2. التوقيع متوقف لحد ما تتأكد منه وتعيد التفعيل.',
       actions: html`<button type="button" class="danger">فهمت، إعادة التفعيل</button>`,
     })}
     ${banner({ tone: 'wait', text: 'تعذر التحقق من الحساب — هنحاول تاني' })}
@@ -103,7 +103,7 @@ const sections: Record<string, () => TemplateResult> = {
     <dl class="facts card-body">
       <div><dt>الرقم الضريبي</dt><dd><bdi dir="ltr">***789</bdi></dd></div>
       <div><dt>الشهادة صالحة حتى</dt><dd data-tone="bad">22 ديسمبر 2025</dd></div>
-      <div><dt>محاولات الرمز المتبقية</dt><dd>3</dd></div>
+      <div><dt>محاولات الرقم السري المتبقية</dt><dd>3</dd></div>
       <div><dt>تطبيق التوقيع على الجهاز</dt><dd>متصل</dd></div>
     </dl>
   </section>`,
