@@ -1,30 +1,175 @@
 import { accountingParts } from '../accounting/backup-parts';
-import { KEY_ACC_PERIOD, KEY_ACC_TAB } from '../accounting/records';
 import { archivePart } from '../archive/backup-part';
-import { KEY_ARCHIVE_AUTO_CFG } from '../archive/records';
 import { ownRecords } from '../company/backup-part';
-import { KEY_COMPANY_PROFILE } from '../company/company-profile';
-import { KEY_ACTIVE_COMPANY } from '../company/records';
-import { KEY_LOCAL_SETTINGS } from '../company/settings-record';
 import { sourcesPart } from '../connect/connections/backup-part';
 import { type ConnectionRow, KEY_CONNECT_CONNS } from '../connect/connections/records';
-import { KEY_CONNECT_UPLOADS } from '../connect/upload/recent';
-import { KEY_UPLOAD_MAPPINGS } from '../connect/upload/saved-mappings';
-import { KEY_ITEM_CODES } from '../item-codes/records';
-import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
 import { queueTablePart, settledPart } from '../localfirst/queue/backup-part';
-import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../logins/records';
-import { KEY_CONNECT_UI } from '../navigation/connect-ui';
 import { modePart } from '../queue/mode';
-import { KEY_CONNECTOR_RULES, KEY_Q_AUTO, KEY_Q_REASONED, KEY_Q_SKIPPED } from '../queue/records';
+import type { FurtherPart } from '../queue/parts';
+import { KEY_Q_AUTO, KEY_Q_REASONED, KEY_Q_SKIPPED } from '../queue/records';
 import { receiptChainsPart } from '../runner/receipts/backup-part';
 import { type BackupPart, growingMaps, wholeRecords } from '../shared/backup-part';
 import { listOf } from '../shared/records';
 import { send } from '../shared/send';
+import type { CompanyPrefix, StorageKey } from '../shared/storage';
 import { WORKER_PARTS } from './worker-parts';
 
 const TRIES = 3;
 const isIncidental = () => true;
+
+type Keeping =
+  /** Says something of this device alone, or is made anew: no snapshot has it. */
+  | 'stays'
+  /** Has a part of its own, which says how it comes back. */
+  | 'part'
+  /** A saved login, which a snapshot holds beside the records: only this device opens its own form. */
+  | 'login'
+  /** A setting that comes back whole. */
+  | 'whole'
+  /** The same, of each company for itself. */
+  | 'own'
+  /** Stored by the system itself, or by a mere look at a view: an install that has no others is a fresh one. */
+  | 'incidental';
+
+type RecordName =
+  | Exclude<Extract<StorageKey, `quorvalen_${string}`>, FurtherPart<string>>
+  /** With the company's tax number behind it. */
+  | CompanyPrefix;
+
+/** Whether each record of the extension is backed up, and how: a new one needs its line here. */
+export const RECORDS: Readonly<Record<RecordName, Keeping> & Record<string, Keeping>> = {
+  // Account and device
+  quorvalen_account: 'stays',
+  quorvalen_sync_token: 'stays',
+  quorvalen_link_notice: 'stays',
+  quorvalen_link_verify: 'stays',
+  quorvalen_consent_v2: 'stays',
+  quorvalen_device_id: 'stays',
+  quorvalen_broadcasts: 'stays',
+  quorvalen_dismissed_broadcasts: 'stays',
+  quorvalen_last_update: 'stays',
+  quorvalen_extension_update: 'stays',
+  quorvalen_dev_reload: 'stays',
+  quorvalen_demo_state: 'stays',
+  quorvalen_auto_backup_enabled: 'stays',
+  quorvalen_auto_backup_meta: 'stays',
+  quorvalen_locked_backup: 'stays',
+
+  // Signing
+  quorvalen_host_state: 'stays',
+  quorvalen_host_policy: 'stays',
+  quorvalen_host_hwid: 'stays',
+  quorvalen_host_updating: 'stays',
+  quorvalen_host_update: 'stays',
+  quorvalen_host_update_lease: 'stays',
+  quorvalen_pin_entry: 'stays',
+  quorvalen_armed_pin: 'stays',
+  quorvalen_focus_pin_at: 'stays',
+  quorvalen_token_status: 'stays',
+  quorvalen_digests: 'stays',
+  quorvalen_halted: 'stays',
+  quorvalen_sign_broken: 'stays',
+  quorvalen_rt_identity: 'stays',
+  quorvalen_rt_client_pair: 'stays',
+  quorvalen_rt_peers: 'stays',
+  quorvalen_rt_policy: 'stays',
+  quorvalen_rt_pending_approvals: 'stays',
+  quorvalen_rt_nonces: 'stays',
+  quorvalen_rt_audit_log: 'stays',
+
+  // Companies
+  quorvalen_company_profile: 'own',
+  quorvalen_local_settings: 'own',
+  quorvalen_settings_owner: 'stays',
+  quorvalen_tax_number_companies: 'stays',
+  quorvalen_portal_rin_verified: 'stays',
+  quorvalen_active_acc_rin: 'incidental',
+  quorvalen_local_cdk: 'part',
+  quorvalen_key_trouble: 'stays',
+  quorvalen_last_invite: 'stays',
+
+  // Invoices
+  quorvalen_submitted: 'part',
+  quorvalen_submitted_history: 'part',
+  quorvalen_pos_chains: 'part',
+  quorvalen_run: 'stays',
+  quorvalen_run_lock: 'stays',
+  quorvalen_local_queue: 'part',
+  quorvalen_q_items: 'part',
+  quorvalen_q_items_painter: 'stays',
+  quorvalen_left_behind: 'stays',
+  quorvalen_q_sync: 'stays',
+  quorvalen_q_cursor: 'stays',
+  quorvalen_q_notified: 'stays',
+  quorvalen_q_approve_wait: 'stays',
+  quorvalen_q_autoretried: 'stays',
+  quorvalen_q_resign: 'stays',
+  quorvalen_q_skipped: 'part',
+  quorvalen_q_reasoned: 'part',
+  quorvalen_q_autoapproved: 'part',
+  quorvalen_q_filter: 'incidental',
+  quorvalen_mode: 'part',
+  quorvalen_mode_companies: 'stays',
+  quorvalen_connector_rules: 'own',
+
+  // Connected systems and item codes
+  quorvalen_connect_conns: 'part',
+  quorvalen_connect_sources: 'part',
+  quorvalen_connect_secrets: 'part',
+  quorvalen_connect_received: 'stays',
+  quorvalen_connect_uploads: 'own',
+  quorvalen_connect_mappings: 'own',
+  quorvalen_connect_ui: 'incidental',
+  quorvalen_local_item_map: 'part',
+  quorvalen_item_codes: 'incidental',
+  quorvalen_portal_code_requests: 'whole',
+  quorvalen_portal_codes_cache: 'whole',
+  quorvalen_receipt_settings: 'whole',
+  quorvalen_code_events: 'stays',
+
+  // The portals
+  quorvalen_portal_cred: 'login',
+  quorvalen_sap_cred: 'login',
+  quorvalen_portal_live: 'stays',
+  quorvalen_portal_activity: 'stays',
+  quorvalen_archive_: 'part',
+  quorvalen_archive_auto_sync: 'incidental',
+  quorvalen_archive_sync_job: 'stays',
+  quorvalen_archive_sync_progress: 'stays',
+  quorvalen_archive_sync_tab: 'stays',
+  quorvalen_month_completeness: 'stays',
+  quorvalen_sap_sync_progress: 'stays',
+  quorvalen_sap_draft_step: 'stays',
+
+  // The books of each company
+  quorvalen_cpa_companies: 'part',
+  quorvalen_acc_tab: 'incidental',
+  quorvalen_acc_period: 'incidental',
+  quorvalen_manual_docs_: 'part',
+  quorvalen_expenses_: 'part',
+  quorvalen_assets_: 'part',
+  quorvalen_wht41_: 'part',
+  quorvalen_wht41_ov_: 'part',
+  quorvalen_payments_: 'part',
+  quorvalen_employees_: 'part',
+  quorvalen_sap_ov_: 'part',
+  quorvalen_sap_sync_: 'part',
+  quorvalen_sap_alert_state_: 'part',
+  quorvalen_addr_overrides_: 'part',
+  quorvalen_filings_: 'part',
+  quorvalen_acc_prefs_: 'part',
+
+  // The owner's talk with the maker, and what the pages have shown
+  quorvalen_support: 'stays',
+  quorvalen_support_notified: 'stays',
+  quorvalen_support_open: 'stays',
+  quorvalen_support_notice_seen: 'stays',
+  quorvalen_feedback_hint_seen: 'stays',
+  quorvalen_welcome: 'incidental',
+};
+
+const kept = (keeping: Keeping) =>
+  Object.keys(RECORDS).filter((name) => RECORDS[name] === keeping) as StorageKey[];
 
 /** Everything that a snapshot takes, in the order in which it is put back. */
 export const PARTS: readonly BackupPart[] = [
@@ -34,35 +179,16 @@ export const PARTS: readonly BackupPart[] = [
   queueTablePart,
   growingMaps([KEY_Q_REASONED, KEY_Q_SKIPPED], { isIncidental }),
   ownRecords([KEY_Q_AUTO], { isIncidental, merge: (given, stored) => ({ ...given, ...stored }) }),
-  ownRecords([
-    KEY_LOCAL_SETTINGS,
-    KEY_CONNECTOR_RULES,
-    KEY_COMPANY_PROFILE,
-    KEY_CONNECT_UPLOADS,
-    KEY_UPLOAD_MAPPINGS,
-  ]),
+  ownRecords(kept('own')),
   sourcesPart,
   modePart,
-  wholeRecords([KEY_CODE_REQUESTS, 'quorvalen_portal_codes_cache', 'quorvalen_receipt_settings']),
+  wholeRecords(kept('whole')),
   // A poll that brought nothing changes nothing but its time.
   wholeRecords([KEY_CONNECT_CONNS], {
     essence: ({ [KEY_CONNECT_CONNS]: rows }) =>
       (listOf(rows) as ConnectionRow[]).map(({ last_sync_at: _, last_error: __, ...row }) => row),
   }),
-  // Stored by the system itself, or by a mere look at a view: an install that has no others is a fresh one.
-  wholeRecords(
-    [
-      KEY_ARCHIVE_AUTO_CFG,
-      KEY_ITEM_CODES,
-      KEY_CONNECT_UI,
-      KEY_ACTIVE_COMPANY,
-      'quorvalen_welcome',
-      KEY_ACC_TAB,
-      KEY_ACC_PERIOD,
-      'quorvalen_q_filter',
-    ],
-    { isIncidental },
-  ),
+  wholeRecords(kept('incidental'), { isIncidental }),
   ...accountingParts,
   archivePart,
 ];
@@ -74,8 +200,7 @@ export function partOf(key: string): BackupPart | undefined {
 /** Whether a change of the record is one of the owner's data: then it is time for a snapshot. */
 export function isOwnersData(key: string): boolean {
   const part = partOf(key);
-  const isLogin = key === KEY_PORTAL_LOGIN || key === KEY_SAP_LOGIN;
-  return isLogin || (part !== undefined && !part.isIncidental?.(key));
+  return RECORDS[key] === 'login' || (part !== undefined && !part.isIncidental?.(key));
 }
 
 function putBackByWorker(part: BackupPart): BackupPart {
