@@ -15,7 +15,7 @@ test.each([
   ['valid', 'Rejected', 'cancelled'],
   ['submitted', 'Cancelled', 'cancelled'],
   ['valid', 'Invalid', 'valid'],
-  ['submitted', 'Rejected', 'submitted'],
+  ['submitted', 'Rejected', 'cancelled'],
   ['approved', 'Cancelled', 'approved'],
   ['invalid', 'Valid', 'invalid'],
 ] as const)(

@@ -1,9 +1,8 @@
 import { invoiceQueue } from '../../queue/chosen-queue';
 import type { QueuedInvoice } from '../../queue/invoice-queue';
+import { WITHDRAWN } from '../../queue/withdrawn';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { uuidOf } from '../merge/document-keys';
-
-const REASONS = { cancelled: 'ملغية على بوابة الضرائب', rejected: 'رفضها المشتري على بوابة الضرائب' };
 
 /**
  * Tells the queue of its invoices that were cancelled on the portal's own page or refused by their buyer: it
@@ -16,7 +15,7 @@ export async function tellWithdrawn(docs: readonly LedgerDocument[]): Promise<vo
 async function tell(docs: readonly LedgerDocument[]): Promise<void> {
   const withdrawn = new Map(
     docs
-      .filter(({ status, direction }) => direction === 'sale' && status in REASONS)
+      .filter(({ status, direction }) => direction === 'sale' && status in WITHDRAWN)
       .map((doc) => [uuidOf(doc), doc]),
   );
   withdrawn.delete('');
@@ -25,13 +24,12 @@ async function tell(docs: readonly LedgerDocument[]): Promise<void> {
   for (const item of await queue.items()) {
     const uuid = item.eta_uuid ?? '';
     const doc = withdrawn.get(uuid.toLowerCase());
-    if (!doc || !isNews(item, doc)) continue;
-    const reason = doc.statusReason || REASONS[doc.status as keyof typeof REASONS];
+    if (!doc || !isNews(item)) continue;
+    const reason = doc.statusReason || WITHDRAWN[doc.status]!;
     await queue.reportCancelled({ id: item.id, uuid }, reason).catch(() => undefined);
   }
 }
 
-/** Only a valid invoice can be refused by its buyer; until then it is the portal's verdict, which the run follows. */
-function isNews({ status }: QueuedInvoice, doc: LedgerDocument): boolean {
-  return status === 'valid' || (status === 'submitted' && doc.status === 'cancelled');
+function isNews({ status }: QueuedInvoice): boolean {
+  return status === 'valid' || status === 'submitted';
 }

@@ -123,6 +123,25 @@ test.each([
   expect(entered()).toEqual(['A-1', 'A-2', 'A-2']);
 });
 
+test.each(['Rejected', 'Cancelled'] as const)(
+  'an invoice that is %s on the portal is cancelled on both devices, and goes no second time',
+  async (status) => {
+    const { local } = world.platform.storage;
+    const second = structuredClone(local.records);
+    world.portal.sent.verdict = 'Submitted';
+    await runCycle('manual');
+    for (const document of world.portal.sent.all) document.status = status;
+    await runCycle('manual');
+    expect(statuses()).toEqual(['cancelled', 'cancelled']);
+    local.records = second;
+    await queue.reload();
+    await runCycle('manual');
+    expect(statuses()).toEqual(['cancelled', 'cancelled']);
+    expect(await queue.approve('A-1')).toEqual({ ok: false, error: 'INVALID_STATE' });
+    expect(entered()).toEqual(['A-1', 'A-2']);
+  },
+);
+
 test("another account that is linked during a run hears nothing of this one's invoices", async () => {
   const { records } = world.platform.storage.local;
   const account = { linked: true, email: '', checked_at: 1, company_id: queue.company.id };

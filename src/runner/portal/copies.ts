@@ -58,7 +58,9 @@ export async function findCopies(
   const found = await login.findListed(internal_id, document.dateTimeIssued);
   const listed = found.filter(({ uuid }) => !dead.includes(uuid));
   const copies = await alike(login, listed, likenessOf(document));
-  return { copies, isTaken: liveCopy(listed.filter((copy) => !copies.includes(copy))) !== undefined };
+  // One that its buyer refused leaves its number to the next.
+  const others = listed.filter((copy) => !copies.includes(copy) && copy.status.toLowerCase() !== 'rejected');
+  return { copies, isTaken: liveCopy(others) !== undefined };
 }
 
 /** The company's own documents with this number. */
@@ -126,9 +128,9 @@ async function copyOf(
   return liveCopy(copies) ?? copies[0];
 }
 
-/** The portal disregards such a copy: its invoice may be entered again. */
+/** The portal disregards such a copy: its invoice may be entered again. One that its buyer refused was valid. */
 export function isDeadPortalDoc({ status }: PortalDocInfo): boolean {
-  return ['invalid', 'rejected'].includes(status.toLowerCase());
+  return status.toLowerCase() === 'invalid';
 }
 
 /** The portal's drafts, as far as they are read. */

@@ -1,6 +1,7 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
 import { markSignatureBroken } from '../../queue/approval/sign-broken';
 import type { InvoiceQueue, Verdict, VerdictReport } from '../../queue/invoice-queue';
+import { WITHDRAWN } from '../../queue/withdrawn';
 import { pause } from '../../shared/pause';
 import { cut } from '../../shared/text';
 import { ignoreStop } from '../../submissions/stop';
@@ -18,12 +19,12 @@ const RUN_POLL_DELAY_MS = 10_000;
 const DOCUMENTS_A_PASS = 30;
 const REASONS_MAX = 3500;
 
-/** A document on which the portal's verdict is known and told. */
+/** A document of which it is known and told what became on the portal. */
 export interface Settled {
   internalId: string;
   uuid: string;
   longId: string;
-  verdict: Verdict;
+  verdict: Verdict | 'withdrawn';
 }
 
 /** Refusals after which a verdict is no longer told. */
@@ -55,7 +56,10 @@ export async function pollStatuses(
         askedAt.set(submission.key, ++asked);
         const copy = await judgedCopy(login, submission, probeDetails);
         if (!copy) continue;
-        const outcome = await tellVerdict(login, submission, copy);
+        const outcome =
+          copy.verdict === 'withdrawn'
+            ? await tellWithdrawn(login, submission, copy)
+            : await tellVerdict(login, submission, copy);
         if (outcome === 'refused') refused.add(submission.key);
         else if (outcome !== 'later') settled.push(outcome);
       }
@@ -83,19 +87,21 @@ async function readPending(
 }
 
 type JudgedCopy = PortalDocInfo & { verdict: Verdict };
+type WithdrawnCopy = PortalDocInfo & { verdict: 'withdrawn' };
 
 async function judgedCopy(
   login: PortalLogin,
   submission: Submission,
   probeDetails: boolean,
-): Promise<JudgedCopy | undefined> {
+): Promise<JudgedCopy | WithdrawnCopy | undefined> {
   const listed = judged(await findInRecent(login, submission));
   if (listed || !probeDetails) return listed;
   const { internalId, record } = submission;
   return judged(await readPortalDocDetailsInfo(login.tabId, record.uuid ?? '', internalId));
 }
 
-function judged(copy: PortalDocInfo | undefined): JudgedCopy | undefined {
+function judged(copy: PortalDocInfo | undefined): JudgedCopy | WithdrawnCopy | undefined {
+  if (copy && copy.status.toLowerCase() in WITHDRAWN) return { ...copy, verdict: 'withdrawn' };
   const verdict = verdictIn(copy?.status ?? '');
   return copy && verdict && { ...copy, verdict };
 }
@@ -119,6 +125,18 @@ async function tellVerdict(
   await changeSubmissions([submission], { final: told });
   const { uuid = '', long_id: longId = '' } = report;
   return { internalId: submission.internalId, uuid, longId, verdict: told };
+}
+
+async function tellWithdrawn(
+  { queue }: StatusPoll,
+  submission: Submission,
+  { status, reason, uuid, longId, verdict }: WithdrawnCopy,
+): Promise<Settled | 'later'> {
+  const id = submission.record.item_id ?? '';
+  if (await queue.reportCancelled({ id, uuid }, reason || WITHDRAWN[status.toLowerCase()]!)) return 'later';
+  // Which it had been.
+  await changeSubmissions([submission], { final: 'valid' });
+  return { internalId: submission.internalId, uuid, longId, verdict };
 }
 
 async function countRefusal(submission: Submission): Promise<void> {

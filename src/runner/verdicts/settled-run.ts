@@ -44,6 +44,8 @@ function verdictOf(
     return { portal_state: 'submitted', text };
   }
   const refused = `البوابة رفضت الفاتورة بعد المراجعة (Invalid)${RLM} — راجع سبب الرفض في كورفالين.`;
+  if (valid + invalid === 0)
+    return { portal_state: '', text: 'الفاتورة اتلغت على البوابة أو رفضها المشتري.' };
   if (valid === 0) return { portal_state: 'invalid', text: refused };
   const accepted = `تم اعتماد الفاتورة على بوابة الضرايب بنجاح وتحوّلت من Submitted${RLM} إلى Valid${RLM} ✓ — تم تحديث القائمة.`;
   if (invalid === 0) return { portal_state: 'valid', text: accepted };

@@ -65,6 +65,16 @@ test('a verdict that comes later is told everywhere, and the watch ends with the
   expect(local).not.toHaveProperty(KEY_SIGN_BROKEN);
 });
 
+test('an invoice that its buyer refused by then is no invalid one, which could be entered again', async () => {
+  judge(0, { status: 'Rejected', documentStatusReason: 'Wrong goods' });
+  judge(1, { status: 'Cancelled' });
+  await pollPendingSubmitted();
+  expect(world.queue.items.map(({ status }) => status)).toEqual(['cancelled', 'cancelled']);
+  expect(world.queue.calls.at(-2)).toMatchObject({ operation: 'cancel', fields: { reason: 'Wrong goods' } });
+  expect(await getRun()).toMatchObject({ portal_state: '', portal_pending: 0, portal_invalid: 0 });
+  expect(await isWatched()).toBe(false);
+});
+
 test('a refused signature keeps this version from approving anything by itself', async () => {
   judge(0, {
     status: 'Invalid',
