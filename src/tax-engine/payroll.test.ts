@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { personalIncomeTax } from './income-tax';
-import { calculateEmployeeMonthly, type EmployeeRecord, summarizePayroll } from './payroll';
+import { calculateEmployeeMonthly, type EmployeeRecord, summarizePayroll, wagesOver } from './payroll';
 
 const employee = (fields: Partial<EmployeeRecord>): EmployeeRecord => ({
   id: 'emp-1',
@@ -49,14 +49,25 @@ it.each([
   expect(personalIncomeTax(taxable)).toBe(tax);
 });
 
-it('sums the company up for the salary tax returns', () => {
+it('sums the company up for a month', () => {
   expect(summarizePayroll([employee({}), employee({})])).toMatchObject({
-    count: 2,
-    totalSalaryTaxMonthly: 1897,
-    totalInsuranceMonthly: 7140,
-    form4QuarterlyTax: 5691,
-    form6AnnualTax: 22_764,
-    totalGrossAnnual: 288_000,
-    totalEmployerInsuranceAnnual: 54_000,
+    ...{ count: 2, totalSalaryTaxMonthly: 1897, totalInsuranceMonthly: 7140 },
+  });
+});
+
+it.each<[string, Partial<EmployeeRecord>, string, number]>([
+  ['who has always been there', {}, '', 12],
+  ['who began in October', { firstMonth: '2025-10' }, '', 3],
+  ['who began before', { firstMonth: '2024-03' }, '', 12],
+  ['who begins later', { firstMonth: '2026-02' }, '', 0],
+  ['older than his company', { firstMonth: '2025-01' }, '2025-11', 2],
+  ['of a company that began in May', {}, '2025-05', 8],
+])('pays somebody %s for the months that he worked', (_name, fields, companyStart, months) => {
+  const payroll = summarizePayroll([employee(fields)], { companyStart });
+  expect(wagesOver(payroll, '2025-01', '2025-12')).toEqual({
+    gross: months * 12_000,
+    employeeInsurance: months * 1320,
+    employerInsurance: months * 2250,
+    salaryTax: months * 948.5,
   });
 });

@@ -2,6 +2,7 @@ import { type Fields, fieldsOf, listOf } from '../shared/records';
 import { asText } from '../shared/text';
 import { numeric, r2 } from './cents';
 import { personalIncomeTax } from './income-tax';
+import { isMonthKey, monthsBetweenYm, ymPad } from './periods';
 
 export interface EmployeeRecord {
   id: string;
@@ -12,6 +13,8 @@ export interface EmployeeRecord {
   /** The gross salary stands in for it when it is absent. */
   insurableWage?: number;
   insured?: boolean;
+  /** YYYY-MM; without it he has always been paid. */
+  firstMonth?: string;
 }
 
 /** The salary tax exemption and the social insurance limits of 2026, in pounds. */
@@ -21,6 +24,8 @@ const DEFAULTS_2026 = {
   maxInsurableMonthly: 16_700,
   employeeInsuranceRate: 0.11,
   employerInsuranceRate: 0.1875,
+  /** The company's own first month, if it is known: nobody was paid before it. */
+  companyStart: '',
 };
 
 export type PayrollSettings = typeof DEFAULTS_2026;
@@ -30,6 +35,8 @@ export interface PayrollRow {
   nationalId: string;
   insuranceNo: string;
   insured: boolean;
+  /** Empty for somebody who has always been paid. */
+  firstMonth: string;
   grossMonthly: number;
   insurableWage: number;
   employeeInsuranceMonthly: number;
@@ -50,11 +57,14 @@ export interface PayrollSummary {
   totalInsuranceMonthly: number;
   totalSalaryTaxMonthly: number;
   totalNetMonthly: number;
-  form4QuarterlyTax: number;
-  form4QuarterlyGross: number;
-  form6AnnualTax: number;
-  totalGrossAnnual: number;
-  totalEmployerInsuranceAnnual: number;
+}
+
+/** What was paid over some months. */
+export interface PaidWages {
+  gross: number;
+  employeeInsurance: number;
+  employerInsurance: number;
+  salaryTax: number;
 }
 
 export function calculateEmployeeMonthly(
@@ -62,7 +72,7 @@ export function calculateEmployeeMonthly(
   settings?: Partial<PayrollSettings>,
 ): PayrollRow {
   const record: Fields = fieldsOf(employee);
-  const { personalExemptionAnnual, ...insurance } = { ...DEFAULTS_2026, ...settings };
+  const { personalExemptionAnnual, companyStart, ...insurance } = { ...DEFAULTS_2026, ...settings };
   const gross = Math.max(numeric(record.grossMonthly), 0);
   const insured = record.insured !== false;
   const insurableWage = insured && gross > 0 ? insurableWageOf(record.insurableWage, gross, insurance) : 0;
@@ -76,6 +86,8 @@ export function calculateEmployeeMonthly(
     nationalId: asText(record.nationalId),
     insuranceNo: asText(record.insuranceNo),
     insured,
+    firstMonth:
+      isMonthKey(record.firstMonth) && record.firstMonth > companyStart ? record.firstMonth : companyStart,
     grossMonthly: r2(gross),
     insurableWage: r2(insurableWage),
     employeeInsuranceMonthly: employeeShare,
@@ -91,13 +103,16 @@ export function calculateEmployeeMonthly(
 function insurableWageOf(
   given: unknown,
   gross: number,
-  { minInsurableMonthly, maxInsurableMonthly }: Omit<PayrollSettings, 'personalExemptionAnnual'>,
+  {
+    minInsurableMonthly,
+    maxInsurableMonthly,
+  }: Pick<PayrollSettings, 'minInsurableMonthly' | 'maxInsurableMonthly'>,
 ): number {
   const wage = numeric(given) > 0 ? numeric(given) : gross;
   return Math.min(Math.max(wage, minInsurableMonthly), maxInsurableMonthly);
 }
 
-/** The company's payroll, with the salary tax returns of a quarter (Form 4) and of the year (Form 6). */
+/** The company's payroll in a month. */
 export function summarizePayroll(
   employees: readonly EmployeeRecord[],
   settings?: Partial<PayrollSettings>,
@@ -120,10 +135,34 @@ export function summarizePayroll(
     totalInsuranceMonthly: r2(totalEmployeeInsuranceMonthly + totalEmployerInsuranceMonthly),
     totalSalaryTaxMonthly,
     totalNetMonthly: sum((row) => row.netMonthly),
-    form4QuarterlyTax: r2(totalSalaryTaxMonthly * 3),
-    form4QuarterlyGross: r2(totalGrossMonthly * 3),
-    form6AnnualTax: r2(totalSalaryTaxMonthly * 12),
-    totalGrossAnnual: r2(totalGrossMonthly * 12),
-    totalEmployerInsuranceAnnual: r2(totalEmployerInsuranceMonthly * 12),
   };
+}
+
+/** The payroll of a range of months: of a year at most, as with depreciation. */
+export function wagesOver(
+  payroll: Partial<Pick<PayrollSummary, 'rows'>> | null | undefined,
+  fromYm: string,
+  toYm: string,
+): PaidWages {
+  const rows = payroll?.rows ?? [];
+  const sum = (figure: (row: PayrollRow) => number) =>
+    r2(rows.reduce((total, row) => total + figure(row) * monthsPaid(row, fromYm, toYm), 0));
+  return {
+    gross: sum((row) => row.grossMonthly),
+    employeeInsurance: sum((row) => row.employeeInsuranceMonthly),
+    employerInsurance: sum((row) => row.employerInsuranceMonthly),
+    salaryTax: sum((row) => row.salaryTaxMonthly),
+  };
+}
+
+/** What the salary tax returns of a quarter (Form 4) and of a year (Form 6) declare. */
+export function salaryTaxMonths({ quarter, year }: { quarter: string; year: string }) {
+  const end = Number(quarter.at(-1)) * 3;
+  const [first, last] = [end - 2, end].map((month) => ymPad(quarter.slice(0, 4), month));
+  return { form4: [first!, last!], form6: [`${year}-01`, `${year}-12`] } as const;
+}
+
+export function monthsPaid({ firstMonth }: PayrollRow, fromYm: string, toYm: string): number {
+  const months = monthsBetweenYm(firstMonth > fromYm ? firstMonth : fromYm, toYm) + 1;
+  return Math.min(Math.max(months, 0), 12);
 }

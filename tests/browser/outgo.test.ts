@@ -176,6 +176,12 @@ test('a new employee stands in the payroll and in its sheet', async () => {
   const { name, text } = await fileOf(page, '#acc-payroll-export');
   expect(name).toMatch(/^Form4_Payroll_\d{4}-\d{2}\.csv$/);
   expect(text).toContain('EMP-1,,,منى السيد,3,12000,12000,1320,2250,948.5,2845.5,11382,9731.5');
+
+  // Her first month can still be added.
+  await page.fill('#acc-emp-list input', '2099-01');
+  await page.locator('#acc-emp-list input').blur();
+  await expect.poll(async () => (await figures(page, 'acc-payroll-summary')).at(-1)).toBe('0.00');
+  expect(await stored(`employees_${A}`)).toMatchObject([{ name: 'منى السيد', firstMonth: '2099-01' }]);
 });
 
 test('the tabs break no rule of accessibility, and nothing runs out of a narrow page', async () => {

@@ -1,11 +1,22 @@
 import { buildPayrollForm4Export } from '../../exports/reports/payroll-sheet';
+import { salaryTaxDueNext } from '../../tax-engine/filings/due-dates';
+import { salaryTaxMonths, wagesOver } from '../../tax-engine/payroll';
 import { shiftYmFrom } from '../../tax-engine/periods';
 import type { OpenBooks } from '../thread/open-books';
 import type { BookFile } from './book-file';
 
+/** A month's payroll, and the salary tax that is declared next. */
 export function payrollFigures(books: OpenBooks, _: null) {
   const payroll = books.payroll();
-  return { ...payroll, rows: payroll.rows.map((row, index) => ({ ...row, id: books.employees[index]!.id })) };
+  const due = salaryTaxDueNext();
+  const { form4, form6 } = salaryTaxMonths(due);
+  return {
+    ...payroll,
+    ...due,
+    form4Tax: wagesOver(payroll, ...form4).salaryTax,
+    form6Tax: wagesOver(payroll, ...form6).salaryTax,
+    rows: payroll.rows.map((row, index) => ({ ...row, id: books.employees[index]!.id })),
+  };
 }
 
 export type PayrollFigures = ReturnType<typeof payrollFigures>;
@@ -14,6 +25,6 @@ export type PayrollFigures = ReturnType<typeof payrollFigures>;
 export function payrollFile(books: OpenBooks, kind: 'xlsx' | 'csv'): BookFile {
   return {
     name: `Form4_Payroll_${shiftYmFrom(new Date(), 0)}.${kind}`,
-    content: buildPayrollForm4Export(books.payroll())[kind],
+    content: buildPayrollForm4Export(books.payroll(), salaryTaxDueNext())[kind],
   };
 }

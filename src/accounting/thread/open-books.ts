@@ -1,3 +1,4 @@
+import { asksForReturn, companyStart } from '../../core-taxation/position/liabilities';
 import { groupBy } from '../../shared/group-by';
 import { asText } from '../../shared/text';
 import { computeAnnualFinancials } from '../../tax-engine/annual/annual-financials';
@@ -30,7 +31,10 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
   const byYear = once(() => groupBy(docs, (doc) => doc.year || asText(doc.dateIssued).slice(0, 4)));
   const docsOf = (year: string) => byYear().get(year) ?? [];
 
-  const payroll = once(() => summarizePayroll(prefs.hasEmployees ? records.employees : []));
+  const taxes = sapSnapshot?.taxLiabilities ?? [];
+  const payroll = once(() =>
+    summarizePayroll(prefs.hasEmployees ? records.employees : [], { companyStart: companyStart(taxes) }),
+  );
   const annualOptions = (year: string) => ({
     year,
     entityType: prefs.entityType,
@@ -83,7 +87,7 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
         ...annualOptions(year),
         vatSeries: vatSeries(year),
         whtOverrides,
-        whtActive: calibration?.whtActive ?? undefined,
+        isOwed: (form, period) => asksForReturn(taxes, form, period),
         filingRecords: records.filings,
       }),
     ),

@@ -1,6 +1,7 @@
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { utcDate } from '../../tax-engine/periods';
-import { trimmed } from '../../tax-engine/reading';
+import { compareText, trimmed } from '../../tax-engine/reading';
+import { lastMonthOf } from './periods';
 import { parseSapDate } from './values';
 
 /** One tax that the company is registered for. */
@@ -84,4 +85,29 @@ export function heldLiabilities(liabilities: readonly SapTaxLiability[]): Map<st
     if (liability.group !== 'other' && countsBefore(liability, held.get(liability.group)))
       held.set(liability.group, liability);
   return held;
+}
+
+/** The month since which the company has paid income tax: other taxes may have begun later. Empty if unknown. */
+export function companyStart(liabilities: readonly SapTaxLiability[]): string {
+  return startOf(liabilities, 'annual') ?? '';
+}
+
+/**
+ * Whether the registrations ask for a tax's return of a period. Only withholding is
+ * none of a company's duties where they don't name it: another tax may bear a name that nobody knows here.
+ */
+export function asksForReturn(
+  liabilities: readonly SapTaxLiability[],
+  group: 'vat10' | 'wht41' | 'annual',
+  periodKey: string,
+): boolean {
+  const held = heldLiabilities(liabilities).get(group);
+  if (held?.isEnded || (group === 'wht41' && !held && liabilities.length > 0)) return false;
+  return lastMonthOf(periodKey) >= (startOf(liabilities, group) ?? companyStart(liabilities));
+}
+
+/** Of the earliest registration; empty when one has no date. */
+function startOf(liabilities: readonly SapTaxLiability[], wanted: string): string | undefined {
+  const starts = liabilities.filter(({ group }) => group === wanted).map(({ startDate }) => startDate);
+  return starts.sort(compareText)[0]?.slice(0, 7);
 }

@@ -1,6 +1,6 @@
 import { digitsOf } from '../../shared/typed-figure';
 import { r2 } from '../../tax-engine/cents';
-import type { PayrollRow, PayrollSummary } from '../../tax-engine/payroll';
+import { monthsPaid, type PayrollRow, type PayrollSummary, salaryTaxMonths } from '../../tax-engine/payroll';
 import { sanitizeSapText } from '../upload-sheets/texts';
 import { type SheetFiles, withFiles } from '../workbook/sheet-files';
 
@@ -20,29 +20,37 @@ const HEADERS = [
   'صافي الراتب الشهري',
 ];
 const AMOUNT_COLUMNS = [4, 5, 6, 7, 8, 9, 10, 11, 12];
-const MONTHS_OF_QUARTER = 3;
 
-/** The payroll as the salary tax returns of a quarter (Form 4) and of the year (Form 6) ask for it. */
-export function buildPayrollForm4Export(payroll: Partial<Pick<PayrollSummary, 'rows'>>): SheetFiles {
-  const rows = [HEADERS, ...(payroll.rows ?? []).map(rowOf)];
+/** The payroll as the salary tax returns of a quarter (Form 4) and of a year (Form 6) ask for it. */
+export function buildPayrollForm4Export(
+  payroll: Partial<Pick<PayrollSummary, 'rows'>>,
+  periods: { quarter: string; year: string },
+): SheetFiles {
+  const { form4, form6 } = salaryTaxMonths(periods);
+  const rows = [
+    HEADERS,
+    ...(payroll.rows ?? []).map((row, index) =>
+      rowOf(row, index, monthsPaid(row, ...form4), monthsPaid(row, ...form6)),
+    ),
+  ];
   return withFiles({ name: 'نموذج-4-مرتبات', rows, numericCols: AMOUNT_COLUMNS }, {});
 }
 
-function rowOf(row: PayrollRow, index: number): (string | number)[] {
+function rowOf(row: PayrollRow, index: number, ofQuarter: number, ofYear: number): (string | number)[] {
   const { salaryTaxMonthly: tax } = row;
   return [
     `EMP-${index + 1}`,
     digitsOf(row.nationalId),
     digitsOf(row.insuranceNo),
     sanitizeSapText(row.name || 'موظف', 80),
-    MONTHS_OF_QUARTER,
+    ofQuarter,
     r2(row.grossMonthly),
     r2(row.insurableWage),
     r2(row.employeeInsuranceMonthly),
     r2(row.employerInsuranceMonthly),
     r2(tax),
-    r2(tax * MONTHS_OF_QUARTER),
-    r2(tax * 12),
+    r2(tax * ofQuarter),
+    r2(tax * ofYear),
     r2(row.netMonthly),
   ];
 }

@@ -65,11 +65,16 @@ test('the payroll sheet holds the tax of a month, a quarter and a year', () => {
   const [row] = summarizePayroll([
     { id: '1', name: '', nationalId: '02901011234567', insuranceNo: '00-12', grossMonthly: 9000 },
   ]).rows;
-  const { csv, xlsx } = buildPayrollForm4Export({ rows: [{ ...row!, salaryTaxMonthly: 100.004 }] });
-  const cells = readSheet(xlsx)[1]!;
-  expect(cells.slice(0, 6)).toEqual(['EMP-1', '02901011234567', '0012', 'موظف', 3, 9000]);
-  expect(cells.slice(9, 12)).toEqual([100, 300.01, 1200.05]);
-  expect(parseCsvText(csv.slice(1))[1]).toEqual(cells.map(String));
+  const tax = { ...row!, salaryTaxMonthly: 100.004 };
+  const { csv, xlsx } = buildPayrollForm4Export(
+    { rows: [tax, { ...tax, firstMonth: '2026-02' }] },
+    { quarter: '2026-Q1', year: '2026' },
+  );
+  const [, cells, later] = readSheet(xlsx) as unknown[][];
+  expect(later!.slice(4, 12)).toEqual([2, 9000, 9000, 990, 1687.5, 100, 200.01, 1100.04]);
+  expect(cells!.slice(0, 6)).toEqual(['EMP-1', '02901011234567', '0012', 'موظف', 3, 9000]);
+  expect(cells!.slice(9, 12)).toEqual([100, 300.01, 1200.05]);
+  expect(parseCsvText(csv.slice(1))[1]).toEqual(cells!.map(String));
 });
 
 test('the annual package holds the return and the books behind it', () => {

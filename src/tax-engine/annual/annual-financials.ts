@@ -4,7 +4,7 @@ import type { ExpenseRecord } from '../expenses/expense-definition';
 import { expandExpensesForRange } from '../expenses/expense-occurrences';
 import { personalIncomeTax } from '../income-tax';
 import type { LedgerDocument } from '../ledger-document';
-import type { PayrollSummary } from '../payroll';
+import { type PayrollSummary, wagesOver } from '../payroll';
 import { recordsOf, trimmed } from '../reading';
 import { type AnnualFinancials, type AnnualOptions, EXPENSE_CATEGORIES } from './annual-figures';
 import { type EntityRegime, resolveEntityRegime } from './entity-regimes';
@@ -27,8 +27,7 @@ export function computeAnnualFinancials(
   const { expensesByCategory, manualExpensesTotal } = expensesOf(expenses, year);
   const depreciationSchedule = computeDepreciationSchedule(options.assets ?? [], year);
   const taxDepreciationTotal = depreciationSchedule.totalYearDepreciation;
-  const payrollGross = r2(payroll?.totalGrossAnnual);
-  const employerInsurance = r2(payroll?.totalEmployerInsuranceAnnual);
+  const { gross: payrollGross, employerInsurance } = wagesOver(payroll, `${year}-01`, `${year}-12`);
 
   const { netSales, portalPurchases, salesWhtCredit } = trade;
   const totalCosts = r2(

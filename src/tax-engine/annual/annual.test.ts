@@ -1,9 +1,11 @@
 import { describe, expect, it } from 'vitest';
 import { ledgerDocument } from '../../../tests/fakes/ledger-document';
+import { summarizePayroll } from '../payroll';
 import type { AnnualOptions } from './annual-figures';
 import { computeAnnualFinancials } from './annual-financials';
 import { computeLaw6SmeTax } from './turnover-tax';
 
+const EMPLOYEE = { id: '1', name: '', nationalId: '', insuranceNo: '', insured: false };
 const sales = (netAmount: number) => [ledgerDocument({ netAmount })];
 const year = (netAmount: number, options: AnnualOptions) =>
   computeAnnualFinancials(sales(netAmount), [], null, { year: 2025, ...options });
@@ -22,9 +24,9 @@ describe('the annual income tax', () => {
       docs,
       [
         { category: 'rent', amount: 5000, startDate: '2025-01-01', frequency: 'monthly' },
-        { category: 'gifts', amount: 10_000, startDate: '2025-01-01' },
+        { category: 'gifts', amount: 18_000, startDate: '2025-01-01' },
       ],
-      { totalGrossAnnual: 180_000, totalEmployerInsuranceAnnual: 20_000 },
+      summarizePayroll([{ ...EMPLOYEE, grossMonthly: 16_000 }]),
       {
         year: '2025',
         carryForwardLoss: 40_000,
@@ -35,7 +37,7 @@ describe('the annual income tax', () => {
       entityType: 'corp_106',
       netSales: 1_000_000,
       portalPurchases: 280_000,
-      expensesByCategory: { rent: 60_000, other: 10_000 },
+      expensesByCategory: { rent: 60_000, other: 18_000 },
       totalCosts: 600_000,
       booksNetProfit: 400_000,
       carryForwardLossUsed: 40_000,

@@ -3,7 +3,7 @@ import { computeDepreciationSchedule, type FixedAsset } from '../depreciation';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import { expandExpensesForRange } from '../expenses/expense-occurrences';
 import type { LedgerDocument } from '../ledger-document';
-import type { PayrollSummary } from '../payroll';
+import { type PaidWages, type PayrollSummary, wagesOver } from '../payroll';
 import { enumerateMonths } from '../periods';
 import { recordsOf, trimmed } from '../reading';
 import { type Accounts, openAccounts, type Postings, type TrialBalanceAccount } from './accounts';
@@ -46,7 +46,7 @@ export function computeTrialBalance(
     if (doc.status === 'valid' && within(doc.monthKey)) postDocument(books, doc);
   for (const { amount, whtAmount, paid } of expandExpensesForRange(expenses, fromYm, toYm))
     books.post({ 5201: amount }, { 2202: whtAmount, [paid ? 1101 : 2102]: r2(amount - whtAmount) });
-  postPayroll(books, payroll ?? {}, months);
+  postPayroll(books, wagesOver(payroll, fromYm, toYm));
   postAssets(books, assets, toYm.slice(0, 4), months);
   for (const { side, amount, date } of recordsOf(payments)) {
     const paid = r2(amount);
@@ -87,15 +87,14 @@ function postDocument(books: Accounts, doc: LedgerDocument): void {
   else books.post({ 2101: paid }, { 1101: paid });
 }
 
-function postPayroll(books: Accounts, payroll: Partial<PayrollSummary>, months: number): void {
-  const gross = r2((numeric(payroll.totalGrossAnnual) / 12) * months);
-  if (gross <= 0) return;
-  const employeeShare = r2(numeric(payroll.totalEmployeeInsuranceMonthly) * months);
-  const employerShare = r2((numeric(payroll.totalEmployerInsuranceAnnual) / 12) * months);
-  const salaryTax = r2(numeric(payroll.totalSalaryTaxMonthly) * months);
+function postPayroll(books: Accounts, wages: PaidWages): void {
+  const { gross, employeeInsurance, employerInsurance, salaryTax } = wages;
   books.post(
-    { 5301: r2(gross + employerShare) },
-    { 2203: r2(employeeShare + employerShare + salaryTax), 1101: r2(gross - employeeShare - salaryTax) },
+    { 5301: r2(gross + employerInsurance) },
+    {
+      2203: r2(employeeInsurance + employerInsurance + salaryTax),
+      1101: r2(gross - employeeInsurance - salaryTax),
+    },
   );
 }
 

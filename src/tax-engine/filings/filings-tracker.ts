@@ -42,8 +42,8 @@ export interface FilingsTrackerOptions extends AnnualOptions, VatSeriesOptions {
   vatSeries?: VatPeriodSeries;
   /** The owner's corrections of Form 41, by the entry's id. */
   whtOverrides?: Readonly<Record<string, WhtEntryOverride>>;
-  /** False when the core-taxation portal shows no withholding liability. */
-  whtActive?: boolean;
+  /** Whether the company owes a return even if nothing is to be paid with it; it does unless this says no. */
+  isOwed?(form: FilingForm, periodKey: string): boolean;
 }
 
 /** Every return that the company owes for a year: VAT, withholding, then the annual one. */
@@ -95,7 +95,7 @@ export function computeAnnualFilingsTracker(
     });
   });
 
-  const whtItems = [1, 2, 3, 4].flatMap((quarter) => {
+  const whtItems = [1, 2, 3, 4].map((quarter) => {
     const quarterKey = `${year}-Q${quarter}`;
     const { totalWht, entries } = computeWhtForm41(
       docs,
@@ -104,8 +104,6 @@ export function computeAnnualFilingsTracker(
       whtEntries,
       options.whtOverrides,
     );
-    const filed = filingOf(options.filingRecords, filingId('wht41', quarterKey)).filed === true;
-    if (options.whtActive === false && !filed && totalWht === 0) return [];
     return item('wht41', quarterKey, {
       title: `نموذج 41 خصم وتحصيل — ${quarterKey}`,
       dueDate: quarterDue(quarterKey),
@@ -129,7 +127,11 @@ export function computeAnnualFilingsTracker(
     ),
     docsCount: recordsOf(docs).filter((doc) => doc.status === 'valid' && doc.year === year).length,
   });
-  return { year, items: [...vatItems, ...whtItems, annualItem], vatSeries };
+  const items = [...vatItems, ...whtItems, annualItem].filter(
+    ({ status, amountDue, formType, periodKey }) =>
+      status === 'filed' || amountDue !== 0 || options.isOwed?.(formType, periodKey) !== false,
+  );
+  return { year, items, vatSeries };
 }
 
 /** The record of a return that was found filed on the portal, which alone speaks for the portal's amounts. */

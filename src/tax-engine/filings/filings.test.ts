@@ -63,11 +63,11 @@ describe('the filings of a year', () => {
     expect(item).toMatchObject({ status: 'filed', receiptNo: '77', filedAt: '2025-03-20' });
   });
 
-  it('leave out empty withholding returns of a company without that duty', () => {
-    const { items } = tracker({ whtActive: false, filingRecords: { 'wht41:2025-Q4': filed({}) } });
-    expect(items.filter(({ formType }) => formType === 'wht41').map(({ periodKey }) => periodKey)).toEqual([
-      '2025-Q2',
-      '2025-Q4',
+  it('leave out what is not owed, unless it was filed or there is something to pay', () => {
+    const filingRecords = { 'wht41:2025-Q4': filed({}) };
+    const { items } = tracker({ isOwed: (form) => form === 'annual', filingRecords });
+    expect(items.map(({ id }) => id)).toEqual([
+      ...['vat10:2025-02', 'wht41:2025-Q2', 'wht41:2025-Q4', 'annual:2025'],
     ]);
   });
 });

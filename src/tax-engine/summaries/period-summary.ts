@@ -1,8 +1,9 @@
-import { numeric, r2 } from '../cents';
+import { r2 } from '../cents';
 import { computeDepreciationSchedule, type FixedAsset } from '../depreciation';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import { type ExpenseOccurrence, expandExpensesForRange } from '../expenses/expense-occurrences';
 import type { LedgerDocument } from '../ledger-document';
+import { type PayrollSummary, wagesOver } from '../payroll';
 import { enumerateMonths, isMonthKey, timeOr } from '../periods';
 import { recordsOf } from '../reading';
 import { applyDocToBucket, emptyPeriodBucket, type PeriodBucket } from './period-bucket';
@@ -25,18 +26,12 @@ export interface PeriodSummary {
   reconciliation: ReconciliationReport;
 }
 
-/** What a period summary reads of the year's payroll. */
-export interface AnnualPayroll {
-  totalGrossAnnual?: number;
-  totalEmployerInsuranceAnnual?: number;
-}
-
 const CHART_MONTHS = 12;
 
 export function computePeriodSummary(
   docs: readonly LedgerDocument[],
   expenseDefinitions: readonly ExpenseRecord[],
-  payroll?: AnnualPayroll | null,
+  payroll?: Partial<PayrollSummary> | null,
   period?: AccountingPeriod,
   options: { now?: Date; nowMs?: number; assets?: readonly FixedAsset[] } = {},
 ): PeriodSummary {
@@ -64,13 +59,9 @@ export function computePeriodSummary(
 
   const expenses = expandExpensesForRange(expenseDefinitions, fromYm, toYm, { now });
   const manualExpensesTotal = expenses.reduce((total, { amount }) => r2(total + amount), 0);
-  const prorated = (annual: number) => r2((annual / 12) * Math.min(Math.max(listed.length, 1), 12));
-  const proratedPayroll = prorated(
-    numeric(payroll?.totalGrossAnnual) + numeric(payroll?.totalEmployerInsuranceAnnual),
-  );
-  const proratedDepreciation = prorated(
-    computeDepreciationSchedule(options.assets ?? [], year).totalYearDepreciation,
-  );
+  const wages = wagesOver(payroll, fromYm, toYm);
+  const { totalYearDepreciation } = computeDepreciationSchedule(options.assets ?? [], year);
+  const proratedDepreciation = r2((totalYearDepreciation / 12) * Math.min(Math.max(listed.length, 1), 12));
   const margin = totals.salesNetTotal - Math.max(totals.purchNetTotal, 0);
   return {
     range,
@@ -80,7 +71,9 @@ export function computePeriodSummary(
     totals,
     manualExpensesTotal,
     proratedDepreciation,
-    estimatedProfit: r2(margin - manualExpensesTotal - proratedPayroll - proratedDepreciation),
+    estimatedProfit: r2(
+      margin - manualExpensesTotal - wages.gross - wages.employerInsurance - proratedDepreciation,
+    ),
     months: [...months.values()],
     reconciliation: computeReconciliation(inPeriod, options.nowMs),
   };

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import { filterArchiveDocs } from '../archive-filter';
+import { summarizePayroll } from '../payroll';
 import { type AccountingPeriod, resolvePeriodRange } from './period-range';
 import { computePeriodSummary } from './period-summary';
 import { computeReconciliation } from './reconciliation';
@@ -71,7 +72,9 @@ describe('a period summary', () => {
     const summary = computePeriodSummary(
       docs,
       [{ amount: 10.1, startDate: '2024-01-01', frequency: 'monthly' }],
-      { totalGrossAnnual: 1200, totalEmployerInsuranceAnnual: 120 },
+      summarizePayroll([
+        { id: '1', name: '', nationalId: '', insuranceNo: '', grossMonthly: 110, insured: false },
+      ]),
       { preset: 'custom', fromYm: '2025-01', toYm: '2025-02' },
       { now, assets: [{ id: 'a', name: '', category: 'computers', cost: 240, purchaseDate: '2025-01-01' }] },
     );

@@ -16,24 +16,28 @@ export function returnsOfYear(work: Work, returns: readonly FilingsTrackerItem[]
       title: 'سجل إقرارات السنة التلقائي (نموذج 10 + نموذج 41 + الإقرار السنوي)',
       note: 'تُحسب كل التزامات السنة تلقائياً — اضغط «تأكيد التقديم» لتسجيل رقم الإيصال وتاريخ السداد',
     })}
-    <div id="acc-filings-tracker-table">${table<FilingsTrackerItem>({
-      entries: returns,
-      keyOf: ({ id }) => id,
-      columns: [
-        { title: 'الإقرار', cell: 'own', value: ({ title }) => withKeys(title) },
-        { title: 'تاريخ الاستحقاق', cell: 'date', value: ({ dueDate }) => ltr(dueDate) },
-        { title: 'المستندات', cell: 'count', value: ({ docsCount }) => docsCount },
-        { title: 'الضريبة المستحقة', cell: 'amount sum', value: ({ amountDue }) => figure(amountDue) },
-        {
-          title: 'رصيد دائن مرحّل',
-          cell: 'amount',
-          value: ({ creditCarry }) => (creditCarry > 0 ? figure(creditCarry) : '—'),
-        },
-        { title: 'الحالة', cell: 'state', value: stateOf },
-        { title: 'إجراء', cell: 'acts', value: (item) => markButton(work, item) },
-      ],
-    })}</div>
+    <div id="acc-filings-tracker-table">${returns.length ? returnTable(work, returns) : html`<p class="cx-hint">لا توجد إقرارات مطلوبة عن هذه السنة: لم تكن الشركة مسجلة فيها على بوابة الضرائب.</p>`}</div>
   </section>`;
+}
+
+function returnTable(work: Work, returns: readonly FilingsTrackerItem[]): TemplateResult {
+  return table<FilingsTrackerItem>({
+    entries: returns,
+    keyOf: ({ id }) => id,
+    columns: [
+      { title: 'الإقرار', cell: 'own', value: ({ title }) => withKeys(title) },
+      { title: 'تاريخ الاستحقاق', cell: 'date', value: ({ dueDate }) => ltr(dueDate) },
+      { title: 'المستندات', cell: 'count', value: ({ docsCount }) => docsCount },
+      { title: 'الضريبة المستحقة', cell: 'amount sum', value: ({ amountDue }) => figure(amountDue) },
+      {
+        title: 'رصيد دائن مرحّل',
+        cell: 'amount',
+        value: ({ creditCarry }) => (creditCarry > 0 ? figure(creditCarry) : '—'),
+      },
+      { title: 'الحالة', cell: 'state', value: stateOf },
+      { title: 'إجراء', cell: 'acts', value: (item) => markButton(work, item) },
+    ],
+  });
 }
 
 function stateOf({ status, receiptNo }: FilingsTrackerItem): TemplateResult {

@@ -139,6 +139,19 @@ export function day(
   };
 }
 
+export const FIRST_MONTH = '1950-01';
+
+/** A month, which may be left out. */
+export function month(id: string, label: string, look: Look = {}): EntryField<string> {
+  return {
+    id,
+    paint: () =>
+      labelled(id, label, look, html`<input type="month" id=${id} min=${FIRST_MONTH} max="2099-12" />`),
+    problem: ({ validity }) => (validity.valid ? '' : `اكتب ${named(label)} كاملاً وصحيحاً.`),
+    read: ({ value }) => value,
+  };
+}
+
 export function oneOf(
   id: string,
   label: string,

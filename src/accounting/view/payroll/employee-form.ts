@@ -1,5 +1,5 @@
 import { entriesOf } from '../../entries';
-import { amount, idNumber, text, tick } from '../parts/entry-fields';
+import { amount, idNumber, month, text, tick } from '../parts/entry-fields';
 import { entryForm } from '../parts/entry-form';
 import type { Work } from '../work';
 
@@ -27,6 +27,7 @@ export const employeeForm = (work: Work) =>
         step: 0.01,
         placeholder: 'تلقائي من الراتب',
       }),
+      firstMonth: month('acc-emp-from', 'أول شهر عمل (فارغ = منذ البداية)'),
       insured: tick('acc-emp-insured', 'مؤمّن عليه اجتماعياً (استمارة 1)', { isTicked: true }),
     },
     async save({ insurableWage, ...typed }) {

@@ -1,9 +1,12 @@
 import { repeat } from 'lit-html/directives/repeat.js';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
-import { without } from '../../entries';
+import { announce, NOT_STORED } from '../../../shared/view/status-line';
+import { quarterLabel } from '../../../tax-engine/periods';
+import { entriesOf, without } from '../../entries';
 import type { PayrollFigures } from '../../figures/payroll';
 import { changeButton } from '../parts/change-button';
+import { FIRST_MONTH } from '../parts/entry-fields';
 import { exportButton } from '../parts/export-button';
 import { figures } from '../parts/figures';
 import { intro } from '../parts/intro';
@@ -63,9 +66,9 @@ function totals(summary: PayrollFigures): TemplateResult {
       note: 'حسب شرائح قانون 7/2024',
     },
     {
-      label: 'نموذج 4 ربع سنوي',
-      value: money(summary.form4QuarterlyTax),
-      note: html`نموذج 6 السنوي: ${money(summary.form6AnnualTax)}`,
+      label: html`نموذج 4 · ${quarterLabel(summary.quarter)}`,
+      value: money(summary.form4Tax),
+      note: html`نموذج 6 لسنة ${summary.year}: ${money(summary.form6Tax)}`,
     },
   ]);
 }
@@ -73,16 +76,16 @@ function totals(summary: PayrollFigures): TemplateResult {
 function employeeRow(work: Work, row: PayrollFigures['rows'][number]): TemplateResult {
   const { id, name, nationalId } = row;
   const parts = {
-    إجمالي: row.grossMonthly,
-    'تأمين موظف': row.employeeInsuranceMonthly,
-    'تأمين شركة': row.employerInsuranceMonthly,
-    'كسب عمل': row.salaryTaxMonthly,
+    إجمالي: figure(row.grossMonthly),
+    'تأمين موظف': figure(row.employeeInsuranceMonthly),
+    'تأمين شركة': figure(row.employerInsuranceMonthly),
+    'كسب عمل': figure(row.salaryTaxMonthly),
+    'من شهر': firstMonthField(work, row),
   };
   return item({
     title: html`<span dir="auto">${name}</span>${nationalId ? html` <span class="acc-nid">· ${ltr(nationalId)}</span>` : nothing}`,
     note: Object.entries(parts).map(
-      ([part, amount], index) =>
-        html`${index ? html`<i> · </i>` : nothing}<span>${part} ${figure(amount)}</span>`,
+      ([part, value], index) => html`${index ? html`<i> · </i>` : nothing}<span>${part} ${value}</span>`,
     ),
     amount: html`صافي ${money(row.netMonthly)}`,
     button: changeButton({
@@ -91,4 +94,30 @@ function employeeRow(work: Work, row: PayrollFigures['rows'][number]): TemplateR
       change: () => work.change('employees', (stored) => without(stored, id!), 'حذف موظف من كشف المرتبات'),
     }),
   });
+}
+
+/** Stored when it is left: while it is typed, it names other months or none. */
+function firstMonthField(
+  work: Work,
+  { id, name, firstMonth }: PayrollFigures['rows'][number],
+): TemplateResult {
+  const store = async ({ currentTarget }: Event) => {
+    const { value, validity } = currentTarget as HTMLInputElement;
+    if (!validity.valid || value === firstMonth) return;
+    const isStored = await work.change(
+      'employees',
+      (stored) =>
+        entriesOf(stored).map((entry) => (entry.id === id ? { ...entry, firstMonth: value } : entry)),
+      'تعديل أول شهر عمل لموظف',
+    );
+    if (!isStored) announce(NOT_STORED, 'bad');
+  };
+  return html`<input
+    type="month"
+    min=${FIRST_MONTH}
+    max="2099-12"
+    aria-label="أول شهر عمل: ${name}"
+    .value=${firstMonth}
+    @blur=${store}
+  />`;
 }
