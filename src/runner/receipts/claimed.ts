@@ -6,6 +6,7 @@ import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { rememberSkipped } from '../../queue/skipped';
 import { stopRun } from '../../submissions/stop';
 import { type DocumentOwner, putSubmissions } from '../../submissions/submitted';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import type { Run } from '../cycle/portal-login';
 import { claimStop } from '../entering/claims';
 import { NUMBER_TAKEN } from '../entering/refusal-text';
@@ -60,8 +61,9 @@ export async function lookElsewhere(run: Run, items: readonly ReceiptItem[]): Pr
   await rememberSkipped(new Map(open.map((id) => [id, SENT_ELSEWHERE])));
 }
 
-/** The portal took it and hasn't found it invalid. */
-const isStanding = ({ status }: { status: string }) => status === 'valid' || status === 'submitted';
+/** An own one that the portal took and hasn't found invalid. */
+const isStanding = ({ status, direction }: LedgerDocument) =>
+  direction === 'sale' && (status === 'valid' || status === 'submitted');
 
 /** On record, so that this device learns of the portal's verdict, too. */
 async function takeUp(

@@ -76,7 +76,7 @@ test.each([
 ] as const)(
   'a receipt is followed until the portal has judged it, and goes again once repaired: %s',
   async (page, skipsInvalid) => {
-    Object.assign(portal, { openPages: [page], skipsInvalid });
+    Object.assign(portal, { openPages: [page], skipsInvalid, pageRows: 1 });
     await sell('R-1', 'R-2');
     expect(device.statuses()).toEqual(['submitted', 'submitted']);
     judge(uuidOf('R-2'));
@@ -95,6 +95,18 @@ test.each([
     expect(device.statuses()).toEqual(['valid', 'valid', 'valid']);
   },
 );
+
+test('a receipt that the portal leaves out of a batch is refused, and breaks no chain', async () => {
+  portal.refusesWhole = false;
+  portal.faultOf = ({ header }) => (header.receiptNumber === 'R-2' ? 'Item code is unknown' : '');
+  await sell('R-1', 'R-2');
+  expect(device.queue.item('R-2')).toMatchObject({
+    status: 'invalid',
+    error_text: expect.stringContaining('Item code is unknown'),
+  });
+  await sell('R-3');
+  expect(numbers()).toEqual(['R-1', 'R-3']);
+});
 
 test('where the portal shows nothing of receipts, they stay sent and are not asked about for ever', async () => {
   portal.openPages = [];

@@ -1,5 +1,6 @@
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { groupBy } from '../../shared/group-by';
+import { ignoreStop } from '../../submissions/stop';
 import {
   changeSubmissions,
   isAwaitingVerdict,
@@ -21,7 +22,7 @@ let asked = 0;
 
 /**
  * Learns what the portal found of the company's receipts: taking them said nothing of that. Gives how many it
- * found invalid. Throws the run's stop.
+ * found invalid.
  */
 export async function followReceipts({ tabId, taxRin, queue }: StatusPoll): Promise<number> {
   const isOpen = (one: Submission) =>
@@ -34,7 +35,9 @@ export async function followReceipts({ tabId, taxRin, queue }: StatusPoll): Prom
   for (const [id, batch] of batches) {
     if (reader.calls() >= CALLS_MAX) break;
     askedAt.set(id, ++asked);
-    const isShown = await reader.read(batch);
+    const isShown = await reader.read(batch).catch(ignoreStop);
+    // The portal doesn't answer now; what it has told counts.
+    if (isShown === undefined) break;
     // Its list may lag behind.
     const isEarly = isShown && watchedSubmissions(batch).length > 0;
     if (!isEarly) silent.push(...batch.filter(({ record }) => !reader.states.has(record.uuid ?? '')));

@@ -3,7 +3,7 @@ import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import type { Verdict } from '../../queue/invoice-queue';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
-import type { Submission } from '../../submissions/submitted';
+import { type Submission, watchedSubmissions } from '../../submissions/submitted';
 import { refusalText } from '../entering/refusal-text';
 import { guardPortal } from '../portal/guard-portal';
 import { failedSteps } from '../verdicts/invalid-reasons';
@@ -20,7 +20,8 @@ export interface ReceiptState {
 export type ReceiptStates = Map<string, ReceiptState>;
 
 const PAGE_SIZE = 100;
-const MOST_PAGES = 10;
+/** So far back an older receipt is looked for in a list. */
+const MOST_ROWS = 1000;
 const DAY_MS = 24 * 60 * 60_000;
 /** So long before it was sent a receipt may have been written. */
 const WRITTEN_BEFORE_MS = 7 * DAY_MS;
@@ -31,18 +32,27 @@ export function stateReader(tabId: number) {
   const closed = new Set<string>();
   let calls = 0;
 
-  /** False where the portal doesn't show this list. */
-  async function readList(path: string, query: Record<string, string>, isWanted: () => boolean) {
-    for (let page = 1; page <= MOST_PAGES && isWanted() && !closed.has(path); page++) {
+  /** False where the portal doesn't show this list. Its pages may be shorter than asked for. */
+  async function readList(
+    path: string,
+    query: Record<string, string>,
+    isWanted: (rowsRead: number) => boolean,
+  ): Promise<boolean> {
+    const rows = new Set<string>();
+    for (let page = 1; !closed.has(path) && isWanted(rows.size); page++) {
       calls++;
       const place = { PageSize: PAGE_SIZE, PageNo: page };
       const answer = await portalFetch(tabId, 'GET', portalPath(path, { ...query, ...place }));
       // Here these say nothing of the login.
-      if (page === 1 && (answer.status === 403 || answer.status === 404)) closed.add(path);
-      const known = states.size;
-      if (!closed.has(path))
-        for (const [uuid, state] of statesIn(guardPortal(answer))) states.set(uuid, state);
-      if (states.size === known) break;
+      const isClosed = answer.status === 403 || answer.status === 404;
+      if (isClosed && page === 1) closed.add(path);
+      const listed = isClosed ? [] : statesIn(guardPortal(answer));
+      // The end, or a list that gives the same page again and again.
+      if (listed.every(([uuid]) => rows.has(uuid))) break;
+      for (const [uuid, state] of listed) {
+        rows.add(uuid);
+        if (state) states.set(uuid, state);
+      }
     }
     return !closed.has(path);
   }
@@ -57,6 +67,9 @@ export function stateReader(tabId: number) {
      */
     async read(batch: readonly Submission[]): Promise<boolean> {
       const isWanted = () => batch.some(({ record }) => !states.has(record.uuid ?? ''));
+      // New receipts stand first.
+      const mostRows = watchedSubmissions(batch).length ? batch.length + PAGE_SIZE : MOST_ROWS;
+      const isListWanted = (rowsRead: number) => isWanted() && rowsRead < mostRows;
       const { submission: guid, at } = batch[0]!.record;
       const ofSubmission = portalPath(PORTAL_PATHS.receiptProcessDetails, { guid });
       const isOpen = Boolean(guid) && (await readList(ofSubmission, {}, isWanted));
@@ -66,20 +79,28 @@ export function stateReader(tabId: number) {
         DateTimeIssuedTo: second(at + DAY_MS),
       };
       const isListed =
-        (await readList(PORTAL_PATHS.receiptSearch, days, isWanted)) ||
-        (await readList(PORTAL_PATHS.receiptRecent, {}, isWanted));
+        (await readList(PORTAL_PATHS.receiptSearch, days, isListWanted)) ||
+        (await readList(PORTAL_PATHS.receiptRecent, {}, isListWanted));
       return isOpen || isListed;
     },
   };
 }
 
+const UNDER_REVIEW = /^(?:submitted|in.?progress|processing|pending)?$/i;
+
 const second = (time: number) => `${new Date(time).toISOString().slice(0, 19)}Z`;
 
-function statesIn({ body }: PortalResult): [uuid: string, state: ReceiptState][] {
+/** Nothing of a receipt that was cancelled since, or whose state has another name: no verdict will come. */
+function statesIn({ body }: PortalResult): [uuid: string, state: ReceiptState | undefined][] {
   const rows = firstArray(body, ['result', 'receipts', 'documents', 'items', 'data']) ?? [];
   return rows.map(fieldsOf).map((row) => {
-    const verdict = verdictIn(docField(row, ['status', 'receiptStatus', 'documentStatus']));
-    return [uuidOf(row), { verdict, reason: verdict === 'invalid' ? reasonIn(row) : '' }];
+    const status = docField(row, ['status', 'receiptStatus', 'documentStatus']);
+    const verdict = verdictIn(status);
+    const isKnown = verdict || UNDER_REVIEW.test(status);
+    return [
+      uuidOf(row),
+      isKnown ? { verdict, reason: verdict === 'invalid' ? reasonIn(row) : '' } : undefined,
+    ];
   });
 }
 

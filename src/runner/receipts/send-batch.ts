@@ -2,7 +2,7 @@ import type { PortalResult } from '../../portal/calls/answers';
 import { oneTimeCall } from '../../portal/calls/one-time-call';
 import { rememberSkipped } from '../../queue/skipped';
 import { setRun } from '../../submissions/run-record';
-import { ignoreStop, RunStop, stopRun } from '../../submissions/stop';
+import { RunStop, stopRun } from '../../submissions/stop';
 import { type DocumentOwner, dropSubmissions } from '../../submissions/submitted';
 import type { Run } from '../cycle/portal-login';
 import { refusalText } from '../entering/refusal-text';
@@ -10,6 +10,7 @@ import type { ReceiptBatch } from './batch';
 import { leaveInvalid } from './chains';
 import { followReceipts } from './follow-receipts';
 import type { ReceiptItem } from './receipt-of';
+import { leftOut } from './receipt-states';
 import { recordBatch, settleBatch } from './sent-batches';
 import { blamesReceipts, isChainRefused, outcomeOf, submitReceiptBulk } from './upload';
 
@@ -24,7 +25,7 @@ export interface Sender {
 /** So many receipts in a row are refused for something that they share, as their seller. */
 const SHARED_FAULT = 3;
 
-export const REFUSED_IN_A_ROW = 'REFUSED_IN_A_ROW';
+const REFUSED_IN_A_ROW = 'REFUSED_IN_A_ROW';
 
 interface Refused {
   item: ReceiptItem;
@@ -64,8 +65,11 @@ export async function sendBatch(
     const answer = await upload(sender, batch);
     const outcome = outcomeOf(answer);
     if (outcome === 'unclear') throw await stop([], failureOf(answer));
-    if (outcome === 'taken') count += items.length;
-    else if (isChainRefused(answer) && (await endsInvalid(sender))) halves.unshift(items);
+    if (outcome === 'taken') {
+      const rejected = leftOut(answer).size;
+      count += items.length - rejected;
+      refused += rejected;
+    } else if (isChainRefused(answer) && (await endsInvalid(sender))) halves.unshift(items);
     else if (!blamesReceipts(answer)) throw await stop(items, failureOf(answer));
     else if (items.length > 1) {
       const middle = Math.ceil(items.length / 2);
@@ -98,11 +102,12 @@ async function upload({ run, owner, chainKey }: Sender, batch: ReceiptBatch): Pr
 
 /** The portal may want the last valid receipt to be named; by now it tells which that is. */
 async function endsInvalid({ run, chainKey }: Sender): Promise<boolean> {
-  await followReceipts(run).catch(ignoreStop);
+  await followReceipts(run);
   return leaveInvalid(chainKey);
 }
 
 async function refuse({ run: { queue } }: Sender, refused: readonly Refused[]): Promise<void> {
+  if (refused.length === 0) return;
   await queue.takeBackReceipts(refused.map(({ item }) => item.id));
   for (const { item, answer } of refused)
     await queue.reportRejected({ id: item.id, claim_token: '' }, refusalText('PORTAL_VALIDATION', answer));

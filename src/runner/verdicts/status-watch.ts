@@ -1,7 +1,6 @@
 import { loggedInTab } from '../../portal/calls/portal-tabs';
 import { invoiceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
-import { ignoreStop } from '../../submissions/stop';
 import { loadSubmitted, watchedSubmissions } from '../../submissions/submitted';
 import { setStatusWatch } from '../alarms';
 import { followReceipts } from '../receipts/follow-receipts';
@@ -26,6 +25,6 @@ export async function readBackOnce(queue: InvoiceQueue): Promise<void> {
   const login = { tabId, taxRin: session.taxRin, queue };
   const settled = await pollStatuses(login, 1, { probeDetails: true });
   await applySettledStatusRunUpdate(tabId, settled);
-  const invalid = await followReceipts(login).catch(ignoreStop);
+  const invalid = await followReceipts(login);
   if (invalid) await showInvalidReceipts(invalid);
 }

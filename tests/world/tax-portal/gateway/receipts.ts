@@ -14,19 +14,22 @@ export interface SentReceipt {
 }
 
 type Page = 'process' | 'search' | 'recent';
-const PAGE_ROWS = 100;
 
 /** The e-receipts that the portal took, by upload. */
 export class SentReceipts {
   readonly batches: SentReceipt[][] = [];
   /** Whether a text counts for a receipt's digest as it stands in the JSON, with its escapes, or as it reads. */
   hashesEscapes = true;
-  /** What is wrong with a receipt, or with all of them; the portal then refuses the whole batch. */
+  /** What is wrong with a receipt, or with all of them. */
   faultOf: (receipt: SentReceipt) => string = () => '';
+  /** Whether the portal then refuses the whole batch, or takes the others. */
+  refusesWhole: boolean = true;
   /** What the portal makes of a receipt that it took, as it is by now. */
-  statusOf: (receipt: SentReceipt) => 'Submitted' | 'Valid' | 'Invalid' = () => 'Submitted';
+  statusOf: (receipt: SentReceipt) => 'Submitted' | 'Valid' | 'Invalid' | 'Cancelled' = () => 'Submitted';
   /** Many taxpayers find some or all of the pages closed that tell of receipts. */
   openPages: readonly Page[] = ['process', 'search', 'recent'];
+  /** How many of them a page holds, whatever is asked for. */
+  pageRows = 100;
   /** Whether a receipt has to name the last valid one, or the last that was taken. */
   skipsInvalid: boolean = false;
   readonly routes: readonly Route[] = [
@@ -63,24 +66,31 @@ export class SentReceipts {
       .flat()
       .filter((receipt) => !this.skipsInvalid || this.statusOf(receipt) !== 'Invalid');
     const last = new Map(counting.map((receipt) => [deviceOf(receipt), receipt.header.uuid]));
+    const taken: SentReceipt[] = [];
+    const rejectedDocuments: object[] = [];
     for (const receipt of receipts) {
-      const { uuid, previousUUID } = receipt.header;
+      const { uuid, previousUUID, receiptNumber } = receipt.header;
       const fault = this.faultOf(receipt);
-      if (fault) return { status: 400, body: { error: { message: fault } } };
+      if (fault && this.refusesWhole) return { status: 400, body: { error: { message: fault } } };
+      if (fault) {
+        rejectedDocuments.push({ uuid, receiptNumber, error: { message: fault } });
+        continue;
+      }
       if (uuid !== this.digestOf(receipt))
         return { status: 400, body: { error: `The uuid ${uuid} is wrong.` } };
       if (previousUUID !== (last.get(deviceOf(receipt)) ?? ''))
         return { status: 400, body: { error: `previousUUID of ${uuid} is not the last receipt.` } };
       last.set(deviceOf(receipt), uuid);
+      taken.push(receipt);
     }
-    this.batches.push(receipts);
-    return { status: 202, body: { submissionId: `S${this.batches.length}` } };
+    this.batches.push(taken);
+    return { status: 202, body: { submissionId: `S${this.batches.length}`, rejectedDocuments } };
   }
 
   private page(name: Page, receipts: readonly SentReceipt[], query: WorldRequest['query']): Answer {
     if (!this.openPages.includes(name)) return { status: name === 'process' ? 404 : 403 };
-    const start = (Number(query.PageNo) - 1) * PAGE_ROWS;
-    const result = receipts.slice(start, start + PAGE_ROWS).map((receipt) => this.listed(receipt));
+    const start = (Number(query.PageNo) - 1) * this.pageRows;
+    const result = receipts.slice(start, start + this.pageRows).map((receipt) => this.listed(receipt));
     return { body: { result } };
   }
 
