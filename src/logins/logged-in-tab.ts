@@ -45,17 +45,17 @@ export async function ensureLoggedInPortal({
   onStep = () => undefined,
   ownTabId,
 }: Options): Promise<PortalWorkTab | NoPortalTab> {
-  onStep('جاري البحث عن جلسة نشطة في بوابة الضرائب…');
+  onStep('جاري البحث عن جلسة نشطة على بوابة الفاتورة الإلكترونية…');
   const ready = await loggedInTab();
   if (ready) {
-    onStep('تم العثور على جلسة بوابة ضرائب نشطة ✓');
+    onStep('تم العثور على جلسة نشطة ✓');
     await noteLoggedIn();
     return { ok: true, ...ready, openedByUs: ready.tabId === ownTabId };
   }
   if (!mayOpen || (mayOpen === 'unseen' && !(await canSilentAutoOpen()))) return LOGIN_REQUIRED;
 
   const open = (await ownTab(ownTabId)) ?? (await ownersTab());
-  if (open) onStep('تم استخدام تبويب بوابة الضرائب المفتوح…');
+  if (open) onStep('تم استخدام تبويب البوابة المفتوح…');
   let found = open && (await logIn(open, onStep));
   // A page whose login ran out while nobody used it stays as it is; only a new one is led to the login.
   const isStale = found?.ok === false && found.error === 'PORTAL_LOGIN_REQUIRED' && !found.openedByUs;
@@ -93,7 +93,7 @@ async function ownersTab(): Promise<OpenTab | undefined> {
 async function openTab(onStep: (text: string) => void): Promise<number | undefined> {
   const unseen = await canSilentAutoOpen();
   onStep(
-    unseen ? 'جاري فتح تبويب بوابة الضرائب مؤقتاً في الخلفية…' : 'جاري فتح بوابة الضرائب للتحقق من الدخول…',
+    unseen ? 'جاري فتح تبويب البوابة مؤقتاً في الخلفية…' : 'جاري فتح البوابة للتحقق من الدخول…',
   );
   const id = await openPortalTab(PORTAL_DOCS_URL, !unseen);
   if (id !== undefined) await waitForNewPage(id);
@@ -110,7 +110,7 @@ async function logIn(
     await noteLoggedIn();
     return { ok: true, ...tab, session };
   }
-  onStep('جاري تسجيل الدخول التلقائي في بوابة الضرائب…');
+  onStep('جاري تسجيل الدخول التلقائي في البوابة…');
   const outcome = await attemptPortalAutoLogin(tab.tabId, {});
   if (outcome.ok && outcome.session) {
     onStep('تم تسجيل الدخول التلقائي في البوابة بنجاح ✓');

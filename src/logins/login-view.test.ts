@@ -21,7 +21,7 @@ test.each([
     { ...working, auto_failed: true, enabled: false },
     'متوقف (تأكد من البيانات)',
     'إعادة التفعيل والمحاولة',
-    'راجع باسورد البوابة',
+    'راجع كلمة مرور البوابة',
   ],
 ])('%s', (_name, login, pill, toggle, readiness) => {
   const view = loginView(PORTAL_LOGIN, login);

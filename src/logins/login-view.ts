@@ -49,7 +49,7 @@ export function loginView({ words, store }: LoginKind, login: LoginStatus): Logi
     togglesOn: !enabled || failed || !permitted,
     readiness: ready
       ? { text: 'دخول تلقائي مفعّل ✓', tone: 'ok' }
-      : { text: saved && failed ? 'راجع باسورد البوابة' : 'افتح البوابة وسجّل دخول', tone: 'wait' },
+      : { text: saved && failed ? 'راجع كلمة مرور البوابة' : 'افتح البوابة وسجّل دخول', tone: 'wait' },
   };
 }
 
@@ -65,7 +65,7 @@ function alertOf(words: LoginKind['words'], login: LoginStatus): string {
   if (login.saved && login.auto_failed) {
     const told = loginFailureText(login.fail_reason);
     const reason = told && ` (${told})`;
-    return `${words.failed}${reason}. وقفنا الإعادة تلقائياً لحماية حسابك. حدّث الباسورد أو اضغط إعادة التفعيل.`;
+    return `${words.failed}${reason}. وقفنا الإعادة تلقائياً لحماية حسابك. حدّث كلمة المرور أو اضغط إعادة التفعيل.`;
   }
   return login.saved && login.enabled && !login.has_permission ? words.permissionOff : '';
 }

@@ -89,5 +89,5 @@ async function reloadIfStale(tabId: number): Promise<void> {
 const TYPING: RunRecord = {
   phase: 'waiting_login',
   code: 'AUTO_LOGIN',
-  text: 'جاري تسجيل الدخول التلقائي على بوابة الضرايب…',
+  text: 'جاري تسجيل الدخول التلقائي على البوابة…',
 };

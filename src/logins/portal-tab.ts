@@ -27,7 +27,7 @@ export async function ensurePortalTab(trigger: RunTrigger): Promise<number> {
   if (run.tabOpened && !ownerActs && !unseen) {
     if (!run.tabNotified) {
       await setRun({ tabNotified: true });
-      await notifyOnce('qv-tab', 'بوابة الضرايب اتقفلت', RUN_TEXT.PORTAL_TAB_CLOSED);
+      await notifyOnce('qv-tab', 'بوابة الفاتورة الإلكترونية اتقفلت', RUN_TEXT.PORTAL_TAB_CLOSED);
     }
     throw stopRun('wait_login', 'PORTAL_TAB_CLOSED');
   }
@@ -61,7 +61,7 @@ export async function notifyLoginOnce(run: RunRecord): Promise<void> {
   await setRun({ loginNotified: true });
   await notifyOnce(
     'qv-login',
-    'سجّل دخول على بوابة الضرايب',
+    'سجّل دخول على بوابة الفاتورة الإلكترونية',
     'الفواتير المعتمدة مستنية. ادخل بحسابك وهنكمّل لوحدنا.',
   );
 }

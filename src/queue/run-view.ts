@@ -32,7 +32,7 @@ const IDLE: Record<QueueMode, string> = {
 const FACES: Partial<Record<RunPhase, Face>> = {
   waiting_login: {
     pill: { text: 'بانتظار تسجيل الدخول', tone: 'wait' },
-    text: 'سجّل دخول على بوابة الضرايب وإحنا هنكمّل لوحدنا.',
+    text: 'سجّل دخول على بوابة الفاتورة الإلكترونية وإحنا هنكمّل لوحدنا.',
   },
   waiting_pin: {
     pill: { text: 'محتاج الرقم السري', tone: 'wait' },

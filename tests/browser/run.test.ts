@@ -90,7 +90,7 @@ test('the owner only logs in and types the PIN; the verdict shows on every page 
     await expect.poll(() => mainPage.locator('#run-card').innerText(), inTime).toContain(text);
   };
   await ask('run-now');
-  await says('سجّل دخول على بوابة الضرايب');
+  await says('سجّل دخول على بوابة الفاتورة الإلكترونية');
   await portal.locator('#login').click();
   await says('الرقم السري للفلاشة');
   await portal.bringToFront();
@@ -194,7 +194,7 @@ test('an invoice whose answer was lost goes on as the owner says', async () => {
   await expect.poll(isOffered, inTime).toBe(true);
   await press('راجعها');
   await press('موجودة');
-  await mainPage.locator('#queue-msg').getByText('سجّل دخول على بوابة الضرايب').waitFor();
+  await mainPage.locator('#queue-msg').getByText('سجّل دخول على بوابة الفاتورة الإلكترونية').waitFor();
   await browser.openPortal();
   await press('مش موجودة، ابعتها تاني');
   await expect.poll(() => taxPortal.sent.all.map(({ internalId }) => internalId), inTime).toEqual(['INV-7']);

@@ -102,6 +102,6 @@ function loginForm(
           : nothing
       }
     </div>
-    <p class="note">${words.promise[0]}<strong>مشفّرة AES-256 على جهازك فقط</strong>${words.promise[1]}</p>
+    <p class="note">${words.promise[0]}<strong>مشفّرة AES-256 على جهازك</strong>${words.promise[1]}</p>
   </form>`;
 }

@@ -55,7 +55,7 @@ function installCard(page: Document, kind: LoginKind, onPaint?: (view: LoginView
       const password = String(given.get('password'));
       if (!kind.isIdentity(identity)) return say(words.badIdentity, 'bad');
       if (!password) return say('اكتب كلمة المرور الأول.', 'bad');
-      if (!given.has('consent')) return say('لازم توافق على علامة الحفظ المشفّر على جهازك الأول.', 'bad');
+      if (!given.has('consent')) return say('علّم على الموافقة على حفظ البيانات الأول.', 'bad');
 
       change({ saving: true, message: { text: words.saving, tone: 'ok' } });
       if (!(await isPermitted(kind))) {

@@ -15,7 +15,7 @@ export function install(page: Document): boolean {
       title: 'إعدادات الفلاشة والدخول التلقائي المشفّر',
       body: html`<section id="token-card" class="card" aria-label="الفلاشة" data-state="loading" hidden></section>
         <section id="mode-card" class="card" aria-label="طريقة التوقيع" hidden></section>
-        <section id="portal-login-card" class="card" aria-label="دخول بوابة الضرايب" hidden></section>
+        <section id="portal-login-card" class="card" aria-label="دخول بوابة الفاتورة الإلكترونية" hidden></section>
         <section id="sap-login-card" class="card" aria-label="دخول بوابة ساب" hidden></section>
         <section id="explainer"></section>`,
     }),

@@ -54,7 +54,7 @@ const sections: Record<string, () => TemplateResult> = {
     })}
     ${field({
       id: 'g-mail',
-      label: 'بريد بوابة الضرايب',
+      label: 'بريدك على البوابة',
       control: html`<input id="g-mail" type="email" dir="ltr" placeholder="name@example.com" aria-describedby="g-mail-note" />`,
       note: { id: 'g-mail-note', text: 'نفس البريد اللي بتدخل بيه البوابة.' },
     })}
@@ -69,7 +69,7 @@ const sections: Record<string, () => TemplateResult> = {
       label: 'الضريبة',
       control: html`<select id="g-tax"><option>ضريبة القيمة المضافة 14%</option><option>معفاة 0%</option></select>`,
     })}
-    <label class="tick"><input type="checkbox" checked /><span>أوافق على حفظ البيانات مشفّرة على جهازي فقط.</span></label>
+    <label class="tick"><input type="checkbox" checked /><span>أوافق على حفظ البيانات مشفّرة على جهازي وفي نسختي الاحتياطية.</span></label>
     ${field({ id: 'g-off', label: 'غير متاح', control: html`<input id="g-off" value="1079" dir="ltr" disabled />` })}
   </div>`,
 
