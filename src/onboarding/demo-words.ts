@@ -29,8 +29,8 @@ export function inArabic(text: string): string {
 
 export const PIN_HINT = 'اكتب أي رقم إنجليزي (0–9) لتجربة المحاكاة — لا يتصل بأي فلاشة حقيقية.';
 /** The sample's signature is made from the PIN and shown: a real one has no place here. */
-export const PIN_WARNING = 'متكتبش هنا رقم فلاشتك الحقيقي.';
-export const PIN_NOT_ENGLISH = 'اكتب رقم الفلاشة بالإنجليزي (0–9 أو حروف إنجليزية) فقط.';
+export const PIN_WARNING = 'متكتبش هنا الرقم السري الحقيقي لفلاشتك.';
+export const PIN_NOT_ENGLISH = 'اكتب الرقم السري بالإنجليزي (0–9 أو حروف إنجليزية) فقط.';
 export const PIN_LENGTH = 'اكتب رقم افتراضي من 4 لـ 16 حرف أو رقم إنجليزي (مثلاً 1234).';
 export const PIN_EXAMPLE = 'مثلاً 1234';
 
@@ -40,7 +40,7 @@ export const NOTE_ALL_SIGNED =
   'كل المستندات الجاهزة اتوقعت بالمحاكاة. اضغط «إعادة ضبط العينة» للبدء من جديد.';
 export const NOTE_RESET = 'تمت إعادة ضبط العينة لـ 6 مستندات افتراضية.';
 export const noteCoded = (id: string) => `تم ربط كود الصنف التجريبي للمستند ${id}.`;
-export const noteApproved = (id: string) => `تم اعتماد المستند ${id} ومستني رقم الفلاشة الافتراضي.`;
+export const noteApproved = (id: string) => `تم اعتماد المستند ${id} ومستني الرقم السري الافتراضي.`;
 export const noteSigned = (signature: string) => `تم توقيع العينة محلياً بدون فلاشة: ${signature}`;
 
 /** What a made-up PIN may hold; an Arabic digit is left out, not turned into a Latin one. */

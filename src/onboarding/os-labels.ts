@@ -42,8 +42,8 @@ const LABELS: Record<HostOs, Omit<OsLabels, 'otherOsNote'>> = {
   },
   windows: {
     chapter2: 'تطبيق الويندوز',
-    step2Title: 'حمّل تطبيق كورفالين على الويندوز',
-    step2mTitle: 'تطبيق كورفالين على الويندوز',
+    step2Title: 'حمّل تطبيق التوقيع على الويندوز',
+    step2mTitle: 'تطبيق التوقيع على الويندوز',
     doneChip2: 'تطبيق الويندوز متصل',
     downloadBtn: 'حمّل من Microsoft Store',
     downloadUrl: LINKS.downloadWinStore,
@@ -56,8 +56,8 @@ const LABELS: Record<HostOs, Omit<OsLabels, 'otherOsNote'>> = {
   },
   linux: {
     chapter2: 'تطبيق أوبونتو / لينكس',
-    step2Title: 'حمّل تطبيق كورفالين لأوبونتو (Linux)',
-    step2mTitle: 'تطبيق كورفالين على أوبونتو',
+    step2Title: 'حمّل تطبيق التوقيع لأوبونتو (Linux)',
+    step2mTitle: 'تطبيق التوقيع على أوبونتو',
     doneChip2: 'تطبيق لينكس متصل',
     downloadBtn: 'حمّل تطبيق أوبونتو (.deb)',
     downloadUrl: LINKS.downloadUbuntuDeb,
@@ -70,8 +70,8 @@ const LABELS: Record<HostOs, Omit<OsLabels, 'otherOsNote'>> = {
   },
   macos: {
     chapter2: 'تطبيق الماك',
-    step2Title: 'حمّل تطبيق كورفالين على الماك',
-    step2mTitle: 'تطبيق كورفالين على الماك',
+    step2Title: 'حمّل تطبيق التوقيع على الماك',
+    step2mTitle: 'تطبيق التوقيع على الماك',
     doneChip2: 'تطبيق الماك متصل',
     downloadBtn: 'حمّل تطبيق الماك (.dmg)',
     downloadUrl: LINKS.downloadMacDmg,

@@ -1,3 +1,5 @@
+import { counted, MINUTES } from '../shared/arabic-count';
+
 /** "1:20" for 80 seconds. */
 export function clock(seconds: unknown): string {
   const whole = Math.max(0, Math.trunc(Number(seconds)) || 0);
@@ -6,10 +8,7 @@ export function clock(seconds: unknown): string {
 
 /** How long the rest of the set-up takes; empty when nothing is left. */
 export function minutesShort(minutes: number): string {
-  if (!(minutes > 0)) return '';
-  if (minutes === 1) return 'حوالي دقيقة';
-  if (minutes === 2) return 'حوالي دقيقتين';
-  return `حوالي ${minutes} دقايق`;
+  return minutes > 0 ? `حوالي ${counted(minutes, MINUTES)}` : '';
 }
 
 export function minutesLeft(minutes: number): string {

@@ -1,7 +1,7 @@
-import { counted } from './arabic-count';
+import { counted, MINUTES } from './arabic-count';
 
 const UNITS = {
-  minute: ['دقيقة', 'دقيقتين', 'دقايق', 'دقيقة'],
+  minute: MINUTES,
   hour: ['ساعة', 'ساعتين', 'ساعات', 'ساعة'],
   day: ['يوم', 'يومين', 'أيام', 'يوم'],
 } as const;

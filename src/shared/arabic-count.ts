@@ -3,6 +3,8 @@ export type CountedNoun = readonly [one: string, two: string, few: string, many:
 
 export const RECEIPTS: CountedNoun = ['إيصال واحد', 'إيصالين', 'إيصالات', 'إيصال'];
 export const ITEMS: CountedNoun = ['صنف واحد', 'صنفين', 'أصناف', 'صنف'];
+export const INVOICES: CountedNoun = ['فاتورة واحدة', 'فاتورتين', 'فواتير', 'فاتورة'];
+export const MINUTES: CountedNoun = ['دقيقة', 'دقيقتين', 'دقايق', 'دقيقة'];
 
 export function counted(count: number, [one, two, few, many]: CountedNoun): string {
   if (count === 1) return one;

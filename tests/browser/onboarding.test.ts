@@ -45,7 +45,7 @@ test('a new owner is led from nothing to everything ready, each step ticking its
   signingApp.uninstall();
   signingApp.set({ plugged: false });
   await page.reload();
-  await page.locator('#steps-desktop').getByText('تطبيق كورفالين مش متثبّت').waitFor();
+  await page.locator('#steps-desktop').getByText('تطبيق التوقيع مش متثبّت').waitFor();
   expect(await page.locator('#progress-text').textContent()).toBe('0 من 4 خلصت · حوالي 6 دقايق فاضلين');
   await page.locator('#steps-desktop [data-key="recheck"]').click();
   await page.locator('#steps-desktop').getByText('تم الفحص (1)').waitFor();
@@ -68,7 +68,7 @@ test('a new owner is led from nothing to everything ready, each step ticking its
 
   const portal = await browser.openPortal();
   await page.bringToFront();
-  await page.locator('#steps-desktop').getByText('✓ بوابة الضرائب متصلة').waitFor({ timeout: 10_000 });
+  await page.locator('#steps-desktop').getByText('✓ البوابة متصلة').waitFor({ timeout: 10_000 });
   await portal.close();
 
   await page.locator('#steps-desktop').getByText('تسجيل الدخول بجوجل', { exact: true }).click();
@@ -153,7 +153,7 @@ test('the sample is signed by mouse and by keyboard, and touches nothing of the 
 
   // By mouse: one document without an approval, then two that were approved.
   await page.locator('#demo-pin-input').pressSequentially('12٣');
-  await page.getByText('اكتب رقم الفلاشة بالإنجليزي').waitFor();
+  await page.getByText('اكتب الرقم السري بالإنجليزي').waitFor();
   await page.locator('#demo-sign-btn').click();
   await page.getByText('اكتب رقم افتراضي من 4 لـ 16').waitFor();
   expect(await counts(page)).toEqual(['6', '5', '0', '0']);

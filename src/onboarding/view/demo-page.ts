@@ -66,7 +66,7 @@ function signBar({ hint, isHintBad, note }: DemoWords, actions: DemoActions): Te
     <form novalidate @submit=${actions.sign}>
       ${field({
         id: 'demo-pin-input',
-        label: 'رقم الفلاشة الافتراضي (4–16 حرف أو رقم إنجليزي)',
+        label: 'الرقم السري الافتراضي (4–16 حرف أو رقم إنجليزي)',
         control: html`<input
           id="demo-pin-input"
           type="password"

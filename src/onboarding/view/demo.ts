@@ -49,7 +49,7 @@ export function install(page: Document): Demo {
 function portalPage(sample: SampleController) {
   return html`${sampleBanner(
     'تنبيه البوابة الافتراضية',
-    'بوابة افتراضية للعرض فقط — كل الأرقام والتوقيعات تجريبية ولا تتصل ببوابة الضرائب',
+    'بوابة افتراضية للعرض فقط — كل الأرقام والتوقيعات تجريبية ولا تتصل ببوابة الفاتورة الإلكترونية',
     'demo-portal-exit',
   )}
     <main class="sample">

@@ -12,7 +12,7 @@ export function doneCard({ view, labels, noMore }: WelcomeModel, actions: Welcom
     <span class="done-badge" data-tone="ok">${icon('check')}</span>
     <h1>كل شيء جاهز، ابدأ التوقيع</h1>
     <p>
-      الفلاشة متركّبة، والتطبيق متصل، وحسابك مربوط. افتح البوابة والفواتير المستنية هتظهر لوحدها في كورفالين.
+      الفلاشة متركّبة، والتطبيق متصل، وحسابك مربوط. افتح كورفالين واربط نظامك أو ارفع ملف، وفواتيرك هتظهر في الطابور.
     </p>
     <div class="row">
       ${appButton('افتح كورفالين', 'primary')} ${outsideButton(LINKS.portal, 'افتح بوابة الفاتورة الإلكترونية')}

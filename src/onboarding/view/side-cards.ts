@@ -24,7 +24,7 @@ export function trustCard(model: WelcomeModel): TemplateResult {
     <div class="card-body">
       ${trustList('trust-desktop', model, 'd')}
       <p class="server-knows">
-        السيرفر بيعرف حسابك على <bdi>kavro</bdi>، والأرقام الضريبية المربوطة — وفواتيرك بتفضل مشفّرة على جهازك.
+        السيرفر بيعرف حسابك على <bdi>kavro</bdi> والأرقام الضريبية المربوطة، وبتوصله نسختك الاحتياطية مشفّرة.
       </p>
       <p class="row">${howToLink('التفاصيل كاملة')} ${DEMO_LINK}</p>
     </div>

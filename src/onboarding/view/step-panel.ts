@@ -85,14 +85,14 @@ function accountPanel({ portal }: WelcomeModel, actions: WelcomeActions): Templa
       ${outsideButton(LINKS.portal, 'افتح بوابة الفاتورة الإلكترونية')}
     </div>
     <p class="note">
-      بضغطك على «تسجيل الدخول بجوجل» فأنت توافق على
+      لما تضغط «تسجيل الدخول بجوجل» تبقى موافق على
       <a href=${OUTSIDE.privacy} target="_blank" rel="noopener noreferrer">سياسة الخصوصية</a>
-      والمعالجة المحلية على جهازك.
+      ومعالجة بياناتك على جهازك.
     </p>`;
 }
 
 function portalState({ open, loggedIn }: WelcomeModel['portal']): TemplateResult {
-  if (loggedIn) return pill('✓ بوابة الضرائب متصلة', 'ok');
+  if (loggedIn) return pill('✓ البوابة متصلة', 'ok');
   return open ? pill('البوابة مفتوحة (سجّل دخولك)', 'wait') : pill('البوابة: غير مفتوحة بعد', 'muted');
 }
 

@@ -69,7 +69,7 @@ const plugTheToken = comes(
       locked: false,
       confirmed: false,
     })}
-    ${turns(14, pressed(12.8, html`<span class="button primary">تمام، الشهادة صح</span>`), tick('الشهادة اتقرت وانت أكدتها.'))}
+    ${turns(14, pressed(12.8, html`<span class="button primary">تمام، الشهادة صح</span>`), tick('الشهادة اتقرت وإنت أكّدتها.'))}
   </div>`,
 );
 
