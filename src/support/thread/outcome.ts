@@ -1,3 +1,4 @@
+import { counted, MINUTES } from '../../shared/arabic-count';
 import { formatBytes, IMAGE_MAX_BYTES } from '../capture/picture-file';
 import type { SupportFailure } from '../messages';
 import { LIMITS, REPLY } from '../request/form';
@@ -57,12 +58,15 @@ export function describeError(failure: SupportFailure, picture: SentPicture | nu
   if (failure.network || failure.error === 'SERVER_UNREACHABLE')
     return {
       kind: 'offline',
-      text: 'مفيش إنترنت دلوقتي. كلامك والصورة لسه هنا، دوس «جرّب تاني» لما النت يرجع.',
+      text: 'مقدرناش نوصل للسيرفر. كلامك والصورة لسه هنا، راجع النت ودوس «جرّب تاني».',
     };
   switch (failure.error) {
     case 'RATE_LIMITED': {
       const minutes = Math.max(1, Math.ceil((failure.retry_after || 600) / 60));
-      return { kind: 'rate', text: `بعتّ طلبات كتير في الساعة دي. جرّب تاني بعد ${minutes} دقيقة.` };
+      return {
+        kind: 'rate',
+        text: `بعتّ طلبات كتير في الساعة دي. جرّب تاني بعد ${counted(minutes, MINUTES)}.`,
+      };
     }
     case 'BAD_IMAGE_TYPE':
       return { kind: 'image', text: notAPicture(picture?.name) };

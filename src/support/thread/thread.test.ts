@@ -68,11 +68,8 @@ test.each([
     { error: 'NOT_YOUR_TURN', state: 'x' },
     { kind: 'turn', state: 'awaiting_staff' },
   ],
-  [
-    { error: 'RATE_LIMITED', retry_after: 30 },
-    { text: 'بعتّ طلبات كتير في الساعة دي. جرّب تاني بعد 1 دقيقة.' },
-  ],
-  [{ error: 'RATE_LIMITED' }, { text: 'بعتّ طلبات كتير في الساعة دي. جرّب تاني بعد 10 دقيقة.' }],
+  [{ error: 'RATE_LIMITED', retry_after: 30 }, { text: 'بعتّ طلبات كتير في الساعة دي. جرّب تاني بعد دقيقة.' }],
+  [{ error: 'RATE_LIMITED' }, { text: 'بعتّ طلبات كتير في الساعة دي. جرّب تاني بعد 10 دقايق.' }],
   [{ error: 'IMAGE_TOO_LARGE' }, { text: 'الصورة 2 ميجا والحد 5 ميجا. صوّر جزء أصغر أو صغّرها وجرّب تاني.' }],
   [{ error: 'X', network: true }, { kind: 'offline' }],
   [{ error: 'HTTP_500' }, { kind: 'server' }],

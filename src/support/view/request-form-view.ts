@@ -12,7 +12,7 @@ import { SAFE } from './safe-line';
 
 const TYPE_HINT: Record<RequestType, string> = {
   request: 'عايز حاجة جديدة أو مساعدة في حاجة',
-  problem: 'حاجة مش شغالة زي ما متوقع',
+  problem: 'حاجة مش شغالة زي المتوقع',
   suggestion: 'فكرة تخلّي كورفالين أحسن',
 };
 
