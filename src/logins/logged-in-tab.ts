@@ -92,9 +92,7 @@ async function ownersTab(): Promise<OpenTab | undefined> {
 
 async function openTab(onStep: (text: string) => void): Promise<number | undefined> {
   const unseen = await canSilentAutoOpen();
-  onStep(
-    unseen ? 'جاري فتح تبويب البوابة مؤقتاً في الخلفية…' : 'جاري فتح البوابة للتحقق من الدخول…',
-  );
+  onStep(unseen ? 'جاري فتح تبويب البوابة مؤقتاً في الخلفية…' : 'جاري فتح البوابة للتحقق من الدخول…');
   const id = await openPortalTab(PORTAL_DOCS_URL, !unseen);
   if (id !== undefined) await waitForNewPage(id);
   return id;

@@ -36,7 +36,7 @@ const OTHER_TOKEN_OUT_OF_REACH: Row = [
   'مقدرناش نوصل لجهاز الفلاشة. راجع الإنترنت واضغط توقيع تاني.',
   'wait',
 ];
-const PAIR_AGAIN = 'اقترن بيه من جديد من «مشاركة الفلاشة عن بُعد» في كورفالين.';
+const PAIR_AGAIN = 'اقترن بيه من جديد من «الفلاشة عن بُعد» في كورفالين.';
 
 /** What the owner puts right on the main page. */
 const IN_THE_APP = table({
@@ -80,7 +80,7 @@ const ON_THE_PAGE = table({
   HOST_OWNER_REJECTED: OTHER_OWNER_REFUSED,
   REMOTE_SIGN_TIMEOUT: [
     'محتاج موافقة',
-    'صاحب الفلاشة ماردّش. خلّيه يفتح «مشاركة الفلاشة عن بُعد» في كورفالين، واضغط توقيع تاني.',
+    'صاحب الفلاشة ماردّش. خلّيه يفتح «الفلاشة عن بُعد» في كورفالين، واضغط توقيع تاني.',
     'wait',
   ],
   REMOTE_SIGNATURE_INVALID: [NOT_SIGNED, 'رد جهاز الفلاشة ماطابقش الطلب. اضغط توقيع تاني.'],

@@ -89,17 +89,17 @@ function masked(code: string): string {
 
 /** Ends a pair here at once, whatever the relay does about it. */
 async function revokePair(relay: Relay, pairId: string) {
-  await forgetPeer(pairId);
+  const label = await forgetPeer(pairId);
   await changeRecord(KEY_RT_CLIENT_PAIR, (pair) => (pair?.pair_id === pairId ? null : undefined));
   await dropRequests(({ pair_id }) => pair_id === pairId);
   const answer = await relay('pair_revoke', { pair_id: pairId });
-  await appendRtAudit('owner', 'device_revoked', 0, pairId);
+  await appendRtAudit('owner', 'device_revoked', 0, label || pairId);
   return answer;
 }
 
 async function testSandbox() {
   const result = await runLiveSandboxRoundTrip();
-  const peer = `اختبار تشفير طرف-لطرف محلي (${result.durationMs}ms)`;
+  const peer = `تشفير طرف-لطرف على الجهاز ده (${result.durationMs}ms)`;
   await appendRtAudit('sandbox', 'e2ee_loopback_verified', 1, peer);
   return result;
 }

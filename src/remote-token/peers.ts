@@ -61,12 +61,13 @@ export function expectClient(): Promise<unknown> {
   return changePeers((peers) => ({ ...peers, openCodes: peers.openCodes + 1 }));
 }
 
-/** Ends a pair for this device, also when the relay keeps listing it. */
-export function forgetPeer(pairId: string): Promise<unknown> {
-  return changePeers((peers) => {
-    const peer: Peer = { ...(knownPeer(peers, pairId) ?? NOBODY), revoked: true };
-    return { ...peers, known: { ...peers.known, [pairId]: peer } };
+/** Ends a pair for this device, also when the relay keeps listing it. Resolves the other device's name. */
+export async function forgetPeer(pairId: string): Promise<string> {
+  const peers = await changePeers((before) => {
+    const peer: Peer = { ...(knownPeer(before, pairId) ?? NOBODY), revoked: true };
+    return { ...before, known: { ...before.known, [pairId]: peer } };
   });
+  return knownPeer(peers, pairId)?.label ?? '';
 }
 
 /** The relay chooses the ids, "constructor" too. */

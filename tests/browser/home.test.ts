@@ -216,7 +216,7 @@ test('a portal login is saved only with a permission, and its password leaves th
   await page.locator('#pl-email').fill(' mona@x.example ');
   await page.locator('#pl-password').fill(' s3cret ');
   await page.locator('#pl-save').click();
-  expect(await message.textContent()).toContain('لازم توافق');
+  expect(await message.textContent()).toContain('علّم على الموافقة');
   await page.locator('#pl-consent').check();
   await page.locator('#pl-save').click();
   await message.getByText('موافقتش على إذن').waitFor();

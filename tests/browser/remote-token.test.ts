@@ -48,7 +48,7 @@ async function pair(): Promise<void> {
   await office.getByRole('button', { name: 'ربط مشفّر' }).click();
   await office.getByText('✓ تم الإقران المشفّر').waitFor();
   await office.getByRole('button', { name: 'طابور الفواتير' }).click();
-  await office.getByText('جسر الفلاشة البعيد متصل: جهاز الفلاشة الرئيسي').waitFor();
+  await office.getByText('الفلاشة عن بُعد متصلة: جهاز الفلاشة الرئيسي').waitFor();
   await office.getByText('من صفحة البوابة بتوقّع بفلاشة الجهاز المقترن').waitFor();
 }
 
@@ -85,7 +85,7 @@ test('its owner approves, and the portal gets its signatures in its order', asyn
   await refresh();
   const request = owner.locator('.rt-request');
   await request.getByText(`«${OFFICE}»`).waitFor();
-  expect(await request.innerText()).toContain('3 فاتورة');
+  expect(await request.innerText()).toContain('3 فواتير');
   expect(await accessibilityFaults(owner)).toEqual([]);
   await request.getByRole('button', { name: 'موافقة' }).click();
 
@@ -118,7 +118,7 @@ test('a PIN that the token refuses costs one try, however often its owner approv
   const request = owner.locator('.rt-request').first();
   await request.getByRole('button', { name: 'موافقة' }).click();
   await owner.locator('#halt-card').getByText('محاولات متبقية: 2').waitFor();
-  await request.getByText('الفلاشة مقبلتش رقمها السري المحفوظ').waitFor();
+  await request.getByText('الفلاشة مقبلتش الرقم السري المحفوظ').waitFor();
   world.signingApp.set({ savedPin: '654321' });
   await request.getByRole('button', { name: 'موافقة' }).click();
   await request.getByText('التوقيع متوقف لحماية الفلاشة').waitFor();
@@ -133,5 +133,5 @@ test('a device that its owner revokes is asked for nothing more', async () => {
   await portal.locator('#ITIDA-OPEN-CERT-STORE-BTN svg').click();
   await says('مابقاش مقترن');
   await client.ring('quorvalen-account-refresh');
-  await office.locator('#qvn-open-remote-pill', { hasText: /^\s*مشاركة الفلاشة عن بُعد\s*$/ }).waitFor();
+  await office.locator('#qvn-open-remote-pill', { hasText: /^\s*الفلاشة عن بُعد\s*$/ }).waitFor();
 });

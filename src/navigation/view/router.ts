@@ -30,7 +30,7 @@ const NAVIGATION = [
   { key: 'accounting', text: 'المحاسبة والضرائب', go: () => showView('accounting') },
   { key: 'codes', text: 'أكواد الأصناف', go: () => open('codes') },
   { key: 'settings', text: 'الربط والإعدادات', go: () => open('systems') },
-  { key: 'remote', text: 'مشاركة الفلاشة عن بُعد', go: () => showView('remote') },
+  { key: 'remote', text: 'الفلاشة عن بُعد', go: () => showView('remote') },
   { key: 'backup', text: 'النسخ الاحتياطي والمزامنة', go: () => showView('backup') },
 ] as const;
 type NavigationKey = (typeof NAVIGATION)[number]['key'];

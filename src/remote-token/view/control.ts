@@ -95,7 +95,7 @@ export class RemoteControl {
       const code = textOf(fieldsOf(answer).pair_code);
       if (answer?.ok && code) {
         const text =
-          '✓ أُنشئ كود الإقران لمرة واحدة (صالح لمدة 10 دقائق). اكتبه على جهازك الثاني أو جهاز المحاسب.';
+          '✓ كود الإقران جاهز (لمرة واحدة، وصالح 10 دقايق). اكتبه على جهازك التاني أو جهاز المحاسب.';
         this.change({ code, host: { text, tone: 'ok' } });
       } else {
         const error = codeOf(answer);
@@ -114,7 +114,7 @@ export class RemoteControl {
       isPaired = Boolean(answer?.ok);
       const error = codeOf(answer);
       const text = isPaired
-        ? '✓ تم الإقران المشفّر طرف-لطرف بنجاح! أي فاتورة تعتمدها هنا ستُوقَّع عبر جسر الفلاشة بأمان كامل.'
+        ? '✓ تم الإقران المشفّر طرف-لطرف بنجاح! اضغط «توقيع» على البوابة من هنا، والجهاز التاني يوافق ويوقّع.'
         : reasonFor(error) || `تعذّر الإقران: تأكد من صحة الكود وعدم انتهاء صلاحيته (${error}).`;
       this.change({ client: { text, tone: isPaired ? 'ok' : 'bad' } });
       await this.refresh();

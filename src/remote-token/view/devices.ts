@@ -44,22 +44,25 @@ const NONE = 'لا توجد أجهزة مقترنة حالياً. أنشئ كو�
 function row(pair: ListedPair, { busy }: RemoteState, control: RemoteControl): TemplateResult {
   const { pair_id, role, client_label, host_label, fingerprint } = pair;
   const [text, tone] = STATES[pair.state]!;
+  const isHost = role === 'host';
+  const other = isHost ? client_label : host_label;
+  const use = isHost ? 'بيوقّع بفلاشتك: ' : 'بتوقّع بفلاشة: ';
   const revoke = async (event: Event) => {
     const button = event.currentTarget as HTMLElement;
     await control.revoke(pair_id);
     keepFocus(button.isConnected ? button : document.getElementById('rt-devices'));
   };
   return html`<li>
-    ${icon(role === 'host' ? 'usb' : 'device')}
+    ${icon(isHost ? 'usb' : 'device')}
     <span>
-      ${role === 'host' ? 'مضيف الفلاشة: ' : 'جهاز موقّع عن بُعد: '}<strong><bdi>${client_label || host_label || 'جهاز'}</bdi></strong>
+      ${use}<strong><bdi>${other || 'لسه محدش'}</bdi></strong>
       ${fingerprint ? html`<small>بصمة الجهاز التاني: <bdi dir="ltr" class="mono">${fingerprint}</bdi></small>` : nothing}
     </span>
     <span class="pill" data-tone=${tone}><span>${text}</span></span>
     <button
       type="button"
       class="quiet small"
-      aria-label=${`إلغاء صلاحية الجهاز فوراً: ${client_label || host_label}`}
+      aria-label=${`إلغاء صلاحية الجهاز فوراً: ${other}`}
       ?disabled=${busy.has(pair_id)}
       @click=${revoke}
     >إلغاء صلاحية الجهاز فوراً ×</button>

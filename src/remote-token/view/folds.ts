@@ -1,3 +1,4 @@
+import { counted, INVOICES } from '../../shared/arabic-count';
 import { icon } from '../../shared/view/icon';
 import { ltr } from '../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
@@ -13,7 +14,7 @@ export function folds(state: RemoteState, control: RemoteControl): TemplateResul
     <details>
       <summary>إزاي الفلاشة بتفضل في أمان؟</summary>
       <div class="place-fold">
-        <p>اسمح لمحاسبك أو جهازك الثاني (ويندوز · أوبونتو · ماك · إكستنشن كروم) بالتوقيع بالفلاشة المركّبة في جهازك عبر قناة مشفّرة طرف-لطرف (${ltr('ECDH P-256 + ECDSA + AES-256-GCM')}) باتجاه خروج فقط (${ltr('HTTPS 443')}) — بدون ${ltr('SSH')}، بدون فتح بورتات، بدون كشف ${ltr('IP')} أو ملفات، والمفتاح والرقم السري لا يغادران الفلاشة أبداً (يُوقَّع فقط ${ltr('32-byte SHA-256 Digest')}).</p>
+        <p>اسمح لمحاسبك أو جهازك التاني (ويندوز · أوبونتو · ماك · إكستنشن كروم) بالتوقيع بالفلاشة المركّبة في جهازك عبر قناة مشفّرة طرف-لطرف (${ltr('ECDH P-256 + ECDSA + AES-256-GCM')}) باتجاه خروج فقط (${ltr('HTTPS 443')}) — بدون ${ltr('SSH')}، بدون فتح بورتات، بدون كشف ${ltr('IP')} أو ملفات، والمفتاح لا يغادر الفلاشة، والرقم السري لا يغادر جهازها (يُوقَّع فقط ${ltr('32-byte SHA-256 Digest')}).</p>
         <p>بعد الإقران قارن البصمتين بالتليفون: بصمة الجهاز التاني في قايمة الأجهزة لازم تطابق البصمة اللي ظاهرة عنده هنا.</p>
         <div class="row">
           <span class="pill" data-tone="ok"><span>بصمة مفاتيح جهازك: <bdi dir="ltr" id="rt-my-fingerprint" class="mono">${state.status?.fingerprint || '—'}</bdi></span></span>
@@ -40,9 +41,21 @@ export function folds(state: RemoteState, control: RemoteControl): TemplateResul
   </section>`;
 }
 
-function entry({ action, peer, at }: RtAuditEntry): TemplateResult {
+const signing = (count: number) => `توقيع ${counted(count, INVOICES)}`;
+
+const ACTIONS: Record<RtAuditEntry['action'], (count: number) => string> = {
+  pair_code_created: () => 'إنشاء كود إقران',
+  paired_with_host: () => 'اقتران',
+  device_revoked: () => 'إلغاء جهاز',
+  remote_batch_signed: signing,
+  approved_and_signed_locally: signing,
+  rejected_remote_request: () => 'رفض',
+  e2ee_loopback_verified: () => 'اختبار',
+};
+
+function entry({ action, count, peer, at }: RtAuditEntry): TemplateResult {
   return html`<div>
-    <dt>${ltr(action)} · <bdi>${peer}</bdi></dt>
+    <dt>${ACTIONS[action](count)} · <bdi>${peer}</bdi></dt>
     <dd class="mono">${ltr(at.slice(0, 19).replace('T', ' '))}</dd>
   </div>`;
 }

@@ -2,7 +2,6 @@ import { render } from 'lit-html';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { follow } from '../../shared/view/follow';
-import { ltr } from '../../shared/view/ltr';
 import { html } from '../../shared/view/render';
 import { remoteTokenCrypto } from '../crypto';
 import { RemoteControl, type RemoteState } from './control';
@@ -37,7 +36,7 @@ function paint(region: HTMLElement, state: RemoteState, control: RemoteControl):
   const first = hasRequest || code ? '' : isHost ? 'poll' : 'create';
   render(
     html`<header class="place-head">
-        <h2 id="rt-title" tabindex="-1">مشاركة الفلاشة عن بُعد للتوقيع الآمن ${ltr('(Remote Token Bridge)')}</h2>
+        <h2 id="rt-title" tabindex="-1">الفلاشة عن بُعد</h2>
         <button
           type="button"
           id="rt-poll-host-btn"

@@ -1,4 +1,5 @@
 import { repeat } from 'lit-html/directives/repeat.js';
+import { counted, INVOICES } from '../../shared/arabic-count';
 import { icon } from '../../shared/view/icon';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { ltr } from '../../shared/view/ltr';
@@ -37,7 +38,7 @@ function requestCard(
     <div>
       <strong>طلب توقيع مشفّر وارد الآن من «<bdi>${client_label}</bdi>»</strong>
       <p>
-        عدد بصمات ${ltr('SHA-256')} المطلوبة للتوقيع: <b>${digests.length} فاتورة</b> · الرقم الضريبي: ${ltr(taxRin || '—')}
+        عدد بصمات ${ltr('SHA-256')} المطلوبة للتوقيع: <b>${counted(digests.length, INVOICES)}</b> · الرقم الضريبي: ${ltr(taxRin || '—')}
       </p>
       <p class="mono">${ltr(`SHA-256 Digest #1: ${digests[0]?.slice(0, 32)}…`)}</p>
     </div>

@@ -23,7 +23,7 @@ export function hostCard(state: RemoteState, control: RemoteControl, isFirst: bo
     <div class="card-body">
       ${field({
         id: 'rt-host-label',
-        label: 'اسم هذا الجهاز (يظهر للمحاسب/جهازك الثاني)',
+        label: 'اسم هذا الجهاز (يظهر للمحاسب/جهازك التاني)',
         control: html`<input id="rt-host-label" maxlength="80" value="جهاز الفلاشة الرئيسي" />`,
       })}
       <div class="rt-rules">
@@ -61,7 +61,7 @@ export function hostCard(state: RemoteState, control: RemoteControl, isFirst: bo
         class=${isFirst ? 'primary' : ''}
         ?disabled=${busy.has('create')}
         @click=${create}
-      >إنشاء كود إقران مشفّر لمرة واحدة (صالح 10 دقائق)</button>
+      >إنشاء كود إقران مشفّر لمرة واحدة (صالح 10 دقايق)</button>
       ${safe('ok', html`حماية بصمة ${ltr('SHA-256')} فقط`)}
     </div>
   </section>`;
@@ -79,7 +79,7 @@ export function clientCard({ client, busy }: RemoteState, control: RemoteControl
     } else if (await control.joinPair(text, typed('rt-client-label') || CLIENT_LABEL)) code.value = '';
   };
   return html`<section class="card rt-role">
-    ${head('device', '2. التوقيع من جهاز بعيد بدون فلاشة (وضع الموقّع)', 'استخدم هذا الخيار على جهازك الثاني أو جهاز المحاسب للتوقيع عن بُعد')}
+    ${head('device', '2. التوقيع من جهاز بعيد بدون فلاشة (وضع الموقّع)', 'استخدم هذا الخيار على جهازك التاني أو جهاز المحاسب للتوقيع عن بُعد')}
     <form
       class="card-body"
       novalidate

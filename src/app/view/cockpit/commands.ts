@@ -31,7 +31,7 @@ export function fixedCommands(): Command[] {
       copyLastInvoice,
       takesInvoices(),
     ],
-    ['مشاركة الفلاشة عن بُعد للتوقيع المشفّر (E2EE)', '', () => navigate('remote'), remoteToken],
+    ['الفلاشة عن بُعد: توقيع مشفّر (E2EE)', '', () => navigate('remote'), remoteToken],
     [
       'تجهيز وتنزيل شيت ساب نموذج 10 (24 عموداً)',
       'فحص تلقائي للعناوين والأرقام الضريبية (0 أخطاء)',

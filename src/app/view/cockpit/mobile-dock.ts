@@ -18,8 +18,8 @@ export function install(page: Document): boolean {
     ['queue', 'الطابور', () => navigate('queue')],
     writes ? ['new', '+ فاتورة', () => openQuickInvoice()] : ['new', '+ ملف', () => open('upload')],
     ['accounting', 'المحاسبة', () => navigate('accounting'), accounting],
-    ['remote', 'جسر الفلاشة', () => navigate('remote'), remoteToken],
-    ['device', 'الإعدادات', openDeviceDrawer],
+    ['remote', 'عن بُعد', () => navigate('remote'), remoteToken],
+    ['device', 'الدخول', openDeviceDrawer],
   ];
   follow([KEY_ACCOUNT], (records) =>
     show(
