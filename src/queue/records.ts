@@ -101,6 +101,8 @@ export interface QueueDetailLine {
 export interface SkipEntry {
   code: string;
   at: number;
+  /** An older record lacks it. */
+  company_id?: string;
 }
 
 /** What the owner of a source of invoices set for it. */
@@ -150,6 +152,7 @@ export const Q_ITEM_KEYS = partKeys(KEY_Q_ITEMS);
 /** Whose queue of this device the table shows, and which version wrote it; none for the account server's. */
 export const KEY_TABLE_PAINTER = 'quorvalen_q_items_painter';
 export const KEY_LEFT_BEHIND = 'quorvalen_left_behind';
+/** By item id; where two companies use one id, the later entry has its company behind it. */
 export const KEY_Q_SKIPPED = 'quorvalen_q_skipped';
 export const KEY_Q_SYNC = 'quorvalen_q_sync';
 export const KEY_Q_APPROVE_WAIT = 'quorvalen_q_approve_wait';
@@ -160,7 +163,7 @@ export const KEY_Q_CURSOR = 'quorvalen_q_cursor';
 export const KEY_Q_NOTIFIED = 'quorvalen_q_notified';
 /** Each company's own: by item id, when the item was approved by itself; it never is again. */
 export const KEY_Q_AUTO = 'quorvalen_q_autoapproved';
-/** By item id, the version that tried the item again by itself. */
+/** Each company's own: by item id, the version that tried the item again by itself. */
 export const KEY_Q_RETRIED = 'quorvalen_q_autoretried';
 /** By item id, whether this version has read the portal's reasons. */
 export const KEY_Q_REASONED = 'quorvalen_q_reasoned';

@@ -1,26 +1,40 @@
+import { belongsTo, type Company, nameFor } from '../company/company';
 import { chain } from '../shared/chain';
 import { localArea, storageSet, storedRecord } from '../shared/storage';
-import { KEY_Q_SKIPPED } from './records';
+import { KEY_Q_SKIPPED, type SkipEntry } from './records';
+
+type Skipped = Readonly<Record<string, SkipEntry>>;
 
 const inTurn = chain();
 
+/** A company's own, by item id: the orders of two may have the same ids. */
+export function skippedOf(skipped: Skipped | undefined, company: Company): Skipped {
+  const ending = `@${company.id}`;
+  const own = Object.entries(skipped ?? {}).filter(([, entry]) => belongsTo(entry, company));
+  return Object.fromEntries(
+    own.map(([name, entry]) => [name.endsWith(ending) ? name.slice(0, -ending.length) : name, entry]),
+  );
+}
+
 /** Remembers, by item id, why approved items can't be entered. */
-export async function rememberSkipped(codes: ReadonlyMap<string, string>): Promise<void> {
+export async function rememberSkipped(codes: ReadonlyMap<string, string>, company: Company): Promise<void> {
   if (codes.size === 0) return;
   const at = Date.now();
-  const entries = Array.from(codes, ([id, code]) => [id, { code, at }]);
   await inTurn(async () => {
-    const skipped = { ...(await storedRecord(KEY_Q_SKIPPED)), ...Object.fromEntries(entries) };
+    const skipped = { ...(await storedRecord(KEY_Q_SKIPPED)) };
+    for (const [id, code] of codes)
+      skipped[nameFor(skipped, id, company)] = { code, at, company_id: company.id };
     await storageSet(localArea(), { [KEY_Q_SKIPPED]: skipped });
   });
 }
 
 /** These items were approved anew: what kept them back before may be mended. */
-export function forgetSkipped(ids: readonly string[]): Promise<void> {
+export function forgetSkipped(ids: readonly string[], company: Company): Promise<void> {
   return inTurn(async () => {
-    const entries = Object.entries((await storedRecord(KEY_Q_SKIPPED)) ?? {});
-    const left = entries.filter(([id]) => !ids.includes(id));
-    if (left.length < entries.length)
+    const skipped = (await storedRecord(KEY_Q_SKIPPED)) ?? {};
+    const names = ids.map((id) => nameFor(skipped, id, company));
+    const left = Object.entries(skipped).filter(([name]) => !names.includes(name));
+    if (left.length < Object.keys(skipped).length)
       await storageSet(localArea(), { [KEY_Q_SKIPPED]: Object.fromEntries(left) });
   });
 }

@@ -1,3 +1,5 @@
+import { companyOf } from '../company/company';
+import { KEY_ACCOUNT } from '../core/account/account-record';
 import { KEY_ITEM_CODES } from '../item-codes/records';
 import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
 import type { Stored } from '../shared/storage';
@@ -14,6 +16,7 @@ import {
   type QueueItem,
   tableOf,
 } from './records';
+import { skippedOf } from './skipped';
 import {
   enteredItems,
   type FilterKey,
@@ -26,6 +29,7 @@ import {
 /** Everything that the queue view is painted from. */
 export const QUEUE_KEYS = [
   ...Q_ITEM_KEYS,
+  KEY_ACCOUNT,
   KEY_LEFT_BEHIND,
   KEY_SUBMITTED,
   KEY_Q_SKIPPED,
@@ -72,7 +76,7 @@ export function itemsOf(records: QueueRecords): Record<string, QueueItem> {
 
 export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable {
   const entered = enteredItems(records[KEY_SUBMITTED] ?? {});
-  const skipped = records[KEY_Q_SKIPPED] ?? {};
+  const skipped = skippedOf(records[KEY_Q_SKIPPED], companyOf(records[KEY_ACCOUNT]));
   const itemCodes = records[KEY_ITEM_CODES];
   const counts: QueueTable['counts'] = { all: 0, waiting: 0, map: 0, done: 0, failed: 0 };
   const rows: QueueRow[] = [];

@@ -1,5 +1,5 @@
+import { changeOwnRecord, ownRecord } from '../../company/own-records';
 import { extVersion } from '../../shared/ext-version';
-import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { endBlock, getRun } from '../../submissions/run-record';
 import { loadSubmitted } from '../../submissions/submitted';
 import type { InvoiceQueue } from '../invoice-queue';
@@ -16,8 +16,7 @@ import type { SignerGate } from './signer-gate';
 export async function qAutoRetry(queue: InvoiceQueue, gate: SignerGate): Promise<number> {
   const running = extVersion();
   if (!running) return 0;
-  const marks = (await storedRecord(KEY_Q_RETRIED)) ?? {};
-  const retriedBy = new Map(Object.entries(marks));
+  const retriedBy = new Map(Object.entries((await ownRecord(KEY_Q_RETRIED, queue.company)) ?? {}));
   const submitted = await loadSubmitted();
   // Another company's invoice, or a receipt, may have the same number.
   const recordOf = ({ id, internal_id }: QueueItem) =>
@@ -30,10 +29,10 @@ export async function qAutoRetry(queue: InvoiceQueue, gate: SignerGate): Promise
     .map(({ id }) => id);
   if (ids.length === 0 || (await gate.holds())) return 0;
   // Before the call: an attempt that ends the worker has used up this version's one try.
-  await storageSet(localArea(), { [KEY_Q_RETRIED]: withMarks(marks, ids, running) });
+  await changeOwnRecord(KEY_Q_RETRIED, (marks) => withMarks(marks, ids, running), queue.company);
   const decided = await queue.decide('approve', ids);
   if (!decided.ok) {
-    await giveBackTry(ids, running);
+    await giveBackTry(queue, ids, running);
     return 0;
   }
   if (decided.done > 0) await leaveRefusedSigningData();
@@ -47,11 +46,14 @@ async function leaveRefusedSigningData(): Promise<void> {
 }
 
 /** The call itself failed, so that nothing was decided about what still stands as it did. */
-async function giveBackTry(ids: readonly string[], running: string): Promise<void> {
+async function giveBackTry(
+  { company }: InvoiceQueue,
+  ids: readonly string[],
+  running: string,
+): Promise<void> {
   const items = await queueItems();
   const undecided = ids.filter((id) => ['failed', 'invalid'].includes(items.get(id)?.status ?? ''));
-  const marks = Object.entries((await storedRecord(KEY_Q_RETRIED)) ?? {}).filter(
-    ([id, version]) => version !== running || !undecided.includes(id),
-  );
-  await storageSet(localArea(), { [KEY_Q_RETRIED]: Object.fromEntries(marks) });
+  const isKept = ([id, version]: [string, string]) => version !== running || !undecided.includes(id);
+  const change = (marks = {}) => Object.fromEntries(Object.entries<string>(marks).filter(isKept));
+  await changeOwnRecord(KEY_Q_RETRIED, change, company);
 }

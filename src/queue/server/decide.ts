@@ -1,3 +1,4 @@
+import type { Company } from '../../company/company';
 import { fieldsOf, listOf, textOf } from '../../shared/records';
 import type { Decision } from '../invoice-queue';
 import { changeItems, queueItems } from '../items-store';
@@ -16,6 +17,7 @@ export async function decideOnServer(
   ask: AskErp,
   action: Decision,
   given: readonly string[],
+  company: Company,
 ): Promise<DecideReply> {
   const ids = given.filter((id) => SERVER_ID.test(id));
   if (ids.length === 0) return { ok: false, error: 'NO_IDS' };
@@ -26,7 +28,7 @@ export async function decideOnServer(
     const answer = await ask('POST', { action, ids: chunk });
     if (!answer.ok) return { ok: false, error: answer.error, done: countDone(results) };
     results.push(...(await patchItems(listOf(answer.body.results), DECIDED[action])));
-    if (action === 'approve') await forgetSkipped(chunk);
+    if (action === 'approve') await forgetSkipped(chunk, company);
   }
   return { ok: true, done: countDone(results), results };
 }

@@ -53,7 +53,7 @@ export function serverQueue(token: string, company: Company): InvoiceQueue {
     mayEnter: async () => true,
     // Its claims tell.
     isInReach: () => true,
-    decide: (decision, ids) => decideOnServer(ask, decision, ids),
+    decide: (decision, ids) => decideOnServer(ask, decision, ids, company),
 
     claim: (wanted) => claim(ask, wanted),
     async renew({ id, claim_token }) {

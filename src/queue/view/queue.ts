@@ -48,7 +48,7 @@ export function install(page: Document, invoiceActions: InvoiceActions): boolean
   };
 
   let filter: string | undefined;
-  follow([...QUEUE_KEYS, KEY_Q_FILTER, KEY_ACCOUNT], (records) => {
+  follow([...QUEUE_KEYS, KEY_Q_FILTER], (records) => {
     isLocal = isCustomerLocalAccount(records[KEY_ACCOUNT]);
     queue.take(records);
     // Later writes are other pages' choices.

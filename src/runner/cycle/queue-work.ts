@@ -1,6 +1,7 @@
 import type { RunTrigger } from '../../core/neighbours';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { KEY_Q_SKIPPED, KEY_Q_SYNC } from '../../queue/records';
+import { skippedOf } from '../../queue/skipped';
 import { qSync } from '../../queue/sync';
 import { isRecent } from '../../shared/recent';
 import { storedRecord } from '../../shared/storage';
@@ -21,7 +22,7 @@ export async function readQueue(queue: InvoiceQueue, rin: string | null = null):
   return collectWork(
     await queue.items(),
     await loadSubmitted(),
-    (await storedRecord(KEY_Q_SKIPPED)) ?? {},
+    skippedOf(await storedRecord(KEY_Q_SKIPPED), queue.company),
     rin,
   );
 }

@@ -23,7 +23,7 @@ export async function noteSkipped(run: RunContext, refusals: readonly RefusedCla
     run.notes.push(note);
     await notifyOnce(`qv-skip-${id}`, TITLES[code], note);
   }
-  await rememberSkipped(told);
+  await rememberSkipped(told, run.queue.company);
 }
 
 function ownersCode({ error, problems }: RefusedClaim): keyof typeof TITLES | null {

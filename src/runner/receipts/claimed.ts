@@ -58,7 +58,7 @@ export async function lookElsewhere(run: Run, items: readonly ReceiptItem[]): Pr
     else open.push(id);
   }
   if (found.length) await takeUp(queue, found, { rin: taxRin, kind: 'receipt' });
-  await rememberSkipped(new Map(open.map((id) => [id, SENT_ELSEWHERE])));
+  await rememberSkipped(new Map(open.map((id) => [id, SENT_ELSEWHERE])), queue.company);
 }
 
 /** An own one that the portal took and hasn't found invalid. */

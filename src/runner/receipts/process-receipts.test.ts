@@ -14,6 +14,7 @@ import { processReceipts } from './process-receipts';
 import type { ReceiptItem } from './receipt-of';
 
 const QUEUE = {
+  company: { id: '12', formerId: '' },
   mayEnter: async () => true,
   claimReceipts: async () => new Map(),
   takeBackReceipts: async () => undefined,

@@ -64,7 +64,7 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
   };
   const fill = async (items: readonly ReceiptItem[]) => fillBatch(items, seller, await deviceChain(chainKey));
   const wanted = await fill(waiting);
-  await rememberSkipped(wanted.heldBack);
+  await rememberSkipped(wanted.heldBack, run.queue.company);
   const { batch, skipped } = await claimed(run, wanted, fill);
   if (batch.receipts.length === 0) return { count: 0, ...(skipped && { skipped }) };
 

@@ -79,7 +79,7 @@ export async function sendBatch(
     if (count > 0) await tellRefused();
     if (doubtful.length === SHARED_FAULT) {
       // The next run begins with others: it may be these three after all.
-      await rememberSkipped(new Map(doubtful.map(({ item }) => [item.id, REFUSED_IN_A_ROW])));
+      await rememberSkipped(new Map(doubtful.map(({ item }) => [item.id, REFUSED_IN_A_ROW])), queue.company);
       throw await stop([], failureOf(answer));
     }
     if (halves.length === 0) break;
