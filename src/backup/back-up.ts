@@ -80,8 +80,7 @@ async function makeSnapshot(
   const newest = onServerAlone ?? (await snapshotHeads())[0];
   if (onlyNews && newest?.payloadHash === hash) return unchanged(newest, options);
   // On the server it would stand before the snapshots that are worth something.
-  if (onlyNews && !newest && !(await hasOwnData()))
-    return { ok: true, skipped: true, reason: 'EMPTY_FRESH_INSTALL' };
+  if (!newest && !(await hasOwnData())) return { ok: true, skipped: true, reason: 'EMPTY_FRESH_INSTALL' };
 
   const envelope = await encryptSnapshot(await collectLocalBackupPayload({ includeCredentials, stored }), {
     ...credentials,

@@ -1,14 +1,17 @@
 import { deviceKeys } from '../shared/device-keys';
 import { readSnapshot } from './envelope/decrypt';
 import type { VaultSnapshot } from './envelope/snapshot';
+import { stopAskingForKey } from './locked-backup';
 import type { BackupPayload } from './payload';
 import { applyRestoredPayload, type PutBack } from './put-back';
+import type { Origin } from './unlock';
 
 /** A restore that has begun to write: the snapshot, still encrypted, with the key of its data. */
 interface PendingRestore {
   envelope: VaultSnapshot;
   dataKey: CryptoKey;
   replaceMode: boolean;
+  origin: Origin;
 }
 
 const ID = 'restore';
@@ -29,6 +32,7 @@ export async function putBackForSure(
   try {
     const putBack = await applyRestoredPayload(payload, restore);
     isOver = true;
+    if (restore.origin === 'server') await stopAskingForKey();
     return putBack;
   } finally {
     if (isOver) await pending.del(ID);

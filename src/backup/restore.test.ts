@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { ACCOUNT, fakeBackupDevice } from '../../tests/fakes/backup-device';
 import { ledgerDocument } from '../../tests/fakes/ledger-document';
 import { loseLocks } from '../../tests/fakes/locks';
@@ -327,7 +327,14 @@ test('a backup that waits for the key is asked for until it is back, also once w
   device.replace();
   const asksFor = async () => lockedBackup(await storageGet(localArea(), LOCKED_BACKUP_KEYS))?.snapshot_id;
   const { snapshot_id } = device.vault.snapshots[0]!;
-  await autoRestoreFromCloudIfEmpty();
+  const answer = vi.spyOn(device.vault, 'answer');
+  for (const _ of [1, 2]) {
+    const error = 'KEY_REQUIRED_FOR_CLOUD_RESTORE';
+    expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ error });
+    // Nothing would stand on the server as the newest state, and open without the owner's key.
+    expect(await autoBackup('', 'manual', quickly)).toMatchObject({ reason: 'EMPTY_FRESH_INSTALL' });
+  }
+  expect(answer.mock.calls.filter(([{ op }]) => op === 'pull')).toHaveLength(1);
   await store({ quorvalen_expenses_100: [{ id: 'e1', amount: 5 }] });
   expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ reason: 'LOCAL_HAS_DATA' });
   expect(await asksFor()).toBe(snapshot_id);

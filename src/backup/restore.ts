@@ -4,7 +4,6 @@ import type { Credentials } from './envelope/keys';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { formatArTime } from './format-time';
 import { hasOwnData } from './has-own-data';
-import { stopAskingForKey } from './locked-backup';
 import { finishCutOffRestore, putBackForSure } from './pending-restore';
 import type { PutBack } from './put-back';
 import { inRestoreTurn } from './restore-turn';
@@ -42,8 +41,7 @@ export async function restoreWithSafetyBackups(
       options,
     );
     if (!before.ok && (await hasOwnData())) throw new Error(before.error);
-    const putBack = await putBackForSure({ envelope, dataKey, replaceMode }, payload);
-    if (origin !== 'device') await stopAskingForKey();
+    const putBack = await putBackForSure({ envelope, dataKey, replaceMode, origin }, payload);
     const after = await confirm(envelope, options);
     return { ...putBack, newCard, preBackupId: idOf(before), postBackupId: idOf(after) };
   });
@@ -53,9 +51,7 @@ export async function restoreWithSafetyBackups(
 export async function resumeRestore(): Promise<void> {
   await inRestoreTurn(async () => {
     const envelope = await finishCutOffRestore();
-    if (!envelope) return;
-    await stopAskingForKey();
-    await confirm(envelope);
+    if (envelope) await confirm(envelope);
   });
 }
 

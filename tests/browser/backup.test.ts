@@ -243,7 +243,7 @@ test('from a file and the recovery kit everything is back on an empty computer',
     await view.getByLabel('مفتاح الطوارئ للاسترداد').fill(key.toLowerCase());
     await view.keyboard.press('Tab');
     await take('mine.qvnbackup', file);
-    await status.getByText('تم استرجاع الملف المشفر بنجاح').waitFor();
+    await status.getByText('تم الاسترجاع بنجاح').waitFor();
     expect(await other.stored()).toMatchObject({
       quorvalen_expenses_123456789: [{ id: 'e1', amount: 5000 }],
       quorvalen_archive_123456789: { count: 300 },

@@ -36,6 +36,8 @@ export interface BackupState {
   isKept: boolean;
   /** The automatic key, which stands on the card that opens new snapshots; empty until it was read. */
   cardKey: string;
+  /** Besides that card, new snapshots take the passphrase that stands in its field. */
+  hasPassphrase: boolean;
   /** Null until there is something to tell. */
   status: Told | null;
   /** The snapshot whose restore was pressed last, and what became of it. */
@@ -54,6 +56,7 @@ const FRESH: BackupState = {
   isOn: true,
   isKept: true,
   cardKey: '',
+  hasPassphrase: false,
   status: null,
   pressed: null,
   isRestoring: false,
@@ -123,7 +126,7 @@ export class BackupControl {
     this.change({ isSaving: false });
     keepFocus(pressed);
     if (!made.ok) return this.tell(texts.notSaved(made.error, failed), 'bad');
-    if (made.skipped) return;
+    if (made.skipped) return this.tell(texts.NOTHING_TO_SAVE);
     this.tell(ends(made.envelope.counts.docs, made.cloudError));
     await this.loadLocal();
     if (made.syncedCloud) await this.loadCloud();

@@ -6,20 +6,22 @@ import type { BackupControl, BackupState } from './control';
 /** The fields that snapshots are encrypted with. They are the owner's: only he and a button write into them. */
 export function keyFields(page: Document, control: BackupControl): KeyFields & AskForKey {
   const input = (id: string) => page.getElementById(id) as HTMLInputElement;
+  const keyField = () => input('bk-recovery-key');
   const put = (key: string) => {
-    input('bk-recovery-key').value = key;
+    keyField().value = key;
     changed();
   };
   /** Text that is still being typed must lock no snapshot: the fields count once they were left. */
   function changed(): void {
     const fields = {
-      recoveryKey: input('bk-recovery-key').value,
+      recoveryKey: keyField().value,
       passphrase: input('bk-passphrase').value,
       includeCredentials: input('bk-include-cred').checked,
     };
     quietly(() => control.engine.setCredentialFields(fields));
+    const hasPassphrase = fields.passphrase !== '';
+    if (hasPassphrase !== control.state.hasPassphrase) control.change({ hasPassphrase });
   }
-  const keyField = () => input('bk-recovery-key');
   /** What stands in the field without the owner having typed it. */
   let shown = '';
   return {

@@ -20,6 +20,7 @@ export const NEW_KEY = 'تم توليد مفتاح طوارئ جديد — اح�
 export const NEW_KEY_ONLY_HERE =
   'تم توليد مفتاح طوارئ جديد، بس النسخة اللي بيفتحها لسه ماوصلتش للسيرفر. خلّي بطاقتك القديمة لحد ما توصل.';
 export const keyNotMade = (code: string) => `المفتاح الجديد ماتحفظش، وبطاقتك القديمة لسه شغالة (${code}).`;
+export const NOTHING_TO_SAVE = 'لسه مفيش بيانات على الجهاز ده عشان تتحفظ.';
 export const NOT_KEPT = 'آخر تغييراتك مش محفوظة في أي نسخة. اضغط «حفظ نقطة الآن».';
 
 export function cloudProblem(code: string): string {
