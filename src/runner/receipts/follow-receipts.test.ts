@@ -96,6 +96,21 @@ test.each([
   },
 );
 
+test('a receipt that the portal refused goes again once repaired', async () => {
+  portal.faultOf = ({ buyer }) => (buyer.name === 'Mona' ? 'Buyer is unknown' : '');
+  await sell('R-1');
+  expect(device.queue.items()).toMatchObject([
+    {
+      status: 'rejected',
+      uuid: '',
+      error_text: expect.stringMatching(/^PORTAL_VALIDATION.*Buyer is unknown/),
+    },
+  ]);
+  await repair('R-1');
+  await later();
+  expect([numbers(), device.statuses()]).toEqual([['R-1'], ['submitted']]);
+});
+
 test('a receipt that the portal leaves out of a batch is refused, and breaks no chain', async () => {
   portal.refusesWhole = false;
   portal.faultOf = ({ header }) => (header.receiptNumber === 'R-2' ? 'Item code is unknown' : '');

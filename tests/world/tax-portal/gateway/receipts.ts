@@ -8,6 +8,7 @@ import type { Route } from './gateway';
 
 export interface SentReceipt {
   header: { uuid: string; previousUUID: string; receiptNumber: string; dateTimeIssued: string };
+  buyer: { name?: string };
   seller: { rin: string; deviceSerialNumber: string };
   itemData: Record<string, unknown>[];
   [more: string]: unknown;
