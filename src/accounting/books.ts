@@ -1,6 +1,7 @@
 import { readStamp } from '../archive/archive';
 import { archiveOwner, ownerOfArchiveKey } from '../archive/archive-records';
 import type { MonthReadings } from '../archive/month-readings';
+import { Q_ITEM_KEYS } from '../queue/records';
 import { readCompanies } from './companies';
 import { prefsOf } from './preferences';
 import {
@@ -11,6 +12,7 @@ import {
   KEY_COMPANIES,
   readBooks,
 } from './records';
+import { areOutdated } from './refused-sales';
 import { BOOKS_CLOSED } from './thread/closed';
 import type { Outline } from './thread/outline';
 import type { AnswerOf, ChoicesOf, Question } from './thread/questions';
@@ -68,6 +70,8 @@ async function read(taxNumber: string, load: number, call: CallThread, first?: b
     const owner = ownerOfArchiveKey(key);
     if (owner === archiveOwner(chosen)) return JSON.stringify(record) !== archiveVersion;
     if (owner) return !list.some(({ rin }) => rin === owner);
+    if (Q_ITEM_KEYS.some((part) => part === key))
+      return areOutdated(records.refusedSales, records.manualDocs, record);
     const field = FIELDS.find((known) => key === `${BOOKS[known]}${chosen}`);
     const stored = field === 'prefs' ? prefsOf(record) : record;
     return field !== undefined && JSON.stringify(stored) !== JSON.stringify(records[field]);

@@ -13,6 +13,7 @@ import type { WhtManualEntry } from '../tax-engine/withholding/wht-candidates';
 import type { WhtEntryOverride } from '../tax-engine/withholding/wht-form41';
 import { entriesOf } from './entries';
 import { type AccountingPrefs, prefsOf } from './preferences';
+import { refusedSales } from './refused-sales';
 
 /** A company's books besides the portal's documents: each record, and what its key begins with. */
 export const BOOKS = {
@@ -84,6 +85,7 @@ type Stored<F extends BooksField> = CompanyRecords[(typeof BOOKS)[F]];
 export type CompanyBooks = { [F in Exclude<BooksField, 'prefs' | 'sapSnapshot'>]: Stored<F> } & {
   prefs: AccountingPrefs;
   sapSnapshot: SapSnapshot | null;
+  refusedSales: readonly string[];
 };
 
 /** Rejects when the browser could not read them: then nothing is known of them, which is not the same as empty. */
@@ -94,8 +96,10 @@ export async function readBooks(taxNumber: string): Promise<CompanyBooks> {
   const entries = (field: BooksField) => entriesOf(list(field)) as never;
   const map = (field: BooksField) => fieldsOf(records[keyOf(field)]) as never;
   const sapSnapshot = records[keyOf('sapSnapshot')];
+  const manualDocs: LedgerDocument[] = list('manualDocs');
   return {
-    manualDocs: list('manualDocs'),
+    manualDocs,
+    refusedSales: await refusedSales(manualDocs),
     expenses: entries('expenses'),
     assets: entries('assets'),
     whtEntries: entries('whtEntries'),

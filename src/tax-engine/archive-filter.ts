@@ -8,7 +8,7 @@ export interface ArchiveFilter {
   month?: string;
   direction?: string;
   kind?: string;
-  /** A status, or `cancelled_rejected`, `excluded` (all but valid), `in_question` or `pending_request`. */
+  /** A status, or `cancelled_rejected`, `excluded` (all but valid), `in_question`, `pending_request` or `refused_in_queue`. */
   status?: string;
   source?: string;
   /** Searched in the document's number, party, uuid, month and currency. */
@@ -43,6 +43,7 @@ function passesStatus(wanted: string | undefined, doc: LedgerDocument): boolean 
   if (wanted === 'excluded') return doc.status !== 'valid';
   if (wanted === 'in_question') return isInQuestion(doc);
   if (wanted === 'pending_request') return hasPendingRequest(doc);
+  if (wanted === 'refused_in_queue') return doc.isRefused === true;
   return passes(wanted, doc.status);
 }
 

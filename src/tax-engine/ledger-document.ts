@@ -127,6 +127,10 @@ export interface LedgerDocument extends Partial<InvoiceFields & PortalFields & M
    * another uuid, and this tells `mergeLedgerDocs` that the two are one. Whoever saves an edit keeps it.
    */
   signingRequestedAt?: number;
+  /** Its id in the invoice queue, until the owner has refused it there and decided that the sale stays. */
+  queueItem?: string;
+  /** It was refused there and still counts: only open books tell. */
+  isRefused?: boolean;
 }
 
 export type ManualDocument = LedgerDocument & InvoiceFields & ManualFields;

@@ -188,6 +188,37 @@ test('a copy is signed once, under a number that neither books nor queue have', 
   ]);
 });
 
+test('a sale that was refused in the queue is asked about where it stands in the books', async () => {
+  const page = await openLedger();
+  for (const number of ['F-1', 'F-2']) {
+    await page.click('#nav-accounting');
+    await compose(page);
+    await page.fill('#acc-man-party-name', 'محمد');
+    await page.fill('#acc-man-invno', number);
+    await page.fill('#acc-man-unitPrice-0', '100');
+    await page.click('#acc-man-save-and-sign');
+    await page.locator('#status-line', { hasText: number }).waitFor();
+  }
+  await page.click('#nav-accounting');
+  await row(page, 'F-1').getByText('صالح').waitFor();
+  const ids = (await manual(OWN)).map(({ queueItem }) => queueItem);
+  await page.evaluate((refused) => chrome.runtime.sendMessage({ type: 'q-reject', ids: refused }), ids);
+  await page.click('#acc-tab-overview');
+  await page.locator('#acc-recon-list button', { hasText: 'رفضتها في طابور الفواتير' }).click();
+
+  await row(page, 'F-1').getByText('مرفوضة في الطابور').waitFor();
+  await row(page, 'F-1').click();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.getByRole('button', { name: 'أيوه، يفضل في الدفاتر' }).click();
+  await row(page, 'F-1').waitFor({ state: 'detached' });
+  await row(page, 'F-2').click();
+  await page.getByRole('button', { name: 'لأ، احذفه' }).click();
+  await row(page, 'F-2').waitFor({ state: 'detached' });
+  await page.selectOption('#acc-ledger-status', 'all');
+  await row(page, 'F-1').getByText('صالح').waitFor();
+  expect(await manual(OWN)).toMatchObject([{ internalId: 'F-1' }]);
+});
+
 test('a refused signing is said, and the document stored once; a release from the customs is never signed', async () => {
   await store([SOLD]);
   const page = await openLedger();

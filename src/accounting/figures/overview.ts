@@ -39,6 +39,7 @@ export function overviewFigures(books: OpenBooks, { period }: { period: ChosenPe
     returns: returns.slice(-SHOWN_RETURNS),
     inQuestion: reconciliation.invalidTotal,
     withoutAddress: docs.filter((doc) => lacksAddress(doc, books)).length,
+    refused: docs.filter(({ isRefused }) => isRefused).length,
     pendingRequests: reconciliation.pendingRequestsTotal,
     cancellable: reconciliation.window72hTotal,
     cancelled: reconciliation.cancelledOrRejectedTotal,

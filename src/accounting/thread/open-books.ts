@@ -25,8 +25,10 @@ export type OpenBooks = ReturnType<typeof openBooks>;
 export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument[], records: CompanyBooks) {
   const { expenses, assets, payments, whtEntries, whtOverrides, prefs, sapSnapshot } = records;
   const calibration = sapSnapshot?.calibration;
+  const withRefusal = (doc: LedgerDocument) =>
+    doc.queueItem && records.refusedSales.includes(doc.queueItem) ? { ...doc, isRefused: true } : doc;
   /** The whole ledger, the latest document first. */
-  const docs = mergeLedgerDocs(portalDocs, records.manualDocs);
+  const docs = mergeLedgerDocs(portalDocs, records.manualDocs.map(withRefusal));
   /** A year's figures need no others, and go through them many times. */
   const byYear = once(() => groupBy(docs, (doc) => doc.year || asText(doc.dateIssued).slice(0, 4)));
   const docsOf = (year: string) => byYear().get(year) ?? [];

@@ -75,7 +75,7 @@ async function tokenEnd(company: string): Promise<string> {
 const CHANGED_MEANWHILE =
   'المستند ده اتغيّر أو اتحذف من صفحة تانية بعد ما فتحته هنا، ولسه محفظناش حاجة. لو عايز اللي مكتوب هنا يحل محله اضغط حفظ تاني.';
 
-/** An edited document keeps its place, and when it went to signing. Null once it is stored. */
+/** An edited document keeps its place, and what is known of its way to signing. Null once it is stored. */
 async function keepDocument(
   { work, stored: known }: Pick<Composing, 'work' | 'stored'>,
   doc: LedgerDocument,
@@ -88,8 +88,9 @@ async function keepDocument(
     stored = storedContent(before, work.books.records.prefs);
     if (stored !== known) throw new Error('CHANGED_MEANWHILE');
     if (!before) return [doc, ...docs];
-    const { signingRequestedAt } = before;
-    return docs.with(place, { ...(signingRequestedAt && { signingRequestedAt }), ...doc });
+    const { signingRequestedAt, queueItem } = before;
+    const sent = { ...(signingRequestedAt && { signingRequestedAt }), ...(queueItem && { queueItem }) };
+    return docs.with(place, { ...sent, ...doc });
   };
   if (await work.change('manualDocs', keep, reason)) return null;
   return { stored, missing: { text: stored === known ? NOT_STORED : CHANGED_MEANWHILE } };
@@ -114,7 +115,10 @@ async function sign({ work, form, unclearNumber }: Composing, doc: LedgerDocumen
     approve_now: true,
     sign_now: true,
   });
+  const stored = storedContent(doc, work.books.records.prefs);
+  const reason = `حفظ مستند يدوي (${doc.internalId})`;
   if (answer?.ok) {
+    await keepDocument({ work, stored }, { ...doc, queueItem: answer.id }, reason);
     quietly(() => pageNeighbours.backup?.scheduleActionGroupBackup('إصدار واعتماد فاتورة للتوقيع'));
     navigate('queue');
     tellOutcome(answer, true);
@@ -126,9 +130,8 @@ async function sign({ work, form, unclearNumber }: Composing, doc: LedgerDocumen
     return { isTouched: false };
   }
   const text = refusal(doc.internalId, answer);
-  const stored = storedContent(doc, work.books.records.prefs);
   const unsent = { ...doc, signingRequestedAt: undefined };
-  if (answer) await keepDocument({ work, stored }, unsent, `حفظ مستند يدوي (${doc.internalId})`);
+  if (answer) await keepDocument({ work, stored }, unsent, reason);
   return {
     ...{
       stored,

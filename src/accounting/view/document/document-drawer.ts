@@ -2,7 +2,7 @@ import { printTaxInvoice, shareInvoiceWhatsApp } from '../../../quick-invoice/vi
 import { closeDialog, dialog, openDialog } from '../../../shared/view/dialog';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
-import { announce } from '../../../shared/view/status-line';
+import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
 import { NO_NUMBER } from '../../companies';
 import { nameOf } from '../company-name';
@@ -54,9 +54,33 @@ function drawer(work: Work, doc: LedgerDocument, isCopied: boolean, copyUuid: ()
         : nothing
     }</p>`,
     close: { id: 'acc-dr-close', text: 'إغلاق التفاصيل' },
-    body: html`<div id="acc-dr-body">${documentFacts(doc, work.books.records.addrOverrides)}</div>`,
+    body: html`<div id="acc-dr-body">${doc.isRefused ? refusal(work, doc) : nothing}${documentFacts(doc, work.books.records.addrOverrides)}</div>`,
     actions: documentActions(work, doc),
   });
+}
+
+/** No invoice was made of the sale. Whether there was one, only the owner knows. */
+function refusal(work: Work, doc: LedgerDocument): TemplateResult {
+  const keep = async () => {
+    const isStored = await work.change(
+      'manualDocs',
+      (stored = []) =>
+        stored.map((entry) => {
+          const { queueItem, ...kept } = entry;
+          return queueItem === doc.queueItem ? kept : entry;
+        }),
+      'إبقاء بيع مرفوض في الطابور',
+    );
+    if (isStored) closeDialog(DRAWER);
+    else announce(NOT_STORED, 'bad');
+  };
+  return html`<div class="acc-dr-warn" data-tone="wait">
+    <p>إنت رفضت الفاتورة دي في طابور الفواتير فمتبعتتش للضرايب، ولسه محسوبة بيع في دفاترك وإقراراتك. البيع تم فعلاً؟</p>
+    <div class="row">
+      <button type="button" class="small" @click=${keep}>أيوه، يفضل في الدفاتر</button>
+      <button type="button" class="small" @click=${() => remove(work, doc)}>لأ، احذفه</button>
+    </div>
+  </div>`;
 }
 
 function documentActions(work: Work, doc: LedgerDocument): TemplateResult {

@@ -73,7 +73,8 @@ function amountOf({ status, kind }: LedgerDocument, amount: number) {
   return figure(amount, kind === 'credit' ? '−' : kind === 'debit' ? '+' : '');
 }
 
-function stateOf({ status, pendingAction = '' }: LedgerDocument) {
+function stateOf({ status, pendingAction = '', isRefused }: LedgerDocument) {
+  if (isRefused) return pill('مرفوضة في الطابور', 'wait');
   const request = status === 'valid' && REQUESTS[pendingAction];
   const [text, tone] = request ? [request, 'wait' as const] : (STATES[status] ?? [status, 'muted' as const]);
   return pill(text, tone);

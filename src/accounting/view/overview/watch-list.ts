@@ -8,7 +8,7 @@ import type { Work } from '../work';
 
 /** What of the period needs the owner's eye; each count leads to its documents. */
 export function watchList(work: Work, overview: Overview): TemplateResult {
-  const { inQuestion, withoutAddress, pendingRequests, cancellable, cancelled } = overview;
+  const { inQuestion, refused, withoutAddress, pendingRequests, cancellable, cancelled } = overview;
   const line = (title: string, count: number, tone: Tone, open?: () => void) =>
     row({ title, state: pill(String(count), tone), open });
   const ledger = (status: keyof typeof STATUSES) => () => {
@@ -19,6 +19,7 @@ export function watchList(work: Work, overview: Overview): TemplateResult {
     ${cardHead({ title: 'يحتاج مراجعتك الآن', note: 'مطابقة سريعة للفترة المختارة' })}
     <div id="acc-recon-list" class="acc-rows">
       ${line('فواتير غير صالحة تحتاج مراجعة', inQuestion, inQuestion ? 'bad' : 'ok', ledger('in_question'))}
+      ${refused ? line('مبيعات رفضتها في طابور الفواتير ولسه محسوبة', refused, 'wait', ledger('refused_in_queue')) : ''}
       ${line('فواتير مبيعات ناقصة عنوان لشيت ساب', withoutAddress, withoutAddress ? 'wait' : 'ok', () => work.openTab('vat10'))}
       ${pendingRequests ? line('طلبات إلغاء أو رفض معلقة على البوابة', pendingRequests, 'wait', ledger('pending_request')) : ''}
       ${line('فواتير خلال مهلة الـ 72 ساعة (للإلغاء المباشر)', cancellable, 'ready')}
