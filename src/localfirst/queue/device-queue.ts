@@ -18,7 +18,7 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
   return {
     keptBy: 'device',
     company: adapter.company,
-    items: async () => adapter.items(),
+    items: async () => adapter.items().map((item) => ({ ...item, eta_uuid: item.uuid })),
     async refresh() {
       quietly(() => hasCompanysKey(adapter.company));
       quietly(() => sendSettings(adapter.company));

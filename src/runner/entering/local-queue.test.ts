@@ -2,9 +2,11 @@ import 'fake-indexeddb/auto';
 import { randomUUID } from 'node:crypto';
 import { IDBFactory } from 'fake-indexeddb';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import { shopDocument } from '../../../tests/fakes/shop-document';
 import { sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
+import { tellWithdrawn } from '../../archive/job/withdrawn';
 import { KEY_LOCAL_SETTINGS } from '../../company/settings-record';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { type DigestTable, KEY_DIGESTS } from '../../core/sign-gate/digest-table';
@@ -47,6 +49,13 @@ test("invoices of the device's own queue go the same way, and the portal's verdi
   expect(entered()).toEqual(['A-1', 'A-2']);
   expect(statuses()).toEqual(['valid', 'valid']);
   expect(world.queue.calls).toEqual([]);
+});
+
+test('one that was cancelled on the portal itself is told as cancelled', async () => {
+  await runCycle('manual');
+  const uuid = queue.item('A-1')!.uuid;
+  await tellWithdrawn([ledgerDocument({ uuid, status: 'cancelled' })]);
+  expect(statuses()).toEqual(['cancelled', 'valid']);
 });
 
 test('a login that ends at the submission gives the invoices back, and they go once', async () => {
