@@ -208,6 +208,13 @@ export class OwnCompany extends Company<OwnDevice> {
       };
       await add('A-1', 'A-1', 'Mona');
       await add('A-2', 'A-2', 'Mona');
+      await queue.put({
+        id: 'C-1',
+        internal_id: 'C-1',
+        doc_kind: 'invoice',
+        source: 'woo',
+        document: { ...shopDocument('C-1'), documentType: 'c', references: ['A-1'] },
+      });
       await add(`N-5 ${index}`, 'N-5', `Buyer ${index}`);
       await add('R-1', 'R-1', '', 'receipt');
       for (const { id } of queue.items()) await queue.approve(id);
@@ -228,9 +235,9 @@ export class OwnCompany extends Company<OwnDevice> {
     return {
       found: { invoices: invoices.sort(), receipts, told: this.devices.map((device) => device.statuses()) },
       expected: {
-        invoices: ['A-1', 'A-2', 'N-5'],
+        invoices: ['A-1', 'A-2', 'C-1', 'N-5'],
         receipts: ['R-1'],
-        told: told.map((status) => ['valid', 'valid', status, 'submitted']),
+        told: told.map((status) => ['valid', 'valid', 'valid', status, 'submitted']),
       },
     };
   }
