@@ -2,6 +2,7 @@ import { fieldsOf } from '../shared/records';
 import { parseTime } from '../shared/server-time';
 import { NOTHING } from './amounts';
 import type { QueueItem, QueueStatus } from './records';
+import { type Referring, waitsForInvoice } from './referred';
 import type { LocalRecord } from './status';
 
 /** What an invoice is called and what the owner can do with it. */
@@ -57,11 +58,16 @@ export function isReadyForReview({ status, problems = [] }: QueueItem): boolean 
   return status === 'queued_review' && problems.length === 0;
 }
 
+type Waiting = Referring & Pick<QueueItem, 'problems' | 'legacy' | 'issued_at'> & { document?: unknown };
+
+/** No run takes it up now, though it may be approved; its row says why. */
+export function mustWait(item: Waiting): boolean {
+  const { problems = [], legacy = false } = item;
+  return problems.length > 0 || legacy || isAhead(item) || waitsForInvoice(item);
+}
+
 /** The portal refuses an invoice whose time of issue is yet to come. */
-export function isAhead({
-  document,
-  issued_at,
-}: Pick<QueueItem, 'issued_at'> & { document?: unknown }): boolean {
+export function isAhead({ document, issued_at }: Waiting): boolean {
   return parseTime(fieldsOf(document).dateTimeIssued ?? issued_at) > Date.now();
 }
 

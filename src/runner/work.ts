@@ -1,7 +1,6 @@
 import type { QueuedInvoice } from '../queue/invoice-queue';
-import { isAhead } from '../queue/item';
+import { mustWait } from '../queue/item';
 import type { SkipEntry } from '../queue/records';
-import { waitsForInvoice } from '../queue/referred';
 import { ITEM_CODE_PENDING_APPROVAL } from '../queue/status';
 import { isRecent } from '../shared/recent';
 import { fieldsOf, isFields, listOf } from '../shared/records';
@@ -51,13 +50,7 @@ export function collectWork(
       if (MAY_BE_OPEN.includes(item.status ?? '')) work.unresolved.push({ item, submission });
       continue;
     }
-    const isHeldBack =
-      hasPendingItemCode(item) ||
-      item.problems?.length ||
-      item.legacy ||
-      isAhead(item) ||
-      waitsForInvoice(item);
-    if (isHeldBack || isSkipped(skipped, item.id, now)) continue;
+    if (hasPendingItemCode(item) || mustWait(item) || isSkipped(skipped, item.id, now)) continue;
     const isFree = item.status === 'approved' || (item.status === 'signing' && leaseExpired(item, now));
     if (!isFree) continue;
     if (item.doc_kind !== 'receipt') work.candidates.push(item);

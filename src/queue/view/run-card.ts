@@ -9,6 +9,7 @@ import { createPinEntry } from '../../shared/view/pin-entry';
 import { html, nothing, show } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
 import { KEY_RUN, type RunPhase } from '../../submissions/records';
+import { mustWait } from '../item';
 import { KEY_MODE } from '../records';
 import { type RunCardView, runView } from '../run-view';
 import { isLeftToServer } from '../status';
@@ -18,6 +19,7 @@ import './run-card.css';
 
 const NOTHING_APPROVED =
   'مفيش فواتير معتمدة للإدخال دلوقتي. اختار الفواتير من الجدول واضغط «اعتماد المختار».';
+const ALL_WAIT = 'الفواتير المعتمدة لسه مستنية، والسبب مكتوب جنب كل واحدة في الجدول.';
 const PIN_TAKEN = html`<span id="pin-taken" class="pill" data-tone="ok">اتاخد ✓</span>`;
 const SAVED_SHOWN_MS = 8000;
 
@@ -133,12 +135,14 @@ export function createRunCard(region: HTMLElement): RunCard {
   };
 
   /** One that a stopped run had begun with is entered by the next. */
-  const hasApproved = () =>
-    Object.values(itemsOf(records)).some(
+  const approved = () =>
+    Object.values(itemsOf(records)).filter(
       (item) => (item.status === 'approved' && !isLeftToServer(item)) || item.status === 'signing',
     );
+  const hasApproved = () => approved().length > 0;
   const start = () => {
     if (!hasApproved()) confirm(NOTHING_APPROVED);
+    else if (approved().every(mustWait)) confirm(ALL_WAIT);
     paint();
     return send('run-now');
   };
