@@ -64,7 +64,7 @@ function standing(
   if (!newest && cloudProblem) return { tone: 'wait', mark: 'cloud', summary: cloudProblem };
   if (!newest) return { tone: 'ready', mark: 'cloud', summary };
   if (local && !newest.hasLocal)
-    return { tone: 'wait', mark: 'cloud', summary: 'نسخك على السيرفر، ولسه مارجعتش على الجهاز ده' };
+    return { tone: 'wait', mark: 'cloud', summary: 'نسخك على السيرفر بس، ومفيش نسخة على الجهاز ده' };
   if (local && !newest.hasCloud && !isRecent(Date.parse(newest.createdAt), ON_ITS_WAY_MS))
     return { tone: 'wait', mark: 'device', summary: 'آخر نسخة محفوظة على جهازك بس، ولسه ماوصلتش للسيرفر' };
   return { tone: 'ok', mark: 'shield', summary };
