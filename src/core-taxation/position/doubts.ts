@@ -15,16 +15,28 @@ export interface Doubt {
   reasonAr: string;
 }
 
+const INCOMPLETE = 'قراءة غير مكتملة';
+
 /** What keeps a position from being certain, the worst first; null when it is whole and recent. */
 export function doubtAbout(snapshot: SapSnapshot, now: Date): Doubt | null {
   const missing = stalePartNames(snapshot);
   if (missing.length > 0)
     return {
-      badgeAr: 'قراءة غير مكتملة',
+      badgeAr: INCOMPLETE,
       headlineAr: 'بوابة الضرائب لم ترد بكل البيانات',
       reasonAr: `تعذرت قراءة: ${missing.join('، ')}`,
     };
-  return aboutReturns(snapshot, now);
+  return aboutReturns(snapshot, now) ?? aboutClaims(snapshot);
+}
+
+/** Each of the two lists would show a debt; a company without one still has its accounts. */
+function aboutClaims({ invoices, contractAccounts }: SapSnapshot): Doubt | null {
+  if (invoices.length > 0 || contractAccounts.length > 0) return null;
+  return {
+    badgeAr: INCOMPLETE,
+    headlineAr: 'لم تذكر بوابة الضرائب أرصدتك ولا مطالباتها',
+    reasonAr: 'الأرصدة والمطالبات غير معروفة',
+  };
 }
 
 /** Whether a return that isn't shown open is none. */
@@ -34,23 +46,22 @@ export function isSure(snapshot: SapSnapshot, now: Date): boolean {
 }
 
 function aboutReturns(snapshot: SapSnapshot, now: Date): Doubt | null {
-  const badgeAr = 'قراءة غير مكتملة';
   if (!snapshot.staleParts)
     return {
-      badgeAr,
+      badgeAr: INCOMPLETE,
       headlineAr: 'لا نعرف هل اكتملت آخر قراءة',
       reasonAr: 'آخر قراءة كانت بنسخة أقدم من كورفالين',
     };
   if (snapshot.taxLiabilities.length === 0)
     return {
-      badgeAr,
+      badgeAr: INCOMPLETE,
       headlineAr: 'لم تذكر بوابة الضرائب الأوعية المسجلة على ملفك',
       reasonAr: 'الأوعية المسجلة على ملفك غير معروفة',
     };
   const silent = taxesWithoutReturns(snapshot, now);
   if (silent.length > 0)
     return {
-      badgeAr,
+      badgeAr: INCOMPLETE,
       headlineAr: 'أوعية سارية لا يظهر لها أي إقرار على بوابة الضرائب',
       reasonAr: `لا يظهر أي إقرار لـ: ${silent.join('، ')}`,
     };

@@ -147,6 +147,13 @@ test.each<[string, (data: PortalData) => unknown, SapVerdict['tone'], string, Pa
   ['breaks off', (data) => data.cutOff(/Invoices/), 'wait', 'تعذرت قراءة: المطالبات'],
   ['gives half an answer', (data) => data.override(/Invoices/, { body: { d: {} } }), 'wait', 'المطالبات'],
   ['lists no claims', (data) => data.override(/Invoices/, emptyList), 'bad', '5,000.00', owes],
+  [
+    'tells nothing of what is owed',
+    (data) => data.override(/Invoices|ContractAccounts/, emptyList),
+    'wait',
+    'الأرصدة والمطالبات غير معروفة',
+    owes,
+  ],
   ["doesn't offer claims", (data) => data.override(/Invoices/, { status: 404 }), 'bad', '5,000.00', owes],
 ])('a portal that %s is never said to hold more than it told', async (_, answers, tone, text, debt) => {
   if (debt) company.movements.push({ ...company.movements[0]!, id: 'DEBT', ...debt });
