@@ -250,9 +250,11 @@ test('a slow screen gets each invoice once, and the saved draft that it shows la
   expect([numbers('sales').sort(), numbers('purchases')]).toEqual(saved);
 
   await portal.close();
-  Object.assign(form.screen, { drawsAfterMs: 0, loadsAfterMs: 500 });
+  // The save holds the whole draft: without this row the owner's own work would be gone.
+  form.saved.sales.push({ ...form.saved.sales[0]!, INVNUM: 'OWN-9' });
+  Object.assign(form.screen, { drawsAfterMs: 0, loadsAfterMs: 2500 });
   expect(await press(page)).toContain('بنجاح');
-  expect([numbers('sales').sort(), numbers('purchases')]).toEqual(saved);
+  expect([numbers('sales').sort(), numbers('purchases')]).toEqual([['INV-1', 'INV-2', 'OWN-9'], ['1']]);
 });
 
 test('a row that never appears stops the draft, and is typed once for as long as the page is open', async () => {

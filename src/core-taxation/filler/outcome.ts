@@ -11,8 +11,8 @@ export interface DraftOrder extends DraftRows {
   /** The company whose return this is, and its account at the portal where that is known. */
   taxRin: string;
   accountId: string;
-  /** How long a page that was just opened may take to show the form. */
-  formWaitMs: number;
+  /** The page was just opened, and is still loading the form and what was saved of it. */
+  isNewTab: boolean;
 }
 
 /** What stands in the open form, unsaved. */

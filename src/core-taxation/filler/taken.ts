@@ -17,13 +17,11 @@ export async function isTaken(look: () => boolean, patienceMs = PATIENCE_MS): Pr
   return true;
 }
 
-const QUIET_MS = 1000;
-
-/** Waits until what is looked at has stayed the same for a moment: a screen may still be loading it. */
-export async function settled(look: () => string): Promise<void> {
+/** Waits until what is looked at has stayed the same for some time: a screen may still be loading it. */
+export async function settled(look: () => string, quietMs: number): Promise<void> {
   let seen = look();
   const hasChanged = () => look() !== seen;
-  while (await isTaken(hasChanged, QUIET_MS)) seen = look();
+  while (await isTaken(hasChanged, quietMs)) seen = look();
 }
 
 /** In a tab that was long out of sight the browser delays timers that follow from timers by up to a minute. */

@@ -17,8 +17,6 @@ type Reply = ReplyOf<'sap-draft-execute'>;
 
 const FORBIDDEN_SAP_RE = /^(f5|submit|تقديم|مركز\s*الرسائل)$/i;
 const TAB_WAIT_MS = 18_000;
-/** The application draws its form after the page has loaded. */
-const FORM_WAIT_MS = 15_000;
 
 let isRunning = false;
 
@@ -64,7 +62,7 @@ async function draftIn(tabId: number, isNewTab: boolean, request: Request): Prom
       accountId: position?.taxpayer.accountId ?? '',
       salesRows: listOf(request.salesRows),
       purchaseRows: listOf(request.purchaseRows),
-      formWaitMs: isNewTab ? FORM_WAIT_MS : 0,
+      isNewTab,
     };
     entered = await during('entering', () => callFiller(tabId, 'enterDraft', order));
     const result = { ...entered, draftSave: null };

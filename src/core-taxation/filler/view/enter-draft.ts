@@ -16,6 +16,12 @@ interface DraftPage extends PortalPage {
 
 const OPTIONS: Form10RunOptions = { saveDraft: false, draftOnly: true, switchTab: true, awaitNetwork: true };
 
+/** The application draws its form after the page has loaded. */
+const FORM_WAIT_MS = 15_000;
+/** Then it fetches what was saved. */
+const LOADED_MS = 4000;
+const QUIET_MS = 1000;
+
 /** Enters both sides of the return into the form that is open here, if the page's login is the company's. */
 export async function enterDraft(order: DraftOrder): Promise<DraftEntered> {
   const page = globalThis as DraftPage;
@@ -26,9 +32,9 @@ export async function enterDraft(order: DraftOrder): Promise<DraftEntered> {
     assertSafeAction('حفظ مسودة');
     const fault = await companyFault(page, order);
     if (fault) return nothingEntered(fault);
-    await isTaken(() => hasTabNavigationControls({}), order.formWaitMs);
-    // What an earlier draft holds may still be on its way here, and would be entered anew.
-    await settled(() => JSON.stringify(keysNow()));
+    if (order.isNewTab) await isTaken(() => hasTabNavigationControls({}), FORM_WAIT_MS);
+    // What an earlier draft holds may still be on its way here: it would be entered anew, or saved over.
+    await settled(() => JSON.stringify(keysNow()), order.isNewTab ? LOADED_MS : QUIET_MS);
     const stood = keysNow();
     const salesResult = await enter('sales', order.salesRows);
     // Nothing will be saved, and the purchases might follow the sale that stays away.
