@@ -62,7 +62,8 @@ export async function prepareSign(request: Incoming<'sign'>, asker: Asker): Prom
   const pin = await takeArmedPin(pinUser);
   if (pin || (await maySignWithSavedPin(request, asker, digests, verdict.fresh)))
     return (await refusalOfApplication()) ?? send(table, order, () => askToSign(order.fresh, pin));
-  const gone = await goneForPairedToken();
+  // A script of the page would wear its owner down with requests until he approves one.
+  const gone = pinUser && (await goneForPairedToken());
   if (!gone) return failReply('NOT_ARMED');
   return (await refusalOfInstall()) ?? send(table, order, async () => gone);
 }

@@ -162,6 +162,7 @@ test('a digest stays in flight as long as its request is open, whatever the cloc
 describe('with a paired computer', () => {
   const noApplication = () =>
     gate.answerWith((port) => port.close('Specified native messaging host not found.'));
+  const PRESS = { digests: [A], pressed: true };
   const pairWith = (answer: { ok: boolean; signatures?: string[]; error?: string }, isPaired = true) => {
     const trySign = vi.fn(async () => answer);
     neighbours.remoteToken = { isPaired: async () => isPaired, trySign };
@@ -172,7 +173,7 @@ describe('with a paired computer', () => {
     noApplication();
     const trySign = pairWith({ ok: true, signatures: ['x', 'y'] });
     const asker = { ...PORTAL_SCRIPT, tab: { id: 7 } as chrome.tabs.Tab };
-    expect(await runSign({ digests: [B, A, B] }, asker)).toMatchObject({
+    expect(await runSign({ digests: [B, A, B], pressed: true }, asker)).toMatchObject({
       signatures: ['x', 'y', 'x'],
     });
     expect(trySign).toHaveBeenCalledExactlyOnceWith([B, A], 7);
@@ -184,7 +185,7 @@ describe('with a paired computer', () => {
     noApplication();
     const trySign = pairWith({ ok: false, error: 'REMOTE_HOST_REJECTED' });
     for (const _ of ['first', 'second'])
-      expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ error: 'REMOTE_HOST_REJECTED' });
+      expect(await runSign(PRESS, PORTAL_SCRIPT)).toMatchObject({ error: 'REMOTE_HOST_REJECTED' });
     expect(trySign).toHaveBeenCalledTimes(2);
     expect(gate.marks()).toEqual({});
     expect(gate.local.quorvalen_halted).toBeUndefined();
@@ -193,6 +194,7 @@ describe('with a paired computer', () => {
   test.each([
     { when: 'the application is here', error: 'NOT_ARMED' },
     { when: 'the runner asks', error: 'HOST_NOT_INSTALLED', before: noApplication, asker: INTERNAL_SENDER },
+    { when: 'nobody pressed', error: 'NOT_ARMED', before: noApplication, request: { digests: [A] } },
     { when: 'the pair is gone', error: 'NOT_ARMED', before: noApplication, isPaired: false },
     {
       when: 'the application is being installed',
@@ -202,13 +204,16 @@ describe('with a paired computer', () => {
         gate.local.quorvalen_host_updating = { at: Date.now(), version: '1.3.0' };
       },
     },
-  ])('nobody else is asked when $when', async ({ error, before, isPaired, asker = PORTAL_SCRIPT }) => {
-    before?.();
-    const trySign = pairWith({ ok: true, signatures: ['x'] }, isPaired);
-    expect(await runSign({ digests: [A] }, asker)).toMatchObject({ error });
-    expect(trySign).not.toHaveBeenCalled();
-    expect(gate.marks()).toEqual({});
-  });
+  ])(
+    'nobody else is asked when $when',
+    async ({ error, before, isPaired, request = PRESS, asker = PORTAL_SCRIPT }) => {
+      before?.();
+      const trySign = pairWith({ ok: true, signatures: ['x'] }, isPaired);
+      expect(await runSign(request, asker)).toMatchObject({ error });
+      expect(trySign).not.toHaveBeenCalled();
+      expect(gate.marks()).toEqual({});
+    },
+  );
 });
 
 describe('for a paired computer', () => {
