@@ -72,7 +72,7 @@ export function createStatusPanel(): StatusPanel {
 
   function face(): PanelFace | null {
     const pinBox = !asksForPin() ? {} : isUnsafe || !isPrivate() ? PIN_ELSEWHERE : { pin };
-    if (press) return { ...pressDisplay(press), ...pinBox };
+    if (press) return { ...pressDisplay(asksForPin() ? behindRun(press) : press), ...pinBox };
     // The run's own sentence speaks of what stands on the main page.
     if (run?.phase === 'halted') return pressDisplay({ state: 'failed', error: 'HALTED', at: run.at });
     const display = run && resolveHudDisplay(run);
@@ -162,6 +162,12 @@ export function createStatusPanel(): StatusPanel {
       tell();
     },
   };
+}
+
+/** A press that lacks a PIN while a run waits for one: whatever is typed now is the run's. */
+function behindRun(press: Press): Press {
+  const lacksPin = press.state === 'failed' && ['NOT_ARMED', 'PIN_REQUIRED'].includes(press.error);
+  return lacksPin ? { ...press, error: 'RUN_FIRST' } : press;
 }
 
 const openApp = () => void send('portal-open-app');
