@@ -1,6 +1,8 @@
+import 'fake-indexeddb/auto';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { ledgerDocument } from '../../../tests/fakes/ledger-document';
+import { sheetTotals } from '../../../tests/fakes/sheet-totals';
 import { prefsOf } from '../preferences';
 import type { CompanyBooks } from '../records';
 import { openBooks } from '../thread/open-books';
@@ -17,21 +19,28 @@ const documents = fc.array(
     piastres: fc.integer({ min: 1, max: 1_000_000 }),
     rate: fc.constantFrom(14, 5, 0),
     vatDeductible: fc.boolean(),
+    whtRate: fc.constantFrom(0, 1, 3),
   }),
   { minLength: 1, maxLength: 12 },
 );
 
-test('every tab says the same of a month, whatever documents it has', () => {
-  const check = fc.property(documents, (drawn) => {
+test('every tab and file says the same of a month, whatever documents it has', async () => {
+  const check = fc.asyncProperty(documents, async (drawn) => {
     const docs = drawn.map(({ piastres, rate, vatDeductible, ...fields }, index) => {
-      const vatAmount = Math.round((piastres * rate) / 100) / 100;
+      const share = (percent: number) => Math.round((piastres * percent) / 100) / 100;
       const isDeductible = vatDeductible && fields.direction === 'purchase';
-      const amounts = { netAmount: piastres / 100, vatAmount, vatDeductible: isDeductible };
-      return ledgerDocument({ uuid: `U${index}`, ...fields, ...amounts });
+      return ledgerDocument({
+        ...{ uuid: `U${index}`, internalId: `${index}`, counterpartyRin: '400500600', ...fields },
+        ...{ netAmount: piastres / 100, vatAmount: share(rate), whtAmount: share(fields.whtRate) },
+        vatDeductible: isDeductible,
+      });
     });
     const records = { manualDocs: [], expenses: [], assets: [], payments: [], whtEntries: [], employees: [] };
     const rest = { filings: {}, addrOverrides: {}, prefs: prefsOf({}), sapSnapshot: null };
-    const books = openBooks('310000001', docs, { ...records, ...rest } as unknown as CompanyBooks);
+    const overrides = { sapOverrides: {}, whtOverrides: {} };
+    const books = openBooks('310000001', docs, {
+      ...{ ...records, ...rest, ...overrides },
+    } as unknown as CompanyBooks);
     for (const month of ['2025-12', '2026-01', '2026-02', '2026-03']) {
       const range = { fromYm: month, toYm: month };
       const { form } = vatReturn(books, { period: month, credit: null });
@@ -40,9 +49,19 @@ test('every tab says the same of a month, whatever documents it has', () => {
       expect(totals.netVat).toBeCloseTo(form.outputVat - form.inputVat);
       const owed = annualReturn(books, month.slice(0, 4)).returns.find(({ id }) => id === `vat10:${month}`)!;
       expect([owed.amountDue, owed.creditCarry]).toEqual([form.netPayable, form.carryForwardCredit]);
-      const collected = books.trialBalance(range).accounts.find(({ code }) => code === '2201');
-      expect(collected?.balance ?? 0).toBeCloseTo(-form.outputVat);
+
+      for (const { sales, purchases } of await sheetTotals(books, month)) {
+        expect([sales.net, sales.vat]).toEqual([form.salesNet, form.outputVat]);
+        expect(Math.max(purchases.vat, 0)).toBe(form.inputVat);
+      }
+      const { accounts } = books.trialBalance(range);
+      const balance = (code: string) => accounts.find((account) => account.code === code)?.balance ?? 0;
+      expect(balance('2201')).toBeCloseTo(-form.outputVat);
+      expect(Math.max(balance('1301'), 0)).toBeCloseTo(form.inputVat);
     }
+    const { accounts } = books.trialBalance({ fromYm: '2026-01', toYm: '2026-03' });
+    const withheld = accounts.find(({ code }) => code === '2202')?.balance ?? 0;
+    expect(books.form41('2026-Q1').totalWht).toBeCloseTo(-withheld);
   });
-  fc.assert(check, { numRuns: 60 });
+  await fc.assert(check, { numRuns: 60 });
 });

@@ -10,6 +10,12 @@ export interface ArchivedDocument {
   /** In piastres. */
   net: number;
   vat: number;
+  /** Of the net, the part that bears no VAT. */
+  exempt?: number;
+  /** Income tax that the buyer keeps back. */
+  withheld?: number;
+  /** An invoice unless it is a credit or debit note. */
+  type?: 'C' | 'D';
   status: 'Submitted' | 'Valid' | 'Invalid' | 'Rejected' | 'Cancelled';
   /** The list shows no amounts of it; only the document itself does. */
   isBare: boolean;
@@ -122,20 +128,35 @@ const receiptRow = ({ uuid, issuedAt, total }: ArchivedReceipt) => ({
 
 const pounds = (piastres: number) => piastres / 100;
 
+const totalOf = ({ net, vat, withheld = 0 }: ArchivedDocument) => net + vat - withheld;
+
 function row(document: ArchivedDocument) {
-  const { uuid, internalId, isSent, issuedAt, net, vat, status, isBare } = document;
+  const { uuid, internalId, isSent, issuedAt, net, status, isBare, type = 'I' } = document;
   const [issuer, receiver] = isSent ? [OWNER, PARTNER] : [PARTNER, OWNER];
   return {
-    ...{ uuid, internalId, status, dateTimeIssued: issuedAt, typeName: 'I' },
+    ...{ uuid, internalId, status, dateTimeIssued: issuedAt, typeName: type },
     ...{ issuerId: issuer.id, issuerName: issuer.name, receiverId: receiver.id, receiverName: receiver.name },
-    ...(isBare ? { total: 0 } : { total: pounds(net + vat), netAmount: pounds(net) }),
+    ...(isBare ? { total: 0 } : { total: pounds(totalOf(document)), netAmount: pounds(net) }),
   };
 }
 
-function fullDocument({ internalId, net, vat }: ArchivedDocument) {
-  const [netTotal, tax, total] = [net, vat, net + vat].map(pounds);
-  const taxTotals = [{ taxType: 'T1', amount: tax }];
-  const taxableItems = [{ taxType: 'T1', subType: 'V009', rate: 14, amount: tax }];
-  const invoiceLines = [{ description: 'صنف', netTotal, total, taxableItems }];
-  return { internalID: internalId, netAmount: netTotal, totalAmount: total, taxTotals, invoiceLines };
+function fullDocument(document: ArchivedDocument) {
+  const { internalId, net, vat, exempt = 0, withheld = 0 } = document;
+  const tax = (taxType: string, subType: string, rate: number, amount: number) => ({
+    ...{ taxType, subType, rate, amount: pounds(amount) },
+  });
+  const withholding = withheld ? [tax('T4', 'W002', 1, withheld)] : [];
+  const line = (netTotal: number, vatItem: ReturnType<typeof tax>, others: typeof withholding) => ({
+    ...{ description: 'صنف', netTotal: pounds(netTotal), salesTotal: pounds(netTotal) },
+    total: pounds(netTotal) + vatItem.amount - pounds(others.length ? withheld : 0),
+    taxableItems: [vatItem, ...others],
+  });
+  return {
+    ...{ internalID: internalId, netAmount: pounds(net), totalAmount: pounds(totalOf(document)) },
+    taxTotals: [{ taxType: 'T1', amount: pounds(vat) }, ...withholding],
+    invoiceLines: [
+      line(net - exempt, tax('T1', 'V009', 14, vat), withholding),
+      ...(exempt ? [line(exempt, tax('T1', 'V003', 0, 0), [])] : []),
+    ],
+  };
 }
