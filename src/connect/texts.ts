@@ -6,14 +6,14 @@ import type { Tone } from '../shared/tone';
 
 export const BETA_LABEL = 'تجريبي';
 export const BETA_NOTE =
-  'ربط الأنظمة في مرحلة تجريبية: كل فاتورة بتستنى موافقتك قبل أي توقيع، حتى لو الإدخال تلقائي.';
+  'ربط الأنظمة في مرحلة تجريبية: كل فاتورة بتستنى موافقتك قبل أي توقيع، إلا لو سمحت لنظامها بالاعتماد التلقائي.';
 
 /** The fields that a column of an uploaded file can hold, in the order of the mapping table. */
 export const UPLOAD_FIELDS: readonly { field: string; label: string; note?: string }[] = [
   { field: 'invoice_no', label: 'رقم الفاتورة' },
   { field: 'date', label: 'تاريخ الفاتورة' },
-  { field: 'buyer_name', label: 'اسم المشتري' },
-  { field: 'buyer_tax_id', label: 'الرقم الضريبي / القومي للمشتري', note: 'اختياري' },
+  { field: 'buyer_name', label: 'اسم العميل' },
+  { field: 'buyer_tax_id', label: 'الرقم الضريبي / القومي للعميل', note: 'اختياري' },
   { field: 'item_name', label: 'اسم الصنف' },
   { field: 'item_code', label: 'كود الصنف' },
   { field: 'qty', label: 'الكمية' },
@@ -21,8 +21,8 @@ export const UPLOAD_FIELDS: readonly { field: string; label: string; note?: stri
   { field: 'discount', label: 'الخصم' },
   { field: 'vat', label: 'ضريبة القيمة المضافة' },
   { field: 'currency', label: 'العملة', note: 'هنعتبرها جنيه مصري' },
-  { field: 'buyer_address', label: 'عنوان المشتري', note: 'اختياري' },
-  { field: 'buyer_country', label: 'دولة المشتري', note: 'هنعتبرها مصر' },
+  { field: 'buyer_address', label: 'عنوان العميل', note: 'اختياري' },
+  { field: 'buyer_country', label: 'دولة العميل', note: 'هنعتبرها مصر' },
 ];
 
 const INVOICE_STATES: ReadonlyMap<string, { text: string; tone: Tone }> = new Map([

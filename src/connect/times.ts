@@ -1,4 +1,5 @@
 import { ago } from '../shared/ago';
+import { type CountedNoun, counted } from '../shared/arabic-count';
 import { parseTime } from '../shared/server-time';
 
 const LONG_DATE = new Intl.DateTimeFormat('ar-EG-u-nu-latn', {
@@ -30,4 +31,9 @@ const NUMBER = new Intl.NumberFormat('en-US');
 export function formatNum(value: unknown): string {
   const number = value === undefined ? Number.NaN : Number(value);
   return Number.isFinite(number) ? NUMBER.format(number) : '—';
+}
+
+/** The same with what it counts. */
+export function formatCount(value: unknown, noun: CountedNoun): string {
+  return formatNum(value) === '—' ? `— ${noun[3]}` : counted(Number(value), noun);
 }

@@ -1,9 +1,10 @@
+import { INVOICES } from '../../shared/arabic-count';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText, isolated } from '../../shared/text';
 import type { Tone } from '../../shared/tone';
 import { errorText } from '../error-texts';
 import { kindMeta, type SystemGroup } from '../systems';
-import { formatNum, relTime } from '../times';
+import { formatCount, formatNum, relTime } from '../times';
 
 /** One system as the directory shows it, with the action that fits its state. */
 export interface DirectoryCard {
@@ -107,7 +108,7 @@ function apiState(desc: string, { has_token, last_used_at }: Fields, now: number
 function workingState(connection: Fields, now: number): State {
   const lastSync = relTime(connection.last_sync_at, now);
   const since = lastSync ? `آخر مزامنة ${lastSync}` : 'لسه ماتزامنش';
-  const sub = `${since} · ${formatNum(connection.invoices_received)} فاتورة`;
+  const sub = `${since} · ${formatCount(connection.invoices_received, INVOICES)}`;
   const taken = listOf(connection.taken_numbers).map(asText);
   return {
     ...plain('متصل', 'ok', sub, 'manage', 'إدارة الربط'),

@@ -23,7 +23,7 @@ const TITLES: Record<ConnectTab | Flow, { title: string; sub: string; beta?: boo
   },
   api: {
     title: 'ربط API و Webhook',
-    sub: 'لو عندك نظام خاص، ابعت فواتيره لكورفالين مباشرة. كلها بتستنى موافقتك قبل التوقيع.',
+    sub: 'لو عندك نظام خاص، ابعت فواتيره لكورفالين مباشرة. كلها بتستنى موافقتك، إلا لو سمحت بالاعتماد التلقائي.',
     beta: true,
   },
   settings: {

@@ -31,7 +31,8 @@ export function recentCard(recent: readonly Fields[]): TemplateResult {
 }
 
 const ON_SERVER = 'الفواتير اللي بتتبعت بالطريقة دي بتوصل حسابك على السيرفر، ومش بتظهر في طابور الجهاز ده.';
-const IN_QUEUE = 'الفاتورة بتدخل الطابور «بانتظار الموافقة». مفيش توقيع غير لما توافق عليها بالفلاشة.';
+const IN_QUEUE =
+  'الفاتورة بتدخل الطابور «جديدة»، ومش هتتوقّع غير لما تعتمدها، إلا لو سمحت بالاعتماد التلقائي.';
 
 export function sampleCard(
   { token, held }: ApiState,

@@ -91,7 +91,7 @@ export function createOdooFlow(): Panel {
 
   const choices = (): TemplateResult => html`<fieldset>
     <legend>إيه اللي يوصل الطابور</legend>
-    ${text('since', 'cx-odoo-since', 'اجيب الفواتير من تاريخ', { type: 'date' })}
+    ${text('since', 'cx-odoo-since', 'نجيب الفواتير من تاريخ', { type: 'date' })}
     ${choice('company', 'cx-odoo-company', 'الشركة في Odoo', [
       ['', 'الشركة الرئيسية'],
       ['id', 'شركة تانية (برقمها)…'],
@@ -106,7 +106,7 @@ export function createOdooFlow(): Panel {
       <label class="tick"
         ><input id="cx-odoo-posted" type="checkbox" checked disabled />الفواتير المعتمدة (Posted) بس</label
       >
-      ${tick('credit', 'cx-odoo-credit', 'ومعاها إشعارات الخصم والإضافة')}
+      ${tick('credit', 'cx-odoo-credit', 'ومعاها الإشعارات الدائنة والمدينة')}
       ${tick('refcode', 'cx-odoo-refcode', 'أكواد الأصناف من «المرجع الداخلي» في Odoo')}
       <p class="note">بنسحب الفواتير الجديدة كل 5 دقايق.</p>
     </div>

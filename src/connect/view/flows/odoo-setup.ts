@@ -148,7 +148,7 @@ export class OdooSetup {
 function infoText({ version, found_last_30_days: found }: Fields): string {
   const parts = [
     version ? `Odoo ${asText(version)}` : '',
-    typeof found === 'number' ? `لقينا ${formatNum(found)} فاتورة مبيعات معتمدة في آخر 30 يوم` : '',
+    typeof found === 'number' ? `فواتير المبيعات المعتمدة في آخر 30 يوم: ${formatNum(found)}` : '',
   ];
   return parts.filter(Boolean).join(' · ');
 }

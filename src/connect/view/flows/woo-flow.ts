@@ -94,7 +94,7 @@ export function createWooFlow(): Panel {
   const choices = () => html`<p id="cx-woo-found" class="woo-found" ?hidden=${!setup.found}>
       ${icon('check')}${setup.found}
     </p>
-    ${text('since', 'cx-woo-since', 'اجيب الفواتير من تاريخ', { type: 'date' })}
+    ${text('since', 'cx-woo-since', 'نجيب الفواتير من تاريخ', { type: 'date' })}
     ${choice('status', 'cx-woo-status', 'الطلب يتحول فاتورة لما حالته تبقى', [
       ['completed', 'مكتمل (Completed)'],
       ['processing', 'قيد التنفيذ (Processing)'],

@@ -1,7 +1,7 @@
+import { counted, ORDERS } from '../../../shared/arabic-count';
 import { type Fields, fieldsOf, isFields } from '../../../shared/records';
 import { asText } from '../../../shared/text';
 import { errorText } from '../../error-texts';
-import { formatNum } from '../../times';
 import { call, isCustomerLocal } from '../call';
 import { loadList } from '../connections';
 import { requestStorePermission } from './host-access';
@@ -145,7 +145,7 @@ export class WooSetup {
   private connected({ connection, info }: Fields): void {
     this.conn = isFields(connection) ? connection : null;
     const { orders_since_start: orders } = fieldsOf(info);
-    this.found = typeof orders === 'number' ? `لقينا ${formatNum(orders)} طلب من تاريخ البداية.` : '';
+    this.found = typeof orders === 'number' ? `لقينا ${counted(orders, ORDERS)} من تاريخ البداية.` : '';
     this.form.since ||= asText(fieldsOf(this.conn?.summary).since);
     this.form.key = this.form.secret = '';
     this.isWaiting = this.renews = false;

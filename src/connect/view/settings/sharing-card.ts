@@ -74,7 +74,7 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
   }
   async function acceptInvite(): Promise<void> {
     const url = form.invite.trim();
-    if (!url.includes('#k=')) return tellInvited('الرابط لازم يحتوي على #k=.', 'bad');
+    if (!url.includes('#k=')) return tellInvited(errorText({ error: 'INVITE_INVALID' }), 'bad');
     const answer = await send('local-invite-accept', { url });
     if (answer?.ok) tellInvited('اتقبلت الدعوة وتم فك تشفير مفتاح الشركة محلياً ✓', 'ok');
     else tellInvited(`تعذّر قبول الدعوة: ${errorText(answer ?? { error: 'SERVER_UNREACHABLE' })}`, 'bad');
@@ -104,8 +104,8 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
 
   const sharing =
     () => html`<section id="cx-recovery-wrap" class="settings-part" aria-labelledby="cx-recovery-part">
-        <h4 id="cx-recovery-part">رمز الاسترداد الشخصي (Recovery Code)</h4>
-        <p>احفظه في مكان آمن — هو المفتاح اللي يفتح بياناتك المشفّرة عند نقلها لجهاز جديد.</p>
+        <h4 id="cx-recovery-part">رمز الاسترداد</h4>
+        <p>بيرجّع مفتاح الشركة على جهاز جديد. مش بيفتح النسخ الاحتياطية، دي ليها بطاقة الطوارئ.</p>
         <div class="row">
           <code id="cx-recovery-code" class="settings-code" dir="ltr" role="status">${recovery}</code>
           <button

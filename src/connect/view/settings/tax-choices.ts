@@ -65,8 +65,8 @@ export const RULE_KIND_CHOICES: readonly Choice[] = [
 
 /** A tax type and its subtype. */
 export const RULE_TAX_CHOICES: readonly Choice[] = [
-  ['T1:V009', 'قيمة مضافة 14% (T1/V009)'],
-  ['T1:V010', 'قيمة مضافة 5% (T1/V010)'],
+  ['T1:V009', 'ضريبة القيمة المضافة 14% (T1/V009)'],
+  ['T1:V010', 'ضريبة القيمة المضافة 5% (T1/V010)'],
   ['T1:V001', 'تصدير 0% (T1/V001)'],
   ['T1:V004', 'خدمة معفاة (T1/V004)'],
   ['T1:V003', 'سلعة معفاة (T1/V003)'],

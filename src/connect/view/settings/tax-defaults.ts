@@ -1,3 +1,4 @@
+import { counted, INVOICES } from '../../../shared/arabic-count';
 import type { TemplateResult } from '../../../shared/view/render';
 import { html } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
@@ -57,11 +58,14 @@ export function createTaxDefaults(paint: () => void) {
     tellCode(answer?.ok ? `تم اعتماد كود الصنف ${code} محلياً ✓` : `تعذّر حفظ كود الصنف. ${errorText(answer)}`);
   }
   async function hold(): Promise<void> {
-    const answer = await send('local-item-code-op', { op: 'hold', code: form.code.trim() });
+    const code = form.code.trim();
+    const answer = await send('local-item-code-op', { op: 'hold', code });
+    if (!answer?.ok) return tellCode('تعذّر تعليق الفواتير.');
+    const held = 'held_count' in answer ? answer.held_count : 0;
     tellCode(
-      answer?.ok
-        ? 'تم تعليق الفاتورة في الطابور لحين موافقة الضرائب (ITEM_CODE_PENDING_APPROVAL) بدون أي كود مؤقت.'
-        : 'تعذّر تعليق الفاتورة.',
+      held
+        ? `علّقنا ${counted(held, INVOICES)} لحد ما الضرائب توافق على الكود.`
+        : `مفيش فاتورة في الطابور ${code ? 'بالكود ده' : 'من غير كود'}.`,
     );
   }
   const tellCode = (text: string) => {

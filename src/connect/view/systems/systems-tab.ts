@@ -95,10 +95,7 @@ function requestCard(): TemplateResult {
 /** Asking the server for a system that is not built yet would leave a connection that nobody can finish. */
 async function tryOther({ kind, name, available }: DirectoryCard): Promise<void> {
   if (!available) {
-    say(
-      `${name} لسه مش متاح (NOT_AVAILABLE_YET). لحد ما يجهز تقدر ترفع ملف Excel أو تستخدم الرابط المباشر.`,
-      'ready',
-    );
+    say(`${name} لسه مش متاح. لحد ما يجهز تقدر ترفع ملف Excel أو تستخدم الرابط المباشر.`, 'ready');
     return;
   }
   say('');

@@ -1,3 +1,4 @@
+import { counted, INVOICES } from '../../../shared/arabic-count';
 import { moneyText } from '../../../shared/money-text';
 import { keepingFocus } from '../../../shared/view/keep-focus';
 import { html, type TemplateResult } from '../../../shared/view/render';
@@ -19,8 +20,8 @@ export function commitBox(
   };
   const sum = added ? `مجموعها ${moneyText(addedTotal(result?.invoices))} ج.م، قارنه بإجمالي ملفك. ` : '';
   const after = {
-    title: added ? `اتضاف ${added} فاتورة للطابور` : 'مفيش فواتير اتضافت',
-    line: `${sum}${blocked ? `${blocked} فاتورة مش هتتضاف لحد ما تصلح الملف وترفعه تاني.` : 'كل فواتير الملف اتعالجت.'}`,
+    title: added ? `اتضاف ${counted(added, INVOICES)} للطابور` : 'مفيش فواتير اتضافت',
+    line: `${sum}${blocked ? `${counted(blocked, INVOICES)} مش هتتضاف لحد ما تصلح الملف وترفعه تاني.` : 'كل فواتير الملف اتعالجت.'}`,
     go: 'فتح الطابور',
     back: 'رفع ملف تاني',
   };

@@ -1,13 +1,15 @@
+import { counted, FIELDS, ROWS } from '../../../shared/arabic-count';
 import { fieldsOf, listOf } from '../../../shared/records';
 import { asText } from '../../../shared/text';
 import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
-import { formatNum } from '../../times';
+import { formatCount } from '../../times';
 import { type MappingRow, mappingView } from '../../upload/mapping-view';
 import { mappingRow, priceTaxChoice, usualVat } from './mapping-row';
 import type { UploadActions, UploadState } from './upload-state';
 
 const IGNORED_SHOWN = 12;
+const COLUMNS = ['عمود واحد', 'عمودين', 'أعمدة', 'عمود'] as const;
 const HEADS = ['الحقل في كورفالين', 'العمود في ملفك', 'أول قيمة في ملفك', 'الحالة'];
 
 /** Which column of the file holds which field of an invoice. */
@@ -33,8 +35,8 @@ export function mappingStep(state: UploadState, { change, reset }: UploadActions
   return html`<section class="card upload-mapping" aria-labelledby="cx-map-file">
     ${fileBar(state, reset)}
     <div class="row">
-      <span id="cx-map-ok">${pill(`${rows.filter(({ done }) => done).length} متطابقين`, 'ok')}</span>
-      <span id="cx-map-need" ?hidden=${!missing.length}>${pill(`${missing.length} محتاج اختيار`, 'wait')}</span>
+      <span id="cx-map-ok">${pill(`متطابقة: ${rows.filter(({ done }) => done).length}`, 'ok')}</span>
+      <span id="cx-map-need" ?hidden=${!missing.length}>${pill(`محتاجة اختيار: ${missing.length}`, 'wait')}</span>
       <p id="cx-map-banner" role="status">${bannerText(state, missing.length)}</p>
     </div>
     <table class="upload-map">
@@ -68,7 +70,7 @@ export function mappingStep(state: UploadState, { change, reset }: UploadActions
 function fileBar({ preview, file }: UploadState, reset: () => void): TemplateResult {
   const sheet = asText(preview?.sheet);
   const leftOut = listOf(preview?.left_out).map(asText).join('، ');
-  const counts = `${formatNum(preview?.row_count)} صف · ${formatNum(preview?.column_count)} عمود`;
+  const counts = `${formatCount(preview?.row_count, ROWS)} · ${formatCount(preview?.column_count, COLUMNS)}`;
   return html`<header class="upload-file">
     <div>
       <h3 id="cx-map-file" tabindex="-1" data-begin><bdi>${asText(preview?.file_name) || file?.name}</bdi></h3>
@@ -83,7 +85,7 @@ function bannerText({ preview, initial }: UploadState, missing: number): string 
   const found =
     preview?.mapping_source === 'saved'
       ? 'طبّقنا المطابقة المحفوظة لنفس شكل الملف.'
-      : `طابقنا ${initial} حقول لوحدنا من أسماء الأعمدة.`;
+      : `طابقنا ${counted(initial, FIELDS)} لوحدنا من أسماء الأعمدة.`;
   if (!missing) return `${found} كل الحقول المطلوبة متطابقة.`;
-  return `${found} ${missing === 1 ? 'فاضل حقل واحد.' : `فاضل ${missing} حقول.`}`;
+  return `${found} فاضل ${counted(missing, FIELDS)}.`;
 }

@@ -1,3 +1,4 @@
+import { counted, INVOICES } from '../../../shared/arabic-count';
 import { icon } from '../../../shared/view/icon';
 import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
@@ -9,8 +10,8 @@ import type { UploadActions, UploadState } from './upload-state';
 const FIELDS = [
   'رقم الفاتورة',
   'تاريخ الفاتورة',
-  'اسم المشتري',
-  'الرقم الضريبي أو القومي للمشتري',
+  'اسم العميل',
+  'الرقم الضريبي أو القومي للعميل',
   'اسم الصنف وكوده',
   'الكمية وسعر الوحدة',
   'ضريبة القيمة المضافة',
@@ -110,7 +111,7 @@ function recentUploads(recent: readonly RecentUpload[]): TemplateResult | typeof
       ${recent.map(({ name, at, invoices, staged, blocked }) => {
         const facts = [
           longDate(at),
-          `${invoices} فاتورة`,
+          counted(invoices, INVOICES),
           `${staged} دخلت الطابور`,
           blocked ? `${blocked} محتاجة تصليح` : '',
         ];

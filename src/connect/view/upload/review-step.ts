@@ -1,9 +1,10 @@
+import { counted, INVOICES, ROWS } from '../../../shared/arabic-count';
 import { type Fields, fieldsOf, listOf } from '../../../shared/records';
 import { asText } from '../../../shared/text';
 import type { Tone } from '../../../shared/tone';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { UPLOAD_FIELDS } from '../../texts';
-import { formatNum } from '../../times';
+import { formatCount, formatNum } from '../../times';
 import { reportStats } from '../../upload/mapping-view';
 import { commitBox } from './commit-box';
 import { reportTable } from './report-table';
@@ -33,16 +34,16 @@ function statCards(stats: readonly Stat[]): TemplateResult {
 
 function fileCards({ preview, file, fields }: UploadState): TemplateResult {
   return statCards([
-    ['في الملف', `${formatNum(preview?.row_count)} صف`, asText(preview?.file_name) || file?.name || ''],
-    ['المطابقة', 'كاملة ✓', `${Object.keys(fields).length} حقل متطابق`, 'ok'],
+    ['في الملف', formatCount(preview?.row_count, ROWS), asText(preview?.file_name) || file?.name || ''],
+    ['المطابقة', 'كاملة ✓', `حقول متطابقة: ${Object.keys(fields).length}`, 'ok'],
   ]);
 }
 
 function reportCards({ summary }: Fields): TemplateResult {
   const { invoices, rows, ready, needs, blocked, calledOff } = reportStats(summary);
-  const inFile = `من ${formatNum(rows)} صف${calledOff ? ` · ${formatNum(calledOff)} ملغاة` : ''}`;
+  const inFile = `من ${counted(rows, ROWS)}${calledOff ? ` · ${formatNum(calledOff)} ملغاة` : ''}`;
   return statCards([
-    ['في الملف', `${formatNum(invoices)} فاتورة`, inFile],
+    ['في الملف', counted(invoices, INVOICES), inFile],
     ['جاهزة', formatNum(ready), 'دخلت الطابور بانتظار التوقيع', 'ok'],
     ['محتاج ربط كود صنف', formatNum(needs), 'دخلت الطابور وتستنى الكود', 'wait'],
     ['مش هتتضاف', formatNum(blocked), 'لحد ما تصلح المشكلة', blocked ? 'bad' : undefined],
@@ -78,6 +79,6 @@ function sampleTable({ preview, fields }: UploadState): TemplateResult {
       </table>
     </div>
     <p class="note upload-foot">
-      دي أول ${rows.length} صفوف بس. فحص كل فاتورة بيتم لما تضغط «إضافة للطابور»، والنتيجة بتظهر هنا فورًا.
+      دي أول ${counted(rows.length, ROWS)} بس. فحص كل فاتورة بيتم لما تضغط «إضافة للطابور»، والنتيجة بتظهر هنا فورًا.
     </p>`;
 }
