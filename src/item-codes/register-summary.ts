@@ -1,3 +1,4 @@
+import { CODES, counted } from '../shared/arabic-count';
 import type { AnswerTo } from '../shared/messages';
 import { faultText } from '../shared/not-on-phone';
 import { textOf } from '../shared/records';
@@ -12,7 +13,7 @@ export function formatRegisterSummary(reply: AnswerTo<'portal-code-register'>): 
   if ('error' in reply) {
     if (reply.error === 'PORTAL_LOGIN_REQUIRED')
       return {
-        text: 'افتح بوابة الضرائب وسجّل دخول (أو فعّل الدخول التلقائي) وبعدين اضغط تاني.',
+        text: 'افتح بوابة الفاتورة الإلكترونية وسجّل دخول (أو فعّل الدخول التلقائي) وبعدين اضغط تاني.',
         isError: true,
       };
     const message = 'message' in reply ? textOf(reply.message) : '';
@@ -25,7 +26,7 @@ export function formatRegisterSummary(reply: AnswerTo<'portal-code-register'>): 
   const failures = failed.map(({ name_ar, itemCode, error }) => `${name_ar || itemCode} (${error})`);
   const parts = [
     submitted.length &&
-      `تم إرسال ${submitted.length} كود لبوابة الضرائب بنجاح ✓ (${codes}) — حالتها الآن: بانتظار موافقة الضرائب وهيجيلك إشعار فور الموافقة أو الرفض.`,
+      `تم إرسال ${counted(submitted.length, CODES)} للبوابة بنجاح ✓ (${codes}) — حالتها الآن: بانتظار موافقة الضرائب وهيجيلك إشعار فور الموافقة أو الرفض.`,
     skipped.length && `مضاف مسبقاً (لم يُكرر): ${skipped.length}`,
     failed.length && `فشل ${failed.length}: ${failures.join(' · ')}`,
   ].filter(Boolean);

@@ -3,10 +3,11 @@ import { sanitizePortalHud } from '../submissions/portal-hud';
 import { hudProgress, isOldNews, resolveHudDisplay } from './hud-display';
 
 test.each([
-  ['under review', { portal_pending: 1, portal_valid: 2 }, 'قيد المراجعة (Submitted)', false],
-  ['refused', { portal_state: 'invalid', portal_valid: 1 }, 'مرفوضة على البوابة (Invalid)', false],
-  ['all refused', { portal_invalid: 2 }, 'مرفوضة على البوابة (Invalid)', false],
-  ['partly accepted', { portal_invalid: 2, portal_valid: 1 }, 'تم الاعتماد بنجاح (Valid ✓)', true],
+  ['under review', { portal_pending: 1, portal_valid: 2 }, 'قيد المراجعة', false],
+  ['refused', { portal_state: 'invalid', portal_valid: 1 }, 'مرفوضة على البوابة', false],
+  ['all refused', { portal_invalid: 2 }, 'مرفوضة على البوابة', false],
+  ['partly accepted', { portal_invalid: 2, portal_valid: 1 }, '1 مقبولة · 2 مرفوضة', false],
+  ['accepted', { portal_valid: 2 }, 'مقبولة ✓', true],
   ['without a verdict', {}, 'تم التقديم بنجاح', true],
 ])('a finished run %s', (_case, verdict, title, isPassing) => {
   const display = resolveHudDisplay(sanitizePortalHud({ phase: 'done', ...verdict }))!;

@@ -28,12 +28,12 @@ const HUD_LABELS: ReadonlyMap<string, HudDisplay> = new Map([
 export function resolveHudDisplay(state: PortalHudState): HudDisplay | null {
   const { phase, code, portal_state, portal_pending, portal_valid, portal_invalid } = state;
   if (phase === 'done') {
-    if (portal_state === 'submitted' || portal_pending > 0)
-      return { title: 'قيد المراجعة (Submitted)', tone: 'wait' };
+    if (portal_state === 'submitted' || portal_pending > 0) return { title: 'قيد المراجعة', tone: 'wait' };
     if (portal_state === 'invalid' || (portal_invalid > 0 && portal_valid === 0))
-      return { title: 'مرفوضة على البوابة (Invalid)', tone: 'bad' };
-    if (portal_state === 'valid' || portal_valid > 0)
-      return { title: 'تم الاعتماد بنجاح (Valid ✓)', tone: 'ok' };
+      return { title: 'مرفوضة على البوابة', tone: 'bad' };
+    if (portal_valid > 0 && portal_invalid > 0)
+      return { title: `${portal_valid} مقبولة · ${portal_invalid} مرفوضة`, tone: 'bad' };
+    if (portal_state === 'valid' || portal_valid > 0) return { title: 'مقبولة ✓', tone: 'ok' };
   }
   return HUD_LABELS.get(code === 'HOST_TOO_OLD' ? code : phase) ?? null;
 }

@@ -27,7 +27,7 @@ export const BUYER_TYPES: readonly Choice[] = [
 ];
 
 const WITHHOLDING_RATES: readonly Choice[] = [
-  { value: '0', text: 'بدون خصم منبع' },
+  { value: '0', text: 'بدون خصم' },
   { value: '1', text: '1% توريدات ومقاولات (W001)' },
   { value: '3', text: '3% خدمات (W004)' },
   { value: '5', text: '5% استشارات ومهن حرة (W016)' },

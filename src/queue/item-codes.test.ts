@@ -15,7 +15,7 @@ test.each([
   ['picked', { picked: null }, null, ''],
   ['manual', {}, 'كود الصنف المستخدم في فواتيرك: EG-1 – Consulting', ''],
   ['none', {}, 'مالقيناش أي كود', 'suggestions registerUrl'],
-  ['no_match', {}, 'عندك 2 كود مسجّل', 'choices suggestions registerUrl'],
+  ['no_match', {}, 'أكوادك المسجّلة على البوابة: 2', 'choices suggestions registerUrl'],
   ['unreadable', {}, 'مقدرناش نقرا', 'suggestions'],
   ['local_only', {}, null, ''],
   ['not_applicable', {}, null, ''],

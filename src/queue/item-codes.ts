@@ -43,7 +43,7 @@ export function needsMapText(item: QueueItem): string {
 export function missingCodeText(found?: ItemCodesState): string {
   if (found?.state === 'none') return 'مفيش كود صنف مسجّل على البوابة باسم شركتك. شوف الاقتراحات فوق.';
   if (found?.state === 'no_match') return 'اختار كود الصنف من القايمة فوق وهتتكمّل الفاتورة.';
-  return 'كود الصنف ناقص. هنقراه لوحدنا من أكوادك المتسجلة على بوابة الضرايب أول ما تفتحها وتسجّل دخول.';
+  return 'كود الصنف ناقص. هنقراه لوحدنا من أكوادك المتسجلة على البوابة أول ما تفتحها وتسجّل دخول.';
 }
 
 export function codeName({ name_ar, name_en }: Partial<NamedCode>): string {
@@ -71,17 +71,17 @@ export function itemCodeView(found: ItemCodesState | undefined, isAwaited: boole
       return picked?.code ? note(`كود الصنف المستخدم في فواتيرك: ${named(picked)} (إنت اللي حدّدته).`) : null;
     case 'none':
       return note(
-        'مالقيناش أي كود صنف مسجّل ومفعّل باسم شركتك على بوابة الضرايب، والفواتير مش هتتعتمد من غير كود. سجّل كود لخدمتك من البوابة وإحنا هنختاره لوحدنا.',
+        'مالقيناش أي كود صنف مسجّل ومفعّل باسم شركتك على البوابة، والفواتير مش هتتعتمد من غير كود. سجّل كود لخدمتك من البوابة وإحنا هنختاره لوحدنا.',
         { suggestions, registerUrl },
       );
     case 'no_match':
       return note(
-        `عندك ${found.registered_count || choices.length} كود مسجّل على البوابة، ومفيش واحد منهم واضح إنه لنشاطك. اختار الكود اللي بتستخدمه في فواتيرك:`,
+        `أكوادك المسجّلة على البوابة: ${found.registered_count || choices.length}، ومفيش واحد منها واضح إنه لنشاطك. اختار الكود اللي بتستخدمه في فواتيرك:`,
         { choices, suggestions, registerUrl },
       );
     case 'unreadable':
       return isAwaited
-        ? note('مقدرناش نقرا أكواد الأصناف من بوابة الضرايب. هنحاول تاني لما تفتح البوابة وتسجّل دخول.', {
+        ? note('مقدرناش نقرا أكواد الأصناف من البوابة. هنحاول تاني لما تفتح البوابة وتسجّل دخول.', {
             suggestions,
           })
         : null;

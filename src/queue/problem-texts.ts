@@ -14,14 +14,14 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['LINE_QTY_INVALID', 'كمية الصنف غلط'],
   ['LINE_PRICE_INVALID', 'سعر الصنف غلط'],
   ['VAT_RATE_INVALID', 'نسبة ضريبة القيمة المضافة غلط'],
-  ['BUYER_NAME_MISSING', 'اسم المشتري ناقص'],
-  ['BUYER_COUNTRY_MISSING', 'دولة المشتري ناقصة'],
-  ['BUYER_TAX_ID_INVALID', 'الرقم الضريبي للمشتري غلط'],
-  ['BUYER_NATIONAL_ID_INVALID', 'الرقم القومي للمشتري غلط'],
-  ['BUYER_ID_REQUIRED_OVER_THRESHOLD', 'رقم المشتري مطلوب للمبلغ ده'],
-  ['RECEIVER_ID_REQUIRED', 'رقم المشتري الأجنبي ناقص'],
-  ['RECEIVER_TYPE_INVALID', 'نوع المشتري غلط'],
-  ['RECEIVER_TYPE_COUNTRY_MISMATCH', 'نوع المشتري مش ماشي مع دولته'],
+  ['BUYER_NAME_MISSING', 'اسم العميل ناقص'],
+  ['BUYER_COUNTRY_MISSING', 'دولة العميل ناقصة'],
+  ['BUYER_TAX_ID_INVALID', 'الرقم الضريبي للعميل غلط'],
+  ['BUYER_NATIONAL_ID_INVALID', 'الرقم القومي للعميل غلط'],
+  ['BUYER_ID_REQUIRED_OVER_THRESHOLD', 'رقم العميل مطلوب للمبلغ ده'],
+  ['RECEIVER_ID_REQUIRED', 'رقم العميل الأجنبي ناقص'],
+  ['RECEIVER_TYPE_INVALID', 'نوع العميل غلط'],
+  ['RECEIVER_TYPE_COUNTRY_MISMATCH', 'نوع العميل مش ماشي مع دولته'],
   ['TOTALS_DO_NOT_ADD_UP', 'إجمالي الفاتورة مش مساوي لمجموع سطورها'],
   ['NON_POSITIVE_AMOUNT', 'المبلغ لازم يكون أكبر من صفر'],
   ['CREDIT_NOTE_NOT_SUPPORTED_YET', 'إشعار دائن (لسه مش مدعوم)'],
@@ -47,10 +47,10 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['RECEIPT_TOO_MANY_LINES', 'الإيصال فيه أصناف أكتر من المسموح'],
   ['POS_CONFIG_MISSING', 'بيانات جهاز نقطة البيع ناقصة'],
   ['DOC_TYPE_INVALID', 'نوع المستند غلط'],
-  ['EXPORT_RECEIVER_NOT_F', 'مشتري التصدير لازم يكون أجنبي (نوع F)'],
-  ['EXPORT_RECEIVER_COUNTRY_EG', 'دولة مشتري التصدير مينفعش تكون مصر (EG)'],
-  ['RECEIVER_ID_SAME_AS_ISSUER', 'الرقم الضريبي للمشتري هو نفس رقم البائع'],
-  ['BUYER_ADDRESS_INCOMPLETE', 'عنوان المشتري مش كامل'],
+  ['EXPORT_RECEIVER_NOT_F', 'عميل التصدير لازم يكون أجنبي (نوع F)'],
+  ['EXPORT_RECEIVER_COUNTRY_EG', 'دولة عميل التصدير مينفعش تكون مصر (EG)'],
+  ['RECEIVER_ID_SAME_AS_ISSUER', 'الرقم الضريبي للعميل هو نفس رقم البائع'],
+  ['BUYER_ADDRESS_INCOMPLETE', 'عنوان العميل مش كامل'],
   ['SERVICE_DELIVERY_DATE_MISSING', 'تاريخ تسليم الخدمة ناقص في فاتورة التصدير'],
   ['NOTE_AS_RECEIPT', 'المرتجع مينفعش يتبعت كإيصال، لأنه هيتحسب بيعة جديدة'],
   ['REFERENCE_REQUIRED', 'الإشعار الدائن أو المدين لازم يشير لفاتورة أصلية'],
@@ -61,7 +61,7 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['REFERENCE_IS_RECEIPT', 'البيعة الأصلية إيصال إلكتروني، ومينفعش ليها إشعار فاتورة'],
   ['REFERENCE_INVALID', 'المرجع المشار إليه غير صالح'],
   ['REFERENCE_NOT_VALID_YET', 'مستني الفاتورة الأصلية تتقبل على البوابة، وهيتبعت بعدها لوحده'],
-  ['REFERENCE_PARTY_MISMATCH', 'الفاتورة الأصلية لبائع أو مشتري تاني'],
+  ['REFERENCE_PARTY_MISMATCH', 'الفاتورة الأصلية لبائع أو عميل تاني'],
   ['REFERENCE_DATE_ORDER', 'تاريخ الإشعار قبل تاريخ الفاتورة الأصلية'],
   ['CREDIT_EXCEEDS_REFERENCED', 'قيمة الإشعار الدائن أكبر من الفاتورة الأصلية'],
   ['REFERENCE_LINE_MISMATCH', 'أصناف الإشعار مش من أصناف الفاتورة الأصلية'],
@@ -114,7 +114,7 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
 ]);
 
 /** Beside the field where it was typed. */
-export const WRONG_NATIONAL_ID = 'الرقم القومي للمشتري غلط: لازم يكون 14 رقم وأوله 2 أو 3. صحّحه أو امسحه.';
+export const WRONG_NATIONAL_ID = 'الرقم القومي للعميل غلط: لازم يكون 14 رقم وأوله 2 أو 3. صحّحه أو امسحه.';
 export const NO_COUNTRY = 'اختار دولة العميل الأجنبي.';
 
 /** A code that the table lacks stands for itself. */

@@ -17,7 +17,7 @@ test.each<[QueueStatus, string, string]>([
 });
 
 test.each([
-  ['BUYER_ID_REQUIRED_OVER_THRESHOLD', 'رقم المشتري مطلوب للمبلغ ده'],
+  ['BUYER_ID_REQUIRED_OVER_THRESHOLD', 'رقم العميل مطلوب للمبلغ ده'],
   ['PORTAL_DUPLICATE', 'موجودة على البوابة مرتين، امسح التانية.'],
 ])('an approved invoice that the run passed over tells why: %s', (problem, text) => {
   const item = { id: '1', status: 'approved' } as const;

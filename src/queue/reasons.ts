@@ -29,7 +29,7 @@ const REFUSALS: Record<string, string> = {
 };
 
 const LOCAL_NOTES: Record<string, string> = {
-  LEGACY_READY_FOR_SIGN: 'فاتورة من المسار القديم: اعتمدها تاني.',
+  LEGACY_READY_FOR_SIGN: 'الفاتورة دي من إصدار قديم: اعتمدها تاني.',
   BEFORE_INVOICE_START: 'قبل تاريخ بداية الفوترة، مش هتتدخل.',
   PORTAL_DUPLICATE: 'موجودة على البوابة مرتين، امسح التانية.',
   SERVER_STATE_MISMATCH: 'على البوابة والسيرفر مش شايفها.',
@@ -96,7 +96,7 @@ export function reasonsOf(
 function sentNote({ doc_kind }: QueueItem, { final }: LocalRecord = {}): string {
   return doc_kind === 'receipt' && final === 'unsettled'
     ? 'البوابة استلمت الإيصال، ومش بتعرض لنا نتيجته. تقدر تراجعها على البوابة.'
-    : 'قيد المراجعة بالبوابة (Submitted) — بنتابعها تلقائياً';
+    : 'قيد المراجعة على البوابة، وبنتابعها لوحدنا';
 }
 
 function refundText({ refunded }: QueueItem): string {
@@ -128,7 +128,7 @@ export function failReason(item?: QueueItem): string {
 export function savedText(item: QueueItem): string {
   const saved = `تعديل الفاتورة ${item.internal_id || ''} اتحفظ`;
   if (item.problems?.length) return `${saved}، ولسه فيها مشكلة مكتوبة جنبها.`;
-  if (canRetry(item)) return `${saved}. اضغط «حاول تاني» عشان تتبعت من جديد.`;
+  if (canRetry(item)) return `${saved}. اضغط «جرّب تاني» عشان تتبعت من جديد.`;
   return item.status === 'approved' ? `${saved}.` : `${saved}. اختارها واضغط «اعتماد المختار».`;
 }
 

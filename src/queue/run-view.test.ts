@@ -4,10 +4,10 @@ import { runView } from './run-view';
 
 test.each<[RunRecord | undefined, pill: string, button: string | undefined]>([
   [undefined, 'جاهز', 'ابدأ الإدخال'],
-  [{ phase: 'done', portal_state: 'valid', portal_pending: 2 }, 'قيد المراجعة (Submitted)', 'ابدأ الإدخال'],
+  [{ phase: 'done', portal_state: 'valid', portal_pending: 2 }, 'قيد المراجعة', 'ابدأ الإدخال'],
   [{ phase: 'done', portal_state: 'invalid', portal_valid: 3 }, 'مرفوضة من البوابة', 'ابدأ الإدخال'],
-  [{ phase: 'done', portal_valid: 3, portal_invalid: 2 }, '3 سليمة · 2 مرفوضة', 'ابدأ الإدخال'],
-  [{ phase: 'done', portal_valid: 3 }, 'تم الاعتماد (Valid ✓)', 'ابدأ الإدخال'],
+  [{ phase: 'done', portal_valid: 3, portal_invalid: 2 }, '3 مقبولة · 2 مرفوضة', 'ابدأ الإدخال'],
+  [{ phase: 'done', portal_valid: 3 }, 'مقبولة ✓', 'ابدأ الإدخال'],
   [{ phase: 'done' }, 'تم', 'ابدأ الإدخال'],
   [{ phase: 'blocked' }, 'واقف', 'جرّب تاني'],
   [{ phase: 'waiting_login' }, 'بانتظار تسجيل الدخول', undefined],

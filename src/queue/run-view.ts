@@ -22,10 +22,10 @@ const TRY_AGAIN = { text: 'جرّب تاني', primary: true };
 const READY = { text: 'جاهز', tone: 'muted' } as const;
 const ENTERING: Face = {
   pill: { text: 'جاري الإدخال', tone: 'ready' },
-  text: 'جاري إدخال الفواتير على بوابة الضرايب…',
+  text: 'جاري إدخال الفواتير على البوابة…',
 };
 const IDLE: Record<QueueMode, string> = {
-  auto: 'الإدخال تلقائي: أي فاتورة جديدة من حسابك بتتدخل لوحدها بعد ما تسجّل دخول البوابة. فواتير ربط الأنظمة (تجريبي) بتستنى موافقتك دايمًا.',
+  auto: 'الإدخال تلقائي: أي فاتورة جديدة من حسابك بتتدخل لوحدها بعد ما تسجّل دخول البوابة. فواتير ربط الأنظمة بتستنى موافقتك، إلا لو سمحت لنظامها بالاعتماد التلقائي من الإعدادات.',
   review: 'اعتمد الفواتير وبعدين اضغط «ابدأ الإدخال».',
 };
 
@@ -47,7 +47,7 @@ const FACES: Partial<Record<RunPhase, Face>> = {
   submitting: ENTERING,
   verifying: {
     pill: { text: 'بنتأكد من الحالة', tone: 'ready' },
-    text: 'بنتأكد من حالة الفواتير عند الضرايب…',
+    text: 'بنتأكد من حالة الفواتير عند الضرائب…',
   },
   blocked: {
     pill: { text: 'واقف', tone: 'bad' },
@@ -60,7 +60,7 @@ const FACES: Partial<Record<RunPhase, Face>> = {
   },
   error: {
     pill: { text: 'حصل خطأ', tone: 'bad' },
-    text: 'حصل خطأ. هنحاول تاني في الدورة الجاية.',
+    text: 'حصل خطأ. هنحاول تاني لوحدنا بعد شوية.',
     button: TRY_AGAIN,
   },
 };
@@ -68,7 +68,7 @@ const FACES: Partial<Record<RunPhase, Face>> = {
 const OTHER_COMPANY: Face = {
   pill: { text: 'شركة تانية على البوابة', tone: 'bad' },
   text: '',
-  button: { text: 'الرقم ده بتاع الحساب ده', primary: false, confirms: 'company' },
+  button: { text: 'أيوه، الرقم ده بتاع حسابي', primary: false, confirms: 'company' },
 };
 
 const TOO_OLD: Face = { pill: { text: 'محتاج تحديث', tone: 'wait' }, text: '' };
@@ -101,12 +101,11 @@ function faceOf(run: RunRecord, mode: QueueMode): Face {
 /** The portal's verdict on the last batch, as far as it has one. */
 function verdictOf(run: RunRecord): RunCardView['pill'] {
   const { portal_state, portal_pending = 0, portal_valid = 0, portal_invalid = 0 } = run;
-  if (portal_state === 'submitted' || portal_pending > 0)
-    return { text: 'قيد المراجعة (Submitted)', tone: 'wait' };
+  if (portal_state === 'submitted' || portal_pending > 0) return { text: 'قيد المراجعة', tone: 'wait' };
   if (portal_state === 'invalid') return { text: 'مرفوضة من البوابة', tone: 'bad' };
   if (portal_valid && portal_invalid)
-    return { text: `${portal_valid} سليمة · ${portal_invalid} مرفوضة`, tone: 'bad' };
-  if (portal_state === 'valid' || portal_valid > 0) return { text: 'تم الاعتماد (Valid ✓)', tone: 'ok' };
+    return { text: `${portal_valid} مقبولة · ${portal_invalid} مرفوضة`, tone: 'bad' };
+  if (portal_state === 'valid' || portal_valid > 0) return { text: 'مقبولة ✓', tone: 'ok' };
   return { text: 'تم', tone: 'ok' };
 }
 

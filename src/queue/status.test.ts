@@ -56,7 +56,7 @@ test.each([true, false])(
     const item: QueueItem = { id: 'id', status: 'approved', legacy };
     const local = localRecordOf(item, enteredItems({}), { id: { code: 'LEGACY_READY_FOR_SIGN', at: 1 } });
     expect(reasonsOf(item, statusOf(item, local), local)).toEqual([
-      { text: 'فاتورة من المسار القديم: اعتمدها تاني.', tone: 'bad' },
+      { text: 'الفاتورة دي من إصدار قديم: اعتمدها تاني.', tone: 'bad' },
     ]);
   },
 );

@@ -25,7 +25,7 @@ const LABELS = {
   'needs-map': { text: 'محتاج ربط كود صنف', tone: 'wait' },
   problem: { text: 'فيها مشكلة', tone: 'bad' },
   sent: { text: 'اتبعتت', tone: 'ready' },
-  valid: { text: 'سليمة', tone: 'ok' },
+  valid: { text: 'مقبولة', tone: 'ok' },
   cancelled: { text: 'ملغية على البوابة', tone: 'muted' },
   rejected: { text: 'مرفوضة', tone: 'muted' },
 } as const satisfies Record<string, { text: string; tone: Tone }>;

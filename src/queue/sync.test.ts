@@ -59,7 +59,7 @@ test('three new invoices are announced one by one, four at once', async () => {
   expect(notices().slice(3)).toEqual([
     [
       `qv-sum-${four[3]!.id}`,
-      { title: 'فواتير جديدة على كورفالين', message: 'اتضاف 4 فاتورة جديدة بتستنى مراجعتك.' },
+      { title: 'فواتير جديدة على كورفالين', message: 'اتضاف 4 فواتير جديدة بتستنى مراجعتك.' },
     ],
   ]);
 });

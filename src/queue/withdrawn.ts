@@ -3,6 +3,6 @@
  * buyer refused it. Neither is a fault that could be repaired, so it is never entered again.
  */
 export const WITHDRAWN: Readonly<Record<string, string | undefined>> = {
-  cancelled: 'ملغية على بوابة الضرائب',
-  rejected: 'رفضها المشتري على بوابة الضرائب',
+  cancelled: 'ملغية على البوابة',
+  rejected: 'رفضها العميل على البوابة',
 };

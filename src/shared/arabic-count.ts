@@ -4,11 +4,15 @@ export type CountedNoun = readonly [one: string, two: string, few: string, many:
 export const RECEIPTS: CountedNoun = ['إيصال واحد', 'إيصالين', 'إيصالات', 'إيصال'];
 export const ITEMS: CountedNoun = ['صنف واحد', 'صنفين', 'أصناف', 'صنف'];
 export const INVOICES: CountedNoun = ['فاتورة واحدة', 'فاتورتين', 'فواتير', 'فاتورة'];
+export const CODES: CountedNoun = ['كود واحد', 'كودين', 'أكواد', 'كود'];
+export const ORDERS: CountedNoun = ['طلب واحد', 'طلبين', 'طلبات', 'طلب'];
+export const ROWS: CountedNoun = ['صف واحد', 'صفين', 'صفوف', 'صف'];
+export const FIELDS: CountedNoun = ['حقل واحد', 'حقلين', 'حقول', 'حقل'];
 export const MINUTES: CountedNoun = ['دقيقة', 'دقيقتين', 'دقايق', 'دقيقة'];
 
 export function counted(count: number, [one, two, few, many]: CountedNoun): string {
   if (count === 1) return one;
   if (count === 2) return two;
   const last = count % 100;
-  return `${count} ${last >= 3 && last <= 10 ? few : many}`;
+  return `${count.toLocaleString('en-US')} ${last >= 3 && last <= 10 ? few : many}`;
 }

@@ -85,7 +85,7 @@ test('the owner writes, corrects and approves an invoice, and learns what a comp
   await page.getByLabel('إجراءات الفاتورة').first().click();
   await page.locator('.menu:popover-open').getByText('تعديل', { exact: true }).click();
   await page.locator('#inv-edit-quantity-0').fill('2');
-  await page.getByLabel('نسبة خصم المنبع (T4)').selectOption('1');
+  await page.getByLabel('نسبة الخصم تحت حساب الضريبة (T4)').selectOption('1');
   await page.getByText('حفظ التعديلات على الفاتورة').click();
   await page.locator('#inv-edit-modal').waitFor({ state: 'hidden' });
   await page.locator('#q-all').click();

@@ -82,7 +82,7 @@ test("an invoice is entered under another account's tax number only when the own
   await browser.screenshot(page, 'another-account');
   expect(taxPortal.sent.all).toHaveLength(1);
 
-  await page.getByRole('button', { name: 'الرقم ده بتاع الحساب ده' }).click();
+  await page.getByRole('button', { name: 'أيوه، الرقم ده بتاع حسابي' }).click();
   await expect
     .poll(() => taxPortal.sent.all.map(({ internalId }) => internalId), inTime)
     .toEqual(['A-1', 'B-1']);

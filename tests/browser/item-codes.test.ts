@@ -87,7 +87,7 @@ test('an owner ticks what he sells, follows it to its approval, and his waiting 
   await items.nth(0).getByRole('checkbox').check();
   await items.nth(1).getByRole('checkbox').check();
   await page.click('#cx-preset-register');
-  await page.locator('#cx-preset-status', { hasText: 'تم إرسال 2 كود' }).waitFor();
+  await page.locator('#cx-preset-status', { hasText: 'تم إرسال كودين' }).waitFor();
   expect(portalCodes().requests).toHaveLength(2);
 
   await page.click('#cx-csub-btn-status');
@@ -136,7 +136,7 @@ test('a product without a code gets one from its own row, and its invoice goes o
   await page.locator('#cx-gpc-results button').first().click();
   await page.fill('#cx-man-name-en', 'Sunflower oil');
   await page.click('#cx-man-register-portal');
-  await page.locator('#cx-man-status', { hasText: 'تم إرسال 1 كود' }).waitFor();
+  await page.locator('#cx-man-status', { hasText: 'تم إرسال كود واحد' }).waitFor();
   expect(portalCodes().requests).toMatchObject([{ codeNameSecondaryLang: 'زيت عباد الشمس' }]);
   await page.click('#cx-csub-btn-status');
   await page.click('#cx-codes-filters [data-key=mapped]');

@@ -103,7 +103,7 @@ test('the owner corrects an invoice in the table, approves it, and it is entered
   const page = await browser.openPage('app.html#queue');
   await page.getByRole('button', { name: 'إجراءات الفاتورة Q-1' }).click();
   await page.getByRole('button', { name: 'تعديل', exact: true }).click();
-  await page.getByLabel('اسم المشتري').fill('شركة النيل الحديثة');
+  await page.getByLabel('اسم العميل').fill('شركة النيل الحديثة');
   await page.getByRole('button', { name: 'حفظ التعديلات' }).click();
   await page.getByText('شركة النيل الحديثة').waitFor();
   await browser.screenshot(page, 'local-queue');

@@ -145,7 +145,7 @@ test('the panel follows the run, and stays closed until the run moves on', async
   await push({ phase: 'entering', done: 3, total: 10, at });
   expect(await isHidden()).toBe(true);
   await push({ phase: 'done', portal_pending: 2, at: Date.now() + 1 });
-  await says('قيد المراجعة (Submitted)');
+  await says('قيد المراجعة');
   await push({ phase: 'idle' });
   expect(await isHidden()).toBe(true);
 });

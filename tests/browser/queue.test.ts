@@ -99,7 +99,7 @@ test('a corrected buyer name leaves discount, unit and tax of the invoice alone'
   await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
   expect(await accessibilityFaults(page)).toEqual([]);
   await browser.screenshot(page, 'queue-edit');
-  await page.getByLabel('اسم المشتري').fill('الدلتا للتجارة');
+  await page.getByLabel('اسم العميل').fill('الدلتا للتجارة');
   // A comma could mean 1.5 or 15: the form waits for a clear figure, in whichever digits.
   await page.getByLabel('الكمية').fill('1,5');
   await page.keyboard.press('Enter');
@@ -136,13 +136,13 @@ test('a buyer who becomes a foreigner is asked for his country, at its field', a
   await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
   const country = page.locator('#inv-edit-bcountry');
   expect(await country.isVisible()).toBe(false);
-  await page.getByLabel('نوع المشتري').selectOption('F');
-  await page.getByLabel('اسم المشتري').press('Enter');
+  await page.getByLabel('نوع العميل').selectOption('F');
+  await page.getByLabel('اسم العميل').press('Enter');
   await page.locator('#inv-edit-bcountry:focus').waitFor();
   expect(await sent()).toEqual([]);
   expect(await accessibilityFaults(page)).toEqual([]);
   await country.selectOption('DE');
-  await page.getByLabel('اسم المشتري').press('Enter');
+  await page.getByLabel('اسم العميل').press('Enter');
   await page.getByText('تعذّر حفظ التعديل').waitFor();
   expect(await sent()).toMatchObject([{ patch: { buyer_type: 'F', buyer_country: 'DE' } }]);
 });
@@ -162,7 +162,7 @@ test('an invoice that changed behind the open dialog is not set back to what it 
   const page = await openQueue({ quorvalen_q_items: invoices(1, [withDocument({ ...LINE, itemCode: '' })]) });
   const sent = await standIn(page, { 'local-invoice-edit': { ok: true } });
   await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
-  await page.getByLabel('اسم المشتري').fill('الدلتا للتجارة');
+  await page.getByLabel('اسم العميل').fill('الدلتا للتجارة');
   await browser.store({ quorvalen_q_items: invoices(1, [withDocument(LINE)]) });
   await page.keyboard.press('Enter');
   await page.getByText('الفاتورة اتغيرت من ساعة ما فتحتها.').waitFor();
@@ -186,7 +186,7 @@ test('why the portal refused an invoice stands at its field; a saved repair says
   await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('inv-edit-code-0');
   expect(await page.locator('#inv-edit-code-0-why').textContent()).toBe('Unknown item code');
   await page.getByText('حفظ التعديلات على الفاتورة').click();
-  await page.locator('#queue-msg', { hasText: 'اضغط «حاول تاني»' }).waitFor();
+  await page.locator('#queue-msg', { hasText: 'اضغط «جرّب تاني»' }).waitFor();
 });
 
 test('a written invoice whose number another one has is copied under a free one by one press', async () => {
@@ -277,7 +277,7 @@ test('cancelling on the portal takes two presses, and the portal’s word counts
   expect(await sent()).toEqual([]);
   await page.keyboard.type('العميل رجّع البضاعة');
   await page.getByRole('button', { name: 'تأكيد الإلغاء' }).click();
-  await page.locator('#status-line', { hasText: 'اتلغت الفاتورة على بوابة الضرايب.' }).waitFor();
+  await page.locator('#status-line', { hasText: 'اتلغت الفاتورة على البوابة.' }).waitFor();
   const [id] = Object.keys(items);
   const reason = 'العميل رجّع البضاعة';
   expect(await sent()).toEqual([{ type: 'q-cancel', id, uuid: 'PORTAL-UUID', confirmed: true, reason }]);

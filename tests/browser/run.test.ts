@@ -98,7 +98,7 @@ test('the owner only logs in and types the PIN; the verdict shows on every page 
   await portal.keyboard.type(signingApp.state.pin);
   await portal.keyboard.press('Enter');
   await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(1);
-  await says('تم إدخال واعتماد 1 فاتورة');
+  await says('تم إدخال فاتورة واحدة على البوابة');
   expect(invoice!.status).toBe('valid');
 });
 
@@ -142,7 +142,7 @@ test('a verdict that comes after the run shows on the open list, the card and th
   const ring = () => browser.ring('quorvalen-status-watch');
   await expect.poll(async () => ring().then(() => judged.count()), { ...inTime, interval: 1000 }).toBe(1);
   expect(portal.url()).toContain('?page=1');
-  await mainPage.locator('#run-card').getByText('تم اعتماد الفاتورة').waitFor();
+  await mainPage.locator('#run-card').getByText('البوابة قبلت فاتورة واحدة ✓').waitFor();
   await mainPage.locator('#queue-body').getByText('سليمة').waitFor();
 });
 

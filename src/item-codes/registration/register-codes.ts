@@ -17,7 +17,7 @@ export interface CodeRegisterResult extends Outcome {
 
 export type RegisterReply = CodeRegisterResult | { ok: true; alreadyRunning: true } | NoPortalTab | Failure;
 
-const progress = portalProgress('codes-register', 'تسجيل أكواد الأصناف على بوابة الضرائب', [
+const progress = portalProgress('codes-register', 'تسجيل أكواد الأصناف على بوابة الفاتورة الإلكترونية', [
   'جلسة البوابة',
   'منع التكرار',
   'إرسال الأكواد',
@@ -42,10 +42,10 @@ export async function registerPortalItemCodes(
 }
 
 async function register(items: readonly unknown[], options: RegisterOptions): Promise<RegisterReply> {
-  progress.at(1, 10, 'جاري التحقق من جلسة بوابة الضرائب…');
+  progress.at(1, 10, 'جاري التحقق من جلسة البوابة…');
   const tab = await ensureLoggedInPortal({ mayOpen: true, onStep: (text) => progress.at(1, 18, text) });
   if (!tab.ok) {
-    progress.failed('سجّل دخولك في بوابة الضرائب ثم أعد المحاولة.');
+    progress.failed('سجّل دخولك في البوابة ثم أعد المحاولة.');
     return tab;
   }
   try {

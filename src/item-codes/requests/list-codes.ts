@@ -11,7 +11,7 @@ export type CodesListReply =
   | NoPortalTab
   | Failure;
 
-const PROGRESS = portalProgress('codes-list', 'قراءة الأنشطة والأكواد من بوابة الضرائب', [
+const PROGRESS = portalProgress('codes-list', 'قراءة الأنشطة والأكواد من بوابة الفاتورة الإلكترونية', [
   'جلسة البوابة',
   'قراءة الأنشطة',
   'قراءة الأكواد والطلبات',
@@ -34,7 +34,7 @@ export async function listPortalCodesAndRequests(openIfNeeded: boolean): Promise
 
 async function read(openIfNeeded: boolean): Promise<CodesListReply> {
   const progress = openIfNeeded ? PROGRESS : UNSEEN;
-  progress.at(1, 15, 'جاري فتح/فحص جلسة بوابة الضرائب…');
+  progress.at(1, 15, 'جاري فتح/فحص جلسة البوابة…');
   const tab = await ensureLoggedInPortal({
     mayOpen: openIfNeeded,
     onStep: (text) => progress.at(1, 25, text),
@@ -42,8 +42,8 @@ async function read(openIfNeeded: boolean): Promise<CodesListReply> {
   if (!tab.ok) {
     progress.failed(
       tab.error === 'AUTO_LOGIN_CAPTCHA'
-        ? 'بوابة الضرائب طلبت رمز تحقق (CAPTCHA) — أكمله في التبويب المفتوح.'
-        : 'سجّل دخولك في بوابة الضرائب المفتوحة ثم أعد المحاولة.',
+        ? 'البوابة طلبت رمز تحقق (CAPTCHA) — أكمله في التبويب المفتوح.'
+        : 'سجّل دخولك في البوابة ثم أعد المحاولة.',
     );
     return tab;
   }

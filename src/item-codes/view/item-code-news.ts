@@ -33,7 +33,7 @@ export function install(page: Document): boolean {
 
 function card(news: ItemCodeNews, refreshing: boolean, refresh: (event: Event) => unknown): TemplateResult {
   return html`${cardHead({
-    title: 'حالة أكواد الأصناف على بوابة الضرائب',
+    title: 'حالة أكواد الأصناف على بوابة الفاتورة الإلكترونية',
     state: html`<span id="home-codes-pill" class="pill" data-tone=${news.pill.tone}>${news.pill.text}</span>`,
     actions: html`<button type="button" id="home-codes-refresh" ?disabled=${refreshing} @click=${refresh}>
           تحديث الحالة

@@ -25,7 +25,7 @@ export function activityView(stored: unknown): ActivityView | null {
     running,
     cancellable: running && record.cancellable === true,
     tone,
-    title: textOf(record.title) || 'عملية جارية على بوابة الضرائب…',
+    title: textOf(record.title) || 'عملية جارية على البوابة…',
     detail,
     percent: Math.min(100, Math.max(0, Number(record.percent) || 0)),
     again: running || !record.again ? null : rangeOf(fieldsOf(record.again)),

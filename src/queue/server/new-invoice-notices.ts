@@ -1,3 +1,4 @@
+import { counted, INVOICES } from '../../shared/arabic-count';
 import { notifyOnce } from '../../shared/notify-once';
 import { currencyOf } from '../amounts';
 import { alwaysApprovable } from '../approval/sources';
@@ -11,7 +12,7 @@ export async function raiseInvoiceNotifications(items: readonly QueueItem[], mod
   const entersItself = (item: QueueItem) => mode === 'auto' && alwaysApprovable(item);
   if (items.length > NOTIFY_EACH_MAX) {
     const then = items.every(entersItself) ? ' وهتتدخل البوابة تلقائي.' : ' بتستنى مراجعتك.';
-    const message = `اتضاف ${items.length} فاتورة جديدة${then}`;
+    const message = `اتضاف ${counted(items.length, INVOICES)} جديدة${then}`;
     await notifyOnce(`qv-sum-${items.at(-1)?.id}`, 'فواتير جديدة على كورفالين', message);
     return;
   }

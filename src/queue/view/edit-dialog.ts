@@ -116,9 +116,9 @@ function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unk
     ${why('') ? html`<p class="note" data-tone="bad">سبب رفض البوابة: <bdi>${why('')}</bdi></p>` : nothing}
     <div class="edit-fields">
       ${choice('inv-edit-dockind', 'نوع المستند', 'docKind', docKind.choices, docKind.chosen, why, true)}
-      ${choice('inv-edit-btype', 'نوع المشتري', 'buyerType', BUYER_TYPES, buyerType, why)}
-      ${choice('inv-edit-wht', 'نسبة خصم المنبع (T4)', 'withholding', withholding.choices, withholding.chosen, why)}
-      ${text('inv-edit-bname', 'اسم المشتري', 'buyerName', buyerName, why)}
+      ${choice('inv-edit-btype', 'نوع العميل', 'buyerType', BUYER_TYPES, buyerType, why)}
+      ${choice('inv-edit-wht', 'نسبة الخصم تحت حساب الضريبة (T4)', 'withholding', withholding.choices, withholding.chosen, why)}
+      ${text('inv-edit-bname', 'اسم العميل', 'buyerName', buyerName, why)}
       ${judged(
         'inv-edit-bid',
         'الرقم الضريبي (9) أو القومي (14)',
@@ -133,7 +133,7 @@ function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unk
         value=${buyerId}
       />`,
       )}
-      ${choice('inv-edit-bcountry', 'دولة المشتري', 'buyerCountry', countryChoices(), buyerCountry, why)}
+      ${choice('inv-edit-bcountry', 'دولة العميل', 'buyerCountry', countryChoices(), buyerCountry, why)}
       ${references.map((reference, index) => referenceField(reference, index, item))}
     </div>
     <div id="inv-edit-lines">${lines.map((line, index) => lineFields(line, index, why))}</div>
@@ -181,7 +181,7 @@ function lineFields(
     />`,
     )}
     ${figure(id('quantity'), 'الكمية', 'quantity', quantity, why, TYPED_FIGURE_ABOVE_0)}
-    ${figure(id('price'), 'سعر الوحدة (جم)', 'unitPrice', unitPrice, why)}
+    ${figure(id('price'), 'سعر الوحدة (ج.م)', 'unitPrice', unitPrice, why)}
     ${choice(id('tax'), 'الضريبة', 'tax', tax.choices, tax.chosen, why)}
   </fieldset>`;
 }

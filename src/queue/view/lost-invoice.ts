@@ -24,7 +24,7 @@ export function lostInvoice({ number, asksForId, busy, answer, goBack }: LostInv
   >
     <p>
       دوّر على <bdi>${number}</bdi> في
-      <a href=${PORTAL_DOCS_URL} target="_blank">مستندات بوابة الضرايب</a>. لقيتها؟
+      <a href=${PORTAL_DOCS_URL} target="_blank">مستندات البوابة</a>. لقيتها؟
     </p>
     ${
       asksForId

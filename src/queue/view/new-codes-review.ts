@@ -53,7 +53,7 @@ export function createNewCodesReview(paint: () => void) {
   const register = async () => {
     const items = rows.filter(({ included }) => included).map(({ item: { isKnown: _, ...item } }) => item);
     sending = true;
-    say(`جاري إرسال ${counted(items.length, ITEMS)} لبوابة الضرائب وتعليق الفواتير…`, 'ready');
+    say(`جاري إرسال ${counted(items.length, ITEMS)} للبوابة وتعليق الفواتير…`, 'ready');
     const sent = await send('portal-code-register', { items });
     sending = false;
     if (!sent?.ok) return say(failureOf(sent), 'bad');
@@ -65,10 +65,10 @@ export function createNewCodesReview(paint: () => void) {
     keepFocus(document.querySelector('#q-filters [aria-pressed="true"]'));
     if (!held?.ok)
       announce(
-        `تم إرسال ${counted(count, ITEMS)} لبوابة الضرائب، بس مقدرناش نعلّق الفواتير (${errorText(held)}).`,
+        `تم إرسال ${counted(count, ITEMS)} للبوابة، بس مقدرناش نعلّق الفواتير (${errorText(held)}).`,
         'bad',
       );
-    else announce(`تم إرسال ${counted(count, ITEMS)} لبوابة الضرائب وتعليق الفواتير لحين الموافقة ✓`);
+    else announce(`تم إرسال ${counted(count, ITEMS)} للبوابة وتعليق الفواتير لحين الموافقة ✓`);
   };
 
   const choose = (row: Reviewed, { brick }: GpcBrick) => {
@@ -190,7 +190,7 @@ export function createNewCodesReview(paint: () => void) {
 function failureOf(answer: Parameters<typeof formatRegisterSummary>[0]): string {
   return answer && 'failed' in answer
     ? formatRegisterSummary(answer).text
-    : faultText(answer, `افتح بوابة الضرائب وسجّل دخول الأول (${errorText(answer)}).`);
+    : faultText(answer, `افتح البوابة وسجّل دخول الأول (${errorText(answer)}).`);
 }
 
 function textOf({ brick, name_ar, name_en, segment_ar = '' }: GpcBrick): string {

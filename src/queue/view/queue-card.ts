@@ -64,7 +64,7 @@ function controls(queue: QueueControl, { found, fresh, counts }: QueueTable): Te
       <span id="queue-count">جديدة: ${fresh} من ${found}</span>
       ${
         retryable.length
-          ? html`<button type="button" id="q-retry-all" ?disabled=${busy} @click=${() => queue.retry(retryable)}>حاول تاني للكل</button>`
+          ? html`<button type="button" id="q-retry-all" ?disabled=${busy} @click=${() => queue.retry(retryable)}>جرّب تاني للكل</button>`
           : nothing
       }
       ${
@@ -128,7 +128,7 @@ const empty = ({ takesInvoices, write }: RowActions) => html`<div id="queue-empt
   ${emptyState({
     icon: 'invoice',
     title: 'مفيش فواتير جديدة دلوقتي',
-    text: 'أي فاتورة جديدة من نظامك بتظهر هنا لوحدها وبييجي لك تنبيه. إنت بس سجّل دخول بوابة الضرايب، والباقي علينا.',
+    text: 'أي فاتورة جديدة من نظامك بتظهر هنا لوحدها وبييجي لك تنبيه. إنت بس سجّل دخول بوابة الفاتورة الإلكترونية، والباقي علينا.',
     actions: html`${takesInvoices() ? html`<button type="button" class="primary" @click=${() => write()}>+ إصدار فاتورة فورية في 15 ثانية</button>` : nothing}
       <a class="button" href=${TAX_PORTAL.origin} target="_blank" rel="noopener">فتح بوابة الفاتورة الإلكترونية</a>
       <button type="button" id="cx-open-empty" @click=${() => open('systems')}>ربط الأنظمة أو رفع Excel</button>

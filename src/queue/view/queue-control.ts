@@ -155,8 +155,7 @@ export class QueueControl {
       const answer = await send('q-cancel', { id, uuid, confirmed: true, reason: reason || CANCEL_REASON });
       // The portal's word counts: the queue catches up by itself.
       const { portalCancelled, status } = fieldsOf(answer);
-      if (answer?.ok || portalCancelled === true)
-        return { text: 'اتلغت الفاتورة على بوابة الضرايب.', tone: 'ok' };
+      if (answer?.ok || portalCancelled === true) return { text: 'اتلغت الفاتورة على البوابة.', tone: 'ok' };
       const hasAnswered = typeof status === 'number' && status > 0;
       const text = hasAnswered ? 'مقدرناش نلغي الفاتورة على البوابة دلوقتي.' : NO_PORTAL;
       return bad(faultText(answer, text));
@@ -207,7 +206,7 @@ const LOST: Record<string, string> = {
   PORTAL_LOGIN_REQUIRED: 'سجّل دخول على بوابة الفاتورة الإلكترونية بالشركة صاحبة الفاتورة، وبعدين جرّب تاني.',
   NOT_LISTED: 'البوابة مش بتلاقي الفاتورة برقمها. انسخ رقم المستند (UUID) من صفحته على البوابة.',
   OTHER_DOCUMENT: 'المستند ده على البوابة لفاتورة تانية، أو لمحاولة قديمة اترفضت. راجع رقم المستند (UUID).',
-  PORTAL_TAB_STUCK: 'تاب بوابة الضرايب مش بيرد. اقفله وبعدين جرّب تاني.',
+  PORTAL_TAB_STUCK: 'تاب البوابة مش بيرد. اقفله وبعدين جرّب تاني.',
 };
 
 function lostText(error = ''): string {

@@ -90,7 +90,7 @@ function remedy({ item, label, isLost }: QueueRow, queue: QueueControl, actions:
         class="small"
         ?disabled=${queue.busy}
         @click=${() => queue.retry([item.id])}
-      >حاول تاني</button>`;
+      >جرّب تاني</button>`;
   return nothing;
 }
 
@@ -158,7 +158,7 @@ function cancelRow({ item, cancellable }: QueueRow, queue: QueueControl): Templa
         @keydown=${({ key }: KeyboardEvent) => key === 'Escape' && goBack()}
       >
         <p>
-          الفاتورة <bdi>${item.internal_id || NOTHING}</bdi> هتتلغي على بوابة الضرايب نفسها، وهتظهر ملغية عند العميل كمان.
+          الفاتورة <bdi>${item.internal_id || NOTHING}</bdi> هتتلغي على البوابة نفسها، وهتظهر ملغية عند العميل كمان.
         </p>
         <input
           name="reason"

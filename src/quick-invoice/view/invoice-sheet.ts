@@ -26,7 +26,7 @@ export function invoiceSheet(invoice: PrintableInvoice): TemplateResult {
         <p>${legible('مُعدّة وفق معايير منظومة الفاتورة الإلكترونية المصرية (ETA v1.0)')}</p>
       </section>
       <section>
-        <h3><small>${legible('العميل (المشتري): ')}</small><bdi>${legible(buyerName)}</bdi></h3>
+        <h3><small>${legible('العميل: ')}</small><bdi>${legible(buyerName)}</bdi></h3>
         ${
           invoice.knowsBuyer
             ? html`<p>${legible('الرقم الضريبي / الهوية: ')}<bdi>${legible(buyerRin || CONSUMER)}</bdi></p>

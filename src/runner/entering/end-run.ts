@@ -1,3 +1,4 @@
+import { counted, INVOICES } from '../../shared/arabic-count';
 import type { RunRecord } from '../../submissions/records';
 import { NO_TRIES, setRun } from '../../submissions/run-record';
 import { loadSubmitted, pendingInvoices } from '../../submissions/submitted';
@@ -54,24 +55,30 @@ function portalState({ added, valid, invalid, pending }: Counts, watched: number
 }
 
 const SHOWN = 'افتحنا قائمة المستندات وعلّمنا الجديد.';
-const accepted = (count: number) => `تم إدخال واعتماد ${count} فاتورة على البوابة بنجاح (Valid ✓).`;
-const refused = (count: number) =>
-  `تم إدخال ${count} فاتورة على البوابة لكن البوابة رفضتها (Invalid — راجع سبب الرفض في كورفالين).`;
 
 function leadText({ added, valid, invalid, pending }: Counts): string {
   if (added === 0) return 'مفيش حاجة جديدة اتدخلت المرة دي.';
-  if (pending)
-    return `تم إدخال ${added} فاتورة على البوابة، وحالتها الآن Submitted (قيد مراجعة الضرايب — بنتابعها تلقائياً وهنحدّث الصفحة فور تحولها إلى Valid). ${SHOWN}`;
-  if (invalid === 0) return `${accepted(added)} ${SHOWN}`;
-  return `${valid ? `${accepted(valid)} ` : ''}${refused(invalid)} ${SHOWN}`;
+  const states = [
+    valid && `مقبولة: ${valid}`,
+    pending && `قيد المراجعة: ${pending}`,
+    invalid && `مرفوضة: ${invalid}`,
+  ].filter(Boolean);
+  return [
+    `تم إدخال ${counted(added, INVOICES)} على البوابة${states.length ? ` (${states.join('، ')})` : ''}.`,
+    pending && 'بنتابع المراجعة لوحدنا.',
+    invalid && 'راجع سبب الرفض في كورفالين.',
+    SHOWN,
+  ]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** Which branch and activity the invoices were issued from. */
 function issuerSummary({ info }: BuiltIssuer): string {
   const activity = info.activity ? ` · نشاط ${info.activity}` : '';
   const several = [
-    info.branches > 1 && `${info.branches} فروع`,
-    info.activities > 1 && `${info.activities} أنشطة`,
+    info.branches > 1 && counted(info.branches, ['فرع واحد', 'فرعين', 'فروع', 'فرع']),
+    info.activities > 1 && counted(info.activities, ['نشاط واحد', 'نشاطين', 'أنشطة', 'نشاط']),
   ].filter(Boolean);
   const choice = several.length ? ` (البوابة فيها ${several.join(' و')}، واستخدمنا الافتراضي: الأول).` : '';
   return ` المُصدِر: ${info.name} · فرع ${info.branch}${activity}${choice}`;

@@ -18,7 +18,7 @@ import { resolveUnresolved } from './unresolved';
 const ENTERING: RunRecord = {
   phase: 'entering',
   code: '',
-  text: 'جاري إدخال الفواتير على بوابة الضرايب…',
+  text: 'جاري إدخال الفواتير على البوابة…',
 };
 const RUN_MAX_BATCHES = 10;
 const RUN_POLL_TRIES = 6;
@@ -44,7 +44,7 @@ export async function enterWork(entering: Run, work: Work): Promise<void> {
     batch = [];
   }
 
-  await setRun({ phase: 'verifying', code: '', text: 'بنتأكد من حالة الفواتير عند الضرايب…' });
+  await setRun({ phase: 'verifying', code: '', text: 'بنتأكد من حالة الفواتير عند الضرائب…' });
   await pollStatuses(run, RUN_POLL_TRIES);
   await endRun(run);
 }

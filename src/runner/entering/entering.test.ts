@@ -327,7 +327,7 @@ test('refused claims hold up nobody, and the owner learns of those that he can m
   await runCycle('manual');
   expect(entered()).toEqual(['INV-0011', 'INV-0012']);
   const { text } = await getRun();
-  expect(text).toContain('تم تخطي: INV-0001: فاتورة من المسار القديم');
+  expect(text).toContain('تم تخطي: INV-0001: الفاتورة دي من إصدار قديم');
   expect(Object.keys(world.platform.notifications.shown)).toEqual([`qv-skip-${refused[0]}`]);
 });
 

@@ -28,7 +28,7 @@ export async function reportSubmitted(
     await changeSubmissions([submission], outcome);
     // The owner removes the second copy on the portal; the run leaves this document alone.
     const text = formatPortalDuplicateText(internalId, duplicate.existing_uuid, duplicate.duplicate_uuid);
-    await notifyOnce(`qv-dup-${internalId}`, 'فاتورة مكررة على بوابة الضرايب', text);
+    await notifyOnce(`qv-dup-${internalId}`, 'فاتورة مكررة على بوابة الفاتورة الإلكترونية', text);
     throw new RunStop('blocked', error, text);
   }
   const uuid = record.uuid ?? '';

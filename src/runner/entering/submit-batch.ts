@@ -1,5 +1,6 @@
 import { oneTimeCall, sendOnce } from '../../portal/calls/one-time-call';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
+import { counted, INVOICES } from '../../shared/arabic-count';
 import { isRecent } from '../../shared/recent';
 import { setRun } from '../../submissions/run-record';
 import { stopRun } from '../../submissions/stop';
@@ -27,7 +28,7 @@ export async function submitBatch(run: RunContext, signed: readonly SignedClaim[
     signatures: [{ signatureType: 'I', value: signature }],
   }));
 
-  await setRun({ phase: 'submitting', text: `جاري إرسال ${live.length} فاتورة…` });
+  await setRun({ phase: 'submitting', text: `جاري إرسال ${counted(live.length, INVOICES)}…` });
 
   const call = await oneTimeCall(run.tabId);
   if (!call) throw stopRun('error', 'PORTAL_UNREACHABLE');

@@ -1,6 +1,7 @@
 import type { PortalResult } from '../../portal/calls/answers';
 import { oneTimeCall } from '../../portal/calls/one-time-call';
 import { rememberSkipped } from '../../queue/skipped';
+import { counted, RECEIPTS } from '../../shared/arabic-count';
 import { setRun } from '../../submissions/run-record';
 import { RunStop, stopRun } from '../../submissions/stop';
 import { type DocumentOwner, dropSubmissions } from '../../submissions/submitted';
@@ -60,7 +61,7 @@ export async function sendBatch(
 
   for (let batch = whole; ; batch = await sender.fill(halves.shift()!)) {
     const items = batch.receipts.map(({ item }) => item);
-    const text = `جاري إرسال ${total} إيصال إلكتروني لبوابة الضرائب…`;
+    const text = `جاري إرسال ${counted(total, RECEIPTS)} للبوابة…`;
     await setRun({ phase: 'submitting', code: '', text, done: count, total });
     const answer = await upload(sender, batch);
     const outcome = outcomeOf(answer);
@@ -116,6 +117,6 @@ async function refuse({ run: { queue } }: Sender, refused: readonly Refused[]): 
 function failureOf(answer: PortalResult): RunStop {
   if (outcomeOf(answer) === 'refused' && isChainRefused(answer))
     return stopRun('blocked', 'RECEIPT_CHAIN_REFUSED');
-  const text = `تعذّر إرسال الإيصالات الإلكترونية لبوابة الضرائب (${answer.status ?? ''}).`;
+  const text = `تعذّر إرسال الإيصالات الإلكترونية للبوابة (${answer.status ?? ''}).`;
   return new RunStop('error', 'RECEIPT_SUBMIT_FAILED', text);
 }

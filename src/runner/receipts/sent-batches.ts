@@ -1,6 +1,7 @@
 import type { PortalResult } from '../../portal/calls/answers';
 import { recall } from '../../portal/calls/one-time-call';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
+import { counted, RECEIPTS } from '../../shared/arabic-count';
 import { notifyOnce } from '../../shared/notify-once';
 import type { OneTimeCall } from '../../submissions/records';
 import {
@@ -55,7 +56,9 @@ export async function settleBatch(
     await notifyOnce(
       `qv-attn-${first.internalId}`,
       'إيصالات محتاجة مراجعة',
-      `${batch.length} إيصال اتبعتوا لبوابة الضرايب ومعرفناش النتيجة. افحصهم على البوابة. مش هنبعتهم تاني.`,
+      batch.length === 1
+        ? 'إيصال اتبعت للبوابة ومعرفناش نتيجته. افحصه على البوابة. مش هنبعته تاني.'
+        : `${counted(batch.length, RECEIPTS)} اتبعتوا للبوابة ومعرفناش النتيجة. افحصهم على البوابة. مش هنبعتهم تاني.`,
     );
     return;
   }

@@ -1,6 +1,6 @@
 import { PORTAL_DOCS_URL } from '../../portal/calls/portal-tabs';
 import type { Verdict } from '../../queue/invoice-queue';
-import { counted, RECEIPTS } from '../../shared/arabic-count';
+import { counted, INVOICES, RECEIPTS } from '../../shared/arabic-count';
 import { notifyOnce } from '../../shared/notify-once';
 import { pause } from '../../shared/pause';
 import { platform } from '../../shared/platform';
@@ -31,33 +31,26 @@ export async function applySettledStatusRunUpdate(tabId: number, settled: readon
   await refreshList(tabId, settled).catch(() => undefined);
 }
 
-// The English words stand at the end of a sentence in Arabic: the mark keeps what follows on its side.
-const RLM = '\u200F';
-
 function verdictOf(
   pending: number,
   valid: number,
   invalid: number,
 ): Pick<RunRecord, 'portal_state' | 'text'> {
-  if (pending > 0) {
-    const text = `تم اعتماد ${valid} فاتورة على البوابة ومتبقي ${pending} فاتورة قيد المراجعة (Submitted)${RLM}…`;
-    return { portal_state: 'submitted', text };
-  }
-  const refused = `البوابة رفضت الفاتورة بعد المراجعة (Invalid)${RLM} — راجع سبب الرفض في كورفالين.`;
-  if (valid + invalid === 0)
-    return { portal_state: '', text: 'الفاتورة اتلغت على البوابة أو رفضها المشتري.' };
-  if (valid === 0) return { portal_state: 'invalid', text: refused };
-  const accepted = `تم اعتماد الفاتورة على بوابة الضرايب بنجاح وتحوّلت من Submitted${RLM} إلى Valid${RLM} ✓ — تم تحديث القائمة.`;
-  if (invalid === 0) return { portal_state: 'valid', text: accepted };
-  return {
-    portal_state: 'valid',
-    text: `تم اعتماد ${valid} فاتورة على البوابة (Valid ✓)${RLM}، والبوابة رفضت ${invalid} (Invalid)${RLM} — راجع سبب الرفض في كورفالين.`,
-  };
+  const portal_state = pending ? 'submitted' : valid ? 'valid' : invalid ? 'invalid' : '';
+  const settled = [
+    valid && `قبلت ${counted(valid, INVOICES)}`,
+    invalid && `رفضت ${counted(invalid, INVOICES)}`,
+  ].filter(Boolean);
+  const waiting = pending ? `${counted(pending, INVOICES)} قيد المراجعة…` : '';
+  if (settled.length === 0)
+    return { portal_state, text: waiting || 'الفاتورة اتلغت على البوابة أو رفضها العميل.' };
+  const rest = waiting ? `، وفاضل ${waiting}` : invalid ? '. راجع سبب الرفض في كورفالين.' : ' ✓';
+  return { portal_state, text: `البوابة ${settled.join(' و')}${rest}` };
 }
 
 /** Their run is over, so the owner gets a notice, too. */
 export async function showInvalidReceipts(count: number): Promise<void> {
-  const text = `البوابة رفضت ${counted(count, RECEIPTS)} بعد المراجعة (Invalid)${RLM}. السبب جنب كل إيصال في كورفالين: صلّحه واضغط «حاول تاني».`;
+  const text = `البوابة رفضت ${counted(count, RECEIPTS)} بعد المراجعة. السبب جنب كل إيصال في كورفالين: صلّحه واضغط «جرّب تاني».`;
   const { phase = 'idle' } = await getRun();
   if (phase === 'idle') await setRun({ text });
   await notifyOnce('qv-receipts-invalid', 'إيصالات اترفضت من البوابة', text);

@@ -60,7 +60,7 @@ test('a verdict that comes later is told everywhere, and the watch ends with the
   ]);
   const run = await getRun();
   expect(run).toMatchObject({ portal_state: 'valid', portal_valid: 1, portal_invalid: 1 });
-  expect(run.text).toMatch(/اعتماد 1 .*رفضت 1/);
+  expect(run.text).toMatch(/قبلت فاتورة واحدة ورفضت فاتورة/);
   expect(await isWatched()).toBe(false);
   expect(local).not.toHaveProperty(KEY_SIGN_BROKEN);
 });

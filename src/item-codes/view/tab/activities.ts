@@ -39,7 +39,7 @@ export function createActivities(state: CodesState, readButton: () => TemplateRe
     return html`<section class="card" aria-labelledby="cx-act-title">
       ${cardHead({
         title: html`<span id="cx-act-title">شركتك بتشتغل في إيه؟</span>`,
-        note: `اختار مجالك من الأزرار تحت، أو اكتب كلمة للبحث في كل الـ ${activitiesCount || 435} نشاط مصري، أو اقرأ نشاطك مباشرة من البوابة.`,
+        note: `اختار مجالك من الأزرار تحت، أو اكتب كلمة للبحث في كل الأنشطة المصرية (${activitiesCount || 435})، أو اقرأ نشاطك مباشرة من البوابة.`,
         actions: readButton(),
       })}
       <div class="card-body codes-stack">
@@ -70,7 +70,7 @@ export function createActivities(state: CodesState, readButton: () => TemplateRe
         }
         ${field({
           id: 'cx-act-search',
-          label: html`بحث في دليل الأنشطة المصري <small id="cx-act-count">(${activitiesCount || 435} نشاط رسمي)</small>`,
+          label: html`بحث في دليل الأنشطة المصري <small id="cx-act-count">(الأنشطة الرسمية: ${activitiesCount || 435})</small>`,
           control: html`<input
             type="search"
             id="cx-act-search"
@@ -103,7 +103,7 @@ function results(
   );
   if (!found.length)
     return html`<p id="cx-act-results" role="status">
-      ${getStats().loaded ? 'مفيش نشاط مطابق للبحث.' : 'جاري تحميل دليل الأنشطة المصري (435 نشاط)…'}
+      ${getStats().loaded ? 'مفيش نشاط مطابق للبحث.' : 'جاري تحميل دليل الأنشطة المصري…'}
     </p>`;
   return html`<div id="cx-act-results" class="codes-results">
     ${found.map(

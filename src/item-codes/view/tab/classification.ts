@@ -57,11 +57,11 @@ export function createClassification(state: CodesState, newCode: NewCode) {
 
   const searchPortal = async () => {
     if (!query.trim()) return newCode.say('اكتب كود GS1 أو كلمة في خانة البحث الأول.', 'bad');
-    newCode.say('جاري البحث في الأكواد المنشورة على بوابة الضرائب…', 'ready');
+    newCode.say('جاري البحث في الأكواد المنشورة على البوابة…', 'ready');
     const reply = await send('portal-code-search', { query: query.trim(), codeType: 'GS1' });
     if (!reply?.ok) return newCode.say(faultText(reply, NO_SEARCH), 'bad', true);
     live = reply.items;
-    newCode.say(`لقينا ${live.length} نتيجة على البوابة.`);
+    newCode.say(`النتايج على البوابة: ${live.length}.`);
   };
 
   return (): TemplateResult => html`
@@ -120,7 +120,7 @@ export function createClassification(state: CodesState, newCode: NewCode) {
       });
     return html`<details class="codes-places">
       <summary>
-        تصفح متقدم حسب القطاع والعائلة والفئة (${segmentsCount} قطاع · ${familiesCount} عائلة · ${classesCount} فئة)
+        تصفح متقدم حسب القطاع والعائلة والفئة (القطاعات: ${segmentsCount} · العائلات: ${familiesCount} · الفئات: ${classesCount})
       </summary>
       <div class="codes-selects">
         ${level({

@@ -1,5 +1,6 @@
 import { repeat } from 'lit-html/directives/repeat.js';
 import { isItemCode } from '../../../documents/catalog/item-codes';
+import { counted, INVOICES } from '../../../shared/arabic-count';
 import { type Choice, choiceField } from '../../../shared/choice';
 import { cardHead } from '../../../shared/view/card';
 import { pill } from '../../../shared/view/pill';
@@ -182,11 +183,7 @@ function head(
     <b>${name || description || external_code}</b>
     <small>
       ${kind === 'unmapped' && channels ? html`من <bdi>${channels}</bdi> · ` : nothing}<bdi>${external_code}</bdi>
-      ${
-        kind === 'unmapped' && invoices
-          ? html` · ${invoices} ${invoices === 1 ? 'فاتورة' : 'فواتير'} مستنية في الطابور`
-          : nothing
-      }
+      ${kind === 'unmapped' && invoices ? html` · ${counted(invoices, INVOICES)} مستنية في الطابور` : nothing}
     </small>
     ${stateOf(kind, portal_status)}
   </div>`;

@@ -4,6 +4,7 @@ import { loadList } from '../../../connect/view/connections';
 import { setCodesCount } from '../../../connect/view/frame';
 import { say } from '../../../connect/view/message-line';
 import { connectChoices, keepChoices } from '../../../navigation/view/router';
+import { counted, INVOICES } from '../../../shared/arabic-count';
 import { fieldsOf, numberOf } from '../../../shared/records';
 import { send } from '../../../shared/view/send';
 import { searchTwice } from '../../folded-search';
@@ -89,7 +90,7 @@ export class CodeMap {
     const reply = await call('item_map_set', link);
     if (!reply.ok) return errorText(reply);
     const updated = numberOf(fieldsOf(reply.body).reevaluated);
-    this.saved = `اتربط ${link.external_code}${updated === null ? '' : ` · اتحدّثت ${updated} فاتورة مستنية`}`;
+    this.saved = `اتربط ${link.external_code}${updated === null ? '' : ` · اتحدّثت ${counted(updated, INVOICES)} مستنية`}`;
     this.focus = this.focus.filter((code) => codeKey(code) !== codeKey(link.external_code));
     void send('q-sync');
     await this.load();

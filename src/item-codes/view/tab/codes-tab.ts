@@ -2,6 +2,7 @@ import { KEY_COMPANY_PROFILE } from '../../../company/company-profile';
 import { ownRecord } from '../../../company/own-records';
 import type { Panel } from '../../../connect/view/panel';
 import { loadOfficialData } from '../../../documents/catalog/load';
+import { counted, ITEMS } from '../../../shared/arabic-count';
 import { banner } from '../../../shared/view/banner';
 import { follow, onChangeWhere } from '../../../shared/view/follow';
 import { html, nothing, show, type TemplateResult } from '../../../shared/view/render';
@@ -120,7 +121,7 @@ function waitingAlert(unmapped: number, state: CodesState): TemplateResult | typ
   return html`<section id="cx-codes-alert" aria-label="أصناف من غير كود">
     ${banner({
       tone: 'wait',
-      title: `${unmapped} أصناف من غير كود EGS، والفواتير بتاعتها مستنية في الطابور`,
+      title: `${counted(unmapped, ITEMS)} من غير كود EGS، وفواتيرك مستنية في الطابور`,
       text: 'اربط كل صنف مرة واحدة، أو اختار مجال شغلك وهنضيف الأكواد على البوابة بضغطة واحدة.',
       actions:
         state.subtab === 'status'

@@ -18,7 +18,7 @@ export function createNewCodeCard(state: CodesState, newCode: NewCode) {
   return (): TemplateResult => html`<section class="card" aria-labelledby="cx-man-title">
     ${cardHead({
       title: html`<span id="cx-man-title">إضافة صنف خاص وتسجيله على البوابة</span>`,
-      state: html`<span id="cx-gpc-count" class="pill" data-tone="muted">${formatNum(getStats().bricksCount)} كود GPC</span>`,
+      state: html`<span id="cx-gpc-count" class="pill" data-tone="muted">أكواد GPC: ${formatNum(getStats().bricksCount)}</span>`,
       note: 'ابحث عن أقرب تصنيف عالمي (GPC) بالاسم أو الرقم، واضغط عليه عشان يتعبّى تلقائياً في النموذج تحت.',
     })}
     <div class="card-body codes-stack">${classification()} ${form(newCode)}</div>
@@ -96,20 +96,20 @@ function form(newCode: NewCode): TemplateResult {
     ${text('code', 'cx-man-code', 'الكود الداخلي أو كود GS1 (سيبه فاضي للترقيم التلقائي)', 'تلقائي (1001…) أو 6221000000017', 'ltr')}
     ${field({
       id: 'cx-man-unit',
-      label: `وحدة القياس المعتمدة (${getAllUnits().length} وحدة ETA)`,
+      label: `وحدة القياس المعتمدة (وحدات ETA: ${getAllUnits().length})`,
       control: html`<select id="cx-man-unit" @change=${(event: Event) => newCode.set({ unit: select(event) })}>
         ${getAllUnits().map(({ code, label }) => html`<option value=${code} .selected=${code === unit}>${label}</option>`)}
       </select>`,
     })}
     <div class="codes-actions">
       <button id="cx-man-register-portal" class="primary" ?disabled=${newCode.busy === 'register'}>
-        إضافة وتسجيل على بوابة الضرائب الآن
+        إضافة وتسجيل على البوابة الآن
       </button>
       <button type="button" id="cx-man-save-local" @click=${() => newCode.keepHere()}>
         حفظ محلياً فقط (مسجل مسبقاً)
       </button>
       ${noteLine({ id: 'cx-man-status', ...newCode.message })}
-      ${newCode.needsPortal ? outsideLink(TAX_PORTAL.origin, 'افتح بوابة الضرائب') : nothing}
+      ${newCode.needsPortal ? outsideLink(TAX_PORTAL.origin, 'افتح البوابة') : nothing}
     </div>
   </form>`;
 }

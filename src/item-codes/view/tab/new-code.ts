@@ -96,12 +96,15 @@ export class NewCode {
     if (!GPC_BRICK.test(brick))
       return this.say('اكتب كود GPC Brick صحيح من 8 أرقام يبدأ بـ 1000 للتحقق.', 'bad');
     this.busy = 'verify';
-    this.say(`جاري التحقق من وجود الكود ${brick} على بوابة الضرائب المصرية…`, 'ready');
+    this.say(`جاري التحقق من وجود الكود ${brick} على البوابة…`, 'ready');
     const reply = await send('portal-code-verify', { brick });
     this.busy = null;
     if (!reply?.ok)
       return this.say(
-        faultText(reply, `افتح بوابة الضرائب وسجّل دخول الأول للتحقق المباشر (${reply?.error ?? ''}).`),
+        faultText(
+          reply,
+          `افتح بوابة الفاتورة الإلكترونية وسجّل دخول الأول للتحقق المباشر (${reply?.error ?? ''}).`,
+        ),
         'bad',
         true,
       );
@@ -111,7 +114,7 @@ export class NewCode {
         'bad',
       );
     const name = reply.eta_name_ar || reply.eta_name_en;
-    this.say(`الكود ${brick} متوافق وموجود رسمياً على بوابة الضرائب ✓${name && ` (${name})`}`);
+    this.say(`الكود ${brick} متوافق وموجود رسمياً على البوابة ✓${name && ` (${name})`}`);
   }
 
   async register(): Promise<void> {
@@ -129,9 +132,9 @@ export class NewCode {
         'bad',
       );
     if (!reuse && !(name_ar && name_en))
-      return this.say('اكتب اسم الصنف بالعربي والإنجليزي (بوابة الضرائب بتطلب الاتنين).', 'bad');
+      return this.say('اكتب اسم الصنف بالعربي والإنجليزي (البوابة بتطلب الاتنين).', 'bad');
     this.busy = 'register';
-    this.say('جاري تسجيل الكود على بوابة الضرائب…', 'ready');
+    this.say('جاري تسجيل الكود على البوابة…', 'ready');
     const { tax_type, tax_subtype } = await invoiceDefaults();
     const codeType = !reuse || /^EG-/i.test(itemCode) ? 'EGS' : 'GS1';
     const item = {

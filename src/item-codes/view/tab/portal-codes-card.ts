@@ -26,7 +26,7 @@ export function createPortalCodes(state: CodesState, readButton: () => TemplateR
     const shown = rows.filter(({ kind }) => filter === 'all' || kind === filter);
     return html`<section class="card" aria-labelledby="cx-pcodes-title">
       ${cardHead({
-        title: html`<span id="cx-pcodes-title">أكوادك وطلباتك على بوابة الضرائب</span>`,
+        title: html`<span id="cx-pcodes-title">أكوادك وطلباتك على بوابة الفاتورة الإلكترونية</span>`,
         note: 'كل كود بتبعته بيظهر هنا بحالته، وأول ما الضرائب توافق أو ترفض بيوصلك إشعار تلقائي.',
         actions: readButton(),
       })}

@@ -1,4 +1,5 @@
 import { pageNeighbours } from '../../../navigation/view/page-neighbours';
+import { CODES, counted } from '../../../shared/arabic-count';
 import { faultText } from '../../../shared/not-on-phone';
 import { quietly } from '../../../shared/quietly';
 import { noteLine } from '../../../shared/view/field';
@@ -21,11 +22,11 @@ export function createPortalRead(state: CodesState) {
 
   const read = async (thenShowThem: boolean) => {
     reading = true;
-    say({ text: 'جاري قراءة أنشطتك وأكوادك وحالة الطلبات من بوابة الضرائب…', tone: 'ready' });
+    say({ text: 'جاري قراءة أنشطتك وأكوادك وحالة الطلبات من البوابة…', tone: 'ready' });
     const reply = await send('portal-code-list', { openIfNeeded: true });
     reading = false;
     if (!reply?.ok) {
-      const text = `افتح بوابة الضرائب وسجّل دخول (أو فعّل الدخول التلقائي) لتحديث الأكواد (${reply?.error ?? ''}).`;
+      const text = `افتح بوابة الفاتورة الإلكترونية وسجّل دخول (أو فعّل الدخول التلقائي) لتحديث الأكواد (${reply?.error ?? ''}).`;
       return say({ text: faultText(reply, text), tone: 'bad' });
     }
     // Another page reads just now; what it finds shows up here by itself.
@@ -34,10 +35,12 @@ export function createPortalRead(state: CodesState) {
     const { activities, taxRin } = reply;
     const count = portalRows(reply).length;
     if (activities.length && !state.activities.length) state.chooseActivities(activities);
-    quietly(() => pageNeighbours.backup?.autoBackup(`سحب أكواد الأصناف من البوابة (${count} كود)`, 'action'));
+    quietly(() =>
+      pageNeighbours.backup?.autoBackup(`سحب أكواد الأصناف من البوابة (${counted(count, CODES)})`, 'action'),
+    );
     if (thenShowThem && count) state.subtab = 'status';
     say({
-      text: `تم سحب ${count} كود وحالة الطلبات من البوابة بنجاح ✓ (الرقم الضريبي ${taxRin})`,
+      text: `تم سحب ${counted(count, CODES)} وحالة الطلبات من البوابة بنجاح ✓ (الرقم الضريبي ${taxRin})`,
       tone: 'ok',
     });
   };
@@ -57,7 +60,7 @@ export function createPortalRead(state: CodesState) {
       return html`<section class="card codes-start" aria-labelledby="cx-portal-title">
         <div class="codes-start-text">
           <span class="pill" data-tone="ready" ?hidden=${isKnown}>الخطوة الأولى</span>
-          <h3 id="cx-portal-title">اسحب أكوادك وأنشطتك المسجلة على بوابة الضرائب أولاً</h3>
+          <h3 id="cx-portal-title">اسحب أكوادك وأنشطتك المسجلة على بوابة الفاتورة الإلكترونية أولاً</h3>
           <p id="cx-portal-line">${lineOf(rows.length, taxRin)}</p>
           ${isKnown ? html`<ul id="cx-portal-stats" class="codes-stats">${statsOf(state, rows)}</ul>` : nothing}
           ${noteLine({ id: 'cx-portal-read-msg', ...message })}
@@ -87,7 +90,7 @@ export function createPortalRead(state: CodesState) {
 
 function lineOf(count: number, taxRin: string): string {
   if (count)
-    return `تم سحب ${count} كود مسجل على بوابة الضرائب لحسابك — تقدر تعرضهم كلهم أو تضيف أكواد جديدة بدون أي تكرار.`;
+    return `أكوادك المسجلة على البوابة: ${count} — تقدر تعرضها كلها أو تضيف أكواد جديدة بدون أي تكرار.`;
   if (taxRin)
     return `تمت قراءة حسابك على البوابة (الرقم الضريبي ${taxRin}) ولم تُسجّل أصناف بعد — اختر نشاطك تحت لإضافتها بضغطة واحدة.`;
   return 'عشان متكررش أكواد موجودة عندك بالفعل — بضغطة واحدة بنسحب كل أكوادك المعتمدة وطلباتك قيد المراجعة وأنشطتك الرسمية من البوابة.';

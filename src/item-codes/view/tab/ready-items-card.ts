@@ -1,6 +1,7 @@
 import { ACTIVITY_CHAINS } from '../../../documents/catalog/activity-chains';
 import { suggestChainsForActivities } from '../../../documents/catalog/chains';
 import { pageNeighbours } from '../../../navigation/view/page-neighbours';
+import { counted, ITEMS } from '../../../shared/arabic-count';
 import { quietly } from '../../../shared/quietly';
 import { cardHead } from '../../../shared/view/card';
 import { field, noteLine } from '../../../shared/view/field';
@@ -25,7 +26,7 @@ export function createReadyItems(state: CodesState) {
     const items = [...state.ticked.values()];
     if (!items.length) return say({ text: 'علّم على صنف جديد واحد على الأقل من السلسلة الأول.', tone: 'bad' });
     registering = true;
-    say({ text: `جاري توليد أكواد EGS وإرسال ${items.length} صنف لبوابة الضرائب…`, tone: 'ready' });
+    say({ text: `جاري توليد أكواد EGS وإرسال ${counted(items.length, ITEMS)} للبوابة…`, tone: 'ready' });
     const reply = await send('portal-code-register', { items });
     registering = false;
     state.ticked.clear();
@@ -63,7 +64,7 @@ export function createReadyItems(state: CodesState) {
       ${cardHead({
         title: html`<span id="cx-preset-title">الأصناف الجاهزة لإضافتها على البوابة</span>`,
         state: html`<span id="cx-preset-summary">${pill(`${added.length} / ${all.length} مضاف`, tone)}</span>`,
-        note: 'علّم على الأصناف اللي بتبيعها واضغط «سجّل المختار» وهنبعتها لبوابة الضرائب تلقائياً.',
+        note: 'علّم على الأصناف اللي بتبيعها واضغط «سجّل المختار» وهنبعتها للبوابة تلقائياً.',
       })}
       <div class="card-body codes-stack">
         ${field({
@@ -86,7 +87,7 @@ export function createReadyItems(state: CodesState) {
           free.length
             ? html`<ul id="cx-preset-items" class="ready-items">${free.map(entry)}</ul>`
             : html`<p id="cx-preset-items" class="codes-done">
-                كل أصناف النشاط ده اتضافت بالفعل على بوابة الضرائب ✓ — تقدر تتابع حالتها من تبويب «2. أكوادي وحالة الموافقة» أو تضغط تحت لمراجعتها.
+                كل أصناف النشاط ده اتضافت بالفعل على البوابة ✓ — تقدر تتابع حالتها من تبويب «2. أكوادي وحالة الموافقة» أو تضغط تحت لمراجعتها.
               </p>`
         }
         ${
@@ -99,7 +100,7 @@ export function createReadyItems(state: CodesState) {
         }
         <div class="codes-actions ready-actions">
           <button type="button" id="cx-preset-register" class=${state.ticked.size ? 'primary' : nothing} ?disabled=${registering} @click=${keepingFocus(register)}>
-            سجّل المختار تلقائياً على بوابة الضرائب${state.ticked.size ? html` <bdi>(${state.ticked.size})</bdi>` : nothing}
+            سجّل المختار تلقائياً على البوابة${state.ticked.size ? html` <bdi>(${state.ticked.size})</bdi>` : nothing}
           </button>
           <button type="button" id="cx-preset-select-all" @click=${() => tickAll(free)}>اختار الكل</button>
           <button type="button" id="cx-preset-clear" class="quiet" @click=${() => tickAll([])}>إلغاء التحديد</button>

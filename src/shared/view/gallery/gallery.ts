@@ -133,7 +133,7 @@ const sections: Record<string, () => TemplateResult> = {
         </thead>
         <tbody>
           ${tableRow('INV-2026-0142', LONG_NAME, '184,320.50', pill('جديدة', 'muted'))}
-          ${tableRow('INV-2026-0141', 'Cairo Fresh Markets', '-12,768.00', pill('سليمة', 'ok'))}
+          ${tableRow('INV-2026-0141', 'Cairo Fresh Markets', '-12,768.00', pill('مقبولة', 'ok'))}
         </tbody>
       </table>
     </div>
