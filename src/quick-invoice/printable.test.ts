@@ -56,7 +56,7 @@ test('a document of the books brings its withholding and its id', () => {
   expect(summaryText(normalizePrintableDoc(BOOKED)).split('\n').slice(-3)).toEqual([
     'خصم تحت حساب الضريبة (T4): -10.00 EGP',
     'الإجمالي المستحق: 1,130.00 EGP',
-    'الرقم الإلكتروني الموحد (UUID): UU-1',
+    'رقم المستند على البوابة (UUID): UU-1',
   ]);
 });
 

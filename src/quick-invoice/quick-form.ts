@@ -39,7 +39,7 @@ export const CONSUMER = 'مستهلك نهائي';
 
 export const KINDS: readonly Choice[] = [
   { value: 'invoice', text: 'فاتورة ضريبية (I)' },
-  { value: 'credit', text: 'إشعار دائن / خصم (C)' },
+  { value: 'credit', text: 'إشعار دائن (C)' },
   { value: 'receipt', text: 'إيصال إلكتروني (B2C)' },
 ];
 export const BUYER_TYPES: readonly Choice[] = [
@@ -48,7 +48,7 @@ export const BUYER_TYPES: readonly Choice[] = [
   { value: 'F', text: 'عميل أجنبي / تصدير (F)' },
 ];
 export const WITHHOLDING: readonly Choice[] = [
-  { value: '0', text: 'بدون خصم منبع (0%)' },
+  { value: '0', text: 'بدون خصم (0%)' },
   { value: '1', text: '1% توريدات ومقاولات (W001)' },
   { value: '3', text: '3% خدمات وصيانة (W004)' },
   { value: '5', text: '5% استشارات ومهن حرة (W016)' },

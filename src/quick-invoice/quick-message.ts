@@ -53,7 +53,7 @@ export function missingIn({
     };
   if (kind === 'credit' && !reference.trim())
     return {
-      text: 'اكتب الرقم الإلكتروني (UUID) للفاتورة اللي الإشعار ده بيخصها، أو انسخها من الأعلى.',
+      text: 'اكتب رقم الفاتورة الأصلية على البوابة (UUID)، أو انسخها من الأعلى.',
       field: 'qvn-qi-reference',
     };
   return null;

@@ -13,7 +13,7 @@ export function summaryText(invoice: PrintableInvoice): string {
     knowsTax && `ضريبة القيمة المضافة: ${money(vat)}`,
     wht > 0 && `خصم تحت حساب الضريبة (T4): -${money(wht)}`,
     `الإجمالي المستحق: ${money(total)}`,
-    uuid && `الرقم الإلكتروني الموحد (UUID): ${uuid}`,
+    uuid && `رقم المستند على البوابة (UUID): ${uuid}`,
   ]
     .filter(Boolean)
     .join('\n');

@@ -1,4 +1,5 @@
 import { formatMoney } from '../../queue/amounts';
+import { counted, INVOICES } from '../../shared/arabic-count';
 import { isolated } from '../../shared/text';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { CONSUMER } from '../quick-form';
@@ -26,7 +27,7 @@ export function copyBar({ context, notice, touched }: Composing, actions: Compos
       <option value="">
         ${
           allDocs.length
-            ? `اختر أي فاتورة سابقة لتعبئة كل الخانات تلقائياً (${allDocs.length} فاتورة)…`
+            ? `اختر أي فاتورة سابقة لتعبئة كل الخانات تلقائياً (${counted(allDocs.length, INVOICES)})…`
             : 'اختر قالب فاتورة جاهز أدناه للتعبئة السريعة…'
         }
       </option>

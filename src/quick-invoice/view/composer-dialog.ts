@@ -48,7 +48,9 @@ function foot({ form, error, busy }: Composing, { submit }: ComposerActions): Te
   return html`<div class="composer-sum">
       <p id="qvn-qi-breakdown">
         الصافي: ${money(net)} · ق.م.ض: ${money(vat, '+')}${
-          withheld > 0 ? html` · خصم منبع (${form.withholding}%): ${money(withheld, '−')}` : nothing
+          withheld > 0
+            ? html` · خصم تحت حساب الضريبة (${form.withholding}%): ${money(withheld, '−')}`
+            : nothing
         }
       </p>
       <strong id="qvn-qi-grand">${money(total)}</strong>

@@ -74,7 +74,7 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
         form.kind === 'credit'
           ? textField(
               'qvn-qi-reference',
-              'UUID الفاتورة الأصلية على البوابة *',
+              'رقم الفاتورة الأصلية على البوابة (UUID) *',
               form.reference,
               (reference) => change({ reference }),
               { ltr: true },

@@ -77,10 +77,10 @@ function totals({ knowsTax, net, vat, other, wht, total, currency }: PrintableIn
   const row = (text: string, amount: number, sign = '') =>
     html`<p><span>${legible(text)}: </span>${money(amount, currency, sign)}</p>`;
   return html`<div class="sheet-totals">
-    ${knowsTax ? html`${row('الصافي', net)} ${row('ضريبة ق.م.ض', vat)}` : nothing}
+    ${knowsTax ? html`${row('الصافي', net)} ${row('ضريبة القيمة المضافة', vat)}` : nothing}
     ${other > 0 ? row('ضرائب ورسوم أخرى', other) : nothing}
     ${other < 0 ? row('خصومات أخرى', -other, '−') : nothing}
-    ${wht > 0 ? row('خصم المنبع T4', wht, '−') : nothing}
+    ${wht > 0 ? row('خصم تحت حساب الضريبة (T4)', wht, '−') : nothing}
     <p class="sheet-total"><span>${legible('الإجمالي: ')}</span>${money(total, currency)}</p>
   </div>`;
 }

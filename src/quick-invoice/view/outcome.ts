@@ -6,7 +6,8 @@ type Created = Extract<QuickInvoiceReply, { ok: true }>;
 
 /** The table shows the invoice, but maybe not in the filter that is on. */
 export function tellOutcome({ internal_id, status, problems }: Created, approve: boolean): void {
-  if (status === 'approved') announce(`الفاتورة ${internal_id} اتعتمدت ودخلت الطابور.`, 'ok');
+  if (status === 'approved')
+    announce(`الفاتورة ${internal_id} اتعتمدت، وهتتوقّع وتتبعت لوحدها مع الإدخال الجاي.`, 'ok');
   else if (!approve) announce(`الفاتورة ${internal_id} محفوظة في الطابور لمراجعتك.`, 'ok');
   else {
     const reason = problems.filter(hasProblemText).map(problemText).join('، ');
