@@ -159,7 +159,7 @@ test('a portal that fails to answer empties nothing, and names from it are text'
   await listed.getByText(name).waitFor();
   const restore = browser.world.taxPortal.gateway.override(/codetypes/, { status: 500 });
   await page.click('#cx-portal-codes-sync2');
-  await page.locator('#cx-portal-read-msg', { hasText: 'تم سحب 1 كود' }).waitFor();
+  await page.locator('#cx-portal-read-msg', { hasText: 'تم سحب كود واحد' }).waitFor();
   await page.reload();
   await page.click('#cx-csub-btn-status');
   await listed.getByText(name).waitFor();
@@ -198,9 +198,9 @@ test('product codes are linked by keyboard alone, 50 rows at a time', async () =
   await page.getByText('كود EGS غلط').waitFor();
   await page.keyboard.type('G-123456789-1001');
   await page.keyboard.press('Enter');
-  await page.locator('#cx-codes-saved', { hasText: 'اتربط SKU-70 · اتحدّثت 1 فاتورة مستنية' }).waitFor();
+  await page.locator('#cx-codes-saved', { hasText: 'اتربط SKU-70 · اتحدّثت فاتورة واحدة مستنية' }).waitFor();
   expect(itemCodes.mapped).toMatchObject([{ external_code: 'SKU-70', egs_code: 'EG-123456789-1001' }]);
-  await page.locator('#cx-codes-alert', { hasText: '119 أصناف من غير كود EGS' }).waitFor();
+  await page.locator('#cx-codes-alert', { hasText: '119 صنف من غير كود EGS' }).waitFor();
 
   // From an invoice's own link the codes that it waits for come first, ready to be typed.
   await page.evaluate(() =>

@@ -328,7 +328,7 @@ test('whoever tries failed invoices again by keyboard stays at the same invoice'
   const page = await openQueue({ quorvalen_q_items: items });
   await standIn(page, { 'q-approve': { ok: true, done: 1, results: [] } }, 500);
   const [, second] = Object.values(items);
-  await page.getByRole('button', { name: 'حاول تاني', exact: true }).nth(1).focus();
+  await page.getByRole('button', { name: 'جرّب تاني', exact: true }).nth(1).focus();
   await page.keyboard.press('Enter');
   await browser.store({ quorvalen_q_items: { ...items, [second!.id]: { ...second, status: 'approved' } } });
   await page.getByLabel(`إجراءات الفاتورة ${second!.internal_id}`).and(page.locator(':focus')).waitFor();

@@ -143,7 +143,7 @@ test('a verdict that comes after the run shows on the open list, the card and th
   await expect.poll(async () => ring().then(() => judged.count()), { ...inTime, interval: 1000 }).toBe(1);
   expect(portal.url()).toContain('?page=1');
   await mainPage.locator('#run-card').getByText('البوابة قبلت فاتورة واحدة ✓').waitFor();
-  await mainPage.locator('#queue-body').getByText('سليمة').waitFor();
+  await mainPage.locator('#queue-body').getByText('مقبولة').waitFor();
 });
 
 test('whatever is missing shows on the main page and on the portal, until it is back', async () => {
