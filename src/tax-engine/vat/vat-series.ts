@@ -2,7 +2,7 @@ import { groupBy } from '../../shared/group-by';
 import { isFields } from '../../shared/records';
 import { numeric, r2 } from '../cents';
 import type { LedgerDocument } from '../ledger-document';
-import { quarterOfDate, ymPad } from '../periods';
+import { monthsOfQuarter, quarterOfDate, ymPad } from '../periods';
 import { recordsOf, trimmed } from '../reading';
 import { computeVatForm10, type VatForm10Result } from './vat-form10';
 
@@ -77,7 +77,8 @@ export function computeVatPeriodSeries(
     const result = computeVatForm10(ledger.get(key) ?? [], key, carried.credit);
     const filed = options.sapFiledVatByPeriod?.[key];
     const sapFiled = isFields(filed) ? filed : undefined;
-    const credit = sapFiled ? Math.max(r2(sapFiled.creditCarryForward), 0) : result.carryForwardCredit;
+    const [lastKey, last] = lastFiled(key, options.sapFiledVatByPeriod);
+    const credit = last ? Math.max(r2(last.creditCarryForward), 0) : result.carryForwardCredit;
     const months = credit > 0 ? carried.months + (quarterly ? 3 : 1) : 0;
     periods.push({
       ...result,
@@ -86,7 +87,7 @@ export function computeVatPeriodSeries(
       ...(sapFiled && { sapFiled }),
       law6RefundEligible: months > 3,
     });
-    carried = { credit, source: sapFiled ? 'sap' : 'computed', period: key, months };
+    carried = { credit, source: last ? 'sap' : 'computed', period: lastKey, months };
   }
   return {
     year: yearKey,
@@ -96,6 +97,21 @@ export function computeVatPeriodSeries(
     endingCredit: carried.credit,
     carried,
   };
+}
+
+/**
+ * The filed return that ends with a period, under its key: the period's own, or that of the other rhythm where the
+ * company has changed it since.
+ */
+function lastFiled(
+  key: string,
+  filed: VatSeriesOptions['sapFiledVatByPeriod'] = {},
+): [key: string, filed?: FiledVatReturn] {
+  const quarter = key.includes('Q') ? key : quarterOfDate(key);
+  const lastMonth = monthsOfQuarter(quarter)[2];
+  const other = { [quarter]: lastMonth, [lastMonth]: quarter }[key] ?? '';
+  const found = [key, other].find((known) => isFields(filed[known]));
+  return found ? [found, filed[found]] : [key];
 }
 
 function periodKeys(year: string, quarterly: boolean): string[] {

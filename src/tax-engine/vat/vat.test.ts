@@ -133,6 +133,17 @@ describe('a year of VAT returns', () => {
     });
   });
 
+  it.each([
+    ['quarterly', '2025-06', '2025-Q3'],
+    ['monthly', '2025-Q2', '2025-07'],
+  ])('goes on %s from the return of %s, which was filed before the rhythm changed', (rhythm, filed, next) => {
+    const { byKey } = computeVatPeriodSeries(docs, 2025, {
+      vatFrequency: rhythm,
+      sapFiledVatByPeriod: { [filed]: { creditCarryForward: 77, netPayable: 0 } },
+    });
+    expect(byKey[next]).toMatchObject({ prevCredit: 77, prevCreditSourcePeriod: filed });
+  });
+
   it('has four returns in the quarterly regime', () => {
     const series = computeVatPeriodSeries(docs, '2025', { vatFrequency: 'quarterly' });
     expect(series.periods.map((p) => [p.periodKey, p.carryForwardCredit, p.law6RefundEligible])).toEqual([
