@@ -2,7 +2,7 @@ import { type Fields, fieldsOf, listOf } from '../shared/records';
 import { asText } from '../shared/text';
 import { numeric, r2 } from './cents';
 import { personalIncomeTax } from './income-tax';
-import { isMonthKey, monthsBetweenYm, ymPad } from './periods';
+import { isMonthKey, monthsBetweenYm, monthsOfQuarter } from './periods';
 
 export interface EmployeeRecord {
   id: string;
@@ -157,9 +157,8 @@ export function wagesOver(
 
 /** What the salary tax returns of a quarter (Form 4) and of a year (Form 6) declare. */
 export function salaryTaxMonths({ quarter, year }: { quarter: string; year: string }) {
-  const end = Number(quarter.at(-1)) * 3;
-  const [first, last] = [end - 2, end].map((month) => ymPad(quarter.slice(0, 4), month));
-  return { form4: [first!, last!], form6: [`${year}-01`, `${year}-12`] } as const;
+  const [first, , last] = monthsOfQuarter(quarter);
+  return { form4: [first, last], form6: [`${year}-01`, `${year}-12`] } as const;
 }
 
 export function monthsPaid({ firstMonth }: PayrollRow, fromYm: string, toYm: string): number {

@@ -64,6 +64,13 @@ export function quarterOfDate(date: string): string {
   return year ? `${year}-Q${Math.floor((Math.max(Number(month), 1) - 1) / 3) + 1}` : '';
 }
 
+/** The three months of a quarter's key. */
+export function monthsOfQuarter(key: string): [first: string, second: string, last: string] {
+  const last = Number(key.at(-1)) * 3;
+  const month = (number: number) => ymPad(key.slice(0, 4), number);
+  return [month(last - 2), month(last - 1), month(last)];
+}
+
 /** Every month from one to the other in ascending order, whichever of them is the later one. */
 export function enumerateMonths(from: string, to: string): MonthEntry[] {
   const [start, end] = [monthNumber(from), monthNumber(to)];

@@ -1,4 +1,10 @@
-import { enumerateMonths, isMonthKey, quarterOfDate, shiftYmFrom, ymPad } from '../../tax-engine/periods';
+import {
+  enumerateMonths,
+  isMonthKey,
+  monthsOfQuarter,
+  quarterOfDate,
+  shiftYmFrom,
+} from '../../tax-engine/periods';
 import { type PeriodRange, resolvePeriodRange } from '../../tax-engine/summaries/period-range';
 import type { ChosenPeriod } from '../records';
 import type { Outline } from '../thread/outline';
@@ -34,9 +40,9 @@ export function vatPeriodOf(
 
 /** The months of a quarter's key; null for any other text. */
 function quarterMonths(quarter: string): { fromYm: string; toYm: string } | null {
-  const [, year, number] = /^(\d{4})-Q([1-4])$/.exec(quarter) ?? [];
-  if (!year) return null;
-  return { fromYm: ymPad(year, Number(number) * 3 - 2), toYm: ymPad(year, Number(number) * 3) };
+  if (!/^\d{4}-Q[1-4]$/.test(quarter)) return null;
+  const [fromYm, , toYm] = monthsOfQuarter(quarter);
+  return { fromYm, toYm };
 }
 
 /** The months of a VAT return's month or quarter. */

@@ -93,8 +93,8 @@ export function companyStart(liabilities: readonly SapTaxLiability[]): string {
 }
 
 /**
- * Whether the registrations ask for a tax's return of a period. Only withholding is
- * none of a company's duties where they don't name it: another tax may bear a name that nobody knows here.
+ * Whether the registrations ask for a tax's return of a period. Only withholding is none of a company's duties
+ * where they don't name it: another tax may bear a name that nobody knows here.
  */
 export function asksForReturn(
   liabilities: readonly SapTaxLiability[],

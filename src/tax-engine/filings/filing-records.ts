@@ -1,5 +1,5 @@
 import { fieldsOf } from '../../shared/records';
-import { utcDate } from '../periods';
+import { monthsOfQuarter, quarterOfDate, utcDate } from '../periods';
 import { trimmed } from '../reading';
 
 export type FilingForm = 'vat10' | 'wht41' | 'annual';
@@ -63,6 +63,14 @@ export function filedToday(receiptNo = ''): FilingRecord {
 
 export function notFiled(): FilingRecord {
   return { filed: false, receiptNo: '', filedAt: '' };
+}
+
+/** The same of a VAT return that may have been filed in the rhythm that the company had then. */
+export function vatFilingOf(filings: FilingsMap | undefined, periodKey: string): Partial<FilingRecord> {
+  const own = filingOf(filings, filingId('vat10', periodKey));
+  const others = periodKey.includes('Q') ? monthsOfQuarter(periodKey) : [quarterOfDate(periodKey)];
+  const records = others.map((key) => filingOf(filings, filingId('vat10', key)));
+  return !own.filed && records.every(({ filed }) => filed === true) ? records.at(-1)! : own;
 }
 
 /** The record of a return, or an empty one. */

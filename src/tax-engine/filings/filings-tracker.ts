@@ -10,7 +10,14 @@ import { computeVatPeriodSeries, type VatPeriodSeries, type VatSeriesOptions } f
 import type { WhtManualEntry } from '../withholding/wht-candidates';
 import { computeWhtForm41, type WhtEntryOverride } from '../withholding/wht-form41';
 import { annualReturnDue, monthlyVatDue, quarterDue } from './due-dates';
-import { type FilingForm, type FilingId, type FilingsMap, filingId, filingOf } from './filing-records';
+import {
+  type FilingForm,
+  type FilingId,
+  type FilingsMap,
+  filingId,
+  filingOf,
+  vatFilingOf,
+} from './filing-records';
 
 /** One return of the year. */
 export interface FilingsTrackerItem {
@@ -63,7 +70,10 @@ export function computeAnnualFilingsTracker(
   };
   const item = (formType: FilingForm, periodKey: string, figures: Figures): FilingsTrackerItem => {
     const id = filingId(formType, periodKey);
-    const { filed, receiptNo, filedAt } = filingOf(options.filingRecords, id);
+    const { filed, receiptNo, filedAt } =
+      formType === 'vat10'
+        ? vatFilingOf(options.filingRecords, periodKey)
+        : filingOf(options.filingRecords, id);
     return {
       id,
       formType,

@@ -44,8 +44,17 @@ describe('the filings of a year', () => {
     ['2025-03-31', {}, 'ready'],
     ['2025-04-01', {}, 'overdue'],
     ['2025-04-01', { 'vat10:2025-02': filed({}) }, 'filed'],
+    ['2025-04-01', { 'vat10:2025-Q1': filed({}) }, 'filed'],
   ])('on %s with %j are %s', (day, filingRecords, status) => {
     expect(row('vat10:2025-02', { now: new Date(`${day}T12:00Z`), filingRecords })?.status).toBe(status);
+  });
+
+  it('count as filed where the company declared each of their months', () => {
+    const months = ['01', '02', '03'].map((month) => [`vat10:2025-${month}`, filed({ receiptNo: month })]);
+    const quarterOf = (records: typeof months) =>
+      row('vat10:2025-Q1', { vatFrequency: 'quarterly', filingRecords: Object.fromEntries(records) });
+    expect(quarterOf(months)).toMatchObject({ status: 'filed', receiptNo: '03' });
+    expect(quarterOf(months.slice(1))?.status).toBe('overdue');
   });
 
   it.each<[string, Partial<FilingRecord>, FilingsTrackerOptions, [number, number]]>([

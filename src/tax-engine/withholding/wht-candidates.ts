@@ -2,7 +2,7 @@ import { numeric, percentOf } from '../cents';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import { expandExpensesForRange } from '../expenses/expense-occurrences';
 import type { LedgerDocument } from '../ledger-document';
-import { quarterOfDate, ymPad } from '../periods';
+import { monthsOfQuarter, quarterOfDate } from '../periods';
 import { recordsOf, trimmed } from '../reading';
 import { natureCodeOfRate } from './nature-codes';
 
@@ -68,10 +68,8 @@ export function purchaseCandidates(docs: readonly LedgerDocument[], quarterKey: 
 }
 
 export function expenseCandidates(expenses: readonly ExpenseRecord[], quarterKey: string): WhtCandidate[] {
-  const [, year, quarter] = /^(\d{4})-Q([1-4])$/.exec(quarterKey) ?? [];
-  if (!year) return [];
-  const lastMonth = Number(quarter) * 3;
-  return expandExpensesForRange(expenses, ymPad(year, lastMonth - 2), ymPad(year, lastMonth))
+  const [first, , last] = monthsOfQuarter(quarterKey);
+  return expandExpensesForRange(expenses, first, last)
     .filter(({ whtRate, amount }) => whtRate > 0 && amount > 0)
     .map((occurrence) => ({
       entryId: `exp:${occurrence.occurrenceKey}`,

@@ -1,7 +1,7 @@
 import { cardHead } from '../../../shared/view/card';
 import { ltr } from '../../../shared/view/ltr';
-import { html, type TemplateResult } from '../../../shared/view/render';
-import { filedToday, notFiled } from '../../../tax-engine/filings/filing-records';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { filedToday, filingOf, notFiled } from '../../../tax-engine/filings/filing-records';
 import type { FilingsTrackerItem } from '../../../tax-engine/filings/filings-tracker';
 import { changeButton } from '../parts/change-button';
 import { withKeys } from '../parts/keys';
@@ -48,8 +48,10 @@ function stateOf({ status, receiptNo }: FilingsTrackerItem): TemplateResult {
     : html`<span class="pill" data-tone="ready">جاهز تلقائياً</span>`;
 }
 
-function markButton(work: Work, { id, title, status }: FilingsTrackerItem): TemplateResult {
+function markButton(work: Work, { id, title, status }: FilingsTrackerItem) {
   const isFiled = status === 'filed';
+  // Filed in another rhythm: there is no mark of its own to take back.
+  if (isFiled && !filingOf(work.books.records.filings, id).filed) return nothing;
   return changeButton({
     text: isFiled ? 'إلغاء' : 'تأكيد التقديم ✓',
     of: title,

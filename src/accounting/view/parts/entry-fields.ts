@@ -118,6 +118,8 @@ function isMultiple(value: number, step: number): boolean {
   return Math.abs(Math.round(value / step) * step - value) < step / 1000;
 }
 
+export const EARLIEST_MONTH = '1950-01';
+
 /** A day; `isToday` begins with the day on which the form opens. */
 export function day(
   id: string,
@@ -131,7 +133,7 @@ export function day(
         id,
         label,
         look,
-        html`<input type="date" id=${id} ?data-today=${isToday} min="1950-01-01" max="2099-12-31" />`,
+        html`<input type="date" id=${id} ?data-today=${isToday} min="${EARLIEST_MONTH}-01" max="2099-12-31" />`,
       ),
     problem: ({ value, validity }) =>
       validity.valid && (value || !isRequired) ? '' : `اكتب ${named(label)} كاملاً وصحيحاً.`,
@@ -139,14 +141,12 @@ export function day(
   };
 }
 
-export const FIRST_MONTH = '1950-01';
-
 /** A month, which may be left out. */
 export function month(id: string, label: string, look: Look = {}): EntryField<string> {
   return {
     id,
     paint: () =>
-      labelled(id, label, look, html`<input type="month" id=${id} min=${FIRST_MONTH} max="2099-12" />`),
+      labelled(id, label, look, html`<input type="month" id=${id} min=${EARLIEST_MONTH} max="2099-12" />`),
     problem: ({ validity }) => (validity.valid ? '' : `اكتب ${named(label)} كاملاً وصحيحاً.`),
     read: ({ value }) => value,
   };

@@ -6,7 +6,7 @@ import { quarterLabel } from '../../../tax-engine/periods';
 import { entriesOf, without } from '../../entries';
 import type { PayrollFigures } from '../../figures/payroll';
 import { changeButton } from '../parts/change-button';
-import { FIRST_MONTH } from '../parts/entry-fields';
+import { EARLIEST_MONTH } from '../parts/entry-fields';
 import { exportButton } from '../parts/export-button';
 import { figures } from '../parts/figures';
 import { intro } from '../parts/intro';
@@ -114,7 +114,7 @@ function firstMonthField(
   };
   return html`<input
     type="month"
-    min=${FIRST_MONTH}
+    min=${EARLIEST_MONTH}
     max="2099-12"
     aria-label="أول شهر عمل: ${name}"
     .value=${firstMonth}
