@@ -1,14 +1,13 @@
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import { storedRecord } from '../shared/storage';
 import { failureText } from '../shared/text';
-import { cloudSnapshots, pullSnapshot } from './cloud';
+import { cloudSnapshots, newestOfUse, pullSnapshot } from './cloud';
 import { openingCredentials } from './credentials';
 import { readSnapshot } from './envelope/decrypt';
 import type { Credentials } from './envelope/keys';
 import { backupEvents } from './events';
 import { hasOwnData } from './has-own-data';
 import { askForKeyOf, stopAskingForKey } from './locked-backup';
-import type { CloudSnapshot } from './messages';
 import { putBackForSure } from './pending-restore';
 import type { PutBack } from './put-back';
 import { inRestoreTurn } from './restore-turn';
@@ -38,7 +37,7 @@ async function restoreIfEmpty(options?: Credentials): Promise<AutoRestoreResult>
   if (await hasOwnData()) return { ok: true, skipped: true, reason: 'LOCAL_HAS_DATA' };
   const listed = await cloudSnapshots().catch(() => null);
   if (listed?.length === 0) await stopAskingForKey();
-  const chosen = listed?.find(holdsSomething) ?? listed?.[0];
+  const chosen = listed && newestOfUse(listed);
   if (!listed || !chosen) return { ok: true, skipped: true, reason: 'NO_CLOUD_SNAPSHOTS' };
   backupEvents.cloudListed(listed);
 
@@ -57,15 +56,10 @@ async function restoreIfEmpty(options?: Credentials): Promise<AutoRestoreResult>
   }
   const { dataKey } = unlocked;
   const { payload } = await readSnapshot(envelope, dataKey);
-  const newCard = await settleCard(unlocked, 'server');
+  const newCard = await settleCard(unlocked, envelope, 'server');
   const restore = { envelope, dataKey, replaceMode: false, origin: 'server' } as const;
   const putBack = await putBackForSure(restore, payload, { triesAgain: true });
   await saveLocalSnapshot(envelope);
   backupEvents.restoredByItself({ ...putBack, newCard });
   return { ...putBack, restored: true, snapshotId };
-}
-
-function holdsSomething({ counts = {} }: CloudSnapshot): boolean {
-  const { docs, expenses, employees, hasPortalCred, hasSapCred, keysCount } = counts;
-  return Boolean(docs || expenses || employees || hasPortalCred || hasSapCred || keysCount);
 }

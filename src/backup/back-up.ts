@@ -1,5 +1,5 @@
 import { changeRecord, NotStored, storedRecord } from '../shared/storage';
-import { pushSnapshot } from './cloud';
+import { cloudSnapshots, newestOfUse, pushSnapshot } from './cloud';
 import { collectLocalBackupPayload, payloadHash, readParts } from './collect';
 import { type CredentialOptions, lockingCredentials } from './credentials';
 import { DEFAULT_KDF_ITERATIONS, encryptSnapshot } from './envelope/encrypt';
@@ -8,6 +8,7 @@ import type { Category, VaultSnapshot } from './envelope/snapshot';
 import { backupEvents } from './events';
 import { failureCode } from './failure-code';
 import { hasOwnData } from './has-own-data';
+import { askForKeyOf } from './locked-backup';
 import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from './records';
 import { inRestoreTurn, isRestoring } from './restore-turn';
 import { localSnapshot, type SnapshotHead, saveLocalSnapshot, snapshotHeads } from './timeline';
@@ -125,10 +126,22 @@ async function unchanged(newest: SnapshotHead, { skipCloud }: BackupOptions): Pr
 
 /** Sends it and notes that the server has it; an empty text, else why not. */
 async function pushed(envelope: VaultSnapshot): Promise<string> {
+  if (!OF_RESTORE.includes(envelope.category)) await offerEarlierBackup();
   const error = await pushSnapshot(envelope);
   if (error !== null) return error;
   envelope.syncedCloud = true;
   await saveLocalSnapshot(envelope);
   backupEvents.snapshotsMarked([envelope.snapshotId]);
   return '';
+}
+
+/**
+ * The first snapshot that this device sends stands on the server as the newest. What the account has there from
+ * before never came back here, where the owner had something on the device already.
+ */
+async function offerEarlierBackup(): Promise<void> {
+  if ((await snapshotHeads()).some(({ syncedCloud }) => syncedCloud)) return;
+  const earlier = newestOfUse(await cloudSnapshots().catch(() => []));
+  // Where there is no room for it, the timeline still has it.
+  if (earlier) await askForKeyOf(earlier).catch(() => undefined);
 }

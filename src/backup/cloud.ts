@@ -34,6 +34,16 @@ export async function cloudSnapshots(): Promise<CloudSnapshot[]> {
   return listed;
 }
 
+/** The one that a new computer takes. */
+export function newestOfUse(listed: readonly CloudSnapshot[]): CloudSnapshot | undefined {
+  return listed.find(holdsSomething) ?? listed[0];
+}
+
+function holdsSomething({ counts = {} }: CloudSnapshot): boolean {
+  const { docs, expenses, employees, hasPortalCred, hasSapCred, keysCount } = counts;
+  return Boolean(docs || expenses || employees || hasPortalCred || hasSapCred || keysCount);
+}
+
 export async function pullSnapshot(snapshot_id: string, failure = 'PULL_FAILED'): Promise<VaultSnapshot> {
   const { ok, error, envelope } = await sendCloud({ op: 'pull', payload: { snapshot_id } });
   if (!ok || !isFields(envelope)) throw new Error(error || failure);

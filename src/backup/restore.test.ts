@@ -14,6 +14,7 @@ import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
 import { changeVaultKey } from './change-vault-key';
 import { cloudSnapshots, pullSnapshot } from './cloud';
+import { encryptSnapshot } from './envelope/encrypt';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { LOCKED_BACKUP_KEYS, lockedBackup } from './locked-backup';
 import { restoreWithSafetyBackups, resumeRestore } from './restore';
@@ -311,6 +312,16 @@ test('a card that was replaced stays replaced, and that of a file is taken only 
   });
   expect(await ensureAutoVaultKey()).toBe(next);
 
+  const newest = await onServer();
+  device.replace();
+  const nextTyped = { ...quickly, recoveryKey: next, origin: 'server' } as const;
+  expect(await restoreWithSafetyBackups(newest, nextTyped)).toMatchObject({ newCard: 'typed' });
+  const fromServer = { ...typed, origin: 'server' } as const;
+  expect(await restoreWithSafetyBackups(made, fromServer)).toMatchObject({ newCard: 'own' });
+  device.replace();
+  expect(await restoreWithSafetyBackups(made, fromServer)).toMatchObject({ newCard: 'typed' });
+  expect(await restoreWithSafetyBackups(newest, nextTyped)).toMatchObject({ newCard: 'typed' });
+
   device.replace();
   expect(await restoreWithSafetyBackups(made, typed)).toMatchObject({ newCard: 'typed' });
   device.replace();
@@ -320,12 +331,13 @@ test('a card that was replaced stays replaced, and that of a file is taken only 
   expect(await ensureAutoVaultKey()).not.toBe(first);
 });
 
+const asksFor = async () => lockedBackup(await storageGet(localArea(), LOCKED_BACKUP_KEYS))?.snapshot_id;
+
 test('a backup that waits for the key is asked for until it is back, also once work has begun; not in another account', async () => {
   const card = await ensureAutoVaultKey();
   await store({ quorvalen_mode: 'review' });
   await snapshot();
   device.replace();
-  const asksFor = async () => lockedBackup(await storageGet(localArea(), LOCKED_BACKUP_KEYS))?.snapshot_id;
   const { snapshot_id } = device.vault.snapshots[0]!;
   const answer = vi.spyOn(device.vault, 'answer');
   for (const _ of [1, 2]) {
@@ -349,6 +361,27 @@ test('a backup that waits for the key is asked for until it is back, also once w
     recoveryKey: card,
   });
   expect(await asksFor()).toBeUndefined();
+});
+
+test("a new computer that reads the portal first is offered the account's earlier backup, until it is back", async () => {
+  await store({ quorvalen_expenses_100: [{ id: 'e1', amount: 5 }] });
+  const { snapshotId } = await snapshot();
+  device.replace(device.platform.storage.sync.records);
+  await saveArchive('100', { docs: [ledgerDocument({ uuid: 'D-1' })] });
+  expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ reason: 'LOCAL_HAS_DATA' });
+  await snapshot();
+  expect(await asksFor()).toBe(snapshotId);
+  await restoreWithSafetyBackups(await pullSnapshot(snapshotId), { ...quickly, origin: 'server' });
+  await snapshot();
+  expect(await asksFor()).toBeUndefined();
+});
+
+test('a snapshot that a passphrase alone locks opens with it', async () => {
+  await ensureAutoVaultKey();
+  const passphrase = 'long enough';
+  const made = await encryptSnapshot({ storage: { quorvalen_mode: 'auto' } }, { ...quickly, passphrase });
+  await restoreWithSafetyBackups(made, { ...quickly, passphrase });
+  expect(local().quorvalen_mode).toBe('auto');
 });
 
 test('a wrong key changes nothing, and leaves no snapshot behind', async () => {
@@ -397,7 +430,6 @@ test('a snapshot of an older version, or of the phone, is taken in', async () =>
     quorvalen_wht41_ov_100: { e: { rate: 1 } },
     quorvalen_employees_100: [{ name: 'منى' }, { name: 'منى ' }, {}, {}],
   };
-  const { encryptSnapshot } = await import('./envelope/encrypt');
   await saveAutoVaultKey('QVN-OLDER-KEY2-ABCD-EFGH');
   const made = await encryptSnapshot(
     { storage },

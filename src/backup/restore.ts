@@ -33,7 +33,7 @@ export async function restoreWithSafetyBackups(
     const unlocked = await unlockWithAnyKey(envelope, { ...options, recoveryKey });
     const { dataKey } = unlocked;
     const { payload } = await readSnapshot(envelope, dataKey);
-    const newCard = await settleCard(unlocked, origin);
+    const newCard = await settleCard(unlocked, envelope, origin);
     const target = targetOf(envelope);
     const before = await autoBackup(
       `نسخة أمان قبل الاسترجاع (قبل الرجوع إلى: ${target})`,

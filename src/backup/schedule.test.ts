@@ -31,7 +31,7 @@ test('a burst of edits makes one snapshot, and one that a sync makes waits for i
   }
   expect(await reasons()).toEqual([]);
   await progress(false);
-  while ((await snapshotHeads()).length === 0) await vi.advanceTimersByTimeAsync(2500);
+  while (device.vault.snapshots.length === 0) await vi.advanceTimersByTimeAsync(2500);
   expect(await reasons()).toEqual(['آخر']);
 });
 

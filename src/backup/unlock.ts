@@ -1,6 +1,7 @@
 import { openingCredentials } from './credentials';
 import { unlockSnapshot } from './envelope/decrypt';
 import { type Credentials, isSameKey } from './envelope/keys';
+import type { VaultSnapshot } from './envelope/snapshot';
 import type { NewCard } from './put-back';
 import { snapshotHeads } from './timeline';
 import { adoptVaultKey, ensureAutoVaultKey, knownVaultKeys, readSyncVaultKey } from './vault-key';
@@ -21,7 +22,8 @@ export async function unlockWithAnyKey(envelope: unknown, given?: Credentials): 
     return { dataKey: await unlockSnapshot(envelope, { passphrase, recoveryKey }), card: recoveryKey };
   } catch (failure) {
     const synced = await readSyncVaultKey();
-    for (const known of new Set([synced, ...(await knownVaultKeys())]))
+    // The last one is none at all: a passphrase alone may lock a snapshot, too.
+    for (const known of new Set([synced, ...(await knownVaultKeys()), '']))
       for (const besides of new Set([passphrase, ''])) {
         const credentials = { passphrase: besides, recoveryKey: known };
         const dataKey = await unlockSnapshot(envelope, credentials).catch(() => null);
@@ -35,9 +37,13 @@ export async function unlockWithAnyKey(envelope: unknown, given?: Credentials): 
  * Before anything of an opened snapshot is written back, the card that opened it becomes the one of this device:
  * the owner may have no other. Not that of a file where backups were made here: it may be another company's.
  */
-export async function settleCard({ card }: Unlocked, origin: Origin): Promise<NewCard | undefined> {
+export async function settleCard(
+  { card }: Unlocked,
+  { createdAt }: VaultSnapshot,
+  origin: Origin,
+): Promise<NewCard | undefined> {
   if (!card) return undefined;
   const isAccounts = origin === 'server' || (origin === 'file' && (await snapshotHeads()).length === 0);
-  if (isAccounts && (await adoptVaultKey(card))) return 'typed';
+  if (isAccounts && (await adoptVaultKey(card, createdAt))) return 'typed';
   return isSameKey(card, await ensureAutoVaultKey()) ? undefined : 'own';
 }

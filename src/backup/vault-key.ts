@@ -14,7 +14,7 @@ interface KeyRecord {
   id: string;
   recoveryKey: string;
   createdAt?: string;
-  /** Of a key that was chosen, rather than made on first need. */
+  /** Of a key that was chosen, rather than made on first need: since when, at the latest, it is the owner's. */
   updatedAt?: string;
 }
 
@@ -67,15 +67,16 @@ export function saveAutoVaultKey(given: string): Promise<string> {
 
 /**
  * Takes over the key of the card that the owner has: it opened his backup, and has to open what is saved here
- * from now on. One that was on a card here already changes nothing, since another may have taken its place.
- * Resolves whether it was taken over.
+ * from now on. One that was on a card here already changes nothing, since another may have taken its place, and
+ * neither does that of a backup from before the present card. Resolves whether it was taken over.
  */
-export function adoptVaultKey(key: string): Promise<boolean> {
+export function adoptVaultKey(key: string, backedUpAt: string): Promise<boolean> {
   return inKeyTurn(async () => {
     // Earlier versions also kept keys that were typed for single snapshots; those were on no card.
     const cards = (await storedKeyRecords()).filter(({ id }) => !id.startsWith('typed'));
-    if (cards.some(({ recoveryKey }) => isSameKey(recoveryKey, key))) return false;
-    await replaceKey(chosen(asOnCard(key)));
+    const { updatedAt = '' } = cards.find(({ id }) => id === PRIMARY) ?? {};
+    if (cards.some(({ recoveryKey }) => isSameKey(recoveryKey, key)) || backedUpAt < updatedAt) return false;
+    await replaceKey(chosen(asOnCard(key), backedUpAt));
     return true;
   });
 }
@@ -87,7 +88,7 @@ export async function knownVaultKeys(): Promise<string[]> {
   return [...new Set([present, ...records.map(({ recoveryKey }) => recoveryKey)])];
 }
 
-const chosen = (recoveryKey: string) => ({ recoveryKey, updatedAt: now() });
+const chosen = (recoveryKey: string, updatedAt = now()) => ({ recoveryKey, updatedAt });
 
 async function replaceKey(record: Omit<KeyRecord, 'id'>): Promise<string> {
   const former = (await storedKeyRecords()).find(({ id }) => id === PRIMARY);
