@@ -140,8 +140,11 @@ async function pushed(envelope: VaultSnapshot): Promise<string> {
  * before never came back here, where the owner had something on the device already.
  */
 async function offerEarlierBackup(): Promise<void> {
-  if ((await snapshotHeads()).some(({ syncedCloud }) => syncedCloud)) return;
-  const earlier = newestOfUse(await cloudSnapshots().catch(() => []));
+  const here = await snapshotHeads();
+  if (here.some(({ syncedCloud }) => syncedCloud)) return;
+  const listed = await cloudSnapshots().catch(() => []);
+  const isKnown = listed.some(({ snapshot_id: id }) => here.some(({ snapshotId }) => snapshotId === id));
+  const earlier = newestOfUse(listed);
   // Where there is no room for it, the timeline still has it.
-  if (earlier) await askForKeyOf(earlier).catch(() => undefined);
+  if (earlier && !isKnown) await askForKeyOf(earlier).catch(() => undefined);
 }

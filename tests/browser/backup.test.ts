@@ -115,7 +115,8 @@ async function restoreWithCard(device: TestBrowser, key: string): Promise<Page> 
   await page.getByLabel('مفتاح الطوارئ للاسترداد').fill(key.toLowerCase());
   await page.keyboard.press('Tab');
   await page.getByRole('button', { name: 'استرجاع من السيرفر' }).first().click();
-  await other.getByText('محمية ومشفّرة تلقائياً').waitFor();
+  // The check that every page makes may have been faster than the button.
+  await other.getByText(/محمية ومشفّرة تلقائياً|تم استرجاع جميع بياناتك/).waitFor();
   await expect.poll(() => other.getByLabel('مفتاح الطوارئ للاسترداد').inputValue()).toBe(key);
   return other;
 }
