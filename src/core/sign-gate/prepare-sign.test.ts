@@ -111,10 +111,13 @@ test('only the runner may have a digest signed anew', async () => {
 
 test('without an armed PIN the portal page has to prove itself', async () => {
   const proof = vi.spyOn(neighbours.runner, 'portalPageMayUseSavedPin');
-  expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ error: 'NOT_ARMED' });
+  const press = { digests: [A], pressed: true };
+  expect(await runSign(press, PORTAL_SCRIPT)).toMatchObject({ error: 'NOT_ARMED' });
   expect(gate.marks()).toEqual({});
   proof.mockResolvedValue(true);
-  expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ ok: true });
+  // Not for a script's own request, whatever the owner approved.
+  expect(await runSign({ digests: [A] }, PORTAL_SCRIPT)).toMatchObject({ error: 'NOT_ARMED' });
+  expect(await runSign(press, PORTAL_SCRIPT)).toMatchObject({ ok: true });
   expect(gate.sent).toEqual([{ digests: [A], pin: '' }]);
   proof.mockRestore();
 });

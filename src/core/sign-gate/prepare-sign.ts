@@ -59,16 +59,17 @@ export async function prepareSign(request: Incoming<'sign'>, asker: Asker): Prom
   const order: SignOrder = { digests, fresh: verdict.fresh, known: verdict.known };
   if (asker === APPROVED_DEVICE)
     return (await refusalOfApplication()) ?? send(table, order, () => askForDevice(order.fresh));
+  // Whatever an approval or a paired computer's owner would allow: a page could ask for it again and again.
+  if (!pinUser) return failReply('NOT_ARMED');
   const pin = await takeArmedPin(pinUser);
   if (pin || (await maySignWithSavedPin(request, asker, digests, verdict.fresh)))
     return (await refusalOfApplication()) ?? send(table, order, () => askToSign(order.fresh, pin));
-  // A script of the page would wear its owner down with requests until he approves one.
-  const gone = pinUser && (await goneForPairedToken());
+  const gone = await goneForPairedToken();
   if (!gone) return failReply('NOT_ARMED');
   return (await refusalOfInstall()) ?? send(table, order, async () => gone);
 }
 
-/** The portal's page has a PIN for one request after each press of its sign button, and else none. */
+/** The portal's page may have one request signed after each press of its sign button, and else none. */
 function pinUserOf({ pressed }: Incoming<'sign'>, asker: Asker): PinUser | null {
   if (asker === INTERNAL_SENDER) return 'run';
   return asker !== APPROVED_DEVICE && pressed === true ? 'press' : null;
