@@ -164,6 +164,26 @@ test('a new note on an order leaves the invoice as the owner edited it, and make
   expect(held()).toMatchObject({ document: { invoiceLines: [{ description: 'زيت زيتون' }] } });
 });
 
+test('what the owner has corrected since an older version read its order otherwise stays', async () => {
+  await saveShop({ since: '2026-12-01' });
+  const meta_data = [{ id: 1, key: '_billing_tax_number', value: '400-500-600' }];
+  shop.sell(1, '2026-12-02T10:00:00', { meta_data });
+  const [line] = shop.orders[0]!.line_items as Fields[];
+  const nothing = { subtotal: '0', total: '0', subtotal_tax: '0', total_tax: '0', taxes: [] };
+  (shop.orders[0]!.line_items as Fields[]).push({ ...line, name: 'هدية', ...nothing });
+  await ask('sync');
+  // As version 0.1.12 knew this order: without the tax number, and held for the gift.
+  items()[0]!.content_hash = '2bf9ad609b2ba6971eca7a89854ac8625234b6ba73771877a18f2a52093cb423';
+  useDeviceQueue(null);
+  const account = platform.storage.local.records[KEY_ACCOUNT] as AccountRecord;
+  await editInvoice(account, items()[0]!.id, { buyer_type: 'B', buyer_id: '700800900' });
+  for (const modified of ['2026-12-03T10:00:00', '2026-12-04T10:00:00']) {
+    shop.orders[0]!.date_modified_gmt = modified;
+    await ask('sync');
+    expect(items()).toMatchObject([{ document: { receiver: { id: '700800900' } } }]);
+  }
+});
+
 test('an invoice brings its buyer’s address, and another street replaces nothing that the owner has corrected', async () => {
   await saveOdoo();
   await saveShop({ since: '2026-12-01' });
@@ -329,6 +349,25 @@ test.each([
   });
   expect(linesOf(document).map(({ description }) => description)).toEqual(names);
   expect((document as Fields).totalAmount).toBeCloseTo(total, 2);
+});
+
+test('a shop of whole pounds rounds the tax of each line: its orders and their refunds wait for nothing', async () => {
+  shop.decimals = 0;
+  // 3 × 37.62, for which the shop takes 3 × 38.
+  const lines = ['oil', 'rice', 'salt'].map((name) => product(name, 33, 14));
+  await saveShop({ since: '2026-12-01' });
+  shop.sell(7, '2026-12-02T10:00:00', { total: 114, line_items: lines });
+  await ask('sync');
+  await decide('approve', 'woo:loc-woocommerce:7');
+  shop.giveBack(7, 0, '2026-12-03T10:00:00');
+  shop.giveBack(7, 1, '2026-12-03T10:00:00');
+  shop.giveBack(7, 113, '2026-12-03T10:00:00');
+  await ask('sync');
+  expect(items().map(({ status, problems }) => [status, ...problems])).toEqual([
+    ['approved'],
+    ['review', 'ITEM_CODE_UNMAPPED'],
+    ['review', 'ITEM_CODE_UNMAPPED'],
+  ]);
 });
 
 test('a part of products with several rates waits until its lines come to it', async () => {

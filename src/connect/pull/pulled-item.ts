@@ -13,11 +13,13 @@ export interface PulledItem {
   doc_kind: 'invoice' | 'receipt';
   content_hash?: string;
   /** What the connector found while reading it; such an item can't be approved. */
-  problems?: string[];
+  problems?: readonly string[];
   /** The pounds to which the owner has yet to bring its lines. */
   refunded?: number;
   /** Its system may change it until it is entered: once it is approved, too, the owner then decides anew. */
   recallable?: true;
+  /** The `content_hash` that an older version gave this same content. */
+  former_hash?: string;
   /** An older version has read it already, and its system hasn't changed it since. */
   formerly_read?: true;
   document: PulledDocument | Record<string, unknown>;

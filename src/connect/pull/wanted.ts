@@ -10,7 +10,7 @@ export function isBefore(since: unknown, sold: string): boolean {
 }
 
 /** The owner doesn't go by the system's product codes: products are then told by their names. */
-export function withoutOwnCodes(item: PulledItem): PulledItem {
+export function withoutOwnCodes<Item extends PulledItem>(item: Item): Item {
   const document = documentOf(item);
   return {
     ...item,

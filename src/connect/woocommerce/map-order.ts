@@ -1,3 +1,4 @@
+import type { Party } from '../../documents/tax-document';
 import { totalProblem } from '../../documents/total-problem';
 import { vatRateOf } from '../../documents/vat-rate';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
@@ -6,27 +7,32 @@ import { asText } from '../../shared/text';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
 import { buyerOf } from './buyer';
 import { governorateOf } from './governorates';
-import type { WooConfig } from './orders';
+import { shopRounding, type WooConfig } from './orders';
 import { soldAt } from './sold-at';
 import { safeTaxRate, vatOf } from './tax-rate';
 
 /** What was given back before the order was invoiced belongs to no invoice. */
 const PARTLY_REFUNDED = 'ORDER_PARTLY_REFUNDED';
+/** A product for nothing, which older versions held. */
+const FREE_GIFT = 'WOO_ZERO_NET_SAFE';
+
+export interface PulledOrder extends PulledItem {
+  /** What versions up to 0.1.12 read otherwise: by that they knew whether an order had changed. */
+  former: { receiver: Party; problems: readonly string[] };
+}
 
 /** One order of the shop as the device's queue takes it. */
-export async function mapOrderToQueued(
-  given: unknown,
-  { connId, isSoldWhenPaid, smallestAmount = 0.01 }: WooConfig = {},
-): Promise<PulledItem> {
+export async function mapOrderToQueued(given: unknown, config: WooConfig = {}): Promise<PulledOrder> {
+  const { connId, isSoldWhenPaid } = config;
   const order = fieldsOf(given);
   const currency = (asText(order.currency) || 'EGP').toUpperCase();
   const isRefund = order.type === 'shop_order_refund' || Number(order.total) < 0 || Boolean(order.parent_id);
-  const problems = new Set<string>(currency === 'EGP' ? [] : ['CURRENCY_NOT_EGP']);
-  if (!isRefund && listOf(order.refunds).length > 0) problems.add(PARTLY_REFUNDED);
+  const found = new Set<string>(currency === 'EGP' ? [] : ['CURRENCY_NOT_EGP']);
+  if (!isRefund && listOf(order.refunds).length > 0) found.add(PARTLY_REFUNDED);
   const lines = [
-    ...fieldsIn(order.line_items).map((line) => itemLine(line, currency, isRefund, problems)),
+    ...fieldsIn(order.line_items).map((line) => itemLine(line, currency, isRefund, found)),
     ...[...fieldsIn(order.fee_lines), ...fieldsIn(order.shipping_lines)].flatMap((fee) =>
-      feeLine(fee, currency, isRefund, problems),
+      feeLine(fee, currency, isRefund, found),
     ),
   ];
   const billing = fieldsOf(order.billing);
@@ -41,10 +47,10 @@ export async function mapOrderToQueued(
     extraDiscount: lines.length ? '0' : couponsOf(order),
     lines,
   };
-  if (problems.size === 0 && lines.length) {
-    const problem = totalProblem(document, order.total, smallestAmount / 2);
-    if (problem) problems.add(problem);
-  }
+  const withTotal = (problems: readonly string[], rounding?: number) =>
+    problems.length === 0 && lines.length > 0
+      ? [totalProblem(document, order.total, rounding)].filter(Boolean)
+      : problems;
   return {
     id: await normalizeItemKey(
       `woo:${asText(connId) || 'default'}:${asText(order.id) || asText(order.number)}`,
@@ -53,13 +59,17 @@ export async function mapOrderToQueued(
     source: 'woo',
     status: 'review',
     doc_kind: 'invoice',
-    problems: [...problems],
+    problems: withTotal(
+      [...found].filter((code) => code !== FREE_GIFT),
+      shopRounding(lines.length, config),
+    ),
     document,
     buyer_address: {
       governate: governorateOf(asText(billing.state).trim()),
       regionCity: asText(billing.city).trim(),
       street: `${asText(billing.address_1)} ${asText(billing.address_2)}`.trim(),
     },
+    former: { receiver: buyerOf({ billing }), problems: withTotal([...found]) },
   };
 }
 
@@ -114,8 +124,7 @@ function withoutSigns(line: Fields): Fields {
 /** Several taxes of one line, or a rate that VAT doesn't have, are not guessed into one. */
 function taxesOf(line: Fields, problems: Set<string>) {
   const { problem } = safeTaxRate(line);
-  // A free gift is no fault.
-  if (problem && problem !== 'WOO_ZERO_NET_SAFE') problems.add(problem);
+  if (problem) problems.add(problem);
   // The line's own figure is rounded to what the shop shows, which may be whole pounds.
   const exact = fieldsIn(line.taxes)
     .map(({ subtotal, total }) => Number(subtotal || total))

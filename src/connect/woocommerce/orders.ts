@@ -18,6 +18,11 @@ export interface WooConfig {
   connId?: unknown;
 }
 
+/** How far an order's total may lie from the sum of its lines: the shop rounds the tax of each, and then the total. */
+export function shopRounding(lines: number, { smallestAmount = 0.01 }: WooConfig): number {
+  return (smallestAmount / 2) * (lines + 1);
+}
+
 interface PageOptions {
   perPage?: number;
   page?: number;

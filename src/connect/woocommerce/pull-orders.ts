@@ -1,9 +1,8 @@
 import type { Failure } from '../../shared/messages';
 import { type Fields, listOf } from '../../shared/records';
 import type { Destination } from '../pull/connected-system';
-import type { PulledItem } from '../pull/pulled-item';
 import { type Reached, type Reading, readChangedOrders } from './changed-orders';
-import { mapOrderToQueued } from './map-order';
+import { mapOrderToQueued, type PulledOrder } from './map-order';
 import type { WooConfig } from './orders';
 import { creditNotes } from './refunds';
 
@@ -12,7 +11,7 @@ interface PullOptions extends Reading {
   wants?(order: Fields): boolean;
   invoiced?: Destination['invoiced'];
   /** Gets the orders of each page as they come. */
-  take(items: PulledItem[]): Promise<void>;
+  take(items: PulledOrder[]): Promise<void>;
 }
 
 /** Hands on the invoices and credit notes of the orders changed since the cursor. */
@@ -22,7 +21,7 @@ export async function pullOrders(
 ): Promise<Reached | Failure> {
   return readChangedOrders(config, reading, async (orders, smallestAmount) => {
     const shop = { ...config, smallestAmount };
-    const itemsOf = async (order: Fields): Promise<PulledItem[]> => {
+    const itemsOf = async (order: Fields): Promise<PulledOrder[]> => {
       const item = await mapOrderToQueued(order, shop);
       if (listOf(order.refunds).length === 0) return [item];
       const invoice = (await invoiced?.(item)) ?? null;

@@ -5,15 +5,15 @@ import type { PulledLine } from '../pull/pulled-item';
 import { vatOf } from './tax-rate';
 
 /**
- * The lines of a credit note for an amount that was given back without a word for what. One whose VAT can't be
- * known has a line for each rate, which its owner fills in.
+ * The lines of a credit note for an amount that was given back without a word for what. The whole amount that was
+ * invoiced has those of the invoice; one whose VAT can't be known has a line for each rate, which its owner fills in.
  */
 export function linesOfAmount(
   amount: number,
-  { pounds, lines }: Invoiced,
-  rounding: number,
+  whole: number,
+  lines: Invoiced['lines'],
 ): { lines: PulledLine[]; isUnclear: boolean } {
-  if (Math.abs(amount - pounds) <= rounding) return { lines: [...lines], isUnclear: false };
+  if (Math.abs(amount - whole) < 0.005) return { lines: [...lines], isUnclear: false };
   // Nothing can be given back of a gift.
   const sold = lines.filter((line) => buildLine(line).total.e5 > 0n);
   const rates = [...new Set(sold.map(vatRateIn))];

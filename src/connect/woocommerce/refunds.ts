@@ -1,12 +1,12 @@
+import { roundingOf } from '../../documents/total-problem';
 import { REFUND_RATES_UNCLEAR } from '../../queue/status';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { Fetch } from '../pull/ask-outside';
 import type { Invoiced } from '../pull/connected-system';
-import type { PulledItem } from '../pull/pulled-item';
 import { documentOf } from '../pull/wanted';
-import { mapOrderToQueued } from './map-order';
-import { pullRefunds, type WooConfig } from './orders';
+import { mapOrderToQueued, type PulledOrder } from './map-order';
+import { pullRefunds, shopRounding, type WooConfig } from './orders';
 import { linesOfAmount } from './refunded-amount';
 
 /**
@@ -18,32 +18,31 @@ export async function creditNotes(
   invoice: Invoiced,
   config: WooConfig,
   fetchFn?: Fetch,
-): Promise<PulledItem[]> {
+): Promise<PulledOrder[]> {
   const answer = await pullRefunds(config, order.id, fetchFn);
   if (!answer.ok) throw new Error(answer.error);
-  const refunds = answer.rows.toSorted((a, b) => Number(a.id) - Number(b.id));
-  const rounding = roundingIn(config);
-  let leftOut = Number(order.total) - invoice.pounds;
+  // Pieces may come back without money for them.
+  const refunds = answer.rows.filter(amountOf).toSorted((a, b) => Number(a.id) - Number(b.id));
+  const rounding = roundingOf(invoice.lines.length) + shopRounding(invoice.lines.length, config);
+  let whole = Number(order.total);
+  const isLeftOut = (amount: number) =>
+    whole - invoice.pounds > rounding && amount <= whole - invoice.pounds + rounding;
   const later = refunds.filter((refund) => {
-    if (amountOf(refund) > leftOut + rounding) return true;
-    leftOut -= amountOf(refund);
+    if (!isLeftOut(amountOf(refund))) return true;
+    whole -= amountOf(refund);
     return false;
   });
   const notes = await Promise.all(
     later.map((refund) =>
       namesProducts(refund)
         ? mapOrderToQueued(noteOf(refund, order), config)
-        : noteOfAmount(refund, order, invoice, config),
+        : noteOfAmount(refund, order, linesOfAmount(amountOf(refund), whole, invoice.lines), config),
     ),
   );
   // The owner changed the invoice in another way than the shop did: only he knows what it already leaves out.
-  return leftOut > rounding
+  return whole - invoice.pounds > rounding
     ? notes.map((note) => ({ ...note, problems: [...(note.problems ?? []), 'CREDIT_EXCEEDS_REFERENCED'] }))
     : notes;
-}
-
-function roundingIn({ smallestAmount = 0.01 }: WooConfig): number {
-  return 0.011 + smallestAmount / 2;
 }
 
 function amountOf({ amount, total }: Fields): number {
@@ -58,15 +57,21 @@ function namesProducts({ line_items, fee_lines, shipping_lines }: Fields): boole
     .some(({ total, total_tax }) => Number(total) || Number(total_tax));
 }
 
-async function noteOfAmount(refund: Fields, order: Fields, invoice: Invoiced, config: WooConfig) {
+async function noteOfAmount(
+  refund: Fields,
+  order: Fields,
+  { lines, isUnclear }: ReturnType<typeof linesOfAmount>,
+  config: WooConfig,
+) {
   const withoutLines = { line_items: [], fee_lines: [], shipping_lines: [] };
   const note = await mapOrderToQueued({ ...noteOf(refund, order), ...withoutLines }, config);
-  const amount = amountOf(refund);
-  const { lines, isUnclear } = linesOfAmount(amount, invoice, roundingIn(config));
   return {
     ...note,
     document: { ...documentOf(note), lines },
-    ...(isUnclear && { problems: [...(note.problems ?? []), REFUND_RATES_UNCLEAR], refunded: amount }),
+    ...(isUnclear && {
+      problems: [...(note.problems ?? []), REFUND_RATES_UNCLEAR],
+      refunded: amountOf(refund),
+    }),
   };
 }
 

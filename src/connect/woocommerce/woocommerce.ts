@@ -4,7 +4,8 @@ import { asText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/connected-system';
 import type { PulledItem } from '../pull/pulled-item';
-import { isBefore, withoutOwnCodes } from '../pull/wanted';
+import { documentOf, isBefore, withoutOwnCodes } from '../pull/wanted';
+import type { PulledOrder } from './map-order';
 import { pullOrdersPage } from './orders';
 import { pullOrders } from './pull-orders';
 import { soldAt } from './sold-at';
@@ -62,8 +63,18 @@ async function pull(
 }
 
 /** A shop dates an order anew with every note on it. That alone must not replace what the owner has edited. */
-async function withLastingHash(item: PulledItem): Promise<PulledItem> {
-  const { document, problems = [] } = item;
-  const content = { ...document, dateTimeIssued: undefined, ...(problems.length > 0 && { problems }) };
-  return { ...item, content_hash: await contentHashOf(content) };
+async function withLastingHash({ former, ...item }: PulledOrder): Promise<PulledItem> {
+  const hashOf = ({ receiver, problems = [] }: Partial<PulledOrder['former']>) =>
+    contentHashOf({
+      ...item.document,
+      receiver,
+      dateTimeIssued: undefined,
+      ...(problems.length > 0 && { problems }),
+    });
+  const { receiver } = documentOf(item);
+  return {
+    ...item,
+    content_hash: await hashOf({ receiver, problems: item.problems }),
+    former_hash: await hashOf(former),
+  };
 }

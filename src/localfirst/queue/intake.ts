@@ -80,7 +80,8 @@ async function takeOne(
   if (held && (!isOpen || sameContent)) return duplicate(held, fresh);
 
   const item = { ...fresh, ...completed(fresh, raw, map) };
-  if (held && raw.formerly_read === true && (await isCorrected(held, item, fresh))) {
+  const isSameAsEdited = held?.given_kind !== undefined && held.content_hash === raw.former_hash;
+  if (held && (isSameAsEdited || (raw.formerly_read === true && (await isCorrected(held, item, fresh))))) {
     held.content_hash = fresh.content_hash;
     return duplicate(held, fresh);
   }
