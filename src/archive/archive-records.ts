@@ -26,6 +26,8 @@ export interface ArchiveHead {
   toDate?: string;
   lastDiag?: ArchiveDiagnostics;
   readings?: MonthReadings;
+  /** When each month was last asked for to its end, whether or not the portal gave all of it. */
+  attempts?: MonthReadings;
   /** 0 for an archive that was never written. */
   syncedAt: number;
 }

@@ -100,6 +100,7 @@ test('keeps the documents out of the record that every page watches', async () =
       statusSchemaVersion: 2,
       syncedAt: expect.any(Number),
       readings: {},
+      attempts: {},
     },
   });
   const { docs } = await loadArchive(OWNER);
@@ -126,6 +127,7 @@ test('takes in the documents of an older record, and leaves a month when the dat
     taxRin: OWNER,
     syncedAt: 5,
     readings: {},
+    attempts: {},
     statusSchemaVersion: 0,
     count: 2,
   });

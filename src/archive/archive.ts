@@ -89,6 +89,7 @@ export async function openArchive(taxRin: unknown): Promise<OpenArchive> {
         syncedAt: Date.now(),
         ...changes,
         readings: latestReadings(head.readings, changes.readings),
+        attempts: latestReadings(head.attempts, changes.attempts),
         statusSchemaVersion: Math.max(head.statusSchemaVersion ?? 0, changes.statusSchemaVersion ?? 0),
         count: totals.count,
       };

@@ -4,10 +4,10 @@ import { textOf } from '../../shared/records';
 import type { ArchiveSyncReply } from '../messages';
 import { repairArchiveStatuses } from '../repair-statuses';
 import { type ArchiveSyncResult, syncRange } from '../sync/sync-range';
-import { earlierMonths, type OpenReturns } from './earlier-months';
 import { maintenanceNotice } from './maintenance';
 import { type PortalTab, portalTab, withOwnership } from './portal-tab';
 import { setArchiveSyncProgress } from './progress';
+import { type OpenReturns, scheduledReading } from './scheduled-reading';
 import { reportSyncFailure } from './sync-diagnostics';
 import { monthsDoneBefore, removeSyncJob, saveSyncJob } from './sync-job';
 import { failed, isIncomplete, tellOutcome } from './sync-outcome';
@@ -21,8 +21,8 @@ export const isArchiveSyncRunning = (): boolean => inFlight;
 
 /**
  * Copies a range of months from the portal into the archive; one sync at a time. One that the owner did
- * not ask for just now puts no login page in front of him. With `openReturns` it also reads earlier months that
- * still matter to whoever is logged in.
+ * not ask for just now puts no login page in front of him. With `openReturns` it is
+ * a scheduled one, and reads what is due today of whoever is logged in.
  */
 export async function runPortalArchiveSync(
   message: Incoming<'portal-archive-sync'>,
@@ -134,7 +134,7 @@ async function runEngine(request: Request, tab: PortalTab, startedAt: number): P
   const engine = repairStatuses ? repairArchiveStatuses : syncRange;
   const result = await engine({
     ...{ ...scope, hydrateOnly, hydrateAll, completedMonths: done },
-    earlierMonths: openReturns && (await earlierMonths(taxRin, openReturns)),
+    ...(openReturns && (await scheduledReading(taxRin, openReturns))),
     fetchPortal: tab.fetchPortal,
     onMonthDone: (_month, completed) => saveJob('running', completed),
     onStored: tellWithdrawn,

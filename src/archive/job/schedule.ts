@@ -6,8 +6,8 @@ import { quietly } from '../../shared/quietly';
 import { changeRecord, storedRecord } from '../../shared/storage';
 import { shiftYmFrom } from '../../tax-engine/periods';
 import { type ArchiveAutoSyncConfig, KEY_ARCHIVE_AUTO_CFG } from '../records';
-import type { OpenReturns } from './earlier-months';
 import { isArchiveSyncRunning, runPortalArchiveSync } from './run-sync';
+import type { OpenReturns } from './scheduled-reading';
 import { isPartial } from './sync-outcome';
 
 const ARCHIVE_AUTO_ALARM = 'quorvalen-archive-auto-sync';

@@ -31,6 +31,8 @@ export interface ArchiveSyncOptions {
   toDate?: string;
   /** Months (YYYY-MM) before these that are read as well. */
   earlierMonths?: readonly string[];
+  /** The range was read whole before: what was submitted from this day (YYYY-MM-DD) on is all that it lacks. */
+  submittedSince?: string;
   now?: Date;
   clampToToday?: boolean;
   /** Reads no lists, and only fetches full documents that are missing. */

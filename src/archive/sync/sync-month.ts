@@ -6,7 +6,7 @@ import { hydrate } from './hydrate';
 import type { SyncProgress } from './options';
 import { politePause } from './polite';
 import { readDocuments } from './read-documents';
-import { readWhole } from './read-list';
+import { type ReadList, readWhole } from './read-list';
 import { RECEIPT_PAGES, type ReceiptSource, readReceipts } from './read-receipts';
 import { countMerge, goesOn, type SyncRun } from './run';
 
@@ -15,6 +15,8 @@ export interface MonthPlace {
   window: MonthWindow;
   index: number;
   months: number;
+  /** The archive has the month as it was on this day: only what was submitted since is read. */
+  submittedSince?: string;
 }
 
 /**
@@ -22,28 +24,15 @@ export interface MonthPlace {
  * may pass it over.
  */
 export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: ReceiptSource): Promise<boolean> {
-  const { window, index, months } = place;
+  const { window, index, months, submittedSince } = place;
   const startedAt = Date.now();
-  const range = rangeOf(window);
-  const readSide = (direction: 'Sent' | 'Received') =>
-    readWhole(range, run.pace.maxPages, (days, mostPages) =>
-      readDocuments(run, { direction, days, mostPages, window, progress: listProgress(place, direction) }),
-    );
-  const sent = await readSide('Sent');
-  if (!goesOn(run)) return false;
-  await politePause(run, run.pace.page);
-  const received = await readSide('Received');
-  if (!goesOn(run)) return false;
-  const slips = await readWhole(range, Math.min(run.pace.maxPages, RECEIPT_PAGES), (days, mostPages) =>
-    readReceipts(run, receipts, days, mostPages, receiptProgress(place)),
-  );
-  // A lost network leaves the month to the next run; what a cancel interrupts is kept.
-  if (run.stopped === 'network' || run.stopped === 'login') return false;
+  const lists = await readLists(run, place, receipts);
+  if (!lists) return false;
 
   // What belongs to another month is left to that one's own reading: it would look as if it had been read.
-  const docs = [...sent.docs, ...received.docs, ...slips.docs].filter(
-    ({ monthKey }) => !monthKey || monthKey === window.monthKey,
-  );
+  const docs = lists
+    .flatMap((list) => list.docs)
+    .filter(({ monthKey }) => !monthKey || monthKey === window.monthKey);
   run.counts.fetchedCount += docs.length;
   run.counts.monthsProcessed++;
   if (docs.length) {
@@ -54,14 +43,47 @@ export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: Recei
       label: `استكمال تفاصيل شهر ${window.monthKey}: `,
     });
   }
-  const isWhole = goesOn(run) && sent.isComplete && received.isComplete && slips.isComplete;
+  const isAsked = goesOn(run);
+  const isWhole = isAsked && lists.every(({ isComplete }) => isComplete);
+  const noted = {
+    readings: { [window.monthKey]: isWhole ? startedAt : 0 },
+    attempts: { [window.monthKey]: isAsked ? startedAt : 0 },
+  };
   try {
-    await run.archive.save(() => ({ readings: { [window.monthKey]: isWhole ? startedAt : 0 } }));
+    // The news of a month say nothing of the rest.
+    await run.archive.save(() => (submittedSince ? {} : noted));
   } catch {
     // Not on the disk, so not done. The last save of the run tries again, and tells whether it could.
     return false;
   }
   return isWhole;
+}
+
+/** Sales, purchases and e-receipts; null when the run has stopped: a lost network leaves the month to the next one. */
+async function readLists(
+  run: SyncRun,
+  place: MonthPlace,
+  receipts: ReceiptSource,
+): Promise<ReadList[] | null> {
+  const { window, submittedSince } = place;
+  const range = rangeOf(window);
+  if (submittedSince) range.from = submittedSince;
+  const by = submittedSince ? 'submissionDate' : 'issueDate';
+  const readSide = (direction: 'Sent' | 'Received') =>
+    readWhole(range, run.pace.maxPages, (days, mostPages) => {
+      const progress = listProgress(place, direction);
+      return readDocuments(run, { direction, days, by, mostPages, window, progress });
+    });
+  const sent = await readSide('Sent');
+  if (!goesOn(run)) return null;
+  await politePause(run, run.pace.page);
+  const received = await readSide('Received');
+  if (!goesOn(run)) return null;
+  const slips = await readWhole(range, Math.min(run.pace.maxPages, RECEIPT_PAGES), (days, mostPages) =>
+    readReceipts(run, receipts, days, mostPages, receiptProgress(place)),
+  );
+  // What a cancel interrupts is kept.
+  return run.stopped === 'network' || run.stopped === 'login' ? null : [sent, received, slips];
 }
 
 function monthFields({ window, index, months }: MonthPlace) {

@@ -19,7 +19,7 @@ import {
   type SyncDiagnostics,
   type SyncRun,
 } from './run';
-import { syncMonth } from './sync-month';
+import { type MonthPlace, syncMonth } from './sync-month';
 
 export interface ArchiveSyncResult extends SyncCounts {
   /** False when the run ended before its range for lack of a network or a login. */
@@ -83,7 +83,8 @@ async function syncMonths(
       run.counts.monthsProcessed++;
       continue;
     }
-    if (await syncMonth(run, { window, index, months: windows.length }, receipts)) {
+    const place = { window, index, months: windows.length };
+    if ((await syncNews(run, place, receipts)) || (await syncMonth(run, place, receipts))) {
       completed.add(window.monthKey);
       await Promise.resolve(run.options.onMonthDone?.(window.monthKey, [...completed])).catch(
         () => undefined,
@@ -96,6 +97,13 @@ async function syncMonths(
   const recent = await readRecent(run, windows);
   run.counts.fetchedCount += recent.length;
   countMerge(run, await run.archive.merge(recent));
+}
+
+/** Where the archive lacks no more than the news of a month; a portal that can't tell them is asked for all of it. */
+async function syncNews(run: SyncRun, place: MonthPlace, receipts: ReceiptSource): Promise<boolean> {
+  const { submittedSince, earlierMonths = [] } = run.options;
+  if (!submittedSince || earlierMonths.includes(place.window.monthKey)) return false;
+  return syncMonth(run, { ...place, submittedSince }, receipts);
 }
 
 /** Asks once more for the full documents that are still missing; a long range makes up for the whole archive. */

@@ -7,6 +7,8 @@ export interface ArchivedDocument {
   internalId: string;
   isSent: boolean;
   issuedAt: string;
+  /** Where it isn't the time of issue. */
+  submittedAt?: string;
   /** In piastres. */
   net: number;
   vat: number;
@@ -76,7 +78,9 @@ export class ArchivedDocuments {
         const from = query.issueDateFrom ?? query.submissionDateFrom;
         const to = query.issueDateTo ?? query.submissionDateTo;
         const sameSide = this.all.filter(({ isSent }) => isSent === (query.direction === 'Sent'));
-        return this.search(sameSide, row, { from, to, size: query.pageSize, page: query.pageNo });
+        const timeOf = ({ issuedAt, submittedAt }: ArchivedDocument) =>
+          (query.submissionDateFrom && submittedAt) || issuedAt;
+        return this.search(sameSide, row, { from, to, size: query.pageSize, page: query.pageNo }, timeOf);
       },
     },
     {
@@ -103,6 +107,7 @@ export class ArchivedDocuments {
     all: readonly R[],
     rowOf: (one: R) => object,
     { from, to, size, page }: Partial<Record<'from' | 'to' | 'size' | 'page', string>>,
+    timeOf = ({ issuedAt }: R) => issuedAt,
   ): Answer {
     const midnight = (date: string) =>
       Date.parse(date.slice(0, 10)) - (this.lastDay === 'midnight in Egypt' ? DAY_MS / 12 : 0);
@@ -110,8 +115,8 @@ export class ArchivedDocuments {
     const end = to ? midnight(to) + (this.lastDay === 'whole' ? DAY_MS - 1 : 0) : Number.POSITIVE_INFINITY;
     if (from && to && midnight(to) - midnight(from) >= this.longestRange * DAY_MS)
       return { status: 400, body: { error: { message: 'The date range is too long.' } } };
-    const found = all.filter(({ issuedAt }) => {
-      const time = Date.parse(issuedAt);
+    const found = all.filter((one) => {
+      const time = Date.parse(timeOf(one));
       return time >= start && time <= end;
     });
     const rows = Math.min(Number(size), this.mostRows);
