@@ -87,7 +87,10 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
   const lacksLines = (doc: LedgerDocument) => !doc.hydrated || !doc.lines?.length;
   const isMeant = (doc: LedgerDocument) => found.has(uuidOf(doc)) && lacksLines(doc);
   const unfinishedCount = await hydrate(run, isMeant, { start: 0, span: 100, label: '' });
-  await archive.save(() => ({ readings: { [monthKey]: isWhole ? startedAt : 0 } }));
+  await archive.save(() => ({
+    readings: { [monthKey]: isWhole ? startedAt : 0 },
+    ...(run.counts.pagesFetched === 0 && { syncedAt: archive.head.syncedAt }),
+  }));
   await options.onStored?.(archive.documents.docs);
   const docs = archive.documents.docs.filter((doc) => doc.monthKey === monthKey);
   const valid = docs.filter(({ status }) => status === 'valid');

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import '../../../tests/fakes/locks';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { portalOf } from '../../../tests/fakes/past-documents';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import {
@@ -31,6 +31,8 @@ beforeEach(() => {
   calls = [];
   override = () => undefined;
 });
+
+afterEach(() => vi.useRealTimers());
 
 const NOW = { pageDelayMs: 0, monthDelayMs: 0, jitterMs: 1, backoffUnitMs: 1 };
 
@@ -165,6 +167,18 @@ test.each<[string, PortalResult, object]>([
   await sync({ completedMonths });
   expect(calls.some((path) => path.includes('2024-03-01'))).toBe(false);
   await expectWholeArchive();
+});
+
+test('is as old as before when nothing was read', async () => {
+  const { syncedAt } = await sync();
+  vi.useFakeTimers({ toFake: ['Date'], now: syncedAt + 3_600_000 });
+  let answers = 1;
+  override = (path) => (isSearch(path) && answers-- > 0 ? undefined : { status: 401 });
+  await sync();
+  expect((await loadArchive(OWNER)).syncedAt).toBe(syncedAt);
+  override = () => undefined;
+  await sync();
+  expect((await loadArchive(OWNER)).syncedAt).toBeGreaterThan(syncedAt);
 });
 
 test('a login is renewed once, and not again when the portal refuses the new one, too', async () => {

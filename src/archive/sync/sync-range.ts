@@ -135,7 +135,9 @@ async function finish(
   const { archive, options, diagnostics, counts, stopped } = run;
   const detail = 'حفظ الدفاتر المحاسبية وتحديث الملخصات…';
   report(run, { step: 4, phase: 'saving', percent: 96, detail });
-  const syncedAt = Date.now();
+  const now = Date.now();
+  // Whoever lost the login before a month was read has nothing newer than before.
+  const syncedAt = counts.pagesFetched && counts.monthsProcessed ? now : archive.head.syncedAt;
   let totals!: Totals;
   await archive.save((stored) => {
     totals = stored;
@@ -151,7 +153,7 @@ async function finish(
         hydratedCount: counts.hydratedCount,
         zeroAmountValid: totals.zeroAmounts,
         unhydratedRemaining: totals.unhydrated,
-        at: syncedAt,
+        at: now,
       },
       syncedAt,
     };
