@@ -28,3 +28,17 @@ test('a thread that could not start is asked nothing more', async () => {
   thread.dispatchEvent(new Event('error'));
   await expect(far.work()).rejects.toThrow('THREAD_FAILED');
 });
+
+test.each([
+  ['a long one', Object.fromEntries(Array.from({ length: 100 }, (_, index) => [`r${index}`, { index }]))],
+  ['a short one', { ok: true }],
+  ['bytes', new Uint8Array(20).fill(7)],
+  ['nothing', undefined],
+])('an answer arrives whole: %s', async (_name, answer) => {
+  const { port1, port2 } = new MessageChannel();
+  joinCalls(port1 as never, { work: () => answer });
+  const far = joinCalls<Far>(port2 as never, {});
+  for (const port of [port1, port2]) port.start();
+  expect(await far.work()).toEqual(answer);
+  port1.close();
+});

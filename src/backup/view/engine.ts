@@ -1,6 +1,7 @@
 import { joinCalls, type Remote } from '../../shared/calls';
 import { platform } from '../../shared/platform';
 import { storedKeys } from '../../shared/storage';
+import { readRecords } from '../../shared/view/read-records';
 import type { BackupEngine } from '../engine';
 import type { BackupEvents } from '../events';
 import type { PageSide } from '../thread/page-side';
@@ -9,7 +10,8 @@ import type { PageSide } from '../thread/page-side';
 export function startEngine(events: BackupEvents): Remote<BackupEngine> {
   const side: PageSide = {
     storageKeys: storedKeys,
-    storageGet: (area, keys) => platform.storage[area].get(keys),
+    storageGet: (area, keys) =>
+      Array.isArray(keys) ? readRecords(area, keys) : platform.storage[area].get(keys),
     storageSet: (area, records) => platform.storage[area].set(records),
     storageRemove: (area, keys) => platform.storage[area].remove(keys),
     sendMessage: (message) => platform.runtime.sendMessage(message),

@@ -1,5 +1,6 @@
 import { platform } from '../platform';
-import { localArea, type StorageKey, type Stored, storageGet } from '../storage';
+import type { StorageKey, Stored } from '../storage';
+import { readRecords } from './read-records';
 import { announce, UNEXPECTED_ERROR } from './status-line';
 
 /** Ends what was started. */
@@ -39,11 +40,11 @@ export function follow<K extends StorageKey>(keys: readonly K[], paint: (records
     records = { ...records, ...changed };
     if (read) paint(records);
   });
-  storageGet(localArea(), keys).then(
+  readRecords('local', keys).then(
     (stored) => {
       if (ended) return;
       // What changed while the answer was on its way is newer than the answer.
-      records = { ...stored, ...records };
+      records = { ...(stored as Stored<K>), ...records };
       read = true;
       paint(records);
     },
