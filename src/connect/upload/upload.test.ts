@@ -70,6 +70,7 @@ describe('the columns of a file', () => {
       'invoice_no,date,buyer_name,buyer_tax_id,item_code,item_name,qty,unit_price,discount,vat',
     ],
     ['رقم الفاتوره,إسم المشترى,الرقم الضريبى', 'invoice_no,buyer_name,buyer_tax_id'],
+    ['Bill To,رقم الفاتورة الضريبية,Bill_To Address', 'buyer_name,invoice_no,buyer_address'],
     ['اسم العميل,عنوان العميل,السعر', 'buyer_name,buyer_address,unit_price'],
     ['Tax ID of buyer,Invoice nr.,Taxes,Amount', 'buyer_tax_id,invoice_no,vat,unit_price'],
     [
@@ -85,6 +86,7 @@ describe('the columns of a file', () => {
   test.each([
     ['السعر شامل الضريبة'],
     ['السعر بعد الضريبة'],
+    ['سعر البيع للمستهلك'],
     ['Qty,Amount', 'qty'],
     ['Name'],
     ['Customer Code'],
@@ -363,7 +365,7 @@ test.each([
     171,
   ],
   ['a delivery that no row holds', 'Price,VAT,Delivery,Total', '100,14,50,164', '50,14,,57', DIFFERS],
-  ['a delivery that no total holds', 'Price,VAT,مصاريف الشحن', '100,14,50', '50,14,', 'CHARGE_LEFT_OUT'],
+  ['a delivery that no total holds', 'Price,VAT,خدمة التوصيل', '100,14,50', '50,14,', 'CHARGE_LEFT_OUT'],
   ['a delivery that the total leaves out', 'Price,VAT,الشحن,Total', '100,14,50,114', '50,14,,57', 171],
   ['a discount that no row holds', 'Price,VAT,Invoice total', '100,14,161', '50,14,161', DIFFERS],
   ['another tax', 'Price,VAT,إجمالي الضريبة', '100,14,5', '50,14,2.5', DIFFERS],

@@ -19,7 +19,7 @@ export interface AmountMeaning {
 
 const WITHOUT_TAX = /غير شامل|بدون|قبل(?! (?:ال)?خصم)|excl|before(?! disc)|without/i;
 const WITH_TAX =
-  /شامل|بالضريب|\+ ?(?:vat|tax|(?:ال)?ضريب)|بعد (?:ال)?(?:ضريب|قيم)|incl|gross|(?:after|with)[ _](?:tax|vat)/i;
+  /شامل|مستهلك|بالضريب|\+ ?(?:vat|tax|(?:ال)?ضريب)|بعد (?:ال)?(?:ضريب|قيم)|incl|gross|(?:after|with)[ _](?:tax|vat)/i;
 const LINE_WORDS = [
   'amount',
   'total',

@@ -27,7 +27,8 @@ export const OFFERED_FIELDS: Readonly<Record<string, { required: boolean }>> = O
 
 /** Whole headers that leave no doubt, as `headerWords` writes them. */
 const NAMES: Record<UploadField, string> = {
-  invoice_no: 'invoice no|invoice number|invoice|رقم فاتوره|فاتوره|رقم مستند',
+  invoice_no:
+    'invoice no|invoice number|invoice|tax invoice no|tax invoice number|رقم فاتوره|رقم فاتوره ضريبيه|فاتوره|رقم مستند',
   date: 'date|invoice date|issue date|date of invoice|تاريخ|تاريخ فاتوره|تاريخ اصدار|تاريخ بيع|document date|تاريخ مستند',
   buyer_name:
     'customer|customer name|client|client name|buyer|buyer name|عميل|مشتري|زبون|شركه|اسم عميل|اسم مشتري|اسم زبون|اسم شركه',

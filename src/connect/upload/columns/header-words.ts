@@ -9,6 +9,7 @@ export function headerWords(header: string): string[] {
       .replace(/ى/g, 'ي')
       // "Invoice lines/Quantity" is how Odoo names a column of its lines.
       .replace(/^(?:(?:invoice|order) lines?\/|line ?item (?=\S))/, '')
+      .replace(/^(?:bill(?:ed)?|sold)[ _-]to(?![a-z])/, 'customer')
       .replace(/(?<!\p{L})ض\.? ?ق\.? ?م(?!\p{L})/u, 'ضريبه')
       .split(/[\s_*:.%٪()/+-]+/)
       .map((word) => word.replace(/^ال(?=..)/, ''))

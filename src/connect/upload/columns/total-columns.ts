@@ -75,7 +75,7 @@ function totalColumns(headers: readonly string[], { fields, price_tax }: UploadM
 const WITHHELD = /خصم \d|منبع|ارباح تجاريه|تحت حساب|خصم واضافه|\b(?:withh\w*|wht)\b/;
 
 const CHARGE =
-  /^(?:(?:order )?(?:delivery|shipping|freight|handling|service)(?: (?:fees?|charges?|cost|amount))*|(?:(?:مصاريف|رسوم|تكلفه|قيمه) )?(?:توصيل|شحن|نقل|تركيب))$/;
+  /^(?:(?:order )?(?:delivery|shipping|freight|handling|service)(?: (?:fees?|charges?|cost|amount))*|(?:(?:مصاريف|رسوم|تكلفه|قيمه|خدمه) )?(?:توصيل|شحن|نقل|تركيب))$/;
 
 function columnsNamed(headers: readonly string[], name: RegExp): number[] {
   return [...headers.keys()].filter((column) => name.test(headerWords(headers[column]!).join(' ')));
