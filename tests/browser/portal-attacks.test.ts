@@ -145,6 +145,25 @@ test.each([
   expect(await armedPin()).toBeUndefined();
 });
 
+test('a field that covers the PIN field until it is clicked is no PIN field either', async () => {
+  const isCovered = (wanted: boolean) =>
+    page.evaluate(`new Promise((done) => {
+      const options = { trackVisibility: true, delay: 100 };
+      new IntersectionObserver((looks) => looks.at(-1).isVisible !== ${wanted} && done(), options).observe(host);
+    })`);
+  const box = await panel.evaluate("root.querySelector('.pin').getBoundingClientRect().toJSON()");
+  await page.evaluate(`var box = ${JSON.stringify(box)}; ${COVER}
+    cover.style.pointerEvents = 'auto';
+    cover.onpointerdown = () => cover.remove()`);
+  await isCovered(true);
+  await panel.click('input');
+  await isCovered(false);
+  await page.keyboard.type('7391AB');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => panel.text()).toContain('اكتب الرقم السري في كورفالين نفسه');
+  expect(await armedPin()).toBeUndefined();
+});
+
 test('a page that writes itself anew, and so listens first, gets no PIN field', async () => {
   const said = page.waitForEvent('dialog');
   await page.keyboard.type('12');

@@ -22,6 +22,9 @@ export interface PanelPin {
   onSave(click: Event): void;
 }
 
+/** How long it takes to see that a cover is gone. */
+const NOTICED_MS = 500;
+
 const START_OVER = 'سبت الصفحة قبل ما تحفظ الرقم السري. اكتبه من الأول.';
 
 interface PanelPinOptions {
@@ -43,6 +46,7 @@ export function createPanelPin(root: ShadowRoot, options: PanelPinOptions): Pane
   let typing = noField;
   let report = () => {};
   let isSeen = true;
+  let noticed: ReturnType<typeof setTimeout> | undefined;
   let endWatch = () => {};
   /** What Enter and Escape do happens at the end of their press, which the page must not get either. */
   let pressed = '';
@@ -82,8 +86,9 @@ export function createPanelPin(root: ShadowRoot, options: PanelPinOptions): Pane
     say({ text: START_OVER, tone: 'bad' });
   }
 
-  const checkSight = () => {
-    if (!isSeen && field?.value) onCovered();
+  /** Whoever comes to a covered field means the cover, though the page takes it away at that moment. */
+  const checkSight = (isEntry = false) => {
+    if (!isSeen && (isEntry || field?.value)) onCovered();
   };
 
   function onKey(event: KeyboardEvent) {
@@ -111,6 +116,7 @@ export function createPanelPin(root: ShadowRoot, options: PanelPinOptions): Pane
       // A field that goes takes its PIN with it.
       if (field) field.value = '';
       endWatch();
+      clearTimeout(noticed);
       queueMicrotask(report);
       field = element as HTMLInputElement | undefined;
       typing = field ? ownTyping(field) : noField;
@@ -118,7 +124,9 @@ export function createPanelPin(root: ShadowRoot, options: PanelPinOptions): Pane
       report = reportPinEntry(field);
       isSeen = true;
       endWatch = watchSight(boxOf(field), (seen) => {
-        isSeen = seen;
+        clearTimeout(noticed);
+        if (seen) noticed = setTimeout(() => (isSeen = true), NOTICED_MS);
+        else isSeen = false;
         checkSight();
       });
       editing = editPin(field, MAX, (dropped) => {
@@ -139,7 +147,7 @@ export function createPanelPin(root: ShadowRoot, options: PanelPinOptions): Pane
           (editing as Record<string, (event: Event) => void> | undefined)?.[event.type]?.(event);
       });
       report();
-      checkSight();
+      checkSight(isInField && /^(focusin|pointerup)$/.test(event.type));
     },
     onSave(click) {
       if (click.isTrusted) typing(click, save);
