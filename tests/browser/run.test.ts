@@ -240,15 +240,18 @@ test('a worker that is killed while it waits for the portal learns the answer fr
   taxPortal.sent.verdict = 'Submitted';
   const invoices = approved(2);
   await browser.openPortal();
+  let ended: Promise<void> | undefined;
   const restore = taxPortal.gateway.override(/documentsubmissions\/ui$/, async (_request, own) => {
     const answer = own();
-    await browser.killWorker();
+    ended = browser.killWorker();
+    await ended;
     return answer;
   });
   taxPortal.sent.lagMs = Number.POSITIVE_INFINITY;
   await ask('run-now');
   await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(2);
-  await expect.poll(() => browser.workerRuns()).toBe(false);
+  // An open page may start the next worker at once.
+  await ended;
   restore();
   // The killed run's lock would hold the next one back for three minutes.
   const { quorvalen_run_lock: lock } = (await browser.stored()) as { quorvalen_run_lock: { at: number } };
