@@ -9,6 +9,7 @@ import { backupEvents } from './events';
 import { failureCode } from './failure-code';
 import { hasOwnData } from './has-own-data';
 import { askForKeyOf } from './locked-backup';
+import { finishRestore } from './pending-restore';
 import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from './records';
 import { inRestoreTurn, isRestoring } from './restore-turn';
 import { localSnapshot, type SnapshotHead, saveLocalSnapshot, snapshotHeads } from './timeline';
@@ -58,13 +59,16 @@ function inBackupTurn(reason: string, category: Category, options: BackupOptions
     'quorvalen-backup',
     { ifAvailable: true, mode: isForced ? 'shared' : 'exclusive' },
     async (lock): Promise<BackupResult> => {
-      // Half of what a restore writes would stand on the server as the newest state.
-      if (isForced && !isOfRestore && (await isRestoring())) await inRestoreTurn(async () => undefined);
-      if (isForced) return makeSnapshot(reason, category, options);
-      if (!lock || (await isRestoring())) return { ok: true, skipped: true, reason: 'BUSY' };
-      if ((await storedRecord(KEY_AUTO_BACKUP)) === false)
-        return { ok: true, skipped: true, reason: 'DISABLED' };
-      return makeSnapshot(reason, category, options, true);
+      if (isOfRestore) return makeSnapshot(reason, category, options);
+      if (!isForced) {
+        if (!lock || (await isRestoring())) return { ok: true, skipped: true, reason: 'BUSY' };
+        if ((await storedRecord(KEY_AUTO_BACKUP)) === false)
+          return { ok: true, skipped: true, reason: 'DISABLED' };
+      }
+      // Half of what a restore writes would stand on the server as the newest state. Its page may have been closed;
+      // what doesn't work now is told at a page's next start.
+      await inRestoreTurn(finishRestore).catch(() => null);
+      return makeSnapshot(reason, category, options, !isForced);
     },
   );
 }

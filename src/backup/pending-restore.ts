@@ -12,6 +12,8 @@ interface PendingRestore {
   dataKey: CryptoKey;
   replaceMode: boolean;
   origin: Origin;
+  /** It was not cut off: this device didn't take all of it. */
+  hasFailed?: true;
 }
 
 const ID = 'restore';
@@ -28,22 +30,24 @@ export async function putBackForSure(
   { triesAgain = false } = {},
 ): Promise<PutBack> {
   await pending.put(ID, restore);
-  let isOver = !triesAgain;
-  try {
-    const putBack = await applyRestoredPayload(payload, restore);
-    isOver = true;
-    if (restore.origin === 'server') await stopAskingForKey();
-    return putBack;
-  } finally {
-    if (isOver) await pending.del(ID);
-  }
+  const putBack = await applyRestoredPayload(payload, restore).catch(async (failure) => {
+    const noted = triesAgain ? pending.put(ID, { ...restore, hasFailed: true }) : pending.del(ID);
+    await noted.catch(() => undefined);
+    throw failure;
+  });
+  await pending.del(ID);
+  if (restore.origin === 'server') await stopAskingForKey();
+  return putBack;
 }
 
-/** Finishes a restore that was cut off; the snapshot that it came from, or null when there was none. */
-export async function finishCutOffRestore(): Promise<VaultSnapshot | null> {
+/**
+ * Finishes a restore that was cut off, and at a page's start one that failed, too; the snapshot that it came from,
+ * or null when there was none.
+ */
+export async function finishRestore({ atStart = false } = {}): Promise<VaultSnapshot | null> {
   const restore = await pending.get(ID);
-  if (!restore) return null;
+  if (!restore || (restore.hasFailed && !atStart)) return null;
   const { payload } = await readSnapshot(restore.envelope, restore.dataKey);
-  await putBackForSure(restore, payload);
+  await putBackForSure(restore, payload, { triesAgain: !atStart });
   return restore.envelope;
 }

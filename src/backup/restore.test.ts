@@ -128,12 +128,8 @@ test('lists and settings go back and forth; what was entered, rejected or archiv
   expect(categories).toEqual(['post_restore', 'pre_restore', 'post_restore', 'pre_restore', 'manual']);
 });
 
-test('a restore that ended with its page is finished at the next start, without any key typed again', async () => {
-  await saveAutoVaultKey('QVN-FIRST-KEY2-ABCD-EFGH');
-  await store({ quorvalen_mode: 'review', quorvalen_local_queue: queueOf(invoice('A', 'approved')) });
-  const made = await snapshot();
-  await store({ quorvalen_mode: 'auto', quorvalen_local_queue: {} });
-
+/** The restore's page is closed while the worker puts the queue back. */
+async function cutOff(made: VaultSnapshot): Promise<void> {
   const { answer } = device;
   const isReached = new Promise<void>((reached) => {
     device.answer = async (message) => {
@@ -146,6 +142,15 @@ test('a restore that ended with its page is finished at the next start, without 
   await isReached;
   loseLocks();
   device.answer = answer;
+}
+
+test('a restore that ended with its page is finished at the next start, without any key typed again', async () => {
+  await saveAutoVaultKey('QVN-FIRST-KEY2-ABCD-EFGH');
+  await store({ quorvalen_mode: 'review', quorvalen_local_queue: queueOf(invoice('A', 'approved')) });
+  const made = await snapshot();
+  await store({ quorvalen_mode: 'auto', quorvalen_local_queue: {} });
+
+  await cutOff(made);
   await resumeRestore();
   expect(local().quorvalen_mode).toBe('review');
   expect(statuses()).toEqual({ A: 'approved' });
@@ -441,4 +446,15 @@ test('a snapshot of an older version, or of the phone, is taken in', async () =>
   expect(local().quorvalen_employees_100).toHaveLength(3);
   for (const key of ['quorvalen_archive_sync_job', 'quorvalen_halted'])
     expect(local()).not.toHaveProperty(key);
+});
+
+test('a page that stays open finishes the restore of one that was closed, before it saves anything', async () => {
+  await store({ quorvalen_mode: 'review', quorvalen_local_queue: queueOf(invoice('A', 'approved')) });
+  const made = await snapshot();
+  await store({ quorvalen_mode: 'auto', quorvalen_local_queue: {} });
+  await cutOff(made);
+  await store({ quorvalen_expenses_100: [{ id: 'e1', amount: 5 }] });
+  await runScheduledCheck(quickly);
+  expect(local().quorvalen_mode).toBe('review');
+  expect(statuses()).toEqual({ A: 'approved' });
 });

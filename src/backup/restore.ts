@@ -4,7 +4,7 @@ import type { Credentials } from './envelope/keys';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { formatArTime } from './format-time';
 import { hasOwnData } from './has-own-data';
-import { finishCutOffRestore, putBackForSure } from './pending-restore';
+import { finishRestore, putBackForSure } from './pending-restore';
 import type { PutBack } from './put-back';
 import { inRestoreTurn } from './restore-turn';
 import { type Origin, settleCard, unlockWithAnyKey } from './unlock';
@@ -50,7 +50,7 @@ export async function restoreWithSafetyBackups(
 /** To be called at each start of a page. */
 export async function resumeRestore(): Promise<void> {
   await inRestoreTurn(async () => {
-    const envelope = await finishCutOffRestore();
+    const envelope = await finishRestore({ atStart: true });
     if (envelope) await confirm(envelope);
   });
 }
