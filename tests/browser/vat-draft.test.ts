@@ -59,6 +59,8 @@ async function given(docs: readonly LedgerDocument[]): Promise<Page> {
   portal = await browser.context.newPage();
   await portal.clock.install();
   await portal.goto(SAP_FORM_URL);
+  // Its owner has long been at work there.
+  await portal.clock.fastForward(60_000);
   const page = await browser.openPage('app.html#accounting/vat10');
   await page.getByText('أتمتة تعبئة مسودة ساب').click();
   return page;

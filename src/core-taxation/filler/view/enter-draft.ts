@@ -16,6 +16,7 @@ interface DraftPage extends PortalPage {
 
 const OPTIONS: Form10RunOptions = { saveDraft: false, draftOnly: true, switchTab: true, awaitNetwork: true };
 
+const JUST_OPENED_MS = 10_000;
 /** The application draws its form after the page has loaded. */
 const FORM_WAIT_MS = 15_000;
 /** Then it fetches what was saved. */
@@ -32,9 +33,11 @@ export async function enterDraft(order: DraftOrder): Promise<DraftEntered> {
     assertSafeAction('حفظ مسودة');
     const fault = await companyFault(page, order);
     if (fault) return nothingEntered(fault);
-    if (order.isNewTab) await isTaken(() => hasTabNavigationControls({}), FORM_WAIT_MS);
+    // The owner, too, may press as soon as he has opened or loaded the page.
+    const isLoading = order.isNewTab || performance.now() < JUST_OPENED_MS;
+    if (isLoading) await isTaken(() => hasTabNavigationControls({}), FORM_WAIT_MS);
     // What an earlier draft holds may still be on its way here: it would be entered anew, or saved over.
-    await settled(() => JSON.stringify(keysNow()), order.isNewTab ? LOADED_MS : QUIET_MS);
+    await settled(() => JSON.stringify(keysNow()), isLoading ? LOADED_MS : QUIET_MS);
     const stood = keysNow();
     const salesResult = await enter('sales', order.salesRows);
     // Nothing will be saved, and the purchases might follow the sale that stays away.
