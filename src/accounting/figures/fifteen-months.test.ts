@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import '../../../tests/fakes/locks';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { openPortalTab } from '../../../tests/fakes/portal-tab';
 import { sheetTotals } from '../../../tests/fakes/sheet-totals';
@@ -30,14 +30,21 @@ const OWNER = '123456789';
 let fake: FakePlatform;
 let portal: TaxPortal;
 
-beforeEach(() => {
+/** One company's life: each test goes on where the one before ended. */
+beforeAll(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2024-10-01T09:00:00Z') });
   fake = fakePlatform();
   portal = openPortalTab(fake);
   usePlatform(fake);
   registerArchiveSchedule(openVatMonths);
+
+  const rent = { id: 'rent', category: 'rent', amount: 3333.33, startDate: '2024-11-05', whtRate: 5 };
+  await companyRecord(BOOKS.expenses, OWNER).change(() => [{ ...rent, frequency: 'monthly' }]);
+  const employee = { id: '1', name: 'منى', nationalId: '', insuranceNo: '', grossMonthly: 7777.77 };
+  await companyRecord(BOOKS.employees, OWNER).change(() => [{ ...employee, firstMonth: '2024-12' }]);
+  await companyRecord(BOOKS.prefs, OWNER).change(() => ({ hasEmployees: true }));
 });
-afterEach(() => void vi.useRealTimers());
+afterAll(() => void vi.useRealTimers());
 
 /** The hourly sync, as it first runs on a day. */
 async function syncOn(day: string): Promise<void> {
@@ -45,7 +52,7 @@ async function syncOn(day: string): Promise<void> {
   portal.login = newLogin();
   fake.alarms.onAlarm.emit({ name: 'quorvalen-archive-auto-sync' });
   const config = () => fake.storage.local.records.quorvalen_archive_auto_sync as ArchiveAutoSyncConfig;
-  await expect.poll(() => config().lastAutoSyncAt, { interval: 2 }).toBeGreaterThanOrEqual(Date.now());
+  while (config().lastAutoSyncAt < Date.now()) await new Promise(setImmediate);
   expect(config()).toMatchObject({ lastAutoStatus: 'ok' });
 }
 
@@ -78,68 +85,62 @@ function onPortal(isSent: boolean, isIn: (month: string) => boolean) {
 
 const booksNow = async () => openBooks(OWNER, await archiveOf(OWNER).documents(), await readBooks(OWNER));
 
-test('fifteen months agree at every joint by themselves, whatever comes, changes or is cancelled late', async () => {
-  const months = enumerateMonths('2024-10', '2025-12').map(({ key }) => key);
-  const rent = { id: 'rent', category: 'rent', amount: 3333.33, startDate: '2024-11-05', whtRate: 5 };
-  await companyRecord(BOOKS.expenses, OWNER).change(() => [{ ...rent, frequency: 'monthly' }]);
-  const employee = { id: '1', name: 'منى', nationalId: '', insuranceNo: '', grossMonthly: 7777.77 };
-  await companyRecord(BOOKS.employees, OWNER).change(() => [{ ...employee, firstMonth: '2024-12' }]);
-  await companyRecord(BOOKS.prefs, OWNER).change(() => ({ hasEmployees: true }));
+const MONTHS = enumerateMonths('2024-10', '2025-12').map(({ key }) => key);
+let credit = 0;
 
-  let credit = 0;
-  for (const [seed, month] of months.entries()) {
-    const [late, cancelled, refused, unsettled, signed, ...others] = documentsOf(month, seed);
-    // Written in the books, sent to signing, and back from the portal.
-    const { internalId, issuedAt, net } = signed!;
-    const written = normalizeManualDocument({ internalId, dateIssued: issuedAt, unitPrice: net / 100 });
-    await companyRecord(BOOKS.manualDocs, OWNER).change((stored = []) => [
-      { ...written, signingRequestedAt: Date.parse(issuedAt) },
-      ...stored,
-    ]);
-    // A month with one is read again because of it alone.
-    if (seed % 2) unsettled!.status = 'Submitted';
-    portal.past.all.push(cancelled!, refused!, unsettled!, signed!, ...others);
-    await syncOn(`${month}-28`);
+test.each(MONTHS)('%s agrees by itself, whatever came, changed or was cancelled late', async (month) => {
+  const seed = MONTHS.indexOf(month);
+  const [late, cancelled, refused, unsettled, signed, ...others] = documentsOf(month, seed);
+  // Written in the books, sent to signing, and back from the portal.
+  const { internalId, issuedAt, net } = signed!;
+  const written = normalizeManualDocument({ internalId, dateIssued: issuedAt, unitPrice: net / 100 });
+  await companyRecord(BOOKS.manualDocs, OWNER).change((stored = []) => [
+    { ...written, signingRequestedAt: Date.parse(issuedAt) },
+    ...stored,
+  ]);
+  // A month with one is read again because of it alone.
+  if (seed % 2) unsettled!.status = 'Submitted';
+  portal.past.all.push(cancelled!, refused!, unsettled!, signed!, ...others);
+  await syncOn(`${month}-28`);
 
-    const next = shiftYmStr(month, 1);
-    await syncOn(`${next}-01`);
-    portal.past.all.push(late!);
-    cancelled!.status = 'Cancelled';
-    refused!.status = 'Rejected';
-    unsettled!.status = 'Valid';
-    await syncOn(`${next}-20`);
-
-    const books = await booksNow();
-    const [sales, purchases] = [true, false].map((isSent) => onPortal(isSent, (key) => key === month));
-    const { form } = vatReturn(books, { period: month, credit: null });
-    expect(form).toMatchObject({ salesNet: sales!.net, outputVat: sales!.vat, inputVat: purchases!.vat });
-    const balance = Math.round((sales!.vat - purchases!.vat - credit) * 100) / 100;
-    credit = Math.max(-balance, 0);
-    expect([form.netPayable, form.carryForwardCredit]).toEqual([Math.max(balance, 0), credit]);
-    for (const declared of await sheetTotals(books, month))
-      expect(declared).toMatchObject({ sales: { vat: sales!.vat }, purchases: { vat: purchases!.vat } });
-
-    const { readings = {}, syncedAt } = (await readStamp(OWNER))!;
-    expect(coverageOf(month, { outline: outlineOf(books), readings, syncedAt })).toBe('whole');
-    const filed = { [`vat10:${month}`]: filedToday() };
-    await companyRecord(BOOKS.filings, OWNER).change((filings) => ({ ...filings, ...filed }));
-  }
+  const next = shiftYmStr(month, 1);
+  await syncOn(`${next}-01`);
+  portal.past.all.push(late!);
+  cancelled!.status = 'Cancelled';
+  refused!.status = 'Rejected';
+  unsettled!.status = 'Valid';
+  await syncOn(`${next}-20`);
 
   const books = await booksNow();
-  for (const year of ['2024', '2025']) {
-    const [sales, purchases] = [true, false].map((isSent) => onPortal(isSent, (key) => key.startsWith(year)));
-    const annual = annualReturn(books, year);
-    expect([annual.netSales, annual.portalPurchases, annual.salesWhtCredit]).toEqual([
-      ...[sales!.net, purchases!.net, sales!.withheld],
-    ]);
-    const { accounts, balanced } = books.trialBalance({ fromYm: `${year}-01`, toYm: `${year}-12` });
-    const sum = (codes: RegExp) =>
-      accounts.reduce((total, { code, balance }) => total + (codes.test(code) ? balance : 0), 0);
-    expect(balanced).toBe(true);
-    expect(sum(/^[45]/)).toBeCloseTo(-annual.booksNetProfit);
-    const quarters = new Set(months.map(quarterOfDate).filter((quarter) => quarter.startsWith(year)));
-    const declared = [...quarters].reduce((total, quarter) => total + books.form41(quarter).totalWht, 0);
-    expect(sum(/^2202/)).toBeCloseTo(-declared);
-    expect(declared).toBeCloseTo(purchases!.withheld + 166.67 * (year === '2024' ? 2 : 12));
-  }
+  const [sales, purchases] = [true, false].map((isSent) => onPortal(isSent, (key) => key === month));
+  const { form } = vatReturn(books, { period: month, credit: null });
+  expect(form).toMatchObject({ salesNet: sales!.net, outputVat: sales!.vat, inputVat: purchases!.vat });
+  const balance = Math.round((sales!.vat - purchases!.vat - credit) * 100) / 100;
+  credit = Math.max(-balance, 0);
+  expect([form.netPayable, form.carryForwardCredit]).toEqual([Math.max(balance, 0), credit]);
+  for (const declared of await sheetTotals(books, month))
+    expect(declared).toMatchObject({ sales: { vat: sales!.vat }, purchases: { vat: purchases!.vat } });
+
+  const { readings = {}, syncedAt } = (await readStamp(OWNER))!;
+  expect(coverageOf(month, { outline: outlineOf(books), readings, syncedAt })).toBe('whole');
+  const filed = { [`vat10:${month}`]: filedToday() };
+  await companyRecord(BOOKS.filings, OWNER).change((filings) => ({ ...filings, ...filed }));
+});
+
+test.each(['2024', '2025'])('the statement and accounts of %s hold what its months do', async (year) => {
+  const books = await booksNow();
+  const [sales, purchases] = [true, false].map((isSent) => onPortal(isSent, (key) => key.startsWith(year)));
+  const annual = annualReturn(books, year);
+  expect([annual.netSales, annual.portalPurchases, annual.salesWhtCredit]).toEqual([
+    ...[sales!.net, purchases!.net, sales!.withheld],
+  ]);
+  const { accounts, balanced } = books.trialBalance({ fromYm: `${year}-01`, toYm: `${year}-12` });
+  const sum = (codes: RegExp) =>
+    accounts.reduce((total, { code, balance }) => total + (codes.test(code) ? balance : 0), 0);
+  expect(balanced).toBe(true);
+  expect(sum(/^[45]/)).toBeCloseTo(-annual.booksNetProfit);
+  const quarters = new Set(MONTHS.map(quarterOfDate).filter((quarter) => quarter.startsWith(year)));
+  const declared = [...quarters].reduce((total, quarter) => total + books.form41(quarter).totalWht, 0);
+  expect(sum(/^2202/)).toBeCloseTo(-declared);
+  expect(declared).toBeCloseTo(purchases!.withheld + 166.67 * (year === '2024' ? 2 : 12));
 });
