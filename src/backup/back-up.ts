@@ -1,3 +1,5 @@
+import { companyOf } from '../company/company';
+import { KEY_ACCOUNT } from '../core/account/account-record';
 import { changeRecord, NotStored, storedRecord } from '../shared/storage';
 import { cloudSnapshots, newestOfUse, pushSnapshot } from './cloud';
 import { collectLocalBackupPayload, payloadHash, readParts } from './collect';
@@ -130,7 +132,7 @@ async function unchanged(newest: SnapshotHead, { skipCloud }: BackupOptions): Pr
 
 /** Sends it and notes that the server has it; an empty text, else why not. */
 async function pushed(envelope: VaultSnapshot): Promise<string> {
-  if (!OF_RESTORE.includes(envelope.category)) await offerEarlierBackup();
+  if (!OF_RESTORE.includes(envelope.category)) await offerEarlierBackup().catch(() => undefined);
   const error = await pushSnapshot(envelope);
   if (error !== null) return error;
   envelope.syncedCloud = true;
@@ -140,15 +142,17 @@ async function pushed(envelope: VaultSnapshot): Promise<string> {
 }
 
 /**
- * The first snapshot that this device sends stands on the server as the newest. What the account has there from
- * before never came back here, where the owner had something on the device already.
+ * The first snapshot that this device sends for a company stands on the server as the newest. What the account has
+ * there from before never came back here, where the owner had something on the device already.
  */
 async function offerEarlierBackup(): Promise<void> {
-  const here = await snapshotHeads();
-  if (here.some(({ syncedCloud }) => syncedCloud)) return;
-  const listed = await cloudSnapshots().catch(() => []);
-  const isKnown = listed.some(({ snapshot_id: id }) => here.some(({ snapshotId }) => snapshotId === id));
-  const earlier = newestOfUse(listed);
-  // Where there is no room for it, the timeline still has it.
-  if (earlier && !isKnown) await askForKeyOf(earlier).catch(() => undefined);
+  const { id } = companyOf(await storedRecord(KEY_ACCOUNT));
+  const { companies = [] } = (await storedRecord(KEY_AUTO_BACKUP_META)) ?? {};
+  if (companies.includes(id)) return;
+  const isOfHere = async () => (await snapshotHeads()).some(({ syncedCloud }) => syncedCloud);
+  // The list corrects these marks: before it also those count that the server has dropped since.
+  const wasOfHere = await isOfHere();
+  const earlier = newestOfUse(await cloudSnapshots());
+  if (earlier && !wasOfHere && !(await isOfHere())) await askForKeyOf(earlier);
+  await changeRecord(KEY_AUTO_BACKUP_META, (meta) => ({ ...meta, companies: [...companies, id] }));
 }

@@ -4,6 +4,8 @@ export interface AutoBackupMeta {
   lastReason?: string;
   lastHourlyAt?: number;
   lastDailyAt?: number;
+  /** Ids of those whose backups on the server this device has looked for. */
+  companies?: readonly string[];
 }
 
 /** False once the owner has switched automatic backups off. */

@@ -16,7 +16,7 @@ import { changeVaultKey } from './change-vault-key';
 import { cloudSnapshots, pullSnapshot } from './cloud';
 import { encryptSnapshot } from './envelope/encrypt';
 import type { VaultSnapshot } from './envelope/snapshot';
-import { LOCKED_BACKUP_KEYS, lockedBackup } from './locked-backup';
+import { LOCKED_BACKUP_KEYS, lockedBackup, stopAskingForKey } from './locked-backup';
 import { restoreWithSafetyBackups, resumeRestore } from './restore';
 import { runScheduledCheck } from './schedule';
 import { localSnapshot, snapshotHeads } from './timeline';
@@ -368,7 +368,7 @@ test('a backup that waits for the key is asked for until it is back, also once w
   expect(await asksFor()).toBeUndefined();
 });
 
-test("a new computer that reads the portal first is offered the account's earlier backup, until it is back", async () => {
+test("a new computer that reads the portal first is offered the account's earlier backup, once", async () => {
   await store({ quorvalen_expenses_100: [{ id: 'e1', amount: 5 }] });
   const { snapshotId } = await snapshot();
   device.replace(device.platform.storage.sync.records);
@@ -376,6 +376,17 @@ test("a new computer that reads the portal first is offered the account's earlie
   expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ reason: 'LOCAL_HAS_DATA' });
   await snapshot();
   expect(await asksFor()).toBe(snapshotId);
+  // Who hides the offer isn't asked again.
+  await stopAskingForKey();
+  device.vault.snapshots = device.vault.snapshots.slice(-1);
+  await snapshot();
+  expect(await asksFor()).toBeUndefined();
+});
+
+test('a backup that was brought back from the server is not offered again', async () => {
+  await store({ quorvalen_expenses_100: [{ id: 'e1', amount: 5 }] });
+  const { snapshotId } = await snapshot();
+  device.replace(device.platform.storage.sync.records);
   await restoreWithSafetyBackups(await pullSnapshot(snapshotId), { ...quickly, origin: 'server' });
   await snapshot();
   expect(await asksFor()).toBeUndefined();
