@@ -70,6 +70,7 @@ test("a note's invoice is named by the portal's id, also out of the address of i
   Object.assign(item.document!, { documentType: 'c', references: ['105'] });
   const uuid = '42S512YACQBRSRHYKBXBTGQG22';
   expect(editPatch(item, filledIn(item))).toMatchObject({ references: ['105'] });
+  expect(editPatch(item, filledIn(item, { reference: ' ' }))).toMatchObject({ references: [] });
   const typed = { reference: `https://portal.example/documents/${uuid}/share` };
   expect(editPatch(item, filledIn(item, typed))).toMatchObject({ references: [uuid] });
 });

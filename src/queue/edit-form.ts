@@ -101,7 +101,10 @@ export function editPatch(item: QueueItem, form: FormData): InvoicePatch {
     buyer_name: field('buyerName'),
     ...(field('buyerType') === 'F' && { buyer_country: field('buyerCountry') }),
     ...(form.has('reference') && {
-      references: form.getAll('reference').map((typed) => portalIdIn(asText(typed))),
+      references: form
+        .getAll('reference')
+        .map((typed) => portalIdIn(asText(typed)))
+        .filter(Boolean),
     }),
     wht_rate: Number(field('withholding')),
     lines: (item.document?.invoiceLines ?? []).map((line, index) =>

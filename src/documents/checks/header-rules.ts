@@ -32,7 +32,7 @@ export function headerOf(document: Fields): Header {
     },
     total: toScaledOrNull(document.totalAmount),
     ownNames: [document.internalID, document.uuid].map(asText),
-    references: listOf(document.references).map(asText),
+    references: listOf(document.references).map(asText).filter(Boolean),
   };
 }
 
@@ -53,7 +53,7 @@ export const HEADER_RULES: readonly Rule<Header>[] = [
   [
     'REFERENCE_INVALID',
     ({ isNote, references, ownNames }) =>
-      isNote && references.some((reference) => reference !== '' && ownNames.includes(reference)),
+      isNote && references.some((reference) => ownNames.includes(reference)),
   ],
 ];
 
