@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { fakePlatform } from '../../../tests/fakes/platform';
 import { usePlatform } from '../../shared/platform';
 import { needsInstallByHand } from './by-hand';
+import { hostUpdateStage } from './stage';
 
 const OLD = { version: '0.9.0', protocol: 2, os: 'linux', caps: ['update'] };
 
@@ -25,4 +26,25 @@ test.each([
     ...records,
   });
   expect(await needsInstallByHand()).toBe(needsHelp);
+});
+
+test('an old one that finds nothing newer, until it does or another is installed', async () => {
+  const platform = fakePlatform();
+  usePlatform(platform);
+  const { records } = platform.storage.local;
+  const answers = (answer: object) => {
+    platform.native.onRequest = (_request, port) => port.answer(answer);
+  };
+  records.quorvalen_host_state = { host: OLD, updated_at: 1 };
+  answers({ phase: 'up_to_date' });
+  await hostUpdateStage();
+  expect(await needsInstallByHand()).toBe(true);
+  records.quorvalen_host_state = { host: { ...OLD, version: '0.9.1' }, updated_at: 2 };
+  expect(await needsInstallByHand()).toBe(false);
+
+  await hostUpdateStage();
+  expect(await needsInstallByHand()).toBe(true);
+  answers({ phase: 'staged', version: '1.3.0' });
+  await hostUpdateStage();
+  expect(await needsInstallByHand()).toBe(false);
 });

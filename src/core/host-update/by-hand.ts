@@ -7,5 +7,6 @@ const FAILURES = 3;
 export async function needsInstallByHand(): Promise<boolean> {
   const { host, state, record } = await readSituation();
   if (state.signAllowed || state.cls === 'updating') return false;
-  return !host || (record.failCount ?? 0) >= FAILURES;
+  const isStuck = Boolean(record.stuckVersion) && record.stuckVersion === host?.version;
+  return !host || isStuck || (record.failCount ?? 0) >= FAILURES;
 }

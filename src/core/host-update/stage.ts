@@ -3,6 +3,7 @@ import { type Fields, textOf } from '../../shared/records';
 import { getDeviceId } from '../account/device-id';
 import { backoffDelayMs, earliestNextTry } from './backoff';
 import { lookForExtensionUpdate } from './extension-update';
+import type { HostClass } from './host-class';
 import { acquireUpdateLease, releaseUpdateLease } from './port-lease';
 import { readSituation } from './situation';
 import { exchangeUpdate, type UpdateAnswer } from './update-port';
@@ -28,7 +29,7 @@ export async function hostUpdateStage({ force, onProgress }: StageOptions = {}):
     const extVersion = platform.runtime.getManifest().version;
     const request = { op: 'stage', device_id: await getDeviceId(), ext_version: extVersion } as const;
     const answer = await exchangeUpdate(request, onProgress);
-    await recordOutcome(answer, state.required);
+    await recordOutcome(answer, state);
     const neededExtension = textOf(answer.min_extension);
     if (answer.ok && neededExtension && compareVersions(neededExtension, extVersion) > 0) {
       await lookForExtensionUpdate();
@@ -39,18 +40,22 @@ export async function hostUpdateStage({ force, onProgress }: StageOptions = {}):
   }
 }
 
-function recordOutcome(answer: UpdateAnswer, required: boolean): Promise<void> {
+function recordOutcome(answer: UpdateAnswer, state: HostClass): Promise<void> {
   const now = Date.now();
   const version = textOf(answer.version);
-  if (answer.ok && answer.phase === 'staged') return recordStaged(version, { lastCheckAt: now });
-  if (answer.ok && answer.phase === 'up_to_date') return recordStaged('', { lastCheckAt: now });
+  if (answer.ok && answer.phase === 'staged')
+    return recordStaged(version, { lastCheckAt: now, stuckVersion: '' });
+  if (answer.ok && answer.phase === 'up_to_date') {
+    const stuckVersion = state.cls === 'too_old' ? textOf(state.host?.version) : '';
+    return recordStaged('', { lastCheckAt: now, stuckVersion });
+  }
   return changeUpdateRecord((stored) => {
     const failCount = (stored.failCount ?? 0) + 1;
     return {
       failCount,
       failedVersion: version || stored.failedVersion,
       lastAttemptAt: now,
-      nextTryAt: now + backoffDelayMs(failCount, required),
+      nextTryAt: now + backoffDelayMs(failCount, state.required),
     };
   });
 }

@@ -16,6 +16,8 @@ export interface HostUpdateRecord {
   /** The staged version whose install failed last, and how often it did. */
   applyVersion?: string;
   applyTries?: number;
+  /** The version that may not sign any more, and yet found no newer one. */
+  stuckVersion?: string;
   lastSignAt?: number;
 }
 
