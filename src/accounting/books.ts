@@ -63,7 +63,8 @@ export function booksLoader(call: CallThread): LoadBooks {
 
 async function read(taxNumber: string, load: number, call: CallThread, first?: boolean): Promise<Books> {
   const { list, chosen } = await readCompanies(taxNumber, first);
-  const [records, stamp] = await Promise.all([readBooks(chosen), readStamp(chosen)]);
+  const company = list.find(({ rin }) => rin === chosen) ?? { rin: chosen, name: '', kind: '' };
+  const [records, stamp] = await Promise.all([readBooks(chosen, company.kind), readStamp(chosen)]);
   const archiveVersion = JSON.stringify(stamp ?? null);
   const isOutdatedBy = (key: string, record: unknown) => {
     if (key === KEY_COMPANIES) return true;
@@ -73,13 +74,13 @@ async function read(taxNumber: string, load: number, call: CallThread, first?: b
     if (Q_ITEM_KEYS.some((part) => part === key))
       return areOutdated(records.refusedSales, records.manualDocs, record);
     const field = FIELDS.find((known) => key === `${BOOKS[known]}${chosen}`);
-    const stored = field === 'prefs' ? prefsOf(record) : record;
+    const stored = field === 'prefs' ? prefsOf(record, company.kind) : record;
     return field !== undefined && JSON.stringify(stored) !== JSON.stringify(records[field]);
   };
   const open = () => call({ open: load, taxNumber: chosen, records });
   const outline = await open();
   return {
-    company: list.find(({ rin }) => rin === chosen) ?? { rin: chosen, name: '', kind: '' },
+    company,
     companies: list,
     records,
     outline: outline as Outline,

@@ -42,7 +42,12 @@ const DEFAULTS: AccountingPrefs = {
 /** Names that older versions stored. */
 const ENTITY_TYPES: Record<string, string> = { corp: 'corp_106', sole: 'natural_101' };
 
-export function prefsOf(stored: unknown): AccountingPrefs {
-  const prefs = { ...DEFAULTS, ...(fieldsOf(stored) as Partial<AccountingPrefs>) };
+/** A company is taxed as the kind that it was added as, until its settings name another. */
+export function prefsOf(stored: unknown, kind?: string): AccountingPrefs {
+  const prefs = {
+    ...DEFAULTS,
+    ...(kind && { entityType: kind }),
+    ...(fieldsOf(stored) as Partial<AccountingPrefs>),
+  };
   return { ...prefs, entityType: ENTITY_TYPES[prefs.entityType] ?? prefs.entityType };
 }

@@ -89,7 +89,7 @@ export type CompanyBooks = { [F in Exclude<BooksField, 'prefs' | 'sapSnapshot'>]
 };
 
 /** Rejects when the browser could not read them: then nothing is known of them, which is not the same as empty. */
-export async function readBooks(taxNumber: string): Promise<CompanyBooks> {
+export async function readBooks(taxNumber: string, kind?: string): Promise<CompanyBooks> {
   const keyOf = (field: BooksField) => `${BOOKS[field]}${taxNumber}`;
   const records = await localArea().get((Object.keys(BOOKS) as BooksField[]).map(keyOf));
   const list = (field: BooksField) => listOf(records[keyOf(field)]) as never;
@@ -110,7 +110,7 @@ export async function readBooks(taxNumber: string): Promise<CompanyBooks> {
     addrOverrides: map('addrOverrides'),
     filings: map('filings'),
     sapAlertState: map('sapAlertState'),
-    prefs: prefsOf(records[keyOf('prefs')]),
+    prefs: prefsOf(records[keyOf('prefs')], kind),
     sapSnapshot: isFields(sapSnapshot) ? (sapSnapshot as unknown as SapSnapshot) : null,
   };
 }

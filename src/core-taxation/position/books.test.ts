@@ -65,6 +65,10 @@ test("the settings follow the returns, but for the owner's own choices", async (
   expect(applyCalibrationToPrefs({ vatFrequency: 'quarterly' }, without).prefs.vatFrequency).toBe(
     'quarterly',
   );
+
+  // A person stays one while the portal doesn't say what he is: his books know it by how he was added.
+  company.registrations = company.registrations.filter(({ tax }) => !tax.includes('الدخل'));
+  expect(applyCalibrationToPrefs({}, (await position()).calibration).prefs).not.toHaveProperty('entityType');
 });
 
 test('payroll that has ended on the portal goes on in books with employees, unless the owner ended it', async () => {

@@ -4,7 +4,8 @@ import type { SapCalibration } from './calibration';
 type Lockable = 'entityType' | 'profitMethod' | 'grossProfitRatePct' | 'hasEmployees' | 'vatFrequency';
 
 interface Calibrated {
-  prefs: AccountingPrefs;
+  /** As they are stored: what nobody set stays open. */
+  prefs: Partial<AccountingPrefs>;
   changedFields: Lockable[];
 }
 
@@ -17,12 +18,11 @@ interface Options {
 
 /** Brings the company's settings in line with its returns, except for what the owner chose by hand. */
 export function applyCalibrationToPrefs(
-  current: Partial<AccountingPrefs> | undefined,
+  stored: Partial<AccountingPrefs> | undefined,
   calibration: SapCalibration,
   { force = false, paysWages = false }: Options = {},
 ): Calibrated {
-  const prefs = prefsOf(current);
-  if (!calibration.calibrated) return { prefs, changedFields: [] };
+  if (!calibration.calibrated) return { prefs: stored ?? {}, changedFields: [] };
   const { profitMethod, grossProfitRatePct, vatFrequency, hasEmployees, whtActive } = calibration;
   const hasReturn = calibration.annualHistory.length > 0;
   const hasRate = hasReturn && profitMethod === 'gross_margin_307' && grossProfitRatePct > 0;
@@ -33,18 +33,19 @@ export function applyCalibrationToPrefs(
     ...(hasEmployees !== null && { hasEmployees: hasEmployees || paysWages }),
     ...(vatFrequency && { vatFrequency }),
   };
-  const changedFields = (Object.keys(learnt) as Lockable[]).filter(
-    (field) => (force || !prefs.userLockedFields?.[field]) && learnt[field] !== prefs[field],
+  const open = (Object.keys(learnt) as Lockable[]).filter(
+    (field) => force || !stored?.userLockedFields?.[field],
   );
+  const before = prefsOf(stored);
   return {
     prefs: {
-      ...prefs,
-      ...Object.fromEntries(changedFields.map((field) => [field, learnt[field]])),
+      ...stored,
+      ...Object.fromEntries(open.map((field) => [field, learnt[field]])),
       ...(calibration.activityName && { sapActivityName: calibration.activityName }),
       ...(calibration.taxOffice && { sapTaxOffice: calibration.taxOffice }),
       ...(whtActive !== null && { sapWhtActive: whtActive }),
       sapCalibratedAt: Date.now(),
     },
-    changedFields,
+    changedFields: open.filter((field) => learnt[field] !== before[field]),
   };
 }

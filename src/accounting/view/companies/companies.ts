@@ -1,13 +1,13 @@
 import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { quietly } from '../../../shared/quietly';
-import { changeRecord, companyRecord } from '../../../shared/storage';
+import { changeRecord } from '../../../shared/storage';
 import { digitsOf } from '../../../shared/typed-figure';
 import { cardHead } from '../../../shared/view/card';
 import { field } from '../../../shared/view/field';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing } from '../../../shared/view/render';
 import { NOT_STORED } from '../../../shared/view/status-line';
-import { BOOKS, type CompanyEntry, KEY_COMPANIES } from '../../records';
+import { type CompanyEntry, KEY_COMPANIES } from '../../records';
 import { nameOf } from '../company-name';
 import { item } from '../parts/rows';
 import type { CreateTab } from '../work';
@@ -27,7 +27,6 @@ export const companies: CreateTab = (work) => {
     if (problem) return work.repaint();
     const entry: CompanyEntry = { rin, name, kind: String(typed.get('kind')) };
     try {
-      await companyRecord(BOOKS.prefs, rin).change((stored) => ({ entityType: entry.kind, ...stored }));
       await changeRecord(KEY_COMPANIES, (stored = []) => withCompany(stored, entry));
     } catch {
       problem = NOT_STORED;
@@ -81,7 +80,7 @@ export const companies: CreateTab = (work) => {
   </div>`;
 };
 
-/** A company that is there already keeps its name, as it keeps its settings. */
+/** A company that is there already keeps its name and kind. */
 function withCompany(list: readonly CompanyEntry[], entry: CompanyEntry): CompanyEntry[] {
   return list.some(({ rin }) => rin === entry.rin) ? [...list] : [...list, entry];
 }
