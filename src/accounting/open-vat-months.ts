@@ -1,5 +1,5 @@
 import { companyRecord } from '../shared/storage';
-import { vatFilingOf } from '../tax-engine/filings/filing-records';
+import { filingId, filingStateOf } from '../tax-engine/filings/filing-records';
 import { quarterOfDate, shiftYmFrom } from '../tax-engine/periods';
 import { monthsOfReturn } from './period/periods';
 import { prefsOf } from './preferences';
@@ -17,6 +17,6 @@ export async function openVatMonths(taxNumber: string, now = new Date()): Promis
     const last = shiftYmFrom(now, months);
     if (isQuarterly && Number(last.slice(5)) % 3) return [];
     const period = isQuarterly ? quarterOfDate(last) : last;
-    return vatFilingOf(filings, period).filed ? [] : monthsOfReturn(period);
+    return filingStateOf(filings, filingId('vat10', period)).filed ? [] : monthsOfReturn(period);
   });
 }

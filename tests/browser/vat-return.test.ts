@@ -150,6 +150,12 @@ test('a typed credit counts for its return alone, and a return is marked as file
   await page.locator('#acc-vat-filing-bar', { hasText: 'R-17' }).waitFor();
   await page.getByText('إلغاء علامة التقديم').click();
   await page.getByText('حالة الإقرار: مسودة جاهزة للتصدير والرفع').waitFor();
+
+  // Filed with its quarter, before the company went over to monthly returns.
+  const quarter = { filed: true, receiptNo: 'R-Q1', filedAt: '2026-04-20' };
+  await browser.store({ [`quorvalen_filings_${OWN_RIN}`]: { 'vat10:2026-Q1': quarter } });
+  await page.locator('#acc-vat-filing-bar', { hasText: 'R-Q1' }).waitFor();
+  expect(await page.locator('#acc-vat-filing-bar button').isVisible()).toBe(false);
 });
 
 test('every file carries its period in its name, and one that could not be made is not told as saved', async () => {

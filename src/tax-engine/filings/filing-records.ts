@@ -65,15 +65,17 @@ export function notFiled(): FilingRecord {
   return { filed: false, receiptNo: '', filedAt: '' };
 }
 
-/** The same of a VAT return that may have been filed in the rhythm that the company had then. */
-export function vatFilingOf(filings: FilingsMap | undefined, periodKey: string): Partial<FilingRecord> {
-  const own = filingOf(filings, filingId('vat10', periodKey));
-  const others = periodKey.includes('Q') ? monthsOfQuarter(periodKey) : [quarterOfDate(periodKey)];
-  const records = others.map((key) => filingOf(filings, filingId('vat10', key)));
-  return !own.filed && records.every(({ filed }) => filed === true) ? records.at(-1)! : own;
-}
-
 /** The record of a return, or an empty one. */
 export function filingOf(filings: FilingsMap | undefined, id: FilingId): Partial<FilingRecord> {
   return fieldsOf(fieldsOf(filings)[id]);
+}
+
+/** The record that tells whether a return was filed: VAT's may have been in the rhythm that the company had then. */
+export function filingStateOf(filings: FilingsMap | undefined, id: FilingId): Partial<FilingRecord> {
+  const own = filingOf(filings, id);
+  const [form, period = ''] = id.split(':');
+  if (own.filed || form !== 'vat10') return own;
+  const others = period.includes('Q') ? monthsOfQuarter(period) : [quarterOfDate(period)];
+  const records = others.map((key) => filingOf(filings, filingId(form, key)));
+  return records.every(({ filed }) => filed === true) ? records.at(-1)! : own;
 }

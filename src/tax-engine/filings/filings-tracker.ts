@@ -16,7 +16,7 @@ import {
   type FilingsMap,
   filingId,
   filingOf,
-  vatFilingOf,
+  filingStateOf,
 } from './filing-records';
 
 /** One return of the year. */
@@ -70,10 +70,7 @@ export function computeAnnualFilingsTracker(
   };
   const item = (formType: FilingForm, periodKey: string, figures: Figures): FilingsTrackerItem => {
     const id = filingId(formType, periodKey);
-    const { filed, receiptNo, filedAt } =
-      formType === 'vat10'
-        ? vatFilingOf(options.filingRecords, periodKey)
-        : filingOf(options.filingRecords, id);
+    const { filed, receiptNo, filedAt } = filingStateOf(options.filingRecords, id);
     return {
       id,
       formType,

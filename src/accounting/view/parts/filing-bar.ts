@@ -8,6 +8,7 @@ import {
   type FilingRecord,
   filedToday,
   filingOf,
+  filingStateOf,
   notFiled,
 } from '../../../tax-engine/filings/filing-records';
 import type { Work } from '../work';
@@ -25,11 +26,14 @@ export function filingBar(
   name: string,
   isReady = true,
 ): TemplateResult {
-  const { filed, filedAt, receiptNo = '' } = filingOf(work.books.records.filings, id);
+  const { filings } = work.books.records;
+  const { filed, filedAt, receiptNo = '' } = filingStateOf(filings, id);
+  // In another rhythm: there is no mark of its own to take back.
+  const isFiledOtherwise = filed === true && !filingOf(filings, id).filed;
   const store = async (record: (stored: Partial<FilingRecord>) => FilingRecord) => {
     const isStored = await work.change(
       'filings',
-      (filings) => ({ ...filings, [id]: record(filingOf(filings, id)) }),
+      (stored) => ({ ...stored, [id]: record(filingOf(stored, id)) }),
       `تحديث حالة تقديم ${name}`,
     );
     if (!isStored) announce(NOT_STORED, 'bad');
@@ -56,7 +60,7 @@ export function filingBar(
       }</strong>
       ${receiptNo ? html`<small>رقم إيصال السداد / التقديم: ${ltr(receiptNo)}</small>` : nothing}
     </div>
-    <div class="row">
+    <div class="row" ?hidden=${isFiledOtherwise}>
       ${
         // What was typed for one return must not be stored for another.
         keyed(
