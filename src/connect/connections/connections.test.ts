@@ -510,6 +510,24 @@ test('what Odoo cancels or changes waits for the owner again, unless a device ha
   });
 });
 
+test('an order that the shop calls off can be approved no more until it stands again', async () => {
+  await saveShop({ status: 'processing', since: '2026-12-01' });
+  for (const id of [1, 2, 3]) shop.sell(id, '2026-12-02T10:00:00', { ...sold, status: 'processing' });
+  await ask('sync');
+  await decide('approve', 'woo:loc-woocommerce:1');
+  const [approved, waiting, sent] = shop.orders;
+  Object.assign(approved!, { status: 'cancelled' });
+  Object.assign(waiting!, { status: 'failed' });
+  // A state that a plugin added.
+  Object.assign(sent!, { status: 'on-its-way' });
+  await ask('sync');
+  const held = () => items().map(({ status, problems }) => [status, ...problems]);
+  expect(held()).toEqual([['review', 'INVOICE_WITHDRAWN'], ['review', 'INVOICE_WITHDRAWN'], ['review']]);
+  Object.assign(approved!, { status: 'processing' });
+  await ask('sync');
+  expect(held()).toEqual([['review'], ['review', 'INVOICE_WITHDRAWN'], ['review']]);
+});
+
 test('an invoice that is written anew in Odoo under its number comes, too', async () => {
   await saveOdoo();
   odoo.post(1, '2026-12-02 10:00:00', codedLine, { name: 'A-1' });
