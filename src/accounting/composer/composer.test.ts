@@ -156,6 +156,7 @@ test('what nobody edited follows the direction', () => {
   }
   expect(withDirection(sale({ address: 'Tanta' }), 'purchase', PREFS).address).toBe('Tanta');
   expect(copiedForm({ direction: 'purchase' }, '', PREFS).address).toBe('');
+  expect(withKind(withKind(form, 'customs', PREFS), 'receipt', PREFS).sapDocTyp).toBe('');
 });
 
 test('a known party brings its number and address; those of the party before go', () => {

@@ -1,3 +1,4 @@
+import { CUSTOMS_PERMIT } from '../../exports/upload-sheets/codes';
 import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import { cut } from '../../shared/text';
 import { digitsOf, typedFigure } from '../../shared/typed-figure';
@@ -92,8 +93,7 @@ export function withDirection(form: ManualForm, direction: Direction, prefs: Acc
   const isRelease = form.kind === 'customs' && direction === 'sale';
   const isOpenAddress = form.address === usualAddress(form.direction, prefs);
   return {
-    ...form,
-    ...(isRelease && { kind: 'invoice', sapDocTyp: form.sapDocTyp === '4' ? '' : form.sapDocTyp }),
+    ...(isRelease ? withKind(form, 'invoice', prefs) : form),
     direction,
     ...(isOpenAddress && { address: usualAddress(direction, prefs) }),
     lines: form.lines.map((line) =>
@@ -104,8 +104,10 @@ export function withDirection(form: ManualForm, direction: Direction, prefs: Acc
 }
 
 export function withKind(form: ManualForm, kind: DocumentKind, prefs: AccountingPrefs): ManualForm {
-  if (kind !== 'customs') return { ...form, kind };
-  return { ...withDirection(form, 'purchase', prefs), kind, sapDocTyp: '4' };
+  if (kind === 'customs')
+    return { ...withDirection(form, 'purchase', prefs), kind, sapDocTyp: CUSTOMS_PERMIT };
+  const isReleaseNoMore = form.kind === 'customs' && form.sapDocTyp === CUSTOMS_PERMIT;
+  return { ...form, kind, ...(isReleaseNoMore && { sapDocTyp: '' }) };
 }
 
 /** The rate is the one that the owner used last. */

@@ -15,7 +15,11 @@ export function payrollFigures(books: OpenBooks, _: null) {
     ...due,
     form4Tax: wagesOver(payroll, ...form4).salaryTax,
     form6Tax: wagesOver(payroll, ...form6).salaryTax,
-    rows: payroll.rows.map((row, index) => ({ ...row, id: books.employees[index]!.id })),
+    rows: payroll.rows.map((row, index) => {
+      // His month as it was entered: he counts from the company's first one at the earliest.
+      const { id, firstMonth = '' } = books.employees[index]!;
+      return { ...row, id, firstMonth };
+    }),
   };
 }
 
