@@ -1,7 +1,5 @@
-import { companyOf } from '../company/company';
-import { KEY_ACCOUNT } from '../core/account/account-record';
 import { changeRecord, NotStored, storedRecord } from '../shared/storage';
-import { cloudSnapshots, newestOfUse, pushSnapshot } from './cloud';
+import { pushSnapshot } from './cloud';
 import { collectLocalBackupPayload, payloadHash, readParts } from './collect';
 import { type CredentialOptions, lockingCredentials } from './credentials';
 import { DEFAULT_KDF_ITERATIONS, encryptSnapshot } from './envelope/encrypt';
@@ -10,7 +8,7 @@ import type { Category, VaultSnapshot } from './envelope/snapshot';
 import { backupEvents } from './events';
 import { failureCode } from './failure-code';
 import { hasOwnData } from './has-own-data';
-import { askForKeyOf } from './locked-backup';
+import { offerEarlierBackup } from './offer-earlier-backup';
 import { finishRestore } from './pending-restore';
 import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from './records';
 import { inRestoreTurn, isRestoring } from './restore-turn';
@@ -139,20 +137,4 @@ async function pushed(envelope: VaultSnapshot): Promise<string> {
   await saveLocalSnapshot(envelope);
   backupEvents.snapshotsMarked([envelope.snapshotId]);
   return '';
-}
-
-/**
- * The first snapshot that this device sends for a company stands on the server as the newest. What the account has
- * there from before never came back here, where the owner had something on the device already.
- */
-async function offerEarlierBackup(): Promise<void> {
-  const { id } = companyOf(await storedRecord(KEY_ACCOUNT));
-  const { companies = [] } = (await storedRecord(KEY_AUTO_BACKUP_META)) ?? {};
-  if (companies.includes(id)) return;
-  const isOfHere = async () => (await snapshotHeads()).some(({ syncedCloud }) => syncedCloud);
-  // The list corrects these marks: before it also those count that the server has dropped since.
-  const wasOfHere = await isOfHere();
-  const earlier = newestOfUse(await cloudSnapshots());
-  if (earlier && !wasOfHere && !(await isOfHere())) await askForKeyOf(earlier);
-  await changeRecord(KEY_AUTO_BACKUP_META, (meta) => ({ ...meta, companies: [...companies, id] }));
 }

@@ -1,0 +1,23 @@
+import { companyOf } from '../company/company';
+import { KEY_ACCOUNT } from '../core/account/account-record';
+import { changeRecord, storedRecord } from '../shared/storage';
+import { cloudSnapshots, newestOfUse } from './cloud';
+import { askForKeyOf } from './locked-backup';
+import { KEY_AUTO_BACKUP_META } from './records';
+import { snapshotHeads } from './timeline';
+
+/**
+ * The first snapshot that this device sends for a company stands on the server as the newest. What the account has
+ * there from before never came back here, where the owner had something on the device already.
+ */
+export async function offerEarlierBackup(): Promise<void> {
+  const { id } = companyOf(await storedRecord(KEY_ACCOUNT));
+  const { companies = [] } = (await storedRecord(KEY_AUTO_BACKUP_META)) ?? {};
+  if (companies.includes(id)) return;
+  const isOfHere = async () => (await snapshotHeads()).some(({ syncedCloud }) => syncedCloud);
+  // The list corrects these marks: before it also those count that the server has dropped since.
+  const wasOfHere = await isOfHere();
+  const earlier = newestOfUse(await cloudSnapshots());
+  if (earlier && !wasOfHere && !(await isOfHere())) await askForKeyOf(earlier);
+  await changeRecord(KEY_AUTO_BACKUP_META, (meta) => ({ ...meta, companies: [...companies, id] }));
+}
