@@ -66,6 +66,28 @@ test.each([36.5, 63.5])('one of %d days ago is found by its date, of 50 days ago
   expect([entered(), statuses()]).toEqual([['INV-0002'], ['valid', 'valid']]);
 });
 
+test('a busy company is searched by date only for days from before the list of the newest documents', async () => {
+  const { sent } = world.portal;
+  const past = (ago: number, number: string) => {
+    const submittedAt = Date.now() - ago * DAY;
+    const dateTimeIssued = new Date(submittedAt).toISOString();
+    return sentDocument(number, { status: 'Valid', submittedAt, dateTimeIssued });
+  };
+  sent.all = Array.from({ length: 1000 }, (_, index) => past((1000 - index) / 25, `N-${index}`));
+  await run();
+  expect([entered(), asked.filter((page) => SEARCH.test(page.split(' ')[0]!))]).toEqual([
+    ['INV-0001', 'INV-0002'],
+    [],
+  ]);
+
+  const old = world.queue.add({ status: 'approved' });
+  Object.assign(old.document, { dateTimeIssued: new Date(Date.now() - 25 * DAY).toISOString() });
+  sent.all.unshift(past(35, old.internal_id));
+  await run();
+  expect(statuses()).toEqual(['valid', 'valid', 'valid']);
+  expect(entered()).toHaveLength(2);
+});
+
 test('what is read as a whole is read once for all invoices', async () => {
   const { sent } = world.portal;
   sent.numberFilter = 'never';

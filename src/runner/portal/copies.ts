@@ -35,8 +35,9 @@ export function openLists({ tabId, taxRin }: PortalLogin): FindListed {
   let recent: ReturnType<typeof openRecent> | undefined;
   return async (internalId, ...issuedAt) => {
     recent ??= openRecent(tabId);
-    const listed = [...(await (await recent)(internalId))];
-    for (const time of issuedAt) listed.push(...(await findIssuedAround(time)));
+    const { find, since } = await recent;
+    const listed = [...(await find(internalId))];
+    for (const time of issuedAt) listed.push(...(await findIssuedAround(time, since)));
     const copies = copiesIn(listed, internalId, taxRin);
     return [...new Map(copies.map((copy) => [copy.uuid || copy, copy])).values()];
   };

@@ -9,10 +9,10 @@ const DAY_MS = 24 * 60 * 60_000;
 const DAYS_AROUND = 14;
 
 /**
- * Finds documents that the company issued within two weeks of a date, however old; each day is read once. A
- * portal without this search gives none.
+ * Finds documents that the company issued within two weeks of a date, however old; each day is read once, and none
+ * whose documents another list has: all that came in after `listedSince`. A portal without this search gives none.
  */
-export function openSearch(tabId: number): (issuedAt: unknown) => Promise<Documents> {
+export function openSearch(tabId: number): (issuedAt: unknown, listedSince: number) => Promise<Documents> {
   const found: unknown[] = [];
   const read = new Set<number>();
   let path: string = PORTAL_PATHS.documentSearch;
@@ -40,10 +40,11 @@ export function openSearch(tabId: number): (issuedAt: unknown) => Promise<Docume
     return isThere ? readToEnd(ask, answer) : [];
   }
 
-  return async (issuedAt) => {
+  return async (issuedAt, listedSince) => {
     const day = Math.floor(parseTime(issuedAt) / DAY_MS);
     const days = Array.from({ length: 2 * DAYS_AROUND + 1 }, (_, index) => day - DAYS_AROUND + index);
-    const unread = days.filter((one) => !read.has(one));
+    // Nothing comes in before its date of issue; a day more makes up for clocks.
+    const unread = days.filter((one) => !read.has(one) && (one - 1) * DAY_MS < listedSince);
     if (isThere && unread.length > 0 && !Number.isNaN(day)) {
       found.push(...(await search(unread[0]!, unread.at(-1)!)));
       for (const one of unread) read.add(one);

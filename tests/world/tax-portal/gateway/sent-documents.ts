@@ -159,6 +159,7 @@ export class SentDocuments {
 
 /** As lists show a document; one that tests put there names neither buyer nor total. */
 const shown = (document: SentDocument) => {
-  const { validationSteps: _, signature, signedText: _text, buyer, buyerId, total, ...rest } = document;
+  const { validationSteps: _, signature, signedText: _text, buyer, buyerId, total, ...told } = document;
+  const rest = { ...told, dateTimeReceived: new Date(document.submittedAt).toISOString() };
   return signature ? { ...rest, receiverName: buyer, receiverId: buyerId, total } : rest;
 };
