@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto';
 import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { OwnCompany, ServedCompany } from '../../tests/fakes/companies';
+import { OwnCompany, ServedCompany, type Step } from '../../tests/fakes/companies';
 import { startOwnDevice } from '../../tests/fakes/devices';
 import { fakeRunWorld } from '../../tests/fakes/run';
 
@@ -53,13 +53,29 @@ const aStep = fc.oneof(
     }),
   },
   { weight: 1, arbitrary: fc.record({ do: doing('lag'), minutes: fc.constantFrom(0, 15) }) },
-  { weight: 1, arbitrary: fc.record({ do: doing('set clock'), minutes: fc.constantFrom(-120, 45) }) },
+  {
+    weight: 2,
+    arbitrary: fc.record({ do: doing('set clock'), device, minutes: fc.constantFrom(-120, -15, -6, 0, 45) }),
+  },
+  { weight: 1, arbitrary: fc.record({ do: doing('move'), isServed: fc.boolean() }) },
   { weight: 1, arbitrary: fc.record({ do: doing('token'), device, isOut: fc.boolean() }) },
   { weight: 1, arbitrary: fc.record({ do: doing('close page'), device }) },
   { weight: 1, arbitrary: fc.record({ do: doing('back up'), device }) },
   { weight: 1, arbitrary: fc.record({ do: doing('restore'), device }) },
 );
 const schedules = fc.array(aStep, { minLength: 3, maxLength: 12, size: 'max' });
+
+/** Without an answer, a page or the portal's list, only the claim of a device with a slow clock holds off the other. */
+const SLOW_CLOCK: Step[] = [
+  { do: 'set clock', device: 0, minutes: -15 },
+  {
+    do: 'run',
+    device: 0,
+    troubles: [{ at: 'POST /api/v1/documentsubmissions', nth: 1, kind: 'answer lost' }],
+  },
+  { do: 'close page', device: 0 },
+  { do: 'wait', minutes: 31 },
+];
 
 // Here, so that no test waits for the code to be compiled.
 await startOwnDevice(fakeRunWorld());
@@ -88,7 +104,12 @@ test.each([
         const { found, expected } = company.outcome();
         expect(found, company.log.join('\n')).toEqual(expected);
       }),
-      { numRuns: 8, seed: 7, endOnFailure: true },
+      {
+        numRuns: 8,
+        seed: 7,
+        endOnFailure: true,
+        examples: [[SLOW_CLOCK]],
+      },
     );
   },
   60_000,

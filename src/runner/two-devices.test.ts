@@ -235,6 +235,23 @@ test.each(['lost', 'refused'])(
   },
 );
 
+test('an invalid invoice that another device has entered anew is no duplicate for the one that never reported it', async () => {
+  await approve(first, 'A-1');
+  await approve(second, 'A-1');
+  const { state } = first.world.account;
+  const { answer } = state;
+  state.answer = (body) => (body.op === 'doc_result' ? { status: 502, body: '' } : answer.call(state, body));
+  portal.sent.verdict = 'Invalid';
+  await second.run();
+  state.answer = answer;
+  await first.run();
+  expect(await first.queue.approve('A-1 Mona')).toMatchObject({ ok: true });
+  portal.sent.verdict = 'Valid';
+  await first.run();
+  await second.run();
+  expect([entered().length, first.statuses(), second.statuses()]).toEqual([2, ['valid'], ['valid']]);
+});
+
 test("an old invalid copy of the first device's is not taken for what the second has entered since", async () => {
   await approve(first, 'A-1');
   await approve(second, 'A-1');

@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import type { SubmittedRecord } from '../../src/submissions/records';
 import { newLogin } from '../world/tax-portal/login';
+import { goByClock } from './clock';
 import { type Device, type OwnDevice, startDevice, startOwnDevice, worldOfSecond } from './devices';
 import { loseLocks } from './locks';
 import { fakeRunWorld, type RunWorld } from './run';
@@ -27,7 +28,9 @@ export interface Trouble {
 export type Step =
   | { do: 'run'; device: number; troubles: readonly Trouble[] }
   | { do: 'approve' | 'close page' | 'back up' | 'restore'; device: number }
-  | { do: 'wait' | 'lag' | 'set clock'; minutes: number }
+  | { do: 'wait' | 'lag'; minutes: number }
+  | { do: 'set clock'; device: number; minutes: number }
+  | { do: 'move'; isServed: boolean }
   | { do: 'judge'; verdict: Verdict }
   | { do: 'token'; device: number; isOut: boolean };
 
@@ -39,12 +42,16 @@ const nothingMore = new Promise<never>(() => undefined);
 /** A company with two devices, to which anything may happen; an empty portal knows its documents by number. */
 abstract class Company<Kind extends Device> {
   devices: Kind[] = [];
+  /** How many minutes each device's clock is ahead. */
+  private readonly clocks = [0, 0];
   private snapshot?: Record<string, unknown>;
   /** What happened, for whoever reads a failure. */
   readonly log: string[] = [];
 
   protected abstract start(world: RunWorld): Promise<Kind>;
   protected abstract fill(): Promise<void>;
+  /** Its account goes over to the account server's queue, or comes back. */
+  protected async move(_isServed: boolean) {}
   /** The owner has what was refused entered again. */
   protected abstract approve(device: Kind): Promise<void>;
   abstract outcome(): { found: object; expected: object };
@@ -65,11 +72,12 @@ abstract class Company<Kind extends Device> {
     if (step.do === 'wait') await this.wait(step.minutes);
     if (step.do === 'judge') this.judge(step.verdict);
     if (step.do === 'lag') this.portal.sent.lagMs = step.minutes * MINUTE;
-    if (step.do === 'set clock') this.setClock(step.minutes);
+    if (step.do === 'move') await this.move(step.isServed);
     if (!('device' in step)) return;
     const device = this.devices[step.device]!;
+    if (step.do === 'set clock') this.clocks[step.device] = step.minutes;
     if (step.do === 'run') await this.run(step.device, step.troubles);
-    if (step.do === 'approve') await this.approve(device);
+    if (step.do === 'approve') await this.at(device, () => this.approve(device));
     if (step.do === 'token') device.world.signError = step.isOut ? 'TOKEN_NOT_READY' : '';
     if (step.do === 'back up') this.snapshot = structuredClone(device.world.platform.storage.local.records);
     if (step.do === 'restore' && this.snapshot) await device.restore(this.snapshot);
@@ -85,13 +93,14 @@ abstract class Company<Kind extends Device> {
     this.portal.login = newLogin();
   }
 
-  /** The devices' clocks are set, while no time passes on the portal and the account server. */
-  private setClock(minutes: number) {
-    this.pass(minutes);
-    const { account } = this.devices[0]!.world;
-    for (const document of this.portal.sent.all) document.submittedAt += minutes * MINUTE;
-    for (const fence of account.state.fences.values()) fence.leaseEnd += minutes * MINUTE;
-    for (const item of account.invoices.items) item.lease_until += minutes * MINUTE;
+  /** Lets a device do something by its own clock; a worker that ends in it never gives the clock back. */
+  protected async at<T>(device: Kind, work: () => Promise<T>, former: number = 0): Promise<T> {
+    goByClock(this.clocks[this.devices.indexOf(device)]! * MINUTE);
+    try {
+      return await work();
+    } finally {
+      goByClock(former * MINUTE);
+    }
   }
 
   private judge(verdict: Verdict) {
@@ -133,7 +142,8 @@ abstract class Company<Kind extends Device> {
       if (kind === 'time passes') this.pass(4);
       if (kind === 'other device runs') {
         this.step = plain;
-        others = this.devices[1 - which]!.run();
+        const other = this.devices[1 - which]!;
+        others = this.at(other, () => other.run(), this.clocks[which]);
         await others;
         this.step = step;
       }
@@ -153,11 +163,12 @@ abstract class Company<Kind extends Device> {
       return met[0] ? meet(met[0].kind, name, effect) : effect();
     };
     this.step = step;
-    await Promise.race([device.run(), ended]);
+    await this.at(device, () => Promise.race([device.run(), ended]));
     // What a device tells of its invoices goes out beside its run.
     await others;
     this.step = plain;
-    if (hasEnded) this.devices[which] = await this.start(device.world);
+    // The browser ends an idle worker, too: its memory may hold what it could not store.
+    if (hasEnded || isFull) this.devices[which] = await this.start(device.world);
     delete device.world.platform.storage.local.records.quorvalen_run_lock;
   }
 
@@ -167,11 +178,15 @@ abstract class Company<Kind extends Device> {
     this.judge('Valid');
     for (const { world } of this.devices) world.signError = '';
     for (let round = 0; round < 6; round++) {
+      // What the owner answered before must have counted, too.
+      if (round === 2) await this.move(false);
       this.pass(31);
       for (const device of this.devices) {
-        for (const record of device.lost()) await device.settle(record.item_id ?? '', this.stands(record));
-        await this.approve(device);
-        await device.run();
+        await this.at(device, async () => {
+          for (const record of device.lost()) await device.settle(record.item_id ?? '', this.stands(record));
+          await this.approve(device);
+          await device.run();
+        });
       }
     }
   }
@@ -221,7 +236,12 @@ export class OwnCompany extends Company<OwnDevice> {
     }
   }
 
-  protected async approve({ queue }: OwnDevice) {
+  protected override async move(isServed: boolean) {
+    for (const device of this.devices) await device.move(isServed);
+  }
+
+  protected async approve({ queue, isInSight }: OwnDevice) {
+    if (!isInSight()) return;
     for (const { id, status, error_text = '' } of queue.items())
       if (['invalid', 'rejected'].includes(status) && !error_text.startsWith('NUMBER_TAKEN'))
         await queue.approve(id);
@@ -263,7 +283,7 @@ export class ServedCompany extends Company<Device> {
   protected override async wait(minutes: number) {
     for (let passed = 0; passed < minutes; passed += 5) {
       this.pass(5);
-      for (const device of this.devices) await device.run('feed');
+      for (const device of this.devices) await this.at(device, () => device.run('feed'));
     }
   }
 

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { vi } from 'vitest';
+import type { AccountRecord } from '../../src/core/account/account-record';
 import type { LocalQueueAdapter } from '../../src/localfirst/queue/adapter';
 import type { Platform } from '../../src/shared/platform';
 import type { SubmittedRecord } from '../../src/submissions/records';
@@ -7,7 +8,14 @@ import { fakeRunWorld, type RunWorld } from './run';
 
 const DEVICE_ID = 'quorvalen_device_id';
 /** Of a company of its own: what the last test's device still tells its server must not count for this one's. */
-const newAccount = () => ({ linked: true as const, email: '', checked_at: 1, company_id: randomUUID() });
+const newAccount = (): AccountRecord & { is_seller: boolean } => ({
+  linked: true,
+  email: '',
+  checked_at: 1,
+  company_id: randomUUID(),
+  /** Such an account has its invoices on the account server. */
+  is_seller: false,
+});
 
 /** One of a company's devices, with the worker that runs on it. */
 export interface Device {
@@ -27,6 +35,10 @@ export interface Device {
 export interface OwnDevice extends Device {
   queue: LocalQueueAdapter;
   statuses(): string[];
+  /** Its account now keeps its invoices on the account server, or on its devices again. */
+  move(isServed: boolean): Promise<void>;
+  /** Whether the owner still sees the device's own invoices. */
+  isInSight(): boolean;
 }
 
 /** The modules are loaded anew: a worker knows nothing but what its device has stored. */
@@ -88,10 +100,31 @@ export async function startOwnDevice(world: RunWorld): Promise<OwnDevice> {
   records.quorvalen_account ??= newAccount();
   const account = records.quorvalen_account as ReturnType<typeof newAccount>;
   const device = await startDevice(world);
-  const { ensureLocalAdapterForAccount } = await import('../../src/localfirst/queue/runtime');
-  const queue = ensureLocalAdapterForAccount(account);
-  await queue.ready();
-  return { ...device, queue, statuses: () => queue.items().map(({ status }) => status) };
+  const { ensureLocalAdapterForAccount, localAdapterOf, syncCustomerLocalRuntime } = await import(
+    '../../src/localfirst/queue/runtime'
+  );
+  const { deviceQueueInUse } = await import('../../src/queue/chosen-queue');
+  const checkIn = async () => {
+    await syncCustomerLocalRuntime(account);
+    own.queue = (await localAdapterOf(account)) ?? own.queue;
+  };
+  const own: OwnDevice = {
+    ...device,
+    queue: ensureLocalAdapterForAccount(account),
+    async run(trigger) {
+      if (account.is_seller) await checkIn();
+      return device.run(trigger);
+    },
+    statuses: () => own.queue.items().map(({ status }) => status),
+    async move(isServed) {
+      account.is_seller = isServed;
+      await checkIn();
+    },
+    isInSight: () => deviceQueueInUse() !== null,
+  };
+  await own.queue.ready();
+  if (account.is_seller) await checkIn();
+  return own;
 }
 
 /** What a further device of the company meets, with what this one has stored by now. */

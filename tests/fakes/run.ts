@@ -4,6 +4,7 @@ import { AccountServer } from '../world/account-server/account-server';
 import type { InvoiceQueue } from '../world/account-server/invoice-queue';
 import { loginRecord } from '../world/tax-portal/login';
 import { TaxPortal } from '../world/tax-portal/tax-portal';
+import { atRightTime } from './clock';
 import { fetchFrom } from './outside';
 import { type FakePlatform, fakePlatform } from './platform';
 
@@ -76,7 +77,7 @@ export function fakeRunWorld({
   const ask = fetchFrom([world.portal.gateway, world.account]);
   vi.stubGlobal('fetch', async (address: string, request: RequestInit = {}) => {
     const name = `${request.method ?? 'GET'} ${new URL(address).pathname}`;
-    return world.step(name, () => ask(address, request));
+    return world.step(name, () => atRightTime(() => ask(address, request)));
   });
 
   platform.native.onRequest = (request, port) => {

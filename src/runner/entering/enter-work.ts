@@ -12,8 +12,7 @@ import { type Claim, heldOf, type RunContext } from './context';
 import { endRun } from './end-run';
 import { processBatch } from './process-batch';
 import { findReferred } from './referred';
-import { reportAllSubmitted } from './reports';
-import { resolveUnresolved } from './unresolved';
+import { reportOpen, resolveUnresolved } from './unresolved';
 
 const ENTERING: RunRecord = {
   phase: 'entering',
@@ -29,7 +28,7 @@ export async function enterWork(entering: Run, work: Work): Promise<void> {
   const findListed = openLists(entering);
   const run: RunContext = { ...entering, total, added: [], notes: [], asked: new Set(), findListed };
   await setRun({ ...ENTERING, done: 0, total });
-  await reportAllSubmitted(run.queue, work.toReport);
+  await reportOpen(run, work.toReport);
   await resolveUnresolved(run, work.unresolved);
 
   await findReferred(run, work.candidates);

@@ -6,13 +6,13 @@ import { fieldsOf } from '../../shared/records';
 import type { OneTimeCall } from '../../submissions/records';
 import { RUN_TEXT } from '../../submissions/run-text';
 import { changeSubmissions, type Submission } from '../../submissions/submitted';
-import { findEverywhere, findInRecent } from '../portal/copies';
+import { findEverywhere, findInRecent, isDeadPortalDoc } from '../portal/copies';
 import type { Work } from '../work';
 import { doubtIn, takeAnswer, tookNothing } from './after-submit';
 import type { RunContext } from './context';
 import { recordOfCopy } from './listed';
 import { enterAgain } from './posting';
-import { reportSubmitted } from './reports';
+import { reportAllSubmitted, reportSubmitted } from './reports';
 
 /** How long the portal may take to list a document that was sent. */
 const UNKNOWN_GRACE_MS = 30 * 60_000;
@@ -34,6 +34,23 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
     if (copy?.uuid) await settle(run, submission, copy);
     else if (isLate) await leaveToOwner(run, submission);
   }
+}
+
+/**
+ * Reports documents of earlier runs. Another device may have entered an invalid one anew since, and its copy is
+ * then the invoice's, not a second one.
+ */
+export async function reportOpen(run: RunContext, submissions: readonly Submission[]): Promise<void> {
+  for (const submission of submissions) {
+    const { uuid = '', deadCopies = [] } = submission.record;
+    const copy = await findInRecent(run, submission);
+    if (!copy || !isDeadPortalDoc(copy)) continue;
+    const dead = { uuid: undefined, deadCopies: [...deadCopies, uuid] };
+    const next = await findInRecent(run, { ...submission, record: { ...submission.record, ...dead } });
+    if (next && !isDeadPortalDoc(next))
+      await changeSubmissions([submission], { ...dead, ...recordOfCopy(next) });
+  }
+  await reportAllSubmitted(run.queue, submissions);
 }
 
 /** The documents of which a page knew what had become of them. */
