@@ -41,9 +41,7 @@ export interface StateChange {
   cdk_ver: number;
 }
 
-/** A question that took this long without an answer has met a server that hangs. */
-const HANGING_MS = 5000;
-/** So long it is asked no more: each question would wait for its time-out. */
+/** So long a server that hangs is asked no more: each question would wait for its time-out. */
 const SILENCE_MS = 30_000;
 
 let silentAt = 0;
@@ -69,10 +67,9 @@ export async function postStateOp(
   const isOther = company && account && !isSameCompany(company, companyOf(account));
   if (!token || isOther) return { ok: false, error: 'NOT_LINKED' };
   if (isServerSilent()) return { ok: false, error: 'NETWORK_ERROR' };
-  const askedAt = Date.now();
   const answer = await askAsAccount('state.php', token, { ...payload, op, device_id: await getDeviceId() });
   if ('network' in answer) {
-    if (!isRecent(askedAt, HANGING_MS)) silentAt = Date.now();
+    if (answer.isTimeout) silentAt = Date.now();
     return { ok: false, error: 'NETWORK_ERROR' };
   }
   const { status, body } = answer;

@@ -119,8 +119,7 @@ test('an account server that hangs is asked once, and neither portal nor token i
   await approve(first, 'A-1');
   const asked: string[] = [];
   const hang = (name: string) => {
-    vi.setSystemTime(Date.now() + 15_000);
-    throw new TypeError(`No answer: ${name}`);
+    throw new DOMException(`No answer: ${name}`, 'TimeoutError');
   };
   const setStep = (step: typeof first.world.step) => {
     for (const { world } of [first, second]) world.step = step;

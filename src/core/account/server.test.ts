@@ -37,7 +37,7 @@ test.each([
   ['with a token', () => apiCall('silent', 'token', {})],
   ['without one', () => askServer('silent')],
 ])('a server that never answers ends the wait, %s', async (_name, ask) => {
-  expect(await ask()).toEqual({ network: true, detail: expect.any(String) });
+  expect(await ask()).toEqual({ network: true, detail: expect.any(String), isTimeout: true });
   expect(AbortSignal.timeout).toHaveBeenCalledWith(FETCH_TIMEOUT_MS);
 });
 

@@ -18,7 +18,14 @@ export interface ServerReply {
   file?: { mime: string; bytes: Uint8Array<ArrayBuffer> };
 }
 
-export type ServerAnswer = ServerReply | { network: true; detail: string };
+/** None came; with `isTimeout` the server was waited for in vain. */
+interface NoAnswer {
+  network: true;
+  detail: string;
+  isTimeout: boolean;
+}
+
+export type ServerAnswer = ServerReply | NoAnswer;
 
 interface Expected {
   /** For the whole answer, a file's last byte included. */
@@ -49,7 +56,8 @@ export async function askServer(
     if (file && response.ok) return { status, body: null, file: await fileIn(response) };
     return { status, body: await response.json().catch(() => null) };
   } catch (failure) {
-    return { network: true, detail: failureText(failure) };
+    const isTimeout = failure instanceof Error && failure.name === 'TimeoutError';
+    return { network: true, detail: failureText(failure), isTimeout };
   }
 }
 

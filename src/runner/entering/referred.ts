@@ -26,7 +26,7 @@ export async function findReferred(run: RunContext, candidates: readonly QueuedI
 
 async function findInvoice(run: RunContext, { document }: QueuedInvoice, number: string): Promise<Referred> {
   const buyer = likenessOf(document);
-  const issued = parseTime(fieldsOf(document).dateTimeIssued);
+  const issued = parseTime(fieldsOf(document).dateTimeIssued) || Date.now();
   const daysBefore = (days: number) => new Date(issued - days * DAY_MS).toISOString();
   const places = [
     () => copiesOnRecord(run, number),
