@@ -234,6 +234,16 @@ test.each(['lost', 'refused'])(
   },
 );
 
+test('an invoice that an older version left as being entered, when its owner wanted it entered again, goes', async () => {
+  await approve(first, 'A-1');
+  const [claim] = (await first.queue.claimBatch()).claimed;
+  await first.queue.resolve(claim!, false, 'NEEDS_ATTENTION');
+  await first.queue.updateAll((item) => ({ ...item, status: 'signing' }));
+  wait(31);
+  await first.run();
+  expect([entered(), first.statuses()]).toEqual([['A-1 Mona'], ['valid']]);
+});
+
 test('an invalid invoice that another device has entered anew is no duplicate for the one that never reported it', async () => {
   await approve(first, 'A-1');
   await approve(second, 'A-1');

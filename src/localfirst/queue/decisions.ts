@@ -61,7 +61,7 @@ export async function reapprove(queue: LocalQueue, ref: ItemRef) {
  */
 export async function giveBack(queue: LocalQueue, ref: ItemRef) {
   const item = findItem(queue, ref);
-  if (item?.status !== 'posting') return reapprove(queue, ref);
+  if (item?.status !== 'posting' || item.problem) return reapprove(queue, ref);
   const own = await announceAtFence(queue, item);
   if (own.ok) return reapprove(queue, ref);
   if (!isClearRefusal(own)) return { ok: false as const, error: textOf(own.error) || 'REAPPROVE_FAILED' };

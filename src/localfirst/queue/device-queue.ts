@@ -38,6 +38,9 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
 
     async claim({ ids }) {
       if (!(await hasCompanysKey(adapter.company))) return { ok: true, claimed: [], refused: [], asked: ids };
+      // Older versions left a lost invoice so when its owner had it entered again: its fence is closed.
+      for (const { id, status, problem } of adapter.items())
+        if (ids.includes(id) && status === 'signing' && problem) await adapter.reapprove(id);
       const { claimed, skipped } = await adapter.claimBatch(ids);
       const isOffline = skipped.some(({ error }) => NO_SERVER.includes(error));
       return {

@@ -98,7 +98,7 @@ export function storedItem(stored: unknown): LocalQueueItem | null {
   return {
     ...item,
     ...freshItem(item),
-    status: statusIn(item),
+    status: (textOf(item.status) || 'review') as LocalStatus,
     attempt: Number(item.attempt) || 1,
     ver: Number(item.ver) || 0,
     claim_token: textOf(item.claim_token),
@@ -106,12 +106,6 @@ export function storedItem(stored: unknown): LocalQueueItem | null {
     uuid_h: copy32(item.uuid_h),
     posting_at: Number(item.posting_at) || 0,
   };
-}
-
-/** Older versions left what was lost as being entered when they could not store more of it. */
-function statusIn({ status, problem }: Fields): LocalStatus {
-  const isLost = (status === 'signing' || status === 'posting') && textOf(problem) !== '';
-  return isLost ? 'attention' : ((textOf(status) || 'review') as LocalStatus);
 }
 
 /** An invoice as its source gives it, before anything happened to it. */
