@@ -146,7 +146,6 @@ export class WooShop implements System {
       offset,
       status = 'any',
       modified_after,
-      include,
       orderby = 'date',
       order = 'desc',
     } = query;
@@ -165,7 +164,6 @@ export class WooShop implements System {
     };
     const found = this.orders
       .filter((row) => status === 'any' || status.split(',').includes(String(row.status)))
-      .filter((row) => !include || include.split(',').includes(String(row.id)))
       .filter((row) => Date.parse(`${row.date_modified_gmt}Z`) > after)
       .sort((a, b) => sign * orders[orderby]!(a, b));
     return { body: found.slice(start, start + Number(per_page)) };

@@ -16,11 +16,6 @@ const PARTLY_REFUNDED = 'ORDER_PARTLY_REFUNDED';
 /** A product for nothing, which older versions held. */
 const FREE_GIFT = 'WOO_ZERO_NET_SAFE';
 
-/** What the ids of a connection's orders begin with; the shop's own id follows. */
-export function keyStart(connId: unknown): string {
-  return `woo:${asText(connId) || 'default'}:`;
-}
-
 export interface PulledOrder extends PulledItem {
   /** What versions up to 0.1.12 read otherwise: by that they knew whether an order had changed. */
   former: { receiver: Party; problems: readonly string[] };
@@ -57,7 +52,9 @@ export async function mapOrderToQueued(given: unknown, config: WooConfig = {}): 
       ? [totalProblem(document, order.total, rounding)].filter(Boolean)
       : problems;
   return {
-    id: await normalizeItemKey(keyStart(connId) + (asText(order.id) || asText(order.number))),
+    id: await normalizeItemKey(
+      `woo:${asText(connId) || 'default'}:${asText(order.id) || asText(order.number)}`,
+    ),
     internal_id: internalId,
     source: 'woo',
     status: 'review',

@@ -3,13 +3,11 @@ import { contentHashOf } from '../../localfirst/queue/item-identity';
 import { asText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/connected-system';
-import { ownAmong } from '../pull/own-among';
 import type { PulledItem } from '../pull/pulled-item';
 import { documentOf, isBefore, withoutOwnCodes } from '../pull/wanted';
-import { calledOffAmong } from './called-off';
-import { keyStart, type PulledOrder } from './map-order';
+import type { PulledOrder } from './map-order';
 import { pullOrdersPage } from './orders';
-import { pullOrders } from './pull-orders';
+import { CALLED_OFF, pullOrders } from './pull-orders';
 import { soldAt } from './sold-at';
 
 export const woocommerce: ConnectedSystem = {
@@ -41,33 +39,29 @@ async function probe({ url, summary, credentials }: SystemAccess): Promise<Probe
 async function pull(
   { id, url, cursor, cursor_page, summary }: ConnectionRow,
   { consumerKey, consumerSecret }: ConnectorCredentials,
-  { take, invoiced, atStake, withdraw, restore }: Destination,
+  { take, invoiced, withdraw, restore }: Destination,
 ) {
   const { sku_codes, since } = summary;
   const status = asText(summary.status) || 'completed';
   const isSoldWhenPaid = status === 'processing';
   // One may be completed before it is ever seen in processing; a download always is.
-  const states = [status, ...(isSoldWhenPaid ? ['completed'] : []), 'refunded'];
-  const shop = { url, consumerKey, consumerSecret, status: states.join(), isSoldWhenPaid, connId: id };
-  const own = ownAmong(atStake(), keyStart(id));
-  const asked = await calledOffAmong(shop, [...own.keys()]);
-  if (!asked.ok) return asked;
-  const those = (isCalledOff: boolean) =>
-    [...own].filter(([order]) => asked.calledOff.has(order) === isCalledOff).map(([, item]) => item);
-  await withdraw(those(true));
-  const reached = await pullOrders(shop, {
-    cursor: cursor || since,
-    cursorPage: cursor_page,
-    // The shop's own time, by which its owner reckons his days.
-    wants: (order) => !isBefore(since, soldAt(order, isSoldWhenPaid)),
-    invoiced,
-    take: async (items) =>
-      take(
-        await Promise.all((sku_codes === false ? items.map(withoutOwnCodes) : items).map(withLastingHash)),
-      ),
-  });
-  if (reached.ok && !reached.more) await restore(those(false));
-  return reached;
+  const states = [status, ...(isSoldWhenPaid ? ['completed'] : []), 'refunded', ...CALLED_OFF];
+  return pullOrders(
+    { url, consumerKey, consumerSecret, status: states.join(), isSoldWhenPaid, connId: id },
+    {
+      cursor: cursor || since,
+      cursorPage: cursor_page,
+      // The shop's own time, by which its owner reckons his days.
+      wants: (order) => !isBefore(since, soldAt(order, isSoldWhenPaid)),
+      invoiced,
+      withdraw,
+      async take(items) {
+        const coded = sku_codes === false ? items.map(withoutOwnCodes) : items;
+        await take(await Promise.all(coded.map(withLastingHash)));
+        await restore(items.map((item) => item.id));
+      },
+    },
+  );
 }
 
 /** A shop dates an order anew with every note on it. That alone must not replace what the owner has edited. */
