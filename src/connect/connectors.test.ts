@@ -369,6 +369,7 @@ describe('WooCommerce', () => {
       'a number of another kind',
       [
         ['_reservation_id', '100200300'],
+        ['_vat_total', '140.350877'],
         ['tax_invoice_no', '202600001'],
       ],
       'P',

@@ -21,12 +21,17 @@ export function buyerOf({ billing, meta_data }: Fields): Party {
 function taxNumberIn(meta: unknown): string {
   const numbers = listOf(meta)
     .map(fieldsOf)
-    .filter(({ key, value }) => isTaxNumberName(asText(key)) && !/\p{L}/u.test(asText(value)))
+    .filter(({ key, value }) => isTaxNumberName(asText(key)) && !isOther(asText(value)))
     .map(({ value }) => digitsOf(value))
     .filter((digits) => digits.length === 9);
   const [number = '', ...others] = new Set(numbers);
   // Of two, nobody can tell here which is the buyer's.
   return others.length === 0 ? number : '';
+}
+
+/** Words, or an amount of tax: "140.350877" has nine digits, too. */
+function isOther(value: string): boolean {
+  return /\p{L}|^\s*\d+[.,]\d+\s*$/u.test(value);
 }
 
 /** Such as "_billing_vat_number" or "taxId"; not "reservation", nor the number of a tax invoice or of the shop. */
