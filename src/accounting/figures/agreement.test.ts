@@ -5,7 +5,7 @@ import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import { sheetTotals } from '../../../tests/fakes/sheet-totals';
 import { prefsOf } from '../preferences';
 import type { CompanyBooks } from '../records';
-import { openBooks } from '../thread/open-books';
+import { type OpenBooks, openBooks } from '../thread/open-books';
 import { annualReturn } from './annual-return';
 import { overviewFigures } from './overview';
 import { vatReturn } from './vat-return';
@@ -24,24 +24,34 @@ const documents = fc.array(
   { minLength: 1, maxLength: 12 },
 );
 
-test('every tab and file says the same of a month, whatever documents it has', async () => {
-  const check = fc.asyncProperty(documents, async (drawn) => {
-    const docs = drawn.map(({ piastres, rate, vatDeductible, ...fields }, index) => {
-      const share = (percent: number) => Math.round((piastres * percent) / 100) / 100;
-      const isDeductible = vatDeductible && fields.direction === 'purchase';
-      return ledgerDocument({
-        ...{ uuid: `U${index}`, internalId: `${index}`, counterpartyRin: '400500600', ...fields },
-        ...{ netAmount: piastres / 100, vatAmount: share(rate), whtAmount: share(fields.whtRate) },
-        vatDeductible: isDeductible,
-      });
+type Drawn = typeof documents extends fc.Arbitrary<infer D> ? D : never;
+
+function booksOf(drawn: Drawn) {
+  const docs = drawn.map(({ piastres, rate, vatDeductible, ...fields }, index) => {
+    const share = (percent: number) => Math.round((piastres * percent) / 100) / 100;
+    const isDeductible = vatDeductible && fields.direction === 'purchase';
+    return ledgerDocument({
+      ...{ uuid: `U${index}`, internalId: `${index}`, counterpartyRin: '400500600', ...fields },
+      ...{ netAmount: piastres / 100, vatAmount: share(rate), whtAmount: share(fields.whtRate) },
+      vatDeductible: isDeductible,
     });
-    const records = { manualDocs: [], expenses: [], assets: [], payments: [], whtEntries: [], employees: [] };
-    const rest = { filings: {}, addrOverrides: {}, prefs: prefsOf({}), sapSnapshot: null };
-    const overrides = { sapOverrides: {}, whtOverrides: {} };
-    const books = openBooks('310000001', docs, {
-      ...{ ...records, ...rest, ...overrides },
-    } as unknown as CompanyBooks);
-    for (const month of ['2025-12', '2026-01', '2026-02', '2026-03']) {
+  });
+  const records = { manualDocs: [], expenses: [], assets: [], payments: [], whtEntries: [], employees: [] };
+  const rest = { filings: {}, addrOverrides: {}, prefs: prefsOf({}), sapSnapshot: null };
+  const overrides = { sapOverrides: {}, whtOverrides: {} };
+  return openBooks('310000001', docs, { ...records, ...rest, ...overrides } as unknown as CompanyBooks);
+}
+
+const balanceIn = (books: OpenBooks, fromYm: string, toYm: string) => {
+  const { accounts } = books.trialBalance({ fromYm, toYm });
+  return (code: string) => accounts.find((account) => account.code === code)?.balance ?? 0;
+};
+
+test.each(['2025-12', '2026-01', '2026-02', '2026-03'])(
+  'every tab and file says the same of %s, whatever documents it has',
+  async (month) => {
+    const check = fc.asyncProperty(documents, async (drawn) => {
+      const books = booksOf(drawn);
       const range = { fromYm: month, toYm: month };
       const { form } = vatReturn(books, { period: month, credit: null });
       const { totals } = overviewFigures(books, { period: { preset: 'custom', ...range } });
@@ -54,14 +64,19 @@ test('every tab and file says the same of a month, whatever documents it has', a
         expect([sales.net, sales.vat]).toEqual([form.salesNet, form.outputVat]);
         expect(Math.max(purchases.vat, 0)).toBe(form.inputVat);
       }
-      const { accounts } = books.trialBalance(range);
-      const balance = (code: string) => accounts.find((account) => account.code === code)?.balance ?? 0;
+      const balance = balanceIn(books, month, month);
       expect(balance('2201')).toBeCloseTo(-form.outputVat);
       expect(Math.max(balance('1301'), 0)).toBeCloseTo(form.inputVat);
-    }
-    const { accounts } = books.trialBalance({ fromYm: '2026-01', toYm: '2026-03' });
-    const withheld = accounts.find(({ code }) => code === '2202')?.balance ?? 0;
+    });
+    await fc.assert(check, { numRuns: 60 });
+  },
+);
+
+test('the accounts owe what a quarter withheld', () => {
+  const check = fc.property(documents, (drawn) => {
+    const books = booksOf(drawn);
+    const withheld = balanceIn(books, '2026-01', '2026-03')('2202');
     expect(books.form41('2026-Q1').totalWht).toBeCloseTo(-withheld);
   });
-  await fc.assert(check, { numRuns: 60 });
+  fc.assert(check, { numRuns: 60 });
 });
