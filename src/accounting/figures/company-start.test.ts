@@ -26,7 +26,7 @@ function books(registrations: object[], employee: object = {}) {
   return openBooks('310000001', [], {
     ...{ ...records, prefs: prefsOf({ hasEmployees: true }) },
     employees: [{ id: '1', name: 'منى', grossMonthly: 12_000, ...employee }],
-    sapSnapshot: { taxLiabilities: parseContractObjects(registrations, TODAY) },
+    sapSnapshot: { taxLiabilities: parseContractObjects(registrations, TODAY), bundles: [] },
   } as unknown as CompanyBooks);
 }
 
@@ -37,16 +37,17 @@ test.each<[string, object[], string[]]>([
     ['vat10:2025-11', 'vat10:2025-12', 'annual:2025'],
   ],
   [
-    'one whose VAT nobody names',
-    [INCOME],
+    'one whose VAT may have an unknown name',
+    [INCOME, tax('ضريبة جديدة', '15.10.2025')],
     ['vat10:2025-10', 'vat10:2025-11', 'vat10:2025-12', 'annual:2025'],
   ],
+  ['one that is not registered for VAT', [INCOME], ['annual:2025']],
   [
     'one whose VAT has ended',
     [INCOME, tax('ضريبة القيمة المضافة', '01.11.2025', '30.11.2025')],
     ['annual:2025'],
   ],
-])('%s owes no earlier return', (_name, registrations, owed) => {
+])('%s owes its own returns alone', (_name, registrations, owed) => {
   expect(annualReturn(books(registrations), '2025').returns.map(({ id }) => id)).toEqual(owed);
   expect(annualReturn(books([]), '2025').returns).toHaveLength(17);
 });

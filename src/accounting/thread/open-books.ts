@@ -1,4 +1,5 @@
 import { asksForReturn, companyStart } from '../../core-taxation/position/liabilities';
+import type { SapSnapshot } from '../../core-taxation/position/snapshot';
 import { groupBy } from '../../shared/group-by';
 import { asText } from '../../shared/text';
 import { computeAnnualFinancials } from '../../tax-engine/annual/annual-financials';
@@ -24,7 +25,7 @@ export type OpenBooks = ReturnType<typeof openBooks>;
 
 export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument[], records: CompanyBooks) {
   const { expenses, assets, payments, whtEntries, whtOverrides, prefs, sapSnapshot } = records;
-  const calibration = sapSnapshot?.calibration;
+  const { calibration, taxLiabilities = [], bundles = [] }: Partial<SapSnapshot> = sapSnapshot ?? {};
   const withRefusal = (doc: LedgerDocument) =>
     doc.queueItem && records.refusedSales.includes(doc.queueItem) ? { ...doc, isRefused: true } : doc;
   /** The whole ledger, the latest document first. */
@@ -33,9 +34,10 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
   const byYear = once(() => groupBy(docs, (doc) => doc.year || asText(doc.dateIssued).slice(0, 4)));
   const docsOf = (year: string) => byYear().get(year) ?? [];
 
-  const taxes = sapSnapshot?.taxLiabilities ?? [];
   const payroll = once(() =>
-    summarizePayroll(prefs.hasEmployees ? records.employees : [], { companyStart: companyStart(taxes) }),
+    summarizePayroll(prefs.hasEmployees ? records.employees : [], {
+      companyStart: companyStart(taxLiabilities),
+    }),
   );
   const annualOptions = (year: string) => ({
     year,
@@ -89,7 +91,7 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
         ...annualOptions(year),
         vatSeries: vatSeries(year),
         whtOverrides,
-        isOwed: (form, period) => asksForReturn(taxes, form, period),
+        isOwed: (form, period) => asksForReturn({ taxLiabilities, bundles }, form, period),
         filingRecords: records.filings,
       }),
     ),

@@ -1,6 +1,7 @@
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { utcDate } from '../../tax-engine/periods';
 import { compareText, trimmed } from '../../tax-engine/reading';
+import type { SapBundle } from './bundles';
 import { lastMonthOf } from './periods';
 import { parseSapDate } from './values';
 
@@ -92,18 +93,28 @@ export function companyStart(liabilities: readonly SapTaxLiability[]): string {
   return startOf(liabilities, 'annual') ?? '';
 }
 
-/**
- * Whether the registrations ask for a tax's return of a period. Only withholding is none of a company's duties
- * where they don't name it: another tax may bear a name that nobody knows here.
- */
+interface Registered {
+  taxLiabilities: readonly SapTaxLiability[];
+  bundles: readonly Pick<SapBundle, 'category'>[];
+}
+
+/** Whether the company's registrations ask for a tax's return of a period. */
 export function asksForReturn(
-  liabilities: readonly SapTaxLiability[],
+  company: Registered,
   group: 'vat10' | 'wht41' | 'annual',
   periodKey: string,
 ): boolean {
-  const held = heldLiabilities(liabilities).get(group);
-  if (held?.isEnded || (group === 'wht41' && !held && liabilities.length > 0)) return false;
-  return lastMonthOf(periodKey) >= (startOf(liabilities, group) ?? companyStart(liabilities));
+  const { taxLiabilities } = company;
+  const held = heldLiabilities(taxLiabilities).get(group);
+  if (held ? held.isEnded : isFreeOf(group, company)) return false;
+  return lastMonthOf(periodKey) >= (startOf(taxLiabilities, group) ?? companyStart(taxLiabilities));
+}
+
+/** Of a tax that no registration names. VAT's may bear a name that nobody knows here, and income tax is everybody's. */
+function isFreeOf(group: string, { taxLiabilities, bundles }: Registered): boolean {
+  if (group === 'wht41') return taxLiabilities.length > 0;
+  const isNamed = taxLiabilities.length > 0 && taxLiabilities.every((known) => known.group !== 'other');
+  return group === 'vat10' && isNamed && !bundles.some(({ category }) => category === group);
 }
 
 /** Of the earliest registration; empty when one has no date. */
