@@ -85,6 +85,7 @@ export const RECORDS: Readonly<Record<RecordName, Keeping> & Record<string, Keep
   quorvalen_portal_rin_verified: 'stays',
   quorvalen_active_acc_rin: 'incidental',
   quorvalen_local_cdk: 'part',
+  quorvalen_server_copies_: 'stays',
   quorvalen_key_trouble: 'stays',
   quorvalen_last_invite: 'stays',
 

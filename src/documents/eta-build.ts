@@ -1,4 +1,4 @@
-/** The tax document model as other scripts use it. */
+/** The tax document model under the names that are published for other scripts; the extension imports it where it stands. */
 export { buildDocument } from './build-document';
 export { buildReceiptObject, receiptPaymentMethod } from './build-receipt';
 export { etaCanonicalJson } from './canonical';

@@ -1,3 +1,4 @@
+/** Published (`eta-build.ts`); documents of the extension's own get their rate from their source or owner. */
 export interface FxOptions {
   currency?: string;
   rate?: string | number | null;

@@ -1,4 +1,4 @@
-/** The file writers as scripts of the extension's pages use them. */
+/** The file writers under the names that are published for other scripts; the extension imports them where they stand. */
 export { buildWorkbook } from './analysis/analysis-workbook';
 export { assessMonth, inCairoWindow, runMonth } from './analysis/month';
 export { sheetOf as classify } from './document/lines';

@@ -1,8 +1,7 @@
 import type { Company } from '../company/company';
 import { toBase64 } from '../shared/bytes';
 import { chain } from '../shared/chain';
-import { fieldsOf } from '../shared/records';
-import { localArea } from '../shared/storage';
+import { companyRecord } from '../shared/storage';
 import { utf8 } from './crypto/ciphers';
 import type { CompanySession } from './crypto/session';
 import { postStateOp, type StateChange } from './state-client';
@@ -30,7 +29,16 @@ interface Copies {
   held: Held;
 }
 
-const recordOf = ({ id }: Company) => `quorvalen_server_copies_${id}`;
+const KEY_SERVER_COPIES = 'quorvalen_server_copies_';
+
+declare module '../shared/storage' {
+  interface CompanyRecords {
+    /** The account server knows the company by its own id, not by its tax number. */
+    [KEY_SERVER_COPIES]: Copies;
+  }
+}
+
+const recordOf = ({ id }: Company) => companyRecord(KEY_SERVER_COPIES, id);
 
 /** Several in a row are noted together; the worker may end before the last. */
 const NOTED_AT_ONCE = 50;
@@ -99,7 +107,7 @@ async function sendSome(company: Company, key: string, copies: readonly ServerCo
   if (Object.keys(taken).length > 0) {
     const others = Object.entries(held).filter(([name]) => !Object.hasOwn(taken, name));
     const kept = Object.fromEntries([...others, ...Object.entries(taken)].slice(-KEPT));
-    await localArea().set({ [recordOf(company)]: { key, held: kept } satisfies Copies });
+    await recordOf(company).change(() => ({ key, held: kept }));
   }
   return isThere;
 }
@@ -127,9 +135,8 @@ function versionsAround(known: number): number[] {
 }
 
 async function heldUnder(company: Company, key: string): Promise<Held> {
-  const name = recordOf(company);
-  const stored = fieldsOf((await localArea().get(name))[name]) as Partial<Copies>;
-  return (stored.key === key && stored.held) || {};
+  const stored = await recordOf(company).read();
+  return stored?.key === key ? stored.held : {};
 }
 
 const keyName = async (session: CompanySession) => (await session.keyH('copies', '')).slice(0, 16);

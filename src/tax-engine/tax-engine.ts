@@ -1,4 +1,4 @@
-/** The tax engine as scripts of the extension's pages use it. */
+/** The tax engine under the names that are published for other scripts; the extension imports it where it stands. */
 export { toArabicCsv } from '../shared/csv';
 export { computeAnnualFinancials } from './annual/annual-financials';
 export { ENTITY_REGIMES_EG } from './annual/entity-regimes';

@@ -1,4 +1,4 @@
-/** The catalog of activities, units, product classification and ready item codes as other scripts use it. */
+/** Activities, units, product classification and ready item codes under the names that are published for other scripts. */
 export { getActivityByCode, searchActivities, segmentsForActivities } from './activities';
 export { ACTIVITY_CHAINS } from './activity-chains';
 export { findGpcBrick, getClasses, getFamilies, getSegments, searchGpcBricks } from './bricks';

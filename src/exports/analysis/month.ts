@@ -1,3 +1,4 @@
+/** Whether a month was fetched whole, and its workbook. Published (`exports.ts`); the books make theirs without it. */
 import { asText } from '../../shared/text';
 import { utcDate } from '../../tax-engine/periods';
 import type { ExporterDocument } from '../document/exporter-document';

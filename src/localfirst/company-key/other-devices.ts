@@ -40,7 +40,10 @@ export interface Recipient {
   pub?: Uint8Array;
 }
 
-/** A key for the next epoch, for the devices that stay; to be put in place by the caller. */
+/**
+ * A key for the next epoch, for the devices that stay; to be put in place by the caller. Published without one here:
+ * the extension never takes a device out.
+ */
 export async function cdkRotateEpoch(currentEpoch: number, recipients: readonly Recipient[]) {
   const cdk = randomBytes(32);
   const wraps = recipients.map(async ({ id, pub }, index) =>

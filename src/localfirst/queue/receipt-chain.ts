@@ -14,7 +14,10 @@ export interface ReceiptChain {
   ver: number;
 }
 
-/** Gives the device's next receipt its final form, and tells the company's other devices how far it came. */
+/**
+ * Gives the device's next receipt its final form, and tells the company's other devices how far it came. Published
+ * without a caller here: the run keeps its chains in `runner/receipts/`.
+ */
 export async function advanceReceiptChain(
   queue: LocalQueue,
   deviceSerial: string,

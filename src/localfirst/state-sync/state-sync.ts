@@ -1,4 +1,7 @@
-/** What the devices of a company share: their key, and how the values that they wrote apart come together. */
+/**
+ * What the devices of a company share: their key, and how the values that they wrote apart come together.
+ * Published for other scripts of the worker; the extension itself keeps the server's copies in `server-copies.ts`.
+ */
 export { openSession } from '../crypto/session';
 export {
   generateDeviceKey,
