@@ -21,17 +21,19 @@ const HEADERS = [
 ];
 const AMOUNT_COLUMNS = [4, 5, 6, 7, 8, 9, 10, 11, 12];
 
-/** The payroll as the salary tax returns of a quarter (Form 4) and of a year (Form 6) ask for it. */
+/**
+ * The payroll as the salary tax returns of a quarter (Form 4) and of a year (Form 6) ask for it. Both are filed after
+ * their period, when others may have been employed who had no part in it.
+ */
 export function buildPayrollForm4Export(
   payroll: Partial<Pick<PayrollSummary, 'rows'>>,
   periods: { quarter: string; year: string },
 ): SheetFiles {
   const { form4, form6 } = salaryTaxMonths(periods);
+  const paid = (payroll.rows ?? []).filter((row) => monthsPaid(row, ...form6) > 0);
   const rows = [
     HEADERS,
-    ...(payroll.rows ?? []).map((row, index) =>
-      rowOf(row, index, monthsPaid(row, ...form4), monthsPaid(row, ...form6)),
-    ),
+    ...paid.map((row, index) => rowOf(row, index, monthsPaid(row, ...form4), monthsPaid(row, ...form6))),
   ];
   return withFiles({ name: 'نموذج-4-مرتبات', rows, numericCols: AMOUNT_COLUMNS }, {});
 }

@@ -67,7 +67,7 @@ test('the payroll sheet holds the tax of a month, a quarter and a year', () => {
   ]).rows;
   const tax = { ...row!, salaryTaxMonthly: 100.004 };
   const { csv, xlsx } = buildPayrollForm4Export(
-    { rows: [tax, { ...tax, firstMonth: '2026-02' }] },
+    { rows: [{ ...tax, firstMonth: '2027-01' }, tax, { ...tax, firstMonth: '2026-02' }] },
     { quarter: '2026-Q1', year: '2026' },
   );
   const [, cells, later] = readSheet(xlsx) as unknown[][];
