@@ -48,7 +48,7 @@ const pinTheIcon = html`<div class="window">
 </div>`;
 
 const installTheApp = html`<div class="card panel">
-  <h2>تطبيق كورفالين لجهازك</h2>
+  <h2>تطبيق التوقيع لجهازك</h2>
   <p class="row">${['ويندوز', 'ماك', 'أوبونتو', 'أندرويد'].map((name, index) => comes(1 + index / 2, pill(name, 'muted')))}</p>
   ${comes(3, pressed(8, html`<span class="button primary">حمّل التطبيق</span>`))}
   ${comes(9.5, html`<div class="loading" style="--at: 10s"><span></span></div>`)}
