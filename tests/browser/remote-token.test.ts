@@ -43,8 +43,8 @@ async function pair(): Promise<void> {
   await owner.getByRole('button', { name: 'إنشاء كود إقران' }).click();
   const code = await owner.locator('#rt-pair-code-display:visible').textContent();
   office = await client.openPage('app.html#remote');
-  await office.getByLabel('اسم هذا الجهاز (يظهر لمالك الفلاشة').fill(OFFICE);
-  await office.getByLabel('أدخل كود الإقران').fill(code!);
+  await office.getByLabel('اسم الجهاز ده (بيظهر لصاحب الفلاشة').fill(OFFICE);
+  await office.getByLabel('اكتب كود الإقران').fill(code!);
   await office.getByRole('button', { name: 'ربط مشفّر' }).click();
   await office.getByText('✓ تم الإقران المشفّر').waitFor();
   await office.getByRole('button', { name: 'طابور الفواتير' }).click();
@@ -129,7 +129,7 @@ test('a PIN that the token refuses costs one try, however often its owner approv
 
 test('a device that its owner revokes is asked for nothing more', async () => {
   await owner.getByRole('button', { name: 'إلغاء صلاحية الجهاز' }).click();
-  await owner.getByText('لا توجد أجهزة مقترنة').waitFor();
+  await owner.getByText('مفيش أجهزة مقترنة').waitFor();
   await portal.locator('#ITIDA-OPEN-CERT-STORE-BTN svg').click();
   await says('مابقاش مقترن');
   await client.ring('quorvalen-account-refresh');

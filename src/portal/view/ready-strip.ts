@@ -62,7 +62,7 @@ function showStrip(region: HTMLElement): void {
     region,
     html`<ol class="ready">
       ${step('host', 'تطبيق التوقيع', host)} ${step('token', 'الفلاشة', token)}
-      ${step('portal', 'بوابة الفاتورة الإلكترونية', { text, tone, more: PORTAL_LINK })}
+      ${step('portal', 'البوابة', { text, tone, more: PORTAL_LINK })}
     </ol>`,
   );
   // Nothing is said to be missing before it was looked for.

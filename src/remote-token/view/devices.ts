@@ -39,7 +39,7 @@ export function devicesCard(state: RemoteState, control: RemoteControl): Templat
   </section>`;
 }
 
-const NONE = 'لا توجد أجهزة مقترنة حالياً. أنشئ كود إقران أعلاه أو اربط بجهاز مضيف.';
+const NONE = 'مفيش أجهزة مقترنة دلوقتي. اعمل كود إقران فوق، أو اربط بجهاز الفلاشة.';
 
 function row(pair: ListedPair, { busy }: RemoteState, control: RemoteControl): TemplateResult {
   const { pair_id, role, client_label, host_label, fingerprint } = pair;

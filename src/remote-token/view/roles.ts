@@ -19,11 +19,11 @@ export function hostCard(state: RemoteState, control: RemoteControl, isFirst: bo
     return control.createPair(policy, typed('rt-host-label') || HOST_LABEL);
   };
   return html`<section class="card rt-role">
-    ${head('usb', '1. مشاركة الفلاشة من هذا الجهاز (وضع المضيف)', 'استخدم هذا الخيار على الجهاز المركّبة فيه فلاشة التوقيع الفعلي')}
+    ${head('usb', '1. مشاركة الفلاشة من الجهاز ده (وضع المضيف)', 'اختار ده على الجهاز اللي الفلاشة متركّبة فيه')}
     <div class="card-body">
       ${field({
         id: 'rt-host-label',
-        label: 'اسم هذا الجهاز (يظهر للمحاسب/جهازك التاني)',
+        label: 'اسم الجهاز ده (بيظهر للمحاسب أو جهازك التاني)',
         control: html`<input id="rt-host-label" maxlength="80" value="جهاز الفلاشة الرئيسي" />`,
       })}
       <div class="rt-rules">
@@ -73,13 +73,13 @@ export function clientCard({ client, busy }: RemoteState, control: RemoteControl
     const code = document.getElementById('rt-join-code') as HTMLInputElement;
     const text = code.value.trim();
     if (!text) {
-      const example = html`أدخل كود الإقران المكون من حروف وأرقام (مثال: ${ltr('QVN-3071-T2W5')}).`;
+      const example = html`اكتب كود الإقران: حروف وأرقام (مثال: ${ltr('QVN-3071-T2W5')}).`;
       control.change({ client: { text: example, tone: 'bad' } });
       code.focus();
     } else if (await control.joinPair(text, typed('rt-client-label') || CLIENT_LABEL)) code.value = '';
   };
   return html`<section class="card rt-role">
-    ${head('device', '2. التوقيع من جهاز بعيد بدون فلاشة (وضع الموقّع)', 'استخدم هذا الخيار على جهازك التاني أو جهاز المحاسب للتوقيع عن بُعد')}
+    ${head('device', '2. التوقيع من جهاز بعيد بدون فلاشة (وضع الموقّع)', 'اختار ده على جهازك التاني أو جهاز المحاسب')}
     <form
       class="card-body"
       novalidate
@@ -90,12 +90,12 @@ export function clientCard({ client, busy }: RemoteState, control: RemoteControl
     >
       ${field({
         id: 'rt-client-label',
-        label: 'اسم هذا الجهاز (يظهر لمالك الفلاشة عند طلب التوقيع)',
+        label: 'اسم الجهاز ده (بيظهر لصاحب الفلاشة مع طلب التوقيع)',
         control: html`<input id="rt-client-label" maxlength="80" value="جهاز المكتب / المحاسب" />`,
       })}
       ${field({
         id: 'rt-join-code',
-        label: 'أدخل كود الإقران الظاهر على جهاز الفلاشة',
+        label: 'اكتب كود الإقران اللي ظاهر على جهاز الفلاشة',
         control: html`<input
           id="rt-join-code"
           dir="ltr"
