@@ -9,7 +9,7 @@ import {
 export const SAP_PORTALS = {
   sap_mcf_v1: {
     id: 'sap_mcf_v1',
-    labelAr: 'منظومة ساب الرئيسية (المأموريات المميكنة — النوع الأول)',
+    labelAr: 'بوابة ساب الرئيسية (المأموريات المميكنة — النوع الأول)',
     workspaceUrl: SAP_WORKSPACE_URL,
     workspaceOriginPattern: SAP_WORKSPACE_ORIGIN_PATTERN,
     sapOriginPattern: SAP_ORIGIN_PATTERN,

@@ -10,6 +10,24 @@ export const ROWS: CountedNoun = ['صف واحد', 'صفين', 'صفوف', 'صف
 export const FIELDS: CountedNoun = ['حقل واحد', 'حقلين', 'حقول', 'حقل'];
 export const MINUTES: CountedNoun = ['دقيقة', 'دقيقتين', 'دقايق', 'دقيقة'];
 
+/** Formal, as the books speak; a preposition before it changes the form for two. */
+export const DAYS: CountedNoun = ['يوم واحد', 'يومان', 'أيام', 'يوماً'];
+export const DAYS_AFTER: CountedNoun = ['يوم واحد', 'يومين', 'أيام', 'يوماً'];
+export const SECONDS: CountedNoun = ['ثانية واحدة', 'ثانيتين', 'ثوانٍ', 'ثانية'];
+export const PERIODS: CountedNoun = ['فترة واحدة', 'فترتين', 'فترات', 'فترة'];
+export const LATE_RETURNS: CountedNoun = [
+  'إقرار متأخر',
+  'إقراران متأخران',
+  'إقرارات متأخرة',
+  'إقراراً متأخراً',
+];
+export const OPEN_RETURNS: CountedNoun = [
+  'إقرار مفتوح',
+  'إقراران مفتوحان',
+  'إقرارات مفتوحة',
+  'إقراراً مفتوحاً',
+];
+
 export function counted(count: number, [one, two, few, many]: CountedNoun): string {
   if (count === 1) return one;
   if (count === 2) return two;

@@ -66,7 +66,7 @@ export function draftNews(reply: DraftReply | null | undefined, sent: Sent, step
   const notes = [
     ...named('خارج المسودة: رقمها على ساب هو رقم فاتورة أخرى، فأضفها بنفسك على البوابة', leftOut(results)),
     ...named('خارج المسودة: مشتريات غير قابلة للخصم', sent.notDeductible),
-    ...named('خارج المسودة: لم تتأكد صحتها على بوابة الفواتير بعد', sent.notYetValid),
+    ...named('خارج المسودة: لم تتأكد صحتها على بوابة الفاتورة الإلكترونية بعد', sent.notYetValid),
     ...results.flatMap((result) =>
       named(
         'محفوظة في المسودة من قبل بنوع مستند أو سلعة آخر، فعدّله على ساب',
@@ -82,7 +82,7 @@ export function draftNews(reply: DraftReply | null | undefined, sent: Sent, step
     const late = named('صفوف ظهرت بعد الحفظ', changed('surplus'));
     if (late.length > 0) return { tone: 'bad', text: APPEARED_LATE, notes: [...late, ...notes] };
     const count = results.reduce((sum, { admitted }) => sum + admitted.length, 0);
-    const text = `✓ تم تعبئة وحفظ مسودة نموذج 10 بنجاح (تأكيد الخادم 204). في المسودة ${count} صف.`;
+    const text = `✓ تمت تعبئة مسودة نموذج 10 وحفظها، وأكدت ساب الحفظ. الصفوف في المسودة: ${count}.`;
     return { tone: 'ok', text, notes };
   }
   const reason = REASONS[reply?.error ?? ''] ?? `انقطع الاتصال بتبويب ساب. ${OPEN_FORM}`;
@@ -91,7 +91,7 @@ export function draftNews(reply: DraftReply | null | undefined, sent: Sent, step
   const isSaveUnknown = wasNotAnswered || (reply ? reply.isSaveUnknown : step === 'saving');
   return {
     tone: 'bad',
-    text: faultText(reply, `توقفت الأتمتة: ${reason}`),
+    text: faultText(reply, `لم تكتمل تعبئة المسودة: ${reason}`),
     notes: [
       ...new Set(faults),
       ...named('صفوف زائدة', changed('surplus')),
@@ -110,7 +110,7 @@ function standing(results: readonly Form10RunResult[], isSaveUnknown: boolean): 
     .filter(({ dropCheck }) => dropCheck.expectedCount > 0)
     .map(({ mode, dropCheck: { expectedCount, missing } }) => {
       const side = mode === 'sales' ? 'المبيعات' : 'المشتريات';
-      return `${expectedCount - missing.length} من ${expectedCount} صف في ${side}`;
+      return `صفوف ${side} ${expectedCount - missing.length} من ${expectedCount}`;
     });
   // What hasn't appeared yet may still do so beside them.
   const isOpen = results.some(({ validationIssues }) => has(validationIssues, 'ROW_UNSEEN'));
@@ -169,6 +169,8 @@ function others(results: readonly Form10RunResult[]): string[] {
     0,
   );
   return count > 0
-    ? [`في النموذج ${count} صف آخر ليس من فواتير هذه الفترة في دفاترك: راجعه على ساب قبل أن تقدّم الإقرار.`]
+    ? [
+        `في النموذج صفوف أخرى (عددها ${count}) ليست من فواتير هذه الفترة في دفاترك: راجعها على ساب قبل أن تقدّم الإقرار.`,
+      ]
     : [];
 }

@@ -1,6 +1,8 @@
+import { counted, DAYS_AFTER } from '../../shared/arabic-count';
 import { moneyText } from '../../shared/money-text';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { compareText, trimmed } from '../../tax-engine/reading';
+import { lateBy, timeLeft } from './days';
 import type { SapObligation } from './obligations';
 import { parseSapDate } from './values';
 
@@ -55,7 +57,7 @@ export function accountAlertsFrom(rows: unknown): SapAlert[] {
     source: 'sap_account_alert',
     sourceLabelAr: 'تنبيه ساب',
     severity: severityOf(trimmed(row.AlertSeverityID).toUpperCase()),
-    title: trimmed(row.Subject) || 'تنبيه من منظومة ساب',
+    title: trimmed(row.Subject) || 'تنبيه من بوابة ساب',
     message: trimmed(row.Message),
     date: parseSapDate(row.CreatedDate) ?? parseSapDate(row.Date) ?? '',
     referenceId: trimmed(row.ReferenceID),
@@ -106,8 +108,8 @@ export function returnWarnings(obligations: readonly SapObligation[]): SapAlert[
         severity: isLate ? 'critical' : 'high',
         title: [shortLabelAr || formName, periodLabelAr].filter(Boolean).join(' — '),
         message: isLate
-          ? `متأخر بـ ${days} يوم (تاريخ الاستحقاق ${dueDate}). راجع ساب لتفادي الغرامات.`
-          : `متبقي ${days} يوم على الموعد النهائي (${dueDate}).`,
+          ? `${lateBy(days)} (تاريخ الاستحقاق ${dueDate}). راجع ساب لتفادي الغرامات.`
+          : `${timeLeft(days)} (الموعد النهائي ${dueDate}).`,
         date: dueDate,
         referenceId: obligation.bundleId || obligation.filingObligationId || '',
       };
@@ -130,7 +132,7 @@ export function certificateWarnings(reminders: readonly SapObligation[]): SapAle
       title: formName,
       message: hasExpired
         ? `انتهت صلاحيتها بتاريخ ${dueDate} — يلزم التجديد.`
-        : `تنتهي الصلاحية خلال ${daysLeft} يوم (${dueDate}).`,
+        : `تنتهي الصلاحية ${daysLeft ? `خلال ${counted(daysLeft, DAYS_AFTER)}` : 'اليوم'} (${dueDate}).`,
       date: dueDate,
       referenceId: filingObligationId ?? '',
     };
@@ -143,9 +145,8 @@ export function subscriptionAlert(today: string): SapAlert {
     source: 'sap_subscription',
     sourceLabelAr: 'اشتراك البوابة',
     severity: 'high',
-    title: 'اشتراك خدمة بوابة الضرائب (ساب) يحتاج تجديد',
-    message:
-      'أفادت منظومة ساب بأن حالة الاشتراك غير مفعّلة حالياً (SubscInd=0) — جدّد الاشتراك لاستكمال تقديم الإقرارات.',
+    title: 'اشتراك بوابة ساب يحتاج إلى تجديد',
+    message: 'أفادت بوابة ساب بأن حالة الاشتراك غير مفعّلة حالياً — جدّد الاشتراك لاستكمال تقديم الإقرارات.',
     date: today,
     referenceId: '',
   };
@@ -157,7 +158,7 @@ export function claimsAlert(count: number, amount: number, today: string): SapAl
     source: 'sap_balance',
     sourceLabelAr: 'مطالبات مالية مفتوحة',
     severity: 'critical',
-    title: count > 0 ? `يوجد مطالبات ضريبية غير مسددة (${count} مطالبة)` : 'يوجد رصيد مدين مفتوح على حسابك',
+    title: count > 0 ? `توجد مطالبات ضريبية غير مسددة (عددها ${count})` : 'يوجد رصيد مدين مفتوح على حسابك',
     message: `إجمالي المتبقي للسداد على حسابك في ساب: ${moneyText(amount)} ج.م.`,
     date: today,
     referenceId: '',

@@ -32,7 +32,7 @@ export function figuresOfCard(
   const annual = group === 'annual' ? (calibration.annualHistory[0] ?? annualSummary(latest)) : undefined;
   if (annual)
     return money(
-      `إجمالي ضريبة ${annual.year} (بالقيمة التكافلية)`,
+      `إجمالي ضريبة ${annual.year} (شاملة المساهمة التكافلية)`,
       annual.totalTaxAndSolidarity,
       `إيرادات ${annual.year}: ${moneyText(annual.grossRevenue)} ج.م · صافي ربح ${moneyText(annual.netProfit)} ج.م`,
     );

@@ -1,3 +1,4 @@
+import { counted, LATE_RETURNS, OPEN_RETURNS } from '../../shared/arabic-count';
 import { sumOf } from './accounts';
 import { comparePeriods } from './calibration';
 import { type CardFigures, figuresOfCard } from './card-figures';
@@ -142,7 +143,7 @@ function cardFrom(gathered: Gathered, snapshot: SapSnapshot): SapCategoryCard {
 }
 
 function dateRange(isActive: boolean, startDate: string, endDate: string): string {
-  if (!isActive) return `مُنتهي في ${endDate || '—'} — لا توجد إقرارات مطلوبة حالياً`;
+  if (!isActive) return `مُنتهي${endDate && ` في ${endDate}`} — لا توجد إقرارات مطلوبة حالياً`;
   return startDate ? `ساري منذ ${startDate}` : 'وعاء ضريبي ساري';
 }
 
@@ -154,8 +155,8 @@ function statusOf({
   SapCategoryCard,
   'statusTone' | 'statusBadgeAr'
 > {
-  if (overdueCount > 0) return { statusTone: 'bad', statusBadgeAr: `${overdueCount} إقرار متأخر` };
-  if (openCount > 0) return { statusTone: 'wait', statusBadgeAr: `${openCount} إقرار مفتوح` };
+  if (overdueCount > 0) return { statusTone: 'bad', statusBadgeAr: counted(overdueCount, LATE_RETURNS) };
+  if (openCount > 0) return { statusTone: 'wait', statusBadgeAr: counted(openCount, OPEN_RETURNS) };
   return isEnded
     ? { statusTone: 'muted', statusBadgeAr: 'مُنتهي ومُقفَل ✓' }
     : { statusTone: 'ok', statusBadgeAr: 'ساري ومنتظم ✓' };

@@ -4,7 +4,7 @@ import type { SapCalibration } from './calibration';
 const TITLES: Readonly<Record<string, string>> = {
   vat10: 'ضريبة القيمة المضافة',
   annual: 'ضريبة الدخل السنوية',
-  wht41: 'الخصم والتحصيل تحت حساب الضريبة',
+  wht41: 'الخصم تحت حساب الضريبة',
   payroll: 'ضريبة المرتبات وكسب العمل',
   stamp: 'ضريبة الدمغة',
   advance: 'الدفعات المقدمة تحت حساب الضريبة',

@@ -23,7 +23,7 @@ export function doubtAbout(snapshot: SapSnapshot, now: Date): Doubt | null {
   if (missing.length > 0)
     return {
       badgeAr: INCOMPLETE,
-      headlineAr: 'بوابة الضرائب لم ترد بكل البيانات',
+      headlineAr: 'بوابة ساب لم ترد بكل البيانات',
       reasonAr: `تعذرت قراءة: ${missing.join('، ')}`,
     };
   return aboutReturns(snapshot, now) ?? aboutClaims(snapshot);
@@ -34,7 +34,7 @@ function aboutClaims({ invoices, contractAccounts }: SapSnapshot): Doubt | null 
   if (invoices.length > 0 || contractAccounts.length > 0) return null;
   return {
     badgeAr: INCOMPLETE,
-    headlineAr: 'لم تذكر بوابة الضرائب أرصدتك ولا مطالباتها',
+    headlineAr: 'لم تذكر بوابة ساب أرصدتك ولا مطالباتها',
     reasonAr: 'الأرصدة والمطالبات غير معروفة',
   };
 }
@@ -55,14 +55,14 @@ function aboutReturns(snapshot: SapSnapshot, now: Date): Doubt | null {
   if (snapshot.taxLiabilities.length === 0)
     return {
       badgeAr: INCOMPLETE,
-      headlineAr: 'لم تذكر بوابة الضرائب الأوعية المسجلة على ملفك',
+      headlineAr: 'لم تذكر بوابة ساب الأوعية المسجلة على ملفك',
       reasonAr: 'الأوعية المسجلة على ملفك غير معروفة',
     };
   const silent = taxesWithoutReturns(snapshot, now);
   if (silent.length > 0)
     return {
       badgeAr: INCOMPLETE,
-      headlineAr: 'أوعية سارية لا يظهر لها أي إقرار على بوابة الضرائب',
+      headlineAr: 'أوعية سارية لا يظهر لها أي إقرار على بوابة ساب',
       reasonAr: `لا يظهر أي إقرار لـ: ${silent.join('، ')}`,
     };
   if (!isOutdated(snapshot, now)) return null;

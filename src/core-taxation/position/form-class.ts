@@ -56,8 +56,8 @@ const RETURNS: readonly Return[] = [
     codes: /^WH/,
     texts: /نموذج\s*(رقم\s*)?\(?[4٤][1١]|خصم\s*و(ال)?تحصيل/,
     code: 'WH03',
-    labelAr: 'نموذج 41 (خصم وتحصيل تحت حساب الضريبة)',
-    shortLabelAr: 'نموذج 41 (خصم وتحصيل)',
+    labelAr: 'نموذج 41 (خصم تحت حساب الضريبة)',
+    shortLabelAr: 'نموذج 41',
   },
   {
     category: 'payroll_m',

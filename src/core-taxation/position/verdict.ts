@@ -1,10 +1,19 @@
+import { counted, DAYS_AFTER, LATE_RETURNS } from '../../shared/arabic-count';
 import { moneyText } from '../../shared/money-text';
 import { type SapAlertState, unreadAlerts } from './alert-state';
 import { isExpiring } from './alerts';
+import { timeLeft } from './days';
 import { type Doubt, doubtAbout } from './doubts';
 import type { SapObligation } from './obligations';
 import { daysSinceReading } from './reading-age';
 import type { SapSnapshot } from './snapshot';
+
+const LETTERS = [
+  'خطاب رسمي غير مقروء',
+  'خطابان رسميان غير مقروءين',
+  'خطابات رسمية غير مقروءة',
+  'خطاباً رسمياً غير مقروء',
+] as const;
 
 /** Where the company stands, in one sentence with one button. */
 export interface SapVerdict {
@@ -26,7 +35,7 @@ export function computeExecutiveStatus(
   alertState: SapAlertState,
   now: Date,
 ): SapVerdict {
-  if (!snapshot) return WAITING;
+  if (!snapshot) return waiting(now);
   const open = snapshot.obligations.filter(({ isClosed }) => !isClosed);
   const doubt = doubtAbout(snapshot, now);
   const verdict =
@@ -35,25 +44,24 @@ export function computeExecutiveStatus(
     certificateExpires(snapshot.certificateReminders.find(isExpiring)) ??
     unsure(doubt) ??
     lettersWait(snapshot, alertState) ??
-    settled(snapshot);
+    settled(snapshot, now);
   const days = daysSinceReading(snapshot, now);
   if (days === 0) return verdict;
   const known = verdict.sublineAr.replace(/\.$/, '');
   return {
     ...verdict,
-    sublineAr: `${known} · آخر قراءة من ساب منذ ${days} يوم، حدّث إن تغيّر شيء بعدها.`,
+    sublineAr: `${known} · آخر قراءة من ساب منذ ${counted(days, DAYS_AFTER)}، حدّث إن تغيّر شيء بعدها.`,
   };
 }
 
-const WAITING: SapVerdict = {
+const waiting = (now: Date): SapVerdict => ({
   tone: 'muted',
-  badgeAr: 'بانتظار المزامنة',
-  headlineAr: 'اربط بوابة الضرائب (ساب) لعرض موقفك الضريبي الكامل تلقائياً',
-  sublineAr:
-    'بضغطة واحدة فقط نسحب كل إقراراتك السابقة، الأرصدة، المدفوعات الفعلية، ونضبط إعدادات 2026 بالكامل.',
+  badgeAr: 'بانتظار التحديث',
+  headlineAr: 'اربط بوابة ساب لعرض موقفك الضريبي الكامل تلقائياً',
+  sublineAr: `بضغطة واحدة فقط نسحب كل إقراراتك السابقة، الأرصدة، المدفوعات الفعلية، ونضبط إعدادات ${now.getFullYear()} بالكامل.`,
   ctaLabelAr: 'تحديث من ساب الآن ↻',
   ctaAction: 'sync',
-};
+});
 
 function nameOf({ shortLabelAr, formName, periodLabelAr }: SapObligation): string {
   return (shortLabelAr || formName) + (periodLabelAr && ` (${periodLabelAr})`);
@@ -66,16 +74,16 @@ function needsAction(
   const overdue = open.filter(({ urgency }) => urgency === 'overdue');
   const { openClaimsAmount } = summary;
   const found = [
-    overdue.length > 0 && `${overdue.length} إقرار متأخر`,
-    openClaimsAmount > 0 && `مطالبات مفتوحة بقيمة ${moneyText(openClaimsAmount)} ج.م`,
-    taxpayer.subscActive === false && 'اشتراك البوابة يحتاج تجديد',
+    overdue.length > 0 && `لديك ${counted(overdue.length, LATE_RETURNS)}`,
+    openClaimsAmount > 0 && `لديك مطالبات مفتوحة بقيمة ${moneyText(openClaimsAmount)} ج.م`,
+    taxpayer.subscActive === false && 'اشتراك البوابة يحتاج إلى تجديد',
   ].filter((part) => part !== false);
   if (found.length === 0) return undefined;
   const [oldest] = overdue;
   return {
     tone: 'bad',
     badgeAr: 'يحتاج إجراء فوري',
-    headlineAr: `تنبيه هام: لديك ${found.join(' · ')}`,
+    headlineAr: `تنبيه هام: ${found.join(' · ')}`,
     sublineAr: oldest
       ? `أقدم إقرار متأخر: ${nameOf(oldest)}${oldest.dueDate && ` — موعده كان ${oldest.dueDate}`}.`
       : 'راجع قسم المطلوب عمله والمدفوعات لتفادي أي غرامات تأخير.',
@@ -94,7 +102,7 @@ const DUE = {
 function dueSoon(next: SapObligation | undefined, doubt: Doubt | null): SapVerdict | undefined {
   if (!next) return undefined;
   const { dueDate, daysLeft } = next;
-  const left = daysLeft === null ? '' : ` (متبقي ${Math.max(daysLeft, 0)} يوم)`;
+  const left = daysLeft === null ? '' : ` (${timeLeft(daysLeft)})`;
   return {
     ...DUE,
     headlineAr: `${doubt ? '' : 'الموقف الضريبي منتظم — '}الإقرار القادم: ${nameOf(next)}`,
@@ -132,19 +140,19 @@ function lettersWait({ alerts, summary }: SapSnapshot, alertState: SapAlertState
   return {
     tone: 'ok',
     badgeAr: 'الالتزامات سليمة ✓',
-    headlineAr: `لا توجد إقرارات متأخرة أو مطالبات مفتوحة — لديك ${letters} خطاب رسمي غير مقروء`,
-    sublineAr: `تم إغلاق ${summary.closedPeriodsCount} فترة سابقة · راجع الخطابات الرسمية (PDF) للاطمئنان على مراسلات المأمورية.`,
+    headlineAr: `لا توجد إقرارات متأخرة أو مطالبات مفتوحة — لديك ${counted(letters, LETTERS)}`,
+    sublineAr: `فترات سابقة مغلقة: ${summary.closedPeriodsCount} · راجع الخطابات الرسمية (PDF) للاطمئنان على مراسلات المأمورية.`,
     ctaLabelAr: 'مراجعة الخطابات الرسمية ←',
     ctaAction: 'tab:alerts',
   };
 }
 
-function settled({ summary }: SapSnapshot): SapVerdict {
+function settled({ summary }: SapSnapshot, now: Date): SapVerdict {
   return {
     tone: 'ok',
     badgeAr: 'سليم 100% ✓',
     headlineAr: 'وضعك الضريبي سليم ومنتظم بالكامل — لا توجد إقرارات متأخرة أو مطالبات مفتوحة',
-    sublineAr: `مغلق ${summary.closedPeriodsCount} فترة ضريبية سابقة · كل الأوعية السارية محدثة وإعدادات 2026 مضبوطة تلقائياً من ساب.`,
+    sublineAr: `فترات سابقة مغلقة: ${summary.closedPeriodsCount} · كل الأوعية السارية محدثة وإعدادات ${now.getFullYear()} مضبوطة تلقائياً من ساب.`,
     ctaLabelAr: 'عرض سجل الإقرارات بالأرقام ←',
     ctaAction: 'tab:returns',
   };

@@ -1,3 +1,4 @@
+import { counted, SECONDS } from '../../shared/arabic-count';
 import { pause } from '../../shared/pause';
 import { failureText } from '../../shared/text';
 import { getArchiveProgressCounts, type SapArchiveCounts } from '../position/archive-targets';
@@ -93,6 +94,6 @@ async function tellProgress(taxRin: string, counts: SapArchiveCounts): Promise<v
     taxRin,
     ...counts,
     etaSeconds,
-    detail: `تم عرض بياناتك الأساسية — وجاري استكمال أرشيف إقراراتك السابقة تلقائياً (${parsedCount} من ${totalTargetCount} إقرار · متبقي ~${etaSeconds} ثانية) بدون أي ضغطة أخرى…`,
+    detail: `تم عرض بياناتك الأساسية — وجاري استكمال أرشيف إقراراتك السابقة تلقائياً (${parsedCount} من ${totalTargetCount} · متبقي نحو ${counted(etaSeconds, SECONDS)}) بدون أي ضغطة أخرى…`,
   });
 }

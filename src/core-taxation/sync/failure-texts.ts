@@ -1,4 +1,5 @@
 import { loginFailureText } from '../../logins/login-view';
+import { counted, SECONDS } from '../../shared/arabic-count';
 import { faultText } from '../../shared/not-on-phone';
 import { CORE_TAX_PORTAL } from '../../shared/settings';
 import type { SapSyncFailure } from '../messages';
@@ -7,14 +8,14 @@ const WORKSPACE = new URL(CORE_TAX_PORTAL.workspaceOrigin).host;
 
 const TEXTS: Record<string, (failure: SapSyncFailure) => string> = {
   SAP_TAB_NOT_OPEN: () =>
-    `افتح بوابة ساب أولاً (${WORKSPACE} ← اختر شركتك ← الإقرارات ← الخدمات الضريبية) أو فعّل «الدخول التلقائي لبوابة ساب» من الصفحة الرئيسية ثم أعد المحاولة.`,
+    `افتح بوابة ساب أولاً (${WORKSPACE} ← اختر شركتك ← الإقرارات ← الخدمات الضريبية) أو فعّل «الدخول التلقائي لبوابة ساب» من «إعدادات الفلاشة والدخول التلقائي» ثم أعد المحاولة.`,
   SAP_AUTO_LOGIN_CAPTCHA: () =>
     'ظهر تحقق CAPTCHA أو OTP على بوابة ساب — أكمل التحقق في التبويب المفتوح ثم اضغط «تحديث من ساب» مرة أخرى.',
   SAP_AUTO_LOGIN_FAILED: ({ detail }) =>
     `تعذر الدخول التلقائي لساب (${loginFailureText(detail ?? '') || 'تأكد من اسم المستخدم وكلمة المرور'}) — وقفنا الإعادة تلقائياً لحماية حسابك.`,
   SAP_COOLDOWN_ACTIVE: ({ waitSeconds }) =>
-    `حماية ضد الضغط على ساب: انتظر ${waitSeconds || 30} ثانية قبل المزامنة التالية.`,
-  SAP_SESSION_EXPIRED: () => 'انتهت جلسة ساب — أعد تحميل تبويب ساب وسجّل الدخول ثم حاول مجدداً.',
+    `حماية ضد الضغط على ساب: انتظر ${counted(waitSeconds || 30, SECONDS)} قبل التحديث التالي.`,
+  SAP_SESSION_EXPIRED: () => 'انتهت جلسة ساب — أعد تحميل تبويب ساب وسجّل الدخول ثم أعد المحاولة.',
   SAP_COMPANY_MISMATCH: () =>
     'المسجّل دخولها على ساب شركة أخرى غير المفتوحة في دفاترك — سجّل الدخول بهذه الشركة ثم أعد المحاولة.',
   SAP_TAXPAYER_UNKNOWN: () =>
@@ -33,7 +34,7 @@ const REASONS: Record<string, string> = {
 const PORTAL_SILENT = /^SAP_(HTTP|RATE_LIMITED|NETWORK|CIRCUIT|ANSWER|LIST)/;
 
 /** What the owner reads of a reading that failed. */
-export function syncFailureText(failure: SapSyncFailure, what = 'تعذرت مزامنة ساب'): string {
+export function syncFailureText(failure: SapSyncFailure, what = 'تعذر التحديث من ساب'): string {
   const { error } = failure;
   const reason =
     REASONS[error] ??

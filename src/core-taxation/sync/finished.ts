@@ -46,13 +46,13 @@ export function finishedProgress(
 }
 
 function lacking(returns: number): string {
-  return returns > 0 ? `${returns} إقرار لم ترد البوابة بأرقامه، وسنعيد قراءته في التحديث القادم` : '';
+  return returns > 0 ? `إقرارات لم ترد البوابة بأرقامها: ${returns}، وسنعيد قراءتها في التحديث القادم` : '';
 }
 
 function notAnswered(snapshot: SapSnapshot): string {
   const parts = stalePartNames(snapshot);
   if (parts.length === 0) return '';
   const known = stalePartNames(snapshot, true);
-  const kept = known.length > 0 ? ` (المعروض من مزامنة سابقة: ${known.join('، ')})` : '';
+  const kept = known.length > 0 ? ` (المعروض من تحديث سابق: ${known.join('، ')})` : '';
   return `لم ترد البوابة بهذه البيانات: ${parts.join('، ')}${kept}`;
 }

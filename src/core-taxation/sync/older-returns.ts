@@ -56,8 +56,8 @@ async function readOlder(
   const { snapshot, counts, totalFetched } = outcome;
   await setSapSyncProgress(
     finishedProgress(taxRin, outcome, {
-      done: (parsed) => `اكتمل أرشيف إقراراتك السابقة بالكامل (${parsed} إقرار) ✓`,
-      paused: (parsed, total) => `تم حفظ أرقام ${parsed} من ${total} إقرار مؤقتاً.`,
+      done: (parsed) => `اكتمل أرشيف إقراراتك السابقة بالكامل (عددها ${parsed}) ✓`,
+      paused: (parsed, total) => `تم حفظ أرقام إقراراتك مؤقتاً (${parsed} من ${total}).`,
     }),
   );
   return { ok: true, taxRin, fetchedCount: totalFetched, remainingCount: counts.remainingCount, snapshot };

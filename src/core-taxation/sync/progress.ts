@@ -9,7 +9,7 @@ export async function setSapSyncProgress(patch: Omit<SapSyncProgress, 'updatedAt
   await storageSet(localArea(), { [KEY_SAP_SYNC_PROGRESS]: progress }).catch(() => undefined);
 }
 
-export const PAUSED = 'تم إيقاف المزامنة مؤقتاً بأمان بناءً على طلبك — كل ما تم سحبه محفوظ.';
+export const PAUSED = 'تم إيقاف التحديث مؤقتاً بأمان بناءً على طلبك — كل ما تم سحبه محفوظ.';
 
 /** A reading ends with its worker or browser; without this it would show as running for ever. */
 export async function noteCutOffReading(): Promise<void> {
@@ -19,7 +19,7 @@ export async function noteCutOffReading(): Promise<void> {
   await setSapSyncProgress({ ...known, running: false, phase: 'paused', detail: CUT_OFF });
 }
 
-const CUT_OFF = 'توقفت المزامنة قبل ما تخلص — كل ما تم سحبه محفوظ، واضغط «تحديث من ساب ↻» عشان تكمل.';
+const CUT_OFF = 'توقف التحديث قبل أن يكتمل — كل ما تم سحبه محفوظ، واضغط «تحديث من ساب ↻» ليكمل.';
 
 /** How many of the older returns have been read, in percent. */
 export function percentRead({ parsedCount, totalTargetCount }: SapArchiveCounts): number {

@@ -94,7 +94,7 @@ async function readPosition(tabId: number, request: Request): Promise<SapSynced>
     phase: 'reconciling',
     step: 2,
     percent: 52,
-    detail: 'تم سحب بياناتك الأساسية — جاري حفظ الأرصدة وإغلاق الفترات السابقة وضبط 2026 تلقائياً…',
+    detail: `تم سحب بياناتك الأساسية — جاري حفظ الأرصدة وإغلاق الفترات السابقة وضبط سنة ${new Date().getFullYear()} تلقائياً…`,
   });
 
   const { raw } = collected;
@@ -117,9 +117,9 @@ async function readPosition(tabId: number, request: Request): Promise<SapSynced>
   const reconciliation = { newlyClosedCount, closedTotal, openTotal, overdueTotal };
   const finished = finishedProgress(taxRin, outcome, {
     done: (parsed) =>
-      `تمت مزامنة ساب بالكامل بنجاح — كل إقراراتك السابقة (${parsed} إقرار بالأرقام) وأرصدتك ومدفوعاتك محدثة ومضبوطة لـ 2026 ✓`,
+      `تم التحديث من ساب بالكامل — كل إقراراتك السابقة (إقرارات بالأرقام: ${parsed}) وأرصدتك ومدفوعاتك محدثة ومضبوطة لـ ${new Date().getFullYear()} ✓`,
     paused: (parsed, total) =>
-      `تم حفظ بياناتك الأساسية وأرقام ${parsed} من ${total} إقرار — عند الضغط على «تحديث من ساب ↻» لاحقاً سيكمل تلقائياً من حيث توقف.`,
+      `تم حفظ بياناتك الأساسية وأرقام إقراراتك (${parsed} من ${total}) — عند الضغط على «تحديث من ساب ↻» لاحقاً سيكمل تلقائياً من حيث توقف.`,
   });
   await setSapSyncProgress({ ...finished, summary: snapshot.summary, reconciliation });
   return {
@@ -147,7 +147,7 @@ async function continueArchive(
 async function raiseNotice(urgent: readonly SapAlert[]): Promise<void> {
   const [first, ...others] = urgent;
   if (!first) return;
-  const more = others.length > 0 ? ` (+ ${others.length} تنبيهات أخرى)` : '';
+  const more = others.length > 0 ? ` (+ تنبيهات أخرى: ${others.length})` : '';
   const title = `كورفالين — تنبيهات والتزامات ساب (${urgent.length})`;
   await notifyOnce('qv-sap-alerts', title, first.title + more, 2);
 }

@@ -5,6 +5,7 @@ import { ltr } from '../../shared/view/ltr';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { isRead } from '../position/alert-state';
+import { lateBy, timeLeft } from '../position/days';
 import { isSure } from '../position/doubts';
 import type { SapObligation } from '../position/obligations';
 import { isUnknown } from '../position/stale-parts';
@@ -25,7 +26,7 @@ function openReturns(work: Work, { snapshot, year }: Position) {
   const open = snapshot.obligations.filter(({ isClosed }) => !isClosed);
   const shown = open.filter(({ periodKey }) => year === 'all' || !periodKey || periodKey.startsWith(year));
   const others = open.length - shown.length;
-  const elsewhere = others > 0 ? `يوجد ${others} التزام في سنوات أخرى — اختر «كل السنوات» لعرضها` : '';
+  const elsewhere = others > 0 ? `التزامات في سنوات أخرى: ${others} — اختر «كل السنوات» لعرضها` : '';
   if (shown.length > 0)
     return html`${shown.map((obligation) => openReturn(work, obligation))}${
       elsewhere && html`<p class="note">${elsewhere}.</p>`
@@ -56,8 +57,8 @@ function openReturn(work: Work, obligation: SapObligation): TemplateResult {
 }
 
 function deadline({ urgency, daysLeft }: SapObligation): TemplateResult {
-  if (urgency === 'overdue') return pill(`متأخر بـ ${Math.abs(daysLeft ?? 0)} يوم`, 'bad');
-  const text = daysLeft === null ? 'مفتوح للتقديم' : `متبقي ${Math.max(daysLeft, 0)} يوم`;
+  if (urgency === 'overdue') return pill(lateBy(Math.abs(daysLeft ?? 0)), 'bad');
+  const text = daysLeft === null ? 'مفتوح للتقديم' : timeLeft(daysLeft);
   return pill(text, urgency === 'urgent' || urgency === 'soon' ? 'wait' : 'ready');
 }
 
@@ -114,5 +115,5 @@ function certificate(work: Work, reminder: SapObligation, key: string, isArchive
 function validity({ daysLeft, urgency }: SapObligation): TemplateResult {
   const tone = urgency === 'overdue' ? 'bad' : urgency === 'soon' ? 'wait' : 'ok';
   const isValid = daysLeft !== null && daysLeft >= 0;
-  return pill(isValid ? `سارية · متبقي ${daysLeft} يوم` : 'تحتاج تجديد', tone);
+  return pill(isValid ? `سارية · ${timeLeft(daysLeft)}` : 'تحتاج إلى تجديد', tone);
 }

@@ -1,6 +1,6 @@
 /** How long ago something was, in few letters. */
 export function ageText(at: number | undefined, now = Date.now()): string {
-  if (!at) return 'لم تتم المزامنة بعد';
+  if (!at) return 'لم يتم التحديث بعد';
   const minutes = Math.max(Math.round((now - at) / 60_000), 0);
   const hours = Math.round(minutes / 60);
   if (minutes < 1) return 'محدّث الآن';

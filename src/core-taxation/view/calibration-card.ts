@@ -1,5 +1,6 @@
 import { money } from '../../accounting/view/parts/money';
 import type { Work } from '../../accounting/view/work';
+import { counted } from '../../shared/arabic-count';
 import { cardHead } from '../../shared/view/card';
 import { type Fact, facts } from '../../shared/view/facts';
 import { ltr } from '../../shared/view/ltr';
@@ -13,21 +14,24 @@ const ENTITIES: Record<string, string> = {
   corp_106: 'شركة أموال — نموذج 106',
 };
 
+const EARLIER_RETURNS = ['إقرار سابق', 'إقرارين سابقين', 'إقرارات سابقة', 'إقراراً سابقاً'] as const;
+
 /** Which of the books' settings were found in the company's own returns. */
 export function calibrationCard(work: Work, calibration: SapCalibration) {
   if (!calibration.calibrated) return nothing;
   const { activityName, archiveParsedCount, annualHistory, vatHistory } = calibration;
   const read = archiveParsedCount || annualHistory.length + vatHistory.length;
+  const year = new Date().getFullYear();
   const openAnnual = () => {
-    work.choosePeriod(`annyear:${new Date().getFullYear()}`);
+    work.choosePeriod(`annyear:${year}`);
     work.openTab('annual');
   };
   return html`<section id="acc-sap-calibration-card" class="card">
     ${cardHead({
-      title: 'تم ضبط إعدادات سنة 2026 تلقائياً من تاريخ إقراراتك على ساب ✓',
-      note: html`<span id="acc-sap-cal-sub">${activityName ? `النشاط المسجل: ${activityName} · ` : ''}تم قراءة أرقام ${read} إقرار سابق وضبط إعدادات 2026 تلقائياً.</span>`,
+      title: `تم ضبط إعدادات سنة ${year} تلقائياً من تاريخ إقراراتك على ساب ✓`,
+      note: html`<span id="acc-sap-cal-sub">${activityName ? `النشاط المسجل: ${activityName} · ` : ''}تمت قراءة ${counted(read, EARLIER_RETURNS)} وضبط إعدادات ${year} تلقائياً.</span>`,
       ...(work.hasTab('annual') && {
-        actions: html`<button type="button" id="acc-sap-goto-annual-btn" class="quiet" @click=${openAnnual}>مراجعة إقرار 2026 المضبوط ←</button>`,
+        actions: html`<button type="button" id="acc-sap-goto-annual-btn" class="quiet" @click=${openAnnual}>مراجعة إقرار ${year} المضبوط ←</button>`,
       }),
     })}
     <div class="card-body">${facts([...factsOf(calibration), ...payrollFact(work, calibration)], 'acc-sap-cal-grid')}</div>
@@ -42,7 +46,7 @@ function factsOf(calibration: SapCalibration): Fact[] {
     prof_10pct_510: 'مهن حرة (خصم 10%)',
   };
   const found: Fact[] = [
-    ['الكيان ونموذج 2026', ENTITIES[entityType] ?? entityType],
+    [`الكيان ونموذج ${new Date().getFullYear()}`, ENTITIES[entityType] ?? entityType],
     ['نظام المحاسبة', methods[profitMethod] ?? 'حسابات منتظمة'],
   ];
   if (vatFrequency)

@@ -43,14 +43,15 @@ export function connectionPill(hasPosition: boolean): TemplateResult {
 
 function stateOf(hasPosition: boolean): [string, Tone] {
   if (!status) return ['جاري فحص اتصال ساب…', 'muted'];
-  if (status.hasSapTab) return ['متصل ببوابة الضرائب (ساب) ✓', 'ok'];
+  if (status.hasSapTab) return ['متصل ببوابة ساب ✓', 'ok'];
   if (status.autoLoginEnabled && status.hasAuthPermission)
     return ['الدخول التلقائي لساب مفعّل ✓ — اضغط «تحديث من ساب»', 'ok'];
-  if (status.autoLoginFailed) return ['الدخول التلقائي لساب متوقف — راجع كلمة المرور في الرئيسية', 'bad'];
+  if (status.autoLoginFailed)
+    return ['الدخول التلقائي لساب متوقف — راجع كلمة المرور من «إعدادات الفلاشة والدخول التلقائي»', 'bad'];
   if (status.hasWorkspaceTab) return ['البوابة مفتوحة — افتح الإقرارات ← الخدمات الضريبية', 'wait'];
   return hasPosition
     ? ['البيانات محفوظة محلياً — افتح البوابة للتحديث', 'muted']
-    : [`افتح بوابة الضرائب (${WORKSPACE}) أو فعّل الدخول التلقائي لساب`, 'muted'];
+    : [`افتح بوابة ساب (${WORKSPACE}) أو فعّل الدخول التلقائي لساب`, 'muted'];
 }
 
 /** How the portal is connected: for whoever has never done it, and after a reading that found no login. */
@@ -60,8 +61,8 @@ export function connectionGuide(hasPosition: boolean) {
   return html`<div id="acc-sap-guide" class="acc-sap-guide">
     <strong>طريقة الربط السريع لأي شركة أو مكتب محاسبة (مرة واحدة في الجلسة):</strong>
     <ol>
-      <li>اضغط «فتح بوابة الضرائب»، وسجّل الدخول على <bdi dir="ltr">${WORKSPACE}</bdi> واختر الشركة.</li>
-      <li>اضغط «الإقرارات» ← «الخدمات الضريبية» حتى تفتح منظومة الضرائب الرئيسية (ساب).</li>
+      <li>اضغط «فتح بوابة ساب»، وسجّل الدخول على <bdi dir="ltr">${WORKSPACE}</bdi> واختر الشركة.</li>
+      <li>اضغط «الإقرارات» ← «الخدمات الضريبية» حتى تفتح صفحة ساب الرئيسية.</li>
       <li>ارجع هنا واضغط «تحديث من ساب ↻» — تُسحب كل الإقرارات والمدفوعات والأرصدة بدون أي خطوة أخرى.</li>
     </ol>
   </div>`;

@@ -57,7 +57,7 @@ async function take(work: Work, bundleId: string, answer: PortalDocument | SapSy
   if (!answer.ok)
     sayFailed(
       answer.error === 'SAP_TAB_NOT_OPEN'
-        ? 'افتح تبويب ساب (ZETA_MCFAPP) أولاً لسحب هذا المستند عند الطلب.'
+        ? 'افتح بوابة ساب أولاً، ثم أعد الضغط لسحب هذا المستند.'
         : syncFailureText(answer, 'تعذر سحب المستند من ساب'),
     );
   else if (answer.kind === 'pdf_base64') savePdf(answer);

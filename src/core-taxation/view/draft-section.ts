@@ -49,9 +49,9 @@ export function draftSection(work: Work): (period: string) => TemplateResult {
     <summary>أتمتة تعبئة مسودة ساب المباشرة</summary>
     <div class="acc-draft">
       <span id="acc-sap-perm-pill">${pill('بإذن عند الطلب', 'muted')}</span>
-      <p class="note">⚠ حفظ مسودة فقط (تأكيد الخادم 204) — تعمل في تبويبة خلفية بدون سحب التركيز ولا تضغط «تقديم» النهائي أبداً.</p>
+      <p class="note">⚠ حفظ مسودة فقط — تعمل في تبويبة خلفية بدون سحب التركيز ولا تضغط «تقديم» النهائي أبداً.</p>
       <p class="note">لا نغيّر الإقرار المفتوح على ساب: راجع هناك أنه لشركتك ولفترة ${formatPeriodLabelAr(period, period.includes('Q') ? 'quarterly' : 'monthly')}.</p>
-      <button type="button" id="acc-sap-run-draft" ?disabled=${isRunning} @click=${press(period)}>تعبئة وحفظ مسودة نموذج 10 تلقائياً</button>
+      <button type="button" id="acc-sap-run-draft" ?disabled=${isRunning} @click=${press(period)}>تعبئة مسودة نموذج 10 وحفظها تلقائياً</button>
       ${outcome(news.get(period), isRunning)}
     </div>
   </details>`;

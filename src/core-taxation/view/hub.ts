@@ -64,7 +64,7 @@ function tabTexts(snapshot: SapSnapshot | null, unread: number): Record<keyof ty
 const HINTS = {
   action: [
     'acc-sap-obligations-list',
-    'لم تُسحب بيانات منظومة ساب بعد. افتح بوابة الضرائب ثم اضغط «تحديث من ساب ↻» ليتم سحب كل إقراراتك وأرصدتك تلقائياً.',
+    'لم تُسحب بيانات بوابة ساب بعد. افتحها ثم اضغط «تحديث من ساب ↻» ليتم سحب كل إقراراتك وأرصدتك تلقائياً.',
   ],
   returns: [
     'acc-sap-returns-table',

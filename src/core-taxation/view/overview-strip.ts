@@ -21,31 +21,32 @@ export function overviewStrip(work: Work): TemplateResult {
   };
   return html`<section id="acc-overview-sap-strip" class="banner acc-strip" data-tone=${tone}>
     <div class="banner-text">
-      <h3>متابعة منظومة ساب (الالتزامات والتنبيهات والإقرارات المغلقة) <span id="acc-ov-sap-pill">${pill(text, tone)}</span></h3>
+      <h3>متابعة بوابة ساب (الالتزامات والتنبيهات والإقرارات المغلقة) <span id="acc-ov-sap-pill">${pill(text, tone)}</span></h3>
       <p id="acc-ov-sap-sub">${position ? countsOf(position, sapAlertState) : invitation()}</p>
     </div>
     <div class="row">
-      <button type="button" id="acc-ov-sap-sync" class="quiet" @click=${sync}>مزامنة ساب ↻</button>
-      <button type="button" id="acc-ov-sap-open" class=${tone === 'bad' ? 'primary' : ''} @click=${open}>فتح لوحة ساب</button>
+      <button type="button" id="acc-ov-sap-sync" class="quiet" @click=${sync}>تحديث من ساب ↻</button>
+      <button type="button" id="acc-ov-sap-open" class=${tone === 'bad' ? 'primary' : ''} @click=${open}>عرض ملف ساب</button>
     </div>
   </section>`;
 }
 
 function stateOf(snapshot: SapSnapshot | null, alertState: SapAlertState): [string, Tone] {
-  if (!snapshot) return ['غير متزامن بعد', 'muted'];
+  if (!snapshot) return ['لم يتم التحديث بعد', 'muted'];
   const { overdueObligations, openClaimsAmount, openObligations } = snapshot.summary;
   const unread = unreadAlerts(snapshot.alerts, alertState).length;
-  if (overdueObligations > 0) return [`${overdueObligations} التزام متأخر`, 'bad'];
+  if (overdueObligations > 0) return [`التزامات متأخرة: ${overdueObligations}`, 'bad'];
   if (openClaimsAmount > 0) return ['مطالبات مفتوحة', 'bad'];
-  if (openObligations > 0 || unread > 0) return [`${openObligations} مفتوح · ${unread} تنبيه`, 'wait'];
+  if (openObligations > 0 || unread > 0)
+    return [`التزامات مفتوحة: ${openObligations} · تنبيهات: ${unread}`, 'wait'];
   const { tone, badgeAr } = computeExecutiveStatus(snapshot, alertState, new Date());
-  return tone === 'ok' ? ['متزامن ومستقر ✓', 'ok'] : [badgeAr, tone];
+  return tone === 'ok' ? ['محدّث ومستقر ✓', 'ok'] : [badgeAr, tone];
 }
 
 function countsOf({ summary, alerts, syncedAt }: SapSnapshot, alertState: SapAlertState): string {
   const { closedPeriodsCount, filedBundles, openObligations } = summary;
   return [
-    `مُغلَق ومقدَّم: ${closedPeriodsCount} فترة (${filedBundles} نموذج)`,
+    `فترات مغلقة: ${closedPeriodsCount} (نماذج مقدَّمة: ${filedBundles})`,
     `التزامات مفتوحة: ${openObligations}`,
     `تنبيهات غير مقروءة: ${unreadAlerts(alerts, alertState).length}`,
     ageText(syncedAt),

@@ -70,7 +70,7 @@ function figuresOf(snapshot: SapSnapshot, year: string): TemplateResult {
       ...known(
         noInvoices,
         paidTotal,
-        `${paid.length} إيصال سداد مسجل ${isAll ? 'عبر كل السنوات' : `في ${year}`}`,
+        `إيصالات السداد المسجلة ${isAll ? 'عبر كل السنوات' : `في ${year}`}: ${paid.length}`,
       ),
     },
     {
@@ -100,7 +100,7 @@ function balanceNote(balance: number, isCertain: boolean): string {
 }
 
 function claimsNote({ openClaimsCount, openClaimsAmount }: SapSummary, isCertain: boolean): string {
-  if (openClaimsCount > 0) return `${openClaimsCount} مطالبة تحتاج سداد`;
+  if (openClaimsCount > 0) return `مطالبات تحتاج إلى سداد: ${openClaimsCount}`;
   if (openClaimsAmount > 0) return 'رصيد مدين لم تذكر ساب مطالباته';
   return isCertain ? 'لا توجد مطالبات مفتوحة ✓' : 'لم تظهر مطالبات في آخر قراءة';
 }
@@ -197,7 +197,7 @@ function cashPayments(work: Work, snapshot: SapSnapshot, year: string): Template
         : hint(snapshot, 'Invoices', 'لا توجد دفعات نقدية مطابقة للتصفية المختارة.')
     }${
       shown.length > MOST_PAYMENTS
-        ? html`<p class="cx-hint">تظهر أحدث ${MOST_PAYMENTS} دفعة من ${shown.length}. اختر سنة أو وعاءً لعرض الباقي.</p>`
+        ? html`<p class="cx-hint">تظهر أحدث الدفعات: ${MOST_PAYMENTS} من ${shown.length}. اختر سنة أو وعاءً لعرض الباقي.</p>`
         : nothing
     }</div>`;
 }

@@ -18,7 +18,7 @@ export function profileCard(work: Work): TemplateResult {
   const isRunning = latestProgress()?.running === true;
   return html`<section class="card">
     ${cardHead({
-      title: 'ملفك الضريبي على منظومة ساب',
+      title: 'ملفك الضريبي على بوابة ساب',
       note: html`<span id="acc-sap-taxpayer-line">${taxpayerLine(snapshot)}</span>`,
       actions: html`${
         snapshot
@@ -31,7 +31,7 @@ export function profileCard(work: Work): TemplateResult {
             })
           : nothing
       }
-        <button type="button" id="acc-sap-open-ws-btn" class="quiet" @click=${() => openPortal('workspace')}>فتح بوابة الضرائب</button>
+        <button type="button" id="acc-sap-open-ws-btn" class="quiet" @click=${() => openPortal('workspace')}>فتح بوابة ساب</button>
         <button type="button" id="acc-sap-sync-now-btn" ?disabled=${isRunning} @click=${() => startSync(work)}>${
           isRunning ? 'جاري التحديث تلقائياً…' : 'تحديث من ساب ↻'
         }</button>`,

@@ -6,7 +6,7 @@ import { cardsOf } from './position-of';
 const LABELS: Record<string, string> = {
   vat10: 'القيمة المضافة',
   annual: 'ضريبة الدخل السنوية',
-  wht41: 'الخصم والتحصيل (41)',
+  wht41: 'الخصم تحت حساب الضريبة (41)',
   payroll: 'المرتبات وكسب العمل',
   stamp: 'ضريبة الدمغة',
   advance: 'الدفعات المقدمة',

@@ -66,7 +66,7 @@ function totals(snapshot: SapSnapshot, rows: readonly SapPeriodRow[], group: str
   if (group === 'vat10') {
     const vat = summaries.flatMap((summary) => vatSummary(summary) ?? []);
     return [
-      ['الفترات المعروضة', `${rows.length} فترة${lacking(vat.length)}`],
+      ['الفترات المعروضة', `${rows.length}${lacking(vat.length)}`],
       ['إجمالي المبيعات المسجلة', money(sumOf(vat, ({ salesTotal }) => salesTotal))],
       ['إجمالي ضريبة المخرجات', money(sumOf(vat, ({ outputVat }) => outputVat))],
       ['إجمالي ضريبة المدخلات', money(sumOf(vat, ({ inputVat }) => inputVat))],
@@ -76,7 +76,7 @@ function totals(snapshot: SapSnapshot, rows: readonly SapPeriodRow[], group: str
   if (group === 'annual') {
     const annual = summaries.flatMap((summary) => annualSummary(summary) ?? []);
     return [
-      ['عدد السنوات', `${rows.length} إقرار${lacking(annual.length)}`],
+      ['عدد السنوات', `${rows.length}${lacking(annual.length)}`],
       ['إجمالي الإيرادات', money(sumOf(annual, ({ grossRevenue }) => grossRevenue))],
       ['إجمالي صافي الربح', money(sumOf(annual, ({ netProfit }) => netProfit))],
       ['إجمالي ضريبة الدخل', money(sumOf(annual, ({ netPayable }) => netPayable))],

@@ -150,7 +150,7 @@ const COLUMNS: Record<string, Column<Row>[]> = {
     state,
     ...amounts(({ summary }) => otherSummary(summary), {
       'الوعاء / الإجمالي': ({ taxBase, itemCount }) =>
-        taxBase > 0 ? figure(taxBase) : itemCount > 0 ? `${itemCount} بند` : '—',
+        taxBase > 0 ? figure(taxBase) : itemCount > 0 ? `البنود: ${itemCount}` : '—',
       'الضريبة المستحقة': ({ netPayable }) => figure(netPayable),
     }),
   ],

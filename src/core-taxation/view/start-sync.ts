@@ -1,6 +1,7 @@
 import type { Work } from '../../accounting/view/work';
 import { openCompany, workspace } from '../../accounting/view/workspace';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
+import { counted, PERIODS } from '../../shared/arabic-count';
 import { platform } from '../../shared/platform';
 import { quietly } from '../../shared/quietly';
 import { CORE_TAX_PORTAL, SAP_ORIGIN_PATTERN } from '../../shared/settings';
@@ -22,7 +23,7 @@ export async function startSync(work: Work): Promise<void> {
   if (latestProgress()?.running) return;
   if (!(await ensureSapOriginPermission())) {
     const { host } = new URL(CORE_TAX_PORTAL.origin);
-    sayFailed(`تحتاج الموافقة على صلاحية القراءة الآمنة لنطاق ${host} لبدء مزامنة ساب.`);
+    sayFailed(`تحتاج الموافقة على صلاحية القراءة الآمنة لنطاق ${host} لبدء التحديث من ساب.`);
     return;
   }
   const { rin } = work.books.company;
@@ -38,5 +39,7 @@ export async function startSync(work: Work): Promise<void> {
   // A long reading must not take the owner out of books that he has opened since.
   if (workspace.books?.company.rin === rin) await openCompany(answer.taxRin || rin);
   const closed = answer.reconciliation.closedTotal;
-  quietly(() => pageNeighbours.backup?.autoBackup(`بعد مزامنة ساب وإغلاق ${closed} فترة`, 'action'));
+  quietly(() =>
+    pageNeighbours.backup?.autoBackup(`بعد التحديث من ساب وإغلاق ${counted(closed, PERIODS)}`, 'action'),
+  );
 }

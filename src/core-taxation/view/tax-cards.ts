@@ -70,12 +70,12 @@ function figureOf({
 }: SapCategoryCard): TemplateResult {
   if (headlineMetricLabel && headlineMetricValue !== null)
     return html`<small>${withKeys(headlineMetricLabel)}</small>${money(headlineMetricValue)}<small>${secondaryNote}</small>`;
-  return html`<small>الإقرارات المقدَّمة والمغلقة</small><span class="money">${filedCount} <small>فترة</small></span><small>${withKeys(dateRangeAr)}</small>`;
+  return html`<small>الإقرارات المقدَّمة والمغلقة</small><span class="money">${filedCount}</span><small>${withKeys(dateRangeAr)}</small>`;
 }
 
 function endedCard({ group, titleAr, endDate, filedCount }: SapCategoryCard, open: Open): TemplateResult {
   return html`<button type="button" class="acc-tax is-ended" @click=${() => open(group)}>
     <span class="acc-tax-head"><strong dir="auto">${titleAr}</strong>${pill('مُنتهي ✓', 'muted')}</span>
-    <small>مُنتهي في ${ltr(endDate || '—')} · ${filedCount} فترة سابقة مغلقة</small>
+    <small>مُنتهي${endDate ? html` في ${ltr(endDate)}` : nothing} · فترات سابقة مغلقة: ${filedCount}</small>
   </button>`;
 }
