@@ -10,7 +10,7 @@ export type LogoutBackup =
 /** A last snapshot that has to reach the account server: the owner may come back on another computer. */
 export async function backupBeforeLogout(options: BackupOptions = {}): Promise<LogoutBackup> {
   if (!(await hasOwnData())) return { ok: true, empty: true, syncedCloud: true };
-  const made = await autoBackup('نسخة أمان تلقائية قبل تسجيل الخروج', 'pre_logout', {
+  const made = await autoBackup('نسخة احتياطية تلقائية قبل تسجيل الخروج', 'pre_logout', {
     ...options,
     force: true,
     skipCloud: false,

@@ -36,7 +36,7 @@ export async function restoreWithSafetyBackups(
     const newCard = await settleCard(unlocked, envelope, origin);
     const target = targetOf(envelope);
     const before = await autoBackup(
-      `نسخة أمان قبل الاسترجاع (قبل الرجوع إلى: ${target})`,
+      `نسخة احتياطية قبل الاسترجاع (قبل الرجوع إلى: ${target})`,
       'pre_restore',
       options,
     );
@@ -57,7 +57,7 @@ export async function resumeRestore(): Promise<void> {
 
 function confirm(envelope: VaultSnapshot, options?: BackupOptions) {
   return autoBackup(
-    `نسخة تأكيد بعد الاسترجاع ✓ (استعيدت من: ${targetOf(envelope)})`,
+    `نسخة احتياطية بعد الاسترجاع ✓ (استعيدت من: ${targetOf(envelope)})`,
     'post_restore',
     options,
   );

@@ -60,7 +60,7 @@ export async function runScheduledCheck(options: BackupOptions = {}): Promise<Ch
   const now = new Date();
   const day = now.toLocaleDateString('sv');
   if ((await snapshotHeads()).length === 0)
-    return autoBackup(`نسخة أمان أولية تلقائية (${day})`, 'daily', options);
+    return autoBackup(`نسخة احتياطية أولية تلقائية (${day})`, 'daily', options);
   if (!isRecent(lastDailyAt, 24 * HOUR_MS))
     return autoBackup(`نسخة تلقائية يومية (${day})`, 'daily', options);
   const hour = `${String(now.getHours()).padStart(2, '0')}:00`;

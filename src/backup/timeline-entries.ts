@@ -30,13 +30,13 @@ const BADGES: Readonly<Record<string, { text: string; tone: Tone }>> = {
   hourly: { text: 'تلقائي بالساعة', tone: 'ok' },
   daily: { text: 'تلقائي يومي', tone: 'ok' },
   pre_logout: { text: 'قبل تسجيل الخروج', tone: 'wait' },
-  pre_restore: { text: 'أمان قبل الاسترجاع', tone: 'wait' },
-  post_restore: { text: 'تأكيد بعد الاسترجاع ✓', tone: 'ok' },
+  pre_restore: { text: 'قبل الاسترجاع', tone: 'wait' },
+  post_restore: { text: 'بعد الاسترجاع ✓', tone: 'ok' },
   cloud: { text: 'نسخة سحابية', tone: 'ready' },
 };
 
 export function categoryBadge(category: string): { text: string; tone: Tone } {
-  return (Object.hasOwn(BADGES, category) && BADGES[category]) || { text: 'نقطة حفظ يدوية', tone: 'muted' };
+  return (Object.hasOwn(BADGES, category) && BADGES[category]) || { text: 'نسخة يدوية', tone: 'muted' };
 }
 
 /** The snapshots of this device and of the server as one list, the newest first. */

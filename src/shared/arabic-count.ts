@@ -13,6 +13,8 @@ export const MINUTES: CountedNoun = ['دقيقة', 'دقيقتين', 'دقايق
 /** Formal, as the books speak; a preposition before it changes the form for two. */
 export const DAYS: CountedNoun = ['يوم واحد', 'يومان', 'أيام', 'يوماً'];
 export const DAYS_AFTER: CountedNoun = ['يوم واحد', 'يومين', 'أيام', 'يوماً'];
+export const DOCUMENTS: CountedNoun = ['مستند واحد', 'مستندان', 'مستندات', 'مستنداً'];
+export const PAYMENTS: CountedNoun = ['دفعة واحدة', 'دفعتان', 'دفعات', 'دفعة'];
 export const SECONDS: CountedNoun = ['ثانية واحدة', 'ثانيتين', 'ثوانٍ', 'ثانية'];
 export const PERIODS: CountedNoun = ['فترة واحدة', 'فترتين', 'فترات', 'فترة'];
 export const LATE_RETURNS: CountedNoun = [

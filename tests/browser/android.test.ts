@@ -214,9 +214,9 @@ test('what was approved on the phone is entered by the computer that takes its b
     ...quick('Q-1'),
     sign_now: false,
   });
-  await page.getByRole('button', { name: 'حفظ نقطة الآن' }).click();
+  await page.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
   await page.getByText('متزامنة سحابياً').waitFor();
-  const key = await page.getByLabel('مفتاح الطوارئ للاسترداد').inputValue();
+  const key = await page.getByLabel('مفتاح الطوارئ (على').inputValue();
   const { snapshots } = accountServer.vault;
 
   await page.evaluate(() => chrome.storage.local.remove(['quorvalen_local_queue', 'quorvalen_q_items']));

@@ -61,9 +61,9 @@ test('a new computer gets everything back by itself, and enters nothing anew', a
   await link(browser);
   const first = await browser.openPage('app.html#backup');
   await work(browser, first);
-  await first.getByRole('button', { name: 'حفظ نقطة الآن' }).click();
+  await first.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
   await first.getByText('متزامنة سحابياً').waitFor();
-  const key = await first.getByLabel('مفتاح الطوارئ للاسترداد').inputValue();
+  const key = await first.getByLabel('مفتاح الطوارئ (على').inputValue();
 
   const second = await openBrowser({ world });
   try {
@@ -112,12 +112,12 @@ async function restoreWithCard(device: TestBrowser, key: string): Promise<Page> 
     expect(await page.getByText('محمية ومشفّرة تلقائياً').count()).toBe(0);
   }
   const [page, other] = pages as [Page, Page];
-  await page.getByLabel('مفتاح الطوارئ للاسترداد').fill(key.toLowerCase());
+  await page.getByLabel('مفتاح الطوارئ (على').fill(key.toLowerCase());
   await page.keyboard.press('Tab');
   await page.getByRole('button', { name: 'استرجاع من السيرفر' }).first().click();
   // The check that every page makes may have been faster than the button.
   await other.getByText(/محمية ومشفّرة تلقائياً|تم استرجاع جميع بياناتك/).waitFor();
-  await expect.poll(() => other.getByLabel('مفتاح الطوارئ للاسترداد').inputValue()).toBe(key);
+  await expect.poll(() => other.getByLabel('مفتاح الطوارئ (على').inputValue()).toBe(key);
   return other;
 }
 
@@ -125,13 +125,13 @@ test('the recovery card opens what each further computer saves, and any two of t
   const expense = (id: string) => ({ id, amount: 5 });
   const saveWith = async (device: TestBrowser, page: Page, ...ids: string[]) => {
     await device.store({ quorvalen_expenses_123456789: ids.map(expense) });
-    await page.getByRole('button', { name: 'حفظ نقطة الآن' }).click();
+    await page.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
     await page.getByText('متزامنة سحابياً').waitFor();
   };
   await link(browser);
   const first = await browser.openPage('app.html#backup');
   await saveWith(browser, first, 'first');
-  const key = await first.getByLabel('مفتاح الطوارئ للاسترداد').inputValue();
+  const key = await first.getByLabel('مفتاح الطوارئ (على').inputValue();
 
   const [second, third] = [await openBrowser({ world }), await openBrowser({ world })];
   const expenses = async (device: TestBrowser) => (await device.stored()).quorvalen_expenses_123456789;
@@ -143,7 +143,7 @@ test('the recovery card opens what each further computer saves, and any two of t
 
     const last = await restoreWithCard(third, key);
     expect(await expenses(third)).toEqual([expense('first'), expense('meanwhile')]);
-    const ofSecond = last.getByRole('button', { name: 'استرجاع من السيرفر: نقطة حفظ' }).nth(1);
+    const ofSecond = last.getByRole('button', { name: 'استرجاع من السيرفر: نسخة احتياطية بضغطة' }).nth(1);
     await ofSecond.click();
     await expect.poll(() => expenses(third)).toEqual([expense('first'), expense('second')]);
   } finally {
@@ -241,7 +241,7 @@ test('from a file and the recovery kit everything is back on an empty computer',
     await status.getByText('INVALID_BACKUP_ENVELOPE').waitFor();
     await take('mine.qvnbackup', file);
     await status.getByText('TAMPER_OR_WRONG_KEY').waitFor();
-    await view.getByLabel('مفتاح الطوارئ للاسترداد').fill(key.toLowerCase());
+    await view.getByLabel('مفتاح الطوارئ (على').fill(key.toLowerCase());
     await view.keyboard.press('Tab');
     await take('mine.qvnbackup', file);
     await status.getByText('تم الاسترجاع بنجاح').waitFor();

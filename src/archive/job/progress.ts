@@ -16,7 +16,7 @@ export function setArchiveSyncProgress(progress: Omit<ArchiveSyncProgress, 'upda
   const mayHelp = !running && error !== undefined && error !== 'MAINTENANCE_MODE';
   const activity: PortalActivity = {
     action: 'archive-sync',
-    title: 'سحب الفواتير السابقة من بوابة الضرائب',
+    title: 'سحب الفواتير السابقة من بوابة الفاتورة الإلكترونية',
     running,
     cancellable: running,
     step,

@@ -9,7 +9,7 @@ export const CANCELLING = 'جاري الإيقاف المنظم وحفظ ما ت
 export const FAILED =
   'تعذر استكمال سحب الفواتير مؤقتاً — تم إرسال تقرير فني للفريق وسنحاول الاستكمال تلقائياً.';
 export const CUT_OFF =
-  'السحب وقف لأن المتصفح قفل الإضافة في نصه — اللي اتسحب محفوظ، واضغط «سحب الفواتير» عشان نكمّل الباقي.';
+  'السحب وقف لأن المتصفح قفل الإضافة في نصه — اللي اتسحب محفوظ. ابدأ السحب تاني عشان نكمّل الباقي.';
 
 export function begin({
   repairStatuses,
@@ -18,33 +18,32 @@ export function begin({
   repairStatuses: boolean;
   hydrateOnly: boolean;
 }): string {
-  if (repairStatuses)
-    return 'جاري التحقق من حالات الفواتير (صالح / غير صالح / ملغي / مرفوض) مع بوابة الضرائب…';
+  if (repairStatuses) return 'جاري التحقق من حالات الفواتير (صالح / غير صالح / ملغي / مرفوض) مع البوابة…';
   return hydrateOnly
-    ? 'جاري التحقق من جلسة بوابة الضرائب لاستكمال تفاصيل الفواتير تلقائياً بدون تكرار…'
-    : 'الخطوة 1/4: التحقق من جلسة بوابة الضرائب (وفتح تبويب مؤقت في الخلفية إن لزم)…';
+    ? 'جاري التحقق من جلسة البوابة لاستكمال تفاصيل الفواتير تلقائياً بدون تكرار…'
+    : 'الخطوة 1/4: التحقق من جلسة البوابة (وفتح تبويب مؤقت في الخلفية إن لزم)…';
 }
 
 export function noLogin({ error, message = '' }: NoPortalTab): string {
   if (error === 'AUTO_LOGIN_CAPTCHA')
-    return 'بوابة الضرائب طلبت رمز تحقق (CAPTCHA) — أكمله في التبويب المفتوح ثم اضغط «سحب الفواتير» مرة أخرى.';
+    return 'البوابة طلبت رمز تحقق (CAPTCHA) — أكمله في التبويب المفتوح ثم ابدأ السحب مرة أخرى.';
   const reason = loginFailureText(message);
   return error === 'AUTO_LOGIN_FAILED'
-    ? `فشل الدخول التلقائي لبوابة الضرائب${reason && ` (${reason})`} — سجّل دخولك يدوياً في التبويب المفتوح.`
-    : 'افتح بوابة الضرائب وسجّل دخولك أولاً (أو فعّل الدخول التلقائي) ثم أعد المحاولة.';
+    ? `فشل الدخول التلقائي للبوابة${reason && ` (${reason})`} — سجّل دخولك يدوياً في التبويب المفتوح.`
+    : 'افتح بوابة الفاتورة الإلكترونية وسجّل دخولك أولاً (أو فعّل الدخول التلقائي) ثم أعد المحاولة.';
 }
 
 export function loginLost(stored: number, failure: NoPortalTab | null): string {
   const why = noLogin(failure ?? { ok: false, error: 'PORTAL_LOGIN_REQUIRED' });
-  return `جلسة بوابة الضرائب انتهت في نص السحب، واتحفظ ${stored} مستند. ${why}`;
+  return `جلسة البوابة انتهت في نص السحب (المستندات المحفوظة: ${stored}). ${why}`;
 }
 
 export function networkLost(stored: number): string {
-  return `انقطع الاتصال بالإنترنت مؤقتاً — تم حفظ ${stored} مستند وسيستكمل السحب تلقائياً فور عودة الاتصال.`;
+  return `انقطع الاتصال بالإنترنت مؤقتاً — المستندات المحفوظة: ${stored}، وسيستكمل السحب تلقائياً فور عودة الاتصال.`;
 }
 
 export function cancelled({ addedCount, duplicateSkippedCount, totalStored }: ArchiveSyncResult): string {
-  return `تم إيقاف السحب بأمان وحفظ ${addedCount} مستند جديد (مكرر تم تجاهله: ${duplicateSkippedCount} · الإجمالي: ${totalStored}).`;
+  return `تم إيقاف السحب بأمان. المستندات الجديدة: ${addedCount} (مكرر تم تجاهله: ${duplicateSkippedCount} · الإجمالي: ${totalStored}).`;
 }
 
 export function done(result: ArchiveSyncResult, closedTempTab: boolean): string {
@@ -52,10 +51,10 @@ export function done(result: ArchiveSyncResult, closedTempTab: boolean): string 
   const { sales, purchases, credits, debits } = breakdown;
   const missing = [
     missingMonths.length > 0 && `كل مستندات ${missingMonths.map(monthLabel).join('، ')}`,
-    result.unfinishedCount > 0 && `تفاصيل ${result.unfinishedCount} مستند`,
+    result.unfinishedCount > 0 && `تفاصيل مستندات (عددها ${result.unfinishedCount})`,
   ].filter(Boolean);
   const outcome = missing.length
-    ? `البوابة ما ردتش ب${missing.join(' ولا ب')} — اضغط «سحب الفواتير» تاني عشان نكمّلها. جديد: ${addedCount}`
+    ? `البوابة ما ردتش ب${missing.join(' ولا ب')} — ابدأ السحب تاني عشان نكمّلها. جديد: ${addedCount}`
     : `تم السحب بنجاح ✓ — جديد: ${addedCount}`;
   const updated = updatedCount > 0 ? ` · محدّث: ${updatedCount}` : '';
   const closed = closedTempTab ? ' · تم إغلاق تبويب البوابة المؤقت تلقائياً.' : '';

@@ -63,7 +63,7 @@ function renewLogin(run: SyncRun, progress: SyncProgress): Promise<boolean> {
     run.diagnostics.sessionRefreshes++;
     report(run, {
       ...progress,
-      detail: 'جاري تجديد جلسة بوابة الضرائب تلقائياً لاستكمال السحب بدون توقف…',
+      detail: 'جاري تجديد جلسة البوابة تلقائياً لاستكمال السحب بدون توقف…',
     });
     run.renewal = onSessionExpired().then((loggedIn) => {
       if (loggedIn) run.renewal = null;
@@ -79,7 +79,7 @@ async function backOff(run: SyncRun, attempt: number, isNetwork: boolean, progre
   const seconds = Math.ceil(wait / 1000);
   const detail = isNetwork
     ? `الاتصال بالإنترنت متذبذب — إعادة المحاولة تلقائياً خلال ${seconds} ث…`
-    : `بوابة الضرائب مشغولة مؤقتاً — استراحة قصيرة (${seconds} ث) ثم استكمال تلقائي…`;
+    : `البوابة مشغولة مؤقتاً — استراحة قصيرة (${seconds} ث) ثم استكمال تلقائي…`;
   report(run, { ...progress, rateLimited: true, detail });
   await pause(wait);
 }

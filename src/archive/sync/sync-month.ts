@@ -100,7 +100,7 @@ function listProgress(place: MonthPlace, asked: 'Sent' | 'Received') {
     return {
       ...{ step: 2, phase: 'fetching', percent, ...monthFields(place), pageNo, totalPages },
       direction: isSent ? 'sale' : 'purchase',
-      detail: `جاري سحب ${name} · شهر ${window.monthKey} (${index + 1}/${months}) · صفحة ${pageNo}${of} · مزامنة منظمة وآمنة`,
+      detail: `جاري سحب ${name} · شهر ${window.monthKey} (${index + 1}/${months}) · صفحة ${pageNo}${of} · سحب منظم وآمن`,
     };
   };
 }

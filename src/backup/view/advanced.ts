@@ -15,11 +15,11 @@ export function folds(state: BackupState, control: BackupControl, fields: KeyFie
     <details>
       <summary>قواعد الحفظ التلقائي</summary>
       <div class="place-fold">
-        <p>النسخ بيشتغل لوحده في الخلفية: نسخة مشفّرة بعد كل مجموعة عمليات، وكل ساعة، وكل يوم، على جهازك وعلى السيرفر. وقبل أي استرجاع وبعده بتتاخد نسخة، فمفيش حاجة بتضيع.</p>
+        <p>النسخ بيشتغل لوحده طول ما صفحة كورفالين مفتوحة: نسخة مشفّرة بعد كل مجموعة عمليات، وكل ساعة، وكل يوم، على جهازك وعلى السيرفر. وقبل أي استرجاع وبعده بتتاخد نسخة، فمفيش حاجة بتضيع.</p>
         <ul class="place-ticks">
           <li>✓ حفظ تلقائي بعد كل مجموعة عمليات</li>
           <li>✓ حفظ تلقائي بالساعة وباليوم</li>
-          <li>✓ نسخة أمان تلقائية قبل وبعد أي استرجاع</li>
+          <li>✓ نسخة احتياطية تلقائية قبل وبعد أي استرجاع</li>
           <li>✓ ضغط تلقائي وتشفير كامل للنسخ المحلية والسحابية</li>
         </ul>
       </div>
@@ -46,11 +46,11 @@ function keys(
   { changed, newKey, downloadKit }: KeyFields,
 ): TemplateResult {
   return html`<div @change=${changed}>
-    <h3>كلمة سر إضافية ومفتاح الطوارئ (اختياري للمحترفين)</h3>
-    <p class="note">كورفالين بيعمل مفتاح قوي <bdi dir="ltr">256-bit</bdi> لوحده. كلمة السر أو بطاقة الطوارئ المطبوعة بتلزمك بس لو هتنقل نسخك لجهاز تاني.</p>
+    <h3>بطاقة الطوارئ، وكلمة سر إضافية (اختيارية)</h3>
+    <p class="note">نزّل بطاقة الطوارئ واحفظها دلوقتي: لو الجهاز باظ أو ضاع، ممكن نسخك متتفتحش على جهاز جديد من غيرها.</p>
     ${field({
       id: 'bk-recovery-key',
-      label: html`مفتاح الطوارئ للاسترداد على جهاز جديد <bdi dir="ltr">(Recovery Key)</bdi>`,
+      label: 'مفتاح الطوارئ (على بطاقة الطوارئ)',
       control: html`<input
         id="bk-recovery-key"
         dir="ltr"
@@ -91,14 +91,14 @@ function lists(state: BackupState, control: BackupControl): TemplateResult {
     input.value = '';
   };
   return html`<div>
-    <h3>استرجاع من ملف خارجي أو قائمة السيرفر الخام</h3>
+    <h3>استرجاع من ملف أو من السيرفر</h3>
     <label class="button bk-file">
       ${icon('upload')}<span>استرجاع من ملف ${FILE}</span>
       <input type="file" id="bk-file-import" class="sr-only" accept=".qvnbackup,.json" ?disabled=${state.isRestoring} @change=${take} />
     </label>
     <h4>النسخ السحابية على السيرفر</h4>
     <ul id="bk-cloud-list" class="bk-raw">${cloudRows(state, control)}</ul>
-    <h4>اللقطات المحلية الخام على هذا الجهاز</h4>
+    <h4>النسخ المحفوظة على هذا الجهاز</h4>
     <ul id="bk-local-list" class="bk-raw">${localRows(state, control)}</ul>
   </div>`;
 }
@@ -107,7 +107,7 @@ function cloudRows({ cloud, cloudProblem, isRestoring }: BackupState, control: B
   if (cloudProblem === null && !cloud.length) return none('جاري الفحص…');
   if (cloudProblem) return none(cloudProblem);
   if (!cloud.length)
-    return none('لا توجد نسخ سحابية بعد — ستُرفع تلقائياً عند أول عملية أو بضغطة «حفظ نقطة الآن».');
+    return none('لا توجد نسخ سحابية بعد — ستُرفع تلقائياً عند أول عملية أو بضغطة «حفظ نسخة الآن».');
   return cloud.map(({ snapshot_id, created_at, counts = {}, byte_size, envelope_sha256 }) =>
     rawRow({
       title: `${counts.reason || 'نسخة سحابية'} · ${formatArTime(created_at)}`,
@@ -122,10 +122,10 @@ function cloudRows({ cloud, cloudProblem, isRestoring }: BackupState, control: B
 }
 
 function localRows({ local, isRestoring }: BackupState, control: BackupControl) {
-  if (!local?.length) return none('لا توجد لقطات محلية مشفرة بعد.');
+  if (!local?.length) return none('لا توجد نسخ على هذا الجهاز بعد.');
   return local.slice(0, LISTED).map(({ snapshotId, createdAt, reason, counts, envelopeSha256 }) =>
     rawRow({
-      title: `${reason || 'لقطة مشفرة'} · ${formatArTime(createdAt)}`,
+      title: `${reason || 'نسخة مشفرة'} · ${formatArTime(createdAt)}`,
       about: html`فواتير: ${counts?.docs ?? 0} · مصروفات: ${counts?.expenses ?? 0}`,
       hash: envelopeSha256,
       button: 'استرجاع',
@@ -181,7 +181,7 @@ function saving(
     <div>
       <label class="tick">
         <input type="checkbox" id="bk-include-cred" checked @change=${changed} />
-        <span>تضمين بيانات الدخول التلقائي للبوابة داخل القبو المشفر</span>
+        <span>تضمين بيانات الدخول التلقائي للبوابة داخل النسخة المشفرة</span>
       </label>
       <label class="tick">
         <input type="checkbox" role="switch" id="bk-auto-sync" .checked=${isOn} @change=${turn} />
@@ -192,7 +192,7 @@ function saving(
       <button type="button" id="bk-cloud-push" class="primary" ?disabled=${isSaving} @click=${() => control.save('cloud')}>
         ${icon('cloud')}رفع نسخة مشفرة للسيرفر
       </button>
-      <button type="button" id="bk-local-save" ?disabled=${isSaving} @click=${() => control.save('local')}>حفظ لقطة محلية الآن</button>
+      <button type="button" id="bk-local-save" ?disabled=${isSaving} @click=${() => control.save('local')}>حفظ نسخة على الجهاز</button>
       <button type="button" id="bk-file-export" @click=${() => control.exportFile()}><span>تحميل ملف ${FILE}</span></button>
     </div>
   </div>`;

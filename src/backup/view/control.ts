@@ -162,7 +162,7 @@ export class BackupControl {
       const result = await run();
       document.dispatchEvent(new CustomEvent('quorvalen:vault-restored', { detail: result }));
       const isGuarded = result.preBackupId && result.postBackupId;
-      const outcome = isGuarded ? ends(result) : texts.restoredAlone(result);
+      const outcome = isGuarded ? ends(result) : texts.RESTORED_ALONE;
       tell(texts.withNewCard(outcome, result.newCard), 'ok');
     } catch (failure) {
       tell(texts.notRestored(failureText(failure), failed), 'bad');

@@ -18,12 +18,12 @@ export function install(page: Document): boolean {
 }
 
 function offer({ created_at, counts = {} }: CloudSnapshot) {
-  const contents = `${counts.docs ?? 0} مستند · ${Math.max(1, counts.companies ?? 1)} شركة`;
+  const contents = `مستندات: ${counts.docs ?? 0} · شركات: ${Math.max(1, counts.companies ?? 1)}`;
   return banner({
     tone: 'ready',
     icon: 'cloud',
     title: 'لقينا نسخة احتياطية مشفرة لشغلك على السيرفر',
-    text: html`<span id="crb-detail">آخر نسخة مشفرة بتاريخ <bdi dir="ltr">${textOf(created_at).slice(0, 10)}</bdi> (${contents}) — اضغط لإدخال مفتاح الاسترداد واستعادة كل بياناتك.</span>`,
+    text: html`<span id="crb-detail">آخر نسخة مشفرة بتاريخ <bdi dir="ltr">${textOf(created_at).slice(0, 10)}</bdi> (${contents}) — اكتب مفتاح الطوارئ (من بطاقة الطوارئ) لاستعادة كل بياناتك.</span>`,
     actions: html`<button type="button" id="crb-open" class="primary" @click=${() => navigate('backup')}>استرجاع بياناتي الآن</button>
       <button type="button" id="crb-dismiss" class="quiet" @click=${stopAskingForKey}>إخفاء</button>`,
   });

@@ -30,7 +30,7 @@ export function statusCard(state: BackupState, entries: readonly TimelineEntry[]
       class=${state.needsKey ? '' : 'primary'}
       ?disabled=${state.isSaving}
       @click=${() => control.save('quick')}
-    >حفظ نقطة الآن</button>
+    >حفظ نسخة الآن</button>
     <p id="bk-status" role="status" data-tone=${told?.tone ?? nothing}>${told ? toldLine(told) : nothing}</p>
   </section>`;
 }
@@ -74,5 +74,5 @@ function lastTime({ local }: BackupState, newest: TimelineEntry | undefined) {
   if (newest)
     return html`<span>آخر نسخة تلقائية: <bdi>${formatArTime(newest.createdAt)}</bdi></span> — ${isolatedDigits(newest.reason)}`;
   if (!local) return 'جاري فحص آخر نسخة تلقائية…';
-  return 'سيتم حفظ أول نسخة أمان تلقائية مشفّرة فور وجود بيانات أو بضغطة «حفظ نقطة الآن».';
+  return 'سيتم حفظ أول نسخة احتياطية تلقائية مشفّرة فور وجود بيانات أو بضغطة «حفظ نسخة الآن».';
 }

@@ -1,3 +1,4 @@
+import { counted, DOCUMENTS } from '../../shared/arabic-count';
 import { ACCOUNT_SERVER } from '../../shared/settings';
 import type { NewCard, PutBack } from '../put-back';
 
@@ -5,12 +6,12 @@ const HOST = new URL(ACCOUNT_SERVER.origin).host;
 
 export const PROTECTED = 'كل بياناتك وفواتيرك وشركاتك ومصروفاتك ومرتباتك وأكوادك محمية ومشفّرة تلقائياً.';
 export const KEY_NEEDED =
-  'وجدنا نسخاً سحابية مشفرة لحسابك — أدخل مفتاح الاسترداد أو كلمة السر الإضافية في الإعدادات المتقدمة واضغط «استرجاع من السيرفر».';
-export const READING_CLOUD = 'جاري مزامنة وقراءة النسخ السحابية المضغوطة والمشفّرة من السيرفر…';
+  'وجدنا نسخاً سحابية مشفرة لحسابك — اكتب مفتاح الطوارئ (من بطاقة الطوارئ) أو كلمة السر الإضافية في الإعدادات المتقدمة واضغط «استرجاع من السيرفر».';
+export const READING_CLOUD = 'جاري قراءة النسخ السحابية المضغوطة والمشفّرة من السيرفر…';
 export const CLOUD_READY =
-  'السحابة متصلة وجاهزة — اضغط «حفظ نقطة الآن» أو اعمل أي عملية وستُضغط وتُرفع تلقائياً.';
+  'السحابة متصلة وجاهزة — اضغط «حفظ نسخة الآن» أو اعمل أي عملية وستُضغط وتُرفع تلقائياً.';
 export const cloudRead = (count: number) =>
-  `تم تحديث النسخ السحابية المضغوطة (${count} نسخة مشفّرة على السيرفر ✓).`;
+  `تم تحديث النسخ السحابية المضغوطة (نسخ مشفّرة على السيرفر: ${count} ✓).`;
 export const NO_BACKUP_FILE = 'ملف نسخة احتياطية غير صالح.';
 export const EXPORTING = 'جاري تجهيز ملف النسخة الاحتياطية المشفرة (.qvnbackup)…';
 export const EXPORTED = 'تم تحميل الملف المشفر (.qvnbackup) بنجاح ✓.';
@@ -21,7 +22,7 @@ export const NEW_KEY_ONLY_HERE =
   'تم توليد مفتاح طوارئ جديد، بس النسخة اللي بيفتحها لسه ماوصلتش للسيرفر. خلّي بطاقتك القديمة لحد ما توصل.';
 export const keyNotMade = (code: string) => `المفتاح الجديد ماتحفظش، وبطاقتك القديمة لسه شغالة (${code}).`;
 export const NOTHING_TO_SAVE = 'لسه مفيش بيانات على الجهاز ده عشان تتحفظ.';
-export const NOT_KEPT = 'آخر تغييراتك مش محفوظة في أي نسخة. اضغط «حفظ نقطة الآن».';
+export const NOT_KEPT = 'آخر تغييراتك مش محفوظة في أي نسخة. اضغط «حفظ نسخة الآن».';
 
 export function cloudProblem(code: string): string {
   if (code === 'NOT_LINKED') return `اربط حسابك على ${HOST} لتفعيل المزامنة السحابية التلقائية.`;
@@ -37,9 +38,9 @@ export function withNewCard(outcome: string, newCard?: NewCard): string {
   return newCard ? `${outcome} ${NEW_CARD[newCard]}` : outcome;
 }
 
-export function restoredByItself({ restoredKeys, credRestored }: PutBack): string {
-  const logins = credRestored ? ' + بيانات البوابة وساب' : '';
-  return `تم استرجاع جميع بياناتك وإعداداتك ومزامناتك من السحابة تلقائياً ✓ (${restoredKeys} قسم${logins}).`;
+export function restoredByItself({ credRestored }: PutBack): string {
+  const logins = credRestored ? '، ومعاها بيانات دخول البوابة وساب' : '';
+  return `تم استرجاع جميع بياناتك وإعداداتك من السيرفر تلقائياً ✓${logins}.`;
 }
 
 export const notResumed = (code: string) =>
@@ -52,17 +53,17 @@ export const notSaved = (code: string, failed: (code: string) => string) =>
 /** The three buttons that make a snapshot. */
 export const SAVING = {
   quick: {
-    reason: 'نقطة حفظ فورية بضغطة زر',
-    begins: 'جاري حفظ نقطة أمان مشفّرة ومزامنتها سحابياً…',
+    reason: 'نسخة احتياطية بضغطة زر',
+    begins: 'جاري حفظ نسخة احتياطية مشفّرة ومزامنتها سحابياً…',
     ends: (docs: number, cloudError: string) =>
-      `تم حفظ النقطة المشفّرة بنجاح ✓ (${docs} مستند · ${cloudError ? 'محفوظة محلياً' : 'متزامنة سحابياً'}).`,
+      `تم حفظ النسخة المشفّرة بنجاح ✓ (${counted(docs, DOCUMENTS)} · ${cloudError ? 'محفوظة محلياً' : 'متزامنة سحابياً'}).`,
     failed: (code: string) => `تعذر حفظ النسخة (${code}).`,
   },
   local: {
-    reason: 'لقطة محلية مشفرة يدوية',
+    reason: 'نسخة احتياطية على الجهاز',
     begins: 'جاري تشفير كل البيانات محلياً بـ AES-256-GCM…',
-    ends: (docs: number) => `تم حفظ لقطة محلية مشفرة ✓ (${docs} مستند).`,
-    failed: (code: string) => code || 'تعذر الحفظ',
+    ends: (docs: number) => `تم حفظ نسخة احتياطية على الجهاز ✓ (${counted(docs, DOCUMENTS)}).`,
+    failed: (code: string) => `تعذر الحفظ (${code}).`,
   },
   cloud: {
     reason: 'مزامنة سحابية مشفرة',
@@ -73,7 +74,7 @@ export const SAVING = {
         return `تم التشفير والحفظ محلياً (اربط حسابك على ${HOST} لتفعيل الرفع السحابي التلقائي).`;
       return `تم التشفير والحفظ محلياً، لكن النسخة ماوصلتش للسيرفر (${cloudError}). هنحاول تاني لوحدنا.`;
     },
-    failed: (code: string) => code || 'تعذرت المزامنة',
+    failed: (code: string) => `تعذرت المزامنة (${code}).`,
   },
 } as const;
 
@@ -93,33 +94,29 @@ export function notRestored(code: string, failed: RestoreTexts['failed']): strin
 }
 
 /** Where a snapshot before or after it could not be made. */
-export const restoredAlone = ({ restoredKeys }: PutBack) => `تم الاسترجاع بنجاح ✓ (${restoredKeys} قسم).`;
+export const RESTORED_ALONE = 'تم الاسترجاع بنجاح ✓';
 
 /** The four ways to restore. */
 export const RESTORING: Record<'entry' | 'device' | 'server' | 'file', RestoreTexts> = {
   entry: {
-    begins: 'جاري حفظ نسخة أمان «قبل الاسترجاع» ثم استعادة النسخة وحفظ نسخة «بعد الاسترجاع»…',
-    ends: ({ restoredKeys, credRestored }) =>
-      `تم الاسترجاع بنجاح ✓ — وحُفظت تلقائياً نسخة «قبل الاسترجاع» ونسخة «بعد الاسترجاع» (${restoredKeys} قسم${credRestored ? ' + بيانات البوابة' : ''}).`,
-    failed: (code) =>
-      `تعذر الاسترجاع: تأكد من مفتاح الاسترداد أو كلمة السر الإضافية إن كانت مفعّلة (${code}).`,
+    begins: 'جاري حفظ نسخة «قبل الاسترجاع» ثم استعادة النسخة وحفظ نسخة «بعد الاسترجاع»…',
+    ends: ({ credRestored }) =>
+      `تم الاسترجاع بنجاح ✓ — وحُفظت تلقائياً نسخة «قبل الاسترجاع» ونسخة «بعد الاسترجاع»${credRestored ? '، ورجعت بيانات دخول البوابة' : ''}.`,
+    failed: (code) => `تعذر الاسترجاع: تأكد من مفتاح الطوارئ أو كلمة السر الإضافية إن كانت مفعّلة (${code}).`,
   },
   device: {
-    begins: 'جاري حفظ نقطة أمان قبل الاسترجاع وفك التشفير…',
-    ends: ({ restoredKeys }) =>
-      `تم استرجاع اللقطة بنجاح ✓ (مع نسخة أمان قبل وبعد الاسترجاع · ${restoredKeys} قسم).`,
+    begins: 'جاري حفظ نسخة قبل الاسترجاع وفك التشفير…',
+    ends: () => 'تم استرجاع النسخة بنجاح ✓ (مع نسخة قبل الاسترجاع ونسخة بعده).',
     failed: (code) => `فشل فك التشفير (${code}).`,
   },
   server: {
-    begins: 'جاري تنزيل النسخة المشفرة وأخذ نقطة أمان قبل الاسترجاع…',
-    ends: ({ restoredKeys }) =>
-      `تم استرجاع بياناتك من السيرفر بنجاح ✓ (مع حفظ نسخة قبل وبعد الاسترجاع · ${restoredKeys} قسم).`,
+    begins: 'جاري تنزيل النسخة المشفرة وحفظ نسخة قبل الاسترجاع…',
+    ends: () => 'تم استرجاع بياناتك من السيرفر بنجاح ✓ (مع نسخة قبل الاسترجاع ونسخة بعده).',
     failed: (code) => `تعذر الاسترجاع من السيرفر (${code}).`,
   },
   file: {
-    begins: 'جاري التحقق من سلامة النسخة وأخذ نقطة أمان قبل الاسترجاع…',
-    ends: ({ restoredKeys }) =>
-      `تم استرجاع الملف المشفر بنجاح ✓ — مع حفظ نسخة تلقائية قبل وبعد الاسترجاع (${restoredKeys} قسم).`,
-    failed: (code) => `تم رفض الملف: تأكد من مفتاح الاسترداد أو كلمة السر (${code}).`,
+    begins: 'جاري التحقق من سلامة النسخة وحفظ نسخة قبل الاسترجاع…',
+    ends: () => 'تم استرجاع الملف المشفر بنجاح ✓ (مع نسخة قبل الاسترجاع ونسخة بعده).',
+    failed: (code) => `تم رفض الملف: تأكد من مفتاح الطوارئ أو كلمة السر (${code}).`,
   },
 };

@@ -14,10 +14,10 @@ export function timelineCard(state: BackupState, entries: readonly TimelineEntry
     <header class="card-head">
       <div class="card-title">
         <h3>
-          السجل الزمني للنسخ الاحتياطية (استرجاع أي نقطة بضغطة واحدة)
-          <span class="pill" id="bk-history-count" data-tone="ready">${entries.length} نسخة محفوظة</span>
+          السجل الزمني للنسخ الاحتياطية (استرجاع أي نسخة بضغطة واحدة)
+          <span class="pill" id="bk-history-count" data-tone="ready">نسخ محفوظة: ${entries.length}</span>
         </h3>
-        <p>اختار أي نسخة بالعمليات أو بالساعات أو باليوم لاسترجاعها فوراً — ويُحفظ تلقائياً باك أب «قبل الاسترجاع» و«بعد الاسترجاع»</p>
+        <p>اختار أي نسخة بالعمليات أو بالساعات أو باليوم لاسترجاعها فوراً — وبتتحفظ لوحدها نسخة «قبل الاسترجاع» ونسخة «بعد الاسترجاع»</p>
       </div>
       <div class="row">
         <button type="button" id="bk-cloud-refresh" class="quiet" @click=${() => control.loadCloud()}>
@@ -56,7 +56,7 @@ function none({ local }: BackupState, entries: readonly TimelineEntry[]): Templa
     ? 'جاري تحميل السجل الزمني للنسخ المشفرة…'
     : entries.length
       ? 'لا توجد نسخ مطابقة لهذا التصنيف.'
-      : 'لا توجد نسخ في السجل بعد — اضغط «حفظ نقطة الآن» أو اعمل أي عملية وسيتم الحفظ تلقائياً.';
+      : 'لا توجد نسخ في السجل بعد — اضغط «حفظ نسخة الآن» أو اعمل أي عملية وسيتم الحفظ تلقائياً.';
   return html`<li class="empty-state">${icon('clock')}<p>${text}</p></li>`;
 }
 
