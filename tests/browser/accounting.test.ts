@@ -38,7 +38,7 @@ test('a tab opens by click, address, Back and Forward, and the last one without 
   await store(A, 2);
   const page = await browser.openPage('app.html#accounting/ledger');
   await shows(page, 'ledger');
-  expect(await page.locator('#acc-period-count-pill').textContent()).toMatch(/^2 مستند/);
+  expect(await page.locator('#acc-period-count-pill').textContent()).toMatch(/^مستندان/);
   await page.click('#acc-tab-cpa');
   await shows(page, 'cpa');
   await page.goBack();
@@ -167,7 +167,7 @@ test('a first sync fills the books; a lost login is said; the portal proves the 
   await page.click('#acc-sync-mode-quick');
   await page.locator('#acc-sync-panel').waitFor();
   await expect.poll(() => company(page)).toBe(B);
-  await page.getByText('اكتملت مزامنة فواتير البوابة بنجاح ✓').waitFor();
+  await page.getByText('اكتمل سحب فواتير البوابة بنجاح ✓').waitFor();
   await page.locator('#acc-sync-panel').waitFor({ state: 'detached' });
   expect(await page.locator('#acc-sb-ledger-cnt').textContent()).toBe('4');
 
@@ -184,7 +184,7 @@ test('a first sync fills the books; a lost login is said; the portal proves the 
   await portal.close();
   await page.click('#acc-open-sync-btn');
   await page.click('#acc-sync-mode-period');
-  await page.getByText('توقفت المزامنة مؤقتاً').waitFor();
+  await page.getByText('توقف السحب مؤقتاً').waitFor();
   await page.click('#acc-sync-dismiss');
   await page.locator('#acc-sync-panel').waitFor({ state: 'detached' });
 });

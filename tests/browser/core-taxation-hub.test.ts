@@ -57,7 +57,7 @@ test('says what the portal holds, to the piastre', async () => {
   const paid = company.movements.filter(({ amount }) => amount < 0);
   const figures = await text('#acc-sap-pay-kpis');
   expect(figures).toContain(pounds(-paid.reduce((sum, { amount }) => sum + amount, 0)));
-  expect(figures).toContain(`${paid.length} إيصال سداد`);
+  expect(figures).toContain(`عبر كل السنوات: ${paid.length}`);
   for (const sub of ['action', 'returns', 'payments', 'alerts']) {
     await app.locator(`#acc-sap-tabbtn-${sub}`).click();
     expect(await accessibilityFaults(app)).toEqual([]);
@@ -169,7 +169,7 @@ test('a filed return closes its filing, a rejection opens it again, and the owne
   await sync();
   expect(await filing(`vat10:${filed.period}`)).toMatchObject({ filed: false, sapState: 'overdue' });
   expect(await filing(`vat10:${filed.period}`)).not.toHaveProperty('sapVatDue');
-  expect(await text('#acc-sap-verdict-title')).toContain('لديك 1 إقرار متأخر');
+  expect(await text('#acc-sap-verdict-title')).toContain('لديك إقرار متأخر');
   await expect.poll(notices).toEqual(['qv-sap-alerts']);
 });
 

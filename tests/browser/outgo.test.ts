@@ -95,7 +95,7 @@ test('a withholding is typed in, kept while it cannot be stored, and its fault l
   await page.fill('#acc-wht-net', '1,250.50');
   await page.fill('#acc-wht-rin', '3101');
   await page.keyboard.press('Enter');
-  await page.getByText('المطلوب 9 رقماً، والمكتوب 4').waitFor();
+  await page.getByText('المطلوب 9 أرقام، والمكتوب 4').waitFor();
   await page.fill('#acc-wht-rin', '');
   await page.fill('#acc-wht-date', '2026-08-03');
 

@@ -95,7 +95,7 @@ test('a whole month stands in the draft after one save, and is not submitted', a
   const sales = range(40).map((number) => sale(number));
   const purchases = range(25).map((number) => purchase(number));
   const page = await given([...sales, ...purchases]);
-  expect(await press(page)).toContain('بنجاح (تأكيد الخادم 204)');
+  expect(await press(page)).toContain('وأكدت ساب الحفظ');
   expect(form.saves).toBe(1);
   expect(form.submissions).toBe(0);
   expect(form.saved.sales).toHaveLength(40);
@@ -118,7 +118,7 @@ test.each([
 ] as const)('a screen that %s is filled in as well', async (_name, changes) => {
   Object.assign(form.screen, changes);
   const page = await given([sale(1), sale(2), sale(3), purchase(1), purchase(2)]);
-  expect(await press(page)).toContain('بنجاح');
+  expect(await press(page)).toContain('وأكدت ساب الحفظ');
   expect([numbers('sales').sort(), numbers('purchases').sort()]).toEqual([
     ['INV-1', 'INV-2', 'INV-3'],
     ['1', '2'],
@@ -138,7 +138,7 @@ test('what is not in the draft is named', async () => {
     purchase(7, { status: 'submitted' }),
   ]);
   const told = await press(page);
-  expect(told).toContain('بنجاح');
+  expect(told).toContain('وأكدت ساب الحفظ');
   expect(numbers('sales').sort()).toEqual(['INV-1', 'INV-2']);
   expect(numbers('purchases')).toEqual(['00077']);
   const left = ['A-00077', 'B-00077'].filter((number) => told.includes(number));
@@ -193,7 +193,7 @@ test('without an open tab one is opened behind the page, logged in with the save
   coreTaxPortal.loginPage.account = { identity: 'mona@nile-foods.example', password: 'right' };
   const login = { username: 'mona@nile-foods.example', password: 'right' };
   await page.evaluate((given) => chrome.runtime.sendMessage({ type: 'sap-cred-save', ...given }), login);
-  expect(await press(page)).toContain('بنجاح');
+  expect(await press(page)).toContain('وأكدت ساب الحفظ');
   expect([numbers('sales'), numbers('purchases')]).toEqual([['INV-1'], ['1']]);
   expect(await page.evaluate(() => document.visibilityState)).toBe('visible');
 });
@@ -222,7 +222,7 @@ test('a save that the portal refuses or never answers has failed, and another tr
       () => Object.assign(window, { known: [fetch, XMLHttpRequest.prototype.send] }).known.length,
     );
   await wrapped();
-  expect(await press(page)).toContain('بنجاح');
+  expect(await press(page)).toContain('وأكدت ساب الحفظ');
   const isAsBefore = await portal.evaluate(async () => {
     const { known } = window as unknown as { known: unknown[] };
     const answer = await fetch('/sap/opu/odata/sap/ERP_FMCA_MC_SRV/Accounts');
@@ -235,7 +235,7 @@ test('a save that the portal refuses or never answers has failed, and another tr
 test('the form is filled in where it is open, though the portal’s home page came first', async () => {
   const home = await browser.open(SAP_HOME_URL);
   const page = await given([sale(1)]);
-  expect(await press(page)).toContain('بنجاح');
+  expect(await press(page)).toContain('وأكدت ساب الحفظ');
   await home.close();
 });
 
@@ -247,7 +247,7 @@ test('a slow screen gets each invoice once, and the saved draft that it shows la
     500,
     async () => (await rowsOnScreen()).length + (await rowsOnScreen('purchases')).length === 3,
   );
-  expect(await told).toContain('بنجاح');
+  expect(await told).toContain('وأكدت ساب الحفظ');
   const saved = [['INV-1', 'INV-2'], ['1']];
   expect([numbers('sales').sort(), numbers('purchases')]).toEqual(saved);
 
@@ -255,7 +255,7 @@ test('a slow screen gets each invoice once, and the saved draft that it shows la
   // The save holds the whole draft: without this row the owner's own work would be gone.
   form.saved.sales.push({ ...form.saved.sales[0]!, INVNUM: 'OWN-9' });
   Object.assign(form.screen, { drawsAfterMs: 0, loadsAfterMs: 2500 });
-  expect(await press(page)).toContain('بنجاح');
+  expect(await press(page)).toContain('وأكدت ساب الحفظ');
   expect([numbers('sales').sort(), numbers('purchases')]).toEqual([['INV-1', 'INV-2', 'OWN-9'], ['1']]);
 });
 
@@ -270,7 +270,7 @@ test('a row that never appears stops the draft, and is typed once for as long as
 
   form.screen.drops = {};
   await portal.reload();
-  expect(await press(page)).toContain('بنجاح');
+  expect(await press(page)).toContain('وأكدت ساب الحفظ');
   expect(numbers('sales').sort()).toEqual(['INV-1', 'INV-2', 'INV-3']);
 });
 
@@ -280,7 +280,7 @@ test('what the table holds otherwise than entered stops the save; what it shows 
   let told = await pressInVain(page);
   expect(told).toContain('ما يحتاج مراجعتك');
   expect(told).toMatch(/تختلف عن الفاتورة \(1\).*INV-4/);
-  expect(told).toContain('2 من 2 صف في المبيعات');
+  expect(told).toContain('صفوف المبيعات 2 من 2');
   await portal.close();
 
   form.screen.taxes = {};
@@ -310,7 +310,7 @@ test('what the table holds otherwise than entered stops the save; what it shows 
 test('a sale to a company is filed with its number, one that an earlier draft filed as a consumer’s stays one', async () => {
   const buyer = { counterpartyRin: '400500600', counterpartyName: 'شركة النور' };
   const page = await given([sale(1, buyer)]);
-  expect(await press(page)).toContain('بنجاح');
+  expect(await press(page)).toContain('وأكدت ساب الحفظ');
   expect(form.saved.sales).toMatchObject([{ DOC_TYP_S: '1', CUST_REG_NO: '400500600' }]);
   form.saved.sales[0]!.DOC_TYP_S = '5';
   await portal.reload();
@@ -342,6 +342,6 @@ test('an interrupted run says what stands in the draft', async () => {
   // The page goes on with what it was given; nobody enters rows beside it.
   expect(await press(page)).toContain('تعبئة سابقة');
   await expect.poll(async () => (await rowsOnScreen()).length).toBe(40);
-  await expect.poll(() => press(page)).toContain('بنجاح');
+  await expect.poll(() => press(page)).toContain('وأكدت ساب الحفظ');
   expect(form.saved.sales).toHaveLength(40);
 });

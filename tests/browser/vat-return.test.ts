@@ -38,7 +38,7 @@ test('what is corrected in the preview stands in the sheet, also after a reload,
   const page = await open('vat10');
   const row = rowOf(page, 'S-2');
   await row.getByRole('combobox').first().selectOption('1');
-  await page.getByText('1 خطأ يمنع الرفع').waitFor();
+  await page.getByText('أخطاء تمنع الرفع: 1').waitFor();
   // The error leads to its row.
   await page.locator('#acc-sap-audit-box button').click();
   await expect
@@ -214,10 +214,10 @@ test('the overview says what the tabs say that it leads to', async () => {
   const page = await open('overview');
   const text = async (selector: string) =>
     (await page.locator(selector).first().textContent())!.replace(/\s+/g, ' ');
-  for (const [period, month, documents] of [
-    ['this_year', '2026-05', 2],
-    ['year:2025', '2025-11', 1],
-    ['all', '2026-03', 18],
+  for (const [period, month, documents, counted] of [
+    ['this_year', '2026-05', 2, 'فاتورتان'],
+    ['year:2025', '2025-11', 1, 'فاتورة واحدة'],
+    ['all', '2026-03', 18, '18 فاتورة'],
   ] as const) {
     await page.click('#acc-tab-overview');
     await page.selectOption('#acc-period-select', period);
@@ -231,14 +231,14 @@ test('the overview says what the tabs say that it leads to', async () => {
 
     await page.click('#acc-tab-overview');
     expect(await page.inputValue('#acc-period-select')).toBe(period);
-    const row = page.locator('.acc-months tbody tr', { hasText: `${documents} فاتورة` });
+    const row = page.locator('.acc-months tbody tr', { hasText: counted });
     await row.first().click();
     await page.locator('#acc-panels > #acc-panel-ledger').waitFor();
     await expect.poll(() => page.locator('#acc-ledger-docs tbody tr').count()).toBe(documents);
   }
   await page.click('#acc-tab-overview');
   await page.selectOption('#acc-period-select', 'this_year');
-  await page.locator('#acc-recon-list button', { hasText: 'تحتاج مراجعة1' }).click();
+  await page.locator('#acc-recon-list button', { hasText: 'قيد المراجعة1' }).click();
   await expect.poll(() => page.locator('#acc-ledger-docs tbody tr').count()).toBe(1);
 });
 

@@ -10,8 +10,8 @@ export const DIRECTIONS = choicesOf([
 export const KINDS = choicesOf([
   ['invoice', 'فاتورة'],
   ['customs', 'إذن إفراج جمركي (استيراد — DOC_TYP 4)'],
-  ['credit', 'إشعار دائن / خصم (DOC_TYP 3)'],
-  ['debit', 'إشعار مدين / إضافة (DOC_TYP 2)'],
+  ['credit', 'إشعار دائن (DOC_TYP 3)'],
+  ['debit', 'إشعار مدين (DOC_TYP 2)'],
   ['receipt', 'إيصال نقدي (B2C)'],
 ]);
 
@@ -46,7 +46,7 @@ export const TAXES = choicesOf([
 
 /** In percent. */
 export const WITHHOLDING = choicesOf([
-  ['0', 'بدون خصم منبع (0%)'],
+  ['0', 'بدون خصم (0%)'],
   ['1', '1% توريدات ومقاولات'],
   ['3', '3% خدمات'],
   ['5', '5% مهن حرة / عمولات'],

@@ -19,7 +19,7 @@ const rinOf = ({ counterpartyRin }: LedgerDocument) => digitsOf(counterpartyRin)
 const KINDS: readonly [badge: (doc: LedgerDocument) => string, fits: (doc: LedgerDocument) => boolean][] = [
   [() => 'آخر فاتورة', () => true],
   [() => 'شركة B2B · ق.م.ض 14%', (doc) => rinOf(doc).length === 9 && hasVat(doc) && !isWithheld(doc)],
-  [() => 'بخصم منبع T4', isWithheld],
+  [() => 'بخصم تحت حساب الضريبة', isWithheld],
   [() => 'مستهلك نهائي B2C', (doc) => !rinOf(doc) && !doc.isExport && !isForeign(doc)],
   [
     (doc) => (isForeign(doc) ? `عملة ${doc.currency}` : 'معفاة / تصدير 0%'),

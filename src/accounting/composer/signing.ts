@@ -33,7 +33,7 @@ export function missingForSigning(form: ManualForm, company: string, tokenEnd: s
   const strange = form.lines.findIndex(({ whtRate }) => !WITHHOLDING.some(({ value }) => value === whtRate));
   if (strange >= 0)
     return {
-      text: `نسبة خصم المنبع في بند #${strange + 1} مش من النسب المعروفة. اختار نسبة من القائمة.`,
+      text: `نسبة الخصم تحت حساب الضريبة في بند #${strange + 1} مش من النسب المعروفة. اختار نسبة من القائمة.`,
       field: `acc-man-wht-${strange}`,
     };
   if (isNote(form) && !form.copiedUuid)

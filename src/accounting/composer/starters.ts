@@ -51,7 +51,7 @@ const salesFor = (address: string): readonly Starter[] => [
   },
   {
     badge: 'قالب T4',
-    title: 'فاتورة شركة + خصم منبع 1% (T4)',
+    title: 'فاتورة شركة + خصم تحت حساب الضريبة 1% (T4)',
     doc: {
       ...{ direction: 'sale', kind: 'invoice', sapDocTyp: '1', receiverAddr: 'القاهرة - مصر' },
       lines: line('أعمال مقاولات / خدمات فنية وصيانة', 25_000, { whtRate: 1 }),

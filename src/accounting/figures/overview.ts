@@ -1,3 +1,4 @@
+import { formName } from '../../tax-engine/annual/entity-regimes';
 import { r2 } from '../../tax-engine/cents';
 import { upcomingTaxDeadlines } from '../../tax-engine/filings/tax-calendar';
 import { compareText } from '../../tax-engine/reading';
@@ -30,7 +31,7 @@ export function overviewFigures(books: OpenBooks, { period }: { period: ChosenPe
     deemed: deemedProfit(totals.salesNetTotal, prefs),
     profit: summary.estimatedProfit,
     /** The annual return's form that costs less, or the turnover tax. */
-    cheaper: recommended === 'law6' ? 'قانون 6/2025' : (normalRegime.form.split(' ')[1] ?? ''),
+    cheaper: recommended === 'law6' ? 'قانون 6/2025' : formName(normalRegime),
     months: summary.months.map(
       ({ key, label, shortLabel = '', salesNetTotal, purchNetTotal, netVat, totalDocs }) => ({
         ...{ key, label, shortLabel, salesNetTotal, purchNetTotal, netVat, totalDocs },

@@ -14,19 +14,19 @@ type File = [name: string, ending: string, content: BookFile['content'], saved: 
 const OF_SHEETS = {
   sales_xlsx: ({ sales }) => [
     ...(['SAP_Sales_', '.xlsx', sales.xlsx] as const),
-    `✓ تم تنزيل شيت المبيعات الرسمي لساب (${sales.rows.length} صف · 24 عموداً .xlsx).`,
+    `✓ تم تنزيل شيت المبيعات الرسمي لساب (الصفوف: ${sales.rows.length} · 24 عموداً .xlsx).`,
   ],
   sales_csv: ({ sales }) => [
     ...(['SAP_Sales_', '.csv', sales.csv] as const),
-    `✓ تم تنزيل شيت المبيعات لساب بصيغة CSV UTF-8 (${sales.rows.length} صف).`,
+    `✓ تم تنزيل شيت المبيعات لساب بصيغة CSV UTF-8 (الصفوف: ${sales.rows.length}).`,
   ],
   purch_xlsx: ({ purchases }) => [
     ...(['SAP_Purchases_', '.xlsx', purchases.xlsx] as const),
-    `✓ تم تنزيل شيت المشتريات الرسمي لساب (${purchases.rows.length} صف · 24 عموداً .xlsx).`,
+    `✓ تم تنزيل شيت المشتريات الرسمي لساب (الصفوف: ${purchases.rows.length} · 24 عموداً .xlsx).`,
   ],
   purch_csv: ({ purchases }) => [
     ...(['SAP_Purchases_', '.csv', purchases.csv] as const),
-    `✓ تم تنزيل شيت المشتريات لساب بصيغة CSV UTF-8 (${purchases.rows.length} صف).`,
+    `✓ تم تنزيل شيت المشتريات لساب بصيغة CSV UTF-8 (الصفوف: ${purchases.rows.length}).`,
   ],
   bundle_zip: ({ bundleZip }) => [
     ...(['SAP_Model10_', '.zip', bundleZip] as const),

@@ -47,12 +47,12 @@ test('a range within a quarter is that quarter, and is still there after a reloa
 });
 
 test.each([
-  ['overview', 'monthly', 'this_year', '4 مستند · السنة الحالية (2026)'],
-  ['vat10', 'monthly', 'vatm:2026-12', '2026-12 · 0 فاتورة صالحة'],
-  ['vat10', 'quarterly', 'vatq:2026-Q4', '2026-Q4 · 0 فاتورة صالحة'],
-  ['wht41', 'monthly', 'whtq:2026-Q4', '2026-Q4 · 2 معاملة'],
-  ['annual', 'monthly', 'annyear:2026', 'سنة 2026 · 4 مستند'],
-  ['sap', 'monthly', 'sapyear:all', 'كل السنوات · 1 إقرار/فترة'],
+  ['overview', 'monthly', 'this_year', '4 مستندات · السنة الحالية (2026)'],
+  ['vat10', 'monthly', 'vatm:2026-12', '2026-12 · فواتير صالحة: 0'],
+  ['vat10', 'quarterly', 'vatq:2026-Q4', '2026-Q4 · فواتير صالحة: 0'],
+  ['wht41', 'monthly', 'whtq:2026-Q4', '2026-Q4 · معاملتان'],
+  ['annual', 'monthly', 'annyear:2026', 'سنة 2026 · 4 مستندات'],
+  ['sap', 'monthly', 'sapyear:all', 'كل السنوات · الفترات: 1'],
 ] as const)('the selector speaks the unit of %s (%s)', (tab, vatFrequency, chosen, count) => {
   const records = {
     prefs: prefsOf({ vatFrequency }),

@@ -1,3 +1,4 @@
+import { counted, DOCUMENTS } from '../../shared/arabic-count';
 import { isMonthKey, monthLabel, quarterLabel, quarterOfDate } from '../../tax-engine/periods';
 import type { Books } from '../books';
 import type { TabId } from '../tabs';
@@ -34,14 +35,17 @@ export function periodSelector(tab: TabId, periods: Periods, books: Known, now =
   return (OF_TABS[tab] ?? anyPeriod)({ periods, books, years, now });
 }
 
+const TRANSACTIONS = ['معاملة واحدة', 'معاملتان', 'معاملات', 'معاملة'] as const;
+const COMPANIES = ['شركة واحدة', 'شركتان', 'شركات', 'شركة'] as const;
+
 const OF_TABS: Partial<Record<TabId, (given: Given) => PeriodSelector>> = {
   vat10: vatReturns,
   wht41({ periods, books, years }) {
     const quarter = periods.whtQuarter;
     // The tab asks for the same: the two never count differently.
     const report = books.answered('form41', quarter);
-    const counted = report && 'answer' in report ? ` · ${report.answer.counted} معاملة` : '';
-    return { ...quarters('whtq', 'نموذج 41', years, quarter), count: quarter + counted };
+    const inReturn = report && 'answer' in report ? ` · ${counted(report.answer.counted, TRANSACTIONS)}` : '';
+    return { ...quarters('whtq', 'نموذج 41', years, quarter), count: quarter + inReturn };
   },
   annual({ periods, books, years, now }) {
     const year = periods.annualYear;
@@ -50,7 +54,10 @@ const OF_TABS: Partial<Record<TabId, (given: Given) => PeriodSelector>> = {
       text: `السنة الضريبية: ${yearText(key, now)}`,
     });
     const documents = sum(books, 'documents', (month) => month.startsWith(year));
-    return { ...offering(years.map(option), option(year)), count: `سنة ${year} · ${documents} مستند` };
+    return {
+      ...offering(years.map(option), option(year)),
+      count: `سنة ${year} · ${counted(documents, DOCUMENTS)}`,
+    };
   },
   sap({ periods, books, years, now }) {
     const year = periods.sapYear;
@@ -60,11 +67,11 @@ const OF_TABS: Partial<Record<TabId, (given: Given) => PeriodSelector>> = {
     const rows = (books.records.sapSnapshot?.periodMatrix ?? []).filter((row) => isAll || row.year === year);
     return {
       ...offering([all, ...years.map(option)], isAll ? all : option(year)),
-      count: `${isAll ? 'كل السنوات' : `سنة ${year}`} · ${rows.length} إقرار/فترة`,
+      count: `${isAll ? 'كل السنوات' : `سنة ${year}`} · الفترات: ${rows.length}`,
     };
   },
   settings: () => ({ options: [], chosen: '', count: '' }),
-  cpa: ({ books }) => ({ options: [], chosen: '', count: `${books.companies.length} شركة` }),
+  cpa: ({ books }) => ({ options: [], chosen: '', count: counted(books.companies.length, COMPANIES) }),
 };
 
 /** The returns of the company's rhythm, and the one on show, whichever that had. */
@@ -79,7 +86,7 @@ function vatReturns({ periods, books, years, now }: Given): PeriodSelector {
   const documents = sum(books, 'valid', isQuarter ? inQuarter(period) : (key) => key === period);
   return {
     ...offering(offered, (isQuarter ? vatQuarter : vatMonth)(period)),
-    count: `${period} · ${documents} فاتورة صالحة`,
+    count: `${period} · فواتير صالحة: ${documents}`,
   };
 }
 
@@ -104,7 +111,7 @@ function anyPeriod({ periods, books, years, now }: Given): PeriodSelector {
       { value: 'custom', text: 'فترة مخصصة…' },
     ],
     chosen: periods.period.preset,
-    count: `${documents} مستند · ${label}`,
+    count: `${counted(documents, DOCUMENTS)} · ${label}`,
   };
 }
 

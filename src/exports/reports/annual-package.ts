@@ -77,7 +77,7 @@ function returnRows(year: AnnualFinancials): Rows {
     ['الوعاء الضريبي الخاضع', r2(year.taxableProfit), ''],
     ['الضريبة المستحقة — النظام العادي', r2(normalRegime.tax), normalRegime.form],
     ['الضريبة — قانون 6 لسنة 2025 المبسط', law6Regime.eligible ? r2(law6Regime.tax) : 0, law6Note],
-    ['رصيد ضريبة المنبع المخصومة لك (T4 مبيعات)', r2(year.salesWhtCredit), 'يُخصم من الضريبة المستحقة'],
+    ['رصيد الخصم تحت حساب الضريبة (T4 مبيعات)', r2(year.salesWhtCredit), 'يُخصم من الضريبة المستحقة'],
     ['صافي الضريبة النهائية للسداد', r2(year.netTaxAfterWhtCredit), ''],
   ];
 }

@@ -38,7 +38,7 @@ export function processRows(drafts: readonly Model10DraftRow[], context: SheetCo
         code: 'LARGE_DISCOUNT_NORMALIZED',
         rowId,
         invNum,
-        msg: `فاتورة ${invNum}: تم تطبيع الخصم الكبير بإدخال الصافي مباشرة بخصم 0 لتفادي رفض ساب.`,
+        msg: `فاتورة ${invNum}: الخصم الكبير محسوب في الصافي، وخانة الخصم 0، لتفادي رفض ساب.`,
       });
     const key = `${row.docTyp}|${invNum}|${row.commType}`;
     const namesake = seen.get(key);
@@ -76,17 +76,17 @@ function summaryNotes(
     {
       count: recovered,
       code: 'AUTO_RIN_RECOVERED',
-      msg: `تم استرجاع الرقم الضريبي (9 أرقام) تلقائياً لـ ${recovered} فاتورة من سجل المتعاملين.`,
+      msg: `فواتير استُكمل رقمها الضريبي (9 أرقام) من سجل المتعاملين: ${recovered}.`,
     },
     {
       count: filled,
       code: 'AUTO_ADDRESS_FILLED',
-      msg: `تم استكمال العنوان الإلزامي تلقائياً لـ ${filled} فاتورة (${localAddress}) لقبول شيت ساب بدون رفض.`,
+      msg: `فواتير استُكمل عنوانها الإلزامي تلقائياً (${localAddress}): ${filled}، لقبول شيت ساب بدون رفض.`,
     },
     {
       count: withoutNumber,
       code: 'AUTO_NON9RIN_PURCHASE_EXCLUDED',
-      msg: `تم استبعاد ${withoutNumber} فاتورة مشتريات بدون رقم تسجيل ضريبي 9 أرقام للمورد تلقائياً من شيت رفع ساب (تبقى محفوظة بالكامل في الدفاتر والمصروفات للإقرار السنوي).`,
+      msg: `فواتير مشتريات مستبعدة من شيت رفع ساب: ${withoutNumber}، بدون رقم تسجيل ضريبي 9 أرقام للمورد (تبقى محفوظة بالكامل في الدفاتر والمصروفات للإقرار السنوي).`,
     },
   ];
   return notes.filter(({ count }) => count > 0).map(({ code, msg }) => ({ code, msg }));

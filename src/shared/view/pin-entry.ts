@@ -1,4 +1,5 @@
 import { ref } from 'lit-html/directives/ref.js';
+import { counted } from '../arabic-count';
 import { faultText } from '../not-on-phone';
 import { fieldsOf, textOf } from '../records';
 import { noteLine } from './field';
@@ -108,7 +109,7 @@ export function createPinEntry({ ids, label, placeholder, saveText, repaint }: P
 
 function lengthText(token: unknown): string {
   const { min, max } = bounds(token);
-  return `الرقم السري من ${min} لـ ${max} خانة.`;
+  return `الرقم السري من ${min} لـ ${counted(max, ['خانة واحدة', 'خانتين', 'خانات', 'خانة'])}.`;
 }
 
 function refusalText(answer: unknown, token: unknown): string {

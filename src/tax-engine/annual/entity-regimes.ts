@@ -50,3 +50,8 @@ export function resolveEntityRegime(entityType?: string): EntityRegime {
   const key = given === 'sole' ? 'natural_101' : given;
   return (Object.hasOwn(ENTITY_REGIMES_EG, key) && ENTITY_REGIMES_EG[key]) || AUDITED_COMPANY;
 }
+
+/** "نموذج 106" for the full name of a regime's form. */
+export function formName({ form }: { form: string }): string {
+  return form.split(' (')[0]!;
+}

@@ -1,5 +1,6 @@
 import type { AnnualOptions } from '../annual/annual-figures';
 import { computeAnnualFinancials } from '../annual/annual-financials';
+import { formName } from '../annual/entity-regimes';
 import { r2 } from '../cents';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import type { LedgerDocument } from '../ledger-document';
@@ -112,7 +113,7 @@ export function computeAnnualFilingsTracker(
       options.whtOverrides,
     );
     return item('wht41', quarterKey, {
-      title: `نموذج 41 خصم وتحصيل — ${quarterKey}`,
+      title: `نموذج 41 خصم تحت حساب الضريبة — ${quarterKey}`,
       dueDate: quarterDue(quarterKey),
       amountDue: totalWht,
       docsCount: entries.length,
@@ -124,7 +125,7 @@ export function computeAnnualFilingsTracker(
     year,
   });
   const annualItem = item('annual', year, {
-    title: `الإقرار السنوي للدخل (${year}) — ${regime.form.split(' ')[1]}`,
+    title: `الإقرار السنوي للدخل (${year}) — ${formName(regime)}`,
     dueDate: annualReturnDue(Number(year), regime),
     amountDue: r2(
       firstGiven(

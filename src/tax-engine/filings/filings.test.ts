@@ -32,7 +32,7 @@ describe('the filings of a year', () => {
       'annual:2025': '2026-03-31',
     });
     expect(row('annual:2025', {})).toMatchObject({
-      title: 'الإقرار السنوي للدخل (2025) — 106',
+      title: 'الإقرار السنوي للدخل (2025) — نموذج 106',
       dueDate: '2026-04-30',
       docsCount: 2,
     });

@@ -64,7 +64,7 @@ export function upcomingTaxDeadlines(now?: Date, options: TaxCalendarOptions = {
     vat,
     {
       id: 'wht41',
-      title: `إقرار الخصم والتحصيل (نموذج 41 — ${quarter})`,
+      title: `إقرار الخصم تحت حساب الضريبة (نموذج 41 — ${quarter})`,
       due: quarterDate,
       freq: 'ربع سنوي',
       note: '1% توريدات ومقاولات · 3% خدمات · 5% مهن حرة وإيجار',

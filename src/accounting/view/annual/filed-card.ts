@@ -1,3 +1,4 @@
+import { counted, PAYMENTS } from '../../../shared/arabic-count';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing } from '../../../shared/view/render';
 import type { AnnualReturn } from '../../figures/annual-return';
@@ -9,7 +10,7 @@ export function filedCard({ year, filed }: AnnualReturn) {
   const { bundleId, grossRevenue, netProfit, netPayable, solidarityContribution } = filed;
   return html`<p class="acc-filed" data-tone="ok">✓ إقرار سنة ${year} مقدَّم رسمياً على ساب (حزمة ${ltr(`#${bundleId || '—'}`)}): إيراد ${money(grossRevenue)} · صافي ربح ${money(netProfit)} · ضريبة ${money(netPayable)} + مساهمة تكافلية ${money(solidarityContribution)} = ${money(filed.totalTaxAndSolidarity)}${
     filed.payments.length
-      ? html` · المدفوع فعلياً في ساب: ${money(filed.paid)} (${filed.payments.length} دفعات: ${filed.payments.map(
+      ? html` · المدفوع فعلياً في ساب: ${money(filed.paid)} (${counted(filed.payments.length, PAYMENTS)}: ${filed.payments.map(
           ({ date, amount }, index) => html`${index ? '، ' : ''}${ltr(date)} ← ${figure(amount)}`,
         )})`
       : nothing

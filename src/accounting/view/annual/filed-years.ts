@@ -1,11 +1,11 @@
 import { cardHead } from '../../../shared/view/card';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { formName } from '../../../tax-engine/annual/entity-regimes';
 import type { AnnualReturn } from '../../figures/annual-return';
 import { figure } from '../parts/money';
 import { table } from '../parts/table';
 import type { Work } from '../work';
-import { formNumber } from './statement';
 
 interface FiledYear {
   title: string;
@@ -41,7 +41,7 @@ export function filedYears(work: Work, year: AnnualReturn) {
   return html`<section id="acc-annual-sap-history-card" class="card">
     ${cardHead({
       title: `إقرارات الدخل السنوية المسحوبة من ساب (السنوات السابقة مقابل ${thisYear})`,
-      note: `أرقامك الرسمية المقدَّمة على منظومة ساب (الإيرادات، نسبة الربح، صافي الربح، الضريبة، المساهمة التكافلية 2.5‰) — أساس الضبط التلقائي لـ ${thisYear}`,
+      note: `أرقامك الرسمية المقدَّمة على بوابة ساب (الإيرادات، نسبة الربح، صافي الربح، الضريبة، المساهمة التكافلية 2.5‰) — أساس الضبط التلقائي لـ ${thisYear}`,
     })}
     <div id="acc-annual-sap-history-table">${yearTable(year.filed ? filed : [running(year), ...filed])}</div>
   </section>`;
@@ -50,7 +50,7 @@ export function filedYears(work: Work, year: AnnualReturn) {
 function running(year: AnnualReturn): FiledYear {
   return {
     title: `${year.year} (جاري)`,
-    form: `${formNumber(year)} · كورفالين`,
+    form: `${formName(year.normalRegime)} · كورفالين`,
     method: methodOf(year, 'حسابات فعلية'),
     revenue: year.netSales,
     profit: year.netProfit,

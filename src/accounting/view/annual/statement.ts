@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { formName } from '../../../tax-engine/annual/entity-regimes';
 import type { ProfitMethod } from '../../../tax-engine/annual/profit-method';
 import type { AnnualReturn } from '../../figures/annual-return';
 import { money } from '../parts/money';
@@ -13,8 +14,8 @@ export function statement(year: AnnualReturn): TemplateResult {
       ${line(`صافي المبيعات / الإيرادات السنوية (${year.year})`, money(year.netSales))}
       ${PROFIT[year.profitMethod](year)}
       ${line('الوعاء الضريبي الخاضع للضريبة (بند 105)', money(year.taxableProfit))}
-      ${line(`ضريبة الدخل المستحقة (${formNumber(year)})`, money(year.normalRegime.tax))}
-      ${less('رصيد ضريبة المنبع المخصومة لك (T4 على مبيعاتك — بند 115)', year.salesWhtCredit)}
+      ${line(`ضريبة الدخل المستحقة (${formName(year.normalRegime)})`, money(year.normalRegime.tax))}
+      ${less('رصيد الخصم تحت حساب الضريبة (T4 على مبيعاتك — بند 115)', year.salesWhtCredit)}
       ${total('صافي ضريبة الدخل واجبة السداد (بند 122)', year.netTaxAfterWhtCredit)}
       ${line('المساهمة التكافلية للتأمين الصحي الشامل 2.5‰ (بند A_079)', money(year.solidarityContribution))}
       ${total('الإجمالي النهائي للسداد (ضريبة الدخل + المساهمة التكافلية)', year.totalTaxAndSolidarity)}
@@ -32,18 +33,13 @@ const PROFIT: Record<ProfitMethod, (year: AnnualReturn) => TemplateResult> = {
     ${less('خصم 10% مقابل التكاليف والمصروفات (جدول 6A بند 510)', year.deemedExpenses)}
     ${total('صافي الإيراد المهني الخاضع للضريبة (بند 516 / 103)', year.netProfit)}`,
   books: (year) => html`
-    ${less('المشتريات (بوابة الضرائب + اليدوي والاستيراد)', year.portalPurchases)}
+    ${less('المشتريات (البوابة + اليدوي والاستيراد)', year.portalPurchases)}
     ${less('الإيجارات والمصروفات الدورية (متكررة + عادية)', year.manualExpensesTotal)}
     ${less('الإهلاك الضريبي للأصول الثابتة (مادة 25/27)', year.taxDepreciationTotal)}
     ${less('المرتبات وحصة الشركة في التأمينات', year.payrollTotal)}
     ${total('صافي الربح المحاسبي', year.netProfit)}
     ${less('خسائر مرحّلة مخصومة (مادة 29)', year.carryForwardLossUsed)}`,
 };
-
-/** The number of the return's form, as 106. */
-export function formNumber({ normalRegime }: Pick<AnnualReturn, 'normalRegime'>): string {
-  return normalRegime.form.split(' ')[1] ?? '';
-}
 
 function line(label: string, value: unknown, cell = 'amount', row = ''): TemplateResult {
   return html`<tr class=${row || nothing}><th scope="row">${label}</th><td class=${cell}>${value}</td></tr>`;

@@ -96,12 +96,12 @@ function keyFigures({ customers, suppliers, label, isCumulative }: PartyFigures)
     {
       label: 'إجمالي الذمم المدينة (على العملاء)',
       value: money(customers.owed),
-      note: html`${customers.count} عميل · ${scope}`,
+      note: html`العملاء: ${customers.count} · ${scope}`,
     },
     {
       label: 'إجمالي الذمم الدائنة (للموردين)',
       value: money(suppliers.owed),
-      note: html`${suppliers.count} مورد · ${scope}`,
+      note: html`الموردون: ${suppliers.count} · ${scope}`,
     },
     {
       label: 'إجمالي مبيعات العملاء المعروضين',

@@ -70,8 +70,8 @@ function totals(form: Composing['form']): TemplateResult {
   const shown = (label: string, amount: unknown) => html`<div><dt>${label}</dt><dd>${amount}</dd></div>`;
   return html`<dl id="acc-man-totals-box">
     ${shown('صافي القيمة (ج.م)', figure(netAmount))}
-    ${shown('ضريبة ق.م.ض + جدول', figure(vatAmount + scheduleTax))}
-    ${shown('خصم منبع (T4)', figure(whtAmount, '− '))}
+    ${shown('ق.م.ض + جدول', figure(vatAmount + scheduleTax))}
+    ${shown('خصم تحت حساب الضريبة (T4)', figure(whtAmount, '− '))}
     <div class="total">
       <dt>الإجمالي النهائي</dt>
       <dd>${money(totalAmount)}${

@@ -24,7 +24,7 @@ const CURRENCIES = CURRENCIES_EG.map(({ code, label }) => ({ value: code, text: 
 
 export function composerFields({ work, help, form }: Composing, actions: ComposerActions): TemplateResult {
   return html`${documentFields(form, work.books.records.prefs, actions)}
-    <h3>بيانات الطرف الآخر (العميل / المورد)</h3>
+    <h3>بيانات العميل / المورد</h3>
     ${partyFields(form, help.parties, work.books.records.prefs, actions)}
     ${lineCards(form, (lines) => actions.change({ lines }))} ${paymentFields(form, actions)}`;
 }

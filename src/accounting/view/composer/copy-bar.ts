@@ -36,7 +36,7 @@ export function copyBar(
     ${
       offered.length
         ? html`<select id="acc-man-prev" aria-labelledby="acc-man-copy" @change=${choose}>
-            <option value="">اختر من فواتيرك السابقة (${offered.length} فاتورة محفوظة)…</option>
+            <option value="">اختر من فواتيرك السابقة (المحفوظة: ${offered.length})…</option>
             ${offered.map((doc) => html`<option value=${doc.uuid}>${labelOf(doc)}</option>`)}
           </select>`
         : nothing

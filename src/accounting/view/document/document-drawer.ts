@@ -35,7 +35,7 @@ export async function openDocument(work: Work, listed: LedgerDocument): Promise<
       isCopied = true;
       paint();
     } catch {
-      announce('المتصفح منع النسخ. حدّد المعرف وانسخه بنفسك.', 'bad');
+      announce('المتصفح منع النسخ. حدّد الرقم وانسخه بنفسك.', 'bad');
     }
   };
   paint();
@@ -50,7 +50,7 @@ function drawer(work: Work, doc: LedgerDocument, isCopied: boolean, copyUuid: ()
     title: html`<span id="acc-dr-title">${KINDS[kind] ?? 'مستند'} · ${internalId ? ltr(internalId) : 'بدون رقم داخلي'}</span>`,
     sub: html`<p class="acc-dr-id"><span id="acc-dr-sub">${isManual ? 'مستند يدوي · ' : nothing}${ltr(uuid || '—')}</span>${
       !isManual && uuid
-        ? html`<button type="button" class="as-link" @click=${copyUuid}>${isCopied ? 'تم النسخ ✓' : 'نسخ المعرف الرقمي (UUID)'}</button>`
+        ? html`<button type="button" class="as-link" @click=${copyUuid}>${isCopied ? 'تم النسخ ✓' : 'نسخ رقم المستند على البوابة (UUID)'}</button>`
         : nothing
     }</p>`,
     close: { id: 'acc-dr-close', text: 'إغلاق التفاصيل' },

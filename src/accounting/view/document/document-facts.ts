@@ -30,12 +30,12 @@ function warning(doc: LedgerDocument): TemplateResult | typeof nothing {
   const request = (what: string, date: string) =>
     box(
       'wait',
-      html`تنبيه: يوجد ${what} معلق على هذا المستند في بوابة الضرائب (${ltr(date.slice(0, 10))}) — تأكد من نتيجته النهائية قبل تقديم الإقرار.`,
+      html`تنبيه: يوجد ${what} معلق على هذا المستند في البوابة (${ltr(date.slice(0, 10))}) — تأكد من نتيجته النهائية قبل تقديم الإقرار.`,
     );
   if (status && status !== 'valid')
     return box(
       'bad',
-      `هذا المستند مستبعد تلقائياً من جميع التقارير والإقرارات الضريبية (نموذج 10، نموذج 41، الإقرار السنوي، ميزان المراجعة) لأن حالته على بوابة الضرائب: ${STATUSES[status] ?? status}${statusReason ? ` — السبب: ${statusReason}` : ''}`,
+      `هذا المستند مستبعد تلقائياً من جميع التقارير والإقرارات الضريبية (نموذج 10، نموذج 41، الإقرار السنوي، ميزان المراجعة) لأن حالته على البوابة: ${STATUSES[status] ?? status}${statusReason ? ` — السبب: ${statusReason}` : ''}`,
     );
   if (pendingAction === 'cancel_requested') return request('طلب إلغاء', cancelRequestDate);
   if (pendingAction === 'reject_requested') return request('طلب رفض', rejectRequestDate);
@@ -47,7 +47,7 @@ function facts(doc: LedgerDocument, addresses: Readonly<Record<string, string>>)
   const isPurchase = direction === 'purchase';
   const ways = [
     isPurchase ? 'مشتريات (واردة)' : 'مبيعات (صادرة)',
-    isManual ? 'يدوي/استيراد' : 'بوابة الضرائب',
+    isManual ? 'يدوي/استيراد' : 'البوابة',
     STATUSES[status] ?? status,
   ];
   const typed = addresses[doc.uuid || doc.internalId];
@@ -58,7 +58,7 @@ function facts(doc: LedgerDocument, addresses: Readonly<Record<string, string>>)
     ${fact('الاتجاه والمصدر', ways.join(' · '), 'wide')}
     ${fact(isPurchase ? 'المورد' : 'العميل', html`<bdi>${counterpartyName || '—'}</bdi>`, 'wide')}
     ${fact('تاريخ الإصدار', ltr(dateIssued.slice(0, 10) || '—'))}
-    ${fact('الرقم الضريبي للطرف الآخر', ltr(doc.counterpartyRin || doc.counterpartyNationalId || '—'))}
+    ${fact(`الرقم الضريبي ${isPurchase ? 'للمورد' : 'للعميل'}`, ltr(doc.counterpartyRin || doc.counterpartyNationalId || '—'))}
     ${
       currency && currency !== 'EGP'
         ? fact(
@@ -80,7 +80,7 @@ function amounts(doc: LedgerDocument): TemplateResult {
   return html`<dl class="acc-sum">
     ${sum('صافي القيمة (ج.م)', netAmount)} ${sum('ضريبة القيمة المضافة (T1)', vatAmount)}
     ${scheduleTax > 0 ? sum('ضريبة الجدول (T2/T3)', scheduleTax) : nothing}
-    ${whtAmount > 0 ? sum(`خصم وتحصيل (T4 · ${whtRate || 0}%)`, whtAmount) : nothing}
+    ${whtAmount > 0 ? sum(`خصم تحت حساب الضريبة (T4 · ${whtRate || 0}%)`, whtAmount) : nothing}
     ${sum('الإجمالي النهائي (ج.م)', totalAmount, 'total')}
   </dl>`;
 }

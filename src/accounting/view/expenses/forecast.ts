@@ -14,7 +14,7 @@ export const forecast = (work: Work) => () =>
       ${figures('acc-forecast-kpis', [
         { label: 'التزامات الـ 3 شهور القادمة', value: money(total3m) },
         { label: 'التزامات الـ 12 شهراً القادمة', value: money(total12m) },
-        { label: 'عدد الدفعات المجدولة القادمة', value: `${payments} دفعة` },
+        { label: 'عدد الدفعات المجدولة القادمة', value: payments },
         { label: 'متوسط الالتزام الشهري المتوقع', value: money(monthly) },
       ])}
       <section class="card"><div id="acc-forecast-table">${

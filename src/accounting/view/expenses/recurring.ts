@@ -1,4 +1,5 @@
 import { repeat } from 'lit-html/directives/repeat.js';
+import { counted, PAYMENTS } from '../../../shared/arabic-count';
 import { cardHead } from '../../../shared/view/card';
 import { ltr } from '../../../shared/view/ltr';
 import { pill } from '../../../shared/view/pill';
@@ -37,7 +38,7 @@ export function recurring(work: Work) {
       const period = withKeys(label);
       return html`<div id="acc-esub-recurring" class="acc-panel">
         <div class="acc-answer">
-          <p id="acc-exp-period-summary">مصروفات الفترة المختارة (${period}): <strong>${money(total)}</strong> (${payments.length} دفعة محسوبة)</p>
+          <p id="acc-exp-period-summary">مصروفات الفترة المختارة (${period}): <strong>${money(total)}</strong> (الدفعات المحسوبة: ${payments.length})</p>
           ${form.button()}
         </div>
         ${form.form()}
@@ -94,7 +95,7 @@ function termsOf(rule: ExpenseDefinition): string[] {
 function endOf({ endMode, endDate, occurrences, frequency }: ExpenseDefinition): string {
   if (endMode === 'endDate' && endDate) return `حتى ${endDate}`;
   if (frequency === 'once') return '';
-  return endMode === 'occurrences' ? `${occurrences} دفعة` : 'مستمر';
+  return endMode === 'occurrences' ? counted(occurrences, PAYMENTS) : 'مستمر';
 }
 
 function paymentTable(work: Work, payments: readonly ExpenseOccurrence[]): TemplateResult {

@@ -6,7 +6,7 @@ export function showAllOf(status: keyof typeof STATUSES, q = ''): void {
   Object.assign(filters, { direction: 'all', source: 'all', kind: 'all', status, q });
 }
 
-export const SOURCES = { all: 'كل المصادر', portal: 'بوابة الضرائب', manual: 'يدوي واستيراد' };
+export const SOURCES = { all: 'كل المصادر', portal: 'البوابة', manual: 'يدوي واستيراد' };
 
 export const KINDS = {
   all: 'كل الأنواع',

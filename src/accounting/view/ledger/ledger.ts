@@ -1,3 +1,4 @@
+import { counted, DOCUMENTS } from '../../../shared/arabic-count';
 import { choicesOf } from '../../../shared/choice';
 import { cardHead } from '../../../shared/view/card';
 import { emptyState } from '../../../shared/view/empty-state';
@@ -64,7 +65,7 @@ export const ledger: CreateTab = (work) => {
       ({ label, documents, statuses, found, rows }) => html`${oldStatuses()}<section class="card">
         ${cardHead({
           title: html`<span id="acc-ledger-heading">دفتر الفواتير والمستندات (البوابة + اليدوي والاستيراد)</span>`,
-          note: html`<span id="acc-ledger-filter-meta">الفترة المعروضة: ${withKeys(label)} (${documents} مستند) — اضغط على أي صف لعرض التفاصيل أو تعديل المستندات اليدوية</span>`,
+          note: html`<span id="acc-ledger-filter-meta">الفترة المعروضة: ${withKeys(label)} (${counted(documents, DOCUMENTS)}) — اضغط على أي صف لعرض التفاصيل أو تعديل المستندات اليدوية</span>`,
           actions: html`${exported('csv')}${exported('xlsx')}${documents ? addButton : nothing}`,
         })}
         <div class="acc-bar">

@@ -18,7 +18,7 @@ export function repairBanner(work: Work) {
       ? html`<div id="acc-ledger-repair-banner">${banner({
           tone: 'wait',
           title: 'تحقق سريع من حالات الفواتير المخزّنة (صالح / غير صالح / ملغي)',
-          text: 'تم تحديث محرك قراءة حالات فواتير بوابة الضرائب لضمان استبعاد كل الفواتير غير الصالحة والملغاة والمرفوضة من التقارير والإقرارات 100%.',
+          text: 'تم تحديث محرك قراءة حالات فواتير البوابة لضمان استبعاد كل الفواتير غير الصالحة والملغاة والمرفوضة من التقارير والإقرارات 100%.',
           actions: html`<button type="button" id="acc-ledger-repair-btn" ?disabled=${isAsking} @click=${repair}>${
             isAsking ? 'جاري التحقق من الحالات…' : 'تصحيح حالات الفواتير الآن ↻'
           }</button>`,

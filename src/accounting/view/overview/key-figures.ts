@@ -26,7 +26,7 @@ export function keyFigures(overview: Overview): TemplateResult {
       }`,
     },
     {
-      label: 'صافي ضريبة ق.م.ض',
+      label: 'صافي ضريبة القيمة المضافة',
       value: netVat < 0 ? html`رصيد دائن ${money(-netVat)}` : money(netVat),
       note: html`مخرجات ${figure(totals.outputVat)} − مدخلات ${figure(totals.inputVat)}`,
       state: netVat > 0 ? 'is-neg' : netVat < 0 ? 'is-pos' : '',

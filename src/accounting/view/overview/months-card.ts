@@ -1,3 +1,4 @@
+import { counted } from '../../../shared/arabic-count';
 import { moneyText } from '../../../shared/money-text';
 import { cardHead } from '../../../shared/view/card';
 import { html, type TemplateResult } from '../../../shared/view/render';
@@ -7,6 +8,8 @@ import { withKeys } from '../parts/keys';
 import { compactNum, figure } from '../parts/money';
 import { table } from '../parts/table';
 import type { Work } from '../work';
+
+const INVOICES = ['فاتورة واحدة', 'فاتورتان', 'فواتير', 'فاتورة'] as const;
 
 type Month = Overview['months'][number];
 
@@ -34,7 +37,7 @@ export function monthsCard(work: Work, { label, months }: Overview): TemplateRes
     <div id="acc-overview-months-table">${
       rows.length
         ? monthTable(rows, open)
-        : html`<p class="cx-hint">لا توجد حركات مسجلة في «${withKeys(label)}». غيّر الفترة من أعلى الشاشة أو أضف فاتورة يدوياً أو زامن البوابة.</p>`
+        : html`<p class="cx-hint">لا توجد حركات مسجلة في «${withKeys(label)}». غيّر الفترة من أعلى الشاشة أو أضف فاتورة يدوياً أو اسحب فواتير البوابة.</p>`
     }</div>
   </section>`;
 }
@@ -83,7 +86,7 @@ function monthTable(months: readonly Month[], open: (month: Month) => void): Tem
         cell: 'acts',
         // Its press is the row's own.
         value: ({ totalDocs }) =>
-          html`<button type="button" class="as-link" tabindex="-1">${totalDocs} فاتورة ←</button>`,
+          html`<button type="button" class="as-link" tabindex="-1">${counted(totalDocs, INVOICES)} ←</button>`,
       },
     ],
   });

@@ -10,15 +10,15 @@ import type { Work } from '../work';
 
 const STATES: Record<Overview['returns'][number]['status'], [text: string, tone: Tone]> = {
   filed: ['تم التقديم ✓', 'ok'],
-  overdue: ['مستحق للتقديم', 'wait'],
-  ready: ['جاهز تلقائياً', 'ready'],
+  overdue: ['متأخر', 'bad'],
+  ready: ['محسوب حتى اليوم', 'ready'],
 };
 
 /** The year's latest returns; each leads to the tab that holds it. */
 export function returnsCard(work: Work, { returns }: Overview): TemplateResult {
   return html`<section class="card">
     ${cardHead({
-      title: 'مفكرة الإقرارات التلقائية الجاهزة',
+      title: 'مفكرة الإقرارات التلقائية',
       note: 'تُحسب أوتوماتيكياً من الفواتير والمصروفات والإهلاكات — افتح أي إقرار للتصدير أو تأكيد التقديم',
     })}
     <div id="acc-overview-filings" class="acc-rows">${returns.map(

@@ -18,7 +18,7 @@ export function watchList(work: Work, overview: Overview): TemplateResult {
   return html`<section class="card">
     ${cardHead({ title: 'يحتاج مراجعتك الآن', note: 'مطابقة سريعة للفترة المختارة' })}
     <div id="acc-recon-list" class="acc-rows">
-      ${line('فواتير غير صالحة تحتاج مراجعة', inQuestion, inQuestion ? 'bad' : 'ok', ledger('in_question'))}
+      ${line('فواتير غير صالحة أو قيد المراجعة', inQuestion, inQuestion ? 'bad' : 'ok', ledger('in_question'))}
       ${refused ? line('مبيعات رفضتها في طابور الفواتير ولسه محسوبة', refused, 'wait', ledger('refused_in_queue')) : ''}
       ${line('فواتير مبيعات ناقصة عنوان لشيت ساب', withoutAddress, withoutAddress ? 'wait' : 'ok', () => work.openTab('vat10'))}
       ${pendingRequests ? line('طلبات إلغاء أو رفض معلقة على البوابة', pendingRequests, 'wait', ledger('pending_request')) : ''}

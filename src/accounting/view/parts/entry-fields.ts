@@ -1,3 +1,4 @@
+import { counted } from '../../../shared/arabic-count';
 import { digitsOf, TYPED_FIGURE_FROM_0, typedFigure, withoutThousands } from '../../../shared/typed-figure';
 import { field } from '../../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
@@ -64,6 +65,8 @@ export function text(
   };
 }
 
+const DIGITS = ['رقم واحد', 'رقمان', 'أرقام', 'رقماً'] as const;
+
 /** A tax or identity number. It may be left out; half of one would only be refused later. */
 export function idNumber(
   id: string,
@@ -76,7 +79,7 @@ export function idNumber(
     problem({ value }) {
       const typed = digitsOf(value).length;
       if (!value.trim() || typed === (digits ?? typed)) return '';
-      return `${named(label)}: المطلوب ${digits} رقماً، والمكتوب ${typed}.`;
+      return `${named(label)}: المطلوب ${counted(digits ?? 0, DIGITS)}، والمكتوب ${typed}.`;
     },
     read: ({ value }) => digitsOf(value),
   };
@@ -106,7 +109,9 @@ export function amount(
       if (typed && !FIGURE.test(typed)) return `${named(label)}: اكتب رقماً مثل 1250.50 بدون فواصل.`;
       if (isRequired && value <= 0) return `اكتب ${named(label)} برقم أكبر من صفر.`;
       if (most !== undefined && value > most) return `${named(label)}: الحد الأقصى ${most}.`;
-      return isMultiple(value, step) ? '' : `${named(label)}: يُقبل بمضاعفات ${step} فقط.`;
+      if (isMultiple(value, step)) return '';
+      const rule = step === 0.01 ? 'رقمان على الأكثر بعد العلامة العشرية' : `يُقبل بمضاعفات ${step} فقط`;
+      return `${named(label)}: ${rule}.`;
     },
     read,
   };

@@ -43,7 +43,7 @@ export function progressCard(progress: Progress, card: Card): TemplateResult | t
       <span id="${part}-pct" class="pill" data-tone=${tone}>${shown}%</span>
       ${actions}
     </header>
-    <progress id="${part}-bar" max="100" value=${shown} aria-label="تقدّم المزامنة"></progress>
+    <progress id="${part}-bar" max="100" value=${shown} aria-label="تقدّم السحب"></progress>
     <p id="${part}-detail">${withKeys(detail)}</p>
     <div id=${stepsId} class="acc-steps">${steps.map((text, index) => html`<span data-step=${index + 1} class="acc-step-chip ${stateOf(progress, index + 1)}">${text}</span>`)}</div>
     ${facts.length ? html`<div id="${part}-stats" class="acc-chips">${facts.map((fact) => html`<span class="acc-stat-chip">${fact}</span>`)}</div>` : nothing}

@@ -17,7 +17,7 @@ export const employeeForm = (work: Work) =>
         placeholder: 'الاسم بالكامل',
       }),
       nationalId: idNumber('acc-emp-nid', 'الرقم القومي (14 رقم)', { digits: 14, placeholder: '2900101...' }),
-      grossMonthly: amount('acc-emp-salary', 'الراتب الشهري الشامل (جم)', {
+      grossMonthly: amount('acc-emp-salary', 'الراتب الشهري الشامل (ج.م)', {
         isRequired: true,
         step: 0.01,
         placeholder: '12000',

@@ -28,8 +28,8 @@ export const payroll: CreateTab = (work) => {
       null,
       (summary) => html`
         ${intro(
-          'المرتبات والتأمينات الاجتماعية وكسب العمل (2025/2026)',
-          'شرائح قانون 7/2024 (إعفاء 60,000 جم) · تأمينات قانون 148/2019 (2,700–16,700 جم · 11% موظف / 18.75% شركة)',
+          'المرتبات والتأمينات الاجتماعية وكسب العمل (2026)',
+          'شرائح قانون 7/2024 (إعفاء 60,000 ج.م) · تأمينات قانون 148/2019 (2,700–16,700 ج.م · 11% موظف / 18.75% شركة)',
           html`${sheet('acc-payroll-export-xlsx', 'شيت نموذج 4/6', 'xlsx', '.xlsx')}
             ${sheet('acc-payroll-export', 'تصدير CSV', 'csv')}
             ${form.button()}`,
@@ -53,7 +53,7 @@ function totals(summary: PayrollFigures): TemplateResult {
     {
       label: 'المرتبات الشهرية',
       value: money(summary.totalGrossMonthly),
-      note: `${summary.rows.length} موظف مسجل`,
+      note: `الموظفون المسجلون: ${summary.rows.length}`,
     },
     {
       label: 'تأمينات (موظف + شركة)',

@@ -45,7 +45,7 @@ export function numberProof(work: Work): () => TemplateResult {
   return () => html`<section class="card">
     ${cardHead({
       title: 'العمل المحاسبي والتصدير بدون فلاشة توقيع',
-      note: 'مخصّص للمحاسبين أو أجهزة ويندوز ولينكس: أثبت الرقم الضريبي مباشرة من جلسة بوابة الضرائب لاستخدام المحاسبة وشيتي ساب بدون توصيل الفلاشة.',
+      note: 'مخصّص للمحاسبين أو أجهزة ويندوز ولينكس: أثبت الرقم الضريبي مباشرة من جلسة البوابة لاستخدام المحاسبة وشيتي ساب بدون توصيل الفلاشة.',
     })}
     <div class="card-body acc-proof">
       <p id="acc-portal-rin-status" class="acc-said" role="status" data-tone=${toneOf()}>${status()}</p>

@@ -17,7 +17,7 @@ const INTERVALS = {
   60: 'كل ساعة (موصى به)',
   240: 'كل 4 ساعات',
   1440: 'مرة واحدة يومياً',
-  0: 'يدوي فقط (عند الضغط على مزامنة)',
+  0: 'يدوي فقط (من «سحب من البوابة»)',
 };
 
 const RHYTHMS = choicesOf([
@@ -41,12 +41,12 @@ export const settings: CreateTab = (work) => {
     return html`<div class="acc-columns">
       <div><section class="card">
         ${cardHead({
-          title: 'جدولة المزامنة التلقائية والنظام الضريبي المصري',
-          note: 'تحكّم في تردد مزامنة فواتير البوابة والنظام الضريبي لشركتك.',
+          title: 'جدولة السحب التلقائي والنظام الضريبي المصري',
+          note: 'تحكّم في تردد سحب فواتير البوابة والنظام الضريبي لشركتك.',
         })}
         ${setting(
           'acc-autosync-interval',
-          'تردد المزامنة التلقائية للمبيعات والمشتريات مع بوابة الضرائب',
+          'تردد السحب التلقائي للمبيعات والمشتريات من البوابة',
           scheduleSelect('acc-autosync-interval', INTERVALS),
           html`<span id="acc-autosync-status-line">${scheduleLine()}${isInPhoneApp() ? nothing : ' — تسحب الشهر الحالي بهدوء بدون مقاطعة، ومرة كل يوم الشهور التي لم يُقدَّم إقرارها بعد.'}</span>`,
         )}

@@ -27,15 +27,15 @@ export function syncMenu(): TemplateResult {
   const { from, to } = syncedMonths();
   const sentence =
     common[KEY_ARCHIVE_SYNC_PROGRESS]?.detail ||
-    'مزامنة ذكية بدون تكرار — تسحب المبيعات والمشتريات والإشعارات الدائنة والمدينة والإيصالات.';
+    'سحب بدون تكرار: المبيعات والمشتريات والإشعارات الدائنة والمدينة والإيصالات.';
   return menu({
     id: 'acc-sync-popover',
-    trigger: 'مزامنة البوابة ↻',
+    trigger: 'سحب من البوابة ↻',
     triggerId: 'acc-open-sync-btn',
     triggerClass: '',
-    items: html`<section class="acc-ways" aria-label="مزامنة الفواتير من بوابة الضرائب">
+    items: html`<section class="acc-ways" aria-label="سحب الفواتير من بوابة الفاتورة الإلكترونية">
     <header>
-      <h3>مزامنة فواتير بوابة الضرائب المصرية</h3>
+      <h3>سحب الفواتير من بوابة الفاتورة الإلكترونية</h3>
       <button type="button" id="acc-close-sync-btn" class="quiet only-icon" aria-label="إغلاق" popovertarget="acc-sync-popover" popovertargetaction="hide">${icon('close')}</button>
     </header>
     <p id="acc-sync-status" class="note">${withKeys(sentence)}</p>
@@ -60,7 +60,7 @@ export function syncMenu(): TemplateResult {
       </form>
     </details>
     <div class="field">
-      <label for="acc-autosync-interval-pop">تردد المزامنة التلقائية في الخلفية:</label>
+      <label for="acc-autosync-interval-pop">تردد السحب التلقائي في الخلفية:</label>
       ${scheduleSelect('acc-autosync-interval-pop', INTERVALS)}
       <small id="acc-autosync-meta-pop">${scheduleLine()}</small>
     </div>

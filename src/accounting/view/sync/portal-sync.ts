@@ -24,7 +24,7 @@ export async function startPortalSync(from: string, to: string, hydrateAll = fal
   const months = from === to ? from : `${from} ← ${to}`;
   const begun = {
     ...({ running: true, step: 1, phase: 'session', percent: 6, updatedAt: Date.now() } as const),
-    detail: `الخطوة 1/4: التحقق من جلسة بوابة الضرائب وبدء مزامنة النطاق (${months})…`,
+    detail: `الخطوة 1/4: التحقق من جلسة البوابة وبدء سحب النطاق (${months})…`,
   };
   changeWorkspace({ common: { ...common, [KEY_ARCHIVE_SYNC_PROGRESS]: begun } });
   const taxRin = workspace.books?.company.rin ?? '';

@@ -35,12 +35,11 @@ export function isWhole({ running, phase, error }: ArchiveSyncProgress): boolean
 
 function outcomeOf(progress: ArchiveSyncProgress): { tone: Tone; title: string } {
   const { running, phase } = progress;
-  if (phase === 'error' && !running) return { tone: 'bad', title: 'توقفت المزامنة مؤقتاً' };
-  if (running)
-    return { tone: phase === 'error' ? 'bad' : 'ready', title: 'جاري مزامنة الفواتير من بوابة الضرائب…' };
-  if (isWhole(progress)) return { tone: 'ok', title: 'اكتملت مزامنة فواتير البوابة بنجاح ✓' };
-  if (phase === 'cancelled') return { tone: 'ready', title: 'تم إيقاف المزامنة وحفظ ما تم سحبه' };
-  return { tone: 'wait', title: 'توقفت المزامنة مؤقتاً' };
+  if (phase === 'error' && !running) return { tone: 'bad', title: 'توقف السحب مؤقتاً' };
+  if (running) return { tone: phase === 'error' ? 'bad' : 'ready', title: 'جاري سحب الفواتير من البوابة…' };
+  if (isWhole(progress)) return { tone: 'ok', title: 'اكتمل سحب فواتير البوابة بنجاح ✓' };
+  if (phase === 'cancelled') return { tone: 'ready', title: 'تم إيقاف السحب وحفظ ما تم سحبه' };
+  return { tone: 'wait', title: 'توقف السحب مؤقتاً' };
 }
 
 function factsOf(progress: ArchiveSyncProgress): string[] {

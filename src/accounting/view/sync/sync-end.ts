@@ -1,5 +1,6 @@
 import { type ArchiveSyncProgress, KEY_ARCHIVE_SYNC_PROGRESS } from '../../../archive/records';
 import { pageNeighbours } from '../../../navigation/view/page-neighbours';
+import { counted, DOCUMENTS } from '../../../shared/arabic-count';
 import { quietly } from '../../../shared/quietly';
 import { workspace } from '../workspace';
 import { dismiss, isWhole } from './progress-panel';
@@ -15,7 +16,7 @@ export function syncMoved(
   if (!now || now.running || now.updatedAt === before?.updatedAt) return;
   if (before?.running && (now.phase === 'done' || now.phase === 'cancelled')) {
     const documents = now.totalStored ?? workspace.books?.outline.documents ?? 0;
-    const reason = `بعد اكتمال مزامنة فواتير البوابة (${documents} مستند)`;
+    const reason = `بعد اكتمال سحب فواتير البوابة (${counted(documents, DOCUMENTS)})`;
     quietly(() => pageNeighbours.backup?.scheduleActionGroupBackup(reason));
   }
   if (!isWhole(now)) return;

@@ -11,10 +11,10 @@ export function syncLine(): TemplateResult {
   const documents = books?.outline.documents ?? 0;
   const [state, tone] = running ? ['is-busy', 'ready'] : documents ? ['', 'ok'] : ['is-warn', 'wait'];
   const text = running
-    ? `جاري المزامنة (${percent}%)…`
+    ? `جاري السحب (${percent}%)…`
     : books
       ? syncAgeText(books.syncedAt, documents)
-      : 'جاهز للمزامنة';
+      : 'جاهز للسحب';
   return html`<div class="acc-sync-line">
     <span id="acc-sb-sync-dot" class="acc-sb-sync-dot dot ${state}" data-tone=${tone} aria-hidden="true"></span>
     <span id="acc-sb-sync-text">${text}</span>

@@ -31,7 +31,7 @@ export function monthCheck(work: Work) {
   /** A quarter has no marks of its own: its owner would see nothing of the month that was checked. */
   function resultOf({ monthKey, complete }: MonthCheckReply): string {
     if (work.books.records.prefs.vatFrequency !== 'quarterly') return '';
-    return `فحص شهر ${monthKey}: ${complete ? 'مكتمل ✓' : 'ناقص، زامن البوابة ثم أعد الفحص.'}`;
+    return `فحص شهر ${monthKey}: ${complete ? 'مكتمل ✓' : 'ناقص، اسحب الشهر من البوابة ثم أعد الفحص.'}`;
   }
 
   return (period: string, { sales, purchases }: AnswerOf<'vatReturn'>): TemplateResult => {
@@ -43,13 +43,13 @@ export function monthCheck(work: Work) {
     const answered = (passed: boolean | undefined, yes: string) =>
       passed === undefined ? 'اضغط للفحص' : passed ? yes : 'ناقص';
     return html`<button type="button" id="acc-vat-check-gates" ?disabled=${isAsking} @click=${ask}>${
-      isAsking ? 'جاري الفحص الرباعي…' : 'فحص اكتمال الشهر (4 فحوصات)'
+      isAsking ? 'جاري فحص الشهر…' : 'فحص اكتمال الشهر (4 فحوصات)'
     }</button>
     <div id="acc-vat-gates" class="acc-gates">
-      ${gate('acc-gate-sent', counted(gates?.sent, sales), gates?.sent, `المبيعات: ${sales} مستند`)}
-      ${gate('acc-gate-recv', counted(gates?.received, purchases), gates?.received, `المشتريات: ${purchases} مستند`)}
+      ${gate('acc-gate-sent', counted(gates?.sent, sales), gates?.sent, `مستندات المبيعات: ${sales}`)}
+      ${gate('acc-gate-recv', counted(gates?.received, purchases), gates?.received, `مستندات المشتريات: ${purchases}`)}
       ${gate('acc-gate-sub', gates?.submissionDate, gates?.submissionDate, `تاريخ التقديم: ${answered(gates?.submissionDate, 'مطابق')}`)}
-      ${gate('acc-gate-cairo', gates?.cairoWindow, gates?.cairoWindow, `نافذة القاهرة (± يوم): ${answered(gates?.cairoWindow, 'مكتمل')}`)}
+      ${gate('acc-gate-cairo', gates?.cairoWindow, gates?.cairoWindow, `أحدث المستندات: ${answered(gates?.cairoWindow, 'مكتمل')}`)}
     </div>
     <p class="note acc-intro-line" role="status" data-tone=${said === FAILED ? 'bad' : nothing}>${withKeys(said)}</p>`;
   };

@@ -16,8 +16,8 @@ export function sheetAudit(
       ? html`<button type="button" class="as-link" @click=${() => goTo(rowId)}>${msg}</button>`
       : msg;
   const summary = errors.length
-    ? `يوجد ${counts.errors} خطأ يجب تصحيحه في الجدول أدناه لتفادي رفض الشيت:`
-    : `${isWhole ? 'الشيتان جاهزان للرفع بدون أخطاء مانعة' : 'لا توجد أخطاء مانعة في المستندات الموجودة'}${counts.warnings ? ` (مع ${counts.warnings} تنبيه)` : ' ✓'}`;
+    ? `أخطاء يجب تصحيحها في الجدول أدناه لتفادي رفض الشيت: ${counts.errors}`
+    : `${isWhole ? 'الشيتان جاهزان للرفع بدون أخطاء مانعة' : 'لا توجد أخطاء مانعة في المستندات الموجودة'}${counts.warnings ? ` (تنبيهات للمراجعة: ${counts.warnings})` : ' ✓'}`;
   const tone = errors.length ? 'bad' : warnings.length ? 'wait' : 'ok';
   return html`<div id="acc-sap-audit-box" data-tone=${tone}>${banner({
     tone,

@@ -42,9 +42,9 @@ export function sheetFiles(work: Work) {
       });
     return html`<section class="card acc-hub">
       ${cardHead({
-        title: 'ملفا الرفع الرسميان لمنظومة ساب',
+        title: 'ملفا الرفع الرسميان لبوابة ساب',
         state: html`<span id="acc-sap-audit-pill">${verdict(counts, coverage)}</span>`,
-        note: html`مطابقان تماماً لـ 24 عموداً (${ltr('DOC_TYP_S / DOC_TYP_P')}) + منع الفواصل + تطبيع الخصم الكبير + فصل T4`,
+        note: html`مطابقان تماماً لـ 24 عموداً (${ltr('DOC_TYP_S / DOC_TYP_P')})، بدون فواصل في الأرقام، والخصم الكبير محسوب في الصافي، والخصم تحت حساب الضريبة منفصل`,
       })}
       <div class="card-body">
         ${countsOf(counts)}
@@ -81,9 +81,9 @@ export function sheetFiles(work: Work) {
 }
 
 function verdict({ errors, warnings }: UploadSheets['counts'], coverage: Coverage): TemplateResult {
-  if (errors) return pill(`${errors} خطأ يمنع الرفع`, 'bad');
+  if (errors) return pill(`أخطاء تمنع الرفع: ${errors}`, 'bad');
   if (coverage === 'partial') return pill('المستندات لم تُسحب كاملة', 'wait');
-  if (warnings) return pill(`${warnings} تنبيه للمراجعة`, 'wait');
+  if (warnings) return pill(`تنبيهات للمراجعة: ${warnings}`, 'wait');
   return coverage === 'whole' ? pill('جاهز للرفع ✓', 'ok') : pill('الفترة لم تنتهِ بعد', 'muted');
 }
 

@@ -1,3 +1,4 @@
+import { counted, ROWS } from '../../../shared/arabic-count';
 import { cardHead } from '../../../shared/view/card';
 import { ltr } from '../../../shared/view/ltr';
 import { pill } from '../../../shared/view/pill';
@@ -29,7 +30,7 @@ export function sheetRows(work: Work) {
             ? pill(`عناوين ناقصة: ${missingAddresses}`, 'wait')
             : pill('كل العناوين مكتملة ✓', 'ok')
         }</span>`,
-        note: 'تم تطبيق أرقام المشتريات الرقمية فقط + تقسيم المختلطة 14%+0% + تطبيع الخصم الكبير + فصل T4 — يمكنك تعديل أي صف أو عنوان هنا مباشرة',
+        note: 'أرقام المشتريات بالأرقام فقط، والفواتير المختلطة 14%+0% مقسّمة، والخصم الكبير محسوب في الصافي، والخصم تحت حساب الضريبة منفصل — يمكنك تعديل أي صف أو عنوان هنا مباشرة',
       })}
       <div class="acc-bar">${choice({
         ...{ id: 'acc-sap-preview-tabs', label: 'الشيت المعروض', data: 'saptab', chosen: side },
@@ -38,7 +39,7 @@ export function sheetRows(work: Work) {
           purchases: `${NAMES.purchases} (${counts.purchases})`,
         },
         choose: (key) => work.openTab('vat10', key),
-      })}${isWhole ? '' : html`<p class="note">المعروض أول ${rows[side].length} صف، وما يحتاج تصحيحاً يظهر أولاً. كل الصفوف في الملف.</p>`}</div>
+      })}${isWhole ? '' : html`<p class="note">المعروض أول ${counted(rows[side].length, ROWS)}، وما يحتاج تصحيحاً يظهر أولاً. كل الصفوف في الملف.</p>`}</div>
       <div id="acc-sap-rows-wrap">
         ${
           rows[side].length

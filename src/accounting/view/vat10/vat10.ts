@@ -57,7 +57,7 @@ export const vat10: CreateTab = (work) => {
     });
     return html`
       ${intro(
-        'إقرار القيمة المضافة (نموذج 10) وشيتا الرفع الرسميان لمنظومة ساب (24 عموداً)',
+        'إقرار القيمة المضافة (نموذج 10) وشيتا الرفع الرسميان لبوابة ساب (24 عموداً)',
         'حساب فوري مع ترحيل الرصيد الدائن + فحص اكتمال الشهر + شيت المبيعات وشيت المشتريات الرسميين لساب بجميع قواعد تفادي أخطاء الرفع',
         html`${periodField(work, isQuarterly)}
           <button type="button" id="acc-vat-add-manual-btn" @click=${() => openComposer(work, { direction: 'purchase' })}>+ فاتورة / إفراج جمركي</button>

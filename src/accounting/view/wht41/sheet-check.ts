@@ -13,8 +13,8 @@ export function sheetCheck({ errors, warnings }: Form41Figures): TemplateResult 
     <div class="banner-text">
       <h3>${
         errors.length
-          ? `فاحص شيت نموذج 41: يوجد ${errors.length} خطأ قبل الرفع:`
-          : `تنبيهات نموذج 41 (${warnings.length}):`
+          ? `شيت نموذج 41 — أخطاء يجب تصحيحها قبل الرفع: ${errors.length}`
+          : `شيت نموذج 41 — تنبيهات للمراجعة: ${warnings.length}`
       }</h3>
       <ul>
         ${errors.slice(0, MOST).map((text) => line('✕', text))}

@@ -34,7 +34,7 @@ export const wht41: CreateTab = (work) => {
       quarter,
       (report) => html`
         ${intro(
-          'إقرار الخصم والتحصيل تحت حساب الضريبة (نموذج 41 — تفاعلي)',
+          'إقرار الخصم تحت حساب الضريبة (نموذج 41 — تفاعلي)',
           'يجمع تلقائياً فواتير T4 + المصروفات المتكررة + المعاملات اليدوية بأكواد طبيعة التعامل الرسمية (1–15) وقاعدة الـ 300 ج.م',
           html`${quarterField(work, { id: 'acc-wht-quarter', label: 'الربع السنوي', unit: 'whtq', chosen: quarter })}
             ${sheet('acc-wht-export-xlsx', 'xlsx', '.xlsx')}
@@ -49,7 +49,7 @@ export const wht41: CreateTab = (work) => {
         <div id="acc-wht41-body">${totals(report)}<section class="card">${
           report.entries.length
             ? list(quarter, report.entries, (entries) => entryTable(work, entries))
-            : html`<p class="cx-hint">لا توجد معاملات خصم منبع في الربع ${ltr(quarter)} — اضغط «+ إضافة معاملة لنموذج 41» أعلاه لإضافة أي تعامل يدوياً.</p>`
+            : html`<p class="cx-hint">لا توجد معاملات خصم تحت حساب الضريبة في الربع ${ltr(quarter)} — اضغط «+ إضافة معاملة لنموذج 41» أعلاه لإضافة أي تعامل يدوياً.</p>`
         }</section></div>`,
     );
   };
@@ -58,7 +58,7 @@ export const wht41: CreateTab = (work) => {
 function totals({ quarterKey, counted, totalBase, totalWht, totalsByRate }: Form41Figures): TemplateResult {
   const { 1: supplies, 3: services, 5: professions, other } = totalsByRate;
   return figures('acc-wht-figures', [
-    { label: 'إجمالي وعاء الخصم', value: money(totalBase), note: `${counted} معاملة نشطة` },
+    { label: 'إجمالي وعاء الخصم', value: money(totalBase), note: `المعاملات النشطة: ${counted}` },
     { label: 'إجمالي الضريبة للتوريد', value: money(totalWht), note: html`الربع ${ltr(quarterKey)}` },
     {
       label: 'شريحة 1% (توريدات)',
