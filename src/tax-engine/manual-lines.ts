@@ -84,7 +84,7 @@ function withholdingSubType(rate: number): string {
 /** The line that shows what the buyer withholds from an item line. */
 export function withholdingLine({ net, whtRate, whtTax }: ManualLine['item']): LedgerLine {
   return {
-    desc: 'خصم وتحصيل تحت حساب الضريبة (T4)',
+    desc: 'خصم تحت حساب الضريبة (T4)',
     sales: net,
     disc: 0,
     net,

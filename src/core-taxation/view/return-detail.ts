@@ -48,7 +48,7 @@ export function returnDetail(work: Work) {
           : html`<p id="acc-sap-detail-summary">لا توجد أرقام لهذا الإقرار على البوابة.</p>`
       }
       <details>
-        <summary>عرض البيانات التفصيلية الخام للإقرار (للمراجعة الفنية)</summary>
+        <summary>عرض كل بيانات الإقرار التفصيلية (للمراجعة الفنية)</summary>
         <pre id="acc-sap-detail-pre" dir="ltr" tabindex="0">${JSON.stringify(
           cleanFields.length > 0 ? cleanFields : (parsedSummary ?? detail),
           null,
