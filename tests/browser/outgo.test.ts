@@ -135,7 +135,8 @@ test('what was typed for one company or return is stored for no other', async ()
   await page.getByText('تم تقديم نموذج 41').waitFor();
   expect(await stored(`filings_${A}`)).toMatchObject({ 'wht41:2026-Q2': { filed: true, receiptNo: '' } });
   await page.getByText('إلغاء علامة التقديم').click();
-  await page.getByText('مسودة جاهزة').waitFor();
+  // Nothing of that quarter was ever fetched.
+  await page.getByText('حالة الإقرار: لم يُقدَّم بعد').waitFor();
 
   await page.click('#acc-wht-toggle-form');
   await page.fill('#acc-wht-name', 'من دفاتر النيل');

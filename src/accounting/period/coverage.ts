@@ -3,7 +3,7 @@ import { utcDate } from '../../tax-engine/periods';
 import type { Outline } from '../thread/outline';
 import { monthsOfReturn } from './periods';
 
-/** Whether a VAT return has all its documents of the portal: its period may be under way, or not read whole since. */
+/** Whether a return has all its documents of the portal: its period may be under way, or not read whole since. */
 export type Coverage = 'under way' | 'partial' | 'whole';
 
 interface Known {

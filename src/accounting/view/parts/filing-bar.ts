@@ -4,28 +4,30 @@ import { html, nothing, type TemplateResult } from '../../../shared/view/render'
 import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import { typed } from '../../../shared/view/typed-field';
 import {
-  type FilingId,
   type FilingRecord,
   filedToday,
+  filingId,
   filingOf,
   filingStateOf,
   notFiled,
 } from '../../../tax-engine/filings/filing-records';
+import { coverageOf } from '../../period/coverage';
 import type { Work } from '../work';
 import { withKeys } from './keys';
 import './filing-bar.css';
 
-/**
- * Whether a return was filed, and the button that marks it. `name` is the return's as the bar says it; one that
- * isn't ready may have been filed all the same.
- */
+const NAMES = { vat10: 'نموذج 10', wht41: 'نموذج 41' };
+
+/** Whether a return was filed, and the button that marks it: one that isn't ready may have been filed all the same. */
 export function filingBar(
   work: Work,
   barId: string,
-  id: FilingId,
-  name: string,
-  isReady = true,
+  form: keyof typeof NAMES,
+  period: string,
 ): TemplateResult {
+  const id = filingId(form, period);
+  const name = `${NAMES[form]} (${period})`;
+  const isReady = coverageOf(period, work.books) === 'whole';
   const { filings } = work.books.records;
   const { filed, filedAt, receiptNo = '' } = filingStateOf(filings, id);
   // In another rhythm: there is no mark of its own to take back.

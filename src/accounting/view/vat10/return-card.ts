@@ -2,7 +2,6 @@ import { cardHead } from '../../../shared/view/card';
 import { facts } from '../../../shared/view/facts';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
-import { filingId } from '../../../tax-engine/filings/filing-records';
 import type { AnswerOf } from '../../thread/questions';
 import { exportButton } from '../parts/export-button';
 import { filingBar } from '../parts/filing-bar';
@@ -16,8 +15,6 @@ interface Given {
   period: string;
   isQuarterly: boolean;
   vat: VatReturn;
-  /** Whether its documents are all here. */
-  isWhole: boolean;
   /** The credit as the owner typed it; null for the one that is carried in by itself. */
   typed: string | null;
   /** What the return reckons with in its place; as it is now, since a press may come before the next repaint. */
@@ -28,7 +25,7 @@ interface Given {
 /** The ten figures of the return, the credit that they begin with, and whether it was filed. */
 export function returnCard(
   work: Work,
-  { period, isQuarterly, vat, isWhole, typed, credit, type }: Given,
+  { period, isQuarterly, vat, typed, credit, type }: Given,
 ): TemplateResult {
   const isUnclear = typed !== null && credit() === null;
   return html`<section class="card">
@@ -58,7 +55,7 @@ export function returnCard(
     </div>
     ${portalFigures(vat, period)}
     <table class="acc-table acc-lines" id="acc-vat10-body"><tbody>${linesOf(vat)}</tbody></table>
-    ${filingBar(work, 'acc-vat-filing-bar', filingId('vat10', period), `نموذج 10 (${period})`, isWhole)}
+    ${filingBar(work, 'acc-vat-filing-bar', 'vat10', period)}
   </section>`;
 }
 

@@ -46,11 +46,10 @@ export const vat10: CreateTab = (work) => {
   function page(period: string, vat: AnswerOf<'vatReturn'>, sheets: UploadSheets | null): TemplateResult {
     const isQuarterly = period.includes('Q');
     const coverage = coverageOf(period, work.books);
-    const isWhole = coverage === 'whole';
-    const audit = sheets && sheetAudit(sheets, isWhole, rows.goTo);
+    const audit = sheets && sheetAudit(sheets, coverage === 'whole', rows.goTo);
     const isRefused = Boolean(sheets?.errors.length);
     const card = returnCard(work, {
-      ...{ period, isQuarterly, vat, isWhole, typed: typed.text, credit: () => creditOf(typed.text) },
+      ...{ period, isQuarterly, vat, typed: typed.text, credit: () => creditOf(typed.text) },
       type(text) {
         typed = { period, text };
       },

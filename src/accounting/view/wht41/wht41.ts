@@ -1,6 +1,5 @@
 import { ltr } from '../../../shared/view/ltr';
 import { html, type TemplateResult } from '../../../shared/view/render';
-import { filingId } from '../../../tax-engine/filings/filing-records';
 import type { Form41Figures } from '../../figures/form41';
 import { exportButton } from '../parts/export-button';
 import { figures } from '../parts/figures';
@@ -44,7 +43,7 @@ export const wht41: CreateTab = (work) => {
         ${form.form()}
         <div class="acc-close">
           ${sheetCheck(report)}
-          <section class="card">${filingBar(work, 'acc-wht-filing-bar', filingId('wht41', quarter), `نموذج 41 (${quarter})`)}</section>
+          <section class="card">${filingBar(work, 'acc-wht-filing-bar', 'wht41', quarter)}</section>
         </div>
         <div id="acc-wht41-body">${totals(report)}<section class="card">${
           report.entries.length
