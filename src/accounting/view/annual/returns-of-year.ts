@@ -16,7 +16,7 @@ export function returnsOfYear(work: Work, returns: readonly FilingsTrackerItem[]
       title: 'سجل إقرارات السنة التلقائي (نموذج 10 + نموذج 41 + الإقرار السنوي)',
       note: 'تُحسب كل التزامات السنة تلقائياً — اضغط «تأكيد التقديم» لتسجيل رقم الإيصال وتاريخ السداد',
     })}
-    <div id="acc-filings-tracker-table">${returns.length ? returnTable(work, returns) : html`<p class="cx-hint">لا توجد إقرارات مطلوبة عن هذه السنة: لم تكن الشركة مسجلة فيها على بوابة الفاتورة الإلكترونية.</p>`}</div>
+    <div id="acc-filings-tracker-table">${returns.length ? returnTable(work, returns) : html`<p class="cx-hint">لا توجد إقرارات مطلوبة عن هذه السنة: لم تكن الشركة مسجلة فيها على بوابة ساب.</p>`}</div>
   </section>`;
 }
 
