@@ -1,3 +1,4 @@
+import { localArea, storageGet } from '../shared/storage';
 import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
 import { backupBeforeLogout } from './before-logout';
@@ -8,6 +9,7 @@ import { setCredentialFields } from './credentials';
 import { decryptSnapshot } from './envelope/decrypt';
 import { encryptSnapshot } from './envelope/encrypt';
 import { exportSnapshot } from './export-snapshot';
+import { LOCKED_BACKUP_KEYS, lockedBackup } from './locked-backup';
 import { isMeaningfulPayload } from './meaningful';
 import { isOwnersData } from './parts';
 import { applyRestoredPayload } from './put-back';
@@ -50,10 +52,13 @@ export const backupEngine = {
 export type BackupEngine = typeof backupEngine;
 
 /** Restores a snapshot of the timeline, or one that only the account server has. */
-async function restoreSnapshot(id: string, from: 'device' | 'server', options?: RestoreOptions) {
-  const local = from === 'device' ? await localSnapshot(id) : undefined;
+async function restoreSnapshot(id: string, options?: RestoreOptions) {
+  const local = await localSnapshot(id);
   if (local) return restoreWithSafetyBackups(local, { ...options, origin: 'device' });
-  return restoreWithSafetyBackups(await pullSnapshot(id), { ...options, origin: 'server' });
+  const awaited = lockedBackup(await storageGet(localArea(), LOCKED_BACKUP_KEYS));
+  // What the owner has entered here while his backup waited stays beside it.
+  const replaceMode = awaited?.snapshot_id !== id;
+  return restoreWithSafetyBackups(await pullSnapshot(id), { replaceMode, ...options, origin: 'server' });
 }
 
 /** Has a snapshot made a while after records of the owner's changed. */

@@ -14,6 +14,7 @@ import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
 import { changeVaultKey } from './change-vault-key';
 import { cloudSnapshots, pullSnapshot } from './cloud';
+import { backupEngine } from './engine';
 import { encryptSnapshot } from './envelope/encrypt';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { LOCKED_BACKUP_KEYS, lockedBackup, stopAskingForKey } from './locked-backup';
@@ -365,6 +366,19 @@ test('a backup that waits for the key is asked for until it is back, also once w
     origin: 'server',
     recoveryKey: card,
   });
+  expect(await asksFor()).toBeUndefined();
+});
+
+test("a new computer that was worked on first is offered the account's earlier backup, until it is there, too", async () => {
+  await store({ quorvalen_expenses_100: [{ id: 'e1', amount: 5 }] });
+  const { snapshotId } = await snapshot();
+  device.replace(device.platform.storage.sync.records);
+  await store({ quorvalen_expenses_100: [{ id: 'e2', amount: 7 }] });
+  const { snapshotId: ownId } = await snapshot();
+  await backupEngine.restoreSnapshot(ownId, quickly);
+  expect(await asksFor()).toBe(snapshotId);
+  await backupEngine.restoreSnapshot(snapshotId, quickly);
+  expect(local().quorvalen_expenses_100).toHaveLength(2);
   expect(await asksFor()).toBeUndefined();
 });
 

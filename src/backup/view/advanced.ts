@@ -42,7 +42,7 @@ export interface KeyFields {
 }
 
 function keys(
-  { cardKey, hasPassphrase, isSaving, needsKey }: BackupState,
+  { cardKey, hasPassphrase, isSaving, awaited }: BackupState,
   { changed, newKey, downloadKit }: KeyFields,
 ): TemplateResult {
   return html`<div @change=${changed}>
@@ -61,7 +61,7 @@ function keys(
       />`,
     })}
     ${
-      cardKey && !needsKey
+      cardKey && !awaited
         ? html`<p class="note" id="bk-card">النسخ الجديدة من الجهاز ده بتتفتح ببطاقة الطوارئ اللي مفتاحها بيبدأ بـ <code dir="ltr">${cardKey.slice(0, 8)}</code>${hasPassphrase ? '، ومعاها كلمة السر الإضافية' : ''}.</p>`
         : nothing
     }

@@ -23,7 +23,7 @@ export function paintBackup(
     folds: folds(state, control, fields),
   };
   // What the owner has to do stands right below the sentence that asks for it.
-  const order = state.needsKey ? ['status', 'folds', 'timeline'] : ['status', 'timeline', 'folds'];
+  const order = state.awaited ? ['status', 'folds', 'timeline'] : ['status', 'timeline', 'folds'];
   render(
     html`<header class="place-head">
         <h2 tabindex="-1">سجل النسخ الاحتياطي التلقائي المشفر</h2>

@@ -44,8 +44,8 @@ export interface BackupState {
   pressed: { id: string; told: Told } | null;
   isRestoring: boolean;
   isSaving: boolean;
-  /** The account has snapshots that only the owner's key opens. */
-  needsKey: boolean;
+  /** Id of the account's backup on the server that waits for its owner; empty where none does. */
+  awaited: string;
 }
 
 const FRESH: BackupState = {
@@ -61,7 +61,7 @@ const FRESH: BackupState = {
   pressed: null,
   isRestoring: false,
   isSaving: false,
-  needsKey: false,
+  awaited: '',
 };
 
 /** What the owner can do in the backup view. */
@@ -132,12 +132,18 @@ export class BackupControl {
     if (made.syncedCloud) await this.loadCloud();
   }
 
-  restoreEntry(id: string, from: 'device' | 'server'): Promise<void> {
-    return this.restore(texts.RESTORING.entry, () => this.engine.restoreSnapshot(id, from), id);
+  restoreEntry(id: string): Promise<void> {
+    return this.restore(texts.RESTORING.entry, () => this.engine.restoreSnapshot(id), id);
   }
 
   restoreListed(id: string, from: 'device' | 'server'): Promise<void> {
-    return this.restore(texts.RESTORING[from], () => this.engine.restoreSnapshot(id, from));
+    return this.restore(texts.RESTORING[from], () => this.engine.restoreSnapshot(id));
+  }
+
+  restoreAwaited(): Promise<void> {
+    const { begins, ends } = texts.RESTORING.server;
+    const { failed } = texts.RESTORING.entry;
+    return this.restore({ begins, ends, failed }, () => this.engine.restoreSnapshot(this.state.awaited));
   }
 
   async restoreFile(file: File): Promise<void> {

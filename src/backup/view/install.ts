@@ -62,7 +62,7 @@ export function install(page: Document) {
 
   function refreshUi(): void {
     control.refresh();
-    if (control.state.needsKey) fields.askForKey(true);
+    if (control.state.awaited) fields.askForKey(true);
   }
 
   platform.storage.onChanged.addListener((changes, area) => {
@@ -85,10 +85,10 @@ export function install(page: Document) {
   // Another page may have made the snapshot.
   follow([KEY_AUTO_BACKUP_META], () => control.loadLocal());
   follow(LOCKED_BACKUP_KEYS, (records) => {
-    const needsKey = lockedBackup(records) !== null;
-    if (needsKey === control.state.needsKey) return;
-    control.change({ needsKey, ...(needsKey && { status: null }) });
-    if (needsKey) fields.askForKey();
+    const awaited = lockedBackup(records)?.snapshot_id ?? '';
+    if (awaited === control.state.awaited) return;
+    control.change({ awaited, ...(awaited && { status: null }) });
+    if (awaited) fields.askForKey();
   });
   quietly(async () => {
     await resumed;

@@ -32,9 +32,9 @@ export function keyFields(page: Document, control: BackupControl): KeyFields & A
         const key = await control.downloadKit();
         if (!keyField().value) put(key);
       }),
-    showKey({ cardKey, needsKey }) {
+    showKey({ cardKey, awaited }) {
       // This device's own key opens nothing that waits on the server.
-      const key = needsKey ? '' : cardKey;
+      const key = awaited ? '' : cardKey;
       const { value } = keyField();
       if (value !== shown && !isSameKey(value, key)) return;
       shown = key;

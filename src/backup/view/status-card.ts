@@ -18,7 +18,7 @@ export function statusCard(state: BackupState, entries: readonly TimelineEntry[]
   // Another device's newer snapshot says nothing of what is here.
   const { tone, mark, summary } = standing(state, entries.find(({ hasLocal }) => hasLocal) ?? newest);
   const told = state.status ?? atRest(state);
-  return html`<section class=${`card bk-status-card ${state.needsKey ? 'needs-key' : ''}`} data-tone=${tone}>
+  return html`<section class=${`card bk-status-card ${state.awaited ? 'needs-key' : ''}`} data-tone=${tone}>
     <span class="place-mark">${icon(mark)}</span>
     <div>
       <strong id="bk-auto-summary">${summary}</strong>
@@ -26,18 +26,18 @@ export function statusCard(state: BackupState, entries: readonly TimelineEntry[]
     </div>
     <button
       type="button"
-      id="bk-quick-snapshot"
-      class=${state.needsKey ? '' : 'primary'}
-      ?disabled=${state.isSaving}
-      @click=${() => control.save('quick')}
-    >حفظ نسخة الآن</button>
+      id=${state.awaited ? 'bk-restore' : 'bk-quick-snapshot'}
+      class="primary"
+      ?disabled=${state.isSaving || state.isRestoring}
+      @click=${() => (state.awaited ? control.restoreAwaited() : control.save('quick'))}
+    >${state.awaited ? 'استرجاع من السيرفر' : 'حفظ نسخة الآن'}</button>
     <p id="bk-status" role="status" data-tone=${told?.tone ?? nothing}>${told ? toldLine(told) : nothing}</p>
   </section>`;
 }
 
 /** What stands there until something is told. Nobody is told that his data is safe where none is kept. */
-function atRest({ isOn, isKept, needsKey, local }: BackupState): Told | null {
-  if (needsKey) return { text: KEY_NEEDED, tone: 'wait' };
+function atRest({ isOn, isKept, awaited, local }: BackupState): Told | null {
+  if (awaited) return { text: KEY_NEEDED, tone: 'wait' };
   return isOn && isKept && local?.length ? { text: PROTECTED } : null;
 }
 
@@ -47,11 +47,11 @@ export function toldLine({ text, tone, busy }: Told): TemplateResult {
 }
 
 function standing(
-  { isOn, isKept, needsKey, local, cloudProblem }: BackupState,
+  { isOn, isKept, awaited, local, cloudProblem }: BackupState,
   newest: TimelineEntry | undefined,
 ): { tone: Tone; mark: IconName; summary: string } {
   const summary = 'حماية تلقائية مزدوجة نشطة (محلياً على جهازك + سحابياً مشفّراً على السيرفر)';
-  if (needsKey)
+  if (awaited)
     return { tone: 'wait', mark: 'key', summary: 'بياناتك على السيرفر، ومستنية مفتاحك عشان ترجع هنا' };
   if (!isOn)
     return {

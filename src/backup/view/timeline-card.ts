@@ -81,7 +81,7 @@ function row(entry: TimelineEntry, { pressed, isRestoring }: BackupState, contro
       class="small"
       aria-label=${`استرجاع هذه النسخة: ${reason}، ${formatArTime(createdAt)}`}
       ?disabled=${isRestoring}
-      @click=${() => control.restoreEntry(id, hasLocal ? 'device' : 'server')}
+      @click=${() => control.restoreEntry(id)}
     >استرجاع هذه النسخة</button>
     ${told ? html`<p class="bk-told" data-tone=${told.tone ?? nothing} aria-hidden="true">${toldLine(told)}</p>` : nothing}
   </li>`;
