@@ -1,5 +1,6 @@
+import { randomUUID } from 'node:crypto';
 import { vi } from 'vitest';
-import { TAX_PORTAL } from '../../src/shared/settings';
+import { ACCOUNT_SERVER, TAX_PORTAL } from '../../src/shared/settings';
 import { AccountServer } from '../world/account-server/account-server';
 import type { InvoiceQueue } from '../world/account-server/invoice-queue';
 import { loginRecord } from '../world/tax-portal/login';
@@ -34,7 +35,7 @@ export interface RunWorld {
  */
 export function fakeRunWorld({
   portal = new TaxPortal(),
-  account = new AccountServer(),
+  account = accountServer(),
 }: Partial<Pick<RunWorld, 'portal' | 'account'>> = {}): RunWorld {
   const platform = fakePlatform();
   const world: RunWorld = {
@@ -89,6 +90,12 @@ export function fakeRunWorld({
     world.step(`application ${cmd ?? 'sign'}`, async () => answer).then(port.answer, () => port.close());
   };
   return world;
+}
+
+/** It refuses the workers of earlier worlds: one may still be asking, and would leave its company's key here. */
+function accountServer(): AccountServer {
+  const token = `${ACCOUNT_SERVER.tokenPrefix}${randomUUID().replaceAll('-', '')}`;
+  return Object.assign(new AccountServer(), { token });
 }
 
 interface Injection {
