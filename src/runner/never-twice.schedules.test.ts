@@ -49,7 +49,12 @@ const aStep = fc.oneof(
     weight: 1,
     arbitrary: fc.record({
       do: doing('judge'),
-      verdict: fc.constantFrom('Valid' as const, 'Invalid' as const, 'Submitted' as const),
+      verdict: fc.constantFrom(
+        'Valid' as const,
+        'Invalid' as const,
+        'Submitted' as const,
+        'Rejected' as const,
+      ),
     }),
   },
   { weight: 1, arbitrary: fc.record({ do: doing('lag'), minutes: fc.constantFrom(0, 15) }) },

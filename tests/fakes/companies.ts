@@ -9,7 +9,8 @@ import { shopDocument } from './shop-document';
 
 const MINUTE = 60_000;
 
-type Verdict = 'Valid' | 'Invalid' | 'Submitted';
+/** What becomes of what stands on the portal; a buyer refuses valid invoices. */
+type Verdict = 'Valid' | 'Invalid' | 'Submitted' | 'Rejected';
 
 export interface Trouble {
   at: string;
@@ -103,7 +104,7 @@ abstract class Company<Kind extends Device> {
     }
   }
 
-  private judge(verdict: Verdict) {
+  protected judge(verdict: Verdict) {
     const { sent } = this.portal;
     for (const document of sent.all) if (document.status === 'Submitted') document.status = verdict;
     sent.verdict = verdict;
@@ -236,6 +237,11 @@ export class OwnCompany extends Company<OwnDevice> {
     }
   }
 
+  /** Its credit note would wait for good. */
+  protected override judge(verdict: Verdict) {
+    super.judge(verdict === 'Rejected' ? 'Valid' : verdict);
+  }
+
   protected override async move(isServed: boolean) {
     for (const device of this.devices) await device.move(isServed);
   }
@@ -294,10 +300,17 @@ export class ServedCompany extends Company<Device> {
   }
 
   outcome() {
-    const found = this.live().map(({ internalId }) => internalId);
+    const live = this.live();
+    const toTell = ({ internal_id }: { internal_id: string }) =>
+      live.find(({ internalId }) => internalId === internal_id)?.status === 'Rejected'
+        ? 'cancelled'
+        : 'valid';
     return {
-      found: { invoices: found.sort(), told: this.items.map(({ status }) => status) },
-      expected: { invoices: ['INV-0001', 'INV-0002'], told: ['valid', 'valid'] },
+      found: {
+        invoices: live.map(({ internalId }) => internalId).sort(),
+        told: this.items.map(({ status }) => status),
+      },
+      expected: { invoices: ['INV-0001', 'INV-0002'], told: this.items.map(toTell) },
     };
   }
 }
