@@ -1,4 +1,5 @@
 import type { Sheet } from '../reader/xlsx';
+import { isPriceWithTax } from './columns/amount-columns';
 import { autoDetectUploadFields, OFFERED_FIELDS } from './columns/fields';
 import { type Table, tableFrom, tableIn } from './columns/header-rows';
 import { headerWords } from './columns/header-words';
@@ -44,8 +45,10 @@ export function joinSheets(
 }
 
 function fieldsOf(headers: readonly string[]): ReadonlyMap<string, string> {
+  // A price with its tax is for the owner to choose, and makes a table one of sales all the same.
+  const found = { unit_price: headers.find(isPriceWithTax), ...autoDetectUploadFields(headers) };
   return new Map(
-    Object.entries(autoDetectUploadFields(headers)).map(([field, header = '']) => [field, nameKey(header)]),
+    Object.entries(found).flatMap(([field, header]) => (header ? [[field, nameKey(header)]] : [])),
   );
 }
 

@@ -13,6 +13,7 @@ import { figureIn, taxRateIn } from './columns/cells';
 import { dateReader, isInFuture } from './columns/dates';
 import { autoDetectUploadFields } from './columns/fields';
 import { localUploadCommit } from './commit';
+import { joinSheets } from './joined-sheets';
 import type { UploadMapping, UploadReport } from './messages';
 import { localUploadPreview } from './preview';
 
@@ -293,6 +294,17 @@ test('sheets of one kind are read together, and an invoice that stands on two of
         { number: '3', sheet: 'فبراير', rows: [2], total: 114, row_problems: [] },
       ],
     },
+  });
+});
+
+test.each(['السعر', 'السعر شامل الضريبة'])('a month with remarks is no other kind of sheet: %s', (price) => {
+  const month = (name: string, ...more: string[]) => {
+    const headers = ['رقم الفاتورة', 'التاريخ', 'العميل', 'الصنف', price, 'نسبة الضريبة', ...more];
+    const cells = ['1', '2026-12-02', 'منى', 'زيت', '114', '14', ...more];
+    return { name, rows: [headers, cells].map((row, index) => ({ row: index + 1, cells: row })) };
+  };
+  expect(joinSheets([month('يناير'), month('فبراير', 'ملاحظات')], 'sales.xlsx')).toMatchObject({
+    read: ['يناير', 'فبراير'],
   });
 });
 

@@ -50,3 +50,10 @@ export function amountMeaning(header: string, hasQuantity: boolean): AmountMeani
     afterDiscount: AFTER_DISCOUNT.test(header),
   };
 }
+
+export function isPriceWithTax(header: string): boolean {
+  return (
+    amountMeaning(header, false).tax === 'with' &&
+    headerWords(header).some((word) => PRICE_WORDS.includes(word))
+  );
+}
