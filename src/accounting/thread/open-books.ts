@@ -6,6 +6,7 @@ import { computeAnnualFinancials } from '../../tax-engine/annual/annual-financia
 import { computePartyStatements, type StatementOptions } from '../../tax-engine/books/party-statements';
 import { computeTrialBalance, type TrialBalanceOptions } from '../../tax-engine/books/trial-balance';
 import { computeDepreciationSchedule } from '../../tax-engine/depreciation';
+import { filingId, filingOf } from '../../tax-engine/filings/filing-records';
 import { computeAnnualFilingsTracker } from '../../tax-engine/filings/filings-tracker';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { mergeLedgerDocs } from '../../tax-engine/merge-ledger';
@@ -54,6 +55,7 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
       vatFrequency: prefs.vatFrequency,
       openingVatCredit: prefs.openingVatCredit,
       filed: calibration?.vatFiledByPeriod ?? {},
+      isFiled: (period: string) => filingOf(records.filings, filingId('vat10', period)).filed === true,
     };
     return vatReturnsOf(year, vatBooks, frequency);
   });

@@ -57,6 +57,8 @@ export interface VatSeriesOptions {
   carried?: CarriedVat;
   /** By period key. */
   sapFiledVatByPeriod?: Record<string, FiledVatReturn>;
+  /** Whether the return of a month or quarter is marked as filed. */
+  isFiled?(periodKey: string): boolean;
 }
 
 /** The returns of a year, each one's credit carried into the next. What was filed counts over what was computed. */
@@ -74,7 +76,9 @@ export function computeVatPeriodSeries(
   const openingCredit = Math.max(numeric(options.openingCredit), 0);
   let carried = options.carried ?? { credit: openingCredit, source: 'opening', period: '', months: 0 };
   for (const key of periodKeys(yearKey, quarterly)) {
-    const result = computeVatForm10(ledger.get(key) ?? [], key, carried.credit);
+    const inPeriod = ledger.get(key) ?? [];
+    const own = computeVatForm10(inPeriod, key, carried.credit);
+    const result = { ...own, ...declaredMonthly(inPeriod, key, carried.credit, options.isFiled) };
     const filed = options.sapFiledVatByPeriod?.[key];
     const sapFiled = isFields(filed) ? filed : undefined;
     const [lastKey, last] = lastFiled(key, options.sapFiledVatByPeriod);
@@ -97,6 +101,27 @@ export function computeVatPeriodSeries(
     endingCredit: carried.credit,
     carried,
   };
+}
+
+/**
+ * What a quarter came to whose months were declared one by one, before the company went over to quarterly returns:
+ * one month's tax was paid, and the credit of a later one stayed.
+ */
+function declaredMonthly(
+  docs: readonly LedgerDocument[],
+  quarter: string,
+  carriedCredit: number,
+  isFiled: VatSeriesOptions['isFiled'],
+): Partial<VatForm10Result> {
+  const months = quarter.includes('Q') ? monthsOfQuarter(quarter) : [];
+  if (!months.length || !isFiled || isFiled(quarter) || !months.every(isFiled)) return {};
+  let [netPayable, carryForwardCredit] = [0, carriedCredit];
+  for (const month of months) {
+    const declared = computeVatForm10(docs, month, carryForwardCredit);
+    netPayable = r2(netPayable + declared.netPayable);
+    ({ carryForwardCredit } = declared);
+  }
+  return { netPayable, carryForwardCredit };
 }
 
 /**

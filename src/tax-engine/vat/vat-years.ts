@@ -5,6 +5,7 @@ import {
   computeVatPeriodSeries,
   type FiledVatReturn,
   type VatPeriodSeries,
+  type VatSeriesOptions,
 } from './vat-series';
 
 export interface VatBooks {
@@ -16,6 +17,7 @@ export interface VatBooks {
   openingVatCredit: number;
   /** By period key. */
   filed: Readonly<Record<string, FiledVatReturn>>;
+  isFiled: VatSeriesOptions['isFiled'];
 }
 
 /** The VAT returns of a year. The first goes on from the last return before it, so no credit ends with the year. */
@@ -23,6 +25,7 @@ export function vatReturnsOf(year: string, books: VatBooks, frequency = books.va
   return computeVatPeriodSeries(books.docsOf(year), year, {
     vatFrequency: frequency,
     sapFiledVatByPeriod: books.filed,
+    isFiled: books.isFiled,
     ...(numeric(books.openingVatCredit) > 0
       ? { openingCredit: books.openingVatCredit }
       : { carried: carriedInto(year, books) }),

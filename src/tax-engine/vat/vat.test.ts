@@ -144,6 +144,25 @@ describe('a year of VAT returns', () => {
     expect(byKey[next]).toMatchObject({ prevCredit: 77, prevCreditSourcePeriod: filed });
   });
 
+  it.each([
+    ['each month by itself', ['2025-01', '2025-02', '2025-03'], [90, 40]],
+    ['not all its months', ['2025-01', '2025-02'], [50, 0]],
+    ['as one', ['2025-01', '2025-02', '2025-03', '2025-Q1'], [50, 0]],
+  ])('takes a quarter that was declared %s as such', (_name, filed, [payable, credit]) => {
+    const bought = { direction: 'purchase', vatAmount: 60, vatDeductible: true } as const;
+    const { byKey } = computeVatPeriodSeries(
+      [
+        ledgerDocument({ dateIssued: '2025-01-05', vatAmount: 100 }),
+        ledgerDocument({ ...bought, dateIssued: '2025-02-05' }),
+        ledgerDocument({ dateIssued: '2025-03-05', vatAmount: 20 }),
+      ],
+      2025,
+      { vatFrequency: 'quarterly', openingCredit: 10, isFiled: (period) => filed.includes(period) },
+    );
+    expect(byKey['2025-Q1']).toMatchObject({ netPayable: payable, carryForwardCredit: credit });
+    expect(byKey['2025-Q2']).toMatchObject({ prevCredit: credit });
+  });
+
   it('has four returns in the quarterly regime', () => {
     const series = computeVatPeriodSeries(docs, '2025', { vatFrequency: 'quarterly' });
     expect(series.periods.map((p) => [p.periodKey, p.carryForwardCredit, p.law6RefundEligible])).toEqual([

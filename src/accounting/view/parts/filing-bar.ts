@@ -60,6 +60,7 @@ export function filingBar(
             ? 'حالة الإقرار: مسودة جاهزة للتصدير والرفع'
             : 'حالة الإقرار: لم يُقدَّم بعد'
       }</strong>
+      ${isFiledOtherwise ? html`<small>${period.includes('Q') ? 'قُدِّم إقرار لكل شهر وحده، والرصيد المرحّل محسوب على أساسه.' : 'قُدِّم ضمن إقرار الربع.'}</small>` : nothing}
       ${receiptNo ? html`<small>رقم إيصال السداد / التقديم: ${ltr(receiptNo)}</small>` : nothing}
     </div>
     <div class="row" ?hidden=${isFiledOtherwise}>
