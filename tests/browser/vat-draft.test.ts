@@ -59,8 +59,6 @@ async function given(docs: readonly LedgerDocument[]): Promise<Page> {
   portal = await browser.context.newPage();
   await portal.clock.install();
   await portal.goto(SAP_FORM_URL);
-  // Its owner has long been at work there.
-  await portal.clock.fastForward(60_000);
   const page = await browser.openPage('app.html#accounting/vat10');
   await page.getByText('أتمتة تعبئة مسودة ساب').click();
   return page;
@@ -78,13 +76,14 @@ async function passTime(step: number, isSo: () => boolean | Promise<boolean>): P
   while (!(await isSo())) await portal.clock.fastForward(step);
 }
 
-/** As `press`, where the portal will not answer: nobody waits for that. */
-async function pressInVain(page: Page): Promise<string> {
+/** As `press`, where the portal takes long or never answers: nobody waits for that. */
+async function pressAndSkip(page: Page, step = 5000): Promise<string> {
   let isOver = false;
   const told = press(page).finally(() => {
     isOver = true;
   });
-  await passTime(5000, () => isOver);
+  await expect.poll(() => portal.evaluate(() => '__quorvaSapDraftRunning' in window)).toBe(true);
+  await passTime(step, () => isOver);
   return told;
 }
 
@@ -201,7 +200,7 @@ test('without an open tab one is opened behind the page, logged in with the save
 test('a save that the portal refuses or never answers has failed, and another try doubles no row', async () => {
   const { data } = browser.world.coreTaxPortal;
   const page = await given([sale(1), sale(2), purchase(1)]);
-  let end = data.override(/FormBundles/, { status: 400 });
+  let end = data.override(/FormBundles\(/, { status: 400 });
   let told = await press(page);
   expect(told).toContain('لم تؤكد ساب حفظ المسودة');
   expect(told).toContain('لم يُحفظ شيء جديد');
@@ -210,8 +209,8 @@ test('a save that the portal refuses or never answers has failed, and another tr
   const never = new Promise<undefined>((resolve) => {
     answer = () => resolve(undefined);
   });
-  end = data.override(/FormBundles/, () => never);
-  told = await pressInVain(page);
+  end = data.override(/FormBundles\(/, () => never);
+  told = await pressAndSkip(page);
   expect(told).toContain('لم تؤكد ساب حفظ المسودة');
   expect(told).toContain('لم يصل تأكيد');
   end();
@@ -259,11 +258,68 @@ test('a slow screen gets each invoice once, and the saved draft that it shows la
   expect([numbers('sales').sort(), numbers('purchases')]).toEqual([['INV-1', 'INV-2', 'OWN-9'], ['1']]);
 });
 
+/** The owner opens the return from the portal's first screen, where a draft of it was saved before. */
+async function openFromHome(): Promise<void> {
+  await portal.goto('about:blank');
+  await portal.goto(SAP_HOME_URL);
+  await portal.clock.fastForward(60_000);
+  await portal.evaluate(() => {
+    location.hash = '#/Form/VTF1';
+  });
+}
+
+const OWN = {
+  DOC_TYP_S: '5',
+  INVNUM: 'OWN-9',
+  COMM_TYPE_S: '1',
+  NET_AMM: '50.00',
+  TAX_VAL: '7.00',
+  TOTAL: '57.00',
+};
+
+test.each([
+  ['10 s', { loadsAfterMs: 10_000 }, '2026-03'],
+  ['40 s', { loadsAfterMs: 40_000 }, '2026-03'],
+  ['15 s, and its purchases 10 s later', { loadsAfterMs: 15_000, purchasesAfterMs: 10_000 }, '2026-03'],
+  ['10 s, marked as busy, of another period', { loadsAfterMs: 10_000, loadingShownBy: 'mark' }, '2026-02'],
+  ['10 s, with a request on its way', { loadsAfterMs: 10_000, loadingShownBy: 'requests' }, '2026-02'],
+] as const)('a saved draft that shows after %s keeps its rows', async (_name, screen, period) => {
+  Object.assign(form.screen, screen);
+  Object.assign(form, { period, saved: { sales: [OWN], purchases: [OWN] } });
+  const page = await given([sale(1), purchase(1)]);
+  await openFromHome();
+  expect(await pressAndSkip(page, 200)).toContain('بنجاح');
+  expect([numbers('sales').sort(), numbers('purchases').sort()]).toEqual([
+    ['INV-1', 'OWN-9'],
+    ['1', 'OWN-9'],
+  ]);
+});
+
+test('where only the first screen is open, the owner is asked to open the return', async () => {
+  const page = await given([sale(1)]);
+  await portal.goto('about:blank');
+  await portal.goto(SAP_HOME_URL);
+  expect(await press(page)).toContain('افتح نموذج 10');
+});
+
+test('a saved draft that never shows is not saved over, nor is one of which the portal tells nothing', async () => {
+  form.screen.loadsAfterMs = 86_400_000;
+  form.saved.sales = [OWN];
+  const page = await given([sale(1)]);
+  await openFromHome();
+  expect(await pressAndSkip(page)).toContain('لم تظهر صفوفها');
+  const end = browser.world.coreTaxPortal.data.override(/FormBundles$/, { status: 500 });
+  expect(await pressAndSkip(page)).toContain('هل عليها مسودة محفوظة');
+  end();
+  expect(await rowsOnScreen()).toEqual([]);
+  expect(form.saves).toBe(0);
+});
+
 test('a row that never appears stops the draft, and is typed once for as long as the page is open', async () => {
   form.screen.drops = { 'INV-2': 2 };
   const page = await given([sale(1), sale(2), sale(3)]);
   for (const _ of ['first try', 'second']) {
-    expect(await pressInVain(page)).toMatch(/ولم تظهر في جدول ساب.*\(1\).*INV-2/);
+    expect(await pressAndSkip(page)).toMatch(/ولم تظهر في جدول ساب.*\(1\).*INV-2/);
   }
   expect(await rowsOnScreen()).toEqual(['INV-1']);
   expect(form.saves).toBe(0);
@@ -277,7 +333,7 @@ test('a row that never appears stops the draft, and is typed once for as long as
 test('what the table holds otherwise than entered stops the save; what it shows after it is told', async () => {
   form.screen.taxes = { 'INV-4': 1 };
   let page = await given([sale(1), sale(4)]);
-  let told = await pressInVain(page);
+  let told = await pressAndSkip(page);
   expect(told).toContain('ما يحتاج مراجعتك');
   expect(told).toMatch(/تختلف عن الفاتورة \(1\).*INV-4/);
   expect(told).toContain('صفوف المبيعات 2 من 2');

@@ -32,6 +32,13 @@ const REASONS: Record<string, string> = {
   SAP_TAB_NOT_FOUND: LOG_IN,
   SAP_AUTO_LOGIN_CAPTCHA: 'أكمل التحقق في تبويب ساب المفتوح، ثم أعد المحاولة.',
   SAP_AUTO_LOGIN_FAILED: LOG_IN,
+  SAP_FORM_NOT_OPEN: OPEN_FORM,
+  SAP_FORM_NOT_LOADED:
+    'لم يكتمل تحميل نموذج 10 على ساب خلال دقيقة، فلم يُكتب شيء. أعد تحميل صفحة ساب وافتح النموذج، ثم أعد المحاولة.',
+  SAP_DRAFT_NOT_SHOWN:
+    'على ساب مسودة محفوظة لهذه الفترة لم تظهر صفوفها في النموذج خلال دقيقة، فلم يُكتب شيء فوقها. افتحها هناك حتى تظهر صفوفها، ثم أعد المحاولة. وإن كانت بلا صفوف فأضف أول صف بنفسك.',
+  SAP_DRAFT_UNKNOWN:
+    'لم تذكر ساب الآن هل عليها مسودة محفوظة لهذه الفترة، فلم يُكتب شيء. أعد المحاولة بعد قليل.',
   TAB_SWITCH_FAILED: OPEN_FORM,
   TAB_MODE_MISMATCH: OPEN_FORM,
   DRAFT_CHANGED: 'في جدول ساب غير ما كُتب فيه، فلم تُحفظ المسودة. راجعه هناك، ثم أعد المحاولة.',

@@ -11,8 +11,8 @@ export interface DraftOrder extends DraftRows {
   /** The company whose return this is, and its account at the portal where that is known. */
   taxRin: string;
   accountId: string;
-  /** The page was just opened, and is still loading the form and what was saved of it. */
-  isNewTab: boolean;
+  /** The return's month or quarter. */
+  period: string;
 }
 
 /** What stands in the open form, unsaved. */

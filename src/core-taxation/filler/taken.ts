@@ -17,13 +17,6 @@ export async function isTaken(look: () => boolean, patienceMs = PATIENCE_MS): Pr
   return true;
 }
 
-/** Waits until what is looked at has stayed the same for some time: a screen may still be loading it. */
-export async function settled(look: () => string, quietMs: number): Promise<void> {
-  let seen = look();
-  const hasChanged = () => look() !== seen;
-  while (await isTaken(hasChanged, quietMs)) seen = look();
-}
-
 /** In a tab that was long out of sight the browser delays timers that follow from timers by up to a minute. */
 function freshTask(): Promise<void> {
   const { port1, port2 } = new MessageChannel();

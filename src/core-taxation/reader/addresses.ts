@@ -16,6 +16,13 @@ interface Query {
   top?: number;
 }
 
+/** The returns of an account, without what was entered in them. */
+export const RETURNS_QUERY: Query = {
+  select:
+    'FormBundleID,StatusID,StatusText,Timestamp,AccountID,RevenueType,RevenueTypeDescription,FormBundleTypeID,FormBundleTypeDescription,FormProcess,FormProcessDescription,PeriodID,ReceiptDate,KeyDate,StraightThroughID,ContractAccount,ContractObject,Period/PeriodID,Period/StartDate,Period/EndDate,Period/Description',
+  expand: 'Period',
+};
+
 /** One list of an account. */
 export function accountListAddress(
   service: string,

@@ -5,7 +5,7 @@ import { bundlesFrom, type SapBundle } from '../position/bundles';
 import type { Read, SapRawCollections } from '../position/collections';
 import type { FormSummaries } from '../position/form-summaries';
 import { normalizeSapSnapshot, type SapSnapshot } from '../position/snapshot';
-import { accountListAddress, accountsAddress, entityAddress } from './addresses';
+import { accountListAddress, accountsAddress, entityAddress, RETURNS_QUERY } from './addresses';
 import { type ClientOptions, createPoliteClient, type PoliteClient } from './client';
 import { loginOfPage, type PortalPage } from './page-runtime';
 import { fetchParsedSummaryForBundle, mayAnswerLater } from './read-return';
@@ -40,8 +40,6 @@ export function clientInPage(options: CollectorOptions): PoliteClient {
 /** What isn't missing because the portal says that it doesn't offer it. */
 const EVERYBODY_HAS: readonly Read[] = ['ContractObjects', 'FormBundles', 'FilingObligations', 'Invoices'];
 
-const BUNDLE_FIELDS =
-  'FormBundleID,StatusID,StatusText,Timestamp,AccountID,RevenueType,RevenueTypeDescription,FormBundleTypeID,FormBundleTypeDescription,FormProcess,FormProcessDescription,PeriodID,ReceiptDate,KeyDate,StraightThroughID,ContractAccount,ContractObject,Period/PeriodID,Period/StartDate,Period/EndDate,Period/Description';
 const LETTER_FIELDS =
   'DocumentID,AccountID,ContractAccountID,CorrespondenceTypeID,CreatedDate,MimeType,Description';
 const INVOICE_FIELDS =
@@ -87,7 +85,7 @@ export async function collectLiveFromSapTab(options: LiveOptions = {}): Promise<
     zgwServiceUrl: helps,
     // One after the other, in this order.
     contractObjects: await list('ContractObjects', { expand: 'ContractObjectFacts' }),
-    formBundles: await list('FormBundles', { select: BUNDLE_FIELDS, expand: 'Period' }, true),
+    formBundles: await list('FormBundles', RETURNS_QUERY, true),
     filingObligations: await list('FilingObligations', { expand: 'Period' }, true),
     accountAlerts: await list('AccountAlerts', {}),
     trmNotifications: await read('TRMNotificationSet', `${helps}/TRMNotificationSet?$format=json`),

@@ -11,7 +11,7 @@ export interface PageLogin {
 
 interface Component {
   getDataProvider?(): {
-    ERP?: { getServiceUrl?(): unknown };
+    ERP?: { getServiceUrl?(): unknown; hasPendingRequests?(): boolean };
     getContextAccountId?(): unknown;
     getContextAccount?(): (Record<string, unknown> & { getData?(): Record<string, unknown> }) | null;
   };

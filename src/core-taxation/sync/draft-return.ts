@@ -29,7 +29,7 @@ export async function runSapDraftExecute(request: Request): Promise<Reply> {
   try {
     if (!(await hasSapPermission())) return { ok: false, error: 'SAP_PERMISSION_REQUIRED' };
     const tab = await formTab();
-    return tab.ok ? await draftIn(tab.tabId, tab.openedByUs, request) : tab;
+    return tab.ok ? await draftIn(tab.tabId, request) : tab;
   } finally {
     isRunning = false;
     const session = sessionArea();
@@ -47,7 +47,7 @@ async function formTab() {
   return found;
 }
 
-async function draftIn(tabId: number, isNewTab: boolean, request: Request): Promise<Reply> {
+async function draftIn(tabId: number, request: Request): Promise<Reply> {
   try {
     await loadFiller(tabId);
   } catch (failure) {
@@ -62,7 +62,7 @@ async function draftIn(tabId: number, isNewTab: boolean, request: Request): Prom
       accountId: position?.taxpayer.accountId ?? '',
       salesRows: listOf(request.salesRows),
       purchaseRows: listOf(request.purchaseRows),
-      isNewTab,
+      period: asText(request.monthKey),
     };
     entered = await during('entering', () => callFiller(tabId, 'enterDraft', order));
     const result = { ...entered, draftSave: null };

@@ -16,9 +16,10 @@ export function applicationPage(
 }
 
 function runtime(accountId: string, name: string): string {
-  return `const components = {
+  return `const ERP = { getServiceUrl: () => '${SERVICES}/ERP_FMCA_MC_SRV/' };
+  const components = {
     AppComponent: { getDataProvider: () => ({
-      ERP: { getServiceUrl: () => '${SERVICES}/ERP_FMCA_MC_SRV/' },
+      ERP,
       getContextAccountId: () => ${JSON.stringify(accountId)},
       getContextAccount: () => ({ getData: () => (${JSON.stringify({ FullName: name })}) }),
     }) },

@@ -22,6 +22,7 @@ export class CoreTaxPortal implements System {
   readonly data = new PortalData(
     () => this.account,
     (request) => this.form.answer(request),
+    () => this.form.drafts(),
   );
   readonly loginPage = new LoginPage([hostOf(authOrigin), hostOf(`${authOrigin}:${authPort}`)], {
     ...CORE_TAX_LOOK,

@@ -21,6 +21,7 @@ export class PortalData {
     private readonly account: () => TaxAccount,
     /** What is written rather than read. */
     private readonly write: (request: WorldRequest) => Answer | undefined = () => undefined,
+    private readonly drafts: () => FiledReturn[] = () => [],
   ) {}
 
   /** Makes requests of a path answer something else, until the returned function is called. */
@@ -58,7 +59,7 @@ export class PortalData {
     const lists: Record<string, () => Row[]> = {
       Accounts: () => [{ AccountID: account.accountId, FullName: account.name }],
       ContractObjects: () => account.registrations.map(contractObject),
-      FormBundles: () => account.returns.map(formBundle),
+      FormBundles: () => [...this.drafts(), ...account.returns].map(formBundle),
       FilingObligations: () => account.obligations.map(filingObligation),
       AccountAlerts: () =>
         account.notices.map((notice) => ({

@@ -1,11 +1,14 @@
 import type { Answer, WorldRequest } from '../system';
 import { drawReturnScreen, type ReturnRows, type Screen } from './return-screen';
+import type { FiledReturn } from './tax-account';
 
 /** The VAT return that is open at the portal: its screen, and what was saved of it. */
 export class ReturnForm {
   screen: Screen = {
     drawsAfterMs: 0,
     loadsAfterMs: 0,
+    purchasesAfterMs: 0,
+    loadingShownBy: 'nothing',
     repeats: [],
     drops: {},
     taxes: {},
@@ -14,6 +17,8 @@ export class ReturnForm {
     savesBy: 'request',
   };
   saved: ReturnRows = { sales: [], purchases: [] };
+  /** Of which month it is. */
+  period = '2026-03';
   saves = 0;
   /** Must stay 0: only the owner submits. */
   submissions = 0;
@@ -25,6 +30,13 @@ export class ReturnForm {
       };
       addEventListener('hashchange', route);
       route();`;
+  }
+
+  /** What was saved of it, as it stands among the taxpayer's returns. */
+  drafts(): FiledReturn[] {
+    if (this.saved.sales.length + this.saved.purchases.length === 0) return [];
+    const known = { bundleId: 'DRAFT', type: 'VTF1', status: 'مسودة', receivedAt: null } as const;
+    return [{ ...known, period: this.period, figures: null }];
   }
 
   answer({ method, path, text }: WorldRequest): Answer | undefined {

@@ -11,6 +11,10 @@ export interface Screen {
   drawsAfterMs: number;
   /** How long after it was opened it shows the rows that were saved before. */
   loadsAfterMs: number;
+  /** How long after the sales it shows the purchases. */
+  purchasesAfterMs: number;
+  /** What tells meanwhile that it loads them. */
+  loadingShownBy: 'nothing' | 'mark' | 'requests';
   /** Numbers of invoices whose rows it shows once more when it has saved them. */
   repeats: string[];
   /** How often it silently drops an invoice of this number. */
@@ -34,15 +38,32 @@ export function drawReturnScreen(screen: Screen, saved: ReturnRows, service: str
     getKey(): string;
     getText(): string;
   }
-  const { drawsAfterMs, loadsAfterMs, repeats, drops, taxes, submitText, savesBy } = screen;
+  const {
+    drawsAfterMs,
+    loadsAfterMs,
+    purchasesAfterMs,
+    loadingShownBy,
+    repeats,
+    drops,
+    taxes,
+    submitText,
+    savesBy,
+  } = screen;
   const later = (task: () => void) => (drawsAfterMs > 0 ? setTimeout(task, drawsAfterMs) : task());
   const rows: ReturnRows = { sales: [], purchases: [] };
+  let isLoading = loadsAfterMs > 0;
   const load = () => {
+    isLoading = false;
+    document.body.removeAttribute('aria-busy');
     rows.sales.push(...saved.sales);
-    rows.purchases.push(...saved.purchases);
+    const loadPurchases = () => rows.purchases.push(...saved.purchases);
+    if (purchasesAfterMs > 0) setTimeout(loadPurchases, purchasesAfterMs);
+    else loadPurchases();
   };
-  if (loadsAfterMs > 0) setTimeout(load, loadsAfterMs);
-  else load();
+  if (isLoading) {
+    setTimeout(load, loadsAfterMs);
+    if (loadingShownBy === 'mark') document.body.setAttribute('aria-busy', 'true');
+  } else load();
   const controls: Record<string, object> = {};
   const typed: Record<string, string> = {};
   let nextId = screen.firstId;
@@ -202,7 +223,14 @@ export function drawReturnScreen(screen: Screen, saved: ReturnRows, service: str
     mElements: controls,
     getModel: (name: keyof typeof models) => ({ getData: () => models[name] }),
   };
-  const page = window as unknown as { sap?: { ui: { getCore(): object } } };
+  interface Component {
+    getDataProvider?(): { ERP: object };
+  }
+  const page = window as unknown as {
+    sap?: { ui: { getCore(): { getComponent?(name: string): Component } } };
+  };
   const known = page.sap?.ui.getCore();
+  const erp = known?.getComponent?.('AppComponent').getDataProvider?.().ERP;
+  Object.assign(erp ?? {}, { hasPendingRequests: () => isLoading && loadingShownBy === 'requests' });
   page.sap = { ui: { getCore: () => ({ ...known, ...core }) } };
 }

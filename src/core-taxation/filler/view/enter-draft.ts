@@ -4,24 +4,16 @@ import { whoseLogin } from '../../reader/whose-login';
 import type { Mode } from '../mappings';
 import type { DraftEntered, DraftOrder, Form10RunResult } from '../outcome';
 import { assertSafeAction } from '../safe-action';
-import { isTaken, settled } from '../taken';
+import { loadFault } from './form-load';
 import type { Form10RunOptions } from './run';
 import { runForm } from './run';
 import { keysNow } from './save-checked';
-import { hasTabNavigationControls } from './tabs';
 
 interface DraftPage extends PortalPage {
   __quorvaSapDraftRunning?: boolean;
 }
 
 const OPTIONS: Form10RunOptions = { saveDraft: false, draftOnly: true, switchTab: true, awaitNetwork: true };
-
-const JUST_OPENED_MS = 10_000;
-/** The application draws its form after the page has loaded. */
-const FORM_WAIT_MS = 15_000;
-/** Then it fetches what was saved. */
-const LOADED_MS = 4000;
-const QUIET_MS = 1000;
 
 /** Enters both sides of the return into the form that is open here, if the page's login is the company's. */
 export async function enterDraft(order: DraftOrder): Promise<DraftEntered> {
@@ -31,13 +23,8 @@ export async function enterDraft(order: DraftOrder): Promise<DraftEntered> {
   page.__quorvaSapDraftRunning = true;
   try {
     assertSafeAction('حفظ مسودة');
-    const fault = await companyFault(page, order);
+    const fault = await faultOf(page, order);
     if (fault) return nothingEntered(fault);
-    // The owner, too, may press as soon as he has opened or loaded the page.
-    const isLoading = order.isNewTab || performance.now() < JUST_OPENED_MS;
-    if (isLoading) await isTaken(() => hasTabNavigationControls({}), FORM_WAIT_MS);
-    // What an earlier draft holds may still be on its way here: it would be entered anew, or saved over.
-    await settled(() => JSON.stringify(keysNow()), isLoading ? LOADED_MS : QUIET_MS);
     const stood = keysNow();
     const salesResult = await enter('sales', order.salesRows);
     // Nothing will be saved, and the purchases might follow the sale that stays away.
@@ -70,16 +57,16 @@ function nothingEntered(error: string): DraftEntered {
   return { ok: false, error, submitted: false, expected, salesResult: null, purchasesResult: null };
 }
 
-/** One company's invoices must not get into another's return. */
-async function companyFault(page: PortalPage, { taxRin, accountId }: DraftOrder): Promise<string> {
-  if (!/^\d{9}$/.test(taxRin)) return '';
+/** Why nothing may be entered here now. */
+async function faultOf(page: PortalPage, { taxRin, accountId, period }: DraftOrder): Promise<string> {
   try {
     const login = await whoseLogin(page);
+    if (!login.accountId) return 'SAP_COMPANY_UNKNOWN';
     const isAnother =
-      login.tin.length === 9
-        ? login.tin !== taxRin
-        : accountId && login.accountId && login.accountId !== accountId;
-    return isAnother ? 'SAP_COMPANY_MISMATCH' : '';
+      login.tin.length === 9 ? login.tin !== taxRin : accountId !== '' && login.accountId !== accountId;
+    // One company's invoices must not get into another's return.
+    if (isAnother && /^\d{9}$/.test(taxRin)) return 'SAP_COMPANY_MISMATCH';
+    return await loadFault(page, login.accountId, period);
   } catch (failure) {
     return failureText(failure) === 'SAP_SESSION_EXPIRED' ? 'SAP_SESSION_EXPIRED' : 'SAP_COMPANY_UNKNOWN';
   }
