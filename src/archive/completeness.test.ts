@@ -10,6 +10,8 @@ import { loadArchive } from './archive';
 import { checkMonthCompleteness } from './completeness';
 
 const OWNER = '123456789';
+/** So many rows the portal gives at once, however many it is asked for. */
+const PAGE = 10;
 let rows: { uuid: string }[];
 let failing: RegExp | null;
 /** The portal wants its own token back in place of a page's number. */
@@ -22,7 +24,7 @@ beforeEach(() => {
   failing = null;
   givesTokens = false;
   fullDocuments = 0;
-  rows = Array.from({ length: 250 }, (_, index) => row(`U${index}`, '2024-03-15T10:00:00Z'));
+  rows = Array.from({ length: 25 }, (_, index) => row(`U${index}`, '2024-03-15T10:00:00Z'));
 });
 
 const taxableItems = [{ taxType: 'T1', subType: 'V009', rate: 14, amount: 14 }];
@@ -61,15 +63,15 @@ async function fewDocuments(path: string): Promise<PortalResult> {
   if (query.get('direction') !== 'Sent') return { status: 200, body: { result: [] } };
   const first = givesTokens
     ? Number(query.get('continuationToken'))
-    : (Number(query.get('pageNo')) - 1) * 100;
-  const end = first + 100;
+    : (Number(query.get('pageNo')) - 1) * PAGE;
+  const end = first + PAGE;
   const continuationToken = end < rows.length ? String(end) : 'EndofResultSet';
   const metadata = givesTokens ? { continuationToken } : { totalPages: 3 };
   return { status: 200, body: { result: rows.slice(first, end), metadata } };
 }
 
-test('a month of 250 documents is complete only after all its pages', async () => {
-  expect(await check()).toMatchObject({ complete: true, sentCount: 250, addedCount: 250 });
+test('a month of three pages is complete only after all of them', async () => {
+  expect(await check()).toMatchObject({ complete: true, sentCount: 25, addedCount: 25 });
   failing = /issueDateFrom.*Sent.*pageNo=3/;
   expect(await check()).toMatchObject({ complete: false, gates: { sent: false, submissionDate: true } });
 });
@@ -90,7 +92,7 @@ test('keeps the lines of the full documents, asks for none twice, and says which
 
 test('goes from page to page by the token that the portal gives', async () => {
   givesTokens = true;
-  expect(await check()).toMatchObject({ complete: true, sentCount: 250 });
+  expect(await check()).toMatchObject({ complete: true, sentCount: 25 });
 });
 
 test('has all of a month and nothing of others, however the portal counts its days and pages', async () => {
