@@ -47,12 +47,12 @@ const FILTERS: SentDocuments['numberFilter'][] = ['parts', 'exact', 'never', 'ig
 test.each(
   FILTERS.flatMap((numberFilter) =>
     [true, false].flatMap((isCounted) =>
-      [true, false].map((hasSearch) => ({ numberFilter, isCounted, hasSearch })),
+      [200, 403, 404].map((search) => ({ numberFilter, isCounted, search })),
     ),
   ),
-)('an invoice that the portal has is not entered again: %j', async ({ hasSearch, ...behaviour }) => {
+)('an invoice that the portal has is not entered again: %j', async ({ search, ...behaviour }) => {
   Object.assign(world.portal.sent, { mostRows: 10, ...behaviour });
-  if (!hasSearch) world.portal.gateway.override(SEARCH, { status: 404 });
+  if (search !== 200) world.portal.gateway.override(SEARCH, { status: search });
   await run();
   expect([entered(), statuses()]).toEqual([['INV-0002'], ['valid', 'valid']]);
 });

@@ -1,5 +1,6 @@
 import { MIDNIGHT } from '../../archive/sync/day-range';
 import { type ListPlace, PAGE_SIZE } from '../../archive/sync/pages';
+import type { PortalResult } from '../../portal/calls/answers';
 import { otherVersion, PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { parseTime } from '../../shared/server-time';
 import { type Documents, FIRST_PAGE, patientFetch, readToEnd } from './document-list';
@@ -8,9 +9,13 @@ const DAY_MS = 24 * 60 * 60_000;
 /** On either side of a date: the portal searches 30 days at once at the most. */
 const DAYS_AROUND = 14;
 
+/** The list of the newest documents has just answered, so that a 403 says nothing of the login. */
+const isClosed = ({ status }: PortalResult) => status === 403 || status === 404;
+
 /**
  * Finds documents that the company issued within two weeks of a date, however old; each day is read once, and none
- * whose documents another list has: all that came in after `listedSince`. A portal without this search gives none.
+ * whose documents another list has: all that came in after `listedSince`. Where the portal has no such search, or
+ * keeps it closed to the account, there are none.
  */
 export function openSearch(tabId: number): (issuedAt: unknown, listedSince: number) => Promise<Documents> {
   const found: unknown[] = [];
@@ -28,7 +33,7 @@ export function openSearch(tabId: number): (issuedAt: unknown, listedSince: numb
       return patientFetch(tabId, portalPath(path, query));
     };
     let answer = await ask(FIRST_PAGE);
-    if (answer.status === 404) {
+    if (isClosed(answer)) {
       path = otherVersion(path);
       answer = await ask(FIRST_PAGE);
     }
@@ -36,7 +41,7 @@ export function openSearch(tabId: number): (issuedAt: unknown, listedSince: numb
       time = MIDNIGHT;
       answer = await ask(FIRST_PAGE);
     }
-    isThere = answer.status !== 404;
+    isThere = !isClosed(answer);
     return isThere ? readToEnd(ask, answer) : [];
   }
 
