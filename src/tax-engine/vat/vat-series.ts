@@ -76,9 +76,9 @@ export function computeVatPeriodSeries(
   const openingCredit = Math.max(numeric(options.openingCredit), 0);
   let carried = options.carried ?? { credit: openingCredit, source: 'opening', period: '', months: 0 };
   for (const key of periodKeys(yearKey, quarterly)) {
-    const inPeriod = ledger.get(key) ?? [];
-    const own = computeVatForm10(inPeriod, key, carried.credit);
-    const result = { ...own, ...declaredMonthly(inPeriod, key, carried.credit, options.isFiled) };
+    const own = computeVatForm10(ledger.get(key) ?? [], key, carried.credit);
+    const closed = returnsClosedBy(key, options.isFiled);
+    const result = closed[0] === key ? own : { ...own, ...declaredAmounts(docs, closed, carried.credit) };
     const filed = options.sapFiledVatByPeriod?.[key];
     const sapFiled = isFields(filed) ? filed : undefined;
     const [lastKey, last] = lastFiled(key, options.sapFiledVatByPeriod);
@@ -103,25 +103,32 @@ export function computeVatPeriodSeries(
   };
 }
 
-/**
- * What a quarter came to whose months were declared one by one, before the company went over to quarterly returns:
- * one month's tax was paid, and the credit of a later one stayed.
- */
-function declaredMonthly(
+/** What was paid for a period, and the credit that stayed. */
+function declaredAmounts(
   docs: readonly LedgerDocument[],
-  quarter: string,
+  returns: readonly string[],
   carriedCredit: number,
-  isFiled: VatSeriesOptions['isFiled'],
-): Partial<VatForm10Result> {
-  const months = quarter.includes('Q') ? monthsOfQuarter(quarter) : [];
-  if (!months.length || !isFiled || isFiled(quarter) || !months.every(isFiled)) return {};
+): Pick<VatForm10Result, 'netPayable' | 'carryForwardCredit'> {
   let [netPayable, carryForwardCredit] = [0, carriedCredit];
-  for (const month of months) {
-    const declared = computeVatForm10(docs, month, carryForwardCredit);
+  for (const key of returns) {
+    const declared = computeVatForm10(docs, key, carryForwardCredit);
     netPayable = r2(netPayable + declared.netPayable);
     ({ carryForwardCredit } = declared);
   }
   return { netPayable, carryForwardCredit };
+}
+
+/**
+ * The returns that a period's end closes: its own, or those of the other rhythm where the company has changed it
+ * since. The first months of a quarter that was declared as one close none.
+ */
+function returnsClosedBy(key: string, isFiled: (periodKey: string) => boolean = () => false): string[] {
+  const quarter = key.includes('Q') ? key : quarterOfDate(key);
+  const months = monthsOfQuarter(quarter);
+  if (isFiled(key)) return [key];
+  if (key === quarter) return months.every(isFiled) ? months : [key];
+  if (!isFiled(quarter)) return [key];
+  return key === months[2] ? [quarter] : [];
 }
 
 /**

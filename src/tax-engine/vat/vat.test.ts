@@ -145,22 +145,43 @@ describe('a year of VAT returns', () => {
   });
 
   it.each([
-    ['each month by itself', ['2025-01', '2025-02', '2025-03'], [90, 40]],
-    ['not all its months', ['2025-01', '2025-02'], [50, 0]],
-    ['as one', ['2025-01', '2025-02', '2025-03', '2025-Q1'], [50, 0]],
-  ])('takes a quarter that was declared %s as such', (_name, filed, [payable, credit]) => {
+    ['quarterly', 'each month by itself', ['2025-01', '2025-02', '2025-03'], [[90, 40]]],
+    ['quarterly', 'in part by the month', ['2025-01', '2025-02'], [[50, 0]]],
+    ['quarterly', 'as one', ['2025-01', '2025-02', '2025-03', '2025-Q1'], [[50, 0]]],
+    [
+      'monthly',
+      'as one',
+      ['2025-Q1'],
+      [
+        [0, 10],
+        [0, 10],
+        [50, 0],
+      ],
+    ],
+    [
+      'monthly',
+      'by no return yet',
+      [],
+      [
+        [90, 0],
+        [0, 60],
+        [0, 40],
+      ],
+    ],
+  ])('takes a %s quarter that was declared %s as such', (vatFrequency, _how, filed, amounts) => {
     const bought = { direction: 'purchase', vatAmount: 60, vatDeductible: true } as const;
-    const { byKey } = computeVatPeriodSeries(
+    const { periods } = computeVatPeriodSeries(
       [
         ledgerDocument({ dateIssued: '2025-01-05', vatAmount: 100 }),
         ledgerDocument({ ...bought, dateIssued: '2025-02-05' }),
         ledgerDocument({ dateIssued: '2025-03-05', vatAmount: 20 }),
       ],
       2025,
-      { vatFrequency: 'quarterly', openingCredit: 10, isFiled: (period) => filed.includes(period) },
+      { vatFrequency, openingCredit: 10, isFiled: (period) => filed.includes(period) },
     );
-    expect(byKey['2025-Q1']).toMatchObject({ netPayable: payable, carryForwardCredit: credit });
-    expect(byKey['2025-Q2']).toMatchObject({ prevCredit: credit });
+    const found = periods.slice(0, amounts.length);
+    expect(found.map((period) => [period.netPayable, period.carryForwardCredit])).toEqual(amounts);
+    expect(periods[amounts.length]).toMatchObject({ prevCredit: amounts.at(-1)![1] });
   });
 
   it('has four returns in the quarterly regime', () => {
