@@ -130,9 +130,10 @@ function steps(browser: TestBrowser, keeper: Keeper): Step[] {
     {
       name: 'PIN typed into the panel on the portal',
       async run() {
-        await panelSays(portal, 'رقم الفلاشة السري');
+        await panelSays(portal, 'الرقم السري للفلاشة');
         await portal.bringToFront();
         await browser.screenshot(portal, `${keeper}-portal-asks-for-pin`);
+        await new PortalPanel(portal).click('input');
         await portal.keyboard.type(signingApp.state.pin);
         await portal.keyboard.press('Enter');
         return 'the run goes on';
@@ -143,7 +144,7 @@ function steps(browser: TestBrowser, keeper: Keeper): Step[] {
       async run() {
         await portal.locator('[data-status="Valid"].qv-new-row').nth(last).waitFor();
         await browser.screenshot(portal, `${keeper}-portal-invoices`);
-        await page.locator('#queue-body').getByText('سليمة').nth(last).waitFor();
+        await page.locator('#queue-body').getByText('مقبولة').nth(last).waitFor();
         return browser.screenshot(page, `${keeper}-run-done`);
       },
     },
