@@ -77,7 +77,7 @@ export function buildSapUploadSheets(
 
 const LATE_SUPPLIERS = {
   code: 'EARLY_MONTH_DELAY_CHECK',
-  msg: 'تنبيه بداية الشهر: قد يرفع بعض الموردين فواتير بتاريخ آخر الشهر السابق خلال أيام 1–4؛ يُنصح بمزامنة سريعة قبل التقديم النهائي.',
+  msg: 'تنبيه بداية الشهر: قد يرفع بعض الموردين فواتير بتاريخ آخر الشهر السابق خلال أيام 1–4؛ يُنصح بسحب سريع قبل التقديم النهائي.',
 };
 
 function sheetOf(name: string, headers: string[][], { rows, notes }: ProcessedRows): SapSheet {
