@@ -2,6 +2,8 @@ import { freezeReceipt, receiptBatchJson } from '../../documents/freeze-receipt'
 import { isNote } from '../../documents/note';
 import { NOTE_AS_RECEIPT } from '../../queue/status';
 import { fieldsOf, listOf } from '../../shared/records';
+import { storedRecord } from '../../shared/storage';
+import { KEY_SUBMITTED_HISTORY } from '../../submissions/submitted';
 import type { DeviceChain } from './chains';
 import { buyerDigits, type ReceiptItem, receiptOf, receiptTotal } from './receipt-of';
 
@@ -30,6 +32,7 @@ export async function fillBatch(
   start: DeviceChain,
 ): Promise<ReceiptBatch> {
   const chain = { nextNumber: start.nextNumber, previousUUID: start.previousUUID };
+  const invalid = new Set((await storedRecord(KEY_SUBMITTED_HISTORY))?.map(({ uuid }) => uuid));
   const texts: string[] = [];
   const receipts: ReceiptBatch['receipts'] = [];
   const heldBack: ReceiptBatch['heldBack'] = new Map();
@@ -42,7 +45,11 @@ export async function fillBatch(
       continue;
     }
     const number = item.internal_id || String(chain.nextNumber);
-    const { uuid, json } = await freezeReceipt(receiptOf(item, seller, number, chain.previousUUID));
+    const freeze = (replaced?: string) =>
+      freezeReceipt(receiptOf(item, seller, number, chain.previousUUID, replaced));
+    let { uuid, json } = await freeze();
+    // Sent as it was, it would pass for the one that the portal found invalid.
+    while (invalid.has(uuid)) ({ uuid, json } = await freeze(uuid));
     const added = byteLength(json) + (texts.length ? 1 : 0);
     if (size + added > BATCH_BYTES_MAX) {
       if (texts.length === 0) {

@@ -111,6 +111,20 @@ test('a receipt that the portal refused goes again once repaired', async () => {
   expect([numbers(), device.statuses()]).toEqual([['R-1'], ['submitted']]);
 });
 
+test('an invalid receipt whose fault lay elsewhere goes again as it is', async () => {
+  portal.skipsInvalid = true;
+  await sell('R-1');
+  for (let attempt = 2; attempt <= 3; attempt++) {
+    judge(...sent().map(({ uuid }) => uuid));
+    await later();
+    expect(await device.queue.approve('R-1')).toMatchObject({ ok: true });
+    await later();
+  }
+  expect(numbers()).toEqual(['R-1', 'R-1', 'R-1']);
+  await later();
+  expect(device.statuses()).toEqual(['valid']);
+});
+
 test('a receipt that the portal leaves out of a batch is refused, and breaks no chain', async () => {
   portal.refusesWhole = false;
   portal.faultOf = ({ header }) => (header.receiptNumber === 'R-2' ? 'Item code is unknown' : '');

@@ -28,6 +28,7 @@ export function receiptOf(
   seller: object,
   number: string,
   previousUuid: string,
+  replacedUuid?: string,
 ): ReceiptObject {
   const document = withPortalTexts(fieldsOf(item.document));
   const receiver = fieldsOf(document.receiver);
@@ -51,6 +52,7 @@ export function receiptOf(
     asText(document.dateTimeIssued) || new Date().toISOString(),
     portalText(number),
     previousUuid,
+    replacedUuid,
   );
 }
 
