@@ -47,8 +47,9 @@ const NO_MORE = 'EndofResultSet';
  * asked for: without its word only an empty one is the last.
  */
 export function pagesAfter({ rows, totalPages, token }: ListPage, page: number): number {
-  if (token && token !== NO_MORE) return page + 1;
-  return totalPages ?? (!token && rows.length > 0 ? page + 1 : page);
+  const isLast = rows.length === 0 || token === NO_MORE;
+  if (token && !isLast) return page + 1;
+  return totalPages ?? (isLast ? page : page + 1);
 }
 
 /** A portal that gives a token wants it back in place of the next page's number. */

@@ -43,16 +43,22 @@ const entered = () =>
   world.portal.sent.all.filter(({ signature }) => signature).map(({ internalId }) => internalId);
 const statuses = () => world.queue.items.map(({ status }) => status);
 
+const SEARCHES = {
+  'knows them': undefined,
+  'is closed to the account': { status: 403 },
+  "isn't there": { status: 404 },
+  'finds none': { body: { result: [], metadata: { continuationToken: 'next' } } },
+};
 const FILTERS: SentDocuments['numberFilter'][] = ['parts', 'exact', 'never', 'ignored'];
 test.each(
   FILTERS.flatMap((numberFilter) =>
     [true, false].flatMap((isCounted) =>
-      [200, 403, 404].map((search) => ({ numberFilter, isCounted, search })),
+      Object.keys(SEARCHES).map((search) => ({ numberFilter, isCounted, search })),
     ),
   ),
 )('an invoice that the portal has is not entered again: %j', async ({ search, ...behaviour }) => {
   Object.assign(world.portal.sent, { mostRows: 10, ...behaviour });
-  if (search !== 200) world.portal.gateway.override(SEARCH, { status: search });
+  world.portal.gateway.override(SEARCH, () => SEARCHES[search as keyof typeof SEARCHES]);
   await run();
   expect([entered(), statuses()]).toEqual([['INV-0002'], ['valid', 'valid']]);
 });
