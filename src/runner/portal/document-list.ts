@@ -14,8 +14,8 @@ export const FIRST_PAGE: ListPlace = { pageNo: 1 };
 /** A list that never ends is a fault of the portal. */
 const MOST_PAGES = 1000;
 const BETWEEN_PAGES_MS = 300;
-/** What is waited each time that the portal is asked too much. */
-const PATIENCE_MS = [2000, 5000, 10_000, 20_000];
+/** What is waited each time that the portal is asked too much: together more than the minute in which it counts. */
+const PATIENCE_MS = [2000, 5000, 10_000, 20_000, 25_000];
 
 /**
  * Reads a list of documents to its end, from a first page that is known already. One that may lack any stops
