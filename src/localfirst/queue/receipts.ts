@@ -48,7 +48,10 @@ export function takeBackReceipts(queue: LocalQueue, ids: readonly string[]): Pro
   return each(queue, ids, async (item) => {
     const own = await announceAtFence(queue, item);
     const isOpen = own.ok ? (await askFence(queue, 'doc_reapprove', item)).ok : isClearRefusal(own);
-    if (isOpen) Object.assign(item, { claim_token: '', attempt: item.attempt + 1 });
+    if (!isOpen) return;
+    // Another device may send it from here on, and an approval must not open the fence for a second time.
+    delete item.claimed_at;
+    Object.assign(item, { claim_token: '', attempt: item.attempt + 1 });
   });
 }
 

@@ -180,3 +180,19 @@ test('two devices that both approve an invalid receipt anew send it once more', 
   await second.run('feed');
   expect([device.statuses(), second.statuses()]).toEqual([['valid'], ['valid']]);
 });
+
+test('a refused receipt that another device has sent since is not sent again with its approval', async () => {
+  const second = await startOwnDevice(worldOfSecond(device));
+  const serial = { pos: { device_serial: 'POS-2' } };
+  second.world.platform.storage.local.records[KEY_LOCAL_SETTINGS] = serial;
+  portal.faultOf = () => 'Item code is not active';
+  await sell('R-1');
+  portal.faultOf = () => '';
+  const [item] = device.queue.items();
+  await second.queue.put({ ...item, status: undefined, problems: [] });
+  await second.queue.approve('R-1');
+  await second.run();
+  expect(await device.queue.approve('R-1')).toMatchObject({ ok: true });
+  await device.run();
+  expect([numbers(), device.statuses(), second.statuses()]).toEqual([['R-1'], ['submitted'], ['submitted']]);
+});
