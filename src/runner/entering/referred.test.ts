@@ -6,6 +6,7 @@ import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import { shopDocument } from '../../../tests/fakes/shop-document';
 import { type SentDocument, sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
+import { newLogin } from '../../../tests/world/tax-portal/login';
 import { saveArchive } from '../../archive/archive';
 import { editInvoice } from '../../localfirst/invoice/edit-invoice';
 import type { LocalQueueAdapter } from '../../localfirst/queue/adapter';
@@ -134,3 +135,23 @@ test.each<[string, () => unknown]>([
   await runCycle('feed');
   expect([note().status, note().problems]).toEqual(['valid', []]);
 });
+
+test.each([400, 500])(
+  'invoices go while the portal can not be searched for that of a refund: %d',
+  async (status) => {
+    await queue.put(order('INV-2'));
+    await queue.approve('INV-2');
+    await refund();
+    onPortal(60);
+    const restore = world.portal.gateway.override(/documents\/search$/, ({ query }) =>
+      Date.parse(query.issueDateFrom!) < NOW - 40 * DAY ? { status } : undefined,
+    );
+    await runCycle('manual');
+    expect([queue.item('INV-2')!.status, note().status, note().problems]).toEqual(['valid', 'approved', []]);
+    restore();
+    vi.setSystemTime(Date.now() + 61 * 60_000);
+    world.portal.login = newLogin();
+    await runCycle('feed');
+    expect(note().status).toBe('valid');
+  },
+);

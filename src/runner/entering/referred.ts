@@ -1,9 +1,11 @@
 import { archiveReader } from '../../archive/reader';
 import type { QueuedInvoice } from '../../queue/invoice-queue';
 import { REFERENCE_NOT_VALID_YET, type Referred, soughtNumbers } from '../../queue/referred';
+import { rememberSkipped } from '../../queue/skipped';
 import { fieldsOf } from '../../shared/records';
 import { parseTime } from '../../shared/server-time';
 import type { Likeness } from '../../submissions/records';
+import { RunStop } from '../../submissions/stop';
 import { isOwned, loadSubmitted } from '../../submissions/submitted';
 import type { PortalCopy } from '../portal/copies';
 import { haveOtherBuyers, likenessOf } from '../portal/likeness';
@@ -16,12 +18,22 @@ const DAYS_BEFORE = [28, 56, 84];
 
 /**
  * Finds the invoices that notes refer to and that the queue doesn't know: they were entered by hand, by another
- * program or long ago. What comes of it is noted, so that the next run doesn't look again.
+ * program or long ago. What comes of it is noted, so that the next run doesn't look again. Where the portal can't
+ * be searched now, the notes wait, and no other invoice does.
  */
 export async function findReferred(run: RunContext, candidates: readonly QueuedInvoice[]): Promise<void> {
-  for (const note of candidates)
-    for (const number of soughtNumbers(note))
-      await run.queue.noteReferred(note.id, number, await findInvoice(run, note, number));
+  const seeking = candidates.filter((note) => soughtNumbers(note).length > 0);
+  const waiting = new Map(seeking.map(({ id }) => [id, 'REFERENCE_NOT_SEARCHED']));
+  try {
+    for (const note of seeking) {
+      for (const number of soughtNumbers(note))
+        await run.queue.noteReferred(note.id, number, await findInvoice(run, note, number));
+      waiting.delete(note.id);
+    }
+  } catch (failure) {
+    if (!(failure instanceof RunStop) || failure.kind === 'wait_login') throw failure;
+    await rememberSkipped(waiting, run.queue.company);
+  }
 }
 
 async function findInvoice(run: RunContext, { document }: QueuedInvoice, number: string): Promise<Referred> {
