@@ -94,6 +94,12 @@ test('a busy company is searched by date only for days from before the list of t
   expect(entered()).toHaveLength(2);
 });
 
+test('an account that may not see drafts enters invoices', async () => {
+  world.portal.gateway.override(/documents\/drafts$/, { status: 403 });
+  await run();
+  expect([entered(), statuses()]).toEqual([['INV-0002'], ['valid', 'valid']]);
+});
+
 test('what is read as a whole is read once for all invoices', async () => {
   const { sent } = world.portal;
   sent.numberFilter = 'never';

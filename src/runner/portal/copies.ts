@@ -1,4 +1,10 @@
-import { docField, type PortalDocInfo, portalDocInfo, portalList } from '../../portal/calls/answers';
+import {
+  docField,
+  type PortalDocInfo,
+  type PortalResult,
+  portalDocInfo,
+  portalList,
+} from '../../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, fieldsOf } from '../../shared/records';
@@ -102,7 +108,8 @@ export async function findInRecent(
 ): Promise<PortalCopy | undefined> {
   const { internalId } = submission;
   const path = portalPath(PORTAL_PATHS.recent, { InternalId: internalId });
-  return copyOf(login, submission, copiesIn(await readList(login, path), internalId, login.taxRin));
+  const answer = await portalFetch(login.tabId, 'GET', path);
+  return copyOf(login, submission, copiesIn(listIn(answer), internalId, login.taxRin));
 }
 
 /** The same from all that a run can find. */
@@ -139,15 +146,18 @@ export async function readDrafts(login: PortalLogin): Promise<PortalDocInfo[]> {
   const drafts: PortalDocInfo[] = [];
   for (let page = 1; page <= DRAFTS_MAX_PAGES; page++) {
     const path = portalPath(PORTAL_PATHS.drafts, { Ps: DRAFTS_PAGE_SIZE, Pn: page });
-    const listed = await readList(login, path);
+    const answer = await portalFetch(login.tabId, 'GET', path);
+    // The account may not see them: the list of documents has just shown that it is logged in.
+    if (answer.status === 403) break;
+    const listed = listIn(answer);
     drafts.push(...listed.map(portalDocInfo));
     if (listed.length < DRAFTS_PAGE_SIZE) break;
   }
   return drafts;
 }
 
-async function readList({ tabId }: PortalLogin, path: string): Promise<readonly unknown[]> {
-  const list = portalList(guardPortal(await portalFetch(tabId, 'GET', path)));
+function listIn(answer: PortalResult): readonly unknown[] {
+  const list = portalList(guardPortal(answer));
   if (!list) throw stopRun('blocked', 'PORTAL_CHANGED');
   return list;
 }
