@@ -82,6 +82,18 @@ const SLOW_CLOCK: Step[] = [
   { do: 'wait', minutes: 31 },
 ];
 
+/** What a device learns late of an invalid invoice, the other has entered anew by then. */
+const LATE_ANSWER: Step[] = [
+  { do: 'judge', verdict: 'Invalid' },
+  { do: 'lag', minutes: 0 },
+  {
+    do: 'run',
+    device: 1,
+    troubles: [{ at: 'write quorvalen_submitted', nth: 4, kind: 'worker ends after' }],
+  },
+  { do: 'run', device: 0, troubles: [] },
+];
+
 // Here, so that no test waits for the code to be compiled.
 await startOwnDevice(fakeRunWorld());
 
@@ -113,7 +125,7 @@ test.each([
         numRuns: 8,
         seed: 7,
         endOnFailure: true,
-        examples: [[SLOW_CLOCK]],
+        examples: [[SLOW_CLOCK], [LATE_ANSWER]],
       },
     );
   },

@@ -46,9 +46,10 @@ export async function takeAnswer(
   run: RunContext,
   postings: readonly Submission[],
   answer: PortalResult,
+  report: typeof reportTaken = reportTaken,
 ): Promise<void> {
   const results = parseSubmission(answer.body);
-  if (results && !isRefused(answer)) return takeResults(run, postings, results);
+  if (results && !isRefused(answer)) return report(run, await takeResults(run, postings, results));
   await reportAllRejected(run.queue, postings.map(claimOf), refusalText('PORTAL_REFUSED', answer));
   await forget(run.queue, postings);
 }
@@ -57,11 +58,16 @@ function markUnknown(postings: readonly Submission[]): Promise<void> {
   return changeSubmissions(postings, { state: 'unknown', at: Date.now() });
 }
 
+function reportTaken({ queue }: RunContext, taken: readonly Submission[]): Promise<void> {
+  return reportAllSubmitted(queue, taken);
+}
+
+/** Gives the documents that the portal accepted. */
 async function takeResults(
   run: RunContext,
   postings: readonly Submission[],
   { accepted, rejected, submission }: SubmissionAnswer,
-): Promise<void> {
+): Promise<Submission[]> {
   const copies = new Map(accepted.filter(({ uuid }) => uuid).map((one) => [one.internalId, one]));
   const errors = new Map(rejected.map((one) => [one.internalId, one.error]));
   const taken = postings.filter(({ internalId }) => copies.has(internalId));
@@ -81,7 +87,7 @@ async function takeResults(
     await run.queue.reportRejected(claimOf(one), `PORTAL_REJECTED: ${errors.get(one.internalId)}`);
   if (refused.length) await forget(run.queue, refused);
   await setRun({ done: run.added.length });
-  await reportAllSubmitted(run.queue, taken);
+  return taken;
 }
 
 /**

@@ -10,9 +10,10 @@ import type { Work } from '../work';
 import { claimBatch, resumeHeld } from './claims';
 import { type Claim, heldOf, type RunContext } from './context';
 import { endRun } from './end-run';
+import { reportLate } from './late-reports';
 import { processBatch } from './process-batch';
 import { findReferred } from './referred';
-import { reportOpen, resolveUnresolved } from './unresolved';
+import { resolveUnresolved } from './unresolved';
 
 const ENTERING: RunRecord = {
   phase: 'entering',
@@ -28,7 +29,7 @@ export async function enterWork(entering: Run, work: Work): Promise<void> {
   const findListed = openLists(entering);
   const run: RunContext = { ...entering, total, added: [], notes: [], asked: new Set(), findListed };
   await setRun({ ...ENTERING, done: 0, total });
-  await reportOpen(run, work.toReport);
+  await reportLate(run, work.toReport);
   await resolveUnresolved(run, work.unresolved);
 
   await findReferred(run, work.candidates);

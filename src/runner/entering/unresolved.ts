@@ -6,13 +6,14 @@ import { fieldsOf } from '../../shared/records';
 import type { OneTimeCall } from '../../submissions/records';
 import { RUN_TEXT } from '../../submissions/run-text';
 import { changeSubmissions, type Submission } from '../../submissions/submitted';
-import { findEverywhere, findInRecent, isDeadPortalDoc } from '../portal/copies';
+import { findEverywhere, findInRecent } from '../portal/copies';
 import type { Work } from '../work';
 import { doubtIn, takeAnswer, tookNothing } from './after-submit';
 import type { RunContext } from './context';
+import { reportLate } from './late-reports';
 import { recordOfCopy } from './listed';
 import { enterAgain } from './posting';
-import { reportAllSubmitted, reportSubmitted } from './reports';
+import { reportSubmitted } from './reports';
 
 /** How long the portal may take to list a document that was sent. */
 const UNKNOWN_GRACE_MS = 30 * 60_000;
@@ -36,23 +37,6 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
   }
 }
 
-/**
- * Reports documents of earlier runs. Another device may have entered an invalid one anew since, and its copy is
- * then the invoice's, not a second one.
- */
-export async function reportOpen(run: RunContext, submissions: readonly Submission[]): Promise<void> {
-  for (const submission of submissions) {
-    const { uuid = '', deadCopies = [] } = submission.record;
-    const copy = await findInRecent(run, submission);
-    if (!copy || !isDeadPortalDoc(copy)) continue;
-    const dead = { uuid: undefined, deadCopies: [...deadCopies, uuid] };
-    const next = await findInRecent(run, { ...submission, record: { ...submission.record, ...dead } });
-    if (next && !isDeadPortalDoc(next))
-      await changeSubmissions([submission], { ...dead, ...recordOfCopy(next) });
-  }
-  await reportAllSubmitted(run.queue, submissions);
-}
-
 /** The documents of which a page knew what had become of them. */
 async function askPages(run: RunContext, submissions: readonly Submission[]): Promise<Submission[]> {
   const settled: Submission[] = [];
@@ -67,7 +51,7 @@ async function askPages(run: RunContext, submissions: readonly Submission[]): Pr
     } else if (!doubtIn(answer)) {
       // The answer was read before where it left a document out, which is "unknown" since then.
       const unread = sent.filter(({ record }) => record.state === 'posting');
-      await takeAnswer(run, unread, answer);
+      await takeAnswer(run, unread, answer, reportLate);
       settled.push(...unread);
     }
   }
