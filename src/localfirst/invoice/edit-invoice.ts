@@ -19,6 +19,7 @@ import { asText } from '../../shared/text';
 import { extraDiscountOf, headerOf } from '../document/complete-document';
 import { invoiceProblems } from '../document/invoice-problems';
 import { lineSpecOf } from '../document/line-spec';
+import { isReceiptLeaving } from '../queue/decisions';
 import type { LocalQueueItem, LocalStatus } from '../queue/records';
 import { ensureLocalAdapterForAccount } from '../queue/runtime';
 import { editedLine } from './edited-line';
@@ -63,7 +64,8 @@ export function corrected(
   patch: Fields,
   rebuilt: (document: Fields, patch: Fields) => TaxDocument = withExactFigures,
 ): { ok: true; item: LocalQueueItem } | Failure {
-  if (ENTERED.includes(item.status)) return { ok: false, error: 'CANNOT_EDIT_AFTER_SUBMIT' };
+  if (ENTERED.includes(item.status) || isReceiptLeaving(item))
+    return { ok: false, error: 'CANNOT_EDIT_AFTER_SUBMIT' };
   const before = fieldsOf(item.document);
   // Still as its source gave it, because nobody could read its figures: here they would count as nothing.
   if (!Array.isArray(before.invoiceLines)) return { ok: false, error: 'INVOICE_UNREADABLE' };

@@ -36,10 +36,15 @@ export function wasEntered({ claimed_at, uuid }: LocalQueueItem): boolean {
   return Boolean(claimed_at || uuid);
 }
 
+/** An e-receipt keeps its status until the portal is known to have it; from its claim on it may be there. */
+export function isReceiptLeaving({ status, doc_kind, claim_token }: LocalQueueItem): boolean {
+  return status === 'approved' && doc_kind === 'receipt' && claim_token !== '';
+}
+
 export async function reject(queue: LocalQueue, id: string): Promise<DecisionReply> {
   const item = queue.items.get(id);
   if (!item) return NOT_FOUND;
-  if (ENTERED.includes(item.status)) return INVALID_STATE;
+  if (ENTERED.includes(item.status) || isReceiptLeaving(item)) return INVALID_STATE;
   // Without its token a run that holds the claim can no longer submit the invoice.
   const rejected = await moveTo(queue, item, 'rejected', { claim_token: '', error_text: '' });
   freeNumber(queue.items, item);

@@ -5,6 +5,7 @@ import { fakeRunWorld } from '../../../tests/fakes/run';
 import { shopDocument } from '../../../tests/fakes/shop-document';
 import type { SentReceipts } from '../../../tests/world/tax-portal/gateway/receipts';
 import { KEY_LOCAL_SETTINGS } from '../../company/settings-record';
+import { corrected } from '../../localfirst/invoice/edit-invoice';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
 import { settledRecords } from '../../localfirst/queue/settled';
 import { KEY_RUN, KEY_SUBMITTED, type SubmittedRecord } from '../../submissions/records';
@@ -160,6 +161,23 @@ test('a receipt that an older version took for valid comes back when it was not'
   judge(uuidOf('R-1'));
   await later();
   expect(device.queue.items()).toMatchObject([{ id: 'R-1', status: 'invalid', uuid: uuidOf('R-1') }]);
+});
+
+test('a receipt that may be on the portal can become no invoice before its owner has looked', async () => {
+  const { gateway, sent: invoices } = device.world.portal;
+  const restore = gateway.override(/receiptbulk/, (_request, own) => {
+    own();
+    return { status: 502 };
+  });
+  await sell('R-1');
+  restore();
+  const edit = () => device.queue.updateItem('R-1', (item) => corrected(item, { doc_kind: 'invoice' }));
+  expect(await device.queue.reject('R-1')).toMatchObject({ ok: false });
+  expect(await edit()).toMatchObject({ ok: false });
+  await device.run();
+  expect([numbers(), invoices.all]).toEqual([['R-1'], []]);
+  await device.settle('R-1', true);
+  expect(device.statuses()).toEqual(['submitted']);
 });
 
 test('two devices that both approve an invalid receipt anew send it once more', async () => {
