@@ -5,6 +5,8 @@ import { fakeRunWorld } from '../../tests/fakes/run';
 import { shopDocument } from '../../tests/fakes/shop-document';
 import type { TaxPortal } from '../../tests/world/tax-portal/tax-portal';
 import { KEY_LOCAL_SETTINGS } from '../company/settings-record';
+import { corrected } from '../localfirst/invoice/edit-invoice';
+import type { LocalQueueItem } from '../localfirst/queue/records';
 import { KEY_RUN, KEY_SUBMITTED } from '../submissions/records';
 
 vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
@@ -233,6 +235,27 @@ test.each(['lost', 'refused'])(
     expect([entered(), first.statuses()]).toEqual([['A-1 Mona'], ['valid']]);
   },
 );
+
+test('an invoice that may be on the portal does not go once more as an e-receipt', async () => {
+  await approve(first, 'A-1');
+  const restore = portal.gateway.override(/documentsubmissions/, (_request, own) => {
+    own();
+    return { status: 502 };
+  });
+  await first.run();
+  restore();
+  portal.sent.lagMs = 60 * MINUTE;
+  first.world.page = 'another page';
+  wait(31);
+  await first.run();
+  expect(first.lost()).toHaveLength(1);
+  first.world.platform.storage.local.records[KEY_LOCAL_SETTINGS] = { pos: { device_serial: 'POS-1' } };
+  await first.queue.approve('A-1 Mona');
+  const edit = (item: LocalQueueItem) => corrected(item, { doc_kind: 'receipt' });
+  expect(await first.queue.updateItem('A-1 Mona', edit)).toMatchObject({ ok: true });
+  await first.run();
+  expect([entered(), receipts()]).toEqual([['A-1 Mona'], []]);
+});
 
 test('an invoice that an older version left as being entered, when its owner wanted it entered again, goes', async () => {
   await approve(first, 'A-1');

@@ -45,7 +45,7 @@ export function collectWork(
     const submission = records.find(
       (one) => belongsTo(one, item, rin) && !isOfAnother(one.record, item, ids),
     );
-    if (submission?.record.problem) continue;
+    if (submission?.record.problem || records.some((one) => isOtherKind(one, item, rin))) continue;
     if (submission && isOpen(submission) && item.doc_kind !== 'receipt') {
       if (MAY_BE_OPEN.includes(item.status ?? '')) work.unresolved.push({ item, submission });
       continue;
@@ -74,6 +74,13 @@ function belongsTo(submission: Submission, { id, doc_kind }: QueuedInvoice, rin:
   const kind = doc_kind === 'receipt' ? doc_kind : undefined;
   const { rin: owner = '', item_id } = submission.record;
   return isOwned(submission, { rin: rin ?? owner, kind }) && (rin !== null || !owner || item_id === id);
+}
+
+/** The owner has made a receipt of an invoice, or the reverse, and the portal may have it as what it was. */
+function isOtherKind({ record }: Submission, { id, doc_kind }: QueuedInvoice, rin: string | null): boolean {
+  const isOther = (record.doc_kind === 'receipt') !== (doc_kind === 'receipt');
+  const isOwn = record.item_id === id && (rin === null || !record.rin || record.rin === rin);
+  return isOther && isOwn && record.final !== 'invalid';
 }
 
 const isOpen = ({ record }: Submission) => record.state === 'posting' || record.state === 'unknown';

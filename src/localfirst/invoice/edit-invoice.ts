@@ -25,7 +25,7 @@ import { ensureLocalAdapterForAccount } from '../queue/runtime';
 import { editedLine } from './edited-line';
 import { withholdingRate, withWithholding } from './withholding';
 
-const ENTERED: readonly LocalStatus[] = ['signing', 'posting', 'submitted', 'valid'];
+const ENTERED: readonly LocalStatus[] = ['signing', 'posting', 'attention', 'submitted', 'valid'];
 const PARTS = ['buyer', 'codes', 'amounts', 'taxes', 'withholding', 'references'] as const;
 type Part = (typeof PARTS)[number];
 
