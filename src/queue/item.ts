@@ -14,6 +14,7 @@ const SETTLED: readonly (QueueStatus | undefined)[] = [
   'signing',
   'posting',
   'cancelled',
+  'rejected',
 ];
 
 /** Systems that the owner has connected; each numbers its invoices itself. */

@@ -42,6 +42,12 @@ test('a credit note whose lines are still to be filled in tells how much was giv
   ]);
 });
 
+test('an invoice that the owner has rejected tells no more what held it back', () => {
+  const item = { id: '1', status: 'rejected', problems: ['INVOICE_WITHDRAWN'] } as const;
+  const label = statusOf(item);
+  expect([label.key, reasonsOf(item, label)]).toEqual(['rejected', []]);
+});
+
 const refused = (...errors: (string | undefined)[]) => errors.map((error) => ({ id: '1', ok: false, error }));
 
 test.each([
@@ -49,6 +55,11 @@ test.each([
   ['nothing when the request itself failed', { ok: false, error: 'NOT_LINKED' }, ''],
   ['that none was taken', { ok: true, done: 0, results: [] }, 'السيرفر مقبلش الطلب.'],
   ['the same of an answer that tells nothing', { ok: true } as never, 'السيرفر مقبلش الطلب.'],
+  [
+    'in words what the device refused itself',
+    { ok: true, done: 0, results: refused('ITEM_HAS_PROBLEMS') },
+    'الفاتورة فيها مشكلة مكتوبة جنبها، ولازم تتصلح الأول.',
+  ],
   [
     'each reason once, in the order met',
     { ok: true, done: 0, results: refused('HAS_PROBLEMS', 'NEW_CODE', 'HAS_PROBLEMS', undefined) },

@@ -13,6 +13,7 @@ import type { QueueItem } from './records';
 import { REFERENCE_NOT_VALID_YET, waitsForInvoice } from './referred';
 import {
   ITEM_CODE_MISSING,
+  ITEM_CODE_PENDING_APPROVAL,
   ITEM_CODE_UNMAPPED,
   type LocalRecord,
   type QueueStatusLabel,
@@ -26,6 +27,15 @@ const REFUSALS: Record<string, string> = {
   INVALID_ITEM_STATE: 'حالة الفاتورة على السيرفر اتغيرت، حدّث الجدول',
   ITEM_NOT_FOUND: 'الفاتورة مش موجودة على السيرفر',
   RECEIPT_CHAINED: 'الإيصال ده جزء من سلسلة إيصالات ومينفعش يتلغي',
+};
+
+/** The queue that the device keeps itself: no server has refused anything. */
+const OWN_REFUSALS: Record<string, string> = {
+  ITEM_HAS_PROBLEMS: 'الفاتورة فيها مشكلة مكتوبة جنبها، ولازم تتصلح الأول.',
+  INVALID_STATE: 'حالة الفاتورة اتغيرت من ساعة ما اخترتها. راجعها في الجدول.',
+  NOT_FOUND: 'الفاتورة مبقتش في الطابور.',
+  NETWORK_ERROR: 'مقدرناش نوصل لسيرفر كورفالين. جرّب تاني بعد شوية.',
+  [ITEM_CODE_PENDING_APPROVAL]: 'كود الصنف لسه بانتظار موافقة الضرائب.',
 };
 
 const LOCAL_NOTES: Record<string, string> = {
@@ -66,7 +76,7 @@ export function reasonsOf(
   local?: LocalRecord,
   itemCodes?: ItemCodesState,
 ): Reason[] {
-  const { problems = [] } = item;
+  const problems = isGivenUp(label) ? [] : (item.problems ?? []);
   const needsMap = label.key === 'needs-map';
   const isRefundOpen = problems.includes(REFUND_RATES_UNCLEAR);
   const toldBelow = [
@@ -91,6 +101,10 @@ export function reasonsOf(
     [label.key === 'approved' && waitsForInvoice(item), problemText(REFERENCE_NOT_VALID_YET), 'wait'],
   ];
   return reasons.filter(([shows, text]) => shows && text).map(([, text, tone]) => ({ text, tone }));
+}
+
+function isGivenUp({ key }: QueueStatusLabel): boolean {
+  return key === 'rejected' || key === 'cancelled';
 }
 
 /** Many taxpayers find the portal's pages of receipts closed. */
@@ -145,6 +159,9 @@ export function refusalText(answer?: ApproveReply | Failure): string {
   codes.delete('');
   if (codes.size === 0) return 'السيرفر مقبلش الطلب.';
   return [...codes]
-    .map((code) => (REFUSALS[code] ? `${REFUSALS[code]} (${code})` : `السيرفر رفض: ${code}`))
+    .map(
+      (code) =>
+        OWN_REFUSALS[code] ?? (REFUSALS[code] ? `${REFUSALS[code]} (${code})` : `السيرفر رفض: ${code}`),
+    )
     .join(' — ');
 }

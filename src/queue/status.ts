@@ -64,6 +64,8 @@ export function statusOf(item: QueueItem, local?: LocalRecord): QueueStatusLabel
 function statusKeyOf(item: QueueItem, local: LocalRecord = {}): StatusKey {
   const { status, legacy, problems = [] } = item;
   if (local.problem) return 'problem';
+  // What held it back counts no longer.
+  if (status === 'rejected' || status === 'cancelled') return status;
   if (legacy) return 'new';
   if (problems.includes(ITEM_CODE_UNMAPPED)) return 'needs-map';
   if (problems.length) return 'problem';

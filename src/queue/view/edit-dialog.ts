@@ -12,8 +12,10 @@ import type { InvoicePatch } from '../invoice-patch';
 import { storedTable } from '../items-store';
 import { portalReasons } from '../portal-reason';
 import { problemText } from '../problem-texts';
+import { reasonsOf } from '../reasons';
 import type { QueueItem } from '../records';
 import { problemsOfReference } from '../referred';
+import { statusOf } from '../status';
 import './edit-dialog.css';
 
 const DIALOG = 'inv-edit-modal';
@@ -111,8 +113,10 @@ function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unk
       .filter((reason) => reason.field === id)
       .map(({ text }) => text)
       .join(' · ');
+  const held = heldText(item);
   const { docKind, buyerType, withholding, buyerName, buyerId, buyerCountry, references, lines } = values;
   return html`<form id=${FORM} class="edit-form" @submit=${save}>
+    ${held ? html`<p class="note" data-tone="bad">${held}</p>` : nothing}
     ${why('') ? html`<p class="note" data-tone="bad">سبب رفض البوابة: <bdi>${why('')}</bdi></p>` : nothing}
     <div class="edit-fields">
       ${choice('inv-edit-dockind', 'نوع المستند', 'docKind', docKind.choices, docKind.chosen, why, true)}
@@ -138,6 +142,17 @@ function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unk
     </div>
     <div id="inv-edit-lines">${lines.map((line, index) => lineFields(line, index, why))}</div>
   </form>`;
+}
+
+/** What holds the invoice back, but for what stands at its own field. */
+function heldText(item: QueueItem): string {
+  const atField = problemsOfReference(item);
+  const problems = item.problems?.filter((code) => !atField.includes(code)) ?? [];
+  if (!problems.length) return '';
+  const rest = { ...item, problems };
+  return reasonsOf(rest, statusOf(rest))
+    .map(({ text }) => text)
+    .join('، ');
 }
 
 /** The portal knows the invoice of a note by the id that it gave it. */

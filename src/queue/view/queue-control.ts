@@ -137,8 +137,8 @@ export class QueueControl {
     return this.judge('q-approve');
   }
 
-  reject(): Promise<void> {
-    return this.judge('q-reject');
+  reject(ids: readonly string[] = this.ticked): Promise<void> {
+    return this.judge('q-reject', ids);
   }
 
   async retry(ids: readonly string[]): Promise<void> {
@@ -169,8 +169,7 @@ export class QueueControl {
     announce(text, 'ok');
   }
 
-  private async judge(type: 'q-approve' | 'q-reject'): Promise<void> {
-    const ids = this.ticked;
+  private async judge(type: 'q-approve' | 'q-reject', ids: readonly string[] = this.ticked): Promise<void> {
     if (!ids.length) return;
     await this.act(async () => {
       const answer = await send(type, { ids });

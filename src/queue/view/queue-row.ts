@@ -6,10 +6,9 @@ import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { currencyOf, formatDate, formatMoney, NOTHING } from '../amounts';
 import { buyerName, canEdit, canRetry, canSelect } from '../item';
+import { isEndedByRejecting, isMendedByEditing } from '../mending';
 import { needsNewNumber, portalReasons } from '../portal-reason';
 import type { QueueItem } from '../records';
-import { problemsOfReference } from '../referred';
-import { NOTE_AS_RECEIPT } from '../status';
 import type { QueueRow } from '../table';
 import { invoiceDetail } from './invoice-detail';
 import { lostInvoice } from './lost-invoice';
@@ -78,9 +77,15 @@ function remedy({ item, label, isLost }: QueueRow, queue: QueueControl, actions:
       aria-expanded=${queue.lookedFor === item.id}
       @click=${() => queue.lookFor(item.id)}
     >راجعها</button>`;
-  const isMendedByEditing = problemsOfReference(item).length || item.problems?.includes(NOTE_AS_RECEIPT);
-  if (isMendedByEditing && canEdit(item))
+  if (isMendedByEditing(item))
     return html`<button type="button" class="small" @click=${() => actions.edit(item)}>صلّحها</button>`;
+  if (isEndedByRejecting(item))
+    return html`<button
+      type="button"
+      class="small"
+      ?disabled=${queue.busy}
+      @click=${() => queue.reject([item.id])}
+    >ارفضها</button>`;
   if (needsNewNumber(item) && actions.takesInvoices())
     return html`<button type="button" class="small" @click=${() => actions.copy(item)}>انسخها برقم جديد</button>`;
   if (label.key === 'problem' && canRetry(item))
@@ -114,6 +119,7 @@ function rowMenu(row: QueueRow, number: string, queue: QueueControl, actions: Ro
     ['نسخ كجديدة', () => actions.copy(item), actions.takesInvoices()],
     ['PDF', () => actions.print(item)],
     ['واتساب', () => actions.share(item)],
+    ['رفض', () => void queue.reject([item.id]), canSelect(item)],
     ['إلغاء على البوابة', () => queue.askToCancel(item.id), cancellable],
   ];
   return menu({
