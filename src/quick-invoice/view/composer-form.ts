@@ -18,6 +18,13 @@ import {
 } from '../quick-form';
 import type { ComposerActions, Composing } from './composing';
 
+/** A foreigner's id is his own country's: some are longer than any Egyptian one, and none may be cut. */
+const ID_FIELDS: Record<QuickForm['buyerType'], { label: string; length: number; hint: string }> = {
+  B: { label: 'الرقم الضريبي (9 أرقام للشركة)', length: 14, hint: 'مثال: 222333444' },
+  P: { label: 'الرقم القومي (14 رقم للفرد)', length: 14, hint: '' },
+  F: { label: 'رقم العميل الضريبي في بلده أو جواز سفره', length: 50, hint: '' },
+};
+
 /** Customer and lines; each keystroke goes into the form at once, so that the totals follow. */
 export function composerForm({ form, context }: Composing, actions: ComposerActions): TemplateResult {
   const { change } = actions;
@@ -53,13 +60,13 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
       })}
       ${textField(
         'qvn-qi-brid',
-        'الرقم الضريبي (9 أرقام للشركة)',
+        ID_FIELDS[form.buyerType].label,
         form.buyerId,
         (buyerId) => change({ buyerId }),
         {
           ltr: true,
-          length: 14,
-          hint: 'مثال: 222333444',
+          length: ID_FIELDS[form.buyerType].length,
+          hint: ID_FIELDS[form.buyerType].hint,
         },
       )}
       ${
