@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { SIGN_BUTTON } from '../../src/portal/sign-messages';
@@ -156,6 +157,8 @@ test('a field that covers the PIN field until it is clicked is no PIN field eith
     cover.style.pointerEvents = 'auto';
     cover.onpointerdown = () => cover.remove()`);
   await isCovered(true);
+  // No owner reads the cover sooner.
+  await sleep(300);
   await panel.click('input');
   await isCovered(false);
   await page.keyboard.type('7391AB');

@@ -288,7 +288,7 @@ test.each([
   Object.assign(form, { period, saved: { sales: [OWN], purchases: [OWN] } });
   const page = await given([sale(1), purchase(1)]);
   await openFromHome();
-  expect(await pressAndSkip(page, 200)).toContain('بنجاح');
+  expect(await pressAndSkip(page, 200)).toContain('وأكدت ساب الحفظ');
   expect([numbers('sales').sort(), numbers('purchases').sort()]).toEqual([
     ['INV-1', 'OWN-9'],
     ['1', 'OWN-9'],
