@@ -30,7 +30,7 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 20_000 } },
-          maxWorkers: 3,
+          maxWorkers: 5,
           // After the unit tests: Vitest asks for this where the number of workers differs.
           sequence: { groupOrder: 1 },
         },
