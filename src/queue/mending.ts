@@ -16,13 +16,8 @@ const ENDED_BY_REJECTING: readonly string[] = [
   'REFERENCE_IS_RECEIPT',
   'DATE_TOO_OLD',
 ];
-/** Nor does any field of the edit dialog change these: they end elsewhere, or by themselves. */
-const BEYOND_EDITING: readonly string[] = [
-  ...ENDED_BY_REJECTING,
-  ITEM_CODE_MISSING,
-  ITEM_CODE_PENDING_APPROVAL,
-  'REFERENCE_REFUSED',
-  'BEFORE_INVOICE_START',
+/** No field of the edit dialog holds these: they are corrected where the invoice was written. */
+const MENDED_IN_ITS_SYSTEM: readonly string[] = [
   'DATE_INVALID',
   'UNIT_TYPE_INVALID',
   'CURRENCY_CODE_INVALID',
@@ -30,11 +25,24 @@ const BEYOND_EDITING: readonly string[] = [
   'WEIGHT_MISSING',
   'WEIGHT_UNIT_INVALID',
 ];
+/** Nor does that dialog change the rest: it ends elsewhere, or by itself. */
+const BEYOND_EDITING: readonly string[] = [
+  ...ENDED_BY_REJECTING,
+  ...MENDED_IN_ITS_SYSTEM,
+  ITEM_CODE_MISSING,
+  ITEM_CODE_PENDING_APPROVAL,
+  'REFERENCE_REFUSED',
+  'BEFORE_INVOICE_START',
+];
 
 /** Held by problems that the owner can correct here. */
 export function isMendedByEditing(item: QueueItem): boolean {
   const { problems = [] } = item;
   return canEdit(item) && problems.length > 0 && !problems.some((code) => BEYOND_EDITING.includes(code));
+}
+
+export function isMendedInItsSystem(problems: readonly string[]): boolean {
+  return problems.some((code) => MENDED_IN_ITS_SYSTEM.includes(code));
 }
 
 export function isEndedByRejecting(item: QueueItem): boolean {

@@ -42,6 +42,14 @@ test('a credit note whose lines are still to be filled in tells how much was giv
   ]);
 });
 
+test('what no field here mends leads to the system that the invoice came from', () => {
+  const item = { id: '1', problems: ['WEIGHT_MISSING'] };
+  expect(reasonsOf(item, statusOf(item)).map(({ text }) => text)).toEqual([
+    expect.stringContaining('الوزن'),
+    expect.stringContaining('مش من هنا'),
+  ]);
+});
+
 test('an invoice that the owner has rejected tells no more what held it back', () => {
   const item = { id: '1', status: 'rejected', problems: ['INVOICE_WITHDRAWN'] } as const;
   const label = statusOf(item);

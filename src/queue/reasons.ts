@@ -6,6 +6,7 @@ import { formatMoney } from './amounts';
 import { isSignatureFault } from './approval/retry-rules';
 import { canRetry, isAhead } from './item';
 import { missingCodeText, needsMapText } from './item-codes';
+import { isMendedInItsSystem } from './mending';
 import type { ApproveReply } from './messages';
 import { NUMBER_TAKEN, needsNewNumber, runText } from './portal-reason';
 import { problemText } from './problem-texts';
@@ -52,6 +53,8 @@ const LOCAL_NOTES: Record<string, string> = {
 
 const AHEAD = 'البوابة مبتقبلش تاريخ لسه مجاش. هتتدخل لوحدها أول ما ييجي.';
 
+const IN_ITS_SYSTEM = 'ده بيتصلّح في النظام أو الملف اللي الفاتورة جت منه، مش من هنا.';
+
 const RECALLED = 'كنت معتمدها، واتغيرت في نظامها بعدها. راجعها واعتمدها تاني.';
 
 /** How the runner's own text of a failed entry begins. */
@@ -89,6 +92,7 @@ export function reasonsOf(
   const reasons: [shows: boolean, text: string, tone: Tone][] = [
     [label.key === 'sent', sentNote(item, local), 'muted'],
     [told.length > 0, told.map(problemText).join('، '), 'bad'],
+    [isMendedInItsSystem(problems), IN_ITS_SYSTEM, 'bad'],
     [isRefundOpen, refundText(item), 'bad'],
     [problems.includes(ITEM_CODE_MISSING), missingCodeText(itemCodes), 'bad'],
     [needsMap, needsMapText(item), 'wait'],
