@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { cancellableUuid, canEdit, canRetry, canSelect } from './item';
 import type { QueueItem } from './records';
-import { itemsOf, queueTable } from './table';
+import { isUnderWay, itemsOf, queueTable } from './table';
 
 function stored(...items: Partial<QueueItem>[]) {
   const entries = items.map((item, index) => [`id${index}`, { id: `id${index}`, ...item }]);
@@ -25,6 +25,21 @@ test('news of the run leave the table of invoices as it is', () => {
   const records = stored({ status: 'valid' });
   expect(itemsOf({ ...records, quorvalen_run: { phase: 'done' } })).toBe(itemsOf(records));
   expect(Object.values(itemsOf(stored({ status: 'failed' })))).toMatchObject([{ status: 'failed' }]);
+});
+
+test('an approved e-receipt is under way from when it is sent until its outcome is known', () => {
+  const records = stored({ status: 'approved', doc_kind: 'receipt' });
+  const sent = { state: 'unknown', at: 1, item_id: 'id0' } as const;
+  const isLeaving = (record?: object) =>
+    queueTable(
+      { ...records, quorvalen_submitted: record ? { R: { ...sent, ...record } } : {} },
+      'all',
+    ).rows.map(isUnderWay);
+  expect([isLeaving(), isLeaving({}), isLeaving({ problem: 'NEEDS_ATTENTION' })]).toEqual([
+    [false],
+    [true],
+    [true],
+  ]);
 });
 
 const document = { invoiceLines: [{}] } as never;

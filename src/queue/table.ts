@@ -65,6 +65,11 @@ export interface QueueTable {
   counts: Record<FilterKey, number>;
 }
 
+/** An e-receipt stays approved while it is sent: it may be on the portal, and nothing changes it before that is known. */
+export function isUnderWay({ label, isLost }: QueueRow): boolean {
+  return label.key === 'entering' || isLost;
+}
+
 let last = { records: {} as QueueRecords, items: {} as Record<string, QueueItem> };
 
 /** The invoices by id: the same table until one of them changes, since a page looks often and they may be thousands. */

@@ -106,7 +106,7 @@ test('a corrected buyer name leaves discount, unit and tax of the invoice alone'
   expect(await sent()).toEqual([]);
   await page.getByLabel('الكمية').fill('٢٫٥');
   await page.keyboard.press('Enter');
-  await page.getByText('تعذّر حفظ التعديل (CANNOT_EDIT_AFTER_SUBMIT).').waitFor();
+  await page.getByText('التعديل ماتحفظش: المستند اتبعت').waitFor();
   expect(await sent()).toMatchObject([
     {
       id: Object.keys(items)[0],
@@ -143,7 +143,7 @@ test('a buyer who becomes a foreigner is asked for his country, at its field', a
   expect(await accessibilityFaults(page)).toEqual([]);
   await country.selectOption('DE');
   await page.getByLabel('اسم العميل').press('Enter');
-  await page.getByText('تعذّر حفظ التعديل').waitFor();
+  await page.getByText('التعديل ماتحفظش').waitFor();
   expect(await sent()).toMatchObject([{ patch: { buyer_type: 'F', buyer_country: 'DE' } }]);
 });
 
@@ -209,7 +209,7 @@ test('a late answer leaves alone what the owner corrects by then', async () => {
   await page.getByText('حفظ التعديلات على الفاتورة').click();
   await page.keyboard.press('Escape');
   await chooseInMenu(page, 'INV-2026-0002', 'تعديل');
-  await page.locator('#status-line', { hasText: 'ITEM_NOT_FOUND' }).waitFor();
+  await page.locator('#status-line', { hasText: 'مبقتش في الطابور' }).waitFor();
   expect(await page.locator('#inv-edit-title').textContent()).toContain('INV-2026-0002');
   expect(await page.locator('#inv-edit-modal').isVisible()).toBe(true);
   expect(await page.locator('#inv-edit-err').textContent()).toBe('');

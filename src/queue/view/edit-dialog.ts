@@ -21,6 +21,11 @@ import './edit-dialog.css';
 const DIALOG = 'inv-edit-modal';
 const FORM = 'inv-edit-form';
 
+const REFUSALS: ReadonlyMap<string, string> = new Map([
+  ['CANNOT_EDIT_AFTER_SUBMIT', 'التعديل ماتحفظش: المستند اتبعت للبوابة أو بيتبعت دلوقتي.'],
+  ['ITEM_NOT_FOUND', 'التعديل ماتحفظش: الفاتورة مبقتش في الطابور.'],
+]);
+
 export interface EditDialog {
   template(): TemplateResult | typeof nothing;
   open(item: QueueItem): Promise<void>;
@@ -100,7 +105,9 @@ function isSameDocument(opened: QueueItem, stored: QueueItem | undefined): boole
 
 async function problemOfSaving(id: string, patch: InvoicePatch): Promise<string> {
   const answer = await send('local-invoice-edit', { id, patch });
-  return answer?.ok ? '' : `تعذّر حفظ التعديل (${errorText(answer)}).`;
+  if (answer?.ok) return '';
+  const code = errorText(answer);
+  return REFUSALS.get(code) ?? `تعذّر حفظ التعديل (${problemText(code)}).`;
 }
 
 /** What the portal said of a field, by the field's id; what it said of none stands under an empty text. */

@@ -9,7 +9,7 @@ import { buyerName, canEdit, canRetry, canSelect } from '../item';
 import { isEndedByRejecting, isMendedByEditing } from '../mending';
 import { needsNewNumber, portalReasons } from '../portal-reason';
 import type { QueueItem } from '../records';
-import type { QueueRow } from '../table';
+import { isUnderWay, type QueueRow } from '../table';
 import { invoiceDetail } from './invoice-detail';
 import { lostInvoice } from './lost-invoice';
 import type { QueueControl } from './queue-control';
@@ -41,7 +41,7 @@ export function queueRow(row: QueueRow, queue: QueueControl, actions: RowActions
       data-tone=${label.key === 'needs-map' ? 'wait' : nothing}
       @click=${(event: MouseEvent) => pressedBesideControls(event) && queue.toggleDetail(item.id)}
     >
-      <td class="pick">${queue.isReviewing && canSelect(item) ? checkbox(item, number, queue) : nothing}</td>
+      <td class="pick">${queue.isReviewing && canSelect(item) && !isUnderWay(row) ? checkbox(item, number, queue) : nothing}</td>
       <td class="code" data-long=${number.length > 18 ? '1' : nothing}><bdi>${number}</bdi></td>
       <td class="name" dir="auto" title=${name}>${name}</td>
       <td class="amount"><bdi dir="ltr">${formatMoney(item.total)} <small>${currencyOf(item)}</small></bdi></td>
@@ -115,11 +115,11 @@ function rowMenu(row: QueueRow, number: string, queue: QueueControl, actions: Ro
   const { item, cancellable } = row;
   const entries: [text: string, act: () => void, offered?: unknown][] = [
     [queue.isOpen(item.id) ? 'إخفاء التفاصيل' : 'التفاصيل', () => queue.toggleDetail(item.id)],
-    ['تعديل', () => actions.edit(item), canEdit(item)],
+    ['تعديل', () => actions.edit(item), canEdit(item) && !isUnderWay(row)],
     ['نسخ كجديدة', () => actions.copy(item), actions.takesInvoices()],
     ['PDF', () => actions.print(item)],
     ['واتساب', () => actions.share(item)],
-    ['رفض', () => void queue.reject([item.id]), canSelect(item)],
+    ['رفض', () => void queue.reject([item.id]), canSelect(item) && !isUnderWay(row)],
     ['إلغاء على البوابة', () => queue.askToCancel(item.id), cancellable],
   ];
   return menu({
