@@ -17,7 +17,7 @@ import { localSnapshot, type SnapshotHead, saveLocalSnapshot, snapshotHeads } fr
 /** A key of 130 random bits needs no more, and snapshots in the background are made quickly. */
 const AUTO_KDF_ITERATIONS = 120_000;
 
-const OF_RESTORE: readonly Category[] = ['pre_restore', 'post_restore'];
+export const OF_RESTORE: readonly Category[] = ['pre_restore', 'post_restore'];
 
 /** The newest snapshot where there was no room for it here: while nothing changes it isn't sent anew. */
 let onServerAlone: SnapshotHead | undefined;

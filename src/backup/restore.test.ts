@@ -125,7 +125,9 @@ test('lists and settings go back and forth; what was entered, rejected or archiv
   expect(local().quorvalen_mode).toBe('auto');
   expect(statuses()).toEqual({ A: 'submitted', B: 'rejected', C: 'review', D: 'review' });
   await stays();
-  const categories = (await snapshotHeads()).map(({ category }) => category);
+  const heads = await snapshotHeads();
+  expect(heads[0]?.reason).toMatch(/\(استعيدت من: نسخة احتياطية قبل الاسترجاع\)$/);
+  const categories = heads.map(({ category }) => category);
   expect(categories).toEqual(['post_restore', 'pre_restore', 'post_restore', 'pre_restore', 'manual']);
 });
 

@@ -1,4 +1,4 @@
-import { autoBackup, type BackupOptions } from './back-up';
+import { autoBackup, type BackupOptions, OF_RESTORE } from './back-up';
 import { readSnapshot } from './envelope/decrypt';
 import type { Credentials } from './envelope/keys';
 import type { VaultSnapshot } from './envelope/snapshot';
@@ -63,8 +63,10 @@ function confirm(envelope: VaultSnapshot, options?: BackupOptions) {
   );
 }
 
-function targetOf({ reason, counts, createdAt }: VaultSnapshot): string {
-  return reason || counts.reason || formatArTime(createdAt);
+/** A snapshot of an earlier restore names its own target, which would grow with each one. */
+function targetOf({ reason, category, counts, createdAt }: VaultSnapshot): string {
+  const name = reason || counts.reason || formatArTime(createdAt);
+  return OF_RESTORE.includes(category) ? name.replace(/ \(.*$/, '') : name;
 }
 
 function idOf(made: Awaited<ReturnType<typeof autoBackup>>): string {

@@ -141,9 +141,7 @@ export class BackupControl {
   }
 
   restoreAwaited(): Promise<void> {
-    const { begins, ends } = texts.RESTORING.server;
-    const { failed } = texts.RESTORING.entry;
-    return this.restore({ begins, ends, failed }, () => this.engine.restoreSnapshot(this.state.awaited));
+    return this.restoreListed(this.state.awaited, 'server');
   }
 
   async restoreFile(file: File): Promise<void> {
@@ -218,7 +216,8 @@ export class BackupControl {
   /** Gives the key that stands on it: the one that opens new snapshots, whatever else was typed. */
   async downloadKit(): Promise<string> {
     const key = await this.engine.ensureAutoVaultKey();
-    this.offer('Quorvalen-Recovery-Kit.txt', recoveryKit(key), 'text/plain;charset=utf-8;', '');
+    const ends = this.state.awaited ? texts.CARD_OF_NEW_SNAPSHOTS : '';
+    this.offer('Quorvalen-Recovery-Kit.txt', recoveryKit(key), 'text/plain;charset=utf-8;', ends);
     return key;
   }
 

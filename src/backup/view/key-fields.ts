@@ -30,7 +30,7 @@ export function keyFields(page: Document, control: BackupControl): KeyFields & A
     downloadKit: () =>
       quietly(async () => {
         const key = await control.downloadKit();
-        if (!keyField().value) put(key);
+        if (!keyField().value && !control.state.awaited) put(key);
       }),
     showKey({ cardKey, awaited }) {
       // This device's own key opens nothing that waits on the server.

@@ -93,8 +93,15 @@ export function notRestored(code: string, failed: RestoreTexts['failed']): strin
   return KEY_CODES.includes(code) ? failed(code) : `تعذر الاسترجاع (${code}).`;
 }
 
+/** Whoever is asked for the key of what waits on the server may take this card for it. */
+export const CARD_OF_NEW_SNAPSHOTS =
+  'البطاقة دي للنسخ الجديدة من الجهاز ده. النسخ اللي على السيرفر بتتفتح بالبطاقة اللي نزّلتها وقتها.';
+
 /** Where a snapshot before or after it could not be made. */
 export const RESTORED_ALONE = 'تم الاسترجاع بنجاح ✓';
+
+const wrongKey = (code: string) =>
+  `تعذر الاسترجاع: تأكد من مفتاح الطوارئ أو كلمة السر الإضافية إن كانت مفعّلة (${code}).`;
 
 /** The four ways to restore. */
 export const RESTORING: Record<'entry' | 'device' | 'server' | 'file', RestoreTexts> = {
@@ -102,17 +109,17 @@ export const RESTORING: Record<'entry' | 'device' | 'server' | 'file', RestoreTe
     begins: 'جاري حفظ نسخة «قبل الاسترجاع» ثم استعادة النسخة وحفظ نسخة «بعد الاسترجاع»…',
     ends: ({ credRestored }) =>
       `تم الاسترجاع بنجاح ✓ — وحُفظت تلقائياً نسخة «قبل الاسترجاع» ونسخة «بعد الاسترجاع»${credRestored ? '، ورجعت بيانات دخول البوابة' : ''}.`,
-    failed: (code) => `تعذر الاسترجاع: تأكد من مفتاح الطوارئ أو كلمة السر الإضافية إن كانت مفعّلة (${code}).`,
+    failed: wrongKey,
   },
   device: {
     begins: 'جاري حفظ نسخة قبل الاسترجاع وفك التشفير…',
     ends: () => 'تم استرجاع النسخة بنجاح ✓ (مع نسخة قبل الاسترجاع ونسخة بعده).',
-    failed: (code) => `فشل فك التشفير (${code}).`,
+    failed: wrongKey,
   },
   server: {
     begins: 'جاري تنزيل النسخة المشفرة وحفظ نسخة قبل الاسترجاع…',
     ends: () => 'تم استرجاع بياناتك من السيرفر بنجاح ✓ (مع نسخة قبل الاسترجاع ونسخة بعده).',
-    failed: (code) => `تعذر الاسترجاع من السيرفر (${code}).`,
+    failed: wrongKey,
   },
   file: {
     begins: 'جاري التحقق من سلامة النسخة وحفظ نسخة قبل الاسترجاع…',
