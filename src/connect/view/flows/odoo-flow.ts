@@ -5,6 +5,7 @@ import { keepingFocus } from '../../../shared/view/keep-focus';
 import { html, show, type TemplateResult } from '../../../shared/view/render';
 import { formControls } from '../form-controls';
 import type { Panel } from '../panel';
+import { firstDayOptions } from './first-day';
 import { OdooSetup } from './odoo-setup';
 import './flows.css';
 
@@ -91,7 +92,7 @@ export function createOdooFlow(): Panel {
 
   const choices = (): TemplateResult => html`<fieldset>
     <legend>إيه اللي يوصل الطابور</legend>
-    ${text('since', 'cx-odoo-since', 'نجيب الفواتير من تاريخ', { type: 'date' })}
+    ${text('since', 'cx-odoo-since', 'نجيب الفواتير من تاريخ', firstDayOptions('cx-odoo-since', setup.isLocal))}
     ${choice('company', 'cx-odoo-company', 'الشركة في Odoo', [
       ['', 'الشركة الرئيسية'],
       ['id', 'شركة تانية (برقمها)…'],

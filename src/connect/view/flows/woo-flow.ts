@@ -5,12 +5,13 @@ import { html, nothing, show, type TemplateResult } from '../../../shared/view/r
 import { formControls, sending } from '../form-controls';
 import { say } from '../message-line';
 import type { Panel } from '../panel';
+import { firstDayOptions } from './first-day';
 import { WooSetup, type WooStep } from './woo-setup';
 import { consentPicture, stepCard } from './woo-steps';
 import './flows.css';
 import './woo-flow.css';
 
-const CONNECTED = 'متجرك متصل دلوقتي. فاضل تختار إيه اللي يوصل الطابور.';
+const CONNECTED = 'متجرك متصل دلوقتي. اختار إيه اللي يوصل الطابور.';
 
 /** Three steps connect a shop: its address, the owner's consent there, and what of it reaches the queue. */
 export function createWooFlow(): Panel {
@@ -94,7 +95,7 @@ export function createWooFlow(): Panel {
   const choices = () => html`<p id="cx-woo-found" class="woo-found" ?hidden=${!setup.found}>
       ${icon('check')}${setup.found}
     </p>
-    ${text('since', 'cx-woo-since', 'نجيب الفواتير من تاريخ', { type: 'date' })}
+    ${text('since', 'cx-woo-since', 'نجيب الفواتير من تاريخ', firstDayOptions('cx-woo-since', setup.isLocal))}
     ${choice('status', 'cx-woo-status', 'الطلب يتحول فاتورة لما حالته تبقى', [
       ['completed', 'مكتمل (Completed)'],
       ['processing', 'قيد التنفيذ (Processing)'],
