@@ -2,7 +2,7 @@ import { counted, ROWS } from '../../../shared/arabic-count';
 import { cardHead } from '../../../shared/view/card';
 import { ltr } from '../../../shared/view/ltr';
 import { pill } from '../../../shared/view/pill';
-import { html, type TemplateResult } from '../../../shared/view/render';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { SheetSide, UploadSheets } from '../../figures/upload-sheets';
 import { choice } from '../parts/choice';
 import type { Work } from '../work';
@@ -28,7 +28,9 @@ export function sheetRows(work: Work) {
         state: html`<span id="acc-sap-missing-addr-pill">${
           missingAddresses
             ? pill(`عناوين ناقصة: ${missingAddresses}`, 'wait')
-            : pill('كل العناوين مكتملة ✓', 'ok')
+            : counts.sales + counts.purchases > 0
+              ? pill('كل العناوين مكتملة ✓', 'ok')
+              : nothing
         }</span>`,
         note: 'أرقام المشتريات بالأرقام فقط، والفواتير المختلطة 14%+0% مقسّمة، والخصم الكبير محسوب في الصافي، والخصم تحت حساب الضريبة منفصل — يمكنك تعديل أي صف أو عنوان هنا مباشرة',
       })}
