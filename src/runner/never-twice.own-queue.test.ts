@@ -7,6 +7,7 @@ import {
   PARTS,
   RUNS_AFTER,
   runIntoTrouble,
+  standStill,
   startWorker,
   type Trouble,
   withSlowPortal,
@@ -15,14 +16,7 @@ import { KEY_Q_ITEMS } from '../queue/records';
 
 vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
 
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  vi.spyOn(console, 'error').mockImplementation(() => undefined);
-  return () => {
-    vi.useRealTimers();
-    vi.restoreAllMocks();
-  };
-});
+beforeEach(standStill);
 
 /** Here, so that no test waits for the code to be compiled. */
 let worker = await startWorker();

@@ -6,6 +6,7 @@ import {
   PARTS,
   RUNS_AFTER,
   runIntoTrouble,
+  standStill,
   startWorker,
   type Trouble,
   withSlowPortal,
@@ -14,14 +15,7 @@ import { KEY_SUBMITTED, type SubmittedRecord } from '../submissions/records';
 
 vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
 
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  vi.spyOn(console, 'error').mockImplementation(() => undefined);
-  return () => {
-    vi.useRealTimers();
-    vi.restoreAllMocks();
-  };
-});
+beforeEach(standStill);
 
 /** Here, so that no test waits for the code to be compiled. */
 let worker = await startWorker();

@@ -8,6 +8,16 @@ import { fakeRunWorld, type RunWorld } from './run';
 export const MINUTE = 60_000;
 export const RUNS_AFTER = 5;
 
+/** For `beforeEach`: the clock moves by the test alone, and expected failures stay out of the output. */
+export function standStill(): () => void {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  return () => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  };
+}
+
 const LOCAL_FIRST: AccountRecord = {
   linked: true,
   email: '',
