@@ -1,6 +1,24 @@
-import { numberOf } from '../shared/records';
+import { fieldsOf, numberOf, textOf } from '../shared/records';
 import { asText } from '../shared/text';
 import { type DocumentSpec, documentFromSpec } from './document-from-spec';
+
+/** What an invoice comes to by its own source, whatever its lines say. */
+export interface SourceTotal {
+  /** In the invoice's own currency, less what was given back before it was invoiced. */
+  total: number;
+  currency: string;
+  /** How far the source's own rounding may put it from the sum of the lines. */
+  rounding: number;
+}
+
+/** What a source or a stored record says; null where it says nothing for certain. */
+export function sourceTotalOf(given: unknown): SourceTotal | null {
+  const { total, currency, rounding } = fieldsOf(given);
+  const known = numberOf(total);
+  return known === null
+    ? null
+    : { total: known, currency: textOf(currency), rounding: numberOf(rounding) ?? 0 };
+}
 
 /** How far apart two sums of the same lines may lie: sources round each line's net and tax to piastres. */
 export function roundingOf(lines: number): number {

@@ -1,6 +1,6 @@
-import { totalProblem } from '../../documents/total-problem';
+import { roundingOf, totalProblem } from '../../documents/total-problem';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
-import { type Fields, numberOf } from '../../shared/records';
+import { type Fields, figureOf, numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
@@ -61,8 +61,20 @@ export async function mapMoveToQueued(
     recallable: true,
     ...(problems.size > 0 && { problems: [...problems] }),
     document,
+    ...totalOf(move, currency, counted.length),
     buyer_address: addressOf(partner),
   };
+}
+
+function totalOf(
+  { amount_total }: Fields,
+  currency: string,
+  lines: number,
+): Pick<PulledItem, 'source_total'> {
+  const total = figureOf(amount_total);
+  return total === null
+    ? {}
+    : { source_total: { total: Math.abs(total), currency, rounding: roundingOf(lines) } };
 }
 
 /** "DE123456789": Odoo writes a tax number of the European Union behind its country. */

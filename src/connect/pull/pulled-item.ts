@@ -1,6 +1,7 @@
 import type { DocumentSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
 import type { Address } from '../../documents/tax-document';
+import type { SourceTotal } from '../../documents/total-problem';
 import type { PulledSource } from '../../queue/item';
 
 /** One invoice as a connector hands it to the device's queue; it always waits for the owner's review. */
@@ -14,6 +15,8 @@ export interface PulledItem {
   content_hash?: string;
   /** What the connector found while reading it; such an item can't be approved. */
   problems?: readonly string[];
+  /** Beside the document, whose content tells the queue whether an invoice has changed. */
+  source_total?: SourceTotal;
   /** The pounds to which the owner has yet to bring its lines. */
   refunded?: number;
   /** Its system may change it until it is entered: once it is approved, too, the owner then decides anew. */

@@ -1,5 +1,5 @@
 import type { Party } from '../../documents/tax-document';
-import { totalProblem } from '../../documents/total-problem';
+import { roundingOf, totalProblem } from '../../documents/total-problem';
 import { vatRateOf } from '../../documents/vat-rate';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
@@ -11,7 +11,6 @@ import { shopRounding, type WooConfig } from './orders';
 import { soldAt } from './sold-at';
 import { safeTaxRate, vatOf } from './tax-rate';
 
-/** What was given back before the order was invoiced belongs to no invoice. */
 const PARTLY_REFUNDED = 'ORDER_PARTLY_REFUNDED';
 /** A product for nothing, which older versions held. */
 const FREE_GIFT = 'WOO_ZERO_NET_SAFE';
@@ -64,6 +63,11 @@ export async function mapOrderToQueued(given: unknown, config: WooConfig = {}): 
       shopRounding(lines.length, config),
     ),
     document,
+    source_total: {
+      total: leftOf(order),
+      currency,
+      rounding: roundingOf(lines.length) + shopRounding(lines.length, config),
+    },
     buyer_address: {
       governate: governorateOf(asText(billing.state).trim()),
       regionCity: asText(billing.city).trim(),
@@ -134,6 +138,12 @@ function taxesOf(line: Fields, problems: Set<string>) {
   const rate = exact.length > 1 ? null : vatRateOf(Number(line.subtotal ?? line.total), Math.abs(tax));
   if (rate === null) problems.add('VAT_RATE_INVALID');
   return vatOf(rate);
+}
+
+/** What was given back before the order was invoiced belongs to no invoice. */
+function leftOf({ total, refunds }: Fields): number {
+  const given = fieldsIn(refunds).reduce((sum, refund) => sum + Math.abs(Number(refund.total) || 0), 0);
+  return Math.max(0, Math.abs(Number(total) || 0) - given);
 }
 
 /** Coupons of an order with lines are in the lines' own discounts already. */

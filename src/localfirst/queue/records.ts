@@ -1,5 +1,6 @@
 import type { DocumentSpec } from '../../documents/document-from-spec';
 import type { TaxDocument } from '../../documents/tax-document';
+import { type SourceTotal, sourceTotalOf } from '../../documents/total-problem';
 import { type FurtherPart, partKeys } from '../../queue/parts';
 import type { Referring } from '../../queue/referred';
 import { type Fields, fieldsOf, isFields, listOf, textOf } from '../../shared/records';
@@ -51,6 +52,8 @@ export interface LocalQueueItem extends Referring {
   warnings: readonly string[];
   /** The owner's code whose item code the tax authority has yet to approve. */
   pending_item_code: string;
+  /** As its source last gave it while it still waited; an older record lacks it. */
+  source_total?: SourceTotal;
   /** The pounds given back by a credit note whose lines the owner fills in himself. */
   refunded?: number;
   /** By which the account server tells one entry of the invoice from the next. */
@@ -110,6 +113,7 @@ export function storedItem(stored: unknown): LocalQueueItem | null {
 
 /** An invoice as its source gives it, before anything happened to it. */
 export function freshItem(raw: Fields): LocalQueueItem {
+  const source_total = sourceTotalOf(raw.source_total);
   return {
     id: textOf(raw.id),
     status: 'review',
@@ -122,6 +126,7 @@ export function freshItem(raw: Fields): LocalQueueItem {
     problems: codesOf(raw.problems),
     warnings: codesOf(raw.warnings),
     pending_item_code: textOf(raw.pending_item_code),
+    ...(source_total && { source_total }),
     ...(typeof raw.refunded === 'number' && { refunded: raw.refunded }),
     attempt: 1,
     ver: 0,
