@@ -1,12 +1,12 @@
 import { itemTypeOfCode } from '../documents/line';
 import { WITHHOLDING_TAX } from '../documents/line-taxes';
 import type { DocumentLine, Party, TaxDocument, TaxTotal } from '../documents/tax-document';
+import { WITHHOLDING_SUBTYPES } from '../documents/withholding';
 import type { ItemMap } from '../item-codes/item-map';
 import { codedLine, linesOf } from '../item-codes/line-codes';
 import { headerOf } from '../localfirst/document/complete-document';
 import { quickHeader } from '../localfirst/invoice/quick-document';
-import { WITHHOLDING_SUBTYPES } from '../localfirst/invoice/withholding';
-import { type Fields, fieldsOf, listOf } from '../shared/records';
+import { type Fields, fieldsOf, isFields, listOf, numberOf } from '../shared/records';
 import { asText } from '../shared/text';
 
 /**
@@ -40,24 +40,30 @@ export function correctedDocument(document: Fields, { lines, wht_rate }: Fields)
   const patches = listOf(lines).map(fieldsOf);
   // The owner sees the rate of the first line: only another one is meant for all.
   const isSameRate = wht_rate === undefined || Number(wht_rate) === Number(written[0]?.whtRate ?? 0);
-  const corrected = (patches.length > 0 ? patches : written).map((patch, index) => ({
-    ...written[index],
-    ...patch,
-    ...taxOf(patch.taxType ? patch : fieldsOf(written[index])),
-    discount: written[index]?.discount,
-    ...(!isSameRate && { whtRate: wht_rate }),
-  }));
+  const places = patches.map(({ line }, index) => numberOf(line) ?? index);
+  const left = patches.length > 0 ? places : written.map((_, index) => index);
+  const corrected = left.map((place, index) => {
+    const [line, patch] = [fieldsOf(written[place]), fieldsOf(patches[index])];
+    return {
+      ...line,
+      ...patch,
+      ...taxOf(patch.taxType ? patch : line),
+      discount: isFields(patch.discount) ? patch.discount.amount : line.discount,
+      ...(!isSameRate && { whtRate: wht_rate }),
+    };
+  });
   const { receiver } = headerOf(document);
   const figures = figuresOf(corrected, receiver?.type, 0);
-  const invoiceLines = figures.invoiceLines.map((line, index) => ({ ...held[index], ...line }));
+  const invoiceLines = figures.invoiceLines.map((line, index) => ({ ...held[left[index]!], ...line }));
   return { ...(document as unknown as TaxDocument), receiver, ...figures, invoiceLines };
 }
 
 const taxOf = ({ taxType, subType, taxRate }: Fields) => ({ taxType, subType, taxRate });
 
 /** Whether the phone comes to the same figures: it knows no foreign prices, discounts in percent or further taxes. */
-export function isWritable(document: Fields): boolean {
+export function isWritable(document: Fields, { lines }: Fields = {}): boolean {
   const held = linesOf(document);
+  if (listOf(lines).some((line) => Number(fieldsOf(line).tableRate) > 0)) return false;
   const essence = ({ unitValue, discount, netTotal, total, taxableItems }: Partial<DocumentLine>) =>
     [unitValue?.currencySold, discount?.rate ?? 0, netTotal, total, taxableItems?.length].join();
   try {

@@ -132,6 +132,15 @@ test('an edit works everything out anew, until the invoice was entered', async (
   expect(stored.records.quorvalen_local_queue).toEqual(entered);
 });
 
+test('a line is taken out and another gets a discount; table tax is for a computer', async () => {
+  const { id } = await write({ lines: [LINE, { ...LINE, description: 'سكر', quantity: 1, unitPrice: 100 }] });
+  const left = { line: 1, discount: { rate: 10, amount: 10 } };
+  const edit = (line: object) => ask('local-invoice-edit', { id, patch: { lines: [line] } });
+  expect(await edit({ ...left, tableRate: 8 })).toEqual({ ok: false, error: 'NOT_ON_PHONE' });
+  expect(await edit({ ...left, tableRate: 0 })).toMatchObject({ ok: true });
+  expect(rows()).toMatchObject([{ total: 102.6, detail: { lines: [{ description: 'سكر' }] } }]);
+});
+
 test('what the phone would reckon otherwise stays as it is', async () => {
   const { id } = await write();
   const [item] = items();

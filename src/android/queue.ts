@@ -93,7 +93,7 @@ export function editInvoice(
     if (!item) return { ok: false, error: 'INVOICE_NOT_FOUND' };
     const answer = corrected(item, patch, correctedDocument);
     if (!answer.ok) return answer;
-    if (!isWritable(fieldsOf(item.document))) return NOT_ON_PHONE;
+    if (!isWritable(fieldsOf(item.document), patch)) return NOT_ON_PHONE;
     // Nobody has approved what is wrong now.
     if (answer.item.status === 'approved' && answer.item.problems.length > 0) answer.item.status = 'review';
     items.set(id, answer.item);

@@ -179,7 +179,9 @@ describe('Odoo', () => {
     rate: String(rate),
   });
   const tableTax = (rate: number) => ({ taxType: 'T2', subType: 'Tbl01', rate: String(rate) });
+  const withheld = (rate: number, subType: string) => ({ taxType: 'T4', subType, rate: String(rate) });
   const HELD = ['VAT_RATE_INVALID'];
+  const UNCLEAR = ['TAX_UNCLEAR'];
   test.each<[string, number[], Record<string, number>, object[], string[]?]>([
     ['VAT', [1], { price_total: 114 }, [vat(14)]],
     ['the lower VAT', [3], { price_total: 105 }, [vat(5)]],
@@ -187,9 +189,17 @@ describe('Odoo', () => {
     ['table tax', [4], { price_total: 105 }, [tableTax(5)]],
     ['table tax, on which VAT is due', [4, 1], { price_total: 119.7 }, [tableTax(5), vat(14)]],
     ['the same as a group', [7], { price_total: 119.7 }, [vat(14), tableTax(5)]],
-    ['a tax whose kind nobody named', [8], { price_total: 105 }, [], HELD],
-    ['a tax withheld', [1, 6], { price_total: 113 }, [], HELD],
-    ['table tax and a withheld one, together as much as VAT', [5, 6], { price_total: 114 }, [], HELD],
+    ['a tax whose kind nobody named', [8], { price_total: 105 }, [], UNCLEAR],
+    ['table tax without a code', [1, 12], { price_total: 124 }, [vat(14)], UNCLEAR],
+    ['a tax withheld', [1, 9], { price_total: 113 }, [vat(14), withheld(1, 'W001')]],
+    ['one withheld under a code', [1, 10], { price_total: 111 }, [vat(14), withheld(3, 'W002')]],
+    ['one withheld at a rate of its own', [1, 11], { price_total: 113.5 }, [vat(14)], UNCLEAR],
+    [
+      'table tax and a withheld one, together as much as VAT',
+      [5, 6],
+      { price_total: 114 },
+      [tableTax(15), withheld(1, 'W001')],
+    ],
     // Odoo may round an invoice as a whole, and spread the difference over its lines.
     ["VAT with other lines' rounding", [1], { price_total: 114.02, amount_total: 114 }, [vat(14)]],
     [
@@ -388,7 +398,7 @@ describe('WooCommerce', () => {
     [
       'a discount as a fee',
       { fee_lines: [{ name: 'خصم', total: '-5' }] },
-      125,
+      115,
       ['NEGATIVE_LINE_NOT_SUPPORTED_YET'],
     ],
     ['a gift card', { total: '110' }, 120, ['TOTALS_DO_NOT_ADD_UP']],

@@ -25,6 +25,13 @@ export function isWithholding({ taxType }: Pick<TaxEntry, 'taxType'>): boolean {
   return taxType === WITHHOLDING_TAX;
 }
 
+/** Due on some goods and services, with VAT or in its place. */
+export const TABLE_TAX = 'T2';
+
+export function isTableTax({ taxType }: Pick<TaxEntry, 'taxType'>): boolean {
+  return taxType === TABLE_TAX;
+}
+
 export function taxTypeOf(tax: TaxEntry): string {
   return (tax.taxType ?? '').toUpperCase();
 }

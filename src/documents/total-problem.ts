@@ -1,4 +1,4 @@
-import { fieldsOf, numberOf, textOf } from '../shared/records';
+import { fieldsOf, figureOf, listOf, numberOf, textOf } from '../shared/records';
 import { asText } from '../shared/text';
 import { type DocumentSpec, documentFromSpec } from './document-from-spec';
 
@@ -18,6 +18,49 @@ export function sourceTotalOf(given: unknown): SourceTotal | null {
   return known === null
     ? null
     : { total: known, currency: textOf(currency), rounding: numberOf(rounding) ?? 0 };
+}
+
+/** The total that the owner keeps, knowing that the source says this other one. */
+export interface KeptTotal {
+  total: number;
+  source: number;
+}
+
+export function keptTotalOf(given: unknown): KeptTotal | undefined {
+  const { total, source } = fieldsOf(given);
+  const [own, other] = [numberOf(total), numberOf(source)];
+  return own === null || other === null ? undefined : { total: own, source: other };
+}
+
+interface Totals {
+  /** Older records have none, and nothing to compare with. */
+  source_total?: SourceTotal | undefined;
+  kept_total?: KeptTotal | undefined;
+}
+
+/** What a document comes to in the currency of its source; null while that can't be told. */
+export function totalIn(currency: string, document: unknown): number | null {
+  const { totalAmount, invoiceLines } = fieldsOf(document);
+  const units = listOf(invoiceLines).map((line) => fieldsOf(fieldsOf(line).unitValue));
+  const sold = units.find(({ currencySold }) => currencySold === currency);
+  const pounds = figureOf(totalAmount);
+  return pounds === null ? null : pounds / (figureOf(sold?.currencyExchangeRate) ?? 1);
+}
+
+/** How a document's total stands to that of its source. */
+export function standOfTotal(
+  { source_total, kept_total }: Totals,
+  document: unknown,
+): 'agrees' | 'kept' | 'differs' {
+  const own = source_total ? totalIn(source_total.currency, document) : null;
+  if (!source_total || own === null) return 'agrees';
+  const rounding = Math.max(
+    source_total.rounding,
+    roundingOf(listOf(fieldsOf(document).invoiceLines).length),
+  );
+  if (Math.abs(own - source_total.total) <= rounding) return 'agrees';
+  const isMeant = kept_total?.source === source_total.total && Math.abs(kept_total.total - own) < 0.005;
+  return isMeant ? 'kept' : 'differs';
 }
 
 /** How far apart two sums of the same lines may lie: sources round each line's net and tax to piastres. */

@@ -89,6 +89,7 @@ const QUEUE_MEMBERS = [
   'item_code_pending',
   'item_code_status',
   'is_downpayment',
+  'unclear_taxes',
 ];
 
 /** A queued document as it is signed. */

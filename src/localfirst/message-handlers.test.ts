@@ -104,14 +104,16 @@ function patchOf({ invoiceLines }: Awaited<ReturnType<typeof putExport>>['docume
     buyer_id: '123456789',
     buyer_name: 'Nile',
     wht_rate: 2,
-    lines: invoiceLines.map((line) => ({
+    lines: invoiceLines.map((line, place) => ({
+      line: place,
       description: line.description,
       itemCode: line.itemCode,
       quantity: line.quantity,
       unitPrice: line.unitValue.amountEGP,
-      taxType: 'T2',
-      subType: 'Tbl01',
-      taxRate: 8,
+      taxType: 'T1',
+      subType: 'V009',
+      taxRate: 14,
+      tableRate: 8,
       unitType: line.unitType,
       discount: line.discount,
     })),
@@ -185,24 +187,24 @@ test('an edit changes what it names, and the document adds up again', async () =
       { taxType: 'T4', subType: 'W004', rate: 3 },
     ],
   });
-  // The other tax of the line gives way to the chosen one, and the discount stays within the line's worth.
+  // Table tax stays beside the chosen one, and the discount within the line's worth.
   expect(lineOf(item, 1)).toMatchObject({
     discount: { amount: 2 },
     netTotal: 0,
-    taxableItems: [{ taxType: 'T1', subType: 'V010', rate: 5 }, { taxType: 'T4' }],
+    taxableItems: [{ taxType: 'T1', subType: 'V010', rate: 5 }, { taxType: 'T2' }, { taxType: 'T4' }],
   });
 });
 
-const [NEGATIVE, TAX, OTHER] = ['NEGATIVE_LINE_NOT_SUPPORTED_YET', 'VAT_RATE_INVALID', 'OTHER'];
+const [PRICE, TAX, OTHER] = ['LINE_PRICE_INVALID', 'VAT_RATE_INVALID', 'OTHER'];
 test.each([
-  ['nothing', {}, {}, [NEGATIVE, TAX, OTHER]],
-  ["the buyer's number", { buyer_id: '987654321' }, {}, [NEGATIVE, TAX]],
-  ['an item code', {}, { itemCode: '10009999' }, [NEGATIVE, TAX]],
-  ['a tax', {}, { taxType: 'T1', subType: 'V010', taxRate: 5 }, [NEGATIVE]],
-  ['a price', {}, { unitPrice: 90 }, [TAX]],
+  ['nothing', {}, {}, [PRICE, TAX, OTHER]],
+  ["the buyer's number", { buyer_id: '987654321' }, {}, [PRICE, TAX]],
+  ['an item code', {}, { itemCode: '10009999' }, [PRICE, TAX]],
+  ['a tax of the same amount', {}, { subType: 'V008' }, [PRICE]],
+  ['a price, by less than is rounded', {}, { unitPrice: 100.001 }, [TAX]],
 ])('what its source found wrong holds until that is changed: an edit of %s', async (_, buyer, line, left) => {
   const { document, raw } = await putExport();
-  const problems = [NEGATIVE, TAX, OTHER];
+  const problems = [PRICE, TAX, OTHER];
   // A browser gives stored members back in the order of their names.
   await adapter().put({ ...raw, id: 'x', internal_id: 'X-1', document: canonicalOrder(document), problems });
   const patch = { ...patchOf(document), ...buyer };

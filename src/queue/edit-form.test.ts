@@ -33,9 +33,11 @@ function filledIn(item: QueueItem, changes: Record<string, string> = {}): FormDa
   for (const reference of references) data.append('reference', reference);
   choose('docKind', docKind);
   choose('withholding', withholding);
-  for (const { tax, ...columns } of lines) {
+  for (const [place, { tax, tableTax, ...columns }] of lines.entries()) {
+    data.append('line', String(place));
     for (const [name, value] of Object.entries(columns)) data.append(name, String(value));
     choose('tax', tax);
+    choose('tableTax', tableTax);
   }
   for (const [name, value] of Object.entries(changes)) data.set(name, value);
   return data;
@@ -51,6 +53,7 @@ test('a new buyer name changes nothing else: discount, unit, unusual tax and wit
     unitPrice: 99.99999,
     unitType: 'KGM',
     discount: { rate: 0, amount: 12.5 },
+    tableRate: 0,
   };
   expect(patch).toEqual({
     doc_kind: 'invoice',
@@ -59,9 +62,10 @@ test('a new buyer name changes nothing else: discount, unit, unusual tax and wit
     buyer_name: 'الدلتا للتجارة',
     wht_rate: 2,
     lines: [
-      { ...kept, taxType: 'T1', subType: 'V009', taxRate: 10 },
-      { ...kept, taxType: '', subType: '', taxRate: 0 },
+      { ...kept, line: 0, taxType: 'T1', subType: 'V009', taxRate: 10 },
+      { ...kept, line: 1, taxType: '', subType: '', taxRate: 0 },
     ],
+    kept_total: null,
   });
 });
 
@@ -82,6 +86,16 @@ test('figures and the tax number typed in Arabic digits are saved as such', () =
     buyer_id: '204815733',
     lines: [{ quantity: 3, unitPrice: 12.75 }],
   });
+});
+
+test.each([
+  ['', { rate: 0, amount: 0 }],
+  ['٥٠', { rate: 0, amount: 50 }],
+  ['10%', { rate: 10, amount: 25 }],
+])('a discount that is typed as "%s"', (discount, meant) => {
+  const item = invoice(line);
+  const typed = { discount, quantity: '5', unitPrice: '50' };
+  expect(editPatch(item, filledIn(item, typed)).lines[0]?.discount).toEqual(meant);
 });
 
 test.each([

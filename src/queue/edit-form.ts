@@ -1,5 +1,5 @@
 import { countryAbroad, nationalIdIn } from '../documents/buyer';
-import { isWithholding } from '../documents/line-taxes';
+import { isTableTax, isWithholding } from '../documents/line-taxes';
 import { isNote } from '../documents/note';
 import type { DocumentLine } from '../documents/tax-document';
 import { portalIdIn } from '../portal/calls/answers';
@@ -9,6 +9,7 @@ import { typedFigure, westernDigits } from '../shared/typed-figure';
 import type { InvoicePatch, PatchLine } from './invoice-patch';
 import { NO_COUNTRY, WRONG_NATIONAL_ID } from './problem-texts';
 import type { QueueItem } from './records';
+import { unclearTaxes } from './source-total';
 
 /** The corrections that the owner makes to an invoice before approving it. */
 
@@ -43,6 +44,12 @@ const TAXES: readonly Choice[] = [
 ];
 const NO_TAX: Choice = { value: '::0', text: 'بدون ضريبة' };
 
+/** The rates of table tax, in percent. */
+const TABLE_RATES: readonly Choice[] = [
+  { value: '0', text: 'مفيش' },
+  ...[0.5, 1, 5, 8, 10, 15, 30].map((rate) => ({ value: String(rate), text: `${rate}%` })),
+];
+
 export interface EditForm {
   docKind: ChoiceField;
   buyerType: string;
@@ -61,7 +68,12 @@ export interface EditLine {
   itemCode: string;
   quantity: number;
   unitPrice: number;
+  /** An amount in pounds, or a rate such as "10%"; empty for none. */
+  discount: string;
   tax: ChoiceField;
+  tableTax: ChoiceField;
+  /** The taxes that its system has on it and nobody could read, by their names there. */
+  unclear: readonly string[];
 }
 
 export function editForm(item: QueueItem): EditForm {
@@ -83,17 +95,18 @@ export function editForm(item: QueueItem): EditForm {
       itemCode: line.itemCode ?? '',
       quantity: line.quantity ?? 1,
       unitPrice: line.unitValue?.amountEGP ?? 0,
+      discount: discountText(line),
       tax: choiceField(TAXES, taxOf(line)),
+      tableTax: choiceField(TABLE_RATES, tableTaxOf(line)),
+      unclear: unclearTaxes([line]),
     })),
   };
 }
 
-/** Reads the form back; its fields repeat for each line, in the order of the invoice's lines. */
-export function editPatch(item: QueueItem, form: FormData): InvoicePatch {
+/** Reads the form back; its fields repeat for each line that the owner left in it, which "line" tells. */
+export function editPatch({ document, source_total }: QueueItem, form: FormData): InvoicePatch {
   const field = (name: string) => asText(form.get(name)).trim();
-  const columns = ['description', 'itemCode', 'quantity', 'unitPrice', 'tax'].map((name) =>
-    form.getAll(name),
-  );
+  const kept = form.get('keptTotal');
   return {
     doc_kind: field('docKind'),
     buyer_type: field('buyerType'),
@@ -107,12 +120,11 @@ export function editPatch(item: QueueItem, form: FormData): InvoicePatch {
         .filter(Boolean),
     }),
     wht_rate: Number(field('withholding')),
-    lines: (item.document?.invoiceLines ?? []).map((line, index) =>
-      patchLine(
-        line,
-        columns.map((column) => asText(column[index]).trim()),
-      ),
-    ),
+    lines: form.getAll('line').map((line, row) => {
+      const typed = (name: string) => asText(form.getAll(name)[row]).trim();
+      return patchLine(Number(line), document?.invoiceLines?.[Number(line)], typed);
+    }),
+    kept_total: kept !== null && source_total ? { total: Number(kept), source: source_total.total } : null,
   };
 }
 
@@ -124,26 +136,52 @@ export function mistakeIn({ buyer_type, buyer_id, buyer_country }: InvoicePatch)
   return null;
 }
 
-function patchLine(line: DocumentLine, fields: readonly string[]): PatchLine {
-  const [description = '', itemCode = '', quantity = '', unitPrice = '', tax = ''] = fields;
-  const [taxType = '', subType = '', taxRate] = tax.split(':');
+function patchLine(
+  place: number,
+  held: DocumentLine | undefined,
+  typed: (name: string) => string,
+): PatchLine {
+  const [taxType = '', subType = '', taxRate] = typed('tax').split(':');
+  const [quantity, unitPrice] = [typedFigure(typed('quantity')), typedFigure(typed('unitPrice'))];
+  const isSameDiscount = held && typed('discount') === discountText(held);
   return {
-    description,
-    itemCode,
-    quantity: typedFigure(quantity),
-    unitPrice: typedFigure(unitPrice),
+    line: place,
+    description: typed('description'),
+    itemCode: typed('itemCode'),
+    quantity,
+    unitPrice,
     taxType,
     subType,
     taxRate: Number(taxRate) || 0,
-    unitType: line.unitType,
-    discount: line.discount,
+    tableRate: Number(typed('tableTax')),
+    unitType: held?.unitType,
+    discount: isSameDiscount ? held.discount : discountOf(typed('discount'), quantity * unitPrice),
   };
 }
 
+const PERCENT = /\s*[%٪]$/;
+
+function discountText({ discount }: DocumentLine): string {
+  if (discount?.rate) return `${discount.rate}%`;
+  return discount?.amount ? String(discount.amount) : '';
+}
+
+function discountOf(typed: string, sales: number): NonNullable<DocumentLine['discount']> {
+  const figure = typed ? typedFigure(typed.replace(PERCENT, '')) : 0;
+  return PERCENT.test(typed)
+    ? { rate: figure, amount: Number(((sales * figure) / 100).toFixed(5)) }
+    : { rate: 0, amount: figure };
+}
+
 function taxOf({ taxableItems = [] }: DocumentLine): Choice {
-  const tax = taxableItems.find((item) => !isWithholding(item));
+  const tax = taxableItems.find((item) => !isWithholding(item) && !isTableTax(item));
   if (!tax) return NO_TAX;
   const { taxType, subType = '', rate } = tax;
   const name = taxType === 'T1' ? 'ق.م.ض' : taxType;
   return { value: `${taxType}:${subType}:${rate}`, text: `${name} ${rate}%` };
+}
+
+function tableTaxOf({ taxableItems = [] }: DocumentLine): Choice {
+  const rate = taxableItems.find(isTableTax)?.rate ?? 0;
+  return { value: String(rate), text: `${rate}%` };
 }

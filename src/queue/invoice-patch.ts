@@ -1,7 +1,8 @@
 import type { DocumentLine } from '../documents/tax-document';
+import type { KeptTotal } from '../documents/total-problem';
 
 /**
- * The owner's corrections of a queued invoice, with all of its lines in their order. The worker
+ * The owner's corrections of a queued invoice, with all of the lines that he left in it. The worker
  * leaves the stored taxes of a line as they are unless the tax chosen for it changed, and likewise the
  * withholding of all lines unless the rate changed.
  */
@@ -18,9 +19,13 @@ export interface InvoicePatch {
   /** Percent; 0 for none. */
   wht_rate: number;
   lines: PatchLine[];
+  /** Both totals, as the owner saw them when he said that his holds; null when he says so no more. */
+  kept_total: KeptTotal | null;
 }
 
 export interface PatchLine {
+  /** Its place among the invoice's lines before the correction. */
+  line: number;
   description: string;
   itemCode: string;
   quantity: number;
@@ -29,7 +34,9 @@ export interface PatchLine {
   taxType: string;
   subType: string;
   taxRate: number;
-  /** As the line has them: the owner does not change these. */
-  unitType?: string;
+  /** Percent of table tax, which a line may carry beside that tax; 0 for none. */
+  tableRate: number;
   discount?: DocumentLine['discount'];
+  /** As the line has it: the owner does not change this. */
+  unitType?: string;
 }

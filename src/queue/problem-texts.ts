@@ -1,5 +1,8 @@
 import { asText } from '../shared/text';
 
+const DEDUCTION =
+  'فيه سطر بالسالب (خصم أو دفعة مقدمة) والبوابة مش بتقبله. شيله، واكتب قيمته في خانة الخصم لسطر تاني';
+
 /** What is wrong with a queued invoice or a row of an uploaded file, by the code of the problem. */
 const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['INVOICE_NO_MISSING', 'رقم الفاتورة ناقص'],
@@ -34,7 +37,7 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['ITEM_CODE_PENDING_APPROVAL', 'كود الصنف بانتظار موافقة الضرائب — الفاتورة متوقفة مؤقتاً بدون كود مؤقت'],
   ['BEFORE_INVOICE_START', 'قبل تاريخ بداية الفوترة'],
   ['DOCUMENT_NOT_ENCODABLE', 'فيه بيانات في الفاتورة مينفعش تتوقّع'],
-  ['NEGATIVE_LINE_NOT_SUPPORTED_YET', 'فيه سطر بالسالب (خصم أو دفعة مقدمة) ولسه مش مدعوم'],
+  ['NEGATIVE_LINE_NOT_SUPPORTED_YET', DEDUCTION],
   ['INVOICE_UNREADABLE', 'فيه رقم في الفاتورة مقدرناش نقراه. صحّحه في نظامك وهتوصل تاني لوحدها، أو ارفضها'],
   ['TAX_TYPE_NOT_SUPPORTED_YET', 'الصنف مربوط بنوع ضريبة لسه مش مدعوم. المتاح ضريبة القيمة المضافة 14%'],
   ['DATE_IN_FUTURE', 'تاريخ الفاتورة في المستقبل والبوابة مبتقبلهوش'],
@@ -65,7 +68,8 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['REFERENCE_DATE_ORDER', 'تاريخ الإشعار قبل تاريخ الفاتورة الأصلية'],
   ['CREDIT_EXCEEDS_REFERENCED', 'قيمة الإشعار الدائن أكبر من الفاتورة الأصلية'],
   ['REFERENCE_LINE_MISMATCH', 'أصناف الإشعار مش من أصناف الفاتورة الأصلية'],
-  ['DOWN_PAYMENT_DEDUCTION', 'فيه خصم دفعة مقدمة ومحتاج مراجعة'],
+  ['DOWN_PAYMENT_DEDUCTION', DEDUCTION],
+  ['TAX_UNCLEAR', 'فيه ضريبة مش واضح نوعها'],
   ['UNIT_TYPE_INVALID', 'كود وحدة القياس مش معتمد من البوابة'],
   ['WEIGHT_MISSING', 'الوزن الإجمالي ووحدة الوزن مطلوبين في التصدير'],
   ['LINE_QUANTITY_NOT_POSITIVE', 'كمية الصنف لازم تكون أكبر من صفر'],

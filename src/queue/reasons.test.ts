@@ -36,7 +36,11 @@ test('a new invoice says that something in it is free', () => {
 });
 
 test('a credit note whose lines are still to be filled in tells how much was given back', () => {
-  const item = { id: '1', problems: ['REFUND_RATES_UNCLEAR', 'NON_POSITIVE_AMOUNT'], refunded: 57 };
+  const item = {
+    id: '1',
+    problems: ['REFUND_RATES_UNCLEAR', 'NON_POSITIVE_AMOUNT'],
+    source_total: { total: 57, currency: 'EGP', rounding: 0 },
+  };
   expect(reasonsOf(item, statusOf(item))).toEqual([
     { text: expect.stringContaining('57.00 جنيه'), tone: 'bad' },
   ]);

@@ -12,6 +12,7 @@ import { NUMBER_TAKEN, needsNewNumber, runText } from './portal-reason';
 import { problemText } from './problem-texts';
 import type { QueueItem } from './records';
 import { REFERENCE_NOT_VALID_YET, waitsForInvoice } from './referred';
+import { differenceText, unclearTaxes, unclearTaxText } from './source-total';
 import {
   ITEM_CODE_MISSING,
   ITEM_CODE_PENDING_APPROVAL,
@@ -19,6 +20,8 @@ import {
   type LocalRecord,
   type QueueStatusLabel,
   REFUND_RATES_UNCLEAR,
+  TAX_UNCLEAR,
+  TOTALS_DO_NOT_ADD_UP,
 } from './status';
 
 /** Why an invoice stands where it stands, in the owner's words. */
@@ -82,16 +85,22 @@ export function reasonsOf(
   const problems = isGivenUp(label) ? [] : (item.problems ?? []);
   const needsMap = label.key === 'needs-map';
   const isRefundOpen = problems.includes(REFUND_RATES_UNCLEAR);
+  const isOtherTotal = problems.includes(TOTALS_DO_NOT_ADD_UP) && !isRefundOpen;
+  const unclear = problems.includes(TAX_UNCLEAR) ? unclearTaxes(item.document?.invoiceLines) : [];
   const toldBelow = [
     ITEM_CODE_MISSING,
     ...(needsMap ? [ITEM_CODE_UNMAPPED] : []),
     // Its lines come to nothing as long as the owner hasn't filled them in.
     ...(isRefundOpen ? [REFUND_RATES_UNCLEAR, 'NON_POSITIVE_AMOUNT'] : []),
+    ...(item.source_total ? [TOTALS_DO_NOT_ADD_UP] : []),
+    ...(unclear.length > 0 ? [TAX_UNCLEAR] : []),
   ];
   const told = problems.filter((code) => !toldBelow.includes(code));
   const reasons: [shows: boolean, text: string, tone: Tone][] = [
     [label.key === 'sent', sentNote(item, local), 'muted'],
-    [told.length > 0, told.map(problemText).join('، '), 'bad'],
+    [told.length > 0, [...new Set(told.map(problemText))].join('، '), 'bad'],
+    [unclear.length > 0, unclearTaxText(unclear), 'bad'],
+    [isOtherTotal, differenceText(item), 'bad'],
     [isMendedInItsSystem(problems), IN_ITS_SYSTEM, 'bad'],
     [isRefundOpen, refundText(item), 'bad'],
     [problems.includes(ITEM_CODE_MISSING), missingCodeText(itemCodes), 'bad'],
@@ -118,8 +127,8 @@ function sentNote({ doc_kind }: QueueItem, { final }: LocalRecord = {}): string 
     : 'قيد المراجعة على البوابة، وبنتابعها لوحدنا';
 }
 
-function refundText({ refunded }: QueueItem): string {
-  return `رجع للعميل ${formatMoney(refunded, 'جنيه')} من أصناف ضريبتها مختلفة. وزّعها على السطور من «تعديل» لحد ما إجمالي الإشعار يساويها.`;
+function refundText({ source_total }: QueueItem): string {
+  return `رجع للعميل ${formatMoney(source_total?.total, 'جنيه')} من أصناف ضريبتها مختلفة. وزّعها على السطور من «تعديل» لحد ما إجمالي الإشعار يساويها.`;
 }
 
 /** That may be meant so, and keeps nothing back. */

@@ -1,4 +1,5 @@
 import type { TaxDocument } from '../documents/tax-document';
+import type { KeptTotal, SourceTotal } from '../documents/total-problem';
 import type { Stored } from '../shared/storage';
 import { type FurtherPart, partKeys } from './parts';
 import type { Referring } from './referred';
@@ -40,8 +41,9 @@ export interface QueueItem extends Referring {
   buyer_masked?: string;
   country?: string;
   currency?: string;
-  /** The pounds to which the owner has yet to bring the lines of a credit note. */
-  refunded?: number;
+  /** What its source says that it comes to, and the other total that the owner keeps. */
+  source_total?: SourceTotal | undefined;
+  kept_total?: KeptTotal | undefined;
   /** An empty text while it is not known. */
   total?: number | '';
   issued_at?: string;

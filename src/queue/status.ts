@@ -12,6 +12,10 @@ export const ITEM_CODE_PENDING_APPROVAL = 'ITEM_CODE_PENDING_APPROVAL';
 export const INVOICE_NUMBER_IN_USE = 'INVOICE_NUMBER_IN_USE';
 /** Given back in one amount, of products with several rates of VAT. */
 export const REFUND_RATES_UNCLEAR = 'REFUND_RATES_UNCLEAR';
+/** Neither the total that its source names nor one that the owner keeps. */
+export const TOTALS_DO_NOT_ADD_UP = 'TOTALS_DO_NOT_ADD_UP';
+/** Its system has a tax on it of which nobody can tell how the tax authority calls it. */
+export const TAX_UNCLEAR = 'TAX_UNCLEAR';
 /** Its own system has cancelled it, or made a draft of it again. */
 export const INVOICE_WITHDRAWN = 'INVOICE_WITHDRAWN';
 /** A note that is to leave as an e-receipt: it would be declared as one more sale. */

@@ -52,6 +52,12 @@ export class Odoo implements System {
         tax(6, '-1% WH', -1, 't4_w001'),
         { ...tax(7, '14% + 5% S', 0), amount_type: 'group', children_tax_ids: [1, 4] },
         tax(8, 'Levy 5%', 5),
+        // As the Egyptian chart of accounts brings them: few have the tax authority's code.
+        tax(9, '1% WH', -1),
+        tax(10, '3% WH', -3, 't4_w002'),
+        tax(11, '0.5% WH', -0.5),
+        tax(12, '10% S', 10),
+        tax(13, '15% S', 15),
       ],
     },
     // A server of before version 17 has no `root_id`: there, a company below another is one of its own.
@@ -83,20 +89,24 @@ export class Odoo implements System {
     },
   };
 
-  /** Posts an invoice of one product, taxed at 14 percent. */
-  post(id: number, writeDate: string, line: Row = {}, move: Row = {}): void {
-    const { quantity = 2, price_unit = 50, price_subtotal = 100, price_total = 114 } = line;
-    this.models['account.move.line']!.rows.push({
-      id: id * 10,
+  /** Posts an invoice of products that are taxed at 14 percent, or of what else its lines say. */
+  post(id: number, writeDate: string, given: Row | readonly Row[] = {}, move: Row = {}): void {
+    const lines = [given].flat().map((line: Row, place) => ({
+      id: id * 10 + place,
       move_id: [id, `INV/2026/${id}`],
       name: '[OIL-1] زيت عباد الشمس',
       discount: 0,
       tax_ids: [1],
       product_id: [4, '[OIL-1] زيت عباد الشمس'],
       display_type: 'product',
+      quantity: 2,
+      price_unit: 50,
+      price_subtotal: 100,
+      price_total: 114,
       ...line,
-      ...{ quantity, price_unit, price_subtotal, price_total },
-    });
+    }));
+    this.models['account.move.line']!.rows.push(...lines);
+    const amount_total = lines.reduce((sum, { price_total }) => sum + price_total, 0);
     this.models['account.move']!.rows.push({
       id,
       name: `INV/2026/${id}`,
@@ -107,11 +117,11 @@ export class Odoo implements System {
       invoice_date: '2026-12-02',
       partner_id: [3, 'شركة الريم للأغذية'],
       commercial_partner_id: [3, 'شركة الريم للأغذية'],
-      invoice_line_ids: [id * 10],
+      invoice_line_ids: lines.map((line) => line.id),
       currency_id: [74, 'EGP'],
       company_currency_id: [74, 'EGP'],
-      amount_total: price_total,
-      amount_total_signed: price_total,
+      amount_total,
+      amount_total_signed: amount_total,
       reversed_entry_id: false,
       ...move,
     });

@@ -381,9 +381,50 @@ test('a part of products with several rates waits until its lines come to it', a
     await editInvoice(account, id, patch);
     return items()[1]!.problems;
   };
-  expect(await edit(40, 43)).toEqual(['REFUND_RATES_UNCLEAR']);
+  expect(await edit(40, 43)).toContain('REFUND_RATES_UNCLEAR');
   expect(await edit(50, 43)).toEqual([]);
-  expect(await edit(60, 43)).toEqual(['REFUND_RATES_UNCLEAR']);
+  expect(await edit(60, 43)).toEqual(['TOTALS_DO_NOT_ADD_UP']);
+});
+
+test('money that is given back while an order waits asks again about the total that its owner has kept', async () => {
+  await saveShop({ since: '2026-12-01' });
+  shop.sell(7, '2026-12-02T10:00:00', sold);
+  await ask('sync');
+  shop.refund(7, 1, '2026-12-02T11:00:00');
+  await ask('sync');
+  const account = platform.storage.local.records[KEY_ACCOUNT] as AccountRecord;
+  const { id, source_total } = items()[0]!;
+  expect(source_total).toMatchObject({ total: 171 });
+  await editInvoice(account, id, { kept_total: { total: 228, source: 171 } });
+  for (const [modified, problems] of [
+    ['2026-12-03T10:00:00', []],
+    ['2026-12-04T10:00:00', ['TOTALS_DO_NOT_ADD_UP']],
+  ] as const) {
+    if (problems.length) shop.refund(7, 1, modified);
+    shop.orders[0]!.date_modified_gmt = modified;
+    await ask('sync');
+    expect(items()[0]).toMatchObject({ problems });
+  }
+});
+
+test('the total that the owner keeps stands when his system changes another word of the invoice', async () => {
+  await saveOdoo();
+  odoo.post(1, '2026-12-02 10:00:00', codedLine, { amount_total: 120 });
+  await ask('sync');
+  const account = platform.storage.local.records[KEY_ACCOUNT] as AccountRecord;
+  await editInvoice(account, items()[0]!.id, { kept_total: { total: 114, source: 120 } });
+  const [[line], [move]] = [odoo.models['account.move.line']!.rows, odoo.models['account.move']!.rows];
+  for (const [day, amount_total, problems] of [
+    [3, 120, []],
+    [4, 121, ['TOTALS_DO_NOT_ADD_UP']],
+  ] as const) {
+    Object.assign(line!, { name: `زيت ${day}` });
+    Object.assign(move!, { write_date: `2026-12-0${day} 10:00:00`, amount_total });
+    await ask('sync');
+    expect(items()).toMatchObject([
+      { problems, document: { invoiceLines: [{ description: `زيت ${day}` }] } },
+    ]);
+  }
 });
 
 const codedLine = { product_id: [4, '[EG-100200300-1] زيت'] };

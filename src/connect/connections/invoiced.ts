@@ -1,6 +1,6 @@
 import type { Company } from '../../company/company';
+import { lineSpecOf } from '../../documents/line-spec';
 import { linesOf } from '../../item-codes/line-codes';
-import { lineSpecOf } from '../../localfirst/document/line-spec';
 import { invoiceOf } from '../../localfirst/queue/intake';
 import type { LocalQueueItem, LocalStatus } from '../../localfirst/queue/records';
 import { fieldsOf, figureOf } from '../../shared/records';

@@ -46,7 +46,7 @@ const WANTED = {
     'product_id',
     'display_type',
   ],
-  'account.tax': ['id', 'amount', 'amount_type', 'children_tax_ids', 'l10n_eg_eta_code'],
+  'account.tax': ['id', 'name', 'amount', 'amount_type', 'children_tax_ids', 'l10n_eg_eta_code'],
   'res.company': ['id', 'parent_id', 'root_id', 'vat'],
   'res.partner': [
     'id',

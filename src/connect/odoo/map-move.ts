@@ -1,5 +1,6 @@
 import { roundingOf, totalProblem } from '../../documents/total-problem';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
+import { TAX_UNCLEAR } from '../../queue/status';
 import { type Fields, figureOf, numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
@@ -117,10 +118,12 @@ function mapLine(line: Fields, currency: string, fx: string, problems: Set<strin
   const amount = numberOf(line.price_subtotal) ?? quantity * (numberOf(line.price_unit) ?? 0);
   if (amount < 0)
     problems.add(line.is_downpayment ? 'DOWN_PAYMENT_DEDUCTION' : 'NEGATIVE_LINE_NOT_SUPPORTED_YET');
-  const taxes = taxesOf(line);
-  if (!taxes) problems.add('VAT_RATE_INVALID');
+  const read = taxesOf(line);
+  if (!read) problems.add('VAT_RATE_INVALID');
+  const { taxes = [], unclear = [] } = read ?? {};
+  if (unclear.length > 0) problems.add(TAX_UNCLEAR);
   const ownCode = asText(line.default_code) || codeIn(line.product_id);
-  const price = String(unitPrice(line));
+  const price = String(amount < 0 ? -unitPrice(line) : unitPrice(line));
   return {
     description: asText(line.name) || 'Item',
     itemCode: asText(line.eta_item_code),
@@ -131,7 +134,8 @@ function mapLine(line: Fields, currency: string, fx: string, problems: Set<strin
     ...(currency === 'EGP' ? { unitPriceEgp: price } : { sold: price, fx }),
     discRate: line.discount ? asText(line.discount) : '0',
     is_downpayment: Boolean(line.is_downpayment) || amount < 0,
-    taxes: taxes ?? [],
+    taxes,
+    ...(unclear.length > 0 && { unclear_taxes: unclear }),
   };
 }
 

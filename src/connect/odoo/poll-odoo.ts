@@ -5,7 +5,7 @@ import type { ConnectionRow } from '../connections/records';
 import type { Destination } from '../pull/connected-system';
 import { odooSecond } from '../pull/odoo-paging';
 import type { PulledItem } from '../pull/pulled-item';
-import { documentOf, isBefore, withoutOwnCodes } from '../pull/wanted';
+import { contentToHash, documentOf, isBefore, withoutOwnCodes } from '../pull/wanted';
 import { companiesOf } from './companies';
 import { keyStart } from './map-move';
 import { pullInvoices } from './pull-invoices';
@@ -31,6 +31,13 @@ export async function pollOdoo(row: ConnectionRow, { apiKey }: ConnectorCredenti
 
   // Their numbers may have gone to others.
   await queue.withdraw(those(false));
+  const take = async (items: readonly PulledItem[]) => {
+    const wanted = items
+      .filter((item) => include_credit_notes !== false || documentOf(item).documentType !== 'c')
+      .filter((item) => !isBefore(since, documentOf(item).dateTimeIssued));
+    const coded = codes_from_internal_ref === false ? wanted.map(withoutOwnCodes) : wanted;
+    await queue.take(await Promise.all(coded.map(withOwnHash)));
+  };
   let { cursor, formerlyUntil } = readOnFrom(row.cursor);
   let isUpToDate = false;
   for (let page = 1; page <= PAGES && !isUpToDate; page++) {
@@ -40,11 +47,7 @@ export async function pollOdoo(row: ConnectionRow, { apiKey }: ConnectorCredenti
     );
     if (!answer.ok && page === 1) return answer;
     if (!answer.ok) break;
-    const wanted = answer.items
-      .filter((item) => include_credit_notes !== false || documentOf(item).documentType !== 'c')
-      .filter((item) => !isBefore(since, documentOf(item).dateTimeIssued));
-    const items = codes_from_internal_ref === false ? wanted.map(withoutOwnCodes) : wanted;
-    await queue.take(await Promise.all(items.map(withOwnHash)));
+    await take(answer.items);
     isUpToDate = !answer.more;
     cursor = isUpToDate ? minutesBefore(answer.cursor) : answer.cursor;
   }
@@ -58,8 +61,10 @@ export async function pollOdoo(row: ConnectionRow, { apiKey }: ConnectorCredenti
 
 /** An amount outside the lines, such as a rounding, shows in nothing but the problem that it makes. */
 async function withOwnHash(item: PulledItem): Promise<PulledItem> {
-  const { document, problems } = item;
-  return problems ? { ...item, content_hash: await contentHashOf({ ...document, problems }) } : item;
+  const { problems } = item;
+  return problems
+    ? { ...item, content_hash: await contentHashOf({ ...contentToHash(item), problems }) }
+    : item;
 }
 
 /** Never rejects. */

@@ -1,5 +1,7 @@
-import type { TaxEntry } from '../../documents/line-taxes';
+import { isValidTaxSubtype } from '../../documents/codes/taxes';
+import { type TaxEntry, WITHHOLDING_TAX } from '../../documents/line-taxes';
 import { vatRateOf, vatSubtype } from '../../documents/vat-rate';
+import { WITHHOLDING_SUBTYPES } from '../../documents/withholding';
 import { type Fields, isFields, listOf, numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 
@@ -20,33 +22,51 @@ export async function withTaxes(
   );
 }
 
-/** Null when a tax of the line is none that an invoice can carry, or may be one of several. */
-export function taxesOf(line: Fields): TaxEntry[] | null {
-  const net = numberOf(line.price_subtotal);
-  if (net === 0) return [];
-  const taxes = listOf(line.tax_ids);
-  if (taxes.length > 0 && taxes.every(isFields)) {
-    const entries = taxes.map(entryOf);
-    return entries.every((entry) => entry !== null) ? entries.filter(({ rate }) => Number(rate) > 0) : null;
-  }
-  if ('tax_rates' in line) {
-    const [first] = listOf(line.tax_rates);
-    return Number(first) > 0 ? [vat(Number(first))] : [];
-  }
-  const total = numberOf(line.price_total);
-  if (net === null || total === null) return null;
-  const rate = vatRateOf(Math.abs(net), Math.abs(total) - Math.abs(net));
-  if (rate === 0) return [];
-  return rate !== null && isVatAlone(rate) ? [vat(rate)] : null;
+interface ReadTaxes {
+  taxes: TaxEntry[];
+  /** The names of those that may be one of several, or none that an invoice can carry. */
+  unclear: string[];
 }
 
-/** The type of a tax is the first part of the tax authority's code for it: "t1_v009", "t2_tbl01". */
+/** Null when the line's taxes can't be read, nor told by its totals. */
+export function taxesOf(line: Fields): ReadTaxes | null {
+  const net = numberOf(line.price_subtotal);
+  if (net === 0) return { taxes: [], unclear: [] };
+  const given = listOf(line.tax_ids);
+  if (given.length > 0 && given.every(isFields)) {
+    const read = given.filter(({ amount }) => amount !== 0).map((tax) => entryOf(tax) ?? asText(tax.name));
+    return {
+      taxes: read.filter((entry) => typeof entry !== 'string'),
+      unclear: read.filter((entry) => typeof entry === 'string'),
+    };
+  }
+  const rate = 'tax_rates' in line ? Number(listOf(line.tax_rates)[0]) || 0 : rateByTotals(line);
+  return rate === null ? null : { taxes: rate > 0 ? [vat(rate)] : [], unclear: [] };
+}
+
+function rateByTotals({ price_subtotal, price_total }: Fields): number | null {
+  const [net, total] = [numberOf(price_subtotal), numberOf(price_total)];
+  if (net === null || total === null) return null;
+  const rate = vatRateOf(Math.abs(net), Math.abs(total) - Math.abs(net));
+  return rate !== null && isVatAlone(rate) ? rate : null;
+}
+
+/** The tax authority's code for a tax has its type and subtype: "t1_v009", "t2_tbl01", "t4_w004". */
 function entryOf({ amount, amount_type, l10n_eg_eta_code }: Fields): TaxEntry | null {
   const rate = numberOf(amount);
-  if (rate === null || rate < 0 || amount_type !== 'percent') return null;
-  const [type] = asText(l10n_eg_eta_code || '').split('_');
+  if (rate === null || amount_type !== 'percent') return null;
+  const [type = '', subType = ''] = asText(l10n_eg_eta_code || '').split('_');
+  // What is withheld is taken off.
+  if (type === 't4' || (!type && rate < 0)) return withheld(Math.abs(rate), subType.toUpperCase());
+  if (rate < 0) return null;
   if (type === 't2') return { taxType: 'T2', subType: 'Tbl01', rate: asText(rate) };
   return type === 't1' || (!type && isVatAlone(rate)) ? vat(rate) : null;
+}
+
+function withheld(rate: number, code: string): TaxEntry | null {
+  const subType = code || WITHHOLDING_SUBTYPES[rate];
+  const isKnown = isValidTaxSubtype(WITHHOLDING_TAX, subType);
+  return isKnown ? { taxType: WITHHOLDING_TAX, subType: subType!, rate: asText(rate) } : null;
 }
 
 /** Table tax has a rate of 5 %, too. */

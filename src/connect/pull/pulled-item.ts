@@ -17,8 +17,6 @@ export interface PulledItem {
   problems?: readonly string[];
   /** Beside the document, whose content tells the queue whether an invoice has changed. */
   source_total?: SourceTotal;
-  /** The pounds to which the owner has yet to bring its lines. */
-  refunded?: number;
   /** Its system may change it until it is entered: once it is approved, too, the owner then decides anew. */
   recallable?: true;
   /** The `content_hash` that an older version gave this same content. */
@@ -45,4 +43,6 @@ export interface PulledLine extends LineSpec {
   /** The owner's own product code, when the source names no code of the tax authority. */
   externalCode?: string;
   is_downpayment?: boolean;
+  /** What its system calls the taxes that nobody could read. */
+  unclear_taxes?: readonly string[];
 }

@@ -1,3 +1,4 @@
+import type { Numeric } from '../../documents/money';
 import { textOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { PulledDocument, PulledItem } from './pulled-item';
@@ -20,4 +21,19 @@ export function withoutOwnCodes<Item extends PulledItem>(item: Item): Item {
 
 export function documentOf({ document }: PulledItem): PulledDocument {
   return document as PulledDocument;
+}
+
+/** By this an invoice is known again. Older versions took a deduction for a charge: its minus makes no other one. */
+export function contentToHash(item: PulledItem): PulledDocument {
+  const document = documentOf(item);
+  const lines = document.lines.map((line) => ({
+    ...line,
+    ...(line.unitPriceEgp !== undefined && { unitPriceEgp: withoutMinus(line.unitPriceEgp) }),
+    ...(line.sold !== undefined && { sold: withoutMinus(line.sold) }),
+  }));
+  return { ...document, lines };
+}
+
+function withoutMinus(price: Numeric): string {
+  return asText(price).replace(/^-/, '');
 }

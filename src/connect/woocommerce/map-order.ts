@@ -103,7 +103,8 @@ function feeLine(fee: Fields, currency: string, isRefund: boolean, problems: Set
   const given = withoutSigns(fee);
   const amount = Number(given.total) || 0;
   if (amount === 0) return [];
-  if (!isRefund && Number(fee.total) < 0) problems.add('NEGATIVE_LINE_NOT_SUPPORTED_YET');
+  const isDeduction = !isRefund && Number(fee.total) < 0;
+  if (isDeduction) problems.add('NEGATIVE_LINE_NOT_SUPPORTED_YET');
   return [
     {
       description: asText(fee.name) || asText(fee.method_title) || 'Fee',
@@ -111,7 +112,7 @@ function feeLine(fee: Fields, currency: string, isRefund: boolean, problems: Set
       unitType: 'EA',
       quantity: '1',
       currency,
-      unitPriceEgp: amount.toFixed(5),
+      unitPriceEgp: (isDeduction ? -amount : amount).toFixed(5),
       taxes: taxesOf(given, problems),
     },
   ];

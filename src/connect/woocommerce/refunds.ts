@@ -68,10 +68,7 @@ async function noteOfAmount(
   return {
     ...note,
     document: { ...documentOf(note), lines },
-    ...(isUnclear && {
-      problems: [...(note.problems ?? []), REFUND_RATES_UNCLEAR],
-      refunded: amountOf(refund),
-    }),
+    ...(isUnclear && { problems: [...(note.problems ?? []), REFUND_RATES_UNCLEAR] }),
   };
 }
 

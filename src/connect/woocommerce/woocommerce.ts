@@ -4,7 +4,7 @@ import { asText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/connected-system';
 import type { PulledItem } from '../pull/pulled-item';
-import { documentOf, isBefore, withoutOwnCodes } from '../pull/wanted';
+import { contentToHash, documentOf, isBefore, withoutOwnCodes } from '../pull/wanted';
 import type { PulledOrder } from './map-order';
 import { pullOrdersPage } from './orders';
 import { CALLED_OFF, pullOrders } from './pull-orders';
@@ -68,7 +68,7 @@ async function pull(
 async function withLastingHash({ former, ...item }: PulledOrder): Promise<PulledItem> {
   const hashOf = ({ receiver, problems = [] }: Partial<PulledOrder['former']>) =>
     contentHashOf({
-      ...item.document,
+      ...contentToHash(item),
       receiver,
       dateTimeIssued: undefined,
       ...(problems.length > 0 && { problems }),

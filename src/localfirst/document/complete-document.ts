@@ -1,6 +1,7 @@
 import type { DocumentHeader } from '../../documents/build-document';
 import { documentFromSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
+import { lineSpecOf } from '../../documents/line-spec';
 import type { TaxEntry } from '../../documents/line-taxes';
 import type { Numeric } from '../../documents/money';
 import type { Party } from '../../documents/tax-document';
@@ -11,7 +12,6 @@ import { asText } from '../../shared/text';
 import { digitsOf, westernDigits } from '../../shared/typed-figure';
 import { givenProblems } from './given-problems';
 import { codeProblems, invoiceProblems } from './invoice-problems';
-import { lineSpecOf } from './line-spec';
 
 /**
  * Sources hand over what they know of an invoice: prices and rates, or lines with their amounts. The
@@ -64,8 +64,8 @@ function withoutOwnCode(line: Fields): Fields {
 }
 
 function sourceSpec(line: Fields): LineSpec {
-  const { externalCode, sku, mapped_code, item_code_pending, item_code_status, taxes } = line;
-  const own = { externalCode, sku, mapped_code, item_code_pending, item_code_status };
+  const { externalCode, sku, mapped_code, item_code_pending, item_code_status, unclear_taxes, taxes } = line;
+  const own = { externalCode, sku, mapped_code, item_code_pending, item_code_status, unclear_taxes };
   return {
     ...(line as LineSpec),
     extra: {

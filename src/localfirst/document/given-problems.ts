@@ -10,14 +10,19 @@ export function givenProblems(spec: DocumentSpec, ownTotal: unknown): string[] {
   const total = totalProblem(spec, ownTotal);
   return [
     ...(lines.every(({ quantity }) => isFrom0(quantity)) ? [] : ['LINE_QTY_INVALID']),
-    ...(lines.every((line) => isFrom0(priceOf(line))) ? [] : ['LINE_PRICE_INVALID']),
+    ...(lines.every((line) => isFigure(priceOf(line))) ? [] : ['LINE_PRICE_INVALID']),
     ...(lines.some(hasTaxWithoutRate) ? ['TAX_RATE_RANGE'] : []),
     ...(total ? [total] : []),
   ];
 }
 
 function isFrom0(figure: Numeric): boolean {
-  return asText(figure).trim() !== '' && (toScaledOrNull(figure) ?? -1n) >= 0n;
+  return isFigure(figure) && toScaledOrNull(figure)! >= 0n;
+}
+
+/** A price below 0 is a deduction, of which the document's own problems tell. */
+function isFigure(figure: Numeric): boolean {
+  return asText(figure).trim() !== '' && toScaledOrNull(figure) !== null;
 }
 
 function priceOf({ currency, unitPriceEgp, sold }: LineSpec): Numeric {

@@ -23,6 +23,7 @@ export function invoiceProblems(document: Fields): string[] {
     ...(Number(document.totalAmount) > 0 ? [] : ['NON_POSITIVE_AMOUNT']),
     ...(document.dateTimeIssued ? [] : ['DATE_INVALID']),
     ...(linesOf(document).every(hasVatRate) ? [] : ['VAT_RATE_INVALID']),
+    ...(linesOf(document).some(isDeduction) ? ['NEGATIVE_LINE_NOT_SUPPORTED_YET'] : []),
   ];
   return [...new Set([...codeProblems(linesOf(document)), ...buyerProblems(document), ...missing, ...told])];
 }
@@ -38,6 +39,11 @@ export function codeProblems(lines: readonly Fields[]): string[] {
       : [missing.every(isCodePending) ? ITEM_CODE_PENDING_APPROVAL : ITEM_CODE_UNMAPPED]),
     ...(isUnknown ? [ITEM_CODE_INVALID] : []),
   ];
+}
+
+/** The tax authority takes none: what it deducts has to be a discount of the other lines. */
+function isDeduction({ netTotal }: Fields): boolean {
+  return Number(netTotal) < 0;
 }
 
 /** A rate such as 13.64 % comes of rounded amounts, or of two taxes in one. */

@@ -1,10 +1,12 @@
 import type { AccountRecord } from '../../core/account/account-record';
 import { documentFromSpec } from '../../documents/document-from-spec';
+import { editedLines } from '../../documents/edited-line';
+import { lineSpecOf } from '../../documents/line-spec';
 import { isWithholding, type TaxEntry, taxTypeOf } from '../../documents/line-taxes';
 import { type Numeric, toScaledOrNull } from '../../documents/money';
 import { isNote } from '../../documents/note';
 import type { TaxDocument } from '../../documents/tax-document';
-import { roundingOf } from '../../documents/total-problem';
+import { keptTotalOf, standOfTotal } from '../../documents/total-problem';
 import { lacksCode, linesOf } from '../../item-codes/line-codes';
 import {
   INVOICE_NUMBER_IN_USE,
@@ -12,24 +14,28 @@ import {
   ITEM_CODE_PENDING_APPROVAL,
   NOTE_AS_RECEIPT,
   REFUND_RATES_UNCLEAR,
+  TAX_UNCLEAR,
+  TOTALS_DO_NOT_ADD_UP,
 } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { extraDiscountOf, headerOf } from '../document/complete-document';
 import { invoiceProblems } from '../document/invoice-problems';
-import { lineSpecOf } from '../document/line-spec';
 import { isReceiptLeaving } from '../queue/decisions';
 import type { LocalQueueItem, LocalStatus } from '../queue/records';
 import { ensureLocalAdapterForAccount } from '../queue/runtime';
-import { editedLine } from './edited-line';
-import { withholdingRate, withWithholding } from './withholding';
 
 const ENTERED: readonly LocalStatus[] = ['signing', 'posting', 'attention', 'submitted', 'valid'];
 const PARTS = ['buyer', 'codes', 'amounts', 'taxes', 'withholding', 'references'] as const;
 type Part = (typeof PARTS)[number];
+/** What the total of an invoice is made of. */
+const SUMMED: readonly Part[] = ['amounts', 'taxes', 'withholding'];
 
-/** A problem holds until the owner changes one of the parts that it names; one that names none here, until any. */
+/**
+ * A problem holds until the owner changes one of the parts that it names; one that names none here, until any. One of
+ * amounts or taxes holds until the total is right, too.
+ */
 const NAMED_PARTS: Readonly<Record<string, readonly Part[]>> = {
   DOWN_PAYMENT_DEDUCTION: ['amounts'],
   NEGATIVE_LINE_NOT_SUPPORTED_YET: ['amounts'],
@@ -38,11 +44,13 @@ const NAMED_PARTS: Readonly<Record<string, readonly Part[]>> = {
   LINE_PRICE_INVALID: ['amounts'],
   ORDER_PARTLY_REFUNDED: ['amounts'],
   CREDIT_EXCEEDS_REFERENCED: ['amounts'],
-  TOTALS_DO_NOT_ADD_UP: ['amounts', 'taxes'],
+  [TOTALS_DO_NOT_ADD_UP]: ['amounts', 'taxes'],
   WOO_ZERO_NET_WITH_TAX: ['amounts', 'taxes'],
   WOO_TAX_UNCONFIGURED: ['taxes'],
   VAT_RATE_INVALID: ['taxes'],
   TAX_RATE_RANGE: ['taxes', 'withholding'],
+  [TAX_UNCLEAR]: ['taxes', 'withholding'],
+  [REFUND_RATES_UNCLEAR]: ['amounts'],
   [ITEM_CODE_PENDING_APPROVAL]: ['codes'],
   [INVOICE_NUMBER_IN_USE]: [],
   [INVOICE_WITHDRAWN]: [],
@@ -76,12 +84,20 @@ export function corrected(
     const after = { ...document };
     const [old, now] = [partsOf(before), partsOf(after)];
     const changed = PARTS.filter((part) => old[part] !== now[part]);
-    const stands = (code: string) =>
-      code !== NOTE_AS_RECEIPT && !(NAMED_PARTS[code] ?? PARTS).some((part) => changed.includes(part));
+    const kept_total = 'kept_total' in patch ? keptTotalOf(patch.kept_total) : item.kept_total;
+    const total = standOfTotal({ ...item, kept_total }, document);
+    // It came right by several corrections, of which this is the last.
+    const isMended = item.source_total !== undefined && item.problems.includes(TOTALS_DO_NOT_ADD_UP);
+    const stands = (code: string) => {
+      const isChanged = (NAMED_PARTS[code] ?? PARTS).some((part) => changed.includes(part));
+      const isOfTotal = NAMED_PARTS[code]?.some((part) => SUMMED.includes(part));
+      if (!isOfTotal) return code !== NOTE_AS_RECEIPT && !isChanged;
+      return total === 'differs' || (total === 'agrees' && !isChanged && !isMended);
+    };
     const found = [
       ...item.problems.filter(stands),
       ...invoiceProblems(after),
-      ...(isWholeRefund(item, document) ? [] : [REFUND_RATES_UNCLEAR]),
+      ...(total === 'differs' ? [TOTALS_DO_NOT_ADD_UP] : []),
     ];
     const wanted =
       patch.doc_kind === 'receipt' || patch.doc_kind === 'invoice' ? patch.doc_kind : item.doc_kind;
@@ -94,6 +110,7 @@ export function corrected(
         doc_kind,
         given_kind: item.given_kind ?? item.doc_kind,
         document,
+        kept_total,
         pending_item_code,
         problems: [...new Set(found)],
       },
@@ -103,15 +120,10 @@ export function corrected(
   }
 }
 
-/** Only the owner can say what the money was given back for, and all of it must have its place. */
-function isWholeRefund({ refunded }: LocalQueueItem, { totalAmount, invoiceLines }: TaxDocument): boolean {
-  return refunded === undefined || Math.abs(totalAmount - refunded) <= roundingOf(invoiceLines.length);
-}
-
 function withExactFigures(document: Fields, patch: Fields): TaxDocument {
   return documentFromSpec({
     ...headerOf(document),
-    lines: linesAfter(linesOf(document), patch),
+    lines: editedLines(linesOf(document), patch),
     extraDiscount: extraDiscountOf(document),
   });
 }
@@ -129,16 +141,6 @@ function receiverOf(held: Fields, { buyer_type, buyer_id, buyer_name, buyer_coun
   };
 }
 
-function linesAfter(held: readonly Fields[], { lines, wht_rate }: Fields) {
-  const patches = listOf(lines).map(fieldsOf);
-  const specs =
-    patches.length > 0
-      ? patches.map((patch, index) => editedLine(held[index] ?? {}, patch))
-      : held.map(lineSpecOf);
-  const isSameRate = wht_rate === undefined || Number(wht_rate) === withholdingRate(held.map(lineSpecOf));
-  return isSameRate ? specs : withWithholding(specs, Number(wht_rate));
-}
-
 /** What the owner can correct, each part as a text that is the same for the same content. */
 function partsOf(document: Fields): Record<Part, string> {
   const lines = linesOf(document).map(lineSpecOf);
@@ -154,9 +156,12 @@ function partsOf(document: Fields): Record<Part, string> {
     buyer: [type, id, name],
     references: listOf(document.references),
     codes: lines.map(({ itemCode }) => itemCode?.trim()),
-    amounts: lines.map(({ quantity, currency, unitPriceEgp, sold }) => [
+    amounts: lines.map(({ quantity, currency, unitPriceEgp, sold, discRate, discAmount }) => [
       exact(quantity),
       exact((currency || 'EGP') === 'EGP' ? unitPriceEgp : sold),
+      exact(discRate),
+      // Sources round what comes out of a rate in their own way.
+      Number(discRate) ? '' : exact(discAmount),
     ]),
     taxes: taxes((tax) => !isWithholding(tax)),
     withholding: taxes(isWithholding),

@@ -1,8 +1,10 @@
 import { addressIn, wholeAddress } from '../../documents/buyer';
 import { documentFromSpec } from '../../documents/document-from-spec';
+import { discountOf, positive, withinSales } from '../../documents/edited-line';
 import type { LineSpec } from '../../documents/line';
 import type { Numeric } from '../../documents/money';
 import type { Party, TaxDocument } from '../../documents/tax-document';
+import { withheldLine } from '../../documents/withholding';
 import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import type { ItemMap } from '../../item-codes/item-map';
 import { codedLine } from '../../item-codes/line-codes';
@@ -10,8 +12,6 @@ import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText, cut } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { isoTime } from '../document/complete-document';
-import { discountOf, positive, withinSales } from './edited-line';
-import { withheldLine } from './withholding';
 
 /** The portal refuses a document of the future, and clocks differ. */
 const CLOCK_MARGIN_MS = 5000;

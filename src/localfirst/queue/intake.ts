@@ -4,6 +4,7 @@ import { withoutFalseId } from '../../documents/buyer';
 import { documentProblems, documentWarnings } from '../../documents/checks/document-problems';
 import { equationProblems } from '../../documents/checks/equation-problems';
 import { isNote } from '../../documents/note';
+import { standOfTotal } from '../../documents/total-problem';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import { isCodePending, linesOf } from '../../item-codes/line-codes';
 import { isPulled } from '../../queue/item';
@@ -12,9 +13,11 @@ import {
   ITEM_CODE_PENDING_APPROVAL,
   ITEM_CODE_UNMAPPED,
   NOTE_AS_RECEIPT,
+  TOTALS_DO_NOT_ADD_UP,
 } from '../../queue/status';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { completeDocument } from '../document/complete-document';
+import { saidTotal } from '../document/said-total';
 import { contentHashOf } from './item-identity';
 import { isRecallable } from './recall';
 import { freshItem, type LocalQueueItem } from './records';
@@ -77,6 +80,7 @@ async function takeOne(
   const sameKind = (held?.given_kind ?? held?.doc_kind) === fresh.doc_kind;
   const sameContent = sameKind && held?.content_hash === fresh.content_hash;
   const isOpen = held?.status === 'review' || (held && raw.recallable === true && isRecallable(held));
+  if (held && isOpen && sameContent) takeTotal(held, fresh);
   if (held && (!isOpen || sameContent)) return duplicate(held, fresh);
 
   const item = { ...fresh, ...completed(fresh, raw, map) };
@@ -94,10 +98,26 @@ async function takeOne(
   // It is one more change of the same invoice, which keeps its place in the table.
   if (held) {
     const isRecalled = held.recalled || held.status === 'approved';
-    Object.assign(item, { ver: held.ver, seq: held.seq, ...(isRecalled && { recalled: true }) });
+    const { ver, seq, kept_total } = held;
+    Object.assign(item, { ver, seq, kept_total, ...(isRecalled && { recalled: true }) });
+    if (standOfTotal(item, item.document) === 'kept') item.problems = withoutTotal(item);
   }
   items.set(item.id, item);
   return { ok: true, id: item.id, problems: item.problems };
+}
+
+/** Money that was given back, or a gift card, may change the total and nothing else. */
+function takeTotal(held: LocalQueueItem, { source_total }: LocalQueueItem): void {
+  // One that an older version took in, and its owner approved, goes on as he saw it.
+  const isAsked = held.source_total !== undefined || held.status === 'review';
+  if (!source_total || !isAsked || source_total.total === held.source_total?.total) return;
+  held.source_total = source_total;
+  const isOther = standOfTotal(held, held.document) === 'differs';
+  held.problems = isOther ? [...withoutTotal(held), TOTALS_DO_NOT_ADD_UP] : withoutTotal(held);
+}
+
+function withoutTotal({ problems }: LocalQueueItem): string[] {
+  return problems.filter((code) => code !== TOTALS_DO_NOT_ADD_UP);
 }
 
 /**
@@ -153,8 +173,10 @@ function completed(fresh: LocalQueueItem, raw: Fields, map: ItemMap) {
   const all = withPending([...problems, ...found, ...checked.problems], isPending);
   // A code that the tax authority still has to approve is not one that the owner has yet to choose.
   const told = isPending ? all.filter((code) => code !== ITEM_CODE_UNMAPPED) : all;
+  const source_total = saidTotal(fresh, complete);
   return {
     document: complete as LocalQueueItem['document'],
+    ...(source_total && { source_total }),
     problems: [...new Set(told)],
     warnings: [...new Set([...warnings, ...checked.warnings])],
   };

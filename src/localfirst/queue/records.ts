@@ -1,6 +1,6 @@
 import type { DocumentSpec } from '../../documents/document-from-spec';
 import type { TaxDocument } from '../../documents/tax-document';
-import { type SourceTotal, sourceTotalOf } from '../../documents/total-problem';
+import { type KeptTotal, type SourceTotal, sourceTotalOf } from '../../documents/total-problem';
 import { type FurtherPart, partKeys } from '../../queue/parts';
 import type { Referring } from '../../queue/referred';
 import { type Fields, fieldsOf, isFields, listOf, textOf } from '../../shared/records';
@@ -54,8 +54,8 @@ export interface LocalQueueItem extends Referring {
   pending_item_code: string;
   /** As its source last gave it while it still waited; an older record lacks it. */
   source_total?: SourceTotal;
-  /** The pounds given back by a credit note whose lines the owner fills in himself. */
-  refunded?: number;
+  /** Holds for these two totals, and for no later ones. */
+  kept_total?: KeptTotal | undefined;
   /** By which the account server tells one entry of the invoice from the next. */
   attempt: number;
   /** Rises with every change that the company's other devices are to know. */
@@ -113,7 +113,9 @@ export function storedItem(stored: unknown): LocalQueueItem | null {
 
 /** An invoice as its source gives it, before anything happened to it. */
 export function freshItem(raw: Fields): LocalQueueItem {
-  const source_total = sourceTotalOf(raw.source_total);
+  // Older records name so what was given back as an amount.
+  const refund = { total: raw.refunded, currency: 'EGP' };
+  const source_total = sourceTotalOf(raw.source_total) ?? sourceTotalOf(refund);
   return {
     id: textOf(raw.id),
     status: 'review',
@@ -127,7 +129,6 @@ export function freshItem(raw: Fields): LocalQueueItem {
     warnings: codesOf(raw.warnings),
     pending_item_code: textOf(raw.pending_item_code),
     ...(source_total && { source_total }),
-    ...(typeof raw.refunded === 'number' && { refunded: raw.refunded }),
     attempt: 1,
     ver: 0,
     claim_token: '',

@@ -1,13 +1,12 @@
 import { keyed } from 'lit-html/directives/keyed.js';
 import { countryChoices } from '../../documents/codes/countries';
-import type { Choice } from '../../shared/choice';
-import { TYPED_FIGURE, TYPED_FIGURE_ABOVE_0 } from '../../shared/typed-figure';
+import { faultText } from '../../shared/not-on-phone';
 import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
-import { field, noteLine, pointTo } from '../../shared/view/field';
+import { noteLine, pointTo } from '../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { errorText, send } from '../../shared/view/send';
 import { announce } from '../../shared/view/status-line';
-import { BUYER_TYPES, type EditForm, type EditLine, editForm, editPatch, mistakeIn } from '../edit-form';
+import { BUYER_TYPES, type EditForm, editForm, editPatch, mistakeIn } from '../edit-form';
 import type { InvoicePatch } from '../invoice-patch';
 import { storedTable } from '../items-store';
 import { portalReasons } from '../portal-reason';
@@ -15,7 +14,10 @@ import { problemText } from '../problem-texts';
 import { reasonsOf } from '../reasons';
 import type { QueueItem } from '../records';
 import { problemsOfReference } from '../referred';
+import { type TypedTotal, typedTotal } from '../source-total';
 import { statusOf } from '../status';
+import { choice, text, type Why } from './edit-fields';
+import { editLines, type LeaveOut, totals } from './edit-lines';
 import './edit-dialog.css';
 
 const DIALOG = 'inv-edit-modal';
@@ -34,6 +36,10 @@ export interface EditDialog {
 interface Editing {
   item: QueueItem;
   form: EditForm;
+  /** The lines that the owner takes out, by their place. */
+  out: ReadonlySet<number>;
+  /** Known once the form stands. */
+  total: TypedTotal | null;
   saving: boolean;
   error: string;
 }
@@ -68,6 +74,22 @@ export function createEditDialog(paint: () => void, onSaved: (item: QueueItem) =
     if (!isInSight && opened.error) announce(opened.error, 'bad');
   };
 
+  /** As it is typed by now. */
+  const addUp = () => {
+    const element = document.querySelector<HTMLFormElement>(`#${FORM}`);
+    if (!editing || !element) return;
+    editing.total = typedTotal(editing.item, editPatch(editing.item, new FormData(element)));
+    paint();
+  };
+
+  const leaveOut: LeaveOut = (out, next) => {
+    if (!editing) return;
+    editing.out = out;
+    paint();
+    addUp();
+    document.getElementById(next)?.focus();
+  };
+
   return {
     template: () =>
       editing
@@ -76,7 +98,7 @@ export function createEditDialog(paint: () => void, onSaved: (item: QueueItem) =
             shape: 'wide',
             title: html`<span id="inv-edit-title">تعديل الفاتورة <bdi>${editing.item.internal_id}</bdi> قبل الاعتماد</span>`,
             // Each opening starts from the invoice, not from what was typed the last time.
-            body: html`${keyed(editing, form(editing, save))}`,
+            body: html`${keyed(editing, form(editing, { save, addUp, leaveOut }))}`,
             actions: html`${noteLine({ id: 'inv-edit-err', text: editing.error, tone: 'bad' })}
               <button type="button" id="inv-edit-cancel" @click=${() => closeDialog(DIALOG)}>إلغاء</button>
               <button form=${FORM} class="primary" ?disabled=${editing.saving}>حفظ التعديلات على الفاتورة</button>`,
@@ -84,8 +106,9 @@ export function createEditDialog(paint: () => void, onSaved: (item: QueueItem) =
         : nothing,
     async open(shown) {
       const item = (await storedItem(shown.id)) ?? shown;
-      editing = { item, form: editForm(item), saving: false, error: '' };
+      editing = { item, form: editForm(item), out: new Set(), total: null, saving: false, error: '' };
       paint();
+      addUp();
       openDialog(DIALOG);
       // What the portal refused comes first.
       document.querySelector<HTMLElement>(`#${FORM} [aria-describedby]`)?.focus();
@@ -107,13 +130,19 @@ async function problemOfSaving(id: string, patch: InvoicePatch): Promise<string>
   const answer = await send('local-invoice-edit', { id, patch });
   if (answer?.ok) return '';
   const code = errorText(answer);
-  return REFUSALS.get(code) ?? `تعذّر حفظ التعديل (${problemText(code)}).`;
+  return faultText(answer, REFUSALS.get(code) ?? `تعذّر حفظ التعديل (${problemText(code)}).`);
 }
 
-/** What the portal said of a field, by the field's id; what it said of none stands under an empty text. */
-type Why = (id: string) => string;
+interface FormActions {
+  save(event: SubmitEvent): unknown;
+  addUp(): void;
+  leaveOut: LeaveOut;
+}
 
-function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unknown): TemplateResult {
+function form(
+  { item, form: values, out, total }: Editing,
+  { save, addUp, leaveOut }: FormActions,
+): TemplateResult {
   const reasons = portalReasons(item);
   const why: Why = (id) =>
     reasons
@@ -122,7 +151,7 @@ function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unk
       .join(' · ');
   const held = heldText(item);
   const { docKind, buyerType, withholding, buyerName, buyerId, buyerCountry, references, lines } = values;
-  return html`<form id=${FORM} class="edit-form" @submit=${save}>
+  return html`<form id=${FORM} class="edit-form" @submit=${save} @input=${addUp}>
     ${held ? html`<p class="note" data-tone="bad">${held}</p>` : nothing}
     ${why('') ? html`<p class="note" data-tone="bad">سبب رفض البوابة: <bdi>${why('')}</bdi></p>` : nothing}
     <div class="edit-fields">
@@ -130,24 +159,15 @@ function form({ item, form: values }: Editing, save: (event: SubmitEvent) => unk
       ${choice('inv-edit-btype', 'نوع العميل', 'buyerType', BUYER_TYPES, buyerType, why)}
       ${choice('inv-edit-wht', 'نسبة الخصم تحت حساب الضريبة (T4)', 'withholding', withholding.choices, withholding.chosen, why)}
       ${text('inv-edit-bname', 'اسم العميل', 'buyerName', buyerName, why)}
-      ${judged(
-        'inv-edit-bid',
-        'الرقم الضريبي (9) أو القومي (14)',
-        why,
-        (told) => html`<input
-        id="inv-edit-bid"
-        name="buyerId"
-        dir="ltr"
-        autocomplete="off"
-        placeholder="9 أرقام للشركة أو 14 للفرد"
-        aria-describedby=${told}
-        value=${buyerId}
-      />`,
-      )}
+      ${text('inv-edit-bid', 'الرقم الضريبي (9) أو القومي (14)', 'buyerId', buyerId, why, {
+        isCode: true,
+        placeholder: '9 أرقام للشركة أو 14 للفرد',
+      })}
       ${choice('inv-edit-bcountry', 'دولة العميل', 'buyerCountry', countryChoices(), buyerCountry, why)}
       ${references.map((reference, index) => referenceField(reference, index, item))}
     </div>
-    <div id="inv-edit-lines">${lines.map((line, index) => lineFields(line, index, why))}</div>
+    <div id="inv-edit-lines">${editLines(lines, out, why, leaveOut)}</div>
+    ${total ? totals(item, total) : nothing}
   </form>`;
 }
 
@@ -164,111 +184,7 @@ function heldText(item: QueueItem): string {
 
 /** The portal knows the invoice of a note by the id that it gave it. */
 function referenceField(reference: string, index: number, item: QueueItem): TemplateResult {
-  const id = `inv-edit-ref-${index}`;
-  return judged(
-    id,
-    'رقم الفاتورة الأصلية على البوابة (UUID)',
-    () => problemsOfReference(item).map(problemText).join('، '),
-    (told) => html`<input
-      id=${id}
-      name="reference"
-      dir="ltr"
-      autocomplete="off"
-      aria-describedby=${told}
-      value=${reference}
-    />`,
-  );
-}
-
-function lineFields(
-  { description, itemCode, quantity, unitPrice, tax }: EditLine,
-  index: number,
-  why: Why,
-): TemplateResult {
-  const id = (name: string) => `inv-edit-${name}-${index}`;
-  return html`<fieldset>
-    <legend>بند #${index + 1}</legend>
-    ${text(id('description'), 'الوصف', 'description', description, why)}
-    ${judged(
-      id('code'),
-      'كود الصنف (EGS / GS1)',
-      why,
-      (told) => html`<input
-      id=${id('code')}
-      name="itemCode"
-      dir="ltr"
-      autocomplete="off"
-      aria-describedby=${told}
-      value=${itemCode}
-    />`,
-    )}
-    ${figure(id('quantity'), 'الكمية', 'quantity', quantity, why, TYPED_FIGURE_ABOVE_0)}
-    ${figure(id('price'), 'سعر الوحدة (ج.م)', 'unitPrice', unitPrice, why)}
-    ${choice(id('tax'), 'الضريبة', 'tax', tax.choices, tax.chosen, why)}
-  </fieldset>`;
-}
-
-/** A field with what the portal said of it; the control names the line that says it. */
-function judged(
-  id: string,
-  label: string,
-  why: Why,
-  control: (told: string | typeof nothing) => TemplateResult,
-): TemplateResult {
-  const said = why(id);
-  const note = { id: `${id}-why`, text: said, tone: 'bad' as const };
-  return field({ id, label, control: control(said ? note.id : nothing), ...(said && { note }) });
-}
-
-function text(id: string, label: string, name: string, value: string, why: Why): TemplateResult {
-  return judged(
-    id,
-    label,
-    why,
-    (told) =>
-      html`<input id=${id} name=${name} autocomplete="off" aria-describedby=${told} value=${value} />`,
-  );
-}
-
-/** Never empty: no figure is made up for one that the owner took out. */
-function figure(id: string, label: string, name: string, value: number, why: Why, pattern = TYPED_FIGURE) {
-  return judged(
-    id,
-    label,
-    why,
-    (told) => html`<input
-      id=${id}
-      name=${name}
-      inputmode="decimal"
-      pattern=${pattern}
-      title="رقم زي 1250.75، من غير فواصل"
-      required
-      dir="ltr"
-      autocomplete="off"
-      aria-describedby=${told}
-      value=${value}
-    />`,
-  );
-}
-
-function choice(
-  id: string,
-  label: string,
-  name: string,
-  choices: readonly Choice[],
-  chosen: string,
-  why: Why,
-  isFirst = false,
-): TemplateResult {
-  return judged(
-    id,
-    label,
-    why,
-    (told) => html`<select id=${id} name=${name} aria-describedby=${told} ?autofocus=${isFirst}>
-      ${choices.map(
-        (option) =>
-          html`<option value=${option.value} ?selected=${option.value === chosen}>${option.text}</option>`,
-      )}
-    </select>`,
-  );
+  const why = () => problemsOfReference(item).map(problemText).join('، ');
+  const label = 'رقم الفاتورة الأصلية على البوابة (UUID)';
+  return text(`inv-edit-ref-${index}`, label, 'reference', reference, why, { isCode: true });
 }

@@ -1,8 +1,8 @@
-import type { LineSpec } from '../../documents/line';
-import type { TaxEntry } from '../../documents/line-taxes';
-import type { Numeric } from '../../documents/money';
-import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
-import { asText } from '../../shared/text';
+import { type Fields, fieldsOf, isFields, listOf } from '../shared/records';
+import { asText } from '../shared/text';
+import type { LineSpec } from './line';
+import type { TaxEntry } from './line-taxes';
+import type { Numeric } from './money';
 
 /** What the document model works out itself; all other members of a line are carried along. */
 const COMPUTED = [

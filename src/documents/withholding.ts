@@ -1,5 +1,5 @@
-import type { LineSpec } from '../../documents/line';
-import { isWithholding, WITHHOLDING_TAX } from '../../documents/line-taxes';
+import type { LineSpec } from './line';
+import { isWithholding, WITHHOLDING_TAX } from './line-taxes';
 
 /** What the buyer may withhold, by its rate in percent. */
 export const WITHHOLDING_SUBTYPES: Readonly<Record<number, string>> = { 1: 'W001', 3: 'W004', 5: 'W016' };
