@@ -99,3 +99,14 @@ test('an invoice that an older version took in has no total to compare with', ()
   const { source_total: _, ...item } = held(0, [RATE], [sold(1, 100, { taxes: [] })]);
   expect(problemsAfter(item, { lines: [{ line: 0, ...taxed }] })).toEqual([[]]);
 });
+
+test('a buyer who turns out to live here keeps no city abroad', () => {
+  const item = held(114, [], [sold(1, 100)]);
+  const address = { country: 'AE', regionCity: 'Dubai', street: 'Al Wasl Road' };
+  const abroad = { ...item, document: { ...item.document, receiver: { type: 'F', id: 'X', address } } };
+  const answer = corrected(abroad, { buyer_type: 'B', buyer_id: '100200300' });
+  expect(answer).toMatchObject({
+    item: { document: { receiver: { type: 'B', address: { country: 'EG' } } } },
+  });
+  expect(JSON.stringify(answer)).not.toContain('Dubai');
+});

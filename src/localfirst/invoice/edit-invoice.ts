@@ -137,8 +137,14 @@ function receiverOf(held: Fields, { buyer_type, buyer_id, buyer_name, buyer_coun
     ...(type && { type: ['P', 'F'].includes(type) ? type : 'B' }),
     ...(buyer_id !== undefined && { id: asText(buyer_id).trim() }),
     ...(buyer_name !== undefined && { name: asText(buyer_name).trim() }),
-    ...(country && { address: { ...fieldsOf(held.address), country } }),
+    ...(country && { address: addressIn(country, fieldsOf(held.address)) }),
   };
+}
+
+/** The places of a buyer who turned out to live here are places abroad. */
+function addressIn(country: string, held: Fields): Fields {
+  const wasAbroad = Boolean(held.country) && held.country !== 'EG';
+  return country === 'EG' && wasAbroad ? { country } : { ...held, country };
 }
 
 /** What the owner can correct, each part as a text that is the same for the same content. */
