@@ -386,6 +386,19 @@ test('a part of products with several rates waits until its lines come to it', a
   expect(await edit(60, 43)).toEqual(['TOTALS_DO_NOT_ADD_UP']);
 });
 
+test('the code of a tax that is entered in Odoo later frees its invoice, though that has not changed', async () => {
+  await saveOdoo();
+  odoo.post(1, '2026-12-02 10:00:00', { ...codedLine, tax_ids: [12], price_total: 110 });
+  odoo.post(2, '2026-12-03 10:00:00', codedLine);
+  await ask('sync');
+  expect(items()[0]).toMatchObject({ problems: ['TAX_UNCLEAR'] });
+  Object.assign(odoo.models['account.tax']!.rows.find(({ id }) => id === 12)!, {
+    l10n_eg_eta_code: 't2_tbl01',
+  });
+  await ask('sync');
+  expect(items()[0]).toMatchObject({ problems: [], document: { totalAmount: 110 } });
+});
+
 test('money that is given back while an order waits asks again about the total that its owner has kept', async () => {
   await saveShop({ since: '2026-12-01' });
   shop.sell(7, '2026-12-02T10:00:00', sold);

@@ -27,20 +27,20 @@ export type PollResult =
 let running: Promise<PollResult> | null = null;
 
 /** Reads every connected system once; a second call while that goes on waits for the same. */
-export function connectPollTick(): Promise<PollResult> {
-  running ??= pollAll().finally(() => {
+export function connectPollTick(isOwners = false): Promise<PollResult> {
+  running ??= pollAll(isOwners).finally(() => {
     running = null;
   });
   return running;
 }
 
-/** For an owner who has just saved a connection: a reading that began before it knows nothing of it. */
+/** For an owner who has just changed something here or there: a reading that began before it knows nothing of it. */
 export async function connectPollNow(): Promise<PollResult> {
   await running?.catch(() => undefined);
-  return connectPollTick();
+  return connectPollTick(true);
 }
 
-async function pollAll(): Promise<PollResult> {
+async function pollAll(isOwners: boolean): Promise<PollResult> {
   const records = await storageGet(localArea(), [KEY_ACCOUNT, KEY_CONNECT_CONNS, KEY_TOKEN]);
   const account = records[KEY_ACCOUNT];
   if (!account || !isCustomerLocalAccount(account)) return { ok: false, skipped: 'NOT_CUSTOMER_LOCAL' };
@@ -59,6 +59,10 @@ async function pollAll(): Promise<PollResult> {
       .items()
       .filter(isAtStake)
       .map(({ id }) => id);
+  const held = () => {
+    const waiting = queue.items().filter((item) => isAtStake(item) && item.problems.length > 0);
+    return isOwners ? waiting.map(({ id }) => id) : [];
+  };
   const invoiced = (item: PulledItem) => invoicedAs(item, queue.items(), company);
   for (const row of rows) {
     if (!row.id || !row.url) continue;
@@ -72,7 +76,7 @@ async function pollAll(): Promise<PollResult> {
     };
     const outcome =
       (session && (await refusedLease(row, session))) ??
-      (await pulled(row, company, { take, atStake, withdraw, restore, invoiced }));
+      (await pulled(row, company, { take, atStake, held, withdraw, restore, invoiced }));
     if (outcome.ok) result.polled++;
     result.enqueued += added;
     await remember(row, outcome, added, company);

@@ -3,12 +3,12 @@ import { contentHashOf } from '../../localfirst/queue/item-identity';
 import { asText, failureText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { Destination } from '../pull/connected-system';
-import { odooSecond } from '../pull/odoo-paging';
+import { odooSecond, PAGE } from '../pull/odoo-paging';
 import type { PulledItem } from '../pull/pulled-item';
 import { contentToHash, documentOf, isBefore, withoutOwnCodes } from '../pull/wanted';
 import { companiesOf } from './companies';
 import { keyStart } from './map-move';
-import { pullInvoices } from './pull-invoices';
+import { pullInvoices, readInvoices } from './pull-invoices';
 import { logIn, type OdooConfig } from './rpc';
 import { stillPosted } from './still-posted';
 
@@ -38,6 +38,10 @@ export async function pollOdoo(row: ConnectionRow, { apiKey }: ConnectorCredenti
     const coded = codes_from_internal_ref === false ? wanted.map(withoutOwnCodes) : wanted;
     await queue.take(await Promise.all(coded.map(withOwnHash)));
   };
+  // Neither the code of a tax nor the number of a buyer dates their invoices anew.
+  const held = [...movesAmong(queue.held(), row).keys()];
+  for (let start = 0; start < held.length; start += PAGE)
+    await take(await readInvoices({ ...given, ...known }, held.slice(start, start + PAGE)));
   let { cursor, formerlyUntil } = readOnFrom(row.cursor);
   let isUpToDate = false;
   for (let page = 1; page <= PAGES && !isUpToDate; page++) {

@@ -47,6 +47,15 @@ export async function pullInvoices(
   }
 }
 
+/** These invoices as they stand now, whenever they were changed. Rejects when Odoo refuses. */
+export async function readInvoices(config: OdooConfig, ids: readonly number[]): Promise<PulledItem[]> {
+  const { call } = await logIn(config);
+  const fields = await fieldsToRead(config, 'account.move', call);
+  const domain = [...filterOf(config, ''), ['id', 'in', ids]];
+  const moves = listOf(await call('account.move', 'search_read', [domain], { fields }));
+  return withLinesAndPartners(config, call, moves.map(fieldsOf));
+}
+
 function filterOf({ companyId, company_id }: OdooConfig, datedFrom: unknown): Condition[] {
   const companies = [companyId ?? company_id]
     .flat()

@@ -49,6 +49,8 @@ export interface Destination {
   take(items: PulledItem[]): Promise<void>;
   /** The ids of the invoices that wait here or were approved, also those of other systems. */
   atStake(): readonly string[];
+  /** The ids of those that a problem holds, once their owner asks for a reading himself. */
+  held(): readonly string[];
   /** Those that the system has taken back. */
   withdraw(ids: readonly string[]): Promise<void>;
   /** Those that stand there, once all that had changed was taken. */
