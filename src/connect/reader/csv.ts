@@ -11,6 +11,12 @@ export interface NumberedRow {
   doubt?: 'ROW_HIDDEN' | 'ROW_STRUCK';
   /** Columns whose cell is one with that of the row above. */
   joined?: ReadonlySet<number>;
+  /** Whom a line above the row names as its buyer. */
+  buyer?: { buyer_name?: string; buyer_tax_id?: string };
+  /** Columns whose cell is a date that shows its month in figures. */
+  daysInFigures?: ReadonlySet<number>;
+  /** By column, what a cell shows in place of its number: "INV-01041" for 1041. */
+  shown?: ReadonlyMap<number, string>;
 }
 
 /** The text of a CSV file, whichever program saved it. */
@@ -38,7 +44,7 @@ export function parseCsvText(given: string): Rows {
 
 export function csvRows(given: string): NumberedRow[] {
   const text = given.replace(/\r\n?/g, '\n');
-  const delimiter = delimiterOf(text.slice(0, `${text}\n`.indexOf('\n')));
+  const delimiter = delimiterOf(text);
   // What may end a stretch of plain text: everything between two such marks is taken at once.
   const mark = new RegExp(`["\\n${delimiter}]`, 'g');
   const rows: NumberedRow[] = [];
@@ -92,10 +98,21 @@ function quotedCell(text: string, start: number, delimiter: string): { text: str
   }
 }
 
-function delimiterOf(header: string): string {
-  const plain = header.replace(/"[^"]*(?:"|$)/g, '');
-  const count = (mark: string) => plain.split(mark).length - 1;
-  const [commas, semicolons, tabs] = [count(','), count(';'), count('\t')];
-  if (semicolons > commas && semicolons >= tabs) return ';';
-  return tabs > commas && tabs >= semicolons ? '\t' : ',';
+const LINES_LOOKED_AT = 200;
+
+/** The mark of which most lines have the same number, whatever stands in a title above them. */
+function delimiterOf(text: string): string {
+  const lines = text.split('\n', LINES_LOOKED_AT).map((line) => line.replace(/"[^"]*(?:"|$)/g, ''));
+  const [best] = [',', ';', '\t']
+    .map((mark) => {
+      const counts = new Map<number, number>();
+      for (const line of lines) {
+        const count = line.split(mark).length - 1;
+        if (count > 0) counts.set(count, (counts.get(count) ?? 0) + 1);
+      }
+      const [[count, alike] = [0, 0]] = [...counts].sort((a, b) => b[1] - a[1] || b[0] - a[0]);
+      return { mark, count, alike };
+    })
+    .sort((a, b) => b.alike - a.alike || b.count - a.count);
+  return best!.mark;
 }

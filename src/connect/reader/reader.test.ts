@@ -81,6 +81,7 @@ test.each([
       [' qx', 'open'],
     ],
   ],
+  ['Sales, branch 2\na;b\n1,5;2\n3;4', [['Sales, branch 2'], ['a', 'b'], ['1,5', '2'], ['3', '4']]],
   ['', []],
 ])('cells of %j', (text, rows) => expect(parseCsvText(text)).toEqual(rows));
 

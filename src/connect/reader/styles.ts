@@ -1,4 +1,5 @@
 import { isForeignMoney } from './foreign-money';
+import { isNumbering } from './numbering';
 import { attributeOf, decodeXml, isTrue, tagsOf } from './xml';
 
 /** How a cell shows its number. */
@@ -17,21 +18,50 @@ const BUILT_IN: Readonly<Record<number, Shown>> = Object.fromEntries([
 
 /** What the styles of a workbook make of numbers, by the style's place. */
 export function numberStyles(xml: string): Shown[] {
-  const own = new Map<number, Shown>();
-  const styles: Shown[] = [];
+  return formatsOf(xml).map(({ id, code }) => (code === null ? (BUILT_IN[id] ?? 'number') : shownBy(code)));
+}
+
+/** What the styles show beside a cell's value, by their places; empty for those that show no more than it. */
+export function styleLooks(xml: string): StyleLook[] {
+  const struck = struckStyles(xml);
+  return formatsOf(xml).map(({ id, code }, style) => {
+    const isDate = (code === null ? BUILT_IN[id] : shownBy(code)) === 'date';
+    return {
+      ...(struck.has(style) && { isStruck: true }),
+      ...(isDate && !MONTH_NAMED.test(code ?? BUILT_IN_NAMED[id] ?? '') && { isDayInFigures: true }),
+      ...(code !== null && isNumbering(code) && { numbering: code }),
+    };
+  });
+}
+
+export interface StyleLook {
+  isStruck?: true;
+  /** A date whose month is no word: a program may have taken it for the day. */
+  isDayInFigures?: true;
+  /** A format that makes "INV-01041" of 1041. */
+  numbering?: string;
+}
+
+const MONTH_NAMED = /mmm/i;
+const BUILT_IN_NAMED: Readonly<Record<number, string>> = { 15: 'd-mmm-yy', 16: 'd-mmm', 17: 'mmm-yy' };
+
+/** The number format of each cell style; null for one that every workbook has. */
+function formatsOf(xml: string): { id: number; code: string | null }[] {
+  const own = new Map<number, string>();
+  const styles: { id: number; code: string | null }[] = [];
   let isCellStyle = false;
   for (const tag of tagsOf(xml)) {
     if (tag.name === 'cellXfs') isCellStyle = tag.kind === 'open';
     if (tag.kind === 'close') continue;
     const id = Number(attributeOf(tag, 'numFmtId'));
-    if (tag.name === 'numFmt') own.set(id, shownBy(decodeXml(attributeOf(tag, 'formatCode'))));
-    if (tag.name === 'xf' && isCellStyle) styles.push(own.get(id) ?? BUILT_IN[id] ?? 'number');
+    if (tag.name === 'numFmt') own.set(id, decodeXml(attributeOf(tag, 'formatCode')));
+    if (tag.name === 'xf' && isCellStyle) styles.push({ id, code: own.get(id) ?? null });
   }
   return styles;
 }
 
 /** The styles whose texts are struck through, by their places. */
-export function struckStyles(xml: string): ReadonlySet<number> {
+function struckStyles(xml: string): ReadonlySet<number> {
   const fonts: boolean[] = [];
   const styles: boolean[] = [];
   let list = '';

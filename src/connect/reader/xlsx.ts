@@ -1,7 +1,8 @@
 import { type CellText, type StoredCell, shownText, storedText } from './cell-text';
 import { type ContainerOptions, readXlsx } from './container';
 import type { NumberedRow, Rows } from './csv';
-import { numberStyles, struckStyles } from './styles';
+import { numberedText } from './numbering';
+import { numberStyles, type StyleLook, styleLooks } from './styles';
 import { countsFrom1904, firstWorksheet, worksheets } from './worksheets';
 import { attributeOf, decodeXml, isTrue, type Tag, tagsOf } from './xml';
 import type { FileFault } from './zip';
@@ -45,11 +46,11 @@ export async function readWorkbook(bytes: Uint8Array<ArrayBuffer>): Promise<Work
   const is1904 = countsFrom1904(parts);
   const styles = parts.get('xl/styles.xml') ?? '';
   const text = shownText(sharedStrings(parts), numberStyles(styles), is1904);
-  const struck = struckStyles(styles);
+  const looks = styleLooks(styles);
   const room = { cells: MAX_CELLS };
   const sheets: Sheet[] = [];
   for (const { name, part } of worksheets(parts)) {
-    const rows = sheetRows(parts.get(part) ?? '', text, room, struck);
+    const rows = sheetRows(parts.get(part) ?? '', text, room, looks);
     if (!rows) return TOO_LARGE;
     sheets.push({ name, rows });
   }
@@ -89,12 +90,14 @@ function sheetRows(
   xml: string,
   textOf: CellText,
   room: { cells: number },
-  struck?: ReadonlySet<number>,
+  looks: readonly StyleLook[] = [],
 ): NumberedRow[] | null {
   const rows: NumberedRow[] = [];
   let number = 0;
   let row: string[] = [];
   let doubt: NumberedRow['doubt'];
+  let daysInFigures = new Set<number>();
+  let shown = new Map<number, string>();
   let cell: StoredCell | null = null;
   let from = -1;
   const merged: string[] = [];
@@ -110,8 +113,16 @@ function sheetRows(
         doubt = isHidden ? 'ROW_HIDDEN' : undefined;
       } else {
         if (row.some((value) => value !== ''))
-          rows.push({ row: number, cells: row, ...(doubt && { doubt }) });
+          rows.push({
+            row: number,
+            cells: row,
+            ...(doubt && { doubt }),
+            ...(daysInFigures.size > 0 && { daysInFigures }),
+            ...(shown.size > 0 && { shown }),
+          });
         row = [];
+        daysInFigures = new Set();
+        shown = new Map();
       }
     } else if (tag.name === 'c') {
       if (tag.kind !== 'close') cell = newCell(tag, row.length);
@@ -120,7 +131,12 @@ function sheetRows(
       if (room.cells < 0) return null;
       while (row.length < cell.column) row.push('');
       row[cell.column] = textOf(cell);
-      if (struck?.has(cell.style) && row[cell.column]) doubt ??= 'ROW_STRUCK';
+      const { isStruck, isDayInFigures, numbering } = looks[cell.style] ?? {};
+      if (isStruck && row[cell.column]) doubt ??= 'ROW_STRUCK';
+      const isNumber = cell.value !== '' && ['', 'n'].includes(cell.type);
+      if (isNumber && isDayInFigures) daysInFigures.add(cell.column);
+      const name = isNumber && numbering ? numberedText(cell.value, numbering) : null;
+      if (name !== null && name !== row[cell.column]) shown.set(cell.column, name);
       cell = null;
     } else if (cell && (tag.name === 'v' || tag.name === 't' || tag.name === 'f')) {
       if (tag.name === 'f') cell.formula ??= '';
