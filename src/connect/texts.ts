@@ -49,13 +49,14 @@ export function rowProblemText(problem: unknown): string {
   return `${asText(sheet) && `ورقة «${asText(sheet)}» · `}صف ${asText(row) || '?'}${place}: ${faultText(problem)}`;
 }
 
-/** What is wrong, with both amounts where the file gives another than its rows. */
+/** What is wrong, with the words of the cell or both amounts where the file gives another than its rows. */
 export function faultText(problem: unknown): string {
-  const { code, in_file, read } = fieldsOf(problem);
+  const { code, text, in_file, read } = fieldsOf(problem);
+  const words = asText(text) ? `مكتوب «${asText(text)}». ` : '';
   const [given, found] = [numberOf(in_file), numberOf(read)];
   const amounts =
     given === null || found === null ? '' : ` (في الملف ${moneyText(given)}، وسطورها ${moneyText(found)})`;
-  return `${problemText(code)}${amounts}`;
+  return `${words}${problemText(code)}${amounts}`;
 }
 
 /** Enough of a secret to know it by. */

@@ -13,6 +13,7 @@ import type { UploadedInvoice, UploadMapping, UploadReport } from './messages';
 import { keptFile } from './parsed-file';
 import { readyInvoice, taxOf } from './queue-item';
 import { saveMapping } from './saved-mappings';
+import { takenEarlier } from './taken-earlier';
 
 /** Takes the invoices of a file into the queue, apart from those with a row that can't be read. */
 export async function localUploadCommit(
@@ -32,7 +33,10 @@ export async function localUploadCommit(
   const queue = ensureLocalAdapterForAccount(account);
   const sound = read.filter(({ entry }) => !['blocked', 'called_off'].includes(entry.status));
   // All in one turn: each one stores the whole queue and hands it to every open page.
-  const replies = await queue.putAll(await Promise.all(sound.map(({ item }) => item())));
+  const earlier = await takenEarlier(sound, queue, companyOf(account));
+  const fresh = sound.filter((invoice) => !earlier.has(invoice));
+  const put = await queue.putAll(await Promise.all(fresh.map(({ item }) => item())));
+  const replies = sound.map((invoice) => earlier.get(invoice) ?? put.shift()!);
   for (const [index, reply] of replies.entries()) {
     const { entry } = sound[index]!;
     Object.assign(entry, outcomeOf(reply, entry, mapping));

@@ -1,13 +1,13 @@
 import { digitsOf } from '../../shared/typed-figure';
 import { amountMeaning } from './columns/amount-columns';
 import { countryIn } from './columns/cells';
-import { cairoDay, type DateReader, dateReader } from './columns/dates';
-import { ownTotals } from './columns/total-columns';
-import { type FileRow, fileRows, NUMBER } from './file-row';
+import { cairoDay, dateReader, exchanged, isOrderOpen, mayBeExchanged } from './columns/dates';
+import { type FileRow, fileRows, ITEM, NUMBER } from './file-row';
 import { type FileLine, linesOf } from './lines';
 import type { RowProblem, UploadMapping } from './messages';
-import { coversAll, type PriceReading, totalFault } from './own-totals';
+import { compareTotals, type Evidence, type PriceReading } from './own-totals';
 import type { ParsedFile } from './parsed-file';
+import type { SoldRow } from './read-invoice';
 import { withoutTotals } from './total-rows';
 
 /** Each text is empty when the file has none. */
@@ -24,6 +24,8 @@ interface InvoiceHead {
 export interface FileInvoice extends InvoiceHead {
   /** Empty for a row that names none. */
   number: string;
+  /** As the file stores it; earlier versions took the invoice in under this one. */
+  storedNumber: string;
   /** Where the file has several. */
   sheet?: string;
   rows: number[];
@@ -33,29 +35,29 @@ export interface FileInvoice extends InvoiceHead {
   isCalledOff: boolean;
 }
 
-/** A row with what it sells. */
-interface SoldRow {
-  row: FileRow;
-  line: FileLine;
-}
-
 type GivenFile = Pick<ParsedFile, 'headers' | 'dataRows' | 'is1904'>;
+type DayReader = (row: FileRow) => string | null;
 type TaxTypeOf = (externalCode: string) => string;
 
 /**
  * The invoices of a file. Where neither header nor owner tells whether its prices hold their tax, they don't,
- * unless its own totals and taxes agree with that better.
+ * unless its other columns agree with that better.
  */
 export function invoicesOf(file: GivenFile, mapping: UploadMapping, taxTypeOf: TaxTypeOf): FileInvoice[] {
   const { unit_price, price } = mapping.fields;
   const said = amountMeaning(unit_price ?? price ?? '', false).tax ?? mapping.price_tax;
   const read = (withTax: boolean) =>
     readInvoices(file, mapping, taxTypeOf, { withTax, isSure: Boolean(said) });
-  const invoices = read(said === 'with');
-  const faults = (given: readonly FileInvoice[]) => given.flatMap(({ problems }) => problems).length;
-  if (said || faults(invoices) === 0) return invoices;
+  const asGiven = read(said === 'with');
+  const faults = ({ invoices }: Reading) => invoices.flatMap(({ problems }) => problems).length;
+  if (said || (asGiven.isProven && faults(asGiven) === 0)) return asGiven.invoices;
   const others = read(true);
-  return faults(others) < faults(invoices) ? others : invoices;
+  const isBetter = faults(others) < faults(asGiven) || (others.isProven && !asGiven.isProven);
+  return (others.isClear && isBetter ? others : asGiven).invoices;
+}
+
+interface Reading extends Evidence {
+  invoices: FileInvoice[];
 }
 
 /** Gathers the rows into invoices, in the order in which each number first comes. */
@@ -64,43 +66,71 @@ function readInvoices(
   mapping: UploadMapping,
   taxTypeOf: TaxTypeOf,
   { withTax, isSure }: PriceReading,
-): FileInvoice[] {
+): Reading {
   const given = [...fileRows(headers, dataRows, mapping.fields)];
   const sheets = [...new Set(given.map(({ sheet }) => sheet))];
   // Each has sums of its own.
   const rows = sheets.flatMap((name) => withoutTotals(given.filter(({ sheet }) => sheet === name)));
   const { lines, vatInPounds } = linesOf(rows, mapping, taxTypeOf, withTax);
   const prices = { withTax, isSure: isSure || vatInPounds };
-  const totals = ownTotals(headers, mapping);
-  const readDate = dateReader(
-    rows.map((row) => row.text('date')),
-    is1904,
-  );
-  return soldTogether(rows, lines).map((sold) => {
-    const fault = totalFault(sold, totals, prices);
-    const isProven = !fault && coversAll(sold, totals);
+  const readDay = dayReader(rows, is1904);
+  const together = soldTogether(rows, lines);
+  const { compared, isClear, isProven } = compareTotals(together, headers, mapping, prices);
+  const invoices = together.map((sold, index) => {
+    const { fault, isWhole } = compared[index]!;
     for (const { row } of sold)
-      if (!row.text(...NUMBER) && !row.isJoined(...NUMBER) && !isProven)
+      if (!row.number && !row.isJoined(...NUMBER) && (fault || !isWhole))
         row.fault(NUMBER, 'INVOICE_NO_MISSING');
-    const invoice = invoiceOf(sold, readDate);
+    const invoice = invoiceOf(sold, readDay);
     const isSound = invoice.problems.length === 0 && !invoice.isCalledOff;
     return fault && isSound ? { ...invoice, problems: [fault] } : invoice;
   });
+  return { invoices, isClear, isProven: isProven || vatInPounds };
+}
+
+/** How to read the dates of all rows; none that a program may have turned round. */
+function dayReader(rows: readonly FileRow[], is1904?: boolean): DayReader {
+  const read = dateReader(
+    rows.map((row) => row.text('date')),
+    is1904,
+  );
+  const days = rows.flatMap((row) => {
+    const date = read(row.text('date'));
+    return date ? [{ day: cairoDay(date), isInFigures: row.isDayInFigures }] : [];
+  });
+  if (!mayBeExchanged(days)) return (row) => read(row.text('date'));
+  return (row) => {
+    const date = read(row.text('date'));
+    const day = date && cairoDay(date);
+    return day && row.isDayInFigures && exchanged(day) !== day ? null : date;
+  };
 }
 
 /** The rows of each invoice; one without a number may belong to the invoice above it, which isn't whole without it. */
 function soldTogether(rows: readonly FileRow[], lines: readonly FileLine[]): SoldRow[][] {
   const groups = new Map<string, SoldRow[]>();
+  const isByItem = isListByItem(rows);
   let above = '';
   for (const [index, row] of rows.entries()) {
     const isNewSheet = row.sheet !== rows[index - 1]?.sheet;
-    above = row.text(...NUMBER) || (isNewSheet ? '' : above);
+    above = row.number || (isNewSheet ? '' : above);
     const key = JSON.stringify([row.sheet, above]);
     const group = groups.get(key) ?? [];
     groups.set(key, group);
-    group.push({ row, line: lines[index]! });
+    const before = rows[index - 1];
+    const isApart = group.length > 0 && group.at(-1)!.row !== before && !isByItem;
+    // Named buyers tell invoices apart themselves.
+    const isAnyone = before?.text('buyer_name') === row.text('buyer_name');
+    group.push({ row, line: lines[index]!, isApart: isApart && isAnyone });
   }
   return [...groups.values()];
+}
+
+/** Has the rows of each item together, and those of an invoice apart. */
+function isListByItem(rows: readonly FileRow[]): boolean {
+  const items = rows.map((row) => row.text(...ITEM[0]));
+  const begun = items.filter((item, index) => item !== items[index - 1]).length;
+  return begun === new Set(items).size && begun <= (items.length * 2) / 3;
 }
 
 /** What makes it this invoice. Older installations have it in their marks of what they took in. */
@@ -108,16 +138,18 @@ export function contentOf({ number, date, buyerName, buyerTaxId, country, lines 
   return { number, date, buyerName, buyerTaxId, country, lines };
 }
 
-function invoiceOf(sold: readonly SoldRow[], readDate: DateReader): FileInvoice {
+function invoiceOf(sold: readonly SoldRow[], readDay: DayReader): FileInvoice {
   const rows = sold.map(({ row }) => row);
   const isCalledOff = isWholeCalledOff(rows);
   const head = { date: '', buyerName: '', buyerTaxId: '', buyerAddress: '', country: '' };
   for (const row of rows) {
-    readHead(head, row, readDate);
-    if (row.calledOffIn !== null && !isCalledOff) row.faultIn(row.calledOffIn, NO_SALE);
+    readHead(head, row, readDay);
+    if (row.calledOffIn !== null && !isCalledOff)
+      row.faultIn(row.calledOffIn, NO_SALE, row.cells[row.calledOffIn]);
   }
   return {
-    number: rows[0]!.text(...NUMBER),
+    number: rows[0]!.number,
+    storedNumber: rows[0]!.storedNumber,
     sheet: rows[0]!.sheet,
     rows: rows.map(({ row }) => row),
     ...head,
@@ -141,9 +173,11 @@ function isWholeCalledOff(rows: readonly FileRow[]): boolean {
 }
 
 /** What a row says of the buyer and the day; many sheets say it in an invoice's first row alone. */
-function readHead(head: InvoiceHead, row: FileRow, readDate: DateReader): void {
+function readHead(head: InvoiceHead, row: FileRow, readDay: DayReader): void {
   const orEmpty = (reader: (text: string) => string | null) => (text: string) => (text ? reader(text) : '');
-  const date = row.read(['date'], orEmpty(readDate), '', 'DATE_INVALID');
+  const dateFault = (text: string) => (isOrderOpen(text) ? 'DATE_UNCLEAR' : 'DATE_INVALID');
+  const dayOf = (text: string) => (text ? readDay(row) : '');
+  const date = row.read(['date'], dayOf, '', dateFault);
   const country = row.read(['buyer_country'], orEmpty(countryIn), '', 'BUYER_COUNTRY_MISSING');
   const buyerName = row.text('buyer_name');
   const buyerTaxId = row.read(['buyer_tax_id'], wholeId, '', 'BUYER_TAX_ID_INVALID');
@@ -152,7 +186,7 @@ function readHead(head: InvoiceHead, row: FileRow, readDate: DateReader): void {
     held !== '' && given !== '' && key(held) !== key(given);
   if (differs(head.buyerTaxId, buyerTaxId, idKey)) row.fault(['buyer_tax_id'], MISMATCH);
   else if (!isSameId && differs(head.buyerName, buyerName, nameKey)) row.fault(['buyer_name'], MISMATCH);
-  if (differs(head.date, date, cairoDay)) row.fault(['date'], MISMATCH);
+  if (differs(head.date, date, cairoDay)) row.fault(['date'], NUMBER_REPEATS);
   if (differs(head.country, country, String)) row.fault(['buyer_country'], MISMATCH);
   head.date ||= date;
   head.country ||= country;
@@ -163,6 +197,7 @@ function readHead(head: InvoiceHead, row: FileRow, readDate: DateReader): void {
 
 const NO_SALE = 'ROW_IS_NO_SALE';
 const MISMATCH = 'INVOICE_HEADER_MISMATCH';
+const NUMBER_REPEATS = 'NUMBER_REPEATS';
 
 /** A number that was saved as a figure has a fraction, or has lost its last digits: "2.90010E+13". */
 function wholeId(text: string): string | null {

@@ -92,6 +92,8 @@ function joined(tables: readonly NamedTable[]): Table {
         sheet,
         cells: placed,
         joined: row.joined && new Set([...row.joined].map((column) => places[column]!)),
+        daysInFigures: row.daysInFigures && new Set([...row.daysInFigures].map((column) => places[column]!)),
+        shown: row.shown && new Map([...row.shown].map(([column, text]) => [places[column]!, text])),
       };
     });
   });

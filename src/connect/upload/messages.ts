@@ -50,6 +50,10 @@ export interface UploadedInvoice {
   number: string;
   rows: number[];
   sheet?: string;
+  /** "2026-12-05"; empty for one that can't be read. */
+  day: string;
+  /** Its digits; a person's own number, too. */
+  buyer_tax_id: string;
   /** Pounds. */
   total: number;
   status: 'ready' | 'needs_item_map' | 'blocked' | 'called_off' | 'already_exists' | 'changed';
@@ -64,6 +68,8 @@ export interface RowProblem {
   code: string;
   /** The header of the column that holds the fault. */
   column?: string;
+  /** The cell's own text, where its words are the fault. */
+  text?: string;
   /** Pounds that the file gives where its rows come to others. */
   in_file?: number;
   read?: number;

@@ -1,90 +1,180 @@
-import { roundingOf } from '../../documents/total-problem';
 import { isForeignMoney } from '../reader/foreign-money';
-import { figureFrom0, figureIn } from './columns/cells';
-import type { OwnTotals, Sum, TotalColumn } from './columns/total-columns';
-import { type FileRow, NO_RESULT, NUMBER } from './file-row';
-import type { FileLine } from './lines';
-import type { RowProblem } from './messages';
+import { amountMeaning } from './columns/amount-columns';
+import { isOwed, type TotalMeaning, totalMeanings } from './columns/total-columns';
+import { says, type Words } from './columns/words';
+import { NO_RESULT } from './file-row';
+import type { RowProblem, UploadMapping } from './messages';
+import { type ReadInvoice, readInvoice, type SoldRow, type Sum } from './read-invoice';
 
 /** How the amounts of a file were taken. */
 export interface PriceReading {
   withTax: boolean;
-  /** The file or its owner says so; else only its totals can tell. */
+  /** The file or its owner says so; else only its other columns can tell. */
   isSure: boolean;
 }
 
-/** What keeps an invoice back whose own file gives it another total. */
-export function totalFault(
-  sold: readonly { row: FileRow; line: FileLine }[],
-  { headers, columns, withheld, charges }: OwnTotals,
+/** What the other columns of a file say of the way in which its prices were taken. */
+export interface Evidence {
+  /** By its figures or headers, and else only by its owner. */
+  isClear: boolean;
+  /** By figures that come to nothing in the other way. */
+  isProven: boolean;
+}
+
+/** What they say of an invoice. */
+interface Compared {
+  fault: RowProblem | null;
+  /** Its total stands beside the only row with a number, and is that of all of them. */
+  isWhole: boolean;
+}
+
+/** A column that no field takes, and what it is the total of. */
+interface OwnTotal {
+  column: number;
+  sum: Sum;
+  /** What a total of its name mostly is. */
+  usual: Sum;
+  /** Its header or place also tells prices before tax from those with it. */
+  isClear: boolean;
+  isPaid?: boolean;
+  /** One figure for the whole invoice, and not one for each of its rows. */
+  isOfInvoice: boolean;
+}
+
+/** A column of what changes an invoice beside its rows. */
+interface Extra {
+  column: number;
+  code: 'CHARGE_LEFT_OUT' | 'DISCOUNT_LEFT_OUT';
+}
+
+/** The columns that no field takes, as far as they say something of an invoice. */
+interface OwnColumns {
+  headers: readonly string[];
+  totals: readonly OwnTotal[];
+  extras: readonly Extra[];
+  /** Where it was sold. */
+  tills: readonly number[];
+}
+
+/**
+ * Compares what was read with the columns that no field takes. One that comes to the same of all invoices is a total,
+ * whatever it is called; one that comes to nothing is another matter, unless its header speaks of what is to be paid.
+ */
+export function compareTotals(
+  invoices: readonly (readonly SoldRow[])[],
+  headers: readonly string[],
+  mapping: UploadMapping,
   { withTax, isSure }: PriceReading,
+): Evidence & { compared: Compared[] } {
+  const taken = Object.values(mapping.fields);
+  const open = [...headers.keys()].filter((column) => !taken.includes(headers[column]));
+  const named = (kind: Words) => open.filter((column) => says(headers[column]!, kind));
+  const keptBack = [named('withheld'), named('paid')];
+  const read = invoices.map((sold) => readInvoice(sold, withTax, keptBack));
+  const meaningOf = totalMeanings(open, headers, mapping, isSure);
+  const found = open.flatMap((column) => totalIn(column, headers[column]!, read, meaningOf(column)) ?? []);
+  const inPounds = found.filter(({ column }) => !isForeignMoney(headers[column]!));
+  const totals = inPounds.length > 0 ? inPounds : found;
+
+  // The prices as they stand may be before tax or with it: only another figure tells.
+  const asGiven: readonly Sum[] = ['listed', withTax ? 'gross' : 'net'];
+  const isProven = totals.some(({ column, sum }) =>
+    read.some((one) => one.isTaxed && one.comesTo(column, [sum]) && !one.comesTo(column, asGiven)),
+  );
+  // Where such a total is that of the prices, they hold the tax if they are whole piastres without it.
+  const isRound =
+    withTax && invoices.flat().every(({ line }) => Number(line.price.toFixed(2)) === line.price);
+  const isClear = isSure || isProven || totals.some((total) => total.isClear || (total.isPaid && isRound));
+
+  const own = { headers, totals, extras: extrasIn(open, headers, mapping), tills: named('till') };
+  const compared = read.map((invoice) => ({
+    fault: faultOf(invoice, own, isClear),
+    isWhole: totals.some(({ column }) => standsForAll(column, invoice)),
+  }));
+  return { compared, isClear, isProven };
+}
+
+function totalIn(
+  column: number,
+  header: string,
+  read: readonly ReadInvoice[],
+  { sums, isClear, isPaid }: TotalMeaning,
+): OwnTotal | null {
+  const told = read.filter((invoice) => invoice.cellsIn(column).length > 0);
+  const matches = sums.map((sum) => told.filter((invoice) => invoice.comesTo(column, [sum])).length);
+  const most = Math.max(...matches);
+  // What was paid is mostly the total, too, and rightly another amount where it isn't.
+  const isSame = most === told.length || (most > 1 && most > told.length / 2 && !says(header, 'notOwed'));
+  const isAlike = isSame && told.length >= read.length * NEARLY_ALL && !says(header, 'price', 'ofPiece');
+  const isFilled = told.some((invoice) => invoice.toldBy(column)[0] !== 0);
+  if (!isFilled || !(isOwed(header) || isAlike)) return null;
+  return {
+    column,
+    sum: sums[matches.lastIndexOf(most)]!,
+    usual: sums.at(-1)!,
+    isClear,
+    isPaid,
+    isOfInvoice: says(header, 'ofInvoice') || read.some((invoice) => invoice.totalsIn(column) === 'whole'),
+  };
+}
+
+const NEARLY_ALL = 0.9;
+
+function faultOf(
+  invoice: ReadInvoice,
+  { headers, totals, extras, tills }: OwnColumns,
+  isClear: boolean,
 ): RowProblem | null {
-  const read = sumsOf(sold.map(({ line }) => line));
-  const rounding = roundingOf(sold.length);
-  const sumIn = (column: number) =>
-    sold.reduce((sum, { row }) => sum + (figureFrom0(row.cells[column] ?? '') ?? 0), 0);
-  const keptBack = withheld.reduce((sum, column) => sum + sumIn(column), 0);
-  const fault = ({ column }: { column: number }, code: string, more = {}): RowProblem => ({
-    row: sold[0]!.row.row,
-    sheet: sold[0]!.row.sheet,
+  const { row, sheet } = invoice.sold[0]!.row;
+  const fault = (column: number, code: string, more = {}): RowProblem => ({
+    row,
+    sheet,
     column: headers[column],
     code,
     ...more,
   });
-  let unclear: TotalColumn | null = null;
-  let isClear = isSure;
-  // The last total that is all of what was read.
-  let whole = -1;
-  for (const total of columns) {
-    const cells = sold.map(({ row }) => row.cells[total.column] ?? '').filter((cell) => !/^-*$/.test(cell));
-    if (cells.length === 0) continue;
-    if (cells.some((cell) => NO_RESULT.test(cell))) return fault(total, 'CELL_WITHOUT_RESULT');
-    if ([total.header, ...cells].some(isForeignMoney)) return fault(total, 'CURRENCY_NOT_EGP');
-    const told = toldBy(cells);
-    const isNear = (figure: number, sum: Sum) => Math.abs(figure - read[sum]) <= rounding;
-    const equals = (sum: Sum) =>
-      told.some((figure) => isNear(figure, sum) || (sum === 'gross' && isNear(figure + keptBack, sum)));
-    if (!total.sums.some(equals)) {
-      const expected = read[total.sums.at(-1)!];
-      const [closest] = told.sort((a, b) => Math.abs(a - expected) - Math.abs(b - expected));
-      return fault(total, 'TOTALS_DO_NOT_ADD_UP', { in_file: closest, read: Number(expected.toFixed(2)) });
+  const till = tills.find((column) => new Set(invoice.cellsIn(column)).size > 1);
+  if (till !== undefined) return fault(till, 'NUMBER_REPEATS');
+  const given = totals.filter(({ column }) => invoice.cellsIn(column).length > 0);
+  for (const { column, sum, usual, isOfInvoice } of given) {
+    const cells = invoice.cellsIn(column);
+    if (cells.some((cell) => NO_RESULT.test(cell))) return fault(column, 'CELL_WITHOUT_RESULT');
+    if ([headers[column]!, ...cells].some(isForeignMoney)) return fault(column, 'CURRENCY_NOT_EGP');
+    if (!invoice.comesTo(column, [sum])) {
+      const read = Number(invoice.sums[usual].toFixed(2));
+      const [in_file] = [...invoice.toldBy(column)].sort((a, b) => Math.abs(a - read) - Math.abs(b - read));
+      return fault(column, 'TOTALS_DO_NOT_ADD_UP', { in_file, read });
     }
-    if (equals('gross')) whole = total.column;
-    if (total.isClear || equals('gross') !== withTax) isClear = true;
-    else unclear ??= total;
+    if (isOfInvoice && invoice.totalsIn(column) === 'parts') return fault(column, 'NUMBER_REPEATS');
   }
-  const charge = charges.find((column) => column > whole && sumIn(column) > 0);
-  if (charge !== undefined) return fault({ column: charge }, 'CHARGE_LEFT_OUT');
-  return unclear && !isClear && read.tax > rounding ? fault(unclear, 'PRICE_TAX_UNCLEAR') : null;
+  const isOne = given.some(({ column }) => invoice.totalsIn(column) === 'whole');
+  const apart = invoice.sold.find(({ isApart }) => isApart);
+  if (apart && !isOne) return { row: apart.row.row, sheet, code: 'NUMBER_REPEATS' };
+
+  // What stands before the last total that is all of what was read is in it, or rightly isn't.
+  const whole = given.findLast(({ column }) => invoice.comesTo(column, ['gross']))?.column ?? -1;
+  const leftOut = extras.find((extra) => extra.column > whole && isLeftOut(extra, headers, invoice));
+  if (leftOut) return fault(leftOut.column, leftOut.code);
+  return given[0] && !isClear && invoice.isTaxed ? fault(given[0].column, 'PRICE_TAX_UNCLEAR') : null;
 }
 
-/** Whether the rows without a number are lines of the one above: then its total stands beside its number alone. */
-export function coversAll(sold: readonly { row: FileRow }[], { columns }: OwnTotals): boolean {
-  const hasNumber = (row: FileRow) => row.text(...NUMBER) !== '';
-  const isTold = ({ column }: TotalColumn) =>
-    sold.every(({ row }) => hasNumber(row) === Boolean(row.cells[column]));
-  return hasNumber(sold[0]!.row) && columns.some(isTold);
+function extrasIn(open: readonly number[], headers: readonly string[], { fields }: UploadMapping): Extra[] {
+  const isDiscounted = amountMeaning(fields.unit_price ?? fields.price ?? '', false).afterDiscount;
+  return open.flatMap((column): Extra[] => {
+    const header = headers[column]!;
+    if (says(header, 'charge')) return [{ column, code: 'CHARGE_LEFT_OUT' }];
+    const isDiscount = says(header, 'discount') && !says(header, 'bound', 'withheld');
+    return isDiscount && !isDiscounted ? [{ column, code: 'DISCOUNT_LEFT_OUT' }] : [];
+  });
 }
 
-function sumsOf(lines: readonly FileLine[]): Record<Sum, number> {
-  const sums = { sales: 0, net: 0, tax: 0, gross: 0 };
-  for (const { quantity, price, discount, vatRate } of lines) {
-    const net = quantity * price - discount;
-    const tax = (net * vatRate) / 100;
-    sums.sales += quantity * price;
-    sums.net += net;
-    sums.tax += tax;
-    sums.gross += net + tax;
-  }
-  return sums;
+function isLeftOut({ column, code }: Extra, headers: readonly string[], invoice: ReadInvoice): boolean {
+  const isKnown =
+    code === 'DISCOUNT_LEFT_OUT' && invoice.isDiscountIn(column, amountMeaning(headers[column]!, false));
+  return (invoice.toldBy(column)[0] ?? 0) > 0 && !isKnown;
 }
 
-/** The total of an invoice stands in one of its rows or in each; those of its lines have to be added up. */
-function toldBy(cells: readonly string[]): number[] {
-  // Beside other figures a comma of a total can only part thousands.
-  const figures = cells.map((cell) => figureIn(cell.replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')));
-  const known = figures.filter((figure) => figure !== null);
-  if (known.length < cells.length) return [];
-  const sum = known.reduce((total, figure) => total + figure, 0);
-  return known.every((figure) => figure === known[0]) ? [sum, known[0]!] : [sum];
+function standsForAll(column: number, { sold }: ReadInvoice): boolean {
+  const hasNumber = ({ row }: SoldRow) => row.number !== '';
+  return hasNumber(sold[0]!) && sold.every((one) => hasNumber(one) === Boolean(one.row.cells[column]));
 }

@@ -4,9 +4,10 @@ import { type Fields, textOf } from '../../shared/records';
 import { csvRows, decodeBytes } from '../reader/csv';
 import { sizesFirst } from '../reader/sizes-first';
 import { readWorkbook } from '../reader/xlsx';
-import { autoDetectUploadFields, OFFERED_FIELDS } from './columns/fields';
+import { fieldsOfTable } from './columns/buyer-numbers';
+import { OFFERED_FIELDS } from './columns/fields';
 import { joinSheets } from './joined-sheets';
-import type { UploadPreview } from './messages';
+import type { UploadMapping, UploadPreview } from './messages';
 import { keepFile } from './parsed-file';
 import { savedMapping } from './saved-mappings';
 
@@ -37,6 +38,10 @@ export async function localUploadPreview(
   const id = `up-${Date.now()}-${Math.floor(Math.random() * 100_000)}`;
   keepFile({ id, fileName, headers, dataRows, is1904 });
   const saved = await savedMapping(headers);
+  const fields = fieldsOfTable(
+    given.map((header) => (isOnlyOne(header) ? header : '')),
+    dataRows,
+  );
   return {
     ok: true,
     body: {
@@ -56,9 +61,19 @@ export async function localUploadPreview(
       fields: OFFERED_FIELDS,
       by_header: true,
       mapping: saved
-        ? { fields: saved.fields, vat_default: saved.vat_default, price_tax: saved.price_tax }
-        : { fields: autoDetectUploadFields(given.filter(isOnlyOne)), vat_default: false },
+        ? {
+            fields: withBuyerNumbers(saved.fields, fields),
+            vat_default: saved.vat_default,
+            price_tax: saved.price_tax,
+          }
+        : { fields, vat_default: false },
       mapping_source: saved ? 'saved' : 'auto',
     },
   };
+}
+
+/** Earlier versions knew fewer columns of buyers' numbers, and kept a mapping without them. */
+function withBuyerNumbers(saved: UploadMapping['fields'], { buyer_tax_id }: UploadMapping['fields']) {
+  const isFree = buyer_tax_id && !Object.values(saved).includes(buyer_tax_id);
+  return isFree ? { buyer_tax_id, ...saved } : saved;
 }

@@ -8,7 +8,7 @@ import { contentHashOf } from '../../localfirst/queue/item-identity';
 import { ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { figureOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
-import { isInFuture } from './columns/dates';
+import { cairoDay, isInFuture } from './columns/dates';
 import type { UploadField } from './columns/fields';
 import { contentOf, type FileInvoice } from './invoices';
 import type { FileLine } from './lines';
@@ -62,24 +62,27 @@ export function readyInvoice(
     number: invoice.number,
     rows: invoice.rows,
     sheet: invoice.sheet,
+    day: invoice.date && cairoDay(invoice.date),
+    buyer_tax_id: digitsOf(invoice.buyerTaxId),
     total: Number((figureOf(complete.document.totalAmount) ?? 0).toFixed(2)),
     status: isBlocked ? 'blocked' : codeProblems.length > 0 ? 'needs_item_map' : 'ready',
     row_problems,
     problems: isBlocked ? ['ROW_ERROR'] : codeProblems,
     ...(invoice.isCalledOff && { status: 'called_off', problems: [] }),
   };
-  const item = async () => ({
-    id: `excel:${uploadId}:${invoice.number}`,
-    internal_id: invoice.number,
+  const itemAs = async (internal_id: string) => ({
+    id: `excel:${uploadId}:${internal_id}`,
+    internal_id,
     source: 'excel',
     doc_kind: kindOf(settings, digitsOf(invoice.buyerTaxId)),
     pending_item_code: lines.find(lacksCode)?.externalCode ?? '',
     problems: codeProblems,
     // The file's own words: a code that the owner linked since does not make it another invoice.
-    content_hash: await contentHashOf(contentOf(invoice)),
+    content_hash: await contentHashOf({ ...contentOf(invoice), number: internal_id }),
     document,
   });
-  return { entry, item };
+  const { number, storedNumber } = invoice;
+  return { entry, item: () => itemAs(number), storedNumber, storedItem: () => itemAs(storedNumber) };
 }
 
 function columnOf(code: string, fields: UploadMapping['fields']): { column?: string } {

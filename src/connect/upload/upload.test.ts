@@ -9,9 +9,11 @@ import type { ItemMap } from '../../item-codes/item-map';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
 import { useDeviceQueue } from '../../queue/chosen-queue';
 import { usePlatform } from '../../shared/platform';
+import { fieldsOf } from '../../shared/records';
 import { figureIn, taxRateIn } from './columns/cells';
 import { dateReader, isInFuture } from './columns/dates';
 import { autoDetectUploadFields } from './columns/fields';
+import { says, WORDS, type Words } from './columns/words';
 import { localUploadCommit } from './commit';
 import { joinSheets } from './joined-sheets';
 import type { UploadMapping, UploadReport } from './messages';
@@ -47,8 +49,9 @@ async function upload(
   change: Partial<UploadMapping> = {},
   settings = {},
   map: ItemMap = {},
+  file_name?: string,
 ): Promise<UploadReport> {
-  const { upload_id, mapping } = await preview(content);
+  const { upload_id, mapping } = await preview(content, file_name);
   const reply = await localUploadCommit({ upload_id, mapping: { ...mapping, ...change } }, ACCOUNT, map, {
     ...SETTINGS,
     ...settings,
@@ -59,6 +62,11 @@ async function upload(
 
 const queued = () =>
   Object.values((platform.storage.local.records[KEY_LOCAL_QUEUE] ?? {}) as Record<string, LocalQueueItem>);
+
+test('each kind of words knows its example', () => {
+  const kinds = Object.keys(WORDS) as Words[];
+  expect(kinds.filter((kind) => !says(WORDS[kind][1], kind))).toEqual([]);
+});
 
 describe('the columns of a file', () => {
   test.each([
@@ -135,8 +143,12 @@ test.each([
   ['the day first', ['13/12/2026', '2/12/2026'], ['2026-12-13', '2026-12-02']],
   ['the month first', ['12/13/2026', '12/2/2026', '5/5/2026'], ['2026-12-13', '2026-12-02', '2026-05-05']],
   ['both', ['12/13/2026', '13/12/2026', '2/12/2026'], ['2026-12-13', '2026-12-13', undefined]],
-])('clear dates of a column with %s decide for the others', (_, column, days) => {
-  const read = dateReader(column);
+  ['the month first, if they are of the last days', ['2/3/2026', '2/9/2026'], ['2026-02-03', '2026-02-09']],
+  ['the day first, if they are of the last days', ['3/2/2026', '9/2/2026'], ['2026-02-03', '2026-02-09']],
+  ['one day of several months, or days of one', ['3/8/2025', '3/9/2025'], [undefined, undefined]],
+  ['days of one month, or one of several', ['8/3/2025', '9/3/2025'], ['2025-03-08', '2025-03-09']],
+])('the dates of a column tell its order: %s', (_, column, days) => {
+  const read = dateReader(column, false, Date.parse('2026-02-20T10:00:00Z'));
   expect(column.map((cell) => read(cell)?.slice(0, 10))).toEqual(days);
 });
 
@@ -394,6 +406,17 @@ test.each([
   ['a tax that the buyer keeps back', 'Price,VAT,خصم 1%,الصافي', '100,14,1,113', '50,14,0.5,56.5', 171],
   ['a total never worked out', 'Price,VAT,Total', '100,14,=E2*1.14', '50,14,57', 'CELL_WITHOUT_RESULT'],
   ['a total in other money', 'Price,VAT,Total ($)', '100,14,114', '50,14,57', 'CURRENCY_NOT_EGP'],
+  ['an unknown name for either amount', 'Price,VAT,الحساب', '114,14,114', '57,14,57', UNCLEAR],
+  ['an unknown name for what is paid', 'Price,VAT,الحساب', '100,14,114', '50,14,57', 171],
+  ['prices with their tax, by their net', 'Price,VAT,قبل الضريبة', '114,14,100', '57,14,50', 171],
+  ['a tax in the total or not', 'Price,VAT,Total', '100,14,100', '50,14,50', UNCLEAR],
+  ['more to pay than was read', 'Price,VAT,المطلوب سداده', '100,14,1140', '50,14,57', DIFFERS],
+  ['less to pay after a deposit', 'Price,VAT,Deposit,Total due', '100,14,100,14', '50,14,,57', 171],
+  ['a stock and a balance', 'Price,VAT,Stock,الرصيد', '100,14,40,1114', '50,14,7,1171', 171],
+  ['a second discount', 'Price,VAT,Discount,خصم إضافي', '100,14,10,5', '50,14,,', 'DISCOUNT_LEFT_OUT'],
+  ['the same discount in percent', 'Price,VAT,Discount,Discount %', '100,14,10,10', '50,14,,', 159.6],
+  ['a rate of exchange', 'Price,VAT,سعر الصرف', '100,14,48.5', '50,14,1', 'CURRENCY_NOT_EGP'],
+  ['pounds for pounds', 'Price,VAT,سعر الصرف', '100,14,1', '50,14,1', 171],
   [
     'totals of something else',
     'Price,VAT,Total cost,Total paid,إجمالي الكمية',
@@ -409,6 +432,20 @@ A,2/12/2026,منى,أرز,${second}`);
   expect(invoices).toMatchObject([
     isHeld ? { row_problems: [{ row: 2, code: outcome }] } : { total: outcome, row_problems: [] },
   ]);
+});
+
+test.each([
+  ['a total for each', 'إجمالي الفاتورة', 'زيت,228', 'أرز,57', 'زيت,228', 'NUMBER_REPEATS'],
+  ['another till', 'Till', 'زيت,A', 'أرز,A', 'سكر,B', 'NUMBER_REPEATS'],
+  ['nothing but a new count', 'Time', 'زيت,10:05', 'أرز,10:07', 'سكر,18:30', 'NUMBER_REPEATS'],
+  ['one total for both', 'Total', 'زيت,456', 'أرز,228', 'سكر,456', undefined],
+  ['a list by item', 'Total', 'زيت,228', 'زيت,228', 'أرز,228', undefined],
+])('a number that comes again, with %s', async (_, header, first, other, again, code) => {
+  const { invoices } = await upload(`Invoice No,Date,Price,Qty,VAT,Item,${header}
+1,2/12/2026,100,2,14,${first}
+2,2/12/2026,100,2,14,${other}
+1,2/12/2026,100,2,14,${again}`);
+  expect(invoices[0]!.row_problems.map((problem) => problem.code)).toEqual(code ? [code] : []);
 });
 
 test.each([
@@ -474,6 +511,11 @@ test.each([
   ['Status', 'not cancelled', null],
   ['ملاحظات', 'ملغاة', CALLED_OFF],
   ['ملاحظات', 'بدل الفاتورة الملغاة 7', null],
+  ['ملاحظات', 'ملغاة - خطأ في الاسم', HELD],
+  ['ملاحظات', 'تسليم الغردقة، الغربية', null],
+  ['Notes', 'VOID 5/12', HELD],
+  ['Notes', 'non refundable', null],
+  ['نوع المستند', 'آجل', null],
   ['Cancelled at', '2026-12-03', CALLED_OFF],
   ['Cancelled', 'No', null],
   ['نوع الحركة', 'مردودات مبيعات', HELD],
@@ -501,6 +543,87 @@ B,2/12/2026,منى,زيت,10,14,`);
   expect(invoices).toMatchObject([told, { status: 'needs_item_map' }]);
   expect(summary.called_off).toBe(outcome === CALLED_OFF ? 1 : 0);
   expect(queued()).toHaveLength(outcome ? 1 : 2);
+});
+
+test('a code that few documents have is that of no sale', async () => {
+  const rows = ['S', 'S', 'CRN', 'S'].map((kind, row) => `${row},2/12/2026,منى,زيت,10,14,${kind}`);
+  const { invoices } = await upload(['Invoice No,Date,Customer,Item,Price,VAT,Doc Type', ...rows].join('\n'));
+  expect(invoices.map(({ row_problems }) => row_problems.map(({ code }) => code))).toEqual([
+    [],
+    [],
+    [HELD],
+    [],
+  ]);
+});
+
+test('what stands in the place of the buyer or the number may call an invoice off', async () => {
+  const { invoices } = await upload(`Invoice No,Date,Customer,Item,Price,VAT
+A,2/12/2026,ملغاة,زيت,10,14
+B,2/12/2026,VOID 5/12,زيت,10,14
+C مرتجع,2/12/2026,منى,زيت,10,14
+D,2/12/2026,الغذائية المتحدة,زجاجات مرتجعة,10,14`);
+  expect(invoices).toMatchObject([
+    { status: CALLED_OFF },
+    { row_problems: [{ code: HELD, text: 'VOID 5/12' }] },
+    { row_problems: [{ code: HELD }] },
+    { status: 'needs_item_map' },
+  ]);
+});
+
+test.each([
+  ['Customer TRN', ['123456782', '987654326', '123456782'], true],
+  ['ر.ض', ['123-456-782', '', '١٢٣٤٥٦٧٨٢'], true],
+  ['البطاقة', ['29001011234567', '987654326', ''], true],
+  ['Ref', ['123456782', '987654326', '123456782'], false],
+  ['Mobile', ['100123456', '111234567', '100123456'], false],
+  ['Our number', ['123456782', '123456782', '123456782'], false],
+  ['Voucher', ['300100201', '300100202', ''], false],
+  ['Weight', ['123456782', '987654326', '555666777'], false],
+])("the buyers' numbers are known by their digits: %s", async (header, numbers, isFound) => {
+  const rows = numbers.map(
+    (number, row) => `${row},2/12/2026,${['النور', 'الأمل', 'النور'][row]},زيت,1,14,${number}`,
+  );
+  const { mapping } = await preview(
+    [`Invoice No,Date,Customer,Item,Price,VAT,${header}`, ...rows].join('\n'),
+  );
+  expect(mapping.fields.buyer_tax_id).toBe(isFound ? header : undefined);
+});
+
+test('a line above the rows of an invoice names its buyer', async () => {
+  await upload(`العميل: الكل
+Invoice No,Date,Item,Price,VAT
+1,2/12/2026,زيت,10,14
+العميل: شركة النور,,الرقم الضريبي: 123456782
+2,2/12/2026,زيت,10,14
+العميل,الأمل
+3,2/12/2026,زيت,10,14`);
+  expect(queued().map(({ document }) => fieldsOf(document).receiver)).toMatchObject([
+    { type: 'P', name: 'عميل' },
+    { type: 'B', name: 'شركة النور', id: '123456782' },
+    { type: 'P', name: 'الأمل' },
+  ]);
+});
+
+const spreadsheet = (name: string) => readFileSync(`tests/fixtures/spreadsheets/${name}`);
+
+test('an invoice has the number that its cell shows, and is known by the one that it stores', async () => {
+  const workbook = () => upload(spreadsheet('openpyxl-numbers.xlsx'), {}, {}, {}, 'sales.xlsx');
+  // As an earlier version took it, and as another program exports it.
+  await upload('رقم الفاتورة,التاريخ,العميل,الصنف,الكمية,السعر,الضريبة\n1041.0,5/12/2026,منى,زيت,2,100,14');
+  expect((await workbook()).invoices).toMatchObject([
+    { number: 'INV-01041', status: 'already_exists' },
+    { number: 'INV-01042', status: 'needs_item_map' },
+  ]);
+  expect(queued().map(({ internal_id }) => internal_id)).toEqual(['1041', 'INV-01042']);
+});
+
+test('days that a program may have taken for months are held, and never turned', async () => {
+  const { invoices } = await upload(spreadsheet('openpyxl-american.xlsx'), {}, {}, {}, 'sales.xlsx');
+  expect(invoices).toMatchObject([
+    { row_problems: [{ row: 2, code: 'DATE_UNCLEAR' }] },
+    { row_problems: [{ row: 3, code: 'DATE_UNCLEAR' }] },
+    { day: '2026-12-13', row_problems: [] },
+  ]);
 });
 
 test('an invoice is left out when all of it was called off, and held when only a line was', async () => {

@@ -9,12 +9,15 @@ const ISO = new RegExp(String.raw`^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})${TIME}`);
 const YEAR_LAST = new RegExp(String.raw`^(\d{1,2})[-/.](\d{1,2})[-/.](\d{4})${TIME}`);
 
 /**
- * How to read the dates of a column. Its clear dates tell whether the day or the month comes first; where they
- * tell nothing the day does. Where they contradict each other, only they can be read.
+ * How to read the dates of a column. Its clear dates tell whether the day or the month comes first, or else the
+ * likelier days do. Where that stays open, only clear dates can be read.
  */
-export function dateReader(column: readonly string[], is1904 = false): DateReader {
-  const clear = column.map((cell) => clearOrder(YEAR_LAST.exec(plain(cell)))).filter(Boolean);
-  const usual = new Set(clear).size > 1 ? null : (clear[0] ?? 'day');
+export function dateReader(column: readonly string[], is1904 = false, now = Date.now()): DateReader {
+  const written = column.map((cell) => YEAR_LAST.exec(plain(cell))).filter((found) => found !== null);
+  const clear = written.map(clearOrder).filter(Boolean);
+  const dayFirst = written.map(([, day, month, year]) => dayText(year, month, day));
+  const usual =
+    new Set(clear).size > 1 ? null : (clear[0] ?? likelierOrder(dayFirst, dayFirst.map(exchanged), now));
   return (cell) => {
     const text = plain(cell);
     if (/^\d{4,5}(?:\.\d+)?$/.test(text)) return sheetDate(Number(text) + (is1904 ? DAYS_TO_1904 : 0));
@@ -26,6 +29,61 @@ export function dateReader(column: readonly string[], is1904 = false): DateReade
     const [, a, b, year, ...time] = found;
     return first === 'day' ? dateOf(year, b, a, time) : dateOf(year, a, b, time);
   };
+}
+
+/** Whether its order alone keeps a date from being read. */
+export function isOrderOpen(cell: string): boolean {
+  return dateReader([])(cell) !== null;
+}
+
+/** A day as a workbook has it. */
+interface OwnDay {
+  /** "2026-12-05" */
+  day: string;
+  /** One of the workbook's own dates, whose month is no word. */
+  isInFigures: boolean;
+}
+
+/**
+ * Whether a program with American settings may have taken the days of a workbook for months: it makes a date of
+ * "1/12/2026" alone, and leaves "13/12/2026" a text.
+ */
+export function mayBeExchanged(days: readonly OwnDay[], now = Date.now()): boolean {
+  const own = days.filter(({ isInFigures }) => isInFigures);
+  if (own.length === 0 || own.some(({ day }) => Number(day.slice(8)) > 12)) return false;
+  const asWritten = days.map(({ day }) => day);
+  const others = days.map(({ day, isInFigures }) => (isInFigures ? exchanged(day) : day));
+  const isMixed = days.some(({ day, isInFigures }) => !isInFigures && Number(day.slice(8)) > 12);
+  return (
+    likelierOrder(asWritten, others, now) !== 'day' ||
+    (isMixed && monthsOf(others).size < monthsOf(asWritten).size)
+  );
+}
+
+/** "2026-01-12" for "2026-12-01". */
+export function exchanged(day: string): string {
+  return Number(day.slice(8)) > 12 ? day : `${day.slice(0, 4)}-${day.slice(8)}-${day.slice(5, 7)}`;
+}
+
+/** Of days read in both orders; null for one day of several months that may as well be days of one month. */
+function likelierOrder(
+  dayFirst: readonly string[],
+  monthFirst: readonly string[],
+  now: number,
+): 'day' | 'month' | null {
+  const [today, monthAgo] = [cairoDay(now), cairoDay(now - 31 * DAY_MS)];
+  const isRecent = (day: string) => day <= today && day >= monthAgo;
+  const isOfNow = dayFirst.every(isRecent);
+  if (isOfNow !== monthFirst.every(isRecent)) return isOfNow ? 'day' : 'month';
+  return monthsOf(monthFirst).size === 1 && monthsOf(dayFirst).size > 1 ? null : 'day';
+}
+
+function monthsOf(days: readonly string[]): ReadonlySet<string> {
+  return new Set(days.map((day) => day.slice(0, 7)));
+}
+
+function dayText(year = '', month = '', day = ''): string {
+  return `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
 }
 
 /** What comes first in a date that can be read in one way alone. */

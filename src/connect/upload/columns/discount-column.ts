@@ -1,5 +1,6 @@
 import { amountMeaning } from './amount-columns';
 import { figureFrom0 } from './cells';
+import { says } from './words';
 
 interface Sold {
   quantity: number;
@@ -14,15 +15,13 @@ export interface DiscountReader {
   code: string;
 }
 
-const POUNDS = /amount|value|مبلغ|قيم/i;
-
 /** How to read the discounts of a file's column: in pounds or percent, off the line or each piece. */
 export function discountReader(column: readonly string[], header: string): DiscountReader {
   const { isRate, ofPiece } = amountMeaning(header, false);
   const given = column.filter((cell) => cell !== '' && figureFrom0(cell) !== 0);
   // 0.1 is how a sheet keeps ten percent, unless others of the column say that they are whole percents.
   const areFractions = given.length > 0 && given.every((cell) => (figureFrom0(cell) ?? 1) < 1);
-  const isUnclear = areFractions && !(isRate || ofPiece || POUNDS.test(header));
+  const isUnclear = areFractions && !(isRate || ofPiece || says(header, 'pounds'));
   return {
     code: isUnclear ? 'DISCOUNT_UNCLEAR' : 'DISCOUNT_INVALID',
     read(cell, { quantity, sales }) {

@@ -1,6 +1,7 @@
 import { UPLOAD_FIELDS } from '../../texts';
 import { amountMeaning } from './amount-columns';
 import { headerWords } from './header-words';
+import { says } from './words';
 
 /** What an invoice can take from a column. */
 export type UploadField =
@@ -48,32 +49,6 @@ const NAMES: Record<UploadField, string> = {
   buyer_country: 'country|buyer country|دوله|دوله مشتري',
 };
 
-/** Single words that speak of a field. */
-const WORDS: readonly [UploadField, RegExp][] = [
-  ['invoice_no', /^(?:invoices?|inv|bill|doc|document|receipt|فاتوره|ايصال)$/],
-  ['date', /^(?:date|time|issued|تاريخ)$/],
-  ['buyer_name', /^(?:buyer|customer|client|receiver|عميل|مشتري|زبون)$/],
-  ['item_name', /^(?:desc.*|items?|products?|services?|وصف|صنف|بيان|منتج)$/],
-  ['item_code', /^(?:sku|code|egs|كود|رمز)$/],
-  ['qty', /^(?:qty|quantity|count|كميه|عدد)$/],
-  ['unit_price', /^(?:prices?|rate|amount|سعر)$/],
-  ['discount', /^(?:disc|discounts?|خصم)$/],
-  ['vat', /^(?:vat|tax|taxes|ضريبه)$/],
-  ['currency', /^(?:currency|عمله)$/],
-  ['buyer_address', /^(?:address|عنوان)$/],
-  ['buyer_country', /^(?:country|دوله)$/],
-];
-const TAX_ID = /^(?:buyer )?(?:tax (?:id|reg)|rin\b|tin\b|vat (?:id|no|num|reg))|ضريبي|بطاقه/;
-/** What no field holds: the seller, a phone, another day, a sum, the owner's costs, a tax withheld, a return. */
-const ELSEWHERE = [
-  /\b(?:seller|supplier|vendor|issuer|partner|phone|mobile|email|type|status|notes?|order|due|delivery|total|taxable|base)\b/,
-  /\b(?:cost|purchase|exchange|withh\w*|wht|stamp|table|value(?! added))\b/,
-  /بائع|مورد|هاتف|تليفون|موبايل|بريد|نوع|حاله|ملاحظ|امر|طلب|استحقاق|تسليم|اجمالي|وعاء|صافي|قيمه(?! مضافه| ضريبه)/,
-  /تكلفه|شراء|صرف|منبع|تحصيل|اضافه|ارباح|جدول|دمغه|خصم \d/,
-  /\b(?:return|refund|cancel|void)|مرتجع|مردود|ملغ/,
-  /(?:after|before|less|net of) disc|(?:بعد|قبل) خصم/,
-];
-
 /** Which column holds which field, as far as the headers tell; one that may mean two things is left to the owner. */
 export function autoDetectUploadFields(headers: readonly string[]): Partial<Record<string, string>> {
   const found: Partial<Record<UploadField, string>> = {};
@@ -93,12 +68,13 @@ export function fieldNamed(header: string): UploadField | undefined {
   return (Object.keys(NAMES) as UploadField[]).find((field) => NAMES[field].split('|').includes(name));
 }
 
+const SPOKEN = (Object.keys(NAMES) as UploadField[]).filter((field) => field !== 'buyer_tax_id');
+
 /** The one field that the words of a header speak of. */
 export function fieldSpokenOf(header: string): UploadField | undefined {
-  const words = headerWords(header);
-  const name = words.join(' ');
-  if (ELSEWHERE.some((pattern) => pattern.test(name))) return undefined;
-  if (TAX_ID.test(name)) return name.includes('فاتوره') ? undefined : 'buyer_tax_id';
-  const [only, ...others] = WORDS.filter(([, pattern]) => words.some((word) => pattern.test(word)));
-  return others.length === 0 ? only?.[0] : undefined;
+  if (says(header, 'aside', 'contact', 'order', 'seller', 'withheld', 'exchange', 'calledOff', 'returned'))
+    return undefined;
+  if (says(header, 'buyer_tax_id')) return says(header, 'invoice_no') ? undefined : 'buyer_tax_id';
+  const [only, ...others] = SPOKEN.filter((field) => says(header, field));
+  return others.length === 0 ? only : undefined;
 }

@@ -1,4 +1,5 @@
 import type { NumberedRow } from '../../reader/csv';
+import { withBuyersAbove } from './buyers-above';
 import { figureIn } from './cells';
 import { fieldNamed, fieldSpokenOf } from './fields';
 
@@ -18,7 +19,12 @@ export function tableIn(rows: readonly NumberedRow[]): (Table & { titles: string
   if (place < 0) return null;
   const isSecond = place > 0 && isSecondLine(rows[place]!, rows[place - 1]!);
   const start = isSecond ? place - 1 : place;
-  return { ...tableFrom(rows.slice(start)), titles: rows.slice(0, start).flatMap(({ cells }) => cells) };
+  const titles = rows.slice(0, start);
+  const table = tableFrom(rows.slice(start));
+  const end = titles.at(-1)?.row ?? 0;
+  // A title may name the buyer of all rows.
+  const below = withBuyersAbove([...titles, ...table.rows]).filter(({ row }) => row > end);
+  return { ...table, rows: below, titles: titles.flatMap(({ cells }) => cells) };
 }
 
 /** The table whose headers are the first row, or the first two: the upper then names what columns have in common. */

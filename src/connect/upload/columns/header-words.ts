@@ -10,8 +10,9 @@ export function headerWords(header: string): string[] {
       // "Invoice lines/Quantity" is how Odoo names a column of its lines.
       .replace(/^(?:(?:invoice|order) lines?\/|line ?item (?=\S))/, '')
       .replace(/^(?:bill(?:ed)?|sold)[ _-]to(?![a-z])/, 'customer')
+      .replace(/\+ */g, ' with ')
       .replace(/(?<!\p{L})ض\.? ?ق\.? ?م(?!\p{L})/u, 'ضريبه')
-      .split(/[\s_*:.%٪()/+-]+/)
+      .split(/[\s_*:.%٪()/-]+/)
       .map((word) => word.replace(/^ال(?=..)/, ''))
       .filter(Boolean)
   );

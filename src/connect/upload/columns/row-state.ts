@@ -1,65 +1,68 @@
 import { headerWords } from './header-words';
+import { says } from './words';
 
 /** What the system that wrote a row says of it: called off as a whole, or else no sale. */
 type RowState = 'calledOff' | 'noSale' | null;
 
-/** Words as `headerWords` writes them, which takes "إلغاء" for one with an article. */
-const CALLED_OFF = /^(?:cancel\S*|void(?:ed)?|annulled|deleted|ملغ(?:اه?|يه?)|لاغيه?|(?:ال)?غاء|محذوف\S*)$/;
-const RETURNED =
-  /^(?:returns?|returned|refund(?:s|ed)?|revers(?:al|ed)|مرتجع\S*|مردود\S*|استرجاع|استرداد|مستر[دج]\S*)$/;
-const UNSOLD = /^(?:draft|quot(?:e|ation)|estimate|proforma|rejected|مسود\S*|مبدئي\S*|مرفوض\S*)$/;
-const CREDIT_NOTE = /credit (?:note|memo)|creditnote|اشعار (?:دائن|خصم)/;
-/** Documents that stand beside sales in what an accounting program gives out. */
-const OTHER_DOCUMENT =
-  /debit (?:note|memo)|اشعار (?:مدين|اضافه)|عرض سعر|^(?:payment|purchase.*|expense|سند .*|(?:فاتوره )?(?:شراء|مشتريات)|مصروف.*)$/;
-const PARTLY = /^(?:partial\S*|partly|جزئ\S*)$/;
-const NOT = /^(?:not?|non|غير|لم|لا|بدون)$/;
-/** Beside such a word they say the same: "فاتورة مرتجع مبيعات", "تم الإلغاء". */
-const BESIDE = /^(?:sales?|invoices?|order|by|customer|تم|فاتوره|مبيعات|من|عميل)$/;
-
-const STATE_HEADER = /^(?:type|kind|status|state|نوع|حاله|موقف)$/;
 const NO = /^(?:no|n|false|none|n\/a|لا|لا يوجد|-*|[0٠]+(?:[.٫][0٠]+)?)$/i;
+/** A longer text tells a story, such as the terms of sale. */
+const LONGEST = 60;
+const LETTERS = /\p{L}{3}/u;
 
 /**
- * How to read the cells of a column that no field takes. One for types or states may say it in any words, and
- * one named "Cancelled at" or "كمية المرتجع" by any cell that isn't a no; elsewhere only a cell that says
- * nothing else counts.
+ * How to read what the cells of a column say of their rows. In any short text a sale may be taken back; with more
+ * said of it, only its owner knows whether it stands. A column that no field takes and that is named "Cancelled at" or
+ * "كمية المرتجع" says it by each cell that isn't a no.
  */
-export function stateReader(header: string): (cell: string) => RowState {
-  const words = headerWords(header);
-  const holdsStates = words.some((word) => STATE_HEADER.test(word));
-  const ofHeader = holdsStates ? null : takenBack(words);
-  return (cell) => {
-    if (NO.test(cell)) return null;
-    const said = headerWords(cell);
-    if (said.some((word) => NOT.test(word))) return null;
+export function stateReader(
+  header: string,
+  column: () => readonly string[],
+  isField: boolean,
+): (cell: string) => RowState {
+  if (says(header, 'ware')) return () => null;
+  const holdsStates = says(header, 'state');
+  const ofHeader = isField || holdsStates ? null : takenBack(header);
+  const strange = says(header, 'documentKind') ? rareCodes(column()) : [];
+  const read = (cell: string): RowState => {
+    if (strange.includes(cell)) return 'noSale';
+    if (NO.test(cell) || (!ofHeader && !LETTERS.test(cell)) || says(cell, 'stands')) return null;
     if (ofHeader) return ofHeader;
-    if (holdsStates) return stateOf(said) ?? (OTHER_DOCUMENT.test(said.join(' ')) ? 'noSale' : null);
-    return said.join(' ').replace(CREDIT_NOTE, '').split(' ').every(saysOnlyThat) ? stateOf(said) : null;
+    if (cell.length > LONGEST) return null;
+    const state = takenBack(cell);
+    if (state) return saysMore(cell) ? 'noSale' : state;
+    const isUnsold = says(cell, 'unsold') && (holdsStates || !saysMore(cell));
+    return isUnsold || (holdsStates && says(cell, 'otherDocument')) ? 'noSale' : null;
+  };
+  // Most columns say the same again and again.
+  const known = new Map<string, RowState>();
+  return (cell) => {
+    const state = known.has(cell) ? known.get(cell)! : read(cell);
+    known.set(cell, state);
+    return state;
   };
 }
-
-const OTHER_BOOK = /^(?:purchas\S*|expens\S*|quotations|مشتريات|مصروف\S*)$/;
 
 /** Whether a sheet or a title above it names returns, purchases or the like, and no sales beside them. */
 export function titlesNoSales(title: string): boolean {
   // Further on it may be a remark on them.
-  const words = headerWords(title).slice(0, 3);
-  return (
-    !/&|\band\b/i.test(title) && (takenBack(words) !== null || words.some((word) => OTHER_BOOK.test(word)))
-  );
+  const start = headerWords(title).slice(0, 3).join(' ');
+  return !/&|\band\b/i.test(title) && (takenBack(start) !== null || says(start, 'otherBook'));
 }
 
-function stateOf(words: readonly string[]): RowState {
-  return takenBack(words) ?? (words.some((word) => UNSOLD.test(word)) ? 'noSale' : null);
+function takenBack(text: string): RowState {
+  if (says(text, 'calledOff')) return says(text, 'partly') ? 'noSale' : 'calledOff';
+  return says(text, 'returned') ? 'noSale' : null;
 }
 
-function takenBack(words: readonly string[]): RowState {
-  const has = (pattern: RegExp) => words.some((word) => pattern.test(word));
-  if (has(CALLED_OFF)) return has(PARTLY) ? 'noSale' : 'calledOff';
-  return has(RETURNED) || CREDIT_NOTE.test(words.join(' ')) ? 'noSale' : null;
+function saysMore(cell: string): boolean {
+  return headerWords(cell).some((word) => !says(word, 'beside', 'calledOff', 'returned', 'partly', 'unsold'));
 }
 
-function saysOnlyThat(word: string): boolean {
-  return word === '' || BESIDE.test(word) || stateOf([word]) !== null;
+/** Short codes such as "CRN" that few rows have in place of the usual one: nobody can tell that they are sales. */
+function rareCodes(column: readonly string[]): string[] {
+  const codes = column.filter((cell) => /^[A-Z]{1,4}$/.test(cell));
+  const unknown = new Set(codes.filter((code) => !says(code, 'sale')));
+  const countOf = (code: string) => codes.filter((other) => other === code).length;
+  const hasSales = codes.some((code) => says(code, 'sale'));
+  return [...unknown].filter((code) => hasSales || countOf(code) < codes.length / 2);
 }

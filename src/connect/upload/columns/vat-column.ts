@@ -1,8 +1,6 @@
 import { VAT_RATES, vatRateOf } from '../../../documents/vat-rate';
 import { figureIn, taxRateIn } from './cells';
-
-/** "قيمة الضريبة" is an amount; the last word of "ضريبة القيمة المضافة" is the tax's name. */
-const PER_LINE = /amount|value(?! added)|مبلغ|قيم[ةه] (?:ال)?ضريب/i;
+import { says } from './words';
 
 export interface TaxedCell {
   cell: string;
@@ -23,7 +21,7 @@ export interface VatReader {
 export function vatReader(column: readonly TaxedCell[], header: string): VatReader {
   // 14 pounds are also a rate, unless the header says what they are.
   const inPounds =
-    PER_LINE.test(header) ||
+    says(header, 'pounds') ||
     column.some(({ cell, netWith }) => {
       const figure = figureIn(cell);
       return figure !== null && !isVatRate(figure) && vatRateOf(netWith(figure), figure) !== null;
