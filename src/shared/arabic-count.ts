@@ -6,6 +6,7 @@ export const ITEMS: CountedNoun = ['صنف واحد', 'صنفين', 'أصناف'
 export const INVOICES: CountedNoun = ['فاتورة واحدة', 'فاتورتين', 'فواتير', 'فاتورة'];
 export const CODES: CountedNoun = ['كود واحد', 'كودين', 'أكواد', 'كود'];
 export const ORDERS: CountedNoun = ['طلب واحد', 'طلبين', 'طلبات', 'طلب'];
+export const BUYERS: CountedNoun = ['عميل واحد', 'عميلين', 'عملاء', 'عميل'];
 export const ROWS: CountedNoun = ['صف واحد', 'صفين', 'صفوف', 'صف'];
 export const FIELDS: CountedNoun = ['حقل واحد', 'حقلين', 'حقول', 'حقل'];
 export const MINUTES: CountedNoun = ['دقيقة', 'دقيقتين', 'دقايق', 'دقيقة'];

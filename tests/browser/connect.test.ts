@@ -197,7 +197,8 @@ test('the template, uploaded as it is, gives the amounts that it shows', async (
   const [first, second] = await page.locator('#cx-up3 tbody tr').allInnerTexts();
   expect(first).toMatch(/INV-1001[\s\S]*3,762\.00/);
   expect(second).toMatch(/INV-1002[\s\S]*427\.50/);
-  expect(await page.locator('#cx-commit-line').innerText()).toContain('4,189.50');
+  const told = await page.locator('#cx-rev-read').innerText();
+  for (const fact of ['فاتورتين', '2 ديسمبر', '3 ديسمبر', '4,189.50', 'عميلين']) expect(told).toContain(fact);
   expect(await accessibilityFaults(page)).toEqual([]);
 
   await page.locator('#cx-commit-back').click();

@@ -85,10 +85,24 @@ export function reportStats(summary: unknown) {
   };
 }
 
-/** Pounds of all invoices that entered the queue: the owner compares them with his own total. */
-export function addedTotal(invoices: unknown): number {
-  return listOf(invoices)
+/**
+ * What was read of a file, for its owner to compare with what he knows of it. Held invoices may have been read wrongly;
+ * the account server tells neither days nor buyers.
+ */
+export function whatWasRead(invoices: unknown) {
+  const read = listOf(invoices)
     .map(fieldsOf)
-    .filter(({ status }) => status === 'ready' || status === 'needs_item_map')
-    .reduce((sum, { total }) => sum + (numberOf(total) ?? 0), 0);
+    .filter(({ status }) => status !== 'blocked' && status !== 'called_off');
+  const days = read
+    .map(({ day }) => asText(day))
+    .filter(Boolean)
+    .sort();
+  const companies = read.map(({ buyer_tax_id }) => asText(buyer_tax_id)).filter((id) => id.length === 9);
+  return {
+    invoices: read.length,
+    total: read.reduce((sum, { total }) => sum + (numberOf(total) ?? 0), 0),
+    from: days[0] ?? '',
+    to: days.at(-1) ?? '',
+    companies: new Set(companies).size,
+  };
 }

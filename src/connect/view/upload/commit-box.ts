@@ -1,8 +1,7 @@
 import { counted, INVOICES } from '../../../shared/arabic-count';
-import { moneyText } from '../../../shared/money-text';
 import { keepingFocus } from '../../../shared/view/keep-focus';
 import { html, type TemplateResult } from '../../../shared/view/render';
-import { addedTotal, reportStats } from '../../upload/mapping-view';
+import { reportStats } from '../../upload/mapping-view';
 import type { UploadActions, UploadState } from './upload-state';
 
 /** The step that adds the invoices; once it is done, the ways on from here. */
@@ -18,10 +17,11 @@ export function commitBox(
     go: busy ? 'جاري الإضافة…' : 'إضافة للطابور',
     back: 'رجوع للمطابقة',
   };
-  const sum = added ? `مجموعها ${moneyText(addedTotal(result?.invoices))} ج.م، قارنه بإجمالي ملفك. ` : '';
   const after = {
     title: added ? `اتضاف ${counted(added, INVOICES)} للطابور` : 'مفيش فواتير اتضافت',
-    line: `${sum}${blocked ? `${counted(blocked, INVOICES)} مش هتتضاف لحد ما تصلح الملف وترفعه تاني.` : 'كل فواتير الملف اتعالجت.'}`,
+    line: blocked
+      ? `${counted(blocked, INVOICES)} مش هتتضاف لحد ما تصلح الملف وترفعه تاني.`
+      : 'كل فواتير الملف اتعالجت.',
     go: 'فتح الطابور',
     back: 'رفع ملف تاني',
   };

@@ -7,12 +7,13 @@ import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { segments } from '../../../shared/view/segments';
 import { invoiceStatus, rowProblemText } from '../../texts';
+import { longDate } from '../../times';
 import { problemsCsv } from '../../upload/csv-files';
 import type { ReviewFilter, UploadActions } from './upload-state';
 
 const SHOWN = 200;
 const NOTES_SHOWN = 8;
-const HEADS = ['رقم الفاتورة', 'الصفوف', 'الإجمالي (ج.م)', 'الحالة'];
+const HEADS = ['رقم الفاتورة', 'التاريخ', 'الصفوف', 'الإجمالي (ج.م)', 'الحالة'];
 
 const FILTERS: readonly [ReviewFilter, string, readonly string[] | null][] = [
   ['all', 'الكل', null],
@@ -65,7 +66,7 @@ function invoiceTable(invoices: readonly Fields[]): TemplateResult {
 }
 
 function invoiceRow(invoice: Fields): TemplateResult {
-  const { number, sheet, rows, total, status, problems } = invoice;
+  const { number, day, sheet, rows, total, status, problems } = invoice;
   const state = invoiceStatus(status);
   const notes = notesOf(invoice);
   // In the queue it waits for the owner all the same.
@@ -77,6 +78,7 @@ function invoiceRow(invoice: Fields): TemplateResult {
   </p>`;
   return html`<tr>
     <td class="code"><bdi>${asText(number)}</bdi></td>
+    <td>${longDate(day) || '—'}</td>
     <td>${sheet ? html`<small><bdi>${asText(sheet)}</bdi></small> ` : nothing}${listOf(rows).map(asText).join('، ')}</td>
     <td class="amount"><bdi>${amount === null ? '—' : moneyText(amount)}</bdi></td>
     <td>

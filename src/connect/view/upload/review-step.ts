@@ -1,18 +1,19 @@
-import { counted, INVOICES, ROWS } from '../../../shared/arabic-count';
+import { BUYERS, counted, INVOICES, ROWS } from '../../../shared/arabic-count';
+import { moneyText } from '../../../shared/money-text';
 import { type Fields, fieldsOf, listOf } from '../../../shared/records';
 import { asText } from '../../../shared/text';
 import type { Tone } from '../../../shared/tone';
-import { html, type TemplateResult } from '../../../shared/view/render';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { UPLOAD_FIELDS } from '../../texts';
-import { formatCount, formatNum } from '../../times';
-import { reportStats } from '../../upload/mapping-view';
+import { formatCount, formatNum, longDate } from '../../times';
+import { reportStats, whatWasRead } from '../../upload/mapping-view';
 import { commitBox } from './commit-box';
 import { reportTable } from './report-table';
 import type { UploadActions, UploadState } from './upload-state';
 
 /** A look at the rows before they are added, and afterwards what became of each invoice. */
 export function reviewStep(state: UploadState, actions: UploadActions): TemplateResult {
-  return html`${state.result ? reportCards(state.result) : fileCards(state)}
+  return html`${state.result ? html`${readLine(state.result)}${reportCards(state.result)}` : fileCards(state)}
     <section class="card" aria-labelledby="cx-rev-title">
       ${state.result ? reportTable(state.result, state.filter, actions) : sampleTable(state)}
     </section>
@@ -37,6 +38,22 @@ function fileCards({ preview, file, fields }: UploadState): TemplateResult {
     ['في الملف', formatCount(preview?.row_count, ROWS), asText(preview?.file_name) || file?.name || ''],
     ['المطابقة', 'كاملة ✓', `حقول متطابقة: ${Object.keys(fields).length}`, 'ok'],
   ]);
+}
+
+/** The few facts that show a file read wrongly at a glance. */
+function readLine({ invoices }: Fields): TemplateResult | typeof nothing {
+  const { invoices: count, from, to, total, companies } = whatWasRead(invoices);
+  if (count === 0) return nothing;
+  const days = from === to ? `يوم ${longDate(from)}` : `من ${longDate(from)} لحد ${longDate(to)}`;
+  const facts = [
+    counted(count, INVOICES),
+    ...(from ? [days] : []),
+    `إجماليها بالضريبة ${moneyText(total)} ج.م`,
+    ...(from ? [companies ? `${counted(companies, BUYERS)} برقم ضريبي` : 'مفيش عملاء برقم ضريبي'] : []),
+  ];
+  return html`<p id="cx-rev-read" class="card upload-read">
+    <b>اللي قريناه من ملفك:</b> ${facts.join(' · ')}. <small>قارنها باللي تعرفه عن ملفك.</small>
+  </p>`;
 }
 
 function reportCards({ summary }: Fields): TemplateResult {
