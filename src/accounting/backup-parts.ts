@@ -29,7 +29,10 @@ const LISTS: Readonly<Record<string, Identity>> = {
       asText(id) || joined(asText(startDate) || date, ...figures, plain(description), digitsOf(supplierRin))
     );
   },
-  [BOOKS.employees]: ({ nationalId, name }) => digitsOf(nationalId) || plain(name),
+  [BOOKS.employees]({ nationalId, name, raiseOf, firstMonth }) {
+    const person = digitsOf(nationalId) || plain(name);
+    return raiseOf ? joined(person, firstMonth) : person;
+  },
   [KEY_COMPANIES]: ({ rin, name }) => digitsOf(rin) || plain(name),
 };
 

@@ -60,6 +60,8 @@ it.each<[string, Partial<EmployeeRecord>, string, number]>([
   ['who began in October', { firstMonth: '2025-10' }, '', 3],
   ['who began before', { firstMonth: '2024-03' }, '', 12],
   ['who begins later', { firstMonth: '2026-02' }, '', 0],
+  ['who left in September', { lastMonth: '2025-09' }, '', 9],
+  ['who left the year before', { lastMonth: '2024-12' }, '', 0],
   ['older than his company', { firstMonth: '2025-01' }, '2025-11', 2],
   ['of a company that began in May', {}, '2025-05', 8],
 ])('pays somebody %s for the months that he worked', (_name, fields, companyStart, months) => {
@@ -69,5 +71,27 @@ it.each<[string, Partial<EmployeeRecord>, string, number]>([
     employeeInsurance: months * 1320,
     employerInsurance: months * 2250,
     salaryTax: months * 948.5,
+  });
+});
+
+it('pays a raise from its month on, until its owner leaves', () => {
+  const first = employee({
+    id: '1',
+    nationalId: '29001011234567',
+    grossMonthly: 10_000,
+    lastMonth: '2025-11',
+  });
+  const raise = { ...first, id: '2', raiseOf: '1', grossMonthly: 15_000, firstMonth: '2025-07' };
+  const second = { ...raise, id: '3', grossMonthly: 20_000, firstMonth: '2025-10' };
+  const grossOf = (...entries: EmployeeRecord[]) =>
+    wagesOver(summarizePayroll(entries), '2025-01', '2025-12').gross;
+  expect(grossOf(first, raise, second)).toBe(6 * 10_000 + 3 * 15_000 + 2 * 20_000);
+  expect(grossOf(first, second)).toBe(9 * 10_000 + 2 * 20_000);
+  // Entered anew on another device, whose entry a restore keeps.
+  expect(grossOf({ ...first, id: 'other' }, raise)).toBe(6 * 10_000 + 5 * 15_000);
+  expect(wagesOver(summarizePayroll([first, raise, second]), '2023-01', '2025-12').gross).toBe(145_000);
+  expect(summarizePayroll([first, raise, employee({})])).toMatchObject({
+    count: 1,
+    totalGrossMonthly: 12_000,
   });
 });

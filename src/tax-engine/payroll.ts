@@ -1,8 +1,10 @@
-import { type Fields, fieldsOf, listOf } from '../shared/records';
+import { type Fields, fieldsOf } from '../shared/records';
 import { asText } from '../shared/text';
+import { digitsOf } from '../shared/typed-figure';
 import { numeric, r2 } from './cents';
 import { personalIncomeTax } from './income-tax';
-import { isMonthKey, monthsBetweenYm, monthsOfQuarter } from './periods';
+import { isMonthKey, monthsBetweenYm, monthsOfQuarter, shiftYmFrom, shiftYmStr } from './periods';
+import { compareText, recordsOf } from './reading';
 
 export interface EmployeeRecord {
   id: string;
@@ -15,6 +17,10 @@ export interface EmployeeRecord {
   insured?: boolean;
   /** YYYY-MM; without it he has always been paid. */
   firstMonth?: string;
+  /** YYYY-MM, of somebody who has left. */
+  lastMonth?: string;
+  /** Marks a raise: another entry of the same person from its first month on. Holds the id of his first entry. */
+  raiseOf?: string;
 }
 
 /** The salary tax exemption and the social insurance limits of 2026, in pounds. */
@@ -37,6 +43,8 @@ export interface PayrollRow {
   insured: boolean;
   /** Empty for somebody who has always been paid. */
   firstMonth: string;
+  /** Empty for somebody who still works at this pay. */
+  lastMonth: string;
   grossMonthly: number;
   insurableWage: number;
   employeeInsuranceMonthly: number;
@@ -88,6 +96,7 @@ export function calculateEmployeeMonthly(
     insured,
     firstMonth:
       isMonthKey(record.firstMonth) && record.firstMonth > companyStart ? record.firstMonth : companyStart,
+    lastMonth: isMonthKey(record.lastMonth) ? record.lastMonth : '',
     grossMonthly: r2(gross),
     insurableWage: r2(insurableWage),
     employeeInsuranceMonthly: employeeShare,
@@ -112,22 +121,25 @@ function insurableWageOf(
   return Math.min(Math.max(wage, minInsurableMonthly), maxInsurableMonthly);
 }
 
-/** The company's payroll in a month. */
+/** Every entry of the payroll, and what those come to that are paid in the present month. */
 export function summarizePayroll(
   employees: readonly EmployeeRecord[],
   settings?: Partial<PayrollSettings>,
 ): PayrollSummary {
-  const rows = listOf(employees).map((employee) =>
-    calculateEmployeeMonthly(employee as EmployeeRecord, settings),
+  const entries = recordsOf(employees);
+  const rows = entries.map((employee) =>
+    calculateEmployeeMonthly({ ...employee, lastMonth: lastMonthAt(employee, entries) }, settings),
   );
+  const month = shiftYmFrom(new Date(), 0);
+  const paid = rows.filter((row) => monthsPaid(row, month, month) > 0);
   const sum = (figure: (row: PayrollRow) => number) =>
-    r2(rows.reduce((total, row) => total + figure(row), 0));
+    r2(paid.reduce((total, row) => total + figure(row), 0));
   const totalGrossMonthly = sum((row) => row.grossMonthly);
   const totalEmployeeInsuranceMonthly = sum((row) => row.employeeInsuranceMonthly);
   const totalEmployerInsuranceMonthly = sum((row) => row.employerInsuranceMonthly);
   const totalSalaryTaxMonthly = sum((row) => row.salaryTaxMonthly);
   return {
-    count: rows.length,
+    count: paid.length,
     rows,
     totalGrossMonthly,
     totalEmployeeInsuranceMonthly,
@@ -136,6 +148,29 @@ export function summarizePayroll(
     totalSalaryTaxMonthly,
     totalNetMonthly: sum((row) => row.netMonthly),
   };
+}
+
+/** The next raise ends an entry the month before. */
+export function nextRaise(employee: EmployeeRecord, employees: readonly EmployeeRecord[]): string {
+  const { firstMonth = '' } = employee;
+  const later = employees
+    .filter((other) => other.raiseOf && isSamePerson(other, employee))
+    .flatMap(({ firstMonth: month = '' }) => (month > firstMonth ? [month] : []));
+  return later.sort(compareText)[0] ?? '';
+}
+
+/** By the national number, too: on another device he may have been entered under another id. */
+export function isSamePerson(one: EmployeeRecord, other: EmployeeRecord): boolean {
+  const nationalId = digitsOf(one.nationalId);
+  return (
+    (one.raiseOf || one.id) === (other.raiseOf || other.id) ||
+    (nationalId !== '' && nationalId === digitsOf(other.nationalId))
+  );
+}
+
+function lastMonthAt(employee: EmployeeRecord, employees: readonly EmployeeRecord[]): string {
+  const months = [employee.lastMonth, shiftYmStr(nextRaise(employee, employees), -1)];
+  return months.filter(isMonthKey).sort(compareText)[0] ?? '';
 }
 
 /** The payroll of a range of months: of a year at most, as with depreciation. */
@@ -161,7 +196,13 @@ export function salaryTaxMonths({ quarter, year }: { quarter: string; year: stri
   return { form4: [first, last], form6: [`${year}-01`, `${year}-12`] } as const;
 }
 
-export function monthsPaid({ firstMonth }: PayrollRow, fromYm: string, toYm: string): number {
-  const months = monthsBetweenYm(firstMonth > fromYm ? firstMonth : fromYm, toYm) + 1;
-  return Math.min(Math.max(months, 0), 12);
+/** How many months of a range somebody is paid for; of a longer one its last year counts. */
+export function monthsPaid(
+  { firstMonth, lastMonth }: Pick<PayrollRow, 'firstMonth' | 'lastMonth'>,
+  fromYm: string,
+  toYm: string,
+): number {
+  const last = lastMonth && lastMonth < toYm ? lastMonth : toYm;
+  const first = [fromYm, firstMonth, shiftYmStr(toYm, -11)].sort(compareText).at(-1)!;
+  return Math.max(monthsBetweenYm(first, last) + 1, 0);
 }

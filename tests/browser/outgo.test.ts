@@ -179,10 +179,38 @@ test('a new employee stands in the payroll and in its sheet', async () => {
   expect(text).toContain('EMP-1,,,منى السيد,3,12000,12000,1320,2250,948.5,2845.5,11382,9731.5');
 
   // Her first month can still be added.
-  await page.fill('#acc-emp-list input', '2099-01');
-  await page.locator('#acc-emp-list input').blur();
+  await page.getByLabel('أول شهر عمل: منى').fill('2099-01');
+  await page.getByLabel('أول شهر عمل: منى').blur();
   await expect.poll(async () => (await figures(page, 'acc-payroll-summary')).at(-1)).toBe('0.00');
   expect(await stored(`employees_${A}`)).toMatchObject([{ name: 'منى السيد', firstMonth: '2099-01' }]);
+});
+
+test('a raise goes on from what was paid before, and whoever left is paid no more', async () => {
+  await browser.store({ [`quorvalen_employees_${A}`]: [{ name: 'منى', grossMonthly: 10_000 }] });
+  const page = await open('payroll');
+  const months = () =>
+    page
+      .locator('#acc-emp-list .acc-item bdi')
+      .filter({ hasText: /^\d{4}-\d{2}$/ })
+      .allTextContents();
+  await page.click('#acc-raise-toggle-btn');
+  await page.fill('#acc-raise-salary', '20000');
+  await page.fill('#acc-raise-from', '2025-07');
+  await page.click('#acc-raise-form [type=submit]');
+  await expect.poll(months).toEqual(['2025-06', '2025-07']);
+  expect((await figures(page, 'acc-payroll-summary'))[0]).toBe('20,000.00');
+
+  await page.getByLabel('آخر شهر عمل').fill('2025-05');
+  await page.getByLabel('آخر شهر عمل').blur();
+  await page.getByText('الشهر مش مظبوط').waitFor();
+  await page.getByLabel('آخر شهر عمل').fill('2025-09');
+  await page.getByLabel('آخر شهر عمل').blur();
+  await page.getByText('بيقبضوا الشهر ده: 0').waitFor();
+
+  // Without the raise he has still left.
+  await page.locator('#acc-emp-list .acc-item').last().getByText('حذف').click();
+  await expect.poll(() => page.getByLabel('آخر شهر عمل').inputValue()).toBe('2025-09');
+  expect(await stored(`employees_${A}`)).toMatchObject([{ grossMonthly: 10_000, lastMonth: '2025-09' }]);
 });
 
 test('the tabs break no rule of accessibility, and nothing runs out of a narrow page', async () => {

@@ -1,6 +1,6 @@
 import { buildPayrollForm4Export } from '../../exports/reports/payroll-sheet';
 import { salaryTaxDueNext } from '../../tax-engine/filings/due-dates';
-import { salaryTaxMonths, wagesOver } from '../../tax-engine/payroll';
+import { nextRaise, salaryTaxMonths, wagesOver } from '../../tax-engine/payroll';
 import { shiftYmFrom } from '../../tax-engine/periods';
 import type { OpenBooks } from '../thread/open-books';
 import type { BookFile } from './book-file';
@@ -16,9 +16,17 @@ export function payrollFigures(books: OpenBooks, _: null) {
     form4Tax: wagesOver(payroll, ...form4).salaryTax,
     form6Tax: wagesOver(payroll, ...form6).salaryTax,
     rows: payroll.rows.map((row, index) => {
-      // His month as it was entered: he counts from the company's first one at the earliest.
-      const { id, firstMonth = '' } = books.employees[index]!;
-      return { ...row, id, firstMonth };
+      // His months as they were entered: he counts from the company's first one at the earliest.
+      const { id, firstMonth = '', lastMonth = '', raiseOf = '' } = books.employees[index]!;
+      const raisedFrom = nextRaise(books.employees[index]!, books.employees);
+      return {
+        ...row,
+        id,
+        firstMonth,
+        lastMonth: raisedFrom ? row.lastMonth : lastMonth,
+        raiseOf,
+        raisedFrom,
+      };
     }),
   };
 }

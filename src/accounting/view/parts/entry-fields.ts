@@ -146,13 +146,17 @@ export function day(
   };
 }
 
-/** A month, which may be left out. */
-export function month(id: string, label: string, look: Look = {}): EntryField<string> {
+export function month(
+  id: string,
+  label: string,
+  { isRequired, ...look }: Look & { isRequired?: boolean } = {},
+): EntryField<string> {
   return {
     id,
     paint: () =>
       labelled(id, label, look, html`<input type="month" id=${id} min=${EARLIEST_MONTH} max="2099-12" />`),
-    problem: ({ validity }) => (validity.valid ? '' : `اكتب ${named(label)} كاملاً وصحيحاً.`),
+    problem: ({ value, validity }) =>
+      validity.valid && (value || !isRequired) ? '' : `اكتب ${named(label)} كاملاً وصحيحاً.`,
     read: ({ value }) => value,
   };
 }

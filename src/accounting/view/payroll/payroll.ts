@@ -2,6 +2,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { announce, NOT_STORED } from '../../../shared/view/status-line';
+import type { EmployeeRecord } from '../../../tax-engine/payroll';
 import { quarterLabel } from '../../../tax-engine/periods';
 import { entriesOf, without } from '../../entries';
 import type { PayrollFigures } from '../../figures/payroll';
@@ -14,11 +15,13 @@ import { figure, money } from '../parts/money';
 import { item } from '../parts/rows';
 import type { CreateTab, Work } from '../work';
 import { employeeForm } from './employee-form';
+import { raiseForm } from './raise-form';
 import './payroll.css';
 
 /** What the employees cost, what they get, and the tax and insurance between the two. */
 export const payroll: CreateTab = (work) => {
   const form = employeeForm(work);
+  const raise = raiseForm(work);
   const sheet = (id: string, text: string, kind: 'xlsx' | 'csv', name?: string) =>
     exportButton({ id, text, kind: name, file: () => work.books.ask('payrollFile', kind) });
 
@@ -32,11 +35,12 @@ export const payroll: CreateTab = (work) => {
           'شرائح قانون 7/2024 (إعفاء 60,000 ج.م) · تأمينات قانون 148/2019 (2,700–16,700 ج.م · 11% موظف / 18.75% شركة)',
           html`${sheet('acc-payroll-export-xlsx', 'شيت نموذج 4/6', 'xlsx', '.xlsx')}
             ${sheet('acc-payroll-export', 'تصدير CSV', 'csv')}
+            ${summary.rows.length ? raise.button() : nothing}
             ${form.button()}`,
         )}
-        ${form.form()}
+        ${form.form()}${raise.form()}
         ${totals(summary)}
-        <section class="card"><div id="acc-emp-list" class="acc-rows acc-staff">${
+        <section class="card">${summary.rows.length ? html`<p class="cx-hint">اللي ساب الشغل اكتب له آخر شهر بدل ما تحذفه، عشان مرتباته تفضل محسوبة في سنتها.</p>` : nothing}<div id="acc-emp-list" class="acc-rows acc-staff">${
           summary.rows.length
             ? repeat(
                 summary.rows,
@@ -53,7 +57,7 @@ function totals(summary: PayrollFigures): TemplateResult {
     {
       label: 'المرتبات الشهرية',
       value: money(summary.totalGrossMonthly),
-      note: `الموظفون المسجلون: ${summary.rows.length}`,
+      note: `بيقبضوا الشهر ده: ${summary.count}`,
     },
     {
       label: 'تأمينات (موظف + شركة)',
@@ -73,14 +77,15 @@ function totals(summary: PayrollFigures): TemplateResult {
   ]);
 }
 
-function employeeRow(work: Work, row: PayrollFigures['rows'][number]): TemplateResult {
+function employeeRow(work: Work, row: Row): TemplateResult {
   const { id, name, nationalId } = row;
   const parts = {
     إجمالي: figure(row.grossMonthly),
     'تأمين موظف': figure(row.employeeInsuranceMonthly),
     'تأمين شركة': figure(row.employerInsuranceMonthly),
     'كسب عمل': figure(row.salaryTaxMonthly),
-    'من شهر': firstMonthField(work, row),
+    'من شهر': row.raiseOf ? ltr(row.firstMonth) : firstMonthField(work, row),
+    'لحد شهر': row.raisedFrom ? ltr(row.lastMonth) : lastMonthField(work, row),
   };
   return item({
     title: html`<span dir="auto">${name}</span>${nationalId ? html` <span class="acc-nid">· ${ltr(nationalId)}</span>` : nothing}`,
@@ -96,28 +101,57 @@ function employeeRow(work: Work, row: PayrollFigures['rows'][number]): TemplateR
   });
 }
 
+type Row = PayrollFigures['rows'][number];
+
+function firstMonthField(work: Work, row: Row): TemplateResult {
+  return monthField(work, {
+    label: `أول شهر عمل: ${row.name}`,
+    value: row.firstMonth,
+    max: row.lastMonth,
+    changed: (entry, firstMonth) => (entry.id === row.id ? { ...entry, firstMonth } : entry),
+  });
+}
+
+/** He leaves with all that he was ever paid: taking a raise back doesn't bring him back. */
+function lastMonthField(work: Work, row: Row): TemplateResult {
+  const firstId = row.raiseOf || row.id;
+  return monthField(work, {
+    label: `آخر شهر عمل: ${row.name}`,
+    value: row.lastMonth,
+    min: row.firstMonth,
+    changed: (entry, lastMonth) =>
+      (entry.raiseOf || entry.id) === firstId ? { ...entry, lastMonth } : entry,
+  });
+}
+
+interface MonthField {
+  label: string;
+  value: string;
+  min?: string;
+  max?: string;
+  changed(entry: EmployeeRecord, month: string): EmployeeRecord;
+}
+
 /** Stored when it is left: while it is typed, it names other months or none. */
-function firstMonthField(
-  work: Work,
-  { id, name, firstMonth }: PayrollFigures['rows'][number],
-): TemplateResult {
+function monthField(work: Work, { label, value, min, max, changed }: MonthField): TemplateResult {
   const store = async ({ currentTarget }: Event) => {
-    const { value, validity } = currentTarget as HTMLInputElement;
-    if (!validity.valid || value === firstMonth) return;
-    const isStored = await work.change(
-      'employees',
-      (stored) =>
-        entriesOf(stored).map((entry) => (entry.id === id ? { ...entry, firstMonth: value } : entry)),
-      'تعديل أول شهر عمل لموظف',
-    );
-    if (!isStored) announce(NOT_STORED, 'bad');
+    const control = currentTarget as HTMLInputElement;
+    const typed = control.value;
+    if (!control.validity.valid) {
+      control.value = value;
+      announce(`${label}: الشهر مش مظبوط مع باقي شهوره، وما اتغيّرش.`, 'bad');
+      return;
+    }
+    if (typed === value) return;
+    const change = (stored?: EmployeeRecord[]) => entriesOf(stored).map((entry) => changed(entry, typed));
+    if (!(await work.change('employees', change, 'تعديل شهور عمل موظف'))) announce(NOT_STORED, 'bad');
   };
   return html`<input
     type="month"
-    min=${EARLIEST_MONTH}
-    max="2099-12"
-    aria-label="أول شهر عمل: ${name}"
-    .value=${firstMonth}
+    min=${min || EARLIEST_MONTH}
+    max=${max || '2099-12'}
+    aria-label=${label}
+    .value=${value}
     @blur=${store}
   />`;
 }
