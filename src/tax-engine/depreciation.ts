@@ -20,6 +20,10 @@ export interface FixedAsset {
   /** Take the extra 30 % of the first year, where the class allows it. */
   accelerated30?: boolean;
   disposalDate?: string;
+  /** The purchase that brought it, which then counts as the asset alone. */
+  invoiceUuid?: string;
+  /** Purchases that did not, though they look like it: nobody is asked about them again. */
+  otherInvoices?: readonly string[];
 }
 
 export interface DepreciationRow {

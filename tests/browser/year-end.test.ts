@@ -129,6 +129,39 @@ test("a year's tax under each method, with the files that show the same", async 
   await page.locator('#acc-kpis', { hasText: 'صافي المبيعات · سنة 2024' }).waitFor();
 });
 
+test('what was registered and has an invoice as well counts once, until the owner thinks otherwise', async () => {
+  const machine = { name: 'ماكينة', category: 'machinery', cost: 300_000, purchaseDate: '2025-03-15' };
+  const rent = { id: 'r', description: 'إيجار', amount: 342_000, startDate: '2025-03-01' };
+  await browser.store({ [`quorvalen_assets_${A}`]: [machine], [`quorvalen_expenses_${A}`]: [rent] });
+  const page = await open('annual');
+  const profit = () =>
+    page.locator('.acc-lines tr', { hasText: 'صافي الربح المحاسبي' }).locator('bdi').textContent();
+  await expect.poll(profit).toBe('233,000.00');
+  await page.getByLabel('فاتورة شراء ماكينة').selectOption('P1');
+  await expect.poll(profit).toBe('533,000.00');
+  await page.getByRole('button', { name: 'احسب الفاتورة بس: إيجار' }).click();
+  await expect.poll(profit).toBe('875,000.00');
+  await page.getByText('متحسبة مرة واحدة ✓').waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.getByRole('button', { name: 'رجّع المسجل: إيجار' }).click();
+  await page.getByLabel('فاتورة شراء ماكينة').selectOption('none');
+  await expect.poll(profit).toBe('233,000.00');
+  await page.reload();
+  await expect.poll(() => page.getByLabel('فاتورة شراء ماكينة').inputValue()).toBe('none');
+
+  await page.goto(page.url().replace(/#.*/, '#accounting/expenses/assets'));
+  await page.click('#acc-asset-toggle-btn');
+  await page.fill('#acc-asset-name', 'ضاغط');
+  await page.fill('#acc-asset-date', '2025-03-10');
+  await page.fill('#acc-asset-cost', '290000');
+  await page.locator('#acc-asset-invoice').focus();
+  await page.locator('#acc-asset-invoice option[value=P1]').waitFor({ state: 'attached' });
+  await page.selectOption('#acc-asset-invoice', 'P1');
+  await page.click('#acc-asset-form [type=submit]');
+  await page.locator('#acc-asset-form').waitFor({ state: 'hidden' });
+  expect(await stored(`assets_${A}`)).toMatchObject([{ name: 'ضاغط', invoiceUuid: 'P1' }, machine]);
+});
+
 test('a return marked as filed is so after a reload, until the mark is taken back', async () => {
   const page = await open('annual');
   const february = page.locator('#acc-filings-tracker-table tr', { hasText: 'نموذج 10 ق.م.ض — 2025-02' });

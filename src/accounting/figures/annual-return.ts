@@ -1,5 +1,7 @@
 import { r2 } from '../../tax-engine/cents';
+import { invoicedExpenses } from '../../tax-engine/expenses/invoiced-expenses';
 import type { OpenBooks } from '../thread/open-books';
+import { assetsWithPurchases } from './asset-purchases';
 
 /** A year's income tax under both regimes, and every return of that year. */
 export function annualReturn(books: OpenBooks, year: string) {
@@ -8,6 +10,8 @@ export function annualReturn(books: OpenBooks, year: string) {
     ...statement,
     payrollTotal: r2(statement.payrollGross + statement.employerInsurance),
     filed: filedReturn(books, year),
+    assets: assetsWithPurchases(books, year),
+    invoiced: invoicedExpenses(books.docsOf(year), books.expenses, `${year}-01`, `${year}-12`),
     returns: books.returns(year).items,
     years: books.yearly(year).yearlyRows,
   };

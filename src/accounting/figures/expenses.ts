@@ -1,6 +1,7 @@
 import { r2 } from '../../tax-engine/cents';
 import { normalizeExpenseDef } from '../../tax-engine/expenses/expense-definition';
 import { forecastUpcomingExpenses } from '../../tax-engine/expenses/expense-forecast';
+import { invoicedExpenses } from '../../tax-engine/expenses/invoiced-expenses';
 import type { ChosenPeriod } from '../records';
 import type { OpenBooks } from '../thread/open-books';
 
@@ -15,6 +16,7 @@ export function expenseFigures(books: OpenBooks, period: ChosenPeriod) {
     total: manualExpensesTotal,
     payments: expenses,
     rules: books.expenses.map(normalizeExpenseDef),
+    invoiced: invoicedExpenses(books.docs, books.expenses, range.fromYm, range.toYm),
   };
 }
 

@@ -27,6 +27,7 @@ export function overviewFigures(books: OpenBooks, { period }: { period: ChosenPe
     documents: docs.length,
     totals,
     expenses: summary.manualExpensesTotal,
+    purchasedAssets: summary.purchasedAssets,
     depreciation: summary.proratedDepreciation,
     deemed: deemedProfit(totals.salesNetTotal, prefs),
     profit: summary.estimatedProfit,

@@ -66,6 +66,7 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     taxNumber,
     portalDocs,
     docs,
+    docsOf,
     payroll,
     /** The months of a period: of its summary the part that takes no time. */
     range: once((period: ChosenPeriod) => resolvePeriodRange(period, undefined, yearsOf(docs))),

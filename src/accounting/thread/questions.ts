@@ -1,6 +1,7 @@
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { annualPackage, annualSummaryFile, yearMonthsFile } from '../figures/annual-files';
 import { annualReturn } from '../figures/annual-return';
+import { purchasesOfAsset } from '../figures/asset-purchases';
 import { composerHelp, numberAfterLatest } from '../figures/composer';
 import { earlierSales } from '../figures/earlier-sales';
 import { assetFigures, expenseFigures, expenseForecast } from '../figures/expenses';
@@ -37,6 +38,7 @@ export const QUESTIONS = {
   numberAfterLatest,
   ledger: ledgerFigures,
   assets: assetFigures,
+  purchasesOfAsset,
   expenses: expenseFigures,
   expenseForecast,
   form41: form41Figures,

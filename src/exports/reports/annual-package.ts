@@ -62,12 +62,13 @@ export function buildAnnualPackageWorkbook(
 function returnRows(year: AnnualFinancials): Rows {
   const { normalRegime, law6Regime } = year;
   const law6Note = law6Regime.eligible ? `نسبة ${law6Regime.ratePercent}%` : 'غير مؤهل (>20 مليون)';
+  const assetsNote = year.purchasedAssets ? `بدون أصول ثابتة قيمتها ${r2(year.purchasedAssets)}` : '';
   return [
     ['السنة المالية', year.year, normalRegime.form],
     ['إجمالي المبيعات', r2(year.grossSales), ''],
     ['مردودات / إشعارات دائنة مبيعات', r2(year.salesReturns), ''],
     ['صافي المبيعات', r2(year.netSales), ''],
-    ['المشتريات (بوابة + يدوي + استيراد)', r2(year.portalPurchases), ''],
+    ['المشتريات (بوابة + يدوي + استيراد)', r2(year.portalPurchases), assetsNote],
     ['الإيجارات والمصروفات الدورية', r2(year.manualExpensesTotal), ''],
     ['المرتبات وحصة الشركة في التأمينات', r2(year.payrollGross + year.employerInsurance), ''],
     ['الإهلاك الضريبي للأصول (مادة 25/27)', r2(year.taxDepreciationTotal), ''],

@@ -36,7 +36,9 @@ export interface AnnualFinancials extends MethodProfit {
   grossSales: number;
   salesReturns: number;
   netSales: number;
+  /** Without the fixed assets among them. */
   portalPurchases: number;
+  purchasedAssets: number;
   expensesByCategory: Record<ExpenseCategory, number>;
   manualExpensesTotal: number;
   taxDepreciationTotal: number;

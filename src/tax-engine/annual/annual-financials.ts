@@ -1,5 +1,6 @@
+import { assetPurchases, sumOfPurchases } from '../asset-purchases';
 import { numeric, r2 } from '../cents';
-import { computeDepreciationSchedule } from '../depreciation';
+import { computeDepreciationSchedule, type FixedAsset } from '../depreciation';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import { expandExpensesForRange } from '../expenses/expense-occurrences';
 import { personalIncomeTax } from '../income-tax';
@@ -23,7 +24,7 @@ export function computeAnnualFinancials(
 ): AnnualFinancials {
   const year = trimmed(options.year) || String(new Date().getFullYear());
   const regime = resolveEntityRegime(options.entityType);
-  const trade = tradeOf(docs, year);
+  const trade = tradeOf(docs, year, options.assets ?? []);
   const { expensesByCategory, manualExpensesTotal } = expensesOf(expenses, year);
   const depreciationSchedule = computeDepreciationSchedule(options.assets ?? [], year);
   const taxDepreciationTotal = depreciationSchedule.totalYearDepreciation;
@@ -83,10 +84,10 @@ export function computeAnnualFinancials(
 }
 
 /** The year's sales and purchases; the sums are rounded once. */
-function tradeOf(docs: readonly LedgerDocument[], year: string) {
+function tradeOf(docs: readonly LedgerDocument[], year: string, assets: readonly FixedAsset[]) {
+  const ofYear = recordsOf(docs).filter((doc) => doc.status === 'valid' && doc.year === year);
   const sums = { sales: 0, returns: 0, purchases: 0, withheld: 0 };
-  for (const doc of recordsOf(docs)) {
-    if (doc.status !== 'valid' || doc.year !== year) continue;
+  for (const doc of ofYear) {
     const sign = doc.kind === 'credit' ? -1 : 1;
     const net = numeric(doc.netAmount);
     if (doc.direction !== 'sale') sums.purchases += sign * net;
@@ -97,11 +98,13 @@ function tradeOf(docs: readonly LedgerDocument[], year: string) {
     }
   }
   const [grossSales, salesReturns] = [r2(sums.sales), r2(sums.returns)];
+  const purchasedAssets = sumOfPurchases(assetPurchases(assets, ofYear));
   return {
     grossSales,
     salesReturns,
     netSales: Math.max(r2(grossSales - salesReturns), 0),
-    portalPurchases: Math.max(r2(sums.purchases), 0),
+    portalPurchases: Math.max(r2(sums.purchases - purchasedAssets), 0),
+    purchasedAssets,
     salesWhtCredit: Math.max(r2(sums.withheld), 0),
   };
 }

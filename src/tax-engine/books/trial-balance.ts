@@ -1,3 +1,4 @@
+import { type AssetPurchase, assetPurchases } from '../asset-purchases';
 import { numeric, r2 } from '../cents';
 import { computeDepreciationSchedule, type FixedAsset } from '../depreciation';
 import type { ExpenseRecord } from '../expenses/expense-definition';
@@ -42,12 +43,14 @@ export function computeTrialBalance(
   const months = Math.min(Math.max(enumerateMonths(fromYm, toYm).length, 1), 12);
   const books = openAccounts();
 
-  for (const doc of recordsOf(docs))
-    if (doc.status === 'valid' && within(doc.monthKey)) postDocument(books, doc);
+  const counted = recordsOf(docs).filter((doc) => doc.status === 'valid' && within(doc.monthKey));
+  const purchased = assetPurchases(assets, counted, costOf);
+  const inAssets = sumsBy(purchased, ({ invoiceUuid }) => invoiceUuid);
+  for (const doc of counted) postDocument(books, doc, inAssets.get(doc.uuid) ?? 0);
   for (const { amount, whtAmount, paid } of expandExpensesForRange(expenses, fromYm, toYm))
     books.post({ 5201: amount }, { 2202: whtAmount, [paid ? 1101 : 2102]: r2(amount - whtAmount) });
   postPayroll(books, wagesOver(payroll, fromYm, toYm));
-  postAssets(books, assets, toYm.slice(0, 4), months);
+  postAssets(books, assets, purchased, toYm.slice(0, 4), months);
   for (const { side, amount, date } of recordsOf(payments)) {
     const paid = r2(amount);
     if (paid <= 0 || !within(trimmed(date).slice(0, 7))) continue;
@@ -62,18 +65,27 @@ export function computeTrialBalance(
   return { fromYm, toYm, accounts, totalDebit, totalCredit, balanced };
 }
 
-function postDocument(books: Accounts, doc: LedgerDocument): void {
+function taxOf({ vatAmount, scheduleTax }: LedgerDocument): number {
+  return r2(numeric(vatAmount) + numeric(scheduleTax));
+}
+
+/** What a purchase costs: tax that can't be deducted belongs to it. */
+function costOf(doc: LedgerDocument): number {
+  return r2(numeric(doc.netAmount) + (doc.vatDeductible ? 0 : taxOf(doc)));
+}
+
+/** `inAssets` is the part of a purchase's cost that bought fixed assets. */
+function postDocument(books: Accounts, doc: LedgerDocument, inAssets: number): void {
   const net = r2(doc.netAmount);
-  const tax = r2(numeric(doc.vatAmount) + numeric(doc.scheduleTax));
+  const tax = taxOf(doc);
   const withheld = r2(doc.whtAmount);
   const party = r2(net + tax - withheld);
   const sale = doc.direction === 'sale';
   const creditNote = doc.kind === 'credit';
 
-  const cost = doc.vatDeductible ? net : r2(net + tax);
   const debits: Postings = sale
     ? { 1201: party, 1302: withheld }
-    : { 5101: cost, 1301: doc.vatDeductible ? tax : 0 };
+    : { 1501: inAssets, 5101: r2(costOf(doc) - inAssets), 1301: doc.vatDeductible ? tax : 0 };
   const credits: Postings = sale
     ? { [creditNote ? 4102 : 4101]: net, 2201: tax }
     : { 2101: party, 2202: withheld };
@@ -98,9 +110,28 @@ function postPayroll(books: Accounts, wages: PaidWages): void {
   );
 }
 
-function postAssets(books: Accounts, assets: readonly FixedAsset[], year: string, months: number): void {
-  const { totalCost, totalYearDepreciation } = computeDepreciationSchedule(assets, year);
+/** What an invoice of the range has brought in stands in the accounts already. */
+function postAssets(
+  books: Accounts,
+  assets: readonly FixedAsset[],
+  purchased: readonly AssetPurchase[],
+  year: string,
+  months: number,
+): void {
+  const { rows, totalYearDepreciation } = computeDepreciationSchedule(assets, year);
+  const posted = sumsBy(purchased, ({ assetId }) => assetId);
+  const broughtIn = rows.reduce((total, { id, cost }) => r2(total + cost - (posted.get(id) ?? 0)), 0);
   const depreciation = r2((totalYearDepreciation / 12) * months);
-  books.post({ 1501: totalCost }, { 3101: totalCost });
+  books.post({ 1501: broughtIn }, { 3101: broughtIn });
   books.post({ 5401: depreciation }, { 1509: depreciation });
+}
+
+function sumsBy(
+  purchases: readonly AssetPurchase[],
+  keyOf: (purchase: AssetPurchase) => string,
+): Map<string, number> {
+  const sums = new Map<string, number>();
+  for (const purchase of purchases)
+    sums.set(keyOf(purchase), r2((sums.get(keyOf(purchase)) ?? 0) + purchase.amount));
+  return sums;
 }

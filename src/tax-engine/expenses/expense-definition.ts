@@ -11,6 +11,8 @@ export type ExpenseEndMode = 'ongoing' | 'endDate' | 'occurrences';
 /** What the owner changed for one month of an expense. */
 export interface ExpenseMonthOverride {
   skipped?: boolean;
+  /** It was left out because this purchase holds it as well. */
+  invoiceUuid?: string;
   paid?: boolean;
   actualAmount?: number;
 }

@@ -39,12 +39,15 @@ export interface ExpenseOccurrence {
 const MONTHS_BETWEEN_PAYMENTS = { once: 1, weekly: 1, monthly: 1, quarterly: 3, semiannual: 6, annual: 12 };
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
 
-/** The expenses of a range of months by date. `now` decides what counts as paid and as still to come. */
+/**
+ * The expenses of a range of months by date. `now` decides what counts as paid and as still to come; `withSkipped`
+ * also gives the payments that the owner left out.
+ */
 export function expandExpensesForRange(
   expenses: readonly ExpenseRecord[],
   fromYm: string,
   toYm: string,
-  options: { now?: Date } = {},
+  options: { now?: Date; withSkipped?: boolean } = {},
 ): ExpenseOccurrence[] {
   const months = enumerateMonths(fromYm, toYm).map(({ key }) => key);
   const today = utcDate(timeOr(options.now));
@@ -55,14 +58,19 @@ export function expandExpensesForRange(
       const expense = normalizeExpenseDef(record);
       const start = expense.startDate.slice(0, 7);
       const due = expense.frequency === 'once' ? [start].filter(inRange) : months;
-      return due.flatMap((month) => occurrenceIn(expense, month, today) ?? []);
+      return due.flatMap((month) => occurrenceIn(expense, month, today, options.withSkipped) ?? []);
     })
     .sort((a, b) => compareText(a.date, b.date));
 }
 
-function occurrenceIn(expense: ExpenseDefinition, month: string, today: string): ExpenseOccurrence | null {
+function occurrenceIn(
+  expense: ExpenseDefinition,
+  month: string,
+  today: string,
+  withSkipped = false,
+): ExpenseOccurrence | null {
   const change = fieldsOf(expense.overrides[month]);
-  const computed = change.skipped === true ? null : amountIn(expense, month);
+  const computed = change.skipped === true && !withSkipped ? null : amountIn(expense, month);
   if (computed === null) return null;
 
   const isAmortized = isSpread(expense);

@@ -1,3 +1,4 @@
+import { assetPurchases, sumOfPurchases } from '../asset-purchases';
 import { r2 } from '../cents';
 import { computeDepreciationSchedule, type FixedAsset } from '../depreciation';
 import type { ExpenseRecord } from '../expenses/expense-definition';
@@ -19,6 +20,8 @@ export interface PeriodSummary {
   expenses: ExpenseOccurrence[];
   totals: PeriodBucket;
   manualExpensesTotal: number;
+  /** Fixed assets among the purchases of `totals`: the profit counts their depreciation instead. */
+  purchasedAssets: number;
   proratedDepreciation: number;
   estimatedProfit: number;
   /** For the chart: the last twelve months at most. */
@@ -62,7 +65,8 @@ export function computePeriodSummary(
   const wages = wagesOver(payroll, fromYm, toYm);
   const { totalYearDepreciation } = computeDepreciationSchedule(options.assets ?? [], year);
   const proratedDepreciation = r2((totalYearDepreciation / 12) * Math.min(Math.max(listed.length, 1), 12));
-  const margin = totals.salesNetTotal - Math.max(totals.purchNetTotal, 0);
+  const purchasedAssets = sumOfPurchases(assetPurchases(options.assets ?? [], inPeriod));
+  const margin = totals.salesNetTotal - Math.max(totals.purchNetTotal - purchasedAssets, 0);
   return {
     range,
     availableYears,
@@ -70,6 +74,7 @@ export function computePeriodSummary(
     expenses,
     totals,
     manualExpensesTotal,
+    purchasedAssets,
     proratedDepreciation,
     estimatedProfit: r2(
       margin - manualExpensesTotal - wages.gross - wages.employerInsurance - proratedDepreciation,

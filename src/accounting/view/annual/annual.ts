@@ -1,4 +1,5 @@
 import { html } from '../../../shared/view/render';
+import { countedTwice } from '../parts/counted-twice';
 import { exportButton } from '../parts/export-button';
 import { intro } from '../parts/intro';
 import type { CreateTab } from '../work';
@@ -15,6 +16,7 @@ import './annual.css';
 /** A year's income tax: what it costs under either regime, and what that rests on. */
 export const annual: CreateTab = (work) => {
   const settings = basis(work);
+  const twice = countedTwice(work);
   const file = (question: 'annualPackage' | 'annualSummaryFile') => async () => {
     await settings.stored();
     return work.books.ask(question, work.periods.annualYear);
@@ -36,6 +38,7 @@ export const annual: CreateTab = (work) => {
       'annualReturn',
       work.periods.annualYear,
       (figures) => html`${head()}
+        ${twice({ of: figures.year, assets: figures.assets, payments: figures.invoiced })}
         <div class="acc-annual">
           <div id="acc-annual-body">${filedCard(figures)}${regimes(figures)}${statement(figures)}${form101(figures)}</div>
           ${settings.paint()}

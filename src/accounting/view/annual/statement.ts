@@ -33,7 +33,7 @@ const PROFIT: Record<ProfitMethod, (year: AnnualReturn) => TemplateResult> = {
     ${less('خصم 10% مقابل التكاليف والمصروفات (جدول 6A بند 510)', year.deemedExpenses)}
     ${total('صافي الإيراد المهني الخاضع للضريبة (بند 516 / 103)', year.netProfit)}`,
   books: (year) => html`
-    ${less('المشتريات (البوابة + اليدوي والاستيراد)', year.portalPurchases)}
+    ${less(`المشتريات (البوابة + اليدوي والاستيراد${year.purchasedAssets ? '، من غير الأصول الثابتة' : ''})`, year.portalPurchases)}
     ${less('الإيجارات والمصروفات الدورية (متكررة + عادية)', year.manualExpensesTotal)}
     ${less('الإهلاك الضريبي للأصول الثابتة (مادة 25/27)', year.taxDepreciationTotal)}
     ${less('المرتبات وحصة الشركة في التأمينات', year.payrollTotal)}

@@ -5,29 +5,29 @@ import { without } from '../../entries';
 import { changeButton } from '../parts/change-button';
 import { figure } from '../parts/money';
 import { party, table } from '../parts/table';
-import type { Work } from '../work';
+import { WAITING, type Work } from '../work';
 import { assetForm } from './asset-form';
 
 /** What the company owns, and what it may write off of it in the period's year. */
 export function assets(work: Work) {
   const form = assetForm(work);
   return () =>
-    work.paintWith(
-      'assets',
-      work.periods.period,
-      (schedule) => html`<div id="acc-esub-assets" class="acc-panel">
+    work.paintWith('assets', work.periods.period, (schedule) => {
+      const fields = form.form();
+      if (fields === WAITING) return WAITING;
+      return html`<div id="acc-esub-assets" class="acc-panel">
         <div class="acc-answer">
           <p>معدلات الإهلاك الضريبي القانونية (قانون 91 لسنة 2005 — مادتان 25 و27)</p>
           ${form.button()}
         </div>
-        ${form.form()}
+        ${fields}
         <section class="card"><div id="acc-assets-table">${
           schedule.rows.length
             ? assetTable(work, schedule)
             : html`<p class="cx-hint">لا توجد أصول ثابتة مسجلة بعد — اضغط «+ إضافة أصل ثابت» لحساب الإهلاك الضريبي تلقائياً (قانون 91/2005) وإدراجه في الإقرار السنوي وميزان المراجعة.</p>`
         }</div></section>
-      </div>`,
-    );
+      </div>`;
+    });
 }
 
 function assetTable(work: Work, schedule: DepreciationSchedule): TemplateResult {

@@ -45,6 +45,7 @@ export const expenseForm = (work: Work) =>
     toggle: { id: 'acc-exp-toggle-btn', text: '+ إضافة مصروف / عقد دوري', isPrimary: true },
     cancelId: 'acc-exp-cancel-btn',
     saveText: 'حفظ المصروف / العقد',
+    hint: 'سجّل هنا المصروفات اللي مالهاش فاتورة إلكترونية بس: اللي ليه فاتورة محسوب منها لوحده.',
     repaint: work.repaint,
     fields: {
       category: oneOf('acc-exp-cat', 'التصنيف', CATEGORIES),

@@ -11,6 +11,7 @@ import type {
 import type { ExpenseOccurrence } from '../../../tax-engine/expenses/expense-occurrences';
 import { entriesOf, without } from '../../entries';
 import { changeButton } from '../parts/change-button';
+import { countedTwice } from '../parts/counted-twice';
 import { withKeys } from '../parts/keys';
 import { longList } from '../parts/long-list';
 import { figure, money } from '../parts/money';
@@ -33,8 +34,9 @@ const FREQUENCIES: Record<ExpenseDefinition['frequency'], string> = {
 export function recurring(work: Work) {
   const form = expenseForm(work);
   const list = longList(work.repaint);
+  const twice = countedTwice(work);
   return () =>
-    work.paintWith('expenses', work.periods.period, ({ label, total, payments, rules }) => {
+    work.paintWith('expenses', work.periods.period, ({ label, total, payments, rules, invoiced }) => {
       const period = withKeys(label);
       return html`<div id="acc-esub-recurring" class="acc-panel">
         <div class="acc-answer">
@@ -42,6 +44,7 @@ export function recurring(work: Work) {
           ${form.button()}
         </div>
         ${form.form()}
+        ${twice({ of: label, payments: invoiced })}
         <section class="card">
           ${cardHead({ title: 'قواعد وعقود المصروفات المسجلة' })}
           <div id="acc-exp-list" class="acc-rows acc-pairs-of-rows">${

@@ -6,7 +6,7 @@ import { figure, money } from '../parts/money';
 
 /** Sales, purchases, VAT and profit of the period. */
 export function keyFigures(overview: Overview): TemplateResult {
-  const { label, year, totals, expenses, depreciation, deemed, profit, cheaper } = overview;
+  const { label, year, totals, purchasedAssets, expenses, depreciation, deemed, profit, cheaper } = overview;
   const { salesNetTotal, purchNetTotal, netVat } = totals;
   const earned = deemed?.amount ?? profit;
   return figures('acc-kpis', [
@@ -21,9 +21,9 @@ export function keyFigures(overview: Overview): TemplateResult {
     {
       label: html`صافي المشتريات · ${withKeys(label)}`,
       value: money(purchNetTotal),
-      note: html`مشتريات ${totals.purchInvCount} · مصروفات دورية ${figure(expenses)}${
-        depreciation > 0 ? html` · إهلاك ${figure(depreciation)}` : ''
-      }`,
+      note: html`مشتريات ${totals.purchInvCount}${
+        purchasedAssets > 0 ? html` (منها أصول ثابتة ${figure(purchasedAssets)})` : ''
+      } · مصروفات دورية ${figure(expenses)}${depreciation > 0 ? html` · إهلاك ${figure(depreciation)}` : ''}`,
     },
     {
       label: 'صافي ضريبة القيمة المضافة',

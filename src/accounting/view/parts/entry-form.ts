@@ -15,6 +15,8 @@ interface EntryForm<F extends Fields> {
   toggle: { id: string; text: string; isPrimary?: boolean };
   cancelId: string;
   saveText: string;
+  /** What belongs here, where that isn't plain. */
+  hint?: string;
   /** In the order in which they stand, by the names that `save` knows them by. */
   fields: F;
   /** Beside the buttons: what the typed figures come to. */
@@ -27,7 +29,7 @@ interface EntryForm<F extends Fields> {
 
 /** A form that folds under its button. Its fields keep what is typed in them, whatever is painted meanwhile. */
 export function entryForm<F extends Fields>(given: EntryForm<F>) {
-  const { id, toggle, cancelId, saveText, fields, outcome, save, repaint } = given;
+  const { id, toggle, cancelId, saveText, hint, fields, outcome, save, repaint } = given;
   const reasonId = `${id}-problem`;
   let isOpen = false;
   let isSaving = false;
@@ -103,6 +105,7 @@ export function entryForm<F extends Fields>(given: EntryForm<F>) {
       @input=${({ currentTarget }: Event) => showOutcome(currentTarget as HTMLFormElement)}
       @submit=${submit}
     >
+      ${hint ? html`<p class="cx-hint">${hint}</p>` : nothing}
       <div class="acc-fields">${Object.values(fields).map((field) => field.paint())}</div>
       <footer>
         ${outcome ? html`<p id=${outcome.id} class="acc-outcome" aria-live="polite"></p>` : nothing}

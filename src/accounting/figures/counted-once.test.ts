@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { ledgerDocument } from '../../../tests/fakes/ledger-document';
+import type { FixedAsset } from '../../tax-engine/depreciation';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { prefsOf } from '../preferences';
+import type { CompanyBooks } from '../records';
+import { openBooks } from '../thread/open-books';
+import { annualReturn } from './annual-return';
+import { overviewFigures } from './overview';
+
+const booksOf = (docs: readonly LedgerDocument[], records: object) =>
+  openBooks('310000001', docs, {
+    ...{ manualDocs: [], expenses: [], assets: [], payments: [], whtEntries: [], employees: [] },
+    ...{ filings: {}, prefs: prefsOf({}), sapSnapshot: null, ...records },
+  } as unknown as CompanyBooks);
+
+const purchase = (uuid: string, netAmount: number, fields: Partial<LedgerDocument> = {}) =>
+  ledgerDocument({
+    ...{ uuid, internalId: uuid, direction: 'purchase', dateIssued: '2025-03-10', netAmount },
+    ...{ vatAmount: netAmount * 0.14, vatDeductible: true, ...fields },
+  });
+const machine = (fields: Partial<FixedAsset> = {}): FixedAsset => ({
+  ...{ id: 'm', name: 'ماكينة', category: 'machinery', cost: 400_000, purchaseDate: '2025-03-12' },
+  ...{ invoiceUuid: 'M', ...fields },
+});
+
+test.each<[string, LedgerDocument[], FixedAsset[], number, number]>([
+  ['alone on its invoice', [purchase('M', 400_000)], [machine()], 0, 0],
+  ['beside other lines', [purchase('M', 450_000)], [machine()], 50_000, 0],
+  ['dearer than its invoice', [purchase('M', 380_000), purchase('P', 70_000)], [machine()], 70_000, 20_000],
+  [
+    'with another on the same invoice',
+    [purchase('M', 500_000)],
+    [machine(), machine({ id: 'n', cost: 90_000 })],
+    ...([10_000, 0] as const),
+  ],
+  ['whose invoice was cancelled', [purchase('M', 400_000, { status: 'cancelled' })], [machine()], 0, 400_000],
+  [
+    'of nobody knows which invoice',
+    [purchase('M', 400_000)],
+    [machine({ invoiceUuid: '' })],
+    400_000,
+    400_000,
+  ],
+])('a machine %s counts once', (_name, docs, assets, purchases, fromCapital) => {
+  const books = booksOf(docs, { assets });
+  const year = annualReturn(books, '2025');
+  expect(year.portalPurchases).toBe(purchases);
+  const { profit } = overviewFigures(books, { period: { preset: 'year:2025', fromYm: '', toYm: '' } });
+  expect(profit).toBe(year.booksNetProfit);
+
+  const cost = assets.reduce((total, asset) => total + asset.cost, 0);
+  const balances = (fromYm: string, toYm: string) => {
+    const { accounts, balanced } = books.trialBalance({ fromYm, toYm });
+    expect(balanced).toBe(true);
+    return ['1501', '3101', '5101'].map(
+      (wanted) => accounts.find(({ code }) => code === wanted)?.balance ?? 0,
+    );
+  };
+  expect(balances('2025-01', '2025-12')).toEqual([cost, -fromCapital || 0, purchases]);
+  expect(balances('2026-01', '2026-12')).toEqual([cost, -cost, 0]);
+  expect(books.vatSeries('2025').periods[2]!.inputVat).toBeCloseTo(
+    docs.reduce((total, { status, vatAmount }) => total + (status === 'valid' ? vatAmount : 0), 0),
+  );
+});
+
+test('an asset is asked about while a purchase of its day or amount may have brought it', () => {
+  const asked = (docs: LedgerDocument[], fields: Partial<FixedAsset> = {}) =>
+    annualReturn(
+      booksOf(docs, { assets: [machine({ invoiceUuid: undefined, ...fields })] }),
+      '2025',
+    ).assets.map(({ chosen, offers }) => [chosen, ...offers.map(({ uuid }) => uuid)]);
+  const near = purchase('NEAR', 420_000, { dateIssued: '2025-04-20' });
+  const larger = purchase('LARGER', 900_000, { dateIssued: '2025-04-20' });
+  expect(
+    asked([larger, purchase('SMALL', 50_000), purchase('OLD', 400_000, { dateIssued: '2025-11-01' })]),
+  ).toEqual([]);
+  expect(asked([larger, near])).toEqual([['', 'NEAR', 'LARGER']]);
+  expect(asked([purchase('MIXED', 900_000, { dateIssued: '2025-03-12' })])).toEqual([['', 'MIXED']]);
+  expect(asked([larger, near], { otherInvoices: ['NEAR'] })).toEqual([['none', 'NEAR', 'LARGER']]);
+  const late = purchase('LATE', 400_000);
+  expect(asked([near, late], { otherInvoices: ['NEAR'] })).toEqual([['', 'LATE', 'NEAR']]);
+  expect(asked([near, late], { invoiceUuid: 'LATE' })).toEqual([['LATE', 'LATE', 'NEAR']]);
+  const cancelled = purchase('M', 400_000, { status: 'cancelled' });
+  expect(asked([cancelled], { invoiceUuid: 'M' })).toEqual([['']]);
+});
