@@ -7,7 +7,7 @@ import {
   archiveOwner,
   archiveStamp,
 } from './archive-records';
-import { DocumentIndex, type MergeCounts } from './merge/document-index';
+import { DocumentIndex, type IsLate, type MergeCounts } from './merge/document-index';
 import { uuidOf } from './merge/document-keys';
 import { latestReadings } from './month-readings';
 import { type Contents, EMPTY, sumOf, type Totals } from './stored/contents';
@@ -22,7 +22,7 @@ export interface OpenArchive {
   documents: DocumentIndex;
   read(months: Iterable<string>): Promise<void>;
   /** Takes documents in; each that is in the archive already is found, whatever month it stands under. */
-  merge(incoming: readonly LedgerDocument[]): Promise<MergeCounts>;
+  merge(incoming: readonly LedgerDocument[], isLate?: IsLate): Promise<MergeCounts>;
   /**
    * Writes the months that changed, and the archive's stamp. What others have stored since stays.
    * Rejects when a write failed; the next save then writes the same months again.
@@ -53,14 +53,14 @@ export async function openArchive(taxRin: unknown): Promise<OpenArchive> {
     }
   }
 
-  async function merge(incoming: readonly LedgerDocument[]): Promise<MergeCounts> {
+  async function merge(incoming: readonly LedgerDocument[], isLate?: IsLate): Promise<MergeCounts> {
     await read(incoming.map(({ monthKey }) => monthKey));
     const strangers = incoming.filter((doc) => {
       const held = documents.held(doc);
       return !held || uuidOf(held) !== uuidOf(doc);
     });
     if (strangers.length) await read(await monthsHolding(owner, strangers));
-    return documents.merge(incoming);
+    return documents.merge(incoming, isLate);
   }
 
   async function writeChanges(): Promise<void> {

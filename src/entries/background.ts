@@ -1,4 +1,4 @@
-import { openVatMonths } from '../accounting/open-vat-months';
+import { openVatMonths, openYearMonths } from '../accounting/open-returns';
 import { noteCutOffSync } from '../archive/job/resume';
 import { registerArchiveSchedule } from '../archive/job/schedule';
 import { archiveMessages } from '../archive/message-handlers';
@@ -96,7 +96,7 @@ registerCore(messages);
 registerExtensionUpdate();
 registerPinEntryPort();
 registerSupportNotices();
-registerArchiveSchedule(openVatMonths);
+registerArchiveSchedule({ vat: openVatMonths, annual: openYearMonths });
 quietly(async () => {
   await noteCutOffActivity();
   await noteCutOffSync();

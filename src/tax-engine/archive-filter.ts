@@ -1,3 +1,4 @@
+import { isAfterFiling } from './filings/late-documents';
 import type { LedgerDocument } from './ledger-document';
 import { recordsOf, trimmed } from './reading';
 import { hasPendingRequest, isCancelled, isInQuestion } from './summaries/reconciliation';
@@ -8,7 +9,10 @@ export interface ArchiveFilter {
   month?: string;
   direction?: string;
   kind?: string;
-  /** A status, or `cancelled_rejected`, `excluded` (all but valid), `in_question`, `pending_request` or `refused_in_queue`. */
+  /**
+   * A status, or `cancelled_rejected`, `excluded` (all but valid), `in_question`, `pending_request`,
+   * `refused_in_queue` or `after_filing`.
+   */
   status?: string;
   source?: string;
   /** Searched in the document's number, party, uuid, month and currency. */
@@ -44,6 +48,7 @@ function passesStatus(wanted: string | undefined, doc: LedgerDocument): boolean 
   if (wanted === 'in_question') return isInQuestion(doc);
   if (wanted === 'pending_request') return hasPendingRequest(doc);
   if (wanted === 'refused_in_queue') return doc.isRefused === true;
+  if (wanted === 'after_filing') return isAfterFiling(doc);
   return passes(wanted, doc.status);
 }
 

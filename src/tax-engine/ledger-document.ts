@@ -35,6 +35,8 @@ interface PortalFields {
   /** Whether the archive still has to fetch the full document. */
   needsHydrate: boolean;
   rawConfirmedZero: boolean;
+  /** When it came although its month had been read whole, or was withdrawn. */
+  lateAt: number;
 }
 
 /** What invoices and notes carry, whoever entered them, but no receipts of the portal. */
@@ -131,6 +133,8 @@ export interface LedgerDocument extends Partial<InvoiceFields & PortalFields & M
   queueItem?: string;
   /** It was refused there and still counts: only open books tell. */
   isRefused?: boolean;
+  /** The returns that were filed before it came or was withdrawn: only open books tell. */
+  filedBefore?: readonly string[];
 }
 
 export type ManualDocument = LedgerDocument & InvoiceFields & ManualFields;

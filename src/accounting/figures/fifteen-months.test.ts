@@ -15,7 +15,7 @@ import { companyRecord } from '../../shared/storage';
 import { filedToday } from '../../tax-engine/filings/filing-records';
 import { normalizeManualDocument } from '../../tax-engine/manual-document';
 import { enumerateMonths, quarterOfDate, shiftYmStr } from '../../tax-engine/periods';
-import { openVatMonths } from '../open-vat-months';
+import { openVatMonths, openYearMonths } from '../open-returns';
 import { coverageOf } from '../period/coverage';
 import { BOOKS, readBooks } from '../records';
 import { archiveOf } from '../thread/archived-documents';
@@ -36,7 +36,7 @@ beforeAll(async () => {
   fake = fakePlatform();
   portal = openPortalTab(fake);
   usePlatform(fake);
-  registerArchiveSchedule(openVatMonths);
+  registerArchiveSchedule({ vat: openVatMonths, annual: openYearMonths });
 
   const rent = { id: 'rent', category: 'rent', amount: 3333.33, startDate: '2024-11-05', whtRate: 5 };
   await companyRecord(BOOKS.expenses, OWNER).change(() => [{ ...rent, frequency: 'monthly' }]);

@@ -1,5 +1,6 @@
 import { formName } from '../../tax-engine/annual/entity-regimes';
 import { r2 } from '../../tax-engine/cents';
+import { isAfterFiling } from '../../tax-engine/filings/late-documents';
 import { upcomingTaxDeadlines } from '../../tax-engine/filings/tax-calendar';
 import { compareText } from '../../tax-engine/reading';
 import type { AccountingPrefs } from '../preferences';
@@ -41,6 +42,7 @@ export function overviewFigures(books: OpenBooks, { period }: { period: ChosenPe
     returns: returns.slice(-SHOWN_RETURNS),
     inQuestion: reconciliation.invalidTotal,
     withoutAddress: docs.filter((doc) => lacksAddress(doc, books)).length,
+    afterFiling: docs.filter(isAfterFiling).length,
     refused: docs.filter(({ isRefused }) => isRefused).length,
     pendingRequests: reconciliation.pendingRequestsTotal,
     cancellable: reconciliation.window72hTotal,

@@ -8,6 +8,7 @@ import { computeTrialBalance, type TrialBalanceOptions } from '../../tax-engine/
 import { computeDepreciationSchedule } from '../../tax-engine/depreciation';
 import { filingId, filingOf } from '../../tax-engine/filings/filing-records';
 import { computeAnnualFilingsTracker } from '../../tax-engine/filings/filings-tracker';
+import { filedBefore } from '../../tax-engine/filings/late-documents';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { mergeLedgerDocs } from '../../tax-engine/merge-ledger';
 import { summarizePayroll } from '../../tax-engine/payroll';
@@ -29,8 +30,10 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
   const { calibration, taxLiabilities = [], bundles = [] }: Partial<SapSnapshot> = sapSnapshot ?? {};
   const withRefusal = (doc: LedgerDocument) =>
     doc.queueItem && records.refusedSales.includes(doc.queueItem) ? { ...doc, isRefused: true } : doc;
+  const withFilings = (doc: LedgerDocument) =>
+    doc.lateAt ? { ...doc, filedBefore: filedBefore(doc, records.filings) } : doc;
   /** The whole ledger, the latest document first. */
-  const docs = mergeLedgerDocs(portalDocs, records.manualDocs.map(withRefusal));
+  const docs = mergeLedgerDocs(portalDocs.map(withFilings), records.manualDocs.map(withRefusal));
   /** A year's figures need no others, and go through them many times. */
   const byYear = once(() => groupBy(docs, (doc) => doc.year || asText(doc.dateIssued).slice(0, 4)));
   const docsOf = (year: string) => byYear().get(year) ?? [];

@@ -10,6 +10,7 @@ import type { TaxPortal } from '../../../tests/world/tax-portal/tax-portal';
 import { usePlatform } from '../../shared/platform';
 import { loadArchive } from '../archive';
 import type { ArchiveAutoSyncConfig } from '../records';
+import { runPortalArchiveSync } from './run-sync';
 import { registerArchiveSchedule } from './schedule';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
@@ -18,6 +19,7 @@ const OWNER = '123456789';
 let fake: FakePlatform;
 let portal: TaxPortal;
 let openReturns: string[];
+let openYear: string[];
 
 beforeEach(() => {
   vi.stubGlobal('indexedDB', new IDBFactory());
@@ -26,7 +28,9 @@ beforeEach(() => {
   portal = openPortalTab(fake);
   usePlatform(fake);
   openReturns = ['2024-07', '2024-06'];
-  registerArchiveSchedule(async (owner) => (owner === OWNER ? openReturns : []));
+  openYear = [];
+  const ofOwner = (months: () => string[]) => async (owner: string) => (owner === OWNER ? months() : []);
+  registerArchiveSchedule({ vat: ofOwner(() => openReturns), annual: ofOwner(() => openYear) });
 });
 afterEach(() => vi.useRealTimers());
 
@@ -84,8 +88,40 @@ test('reads each month whole once a day, and a changed document in its list alon
   // The browser was closed for two months.
   openReturns = ['2024-09'];
   vi.setSystemTime(Date.parse('2024-10-20T09:00:00Z'));
-  expect((await tick(1)).months).toEqual(['2024-10', '2024-09', '2024-08']);
+  expect((await tick(1)).months).toEqual(['2024-10', '2024-09', '2024-08', '2024-06']);
+  expect((await tick(24)).months).toEqual(['2024-10', '2024-09', '2024-07']);
   expect((await tick(24)).months).toEqual(['2024-10', '2024-09']);
+});
+
+test('reads one settled month a day again, and marks what changed in it after all', async () => {
+  const { past } = portal;
+  past.all = pastDocuments(60, 15, '2023-01').map((one) => ({ ...one, isBare: false, status: 'Valid' }));
+  vi.setSystemTime(Date.parse('2024-03-01T09:00:00Z'));
+  openReturns = [];
+  const range = { fromDate: '2023-02', toDate: '2024-02' };
+  expect(await runPortalArchiveSync(range)).toMatchObject({ ok: true, missingMonths: [] });
+  const settledOn = async (day: string) => {
+    vi.setSystemTime(Date.parse(`${day}T08:00:00Z`));
+    const [, ...earlier] = (await tick(1)).months;
+    expect((await tick(1)).months).toEqual([expect.stringContaining('since')]);
+    return earlier;
+  };
+  expect(await settledOn('2024-03-28')).toEqual([]);
+
+  const [cancelled, other] = past.all.filter(({ issuedAt }) => issuedAt.startsWith('2023-04'));
+  cancelled!.status = 'Cancelled';
+  past.all.push({ ...other!, uuid: 'LATE', internalId: 'LATE' });
+  // January was never read; February and March 2023 belong to a return that is still open.
+  openYear = ['2023-01', '2023-02', '2023-03', '2023-04'];
+  expect(await settledOn('2024-04-01')).toEqual(['2024-03', '2023-02']);
+  expect(await settledOn('2024-04-02')).toEqual(['2023-03']);
+  openYear = [];
+  expect(await settledOn('2024-04-03')).toEqual(['2023-04']);
+  const late = (await loadArchive(OWNER)).docs.filter(({ lateAt }) => lateAt);
+  expect(Object.fromEntries(late.map(({ uuid, status }) => [uuid, status]))).toEqual({
+    [cancelled!.uuid]: 'cancelled',
+    LATE: 'valid',
+  });
 });
 
 test("asks seldom for a month that the portal doesn't give whole, and for all where it knows no news", async () => {

@@ -9,6 +9,9 @@ export interface MergeCounts {
   duplicateSkippedCount: number;
 }
 
+/** Whether a document came, or became what it is, when its month had long been read. */
+export type IsLate = (doc: LedgerDocument, before?: LedgerDocument) => boolean;
+
 /**
  * The documents of one archive, each of them once. A document keeps its position for as long as the
  * index lives, and none is changed in place: a change puts another one there.
@@ -48,13 +51,18 @@ export class DocumentIndex {
     return position === undefined ? undefined : this.list[position];
   }
 
-  merge(incoming: readonly LedgerDocument[]): MergeCounts {
+  merge(incoming: readonly LedgerDocument[], isLate: IsLate = () => false): MergeCounts {
     const counts = { addedCount: 0, updatedCount: 0, duplicateSkippedCount: 0 };
     for (const doc of incoming) {
       if (!uuidOf(doc) && !doc.internalId && !doc.dateIssued) continue;
       const position = this.find(doc);
-      const merged = position === undefined ? doc : mergedDocument(this.list[position]!, doc);
-      if (merged) this.replace(position ?? this.list.length, merged);
+      const held = position === undefined ? undefined : this.list[position];
+      const merged = held ? mergedDocument(held, doc) : doc;
+      if (merged)
+        this.replace(
+          position ?? this.list.length,
+          isLate(merged, held) ? { ...merged, lateAt: Date.now() } : merged,
+        );
       if (position === undefined) counts.addedCount++;
       else if (merged) counts.updatedCount++;
       else counts.duplicateSkippedCount++;

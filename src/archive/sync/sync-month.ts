@@ -1,5 +1,8 @@
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { isCancelled } from '../../tax-engine/summaries/reconciliation';
 import { docNeedsHydration } from '../document-gaps';
+import type { IsLate } from '../merge/document-index';
+import { isMonthRead } from '../month-readings';
 import type { MonthWindow } from '../month-windows';
 import { rangeOf } from './day-range';
 import { hydrate } from './hydrate';
@@ -36,7 +39,7 @@ export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: Recei
   run.counts.fetchedCount += docs.length;
   run.counts.monthsProcessed++;
   if (docs.length) {
-    countMerge(run, await run.archive.merge(docs));
+    countMerge(run, await run.archive.merge(docs, lateIn(run, window.monthKey)));
     await hydrate(run, (doc: LedgerDocument) => docNeedsHydration(doc) && doc.monthKey === window.monthKey, {
       start: Math.min(88, Math.round(10 + ((index + 0.9) / months) * 76)),
       span: Math.max(1, Math.round(76 / months)),
@@ -57,6 +60,12 @@ export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: Recei
     return false;
   }
   return isWhole;
+}
+
+/** What comes after its month was read whole, or is withdrawn, may be missing in a return that was filed before. */
+function lateIn({ archive }: SyncRun, month: string): IsLate {
+  const wasRead = isMonthRead({ readings: archive.head.readings ?? {}, syncedAt: 0 }, month, 0);
+  return (doc, before) => (before ? before.status === 'valid' && isCancelled(doc) : wasRead);
 }
 
 /** Sales, purchases and e-receipts; null when the run has stopped: a lost network leaves the month to the next one. */

@@ -2,6 +2,7 @@ import { ltr } from '../../../shared/view/ltr';
 import { pill, type Tone } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { DocumentKind, LedgerDocument } from '../../../tax-engine/ledger-document';
+import { withKeys } from '../parts/keys';
 import { figure } from '../parts/money';
 import { party, table } from '../parts/table';
 import './ledger.css';
@@ -21,6 +22,8 @@ const STATES: Record<string, [text: string, tone: Tone]> = {
   invalid: ['غير صالح', 'bad'],
   submitted: ['قيد المراجعة', 'wait'],
 };
+
+const RETURNS: Record<string, string> = { vat10: 'نموذج 10', wht41: 'نموذج 41', annual: 'الإقرار السنوي' };
 
 const REQUESTS: Record<string, string> = { cancel_requested: 'طلب إلغاء', reject_requested: 'طلب رفض' };
 
@@ -73,7 +76,18 @@ function amountOf({ status, kind }: LedgerDocument, amount: number) {
   return figure(amount, kind === 'credit' ? '−' : kind === 'debit' ? '+' : '');
 }
 
-function stateOf({ status, pendingAction = '', isRefused }: LedgerDocument) {
+function stateOf(doc: LedgerDocument) {
+  const { filedBefore = [] } = doc;
+  return html`${statusOf(doc)}${filedBefore.length ? html`<small class="acc-late">بعد تقديم ${withKeys(filedBefore.map(returnName).join(' و'))}</small>` : nothing}`;
+}
+
+/** Of a return such as "vat10:2025-03". */
+function returnName(id: string): string {
+  const [form = '', period] = id.split(':');
+  return `${RETURNS[form]} ${period}`;
+}
+
+function statusOf({ status, pendingAction = '', isRefused }: LedgerDocument) {
   if (isRefused) return pill('مرفوضة في الطابور', 'wait');
   const request = status === 'valid' && REQUESTS[pendingAction];
   const [text, tone] = request ? [request, 'wait' as const] : (STATES[status] ?? [status, 'muted' as const]);

@@ -23,6 +23,7 @@ export const STATUSES = {
   excluded: 'المستبعدة (غير صالح/ملغي/مرفوض)',
   cancelled_rejected: 'ملغي أو مرفوض',
   pending_request: 'طلب إلغاء / رفض معلق',
+  after_filing: 'وصلت أو اتلغت بعد تقديم إقرارها',
   refused_in_queue: 'مرفوضة في طابور الفواتير',
   cancelled: 'ملغي فقط',
   rejected: 'مرفوض فقط',

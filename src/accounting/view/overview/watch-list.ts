@@ -8,7 +8,8 @@ import type { Work } from '../work';
 
 /** What of the period needs the owner's eye; each count leads to its documents. */
 export function watchList(work: Work, overview: Overview): TemplateResult {
-  const { inQuestion, refused, withoutAddress, pendingRequests, cancellable, cancelled } = overview;
+  const { inQuestion, refused, afterFiling, withoutAddress, pendingRequests, cancellable, cancelled } =
+    overview;
   const line = (title: string, count: number, tone: Tone, open?: () => void) =>
     row({ title, state: pill(String(count), tone), open });
   const ledger = (status: keyof typeof STATUSES) => () => {
@@ -20,6 +21,7 @@ export function watchList(work: Work, overview: Overview): TemplateResult {
     <div id="acc-recon-list" class="acc-rows">
       ${line('فواتير غير صالحة أو قيد المراجعة', inQuestion, inQuestion ? 'bad' : 'ok', ledger('in_question'))}
       ${refused ? line('مبيعات رفضتها في طابور الفواتير ولسه محسوبة', refused, 'wait', ledger('refused_in_queue')) : ''}
+      ${afterFiling ? line('مستندات وصلت أو اتلغت بعد تقديم إقرارها', afterFiling, 'wait', ledger('after_filing')) : ''}
       ${line('فواتير مبيعات ناقصة عنوان لشيت ساب', withoutAddress, withoutAddress ? 'wait' : 'ok', () => work.openTab('vat10'))}
       ${pendingRequests ? line('طلبات إلغاء أو رفض معلقة على البوابة', pendingRequests, 'wait', ledger('pending_request')) : ''}
       ${line('فواتير خلال مهلة الـ 72 ساعة (للإلغاء المباشر)', cancellable, 'ready')}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { fakePlatform } from '../../tests/fakes/platform';
 import { usePlatform } from '../shared/platform';
-import { openVatMonths } from './open-vat-months';
+import { openVatMonths, openYearMonths } from './open-returns';
 
 const OWNER = '123456789';
 const filed = (...periods: string[]) =>
@@ -28,3 +28,12 @@ test.each([
     expect(await openVatMonths(OWNER, new Date(`${day}T12:00Z`))).toEqual(months);
   },
 );
+
+test("a year's months are open until its annual return is filed", async () => {
+  const fake = fakePlatform();
+  usePlatform(fake);
+  const months = await openYearMonths(OWNER, new Date('2025-04-10T12:00Z'));
+  expect([months.length, months[0], months.at(-1)]).toEqual([12, '2024-01', '2024-12']);
+  await fake.storage.local.set({ [`quorvalen_filings_${OWNER}`]: { 'annual:2024': { filed: true } } });
+  expect(await openYearMonths(OWNER, new Date('2025-04-10T12:00Z'))).toEqual([]);
+});

@@ -1,6 +1,6 @@
 import { companyRecord } from '../shared/storage';
-import { filingId, filingStateOf } from '../tax-engine/filings/filing-records';
-import { quarterOfDate, shiftYmFrom } from '../tax-engine/periods';
+import { filingId, filingOf, filingStateOf } from '../tax-engine/filings/filing-records';
+import { enumerateMonths, quarterOfDate, shiftYmFrom } from '../tax-engine/periods';
 import { monthsOfReturn } from './period/periods';
 import { prefsOf } from './preferences';
 import { BOOKS } from './records';
@@ -19,4 +19,12 @@ export async function openVatMonths(taxNumber: string, now = new Date()): Promis
     const period = isQuarterly ? quarterOfDate(last) : last;
     return filingStateOf(filings, filingId('vat10', period)).filed ? [] : monthsOfReturn(period);
   });
+}
+
+/** The months of the last year, until its annual return is filed. */
+export async function openYearMonths(taxNumber: string, now = new Date()): Promise<string[]> {
+  const year = shiftYmFrom(now, -12).slice(0, 4);
+  const filings = await companyRecord(BOOKS.filings, taxNumber).read();
+  if (filingOf(filings, filingId('annual', year)).filed) return [];
+  return enumerateMonths(`${year}-01`, `${year}-12`).map(({ key }) => key);
 }
