@@ -141,7 +141,7 @@ test('what was registered and has an invoice as well counts once, until the owne
   await expect.poll(profit).toBe('533,000.00');
   await page.getByRole('button', { name: 'احسب الفاتورة بس: إيجار' }).click();
   await expect.poll(profit).toBe('875,000.00');
-  await page.getByText('متحسبة مرة واحدة ✓').waitFor();
+  await page.getByText('راجعتها ✓').waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
   await page.getByRole('button', { name: 'رجّع المسجل: إيجار' }).click();
   await page.getByLabel('فاتورة شراء ماكينة').selectOption('none');

@@ -65,9 +65,17 @@ function kindOf({ kind }: LedgerDocument) {
   return kind === 'invoice' ? text : html`<strong class="acc-badge-${kind}">${text}</strong>`;
 }
 
-function partyOf({ counterpartyName, currency }: LedgerDocument) {
+function partyOf(doc: LedgerDocument) {
+  const { counterpartyName, currency } = doc;
   const isForeign = currency && currency !== 'EGP';
-  return party(html`${counterpartyName || '—'}${isForeign ? html` · ${ltr(currency)}` : nothing}`);
+  return html`${party(html`${counterpartyName || '—'}${isForeign ? html` · ${ltr(currency)}` : nothing}`)}${lateness(doc)}`;
+}
+
+/** The filed returns that don't hold the document as it is now. */
+function lateness({ status, filedBefore = [] }: LedgerDocument) {
+  if (!filedBefore.length) return nothing;
+  const news = status === 'valid' ? 'ما وصلش غير بعد تقديم' : 'اتلغى أو اترفض بعد تقديم';
+  return html`<small class="acc-late">${news} ${withKeys(filedBefore.map(returnName).join(' و'))}</small>`;
 }
 
 /** A credit note takes away; what doesn't count is struck through, without a sign. */
@@ -76,18 +84,13 @@ function amountOf({ status, kind }: LedgerDocument, amount: number) {
   return figure(amount, kind === 'credit' ? '−' : kind === 'debit' ? '+' : '');
 }
 
-function stateOf(doc: LedgerDocument) {
-  const { filedBefore = [] } = doc;
-  return html`${statusOf(doc)}${filedBefore.length ? html`<small class="acc-late">بعد تقديم ${withKeys(filedBefore.map(returnName).join(' و'))}</small>` : nothing}`;
-}
-
 /** Of a return such as "vat10:2025-03". */
 function returnName(id: string): string {
   const [form = '', period] = id.split(':');
   return `${RETURNS[form]} ${period}`;
 }
 
-function statusOf({ status, pendingAction = '', isRefused }: LedgerDocument) {
+function stateOf({ status, pendingAction = '', isRefused }: LedgerDocument) {
   if (isRefused) return pill('مرفوضة في الطابور', 'wait');
   const request = status === 'valid' && REQUESTS[pendingAction];
   const [text, tone] = request ? [request, 'wait' as const] : (STATES[status] ?? [status, 'muted' as const]);

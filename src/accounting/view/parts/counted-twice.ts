@@ -32,7 +32,7 @@ export function countedTwice(work: Work) {
     const open = assets.filter(({ chosen }) => !chosen).length + payments.filter(isOpen).length;
     if (shown.of !== of || (open && !shown.isOpen)) shown = { of, isOpen: open > 0 };
     return html`<details class="card acc-twice" ?open=${shown.isOpen}>
-      <summary><strong>أصول ومصروفات ليها فواتير شراء</strong> ${open ? pill(`محتاج إجابتك: ${open}`, 'wait') : pill('متحسبة مرة واحدة ✓', 'ok')}</summary>
+      <summary><strong>أصول ومصروفات ليها فواتير شراء</strong> ${open ? pill(`محتاج إجابتك: ${open}`, 'wait') : pill('راجعتها ✓', 'ok')}</summary>
       <div class="acc-rows">${assets.map((asset) => assetRow(work, asset))}${payments.map((payment) => paymentRow(work, payment))}</div>
     </details>`;
   };
