@@ -35,7 +35,7 @@ interface PortalFields {
   /** Whether the archive still has to fetch the full document. */
   needsHydrate: boolean;
   rawConfirmedZero: boolean;
-  /** When it came although its month had been read whole, or was withdrawn. */
+  /** When it came although its month had been read whole, or began or ceased to count. */
   lateAt: number;
 }
 

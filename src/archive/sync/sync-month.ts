@@ -1,5 +1,4 @@
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
-import { isCancelled } from '../../tax-engine/summaries/reconciliation';
 import { docNeedsHydration } from '../document-gaps';
 import type { IsLate } from '../merge/document-index';
 import { isMonthRead } from '../month-readings';
@@ -62,10 +61,12 @@ export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: Recei
   return isWhole;
 }
 
-/** What comes after its month was read whole, or is withdrawn, may be missing in a return that was filed before. */
+const isValid = ({ status }: LedgerDocument) => status === 'valid';
+
+/** What comes after its month was read whole, or counts otherwise since, may be unlike a return that was filed before. */
 function lateIn({ archive }: SyncRun, month: string): IsLate {
   const wasRead = isMonthRead({ readings: archive.head.readings ?? {}, syncedAt: 0 }, month, 0);
-  return (doc, before) => (before ? before.status === 'valid' && isCancelled(doc) : wasRead);
+  return (doc, before) => (before ? isValid(before) !== isValid(doc) : wasRead);
 }
 
 /** Sales, purchases and e-receipts; null when the run has stopped: a lost network leaves the month to the next one. */
