@@ -54,7 +54,7 @@ export function possiblePurchases(
   const bought = Date.parse(dateOf(asset.purchaseDate));
   if (!(cost > 0)) return [];
   return recordsOf(docs)
-    .filter(isPurchase)
+    .filter((doc) => doc.uuid && isPurchase(doc))
     .map((doc) => {
       const days = Math.abs(Date.parse(dateOf(doc.dateIssued)) - bought) / DAY_MS;
       const net = numeric(doc.netAmount);

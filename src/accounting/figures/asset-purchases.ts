@@ -25,7 +25,7 @@ export type PurchaseOffer = ReturnType<typeof offerOf>;
  * owner said that it was none of them, or empty while he is asked.
  */
 export function assetsWithPurchases(books: OpenBooks, year: string) {
-  const linked = new Set(books.assets.map(({ invoiceUuid }) => invoiceUuid));
+  const linked = new Set(books.assets.flatMap(({ invoiceUuid }) => invoiceUuid || []));
   const invoices = new Map(books.docs.flatMap((doc) => (linked.has(doc.uuid) ? [[doc.uuid, doc]] : [])));
   return books.assets.flatMap(({ id, name, cost, purchaseDate, invoiceUuid = '', otherInvoices = [] }) => {
     const invoice = invoices.get(invoiceUuid);

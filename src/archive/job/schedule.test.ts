@@ -48,7 +48,7 @@ async function tick(hours: number, lastAutoStatus = 'ok') {
   });
   fake.alarms.onAlarm.emit({ name: 'quorvalen-archive-auto-sync' });
   const config = () => fake.storage.local.records.quorvalen_archive_auto_sync as ArchiveAutoSyncConfig;
-  await expect.poll(() => config().lastAutoSyncAt).toBeGreaterThanOrEqual(now);
+  while (config().lastAutoSyncAt < now) await new Promise(setImmediate);
   expect(config()).toMatchObject({ lastAutoStatus });
   stopListening();
   return { months: [...asked.months], documents: asked.documents };

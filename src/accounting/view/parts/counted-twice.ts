@@ -90,7 +90,7 @@ function paymentRow(work: Work, { payment, invoice, isLeftOut }: InvoicedExpense
           const mark = {
             ...expense.overrides?.[monthKey],
             skipped: isOut,
-            invoiceUuid: isOut ? invoice?.uuid : '',
+            invoiceUuid: isOut ? invoice?.uuid : undefined,
           };
           return { ...expense, overrides: { ...expense.overrides, [monthKey]: mark } };
         }),
