@@ -47,6 +47,8 @@ const SEARCHES = {
   'knows them': undefined,
   'is closed to the account': { status: 403 },
   "isn't there": { status: 404 },
+  'knows neither form of a date': { status: 400 },
+  'is broken': { status: 500 },
   'finds none': { body: { result: [], metadata: { continuationToken: 'next' } } },
 };
 const FILTERS: SentDocuments['numberFilter'][] = ['parts', 'exact', 'never', 'ignored'];
@@ -68,6 +70,23 @@ test.each([36.5, 63.5])('one of %d days ago is found by its date, of 50 days ago
   const [byHand] = world.portal.sent.all;
   Object.assign(byHand!, { submittedAt: Date.now() - 35 * DAY, dateTimeIssued: issued(days) });
   Object.assign(world.queue.items[0]!.document, { dateTimeIssued: issued(50) });
+  await run();
+  expect([entered(), statuses()]).toEqual([['INV-0002'], ['valid', 'valid']]);
+});
+
+test('days that the search refuses keep it from finding none of the others', async () => {
+  const [byHand] = world.portal.sent.all;
+  const issued = new Date(Date.now() - 40 * DAY).toISOString();
+  Object.assign(byHand!, { submittedAt: Date.now() - 35 * DAY, dateTimeIssued: issued });
+  const [today, old] = world.queue.items;
+  Object.assign(today!, { internal_id: 'INV-0002' });
+  Object.assign(today!.document, { internalID: 'INV-0002' });
+  Object.assign(old!, { internal_id: 'INV-0001' });
+  Object.assign(old!.document, { internalID: 'INV-0001', dateTimeIssued: issued });
+  const tomorrow = new Date(Date.now() + DAY).toISOString();
+  world.portal.gateway.override(SEARCH, ({ query }) =>
+    query.issueDateTo! > tomorrow ? { status: 400, body: {} } : undefined,
+  );
   await run();
   expect([entered(), statuses()]).toEqual([['INV-0002'], ['valid', 'valid']]);
 });

@@ -3,7 +3,8 @@ import { type ListPlace, PAGE_SIZE } from '../../archive/sync/pages';
 import type { PortalResult } from '../../portal/calls/answers';
 import { otherVersion, PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { parseTime } from '../../shared/server-time';
-import { type Documents, FIRST_PAGE, patientFetch, readToEnd } from './document-list';
+import { RunStop } from '../../submissions/stop';
+import { type Documents, FIRST_PAGE, listPage, patientFetch, readToEnd } from './document-list';
 
 const DAY_MS = 24 * 60 * 60_000;
 /** On either side of a date: the portal searches 30 days at once at the most. */
@@ -14,8 +15,8 @@ const isClosed = ({ status }: PortalResult) => status === 403 || status === 404;
 
 /**
  * Finds documents that the company issued within two weeks of a date, however old; each day is read once, and none
- * whose documents another list has: all that came in after `listedSince`. Where the portal has no such search, or
- * keeps it closed to the account, there are none.
+ * whose documents another list has: all that came in after `listedSince`. Where the portal has no such search, keeps
+ * it closed to the account or refuses these days, there are none.
  */
 export function openSearch(tabId: number): (issuedAt: unknown, listedSince: number) => Promise<Documents> {
   const found: unknown[] = [];
@@ -42,7 +43,16 @@ export function openSearch(tabId: number): (issuedAt: unknown, listedSince: numb
       answer = await ask(FIRST_PAGE);
     }
     isThere = !isClosed(answer);
-    return isThere ? readToEnd(ask, answer) : [];
+    if (!isThere) return [];
+    try {
+      return await readToEnd(ask, answer);
+    } catch (failure) {
+      if (!(failure instanceof RunStop)) throw failure;
+      // In an outage this fails, too. Else the search alone is at fault, and may not hold up any invoice.
+      listPage(await patientFetch(tabId, portalPath(PORTAL_PATHS.recent, { ...FIRST_PAGE, pageSize: 1 })));
+      time = '';
+      return [];
+    }
   }
 
   return async (issuedAt, listedSince) => {
