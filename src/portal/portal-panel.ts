@@ -52,7 +52,7 @@ export async function resumeForToken(): Promise<void> {
 export async function syncPortalPanel(_message: unknown, sender: Sender) {
   notePortalLive({ open: true, loggedIn: isLoggedInPage(sender.url ?? '') });
   const run = await storedRecord(KEY_RUN);
-  if (run?.phase === 'waiting_login') neighbours.runner.kick('tick');
+  if (run?.phase === 'waiting_login' || run?.code === 'LOGIN_TIMEOUT') neighbours.runner.kick('tick');
   const halted = (await storedRecord(KEY_HALTED)) !== undefined;
   return { ok: true as const, state: sanitizePortalHud(run), pin_armed: await isPinArmed('press'), halted };
 }

@@ -5,7 +5,7 @@ import { APP_PAGE, openOwnPage } from '../shared/own-pages';
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
 import { focusTabQuiet } from '../shared/tabs';
-import { getRun } from '../submissions/run-record';
+import { endBlock, getRun } from '../submissions/run-record';
 import { RUN_ALARM, STATUS_WATCH_ALARM } from './alarms';
 import { isRunBusy, runCycle } from './cycle/cycle';
 import { pollPendingSubmitted } from './verdicts/status-watch';
@@ -42,9 +42,10 @@ function setQueueAlarm(): Promise<void> {
   return platform.alarms.create(QUEUE_ALARM, { delayInMinutes: 1, periodInMinutes: QUEUE_PERIOD_MIN });
 }
 
-/** A new version may approve again what failed under the old one. */
+/** A new version may get through what stopped the old one, and approve again what failed under it. */
 async function afterInstall(): Promise<void> {
   await setQueueAlarm();
+  if ((await getRun()).code === 'ERROR_LIMIT') await endBlock();
   await qSync();
 }
 

@@ -133,7 +133,10 @@ test('an account server that hangs is asked once, and neither portal nor token i
   await first.run();
   setStep((_name, effect) => effect());
   const { records } = first.world.platform.storage.local;
-  expect(records[KEY_RUN]).toMatchObject({ phase: 'idle', text: expect.stringContaining('السيرفر مش بيرد') });
+  expect(records[KEY_RUN]).toMatchObject({
+    phase: 'error',
+    text: expect.stringContaining('السيرفر مش بيرد'),
+  });
   expect(asked).toHaveLength(1);
   wait(1);
   await first.run('feed');

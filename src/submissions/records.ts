@@ -67,7 +67,9 @@ export interface RunRecord {
   waitSince?: number;
   tokenWaitSince?: number;
   updateSince?: number;
-  /** Errors in a row, and until when only the owner's button tries again. */
+  /** Since when the portal or the account server doesn't answer. */
+  outageSince?: number;
+  /** Other errors in a row, and until when only the owner's button tries again. */
   errorCount?: number;
   retryAfter?: number;
 

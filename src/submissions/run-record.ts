@@ -6,6 +6,7 @@ import { KEY_RUN, type RunRecord } from './records';
 /** What a run remembers of its tries and waits. Each end of a run forgets it. */
 export const NO_TRIES: RunRecord = {
   tokenWaitSince: 0,
+  outageSince: 0,
   errorCount: 0,
   retryAfter: 0,
   tabOpened: false,

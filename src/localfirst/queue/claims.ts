@@ -124,9 +124,10 @@ export async function posting(queue: LocalQueue, ref: ItemRef): Promise<{ ok: tr
   if (item.status === 'posting') return { ok: true };
   const answer = await announceAtFence(queue, item);
   if (!answer.ok) {
+    if (!isClearRefusal(answer)) return { ok: false, error: 'POSTING_FAILED' };
     // Whoever has it now: only a new claim can tell, and no other invoice waits for that.
-    if (isClearRefusal(answer)) delete item.lease_expires_at;
-    return { ok: false, error: textOf(answer.error) || 'POSTING_FAILED' };
+    delete item.lease_expires_at;
+    return { ok: false, error: textOf(answer.error) };
   }
   await moveTo(queue, item, 'posting', { posting_at: Number(answer.posting_at) || 0 });
   return { ok: true };

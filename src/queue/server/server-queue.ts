@@ -140,7 +140,8 @@ async function claim(ask: AskErp, { ids, issuer, activity }: WantedClaims): Prom
     issuer,
     ...(activity && { activity_code: activity }),
   });
-  if (!answer.ok) return answer;
+  // Its gateway may have answered in its place.
+  if (!answer.ok) return Number(answer.status) >= 500 ? { ok: false, error: 'SERVER_UNREACHABLE' } : answer;
   const refused = listOf(answer.body.skipped)
     .map(fieldsOf)
     .map(({ id, error, problems }) => ({

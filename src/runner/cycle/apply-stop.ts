@@ -9,8 +9,17 @@ import { setRunAlarm } from '../alarms';
 const ERROR_RETRIES = 3;
 const ERROR_BACKOFF_MS = 60_000;
 export const LONGEST_BACKOFF_MS = ERROR_BACKOFF_MS * 2 ** (ERROR_RETRIES - 1);
+/** Something didn't answer, and nothing has changed on the portal: it is tried again until it does. */
+const OUTAGES = ['PORTAL_UNREACHABLE', 'PORTAL_ERROR', 'SERVER_UNREACHABLE'];
 const TOKEN_WAIT_MS = 30 * 60_000;
 const UPDATE_WAIT_MS = 10 * 60_000;
+
+const TIME = new Intl.DateTimeFormat('ar-EG-u-nu-latn', {
+  day: 'numeric',
+  month: 'long',
+  hour: 'numeric',
+  minute: '2-digit',
+});
 
 const WAITS: readonly (RunRecord['phase'] | undefined)[] = ['waiting_login', 'waiting_token', 'updating'];
 
@@ -39,10 +48,15 @@ function effectOf(stop: RunStop, run: RunRecord, now: number): RunRecord {
     case 'wait_update':
       return waitForUpdate(run.updateSince || now, now);
     case 'blocked':
-      return { phase: 'blocked', ...WAIT_OVER };
+      return {
+        phase: 'blocked',
+        ...(stop.code === 'LOGIN_TIMEOUT' && { text: textSince(stop.text, run.waitSince || now) }),
+        ...WAIT_OVER,
+      };
     case 'halted':
       return { phase: 'halted' };
     case 'error':
+      if (OUTAGES.includes(stop.code)) return sitOut(stop, run.outageSince || now, now);
       return countError(stop, (run.errorCount ?? 0) + 1, now);
   }
 }
@@ -60,9 +74,21 @@ function waitForUpdate(since: number, now: number): RunRecord {
   return { phase: 'updating', updateSince: now };
 }
 
-function countError(stop: RunStop, errorCount: number, now: number): RunRecord {
-  if (errorCount <= ERROR_RETRIES)
-    return { phase: 'error', errorCount, retryAfter: now + ERROR_BACKOFF_MS * 2 ** (errorCount - 1) };
-  const text = runText('ERROR_LIMIT', { n: ERROR_RETRIES, text: stop.text || stop.code });
+/** The pause grows with the outage. */
+function sitOut({ text }: RunStop, outageSince: number, now: number): RunRecord {
+  const pause = Math.min(Math.max(now - outageSince, ERROR_BACKOFF_MS), LONGEST_BACKOFF_MS);
+  return { phase: 'error', text: textSince(text, outageSince), outageSince, retryAfter: now + pause };
+}
+
+function textSince(text: string, since: number): string {
+  return `${text} مستنيين من ${TIME.format(since)}.`;
+}
+
+function countError({ code, text: reason }: RunStop, errorCount: number, now: number): RunRecord {
+  if (errorCount <= ERROR_RETRIES) {
+    const retryAfter = now + ERROR_BACKOFF_MS * 2 ** (errorCount - 1);
+    return { phase: 'error', text: `${reason} هنحاول تاني لوحدنا بعد شوية.`, errorCount, retryAfter };
+  }
+  const text = runText('ERROR_LIMIT', { n: ERROR_RETRIES, text: reason || code });
   return { phase: 'blocked', code: 'ERROR_LIMIT', text, errorCount: 0, retryAfter: 0 };
 }

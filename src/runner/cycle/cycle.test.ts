@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
+import { newLogin } from '../../../tests/world/tax-portal/login';
 import type { RunTrigger } from '../../core/neighbours';
 import { clearHalt } from '../../core/sign-gate/clear-halt';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
@@ -134,7 +135,7 @@ test('a mistyped PIN costs the invoices nothing: they go as soon as the owner ha
 
 test('errors are tried again after 1, 2 and 4 minutes; the fourth in a row waits for the owner', async () => {
   world.queue.add({ status: 'approved' });
-  const restore = world.portal.gateway.override(/./, { status: 500 });
+  world.signError = 'CARD_FAULT';
   for (const [index, pauseMinutes] of [1, 2, 4].entries()) {
     await runCycle('feed');
     expect(await getRun()).toMatchObject({ phase: 'error', errorCount: index + 1 });
@@ -146,12 +147,43 @@ test('errors are tried again after 1, 2 and 4 minutes; the fourth in a row waits
   await runCycle('feed');
   const blocked = await getRun();
   expect(blocked).toMatchObject({ phase: 'blocked', code: 'ERROR_LIMIT', errorCount: 0 });
-  expect(blocked.text).toMatch(/بعد 3 محاولات.*ردّت بخطأ/);
-  restore();
+  expect(blocked.text).toMatch(/بعد 3 محاولات.*CARD_FAULT/);
+  // It tries nothing again by itself.
+  expect(blocked.text).not.toMatch(/هنحاول/);
+  world.signError = '';
   later(10);
   await runCycle('feed');
   expect(await getRun()).toMatchObject({ phase: 'blocked' });
-  await runCycle('manual');
+  await runCycle('approve');
+  expect(await getRun()).toMatchObject({ phase: 'done' });
+});
+
+test('a portal that is out of order is tried again for as long as it is, and the owner reads since when', async () => {
+  vi.setSystemTime(new Date(2026, 2, 3, 10, 35));
+  world.queue.add({ status: 'approved' });
+  const restore = world.portal.gateway.override(/./, { status: 500 });
+  for (let count = 0; count < 6; count++) {
+    await runCycle('feed');
+    expect(await getRun()).toMatchObject({ phase: 'error', text: expect.stringMatching(/3 مارس.*10:35/) });
+    later(5);
+  }
+  restore();
+  await runCycle('feed');
+  expect(await getRun()).toMatchObject({ phase: 'done' });
+});
+
+test('a login that came too late is enough: the run goes on without a press', async () => {
+  world.queue.add({ status: 'approved' });
+  const logIn = logOut();
+  await runCycle('feed');
+  later(31);
+  await runCycle('tick');
+  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'LOGIN_TIMEOUT' });
+  await runCycle('feed');
+  expect(await getRun()).toMatchObject({ code: 'LOGIN_TIMEOUT' });
+  logIn();
+  world.portal.login = newLogin();
+  await runCycle('feed');
   expect(await getRun()).toMatchObject({ phase: 'done' });
 });
 

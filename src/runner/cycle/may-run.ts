@@ -5,6 +5,7 @@ import type { RunTrigger } from '../../core/neighbours';
 import { isGone } from '../../core/sign-gate/application';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
 import { askStatus } from '../../core/signing-app/token-status';
+import { loggedInTab } from '../../portal/calls/portal-tabs';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { isRecent } from '../../shared/recent';
 import { storedRecord } from '../../shared/storage';
@@ -48,15 +49,18 @@ function isBackingOff({ retryAfter = 0 }: RunRecord): boolean {
   return Date.now() < retryAfter && isRecent(retryAfter, LONGEST_BACKOFF_MS + 1);
 }
 
-/** A timer never tries again what blocked the run. */
+/** A timer never tries again what blocked the run, unless that is over. */
 async function mayLeaveBlock(
   queue: InvoiceQueue,
   { code = '' }: RunRecord,
   trigger: RunTrigger,
 ): Promise<boolean> {
   if (code === 'CONSENT_REQUIRED' || trigger === 'manual') return true;
+  if (code === 'LOGIN_TIMEOUT' && (await loggedInTab())) return true;
   if (OF_RECEIPTS.includes(code) && (await readQueue(queue)).candidates.length > 0) return true;
-  return trigger === 'approve' && ['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', ...OF_RECEIPTS].includes(code);
+  return (
+    trigger === 'approve' && ['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', 'ERROR_LIMIT', ...OF_RECEIPTS].includes(code)
+  );
 }
 
 async function endUpdateWait(): Promise<void> {

@@ -7,7 +7,6 @@ import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { qSync } from '../../queue/sync';
 import { storedRecord } from '../../shared/storage';
 import { getRun, setRun } from '../../submissions/run-record';
-import { RUN_TEXT } from '../../submissions/run-text';
 import { RunStop, stopRun } from '../../submissions/stop';
 import { enterWork } from '../entering/enter-work';
 import { keepClaims } from '../entering/keep-claims';
@@ -36,7 +35,7 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     if (await isIdle(await readQueue(queue))) return await finishIdle(queue);
     if (!(await mayEnter(queue, trigger))) return await finishIdle(queue, '');
     // Neither portal nor token is troubled for invoices that can't be claimed.
-    if (!queue.isInReach()) return await waitForServer();
+    if (!queue.isInReach()) throw stopRun('error', 'SERVER_UNREACHABLE');
 
     const run = { ...(await ensurePortalLogin(trigger)), queue };
     // Only now is it known whose invoices can be entered.
@@ -64,12 +63,6 @@ async function mayEnter(queue: InvoiceQueue, trigger: RunTrigger): Promise<boole
   const answer = await queue.mayEnter();
   await setRun({ text: '' });
   return answer;
-}
-
-async function waitForServer(): Promise<void> {
-  const text = RUN_TEXT.SERVER_UNREACHABLE;
-  await endWaits(text);
-  await setRun({ phase: 'idle', code: '', text });
 }
 
 /** The work is another company's. No timer opens the portal again and again for it. */

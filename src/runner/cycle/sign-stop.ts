@@ -18,7 +18,7 @@ export function signStop(reply: unknown, held: readonly HeldClaim[]): RunStop {
     return stopRun('wait_update', 'HOST_UPDATING', held);
   if (code === 'HOST_NOT_INSTALLED' || code === 'HOST_FORBIDDEN')
     return stopRun('blocked', 'HOST_NOT_INSTALLED', held);
-  const text = `تعذّر التوقيع بالفلاشة (${code}). الفواتير فاضلة معتمدة وهنحاول تاني.`;
+  const text = `تعذّر التوقيع بالفلاشة (${code}). الفواتير فاضلة معتمدة.`;
   return new RunStop('error', code, text);
 }
 

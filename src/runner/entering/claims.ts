@@ -12,8 +12,8 @@ import { NUMBER_TAKEN } from './refusal-text';
 import { noteSkipped } from './skipped';
 
 const NOT_BOUND = 'ISSUER_INVALID_OR_NOT_BOUND_TAX_ID';
-/** No refusal, but no clear answer either. */
-const UNANSWERED = ['NETWORK_ERROR', 'CLAIM_FAILED'];
+/** The account server refused nothing, and gave no clear answer either. */
+const UNANSWERED = ['SERVER_UNREACHABLE', 'NETWORK_ERROR', 'CLAIM_FAILED', 'POSTING_FAILED'];
 
 /** The next invoices to enter, handed out by their queue for this run alone. */
 export async function claimBatch(run: RunContext): Promise<Claim[]> {
@@ -53,9 +53,8 @@ async function lookElsewhere(run: RunContext, invoice: ClaimedInvoice, error: st
 }
 
 export function claimStop(error: string): RunStop {
-  if (error === 'SERVER_UNREACHABLE') return stopRun('error', error);
-  const code = error || 'CLAIM_FAILED';
-  return new RunStop('error', code, `تعذّر حجز الفواتير من السيرفر (${code}).`);
+  if (!error || UNANSWERED.includes(error)) return stopRun('error', 'SERVER_UNREACHABLE');
+  return new RunStop('error', error, `السيرفر رفض حجز الفواتير (${error}).`);
 }
 
 /** The claims that a wait kept, as far as they can be renewed. */

@@ -96,6 +96,6 @@ async function sign(claims: readonly Claim[], entries: readonly SigningEntry[]):
   if (!reply.ok && reply.error === 'DUPLICATE') await markResign(claims.map(({ id }) => id));
   if (!reply.ok) throw signStop(reply, heldOf(claims));
   await clearResign(claims.flatMap(({ internal_id, id }) => [internal_id, id]));
-  await setRun({ tokenWaitSince: 0 });
+  await setRun({ tokenWaitSince: 0, outageSince: 0 });
   return ordered.map(({ claim }, index) => ({ claim, signature: reply.signatures[index]! }));
 }

@@ -286,7 +286,7 @@ test('a lost answer to the announcement of an invoice costs nothing', async () =
     throw new Error('The answer is lost.');
   });
   await runCycle('manual');
-  expect([await getRun(), entered()]).toMatchObject([{ phase: 'error', code: 'NETWORK_ERROR' }, []]);
+  expect([await getRun(), entered()]).toMatchObject([{ phase: 'error', code: 'SERVER_UNREACHABLE' }, []]);
   await runCycle('manual');
   expect(entered()).toHaveLength(2);
   expect(statuses()).toEqual(['valid', 'valid']);

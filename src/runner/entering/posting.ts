@@ -2,9 +2,10 @@ import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { extVersion } from '../../shared/ext-version';
 import type { HeldClaim, OneTimeCall } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
-import { RunStop, stopRun } from '../../submissions/stop';
+import { stopRun } from '../../submissions/stop';
 import { dropSubmissions, putSubmissions, type Submission } from '../../submissions/submitted';
 import { likenessOf } from '../portal/likeness';
+import { claimStop } from './claims';
 import type { Claim, RunContext } from './context';
 
 /** From here on a document may have reached the portal, whatever happens. */
@@ -42,8 +43,7 @@ export async function announce(queue: InvoiceQueue, postings: readonly Submissio
     const answer = await queue.announce(claim);
     if (answer.ok) continue;
     await takeBack(queue, postings);
-    const code = answer.error || 'POSTING_FAILED';
-    throw new RunStop('error', code, `تعذّر تثبيت حالة الإرسال قبل البوابة (${code}).`);
+    throw claimStop(answer.error);
   }
   // Another device may have gone on without this one since the run began: it sees none of these announcements.
   if (await queue.mayEnter()) return;

@@ -10,7 +10,7 @@ import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
 import type { Likeness } from '../../submissions/records';
-import { stopRun } from '../../submissions/stop';
+import { RunStop, stopRun } from '../../submissions/stop';
 import { deadAttempts, type Submission } from '../../submissions/submitted';
 import { openSearch } from './dated-documents';
 import type { Documents } from './document-list';
@@ -62,7 +62,9 @@ export async function findCopies(
   { internal_id, document }: { internal_id: string; document: Fields },
 ): Promise<FoundCopies> {
   const dead = await deadAttempts(internal_id);
-  const found = await login.findListed(internal_id, document.dateTimeIssued);
+  const found = await login
+    .findListed(internal_id, document.dateTimeIssued)
+    .catch(withoutSearch(() => login.findListed(internal_id)));
   const listed = found.filter(({ uuid }) => !dead.includes(uuid));
   const copies = await alike(login, listed, likenessOf(document));
   // One that its buyer refused leaves its number to the next.
@@ -113,12 +115,26 @@ export async function findInRecent(
 }
 
 /** The same from all that a run can find. */
-export async function findEverywhere(
+export function findEverywhere(
   login: PortalLogin & { findListed: FindListed },
   submission: Submission,
   issuedAt: unknown,
 ): Promise<PortalCopy | undefined> {
-  return copyOf(login, submission, await login.findListed(submission.internalId, issuedAt));
+  return login
+    .findListed(submission.internalId, issuedAt)
+    .then((listed) => copyOf(login, submission, listed))
+    .catch(withoutSearch(() => findInRecent(login, submission)));
+}
+
+/**
+ * The search by date only adds to the list of the newest documents: where it alone fails, the list has to do.
+ * In an outage the list fails, too.
+ */
+function withoutSearch<Found>(askList: () => Promise<Found>): (failure: unknown) => Promise<Found> {
+  return (failure) => {
+    if (failure instanceof RunStop) return askList();
+    throw failure;
+  };
 }
 
 /**

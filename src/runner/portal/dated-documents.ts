@@ -3,8 +3,7 @@ import { type ListPlace, PAGE_SIZE } from '../../archive/sync/pages';
 import type { PortalResult } from '../../portal/calls/answers';
 import { otherVersion, PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { parseTime } from '../../shared/server-time';
-import { RunStop } from '../../submissions/stop';
-import { type Documents, FIRST_PAGE, listPage, patientFetch, readToEnd } from './document-list';
+import { type Documents, FIRST_PAGE, patientFetch, readToEnd } from './document-list';
 
 const DAY_MS = 24 * 60 * 60_000;
 /** On either side of a date: the portal searches 30 days at once at the most. */
@@ -15,12 +14,13 @@ const isClosed = ({ status }: PortalResult) => status === 403 || status === 404;
 
 /**
  * Finds documents that the company issued within two weeks of a date, however old; each day is read once, and none
- * whose documents another list has: all that came in after `listedSince`. Where the portal has no such search, keeps
- * it closed to the account or refuses these days, there are none.
+ * whose documents another list has: all that came in after `listedSince`. Where the portal has no such search, or
+ * keeps it closed to the account, there are none. Throws the run's stop where it answers nothing for these days.
  */
 export function openSearch(tabId: number): (issuedAt: unknown, listedSince: number) => Promise<Documents> {
   const found: unknown[] = [];
   const read = new Set<number>();
+  const failed = new Map<number, unknown>();
   let path: string = PORTAL_PATHS.documentSearch;
   let time = '';
   let isThere = true;
@@ -43,16 +43,7 @@ export function openSearch(tabId: number): (issuedAt: unknown, listedSince: numb
       answer = await ask(FIRST_PAGE);
     }
     isThere = !isClosed(answer);
-    if (!isThere) return [];
-    try {
-      return await readToEnd(ask, answer);
-    } catch (failure) {
-      if (!(failure instanceof RunStop)) throw failure;
-      // In an outage this fails, too. Else the search alone is at fault, and may not hold up any invoice.
-      listPage(await patientFetch(tabId, portalPath(PORTAL_PATHS.recent, { ...FIRST_PAGE, pageSize: 1 })));
-      time = '';
-      return [];
-    }
+    return isThere ? readToEnd(ask, answer) : [];
   }
 
   return async (issuedAt, listedSince) => {
@@ -61,7 +52,15 @@ export function openSearch(tabId: number): (issuedAt: unknown, listedSince: numb
     // Nothing comes in before its date of issue; a day more makes up for clocks.
     const unread = days.filter((one) => !read.has(one) && (one - 1) * DAY_MS < listedSince);
     if (isThere && unread.length > 0 && !Number.isNaN(day)) {
-      found.push(...(await search(unread[0]!, unread.at(-1)!)));
+      if (failed.has(day)) throw failed.get(day);
+      try {
+        found.push(...(await search(unread[0]!, unread.at(-1)!)));
+      } catch (failure) {
+        failed.set(day, failure);
+        // Other days may be asked for in either form again.
+        time = '';
+        throw failure;
+      }
       for (const one of unread) read.add(one);
     }
     return found;
