@@ -3,47 +3,91 @@ import { localArea, storageSet, storedRecord } from '../shared/storage';
 import { belongsTo, type Company } from './company';
 
 /**
- * For which account's company invoices were entered under a tax number: after a change of account the portal
- * may still be logged in as the company before.
+ * Under which tax number the invoices of each account go out: an accountant's portal may be logged in as another
+ * client, or as the company of another account.
  */
 const KEY_TAX_NUMBERS = 'quorvalen_tax_number_companies';
 
-interface NumberOwners {
+interface TaxNumber {
+  /** Every account whose invoices were entered under it. */
   company_ids: readonly string[];
-  /** Another company that met the number, until the owner says that it is that one's, too. */
-  asked?: string;
+  /** Those of which that holds now. Older versions didn't tell. */
+  present?: readonly string[];
+  /** The taxpayer, as the portal calls him. */
+  name?: string;
 }
+type TaxNumbers = Readonly<Record<string, TaxNumber>>;
 
 declare module '../shared/storage' {
   interface StoredRecords {
-    [KEY_TAX_NUMBERS]: Readonly<Record<string, NumberOwners>>;
+    [KEY_TAX_NUMBERS]: TaxNumbers;
   }
 }
 
 const inTurn = chain();
+const holds = (ids: readonly string[] = [], company: Company) =>
+  ids.some((company_id) => belongsTo({ company_id }, company));
 
-/** Whether invoices of the company may be entered under the number. It becomes that of the first one that asks. */
-export function claimTaxNumber(taxNumber: string, company: Company): Promise<boolean> {
-  return inTurn(async () => {
-    const numbers = (await storedRecord(KEY_TAX_NUMBERS)) ?? {};
-    const known = numbers[taxNumber];
-    const isOwn = !known || known.company_ids.some((company_id) => belongsTo({ company_id }, company));
-    const next = known ? { ...known, asked: company.id } : { company_ids: [company.id] };
-    if (!known || (!isOwn && known.asked !== company.id))
-      await storageSet(localArea(), { [KEY_TAX_NUMBERS]: { ...numbers, [taxNumber]: next } });
-    return isOwn;
+/** What is known of an account's numbers. */
+export interface OwnNumbers {
+  present?: string;
+  /** All that it ever had. */
+  all: string[];
+  /** Numbers that only other accounts had. */
+  others: string[];
+}
+
+export async function numbersOf(company: Company): Promise<OwnNumbers> {
+  const numbers = Object.entries(await taxNumbers());
+  const named = (isMeant: (number: TaxNumber) => boolean) =>
+    numbers.filter(([, number]) => isMeant(number)).map(([taxNumber]) => taxNumber);
+  return {
+    present: named(({ present }) => holds(present, company))[0],
+    all: named(({ company_ids }) => holds(company_ids, company)),
+    others: named(({ company_ids }) => company_ids.length > 0 && !holds(company_ids, company)),
+  };
+}
+
+/** Whether nothing speaks against it that the account's invoices go out under this number. */
+export async function mayBeOwn(taxNumber: string, company: Company): Promise<boolean> {
+  const { present, all } = await numbersOf(company);
+  return present ? present === taxNumber : all.length === 0 || all.includes(taxNumber);
+}
+
+/** From here on the account's invoices go out under this number alone. Others may share it. */
+export function sellUnder(taxNumber: string, company: Company): Promise<void> {
+  return change((numbers) => {
+    const { company_ids = [], present, ...known } = numbers[taxNumber] ?? {};
+    if (holds(present, company)) return undefined;
+    const without = (ids: readonly string[] = []) => ids.filter((id) => !holds([id], company));
+    const others = Object.entries(numbers).map(([number, one]) => [
+      number,
+      { ...one, present: without(one.present) },
+    ]);
+    const ids = [...without(company_ids), company.id];
+    const own = { ...known, company_ids: ids, present: [...without(present), company.id] };
+    return { ...Object.fromEntries(others), [taxNumber]: own };
   });
 }
 
-/** The owner says that the numbers over which a run of this company stopped are its own. */
-export function confirmTaxNumbers(company: Company): Promise<void> {
+export async function nameOfNumber(taxNumber: string): Promise<string> {
+  return (await taxNumbers())[taxNumber]?.name ?? '';
+}
+
+export function nameNumber(taxNumber: string, name: string): Promise<void> {
+  return change((numbers) => {
+    const known = numbers[taxNumber];
+    return known?.name === name
+      ? undefined
+      : { ...numbers, [taxNumber]: { company_ids: [], ...known, name } };
+  });
+}
+
+const taxNumbers = async () => (await storedRecord(KEY_TAX_NUMBERS)) ?? {};
+
+function change(next: (numbers: TaxNumbers) => TaxNumbers | undefined): Promise<void> {
   return inTurn(async () => {
-    const numbers = Object.entries((await storedRecord(KEY_TAX_NUMBERS)) ?? {});
-    const confirmed = numbers.map(([number, owners]) => {
-      const { asked, company_ids } = owners;
-      const isMeant = asked && belongsTo({ company_id: asked }, company);
-      return [number, isMeant ? { company_ids: [...company_ids, company.id] } : owners];
-    });
-    await storageSet(localArea(), { [KEY_TAX_NUMBERS]: Object.fromEntries(confirmed) });
+    const changed = next(await taxNumbers());
+    if (changed) await storageSet(localArea(), { [KEY_TAX_NUMBERS]: changed });
   });
 }

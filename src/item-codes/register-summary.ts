@@ -4,6 +4,10 @@ import { faultText } from '../shared/not-on-phone';
 import { textOf } from '../shared/records';
 import type {} from './messages';
 
+/** Codes bind the company that registers them. */
+const OTHER_COMPANY_TEXT =
+  'البوابة مفتوحة بشركة تانية غير شركة الحساب، فمسجّلناش أي كود. سجّل دخول بشركة الحساب، أو لو فواتيره بقت باسم الشركة المفتوحة اضغط «ابدأ الإدخال» وأكّد.';
+
 /** What a registration came to, in one line for the owner. */
 export function formatRegisterSummary(reply: AnswerTo<'portal-code-register'>): {
   text: string;
@@ -16,6 +20,7 @@ export function formatRegisterSummary(reply: AnswerTo<'portal-code-register'>): 
         text: 'افتح بوابة الفاتورة الإلكترونية وسجّل دخول (أو فعّل الدخول التلقائي) وبعدين اضغط تاني.',
         isError: true,
       };
+    if (reply.error === 'OTHER_COMPANY') return { text: OTHER_COMPANY_TEXT, isError: true };
     const message = 'message' in reply ? textOf(reply.message) : '';
     const text = `تعذّر التسجيل على البوابة (${reply.error}${message && `: ${message}`}).`;
     return { text: faultText(reply, text), isError: true };

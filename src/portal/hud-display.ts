@@ -14,6 +14,7 @@ const HUD_LABELS: ReadonlyMap<string, HudDisplay> = new Map([
   ['waiting_token', { title: 'بانتظار الفلاشة', tone: 'wait' }],
   ['waiting_pin', { title: 'محتاج الرقم السري للفلاشة', tone: 'wait' }],
   ['updating', { title: 'جاري تحديث تطبيق التوقيع', tone: 'wait' }],
+  ['OTHER_COMPANY', { title: 'شركة تانية على البوابة', tone: 'bad' }],
   ['HOST_TOO_OLD', { title: 'تطبيق التوقيع محتاج تحديث', tone: 'wait' }],
   ['entering', { title: 'جاري التجهيز والتوقيع', tone: 'active' }],
   ['submitting', { title: 'جاري إرسال الفواتير', tone: 'active' }],
@@ -35,7 +36,7 @@ export function resolveHudDisplay(state: PortalHudState): HudDisplay | null {
       return { title: `${portal_valid} مقبولة · ${portal_invalid} مرفوضة`, tone: 'bad' };
     if (portal_state === 'valid' || portal_valid > 0) return { title: 'مقبولة ✓', tone: 'ok' };
   }
-  return HUD_LABELS.get(code === 'HOST_TOO_OLD' ? code : phase) ?? null;
+  return HUD_LABELS.get(code) ?? HUD_LABELS.get(phase) ?? null;
 }
 
 /** An old success is no news to somebody who opens the portal now. */

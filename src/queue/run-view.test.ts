@@ -18,8 +18,11 @@ test.each<[RunRecord | undefined, pill: string, button: string | undefined]>([
 });
 
 test('the runner’s own sentence goes first, the issuer is named as far as it is known', () => {
-  const issuer = { name: 'النيل', branch: '0' };
-  expect(runView({ phase: 'waiting_pin', text: 'اكتب الرقم', issuer }, 'auto')).toMatchObject({
+  const issuer = { name: 'النيل', branch: '0', rin: '123456789' };
+  const run = { phase: 'waiting_pin', text: 'اكتب الرقم', issuer, taxRin: '123456789' } as const;
+  // Somebody else has logged in since.
+  expect(runView({ ...run, taxRin: '987654321' }, 'auto').issuer).toBe('');
+  expect(runView(run, 'auto')).toMatchObject({
     text: 'اكتب الرقم',
     issuer: 'المُصدِر: النيل · فرع 0',
     pin: true,

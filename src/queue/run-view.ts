@@ -9,7 +9,8 @@ export interface RunCardView {
   issuer: string;
   /** Whether the owner is asked for the token's PIN. */
   pin: boolean;
-  button: { text: string; primary: boolean; confirms?: 'company' } | null;
+  /** With a tax number it says that the account's invoices go out under that. */
+  button: { text: string; primary: boolean; taxNumber?: string } | null;
   /** How many invoices are through, while the run is at work on them. */
   progress: { done: number; total: number } | null;
 }
@@ -65,25 +66,26 @@ const FACES: Partial<Record<RunPhase, Face>> = {
   },
 };
 
-const OTHER_COMPANY: Face = {
+const askCompany = (taxNumber = ''): Face => ({
   pill: { text: 'شركة تانية على البوابة', tone: 'bad' },
   text: '',
-  button: { text: 'أيوه، الرقم ده بتاع حسابي', primary: false, confirms: 'company' },
-};
+  button: { text: `أيوه، ${taxNumber} بتاع حسابي`, primary: false, taxNumber },
+});
 
 const TOO_OLD: Face = { pill: { text: 'محتاج تحديث', tone: 'wait' }, text: '' };
 
 /** What the unattended run is doing; the runner's own sentence goes before the general one. */
 export function runView(run: RunRecord | undefined, mode: QueueMode | undefined): RunCardView {
   const face = faceOf(run ?? {}, mode === 'auto' ? 'auto' : 'review');
-  const { phase, text, issuer, done = 0, total = 0 } = run ?? {};
+  const { phase, text, issuer, taxRin, done = 0, total = 0 } = run ?? {};
+  const isLoggedIn = taxRin && phase !== 'idle' && phase !== 'done';
   return {
     pin: false,
     button: null,
     ...face,
     text: text || face.text,
-    // The sentence at the end of a run names him itself.
-    issuer: text?.includes(ISSUER) ? '' : issuerLine(issuer),
+    // Never that of an earlier login. The sentence at the end of a run names him itself.
+    issuer: text?.includes(ISSUER) || !isLoggedIn || issuer?.rin !== taxRin ? '' : issuerLine(issuer),
     progress: total && AT_WORK.includes(phase) ? { done, total } : null,
   };
 }
@@ -93,7 +95,7 @@ function faceOf(run: RunRecord, mode: QueueMode): Face {
   if (phase === 'idle') return { pill: READY, text: IDLE[mode], button: { text: START, primary: true } };
   if (phase === 'done')
     return { pill: verdictOf(run), text: 'الإدخال خلص.', button: { text: START, primary: false } };
-  if (run.code === 'OTHER_COMPANY') return OTHER_COMPANY;
+  if (run.code === 'OTHER_COMPANY') return askCompany(run.taxRin);
   if (run.code === 'HOST_TOO_OLD') return TOO_OLD;
   return FACES[phase] ?? { pill: READY, text: '' };
 }

@@ -1,4 +1,4 @@
-import { confirmTaxNumbers } from '../company/tax-numbers';
+import { sellUnder } from '../company/tax-numbers';
 import { KEY_CONSENT } from '../core/account/consent';
 import { ownPageMessages } from '../core/message-table';
 import { invoiceQueue } from '../queue/chosen-queue';
@@ -14,8 +14,14 @@ export const runnerMessages = ownPageMessages({
     runnerKick('manual');
     return { ok: true };
   },
-  'run-for-company': async () => {
-    await confirmTaxNumbers((await invoiceQueue()).company);
+  'run-for-company': async ({ taxNumber }) => {
+    const { company } = await invoiceQueue();
+    const { code, taxRin } = await getRun();
+    // Where the login has changed since he read it, the run asks anew.
+    if (code === 'OTHER_COMPANY' && taxRin && taxRin === taxNumber) {
+      await sellUnder(taxRin, company);
+      await endBlock();
+    }
     runnerKick('manual');
     return { ok: true };
   },

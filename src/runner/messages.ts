@@ -11,8 +11,8 @@ declare module '../shared/messages' {
   interface Messages {
     /** Answered at once; the run itself shows in its record. */
     'run-now': { reply: { ok: true } };
-    /** The tax number over which the run stopped is that of the linked account's company. */
-    'run-for-company': { reply: { ok: true } };
+    /** From now on the linked account's invoices go out under this tax number, over which the run stopped. */
+    'run-for-company': { request: { taxNumber: string }; reply: { ok: true } };
     /** A run that waited for the owner's consent may start. */
     'consent-agreed': { reply: { ok: true; cleared: boolean } | Failure };
     /**

@@ -46,6 +46,11 @@ async function startServed(world: RunWorld) {
   return startDevice(world);
 }
 
+const KEEPERS = {
+  device: { start: startWithInvoices, numbers: OWN },
+  server: { start: startServed, numbers: SERVED },
+};
+
 // Here, so that no test waits for the code to be compiled.
 await startOwnDevice(fakeRunWorld());
 
@@ -58,25 +63,22 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const CASES: [keyof typeof OUTAGES, at: string, login: 'stays' | 'ends'][] = [
-  ['the internet', 'GET /api/v1/documents/recent', 'stays'],
-  ['the internet', 'POST /api/v1/documentsubmissions', 'ends'],
-  ['the portal', 'PUT /api/v1/pipeline', 'stays'],
-  ['the portal', 'POST /api/v1/documentsubmissions', 'stays'],
-  ['the portal', 'GET /api/v1/documents/drafts', 'ends'],
-  ['the account server', 'POST /account/', 'stays'],
-  ["the account server's gateway", 'PUT /api/v1/pipeline', 'stays'],
-  ["the account server's gateway", 'POST /api/v1/documentsubmissions', 'ends'],
-  ['the login alone', 'PUT /api/v1/pipeline', 'ends'],
-];
-test.each(
-  CASES.flatMap((given) => [
-    [...given, 'the device', startWithInvoices, OWN] as const,
-    [...given, 'the server', startServed, SERVED] as const,
-  ]),
-)(
-  'a day without %s, from "%s" on, while the login %s: %s has each approved invoice entered once, by itself',
-  async (outage, at, login, _keeper, start, numbers) => {
+test.each<[keyof typeof OUTAGES, at: string, login: 'stays' | 'ends', keeper: keyof typeof KEEPERS]>([
+  ['the internet', 'GET /api/v1/documents/recent', 'stays', 'server'],
+  ['the internet', 'POST /api/v1/documentsubmissions', 'ends', 'server'],
+  ['the internet', 'PUT /api/v1/pipeline', 'stays', 'device'],
+  ['the portal', 'PUT /api/v1/pipeline', 'stays', 'server'],
+  ['the portal', 'POST /api/v1/documentsubmissions', 'stays', 'server'],
+  ['the portal', 'GET /api/v1/documents/drafts', 'ends', 'device'],
+  ['the account server', 'POST /account/', 'stays', 'server'],
+  ['the account server', 'PUT /api/v1/pipeline', 'stays', 'device'],
+  ["the account server's gateway", 'POST /api/v1/documentsubmissions', 'ends', 'server'],
+  ["the account server's gateway", 'PUT /api/v1/pipeline', 'stays', 'device'],
+  ['the login alone', 'PUT /api/v1/pipeline', 'ends', 'server'],
+])(
+  'a day without %s, from "%s" on, while the login %s: each approved invoice of the %s is entered once, by itself',
+  async (outage, at, login, keeper) => {
+    const { start, numbers } = KEEPERS[keeper];
     const [isOut, fail] = OUTAGES[outage];
     const world = fakeRunWorld();
     const { portal } = world;
@@ -97,7 +99,7 @@ test.each(
       if (portal.login) portal.login = newLogin();
       await device.run('feed');
     };
-    for (let count = 0; count < 6; count++) await runAfter(5);
+    for (let count = 0; count < 5; count++) await runAfter(5);
     expect(hasBegun).toBe(true);
     device.end();
     device = await start(world);

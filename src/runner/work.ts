@@ -6,7 +6,7 @@ import { isRecent } from '../shared/recent';
 import { fieldsOf, isFields, listOf } from '../shared/records';
 import { parseTime } from '../shared/server-time';
 import { isOwned, type Submission } from '../submissions/submitted';
-import { isOfAnother } from './portal/likeness';
+import { areDifferent, isOfAnother, likenessOf } from './portal/likeness';
 
 /** A skipped invoice is tried again after this time. */
 const SKIP_RETRY_MS = 60 * 60_000;
@@ -27,13 +27,14 @@ export interface Work {
 
 /**
  * What there is to do. Before the login nobody knows whose company it will be (`rin` null), and a record
- * then counts only for the very item that it was made for.
+ * then counts only for the very item that it was made for. `formerNumbers` are others of the account's.
  */
 export function collectWork(
   items: readonly QueuedInvoice[],
   submissions: readonly Submission[],
   skipped: Readonly<Record<string, SkipEntry>>,
   rin: string | null = null,
+  formerNumbers: readonly string[] = [],
 ): Work {
   const work: Work = { candidates: [], receiptCandidates: [], unresolved: [], toReport: [] };
   const byNumber = new Map<string, Submission[]>();
@@ -45,7 +46,8 @@ export function collectWork(
     const submission = records.find(
       (one) => belongsTo(one, item, rin) && !isOfAnother(one.record, item, ids),
     );
-    if (submission?.record.problem || records.some((one) => isOtherKind(one, item, rin))) continue;
+    const isElsewhere = (one: Submission) => isOtherKind(one, item, rin) || isUnder(formerNumbers, one, item);
+    if (submission?.record.problem || records.some(isElsewhere)) continue;
     if (submission && isOpen(submission) && item.doc_kind !== 'receipt') {
       if (MAY_BE_OPEN.includes(item.status ?? '')) work.unresolved.push({ item, submission });
       continue;
@@ -81,6 +83,17 @@ function isOtherKind({ record }: Submission, { id, doc_kind }: QueuedInvoice, ri
   const isOther = (record.doc_kind === 'receipt') !== (doc_kind === 'receipt');
   const isOwn = record.item_id === id && (rin === null || !record.rin || record.rin === rin);
   return isOther && isOwn && record.final !== 'invalid';
+}
+
+/** The invoice may stand on the portal under a tax number that its account had before. */
+function isUnder(
+  numbers: readonly string[],
+  { record }: Submission,
+  { id, document }: QueuedInvoice,
+): boolean {
+  if (!numbers.includes(record.rin ?? '') || record.item_id !== id || record.final === 'invalid')
+    return false;
+  return !record.likeness || !areDifferent(record.likeness, likenessOf(document));
 }
 
 const isOpen = ({ record }: Submission) => record.state === 'posting' || record.state === 'unknown';

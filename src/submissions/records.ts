@@ -53,6 +53,8 @@ export interface RunRecord {
 
   /** The tab of the tax portal that the run uses. */
   tabId?: number;
+  /** The tax number as which that is logged in; empty while it isn't. */
+  taxRin?: string;
   /** The runner opened that tab itself. */
   tabOpened?: boolean;
   /** What the owner was told or asked once in the present wait. */

@@ -80,9 +80,10 @@ test("an invoice is entered under another account's tax number only when the own
   const page = await browser.openPage('app.html#queue');
   await page.locator('#run-pill', { hasText: 'شركة تانية على البوابة' }).waitFor();
   await browser.screenshot(page, 'another-account');
+  expect(await page.locator('#run-text').innerText()).toContain('شركة الدلتا للتجارة والتوريدات (123456789)');
   expect(taxPortal.sent.all).toHaveLength(1);
 
-  await page.getByRole('button', { name: 'أيوه، الرقم ده بتاع حسابي' }).click();
+  await page.getByRole('button', { name: 'أيوه، 123456789 بتاع حسابي' }).click();
   await expect
     .poll(() => taxPortal.sent.all.map(({ internalId }) => internalId), inTime)
     .toEqual(['A-1', 'B-1']);

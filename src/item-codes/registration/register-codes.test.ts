@@ -4,6 +4,7 @@ import { fakePlatform } from '../../../tests/fakes/platform';
 import { openPortalTab } from '../../../tests/fakes/portal-tab';
 import { ownCode } from '../../../tests/world/tax-portal/gateway/item-codes';
 import type { TaxPortal } from '../../../tests/world/tax-portal/tax-portal';
+import { sellUnder } from '../../company/tax-numbers';
 import { usePlatform } from '../../shared/platform';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../item-map';
 import { KEY_CODE_EVENTS } from '../requests/records';
@@ -54,6 +55,12 @@ test.each<[string, object, string]>([
   await register(item('قهوة', { itemCode: '900' }), item('سكر', { itemCode: '901' }));
   portal.itemCodes.decide('EG-123456789-901', 'Rejected');
   expect(await register(given)).toEqual([outcome]);
+});
+
+test('codes are registered for the company of the account alone', async () => {
+  await sellUnder('987654321', { id: 'local', formerId: '' });
+  const reply = await registerPortalItemCodes([item('شاي')], { reuse: false, externalCode: '' });
+  expect([reply, portal.itemCodes.requests]).toEqual([{ ok: false, error: 'OTHER_COMPANY' }, []]);
 });
 
 test("the portal's own refusal is told in its words, and the next item still goes out", async () => {

@@ -1,6 +1,8 @@
+import { mayBeOwn } from '../../company/tax-numbers';
 import { normalizeRin } from '../../documents/catalog/item-codes';
 import { closeTempPortalTab, ensureLoggedInPortal, type NoPortalTab } from '../../logins/logged-in-tab';
 import { portalProgress } from '../../portal/tasks/activity';
+import { invoiceQueue } from '../../queue/chosen-queue';
 import type { Failure } from '../../shared/messages';
 import { storedRecord } from '../../shared/storage';
 import { KEY_CODE_REQUESTS, type PortalCodesState } from '../requests/records';
@@ -54,6 +56,11 @@ async function register(items: readonly unknown[], options: RegisterOptions): Pr
       await closeTempPortalTab(tab);
       progress.failed('تعذر قراءة الرقم الضريبي من البوابة.');
       return { ok: false, error: 'PORTAL_PROFILE_MISSING' };
+    }
+    if (!(await mayBeOwn(taxRin, (await invoiceQueue()).company))) {
+      await closeTempPortalTab(tab);
+      progress.failed('البوابة مفتوحة بشركة تانية غير شركة الحساب.');
+      return { ok: false, error: 'OTHER_COMPANY' };
     }
     const result = await sendItems(tab.tabId, taxRin, items, options, progress.at);
     if (result.submitted.length) await scanItemCodes(tab.tabId, 'register').catch(() => undefined);

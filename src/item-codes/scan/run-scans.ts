@@ -10,6 +10,11 @@ import { awaitedCodes, syncPortalCodeRequestStatuses } from '../requests/sync-re
 import { scanItemCodes } from './scan-codes';
 import { itemCodesNeeded } from './scan-due';
 
+interface Login {
+  tabId: number;
+  taxRin: string;
+}
+
 /** What a run does for item codes. Tells whether it scanned, so that the run reads the queue again. */
 
 /** On the run's own logged-in tab; never keeps the run from going on. */
@@ -29,23 +34,26 @@ export async function maybeScanItemCodes(
 
 /**
  * Before the work is collected: an invoice that waits for a code can't be approved, so no run would ever
- * start for it. Only for the owner's own press is the portal opened; `logIn` does that, and may end the run.
+ * start for it. Only for the owner's own press is the portal opened; `logIn` does that, and may end the run. The
+ * codes of another company that is logged in are none for these invoices.
  */
 export async function idleItemCodes(
   queue: InvoiceQueue,
   trigger: RunTrigger,
-  logIn: () => Promise<{ tabId: number }>,
+  portal: { logIn(): Promise<Login>; isOwn(login: Login): Promise<boolean> },
 ): Promise<boolean> {
   const { isDue, isAwaited } = await look(trigger);
   if (!isDue) return false;
-  let tab: { tabId: number } | null = await loggedInTab();
-  if (!tab) {
+  const open = await loggedInTab();
+  let login: Login | null = open && { tabId: open.tabId, taxRin: open.session.taxRin };
+  if (!login) {
     if (trigger !== 'manual' || !isAwaited) return false;
     // The run may end here until the owner has logged in; then the scan is due at once.
     await changeRecord(KEY_ITEM_CODES, (found) => ({ ...found, at: 0 }));
-    tab = await logIn();
+    login = await portal.logIn();
   }
-  await scanItemCodes(tab.tabId, trigger, queue);
+  if (!(await portal.isOwn(login))) return false;
+  await scanItemCodes(login.tabId, trigger, queue);
   return true;
 }
 

@@ -13,6 +13,8 @@ export interface PageCall {
   apiHost?: string;
   /** The authority's domain, under which a gateway that the page names must lie. */
   domain?: string;
+  /** As which company the page has to be logged in: under another one the call never leaves. */
+  taxRin?: string;
   method?: string;
   path?: string;
   body?: unknown;
@@ -170,7 +172,9 @@ export async function qvPortal(call: PageCall): Promise<unknown> {
     if (!login) return { state: 'no_token' };
     const exp = endOf(login);
     if (exp && exp - Math.floor(Date.now() / 1000) < 60) return { state: 'expired', exp };
-    if (call.op === 'session') return session(login, exp);
+    const present = session(login, exp);
+    if (call.op === 'session') return present;
+    if (call.taxRin && call.taxRin !== present.taxRin) return { state: 'no_token' };
 
     const host = gateway();
     const path = typeof call.path === 'string' ? call.path : '';

@@ -8,6 +8,16 @@ const PORTAL_CALL_TIMEOUT_MS = 45_000;
 /** What a page that stands still, behind an alert say, gets beyond a call's own time-out. */
 const STANDSTILL_MS = 15_000;
 
+let kept: { tabId: number; taxRin: string } | null = null;
+
+/**
+ * While a run works in a tab, somebody may log in as another company in the next one, and the page would go on as
+ * that. From here on calls leave this tab only as the company that the run began with.
+ */
+export function keepLogin(login: { tabId: number; taxRin: string } | null): void {
+  kept = login;
+}
+
 /** Runs one call inside the tab's page. Never rejects: every failure is a form of the answer. */
 async function portalExec(tabId: number, call: PageCall): Promise<PortalResult> {
   return (await runInPage({ tabId }, call)).answer;
@@ -18,7 +28,8 @@ export async function runInPage(
   target: { tabId: number; documentIds?: string[] },
   call: PageCall,
 ): Promise<{ answer: PortalResult; documentId?: string }> {
-  const given = { ...call, apiHost: TAX_PORTAL.gatewayOrigin, domain: TAX_PORTAL.domain };
+  const taxRin = kept?.tabId === target.tabId ? kept.taxRin : '';
+  const given = { ...call, taxRin, apiHost: TAX_PORTAL.gatewayOrigin, domain: TAX_PORTAL.domain };
   const callMs = call.op === 'fetch' ? (call.timeoutMs ?? PORTAL_CALL_TIMEOUT_MS) : 0;
   const run = await callInTab(target, qvPortal, [given], {
     world: 'MAIN',

@@ -188,7 +188,7 @@ export function createNewCodesReview(paint: () => void) {
 }
 
 function failureOf(answer: Parameters<typeof formatRegisterSummary>[0]): string {
-  return answer && 'failed' in answer
+  return answer && ('failed' in answer || ('error' in answer && answer.error === 'OTHER_COMPANY'))
     ? formatRegisterSummary(answer).text
     : faultText(answer, `افتح البوابة وسجّل دخول الأول (${errorText(answer)}).`);
 }

@@ -118,7 +118,7 @@ export function createRunCard(region: HTMLElement): RunCard {
         class=${button?.primary && help === nothing ? 'primary' : nothing}
         ?hidden=${!button}
         ?disabled=${isBlocked}
-        @click=${button?.confirms ? () => send('run-for-company') : start}
+        @click=${() => press(button?.taxNumber)}
       >${button?.text}</button>
       ${help}
     </div>
@@ -146,6 +146,8 @@ export function createRunCard(region: HTMLElement): RunCard {
     paint();
     return send('run-now');
   };
+
+  const press = (taxNumber?: string) => (taxNumber ? send('run-for-company', { taxNumber }) : start());
 
   const asksForPin = () => region.querySelector('#run-pin') !== null;
   const focusPin = () => {

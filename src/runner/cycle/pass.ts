@@ -1,7 +1,8 @@
-import { claimTaxNumber } from '../../company/tax-numbers';
 import { KEY_TOKEN } from '../../core/account/account-record';
 import type { RunTrigger } from '../../core/neighbours';
 import { idleItemCodes, maybeScanItemCodes } from '../../item-codes/scan/run-scans';
+import { keepLogin } from '../../portal/calls/portal-call';
+import { loggedInTab } from '../../portal/calls/portal-tabs';
 import { invoiceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { qSync } from '../../queue/sync';
@@ -10,6 +11,8 @@ import { getRun, setRun } from '../../submissions/run-record';
 import { RunStop, stopRun } from '../../submissions/stop';
 import { enterWork } from '../entering/enter-work';
 import { keepClaims } from '../entering/keep-claims';
+import type { PortalLogin } from '../portal/copies';
+import { companyQuestion, ensureOwnCompany } from '../taxpayer/own-company';
 import { idleInvalidReasons } from '../verdicts/idle-reasons';
 import { isEmpty, type Work } from '../work';
 import { applyStop } from './apply-stop';
@@ -32,16 +35,20 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     if (!(await mayRun(queue, trigger))) return;
     await refreshQueue(trigger);
     await idleScans(queue, trigger);
-    if (await isIdle(await readQueue(queue))) return await finishIdle(queue);
+    if (await isIdle(await readQueue(queue))) {
+      await askForCodes(queue, trigger);
+      return await finishIdle(queue);
+    }
     if (!(await mayEnter(queue, trigger))) return await finishIdle(queue, '');
     // Neither portal nor token is troubled for invoices that can't be claimed.
     if (!queue.isInReach()) throw stopRun('error', 'SERVER_UNREACHABLE');
 
     const run = { ...(await ensurePortalLogin(trigger)), queue };
+    keepLogin(run);
     // Only now is it known whose invoices can be entered.
     const work = await readQueue(queue, run.taxRin);
     if (await isIdle(work)) return await waitForOtherCompany(queue);
-    if (!(await claimTaxNumber(run.taxRin, queue.company))) throw stopRun('wait_login', 'OTHER_COMPANY');
+    await ensureOwnCompany(run, queue);
     const { receiptCandidates: receipts, ...invoices } = work;
     const isAll = await isIdle({ ...invoices, receiptCandidates: [] });
     const failed = receipts.length ? await sendReceipts(run, receipts, isAll) : undefined;
@@ -53,6 +60,8 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
   } catch (failure) {
     if (!(failure instanceof RunStop)) throw failure;
     await applyStop(failure);
+  } finally {
+    keepLogin(null);
   }
 }
 
@@ -76,10 +85,29 @@ async function isIdle(work: Work): Promise<boolean> {
   return isEmpty(work) && held.length === 0;
 }
 
+/** Invoices that wait for codes start no run, and these are registered for the account's company alone. */
+async function askForCodes(queue: InvoiceQueue, trigger: RunTrigger): Promise<void> {
+  const isAsked = trigger === 'manual' || (await getRun()).code === 'OTHER_COMPANY';
+  const needsCodes = isAsked && (await queue.items()).some(({ problems = [] }) => problems.some(isOfCode));
+  const open = needsCodes ? await loggedInTab() : null;
+  if (!open) return;
+  const login = { tabId: open.tabId, taxRin: open.session.taxRin };
+  const question = await companyQuestion(login, queue);
+  if (!question) return;
+  await setRun(login);
+  throw question;
+}
+
+const isOfCode = (problem: string) => problem.startsWith('ITEM_CODE_');
+
 /** What can be found out for the invoices that no run takes up. */
 async function idleScans(queue: InvoiceQueue, trigger: RunTrigger): Promise<void> {
   if (queue.keptBy === 'device') return;
-  if (await mayFail(() => idleItemCodes(queue, trigger, () => ensurePortalLogin(trigger)))) await qSync();
+  const portal = {
+    logIn: () => ensurePortalLogin(trigger),
+    isOwn: async (login: PortalLogin) => (await companyQuestion(login, queue)) === null,
+  };
+  if (await mayFail(() => idleItemCodes(queue, trigger, portal))) await qSync();
   if (await mayFail(() => idleInvalidReasons(queue))) await qSync();
 }
 

@@ -5,12 +5,18 @@ import { ensurePortalTab, notifyLoginOnce } from '../../logins/portal-tab';
 import { isLoggedIn } from '../../portal/calls/answers';
 import { portalSession } from '../../portal/calls/portal-call';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
+import type { RunRecord } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
 import type { RunTextCode } from '../../submissions/run-text';
 import { stopRun } from '../../submissions/stop';
 import type { PortalLogin } from '../portal/copies';
 
 const LOGIN_WAIT_MS = 30 * 60_000;
+const PREPARING: RunRecord = {
+  phase: 'entering',
+  code: '',
+  text: 'تم تسجيل الدخول ✓ — جاري تجهيز المستندات…',
+};
 
 /** The run's login on the portal, and the branches that it may use. */
 export interface RunLogin extends PortalLogin {
@@ -40,13 +46,15 @@ async function loggedIn(
   tabId: number,
   { taxRin, branches }: { taxRin: string; branches: string | null },
 ): Promise<RunLogin> {
+  const run = await getRun();
+  // The question stays before the owner while it is looked whether it still holds.
+  const isAsked = run.code === 'OTHER_COMPANY' && run.taxRin === taxRin;
   await setRun({
     waitSince: 0,
     loginNotified: false,
     portalLoginAttempted: false,
-    phase: 'entering',
-    code: '',
-    text: 'تم تسجيل الدخول ✓ — جاري تجهيز المستندات…',
+    taxRin,
+    ...(!isAsked && PREPARING),
   });
   return { tabId, taxRin, branches };
 }
@@ -54,7 +62,7 @@ async function loggedIn(
 async function waitForLogin(attempt: AutoLoginResult): Promise<never> {
   const run = await getRun();
   const since = run.waitSince || Date.now();
-  if (!run.waitSince) await setRun({ waitSince: since });
+  await setRun({ waitSince: since, taxRin: '' });
   if (Date.now() - since > LOGIN_WAIT_MS) throw stopRun('blocked', 'LOGIN_TIMEOUT');
   await notifyLoginOnce(run);
   throw stopRun('wait_login', loginCode(attempt));

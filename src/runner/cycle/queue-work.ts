@@ -1,3 +1,4 @@
+import { numbersOf } from '../../company/tax-numbers';
 import type { RunTrigger } from '../../core/neighbours';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { KEY_Q_SKIPPED, KEY_Q_SYNC } from '../../queue/records';
@@ -19,10 +20,12 @@ export async function refreshQueue(trigger: RunTrigger): Promise<void> {
 
 /** The work in a queue, for the company that is logged in once that is known. */
 export async function readQueue(queue: InvoiceQueue, rin: string | null = null): Promise<Work> {
+  const { all } = await numbersOf(queue.company);
   return collectWork(
     await queue.items(),
     await loadSubmitted(),
     skippedOf(await storedRecord(KEY_Q_SKIPPED), queue.company),
     rin,
+    rin === null ? [] : all.filter((one) => one !== rin),
   );
 }

@@ -1,3 +1,4 @@
+import { sellUnder } from '../../company/tax-numbers';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { extVersion } from '../../shared/ext-version';
 import type { HeldClaim, OneTimeCall } from '../../submissions/records';
@@ -9,11 +10,12 @@ import { claimStop } from './claims';
 import type { Claim, RunContext } from './context';
 
 /** From here on a document may have reached the portal, whatever happens. */
-export function recordPostings(
+export async function recordPostings(
   run: RunContext,
   claims: readonly Claim[],
   call: OneTimeCall,
 ): Promise<Submission[]> {
+  await sellUnder(run.taxRin, run.queue.company);
   const at = Date.now();
   const documents = claims.map(({ internal_id, id, claim_token, deadCopies, document }) => ({
     internalId: internal_id,

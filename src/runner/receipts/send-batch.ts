@@ -1,3 +1,4 @@
+import { sellUnder } from '../../company/tax-numbers';
 import type { PortalResult } from '../../portal/calls/answers';
 import { oneTimeCall } from '../../portal/calls/one-time-call';
 import { rememberSkipped } from '../../queue/skipped';
@@ -92,6 +93,7 @@ export async function sendBatch(
 async function upload({ run, owner, chainKey }: Sender, batch: ReceiptBatch): Promise<PortalResult> {
   const call = await oneTimeCall(run.tabId);
   if (!call) throw stopRun('error', 'PORTAL_UNREACHABLE');
+  await sellUnder(run.taxRin, run.queue.company);
   const submissions = await recordBatch(batch, owner, chainKey, call);
   const answer = await submitReceiptBulk(call, batch.content);
   const outcome = outcomeOf(answer);

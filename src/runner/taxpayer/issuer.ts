@@ -1,3 +1,4 @@
+import { nameNumber } from '../../company/tax-numbers';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, isFields } from '../../shared/records';
@@ -27,6 +28,7 @@ export async function sellerFor(run: IssuerRun, wish?: IssuerWish): Promise<Buil
   const profile = answer.status === 200 ? answer.body : null;
   const built = buildIssuerFromProfile(profile, run.taxRin, run.branches, wish);
   if (!built.ok) throw stopFor(built.code);
+  await nameNumber(run.taxRin, built.info.name);
   return built;
 }
 
