@@ -13,12 +13,17 @@ export function ownTyping(field: HTMLInputElement): (event: Event, edit: () => v
   /** The browser itself is about to change the field, or only its caret, for the owner. */
   let edits = false;
   let moves = false;
+  let isEditing = false;
 
   return (event, edit) => {
+    // An edit that moves the focus hears of it before it is done: what it has emptied stays empty.
+    if (isEditing) return edit();
     if (!edits && field.value !== value) field.value = value;
     const isMoved = field.selectionStart !== caret[0] || field.selectionEnd !== caret[1];
     if (isMoved && !edits && !moves) field.setSelectionRange(...caret);
+    isEditing = true;
     edit();
+    isEditing = false;
     value = field.value;
     caret = [field.selectionStart, field.selectionEnd];
     const { type, defaultPrevented } = event;
