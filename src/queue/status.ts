@@ -16,7 +16,7 @@ export const REFUND_RATES_UNCLEAR = 'REFUND_RATES_UNCLEAR';
 export const TOTALS_DO_NOT_ADD_UP = 'TOTALS_DO_NOT_ADD_UP';
 /** Its system has a tax on it of which nobody can tell how the tax authority calls it. */
 export const TAX_UNCLEAR = 'TAX_UNCLEAR';
-/** Its own system has cancelled it, or made a draft of it again. */
+/** Its own system has cancelled or deleted it, or is correcting it. */
 export const INVOICE_WITHDRAWN = 'INVOICE_WITHDRAWN';
 /** A note that is to leave as an e-receipt: it would be declared as one more sale. */
 export const NOTE_AS_RECEIPT = 'NOTE_AS_RECEIPT';

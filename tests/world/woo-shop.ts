@@ -8,7 +8,7 @@ type Row = Record<string, unknown>;
  * that they are UTC, and refuses a time that is only a day. By their change it lists orders of one second in
  * another sequence on each page, as shops did until the end of 2025. It keeps totals and taxes rounded to what it
  * shows, and rounds all amounts to that unless asked for more; only the single taxes of a line are exact. What was
- * given back of an order it tells at an address of its own.
+ * given back of an order it tells at an address of its own. Among "any" orders are none in the bin.
  */
 export class WooShop implements System {
   host = 'shop.delta.example';
@@ -17,6 +17,10 @@ export class WooShop implements System {
   orders: Row[] = [];
   /** How many decimals the shop shows. */
   decimals = 2;
+  /** It rounds the tax of an order as a whole, in place of each line's. */
+  roundsTaxOnce: boolean = false;
+  /** What a security plugin takes out of every question. */
+  blocked: string[] = [];
   private readonly refunds: Record<string, Row[]> = {};
   /** While set, every call answers this. */
   broken: Answer | null = null;
@@ -78,6 +82,12 @@ export class WooShop implements System {
     Object.assign(order, { status: 'completed', date_paid, date_paid_gmt, ...completed });
   }
 
+  /** What its owner does to correct an order: he puts it on hold, changes it and completes it anew. */
+  change(orderId: number, time: string, changes: Row): void {
+    const order = this.orders.find(({ id }) => id === orderId)!;
+    Object.assign(order, { date_modified_gmt: time, ...changes });
+  }
+
   /** Gives money back for the pieces of an order's first product, at 50 pounds and their tax each. */
   refund(orderId: number, pieces: number, modified: string): void {
     const [line] = this.orders.find(({ id }) => id === orderId)!.line_items as Row[];
@@ -112,10 +122,16 @@ export class WooShop implements System {
     const credentials = Buffer.from(`${this.consumerKey}:${this.consumerSecret}`).toString('base64');
     if (request.headers.authorization !== `Basic ${credentials}`)
       return { status: 401, body: { code: 'woocommerce_rest_cannot_view' } };
-    const answer = orderId ? { body: this.refunds[orderId] ?? [] } : this.list(request.query);
-    return Array.isArray(answer.body)
-      ? { body: answer.body.map((order) => rounded(this.kept(order), request.query.dp ?? this.decimals)) }
-      : answer;
+    const query = Object.fromEntries(
+      Object.entries(request.query).filter(([name]) => !this.blocked.includes(name)),
+    );
+    const answer = orderId ? { body: this.refunds[orderId] ?? [] } : this.list(query);
+    if (!Array.isArray(answer.body)) return answer;
+    const rows = answer.body.map((order) => rounded(this.kept(order), query.dp ?? this.decimals) as Row);
+    const fields = query._fields?.split(',');
+    return {
+      body: fields ? rows.map((row) => Object.fromEntries(fields.map((name) => [name, row[name]]))) : rows,
+    };
   }
 
   private kept(order: Row): Row {
@@ -127,16 +143,19 @@ export class WooShop implements System {
     });
     const lines = (name: string, member: Row = {}) =>
       ((order[name] ?? []) as Row[]).map((line) => ({
-        ...round(line, ['total_tax', 'subtotal_tax']),
+        ...(this.roundsTaxOnce ? line : round(line, ['total_tax', 'subtotal_tax'])),
         taxes: ((line.taxes ?? []) as Row[]).map((tax) => ({ ...tax, ...member })),
       }));
-    return {
-      ...round(order, ['total']),
+    const kept: Record<string, Row[]> = {
       line_items: lines('line_items'),
       // Nothing is ever taken off these, so they have no tax from before that.
       fee_lines: lines('fee_lines', { subtotal: '' }),
       shipping_lines: lines('shipping_lines', { subtotal: '' }),
     };
+    const total_tax = Object.values(kept)
+      .flat()
+      .reduce((sum, line) => sum + Number(line.total_tax ?? 0), 0);
+    return { ...round({ ...order, total_tax }, ['total', 'total_tax']), ...kept };
   }
 
   private list(query: WorldRequest['query']): Answer {
@@ -146,9 +165,11 @@ export class WooShop implements System {
       offset,
       status = 'any',
       modified_after,
+      include,
       orderby = 'date',
       order = 'desc',
     } = query;
+    if (Number(per_page) > 100) return { status: 400, body: { code: 'rest_invalid_param' } };
     if (modified_after && !/^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}Z?$/.test(modified_after))
       return { status: 400, body: { code: 'rest_invalid_param' } };
     const ahead = query.dates_are_gmt === 'true' ? 0 : 2 * 3_600_000;
@@ -163,7 +184,10 @@ export class WooShop implements System {
       modified: (a, b) => textOrder(a, b, 'date_modified_gmt') || shuffled(a) - shuffled(b),
     };
     const found = this.orders
-      .filter((row) => status === 'any' || status.split(',').includes(String(row.status)))
+      .filter((row) =>
+        status === 'any' ? row.status !== 'trash' : status.split(',').includes(String(row.status)),
+      )
+      .filter(({ id }) => !include || include.split(',').includes(String(id)))
       .filter((row) => Date.parse(`${row.date_modified_gmt}Z`) > after)
       .sort((a, b) => sign * orders[orderby]!(a, b));
     return { body: found.slice(start, start + Number(per_page)) };

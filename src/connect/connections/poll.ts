@@ -1,5 +1,6 @@
 import { type Company, companyOf } from '../../company/company';
 import { isCustomerLocalAccount, KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
+import { isNote } from '../../documents/note';
 import { ensureLocalCompanyCdk, sessionOf } from '../../localfirst/company-key/company-key';
 import type { CompanySession } from '../../localfirst/crypto/session';
 import { isAtStake } from '../../localfirst/queue/recall';
@@ -54,10 +55,10 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
   const known = new Set(queue.items().map(({ id }) => id));
   const session = records[KEY_TOKEN] ? await companySession(company) : null;
   const { withdraw, restore } = queue;
-  const atStake = () =>
+  const atStake = (withNotes = true) =>
     queue
       .items()
-      .filter(isAtStake)
+      .filter((item) => isAtStake(item) && (withNotes || !isNote(item.document)))
       .map(({ id }) => id);
   const held = () => {
     const waiting = queue.items().filter((item) => isAtStake(item) && item.problems.length > 0);

@@ -4,6 +4,7 @@ import { asText, failureText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { Destination } from '../pull/connected-system';
 import { odooSecond, PAGE } from '../pull/odoo-paging';
+import { ownAmong } from '../pull/own-among';
 import type { PulledItem } from '../pull/pulled-item';
 import { contentToHash, documentOf, isBefore, withoutOwnCodes } from '../pull/wanted';
 import { companiesOf } from './companies';
@@ -21,7 +22,7 @@ export async function pollOdoo(row: ConnectionRow, { apiKey }: ConnectorCredenti
   const { db, user, uid, transport, company_id, include_credit_notes, codes_from_internal_ref, since } =
     row.summary;
   const given = { url: row.url, db, user, uid, transport, apiKey, companyId: company_id, connId: row.id };
-  const atStake = movesAmong(queue.atStake(), row);
+  const atStake = ownAmong(queue.atStake(), keyStart(row.id));
   // Before the reading, which then brings whatever has changed of those that are posted again.
   const asked = await askFirst(given, [...atStake.keys()]);
   if (!asked.ok) return asked;
@@ -39,7 +40,7 @@ export async function pollOdoo(row: ConnectionRow, { apiKey }: ConnectorCredenti
     await queue.take(await Promise.all(coded.map(withOwnHash)));
   };
   // Neither the code of a tax nor the number of a buyer dates their invoices anew.
-  const held = [...movesAmong(queue.held(), row).keys()];
+  const held = [...ownAmong(queue.held(), keyStart(row.id)).keys()];
   for (let start = 0; start < held.length; start += PAGE)
     await take(await readInvoices({ ...given, ...known }, held.slice(start, start + PAGE)));
   let { cursor, formerlyUntil } = readOnFrom(row.cursor);
@@ -91,15 +92,6 @@ function readOnFrom(stored: string | null): { cursor: string | null; formerlyUnt
   return formerlyUntil === undefined
     ? { cursor: null, formerlyUntil: odooSecond(second) }
     : { cursor: `${second}|${id}`, formerlyUntil };
-}
-
-/** The connection's own invoices out of these, by Odoo's ids. */
-function movesAmong(ids: readonly string[], { id: connId }: ConnectionRow): ReadonlyMap<number, string> {
-  const start = keyStart(connId);
-  const own = ids
-    .filter((id) => id.startsWith(start))
-    .map((id) => [Number(id.slice(start.length)), id] as const);
-  return new Map(own.filter(([move]) => move > 0));
 }
 
 /**

@@ -47,8 +47,8 @@ export interface Pulled {
 /** Where the invoices go. */
 export interface Destination {
   take(items: PulledItem[]): Promise<void>;
-  /** The ids of the invoices that wait here or were approved, also those of other systems. */
-  atStake(): readonly string[];
+  /** The ids of the invoices that wait here or were approved, also those of other systems; notes only if wanted. */
+  atStake(withNotes?: boolean): readonly string[];
   /** The ids of those that a problem holds, once their owner asks for a reading himself. */
   held(): readonly string[];
   /** Those that the system has taken back. */

@@ -1,5 +1,5 @@
 import type { Party } from '../../documents/tax-document';
-import { roundingOf, totalProblem } from '../../documents/total-problem';
+import { type SourceTotal, totalProblem } from '../../documents/total-problem';
 import { vatRateOf } from '../../documents/vat-rate';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
@@ -7,7 +7,8 @@ import { asText } from '../../shared/text';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
 import { buyerOf } from './buyer';
 import { governorateOf } from './governorates';
-import { shopRounding, type WooConfig } from './orders';
+import type { WooConfig } from './orders';
+import { roundedOff } from './rounded-off';
 import { soldAt } from './sold-at';
 import { safeTaxRate, vatOf } from './tax-rate';
 
@@ -15,24 +16,32 @@ const PARTLY_REFUNDED = 'ORDER_PARTLY_REFUNDED';
 /** A product for nothing, which older versions held. */
 const FREE_GIFT = 'WOO_ZERO_NET_SAFE';
 
+/** What the ids of a connection's invoices begin with; the shop's own id follows. */
+export function keyStart(connId: unknown): string {
+  return `woo:${asText(connId) || 'default'}:`;
+}
+
 export interface PulledOrder extends PulledItem {
+  source_total: SourceTotal;
   /** What versions up to 0.1.12 read otherwise: by that they knew whether an order had changed. */
   former: { receiver: Party; problems: readonly string[] };
 }
 
 /** One order of the shop as the device's queue takes it. */
 export async function mapOrderToQueued(given: unknown, config: WooConfig = {}): Promise<PulledOrder> {
-  const { connId, isSoldWhenPaid } = config;
+  const { connId, isSoldWhenPaid, smallestAmount } = config;
   const order = fieldsOf(given);
   const currency = (asText(order.currency) || 'EGP').toUpperCase();
   const isRefund = order.type === 'shop_order_refund' || Number(order.total) < 0 || Boolean(order.parent_id);
   const found = new Set<string>(currency === 'EGP' ? [] : ['CURRENCY_NOT_EGP']);
   if (!isRefund && listOf(order.refunds).length > 0) found.add(PARTLY_REFUNDED);
+  const items = fieldsIn(order.line_items);
+  const fees = [...fieldsIn(order.fee_lines), ...fieldsIn(order.shipping_lines)].filter(({ total }) =>
+    Number(total),
+  );
   const lines = [
-    ...fieldsIn(order.line_items).map((line) => itemLine(line, currency, isRefund, found)),
-    ...[...fieldsIn(order.fee_lines), ...fieldsIn(order.shipping_lines)].flatMap((fee) =>
-      feeLine(fee, currency, isRefund, found),
-    ),
+    ...items.map((line) => itemLine(line, currency, isRefund, found)),
+    ...fees.flatMap((fee) => feeLine(fee, currency, isRefund, found)),
   ];
   const billing = fieldsOf(order.billing);
   const internalId = asText(order.number) || asText(order.id);
@@ -46,34 +55,31 @@ export async function mapOrderToQueued(given: unknown, config: WooConfig = {}): 
     extraDiscount: lines.length ? '0' : couponsOf(order),
     lines,
   };
-  const withTotal = (problems: readonly string[], rounding?: number) =>
+  const withTotal = (problems: readonly string[], total: unknown, rounding?: number) =>
     problems.length === 0 && lines.length > 0
-      ? [totalProblem(document, order.total, rounding)].filter(Boolean)
+      ? [totalProblem(document, total, rounding)].filter(Boolean)
       : problems;
+  const { added, rest, most } = roundedOff(order, [...items, ...fees], lines, smallestAmount);
   return {
-    id: await normalizeItemKey(
-      `woo:${asText(connId) || 'default'}:${asText(order.id) || asText(order.number)}`,
-    ),
+    id: await normalizeItemKey(keyStart(connId) + (asText(order.id) || asText(order.number))),
     internal_id: internalId,
     source: 'woo',
     status: 'review',
     doc_kind: 'invoice',
+    recallable: true,
     problems: withTotal(
       [...found].filter((code) => code !== FREE_GIFT),
-      shopRounding(lines.length, config),
+      Math.abs(Number(order.total)) - added,
+      rest,
     ),
     document,
-    source_total: {
-      total: leftOf(order),
-      currency,
-      rounding: roundingOf(lines.length) + shopRounding(lines.length, config),
-    },
+    source_total: { total: leftOf(order), currency, rounding: most },
     buyer_address: {
       governate: governorateOf(asText(billing.state).trim()),
       regionCity: asText(billing.city).trim(),
       street: `${asText(billing.address_1)} ${asText(billing.address_2)}`.trim(),
     },
-    former: { receiver: buyerOf({ billing }), problems: withTotal([...found]) },
+    former: { receiver: buyerOf({ billing }), problems: withTotal([...found], order.total) },
   };
 }
 

@@ -1,6 +1,6 @@
 import { toBase64 } from '../../shared/bytes';
 import type { Failure } from '../../shared/messages';
-import { type Fields, fieldsOf, listOf } from '../../shared/records';
+import { type Fields, fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { httpsOnly } from '../pull/address';
 import { askOutside, type Fetch } from '../pull/ask-outside';
@@ -16,11 +16,6 @@ export interface WooConfig {
   /** What the shop rounds its totals to, in pounds. */
   smallestAmount?: number;
   connId?: unknown;
-}
-
-/** How far an order's total may lie from the sum of its lines: the shop rounds the tax of each, and then the total. */
-export function shopRounding(lines: number, { smallestAmount = 0.01 }: WooConfig): number {
-  return (smallestAmount / 2) * (lines + 1);
 }
 
 interface PageOptions {
@@ -73,7 +68,8 @@ async function listFrom(
     fetchFn,
   );
   if (!response.ok) return { ok: false, error: `WOO_HTTP_${response.status}` };
-  return { ok: true, rows: listOf(await response.json()).map(fieldsOf) };
+  const rows: unknown = await response.json();
+  return Array.isArray(rows) ? { ok: true, rows: rows.map(fieldsOf) } : { ok: false, error: 'BAD_RESPONSE' };
 }
 
 export function authHeader(key: unknown, secret: unknown): string {

@@ -1,4 +1,3 @@
-import { roundingOf } from '../../documents/total-problem';
 import { REFUND_RATES_UNCLEAR } from '../../queue/status';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
@@ -6,14 +5,14 @@ import type { Fetch } from '../pull/ask-outside';
 import type { Invoiced } from '../pull/connected-system';
 import { documentOf } from '../pull/wanted';
 import { mapOrderToQueued, type PulledOrder } from './map-order';
-import { pullRefunds, shopRounding, type WooConfig } from './orders';
+import { pullRefunds, type WooConfig } from './orders';
 import { linesOfAmount } from './refunded-amount';
 
 /**
- * The credit notes of an order that was invoiced. What had been given back before is not in that invoice, and
- * needs none. Rejects when the shop refuses, so that the order is read again.
+ * The credit notes of an order that was invoiced, behind that invoice as the shop has it now. What had been given
+ * back before is not in it, and needs none. Rejects when the shop refuses, so that the order is read again.
  */
-export async function creditNotes(
+export async function withCreditNotes(
   order: Fields,
   invoice: Invoiced,
   config: WooConfig,
@@ -23,7 +22,7 @@ export async function creditNotes(
   if (!answer.ok) throw new Error(answer.error);
   // Pieces may come back without money for them.
   const refunds = answer.rows.filter(amountOf).toSorted((a, b) => Number(a.id) - Number(b.id));
-  const rounding = roundingOf(invoice.lines.length) + shopRounding(invoice.lines.length, config);
+  const { rounding } = (await mapOrderToQueued(order, config)).source_total;
   let whole = Number(order.total);
   const isLeftOut = (amount: number) =>
     whole - invoice.pounds > rounding && amount <= whole - invoice.pounds + rounding;
@@ -40,9 +39,19 @@ export async function creditNotes(
     ),
   );
   // The owner changed the invoice in another way than the shop did: only he knows what it already leaves out.
-  return whole - invoice.pounds > rounding
-    ? notes.map((note) => ({ ...note, problems: [...(note.problems ?? []), 'CREDIT_EXCEEDS_REFERENCED'] }))
-    : notes;
+  const isUnclear = whole - invoice.pounds > rounding;
+  const leftOut = refunds.filter((refund) => !later.includes(refund));
+  const sale = await mapOrderToQueued(
+    { ...order, refunds: leftOut.map((refund) => ({ total: amountOf(refund) })) },
+    config,
+  );
+  return [
+    // The owner has decided on it, whatever was left out then.
+    { ...sale, recallable: undefined },
+    ...(isUnclear
+      ? notes.map((note) => ({ ...note, problems: [...(note.problems ?? []), 'CREDIT_EXCEEDS_REFERENCED'] }))
+      : notes),
+  ];
 }
 
 function amountOf({ amount, total }: Fields): number {

@@ -3,11 +3,13 @@ import { contentHashOf } from '../../localfirst/queue/item-identity';
 import { asText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/connected-system';
+import { ownAmong } from '../pull/own-among';
 import type { PulledItem } from '../pull/pulled-item';
 import { contentToHash, documentOf, isBefore, withoutOwnCodes } from '../pull/wanted';
-import type { PulledOrder } from './map-order';
+import { keyStart, type PulledOrder } from './map-order';
+import { orderStates } from './order-states';
 import { pullOrdersPage } from './orders';
-import { CALLED_OFF, pullOrders } from './pull-orders';
+import { pullOrders } from './pull-orders';
 import { soldAt } from './sold-at';
 
 export const woocommerce: ConnectedSystem = {
@@ -36,32 +38,43 @@ async function probe({ url, summary, credentials }: SystemAccess): Promise<Probe
   return page.ok ? { ok: true, info: {} } : page;
 }
 
+/** Such an order is being corrected or came to nothing, as one that is gone. Shops have further states of their own. */
+const NOT_SOLD = ['', 'pending', 'on-hold', 'cancelled', 'failed'];
+
 async function pull(
   { id, url, cursor, cursor_page, summary }: ConnectionRow,
   { consumerKey, consumerSecret }: ConnectorCredentials,
-  { take, invoiced, withdraw, restore }: Destination,
+  { take, invoiced, atStake, withdraw, restore }: Destination,
 ) {
   const { sku_codes, since } = summary;
   const status = asText(summary.status) || 'completed';
   const isSoldWhenPaid = status === 'processing';
   // One may be completed before it is ever seen in processing; a download always is.
-  const states = [status, ...(isSoldWhenPaid ? ['completed'] : []), 'refunded', ...CALLED_OFF];
-  return pullOrders(
-    { url, consumerKey, consumerSecret, status: states.join(), isSoldWhenPaid, connId: id },
+  const sold = [status, ...(isSoldWhenPaid ? ['completed'] : []), 'refunded'];
+  const shop = { url, consumerKey, consumerSecret };
+  const waiting = ownAmong(atStake(false), keyStart(id));
+  // Before the reading, which then brings whatever has changed of those that stand again.
+  const states = await orderStates(shop, [...waiting.keys()]);
+  const inState = (wanted: readonly string[]) =>
+    [...waiting].filter(([order]) => wanted.includes(states.get(order) ?? 'unknown')).map(([, item]) => item);
+
+  await withdraw(inState(NOT_SOLD.filter((state) => !sold.includes(state))));
+  const reached = await pullOrders(
+    { ...shop, status: sold.join(), isSoldWhenPaid, connId: id },
     {
       cursor: cursor || since,
       cursorPage: cursor_page,
       // The shop's own time, by which its owner reckons his days.
       wants: (order) => !isBefore(since, soldAt(order, isSoldWhenPaid)),
       invoiced,
-      withdraw,
       async take(items) {
         const coded = sku_codes === false ? items.map(withoutOwnCodes) : items;
         await take(await Promise.all(coded.map(withLastingHash)));
-        await restore(items.map((item) => item.id));
       },
     },
   );
+  if (reached.ok && !reached.more) await restore(inState(sold));
+  return reached;
 }
 
 /** A shop dates an order anew with every note on it. That alone must not replace what the owner has edited. */
