@@ -18,7 +18,7 @@ import { absentMessages } from './absent';
 import { accountMessages } from './account-messages';
 import type { AndroidBridge } from './bridge';
 import { localMessages } from './local-messages';
-import { createInvoice, decideAll, editInvoice, showQueue } from './queue';
+import { createInvoice, decideAll, editInvoice, noteSourceSeen, showQueue } from './queue';
 
 const anySender = () => true;
 
@@ -28,6 +28,7 @@ const queueMessages = messagesFrom(anySender, {
   'q-reject': ({ ids }) => decideAll('reject', listOf(ids).map(asText)),
   'set-mode': async ({ mode }) => ({ ok: true, mode: await setMode(mode) }),
   'local-invoice-edit': ({ id, patch }) => editInvoice(asText(id), fieldsOf(patch)),
+  'local-source-seen': ({ id }) => noteSourceSeen(asText(id)),
   'local-quick-invoice-create': ({ invoice, approve_now }) =>
     createInvoice(fieldsOf(invoice), approve_now === true),
 });

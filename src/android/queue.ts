@@ -7,6 +7,7 @@ import { takeIn } from '../localfirst/queue/intake';
 import type { LocalQueueItem } from '../localfirst/queue/records';
 import type { DecisionReply } from '../localfirst/queue/replies';
 import { freeNumber } from '../localfirst/queue/shared-number';
+import { withChangeSeen } from '../localfirst/queue/source-change';
 import { loadItems, queueTurn, repaintTable, saveItems } from '../localfirst/queue/store';
 import type { Decision } from '../queue/invoice-queue';
 import type { ApproveReply } from '../queue/messages';
@@ -82,6 +83,14 @@ export async function createInvoice(invoice: Fields, isApproved: boolean): Promi
     put: (raw) => turn(async (items, company) => (await takeIn(items, [raw], company))[0]!),
     approve: async (id) => isApproved && (await decideAll('approve', [id])).done === 1,
   });
+}
+
+export async function noteSourceSeen(id: string): Promise<{ ok: true }> {
+  await turn((items) => {
+    const item = items.get(id);
+    if (item) items.set(id, withChangeSeen(item));
+  });
+  return { ok: true };
 }
 
 export function editInvoice(

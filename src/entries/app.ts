@@ -45,6 +45,7 @@ QuorvalenApp.install(document);
 QuorvalenQueueUI.install(document, {
   write: QuorvalenCockpit.openQuickInvoice,
   copy: QuorvalenCockpit.cloneFromQueueItem,
+  credit: QuorvalenCockpit.creditQueueItem,
   print: QuorvalenCockpit.printTaxInvoice,
   share: QuorvalenCockpit.shareInvoiceWhatsApp,
 });

@@ -8,7 +8,8 @@ import { storedRecord } from '../shared/storage';
 import { asText } from '../shared/text';
 import { editInvoice } from './invoice/edit-invoice';
 import { createQuickInvoice } from './invoice/quick-invoice';
-import { localAdapterOf } from './queue/runtime';
+import { ensureLocalAdapterForAccount, localAdapterOf } from './queue/runtime';
+import { withChangeSeen } from './queue/source-change';
 import { saveLocalSettings } from './settings';
 import { settingsMessages } from './settings-messages';
 import { exportHandover, purgeServerData } from './sharing/company-data';
@@ -38,6 +39,14 @@ const ownMessages = ownPageMessages({
 
   'local-invoice-edit': ({ id, patch }) =>
     ofLocalAccount((owner) => editInvoice(owner, asText(id).trim(), fieldsOf(patch))),
+  'local-source-seen': ({ id }) =>
+    ofLocalAccount(async (owner) => {
+      await ensureLocalAdapterForAccount(owner).updateItem(asText(id), (item) => ({
+        ok: true,
+        item: withChangeSeen(item),
+      }));
+      return { ok: true as const };
+    }),
   'local-quick-invoice-create': ({ invoice, approve_now, sign_now }) =>
     ofLocalAccount((owner) =>
       createQuickInvoice(owner, fieldsOf(invoice), {

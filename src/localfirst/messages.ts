@@ -110,6 +110,8 @@ declare module '../shared/messages' {
       request: { id: string; patch: InvoicePatch };
       reply: { ok: true; item: LocalQueueItem };
     };
+    /** The owner knows what an invoice's own system says that it comes to since it left. */
+    'local-source-seen': { request: { id: string }; reply: { ok: true } };
     'local-quick-invoice-create': {
       request: { invoice: QuickInvoice; approve_now: boolean; sign_now: boolean };
       reply: QuickInvoiceReply;

@@ -48,9 +48,13 @@ export function runText({ error_text = '' }: QueueItem): string {
 
 export const NUMBER_TAKEN = 'NUMBER_TAKEN';
 
-/** Another document has the number of an invoice that was written here, so that no source can give it a new one. */
+/** Such an invoice gets no other number where it came from: it was written here, or is a shop's order. */
+const NUMBERED_FOR_GOOD: readonly (string | undefined)[] = ['manual', 'woo'];
+
+/** Another document has its number, so that only a copy can be entered. */
 export function needsNewNumber(item: QueueItem): boolean {
-  return item.status === 'failed' && item.source === 'manual' && runText(item).startsWith(NUMBER_TAKEN);
+  const isFixed = NUMBERED_FOR_GOOD.includes(item.source);
+  return item.status === 'failed' && isFixed && runText(item).startsWith(NUMBER_TAKEN);
 }
 
 interface Found {

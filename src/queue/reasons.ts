@@ -4,7 +4,7 @@ import { fieldsOf, listOf, textOf } from '../shared/records';
 import type { Tone } from '../shared/tone';
 import { formatMoney } from './amounts';
 import { isSignatureFault } from './approval/retry-rules';
-import { canRetry, isAhead } from './item';
+import { canRetry, isAhead, isPulled } from './item';
 import { missingCodeText, needsMapText } from './item-codes';
 import { isMendedInItsSystem } from './mending';
 import type { ApproveReply } from './messages';
@@ -64,7 +64,6 @@ const RECALLED = 'كنت معتمدها، واتغيرت في نظامها بع�
 const FAILURES: readonly [beginning: string, reason: string][] = [
   ['PORTAL_VALIDATION', 'البوابة رفضت شكل البيانات'],
   ['VERIFY_FAILED', 'مقدرناش نتأكد من بيانات التوقيع'],
-  [NUMBER_TAKEN, 'الرقم ده مستخدم في فاتورة تانية، غيّره في المصدر'],
   ['DRAFT_EXISTS_IN_PORTAL', 'فيه مسودة بنفس الرقم على البوابة، امسحها الأول'],
 ];
 
@@ -147,9 +146,17 @@ export function failReason(item?: QueueItem): string {
       ? 'التوقيع اترفض من البوابة'
       : `البوابة رفضت ${item.doc_kind === 'receipt' ? 'الإيصال' : 'الفاتورة'} بعد الإدخال`;
   if (item?.status !== 'failed') return '';
-  if (needsNewNumber(item)) return 'الرقم ده مستخدم في فاتورة تانية، انسخها برقم جديد';
   const text = runText(item);
+  if (text.startsWith(NUMBER_TAKEN)) return takenText(item);
   return FAILURES.find(([beginning]) => text.startsWith(beginning))?.[1] ?? 'الإدخال فشل';
+}
+
+/** Another device may have entered the same sale before its system changed it: then nothing of it is to leave again. */
+function takenText(item: QueueItem): string {
+  const help = needsNewNumber(item) ? 'انسخها برقم جديد' : 'غيّره في المصدر';
+  return isPulled(item)
+    ? `فيه فاتورة بالرقم ده اتبعتت بمبلغ أو عميل تاني. لو هي نفسها قبل ما تتغيّر ارفض دي، ولو لأ ${help}`
+    : `الرقم ده مستخدم في فاتورة تانية، ${help}`;
 }
 
 /** That a correction is kept, and what sends the invoice on. */

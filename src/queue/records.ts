@@ -47,6 +47,8 @@ export interface QueueItem extends Referring {
   /** An empty text while it is not known. */
   total?: number | '';
   issued_at?: string;
+  /** Its own system says since it left that it comes to another total than before, which the owner hasn't seen yet. */
+  source_change?: SourceChange;
   /** The portal's id of the document. */
   eta_uuid?: string;
   uuid?: string;
@@ -68,6 +70,12 @@ export interface QueueItem extends Referring {
   document?: Partial<TaxDocument> | null;
   /** Stand in where the document has none of its own. */
   lines?: readonly unknown[];
+}
+
+export interface SourceChange {
+  before: number;
+  total: number;
+  currency: string;
 }
 
 export interface UnmappedCode {

@@ -33,13 +33,22 @@ test.each(
       const world = withSlowPortal();
       worker = await startWorker();
       const queue = worker.openOwnQueue(world);
+      const order = (id: string, quantity = '3') => {
+        const { lines, ...document } = shopDocument(id);
+        const changed = { ...document, lines: lines.map((line) => ({ ...line, quantity })) };
+        return { id, internal_id: id, doc_kind: 'invoice', recallable: true, document: changed };
+      };
       for (const id of ['A-1', 'A-2']) {
-        await queue.put({ id, internal_id: id, doc_kind: 'invoice', document: shopDocument(id) });
+        await queue.put(order(id));
         await queue.approve(id);
       }
       const step = await runIntoTrouble(world, worker, nth, trouble);
       if (!step) break;
       if (trouble.endsWorker) worker = await startWorker();
+      // Its source changes one of them, which its owner approves anew if it hasn't left.
+      const present = worker.openOwnQueue(world);
+      await present.put(order('A-2', '4'));
+      if (present.item('A-2')?.status === 'review') await present.approve('A-2');
       const { records } = world.platform.storage.local;
       const rows = () => Object.values(records[KEY_Q_ITEMS] as Record<string, { status: string }>);
       const isThrough = () => rows().every(({ status }) => status === 'valid');

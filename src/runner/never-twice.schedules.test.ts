@@ -64,6 +64,10 @@ const aStep = fc.oneof(
   },
   { weight: 1, arbitrary: fc.record({ do: doing('move'), isServed: fc.boolean() }) },
   { weight: 1, arbitrary: fc.record({ do: doing('token'), device, isOut: fc.boolean() }) },
+  {
+    weight: 2,
+    arbitrary: fc.record({ do: doing('hear of change'), device, quantity: fc.constantFrom(3, 4) }),
+  },
   { weight: 1, arbitrary: fc.record({ do: doing('close page'), device }) },
   { weight: 1, arbitrary: fc.record({ do: doing('back up'), device }) },
   { weight: 1, arbitrary: fc.record({ do: doing('restore'), device }) },

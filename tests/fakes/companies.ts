@@ -29,6 +29,7 @@ export interface Trouble {
 export type Step =
   | { do: 'run'; device: number; troubles: readonly Trouble[] }
   | { do: 'approve' | 'close page' | 'back up' | 'restore'; device: number }
+  | { do: 'hear of change'; device: number; quantity: number }
   | { do: 'wait' | 'lag'; minutes: number }
   | { do: 'set clock'; device: number; minutes: number }
   | { do: 'move'; isServed: boolean }
@@ -53,6 +54,8 @@ abstract class Company<Kind extends Device> {
   protected abstract fill(): Promise<void>;
   /** Its account goes over to the account server's queue, or comes back. */
   protected async move(_isServed: boolean) {}
+  /** What a device reads of a sale that its source has changed. */
+  protected async hearOfChange(_device: Kind, _quantity: number) {}
   /** The owner has what was refused entered again. */
   protected abstract approve(device: Kind): Promise<void>;
   abstract outcome(): { found: object; expected: object };
@@ -79,6 +82,7 @@ abstract class Company<Kind extends Device> {
     if (step.do === 'set clock') this.clocks[step.device] = step.minutes;
     if (step.do === 'run') await this.run(step.device, step.troubles);
     if (step.do === 'approve') await this.at(device, () => this.approve(device));
+    if (step.do === 'hear of change') await this.at(device, () => this.hearOfChange(device, step.quantity));
     if (step.do === 'token') device.world.signError = step.isOut ? 'TOKEN_NOT_READY' : '';
     if (step.do === 'back up') this.snapshot = structuredClone(device.world.platform.storage.local.records);
     if (step.do === 'restore' && this.snapshot) await device.restore(this.snapshot);
@@ -246,10 +250,18 @@ export class OwnCompany extends Company<OwnDevice> {
     for (const device of this.devices) await device.move(isServed);
   }
 
+  protected override async hearOfChange({ queue }: OwnDevice, quantity: number) {
+    const { lines, ...document } = shopDocument('A-2');
+    const changed = { ...document, lines: lines.map((line) => ({ ...line, quantity: String(quantity) })) };
+    const given = { id: 'A-2', internal_id: 'A-2', source: 'woo', recallable: true };
+    const source_total = { total: quantity * 38, currency: 'EGP', rounding: 0.02 };
+    await queue.put({ ...given, document: changed, source_total });
+  }
+
   protected async approve({ queue, isInSight }: OwnDevice) {
     if (!isInSight()) return;
     for (const { id, status, error_text = '' } of queue.items())
-      if (['invalid', 'rejected'].includes(status) && !error_text.startsWith('NUMBER_TAKEN'))
+      if (['review', 'invalid', 'rejected'].includes(status) && !error_text.startsWith('NUMBER_TAKEN'))
         await queue.approve(id);
   }
 
@@ -258,16 +270,28 @@ export class OwnCompany extends Company<OwnDevice> {
     const receipts = this.portal.receipts.batches.flat().map(({ header }) => header.receiptNumber);
     const winner = this.live().find(({ internalId }) => internalId === 'N-5')?.buyer;
     const told = [0, 1].map((index) => (winner === `Buyer ${index}` ? 'valid' : 'rejected'));
+    const total = this.live().find(({ internalId }) => internalId === 'A-2')?.total ?? 0;
+    // One that had read the change before it learned that the other had entered the sale as it was.
+    const toldOfChanged = this.devices.map(({ queue }) => {
+      const own = queue.item('A-2')?.document as { totalAmount?: number } | undefined;
+      return Math.abs((own?.totalAmount ?? 0) - total) < 1 ? 'valid' : 'rejected';
+    });
     return {
-      found: { invoices: invoices.sort(), receipts, told: this.devices.map((device) => device.statuses()) },
+      found: { invoices: invoices.sort(), receipts, told: this.devices.map(statusesOf) },
       expected: {
         invoices: ['A-1', 'A-2', 'C-1', 'N-5'],
         receipts: ['R-1'],
-        told: told.map((status) => ['valid', 'valid', 'valid', status, 'submitted']),
+        told: told.map((status, index) => ['valid', toldOfChanged[index], 'valid', status, 'submitted']),
       },
     };
   }
 }
+
+/** The table shows news of a sale first. */
+const statusesOf = ({ queue }: OwnDevice) =>
+  ['A-1', 'A-2', 'C-1', 'N-5', 'R-1'].map(
+    (number) => queue.items().find(({ internal_id }) => internal_id === number)?.status,
+  );
 
 /** The account server keeps its invoices. */
 export class ServedCompany extends Company<Device> {

@@ -2,8 +2,8 @@ import type { Company } from '../../company/company';
 import { lineSpecOf } from '../../documents/line-spec';
 import { linesOf } from '../../item-codes/line-codes';
 import { invoiceOf } from '../../localfirst/queue/intake';
-import type { LocalQueueItem, LocalStatus } from '../../localfirst/queue/records';
-import { fieldsOf, figureOf } from '../../shared/records';
+import { isWaiting, type LocalQueueItem, type LocalStatus } from '../../localfirst/queue/records';
+import { fieldsOf, figureOf, listOf } from '../../shared/records';
 import type { Invoiced } from '../pull/connected-system';
 import type { PulledItem } from '../pull/pulled-item';
 
@@ -17,7 +17,15 @@ export async function invoicedAs(
 ): Promise<Invoiced | null> {
   const invoice = await invoiceOf({ ...sale }, items, company);
   if (!invoice) return null;
-  const { status, document } = invoice;
-  const pounds = NOT_INVOICED.includes(status) ? 0 : (figureOf(fieldsOf(document).totalAmount) ?? 0);
+  const { status, document, internal_id } = invoice;
+  // One that waits anew, since it was refused, may have credit notes: what they give back is not taken off it, too.
+  const hasNotes = items.some(
+    (item) =>
+      item.source === invoice.source &&
+      item.status !== 'rejected' &&
+      listOf(fieldsOf(item.document).references).includes(internal_id),
+  );
+  const isInvoiced = !NOT_INVOICED.includes(status) || (isWaiting(invoice) && hasNotes);
+  const pounds = isInvoiced ? (figureOf(fieldsOf(document).totalAmount) ?? 0) : 0;
   return { pounds, lines: linesOf(document).map(lineSpecOf) };
 }

@@ -20,15 +20,16 @@ import { completeDocument } from '../document/complete-document';
 import { saidTotal } from '../document/said-total';
 import { contentHashOf } from './item-identity';
 import { isRecallable } from './recall';
-import { freshItem, type LocalQueueItem } from './records';
+import { freshItem, isWaiting, type LocalQueueItem } from './records';
 import type { PutReply } from './replies';
 import { settledAmong } from './settled';
-import { isGivenUp, isOtherSale } from './shared-number';
+import { freeNumber, isGivenUp, isOtherSale } from './shared-number';
+import { followSource } from './source-change';
 
 /**
  * Takes invoices in, to wait for the owner. One that is here already stays as the owner and the run
- * left it, however often its source delivers it; only new content replaces one that still waits, or is still
- * with its system although it was approved.
+ * left it, however often its source delivers it; only new content replaces one that still waits or was refused, or
+ * is still with its system although it was approved.
  */
 export async function takeIn(
   items: Map<string, LocalQueueItem>,
@@ -78,31 +79,35 @@ async function takeOne(
 
   const held = items.get(fresh.id);
   const sameKind = (held?.given_kind ?? held?.doc_kind) === fresh.doc_kind;
-  const sameContent = sameKind && held?.content_hash === fresh.content_hash;
-  const isOpen = held?.status === 'review' || (held && raw.recallable === true && isRecallable(held));
+  const isRenumbered = held?.internal_id !== fresh.internal_id;
+  const sameContent = sameKind && !isRenumbered && held?.content_hash === fresh.content_hash;
+  const isOpen = held && (isWaiting(held) || (raw.recallable === true && isRecallable(held)));
   if (held && isOpen && sameContent) takeTotal(held, fresh);
-  if (held && (!isOpen || sameContent)) return duplicate(held, fresh);
+  if (held && (!isOpen || sameContent)) return known(items, held, fresh);
 
   const item = { ...fresh, ...completed(fresh, raw, map) };
-  const isSameAsEdited = held?.given_kind !== undefined && held.content_hash === raw.former_hash;
-  if (held && (isSameAsEdited || (raw.formerly_read === true && (await isCorrected(held, item, fresh))))) {
+  const isDecided = held && (held.given_kind !== undefined || held.status === 'approved');
+  const isSameAsDecided = isDecided && held.content_hash === raw.former_hash;
+  if (held && (isSameAsDecided || (raw.formerly_read === true && (await isCorrected(held, item, fresh))))) {
     held.content_hash = fresh.content_hash;
     return duplicate(held, fresh);
   }
   const alike = sameNumber(items.values(), item, settled);
   const same = alike.findLast((other) => !isOtherSale(other, item));
-  if (same) return duplicate(same, fresh);
+  if (same) return known(items, same, fresh);
   if (!alike.every(isGivenUp)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
   if (item.doc_kind === 'receipt' && isNote(item.document))
     item.problems = [...item.problems, NOTE_AS_RECEIPT];
   // It is one more change of the same invoice, which keeps its place in the table.
   if (held) {
-    const isRecalled = held.recalled || held.status === 'approved';
+    const isRecalled = held.recalled || held.status !== 'review';
     const { ver, seq, kept_total } = held;
     Object.assign(item, { ver, seq, kept_total, ...(isRecalled && { recalled: true }) });
+    if (!isRenumbered && held.doc_kind === item.doc_kind) Object.assign(item, entryOf(held));
     if (standOfTotal(item, item.document) === 'kept') item.problems = withoutTotal(item);
   }
   items.set(item.id, item);
+  if (held && isRenumbered) freeNumber(items, held);
   return { ok: true, id: item.id, problems: item.problems };
 }
 
@@ -136,6 +141,21 @@ function taxedAs({ document }: LocalQueueItem): Promise<string> {
   const { totalAmount, taxTotals, receiver } = fieldsOf(document);
   const { type, address } = fieldsOf(receiver);
   return contentHashOf([totalAmount, taxTotals, type, fieldsOf(address).country]);
+}
+
+/** The fence knows a refused invoice by its number, and has closed: only an approval of what was entered opens it. */
+function entryOf({ attempt, claimed_at, uuid, uuid_h }: LocalQueueItem): Partial<LocalQueueItem> {
+  return { attempt, uuid, uuid_h, ...(claimed_at && { claimed_at }) };
+}
+
+/** It is here, or was: what its source says of it now leads it back to the top of the table where that is news. */
+function known(items: Map<string, LocalQueueItem>, item: LocalQueueItem, fresh: LocalQueueItem): PutReply {
+  if (followSource(item, fresh.source_total)) {
+    delete item.seq;
+    items.delete(item.id);
+    items.set(item.id, item);
+  }
+  return duplicate(item, fresh);
 }
 
 function duplicate({ id, status, problems, content_hash }: LocalQueueItem, fresh: LocalQueueItem): PutReply {

@@ -2,15 +2,15 @@ import { INVOICE_WITHDRAWN } from '../../queue/status';
 import { wasEntered } from './decisions';
 import type { LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
-import type { LocalQueueItem } from './records';
+import { isWaiting, type LocalQueueItem } from './records';
 
 /** What becomes of an invoice here when its own system changes it or takes it back. */
 
-/** Waits for the owner, or is approved and no device has ever had it to enter: a claimed one stays as it is. */
+/** Waits for the owner, or is approved and no device has had it to enter since: a claimed one stays as it is. */
 export function isRecallable(item: LocalQueueItem): boolean {
-  const { status, attempt, claim_token, refused_at } = item;
-  const wasClaimed = wasEntered(item) || attempt > 1 || claim_token !== '' || refused_at !== undefined;
-  return status === 'review' || (status === 'approved' && !wasClaimed);
+  const { status, claim_token, refused_at } = item;
+  const wasClaimed = wasEntered(item) || claim_token !== '' || refused_at !== undefined;
+  return isWaiting(item) || (status === 'approved' && !wasClaimed);
 }
 
 /** Those about which their system is to be asked. */
@@ -18,7 +18,7 @@ export function isAtStake(item: LocalQueueItem): boolean {
   return isRecallable(item) || item.problems.includes(INVOICE_WITHDRAWN);
 }
 
-/** Holds those that their system has cancelled, or made drafts of again. */
+/** Holds those that their system has cancelled or deleted, or is correcting. */
 export async function withdraw(queue: LocalQueue, ids: readonly string[]): Promise<void> {
   for (const item of ids.flatMap((id) => queue.items.get(id) ?? []).filter(isRecallable)) {
     item.problems = [...new Set([...item.problems, INVOICE_WITHDRAWN])];

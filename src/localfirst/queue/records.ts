@@ -56,6 +56,8 @@ export interface LocalQueueItem extends Referring {
   source_total?: SourceTotal;
   /** Holds for these two totals, and for no later ones. */
   kept_total?: KeptTotal | undefined;
+  /** What its source says since it left, where that is another total; the owner may have seen it. */
+  source_change?: SourceTotal & { isSeen?: true };
   /** By which the account server tells one entry of the invoice from the next. */
   attempt: number;
   /** Rises with every change that the company's other devices are to know. */
@@ -80,6 +82,11 @@ export interface LocalQueueItem extends Referring {
   recalled?: true;
   /** Rises with every new invoice. */
   seq?: number;
+}
+
+/** For the owner: it is new, or the portal or the run refused it, which its system may mend. */
+export function isWaiting({ status, error_text }: LocalQueueItem): boolean {
+  return status === 'review' || status === 'invalid' || (status === 'rejected' && Boolean(error_text));
 }
 
 /** By the item's id; where two companies use one id, the later record has its company behind it. */

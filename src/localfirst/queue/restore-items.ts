@@ -1,5 +1,6 @@
 import { belongsTo, type Company } from '../../company/company';
 import { groupBy } from '../../shared/group-by';
+import { wasEntered } from './decisions';
 import type { LocalQueueItem } from './records';
 import { settledAmong } from './settled';
 import { loadItems, queueTurn, saveItems } from './store';
@@ -32,7 +33,9 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company): Promise<
 function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
   const waits = held.status === 'review' || held.status === 'approved';
   // Its fence may be closed, and only the claim opens it again: an e-receipt keeps its status meanwhile.
-  return waits && !held.claim_token && held.id === item.id && held.attempt <= item.attempt;
+  return (
+    waits && !held.claim_token && !wasEntered(held) && held.id === item.id && held.attempt <= item.attempt
+  );
 }
 
 const numberOf = ({ doc_kind, internal_id }: LocalQueueItem) => `${doc_kind} ${internal_id}`;

@@ -1,9 +1,10 @@
 import type { TaxDocument } from '../../documents/tax-document';
 import { externalCodeOf, itemCodeOf, lacksCode, linesOf } from '../../item-codes/line-codes';
-import type { QueueItem, QueueStatus } from '../../queue/records';
+import type { QueueItem, QueueStatus, SourceChange } from '../../queue/records';
 import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { LocalQueueItem } from './records';
+import { hasNewsOfSource } from './source-change';
 
 interface LocalRow extends QueueItem {
   warnings: readonly string[];
@@ -35,6 +36,7 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
     warnings: item.warnings,
     source_total: item.source_total,
     kept_total: item.kept_total,
+    source_change: changeOf(item),
     unmapped_codes: [...new Set([...codes, item.pending_item_code])].filter(Boolean),
     eta_uuid: item.uuid,
     error_text: item.error_text ?? '',
@@ -49,6 +51,13 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
     source: item.source || 'local',
     referred: item.referred,
   };
+}
+
+function changeOf(item: LocalQueueItem): SourceChange | undefined {
+  const { source_total, source_change } = item;
+  if (!source_total || !source_change || !hasNewsOfSource(item)) return undefined;
+  const { total, currency } = source_change;
+  return { before: source_total.total, total, currency };
 }
 
 /** What the portal or the run refused is no refusal of the owner: he may mend it and have it entered again. */

@@ -2,6 +2,7 @@ import type { Company } from '../../company/company';
 import { fieldsOf, isFields, textOf } from '../../shared/records';
 import { localArea, storedKeys } from '../../shared/storage';
 import { type LocalQueueItem, storedItem } from './records';
+import { hasNewsOfSource } from './source-change';
 
 /**
  * Invoices that are through leave the queue, oldest first, each for a record of its own: the queue is
@@ -21,8 +22,10 @@ export function leavingItems(items: Iterable<LocalQueueItem>): ReadonlySet<Local
 }
 
 /** Nothing more happens to it here. Not every portal login is told what became of a receipt. */
-function isThrough({ status, doc_kind }: LocalQueueItem): boolean {
-  return status === 'valid' || status === 'cancelled' || (status === 'submitted' && doc_kind === 'receipt');
+function isThrough(item: LocalQueueItem): boolean {
+  const { status, doc_kind } = item;
+  const isSettled = status === 'valid' || status === 'cancelled';
+  return (isSettled || (status === 'submitted' && doc_kind === 'receipt')) && !hasNewsOfSource(item);
 }
 
 /** Found by its number, and by its id and the number as its source knows it, which lead there. */

@@ -125,6 +125,14 @@ export class QueueControl {
     });
   }
 
+  /** The owner knows of a change in the invoice's own system. */
+  async seeChange(id: string): Promise<void> {
+    await this.act(async () => {
+      const answer = await send('local-source-seen', { id });
+      return answer?.ok ? null : bad('مقدرناش ننفّذ الطلب دلوقتي. جرّب تاني بعد شوية.');
+    });
+  }
+
   /** The fresh table shows for itself; only a failure needs a word. */
   async refresh(): Promise<void> {
     const answer = await send('q-sync');

@@ -10,6 +10,7 @@ import { isEndedByRejecting, isMendedByEditing } from '../mending';
 import { needsNewNumber, portalReasons } from '../portal-reason';
 import type { QueueItem } from '../records';
 import { isUnderWay, type QueueRow } from '../table';
+import { changedSource } from './changed-source';
 import { invoiceDetail } from './invoice-detail';
 import { lostInvoice } from './lost-invoice';
 import type { QueueControl } from './queue-control';
@@ -20,6 +21,8 @@ export const COLUMNS = 7;
 export interface InvoiceActions {
   write(): unknown;
   copy(item: QueueItem): unknown;
+  /** Writes a credit note for one that the portal has. */
+  credit(item: QueueItem): unknown;
   print(item: QueueItem): unknown;
   share(item: QueueItem): unknown;
 }
@@ -53,6 +56,7 @@ export function queueRow(row: QueueRow, queue: QueueControl, actions: RowActions
       <td class="acts">${remedy(row, queue, actions)}${rowMenu(row, number, queue, actions)}</td>
     </tr>
     ${open ? html`<tr class="under"><td colspan=${COLUMNS}>${invoiceDetail(item)}</td></tr>` : nothing}
+    ${item.source_change ? html`<tr class="under"><td colspan=${COLUMNS}>${changedSource(row, item.source_change, queue, actions)}</td></tr>` : nothing}
     ${queue.cancelling === item.id && row.cancellable ? cancelRow(row, queue) : nothing}
     ${queue.lookedFor === item.id && row.isLost ? lostRow(row, number, queue) : nothing}`;
 }

@@ -66,6 +66,17 @@ export function cloneFromQueueItem(item: QueueItem): Promise<void> {
   return openQuickInvoice(templateOf(item));
 }
 
+/** A credit note for an invoice that the portal has, with that one's lines. */
+export async function creditQueueItem(item: QueueItem): Promise<void> {
+  await cloneFromQueueItem(item);
+  if (!composing) return;
+  const { form } = composing;
+  set({
+    form: { ...form, kind: 'credit' },
+    notice: `إشعار دائن على الفاتورة ${item.internal_id ?? ''}: سيب فيه المبلغ اللي هيترد بس · رقم الإشعار: ${form.number}`,
+  });
+}
+
 /** The newest earlier invoice, else the first starter. */
 export function copyLastInvoice(): Promise<void> {
   return openWith(({ allDocs, starters }) => allDocs[0] ?? starters[0]?.doc);

@@ -9,7 +9,7 @@ import * as updateBanner from './update-banner';
 import * as whatsNew from './whats-new';
 
 export { openDeviceDrawer } from '../../../navigation/view/device-drawer';
-export { cloneFromQueueItem, openQuickInvoice } from '../../../quick-invoice/view/composer';
+export { cloneFromQueueItem, creditQueueItem, openQuickInvoice } from '../../../quick-invoice/view/composer';
 export { generateNextInvoiceNumber } from '../../../quick-invoice/view/known-invoices';
 export {
   printTaxInvoice,

@@ -1,0 +1,296 @@
+import '../../../tests/fakes/locks';
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fetchFrom } from '../../../tests/fakes/outside';
+import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import { CompanyState } from '../../../tests/world/account-server/company-state';
+import { Odoo } from '../../../tests/world/odoo';
+import { WooShop } from '../../../tests/world/woo-shop';
+import { type AccountRecord, KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
+import { editInvoice } from '../../localfirst/invoice/edit-invoice';
+import { localFirstMessages } from '../../localfirst/message-handlers';
+import type { LocalQueueItem } from '../../localfirst/queue/records';
+import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
+import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
+import { tableOf } from '../../queue/records';
+import { usePlatform } from '../../shared/platform';
+import type { Fields } from '../../shared/records';
+import { connectionMessages } from './operations';
+
+let platform: FakePlatform;
+let odoo: Odoo;
+let shop: WooShop;
+
+const ACCOUNT: AccountRecord = {
+  linked: true,
+  email: 'a@b.example',
+  company_id: '12',
+  local_first: true,
+  checked_at: 1,
+};
+
+beforeEach(async () => {
+  platform = fakePlatform();
+  usePlatform(platform);
+  useDeviceQueue(null);
+  platform.storage.local.records = { [KEY_ACCOUNT]: ACCOUNT, [KEY_TOKEN]: 'token' };
+  odoo = new Odoo();
+  shop = new WooShop();
+  const state = new CompanyState();
+  const account = { hosts: [], answer: ({ json }: { json: unknown }) => state.answer(json as Fields) };
+  vi.stubGlobal('fetch', fetchFrom([odoo, shop], account));
+  await ask('save', {
+    ...{ kind: 'woo', store_url: shop.url, since: '2026-12-01' },
+    ...{ consumer_key: shop.consumerKey, consumer_secret: shop.consumerSecret },
+  });
+  await ask('save', {
+    ...{ kind: 'odoo', url: odoo.url, db: odoo.db, since: '2026-12-01' },
+    ...{ user: odoo.user, api_key: odoo.apiKey },
+  });
+});
+
+const ask = async (twin: 'save' | 'sync', params: Fields = {}) =>
+  (await connectionMessages[`local-connect-${twin}`].handle({ params }, {})) as { body: Fields };
+const items = () =>
+  ensureLocalAdapterForAccount(ACCOUNT)
+    .items()
+    .toSorted(
+      (a, b) => b.source.localeCompare(a.source) || a.id.localeCompare(b.id, 'en', { numeric: true }),
+    );
+const held = (id: string) => items().find((item) => item.id === id)!;
+const decide = (decision: 'approve' | 'reject', ...ids: string[]) =>
+  deviceQueueInUse()!.decide(decision, ids);
+const orderId = (id: number) => `woo:loc-woocommerce:${id}`;
+const moveId = (id: number) => `odoo:loc-odoo:${id}`;
+const [day, next, last] = ['2026-12-02', '2026-12-03', '2026-12-04'].map((date) => `${date}T10:00:00`) as [
+  string,
+  string,
+  string,
+];
+
+const product = (net: number, quantity = 1, tax = net * 0.14) => ({
+  ...{ name: 'زيت', eta_item_code: 'EG-100200300-1', quantity, subtotal: net, total: net },
+  ...{ subtotal_tax: tax, total_tax: tax, taxes: [{ id: 1, total: String(net * 0.14), subtotal: '' }] },
+});
+const gross = (net: number) => Math.round(net * 114) / 100;
+const priced = (net: number) => ({ total: gross(net), line_items: [product(net)] });
+
+/** Changes what an Odoo invoice comes to, as its accountant does in a draft that he posts anew. */
+function repost(id: number, date: string, net: number, move: Fields = {}) {
+  const write_date = date.replace('T', ' ');
+  const line = odoo.models['account.move.line']!.rows.find((row) => row.id === id * 10)!;
+  Object.assign(line, { price_unit: net, quantity: 1, price_subtotal: net, price_total: gross(net) });
+  const row = odoo.models['account.move']!.rows.find((one) => one.id === id)!;
+  Object.assign(row, { write_date, amount_total: gross(net), amount_total_signed: gross(net), ...move });
+}
+const post = (id: number) =>
+  odoo.post(id, '2026-12-02 10:00:00', { product_id: [4, '[EG-100200300-1] زيت'] });
+
+/** An approved invoice of which the portal has judged. */
+async function judged(id: string, status: 'valid' | 'invalid') {
+  const queue = deviceQueueInUse()!;
+  await decide('approve', id);
+  await queue.claim({ ids: [id], issuer: {}, activity: '' });
+  await queue.noteVerdict({ id, status, uuid: `UUID-${id}`, errors: 'Invalid' });
+}
+
+test('an order that its owner reopens or deletes is held until it stands again, as it stands then', async () => {
+  const states = ['on-hold', 'pending', 'cancelled', 'failed', 'trash', 'shipped', 'deleted', 'completed'];
+  for (const id of states.keys()) shop.sell(id + 1, day, priced(100));
+  shop.sell(50, day, priced(100));
+  await ask('sync');
+  await judged(orderId(50), 'valid');
+  shop.giveBack(50, 57, next);
+  await ask('sync');
+  await decide('approve', orderId(1));
+  for (const [index, status] of states.entries()) shop.change(index + 1, next, { status });
+  shop.orders = shop.orders.filter(({ status }) => status !== 'deleted');
+  await ask('sync');
+  const holds = () => items().map(({ status, problems }) => [status, ...problems]);
+  const gone = ['review', 'INVOICE_WITHDRAWN'];
+  const others = [['valid'], ['review']];
+  expect(holds()).toEqual([gone, gone, gone, gone, gone, ['review'], gone, ['review'], ...others]);
+
+  shop.change(1, last, { status: 'completed', ...priced(150) });
+  shop.change(2, last, { status: 'completed' });
+  // It is being packed once more, and nobody has read what is in it now.
+  shop.change(3, last, { status: 'processing' });
+  await ask('sync');
+  expect(holds().slice(0, 4)).toEqual([['review'], ['review'], gone, gone]);
+  expect(held(orderId(1)).document).toMatchObject({ totalAmount: 171 });
+});
+
+test.each([
+  ['a plugin takes the question away', () => shop.blocked.push('include')],
+  ['a plugin gives other words for an answer', () => answerFor(/./, { body: { blocked: true } })],
+  ['the shop breaks off after the first hundred', () => answerFor(/^101/, { status: 503 })],
+  ['the shop gives ten at once', () => limitTo(10)],
+])('no order is held for want of an answer: %s', async (_what, trouble) => {
+  for (let id = 1; id <= 130; id++) shop.sell(id, day, priced(100));
+  await ask('sync');
+  trouble();
+  await ask('sync');
+  expect(items().filter(({ problems }) => problems.length > 0)).toEqual([]);
+  expect(items()).toHaveLength(130);
+});
+
+/** What the shop says to questions of a form. */
+function answerFor(query: RegExp, answer: { status?: number; body?: unknown }) {
+  const own = shop.answer.bind(shop);
+  shop.answer = (request) => (query.test(request.query.include ?? '') ? answer : own(request));
+}
+function limitTo(most: number) {
+  const own = shop.answer.bind(shop);
+  shop.answer = (request) => {
+    const answer = own(request);
+    return request.query.include ? { body: ((answer?.body ?? []) as unknown[]).slice(0, most) } : answer;
+  };
+}
+
+test('what changes in its system after it left is told, and changes nothing of it', async () => {
+  shop.sell(1, day, priced(100));
+  post(2);
+  await ask('sync');
+  for (const id of [orderId(1), moveId(2)]) await judged(id, 'valid');
+  const rows = () => {
+    const table = tableOf(platform.storage.local.records);
+    return [orderId(1), moveId(2)].map((id) => [table[id]?.total, table[id]?.source_change?.total]);
+  };
+  shop.change(1, next, priced(300));
+  repost(2, next, 150);
+  await ask('sync');
+  expect(rows()).toEqual([
+    [114, 342],
+    [114, 171],
+  ]);
+
+  // The owner has seen the one, and the other is as it was.
+  await localFirstMessages['local-source-seen'].handle({ id: orderId(1) }, {});
+  repost(2, last, 100);
+  await ask('sync');
+  expect(rows()).toEqual([
+    [114, undefined],
+    [114, undefined],
+  ]);
+  shop.change(1, last, { billing: { first_name: 'هدى', country: 'EG' } });
+  await ask('sync');
+  expect(rows()[0]).toEqual([114, undefined]);
+  shop.change(1, last, priced(200));
+  await ask('sync');
+  expect(rows()[0]).toEqual([114, 228]);
+});
+
+test.each([
+  ['that an older version took in', ({ source_total: _, ...item }: LocalQueueItem) => item],
+  ['that was cancelled on the portal', (item: LocalQueueItem) => ({ ...item, status: 'cancelled' as const })],
+])('a change of an invoice %s is told, too', async (_what, change) => {
+  post(1);
+  await ask('sync');
+  await judged(moveId(1), 'valid');
+  await ensureLocalAdapterForAccount(ACCOUNT).updateAll(change);
+  repost(1, next, 100);
+  await ask('sync');
+  expect(items()[0]!.source_change).toBeUndefined();
+  repost(1, last, 150);
+  await ask('sync');
+  expect(items()[0]).toMatchObject({ source_change: { total: 171 }, document: { totalAmount: 114 } });
+});
+
+test('a refund is no change of the sale, and a change is told beside its refund', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await judged(orderId(1), 'valid');
+  shop.giveBack(1, 57, next);
+  await ask('sync');
+  expect(items()).toMatchObject([{ status: 'valid' }, { internal_id: '1-101' }]);
+  expect(items()[0]!.source_change).toBeUndefined();
+  shop.change(1, last, priced(90));
+  await ask('sync');
+  expect(items()).toMatchObject([{ source_change: { total: 102.6 } }, {}]);
+});
+
+test('an invoice that had left the queue is back with its change, on top, until its owner has seen it', async () => {
+  for (let id = 1; id <= 152; id++) shop.sell(id, day, priced(100));
+  await ask('sync');
+  await ensureLocalAdapterForAccount(ACCOUNT).updateAll((item) => ({ ...item, status: 'valid' }));
+  const all = () => tableOf(platform.storage.local.records);
+  shop.change(152, next, {});
+  shop.sell(153, next, priced(100));
+  await ask('sync');
+  expect(Object.keys(all())).toHaveLength(101);
+  shop.change(1, last, priced(300));
+  await ask('sync');
+  const { seq = 0, source_change } = all()[orderId(1)]!;
+  expect([source_change?.total, Math.max(...Object.values(all()).map((row) => row.seq ?? 0))]).toEqual([
+    342,
+    seq,
+  ]);
+});
+
+test('a refused invoice takes what its source has corrected, and its approval opens its fence anew', async () => {
+  shop.sell(1, day, priced(100));
+  post(2);
+  await ask('sync');
+  await judged(orderId(1), 'invalid');
+  await editInvoice(ACCOUNT, orderId(1), { buyer_name: 'منى' });
+  const queue = deviceQueueInUse()!;
+  await decide('approve', moveId(2));
+  const claim = async () => await queue.claim({ ids: items().map(({ id }) => id), issuer: {}, activity: '' });
+  const refuse = async (text: string) => {
+    const answer = await claim();
+    for (const invoice of answer.ok ? answer.claimed : []) await queue.reportRejected(invoice, text);
+  };
+  await refuse('NUMBER_TAKEN');
+  await ask('sync');
+  expect(items().map(({ status }) => status)).toEqual(['invalid', 'rejected']);
+
+  shop.change(1, next, priced(150));
+  repost(2, next, 100, { name: 'INV/2026/3' });
+  await ask('sync');
+  expect(items()).toMatchObject([
+    { status: 'review', recalled: true, uuid: 'UUID-woo:loc-woocommerce:1', document: { totalAmount: 171 } },
+    { status: 'review', internal_id: 'INV/2026/3', problems: [] },
+  ]);
+  await decide('approve', orderId(1), moveId(2));
+  expect(await claim()).toMatchObject({ claimed: [{ internal_id: '1' }, { internal_id: 'INV/2026/3' }] });
+  expect(items().map(({ attempt }) => attempt)).toEqual([2, 1]);
+});
+
+test('a credit note on a refused invoice is not taken off it, too', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await decide('approve', orderId(1));
+  shop.giveBack(1, 57, next);
+  await ask('sync');
+  await judged(orderId(1), 'invalid');
+  shop.change(1, last, priced(200));
+  await ask('sync');
+  shop.change(1, last, {});
+  await ask('sync');
+  expect(items()).toMatchObject([
+    { status: 'review', problems: [], document: { totalAmount: 228 } },
+    { internal_id: '1-101', document: { totalAmount: 57 } },
+  ]);
+});
+
+test('an approved order that changes before it left waits for its owner again', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await decide('approve', orderId(1));
+  shop.change(1, next, priced(150));
+  await ask('sync');
+  expect(items()).toMatchObject([{ status: 'review', recalled: true, document: { totalAmount: 171 } }]);
+});
+
+test.each([
+  ['of each line', 33, 304, []],
+  ['of each line, of an order with a voucher', 33, 301, ['TOTALS_DO_NOT_ADD_UP']],
+  ['of each line, which changes nothing, of an order with a voucher', 100, 908, ['TOTALS_DO_NOT_ADD_UP']],
+  ['once for the order', 33, 301, []],
+])('a shop of whole pounds rounds the tax %s', async (what, net, total, problems) => {
+  shop.decimals = 0;
+  shop.roundsTaxOnce = what.startsWith('once');
+  shop.sell(1, day, { total, line_items: Array.from({ length: 8 }, () => product(net)) });
+  await ask('sync');
+  expect(items()[0]!.problems).toEqual(problems);
+});

@@ -1,0 +1,43 @@
+import type { SourceTotal } from '../../documents/total-problem';
+import { fieldsOf, figureOf } from '../../shared/records';
+import { isWaiting, type LocalQueueItem } from './records';
+
+/** Sources give their totals in piastres. */
+const SAME = 0.005;
+
+/**
+ * Notes what its source says that an invoice comes to since it left; the invoice itself stays as it is. True when
+ * that is another total than before, of which the owner is to know.
+ */
+export function followSource(item: LocalQueueItem, now: SourceTotal | undefined): boolean {
+  if (!now || isWaiting(item) || item.status === 'rejected') return false;
+  const { source_change } = item;
+  item.source_total ??= totalBefore(item, now);
+  const isUnchanged = agree(now, item.source_total);
+  if (isUnchanged) delete item.source_change;
+  if (isUnchanged || (source_change && agree(now, source_change))) return false;
+  item.source_change = now;
+  return true;
+}
+
+/** Of it the owner hasn't said yet that he has seen it. */
+export function hasNewsOfSource({ source_change }: LocalQueueItem): boolean {
+  return source_change !== undefined && source_change.isSeen !== true;
+}
+
+/** The same change is not told again. */
+export function withChangeSeen(item: LocalQueueItem): LocalQueueItem {
+  const { source_change } = item;
+  return source_change ? { ...item, source_change: { ...source_change, isSeen: true } } : item;
+}
+
+function agree(one: SourceTotal, other: SourceTotal): boolean {
+  return one.currency === other.currency && Math.abs(one.total - other.total) < SAME;
+}
+
+/** Older versions didn't keep it: an invoice that its owner left as it was came to the same, but for roundings. */
+function totalBefore({ given_kind, document }: LocalQueueItem, now: SourceTotal): SourceTotal {
+  const total = figureOf(fieldsOf(document).totalAmount);
+  const isKnown = total !== null && given_kind === undefined && now.currency === 'EGP';
+  return isKnown && Math.abs(total - now.total) > now.rounding ? { ...now, total } : now;
+}

@@ -1,0 +1,48 @@
+import { isNote } from '../../documents/note';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { formatMoney } from '../amounts';
+import type { QueueItem, SourceChange } from '../records';
+import type { QueueRow } from '../table';
+import type { QueueControl } from './queue-control';
+
+/** Its own system has changed an invoice since it left: to what, and what its owner can do about it. */
+export function changedSource(
+  { item, cancellable }: QueueRow,
+  { before, total, currency }: SourceChange,
+  queue: QueueControl,
+  actions: Record<'copy' | 'credit', (item: QueueItem) => unknown>,
+): TemplateResult {
+  const isCancelled = item.status === 'cancelled';
+  const isCreditable = cancellable !== '' && item.doc_kind !== 'receipt' && !isNote(item.document);
+  const buttons: [text: string, act: () => void, offered: boolean][] = [
+    ['إشعار دائن', () => actions.credit(item), isCreditable],
+    ['إلغاء على البوابة', () => queue.askToCancel(item.id), cancellable !== ''],
+    ['انسخها كجديدة', () => actions.copy(item), isCancelled],
+    ['تمام، شفتها', () => void queue.seeChange(item.id), true],
+  ];
+  return html`<div class="row cancel">
+    <p>
+      إجماليها في نظامها اتغيّر بعد اعتمادها: كان <bdi dir="ltr">${formatMoney(before)}</bdi> وبقى
+      <bdi dir="ltr">${formatMoney(total, currency)}</bdi>. ${adviceFor(item, { isCreditable, cancellable, isLess: total < before })}
+    </p>
+    ${buttons.map(([text, act, offered]) =>
+      offered
+        ? html`<button type="button" class="small" ?disabled=${queue.busy} @click=${act}>${text}</button>`
+        : nothing,
+    )}
+  </div>`;
+}
+
+function adviceFor(
+  { status, doc_kind }: QueueItem,
+  { isCreditable, cancellable, isLess }: { isCreditable: boolean; cancellable: string; isLess: boolean },
+): string {
+  if (status === 'cancelled') return 'لو لسه محتاجها، انسخها كجديدة بالمبلغ الجديد.';
+  if (isCreditable && isLess)
+    return 'لو الجديد هو الصح، اعمل إشعار دائن بالفرق، أو الغيها على البوابة وبعدها انسخها كجديدة.';
+  if (isCreditable)
+    return 'لو الجديد هو الصح، الغيها على البوابة أو اعمل إشعار دائن بيها كلها، وبعدها انسخها كجديدة.';
+  if (cancellable) return 'لو الجديد هو الصح، الغيها على البوابة وبعدها انسخها كجديدة.';
+  if (doc_kind === 'receipt') return 'الإيصال اتبعت زي ما اعتمدته.';
+  return 'الفاتورة زي ما اعتمدتها. أول ما البوابة تقبلها هتقدر تصلّحها من هنا.';
+}

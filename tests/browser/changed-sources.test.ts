@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { World } from '../world/world';
+import { accessibilityFaults } from './accessibility';
+import { openBrowser, type TestBrowser } from './harness';
+import { ask, link, statuses } from './own-device';
+
+const inTime = { timeout: 40_000, interval: 200 };
+
+let browser: TestBrowser;
+let world: World;
+
+beforeEach(async () => {
+  browser = await openBrowser({
+    manifest: { host_permissions: ['https://*/*'], optional_host_permissions: [] },
+  });
+  ({ world } = browser);
+  world.signingApp.set({ savedPin: world.signingApp.state.pin });
+  await link(browser);
+  const { url, consumerKey, consumerSecret } = world.wooShop;
+  await ask(browser, {
+    type: 'local-connect-save',
+    params: {
+      ...{ kind: 'woo', store_url: url, since: '2026-12-01' },
+      ...{ consumer_key: consumerKey, consumer_secret: consumerSecret },
+    },
+  });
+  await browser.openPortal();
+});
+afterEach(() => browser.close());
+
+const sync = () => ask(browser, { type: 'local-connect-sync' });
+
+/** An order of one product, as it is from a time on. */
+function priced(net: number) {
+  const [subtotal_tax, total] = [net * 0.14, net * 1.14].map((amount) => amount.toFixed(2));
+  const taxes = [{ id: 1, total: subtotal_tax }];
+  const amounts = { subtotal: net, total: net, subtotal_tax, total_tax: subtotal_tax, taxes };
+  return {
+    total,
+    line_items: [{ name: 'زيت', eta_item_code: 'EG-123456789-1001', quantity: 1, ...amounts }],
+  };
+}
+
+test('an order that is changed after its invoice left says so in the table, and leads to what helps', async () => {
+  const { wooShop, taxPortal } = world;
+  taxPortal.sent.verdict = 'Valid';
+  wooShop.sell(7, '2026-12-02T10:00:00', priced(100));
+  await sync();
+  const page = await browser.openPage('app.html#queue');
+  await page.getByRole('checkbox', { name: '7' }).check();
+  await page.getByRole('button', { name: 'اعتماد المختار' }).click();
+  await expect.poll(() => statuses(browser), inTime).toEqual(['valid']);
+
+  wooShop.change(7, '2026-12-03T10:00:00', priced(300));
+  await sync();
+  const note = page.locator('tr.under', { hasText: 'كان 114.00 وبقى 342.00 EGP' });
+  await note.waitFor();
+  await browser.screenshot(page, 'changed-source');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await note.getByRole('button', { name: 'إشعار دائن' }).click();
+  const reference = page.getByLabel('رقم الفاتورة الأصلية على البوابة (UUID)');
+  expect(await reference.inputValue()).toBe(taxPortal.sent.all[0]?.uuid);
+  await page.keyboard.press('Escape');
+
+  await note.getByRole('button', { name: 'تمام، شفتها' }).click();
+  await note.waitFor({ state: 'hidden' });
+  expect(taxPortal.sent.all).toHaveLength(1);
+});
+
+test('an order that the portal refused is entered as its shop has corrected it', async () => {
+  const { wooShop, taxPortal } = world;
+  taxPortal.sent.verdict = 'Invalid';
+  wooShop.sell(7, '2026-12-02T10:00:00', priced(100));
+  await sync();
+  const page = await browser.openPage('app.html#queue');
+  const approve = async () => {
+    await page.getByRole('checkbox', { name: '7' }).check();
+    await page.getByRole('button', { name: 'اعتماد المختار' }).click();
+  };
+  await approve();
+  await page.getByRole('button', { name: 'جرّب تاني', exact: true }).waitFor({ timeout: inTime.timeout });
+  taxPortal.sent.verdict = 'Valid';
+  wooShop.change(7, '2026-12-03T10:00:00', priced(150));
+  await sync();
+  await page.getByText('اتغيرت في نظامها بعدها').waitFor();
+  await approve();
+  await expect.poll(() => statuses(browser), inTime).toEqual(['valid']);
+  expect(taxPortal.sent.all.map(({ status, total }) => [status, total])).toEqual([
+    ['Invalid', 114],
+    ['Valid', 171],
+  ]);
+});
