@@ -7,6 +7,7 @@ import { isValidDocumentStatus } from '../document/status';
 import { parseOneInvoiceForModel10 } from '../model10/invoice';
 import { normalizeTaxId } from '../model10/parties';
 import { numCell, STYLE, strCell } from '../workbook/cells';
+import { fittedColumns, rightToLeft } from '../workbook/layout';
 import { xlsxPackage } from '../workbook/package';
 
 const NAMES: Record<AnalysisSheet, string> = {
@@ -37,17 +38,17 @@ export function buildWorkbook(
   for (const doc of listOf(docs).map((entry): ExporterDocument => fieldsOf(entry)))
     (isValidDocumentStatus(doc) ? sheets[sheetOf(doc)] : excludedDocs).push(doc);
 
-  const worksheets = (Object.keys(NAMES) as AnalysisSheet[]).map((key) => ({
+  const worksheets = (Object.keys(NAMES) as AnalysisSheet[]).map((key, index) => ({
     name: NAMES[key],
-    xml: worksheet(sheets[key], ownRin),
+    xml: rightToLeft(index === 0) + worksheet(sheets[key], ownRin),
   }));
   return { sheets, names: NAMES, xlsx: xlsxPackage(worksheets, STYLE.header + 1), excludedDocs };
 }
 
 function worksheet(docs: readonly ExporterDocument[], ownRin: string): string {
-  const rows = docs.map((doc) => Object.values(rowOf(doc, ownRin)));
   const titles = Object.keys(rowOf({}, ownRin));
-  const lines = [titles, ...rows].map((values, index) => {
+  const rows = [titles, ...docs.map((doc) => Object.values(rowOf(doc, ownRin)))];
+  const lines = rows.map((values, index) => {
     const style = index === 0 ? STYLE.header : STYLE.plain;
     const cells = values.map((value, column) =>
       typeof value === 'number'
@@ -56,7 +57,7 @@ function worksheet(docs: readonly ExporterDocument[], ownRin: string): string {
     );
     return `<row r="${index + 1}">${cells.join('')}</row>`;
   });
-  return `<sheetData>${lines.join('')}</sheetData>`;
+  return `${fittedColumns(rows)}<sheetData>${lines.join('')}</sheetData>`;
 }
 
 /** The cells of a document under their titles, in the order of the columns. */

@@ -1,5 +1,6 @@
 import { asText, cut } from '../../shared/text';
 import { numCell, STYLE, strCell } from './cells';
+import { fittedColumns, rightToLeft } from './layout';
 import { xlsxPackage } from './package';
 
 export interface SheetSpec {
@@ -15,6 +16,8 @@ export interface SheetSpec {
   numericCols?: Iterable<number>;
   /** Right to left, unless false. */
   rtl?: boolean;
+  /** A portal takes the sheet, which so far it knows without widths of columns. */
+  isForUpload?: boolean;
 }
 
 const LONGEST_SHEET_NAME = 31;
@@ -25,7 +28,7 @@ export function buildCustomWorkbook(specs: readonly SheetSpec[]): Uint8Array<Arr
   return xlsxPackage(
     sheets.map((spec, index) => ({
       name: sheetName(spec.name || `Sheet${index + 1}`),
-      xml: sheetView(spec, index === 0) + sheetData(spec),
+      xml: layout(spec, index === 0) + sheetData(spec),
     })),
   );
 }
@@ -34,11 +37,8 @@ function sheetName(name: string): string {
   return cut(name.replace(/[\\/?*[\]:]/g, '-'), LONGEST_SHEET_NAME);
 }
 
-/** Only the first sheet is selected: programs open several as a group, and typing in one changes them all. */
-function sheetView({ rtl }: SheetSpec, isFirst: boolean): string {
-  if (rtl === false) return '';
-  const selected = isFirst ? ' tabSelected="1"' : '';
-  return `<sheetViews><sheetView${selected} rightToLeft="1" workbookViewId="0"/></sheetViews>`;
+function layout({ rows = [], rtl, isForUpload }: SheetSpec, isFirst: boolean): string {
+  return (rtl === false ? '' : rightToLeft(isFirst)) + (isForUpload ? '' : fittedColumns(rows));
 }
 
 function sheetData({ rows = [], headerRows = 1, hiddenRows = [], numericCols = [] }: SheetSpec): string {

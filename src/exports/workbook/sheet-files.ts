@@ -2,7 +2,7 @@ import { buildCsvFromRows } from '../../shared/csv';
 import { onDemand } from '../on-demand';
 import { buildCustomWorkbook, type SheetSpec } from './custom-workbook';
 
-/** One sheet as CSV and as workbook. Each is made when it is first read: most views download neither. */
+/** One sheet for a portal as CSV and as workbook. Each is made when it is first read: most views download neither. */
 export interface SheetFiles {
   readonly csv: string;
   readonly xlsx: Uint8Array<ArrayBuffer>;
@@ -14,7 +14,7 @@ export function withFiles<Members extends object>(
   members: Members,
 ): Members & SheetFiles {
   const csv = onDemand(() => buildCsvFromRows(sheet.rows));
-  const xlsx = onDemand(() => buildCustomWorkbook([sheet]));
+  const xlsx = onDemand(() => buildCustomWorkbook([{ ...sheet, isForUpload: true }]));
   return {
     ...members,
     get csv() {

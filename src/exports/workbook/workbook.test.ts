@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { parseXlsxBytes } from '../../connect/reader/xlsx';
 import { colLetters } from './cells';
 import { buildCustomWorkbook, type SheetSpec } from './custom-workbook';
+import { withFiles } from './sheet-files';
 
 const xmlOf = (...specs: SheetSpec[]) => new TextDecoder().decode(buildCustomWorkbook(specs));
 
@@ -52,4 +53,14 @@ test('one sheet is selected, whatever the number of sheets', () => {
   ]);
   expect(xml.match(/(?<=<sheet name=")[^"]*/g)).toEqual(['Q1-2026', 'ورقة', 'Sheet3']);
   expect(xml).toContain('<row r="1" hidden="1">');
+});
+
+test('a column is wide enough for its longest amount; a portal gets its sheet without widths', () => {
+  const rows = [
+    ['م', 'قيمة'],
+    [1, 9_999_999.5],
+  ];
+  const [, width] = /<col min="2" max="2" width="(\d+)"/.exec(xmlOf({ rows })) ?? [];
+  expect(Number(width)).toBeGreaterThan('9999999.50'.length);
+  expect(new TextDecoder().decode(withFiles({ rows }, {}).xlsx)).not.toContain('<cols>');
 });
