@@ -45,7 +45,7 @@ test.each<[string, object[], string[]]>([
   [
     'one whose VAT has ended',
     [INCOME, tax('ضريبة القيمة المضافة', '01.11.2025', '30.11.2025')],
-    ['annual:2025'],
+    ['vat10:2025-11', 'annual:2025'],
   ],
 ])('%s owes its own returns alone', (_name, registrations, owed) => {
   expect(annualReturn(books(registrations), '2025').returns.map(({ id }) => id)).toEqual(owed);

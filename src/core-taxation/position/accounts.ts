@@ -14,6 +14,8 @@ export interface SapContractAccount {
   openCredits: number;
   openCollectable: number;
   currency: string;
+  /** The portal named the account without telling what stands on it. */
+  isBalanceUnknown?: true;
 }
 
 /** A movement on such an account: what was charged, paid, or set off against a credit. */
@@ -65,6 +67,8 @@ export interface SapPaymentDoc {
   formBundleId: string;
 }
 
+const AMOUNTS = ['CurrentBalance', 'OpenDebits', 'OpenCredits', 'OpenCollectable'];
+
 export function contractAccountsFrom(rows: unknown): SapContractAccount[] {
   return listOf(rows)
     .map(fieldsOf)
@@ -78,6 +82,7 @@ export function contractAccountsFrom(rows: unknown): SapContractAccount[] {
         openCredits: r2(balance.OpenCredits),
         openCollectable: r2(balance.OpenCollectable),
         currency: trimmed(balance.Currency) || 'EGP',
+        ...(AMOUNTS.every((amount) => trimmed(balance[amount]) === '') && { isBalanceUnknown: true }),
       };
     });
 }

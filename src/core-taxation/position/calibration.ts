@@ -1,7 +1,7 @@
 import { compareText } from '../../tax-engine/reading';
 import { getArchiveProgressCounts, type SapArchiveCounts } from './archive-targets';
 import type { SapBundle } from './bundles';
-import { detectEntityTypeFromAnnualMeta } from './entity-type';
+import { entityTypeOfForm, entityTypeOfRegistration } from './entity-type';
 import {
   annualSummary,
   type FormSummaries,
@@ -13,7 +13,8 @@ import {
   vatSummary,
 } from './form-summaries';
 import { heldLiabilities, type SapTaxLiability } from './liabilities';
-import { lastMonthOf } from './periods';
+import type { SapObligation } from './obligations';
+import { lastMonthOf, monthsOfPeriod } from './periods';
 
 export type AnnualHistoryEntry = SapAnnualSummary & { receiptDate: string };
 export type VatHistoryEntry = SapVat10Summary & { receiptDate: string };
@@ -34,7 +35,7 @@ export interface SapCalibration {
   whtActive: boolean | null;
   whtEndedDate: string;
   vatActive: boolean;
-  /** Empty while no VAT return was filed. */
+  /** Of the newest VAT return that was filed or is asked for; empty while there is none. */
   vatFrequency: 'monthly' | 'quarterly' | '';
   activityName: string;
   taxOffice: string;
@@ -55,12 +56,13 @@ export interface SapCalibration {
 export interface CalibrationSource {
   taxLiabilities: readonly SapTaxLiability[];
   bundles: readonly SapBundle[];
+  obligations: readonly SapObligation[];
   formSummaries: FormSummaries;
   taxpayer: { taxOffice: string };
 }
 
 export function deriveAutoCalibration(snapshot: CalibrationSource): SapCalibration {
-  const { taxLiabilities, bundles, taxpayer } = snapshot;
+  const { taxLiabilities, bundles, obligations, taxpayer } = snapshot;
   const summaries = readSummaries(snapshot.formSummaries);
   const held = heldLiabilities(taxLiabilities);
   const annualReturns = latestFiled(bundles, 'annual');
@@ -76,7 +78,7 @@ export function deriveAutoCalibration(snapshot: CalibrationSource): SapCalibrati
     return summary ? [{ ...summary, periodKey: bundle.periodKey, ...receiptOf(bundle, summary) }] : [];
   });
 
-  const entity = entityOf(annualHistory[0], annualReturns[0], held.get('annual'));
+  const entity = entityOf({ annualHistory, bundles, taxLiabilities });
   const newest = annualHistory[0];
   const profitMethod = newest?.profitMethod ?? 'books';
   const grossProfitRatePct = newest?.grossProfitRatePct ?? 0;
@@ -106,7 +108,7 @@ export function deriveAutoCalibration(snapshot: CalibrationSource): SapCalibrati
     whtActive: isActive(withholding),
     whtEndedDate: endOf(withholding),
     vatActive: vat?.isActive ?? vatReturns.length > 0,
-    vatFrequency: rhythmOf(vatReturns[0]),
+    vatFrequency: rhythmOf([...vatReturns, ...obligations.filter(isVatOfPortal)]),
     activityName: newest?.activity ?? '',
     taxOffice: newest?.taxOffice || vatHistory[0]?.taxOffice || taxpayer.taxOffice,
     latestVatPeriodKey: vatHistory[0]?.periodKey ?? '',
@@ -145,28 +147,50 @@ function endOf(liability: SapTaxLiability | undefined): string {
   return liability?.isEnded ? liability.endDate : '';
 }
 
-function rhythmOf(newest: SapBundle | undefined): SapCalibration['vatFrequency'] {
-  if (!newest) return '';
-  return newest.periodGranularity === 'quarterly' ? 'quarterly' : 'monthly';
+function isVatOfPortal({ source, category }: SapObligation): boolean {
+  return source === 'sap_obligation' && category === 'vat10';
 }
 
-function entityOf(
-  filed: AnnualHistoryEntry | undefined,
-  newest: SapBundle | undefined,
-  liability: SapTaxLiability | undefined,
-): Pick<SapCalibration, 'entityType' | 'entitySource'> {
-  if (filed?.detectedEntityType)
-    return { entityType: filed.detectedEntityType, entitySource: 'sap_annual_form' };
-  if (newest)
-    return {
-      entityType: detectEntityTypeFromAnnualMeta(newest.formTypeId, newest.formName),
-      entitySource: 'sap_bundle_meta',
-    };
-  if (!liability) return { entityType: 'corp_106', entitySource: 'default' };
-  const isPerson =
-    /الأشخاص\s*الطبيعي|على\s*الأشخاص|الشخصي/.test(liability.description) &&
-    !/شركات|اعتبار/.test(liability.description);
-  return { entityType: isPerson ? 'natural_101' : 'corp_106', entitySource: 'sap_contract_object' };
+/** A company that now has to file by the quarter may have filed by the month so far. */
+function rhythmOf(periods: readonly { periodKey: string }[]): SapCalibration['vatFrequency'] {
+  const [newest] = periods
+    .map(({ periodKey }) => periodKey)
+    .filter((key) => monthsOfPeriod(key).length > 0)
+    .sort((a, b) => compareText(lastMonthOf(b), lastMonthOf(a)));
+  if (!newest) return '';
+  return monthsOfPeriod(newest).length > 1 ? 'quarterly' : 'monthly';
+}
+
+/** The kind of taxpayer as far as a filed return or a registration names it. */
+function entityOf({
+  annualHistory,
+  bundles,
+  taxLiabilities,
+}: Pick<SapCalibration, 'annualHistory'> & Pick<CalibrationSource, 'bundles' | 'taxLiabilities'>): Pick<
+  SapCalibration,
+  'entityType' | 'entitySource'
+> {
+  const [newest] = latestFiled(bundles, 'annual');
+  const ofForm = newest && entityTypeOfForm(newest.formTypeId, newest.formName);
+  if (ofForm) {
+    const [read] = annualHistory;
+    return read?.detectedEntityType
+      ? { entityType: read.detectedEntityType, entitySource: 'sap_annual_form' }
+      : { entityType: ofForm, entitySource: 'sap_bundle_meta' };
+  }
+  const registration = heldLiabilities(taxLiabilities).get('annual');
+  const named = registration && entityTypeOfRegistration(registration.description);
+  return named
+    ? { entityType: named, entitySource: 'sap_contract_object' }
+    : { entityType: 'corp_106', entitySource: 'default' };
+}
+
+/** The same of a stored position, which an earlier version may have judged otherwise; undefined where nothing tells. */
+export function provenEntity(position: Partial<CalibrationSource & { calibration: SapCalibration }> | null) {
+  const { bundles = [], taxLiabilities = [], calibration } = position ?? {};
+  const annualHistory = calibration?.annualHistory ?? [];
+  const { entityType, entitySource } = entityOf({ annualHistory, bundles, taxLiabilities });
+  return entitySource === 'default' ? undefined : entityType;
 }
 
 function profitMethodLabel(method: SapProfitMethod, rate: number): string {

@@ -14,6 +14,7 @@ export interface SapCategoryCard extends CardFigures {
   titleAr: string;
   subtitleAr: string;
   isActive: boolean;
+  /** Over and done: an ended tax that still lacks returns is shown among the others. */
   isEnded: boolean;
   startDate: string;
   endDate: string;
@@ -116,7 +117,7 @@ function emptyGroup(group: string, description: string): Gathered {
 
 function cardFrom(gathered: Gathered, snapshot: SapSnapshot): SapCategoryCard {
   const { latest, fromLiability, ...known } = gathered;
-  const { group, startDate, endDate, isActive } = known;
+  const { group, isActive } = known;
   const { calibration } = snapshot;
   const payments = snapshot.paymentLedger.actualPayments.filter((payment) => payment.group === group);
   const accounts = snapshot.contractAccounts.filter(
@@ -126,8 +127,8 @@ function cardFrom(gathered: Gathered, snapshot: SapSnapshot): SapCategoryCard {
     ...known,
     order: orderOfGroup(group),
     subtitleAr: subtitleOfGroup(group, calibration),
-    isEnded: !isActive,
-    dateRangeAr: dateRange(isActive, startDate, endDate),
+    isEnded: !isActive && known.openCount === 0,
+    dateRangeAr: dateRange(known),
     latestPeriodKey: latest.periodKey,
     latestPeriodLabelAr: latest.periodLabelAr || latest.periodKey,
     cashPaidTotal: sumOf(payments, ({ absAmount }) => absAmount),
@@ -142,9 +143,15 @@ function cardFrom(gathered: Gathered, snapshot: SapSnapshot): SapCategoryCard {
   };
 }
 
-function dateRange(isActive: boolean, startDate: string, endDate: string): string {
-  if (!isActive) return `مُنتهي${endDate && ` في ${endDate}`} — لا توجد إقرارات مطلوبة حالياً`;
-  return startDate ? `ساري منذ ${startDate}` : 'وعاء ضريبي ساري';
+function dateRange({
+  isActive,
+  startDate,
+  endDate,
+  openCount,
+}: Omit<Gathered, 'latest' | 'fromLiability'>): string {
+  if (isActive) return startDate ? `ساري منذ ${startDate}` : 'وعاء ضريبي ساري';
+  const left = openCount > 0 ? 'باقٍ عليه إقرارات' : 'لا توجد إقرارات مطلوبة حالياً';
+  return `مُنتهي${endDate && ` في ${endDate}`} — ${left}`;
 }
 
 function statusOf({

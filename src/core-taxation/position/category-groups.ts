@@ -38,7 +38,9 @@ export function subtitleOfGroup(group: string, calibration: SapCalibration): str
   return subtitles[group] ?? 'إقرارات دورية مسجلة';
 }
 
-function annualSubtitle({ entityType, profitMethod, grossProfitRatePct }: SapCalibration): string {
+function annualSubtitle(calibration: SapCalibration): string {
+  const { entityType, entitySource, profitMethod, grossProfitRatePct } = calibration;
+  if (entitySource === 'default') return 'الإقرار السنوي';
   if (entityType === 'natural_105') return 'نموذج 105 — شخص طبيعي (حسابات منتظمة)';
   if (entityType === 'corp_102') return 'نموذج 102 — شركة (تقديري)';
   if (entityType === 'corp_106') return 'نموذج 106 — شركة أموال (حسابات منتظمة)';

@@ -1,7 +1,15 @@
 import { utcDate } from '../../tax-engine/periods';
+import { titleOfGroup } from './category-groups';
 import type { Read } from './collections';
-import { heldLiabilities, liabilityGroupForCategory } from './liabilities';
-import { computeEgyptianDueDate, dateToPeriodKey } from './periods';
+import {
+  asksForReturn,
+  companyStart,
+  heldLiabilities,
+  isRemembered,
+  liabilityGroupForCategory,
+  type SapTaxLiability,
+} from './liabilities';
+import { computeEgyptianDueDate, dateToPeriodKey, type Granularity } from './periods';
 import { isOutdated } from './reading-age';
 import type { SapSnapshot } from './snapshot';
 import { stalePartNames } from './stale-parts';
@@ -29,9 +37,10 @@ export function doubtAbout(snapshot: SapSnapshot, now: Date): Doubt | null {
   return aboutReturns(snapshot, now) ?? aboutClaims(snapshot);
 }
 
-/** Each of the two lists would show a debt; a company without one still has its accounts. */
+/** Each of the two lists would show a debt; a company without one still has its accounts, and what stands on them. */
 function aboutClaims({ invoices, contractAccounts }: SapSnapshot): Doubt | null {
-  if (invoices.length > 0 || contractAccounts.length > 0) return null;
+  const isTold = contractAccounts.length > 0 && !contractAccounts.some((account) => account.isBalanceUnknown);
+  if (invoices.length > 0 || isTold) return null;
   return {
     badgeAr: INCOMPLETE,
     headlineAr: 'لم تذكر بوابة ساب أرصدتك ولا مطالباتها',
@@ -58,6 +67,12 @@ function aboutReturns(snapshot: SapSnapshot, now: Date): Doubt | null {
       headlineAr: 'لم تذكر بوابة ساب الأوعية المسجلة على ملفك',
       reasonAr: 'الأوعية المسجلة على ملفك غير معروفة',
     };
+  if (snapshot.taxLiabilities.every(({ group }) => group === 'other'))
+    return {
+      badgeAr: INCOMPLETE,
+      headlineAr: 'أسماء الأوعية المسجلة على ملفك غير معروفة لكورفالين',
+      reasonAr: `لا نعرف ما الإقرارات المطلوبة لـ: ${snapshot.taxLiabilities.map(({ description }) => description).join('، ')}`,
+    };
   const silent = taxesWithoutReturns(snapshot, now);
   if (silent.length > 0)
     return {
@@ -73,19 +88,50 @@ function aboutReturns(snapshot: SapSnapshot, now: Date): Doubt | null {
   };
 }
 
+/** The shortest period that a tax's first return can be for. */
+const RHYTHMS: Readonly<Record<string, Granularity>> = {
+  vat10: 'monthly',
+  wht41: 'quarterly',
+  annual: 'annual',
+  payroll: 'quarterly',
+};
+
 /** Taxes whose first return must have been due, of which the portal shows none: missing periods follow from others. */
-function taxesWithoutReturns(
-  { taxLiabilities, periodMatrix, obligations }: SapSnapshot,
-  now: Date,
-): string[] {
+function taxesWithoutReturns(snapshot: SapSnapshot, now: Date): string[] {
+  const { periodMatrix, obligations, calibration } = snapshot;
   const shown = new Set(
     [...periodMatrix, ...obligations].map(({ category }) => liabilityGroupForCategory(category)),
   );
-  return [...heldLiabilities(taxLiabilities)]
-    .filter(([group, { isActive, startDate }]) => {
-      if (!isActive || shown.has(group) || !['vat10', 'annual', 'payroll'].includes(group)) return false;
-      const first = dateToPeriodKey(startDate, group === 'annual' ? 'annual' : 'quarterly');
-      return (computeEgyptianDueDate(group, first) ?? '') < utcDate(now);
+  // Persons file a month before companies.
+  const entityType = calibration.entitySource === 'default' ? 'natural_101' : calibration.entityType;
+  return askingTaxes(snapshot, now)
+    .filter(({ group, startDate }) => {
+      const rhythm = RHYTHMS[group];
+      if (!rhythm || shown.has(group)) return false;
+      const first = dateToPeriodKey(startDate, rhythm);
+      return (computeEgyptianDueDate(group, first, entityType) ?? '') < utcDate(now);
     })
-    .map(([, { description }]) => description);
+    .map(({ description }) => description);
+}
+
+type Asking = Pick<SapTaxLiability, 'group' | 'startDate' | 'description'>;
+
+/** The registered taxes, and those that the books ask for although no registration names them. */
+function askingTaxes(snapshot: SapSnapshot, now: Date): Asking[] {
+  const { taxLiabilities } = snapshot;
+  const held = heldLiabilities(taxLiabilities);
+  const start = companyStart(taxLiabilities);
+  const unnamed = (['vat10', 'annual'] as const).filter(
+    (group) => !held.has(group) && asksForReturn(snapshot, group, utcDate(now).slice(0, 7)),
+  );
+  return [
+    ...[...held.values()].filter(
+      ({ group, isActive, endDate }) => isActive || isRemembered(group, endDate, now),
+    ),
+    ...unnamed.map((group) => ({
+      group,
+      startDate: start && `${start}-01`,
+      description: titleOfGroup(group, ''),
+    })),
+  ];
 }

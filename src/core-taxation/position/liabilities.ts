@@ -1,8 +1,8 @@
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
-import { utcDate } from '../../tax-engine/periods';
+import { shiftYmStr, utcDate } from '../../tax-engine/periods';
 import { compareText, trimmed } from '../../tax-engine/reading';
 import type { SapBundle } from './bundles';
-import { lastMonthOf } from './periods';
+import { lastMonthOf, monthsOfPeriod } from './periods';
 import { parseSapDate } from './values';
 
 /** One tax that the company is registered for. */
@@ -18,7 +18,7 @@ export interface SapTaxLiability {
 }
 
 const GROUPS: readonly (readonly [RegExp, string])[] = [
-  [/القيمة\s*المضافة|ق\.\s*م|vat/i, 'vat10'],
+  [/القيمة\s*المضافة|ق\.\s*م|vat|value\s*added/i, 'vat10'],
   [/مرتبات|أجور|كسب\s*العمل|payroll|salar/i, 'payroll'],
   [/مستقطعة\s*من\s*المنبع|خصم\s*و(ال)?تحصيل|withhold|wht/i, 'wht41'],
   [/ضريبة\s*الدخل|دخل\s*الشركات|دخل\s*الأشخاص|income\s*tax/i, 'annual'],
@@ -93,6 +93,18 @@ export function companyStart(liabilities: readonly SapTaxLiability[]): string {
   return startOf(liabilities, 'annual') ?? '';
 }
 
+/** The month in which the company was registered for VAT first; empty if unknown. */
+export function vatStart(liabilities: readonly SapTaxLiability[]): string {
+  return startOf(liabilities, 'vat10') ?? '';
+}
+
+/** The taxes whose returns the books list. */
+const BOOKED = ['vat10', 'wht41', 'annual'] as const;
+
+export function isBooked(group: string): boolean {
+  return BOOKED.some((known) => known === group);
+}
+
 interface Registered {
   taxLiabilities: readonly SapTaxLiability[];
   bundles: readonly Pick<SapBundle, 'category'>[];
@@ -100,21 +112,37 @@ interface Registered {
 
 /** Whether the company's registrations ask for a tax's return of a period. */
 export function asksForReturn(
-  company: Registered,
-  group: 'vat10' | 'wht41' | 'annual',
+  { taxLiabilities, bundles }: Registered,
+  group: (typeof BOOKED)[number],
   periodKey: string,
 ): boolean {
-  const { taxLiabilities } = company;
-  const held = heldLiabilities(taxLiabilities).get(group);
-  if (held ? held.isEnded : isFreeOf(group, company)) return false;
-  return lastMonthOf(periodKey) >= (startOf(taxLiabilities, group) ?? companyStart(taxLiabilities));
+  const registered = (wanted: string) => taxLiabilities.filter((known) => known.group === wanted);
+  const named = registered(group);
+  // VAT may bear a name that nobody knows here.
+  const own = named.length === 0 && group === 'vat10' ? registered('other') : named;
+  if (own.length > 0)
+    return own.some(
+      ({ startDate, endDate }) =>
+        startDate.slice(0, 7) <= lastMonthOf(periodKey) && (!endDate || beginsBy(periodKey, endDate)),
+    );
+  // Income tax is everybody's, and who filed VAT returns pays it.
+  const isFree =
+    group === 'wht41' || (group === 'vat10' && !bundles.some(({ category }) => category === group));
+  return !(isFree && taxLiabilities.length > 0) && lastMonthOf(periodKey) >= companyStart(taxLiabilities);
 }
 
-/** Of a tax that no registration names. VAT's may bear a name that nobody knows here, and income tax is everybody's. */
-function isFreeOf(group: string, { taxLiabilities, bundles }: Registered): boolean {
-  if (group === 'wht41') return taxLiabilities.length > 0;
-  const isNamed = taxLiabilities.length > 0 && taxLiabilities.every((known) => known.group !== 'other');
-  return group === 'vat10' && isNamed && !bundles.some(({ category }) => category === group);
+/** Whether a period has begun by the end of the month that a day lies in. */
+export function beginsBy(periodKey: string, day: string): boolean {
+  return (monthsOfPeriod(periodKey)[0] ?? '') <= day.slice(0, 7);
+}
+
+/** Whether returns of a tax that has ended are still asked for: after a year nobody is reminded any more. */
+export function isRemembered(group: string, endDate: string, now: Date): boolean {
+  return isBooked(group) && endDate.slice(0, 7) >= monthsAgo(12, now);
+}
+
+export function monthsAgo(months: number, now: Date): string {
+  return shiftYmStr(utcDate(now).slice(0, 7), -months);
 }
 
 /** Of the earliest registration; empty when one has no date. */

@@ -11,7 +11,7 @@ import {
   type Granularity,
   monthsOfPeriod,
 } from './periods';
-import { isPeriodicReturn, rangeOfType, type SapTaxType, taxTypesOf } from './tax-types';
+import { isOwed, isPeriodicReturn, rangeOfType, type SapTaxType, taxTypesOf } from './tax-types';
 import { type Urgency, urgencyBy } from './urgency';
 
 /** One period of one kind of return, filed or not. */
@@ -57,13 +57,20 @@ export function periodMatrixFrom(
   const covered = new Set(returns.filter((bundle) => !lacksReturn(bundle)).flatMap(monthsOwed));
   // The portal may ask for no return any more although it shows none.
   const closed = new Set(listed.filter(({ isClosed }) => isClosed).flatMap(monthsOwed));
+  // Of a quarter that it asks for no month is owed by itself.
+  const inQuarter = new Set(
+    listed.filter((one) => !one.isClosed && monthsOfPeriod(one.periodKey).length > 1).flatMap(monthsOwed),
+  );
   const types = taxTypesOf(bundles, liabilities);
   const rowsOf = (type: SapTaxType) => {
     const [first, last] = rangeOfType(type, types, liabilities.length > 0, now);
     return enumeratePeriodsBetween(type.granularity, first, last).flatMap((periodKey) => {
       const found = versions.get(`${type.quorvaKeyPrefix}:${periodKey}`) ?? [];
-      const isMet = (month: string) => covered.has(month) || (found.length === 0 && closed.has(month));
-      const owesNothing = type.liabilityEnded || monthsOwed({ ...type, periodKey }).every(isMet);
+      const isMet = (month: string) =>
+        covered.has(month) ||
+        (found.length === 0 && closed.has(month)) ||
+        (type.granularity === 'monthly' && inQuarter.has(month));
+      const owesNothing = !isOwed(type, periodKey, now) || monthsOwed({ ...type, periodKey }).every(isMet);
       return lacksReturn(standing(found)) && owesNothing ? [] : [rowFrom(type, periodKey, found, now)];
     });
   };

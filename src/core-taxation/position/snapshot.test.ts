@@ -1,8 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
 import { collected } from '../../../tests/fakes/core-tax-reader';
 import { PortalData } from '../../../tests/world/core-taxation/portal-data';
-import type { Movement, TaxAccount } from '../../../tests/world/core-taxation/tax-account';
+import {
+  daysOf,
+  type Movement,
+  periods,
+  type TaxAccount,
+} from '../../../tests/world/core-taxation/tax-account';
 import { companyOfThreeYears } from '../../../tests/world/core-taxation/three-years';
+import { compareText } from '../../tax-engine/reading';
 import { buildTaxCategoryCards } from './category-cards';
 import type { SapRawCollections } from './collections';
 import { normalizeSapSnapshot, positionOn, type SapSnapshot } from './snapshot';
@@ -90,6 +96,8 @@ test.each([
 ])('a change of rhythm hides no period: %s', async (_name, months, quarters, missing) => {
   company.returns = [];
   for (const period of [...months, ...quarters]) company.file('VTF1', period, null);
+  const [first] = [...months, ...quarters].map((period) => daysOf(period)[0]).sort(compareText);
+  company.registrations[0]!.from = first!;
   const { periodMatrix } = await positionNow();
   const open = periodMatrix.filter(({ state }) => state !== 'filed').map(({ periodKey }) => periodKey);
   expect(new Set(open.filter((key) => key < '2025-Q4'))).toEqual(new Set(missing));
@@ -154,6 +162,24 @@ test.each<[string, (data: PortalData) => unknown, SapVerdict['tone'], string, Pa
     'الأرصدة والمطالبات غير معروفة',
     owes,
   ],
+  [
+    'gives accounts without their balances, and no claims',
+    (data) => {
+      data.override(/Invoices/, emptyList);
+      company.balances = { VAT: null };
+    },
+    'wait',
+    'الأرصدة والمطالبات غير معروفة',
+  ],
+  [
+    'calls the taxes by names that nobody knows',
+    () => {
+      company.registrations = [{ id: 'X', tax: 'ضريبة جديدة', from: '01.01.2023' }];
+      company.returns = company.returns.filter(({ type }) => !type.startsWith('PY'));
+    },
+    'wait',
+    'لا نعرف ما الإقرارات المطلوبة لـ: ضريبة جديدة',
+  ],
   ["doesn't offer claims", (data) => data.override(/Invoices/, { status: 404 }), 'bad', '5,000.00', owes],
 ])('a portal that %s is never said to hold more than it told', async (_, answers, tone, text, debt) => {
   if (debt) company.movements.push({ ...company.movements[0]!, id: 'DEBT', ...debt });
@@ -163,6 +189,73 @@ test.each<[string, (data: PortalData) => unknown, SapVerdict['tone'], string, Pa
   const verdict = computeExecutiveStatus(normalizeSapSnapshot(raw, { now }), {}, now);
   expect(verdict).toMatchObject({ tone });
   expect(Object.values(verdict).join()).toContain(text);
+});
+
+test.each<[string, TaxAccount['balances'], number]>([
+  ['a credit that covers it', { VAT: { debits: 500_000, credits: 800_000 } }, 0],
+  ['a smaller credit, written with a minus', { VAT: { debits: 500_000, credits: -200_000 } }, 3000],
+  [
+    'a credit on another account',
+    { VAT: { debits: 500_000, credits: 0 }, CIT: { debits: 0, credits: 800_000 } },
+    5000,
+  ],
+])('an open debit beside %s', async (_, balances, claimed) => {
+  company.balances = balances;
+  const position = await positionNow();
+  expect(position.summary.openClaimsAmount).toBe(claimed);
+  expect(computeExecutiveStatus(position, {}, now).tone).toBe(claimed > 0 ? 'bad' : 'ok');
+});
+
+const positionOf = async (day: string) => {
+  const read = new Date(`${day}T08:00:00Z`);
+  return normalizeSapSnapshot({ ...(await collected(company)), syncedAt: read.getTime() }, { now: read });
+};
+
+test('a tax that has ended still asks for the returns before its end, for a year', async () => {
+  company.registrations[0]!.until = '30.11.2025';
+  company.forget('VTF1', '2025-Q4');
+  const position = await positionOf('2026-02-10');
+  expect(open(position)).toEqual(['vat10 2025-Q4 2026-01-31 overdue']);
+  expect(buildTaxCategoryCards(position)[0]).toMatchObject({
+    group: 'vat10',
+    isEnded: false,
+    statusTone: 'bad',
+  });
+  expect(open(await positionOf('2026-12-10')).join()).not.toContain('vat10');
+});
+
+test('the newest returns of Form 41 and the first ones of a new company may be missing', async () => {
+  company.forget('WH03', '2025-Q3');
+  company.forget('WH03', '2025-Q4');
+  company.registrations[0]!.from = '01.04.2025';
+  company.returns = company.returns.filter(({ type, period }) => type !== 'VTF1' || period === '2025-Q4');
+  expect(open(await positionOf('2026-02-10'))).toEqual([
+    'vat10 2025-Q2 2025-07-31 overdue',
+    'vat10 2025-Q3 2025-10-31 overdue',
+    'wht41 2025-Q3 2025-10-31 overdue',
+    'wht41 2025-Q4 2026-01-31 overdue',
+  ]);
+});
+
+test('the months of a quarter that the portal asks for are not late by themselves', async () => {
+  company.returns = company.returns.filter(({ type, period }) => type !== 'VTF1' || period < '2025');
+  for (const period of periods('2025-01', '2025-06')) company.file('VTF1', period, null);
+  company.obligations.push({ id: '1', type: 'VTF1', period: '2025-Q3', due: '2025-10-31' });
+  const position = await positionOf('2025-10-10');
+  expect(open(position)).toEqual(['vat10 2025-Q3 2025-10-31 soon']);
+  // The books are to ask for the same return.
+  expect(position.calibration.vatFrequency).toBe('quarterly');
+});
+
+test.each([
+  ['ضريبة الدخل على الأشخاص الطبيعيين', 'wait'],
+  ['ضريبة الدخل', 'wait'],
+  ['ضريبة الدخل على الأشخاص الاعتبارية', 'ok'],
+])('in April the first annual return of "%s" may be late', async (tax, tone) => {
+  Object.assign(company.registrations[3]!, { tax, from: '01.01.2025' });
+  company.returns = company.returns.filter(({ type }) => type !== 'CTF6');
+  for (const type of ['VTF1', 'WH03'] as const) company.file(type, '2026-Q1', null);
+  expect(computeExecutiveStatus(await positionOf('2026-04-10'), {}, new Date('2026-04-10')).tone).toBe(tone);
 });
 
 test('a position that an earlier version stored is unsure', async () => {

@@ -124,7 +124,8 @@ function positionFrom(read: Parts & Pick<SapSnapshot, 'formSummaries' | 'syncedA
 /** A position on a later day than that of its reading: returns have become due since, as far as it knows. */
 export function positionOn(now: Date, snapshot: SapSnapshot): SapSnapshot {
   if (daysSinceReading(snapshot, now) === 0) return snapshot;
-  return { ...snapshot, ...positionFrom({ ...snapshot, ...partsOf(snapshot, now) }, now) };
+  const position = positionFrom({ ...snapshot, ...partsOf(snapshot, now) }, now);
+  return { ...snapshot, ...position, calibration: deriveAutoCalibration(position) };
 }
 
 /** The parts that an earlier position was made of, as they stand now. */

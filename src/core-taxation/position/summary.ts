@@ -77,14 +77,15 @@ export function summaryOf(position: Summarized): SapSummary {
   };
 }
 
-/** What is still to be paid: the accounts may show a debit that the list of claims lacks. */
+/** What is still to be paid: the accounts may show a debit that the list of claims lacks, and no credit covers. */
 export function openClaims(invoices: readonly SapInvoiceRow[], accounts: readonly SapContractAccount[]) {
   const claims = invoices.filter(({ amountRemaining }) => amountRemaining > 0);
   return {
     openClaimsCount: claims.length,
     openClaimsAmount: Math.max(
       sumOf(claims, ({ amountRemaining }) => amountRemaining),
-      sumOf(accounts, ({ openDebits }) => openDebits),
+      // Some portals write credits as negative amounts.
+      sumOf(accounts, ({ openDebits, openCredits }) => Math.max(openDebits - Math.abs(openCredits), 0)),
     ),
   };
 }

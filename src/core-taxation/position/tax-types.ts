@@ -1,6 +1,14 @@
 import { compareText } from '../../tax-engine/reading';
 import type { SapBundle } from './bundles';
-import { heldLiabilities, liabilityGroupForCategory, type SapTaxLiability } from './liabilities';
+import {
+  beginsBy,
+  heldLiabilities,
+  isBooked,
+  isRemembered,
+  liabilityGroupForCategory,
+  monthsAgo,
+  type SapTaxLiability,
+} from './liabilities';
 import {
   dateToPeriodKey,
   type Granularity,
@@ -76,7 +84,15 @@ export function taxTypesOf(
 }
 
 /** Whose returns are due for as long as the tax is, also after the last one that the portal shows. */
-const RUNS_ON = ['vat10', 'annual', 'payroll_m', 'payroll_q', 'payroll_a'];
+const RUNS_ON = ['vat10', 'wht41', 'annual', 'payroll_m', 'payroll_q', 'payroll_a'];
+
+/** Whether a period without a return lacks one: after its end a tax asks for none. */
+export function isOwed(type: SapTaxType, periodKey: string, now: Date): boolean {
+  const { liabilityEnded, liabilityEnd, liabilityGroup } = type;
+  return (
+    !liabilityEnded || (isRemembered(liabilityGroup, liabilityEnd, now) && beginsBy(periodKey, liabilityEnd))
+  );
+}
 
 /**
  * The first and the last period in which a return of this type is looked for. A company that changes from
@@ -93,14 +109,24 @@ export function rangeOfType(
   const older = rhythms
     .filter((rhythm) => endOf(rhythm) < startOf(type))
     .reduce<string>((end, rhythm) => later(end, lastMonthOf(runOn(rhythm, rhythms))), '');
-  const first = older ? periodWith(shiftPeriod(older, 'monthly', 1), type.granularity) : type.earliestKey;
+  const first = older
+    ? periodWith(shiftPeriod(older, 'monthly', 1), type.granularity)
+    : firstAsked(type, now);
   if (type !== newest) return [first, runOn(type, rhythms)];
 
-  const goesOn = liabilitiesKnown && !type.liabilityEnded && RUNS_ON.includes(type.category);
+  const goesOn = liabilitiesKnown && isOwed(type, type.latestKey, now) && RUNS_ON.includes(type.category);
   return [
     first,
     goesOn ? later(type.latestKey, latestCompletedPeriodKey(type.granularity, now)) : type.latestKey,
   ];
+}
+
+/** A tax's first returns may be missing, too; those of long ago may never have been on this portal. */
+function firstAsked(type: SapTaxType, now: Date): string {
+  const { earliestKey, granularity, liabilityGroup, liabilityStart } = type;
+  if (!liabilityStart || !isBooked(liabilityGroup)) return earliestKey;
+  const asked = periodWith(later(liabilityStart.slice(0, 7), monthsAgo(24, now)), granularity);
+  return later(asked, earliestKey) === asked ? earliestKey : asked;
 }
 
 /** The last period of an older rhythm: the one before the next rhythm's first return. */

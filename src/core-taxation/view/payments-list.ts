@@ -76,7 +76,7 @@ function figuresOf(snapshot: SapSnapshot, year: string): TemplateResult {
     {
       label: 'الرصيد الصافي الحالي على ساب',
       ...known(
-        isUnknown(snapshot, 'ContractAccounts'),
+        isUnknown(snapshot, 'ContractAccounts') || snapshot.contractAccounts.some(isBare),
         currentBalance,
         balanceNote(currentBalance, isCertain),
         currentBalance > 0,
@@ -149,12 +149,27 @@ function balanceTable(accounts: readonly SapContractAccount[]): TemplateResult {
         cell: 'name',
         value: ({ description, contractAccountId }) => party(description || contractAccountId || ACCOUNT),
       },
-      { title: 'الرصيد الحالي', cell: 'amount sum', value: ({ currentBalance }) => money(currentBalance) },
-      { title: 'مدين مفتوح', cell: 'amount', value: ({ openDebits }) => money(openDebits) },
-      { title: 'دائن مفتوح', cell: 'amount', value: ({ openCredits }) => money(openCredits) },
-      { title: 'مستحق للتحصيل', cell: 'amount', value: ({ openCollectable }) => money(openCollectable) },
+      {
+        title: 'الرصيد الحالي',
+        cell: 'amount sum',
+        value: (account) => amountOf(account, 'currentBalance'),
+      },
+      { title: 'مدين مفتوح', cell: 'amount', value: (account) => amountOf(account, 'openDebits') },
+      { title: 'دائن مفتوح', cell: 'amount', value: (account) => amountOf(account, 'openCredits') },
+      { title: 'مستحق للتحصيل', cell: 'amount', value: (account) => amountOf(account, 'openCollectable') },
     ],
   });
+}
+
+function isBare({ isBalanceUnknown }: SapContractAccount): boolean {
+  return isBalanceUnknown === true;
+}
+
+function amountOf(
+  account: SapContractAccount,
+  name: 'currentBalance' | 'openDebits' | 'openCredits' | 'openCollectable',
+) {
+  return isBare(account) ? NOT_READ : money(account[name]);
 }
 
 function accountOf({ contractAccountDesc, group }: SapInvoiceRow): string {

@@ -193,7 +193,9 @@ function accountRow(account: Fields): Row {
   const { currentBalance, openDebits, openCredits, openCollectable } = account;
   return [
     sanitizeSapText(firstText(account.description, account.contractAccountId), 80),
-    ...[currentBalance, openDebits, openCredits, openCollectable].map(r2),
+    ...[currentBalance, openDebits, openCredits, openCollectable].map((amount) =>
+      account.isBalanceUnknown ? 'لم تُقرأ' : r2(amount),
+    ),
     firstText(account.currency, 'EGP'),
   ];
 }

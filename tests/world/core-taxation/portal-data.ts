@@ -177,16 +177,17 @@ function letter({ id, title, date }: TaxAccount['letters'][number]): Row {
 
 const ACCOUNTS: Record<string, string> = { VAT: 'الضريبة على القيمة المضافة', CIT: 'ضريبة الدخل' };
 
-function contractAccounts({ movements }: TaxAccount): Row[] {
+function contractAccounts({ movements, balances }: TaxAccount): Row[] {
   return Object.entries(ACCOUNTS).map(([id, Description]) => {
-    const open = movements
+    const debits = movements
       .filter(({ account }) => account === id)
       .reduce((sum, { remaining }) => sum + remaining, 0);
-    const ContractAccountBalance = {
-      CurrentBalance: pounds(open),
-      OpenDebits: pounds(open),
-      OpenCredits: '0.00',
-      OpenCollectable: pounds(open),
+    const balance = id in balances ? balances[id] : { debits, credits: 0 };
+    const ContractAccountBalance = balance && {
+      CurrentBalance: pounds(balance.debits - Math.abs(balance.credits)),
+      OpenDebits: pounds(balance.debits),
+      OpenCredits: pounds(balance.credits),
+      OpenCollectable: pounds(balance.debits),
       Currency: 'EGP',
     };
     return { ContractAccountID: id, Description, ContractAccountBalance };

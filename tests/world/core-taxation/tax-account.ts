@@ -38,6 +38,12 @@ export interface Movement {
   remaining: number;
 }
 
+/** What stands open on an account; some portals write credits as negative amounts. */
+export interface Balance {
+  debits: number;
+  credits: number;
+}
+
 export interface Obligation {
   id: string;
   type: keyof typeof RETURN_TYPES | 'ZR01';
@@ -72,6 +78,8 @@ export class TaxAccount {
   returns: FiledReturn[] = [];
   obligations: Obligation[] = [];
   movements: Movement[] = [];
+  /** By account, where its movements don't tell; null for an account that comes without its balance. */
+  balances: Record<string, Balance | null> = {};
   letters: Letter[] = [];
   /** Notices that the portal raises itself: the gravest are E and H. */
   notices: { id: string; severity: string; title: string; date: string }[] = [];
