@@ -3,7 +3,6 @@ import { archiveOwner, ownerOfArchiveKey } from '../archive/archive-records';
 import type { MonthReadings } from '../archive/month-readings';
 import { Q_ITEM_KEYS } from '../queue/records';
 import { readCompanies } from './companies';
-import { prefsOf } from './preferences';
 import {
   BOOKS,
   type BooksField,
@@ -11,6 +10,7 @@ import {
   type CompanyEntry,
   KEY_COMPANIES,
   readBooks,
+  settingsOf,
 } from './records';
 import { areOutdated } from './refused-sales';
 import { BOOKS_CLOSED } from './thread/closed';
@@ -74,7 +74,7 @@ async function read(taxNumber: string, load: number, call: CallThread, first?: b
     if (Q_ITEM_KEYS.some((part) => part === key))
       return areOutdated(records.refusedSales, records.manualDocs, record);
     const field = FIELDS.find((known) => key === `${BOOKS[known]}${chosen}`);
-    const stored = field === 'prefs' ? prefsOf(record, company.kind) : record;
+    const stored = field === 'prefs' ? settingsOf(record, company.kind, records.sapSnapshot) : record;
     return field !== undefined && JSON.stringify(stored) !== JSON.stringify(records[field]);
   };
   const open = () => call({ open: load, taxNumber: chosen, records });

@@ -38,7 +38,9 @@ async function companyRecords(): Promise<Record<string, unknown>> {
 const UNNUMBERED = Object.values(BOOKS).map((prefix) => `${prefix}${NO_NUMBER}`);
 
 export function companiesOf(records: Record<string, unknown>, asked: string, first: boolean): Companies {
-  const list = listOf(records[KEY_COMPANIES]).filter(isFields) as unknown as CompanyEntry[];
+  const list = (listOf(records[KEY_COMPANIES]).filter(isFields) as unknown as CompanyEntry[]).map(
+    withoutGuess,
+  );
   const add = (rin: string) => {
     if (rin && !list.some((company) => company.rin === rin)) list.unshift(foundCompany(rin));
   };
@@ -76,6 +78,13 @@ function isFilled(record: unknown): boolean {
   return Object.keys(Object(record)).length > 0;
 }
 
+/** Nobody has said what kind of taxpayer it is. */
 function foundCompany(rin: string): CompanyEntry {
-  return { rin, name: rin === NO_NUMBER ? 'الشركة الحالية' : `شركتي (${rin})`, kind: 'corp_106' };
+  return { rin, name: rin === NO_NUMBER ? 'الشركة الحالية' : `شركتي (${rin})`, kind: '' };
+}
+
+/** Earlier versions stored found companies, too, and called each of them a company. */
+function withoutGuess(company: CompanyEntry): CompanyEntry {
+  const found = foundCompany(company.rin);
+  return company.name === found.name ? found : company;
 }

@@ -7,6 +7,8 @@ export interface AccountingPrefs {
   hasEmployees: boolean;
   /** One of the four annual returns: corp_106, corp_102, natural_105, natural_101. */
   entityType: string;
+  /** Nobody and nothing tells what kind of taxpayer this is. Never stored. */
+  isEntityAssumed?: true;
   /** books, gross_margin_307 or prof_10pct_510; the core-taxation portal may name others, which count as books. */
   profitMethod: string;
   grossProfitRatePct: number;
@@ -42,12 +44,20 @@ const DEFAULTS: AccountingPrefs = {
 /** Names that older versions stored. */
 const ENTITY_TYPES: Record<string, string> = { corp: 'corp_106', sole: 'natural_101' };
 
-/** A company is taxed as the kind that it was added as, until its settings name another. */
-export function prefsOf(stored: unknown, kind?: string): AccountingPrefs {
-  const prefs = {
-    ...DEFAULTS,
-    ...(kind && { entityType: kind }),
-    ...(fieldsOf(stored) as Partial<AccountingPrefs>),
-  };
-  return { ...prefs, entityType: ENTITY_TYPES[prefs.entityType] ?? prefs.entityType };
+/** What tells of a taxpayer's kind besides his settings. */
+interface KnownKind {
+  /** Named by a filed return or a registration on the core-taxation portal. */
+  proven?: string;
+  /** The company was added as one. */
+  added?: string;
+}
+
+export function prefsOf(stored: unknown, { proven, added }: KnownKind = {}): AccountingPrefs {
+  const prefs = { ...DEFAULTS, ...(fieldsOf(stored) as Partial<AccountingPrefs>) };
+  const chosen = ENTITY_TYPES[prefs.entityType] ?? prefs.entityType;
+  if (prefs.userLockedFields?.entityType) return { ...prefs, entityType: chosen };
+  // Earlier versions stored the default, too.
+  const learnt = chosen === DEFAULTS.entityType ? '' : chosen;
+  const known = proven || learnt || added;
+  return { ...prefs, ...(known ? { entityType: known } : { entityType: chosen, isEntityAssumed: true }) };
 }

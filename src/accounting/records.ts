@@ -1,4 +1,5 @@
 import type { SapAlertState } from '../core-taxation/position/alert-state';
+import { provenEntity } from '../core-taxation/position/calibration';
 import type { SapSnapshot } from '../core-taxation/position/snapshot';
 import type { SapRowOverride } from '../exports/upload-sheets/options';
 import { fieldsOf, isFields, listOf } from '../shared/records';
@@ -89,13 +90,14 @@ export type CompanyBooks = { [F in Exclude<BooksField, 'prefs' | 'sapSnapshot'>]
 };
 
 /** Rejects when the browser could not read them: then nothing is known of them, which is not the same as empty. */
-export async function readBooks(taxNumber: string, kind?: string): Promise<CompanyBooks> {
+export async function readBooks(taxNumber: string, kind = ''): Promise<CompanyBooks> {
   const keyOf = (field: BooksField) => `${BOOKS[field]}${taxNumber}`;
   const records = await localArea().get((Object.keys(BOOKS) as BooksField[]).map(keyOf));
   const list = (field: BooksField) => listOf(records[keyOf(field)]) as never;
   const entries = (field: BooksField) => entriesOf(list(field)) as never;
   const map = (field: BooksField) => fieldsOf(records[keyOf(field)]) as never;
-  const sapSnapshot = records[keyOf('sapSnapshot')];
+  const stored = records[keyOf('sapSnapshot')];
+  const sapSnapshot = isFields(stored) ? (stored as unknown as SapSnapshot) : null;
   const manualDocs: LedgerDocument[] = list('manualDocs');
   return {
     manualDocs,
@@ -110,7 +112,12 @@ export async function readBooks(taxNumber: string, kind?: string): Promise<Compa
     addrOverrides: map('addrOverrides'),
     filings: map('filings'),
     sapAlertState: map('sapAlertState'),
-    prefs: prefsOf(records[keyOf('prefs')], kind),
-    sapSnapshot: isFields(sapSnapshot) ? (sapSnapshot as unknown as SapSnapshot) : null,
+    prefs: settingsOf(records[keyOf('prefs')], kind, sapSnapshot),
+    sapSnapshot,
   };
+}
+
+/** A company's settings, with what else tells of its kind. */
+export function settingsOf(stored: unknown, added: string, sapSnapshot: SapSnapshot | null): AccountingPrefs {
+  return prefsOf(stored, { proven: provenEntity(sapSnapshot), added });
 }

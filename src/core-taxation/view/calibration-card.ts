@@ -34,21 +34,24 @@ export function calibrationCard(work: Work, calibration: SapCalibration) {
         actions: html`<button type="button" id="acc-sap-goto-annual-btn" class="quiet" @click=${openAnnual}>مراجعة إقرار ${year} المضبوط ←</button>`,
       }),
     })}
-    <div class="card-body">${facts([...factsOf(calibration), ...payrollFact(work, calibration)], 'acc-sap-cal-grid')}</div>
+    <div class="card-body">${facts([entityFact(work), ...factsOf(calibration), ...payrollFact(work, calibration)], 'acc-sap-cal-grid')}</div>
   </section>`;
 }
 
+function entityFact(work: Work): Fact {
+  const { entityType, isEntityAssumed } = work.books.records.prefs;
+  const name = isEntityAssumed ? 'غير معروف — حدّده في الإقرار السنوي' : (ENTITIES[entityType] ?? entityType);
+  return [`الكيان ونموذج ${new Date().getFullYear()}`, name];
+}
+
 function factsOf(calibration: SapCalibration): Fact[] {
-  const { entityType, profitMethod, grossProfitRatePct, vatFrequency } = calibration;
+  const { profitMethod, grossProfitRatePct, vatFrequency } = calibration;
   const { latestVatPeriodKey, latestVatCarryForward } = calibration;
   const methods: Record<string, string> = {
     gross_margin_307: `نسبة ربح تقديرية ${grossProfitRatePct}% (جدول 5A)`,
     prof_10pct_510: 'مهن حرة (خصم 10%)',
   };
-  const found: Fact[] = [
-    [`الكيان ونموذج ${new Date().getFullYear()}`, ENTITIES[entityType] ?? entityType],
-    ['نظام المحاسبة', methods[profitMethod] ?? 'حسابات منتظمة'],
-  ];
+  const found: Fact[] = [['نظام المحاسبة', methods[profitMethod] ?? 'حسابات منتظمة']];
   if (vatFrequency)
     found.push(['دورية القيمة المضافة', vatFrequency === 'quarterly' ? 'ربع سنوي (قانون 6/2025)' : 'شهري']);
   if (latestVatPeriodKey)

@@ -4,6 +4,7 @@ import { exportButton } from '../parts/export-button';
 import { intro } from '../parts/intro';
 import type { CreateTab } from '../work';
 import { basis } from './basis';
+import { entityQuestion } from './entity-question';
 import { filedCard } from './filed-card';
 import { filedYears } from './filed-years';
 import { form101 } from './form101';
@@ -37,7 +38,7 @@ export const annual: CreateTab = (work) => {
     work.paintWith(
       'annualReturn',
       work.periods.annualYear,
-      (figures) => html`${head()}
+      (figures) => html`${head()}${entityQuestion(work)}
         ${twice({ of: figures.year, assets: figures.assets, payments: figures.invoiced })}
         <div class="acc-annual">
           <div id="acc-annual-body">${filedCard(figures)}${regimes(figures)}${statement(figures)}${form101(figures)}</div>

@@ -6,7 +6,7 @@ import type { Work } from '../work';
 export function calibrationNote(work: Work) {
   const { sapSnapshot, prefs } = work.books.records;
   const calibration = sapSnapshot?.calibration;
-  if (!calibration?.calibrated) return nothing;
+  if (!calibration?.calibrated || prefs.isEntityAssumed) return nothing;
   const { profitMethodLabelAr, consistentYears, activityName, taxOffice, payrollEndedDate } = calibration;
   const parts = [
     activityName && `النشاط المسجل: ${activityName}`,
