@@ -18,7 +18,7 @@ export function vatReturn(books: OpenBooks, { period, credit }: VatChoice) {
   const valid = documents.filter(isValid);
   const sales = valid.filter(({ direction }) => direction === 'sale').length;
   return {
-    form: computeVatForm10(documents, period, credit ?? carried),
+    form: computeVatForm10(documents, period, credit ?? carried, books.vatSince),
     carried,
     source: inSeries?.prevCreditSource,
     sourcePeriod: inSeries?.prevCreditSourcePeriod ?? '',

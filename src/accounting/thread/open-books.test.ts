@@ -21,6 +21,9 @@ const purchase = ledgerDocument({
 });
 
 const filed = (vatFiledByPeriod: object) => ({ sapSnapshot: { calibration: { vatFiledByPeriod } } });
+const registered = (startDate: string) => ({
+  sapSnapshot: { taxLiabilities: [{ group: 'vat10', startDate, endDate: '' }] },
+});
 const quarterly = (openingVatCredit: number) => prefsOf({ openingVatCredit, vatFrequency: 'quarterly' });
 
 test.each<[string, object, number, string]>([
@@ -38,6 +41,19 @@ test.each<[string, object, number, string]>([
     'computed 2025-12',
   ],
   ['what the owner set', { prefs: quarterly(25) }, 25, 'opening '],
+  ['nothing that was bought before the registration', registered('2025-07-01'), 0, 'computed 2024-Q4'],
+  ['what was bought in its first quarter', registered('2024-12-01'), 140, 'computed 2024-Q4'],
+  [
+    'a return that was filed before it, all the same',
+    {
+      sapSnapshot: {
+        ...registered('2025-07-01').sapSnapshot,
+        ...filed({ '2024-Q4': { creditCarryForward: 60 } }).sapSnapshot,
+      },
+    },
+    60,
+    'sap 2024-Q4',
+  ],
 ])('a year begins with the credit of %s', (_name, records, credit, source) => {
   const given = { ...EMPTY, prefs: prefsOf({ vatFrequency: 'quarterly' }), sapSnapshot: null, ...records };
   const books = openBooks('310000001', [purchase], given as unknown as CompanyBooks);
