@@ -215,6 +215,11 @@ test('1,500 forms are searched as fast as one types, and names are text', async 
   company.name = name;
   company.registrations = company.registrations.filter(({ id }) => id === 'CO2');
   company.returns = [];
+  const lastYear = new Date().getUTCFullYear() - 1;
+  // Without a word of its income tax the position would be unsure.
+  company.obligations = [
+    { id: '1', type: 'CTF6', period: `${lastYear}`, due: `${lastYear + 1}-04-30`, metBy: '1' },
+  ];
   for (let index = 0; index < 1500; index++)
     company.file('WH03', `${2015 + (index % 11)}-Q${1 + (index % 4)}`, null, { bundleId: `B${index}` });
   await portal.reload();

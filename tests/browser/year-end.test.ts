@@ -162,6 +162,20 @@ test('what was registered and has an invoice as well counts once, until the owne
   expect(await stored(`assets_${A}`)).toMatchObject([{ name: 'ضاغط', invoiceUuid: 'P1' }, machine]);
 });
 
+test('a taxpayer of whom nobody said what he is gets asked, and taxed by the answer', async () => {
+  await browser.store({
+    quorvalen_cpa_companies: [],
+    [`quorvalen_acc_prefs_${A}`]: { entityType: 'corp_106' },
+  });
+  const page = await open('annual');
+  await expect.poll(() => toPay(page)).toBe('138,625.00');
+  await page.getByRole('button', { name: 'فرد أو منشأة فردية' }).click();
+  await expect.poll(() => toPay(page)).toBe('129,625.00');
+  await page.reload();
+  await expect.poll(() => toPay(page)).toBe('129,625.00');
+  expect(await page.locator('#acc-annual-kind').count()).toBe(0);
+});
+
 test('a return marked as filed is so after a reload, until the mark is taken back', async () => {
   const page = await open('annual');
   const february = page.locator('#acc-filings-tracker-table tr', { hasText: 'نموذج 10 ق.م.ض — 2025-02' });

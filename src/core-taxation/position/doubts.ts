@@ -71,7 +71,7 @@ function aboutReturns(snapshot: SapSnapshot, now: Date): Doubt | null {
     return {
       badgeAr: INCOMPLETE,
       headlineAr: 'أسماء الأوعية المسجلة على ملفك غير معروفة لكورفالين',
-      reasonAr: `لا نعرف ما الإقرارات المطلوبة لـ: ${snapshot.taxLiabilities.map(({ description }) => description).join('، ')}`,
+      reasonAr: `راجع على بوابة ساب الإقرارات المطلوبة لـ: ${snapshot.taxLiabilities.map(({ description }) => description).join('، ')}`,
     };
   const silent = taxesWithoutReturns(snapshot, now);
   if (silent.length > 0)

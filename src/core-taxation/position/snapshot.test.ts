@@ -178,7 +178,7 @@ test.each<[string, (data: PortalData) => unknown, SapVerdict['tone'], string, Pa
       company.returns = company.returns.filter(({ type }) => !type.startsWith('PY'));
     },
     'wait',
-    'لا نعرف ما الإقرارات المطلوبة لـ: ضريبة جديدة',
+    'الإقرارات المطلوبة لـ: ضريبة جديدة',
   ],
   ["doesn't offer claims", (data) => data.override(/Invoices/, { status: 404 }), 'bad', '5,000.00', owes],
 ])('a portal that %s is never said to hold more than it told', async (_, answers, tone, text, debt) => {

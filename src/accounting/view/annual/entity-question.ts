@@ -15,8 +15,8 @@ export function entityQuestion(work: Work) {
   return html`<div id="acc-annual-kind">${banner({
     tone: 'wait',
     icon: 'info',
-    title: 'هل هذا الملف الضريبي لشركة أم لفرد؟',
-    text: 'الضريبة محسوبة الآن على أنه شركة (22.5%)، وشرائح الفرد تختلف عنها.',
+    title: 'الملف الضريبي ده لشركة ولا لفرد؟',
+    text: 'الضريبة محسوبة دلوقتي على إنه شركة (22.5%)، وشرائح الفرد غيرها.',
     actions: html`${KINDS.map(
       ([entityType, name]) => html`<button type="button" @click=${answer(entityType)}>${name}</button>`,
     )}`,
