@@ -77,7 +77,7 @@ function aboutReturns(snapshot: SapSnapshot, now: Date): Doubt | null {
   if (silent.length > 0)
     return {
       badgeAr: INCOMPLETE,
-      headlineAr: 'أوعية سارية لا يظهر لها أي إقرار على بوابة ساب',
+      headlineAr: 'أوعية على ملفك لا يظهر لها أي إقرار على بوابة ساب',
       reasonAr: `لا يظهر أي إقرار لـ: ${silent.join('، ')}`,
     };
   if (!isOutdated(snapshot, now)) return null;

@@ -128,6 +128,11 @@ test('what the portal could not answer is taken from the reading before, and nev
   expect(kept.bundles).toEqual(earlier.bundles);
   expect(kept.staleParts).toHaveProperty('FormBundles');
 
+  company.balances = { VAT: null, CIT: null };
+  const bare = normalizeSapSnapshot(await collected(company), { now, earlier });
+  expect(bare.contractAccounts).toEqual(earlier.contractAccounts);
+  expect(Object.keys(bare.staleParts!)).toEqual(['ContractAccounts']);
+
   const alone = normalizeSapSnapshot(raw, { now });
   expect(alone.calibration.hasEmployees).toBeNull();
   expect(computeExecutiveStatus(alone, {}, now)).toMatchObject({ tone: 'wait', ctaAction: 'sync' });

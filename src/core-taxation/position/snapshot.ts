@@ -3,7 +3,12 @@ import { numeric } from '../../tax-engine/cents';
 import { timeOr, utcDate } from '../../tax-engine/periods';
 import { trimmed } from '../../tax-engine/reading';
 import { PORTAL_ID } from '../portals';
-import { paymentLedgerFrom, type SapPaymentLedger } from './accounts';
+import {
+  contractAccountsFrom,
+  paymentLedgerFrom,
+  type SapContractAccount,
+  type SapPaymentLedger,
+} from './accounts';
 import {
   alertFeed,
   certificateWarnings,
@@ -82,12 +87,19 @@ export function normalizeSapSnapshot(
   };
 }
 
-/** Returns, taxes and movements only ever become more: a list that is empty now and wasn't before is no answer. */
+/** What there is only ever becomes more: a list that is empty now and wasn't before is no answer. */
 function vanished(raw: Fields, before: SapSnapshot | undefined): Read[] {
+  const withBalance = (accounts: readonly SapContractAccount[] = []) =>
+    accounts.filter(({ isBalanceUnknown }) => !isBalanceUnknown);
   const lists: [Read, unknown, readonly object[] | undefined][] = [
     ['FormBundles', raw.formBundles, before?.bundles],
     ['ContractObjects', raw.contractObjects, before?.taxLiabilities],
     ['Invoices', raw.invoices, before?.invoices],
+    [
+      'ContractAccounts',
+      withBalance(contractAccountsFrom(raw.contractAccounts)),
+      withBalance(before?.contractAccounts),
+    ],
   ];
   return lists
     .filter(([, now, earlier = []]) => listOf(now).length === 0 && earlier.length > 0)
