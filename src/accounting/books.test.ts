@@ -1,12 +1,12 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test } from 'vitest';
+import { booksThread } from '../../tests/fakes/books-thread';
 import { ledgerDocument } from '../../tests/fakes/ledger-document';
 import { type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
 import { saveArchive } from '../archive/archive';
 import { usePlatform } from '../shared/platform';
-import { booksLoader, type CallThread } from './books';
+import { booksLoader } from './books';
 import { THIS_YEAR } from './period/periods';
-import { type Port, serveBooks, type ThreadReply } from './thread/serve';
 
 const A = '310000001';
 const B = '310000002';
@@ -18,23 +18,6 @@ beforeEach(() => {
   usePlatform(fake);
 });
 
-/** The books' thread without the thread. */
-function thread(): CallThread {
-  const waiting = new Map<number, (reply: ThreadReply) => void>();
-  const port: Port = {
-    onmessage: null,
-    postMessage: (reply) => waiting.get(reply.id)?.(structuredClone(reply)),
-  };
-  serveBooks(port);
-  let id = 0;
-  return (request) =>
-    new Promise((resolve, reject) => {
-      const data = structuredClone({ ...request, id: ++id });
-      waiting.set(id, (reply) => ('error' in reply ? reject(new Error(reply.error)) : resolve(reply.answer)));
-      port.onmessage?.({ data } as MessageEvent);
-    });
-}
-
 test('of two loads at once the later one counts, and each holds one company alone', async () => {
   const year = String(new Date().getFullYear());
   const doc = (uuid: string) => ledgerDocument({ uuid, dateIssued: `${year}-01-05`, netAmount: 100 });
@@ -42,7 +25,7 @@ test('of two loads at once the later one counts, and each holds one company alon
   await saveArchive(B, { docs: [doc('b1'), doc('b2')] });
   await fake.storage.local.set({ [`quorvalen_expenses_${A}`]: [{ id: 'rent of A' }] });
 
-  const load = booksLoader(thread());
+  const load = booksLoader(booksThread());
   const [first, second] = await Promise.all([load(A), load(B)]);
   expect(first).toBeNull();
   expect(second).toMatchObject({ company: { rin: B }, records: { expenses: [] }, outline: { documents: 2 } });
@@ -58,7 +41,7 @@ test('of two loads at once the later one counts, and each holds one company alon
 });
 
 test('a question that failed is asked anew', async () => {
-  const call = thread();
+  const call = booksThread();
   let isBroken = true;
   const books = (await booksLoader((request) =>
     'ask' in request && isBroken ? Promise.reject(new Error('disk')) : call(request),
@@ -70,7 +53,7 @@ test('a question that failed is asked anew', async () => {
 });
 
 test('books that could not be read are none, not empty ones', async () => {
-  const load = booksLoader(thread());
+  const load = booksLoader(booksThread());
   const { get } = fake.storage.local;
   Object.assign(fake.storage.local, { get: () => Promise.reject(new Error('disk')) });
   await expect(load(A)).rejects.toThrow('disk');
@@ -86,7 +69,7 @@ test('only what says something new to the company on show outdates its books', a
     [`quorvalen_acc_prefs_${A}`]: settings,
   });
   await saveArchive(A, { docs: [ledgerDocument({ uuid: 'a' })] });
-  const books = (await booksLoader(thread())(A))!;
+  const books = (await booksLoader(booksThread())(A))!;
   const stored = await fake.storage.local.get(null);
   const isOutdatedBy = (key: string, record: unknown) => books.isOutdatedBy(`quorvalen_${key}`, record);
   expect(isOutdatedBy(`expenses_${A}`, expenses)).toBe(false);
