@@ -220,13 +220,21 @@ test('1,500 forms are searched as fast as one types, and names are text', async 
   company.obligations = [
     { id: '1', type: 'CTF6', period: `${lastYear}`, due: `${lastYear + 1}-04-30`, metBy: '1' },
   ];
-  for (let index = 0; index < 1500; index++)
-    company.file('WH03', `${2015 + (index % 11)}-Q${1 + (index % 4)}`, null, { bundleId: `B${index}` });
+  company.file('WH03', '2015-Q1', null);
   await portal.reload();
   await sync();
+  // Reading so many would take the portal's own time, which says nothing of the search.
+  const key = `quorvalen_sap_sync_${TIN}` as const;
+  const position = (await browser.stored())[key] as SapSnapshot;
+  const bundles = Array.from({ length: 1500 }, (_, index) => ({
+    ...position.bundles[0]!,
+    bundleId: `B${index}`,
+  }));
+  await browser.store({ [key]: { ...position, bundles } });
   expect(await text('#acc-sap-taxpayer-line')).toContain(name);
   await app.locator('#acc-sap-tabbtn-returns').click();
   await app.locator('#acc-sap-advanced-box summary').click();
+  await app.locator('#acc-sap-bundles-table', { hasText: 'من 1500' }).waitFor();
   const search = app.locator('#acc-sap-bundle-search');
   await search.focus();
   const debug = await app.context().newCDPSession(app);
