@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../tests/fakes/run';
+import { newLogin } from '../../tests/world/tax-portal/login';
 import { usePlatform } from '../shared/platform';
 import { KEY_SUBMITTED, type SubmittedRecord } from '../submissions/records';
 import { settleAttention } from './attention';
-import { runCycle } from './cycle/cycle';
+import { isRunBusy, runCycle } from './cycle/cycle';
 
 vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
 
@@ -45,6 +46,21 @@ test('an invoice that the owner does not find on the portal is entered again', a
   world.portal.sent.lagMs = 0;
   await vi.waitFor(() => expect(status()).toBe('valid'));
   expect(world.portal.sent.all).toHaveLength(1);
+});
+
+test('each of several lost invoices goes again once its owner has said so, though a run is under way', async () => {
+  for (let count = 0; count < 7; count++) world.queue.add({ status: 'approved' });
+  await loseInvoice({ arrives: false });
+  for (const item of world.queue.items)
+    expect(await settleAttention({ id: item.id, found: false })).toEqual({ ok: true });
+  world.portal.sent.lagMs = 0;
+  await vi.waitFor(() => expect(isRunBusy()).toBe(false));
+  // Another run may have renewed a claim meanwhile, which then has to run out.
+  vi.setSystemTime(Date.now() + 11 * MINUTE);
+  world.portal.login = newLogin();
+  await runCycle('manual');
+  expect(world.queue.items.map((item) => item.status)).toEqual(Array(8).fill('valid'));
+  expect(world.portal.sent.all).toHaveLength(8);
 });
 
 test.each([

@@ -91,7 +91,8 @@ export function putSubmissions(
 
 /**
  * Changes fields of records in one step, on disk and in the submissions given. A record that another
- * attempt has replaced meanwhile stays as it is: the old attempt's verdict must not fall on the new one.
+ * attempt has replaced meanwhile stays as it is: the old attempt's verdict must not fall on the new one. One that
+ * was dropped stays away: its invoice is being entered anew.
  */
 export function changeSubmissions(
   submissions: readonly Submission[],
@@ -99,8 +100,8 @@ export function changeSubmissions(
 ): Promise<void> {
   return changeRecords((records) => {
     for (const { key, record } of submissions) {
-      const stored = records.get(key) ?? record;
-      if (isSameAttempt(stored, record)) records.set(key, { ...stored, ...patch });
+      const stored = records.get(key);
+      if (stored && isSameAttempt(stored, record)) records.set(key, { ...stored, ...patch });
       Object.assign(record, patch);
     }
   });
