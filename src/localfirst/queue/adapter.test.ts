@@ -95,6 +95,25 @@ test('a credit note waits for its invoice, and names it to the portal by the id 
   expect(await deviceQueue(queue).renew(note!)).toEqual(note);
 });
 
+test.each([
+  ['his name', { buyer_name: 'Mona Ali' }],
+  ["his company's number", { buyer_type: 'B', buyer_id: '987654321', buyer_name: 'Delta' }],
+])(
+  'a credit note names the buyer as its invoice does, once the owner has corrected %s there',
+  async (_what, patch) => {
+    const refund = { ...shopDocument('R'), documentType: 'c', references: ['A'] };
+    await queue.put(order('A'));
+    await queue.put(order('R', { document: refund }));
+    await queue.updateItem('woo:shop:A', (item) => corrected(item, patch));
+    // Another system's invoice of the same number is none of its.
+    await queue.put({ ...order('A'), id: 'woo:other shop:A' });
+    const buyerOf = (id: string) => queue.item(id)!.document!.receiver;
+    expect(buyerOf('woo:shop:R')).toEqual(buyerOf('woo:shop:A'));
+    expect(buyerOf('woo:shop:R')).toMatchObject({ name: patch.buyer_name });
+    expect(queue.item('woo:shop:R')!.problems).toEqual([]);
+  },
+);
+
 test('a refund is never declared as a sale, whoever delivers or wants it as a receipt', async () => {
   const refund = { ...shopDocument('R'), documentType: 'c', references: ['A'] };
   await queue.put(order('R', { doc_kind: 'receipt', document: refund }));

@@ -3,8 +3,9 @@ import { REFERENCE_NOT_VALID_YET, REFERENCE_PROBLEMS, type Referred } from '../.
 import { haveOtherBuyers, likenessOf } from '../../runner/portal/likeness';
 import { groupBy } from '../../shared/group-by';
 import { isRecent } from '../../shared/recent';
-import { fieldsOf, listOf } from '../../shared/records';
+import { fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import { invoiceProblems } from '../document/invoice-problems';
 import type { LocalQueue } from './local-queue';
 import type { LocalQueueItem } from './records';
 import { settledAmong } from './settled';
@@ -26,11 +27,14 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
     ({ internal_id }) => internal_id,
   );
   const settled = await settledAmong([...numbers].flatMap(namedSales), company);
-  const standingOf = (note: LocalQueueItem, number: string) => {
-    const sales = [...(held.get(number) ?? []), ...namedSales(number).flatMap((sale) => settled(sale) ?? [])];
-    return standing(note, sales) ?? seenByRun(note.referred?.[number]);
-  };
+  const salesOf = (number: string) => [
+    ...(held.get(number) ?? []),
+    ...namedSales(number).flatMap((sale) => settled(sale) ?? []),
+  ];
+  const standingOf = (note: LocalQueueItem, number: string) =>
+    standing(note, salesOf(number)) ?? seenByRun(note.referred?.[number]);
   for (const note of notes) {
+    takeBuyer(note, numbersIn(note).flatMap(salesOf));
     const referred = Object.fromEntries(numbersIn(note).map((number) => [number, standingOf(note, number)]));
     const told = Object.values(referred).flatMap(({ code }) =>
       code && code !== REFERENCE_NOT_VALID_YET ? code : [],
@@ -38,6 +42,25 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
     const others = note.problems.filter((code) => !REFERENCE_PROBLEMS.some((own) => own === code));
     Object.assign(note, { referred, problems: [...others, ...new Set(told)] });
   }
+}
+
+/**
+ * A system numbers each of its invoices once, so the buyer of a note is whoever its invoice names, also where the owner
+ * has corrected him there.
+ */
+function takeBuyer(note: LocalQueueItem, sales: readonly LocalQueueItem[]): void {
+  const { document } = note;
+  const start = note.id.slice(0, note.id.lastIndexOf(':') + 1);
+  const isOfConnection = ({ id }: LocalQueueItem) => id.startsWith(start) && id !== note.id;
+  const [sale, ...others] = start.startsWith(`${note.source}:`) ? sales.filter(isOfConnection) : [];
+  const { receiver } = fieldsOf(sale?.document);
+  if (!document || others.length > 0 || !isFields(receiver)) return;
+  if (JSON.stringify(receiver) === JSON.stringify(fieldsOf(document).receiver)) return;
+  const corrected = { ...document, receiver } as LocalQueueItem['document'];
+  const [before, after] = [document, corrected].map((one) => invoiceProblems(fieldsOf(one)));
+  const left = note.problems.filter((code) => !before!.includes(code));
+  const added = after!.filter((code) => note.problems.includes(code) || !before!.includes(code));
+  Object.assign(note, { document: corrected, problems: [...left, ...added] });
 }
 
 /** As the portal takes it; null while it has no id for one of the invoices. */
