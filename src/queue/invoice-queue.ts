@@ -51,13 +51,15 @@ export interface InvoiceQueue {
   noteVerdict(report: VerdictReport): Promise<void>;
   /** Why the queue did not take the cancellation; empty when it did. */
   reportCancelled(document: { id: string; uuid: string }, reason: string): Promise<string>;
+  /** The owner has looked: the device that holds the sale never entered it. False when that could not be stored. */
+  enterAnew(id: string): Promise<boolean>;
   /** What the portal, or the records of it, tell of an invoice to which a note refers. */
   noteReferred(id: string, number: string, referred: Referred): Promise<unknown>;
   /** The owner's codes on the portal, for invoices that came without; null where nobody picks one for them. */
   offerItemCodes(codes: readonly object[]): Promise<{ ok: true; body: Fields } | Failure | null>;
 
   /** Keeps other devices from sending these e-receipts; by id, those that this one may not send, and why. */
-  claimReceipts(ids: readonly string[]): Promise<ReadonlyMap<string, string>>;
+  claimReceipts(ids: readonly string[]): Promise<ReadonlyMap<string, Refusal>>;
   /** It is certain that the portal got none of them. */
   takeBackReceipts(ids: readonly string[]): Promise<void>;
   /** The portal took them; a failure is made good when they are next offered as approved. */
@@ -83,6 +85,7 @@ export interface QueuedInvoice extends Referring {
   issued_at?: string;
   /** Seconds or milliseconds since the epoch, or ISO 8601. */
   lease_expires_at?: string | number;
+  was_contested?: true;
 }
 
 export type RefreshReply =
@@ -118,11 +121,20 @@ export interface ClaimedInvoice extends HeldClaim {
   document: Fields;
   /** The seller is still to be filled in. */
   issuer_from_portal?: boolean;
+  /** Another device may have entered it as an e-receipt. */
+  was_contested?: true;
 }
 
-export interface RefusedClaim {
-  id: string;
+export interface Refusal {
   error: string;
+  /** The other device may enter it as the other kind of document. */
+  isOtherKind?: boolean;
+  /** Another device has held it for a day. */
+  isStuck?: boolean;
+}
+
+export interface RefusedClaim extends Refusal {
+  id: string;
   problems?: readonly string[];
   /** The invoice, where another device may have entered it and only the portal can tell this queue. */
   elsewhere?: ClaimedInvoice;

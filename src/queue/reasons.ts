@@ -14,6 +14,7 @@ import type { QueueItem } from './records';
 import { REFERENCE_NOT_VALID_YET, waitsForInvoice } from './referred';
 import { differenceText, unclearTaxes, unclearTaxText } from './source-total';
 import {
+  HELD_ELSEWHERE,
   ITEM_CODE_MISSING,
   ITEM_CODE_PENDING_APPROVAL,
   ITEM_CODE_UNMAPPED,
@@ -48,6 +49,7 @@ const LOCAL_NOTES: Record<string, string> = {
   PORTAL_DUPLICATE: 'موجودة على البوابة مرتين، امسح التانية.',
   SERVER_STATE_MISMATCH: 'على البوابة والسيرفر مش شايفها.',
   NEEDS_ATTENTION: 'اتبعتت ومش ظاهرة على البوابة.',
+  [HELD_ELSEWHERE]: 'جهاز تاني من أجهزتك بدأ يدخّلها من أكتر من يوم ومكمّلش. راجعها على البوابة.',
   SENT_ELSEWHERE: 'جهاز تاني من أجهزتك بيبعت الإيصال ده.',
   REFUSED_IN_A_ROW: 'البوابة رفضت كذا إيصال ورا بعض، فهنجرّب ده تاني بعد ساعة.',
   REFERENCE_NOT_SEARCHED: 'مقدرناش ندوّر على الفاتورة الأصلية على البوابة، فهنجرّب تاني بعد ساعة.',

@@ -20,6 +20,8 @@ export const TAX_UNCLEAR = 'TAX_UNCLEAR';
 export const INVOICE_WITHDRAWN = 'INVOICE_WITHDRAWN';
 /** A note that is to leave as an e-receipt: it would be declared as one more sale. */
 export const NOTE_AS_RECEIPT = 'NOTE_AS_RECEIPT';
+/** Another device announced it a day ago and never came back: only the owner can tell whether it is on the portal. */
+export const HELD_ELSEWHERE = 'HELD_ELSEWHERE';
 
 const LABELS = {
   new: { text: 'جديدة', tone: 'muted' },
@@ -106,8 +108,11 @@ export function localRecordOf(
   skipped: Record<string, SkipEntry>,
 ): LocalRecord | undefined {
   const record = entered(item);
-  if (record) return record;
   const skip = Object.hasOwn(skipped, item.id) ? skipped[item.id] : undefined;
+  const isHeld = skip?.code === HELD_ELSEWHERE;
+  // What the portal found invalid is a former attempt.
+  if (record && !(isHeld && record.final === 'invalid')) return record;
+  if (isHeld && item.status !== 'approved' && item.status !== 'signing') return record;
   return skip && (skip.code === 'BEFORE_INVOICE_START' || !item.legacy) ? { problem: skip.code } : undefined;
 }
 

@@ -21,6 +21,7 @@ import {
   enteredItems,
   type FilterKey,
   filterOf,
+  HELD_ELSEWHERE,
   localRecordOf,
   type QueueStatusLabel,
   statusOf,
@@ -50,7 +51,7 @@ export interface QueueRow {
   item: QueueItem;
   label: QueueStatusLabel;
   reasons: Reason[];
-  /** It was sent and got no answer, and the portal doesn't list it: the owner has to look. */
+  /** It was sent and got no answer, here or elsewhere, and the portal doesn't list it: the owner has to look. */
   isLost: boolean;
   /** The portal's id while the portal can cancel the invoice; else empty. */
   cancellable: string;
@@ -98,7 +99,7 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
     if (label.key === 'new') fresh += 1;
     if (rows.length === SHOW_MAX) continue;
     const reasons = reasonsOf(item, label, local, itemCodes);
-    const isLost = local?.problem === 'NEEDS_ATTENTION';
+    const isLost = local?.problem === 'NEEDS_ATTENTION' || local?.problem === HELD_ELSEWHERE;
     rows.push({ item, label, reasons, isLost, cancellable: cancellableUuid(item, local) });
   }
   return { rows, found, fresh, counts };

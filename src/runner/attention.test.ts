@@ -54,7 +54,7 @@ test('each of several lost invoices goes again once its owner has said so, thoug
   for (const item of world.queue.items)
     expect(await settleAttention({ id: item.id, found: false })).toEqual({ ok: true });
   world.portal.sent.lagMs = 0;
-  await vi.waitFor(() => expect(isRunBusy()).toBe(false));
+  while (isRunBusy()) await new Promise((look) => setTimeout(look, 1));
   // Another run may have renewed a claim meanwhile, which then has to run out.
   vi.setSystemTime(Date.now() + 11 * MINUTE);
   world.portal.login = newLogin();

@@ -10,11 +10,10 @@ import { parseSubmission } from './checks/submission';
 import { runnerKick } from './cycle/cycle';
 import { recordOfCopy } from './entering/listed';
 import { enterAgain } from './entering/posting';
-import { findInRecent } from './portal/copies';
-import { areDifferent } from './portal/likeness';
+import { settleHeld } from './held-elsewhere';
+import { meantCopy } from './meant-copy';
 import { settleBatch } from './receipts/sent-batches';
 import { outcomeOf } from './receipts/upload';
-import { readPortalDocDetailsInfo } from './verdicts/invalid-reasons';
 
 const PROBLEM = 'NEEDS_ATTENTION';
 
@@ -25,16 +24,21 @@ const PROBLEM = 'NEEDS_ATTENTION';
 export async function settleAttention(message: Incoming<'q-attention'>): Promise<{ ok: true } | Failure> {
   const lost = (await loadSubmitted()).filter(({ record }) => record.problem === PROBLEM);
   const asked = lost.find(({ record }) => record.item_id === message.id);
-  if (!asked) return { ok: false, error: 'ITEM_NOT_FOUND' };
   const queue = await invoiceQueue();
   const isFound = message.found === true;
+  const uuid = portalIdIn(asText(message.uuid));
+  if (!asked) return settled(await settleHeld(queue, asText(message.id), isFound, uuid));
   const { call, doc_kind } = asked.record;
   // A page that stood still may have sent the document after all, or may yet once it wakes up.
   const answer = call && !isFound ? await recall(call) : {};
   if (answer.isStuck) return { ok: false, error: 'PORTAL_TAB_STUCK' };
   const error = doc_kind
     ? await settleReceipts(queue, asked, lost, isFound ? { status: 200 } : answer)
-    : await (isFound ? takeUp(asked, portalIdIn(asText(message.uuid))) : sendAgain(queue, asked, answer));
+    : await (isFound ? takeUp(asked, uuid) : sendAgain(queue, asked, answer));
+  return settled(error);
+}
+
+function settled(error: string): { ok: true } | Failure {
   if (error) return { ok: false, error };
   runnerKick('manual');
   return { ok: true };
@@ -59,15 +63,8 @@ async function takeUp(submission: Submission, uuid: string): Promise<string> {
   const open = await loggedInTab();
   // Another company may have an invoice of the same number.
   if (!open || !isOwned(submission, { rin: open.session.taxRin })) return 'PORTAL_LOGIN_REQUIRED';
-  const { tabId, session } = open;
-  const { internalId } = submission;
-  const { deadCopies, likeness } = submission.record;
-  const copy = uuid
-    ? await readPortalDocDetailsInfo(tabId, uuid, '')
-    : await findInRecent({ tabId, taxRin: session.taxRin }, submission);
-  if (!copy?.uuid) return 'NOT_LISTED';
-  const isOther = likeness && areDifferent(copy.likeness, likeness);
-  if (copy.internalId !== internalId || isOther || deadCopies?.includes(copy.uuid)) return 'OTHER_DOCUMENT';
+  const copy = await meantCopy(submission, uuid, open);
+  if (typeof copy === 'string') return copy;
   await changeSubmissions([submission], { ...recordOfCopy(copy), problem: undefined });
   return '';
 }

@@ -45,6 +45,8 @@ const aStep = fc.oneof(
   },
   { weight: 2, arbitrary: fc.record({ do: doing('wait'), minutes: fc.constantFrom(2, 11, 31, 24 * 60) }) },
   { weight: 2, arbitrary: fc.record({ do: doing('approve'), device }) },
+  { weight: 2, arbitrary: fc.record({ do: doing('answer'), device }) },
+  { weight: 2, arbitrary: fc.record({ do: doing('change kind'), device }) },
   {
     weight: 1,
     arbitrary: fc.record({
@@ -98,6 +100,20 @@ const LATE_ANSWER: Step[] = [
   { do: 'run', device: 0, troubles: [] },
 ];
 
+/** A device wants its invalid receipt sent anew, and the other has made an invoice of the sale and entered it by then. */
+const LATE_APPROVAL: Step[] = [
+  { do: 'run', device: 0, troubles: [] },
+  { do: 'judge', verdict: 'Invalid' },
+  { do: 'run', device: 1, troubles: [] },
+  { do: 'judge', verdict: 'Valid' },
+  { do: 'wait', minutes: 24 * 60 },
+  { do: 'run', device: 1, troubles: [] },
+  { do: 'answer', device: 1 },
+  { do: 'run', device: 0, troubles: [] },
+  { do: 'approve', device: 0 },
+  { do: 'run', device: 0, troubles: [] },
+];
+
 // Here, so that no test waits for the code to be compiled.
 await startOwnDevice(fakeRunWorld());
 
@@ -110,12 +126,15 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+const KNOWN: [Step[]][] = [[SLOW_CLOCK], [LATE_ANSWER], [LATE_APPROVAL]];
+
 test.each([
-  ['the devices themselves', OwnCompany],
-  ['the account server', ServedCompany],
+  ['in known schedules, kept by the devices themselves', OwnCompany, KNOWN, KNOWN.length],
+  ['kept by the devices themselves', OwnCompany, [], 5],
+  ['kept by the account server', ServedCompany, KNOWN, 8],
 ])(
-  'each document of a company stands on the portal once, whatever comes together: kept by %s',
-  async (_name, Company) => {
+  'each document of a company stands on the portal once, whatever comes together: %s',
+  async (_name, Company, examples, numRuns) => {
     await fc.assert(
       fc.asyncProperty(schedules, async (schedule) => {
         const company = new Company();
@@ -125,12 +144,7 @@ test.each([
         const { found, expected } = company.outcome();
         expect(found, company.log.join('\n')).toEqual(expected);
       }),
-      {
-        numRuns: 8,
-        seed: 7,
-        endOnFailure: true,
-        examples: [[SLOW_CLOCK], [LATE_ANSWER]],
-      },
+      { numRuns, seed: 7, endOnFailure: true, examples },
     );
   },
   60_000,

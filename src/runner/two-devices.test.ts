@@ -1,12 +1,15 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type OwnDevice, startOwnDevice, worldOfSecond } from '../../tests/fakes/devices';
+import { loseLocks } from '../../tests/fakes/locks';
 import { fakeRunWorld } from '../../tests/fakes/run';
 import { shopDocument } from '../../tests/fakes/shop-document';
+import { newLogin } from '../../tests/world/tax-portal/login';
 import type { TaxPortal } from '../../tests/world/tax-portal/tax-portal';
 import { KEY_LOCAL_SETTINGS } from '../company/settings-record';
 import { corrected } from '../localfirst/invoice/edit-invoice';
 import type { LocalQueueItem } from '../localfirst/queue/records';
+import { queueTable } from '../queue/table';
 import { KEY_RUN, KEY_SUBMITTED } from '../submissions/records';
 
 vi.mock('../shared/pause', () => ({ pause: async () => undefined }));
@@ -379,3 +382,83 @@ test('devices that share a point of sale learn that each needs its own', async (
   await second.run();
   expect([receipts(), second.statuses()]).toEqual([['R-1', 'R-2'], ['submitted']]);
 });
+
+/** The owner makes an invoice of a sale that both devices hold as an e-receipt, or the reverse. */
+async function change({ queue }: OwnDevice, id: string, doc_kind: 'invoice' | 'receipt') {
+  const edit = (item: LocalQueueItem) => corrected(item, { doc_kind });
+  expect(await queue.updateItem(id, edit)).toMatchObject({ ok: true });
+}
+
+test.each<[string, number[]]>([
+  ['the device that sends it as a receipt', [0, 1, 0, 1]],
+  ['the one that made it an invoice', [1, 0, 1, 0]],
+])('a sale goes once, as a receipt or as an invoice, whoever comes first: %s', async (_name, runs) => {
+  const devices = [first, second];
+  for (const [index, device] of devices.entries()) await sell(device, 'R-1', `POS-${index}`);
+  await change(second, 'R-1', 'invoice');
+  for (const index of runs) {
+    await devices[index]!.run();
+    wait(31);
+  }
+  expect([...entered(), ...receipts()]).toHaveLength(1);
+});
+
+test.each(['refused', 'found invalid'])(
+  'an e-receipt that was %s goes as an invoice once its owner has made it one',
+  async (outcome) => {
+    const restore = portal.gateway.override(/receiptbulk/, { status: 400, body: { error: 'Wrong total' } });
+    if (outcome === 'found invalid') restore();
+    portal.receipts.statusOf = () => 'Invalid';
+    await sell(first, 'R-1', 'POS-1');
+    await first.run();
+    wait(2);
+    await first.run();
+    expect(['invalid', 'rejected']).toContain(first.statuses()[0]);
+    await change(first, 'R-1', 'invoice');
+    expect(await first.queue.approve('R-1')).toMatchObject({ ok: true });
+    await first.run();
+    expect([entered(), first.statuses()]).toEqual([['R-1 Mona'], ['valid']]);
+  },
+);
+
+/** The device announces what it is about to send, and nobody starts it again. */
+async function announceAndEnd({ run, world, end }: OwnDevice) {
+  const { state } = world.account;
+  const { answer } = state;
+  await new Promise<void>((ended) => {
+    state.answer = (body) => {
+      if (body.op === 'doc_posting') {
+        world.step = () => new Promise(() => undefined);
+        ended();
+      }
+      return answer.call(state, body);
+    };
+    void run();
+  });
+  state.answer = answer;
+  end();
+  loseLocks();
+}
+
+test.each(['invoice', 'e-receipt'])(
+  'an %s that another device announced and never sent is entered once its owner has looked, a day later',
+  async (kind) => {
+    const add = (device: OwnDevice, serial: string) =>
+      kind === 'invoice' ? approve(device, 'A-1') : sell(device, 'A-1', serial);
+    await add(first, 'POS-1');
+    await add(second, 'POS-2');
+    const [{ id }] = second.queue.items() as [LocalQueueItem];
+    await announceAndEnd(first);
+    await second.run();
+    expect(await second.settle(id, false)).toEqual({ ok: false, error: 'ITEM_NOT_FOUND' });
+    wait(24 * 60);
+    portal.login = newLogin();
+    await second.run();
+    const [row] = queueTable(second.world.platform.storage.local.records, 'all').rows;
+    expect(row).toMatchObject({ isLost: true, reasons: [{ text: expect.stringContaining('جهاز تاني') }] });
+    expect(await second.settle(id, true)).toEqual({ ok: false, error: 'NOT_LISTED' });
+    expect(await second.settle(id, false)).toEqual({ ok: true });
+    expect([...entered(), ...receipts()]).toHaveLength(1);
+    expect(second.statuses()).toEqual([kind === 'invoice' ? 'valid' : 'submitted']);
+  },
+);

@@ -46,8 +46,14 @@ export function collectWork(
     const submission = records.find(
       (one) => belongsTo(one, item, rin) && !isOfAnother(one.record, item, ids),
     );
-    const isElsewhere = (one: Submission) => isOtherKind(one, item, rin) || isUnder(formerNumbers, one, item);
-    if (submission?.record.problem || records.some(isElsewhere)) continue;
+    if (submission?.record.problem || records.some((one) => isUnder(formerNumbers, one, item))) continue;
+    const changed = records.find((one) => isOtherKind(one, item, rin));
+    if (changed) {
+      // Its queue could not store that the sale went as the receipt that it was before.
+      if (changed.record.state === 'submitted' && item.status === 'approved' && isReceipt(changed))
+        work.receiptCandidates.push(item);
+      continue;
+    }
     if (submission && isOpen(submission) && item.doc_kind !== 'receipt') {
       if (MAY_BE_OPEN.includes(item.status ?? '')) work.unresolved.push({ item, submission });
       continue;
@@ -79,8 +85,9 @@ function belongsTo(submission: Submission, { id, doc_kind }: QueuedInvoice, rin:
 }
 
 /** The owner has made a receipt of an invoice, or the reverse, and the portal may have it as what it was. */
-function isOtherKind({ record }: Submission, { id, doc_kind }: QueuedInvoice, rin: string | null): boolean {
-  const isOther = (record.doc_kind === 'receipt') !== (doc_kind === 'receipt');
+function isOtherKind(submission: Submission, { id, doc_kind }: QueuedInvoice, rin: string | null): boolean {
+  const { record } = submission;
+  const isOther = isReceipt(submission) !== (doc_kind === 'receipt');
   const isOwn = record.item_id === id && (rin === null || !record.rin || record.rin === rin);
   return isOther && isOwn && record.final !== 'invalid';
 }
@@ -95,6 +102,8 @@ function isUnder(
     return false;
   return !record.likeness || !areDifferent(record.likeness, likenessOf(document));
 }
+
+const isReceipt = ({ record }: Submission) => record.doc_kind === 'receipt';
 
 const isOpen = ({ record }: Submission) => record.state === 'posting' || record.state === 'unknown';
 

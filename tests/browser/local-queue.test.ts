@@ -96,6 +96,47 @@ test('a second device joins by the invite link; both hold one invoice, and one d
   }
 });
 
+test('an invoice that another computer announced a day ago asks its owner whether it is on the portal', async () => {
+  const { state } = world.accountServer;
+  const { answer } = state;
+  state.answer = (body) => {
+    const key = String(body.doc_key);
+    const announced = {
+      attempt: 1,
+      state: 'posting',
+      device: 'another',
+      token: 'its',
+      leaseEnd: 0,
+      uuidH: '',
+    };
+    if (body.op === 'doc_claim' && !state.fences.has(key)) state.fences.set(key, announced as never);
+    return answer.call(state, body);
+  };
+  await browser.openPortal();
+  await ask(browser, quick('Q-1'));
+  const held = async () => ((await browser.stored()).quorvalen_local_queue ?? {}) as Record<string, object>;
+  const times = async () => Object.values(await held()).map((item) => 'refused_since' in item);
+  await expect.poll(times, inTime).toEqual([true]);
+  await expect.poll(() => finishedRun(browser), inTime).toBeGreaterThan(0);
+  const [[id, item]] = Object.entries(await held()) as [[string, object]];
+  const refused_since = Date.now() - 25 * 60 * 60_000;
+  await browser.store({ quorvalen_local_queue: { [id]: { ...item, refused_since } } });
+  await browser.killWorker();
+
+  const page = await browser.openPage('app.html#queue');
+  await ask(browser, { type: 'run-now' });
+  await page.getByText('جهاز تاني من أجهزتك بدأ يدخّلها').first().waitFor({ timeout: 40_000 });
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  await press('راجعها');
+  await press('موجودة');
+  await page.locator('#queue-msg').getByText('البوابة مش بتلاقي الفاتورة برقمها').waitFor();
+  await browser.screenshot(page, 'held-elsewhere');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press('مش موجودة، ابعتها تاني');
+  await expect.poll(() => statuses(browser), inTime).toEqual(['submitted']);
+  expect(world.taxPortal.sent.all.map(({ internalId }) => internalId)).toEqual(['Q-1']);
+});
+
 test('the owner corrects an invoice in the table, approves it, and it is entered as corrected', async () => {
   const { taxPortal } = world;
   await browser.openPortal();

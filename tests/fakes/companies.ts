@@ -1,9 +1,9 @@
 import { vi } from 'vitest';
-import type { SubmittedRecord } from '../../src/submissions/records';
+import { corrected } from '../../src/localfirst/invoice/edit-invoice';
 import { newLogin } from '../world/tax-portal/login';
 import { goByClock } from './clock';
 import { type Device, type OwnDevice, startDevice, startOwnDevice, worldOfSecond } from './devices';
-import { loseLocks } from './locks';
+import { loseLocks, onOtherComputer } from './locks';
 import { fakeRunWorld, type RunWorld } from './run';
 import { shopDocument } from './shop-document';
 
@@ -28,7 +28,7 @@ export interface Trouble {
 
 export type Step =
   | { do: 'run'; device: number; troubles: readonly Trouble[] }
-  | { do: 'approve' | 'close page' | 'back up' | 'restore'; device: number }
+  | { do: 'approve' | 'answer' | 'change kind' | 'close page' | 'back up' | 'restore'; device: number }
   | { do: 'hear of change'; device: number; quantity: number }
   | { do: 'wait' | 'lag'; minutes: number }
   | { do: 'set clock'; device: number; minutes: number }
@@ -58,6 +58,8 @@ abstract class Company<Kind extends Device> {
   protected async hearOfChange(_device: Kind, _quantity: number) {}
   /** The owner has what was refused entered again. */
   protected abstract approve(device: Kind): Promise<void>;
+  /** He makes an invoice of an e-receipt, or the reverse. */
+  protected async changeKind(_device: Kind) {}
   abstract outcome(): { found: object; expected: object };
 
   async open() {
@@ -83,6 +85,8 @@ abstract class Company<Kind extends Device> {
     if (step.do === 'run') await this.run(step.device, step.troubles);
     if (step.do === 'approve') await this.at(device, () => this.approve(device));
     if (step.do === 'hear of change') await this.at(device, () => this.hearOfChange(device, step.quantity));
+    if (step.do === 'answer') await this.at(device, () => this.answer(device));
+    if (step.do === 'change kind') await this.at(device, () => this.changeKind(device));
     if (step.do === 'token') device.world.signError = step.isOut ? 'TOKEN_NOT_READY' : '';
     if (step.do === 'back up') this.snapshot = structuredClone(device.world.platform.storage.local.records);
     if (step.do === 'restore' && this.snapshot) await device.restore(this.snapshot);
@@ -109,9 +113,13 @@ abstract class Company<Kind extends Device> {
   }
 
   protected judge(verdict: Verdict) {
-    const { sent } = this.portal;
+    const { sent, receipts } = this.portal;
     for (const document of sent.all) if (document.status === 'Submitted') document.status = verdict;
     sent.verdict = verdict;
+    const judged = new Map(receipts.batches.flat().map((one) => [one, receipts.statusOf(one)]));
+    for (const [receipt, status] of judged)
+      if (status === 'Submitted') judged.set(receipt, verdict === 'Rejected' ? 'Valid' : verdict);
+    receipts.statusOf = (receipt) => judged.get(receipt) ?? 'Submitted';
   }
 
   private set step(step: RunWorld['step']) {
@@ -148,7 +156,7 @@ abstract class Company<Kind extends Device> {
       if (kind === 'other device runs') {
         this.step = plain;
         const other = this.devices[1 - which]!;
-        others = this.at(other, () => other.run(), this.clocks[which]);
+        others = onOtherComputer(() => this.at(other, () => other.run(), this.clocks[which]));
         await others;
         this.step = step;
       }
@@ -182,13 +190,14 @@ abstract class Company<Kind extends Device> {
     this.portal.sent.lagMs = 0;
     this.judge('Valid');
     for (const { world } of this.devices) world.signError = '';
-    for (let round = 0; round < 6; round++) {
+    for (let round = 0; round < 8; round++) {
       // What the owner answered before must have counted, too.
       if (round === 2) await this.move(false);
-      this.pass(31);
+      // Longer than one device leaves a sale to another.
+      this.pass(round === 4 ? 25 * 60 : 31);
       for (const device of this.devices) {
         await this.at(device, async () => {
-          for (const record of device.lost()) await device.settle(record.item_id ?? '', this.stands(record));
+          await this.answer(device);
           await this.approve(device);
           await device.run();
         });
@@ -196,16 +205,28 @@ abstract class Company<Kind extends Device> {
     }
   }
 
-  /** The owner knows his own document when he sees it. */
-  private stands({ internal_id, item_id, likeness, doc_kind }: SubmittedRecord): boolean {
-    const { sent, receipts } = this.portal;
-    if (doc_kind) return receipts.batches.flat().some(({ header }) => header.receiptNumber === item_id);
-    return sent.all.some(
-      ({ internalId, buyer, status }) =>
-        item_id?.includes(internal_id ?? internalId) &&
-        buyer.toLowerCase() === likeness?.buyer &&
-        status === 'Valid',
-    );
+  /** He looks for all that was lost, and answers one after the other. */
+  private async answer(device: Kind) {
+    for (const { id, internal_id, buyer_name } of device.lost()) {
+      // He knows his own document when he sees it.
+      const isReceipt = this.liveReceipts().includes(internal_id ?? '');
+      const invoice = this.portal.sent.all.find(
+        ({ internalId, buyer, status }) =>
+          internalId === internal_id && buyer === buyer_name && status !== 'Invalid',
+      );
+      const answer = await device.answer(id, isReceipt || invoice !== undefined, invoice?.uuid);
+      // It went as another kind of document than he is asked for.
+      if (!answer.ok && ['NOT_LISTED', 'OTHER_DOCUMENT'].includes(answer.error))
+        await device.answer(id, false);
+    }
+    await device.rest();
+  }
+
+  /** The numbers of the receipts that count on the portal. */
+  protected liveReceipts(): string[] {
+    const { receipts } = this.portal;
+    const live = receipts.batches.flat().filter((one) => receipts.statusOf(one) !== 'Invalid');
+    return live.map(({ header }) => header.receiptNumber);
   }
 
   /** The documents that count on the portal. */
@@ -237,6 +258,8 @@ export class OwnCompany extends Company<OwnDevice> {
       });
       await add(`N-5 ${index}`, 'N-5', `Buyer ${index}`);
       await add('R-1', 'R-1', '', 'receipt');
+      await add('S-1', 'S-1', '', 'receipt');
+      if (index === 1) await this.changeKind(this.devices[1]!);
       for (const { id } of queue.items()) await queue.approve(id);
     }
   }
@@ -265,9 +288,17 @@ export class OwnCompany extends Company<OwnDevice> {
         await queue.approve(id);
   }
 
+  protected override async changeKind({ queue }: OwnDevice) {
+    await queue.updateItem('S-1', (item) =>
+      corrected(item, { doc_kind: item.doc_kind === 'receipt' ? 'invoice' : 'receipt' }),
+    );
+  }
+
   outcome() {
     const invoices = this.live().map(({ internalId }) => internalId);
-    const receipts = this.portal.receipts.batches.flat().map(({ header }) => header.receiptNumber);
+    const receipts = this.liveReceipts();
+    const sale = [...invoices, ...receipts].filter((number) => number === 'S-1');
+    const isOther = (number: string) => number !== 'S-1';
     const winner = this.live().find(({ internalId }) => internalId === 'N-5')?.buyer;
     const told = [0, 1].map((index) => (winner === `Buyer ${index}` ? 'valid' : 'rejected'));
     const total = this.live().find(({ internalId }) => internalId === 'A-2')?.total ?? 0;
@@ -277,21 +308,28 @@ export class OwnCompany extends Company<OwnDevice> {
       return Math.abs((own?.totalAmount ?? 0) - total) < 1 ? 'valid' : 'rejected';
     });
     return {
-      found: { invoices: invoices.sort(), receipts, told: this.devices.map(statusesOf) },
+      found: {
+        invoices: invoices.filter(isOther).sort(),
+        receipts: receipts.filter(isOther),
+        sale,
+        told: this.devices.map(statusesOf),
+      },
       expected: {
         invoices: ['A-1', 'A-2', 'C-1', 'N-5'],
         receipts: ['R-1'],
-        told: told.map((status, index) => ['valid', toldOfChanged[index], 'valid', status, 'submitted']),
+        sale: ['S-1'],
+        told: told.map((status, index) => ['valid', toldOfChanged[index], 'valid', status, 'valid', 'valid']),
       },
     };
   }
 }
 
-/** The table shows news of a sale first. */
+/** The table shows news of a sale first. Receipts that were taken count as valid. */
 const statusesOf = ({ queue }: OwnDevice) =>
-  ['A-1', 'A-2', 'C-1', 'N-5', 'R-1'].map(
-    (number) => queue.items().find(({ internal_id }) => internal_id === number)?.status,
-  );
+  ['A-1', 'A-2', 'C-1', 'N-5', 'R-1', 'S-1'].map((number) => {
+    const item = queue.items().find(({ internal_id }) => internal_id === number);
+    return item?.doc_kind === 'receipt' && item.status === 'submitted' ? 'valid' : item?.status;
+  });
 
 /** The account server keeps its invoices. */
 export class ServedCompany extends Company<Device> {

@@ -2,8 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { vi } from 'vitest';
 import type { AccountRecord } from '../../src/core/account/account-record';
 import type { LocalQueueAdapter } from '../../src/localfirst/queue/adapter';
+import type { QueueItem } from '../../src/queue/records';
+import type { Failure } from '../../src/shared/messages';
 import type { Platform } from '../../src/shared/platform';
-import type { SubmittedRecord } from '../../src/submissions/records';
 import { fakeRunWorld, type RunWorld } from './run';
 
 const DEVICE_ID = 'quorvalen_device_id';
@@ -21,10 +22,13 @@ const newAccount = (): AccountRecord & { is_seller: boolean } => ({
 export interface Device {
   world: RunWorld;
   run(trigger?: 'manual' | 'feed'): Promise<unknown>;
-  /** The documents that were sent and got no answer, so that the owner has to look for them. */
-  lost(): SubmittedRecord[];
-  /** He says whether he found one on the portal. */
+  /** The documents that may have been sent, here or by another device, so that the owner has to look for them. */
+  lost(): QueueItem[];
+  /** He says whether he found one on the portal; a run follows. */
+  answer(id: string, found: boolean, uuid?: string): Promise<{ ok: true } | Failure>;
+  /** As above, until that run is through. */
   settle(id: string, found: boolean): Promise<unknown>;
+  rest(): Promise<void>;
   /** Brings back what a device of the company had stored once. */
   restore(records: Record<string, unknown>): Promise<void>;
   /** From here on this worker writes nothing any more. */
@@ -48,6 +52,7 @@ export async function startDevice(world: RunWorld): Promise<Device> {
   const { clearHalt } = await import('../../src/core/sign-gate/clear-halt');
   const { runCycle, isRunBusy } = await import('../../src/runner/cycle/cycle');
   const { qSync } = await import('../../src/queue/sync');
+  const { queueTable } = await import('../../src/queue/table');
   const { settleAttention } = await import('../../src/runner/attention');
   const { submissionsPart } = await import('../../src/submissions/backup-part');
   const { localQueuePart } = await import('../../src/localfirst/queue/backup-part');
@@ -63,6 +68,9 @@ export async function startDevice(world: RunWorld): Promise<Device> {
   };
   const own = { ...storage, local: { ...local, ...writes } };
   usePlatform({ ...world.platform, storage: own } as unknown as Platform);
+  const rest = async () => {
+    while (isRunBusy()) await new Promise((look) => setTimeout(look, 1));
+  };
   return {
     world,
     async run(trigger = 'manual') {
@@ -72,17 +80,17 @@ export async function startDevice(world: RunWorld): Promise<Device> {
       if (trigger === 'feed') await qSync();
       return runCycle(trigger);
     },
-    lost() {
-      const records = (local.records.quorvalen_submitted ?? {}) as Record<string, SubmittedRecord>;
-      return Object.values(records).filter(({ problem }) => problem === 'NEEDS_ATTENTION');
-    },
+    lost: () =>
+      queueTable({ ...local.records }, 'all')
+        .rows.filter(({ isLost }) => isLost)
+        .map(({ item }) => item),
+    answer: (id, found, uuid) => settleAttention({ id, found, uuid }),
     async settle(id, found) {
       const answer = await settleAttention({ id, found });
-      await vi.waitFor(() => {
-        if (isRunBusy()) throw new Error('The run goes on.');
-      });
+      await rest();
       return answer;
     },
+    rest,
     async restore(records) {
       for (const part of [submissionsPart, localQueuePart]) {
         const covered = Object.entries(records).filter(([key]) => part.covers(key));

@@ -23,6 +23,7 @@ import { asText } from '../../shared/text';
 import { extraDiscountOf, headerOf } from '../document/complete-document';
 import { invoiceProblems } from '../document/invoice-problems';
 import { isReceiptLeaving } from '../queue/decisions';
+import { asKind } from '../queue/fences';
 import type { LocalQueueItem, LocalStatus } from '../queue/records';
 import { ensureLocalAdapterForAccount } from '../queue/runtime';
 
@@ -107,7 +108,7 @@ export function corrected(
       ok: true,
       item: {
         ...item,
-        doc_kind,
+        ...asKind(item, doc_kind),
         given_kind: item.given_kind ?? item.doc_kind,
         document,
         kept_total,

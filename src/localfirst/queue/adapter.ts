@@ -1,6 +1,6 @@
 import type { Company } from '../../company/company';
 import { deviceQueueInUse } from '../../queue/chosen-queue';
-import type { Decision, Verdict, VerdictReport } from '../../queue/invoice-queue';
+import type { Decision, Refusal, Verdict, VerdictReport } from '../../queue/invoice-queue';
 import type { Referred } from '../../queue/referred';
 import type { Failure } from '../../shared/messages';
 import type { SubmittedRecord } from '../../submissions/records';
@@ -79,7 +79,7 @@ export interface LocalQueueAdapter {
   reportRejected(entry: ItemRef, claimToken: string, text: string): Promise<boolean>;
   reportCancelled(entry: ItemRef, reason: string): Promise<boolean>;
   /** Those that this device may not send now, by id, with the reason. */
-  claimReceipts(ids: readonly string[]): Promise<ReadonlyMap<string, string>>;
+  claimReceipts(ids: readonly string[]): Promise<ReadonlyMap<string, Refusal>>;
   takeBackReceipts(ids: readonly string[]): Promise<void>;
   reportReceipts(receipts: readonly { id: string; uuid: string }[]): Promise<void>;
   judgeReceipts(verdicts: readonly VerdictReport[]): Promise<ReadonlySet<string>>;
@@ -90,8 +90,8 @@ export interface LocalQueueAdapter {
   ): Promise<DecisionReply>;
   /** Settles a posting whose answer was lost: the portal lists it (with its uuid), or doesn't (with a reason). */
   resolve(entry: ItemRef, found: boolean, uuidOrReason: string): Promise<DecisionReply>;
-  /** Back to approved, as a new attempt. */
-  reapprove(entry: ItemRef): Promise<(DecisionReply & { attempt?: number }) | Failure>;
+  /** Back to approved, as a new attempt; `hasLooked` where the owner knows that no device has entered it. */
+  reapprove(entry: ItemRef, hasLooked?: boolean): Promise<(DecisionReply & { attempt?: number }) | Failure>;
   /** The same for an invoice that never left, as long as no other device has it. */
   giveBack(entry: ItemRef): Promise<DecisionReply>;
   noteReferred(id: string, number: string, referred: Referred): Promise<unknown>;
@@ -206,7 +206,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
       if (!found) await turn((queue) => noteLost(queue, entry, told));
       return turn((queue) => resolve(queue, entry, found, told));
     },
-    reapprove: (entry) => turn((queue) => reapprove(queue, entry)),
+    reapprove: (entry, hasLooked) => turn((queue) => reapprove(queue, entry, hasLooked)),
     giveBack: (entry) => turn((queue) => giveBack(queue, entry)),
     noteReferred: (id, number, referred) =>
       turn(async ({ items }) => {

@@ -1,16 +1,10 @@
 import { documentToSign } from '../../item-codes/line-codes';
-import type { ClaimedInvoice, RefusedClaim } from '../../queue/invoice-queue';
+import type { ClaimedInvoice, Refusal, RefusedClaim } from '../../queue/invoice-queue';
 import type { Failure } from '../../shared/messages';
-import { fieldsOf, numberOf, textOf } from '../../shared/records';
+import { fieldsOf, textOf } from '../../shared/records';
 import { parseTime } from '../../shared/server-time';
-import {
-  askFence,
-  type FenceAnswer,
-  findItem,
-  isClearRefusal,
-  type LocalQueue,
-  NO_SERVER,
-} from './local-queue';
+import { announceFences, claimFences } from './fences';
+import { findItem, isClearRefusal, type LocalQueue, NO_SERVER } from './local-queue';
 import { moveTo } from './mirror';
 import type { LocalQueueItem } from './records';
 import { withPortalReferences } from './references';
@@ -41,28 +35,19 @@ export async function claimBatch(queue: LocalQueue, ids?: readonly string[]): Pr
   const claimed: ClaimedInvoice[] = [];
   const skipped: LocalClaims['skipped'] = [];
   for (const item of candidates) {
-    const { ok, error, claim_token, lease_expires_at, attempt } = await claimAtFence(queue, item);
-    const refuse = (code: string) =>
-      skipped.push({ id: item.id, error: code, elsewhere: claimedInvoice(item)! });
-    if (!ok) {
-      const code = textOf(error) || 'CLAIM_FAILED';
-      refuse(code);
-      if (NO_SERVER.includes(code)) break;
-      item.refused_at = Date.now();
+    const { refusal, lease_expires_at, isContested } = await claimFences(queue, item);
+    const refuse = (why: Refusal) => skipped.push({ id: item.id, ...why, elsewhere: claimedInvoice(item)! });
+    if (refusal) {
+      refuse(refusal);
+      if (NO_SERVER.includes(refusal.error)) break;
       continue;
     }
-    delete item.refused_at;
-    const present = numberOf(attempt) ?? item.attempt;
-    const isContested = isReopened(item) && present > item.attempt;
     await moveTo(queue, item, 'signing', {
-      claim_token: isContested ? '' : textOf(claim_token),
       claimed_at: Date.now(),
       lease_expires_at: new Date(leaseEnd(isContested ? '' : lease_expires_at)).toISOString(),
-      // Kept, so that another approval in the meantime finds out the same.
-      attempt: isContested ? item.attempt : present,
     });
     if (isContested) {
-      refuse('LEASED');
+      refuse({ error: 'LEASED', isOtherKind: true });
       continue;
     }
     claimed.push(claimedInvoice(item)!);
@@ -70,28 +55,13 @@ export async function claimBatch(queue: LocalQueue, ids?: readonly string[]): Pr
   return { claimed, skipped };
 }
 
-/**
- * An announcement closes the fence until the outcome is known. Where its answer was lost, and nothing was sent,
- * the token tells that the fence is this device's own.
- */
-export async function claimAtFence(queue: LocalQueue, item: LocalQueueItem): Promise<FenceAnswer> {
-  const { attempt, claim_token } = item;
-  const answer = await askFence(queue, 'doc_claim', item, { attempt });
-  const mayBeOwn = !answer.ok && isClearRefusal(answer) && claim_token !== '';
-  const isOwn = mayBeOwn && (await announceAtFence(queue, item)).ok;
-  return isOwn ? { ok: true, claim_token, attempt } : answer;
-}
-
-export function announceAtFence(queue: LocalQueue, item: LocalQueueItem): Promise<FenceAnswer> {
-  return askFence(queue, 'doc_posting', item, { claim_token: item.claim_token, ver: '' });
-}
-
 /** As it is entered; null for a receipt, and for what can't be entered yet. */
 export function claimedInvoice(item: LocalQueueItem): ClaimedInvoice | null {
-  const { id, internal_id, doc_kind, document, claim_token } = item;
+  const { id, internal_id, doc_kind, document, claim_token, was_contested } = item;
   const referring = withPortalReferences(item);
   if (doc_kind !== 'invoice' || (document && !referring)) return null;
-  return { id, internal_id, claim_token, document: fieldsOf(documentToSign(referring)) };
+  const claim = { id, internal_id, claim_token, document: fieldsOf(documentToSign(referring)) };
+  return { ...claim, ...(was_contested && { was_contested }) };
 }
 
 /** Also one that ends too late: the clock has been set back since. */
@@ -105,14 +75,6 @@ export function isClaimed(item: LocalQueueItem | undefined): item is LocalQueueI
   return item?.status === 'signing' && item.lease_expires_at !== undefined;
 }
 
-/**
- * Approved anew and not claimed since. The approval ended whatever another device had under way: where that one
- * had opened an attempt before, its document may be on the portal, whose list gets the time to tell.
- */
-export function isReopened({ attempt, claimed_at }: LocalQueueItem): boolean {
-  return attempt > 1 && !claimed_at;
-}
-
 function byRefusal({ refused_at: a = 0 }: LocalQueueItem, { refused_at: b = 0 }: LocalQueueItem): number {
   return a - b;
 }
@@ -122,7 +84,7 @@ export async function posting(queue: LocalQueue, ref: ItemRef): Promise<{ ok: tr
   const item = findItem(queue, ref);
   if (!item?.claim_token) return { ok: false, error: 'NOT_CLAIMED' };
   if (item.status === 'posting') return { ok: true };
-  const answer = await announceAtFence(queue, item);
+  const answer = await announceFences(queue, item);
   if (!answer.ok) {
     if (!isClearRefusal(answer)) return { ok: false, error: 'POSTING_FAILED' };
     // Whoever has it now: only a new claim can tell, and no other invoice waits for that.

@@ -1,8 +1,8 @@
 import { ITEM_CODE_PENDING_APPROVAL } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
 import { textOf } from '../../shared/records';
-import { announceAtFence } from './claims';
-import { askFence, findItem, isClearRefusal, type LocalQueue } from './local-queue';
+import { giveBackFences, reopenFences } from './fences';
+import { type FenceAnswer, findItem, type LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
 import type { LocalQueueItem, LocalStatus } from './records';
 import type { DecisionReply, ItemRef } from './replies';
@@ -52,32 +52,26 @@ export async function reject(queue: LocalQueue, id: string): Promise<DecisionRep
 }
 
 /** Back to approved, as a new attempt. */
-export async function reapprove(queue: LocalQueue, ref: ItemRef) {
+export async function reapprove(queue: LocalQueue, ref: ItemRef, hasLooked: boolean = false) {
   const item = findItem(queue, ref);
   if (!item) return NOT_FOUND;
-  const answer = await askFence(queue, 'doc_reapprove', item);
-  if (!answer.ok) return { ok: false as const, error: textOf(answer.error) || 'REAPPROVE_FAILED' };
-  return openAttempt(queue, item);
+  return openAttempt(queue, item, await reopenFences(queue, item, hasLooked));
 }
 
-/**
- * As above for an invoice that never left. The fence may be open by now, or another device's: it is opened only
- * while it is still this one's.
- */
+/** As above for an invoice that never left. */
 export async function giveBack(queue: LocalQueue, ref: ItemRef) {
   const item = findItem(queue, ref);
   if (item?.status !== 'posting' || item.problem) return reapprove(queue, ref);
-  const own = await announceAtFence(queue, item);
-  if (own.ok) return reapprove(queue, ref);
-  if (!isClearRefusal(own)) return { ok: false as const, error: textOf(own.error) || 'REAPPROVE_FAILED' };
-  return openAttempt(queue, item);
+  return openAttempt(queue, item, await giveBackFences(queue, item));
 }
 
-async function openAttempt(queue: LocalQueue, item: LocalQueueItem) {
+async function openAttempt(queue: LocalQueue, item: LocalQueueItem, { ok, error }: FenceAnswer) {
+  if (!ok) return { ok: false as const, error: textOf(error) || 'REAPPROVE_FAILED' };
   delete item.lease_expires_at;
   delete item.claimed_at;
+  delete item.refused_since;
   // What the portal has of the former attempt is none of this one's.
   const anew = { claim_token: '', posting_at: 0, problem: '', error_text: '', uuid: '', uuid_h: null };
-  const approved = await moveTo(queue, item, 'approved', { ...anew, attempt: item.attempt + 1 });
+  const approved = await moveTo(queue, item, 'approved', anew);
   return { ...approved, attempt: item.attempt };
 }

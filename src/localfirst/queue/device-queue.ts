@@ -91,6 +91,7 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
       const item = adapter.items().find((one) => one.id === id || one.uuid === uuid);
       return (await adapter.reportCancelled(item ?? { id }, reason)) ? '' : 'FENCE_CANCEL_REJECTED';
     },
+    enterAnew: async (id) => (await adapter.reapprove(id, true)).ok,
     noteReferred: (id, number, referred) => adapter.noteReferred(id, number, referred),
     offerItemCodes: async () => null,
     claimReceipts: (ids) => adapter.claimReceipts(ids),

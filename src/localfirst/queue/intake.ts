@@ -18,6 +18,7 @@ import {
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { completeDocument } from '../document/complete-document';
 import { saidTotal } from '../document/said-total';
+import { asKind } from './fences';
 import { contentHashOf } from './item-identity';
 import { isRecallable } from './recall';
 import { freshItem, isWaiting, type LocalQueueItem } from './records';
@@ -103,7 +104,7 @@ async function takeOne(
     const isRecalled = held.recalled || held.status !== 'review';
     const { ver, seq, kept_total } = held;
     Object.assign(item, { ver, seq, kept_total, ...(isRecalled && { recalled: true }) });
-    if (!isRenumbered && held.doc_kind === item.doc_kind) Object.assign(item, entryOf(held));
+    if (!isRenumbered) Object.assign(item, entryOf(held, item.doc_kind));
     if (standOfTotal(item, item.document) === 'kept') item.problems = withoutTotal(item);
   }
   items.set(item.id, item);
@@ -144,9 +145,22 @@ function taxedAs({ document }: LocalQueueItem): Promise<string> {
 }
 
 /** The fence knows a refused invoice by its number, and has closed: only an approval of what was entered opens it. */
-function entryOf({ attempt, claimed_at, uuid, uuid_h }: LocalQueueItem): Partial<LocalQueueItem> {
-  return { attempt, uuid, uuid_h, ...(claimed_at && { claimed_at }) };
+function entryOf(held: LocalQueueItem, doc_kind: LocalQueueItem['doc_kind']): Partial<LocalQueueItem> {
+  const entry = { ...held, ...asKind(held, doc_kind) };
+  return Object.fromEntries(
+    ENTRY.filter((name) => entry[name] !== undefined).map((name) => [name, entry[name]]),
+  );
 }
+
+const ENTRY = [
+  'attempt',
+  'claim_token',
+  'other_fence',
+  'was_contested',
+  'claimed_at',
+  'uuid',
+  'uuid_h',
+] as const;
 
 /** It is here, or was: what its source says of it now leads it back to the top of the table where that is news. */
 function known(items: Map<string, LocalQueueItem>, item: LocalQueueItem, fresh: LocalQueueItem): PutReply {

@@ -28,7 +28,7 @@ export type FenceAnswer = StateAnswer & { ok: boolean };
 export async function askFence(
   { company, session, epoch }: LocalQueue,
   op: StateOp,
-  { internal_id, doc_kind }: LocalQueueItem,
+  { internal_id, doc_kind }: Pick<LocalQueueItem, 'internal_id' | 'doc_kind'>,
   fields: Fields = {},
 ): Promise<FenceAnswer> {
   const key = await session.fenceH(utf8(`doc|${internal_id}|${doc_kind}`));

@@ -1,7 +1,7 @@
-import type { VerdictReport } from '../../queue/invoice-queue';
+import type { Refusal, VerdictReport } from '../../queue/invoice-queue';
 import { textOf } from '../../shared/records';
-import { announceAtFence, claimAtFence, isReopened } from './claims';
-import { askFence, isClearRefusal, type LocalQueue, NO_SERVER } from './local-queue';
+import { announceFences, claimFences, giveBackFences } from './fences';
+import { type LocalQueue, NO_SERVER } from './local-queue';
 import type { LocalQueueItem } from './records';
 import { reportReceipt, setPortalStatus } from './reports';
 import { settledAmong } from './settled';
@@ -13,19 +13,17 @@ import { settledAmong } from './settled';
 const AT_ONCE = 10;
 
 /** Why some of them can't be claimed, by id. A claim is stored before it is announced, so none is ever lost. */
-export async function claimReceipts(queue: LocalQueue, ids: readonly string[]): Promise<Map<string, string>> {
-  const refused = new Map<string, string>();
+export async function claimReceipts(
+  queue: LocalQueue,
+  ids: readonly string[],
+): Promise<Map<string, Refusal>> {
+  const refused = new Map<string, Refusal>();
   await each(queue, ids, async (item) => {
-    if (isOffline(refused)) return void refused.set(item.id, NO_SERVER[0]!);
-    const { ok, error, claim_token, attempt } = await claimAtFence(queue, item);
-    if (!ok) return void refused.set(item.id, textOf(error) || 'CLAIM_FAILED');
-    const present = Number(attempt) || item.attempt;
-    // The other device may have sent it anew by now: the portal's list gets the time to tell.
-    if (isReopened(item) && present > item.attempt) {
-      item.claimed_at = Date.now();
-      return void refused.set(item.id, 'LEASED');
-    }
-    Object.assign(item, { claim_token: textOf(claim_token), claimed_at: Date.now(), attempt: present });
+    if (isOffline(refused)) return void refused.set(item.id, { error: NO_SERVER[0]! });
+    const { refusal, isContested } = await claimFences(queue, item);
+    if (refusal) return void refused.set(item.id, refusal);
+    item.claimed_at = Date.now();
+    if (isContested) refused.set(item.id, { error: 'LEASED', isOtherKind: true });
   });
   return refused;
 }
@@ -34,11 +32,11 @@ export async function claimReceipts(queue: LocalQueue, ids: readonly string[]): 
 export async function announceReceipts(
   queue: LocalQueue,
   ids: readonly string[],
-): Promise<Map<string, string>> {
-  const refused = new Map<string, string>();
+): Promise<Map<string, Refusal>> {
+  const refused = new Map<string, Refusal>();
   await each(queue, ids, async (item) => {
-    const { ok, error } = await announceAtFence(queue, item);
-    if (!ok) refused.set(item.id, textOf(error) || 'POSTING_FAILED');
+    const { ok, error } = await announceFences(queue, item);
+    if (!ok) refused.set(item.id, { error: textOf(error) || 'POSTING_FAILED' });
   });
   return refused;
 }
@@ -46,12 +44,8 @@ export async function announceReceipts(
 /** The portal took none of them. A fence of which that can't be said now stays this device's. */
 export function takeBackReceipts(queue: LocalQueue, ids: readonly string[]): Promise<void> {
   return each(queue, ids, async (item) => {
-    const own = await announceAtFence(queue, item);
-    const isOpen = own.ok ? (await askFence(queue, 'doc_reapprove', item)).ok : isClearRefusal(own);
-    if (!isOpen) return;
     // Another device may send it from here on, and an approval must not open the fence for a second time.
-    delete item.claimed_at;
-    Object.assign(item, { claim_token: '', attempt: item.attempt + 1 });
+    if ((await giveBackFences(queue, item)).ok) delete item.claimed_at;
   });
 }
 
@@ -88,8 +82,8 @@ export async function judgeReceipts(
   return known;
 }
 
-const isOffline = (refused: ReadonlyMap<string, string>) =>
-  [...refused.values()].some((code) => NO_SERVER.includes(code));
+const isOffline = (refused: ReadonlyMap<string, Refusal>) =>
+  [...refused.values()].some(({ error }) => NO_SERVER.includes(error));
 
 async function each(
   { items }: LocalQueue,

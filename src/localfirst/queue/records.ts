@@ -29,7 +29,15 @@ export type LocalStatus =
 /** Approved, and the portal doesn't have it yet. */
 export const UNDER_WAY: readonly LocalStatus[] = ['approved', 'signing', 'posting'];
 
-export interface LocalQueueItem extends Referring {
+/** By which the account server lets one device at a time enter a sale. */
+export interface Fence {
+  doc_kind: 'invoice' | 'receipt';
+  /** By which the server tells one entry of the sale from the next. */
+  attempt: number;
+  claim_token: string;
+}
+
+export interface LocalQueueItem extends Referring, Fence {
   id: string;
   status: LocalStatus;
   /** The invoice number. */
@@ -44,9 +52,10 @@ export interface LocalQueueItem extends Referring {
   content_hash: string;
   /** As its source gave it where its figures can't be read; else the whole tax document. */
   document: Partial<TaxDocument> | DocumentSpec | null;
-  doc_kind: 'invoice' | 'receipt';
   /** The kind that its source gives it, once the owner has edited it. */
   given_kind?: 'invoice' | 'receipt';
+  /** Of the kind that it was before: a device that doesn't know of the change goes by that one. */
+  other_fence?: Fence;
   /** Any of them keeps the invoice from being approved; warnings don't. */
   problems: readonly string[];
   warnings: readonly string[];
@@ -58,15 +67,16 @@ export interface LocalQueueItem extends Referring {
   kept_total?: KeptTotal | undefined;
   /** What its source says since it left, where that is another total; the owner may have seen it. */
   source_change?: SourceTotal & { isSeen?: true };
-  /** By which the account server tells one entry of the invoice from the next. */
-  attempt: number;
   /** Rises with every change that the company's other devices are to know. */
   ver: number;
-  claim_token: string;
   /** Milliseconds since the epoch. */
   claimed_at?: number;
   /** When another device was last found to hold the invoice; milliseconds since the epoch. */
   refused_at?: number;
+  /** The same for the first time in a row. */
+  refused_since?: number;
+  /** Another device has had it under way, too, and may have entered it as the other kind of document. */
+  was_contested?: true;
   /** ISO 8601. */
   lease_expires_at?: string;
   uuid: string;

@@ -2,7 +2,8 @@ import type { Failure } from '../../shared/messages';
 import { textOf } from '../../shared/records';
 import { cut } from '../../shared/text';
 import type { SubmittedRecord } from '../../submissions/records';
-import { askFence, findItem, hexOf, type LocalQueue, uuidHash } from './local-queue';
+import { asKind, refuseFences, tellFences } from './fences';
+import { findItem, hexOf, type LocalQueue, uuidHash } from './local-queue';
 import { moveTo, publish } from './mirror';
 import type { LocalQueueItem } from './records';
 import type { DecisionReply, ItemRef, PortalDuplicate } from './replies';
@@ -22,9 +23,11 @@ export async function reportSubmitted(
   // The number alone may also be a receipt's.
   const item = queue.items.get(record.item_id ?? '') ?? findItem(queue, internalId);
   if (!item) return false;
+  // Another device may have entered a receipt as an invoice.
+  if (item.id === record.item_id) Object.assign(item, asKind(item, 'invoice'));
   const uuid = record.uuid || item.uuid;
   const hash = await uuidHash(queue, uuid);
-  const answer = await askFence(queue, 'doc_result', item, { status: 'submitted', uuid_h: hexOf(hash) });
+  const answer = await tellFences(queue, 'doc_result', item, { status: 'submitted', uuid_h: hexOf(hash) });
   if (answer.error === 'PORTAL_DUPLICATE' || answer.http === 409) {
     const duplicate = { existing_uuid: item.uuid, duplicate_uuid: record.uuid ?? '' };
     Object.assign(item, { status: 'duplicate', problem: 'PORTAL_DUPLICATE', duplicate });
@@ -46,9 +49,7 @@ export async function noteRejected(queue: LocalQueue, ref: ItemRef, text: string
 export async function reportRejected(queue: LocalQueue, ref: ItemRef, claim_token: string): Promise<boolean> {
   const item = findItem(queue, ref);
   if (!item || !claim_token) return Boolean(item);
-  const refusal = { status: 'refused', uuid_h: '', claim_token };
-  const { ok, error } = await askFence(queue, 'doc_result', item, refusal);
-  return ok || error === 'CLAIM_TOKEN_INVALID';
+  return refuseFences(queue, item, claim_token);
 }
 
 export async function reportCancelled(queue: LocalQueue, ref: ItemRef, reason: string): Promise<boolean> {
@@ -56,15 +57,16 @@ export async function reportCancelled(queue: LocalQueue, ref: ItemRef, reason: s
   if (!item) return false;
   const cancel_reason = cut(reason, REASON_LENGTH);
   const fields = { uuid_h: hexOf(item.uuid_h), reason: cancel_reason };
-  if (!(await askFence(queue, 'doc_cancel', item, fields)).ok) return false;
+  if (!(await tellFences(queue, 'doc_cancel', item, fields)).ok) return false;
   await moveTo(queue, item, 'cancelled', { cancel_reason });
   return true;
 }
 
 /** An e-receipt is through: its fence stays closed, also where the account server doesn't hear of it. */
 export async function reportReceipt(queue: LocalQueue, item: LocalQueueItem, uuid: string): Promise<void> {
+  Object.assign(item, asKind(item, 'receipt'));
   const uuid_h = await uuidHash(queue, uuid);
-  await askFence(queue, 'doc_result', item, { status: 'submitted', uuid_h: hexOf(uuid_h) });
+  await tellFences(queue, 'doc_result', item, { status: 'submitted', uuid_h: hexOf(uuid_h) });
   await moveTo(queue, item, 'submitted', { uuid, uuid_h });
 }
 
@@ -100,7 +102,7 @@ export async function resolve(
   if (!item) return NOT_FOUND;
   const uuid = found ? uuidOrReason : '';
   const uuid_h = await uuidHash(queue, uuid);
-  const answer = await askFence(queue, 'doc_resolve', item, {
+  const answer = await tellFences(queue, 'doc_resolve', item, {
     found,
     uuid_h: hexOf(uuid_h),
     ...(!found && { reason: uuidOrReason }),

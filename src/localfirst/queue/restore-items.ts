@@ -24,7 +24,8 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company): Promise<
       if (settled(item) || (held && !givesWay(held, item))) continue;
       // Its encrypted copy has a version already. The claim is that of the device which made the snapshot.
       const ver = Math.max(item.ver, held?.ver ?? 0);
-      queue.items.set(item.id, { ...item, claim_token: '', ver });
+      const other_fence = item.other_fence && { ...item.other_fence, claim_token: '' };
+      queue.items.set(item.id, { ...item, claim_token: '', ver, ...(other_fence && { other_fence }) });
     }
     await saveItems(queue, company, false);
   });

@@ -121,6 +121,8 @@ export function serverQueue(token: string, company: Company): InvoiceQueue {
       await patchItem(id, 'cancelled');
       return answer.ok || answer.error === 'NOT_FOUND' ? '' : answer.error;
     },
+    // Its claims end by themselves.
+    enterAnew: async () => false,
     // It names invoices by their ids itself.
     noteReferred: async () => undefined,
     // Its receipts come without a document, so that none is ever sent from here.

@@ -1,10 +1,11 @@
-import type { ClaimedInvoice } from '../../queue/invoice-queue';
+import type { RefusedClaim } from '../../queue/invoice-queue';
 import type { HeldClaim } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
 import { RUN_TEXT } from '../../submissions/run-text';
 import { RunStop, stopRun } from '../../submissions/stop';
 import { readQueue } from '../cycle/queue-work';
 import { findCopies, liveCopy } from '../portal/copies';
+import { takeSentReceipts } from '../receipts/sent-elsewhere';
 import { loadIssuer } from '../taxpayer/issuer';
 import type { Claim, RunContext } from './context';
 import { takeInvalid, takeListed } from './listed';
@@ -27,13 +28,14 @@ export async function claimBatch(run: RunContext): Promise<Claim[]> {
   const { claimed, refused, asked } = answer;
   for (const id of asked) run.asked.add(id);
 
-  await noteSkipped(run, refused);
+  const open: RefusedClaim[] = [];
+  for (const refusal of refused) if (!(await lookElsewhere(run, refusal))) open.push(refusal);
+  await noteSkipped(run, open);
   if (
     refused.some(({ error }) => UNANSWERED.includes(error)) &&
     !run.notes.includes(RUN_TEXT.SERVER_UNREACHABLE)
   )
     run.notes.push(RUN_TEXT.SERVER_UNREACHABLE);
-  for (const { error, elsewhere } of refused) if (elsewhere) await lookElsewhere(run, elsewhere, error);
   if (claimed.length === 0 && refused.length && refused.every(({ error }) => error === NOT_BOUND))
     throw stopRun('blocked', 'ISSUER_NOT_BOUND');
   const claimedAt = Date.now();
@@ -42,14 +44,20 @@ export async function claimBatch(run: RunContext): Promise<Claim[]> {
   return asked.length > 0 ? claimBatch(run) : [];
 }
 
-/** Another device of the company has the invoice, and may be through with it. */
-async function lookElsewhere(run: RunContext, invoice: ClaimedInvoice, error: string): Promise<void> {
+/** Another device of the company has the invoice, and may be through with it. True when that settles it here. */
+async function lookElsewhere(
+  run: RunContext,
+  { error, isOtherKind, elsewhere: invoice }: RefusedClaim,
+): Promise<boolean> {
+  if (!invoice) return false;
+  if (isOtherKind && (await takeSentReceipts(run, [invoice], false)).length === 0) return true;
   const { copies, isTaken } = await findCopies(run, invoice);
   const copy = liveCopy(copies);
   const unclaimed = { ...invoice, claim_token: '' };
   if (copy?.uuid) await takeListed(run, unclaimed, copy);
   else if (isTaken) await run.queue.reportRejected(unclaimed, NUMBER_TAKEN);
-  else if (error === 'LEASED') await takeInvalid(run, invoice, copies);
+  else return error === 'LEASED' && (await takeInvalid(run, invoice, copies));
+  return true;
 }
 
 export function claimStop(error: string): RunStop {

@@ -7,7 +7,7 @@ import { reportSubmitted } from './reports';
 
 /** The portal has the invoice already, wherever it came from; its queue learns so. */
 export async function takeListed(
-  run: RunContext,
+  run: Pick<RunContext, 'queue' | 'taxRin'>,
   { id, internal_id: internalId, claim_token }: { id: string; internal_id: string; claim_token?: string },
   copy: PortalDocInfo,
 ): Promise<void> {
@@ -25,10 +25,10 @@ export async function takeInvalid(
   run: RunContext,
   { id, internal_id: internalId }: { id: string; internal_id: string },
   [copy, ...older]: readonly PortalDocInfo[],
-): Promise<void> {
+): Promise<boolean> {
   const known = (await findSubmission(internalId, { rin: run.taxRin }))?.record;
-  if (!copy?.uuid || (known && known.final !== 'invalid')) return;
-  if (known && [known.uuid, ...(known.deadCopies ?? [])].includes(copy.uuid)) return;
+  if (!copy?.uuid || (known && known.final !== 'invalid')) return false;
+  if (known && [known.uuid, ...(known.deadCopies ?? [])].includes(copy.uuid)) return false;
   const { text } = await invalidReasons(run.tabId, copy.uuid);
   await run.queue.noteVerdict({ id, status: 'invalid', uuid: copy.uuid, errors: text });
   const deadCopies = older.map(({ uuid }) => uuid);
@@ -40,6 +40,7 @@ export async function takeInvalid(
     final: 'invalid' as const,
   };
   await putSubmissions([{ internalId, record }], { rin: run.taxRin });
+  return true;
 }
 
 /** What is recorded of a document that the portal lists. */

@@ -1,19 +1,16 @@
-import { normalizeReceipt } from '../../archive/normalize/receipt';
-import { firstArray } from '../../portal/calls/answers';
-import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
-import { portalFetch } from '../../portal/calls/portal-call';
-import type { InvoiceQueue } from '../../queue/invoice-queue';
+import type { Refusal } from '../../queue/invoice-queue';
 import { rememberSkipped } from '../../queue/skipped';
+import { fieldsOf } from '../../shared/records';
 import { stopRun } from '../../submissions/stop';
-import { type DocumentOwner, putSubmissions } from '../../submissions/submitted';
-import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import type { Run } from '../cycle/portal-login';
 import { claimStop } from '../entering/claims';
-import { NUMBER_TAKEN } from '../entering/refusal-text';
+import { takeListed } from '../entering/listed';
+import { noteSkipped } from '../entering/skipped';
+import { findCopies, liveCopy, openLists } from '../portal/copies';
 import type { ReceiptBatch } from './batch';
-import { portalText } from './portal-text';
-import { type ReceiptItem, receiptTotal } from './receipt-of';
+import type { ReceiptItem } from './receipt-of';
 import { numberOf } from './sent-batches';
+import { takeSentReceipts } from './sent-elsewhere';
 
 export const SENT_ELSEWHERE = 'SENT_ELSEWHERE';
 
@@ -25,57 +22,55 @@ export async function claimed(
 ): Promise<{ batch: ReceiptBatch; skipped?: typeof SENT_ELSEWHERE }> {
   const items = wanted.receipts.map(({ item }) => item);
   const refused = await run.queue.claimReceipts(items.map(({ id }) => id));
-  const free = items.filter(({ id }) => !refused.has(id));
+  let free = items.filter(({ id }) => !refused.has(id));
   // As for invoices: another device may have gone on without this one.
   if (!(await run.queue.mayEnter())) {
     await run.queue.takeBackReceipts(free.map(({ id }) => id));
     throw stopRun('error', 'LEFT_BEHIND');
   }
-  if (refused.size === 0) return { batch: wanted };
-  const others = items.filter(({ id }) => refused.get(id) === 'LEASED');
-  const [failure] = [...refused.values()].filter((code) => code !== 'LEASED');
-  if (free.length === 0 && failure) throw claimStop(failure);
-  if (others.length) await lookElsewhere(run, others);
+  free = await withoutInvoices(run, free, ({ was_contested }) => was_contested === true);
+  if (free.length === items.length) return { batch: wanted };
+  const others = items.filter(({ id }) => refused.get(id)?.error === 'LEASED');
+  const [failure] = [...refused.values()].filter(({ error }) => error !== 'LEASED');
+  if (free.length === 0 && failure) throw claimStop(failure.error);
+  if (others.length) await lookElsewhere(run, others, refused);
   return { batch: await fill(free), ...(others.length && { skipped: SENT_ELSEWHERE }) };
 }
 
-/** The other device may be through with them; the portal's latest receipts tell, where it lets them be read. */
-export async function lookElsewhere(run: Run, items: readonly ReceiptItem[]): Promise<void> {
-  const { tabId, taxRin, queue } = run;
-  const path = portalPath(PORTAL_PATHS.receiptRecent, { PageSize: 100, PageNo: 1 });
-  const { body } = await portalFetch(tabId, 'GET', path);
-  const listed = (firstArray(body, ['result', 'receipts']) ?? []).map(normalizeReceipt);
-  const found: { item: ReceiptItem; uuid: string }[] = [];
-  const open: string[] = [];
-  for (const item of items) {
-    const { id } = item;
-    const number = portalText(numberOf(item)).trim();
-    const copies = listed.filter((one) => one.internalId === number && isStanding(one));
-    const own = copies.find(({ totalAmount }) => Math.abs(totalAmount - receiptTotal(item)) < 0.015);
-    if (own) found.push({ item, uuid: own.uuid });
-    else if (copies.some(({ totalAmount }) => totalAmount > 0))
-      await queue.reportRejected({ id, claim_token: '' }, NUMBER_TAKEN);
-    else open.push(id);
-  }
-  if (found.length) await takeUp(queue, found, { rin: taxRin, kind: 'receipt' });
-  await rememberSkipped(new Map(open.map((id) => [id, SENT_ELSEWHERE])), queue.company);
+/**
+ * The other device may be through with them; of those whose kind was changed here it may have made invoices. What the
+ * portal doesn't tell of waits.
+ */
+export async function lookElsewhere(
+  run: Run,
+  items: readonly ReceiptItem[],
+  refused: ReadonlyMap<string, Refusal> = new Map(),
+): Promise<void> {
+  const mayBeInvoice = ({ id }: ReceiptItem) => refused.get(id)?.isOtherKind === true;
+  const open = await withoutInvoices(run, await takeSentReceipts(run, items), mayBeInvoice);
+  const isStuck = ({ id }: ReceiptItem) => refused.get(id)?.isStuck === true;
+  const waiting = open.filter((item) => !isStuck(item)).map(({ id }) => [id, SENT_ELSEWHERE] as const);
+  await rememberSkipped(new Map(waiting), run.queue.company);
+  await noteSkipped(
+    run,
+    open.filter(isStuck).map(({ id }) => ({ id, ...refused.get(id)! })),
+  );
 }
 
-/** An own one that the portal took and hasn't found invalid. */
-const isStanding = ({ status, direction }: LedgerDocument) =>
-  direction === 'sale' && (status === 'valid' || status === 'submitted');
-
-/** On record, so that this device learns of the portal's verdict, too. */
-async function takeUp(
-  queue: InvoiceQueue,
-  found: readonly { item: ReceiptItem; uuid: string }[],
-  owner: DocumentOwner,
-): Promise<void> {
-  const at = Date.now();
-  const documents = found.map(({ item, uuid }) => ({
-    internalId: numberOf(item),
-    record: { state: 'submitted', at, uuid, item_id: item.id, reported: true } as const,
-  }));
-  await putSubmissions(documents, owner);
-  await queue.reportReceipts(found.map(({ item, uuid }) => ({ id: item.id, uuid })));
+/** Settles those that another device has entered as invoices by now, and gives the others. */
+async function withoutInvoices(
+  run: Run,
+  items: readonly ReceiptItem[],
+  mayBeInvoice: (item: ReceiptItem) => boolean,
+): Promise<ReceiptItem[]> {
+  const findListed = openLists(run);
+  const left: ReceiptItem[] = [];
+  for (const item of items) {
+    const sale = { id: item.id, internal_id: numberOf(item), document: fieldsOf(item.document) };
+    const found = mayBeInvoice(item) ? await findCopies({ ...run, findListed }, sale) : undefined;
+    const copy = liveCopy(found?.copies ?? []);
+    if (copy?.uuid) await takeListed(run, sale, copy);
+    else left.push(item);
+  }
+  return left;
 }

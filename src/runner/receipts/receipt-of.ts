@@ -12,6 +12,8 @@ export interface ReceiptItem {
   internal_id?: string;
   total?: unknown;
   document?: object | null;
+  /** Another device may have entered it as an invoice. */
+  was_contested?: true;
 }
 
 export function receiptTotal({ document, total }: ReceiptItem): number {

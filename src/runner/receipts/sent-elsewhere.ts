@@ -1,0 +1,59 @@
+import { normalizeReceipt } from '../../archive/normalize/receipt';
+import { firstArray } from '../../portal/calls/answers';
+import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
+import { portalFetch } from '../../portal/calls/portal-call';
+import { putSubmissions } from '../../submissions/submitted';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import type { Run } from '../cycle/portal-login';
+import { NUMBER_TAKEN } from '../entering/refusal-text';
+import { portalText } from './portal-text';
+import { type ReceiptItem, receiptTotal } from './receipt-of';
+import { numberOf } from './sent-batches';
+
+/**
+ * Settles the sales that another device has sent as e-receipts by now, as far as the portal lets its latest ones be
+ * read. Gives those that are still open.
+ */
+export async function takeSentReceipts(
+  { tabId, taxRin, queue }: Omit<Run, 'branches'>,
+  items: readonly ReceiptItem[],
+  areReceipts: boolean = true,
+): Promise<ReceiptItem[]> {
+  if (items.length === 0) return [];
+  const path = portalPath(PORTAL_PATHS.receiptRecent, { PageSize: 100, PageNo: 1 });
+  const { body } = await portalFetch(tabId, 'GET', path);
+  const listed = (firstArray(body, ['result', 'receipts']) ?? []).map(normalizeReceipt);
+  const found: { item: ReceiptItem; uuid: string }[] = [];
+  const open: ReceiptItem[] = [];
+  for (const item of items) {
+    const { id } = item;
+    const number = portalText(numberOf(item)).trim();
+    const copies = listed.filter((one) => one.internalId === number && isStanding(one));
+    const own = copies.find(({ totalAmount }) => Math.abs(totalAmount - receiptTotal(item)) < 0.015);
+    if (own) found.push({ item, uuid: own.uuid });
+    // An invoice may have the number of any receipt.
+    else if (areReceipts && copies.some(({ totalAmount }) => totalAmount > 0))
+      await queue.reportRejected({ id, claim_token: '' }, NUMBER_TAKEN);
+    else open.push(item);
+  }
+  if (found.length) await takeReceipts({ queue, taxRin }, found);
+  return open;
+}
+
+/** An own one that the portal took and hasn't found invalid. */
+const isStanding = ({ status, direction }: LedgerDocument) =>
+  direction === 'sale' && (status === 'valid' || status === 'submitted');
+
+/** On record, so that this device learns of the portal's verdict, too. */
+export async function takeReceipts(
+  { queue, taxRin }: Pick<Run, 'queue' | 'taxRin'>,
+  found: readonly { item: ReceiptItem; uuid: string }[],
+): Promise<void> {
+  const at = Date.now();
+  const documents = found.map(({ item, uuid }) => ({
+    internalId: numberOf(item),
+    record: { state: 'submitted', at, uuid, item_id: item.id, reported: true } as const,
+  }));
+  await putSubmissions(documents, { rin: taxRin, kind: 'receipt' });
+  await queue.reportReceipts(found.map(({ item, uuid }) => ({ id: item.id, uuid })));
+}
