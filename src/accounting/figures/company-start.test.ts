@@ -37,11 +37,11 @@ test.each<[string, object[], string[]]>([
     ['vat10:2025-11', 'vat10:2025-12', 'annual:2025'],
   ],
   [
-    'one whose VAT may have an unknown name',
-    [INCOME, tax('ضريبة جديدة', '15.10.2025')],
+    'one whose taxes have unknown names, of which one may be VAT,',
+    [tax('ضريبة جديدة', '15.10.2025')],
     ['vat10:2025-10', 'vat10:2025-11', 'vat10:2025-12', 'annual:2025'],
   ],
-  ['one that is not registered for VAT', [INCOME], ['annual:2025']],
+  ['one that is not registered for VAT', [INCOME, tax('مساهمة', '15.10.2025')], ['annual:2025']],
   [
     'one whose VAT has ended',
     [INCOME, tax('ضريبة القيمة المضافة', '01.11.2025', '30.11.2025')],

@@ -1,9 +1,9 @@
 import { utcDate } from '../../tax-engine/periods';
+import { compareText } from '../../tax-engine/reading';
 import { titleOfGroup } from './category-groups';
 import type { Read } from './collections';
 import {
-  asksForReturn,
-  companyStart,
+  areNamesUnknown,
   heldLiabilities,
   isRemembered,
   liabilityGroupForCategory,
@@ -67,7 +67,7 @@ function aboutReturns(snapshot: SapSnapshot, now: Date): Doubt | null {
       headlineAr: 'لم تذكر بوابة ساب الأوعية المسجلة على ملفك',
       reasonAr: 'الأوعية المسجلة على ملفك غير معروفة',
     };
-  if (snapshot.taxLiabilities.every(({ group }) => group === 'other'))
+  if (areNamesUnknown(snapshot.taxLiabilities))
     return {
       badgeAr: INCOMPLETE,
       headlineAr: 'أسماء الأوعية المسجلة على ملفك غير معروفة لكورفالين',
@@ -98,13 +98,13 @@ const RHYTHMS: Readonly<Record<string, Granularity>> = {
 
 /** Taxes whose first return must have been due, of which the portal shows none: missing periods follow from others. */
 function taxesWithoutReturns(snapshot: SapSnapshot, now: Date): string[] {
-  const { periodMatrix, obligations, calibration } = snapshot;
+  const { taxLiabilities, periodMatrix, obligations, calibration } = snapshot;
   const shown = new Set(
     [...periodMatrix, ...obligations].map(({ category }) => liabilityGroupForCategory(category)),
   );
   // Persons file a month before companies.
   const entityType = calibration.entitySource === 'default' ? 'natural_101' : calibration.entityType;
-  return askingTaxes(snapshot, now)
+  return askingTaxes(taxLiabilities, now)
     .filter(({ group, startDate }) => {
       const rhythm = RHYTHMS[group];
       if (!rhythm || shown.has(group)) return false;
@@ -116,22 +116,13 @@ function taxesWithoutReturns(snapshot: SapSnapshot, now: Date): string[] {
 
 type Asking = Pick<SapTaxLiability, 'group' | 'startDate' | 'description'>;
 
-/** The registered taxes, and those that the books ask for although no registration names them. */
-function askingTaxes(snapshot: SapSnapshot, now: Date): Asking[] {
-  const { taxLiabilities } = snapshot;
+/** The registered taxes, and income tax: everybody pays it, also where no registration names it. */
+function askingTaxes(taxLiabilities: readonly SapTaxLiability[], now: Date): Asking[] {
   const held = heldLiabilities(taxLiabilities);
-  const start = companyStart(taxLiabilities);
-  const unnamed = (['vat10', 'annual'] as const).filter(
-    (group) => !held.has(group) && asksForReturn(snapshot, group, utcDate(now).slice(0, 7)),
+  const asking: Asking[] = [...held.values()].filter(
+    ({ group, isActive, endDate }) => isActive || isRemembered(group, endDate, now),
   );
-  return [
-    ...[...held.values()].filter(
-      ({ group, isActive, endDate }) => isActive || isRemembered(group, endDate, now),
-    ),
-    ...unnamed.map((group) => ({
-      group,
-      startDate: start && `${start}-01`,
-      description: titleOfGroup(group, ''),
-    })),
-  ];
+  if (held.has('annual')) return asking;
+  const [startDate = ''] = taxLiabilities.map((known) => known.startDate).sort(compareText);
+  return [...asking, { group: 'annual', startDate, description: titleOfGroup('annual', '') }];
 }

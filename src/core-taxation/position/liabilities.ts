@@ -116,24 +116,35 @@ export function asksForReturn(
   group: (typeof BOOKED)[number],
   periodKey: string,
 ): boolean {
-  const registered = (wanted: string) => taxLiabilities.filter((known) => known.group === wanted);
-  const named = registered(group);
-  // VAT may bear a name that nobody knows here.
-  const own = named.length === 0 && group === 'vat10' ? registered('other') : named;
-  if (own.length > 0)
-    return own.some(
-      ({ startDate, endDate }) =>
-        startDate.slice(0, 7) <= lastMonthOf(periodKey) && (!endDate || beginsBy(periodKey, endDate)),
-    );
+  // Any of them may be VAT's then.
+  const isAnyVat = group === 'vat10' && areNamesUnknown(taxLiabilities);
+  const own = taxLiabilities.filter((known) => isAnyVat || known.group === group);
+  if (own.length > 0) return own.some((registration) => holdsIn(periodKey, registration));
   // Income tax is everybody's, and who filed VAT returns pays it.
   const isFree =
     group === 'wht41' || (group === 'vat10' && !bundles.some(({ category }) => category === group));
   return !(isFree && taxLiabilities.length > 0) && lastMonthOf(periodKey) >= companyStart(taxLiabilities);
 }
 
-/** Whether a period has begun by the end of the month that a day lies in. */
-export function beginsBy(periodKey: string, day: string): boolean {
-  return (monthsOfPeriod(periodKey)[0] ?? '') <= day.slice(0, 7);
+export function areNamesUnknown(liabilities: readonly SapTaxLiability[]): boolean {
+  return liabilities.every(({ group }) => group === 'other');
+}
+
+function holdsIn(periodKey: string, { startDate, endDate }: SapTaxLiability): boolean {
+  return startDate.slice(0, 7) <= lastMonthOf(periodKey) && !hasEndedBefore(periodKey, endDate);
+}
+
+/** A period in which a registration ends still asks for its return. */
+function hasEndedBefore(periodKey: string, endDate: string): boolean {
+  return endDate !== '' && endDate.slice(0, 7) < (monthsOfPeriod(periodKey)[0] ?? '');
+}
+
+/** Whether a period lies after the end of a tax that was registered anew later, or never again. */
+export function isInterrupted(registrations: readonly SapTaxLiability[], periodKey: string): boolean {
+  return (
+    registrations.some(({ endDate }) => hasEndedBefore(periodKey, endDate)) &&
+    !registrations.some((registration) => holdsIn(periodKey, registration))
+  );
 }
 
 /** Whether returns of a tax that has ended are still asked for: after a year nobody is reminded any more. */

@@ -2,7 +2,7 @@ import { groupBy } from '../../shared/group-by';
 import { compareText } from '../../tax-engine/reading';
 import type { SapBundle } from './bundles';
 import { detectEntityTypeFromAnnualMeta } from './entity-type';
-import type { SapTaxLiability } from './liabilities';
+import { isInterrupted, type SapTaxLiability } from './liabilities';
 import {
   computeEgyptianDueDate,
   daysDiffFromToday,
@@ -11,7 +11,7 @@ import {
   type Granularity,
   monthsOfPeriod,
 } from './periods';
-import { isOwed, isPeriodicReturn, rangeOfType, type SapTaxType, taxTypesOf } from './tax-types';
+import { isAsked, isPeriodicReturn, rangeOfType, type SapTaxType, taxTypesOf } from './tax-types';
 import { type Urgency, urgencyBy } from './urgency';
 
 /** One period of one kind of return, filed or not. */
@@ -63,6 +63,7 @@ export function periodMatrixFrom(
   );
   const types = taxTypesOf(bundles, liabilities);
   const rowsOf = (type: SapTaxType) => {
+    const registrations = liabilities.filter(({ group }) => group === type.liabilityGroup);
     const [first, last] = rangeOfType(type, types, liabilities.length > 0, now);
     return enumeratePeriodsBetween(type.granularity, first, last).flatMap((periodKey) => {
       const found = versions.get(`${type.quorvaKeyPrefix}:${periodKey}`) ?? [];
@@ -70,7 +71,10 @@ export function periodMatrixFrom(
         covered.has(month) ||
         (found.length === 0 && closed.has(month)) ||
         (type.granularity === 'monthly' && inQuarter.has(month));
-      const owesNothing = !isOwed(type, periodKey, now) || monthsOwed({ ...type, periodKey }).every(isMet);
+      const owesNothing =
+        !isAsked(type, now) ||
+        isInterrupted(registrations, periodKey) ||
+        monthsOwed({ ...type, periodKey }).every(isMet);
       return lacksReturn(standing(found)) && owesNothing ? [] : [rowFrom(type, periodKey, found, now)];
     });
   };

@@ -242,6 +242,42 @@ test('the newest returns of Form 41 and the first ones of a new company may be m
   ]);
 });
 
+test.each<[string, () => void]>([
+  [
+    'whose earlier returns were filed elsewhere',
+    () => {
+      for (const registration of company.registrations) registration.from = '01.01.2010';
+      company.returns = company.returns.filter(({ period }) => period >= '2025');
+    },
+  ],
+  [
+    'that was not registered for VAT for some months',
+    () => {
+      company.registrations[0]!.until = '31.03.2025';
+      company.registrations.push({ id: 'CO5', tax: 'الضريبة على القيمة المضافة', from: '01.10.2025' });
+      for (const quarter of ['2025-Q2', '2025-Q3']) company.forget('VTF1', quarter);
+    },
+  ],
+  [
+    'without VAT, but with a tax of an unknown name',
+    () => {
+      Object.assign(company.registrations[0]!, { tax: 'المساهمة التكافلية' });
+      company.returns = company.returns.filter(({ type }) => type !== 'VTF1');
+    },
+  ],
+  [
+    'so new that no annual return was due, whose income tax no registration names',
+    () => {
+      company.registrations = [{ ...company.registrations[0]!, from: '01.10.2025' }];
+      company.returns = [];
+      company.file('VTF1', '2025-Q4', null);
+    },
+  ],
+])('a company %s is well', async (_, change) => {
+  change();
+  expect(computeExecutiveStatus(await positionNow(), {}, now).tone).toBe('ok');
+});
+
 test('the months of a quarter that the portal asks for are not late by themselves', async () => {
   company.returns = company.returns.filter(({ type, period }) => type !== 'VTF1' || period < '2025');
   for (const period of periods('2025-01', '2025-06')) company.file('VTF1', period, null);

@@ -1,7 +1,6 @@
 import { compareText } from '../../tax-engine/reading';
 import type { SapBundle } from './bundles';
 import {
-  beginsBy,
   heldLiabilities,
   isBooked,
   isRemembered,
@@ -86,12 +85,9 @@ export function taxTypesOf(
 /** Whose returns are due for as long as the tax is, also after the last one that the portal shows. */
 const RUNS_ON = ['vat10', 'wht41', 'annual', 'payroll_m', 'payroll_q', 'payroll_a'];
 
-/** Whether a period without a return lacks one: after its end a tax asks for none. */
-export function isOwed(type: SapTaxType, periodKey: string, now: Date): boolean {
-  const { liabilityEnded, liabilityEnd, liabilityGroup } = type;
-  return (
-    !liabilityEnded || (isRemembered(liabilityGroup, liabilityEnd, now) && beginsBy(periodKey, liabilityEnd))
-  );
+/** Whether its returns are asked for: those of a tax that has ended only for a while. */
+export function isAsked({ liabilityEnded, liabilityEnd, liabilityGroup }: SapTaxType, now: Date): boolean {
+  return !liabilityEnded || isRemembered(liabilityGroup, liabilityEnd, now);
 }
 
 /**
@@ -114,19 +110,22 @@ export function rangeOfType(
     : firstAsked(type, now);
   if (type !== newest) return [first, runOn(type, rhythms)];
 
-  const goesOn = liabilitiesKnown && isOwed(type, type.latestKey, now) && RUNS_ON.includes(type.category);
+  const goesOn = liabilitiesKnown && isAsked(type, now) && RUNS_ON.includes(type.category);
   return [
     first,
     goesOn ? later(type.latestKey, latestCompletedPeriodKey(type.granularity, now)) : type.latestKey,
   ];
 }
 
-/** A tax's first returns may be missing, too; those of long ago may never have been on this portal. */
-function firstAsked(type: SapTaxType, now: Date): string {
-  const { earliestKey, granularity, liabilityGroup, liabilityStart } = type;
-  if (!liabilityStart || !isBooked(liabilityGroup)) return earliestKey;
-  const asked = periodWith(later(liabilityStart.slice(0, 7), monthsAgo(24, now)), granularity);
-  return later(asked, earliestKey) === asked ? earliestKey : asked;
+/** A new company's first returns may be missing, too; an older one's may never have been on this portal. */
+function firstAsked(
+  { earliestKey, granularity, liabilityGroup, liabilityStart }: SapTaxType,
+  now: Date,
+): string {
+  const start = liabilityStart.slice(0, 7);
+  if (!isBooked(liabilityGroup) || start < monthsAgo(24, now)) return earliestKey;
+  const asked = periodWith(start, granularity);
+  return asked < earliestKey ? asked : earliestKey;
 }
 
 /** The last period of an older rhythm: the one before the next rhythm's first return. */
