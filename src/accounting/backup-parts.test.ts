@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import '../../tests/fakes/locks';
 import { fakePlatform } from '../../tests/fakes/platform';
+import { summarizePayloadCounts } from '../backup/envelope/counts';
 import { usePlatform } from '../shared/platform';
 import { accountingParts } from './backup-parts';
 
-test('a restore brings back each raise of an employee beside his first pay', async () => {
+test('a restore brings back each raise of an employee beside his first pay, and counts one person', async () => {
   const fake = fakePlatform();
   usePlatform(fake);
   const key = 'quorvalen_employees_100';
@@ -19,4 +20,5 @@ test('a restore brings back each raise of an employee beside his first pay', asy
   const part = accountingParts.find(({ covers }) => covers(key))!;
   await part.putBack({ [key]: [first, ...raises] }, false);
   expect(fake.storage.local.records[key]).toEqual([first, ...raises]);
+  expect(summarizePayloadCounts({ storage: fake.storage.local.records }).employees).toBe(1);
 });

@@ -1,6 +1,12 @@
 import { expect, it } from 'vitest';
 import { personalIncomeTax } from './income-tax';
-import { calculateEmployeeMonthly, type EmployeeRecord, summarizePayroll, wagesOver } from './payroll';
+import {
+  calculateEmployeeMonthly,
+  type EmployeeRecord,
+  settleSalaries,
+  summarizePayroll,
+  wagesOver,
+} from './payroll';
 
 const employee = (fields: Partial<EmployeeRecord>): EmployeeRecord => ({
   id: 'emp-1',
@@ -94,4 +100,13 @@ it('pays a raise from its month on, until its owner leaves', () => {
     count: 1,
     totalGrossMonthly: 12_000,
   });
+});
+
+it('settles a year by what somebody earned in all of it', () => {
+  const first = employee({ id: '1', grossMonthly: 10_000, insured: false });
+  const raise = { ...first, id: '2', raiseOf: '1', grossMonthly: 30_000, firstMonth: '2025-07' };
+  const left = employee({ id: '3', grossMonthly: 20_000, insured: false, lastMonth: '2025-06' });
+  const settled = settleSalaries(summarizePayroll([first, raise, left]), '2025-01', '2025-12');
+  // All three were paid 240,000 a year, of which 220,000 are taxed.
+  expect(settled.map(({ salaryTax }) => salaryTax)).toEqual([17_125.02, 17_125.02, 17_125.02]);
 });

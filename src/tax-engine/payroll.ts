@@ -1,3 +1,4 @@
+import { groupBy } from '../shared/group-by';
 import { type Fields, fieldsOf } from '../shared/records';
 import { asText } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
@@ -37,6 +38,8 @@ const DEFAULTS_2026 = {
 export type PayrollSettings = typeof DEFAULTS_2026;
 
 export interface PayrollRow {
+  /** The same in all entries of somebody whose pay was raised. */
+  person: string;
   name: string;
   nationalId: string;
   insuranceNo: string;
@@ -86,10 +89,11 @@ export function calculateEmployeeMonthly(
   const insurableWage = insured && gross > 0 ? insurableWageOf(record.insurableWage, gross, insurance) : 0;
   const employeeShare = r2(insurableWage * insurance.employeeInsuranceRate);
   const employerShare = r2(insurableWage * insurance.employerInsuranceRate);
-  const taxable = Math.max(gross * 12 - personalExemptionAnnual - employeeShare * 12, 0);
+  const taxable = taxableSalary(gross, employeeShare, personalExemptionAnnual);
   const salaryTaxAnnual = personalIncomeTax(taxable);
   const salaryTaxMonthly = r2(salaryTaxAnnual / 12);
   return {
+    person: personOf(record),
     name: asText(record.name),
     nationalId: asText(record.nationalId),
     insuranceNo: asText(record.insuranceNo),
@@ -107,6 +111,15 @@ export function calculateEmployeeMonthly(
     netMonthly: Math.max(r2(gross - employeeShare - salaryTaxMonthly), 0),
     totalCompanyCostMonthly: r2(gross + employerShare),
   };
+}
+
+/** Of a year at this monthly pay. */
+function taxableSalary(
+  gross: number,
+  employeeShare: number,
+  exemption = DEFAULTS_2026.personalExemptionAnnual,
+): number {
+  return Math.max(gross * 12 - exemption - employeeShare * 12, 0);
 }
 
 function insurableWageOf(
@@ -154,18 +167,18 @@ export function summarizePayroll(
 export function nextRaise(employee: EmployeeRecord, employees: readonly EmployeeRecord[]): string {
   const { firstMonth = '' } = employee;
   const later = employees
-    .filter((other) => other.raiseOf && isSamePerson(other, employee))
+    .filter((other) => other.raiseOf && personOf(other) === personOf(employee))
     .flatMap(({ firstMonth: month = '' }) => (month > firstMonth ? [month] : []));
   return later.sort(compareText)[0] ?? '';
 }
 
-/** By the national number, too: on another device he may have been entered under another id. */
-export function isSamePerson(one: EmployeeRecord, other: EmployeeRecord): boolean {
-  const nationalId = digitsOf(one.nationalId);
-  return (
-    (one.raiseOf || one.id) === (other.raiseOf || other.id) ||
-    (nationalId !== '' && nationalId === digitsOf(other.nationalId))
-  );
+/** By the national number, if there is one: on another device he may have been entered under another id. */
+export function personOf({
+  nationalId,
+  raiseOf,
+  id,
+}: Partial<Record<'nationalId' | 'raiseOf' | 'id', unknown>>): string {
+  return digitsOf(nationalId) || asText(raiseOf) || asText(id);
 }
 
 function lastMonthAt(employee: EmployeeRecord, employees: readonly EmployeeRecord[]): string {
@@ -188,6 +201,35 @@ export function wagesOver(
     employerInsurance: sum((row) => row.employerInsuranceMonthly),
     salaryTax: sum((row) => row.salaryTaxMonthly),
   };
+}
+
+/** Somebody's part in the settlement of a year. */
+interface SettledPay {
+  row: PayrollRow;
+  months: number;
+  salaryTax: number;
+}
+
+/**
+ * A year's settlement of all who were paid in it. It taxes what somebody earned in all: a raise counts neither as if he
+ * had always been paid so, nor by itself.
+ */
+export function settleSalaries(
+  { rows = [] }: Partial<Pick<PayrollSummary, 'rows'>>,
+  fromYm: string,
+  toYm: string,
+): SettledPay[] {
+  const paid = rows
+    .map((row) => ({ row, months: monthsPaid(row, fromYm, toYm) }))
+    .filter(({ months }) => months > 0);
+  const monthlyTaxes = new Map<string, number>();
+  for (const [person, own] of groupBy(paid, ({ row }) => row.person)) {
+    const months = own.reduce((total, pay) => total + pay.months, 0);
+    const { gross, employeeInsurance } = wagesOver({ rows: own.map(({ row }) => row) }, fromYm, toYm);
+    const taxable = taxableSalary(gross / months, employeeInsurance / months);
+    monthlyTaxes.set(person, r2(personalIncomeTax(taxable) / 12));
+  }
+  return paid.map((pay) => ({ ...pay, salaryTax: r2(monthlyTaxes.get(pay.row.person)! * pay.months) }));
 }
 
 /** What the salary tax returns of a quarter (Form 4) and of a year (Form 6) declare. */

@@ -1,6 +1,7 @@
 import { buildPayrollForm4Export } from '../../exports/reports/payroll-sheet';
+import { r2 } from '../../tax-engine/cents';
 import { salaryTaxDueNext } from '../../tax-engine/filings/due-dates';
-import { nextRaise, salaryTaxMonths, wagesOver } from '../../tax-engine/payroll';
+import { nextRaise, salaryTaxMonths, settleSalaries, wagesOver } from '../../tax-engine/payroll';
 import { shiftYmFrom } from '../../tax-engine/periods';
 import type { OpenBooks } from '../thread/open-books';
 import type { BookFile } from './book-file';
@@ -14,7 +15,7 @@ export function payrollFigures(books: OpenBooks, _: null) {
     ...payroll,
     ...due,
     form4Tax: wagesOver(payroll, ...form4).salaryTax,
-    form6Tax: wagesOver(payroll, ...form6).salaryTax,
+    form6Tax: settleSalaries(payroll, ...form6).reduce((total, { salaryTax }) => r2(total + salaryTax), 0),
     rows: payroll.rows.map((row, index) => {
       // His months as they were entered: he counts from the company's first one at the earliest.
       const { id, firstMonth = '', lastMonth = '', raiseOf = '' } = books.employees[index]!;

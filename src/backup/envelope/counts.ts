@@ -1,4 +1,5 @@
 import { fieldsOf, isFields, listOf, textOf } from '../../shared/records';
+import { personOf } from '../../tax-engine/payroll';
 import type { BackupPayload } from '../payload';
 
 /** What a snapshot holds, told without any key. */
@@ -24,7 +25,7 @@ export function summarizePayloadCounts(payload: Partial<BackupPayload>): Snapsho
     if (key.startsWith('quorvalen_archive_')) docs += listOf(fieldsOf(value).docs).length;
     else if (key.startsWith('quorvalen_manual_docs_')) docs += listOf(value).length;
     else if (key.startsWith('quorvalen_expenses_')) expenses += listOf(value).length;
-    else if (key.startsWith('quorvalen_employees_')) employees += listOf(value).length;
+    else if (key.startsWith('quorvalen_employees_')) employees += personsIn(listOf(value));
     else if (key === 'quorvalen_cpa_companies') companies = Math.max(1, listOf(value).length);
   }
   const { portalCred, sapCred } = payload;
@@ -37,6 +38,11 @@ export function summarizePayloadCounts(payload: Partial<BackupPayload>): Snapsho
     hasSapCred: isLogin(sapCred),
     keysCount: Object.keys(storage).length,
   };
+}
+
+/** Somebody whose pay was raised has several entries. */
+function personsIn(entries: readonly unknown[]): number {
+  return new Set(entries.map((entry) => personOf(fieldsOf(entry)) || entry)).size;
 }
 
 /** A saved login with all that it takes to log in. */

@@ -17,12 +17,10 @@ export function buildAnnualPackageWorkbook(
   return buildCustomWorkbook([
     {
       name: 'الإقرار-وقائمة-الدخل',
-      numericCols: [1],
       rows: [['البند', 'القيمة (ج.م)', 'ملاحظات'], ...(financials ? returnRows(financials) : [])],
     },
     {
       name: 'ميزان-المراجعة',
-      numericCols: [3, 4, 5],
       rows: [
         ['كود الحساب', 'اسم الحساب', 'النوع', 'مدين (ج.م)', 'دائن (ج.م)', 'الرصيد'],
         ...(trialBalance ? balanceRows(trialBalance) : []),
@@ -30,7 +28,6 @@ export function buildAnnualPackageWorkbook(
     },
     {
       name: 'الإهلاك-الضريبي',
-      numericCols: [3, 4, 5, 6, 7],
       rows: [
         [
           ...['اسم الأصل', 'الفئة الضريبية', 'تاريخ الشراء', 'التكلفة', 'المعدل %'],
@@ -46,7 +43,6 @@ export function buildAnnualPackageWorkbook(
     },
     {
       name: 'العملاء-والموردين',
-      numericCols: [3, 4, 5, 6],
       rows: [
         [
           ...['النوع', 'الرقم الضريبي', 'الاسم', 'عدد المستندات'],

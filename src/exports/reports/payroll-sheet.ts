@@ -1,6 +1,12 @@
 import { digitsOf } from '../../shared/typed-figure';
 import { r2 } from '../../tax-engine/cents';
-import { monthsPaid, type PayrollRow, type PayrollSummary, salaryTaxMonths } from '../../tax-engine/payroll';
+import {
+  monthsPaid,
+  type PayrollRow,
+  type PayrollSummary,
+  salaryTaxMonths,
+  settleSalaries,
+} from '../../tax-engine/payroll';
 import { sanitizeSapText } from '../upload-sheets/texts';
 import { type SheetFiles, withFiles } from '../workbook/sheet-files';
 
@@ -30,15 +36,16 @@ export function buildPayrollForm4Export(
   periods: { quarter: string; year: string },
 ): SheetFiles {
   const { form4, form6 } = salaryTaxMonths(periods);
-  const paid = (payroll.rows ?? []).filter((row) => monthsPaid(row, ...form6) > 0);
   const rows = [
     HEADERS,
-    ...paid.map((row, index) => rowOf(row, index, monthsPaid(row, ...form4), monthsPaid(row, ...form6))),
+    ...settleSalaries(payroll, ...form6).map(({ row, salaryTax }, index) =>
+      rowOf(row, index, monthsPaid(row, ...form4), salaryTax),
+    ),
   ];
   return withFiles({ name: 'نموذج-4-مرتبات', rows, numericCols: AMOUNT_COLUMNS }, {});
 }
 
-function rowOf(row: PayrollRow, index: number, ofQuarter: number, ofYear: number): (string | number)[] {
+function rowOf(row: PayrollRow, index: number, ofQuarter: number, taxOfYear: number): (string | number)[] {
   const { salaryTaxMonthly: tax } = row;
   return [
     `EMP-${index + 1}`,
@@ -52,7 +59,7 @@ function rowOf(row: PayrollRow, index: number, ofQuarter: number, ofYear: number
     r2(row.employerInsuranceMonthly),
     r2(tax),
     r2(tax * ofQuarter),
-    r2(tax * ofYear),
+    taxOfYear,
     r2(row.netMonthly),
   ];
 }

@@ -71,9 +71,9 @@ test('the payroll sheet holds the tax of a month, a quarter and a year', () => {
     { quarter: '2026-Q1', year: '2026' },
   );
   const [, cells, later] = readSheet(xlsx) as unknown[][];
-  expect(later!.slice(4, 12)).toEqual([2, 9000, 9000, 990, 1687.5, 100, 200.01, 1100.04]);
+  expect(later!.slice(4, 12)).toEqual([2, 9000, 9000, 990, 1687.5, 100, 200.01, 4559.5]);
   expect(cells!.slice(0, 6)).toEqual(['EMP-1', '02901011234567', '0012', 'موظف', 3, 9000]);
-  expect(cells!.slice(9, 12)).toEqual([100, 300.01, 1200.05]);
+  expect(cells!.slice(9, 12)).toEqual([100, 300.01, 4974]);
   expect(parseCsvText(csv.slice(1))[1]).toEqual(cells!.map(String));
 });
 
@@ -82,10 +82,10 @@ test('the annual package holds the return and the books behind it', () => {
   const annual = computeAnnualFinancials(VAT_MONTH, [], null, { year: 2026, assets });
   const balance = computeTrialBalance(VAT_MONTH, [], null, assets, [], { year: 2026 });
   const parties = computePartyStatements(VAT_MONTH, []);
-  const sheets = Object.values(
-    sheetsIn(buildAnnualPackageWorkbook(annual, balance, annual.depreciationSchedule, parties)),
-  );
-  const [form, accounts, depreciation, people] = sheets;
+  const workbook = buildAnnualPackageWorkbook(annual, balance, annual.depreciationSchedule, parties);
+  // As an amount the year would show as 2026.00.
+  expect(readSheet(workbook)[1]![1]).toBe('2026');
+  const [form, accounts, depreciation, people] = Object.values(sheetsIn(workbook));
   expect(form).toHaveLength(17);
   expect(form![4]).toEqual(['صافي المبيعات', String(annual.netSales), '']);
   expect(accounts!.at(-1)).toEqual([
