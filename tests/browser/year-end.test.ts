@@ -146,6 +146,7 @@ test('what was registered and has an invoice as well counts once, until the owne
   await page.getByRole('button', { name: 'رجّع المسجل: إيجار' }).click();
   await page.getByLabel('فاتورة شراء ماكينة').selectOption('none');
   await expect.poll(profit).toBe('233,000.00');
+  await page.getByText('راجعتها ✓').waitFor();
   await page.reload();
   await expect.poll(() => page.getByLabel('فاتورة شراء ماكينة').inputValue()).toBe('none');
 

@@ -21,8 +21,8 @@ const BELIEVED_MS = 28 * 24 * HOUR_MS;
 
 /**
  * What a sync that runs by itself asks for. Each month is read whole once a day: the present one, and earlier ones
- * in which documents still arrive, change and are cancelled. Of those that are settled one is read again each day. For the rest of the day the present month's news are
- * enough, since a busy one has fifty pages.
+ * in which documents still arrive, change and are cancelled. Of those that are settled, one is read again each day.
+ * For the rest of the day the present month's news are enough, since a busy one has fifty pages.
  */
 export async function scheduledReading(
   taxNumber: string,

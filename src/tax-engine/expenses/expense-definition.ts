@@ -11,7 +11,7 @@ export type ExpenseEndMode = 'ongoing' | 'endDate' | 'occurrences';
 /** What the owner changed for one month of an expense. */
 export interface ExpenseMonthOverride {
   skipped?: boolean;
-  /** It was left out because this purchase holds it as well. */
+  /** A purchase of its amount: the same payment if this one is skipped, and another one if it isn't. */
   invoiceUuid?: string;
   paid?: boolean;
   actualAmount?: number;

@@ -15,9 +15,14 @@ const invoice = (uuid: string, fields: Partial<LedgerDocument> = {}) =>
 const leftOut = (invoiceUuid?: string) => ({ overrides: { '2025-02': { skipped: true, invoiceUuid } } });
 
 test.each<[string, ExpenseRecord[], LedgerDocument[], string[]]>([
-  ['the same net amount', [rent()], [invoice('A')], ['rent 2025-02 A']],
-  ['the same total', [rent({ amount: 11_400 })], [invoice('A', { whtAmount: 500 })], ['rent 2025-02 A']],
-  ['the same supplier', [rent({ supplierRin: '300400500' })], [invoice('A')], ['rent 2025-02 A']],
+  ['the same net amount', [rent()], [invoice('A')], ['rent 2025-02 A asked']],
+  [
+    'the same total',
+    [rent({ amount: 11_400 })],
+    [invoice('A', { whtAmount: 500 })],
+    ['rent 2025-02 A asked'],
+  ],
+  ['the same supplier', [rent({ supplierRin: '300400500' })], [invoice('A')], ['rent 2025-02 A asked']],
   ['another supplier', [rent({ supplierRin: '999999999' })], [invoice('A')], []],
   ['another amount', [rent()], [invoice('A', { netAmount: 10_000.01 })], []],
   ['a credit note', [rent()], [invoice('A', { kind: 'credit' })], []],
@@ -32,7 +37,7 @@ test.each<[string, ExpenseRecord[], LedgerDocument[], string[]]>([
     'one invoice for two offices',
     [rent(), rent({ id: 'owner', supplierRin: '300400500' })],
     [invoice('A')],
-    ['owner 2025-02 A'],
+    ['owner 2025-02 A asked'],
   ],
   [
     'an invoice that another payment was left out for',
@@ -40,12 +45,24 @@ test.each<[string, ExpenseRecord[], LedgerDocument[], string[]]>([
     [invoice('A')],
     ['second 2025-02 A left out'],
   ],
-  ['an invoice cancelled since', [rent(leftOut('A'))], [], ['rent 2025-02 none left out']],
+  [
+    'an invoice that its owner calls another expense',
+    [rent({ overrides: { '2025-02': { skipped: false, invoiceUuid: 'A' } } })],
+    [invoice('A')],
+    ['rent 2025-02 A'],
+  ],
+  ['an invoice cancelled since', [rent(leftOut('A'))], [], ['rent 2025-02 none left out asked']],
   ['a month that was skipped for no invoice', [rent(leftOut())], [], []],
 ])('a registered payment beside %s', (_name, expenses, docs, expected) => {
   const found = invoicedExpenses(docs, expenses, '2025-01', '2025-12').map(
-    ({ payment, invoice, isLeftOut }) =>
-      [payment.expenseId, payment.monthKey, invoice?.uuid ?? 'none', isLeftOut && 'left out']
+    ({ payment, invoice, isLeftOut, isOpen }) =>
+      [
+        payment.expenseId,
+        payment.monthKey,
+        invoice?.uuid ?? 'none',
+        isLeftOut && 'left out',
+        isOpen && 'asked',
+      ]
         .filter(Boolean)
         .join(' '),
   );

@@ -14,6 +14,8 @@ export interface InvoicedExpense {
   /** Null when it no longer counts, though the payment was left out because of it. */
   invoice: LedgerDocument | null;
   isLeftOut: boolean;
+  /** Both count, and the owner hasn't said that they are two; or neither does. */
+  isOpen: boolean;
 }
 
 /**
@@ -56,7 +58,10 @@ export function invoicedExpenses(
   return payments.flatMap((payment) => {
     const isLeftOut = !isCounted(payment);
     const invoice = found.get(payment) ?? null;
-    return invoice || (isLeftOut && markOf(payment).invoiceUuid) ? [{ payment, invoice, isLeftOut }] : [];
+    const { invoiceUuid } = markOf(payment);
+    if (!invoice && !(isLeftOut && invoiceUuid)) return [];
+    const isOpen = isLeftOut ? !invoice : invoice?.uuid !== invoiceUuid;
+    return [{ payment, invoice, isLeftOut, isOpen }];
   });
 }
 

@@ -9,11 +9,12 @@ import type {
   ExpenseMonthOverride,
 } from '../../../tax-engine/expenses/expense-definition';
 import type { ExpenseOccurrence } from '../../../tax-engine/expenses/expense-occurrences';
-import { entriesOf, without } from '../../entries';
+import { without } from '../../entries';
 import { changeButton } from '../parts/change-button';
 import { countedTwice } from '../parts/counted-twice';
 import { withKeys } from '../parts/keys';
 import { longList } from '../parts/long-list';
+import { markPayment } from '../parts/mark-payment';
 import { figure, money } from '../parts/money';
 import { item } from '../parts/rows';
 import { party, table } from '../parts/table';
@@ -127,25 +128,10 @@ function stateOf({ paid, isFuture }: ExpenseOccurrence): TemplateResult {
 }
 
 function actionsOf(work: Work, payment: ExpenseOccurrence): TemplateResult {
-  const { expenseId, monthKey, description, date, paid, isFuture } = payment;
+  const { description, date, paid, isFuture } = payment;
   const of = `${description} ${date}`;
   const mark = (marks: ExpenseMonthOverride, reason: string) => () =>
-    work.change(
-      'expenses',
-      (stored) =>
-        entriesOf(stored).map((expense) =>
-          expense.id === expenseId
-            ? {
-                ...expense,
-                overrides: {
-                  ...expense.overrides,
-                  [monthKey]: { ...expense.overrides?.[monthKey], ...marks },
-                },
-              }
-            : expense,
-        ),
-      reason,
-    );
+    markPayment(work, payment, marks, reason);
   return html`${changeButton({
     text: paid ? 'إلغاء الدفع' : 'تعليم كمدفوع ✓',
     of,

@@ -9,6 +9,7 @@ import { entriesOf } from '../../entries';
 import type { AssetWithPurchases } from '../../figures/asset-purchases';
 import type { Work } from '../work';
 import { changeButton } from './change-button';
+import { markPayment } from './mark-payment';
 import { money } from './money';
 import { purchaseOption } from './purchase-option';
 import { row } from './rows';
@@ -29,7 +30,8 @@ export function countedTwice(work: Work) {
   let shown = { of: '', isOpen: false };
   return ({ of, assets = [], payments }: Doubts) => {
     if (!assets.length && !payments.length) return nothing;
-    const open = assets.filter(({ chosen }) => !chosen).length + payments.filter(isOpen).length;
+    const open =
+      assets.filter(({ chosen }) => !chosen).length + payments.filter(({ isOpen }) => isOpen).length;
     if (shown.of !== of || (open && !shown.isOpen)) shown = { of, isOpen: open > 0 };
     return html`<details class="card acc-twice" ?open=${shown.isOpen}>
       <summary><strong>أصول ومصروفات ليها فواتير شراء</strong> ${open ? pill(`محتاج إجابتك: ${open}`, 'wait') : pill('راجعتها ✓', 'ok')}</summary>
@@ -37,9 +39,6 @@ export function countedTwice(work: Work) {
     </details>`;
   };
 }
-
-/** Both count, or neither does. */
-const isOpen = ({ isLeftOut, invoice }: InvoicedExpense) => isLeftOut === !invoice;
 
 const NOTES: Record<string, string> = {
   '': 'اختار فاتورة شراء الأصل ده عشان ما يتحسبش مرتين: مشتريات وإهلاك.',
@@ -79,31 +78,33 @@ function assetRow(work: Work, asset: AssetWithPurchases): TemplateResult {
   });
 }
 
-function paymentRow(work: Work, { payment, invoice, isLeftOut }: InvoicedExpense): TemplateResult {
-  const { expenseId, monthKey, description, date, amount } = payment;
-  const leaveOut = (isOut: boolean) => () =>
-    work.change(
-      'expenses',
-      (stored) =>
-        entriesOf(stored).map((expense) => {
-          if (expense.id !== expenseId) return expense;
-          const mark = {
-            ...expense.overrides?.[monthKey],
-            skipped: isOut,
-            invoiceUuid: isOut ? invoice?.uuid : undefined,
-          };
-          return { ...expense, overrides: { ...expense.overrides, [monthKey]: mark } };
-        }),
-      isOut ? 'ترك مصروف مسجل له فاتورة' : 'إرجاع مصروف مسجل',
-    );
+function paymentRow(work: Work, found: InvoicedExpense): TemplateResult {
+  const { payment, invoice, isLeftOut, isOpen } = found;
+  const { description, date, amount } = payment;
+  const choose = (skipped: boolean, reason: string) => () =>
+    markPayment(work, payment, { skipped, invoiceUuid: invoice?.uuid }, reason);
+  const countInvoice = choose(true, 'ترك مصروف مسجل له فاتورة');
+  const countBoth = choose(false, 'حساب مصروف مسجل مع فاتورة بنفس المبلغ');
   const of = `${description} ${date}`;
   return row({
     title: html`<bdi>${description}</bdi> · ${money(amount)} · ${ltr(date)}`,
-    note: invoice
-      ? html`${isLeftOut ? 'محسوب من فاتورته بس' : 'ليه فاتورة بنفس المبلغ في نفس الشهر'}: ${ltr(invoice.internalId || '—')} · <bdi>${invoice.counterpartyName || 'مورد'}</bdi> · ${money(invoice.totalAmount)} · ${ltr(invoice.dateIssued.slice(0, 10))}`
-      : 'اتساب عشان ليه فاتورة، والفاتورة دي مابقتش صالحة: مش محسوب خالص دلوقتي.',
-    state: isLeftOut
-      ? changeButton({ text: 'رجّع المسجل', of, isDue: !invoice, change: leaveOut(false) })
-      : changeButton({ text: 'احسب الفاتورة بس', of, isDue: true, change: leaveOut(true) }),
+    note: paymentNote(found),
+    state: html`<div>${
+      isLeftOut
+        ? changeButton({ text: 'رجّع المسجل', of, isDue: isOpen, change: countBoth })
+        : changeButton({ text: 'احسب الفاتورة بس', of, isDue: isOpen, change: countInvoice })
+    }${isOpen && !isLeftOut ? changeButton({ text: 'دول مصروفين', of, change: countBoth }) : nothing}</div>`,
   });
+}
+
+function paymentNote({ payment, invoice, isLeftOut, isOpen }: InvoicedExpense) {
+  if (!invoice) return 'اتساب عشان ليه فاتورة، والفاتورة دي مابقتش صالحة: مش محسوب خالص دلوقتي.';
+  const { internalId, counterpartyName, totalAmount, dateIssued, whtAmount } = invoice;
+  const counted = isLeftOut ? 'محسوب من فاتورته بس' : 'محسوب هو وفاتورة بنفس المبلغ';
+  const state = isOpen ? 'ليه فاتورة بنفس المبلغ في نفس الشهر' : counted;
+  const about = html`${state}: ${ltr(internalId || '—')} · <bdi>${counterpartyName || 'مورد'}</bdi> · ${money(totalAmount)} · ${ltr(dateIssued.slice(0, 10))}`;
+  // Then only the registered payment brings it into the return.
+  const isWithheldAlone = payment.whtAmount > 0 && !whtAmount;
+  if (!isWithheldAlone || !(isOpen || isLeftOut)) return about;
+  return html`${about}<br />الفاتورة مفيهاش خصم: لو اتحسبت لوحدها، ضيف اللي خصمته (${money(payment.whtAmount)}) في نموذج 41 بنفسك.`;
 }

@@ -88,7 +88,7 @@ function employeeRow(work: Work, row: Row): TemplateResult {
     'لحد شهر': row.raisedFrom ? ltr(row.lastMonth) : lastMonthField(work, row),
   };
   return item({
-    title: html`<span dir="auto">${name}</span>${nationalId ? html` <span class="acc-nid">· ${ltr(nationalId)}</span>` : nothing}`,
+    title: html`<span dir="auto">${name}</span>${nationalId ? html` <span class="acc-nid"><i>· </i>${ltr(nationalId)}</span>` : nothing}`,
     note: Object.entries(parts).map(
       ([part, value], index) => html`${index ? html`<i> · </i>` : nothing}<span>${part} ${value}</span>`,
     ),
