@@ -84,10 +84,18 @@ export function openCompany(rin: string): Promise<void> {
 
 const load = booksLoader(connectThread());
 
-async function read(rin: string, first = false): Promise<void> {
+let latestRead: Promise<void>;
+
+/** Resolves once what was stored before it is on show, though it be by a later reading. */
+function read(rin: string, first = false): Promise<void> {
+  latestRead = show(rin, first);
+  return latestRead;
+}
+
+async function show(rin: string, first: boolean): Promise<void> {
   try {
     const [books, stored] = await Promise.all([load(rin, first), storedRecord(KEY_ACC_PERIOD)]);
-    if (!books) return;
+    if (!books) return latestRead;
     const period = stored?.preset ? { ...THIS_YEAR, ...stored } : THIS_YEAR;
     const periods = offered(workspace.periods ?? firstPeriods(period, books.outline), books);
     changeWorkspace({ books, periods, opening: '', failed: false });
