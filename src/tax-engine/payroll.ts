@@ -206,7 +206,6 @@ export function wagesOver(
 /** Somebody's part in the settlement of a year. */
 interface SettledPay {
   row: PayrollRow;
-  months: number;
   salaryTax: number;
 }
 
@@ -229,7 +228,7 @@ export function settleSalaries(
     const taxable = taxableSalary(gross / months, employeeInsurance / months);
     monthlyTaxes.set(person, r2(personalIncomeTax(taxable) / 12));
   }
-  return paid.map((pay) => ({ ...pay, salaryTax: r2(monthlyTaxes.get(pay.row.person)! * pay.months) }));
+  return paid.map(({ row, months }) => ({ row, salaryTax: r2(monthlyTaxes.get(row.person)! * months) }));
 }
 
 /** What the salary tax returns of a quarter (Form 4) and of a year (Form 6) declare. */
