@@ -52,7 +52,11 @@ async function knownCompany(): Promise<Company> {
   return linkedCompany();
 }
 
-/** While there are no invoices here the key names no fence; later it gives way to that of the other devices. */
-const yields = (company: Company) => async (own: CompanyKey, given: CompanyKey) =>
-  (await loadItems(company)).items.size === 0 ||
-  (!(await isCompanysKey(company, own)) && (await isCompanysKey(company, given)));
+/**
+ * The key that the company's devices share stays, whatever an older snapshot brings; while nobody can tell, one of a
+ * later generation does. Any other names no fence while there are no invoices here, and later gives way to the shared.
+ */
+const yields = (company: Company) => async (own: CompanyKey, given: CompanyKey) => {
+  if ((await isCompanysKey(company, own)) ?? own.epoch > given.epoch) return false;
+  return (await loadItems(company)).items.size === 0 || (await isCompanysKey(company, given)) === true;
+};

@@ -75,6 +75,27 @@ test("a backup brings the company's key to a device with invoices and a key of i
   await vi.waitFor(() => expect(records).not.toHaveProperty(KEY_KEY_TROUBLE));
 });
 
+test.each(['present', 'out of reach'])(
+  'an older backup leaves the key with which its owner went on alone, the server %s',
+  async (server) => {
+    const [first, second] = [computer(), computer()];
+    const own = first();
+    await hasCompanysKey(COMPANY);
+    const snapshot = await companyKeyPart.take!({ [KEY_LOCAL_CDK]: own[KEY_LOCAL_CDK] });
+
+    second();
+    useDeviceQueue(deviceQueue(buildLocalQueueAdapter(COMPANY)));
+    await leaveOthers(COMPANY);
+    const { cdk } = await ensureLocalCompanyCdk(COMPANY);
+    const { fetch } = globalThis;
+    if (server !== 'present') vi.stubGlobal('fetch', async () => Response.error());
+    await companyKeyPart.putBack(snapshot, false);
+    vi.stubGlobal('fetch', fetch);
+    expect((await ensureLocalCompanyCdk(COMPANY)).cdk).toEqual(cdk);
+    expect(await hasCompanysKey(COMPANY)).toBe(true);
+  },
+);
+
 test.each([
   ['an invite', true],
   ['a new key', false],

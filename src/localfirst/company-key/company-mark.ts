@@ -54,10 +54,11 @@ async function troubleOf(company: Company): Promise<KeyTrouble | null | undefine
   return (await opensNewest(key, (await marksOf(company)) ?? [])) ? null : 'apart';
 }
 
-/** Whether a key is the one that the company's devices share; false also while nobody can tell. */
-export async function isCompanysKey(company: Company, key: CompanyKey): Promise<boolean> {
+/** Whether a key is the one that the company's devices share; undefined while nobody can tell. */
+export async function isCompanysKey(company: Company, key: CompanyKey): Promise<boolean | undefined> {
   const marks = await marksOf(company);
-  return marks !== null && marks.length > 0 && opensNewest(key, marks);
+  if (!marks) return undefined;
+  return marks.length > 0 && opensNewest(key, marks);
 }
 
 /**
