@@ -4,7 +4,7 @@ import { fieldsOf } from './records';
 export const PIN_MIN = 4;
 export const PIN_MAX = 16;
 /** The longest PIN that a token may ask for. */
-const PIN_TOKEN_MAX = 63;
+export const PIN_TOKEN_MAX = 63;
 
 export interface PinBounds {
   min: number;

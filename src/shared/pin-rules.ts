@@ -1,3 +1,4 @@
+import { counted } from './arabic-count';
 import { normalizePinBounds, PIN_MAX, PIN_MIN, type PinBounds } from './pin-bounds';
 import { fieldsOf } from './records';
 import { asText } from './text';
@@ -17,6 +18,12 @@ export function bounds(token: unknown): PinBounds {
   const { min_pin_len, max_pin_len, min, max } = fieldsOf(token);
   const stated = normalizePinBounds({ min_pin_len: min_pin_len ?? min, max_pin_len: max_pin_len ?? max });
   return stated ?? { min: MIN, max: MAX };
+}
+
+/** What is said of a PIN that is too short or too long for the token. */
+export function lengthText(token: unknown): string {
+  const { min, max } = bounds(token);
+  return `الرقم السري من ${min} لـ ${counted(max, ['خانة واحدة', 'خانتين', 'خانات', 'خانة'])}.`;
 }
 
 export function patternFor(token: unknown): RegExp {

@@ -151,17 +151,19 @@ test('the panel follows the run, and stays closed until the run moves on', async
 });
 
 test('a PIN that the worker refuses is gone from the field, with the reason under it', async () => {
+  await browser.store({ quorvalen_token_status: { ok: true, min_pin_len: 6, max_pin_len: 16 } });
   await page.goto(PORTAL);
   await push(waitingForPin());
   await panel.click('input');
-  await page.keyboard.type('123');
+  await page.keyboard.type('12345');
   await page.keyboard.press('Enter');
-  await says('الرقم السري من 4 لـ 16 خانة بالإنجليزي.');
-  expect(await pinField()).toBe('123');
+  await says('الرقم السري من 6 لـ 16 خانة.');
+  expect(await pinField()).toBe('');
   // The run went on in the meantime, which the panel has not heard yet.
   await browser.store({ [KEY_RUN]: { phase: 'entering' } });
-  await page.keyboard.type('45678901234567890');
-  expect(await pinField()).toBe('1234567890123456');
+  // Cut short it would be a wrong one.
+  await page.keyboard.type('12345678901234567');
+  expect(await pinField()).toBe('12345678901234567');
   await page.keyboard.press('Enter');
   await says('مقدرناش نحفظ الرقم السري. جرّب تاني.');
   await page.keyboard.type('9');

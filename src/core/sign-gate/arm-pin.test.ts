@@ -18,7 +18,7 @@ test.each([
   ['~'.repeat(16), undefined],
   ['1'.repeat(17), 'PIN_LENGTH_INVALID'],
 ])('arming %j: %s', async (pin, error) => {
-  expect(await armPin({ pin })).toEqual(error ? { ok: false, error } : { ok: true });
+  expect(await armPin({ pin })).toMatchObject(error ? { ok: false, error } : { ok: true });
   expect(gate.isPinArmed()).toBe(!error);
 });
 

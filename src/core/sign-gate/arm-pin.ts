@@ -8,7 +8,13 @@ import { haltedReply } from './halt';
 import { currentHalt } from './open-ends';
 import type { Refusal } from './sign-reply';
 
-export type ArmPinReply = { ok: true } | Failure | Refusal;
+export type ArmPinReply = { ok: true } | WrongLength | Failure | Refusal;
+
+/** With the lengths that the token takes, which the portal's panel can't ask it for. */
+interface WrongLength extends Failure {
+  min_pin_len: number;
+  max_pin_len: number;
+}
 
 /** `forRun`: a run waits for the PIN, and no press of the portal's sign button may have it. */
 export function armPin(request: Incoming<'arm-pin'>, forRun = false): Promise<ArmPinReply> {
@@ -16,7 +22,8 @@ export function armPin(request: Incoming<'arm-pin'>, forRun = false): Promise<Ar
   return gateChain(async () => {
     if (/[^!-~]/.test(pin)) return { ok: false, error: 'PIN_NOT_ENGLISH' };
     const { min, max } = await tokenPinBounds();
-    if (pin.length < min || pin.length > max) return { ok: false, error: 'PIN_LENGTH_INVALID' };
+    if (pin.length < min || pin.length > max)
+      return { ok: false, error: 'PIN_LENGTH_INVALID', min_pin_len: min, max_pin_len: max };
     const halt = await currentHalt();
     if (halt) return haltedReply(halt);
     const area = sessionArea();

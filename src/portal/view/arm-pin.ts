@@ -1,4 +1,4 @@
-import { type Cleaned, HINT, MIN } from '../../shared/pin-rules';
+import { type Cleaned, HINT, lengthText } from '../../shared/pin-rules';
 import { platform } from '../../shared/platform';
 import { fieldsOf, textOf } from '../../shared/records';
 import { send } from '../../shared/view/send';
@@ -13,14 +13,12 @@ const NOT_SAVED = 'مقدرناش نحفظ الرقم السري. جرّب تا�
 
 const REFUSALS = new Map([
   ['PIN_NOT_ENGLISH', HINT],
-  ['PIN_LENGTH_INVALID', 'الرقم السري من 4 لـ 16 خانة.'],
   ['HALTED', 'التوقيع متوقف مؤقتاً لحماية الفلاشة. افتح كورفالين لإعادة التفعيل.'],
 ]);
 
-/** Why a PIN is not worth sending; empty for one that the worker should judge. */
-export function objectionTo({ text, dropped }: Cleaned): string {
+/** Why a PIN is not worth sending; empty for one that the worker should judge: it knows the token. */
+export function objectionTo({ dropped }: Cleaned): string {
   if (dropped) return HINT;
-  if (text.length < MIN) return 'الرقم السري من 4 لـ 16 خانة بالإنجليزي.';
   // An extension that was updated leaves its old script behind on the page.
   if (!platform.runtime?.id) return 'تعذّر الاتصال بإضافة كورفالين. أعد تحميل الصفحة.';
   return '';
@@ -29,5 +27,7 @@ export function objectionTo({ text, dropped }: Cleaned): string {
 export async function armPin(pin: string): Promise<PinNote> {
   const answer = fieldsOf(await send('portal-hud-arm-pin', { pin }));
   if (answer.ok === true) return { text: 'اتحفظ الرقم السري ✓ — جاري التوقيع الآن…', tone: 'ok' };
-  return { text: REFUSALS.get(textOf(answer.error)) ?? NOT_SAVED, tone: 'bad' };
+  const code = textOf(answer.error);
+  const text = code === 'PIN_LENGTH_INVALID' ? lengthText(answer) : REFUSALS.get(code);
+  return { text: text ?? NOT_SAVED, tone: 'bad' };
 }

@@ -1,4 +1,5 @@
-import { clean, HINT, MAX } from '../../shared/pin-rules';
+import { PIN_TOKEN_MAX } from '../../shared/pin-bounds';
+import { clean, HINT } from '../../shared/pin-rules';
 import { editPin, type PinEditing } from '../../shared/view/pin-editing';
 import { reportPinEntry } from '../../shared/view/pin-port';
 import { armPin, objectionTo, type PinNote } from './arm-pin';
@@ -129,7 +130,8 @@ export function createPanelPin(root: ShadowRoot, options: PanelPinOptions): Pane
         else isSeen = false;
         checkSight();
       });
-      editing = editPin(field, MAX, (dropped) => {
+      // A PIN that was cut short would cost one of the token's tries.
+      editing = editPin(field, PIN_TOKEN_MAX, (dropped) => {
         if (dropped) say({ text: HINT, tone: 'bad' });
         else if (note?.text === HINT) say(null);
       });

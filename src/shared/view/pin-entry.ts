@@ -1,10 +1,9 @@
 import { ref } from 'lit-html/directives/ref.js';
-import { counted } from '../arabic-count';
 import { faultText } from '../not-on-phone';
 import { fieldsOf, textOf } from '../records';
 import { noteLine } from './field';
 import { keepFocus } from './keep-focus';
-import { attach, bounds, clean, HINT, isValid, type PinField } from './pin-field';
+import { attach, bounds, clean, HINT, isValid, lengthText, type PinField } from './pin-field';
 import { html, type TemplateResult } from './render';
 import { send } from './send';
 import './pin-entry.css';
@@ -105,11 +104,6 @@ export function createPinEntry({ ids, label, placeholder, saveText, repaint }: P
       ${noteLine({ id: ids.error, text: error, tone: 'bad' })}
     </form>`,
   };
-}
-
-function lengthText(token: unknown): string {
-  const { min, max } = bounds(token);
-  return `الرقم السري من ${min} لـ ${counted(max, ['خانة واحدة', 'خانتين', 'خانات', 'خانة'])}.`;
 }
 
 function refusalText(answer: unknown, token: unknown): string {
