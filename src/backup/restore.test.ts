@@ -83,6 +83,7 @@ test('lists and settings go back and forth; what was entered, rejected or archiv
   });
   await saveArchive('100', { docs: [ledgerDocument({ uuid: 'D-1', internalId: '1' })] });
   const before = await snapshot();
+  expect(before.counts).toMatchObject({ docs: 1, queued: 3 });
 
   await store({
     quorvalen_expenses_100: [

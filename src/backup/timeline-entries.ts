@@ -72,6 +72,13 @@ export function timelineEntries(
   return [...entries.values()].sort((a, b) => compareText(b.createdAt ?? '', a.createdAt ?? ''));
 }
 
+/** The invoices of the books, and those of the queue that the portal didn't have yet. */
+export function invoicesIn({ docs = 0, queued = 0 }: Partial<SnapshotCounts>): string {
+  const ofBooks = docs || !queued ? [`فواتير: ${docs}`] : [];
+  const ofQueue = queued ? [`فواتير في الطابور: ${queued}`] : [];
+  return [...ofBooks, ...ofQueue].join(' · ');
+}
+
 /** How small it was made, such as "212 KB (-81%)"; empty when that saved nothing. */
 export function savedSize({ rawBytes = 0, compressedBytes = 0 }: Partial<SnapshotCounts>): string {
   if (!(compressedBytes > 0 && rawBytes > compressedBytes)) return '';

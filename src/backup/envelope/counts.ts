@@ -1,3 +1,4 @@
+import { KEY_LOCAL_QUEUE, UNDER_WAY } from '../../localfirst/queue/records';
 import { fieldsOf, isFields, listOf, textOf } from '../../shared/records';
 import { personOf } from '../../tax-engine/payroll';
 import type { BackupPayload } from '../payload';
@@ -6,6 +7,8 @@ import type { BackupPayload } from '../payload';
 export interface SnapshotCounts {
   /** Of the archives and of those that the owner entered by hand. */
   docs: number;
+  /** Of the device's own queue, and not on the portal yet; an older snapshot doesn't tell. */
+  queued?: number;
   expenses: number;
   employees: number;
   companies: number;
@@ -20,6 +23,7 @@ export interface SnapshotCounts {
 
 export function summarizePayloadCounts(payload: Partial<BackupPayload>): SnapshotCounts {
   const storage = fieldsOf(payload.storage);
+  const queued = Object.values(fieldsOf(storage[KEY_LOCAL_QUEUE])).filter(isQueued).length;
   let [docs, expenses, employees, companies] = [0, 0, 0, 1];
   for (const [key, value] of Object.entries(storage)) {
     if (key.startsWith('quorvalen_archive_')) docs += listOf(fieldsOf(value).docs).length;
@@ -31,6 +35,7 @@ export function summarizePayloadCounts(payload: Partial<BackupPayload>): Snapsho
   const { portalCred, sapCred } = payload;
   return {
     docs,
+    queued,
     expenses,
     employees,
     companies,
@@ -43,6 +48,11 @@ export function summarizePayloadCounts(payload: Partial<BackupPayload>): Snapsho
 /** Somebody whose pay was raised has several entries. */
 function personsIn(entries: readonly unknown[]): number {
   return new Set(entries.map((entry) => personOf(fieldsOf(entry)) || entry)).size;
+}
+
+function isQueued(item: unknown): boolean {
+  const { status = 'review' } = fieldsOf(item);
+  return status === 'review' || (UNDER_WAY as readonly unknown[]).includes(status);
 }
 
 /** A saved login with all that it takes to log in. */

@@ -127,7 +127,7 @@ export class BackupControl {
     keepFocus(pressed);
     if (!made.ok) return this.tell(texts.notSaved(made.error, failed), 'bad');
     if (made.skipped) return this.tell(texts.NOTHING_TO_SAVE);
-    this.tell(ends(made.envelope.counts.docs, made.cloudError));
+    this.tell(ends(made.envelope.counts, made.cloudError));
     await this.loadLocal();
     if (made.syncedCloud) await this.loadCloud();
   }

@@ -1,6 +1,7 @@
-import { counted, DOCUMENTS } from '../../shared/arabic-count';
 import { ACCOUNT_SERVER } from '../../shared/settings';
+import type { SnapshotCounts } from '../envelope/counts';
 import type { NewCard, PutBack } from '../put-back';
+import { invoicesIn } from '../timeline-entries';
 
 const HOST = new URL(ACCOUNT_SERVER.origin).host;
 
@@ -55,20 +56,20 @@ export const SAVING = {
   quick: {
     reason: 'نسخة احتياطية بضغطة زر',
     begins: 'جاري حفظ نسخة احتياطية مشفّرة ومزامنتها سحابياً…',
-    ends: (docs: number, cloudError: string) =>
-      `تم حفظ النسخة المشفّرة بنجاح ✓ (${counted(docs, DOCUMENTS)} · ${cloudError ? 'محفوظة محلياً' : 'متزامنة سحابياً'}).`,
+    ends: (counts: SnapshotCounts, cloudError: string) =>
+      `تم حفظ النسخة المشفّرة بنجاح ✓ (${invoicesIn(counts)} · ${cloudError ? 'محفوظة محلياً' : 'متزامنة سحابياً'}).`,
     failed: (code: string) => `تعذر حفظ النسخة (${code}).`,
   },
   local: {
     reason: 'نسخة احتياطية على الجهاز',
     begins: 'جاري تشفير كل البيانات محلياً بـ AES-256-GCM…',
-    ends: (docs: number) => `تم حفظ نسخة احتياطية على الجهاز ✓ (${counted(docs, DOCUMENTS)}).`,
+    ends: (counts: SnapshotCounts) => `تم حفظ نسخة احتياطية على الجهاز ✓ (${invoicesIn(counts)}).`,
     failed: (code: string) => `تعذر الحفظ (${code}).`,
   },
   cloud: {
     reason: 'مزامنة سحابية مشفرة',
     begins: 'جاري التشفير محلياً ثم المزامنة السحابية الآمنة…',
-    ends: (_docs: number, cloudError: string) => {
+    ends: (_counts: SnapshotCounts, cloudError: string) => {
       if (!cloudError) return 'تمت المزامنة السحابية المشفرة بنجاح ✓.';
       if (cloudError === 'NOT_LINKED')
         return `تم التشفير والحفظ محلياً (اربط حسابك على ${HOST} لتفعيل الرفع السحابي التلقائي).`;

@@ -3,7 +3,14 @@ import { icon } from '../../shared/view/icon';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { formatArTime } from '../format-time';
-import { categoryBadge, FILTERS, type Filter, savedSize, type TimelineEntry } from '../timeline-entries';
+import {
+  categoryBadge,
+  FILTERS,
+  type Filter,
+  invoicesIn,
+  savedSize,
+  type TimelineEntry,
+} from '../timeline-entries';
 import type { BackupControl, BackupState } from './control';
 import { isolatedDigits } from './isolated-digits';
 import { toldLine } from './status-card';
@@ -87,16 +94,10 @@ function row(entry: TimelineEntry, { pressed, isRestoring }: BackupState, contro
   </li>`;
 }
 
-function contents({
-  docs,
-  expenses,
-  employees,
-  companies,
-  hasPortalCred,
-  hasSapCred,
-}: TimelineEntry['counts']) {
+function contents(counts: TimelineEntry['counts']) {
+  const { expenses, employees, companies, hasPortalCred, hasSapCred } = counts;
   const figures = [
-    `فواتير: ${docs ?? 0}`,
+    invoicesIn(counts),
     `مصروفات: ${expenses ?? 0}`,
     `موظفين: ${employees ?? 0}`,
     `شركات: ${companies || 1}`,
