@@ -16,7 +16,7 @@ import { applyRestoredPayload } from './put-back';
 import { type RestoreOptions, restoreWithSafetyBackups, resumeRestore } from './restore';
 import { runScheduledCheck, scheduleActionGroupBackup } from './schedule';
 import { listLocalSnapshots, localSnapshot, saveLocalSnapshot, snapshotHeads } from './timeline';
-import { ensureAutoVaultKey, saveAutoVaultKey } from './vault-key';
+import { ensureAutoVaultKey, noteCard, saveAutoVaultKey } from './vault-key';
 
 /**
  * Everything that the main page asks of the backup. It runs in a thread of its own, since a snapshot of
@@ -40,6 +40,7 @@ export const backupEngine = {
   runScheduledCheck,
 
   changeVaultKey,
+  noteCard,
   setCredentialFields,
   snapshotHeads,
   cloudSnapshots,

@@ -54,6 +54,7 @@ export const RECORDS: Readonly<Record<RecordName, Keeping> & Record<string, Keep
   quorvalen_auto_backup_enabled: 'stays',
   quorvalen_auto_backup_meta: 'stays',
   quorvalen_locked_backup: 'stays',
+  quorvalen_card_saved: 'stays',
 
   // Signing
   quorvalen_host_state: 'stays',

@@ -12,6 +12,7 @@ import { KEY_CONNECTOR_RULES } from '../queue/records';
 import { localArea, storageGet } from '../shared/storage';
 import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
+import { CARD_KEYS, lacksCard } from './card';
 import { changeVaultKey } from './change-vault-key';
 import { cloudSnapshots, pullSnapshot } from './cloud';
 import { backupEngine } from './engine';
@@ -338,6 +339,37 @@ test('a card that was replaced stays replaced, and that of a file is taken only 
   await snapshot();
   expect(await restoreWithSafetyBackups(made, typed)).toMatchObject({ newCard: 'own' });
   expect(await ensureAutoVaultKey()).not.toBe(first);
+});
+
+test('the owner is told to save his card once there is something to lose, until he has that of the present key', async () => {
+  const isTold = async () => lacksCard(await storageGet(localArea(), CARD_KEYS));
+  const card = await ensureAutoVaultKey();
+  expect(await isTold()).toBe(false);
+  await store({ quorvalen_mode: 'review' });
+  await snapshot();
+  expect(await isTold()).toBe(true);
+  await noteCard(card);
+  expect(await isTold()).toBe(false);
+
+  // His browser brings the key, and from this version on that he has its card.
+  const { records } = device.platform.storage.sync;
+  for (const [synced, expected] of [
+    [records, false],
+    [{ quorvalen_vault_auto_key: card }, true],
+  ] as const) {
+    device.replace({ ...synced });
+    expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ restored: true });
+    await store({ quorvalen_mode: 'auto' });
+    await snapshot();
+    expect(await isTold()).toBe(expected);
+  }
+
+  device.replace();
+  await autoRestoreFromCloudIfEmpty({ recoveryKey: card });
+  await snapshot();
+  expect(await isTold()).toBe(false);
+  await changeVaultKey('QVN-NEXT-KEY2-ABCD-EFGH', quickly);
+  expect(await isTold()).toBe(true);
 });
 
 const asksFor = async () => lockedBackup(await storageGet(localArea(), LOCKED_BACKUP_KEYS))?.snapshot_id;

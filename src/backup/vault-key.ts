@@ -1,8 +1,18 @@
+import { utf8 } from '../localfirst/crypto/ciphers';
+import { sha256Hex } from '../shared/bytes';
 import { inDatabase, requested } from '../shared/database';
 import { platform } from '../shared/platform';
 import { textOf } from '../shared/records';
+import { localArea, storageRemove, storageSet } from '../shared/storage';
 import { VAULT_DATABASE } from './database';
-import { asOnCard, generateRecoveryKey, isRecoveryKey, isSameKey } from './envelope/keys';
+import {
+  asOnCard,
+  generateRecoveryKey,
+  isRecoveryKey,
+  isSameKey,
+  normalizeRecoveryKey,
+} from './envelope/keys';
+import { KEY_CARD_SAVED } from './records';
 import { snapshotHeads } from './timeline';
 
 /**
@@ -19,6 +29,8 @@ interface KeyRecord {
 }
 
 const KEY_SYNCED = 'quorvalen_vault_auto_key';
+/** Goes along with it: the hash of the key whose card the owner has saved. */
+const KEY_SYNCED_CARD = 'quorvalen_vault_card';
 const PRIMARY = 'primary';
 
 /** Stands in while the database fails. */
@@ -47,6 +59,7 @@ export function ensureAutoVaultKey(): Promise<string> {
       if (!synced) await writeSyncVaultKey(own);
       else if (!isSameKey(own, synced) && !updatedAt && (await snapshotHeads()).length === 0)
         return await replaceKey({ recoveryKey: synced, createdAt: now() });
+      await learnOfCard(own);
       return own;
     } catch {
       memoryKey = synced || memoryKey || generateRecoveryKey();
@@ -81,6 +94,17 @@ export function adoptVaultKey(key: string, backedUpAt: string): Promise<boolean>
   });
 }
 
+/** The owner has this key's card: he downloaded it here, or typed the key from it. */
+export function noteCard(key: string): Promise<void> {
+  return inKeyTurn(async () => {
+    const primary = (await storedKeyRecords()).find(({ id }) => id === PRIMARY);
+    if (!primary || !isSameKey(primary.recoveryKey, key)) return;
+    await storageSet(localArea(), { [KEY_CARD_SAVED]: true });
+    if (isSameKey(await readSyncVaultKey(), key))
+      await platform.storage.sync?.set({ [KEY_SYNCED_CARD]: await hashOf(key) }).catch(() => undefined);
+  });
+}
+
 /** Every key that snapshots were made with on this device, the present one first. */
 export async function knownVaultKeys(): Promise<string[]> {
   const present = await ensureAutoVaultKey();
@@ -98,10 +122,22 @@ async function replaceKey(record: Omit<KeyRecord, 'id'>): Promise<string> {
 }
 
 async function keep(record: Omit<KeyRecord, 'id'>): Promise<string> {
+  await storageRemove(localArea(), [KEY_CARD_SAVED]);
   await put({ id: PRIMARY, ...record });
   await writeSyncVaultKey(record.recoveryKey);
+  await learnOfCard(record.recoveryKey);
   return record.recoveryKey;
 }
+
+/** The owner may have saved the card at another install of his profile. */
+async function learnOfCard(key: string): Promise<void> {
+  const stored = await platform.storage.sync?.get(KEY_SYNCED_CARD).catch(() => undefined);
+  const card = stored?.[KEY_SYNCED_CARD];
+  if (card && card === (await hashOf(key)))
+    await storageSet(localArea(), { [KEY_CARD_SAVED]: true }).catch(() => undefined);
+}
+
+const hashOf = (key: string) => sha256Hex(utf8(normalizeRecoveryKey(key)));
 
 function storedKeyRecords(): Promise<KeyRecord[]> {
   return inDatabase(VAULT_DATABASE, 'readonly', (stores) => requested(stores('vault_keys').getAll()));

@@ -1,9 +1,13 @@
+import { CARD_ADVICE, CARD_BUTTON, CARD_KEYS, lacksCard } from '../../backup/card';
 import type { AccountRecord } from '../../core/account/account-record';
 import { maskEmail } from '../../core/account/masked-email';
 import { NOT_UNLINKING, type UnlinkState, unlink } from '../../core/account/view/unlink';
+import { pageNeighbours } from '../../navigation/view/page-neighbours';
+import { quietly } from '../../shared/quietly';
 import { follow } from '../../shared/view/follow';
 import { hostOs } from '../../shared/view/host-os';
 import { icon } from '../../shared/view/icon';
+import { passFocus } from '../../shared/view/keep-focus';
 import { menu } from '../../shared/view/menu';
 import { html, nothing, show, type TemplateResult } from '../../shared/view/render';
 import { openCommandPalette } from './cockpit/command-palette';
@@ -17,12 +21,13 @@ export function install(page: Document): boolean {
   if (!region) return false;
   let account: AccountRecord | undefined;
   let state = NOT_UNLINKING;
+  let advice: TemplateResult | typeof nothing = nothing;
   const paint = () => {
     const linked = account?.linked === true;
     page.body.dataset.linked = linked ? '1' : '0';
     show(
       region,
-      html`${BRAND}<div class="top-actions">${SUPPORT}${linked ? html`${SEARCH}${accountBlock(account?.email ?? '', state, startUnlink)}` : nothing}</div>`,
+      html`${BRAND}<div class="top-actions">${SUPPORT}${linked ? html`${SEARCH}${accountBlock(account?.email ?? '', state, startUnlink, advice)}` : nothing}</div>`,
     );
   };
   const startUnlink = () =>
@@ -31,9 +36,10 @@ export function install(page: Document): boolean {
       paint();
     });
   paint();
-  follow(['quorvalen_account'], (records) => {
+  follow(['quorvalen_account', ...CARD_KEYS], (records) => {
     account = records.quorvalen_account;
-    paint();
+    advice = lacksCard(records) ? SAVE_CARD : nothing;
+    passFocus(paint, 'account-unlink');
   });
   return true;
 }
@@ -51,7 +57,18 @@ const SEARCH = html`<button type="button" id="qvn-topbar-cmdk" aria-label="بح�
 /** The support desk's own view fills it. */
 const SUPPORT = html`<div id="fb-entry"></div>`;
 
-function accountBlock(email: string, state: UnlinkState, startUnlink: () => unknown): TemplateResult {
+/** Who logs out may come back on another computer. */
+const SAVE_CARD = html`<p class="note" data-tone="wait">${CARD_ADVICE}</p>
+  <button type="button" id="account-card" @click=${() => quietly(async () => pageNeighbours.backup?.downloadCard())}>
+    ${CARD_BUTTON}
+  </button>`;
+
+function accountBlock(
+  email: string,
+  state: UnlinkState,
+  startUnlink: () => unknown,
+  advice: TemplateResult | typeof nothing,
+): TemplateResult {
   return html`<div id="acct">
     ${menu({
       id: 'acct-menu',
@@ -61,6 +78,7 @@ function accountBlock(email: string, state: UnlinkState, startUnlink: () => unkn
         <span class="sr-only">الحساب</span>
         <bdi id="acct-mail">${maskEmail(email)}</bdi>${icon('chevron')}`,
       items: html`<p id="account-linked">${icon('lock')} مربوط بحساب Google (<bdi>${email}</bdi>)</p>
+        ${advice}
         <button type="button" id="account-unlink" ?disabled=${state.busy} @click=${startUnlink}>
           تسجيل الخروج وحفظ النسخة
         </button>

@@ -40,6 +40,11 @@ export function isRecoveryKey(key: string | undefined): boolean {
   return normalizeRecoveryKey(key).length >= MIN_RECOVERY_KEY;
 }
 
+/** Whether somebody typed a card's key, slips included, where the far shorter recovery code belongs. */
+export function isCardKey(text: string): boolean {
+  return normalizeRecoveryKey(text).length > 22;
+}
+
 export function isPassphrase(text: string | undefined): boolean {
   return (text ?? '').length >= MIN_PASSPHRASE_LEN;
 }

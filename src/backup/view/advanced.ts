@@ -1,8 +1,9 @@
 import { field } from '../../shared/view/field';
 import { icon } from '../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { CARD_BUTTON } from '../card';
 import { formatArTime } from '../format-time';
-import { kilobytes } from '../timeline-entries';
+import { invoicesIn, kilobytes } from '../timeline-entries';
 import type { BackupControl, BackupState } from './control';
 import { isolatedDigits } from './isolated-digits';
 
@@ -47,7 +48,7 @@ function keys(
 ): TemplateResult {
   return html`<div @change=${changed}>
     <h3>بطاقة الطوارئ، وكلمة سر إضافية (اختيارية)</h3>
-    <p class="note">نزّل بطاقة الطوارئ واحفظها دلوقتي: لو الجهاز باظ أو ضاع، ممكن نسخك متتفتحش على جهاز جديد من غيرها.</p>
+    <p class="note">بطاقة الطوارئ بتفتح نسخك على أي كمبيوتر جديد. خلّيها في مكان بره الجهاز ده.</p>
     ${field({
       id: 'bk-recovery-key',
       label: 'مفتاح الطوارئ (على بطاقة الطوارئ)',
@@ -66,7 +67,7 @@ function keys(
         : nothing
     }
     <div class="row">
-      <button type="button" id="bk-download-kit" @click=${downloadKit}>تحميل بطاقة الطوارئ</button>
+      <button type="button" id="bk-download-kit" @click=${downloadKit}>${CARD_BUTTON}</button>
       <button type="button" id="bk-gen-key" class="quiet" ?disabled=${isSaving} @click=${newKey}>توليد مفتاح جديد</button>
     </div>
     ${field({
@@ -111,7 +112,7 @@ function cloudRows({ cloud, cloudProblem, isRestoring }: BackupState, control: B
   return cloud.map(({ snapshot_id, created_at, counts = {}, byte_size, envelope_sha256 }) =>
     rawRow({
       title: `${counts.reason || 'نسخة سحابية'} · ${formatArTime(created_at)}`,
-      about: html`فواتير: ${counts.docs ?? 0} · حجم: <bdi dir="ltr">${kilobytes(byte_size)}</bdi>`,
+      about: html`${invoicesIn(counts)} · حجم: <bdi dir="ltr">${kilobytes(byte_size)}</bdi>`,
       hash: envelope_sha256,
       button: 'استرجاع من السيرفر',
       isPrimary: true,
@@ -126,7 +127,7 @@ function localRows({ local, isRestoring }: BackupState, control: BackupControl) 
   return local.slice(0, LISTED).map(({ snapshotId, createdAt, reason, counts, envelopeSha256 }) =>
     rawRow({
       title: `${reason || 'نسخة مشفرة'} · ${formatArTime(createdAt)}`,
-      about: html`فواتير: ${counts?.docs ?? 0} · مصروفات: ${counts?.expenses ?? 0}`,
+      about: html`${invoicesIn(counts ?? {})} · مصروفات: ${counts?.expenses ?? 0}`,
       hash: envelopeSha256,
       button: 'استرجاع',
       isRestoring,

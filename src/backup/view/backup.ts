@@ -18,7 +18,7 @@ export function paintBackup(
 ) {
   const entries = timelineEntries(state.local ?? [], state.cloud);
   const sections: Record<string, TemplateResult> = {
-    status: statusCard(state, entries, control),
+    status: statusCard(state, entries, control, fields.downloadKit),
     timeline: timelineCard(state, entries, control),
     folds: folds(state, control, fields),
   };

@@ -36,6 +36,8 @@ export interface BackupState {
   isKept: boolean;
   /** The automatic key, which stands on the card that opens new snapshots; empty until it was read. */
   cardKey: string;
+  /** The owner has yet to save that card. */
+  lacksCard: boolean;
   /** Besides that card, new snapshots take the passphrase that stands in its field. */
   hasPassphrase: boolean;
   /** Null until there is something to tell. */
@@ -56,6 +58,7 @@ const FRESH: BackupState = {
   isOn: true,
   isKept: true,
   cardKey: '',
+  lacksCard: false,
   hasPassphrase: false,
   status: null,
   pressed: null,
@@ -216,14 +219,17 @@ export class BackupControl {
   /** Gives the key that stands on it: the one that opens new snapshots, whatever else was typed. */
   async downloadKit(): Promise<string> {
     const key = await this.engine.ensureAutoVaultKey();
-    const ends = this.state.awaited ? texts.CARD_OF_NEW_SNAPSHOTS : '';
-    this.offer('Quorvalen-Recovery-Kit.txt', recoveryKit(key), 'text/plain;charset=utf-8;', ends);
+    const ends = this.state.awaited ? texts.CARD_OF_NEW_SNAPSHOTS : texts.CARD_DOWNLOADED;
+    if (this.offer('Quorvalen-Recovery-Kit.txt', recoveryKit(key), 'text/plain;charset=utf-8;', ends))
+      await this.engine.noteCard(key);
     return key;
   }
 
-  private offer(name: string, text: string, type: string, ends = texts.EXPORTED): void {
-    if (!downloadBlob(name, text, type)) this.tell(texts.NOT_DOWNLOADED, 'bad');
-    else if (ends) this.tell(ends);
+  private offer(name: string, text: string, type: string, ends = texts.EXPORTED): boolean {
+    const isOffered = downloadBlob(name, text, type);
+    if (isOffered) this.tell(ends);
+    else this.tell(texts.NOT_DOWNLOADED, 'bad');
+    return isOffered;
   }
 }
 

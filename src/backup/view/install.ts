@@ -1,10 +1,14 @@
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
+import { navigate } from '../../navigation/view/router';
 import { platform } from '../../shared/platform';
 import { quietly } from '../../shared/quietly';
 import { fieldsOf } from '../../shared/records';
 import { failureText } from '../../shared/text';
 import { follow } from '../../shared/view/follow';
+import { passFocus } from '../../shared/view/keep-focus';
+import { announce } from '../../shared/view/status-line';
+import { CARD_KEYS, lacksCard } from '../card';
 import { generateRecoveryKey } from '../envelope/keys';
 import { LOCKED_BACKUP_KEYS, lockedBackup } from '../locked-backup';
 import type { PutBack } from '../put-back';
@@ -13,7 +17,7 @@ import { paintBackup } from './backup';
 import { BackupControl } from './control';
 import { startEngine } from './engine';
 import { keyFields } from './key-fields';
-import { notRestored, notResumed, RESTORING, restoredByItself, withNewCard } from './texts';
+import { CARD_KEY_TYPED, notRestored, notResumed, RESTORING, restoredByItself, withNewCard } from './texts';
 
 const FIRST_CHECK_MS = 2500;
 const CHECK_MS = 15 * 60_000;
@@ -84,6 +88,9 @@ export function install(page: Document) {
   follow([KEY_AUTO_BACKUP], ({ [KEY_AUTO_BACKUP]: isOn }) => control.change({ isOn: isOn !== false }));
   // Another page may have made the snapshot.
   follow([KEY_AUTO_BACKUP_META], () => control.loadLocal());
+  follow(CARD_KEYS, (records) =>
+    passFocus(() => control.change({ lacksCard: lacksCard(records) }), 'bk-quick-snapshot'),
+  );
   follow(LOCKED_BACKUP_KEYS, (records) => {
     const awaited = lockedBackup(records)?.snapshot_id ?? '';
     if (awaited === control.state.awaited) return;
@@ -104,7 +111,24 @@ export function install(page: Document) {
   setInterval(check, CHECK_MS);
 
   const { autoBackup, scheduleActionGroupBackup, backupBeforeLogout } = engine;
-  pageNeighbours.backup = { autoBackup, scheduleActionGroupBackup, backupBeforeLogout, refreshUi };
+  function openWithKey(key: string): void {
+    navigate('backup');
+    fields.typeKey(key);
+    if (!control.state.awaited) control.change({ status: { text: CARD_KEY_TYPED } });
+  }
+  const downloadCard = async () => {
+    await control.downloadKit();
+    const { text = '', tone } = control.state.status ?? {};
+    announce(text, tone);
+  };
+  pageNeighbours.backup = {
+    autoBackup,
+    scheduleActionGroupBackup,
+    backupBeforeLogout,
+    downloadCard,
+    openWithKey,
+    refreshUi,
+  };
   return {
     generateRecoveryKey,
     ensureAutoVaultKey: engine.ensureAutoVaultKey,

@@ -40,6 +40,10 @@ export function keyFields(page: Document, control: BackupControl): KeyFields & A
       shown = key;
       if (value !== key) put(key);
     },
+    typeKey(key) {
+      this.askForKey(true);
+      put(key);
+    },
     askForKey(takesFocus = false) {
       page.querySelector<HTMLDetailsElement>('#bk-advanced-details')!.open = true;
       if (takesFocus) keyField().focus();
@@ -50,6 +54,8 @@ export function keyFields(page: Document, control: BackupControl): KeyFields & A
 interface AskForKey {
   /** The automatic key, where the owner has typed none. */
   showKey(state: BackupState): void;
+  /** As if the owner had typed it here: he did so elsewhere. */
+  typeKey(key: string): void;
   /** `takesFocus`: the owner has just opened the view. */
   askForKey(takesFocus?: boolean): void;
 }

@@ -3,6 +3,7 @@ import type { Tone } from '../../shared/tone';
 import { type IconName, icon } from '../../shared/view/icon';
 import { dot } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { CARD_ADVICE, CARD_BUTTON } from '../card';
 import { formatArTime } from '../format-time';
 import type { TimelineEntry } from '../timeline-entries';
 import type { BackupControl, BackupState, Told } from './control';
@@ -13,11 +14,18 @@ import { KEY_NEEDED, NOT_KEPT, PROTECTED } from './texts';
 const ON_ITS_WAY_MS = 120_000;
 
 /** Is the owner safe, since when, and the one button. */
-export function statusCard(state: BackupState, entries: readonly TimelineEntry[], control: BackupControl) {
+export function statusCard(
+  state: BackupState,
+  entries: readonly TimelineEntry[],
+  control: BackupControl,
+  downloadCard: () => void,
+) {
   const [newest] = entries;
   // Another device's newer snapshot says nothing of what is here.
   const { tone, mark, summary } = standing(state, entries.find(({ hasLocal }) => hasLocal) ?? newest);
   const told = state.status ?? atRest(state);
+  // The card that new snapshots need opens nothing that waits on the server.
+  const lacksCard = state.lacksCard && !state.awaited;
   return html`<section class=${`card bk-status-card ${state.awaited ? 'needs-key' : ''}`} data-tone=${tone}>
     <span class="place-mark">${icon(mark)}</span>
     <div>
@@ -27,18 +35,27 @@ export function statusCard(state: BackupState, entries: readonly TimelineEntry[]
     <button
       type="button"
       id=${state.awaited ? 'bk-restore' : 'bk-quick-snapshot'}
-      class="primary"
+      class=${lacksCard ? '' : 'primary'}
       ?disabled=${state.isSaving || state.isRestoring}
       @click=${() => (state.awaited ? control.restoreAwaited() : control.save('quick'))}
     >${state.awaited ? 'استرجاع من السيرفر' : 'حفظ نسخة الآن'}</button>
     <p id="bk-status" role="status" data-tone=${told?.tone ?? nothing}>${told ? toldLine(told) : nothing}</p>
+    ${
+      lacksCard
+        ? html`<div class="bk-card-advice" data-tone="wait">
+            ${icon('key')}
+            <p>${CARD_ADVICE}</p>
+            <button type="button" class="primary" @click=${downloadCard}>${CARD_BUTTON}</button>
+          </div>`
+        : nothing
+    }
   </section>`;
 }
 
 /** What stands there until something is told. Nobody is told that his data is safe where none is kept. */
-function atRest({ isOn, isKept, awaited, local }: BackupState): Told | null {
+function atRest({ isOn, isKept, awaited, local, lacksCard }: BackupState): Told | null {
   if (awaited) return { text: KEY_NEEDED, tone: 'wait' };
-  return isOn && isKept && local?.length ? { text: PROTECTED } : null;
+  return isOn && isKept && !lacksCard && local?.length ? { text: PROTECTED } : null;
 }
 
 export function toldLine({ text, tone, busy }: Told): TemplateResult {
@@ -47,7 +64,7 @@ export function toldLine({ text, tone, busy }: Told): TemplateResult {
 }
 
 function standing(
-  { isOn, isKept, awaited, local, cloudProblem }: BackupState,
+  { isOn, isKept, awaited, local, cloudProblem, lacksCard }: BackupState,
   newest: TimelineEntry | undefined,
 ): { tone: Tone; mark: IconName; summary: string } {
   const summary = 'حماية تلقائية مزدوجة نشطة (محلياً على جهازك + سحابياً مشفّراً على السيرفر)';
@@ -67,6 +84,7 @@ function standing(
     return { tone: 'wait', mark: 'cloud', summary: 'نسخك على السيرفر بس، ومفيش نسخة على الجهاز ده' };
   if (local && !newest.hasCloud && !isRecent(Date.parse(newest.createdAt), ON_ITS_WAY_MS))
     return { tone: 'wait', mark: 'device', summary: 'آخر نسخة محفوظة على جهازك بس، ولسه ماوصلتش للسيرفر' };
+  if (lacksCard) return { tone: 'wait', mark: 'key', summary: 'نسخك محفوظة، وناقصها بطاقة الطوارئ' };
   return { tone: 'ok', mark: 'shield', summary };
 }
 

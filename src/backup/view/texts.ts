@@ -98,6 +98,13 @@ export function notRestored(code: string, failed: RestoreTexts['failed']): strin
 export const CARD_OF_NEW_SNAPSHOTS =
   'البطاقة دي للنسخ الجديدة من الجهاز ده. النسخ اللي على السيرفر بتتفتح بالبطاقة اللي نزّلتها وقتها.';
 
+export const CARD_KEY_TYPED =
+  'ده مفتاح بطاقة الطوارئ، وبيفتح نسخك اللي على السيرفر. اختار منها آخر نسخة من جهازك القديم واسترجعها.';
+
+/** On the computer that it is there for, it would be lost together with it. */
+export const CARD_DOWNLOADED =
+  'بطاقة الطوارئ نزلت على الجهاز ده ✓. اطبعها أو انقلها على فلاشة أو موبايلك، عشان متضعش معاه.';
+
 /** Where a snapshot before or after it could not be made. */
 export const RESTORED_ALONE = 'تم الاسترجاع بنجاح ✓';
 

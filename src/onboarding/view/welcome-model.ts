@@ -10,6 +10,8 @@ export interface WelcomeModel {
   /** The owner asked to look for the application or the token again, and the answer is on its way. */
   isChecking: boolean;
   recheckCount: number;
+  /** Backups were made, and their owner has yet to save the card that opens them elsewhere. */
+  lacksCard: boolean;
   /** The owner doesn't want to see this page after updates. */
   noMore: boolean;
   /** Whether the diagnostics reached the clipboard, shortly after they were asked for. */

@@ -1,6 +1,9 @@
+import { CARD_ADVICE, CARD_BUTTON } from '../../backup/card';
 import { howToLink, outsideLink } from '../../navigation/view/links';
+import { APP_PAGE } from '../../shared/own-pages';
 import { ACCOUNT_PAGES, LINKS, STORE_LINKS } from '../../shared/settings';
-import { html, type TemplateResult } from '../../shared/view/render';
+import { banner } from '../../shared/view/banner';
+import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { doneCard } from './done-card';
 import type { Film } from './film';
 import { capabilities } from './lists';
@@ -25,6 +28,7 @@ export const TOP_BAR = html`${BRAND}
 export function welcomePage(model: WelcomeModel, film: Film, actions: WelcomeActions): TemplateResult {
   return html`
     ${INTRO} ${doneCard(model, actions)} ${phoneSteps(model, actions)}
+    ${model.lacksCard ? SAVE_CARD : nothing}
     <div class="columns">
       <div class="work">${checklist(model, actions)} ${phoneRows(film)} ${AFTERWARDS}</div>
       <div class="rail wide">
@@ -33,6 +37,14 @@ export function welcomePage(model: WelcomeModel, film: Film, actions: WelcomeAct
     </div>
     ${chaptersSheet(model, film)} ${trustSheet(model)}`;
 }
+
+/** The backup view gives it to the owner. */
+const SAVE_CARD = banner({
+  tone: 'wait',
+  icon: 'key',
+  text: CARD_ADVICE,
+  actions: html`<a class="button" href="${APP_PAGE}#backup">${CARD_BUTTON}</a>`,
+});
 
 const AFTERWARDS = html`<section class="after" aria-labelledby="caps-title">
   <h2 id="caps-title">ما يمكنك فعله بعد التجهيز</h2>

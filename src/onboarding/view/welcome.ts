@@ -1,3 +1,4 @@
+import { CARD_KEYS, lacksCard } from '../../backup/card';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
 import { watchToken } from '../../core/signing-app/token-watch';
@@ -24,7 +25,7 @@ import type { WelcomeActions } from './welcome-model';
 import { footer, TOP_BAR, welcomePage } from './welcome-page';
 import { WHATS_NEW, whatsNewSheet } from './whats-new-sheet';
 
-const RECORDS = [KEY_ACCOUNT, KEY_HALTED, WELCOME_KEY, KEY_PORTAL_LIVE] as const;
+const RECORDS = [KEY_ACCOUNT, KEY_HALTED, WELCOME_KEY, KEY_PORTAL_LIVE, ...CARD_KEYS] as const;
 const COPIED_MS = 2200;
 
 /** Leads a new owner through the set-up: each step ticks itself off as it comes true. */
@@ -58,6 +59,7 @@ export function install(page: Document): boolean {
       view: checklist,
       labels: osLabels(hostOs(watch.status)),
       portal: records[KEY_PORTAL_LIVE] ?? { open: false, loggedIn: false },
+      lacksCard: lacksCard(records),
       noMore: records[WELCOME_KEY]?.noMore === true,
       isChecking,
       recheckCount,

@@ -8,6 +8,13 @@ export function keepFocus(place: Element | null | undefined): void {
   }
 }
 
+/** The same for a repaint that may take the focused control away: the keyboard goes on at the `next` one. */
+export function passFocus(repaint: () => void, next: string): void {
+  const focused = document.activeElement;
+  repaint();
+  if (!focused?.isConnected) keepFocus(document.getElementById(next));
+}
+
 /** The same for a whole step, which disables the control that it was started from while it works. */
 export function keepingFocus<Given extends unknown[]>(step: (...given: Given) => Promise<unknown>) {
   return async (...given: Given): Promise<void> => {

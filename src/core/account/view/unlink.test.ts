@@ -28,6 +28,8 @@ test.each([
     usePlatform(fake);
     pageNeighbours.backup = backup && {
       refreshUi: () => undefined,
+      downloadCard: async () => undefined,
+      openWithKey: () => undefined,
       backupBeforeLogout: backup,
       autoBackup: () => undefined,
       scheduleActionGroupBackup: () => undefined,
