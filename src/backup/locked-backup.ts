@@ -1,6 +1,6 @@
 import { belongsTo, companyOf } from '../company/company';
 import { KEY_ACCOUNT } from '../core/account/account-record';
-import { localArea, type Stored, storageRemove, storageSet, storedRecord } from '../shared/storage';
+import { changeRecord, localArea, type Stored, storageRemove, storedRecord } from '../shared/storage';
 import type { CloudSnapshot } from './messages';
 
 /**
@@ -11,7 +11,12 @@ const KEY_LOCKED_BACKUP = 'quorvalen_locked_backup';
 
 declare module '../shared/storage' {
   interface StoredRecords {
-    [KEY_LOCKED_BACKUP]: { company_id: string; snapshot: CloudSnapshot };
+    [KEY_LOCKED_BACKUP]: {
+      company_id: string;
+      snapshot: CloudSnapshot | null;
+      /** The owner has put it off once: from then on it stands in nothing else's way. */
+      wasHidden?: true;
+    };
   }
 }
 
@@ -23,12 +28,24 @@ export function lockedBackup(records: Stored<(typeof LOCKED_BACKUP_KEYS)[number]
   return locked && account?.linked && belongsTo(locked, companyOf(account)) ? locked.snapshot : null;
 }
 
-export async function askForKeyOf(snapshot: CloudSnapshot): Promise<void> {
-  const { id: company_id } = companyOf(await storedRecord(KEY_ACCOUNT));
-  await storageSet(localArea(), { [KEY_LOCKED_BACKUP]: { company_id, snapshot } });
+/** It brings back all that the owner lost: nothing else is worth trying before. */
+export function comesFirst(records: Stored<(typeof LOCKED_BACKUP_KEYS)[number]>): boolean {
+  return lockedBackup(records) !== null && !records[KEY_LOCKED_BACKUP]?.wasHidden;
 }
 
-/** The owner has his data back, or does without it. */
+export async function askForKeyOf(snapshot: CloudSnapshot): Promise<void> {
+  const company = companyOf(await storedRecord(KEY_ACCOUNT));
+  await changeRecord(KEY_LOCKED_BACKUP, (stored) => {
+    const known = stored && belongsTo(stored, company) ? stored : {};
+    return { ...known, company_id: company.id, snapshot };
+  });
+}
+
+export async function hideLockedBackup(): Promise<void> {
+  await changeRecord(KEY_LOCKED_BACKUP, (stored) => stored && { ...stored, snapshot: null, wasHidden: true });
+}
+
+/** The owner has his data back, or the server has none of it. */
 export async function stopAskingForKey(): Promise<void> {
   await storageRemove(localArea(), [KEY_LOCKED_BACKUP]);
 }

@@ -18,11 +18,11 @@ import { cloudSnapshots, pullSnapshot } from './cloud';
 import { backupEngine } from './engine';
 import { encryptSnapshot } from './envelope/encrypt';
 import type { VaultSnapshot } from './envelope/snapshot';
-import { LOCKED_BACKUP_KEYS, lockedBackup, stopAskingForKey } from './locked-backup';
+import { hideLockedBackup, LOCKED_BACKUP_KEYS, lockedBackup } from './locked-backup';
 import { restoreWithSafetyBackups, resumeRestore } from './restore';
 import { runScheduledCheck } from './schedule';
 import { localSnapshot, snapshotHeads } from './timeline';
-import { ensureAutoVaultKey, saveAutoVaultKey } from './vault-key';
+import { ensureAutoVaultKey, noteCard, saveAutoVaultKey } from './vault-key';
 
 const COMPANY = companyOf(ACCOUNT);
 const LOGIN = { email: 'mona@nile.example', password: 'secret', enabled: true };
@@ -426,7 +426,7 @@ test("a new computer that reads the portal first is offered the account's earlie
   await snapshot();
   expect(await asksFor()).toBe(snapshotId);
   // Who hides the offer isn't asked again.
-  await stopAskingForKey();
+  await hideLockedBackup();
   device.vault.snapshots = device.vault.snapshots.slice(-1);
   await snapshot();
   expect(await asksFor()).toBeUndefined();

@@ -103,6 +103,51 @@ test('a new computer gets everything back by itself, and enters nothing anew', a
   }
 });
 
+test('whoever does what the pages tell him loses his computer alone, and no banner leads him past his backup', async () => {
+  const advice = 'متتفتحش على كمبيوتر جديد من غير بطاقة الطوارئ';
+  await link(browser);
+  const page = await browser.openPage('app.html#backup');
+  expect(await page.getByText(advice).count()).toBe(0);
+  await work(browser, page);
+  await page.getByText('وناقصها بطاقة الطوارئ').waitFor();
+  // Beside the log-out, too, and in the list of what is set up.
+  expect(await page.getByText(advice).count()).toBe(2);
+  const setUp = await browser.openPage('welcome.html');
+  await setUp.getByText(advice).waitFor();
+  const download = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'تحميل بطاقة الطوارئ' }).first().click();
+  const kit = readFileSync(await (await download).path(), 'utf8');
+  for (const told of [page, setUp]) await expect.poll(() => told.getByText(advice).count()).toBe(0);
+  await page.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
+  await page.getByText('متزامنة سحابياً').waitFor();
+  await ask(page, { type: 'q-sync' });
+  await expect.poll(() => world.accountServer.state.wraps.length).toBeGreaterThan(0);
+
+  const second = await openBrowser({ world });
+  try {
+    await link(second);
+    const next = await second.openPage('app.html#queue');
+    await next.locator('#crb-detail', { hasText: 'فواتير في الطابور: 1' }).waitFor();
+    await ask(next, { type: 'q-sync' });
+    await next.getByText('مفيش فاتورة هتتدخل من الجهاز ده لحد ما تحل الرسالة اللي فوق').waitFor();
+    expect(await next.locator('#company-key-card').isVisible()).toBe(false);
+    await next.locator('#crb-dismiss').click();
+    await next.getByRole('button', { name: 'ضم الجهاز' }).click();
+    // The key of the card is no recovery code, but brings everything back.
+    await next.getByLabel('عندك رمز استرداد؟').fill(/QVN-[A-Z0-9-]+/.exec(kit)![0]);
+    await next.getByRole('button', { name: 'استرداد المفتاح' }).click();
+    await next.getByRole('button', { name: 'استرجاع هذه النسخة' }).first().click();
+    await next.getByText('تم الاسترجاع بنجاح').first().waitFor();
+    await expect.poll(() => second.stored()).not.toHaveProperty('quorvalen_key_trouble');
+    expect(await second.stored()).toMatchObject({
+      quorvalen_expenses_123456789: [{ id: 'e1' }],
+      quorvalen_card_saved: true,
+    });
+  } finally {
+    await second.close();
+  }
+});
+
 /** Its owner has nothing but his account and the recovery card. */
 async function restoreWithCard(device: TestBrowser, key: string): Promise<Page> {
   const pages = [await device.openPage('app.html#backup'), await device.openPage('app.html#backup')];
@@ -216,7 +261,7 @@ test('from a file and the recovery kit everything is back on an empty computer',
   const unfold = (view: Page) => view.locator('#bk-advanced-details > summary').click();
   const downloaded = async (name: string) => {
     const download = page.waitForEvent('download');
-    await page.getByRole('button', { name }).click();
+    await page.getByRole('button', { name }).first().click();
     return readFileSync(await (await download).path());
   };
   await unfold(page);

@@ -1,3 +1,4 @@
+import { comesFirst, LOCKED_BACKUP_KEYS } from '../../backup/locked-backup';
 import { open } from '../../navigation/view/router';
 import { banner } from '../../shared/view/banner';
 import { follow } from '../../shared/view/follow';
@@ -17,7 +18,10 @@ const WORDS: Readonly<Record<KeyTrouble, { title: string; text: string; button: 
   },
 };
 
-/** Says on every view that this device enters nothing, and leads to what helps. */
+/**
+ * Says on every view that this device enters nothing, and leads to what helps. The account's backup brings
+ * the company's key along: while it waits for its owner, its own banner stands in place of this one.
+ */
 export function install(page: Document): boolean {
   const region = page.getElementById('company-key-card');
   if (!region) return false;
@@ -27,8 +31,8 @@ export function install(page: Document): boolean {
     page.getElementById('cx-key-trouble')?.scrollIntoView({ block: 'center' });
     field?.focus({ preventScroll: true });
   };
-  follow(KEY_TROUBLE_KEYS, (records) => {
-    const trouble = keyTrouble(records);
+  follow([...KEY_TROUBLE_KEYS, ...LOCKED_BACKUP_KEYS], (records) => {
+    const trouble = comesFirst(records) ? null : keyTrouble(records);
     const { title, text, button } = WORDS[trouble ?? 'apart'];
     const actions = html`<button type="button" class="primary" @click=${help}>${button}</button>`;
     show(region, trouble && banner({ tone: 'bad', title, text, actions }));

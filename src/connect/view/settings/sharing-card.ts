@@ -1,4 +1,6 @@
+import { isCardKey } from '../../../backup/envelope/keys';
 import { KEY_TROUBLE_KEYS, type KeyTrouble, keyTrouble } from '../../../localfirst/company-key/key-trouble';
+import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { faultText } from '../../../shared/not-on-phone';
 import type { Tone } from '../../../shared/tone';
 import { follow } from '../../../shared/view/follow';
@@ -48,6 +50,11 @@ export function createSharingCard(paint: () => void): () => TemplateResult {
     paint();
   }
   async function restoreKey(): Promise<void> {
+    if (isCardKey(form.recoveryCode)) {
+      pageNeighbours.backup?.openWithKey(form.recoveryCode);
+      form.recoveryCode = '';
+      return paint();
+    }
     const answer = await send('local-recovery-restore', { code: form.recoveryCode });
     restored = answer?.ok
       ? { text: 'رجع مفتاح الشركة على الجهاز ده ✓', tone: 'ok' }
