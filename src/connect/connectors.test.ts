@@ -109,7 +109,7 @@ describe('Odoo', () => {
 
   test.each([
     [{ apiKey: 'wrong' }, 'AUTH_FAILED'],
-    [{ db: 'other' }, 'اسم قاعدة البيانات غلط'],
+    [{ db: 'other' }, 'اسم قاعدة البيانات غلط. (DB_INVALID)'],
     [{ url: '' }, 'URL_REQUIRED'],
   ])('with %j the pull fails with %s', async (change, text) => {
     const [fetch] = wireTo(odoo);

@@ -74,8 +74,10 @@ export function errorText(reply: unknown): string {
   const fields = fieldsOf(reply);
   const code = asText(fields.error);
   const message = asText(fields.message);
-  const sentence = ERRORS.get(meaningOf(code)) ?? (code ? 'حصل خطأ من السيرفر.' : 'حصل خطأ.');
+  const meaning = meaningOf(code);
+  const sentence = ERRORS.get(meaning) ?? (code ? 'حصل خطأ من السيرفر.' : 'حصل خطأ.');
   const ownWords = message !== code && !/^[A-Z_]*$/.test(message) ? message : '';
-  const detail = [code, ownWords].filter(Boolean).join(' · ');
+  // A whole sentence of a system's own stands for what it means.
+  const detail = [code.includes(' ') ? meaning : code, ownWords].filter(Boolean).join(' · ');
   return faultText(reply, detail ? `${sentence} (${detail})` : sentence);
 }

@@ -108,6 +108,7 @@ const CHANNELS: Readonly<Record<string, string> & Record<PulledSource, string>> 
   excel: 'Excel',
   woo: 'WooCommerce',
   feed: 'JSON',
+  manual: 'فواتير كتبتها بنفسك',
 };
 
 /** The road that an invoice or a product code came by. */

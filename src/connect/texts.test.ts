@@ -9,7 +9,7 @@ test.each([
   [{ error: 'X', message: 'db gone' }, 'حصل خطأ من السيرفر. (X · db gone)'],
   [{ error: 'TIMEOUT', message: 'GATEWAY_TIMEOUT' }, 'النظام اتأخر في الرد. جرّب تاني. (TIMEOUT)'],
   [{ error: 'WOO_HTTP_401' }, 'المستخدم أو مفتاح الـ API مش مقبول. (WOO_HTTP_401)'],
-  [{ error: 'Failed to fetch' }, 'مقدرناش نوصل للنظام. راجع الإنترنت والرابط. (Failed to fetch)'],
+  [{ error: 'Failed to fetch' }, 'مقدرناش نوصل للنظام. راجع الإنترنت والرابط. (NETWORK_ERROR)'],
   [{ message: 'db gone' }, 'حصل خطأ. (db gone)'],
   [undefined, 'حصل خطأ.'],
 ])('a failed reply %j is told in a sentence', (reply, text) => {

@@ -48,6 +48,10 @@ test('a verdict tells its steps; what stopped the run itself is no reason of the
     ['Item Code Validator: Quantity must not be 0', 'inv-edit-quantity-0'],
     ['Item Code Validator: The buyer has no name', 'inv-edit-bname'],
   ]);
+  expect(reasons({ status: 'invalid', error_text: 'Invalid' })).toEqual([]);
+  expect(reasons({ status: 'invalid', error_text: 'Core Validator: Invalid' })).toEqual([
+    ['Core Validator', ''],
+  ]);
   expect(reasons({ error_text: 'VERIFY_FAILED: TOTALS' })).toEqual([]);
   expect(reasons({ status: 'approved', error_text })).toEqual([]);
 });

@@ -69,9 +69,10 @@ function stepReasons({ status }: QueueItem, text: string): Found[] {
   return status === 'invalid' ? text.split(' ; ').flatMap(stepFaults) : [];
 }
 
-/** "Code Validator: No such code | Not active" */
+/** "Code Validator: No such code | Not active"; "Invalid" stands where the portal gave no reason. */
 function stepFaults(step: string): Found[] {
   const [, name = '', told = ''] = /^([^:|]*: )?(.*)$/s.exec(step) ?? [];
+  if (told === 'Invalid') return [{ text: name.replace(/: $/, ''), path: '' }];
   return told.split(' | ').map((fault) => ({ text: name + fault, path: fault }));
 }
 

@@ -1,6 +1,5 @@
 import { loadOfficialData } from '../../documents/catalog/load';
 import type { PortalCodesState } from '../../item-codes/requests/records';
-import { counted, ITEMS } from '../../shared/arabic-count';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { sortItems } from '../item';
@@ -46,7 +45,7 @@ function face(entries: readonly NewItemCode[], register: () => unknown): Templat
   return html`<section id="unmapped-auto-banner" class="queue-note" aria-label="أصناف جديدة">
     <div class="queue-note-text">
       <h3>
-        <span id="unmapped-auto-title">${arrived(entries.length)} بدون كود ضريبي</span>${pill('محتاج إضافة', 'wait')}
+        <span id="unmapped-auto-title">${entries.length === 1 ? 'وصل صنف جديد بدون كود ضريبي' : `وصلت أصناف جديدة بدون كود ضريبي: ${entries.length}`}</span>${pill('محتاج إضافة', 'wait')}
       </h3>
       <ul id="unmapped-auto-list">
         ${entries.slice(0, LISTED).map(({ name_ar }) => html`<li dir="auto">${name_ar}</li>`)}
@@ -57,8 +56,4 @@ function face(entries: readonly NewItemCode[], register: () => unknown): Templat
       سجّلهم على البوابة وعلّق الفواتير لحين الموافقة
     </button>
   </section>`;
-}
-
-function arrived(count: number): string {
-  return count === 1 ? 'وصل صنف جديد' : `وصلت ${counted(count, ITEMS)} جديدة`;
 }

@@ -96,6 +96,6 @@ function sampleTable({ preview, fields }: UploadState): TemplateResult {
       </table>
     </div>
     <p class="note upload-foot">
-      دي أول ${counted(rows.length, ROWS)} بس. فحص كل فاتورة بيتم لما تضغط «إضافة للطابور»، والنتيجة بتظهر هنا فورًا.
+      ${Number(preview?.row_count) > rows.length ? `دي أول ${counted(rows.length, ROWS)} بس. ` : ''}فحص كل فاتورة بيتم لما تضغط «إضافة للطابور»، والنتيجة بتظهر هنا فورًا.
     </p>`;
 }
