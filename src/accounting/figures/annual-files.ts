@@ -1,5 +1,6 @@
 import { buildAnnualPackageWorkbook } from '../../exports/reports/annual-package';
 import { toArabicCsv } from '../../shared/csv';
+import { r2 } from '../../tax-engine/cents';
 import type { OpenBooks } from '../thread/open-books';
 import { annualReturn } from './annual-return';
 import type { BookFile } from './book-file';
@@ -32,10 +33,12 @@ export function annualSummaryFile(books: OpenBooks, year: string): BookFile {
     ['صافي الربح', figures.netProfit],
     ['الوعاء الضريبي', figures.taxableProfit],
     ['ضريبة النظام العادي', figures.normalRegime.tax],
-    ['المساهمة التكافلية 2.5‰', figures.solidarityContribution],
-    ['الإجمالي (ضريبة + مساهمة)', figures.totalTaxAndSolidarity],
-    ['ضريبة قانون 6/2025', law6Regime.eligible ? law6Regime.tax : 'غير مؤهل'],
+    // No more than the tax comes to, whatever was withheld.
+    ['المخصوم منها تحت حساب الضريبة (T4)', r2(figures.netTaxAfterWhtCredit - figures.normalRegime.tax)],
     ['صافي المستحق بعد T4', figures.netTaxAfterWhtCredit],
+    ['المساهمة التكافلية 2.5‰', figures.solidarityContribution],
+    ['الإجمالي (صافي المستحق + المساهمة)', figures.totalTaxAndSolidarity],
+    ['ضريبة قانون 6/2025', law6Regime.eligible ? law6Regime.tax : 'غير مؤهل'],
   ];
   return { name: `quorvalen-annual-${year}.csv`, content: toArabicCsv(['البند', 'القيمة'], rows) };
 }

@@ -6,6 +6,7 @@ import type { FilingsTrackerItem } from '../../../tax-engine/filings/filings-tra
 import { changeButton } from '../parts/change-button';
 import { withKeys } from '../parts/keys';
 import { figure } from '../parts/money';
+import { openReturnText } from '../parts/open-return';
 import { table } from '../parts/table';
 import type { Work } from '../work';
 
@@ -40,12 +41,12 @@ function returnTable(work: Work, returns: readonly FilingsTrackerItem[]): Templa
   });
 }
 
-function stateOf({ status, receiptNo }: FilingsTrackerItem): TemplateResult {
+function stateOf({ status, receiptNo, periodKey }: FilingsTrackerItem): TemplateResult {
   if (status === 'filed')
     return html`<span class="pill" data-tone="ok"><span>تم التقديم ✓${receiptNo ? html` ${ltr(`#${receiptNo}`)}` : ''}</span></span>`;
   return status === 'overdue'
     ? html`<span class="pill" data-tone="wait">متأخر</span>`
-    : html`<span class="pill" data-tone="ready">محسوب حتى اليوم</span>`;
+    : html`<span class="pill" data-tone="ready">${openReturnText(periodKey)}</span>`;
 }
 
 function markButton(work: Work, { id, title, status }: FilingsTrackerItem) {

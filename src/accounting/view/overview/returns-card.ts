@@ -5,13 +5,13 @@ import { html, type TemplateResult } from '../../../shared/view/render';
 import type { Overview } from '../../figures/overview';
 import { withKeys } from '../parts/keys';
 import { money } from '../parts/money';
+import { openReturnText } from '../parts/open-return';
 import { row } from '../parts/rows';
 import type { Work } from '../work';
 
-const STATES: Record<Overview['returns'][number]['status'], [text: string, tone: Tone]> = {
+const STATES: Record<'filed' | 'overdue', [text: string, tone: Tone]> = {
   filed: ['تم التقديم ✓', 'ok'],
   overdue: ['متأخر', 'bad'],
-  ready: ['محسوب حتى اليوم', 'ready'],
 };
 
 /** The year's latest returns; each leads to the tab that holds it. */
@@ -22,13 +22,13 @@ export function returnsCard(work: Work, { returns }: Overview): TemplateResult {
       note: 'تُحسب أوتوماتيكياً من الفواتير والمصروفات والإهلاكات — افتح أي إقرار للتصدير أو تأكيد التقديم',
     })}
     <div id="acc-overview-filings" class="acc-rows">${returns.map(
-      ({ id, tab, title, dueDate, amountDue, creditCarry, status }) =>
+      ({ id, tab, title, periodKey, dueDate, amountDue, creditCarry, status }) =>
         row({
           title: withKeys(title),
           note: html`الموعد: ${ltr(dueDate)} · المستحق: ${money(amountDue)}${
             creditCarry > 0 ? html` · رصيد دائن: ${money(creditCarry)}` : ''
           }`,
-          state: pill(...STATES[status]),
+          state: status === 'ready' ? pill(openReturnText(periodKey), 'ready') : pill(...STATES[status]),
           open: work.hasTab(tab)
             ? () => {
                 work.choosePeriod(id);
