@@ -24,7 +24,7 @@ function offer({ created_at, counts = {} }: CloudSnapshot) {
     tone: 'ready',
     icon: 'cloud',
     title: 'لقينا نسخة احتياطية مشفرة لشغلك على السيرفر',
-    text: html`<span id="crb-detail">آخر نسخة مشفرة بتاريخ <bdi dir="ltr">${textOf(created_at).slice(0, 10)}</bdi> (${contents}) — اكتب مفتاح الطوارئ (من بطاقة الطوارئ) لاستعادة كل بياناتك. مش معاك؟ اضغط «إخفاء» وكمّل من غيرها.</span>`,
+    text: html`<span id="crb-detail">آخر نسخة مشفرة بتاريخ <bdi dir="ltr">${textOf(created_at).slice(0, 10)}</bdi> (${contents}) — اكتب مفتاح الطوارئ (من بطاقة الطوارئ) لاستعادة كل بياناتك. مش معاك؟ نزّلها من جهازك التاني، أو اضغط «إخفاء» وكمّل من غيرها.</span>`,
     actions: html`<button type="button" id="crb-open" class="primary" @click=${() => navigate('backup')}>استرجاع بياناتي الآن</button>
       <button type="button" id="crb-dismiss" class="quiet" @click=${hideLockedBackup}>إخفاء</button>`,
   });
