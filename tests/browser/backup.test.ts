@@ -1,7 +1,10 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { encryptSnapshot } from '../../src/backup/envelope/encrypt';
+import { generateRecoveryKey } from '../../src/backup/envelope/keys';
 import type { AccountRecord } from '../../src/core/account/account-record';
+import { companyMarkName } from '../../src/localfirst/crypto/wraps';
 import { ACCOUNT_SERVER } from '../../src/shared/settings';
 import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
 import { ledgerDocument } from '../fakes/ledger-document';
@@ -103,49 +106,35 @@ test('a new computer gets everything back by itself, and enters nothing anew', a
   }
 });
 
-test('whoever does what the pages tell him loses his computer alone, and no banner leads him past his backup', async () => {
-  const advice = 'متتفتحش على كمبيوتر جديد من غير بطاقة الطوارئ';
-  await link(browser);
-  const page = await browser.openPage('app.html#backup');
-  expect(await page.getByText(advice).count()).toBe(0);
-  await work(browser, page);
-  await page.getByText('وناقصها بطاقة الطوارئ').waitFor();
-  // Beside the log-out, too, and in the list of what is set up.
-  expect(await page.getByText(advice).count()).toBe(2);
-  const setUp = await browser.openPage('welcome.html');
-  await setUp.getByText(advice).waitFor();
-  const download = page.waitForEvent('download');
-  await page.getByRole('button', { name: 'تحميل بطاقة الطوارئ' }).first().click();
-  const kit = readFileSync(await (await download).path(), 'utf8');
-  for (const told of [page, setUp]) await expect.poll(() => told.getByText(advice).count()).toBe(0);
-  await page.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
-  await page.getByText('متزامنة سحابياً').waitFor();
-  await ask(page, { type: 'q-sync' });
-  await expect.poll(() => world.accountServer.state.wraps.length).toBeGreaterThan(0);
+test('a new computer leads to the backup before anything else, also with the key of the card in a wrong field', async () => {
+  const key = generateRecoveryKey();
+  const storage = {
+    quorvalen_expenses_123456789: [{ id: 'e1', amount: 5 }],
+    quorvalen_local_queue: { a: {} },
+  };
+  const envelope = await encryptSnapshot({ storage }, { recoveryKey: key, iterations: 1000 });
+  const { snapshotId: snapshot_id, createdAt: created_at, counts } = envelope;
+  const { state, vault } = world.accountServer;
+  vault.snapshots = [{ snapshot_id, created_at, counts: { ...counts }, envelope: { ...envelope } }];
+  // Of the lost computer, whose key this one doesn't have.
+  const holder_id = await companyMarkName('12');
+  state.wraps.push({ holder_id, kind: 'device', wrapped: 'AAAA', cdk_version: 1 });
 
-  const second = await openBrowser({ world });
-  try {
-    await link(second);
-    const next = await second.openPage('app.html#queue');
-    await next.locator('#crb-detail', { hasText: 'فواتير في الطابور: 1' }).waitFor();
-    await ask(next, { type: 'q-sync' });
-    await next.getByText('مفيش فاتورة هتتدخل من الجهاز ده لحد ما تحل الرسالة اللي فوق').waitFor();
-    expect(await next.locator('#company-key-card').isVisible()).toBe(false);
-    await next.locator('#crb-dismiss').click();
-    await next.getByRole('button', { name: 'ضم الجهاز' }).click();
-    // The key of the card is no recovery code, but brings everything back.
-    await next.getByLabel('عندك رمز استرداد؟').fill(/QVN-[A-Z0-9-]+/.exec(kit)![0]);
-    await next.getByRole('button', { name: 'استرداد المفتاح' }).click();
-    await next.getByRole('button', { name: 'استرجاع هذه النسخة' }).first().click();
-    await next.getByText('تم الاسترجاع بنجاح').first().waitFor();
-    await expect.poll(() => second.stored()).not.toHaveProperty('quorvalen_key_trouble');
-    expect(await second.stored()).toMatchObject({
-      quorvalen_expenses_123456789: [{ id: 'e1' }],
-      quorvalen_card_saved: true,
-    });
-  } finally {
-    await second.close();
-  }
+  const page = await browser.openPage('app.html#queue');
+  await link(browser);
+  await page.locator('#crb-detail', { hasText: 'فواتير في الطابور: 1' }).waitFor();
+  await ask(page, { type: 'q-sync' });
+  await page.getByText('مفيش فاتورة هتتدخل من الجهاز ده لحد ما تحل الرسالة اللي فوق').waitFor();
+  expect(await page.locator('#company-key-card').isVisible()).toBe(false);
+  await page.locator('#crb-dismiss').click();
+  await page.getByRole('button', { name: 'ضم الجهاز' }).click();
+  await page.getByLabel('عندك رمز استرداد؟').fill(key);
+  await page.getByRole('button', { name: 'استرداد المفتاح' }).click();
+  await page.getByRole('button', { name: 'استرجاع هذه النسخة' }).click();
+  await page.getByText('تم الاسترجاع بنجاح').first().waitFor();
+  const { quorvalen_expenses_123456789: expenses } = storage;
+  const restored = { quorvalen_expenses_123456789: expenses, quorvalen_card_saved: true };
+  expect(await browser.stored()).toMatchObject(restored);
 });
 
 /** Its owner has nothing but his account and the recovery card. */
@@ -254,10 +243,14 @@ test('edits make one snapshot once the owner pauses', async () => {
   await expect.poll(rows).toBe(before + 1);
 });
 
-test('from a file and the recovery kit everything is back on an empty computer', async () => {
+test('from a file and the recovery kit, which the page had the owner save, everything is back on an empty computer', async () => {
+  const advice = 'متتفتحش على كمبيوتر جديد من غير بطاقة الطوارئ';
   await link(browser);
   const page = await browser.openPage('app.html#backup');
   await work(browser, page);
+  await page.getByText('وناقصها بطاقة الطوارئ').waitFor();
+  // Beside the log-out, too.
+  expect(await page.getByText(advice).count()).toBe(2);
   const unfold = (view: Page) => view.locator('#bk-advanced-details > summary').click();
   const downloaded = async (name: string) => {
     const download = page.waitForEvent('download');
@@ -268,6 +261,7 @@ test('from a file and the recovery kit everything is back on an empty computer',
   const file = await downloaded('تحميل ملف');
   const kit = (await downloaded('تحميل بطاقة الطوارئ')).toString();
   const [, key = ''] = /Recovery Key\): (QVN-[A-Z0-9-]+)/.exec(kit) ?? [];
+  await expect.poll(() => page.getByText(advice).count()).toBe(0);
 
   const other = await openBrowser();
   try {

@@ -78,6 +78,8 @@ test('a new owner is led from nothing to everything ready, each step ticking its
   expect(await page.locator('.all-done').isVisible()).toBe(false);
   await pinIcon(page);
   await page.getByRole('heading', { name: 'كل شيء جاهز، ابدأ التوقيع' }).waitFor();
+  await browser.store({ quorvalen_auto_backup_meta: { lastBackupAt: 1 } });
+  await page.getByText('متتفتحش على كمبيوتر جديد من غير بطاقة الطوارئ').waitFor();
   await expectAccessible(page);
 
   signingApp.set({ plugged: false });
