@@ -60,10 +60,11 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
       .items()
       .filter((item) => isAtStake(item) && (withNotes || !isNote(item.document)))
       .map(({ id }) => id);
-  const held = () => {
-    const waiting = queue.items().filter((item) => isAtStake(item) && item.problems.length > 0);
-    return isOwners ? waiting.map(({ id }) => id) : [];
-  };
+  const outdated = () =>
+    queue
+      .items()
+      .filter((item) => isAtStake(item) && (item.source_change || (isOwners && item.problems.length > 0)))
+      .map(({ id }) => id);
   const invoiced = (item: PulledItem) => invoicedAs(item, queue.items(), company);
   for (const row of rows) {
     if (!row.id || !row.url) continue;
@@ -77,7 +78,7 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
     };
     const outcome =
       (session && (await refusedLease(row, session))) ??
-      (await pulled(row, company, { take, atStake, held, withdraw, restore, invoiced }));
+      (await pulled(row, company, { take, atStake, outdated, withdraw, restore, invoiced }));
     if (outcome.ok) result.polled++;
     result.enqueued += added;
     await remember(row, outcome, added, company);

@@ -40,9 +40,9 @@ export async function pollOdoo(row: ConnectionRow, { apiKey }: ConnectorCredenti
     await queue.take(await Promise.all(coded.map(withOwnHash)));
   };
   // Neither the code of a tax nor the number of a buyer dates their invoices anew.
-  const held = [...ownAmong(queue.held(), keyStart(row.id)).keys()];
-  for (let start = 0; start < held.length; start += PAGE)
-    await take(await readInvoices({ ...given, ...known }, held.slice(start, start + PAGE)));
+  const outdated = [...ownAmong(queue.outdated(), keyStart(row.id)).keys()];
+  for (let start = 0; start < outdated.length; start += PAGE)
+    await take(await readInvoices({ ...given, ...known }, outdated.slice(start, start + PAGE)));
   let { cursor, formerlyUntil } = readOnFrom(row.cursor);
   let isUpToDate = false;
   for (let page = 1; page <= PAGES && !isUpToDate; page++) {

@@ -49,8 +49,11 @@ export interface Destination {
   take(items: PulledItem[]): Promise<void>;
   /** The ids of the invoices that wait here or were approved, also those of other systems; notes only if wanted. */
   atStake(withNotes?: boolean): readonly string[];
-  /** The ids of those that a problem holds, once their owner asks for a reading himself. */
-  held(): readonly string[];
+  /**
+   * The ids of those to be read again, whenever they were changed: what changed while they were on their way, and
+   * they were refused since; and what a problem holds, once their owner asks for a reading himself.
+   */
+  outdated(): readonly string[];
   /** Those that the system has taken back. */
   withdraw(ids: readonly string[]): Promise<void>;
   /** Those that stand there, once all that had changed was taken. */

@@ -15,7 +15,7 @@ export interface Reading {
 export type Reached = { ok: true; cursor: string | null; cursor_page: number; more: boolean };
 
 /** Also told what the shop rounds its totals to, in pounds. */
-type TakePage = (orders: readonly Fields[], smallestAmount: number) => Promise<void>;
+export type TakePage = (orders: readonly Fields[], smallestAmount: number) => Promise<void>;
 
 /**
  * Reads the orders changed since the cursor; rejects when the shop can't be reached. Many change in one second,
@@ -70,6 +70,22 @@ export async function readChangedOrders(
   } catch (error) {
     if (error instanceof Refusal) return { ok: false, error: error.message };
     throw error;
+  }
+}
+
+/** Hands on these orders, whenever they were changed; none where the shop refuses, which keeps no others back. */
+export async function readAgain(
+  config: WooConfig,
+  ids: readonly number[],
+  take: TakePage,
+  fetchFn?: Fetch,
+): Promise<void> {
+  for (let start = 0; start < ids.length; start += ORDERS_PER_PAGE) {
+    const query = { include: ids.slice(start, start + ORDERS_PER_PAGE).join() };
+    const shown = await pullOrdersPage(config, { asShown: true, query, fetch: fetchFn });
+    const exact = await pullOrdersPage(config, { query, fetch: fetchFn });
+    const [first] = shown.ok ? shown.rows : [];
+    if (first && exact.ok) await take(exact.rows, smallestAmountIn(asText(first.total)));
   }
 }
 

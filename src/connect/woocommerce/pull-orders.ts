@@ -1,12 +1,14 @@
 import type { Failure } from '../../shared/messages';
 import { type Fields, listOf } from '../../shared/records';
 import type { Destination } from '../pull/connected-system';
-import { type Reached, type Reading, readChangedOrders } from './changed-orders';
+import { type Reached, type Reading, readAgain, readChangedOrders, type TakePage } from './changed-orders';
 import { mapOrderToQueued, type PulledOrder } from './map-order';
 import type { WooConfig } from './orders';
 import { withCreditNotes } from './refunds';
 
 interface PullOptions extends Reading {
+  /** The ids of orders that are read whenever they were changed. */
+  again?: readonly number[];
   /** Tells which of the changed orders are to be invoiced; all without it. */
   wants?(order: Fields): boolean;
   invoiced?: Destination['invoiced'];
@@ -17,9 +19,9 @@ interface PullOptions extends Reading {
 /** Hands on the invoices and credit notes of the orders changed since the cursor. */
 export async function pullOrders(
   config: WooConfig,
-  { wants = () => true, invoiced, take, ...reading }: PullOptions,
+  { again = [], wants = () => true, invoiced, take, ...reading }: PullOptions,
 ): Promise<Reached | Failure> {
-  return readChangedOrders(config, reading, async (orders, smallestAmount) => {
+  const takePage: TakePage = async (orders, smallestAmount) => {
     const shop = { ...config, smallestAmount };
     const itemsOf = async (order: Fields): Promise<PulledOrder[]> => {
       const item = await mapOrderToQueued(order, shop);
@@ -30,5 +32,7 @@ export async function pullOrders(
       return invoice === null && order.status === 'refunded' ? [] : [item];
     };
     await take((await Promise.all(orders.filter(wants).map(itemsOf))).flat());
-  });
+  };
+  await readAgain(config, again, takePage, reading.fetch);
+  return readChangedOrders(config, reading, takePage);
 }

@@ -44,7 +44,7 @@ const NOT_SOLD = ['', 'pending', 'on-hold', 'cancelled', 'failed'];
 async function pull(
   { id, url, cursor, cursor_page, summary }: ConnectionRow,
   { consumerKey, consumerSecret }: ConnectorCredentials,
-  { take, invoiced, atStake, withdraw, restore }: Destination,
+  { take, invoiced, atStake, outdated, withdraw, restore }: Destination,
 ) {
   const { sku_codes, since } = summary;
   const status = asText(summary.status) || 'completed';
@@ -64,6 +64,7 @@ async function pull(
     {
       cursor: cursor || since,
       cursorPage: cursor_page,
+      again: [...ownAmong(outdated(), keyStart(id)).keys()],
       // The shop's own time, by which its owner reckons his days.
       wants: (order) => !isBefore(since, soldAt(order, isSoldWhenPaid)),
       invoiced,
