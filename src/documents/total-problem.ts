@@ -1,5 +1,4 @@
-import { fieldsOf, figureOf, listOf, numberOf, textOf } from '../shared/records';
-import { asText } from '../shared/text';
+import { type Fields, fieldsOf, figureOf, isFields, listOf, numberOf, textOf } from '../shared/records';
 import { type DocumentSpec, documentFromSpec } from './document-from-spec';
 
 /** What an invoice comes to by its own source, whatever its lines say. */
@@ -7,17 +6,35 @@ export interface SourceTotal {
   /** In the invoice's own currency, less what was given back before it was invoiced. */
   total: number;
   currency: string;
-  /** How far the source's own rounding may put it from the sum of the lines. */
-  rounding: number;
+  /** By a source that rounds to more than piastres. */
+  rounded?: Rounded;
 }
 
-/** What a source or a stored record says; null where it says nothing for certain. */
-export function sourceTotalOf(given: unknown): SourceTotal | null {
-  const { total, currency, rounding } = fieldsOf(given);
+/** What a source's own rounding does to a total beyond the piastres of its lines. */
+export interface Rounded {
+  /** What its rounded taxes add to the exact ones. */
+  added: number;
+  /** How far the total may lie from their sum beside that. */
+  rest: number;
+}
+
+/** What a source or a stored record says; undefined where it says nothing for certain. */
+export function sourceTotalOf(given: unknown): SourceTotal | undefined {
+  const { total, currency, rounded } = fieldsOf(given);
   const known = numberOf(total);
-  return known === null
-    ? null
-    : { total: known, currency: textOf(currency), rounding: numberOf(rounding) ?? 0 };
+  if (known === null) return undefined;
+  const { added, rest } = fieldsOf(rounded);
+  return {
+    total: known,
+    currency: textOf(currency),
+    ...(isFields(rounded) && { rounded: { added: numberOf(added) ?? 0, rest: numberOf(rest) ?? 0 } }),
+  };
+}
+
+/** The total that a file or feed gives in pounds; some write what a credit note gives back below 0. */
+export function totalGivenBy({ totalAmount }: Fields): SourceTotal | undefined {
+  const total = figureOf(totalAmount);
+  return total === null ? undefined : { total: Math.abs(total), currency: 'EGP' };
 }
 
 /** The total that the owner keeps, knowing that the source says this other one. */
@@ -54,12 +71,10 @@ export function standOfTotal(
 ): 'agrees' | 'kept' | 'differs' {
   const own = source_total ? totalIn(source_total.currency, document) : null;
   if (!source_total || own === null) return 'agrees';
-  const rounding = Math.max(
-    source_total.rounding,
-    roundingOf(listOf(fieldsOf(document).invoiceLines).length),
-  );
-  if (Math.abs(own - source_total.total) <= rounding) return 'agrees';
-  const isMeant = kept_total?.source === source_total.total && Math.abs(kept_total.total - own) < 0.005;
+  const { total, rounded = { added: 0, rest: 0 } } = source_total;
+  const lines = listOf(fieldsOf(document).invoiceLines).map(fieldsOf);
+  if (Math.abs(own + rounded.added - total) <= roundingIn(lines) + rounded.rest) return 'agrees';
+  const isMeant = kept_total?.source === total && Math.abs(kept_total.total - own) < 0.005;
   return isMeant ? 'kept' : 'differs';
 }
 
@@ -68,18 +83,21 @@ export function roundingOf(lines: number): number {
   return 0.011 * lines;
 }
 
+/** Some lines have more taxes than one, and each is rounded by itself. */
+function roundingIn(lines: readonly Fields[]): number {
+  const further = lines.map(({ taxableItems }) => Math.max(0, listOf(taxableItems).length - 1));
+  return roundingOf(lines.length) + further.reduce((sum, taxes) => sum + taxes * 0.0055, 0);
+}
+
 /**
  * A document that comes to another amount than the source's own total must not be approved: something
- * that changes the amount (a gift card, a tax withheld) stands outside the lines. `ownRounding` is what the
- * source may have rounded off its total.
+ * that changes the amount (a gift card, a tax withheld) stands outside the lines.
  */
-export function totalProblem(document: DocumentSpec, ownTotal: unknown, ownRounding = 0): string {
-  const total = numberOf(ownTotal) ?? Number(asText(ownTotal) || Number.NaN);
-  if (!Number.isFinite(total)) return '';
-  const tolerance = roundingOf(document.lines?.length ?? 0) + ownRounding;
+export function totalProblem(document: DocumentSpec, source_total: SourceTotal | undefined): string {
+  if (!source_total) return '';
   try {
-    const { totalAmount } = documentFromSpec(document);
-    return Math.abs(totalAmount - Math.abs(total)) > tolerance ? 'TOTALS_DO_NOT_ADD_UP' : '';
+    const isOther = standOfTotal({ source_total }, documentFromSpec(document)) === 'differs';
+    return isOther ? 'TOTALS_DO_NOT_ADD_UP' : '';
   } catch {
     return 'INVOICE_UNREADABLE';
   }

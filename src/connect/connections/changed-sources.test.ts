@@ -16,6 +16,7 @@ import { tableOf } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
 import type { Fields } from '../../shared/records';
 import { connectionMessages } from './operations';
+import { connectPollTick } from './poll';
 
 let platform: FakePlatform;
 let odoo: Odoo;
@@ -256,6 +257,41 @@ test('a refused invoice takes what its source has corrected, and its approval op
   expect(items().map(({ attempt }) => attempt)).toEqual([2, 1]);
 });
 
+test('an invoice that changed on its way, and was refused long after, takes what it missed', async () => {
+  shop.sell(1, day, priced(100));
+  post(2);
+  await ask('sync');
+  const ids = [orderId(1), moveId(2)];
+  const queue = deviceQueueInUse()!;
+  await decide('approve', ...ids);
+  await queue.claim({ ids, issuer: {}, activity: '' });
+  shop.change(1, next, priced(150));
+  repost(2, next, 150);
+  // These move the reading on.
+  shop.sell(3, last, priced(10));
+  odoo.post(4, last.replace('T', ' '));
+  await ask('sync');
+  expect(ids.map((id) => held(id).document?.totalAmount)).toEqual([114, 114]);
+  for (const id of ids)
+    await queue.noteVerdict({ id, status: 'invalid', uuid: `UUID-${id}`, errors: 'Invalid' });
+  await connectPollTick();
+  expect(ids.map((id) => held(id).document?.totalAmount)).toEqual([171, 171]);
+});
+
+test('an approval holds for the two totals that its owner saw, and for no later ones', async () => {
+  post(1);
+  const move = odoo.models['account.move']!.rows[0]!;
+  move.amount_total = 120;
+  await ask('sync');
+  await editInvoice(ACCOUNT, moveId(1), { kept_total: { total: 114, source: 120 } });
+  await decide('approve', moveId(1));
+  await ask('sync');
+  expect(items()).toMatchObject([{ status: 'approved', problems: [] }]);
+  Object.assign(move, { amount_total: 125, write_date: next.replace('T', ' ') });
+  await ask('sync');
+  expect(items()).toMatchObject([{ status: 'review', recalled: true, problems: ['TOTALS_DO_NOT_ADD_UP'] }]);
+});
+
 test('a credit note on a refused invoice is not taken off it, too', async () => {
   shop.sell(1, day, priced(100));
   await ask('sync');
@@ -292,5 +328,6 @@ test.each([
   shop.roundsTaxOnce = what.startsWith('once');
   shop.sell(1, day, { total, line_items: Array.from({ length: 8 }, () => product(net)) });
   await ask('sync');
+  await editInvoice(ACCOUNT, orderId(1), { buyer_name: 'منى' });
   expect(items()[0]!.problems).toEqual(problems);
 });

@@ -1,4 +1,4 @@
-import { roundingOf, totalProblem } from '../../documents/total-problem';
+import { totalProblem } from '../../documents/total-problem';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { TAX_UNCLEAR } from '../../queue/status';
 import { type Fields, figureOf, numberOf } from '../../shared/records';
@@ -49,10 +49,10 @@ export async function mapMoveToQueued(
     ].filter(Boolean),
     lines: counted.map((line) => mapLine(line, currency, fx, problems)),
   };
-  if (problems.size === 0) {
-    const problem = totalProblem({ ...document, lines: document.lines.map(asSold) }, move.amount_total);
-    if (problem) problems.add(problem);
-  }
+  const total = figureOf(move.amount_total);
+  const source_total = total === null ? undefined : { total: Math.abs(total), currency };
+  const problem = problems.size === 0 && totalProblem(document, source_total);
+  if (problem) problems.add(problem);
   return {
     id: await normalizeItemKey(keyStart(connId) + (asText(move.id) || asText(move.name))),
     internal_id: internalId,
@@ -62,20 +62,9 @@ export async function mapMoveToQueued(
     recallable: true,
     ...(problems.size > 0 && { problems: [...problems] }),
     document,
-    ...totalOf(move, currency, counted.length),
+    ...(source_total && { source_total }),
     buyer_address: addressOf(partner),
   };
-}
-
-function totalOf(
-  { amount_total }: Fields,
-  currency: string,
-  lines: number,
-): Pick<PulledItem, 'source_total'> {
-  const total = figureOf(amount_total);
-  return total === null
-    ? {}
-    : { source_total: { total: Math.abs(total), currency, rounding: roundingOf(lines) } };
 }
 
 /** "DE123456789": Odoo writes a tax number of the European Union behind its country. */
@@ -139,19 +128,13 @@ function mapLine(line: Fields, currency: string, fx: string, problems: Set<strin
   };
 }
 
-/** In the invoice's own currency, in which Odoo adds it up. */
-function asSold(line: PulledLine): PulledLine {
-  return { ...line, currency: 'EGP', unitPriceEgp: line.sold ?? line.unitPriceEgp };
-}
-
-/** The price before tax: where prices include it, Odoo's unit price makes up the line's total instead. */
+/** The price before tax: where prices include it, Odoo's unit price comes to more than the line's net amount. */
 function unitPrice(line: Fields): number {
   const price = Math.abs(numberOf(line.price_unit) ?? 0);
   const sold = Math.abs(numberOf(line.quantity) || 1) * (1 - (numberOf(line.discount) ?? 0) / 100);
-  const net = Math.abs(numberOf(line.price_subtotal) ?? 0);
-  const total = Math.abs(numberOf(line.price_total) ?? 0);
-  // Odoo may have rounded either together with other lines.
-  const includesTax = total - net > 0.01 && Math.abs(price * sold - total) < Math.abs(price * sold - net);
+  const net = Math.abs(numberOf(line.price_subtotal) ?? price * sold);
+  // Odoo may have rounded it together with other lines; the lowest VAT is 5 %.
+  const includesTax = Math.abs(price * sold - net) > Math.max(0.01, net * 0.01);
   return includesTax ? Number((net / sold).toFixed(5)) : price;
 }
 

@@ -2,7 +2,7 @@ import type { Party } from '../../documents/tax-document';
 import { type SourceTotal, totalProblem } from '../../documents/total-problem';
 import { vatRateOf } from '../../documents/vat-rate';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
-import { type Fields, fieldsOf, listOf } from '../../shared/records';
+import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
 import { buyerOf } from './buyer';
@@ -22,7 +22,6 @@ export function keyStart(connId: unknown): string {
 }
 
 export interface PulledOrder extends PulledItem {
-  source_total: SourceTotal;
   /** What versions up to 0.1.12 read otherwise: by that they knew whether an order had changed. */
   former: { receiver: Party; problems: readonly string[] };
 }
@@ -35,6 +34,8 @@ export async function mapOrderToQueued(given: unknown, config: WooConfig = {}): 
   const isRefund = order.type === 'shop_order_refund' || Number(order.total) < 0 || Boolean(order.parent_id);
   const found = new Set<string>(currency === 'EGP' ? [] : ['CURRENCY_NOT_EGP']);
   if (!isRefund && listOf(order.refunds).length > 0) found.add(PARTLY_REFUNDED);
+  const total = figureOf(order.total);
+  if (total === null && order.total) found.add('INVOICE_UNREADABLE');
   const items = fieldsIn(order.line_items);
   const fees = [...fieldsIn(order.fee_lines), ...fieldsIn(order.shipping_lines)].filter(({ total }) =>
     Number(total),
@@ -55,11 +56,11 @@ export async function mapOrderToQueued(given: unknown, config: WooConfig = {}): 
     extraDiscount: lines.length ? '0' : couponsOf(order),
     lines,
   };
-  const withTotal = (problems: readonly string[], total: unknown, rounding?: number) =>
-    problems.length === 0 && lines.length > 0
-      ? [totalProblem(document, total, rounding)].filter(Boolean)
-      : problems;
-  const { added, rest, most } = roundedOff(order, [...items, ...fees], lines, smallestAmount);
+  const said = total === null ? undefined : { total: leftOf(total, order), currency };
+  const rounded = roundedOff(order, [...items, ...fees], lines, smallestAmount);
+  const source_total = said && { ...said, rounded };
+  const withTotal = (problems: readonly string[], known: SourceTotal | undefined) =>
+    problems.length === 0 && lines.length > 0 ? [totalProblem(document, known)].filter(Boolean) : problems;
   return {
     id: await normalizeItemKey(keyStart(connId) + (asText(order.id) || asText(order.number))),
     internal_id: internalId,
@@ -69,17 +70,16 @@ export async function mapOrderToQueued(given: unknown, config: WooConfig = {}): 
     recallable: true,
     problems: withTotal(
       [...found].filter((code) => code !== FREE_GIFT),
-      Math.abs(Number(order.total)) - added,
-      rest,
+      source_total,
     ),
     document,
-    source_total: { total: leftOf(order), currency, rounding: most },
+    ...(source_total && { source_total }),
     buyer_address: {
       governate: governorateOf(asText(billing.state).trim()),
       regionCity: asText(billing.city).trim(),
       street: `${asText(billing.address_1)} ${asText(billing.address_2)}`.trim(),
     },
-    former: { receiver: buyerOf({ billing }), problems: withTotal([...found], order.total) },
+    former: { receiver: buyerOf({ billing }), problems: withTotal([...found], said) },
   };
 }
 
@@ -148,9 +148,9 @@ function taxesOf(line: Fields, problems: Set<string>) {
 }
 
 /** What was given back before the order was invoiced belongs to no invoice. */
-function leftOf({ total, refunds }: Fields): number {
+function leftOf(total: number, { refunds }: Fields): number {
   const given = fieldsIn(refunds).reduce((sum, refund) => sum + Math.abs(Number(refund.total) || 0), 0);
-  return Math.max(0, Math.abs(Number(total) || 0) - given);
+  return Math.max(0, Math.abs(total) - given);
 }
 
 /** Coupons of an order with lines are in the lines' own discounts already. */

@@ -1,3 +1,4 @@
+import { roundingOf } from '../../documents/total-problem';
 import { REFUND_RATES_UNCLEAR } from '../../queue/status';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
@@ -22,7 +23,8 @@ export async function withCreditNotes(
   if (!answer.ok) throw new Error(answer.error);
   // Pieces may come back without money for them.
   const refunds = answer.rows.filter(amountOf).toSorted((a, b) => Number(a.id) - Number(b.id));
-  const { rounding } = (await mapOrderToQueued(order, config)).source_total;
+  const { added = 0, rest = 0 } = (await mapOrderToQueued(order, config)).source_total?.rounded ?? {};
+  const rounding = roundingOf(invoice.lines.length) + Math.abs(added) + rest;
   let whole = Number(order.total);
   const isLeftOut = (amount: number) =>
     whole - invoice.pounds > rounding && amount <= whole - invoice.pounds + rounding;

@@ -37,7 +37,7 @@ export function completeDocument(document: Fields, map: ItemMap): Completed {
       extraDiscount: extraDiscountOf(document),
     };
     const built = documentFromSpec(spec);
-    const found = [...givenProblems(spec, document.totalAmount), ...invoiceProblems({ ...built })];
+    const found = [...givenProblems(spec, document), ...invoiceProblems({ ...built })];
     return { document: { ...built }, problems: [...new Set(found)] };
   } catch {
     // A figure that cannot be read: the owner sees the invoice as it came, and it is never sent.
@@ -55,7 +55,7 @@ function finishedProblems(document: Fields): string[] {
     lines: lines.map(lineSpecOf),
     extraDiscount: extraDiscountOf(document),
   };
-  return [...new Set([...givenProblems(spec, document.totalAmount), ...invoiceProblems(document)])];
+  return [...new Set([...givenProblems(spec, document), ...invoiceProblems(document)])];
 }
 
 /** Connectors give a line the owner's code where they know no other. */

@@ -1,13 +1,14 @@
 import type { DocumentSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
 import { type Numeric, toScaledOrNull } from '../../documents/money';
-import { totalProblem } from '../../documents/total-problem';
+import { totalGivenBy, totalProblem } from '../../documents/total-problem';
+import type { Fields } from '../../shared/records';
 import { asText } from '../../shared/text';
 
 /** What a source left out of its figures or contradicts itself in: the arithmetic would take it for 0. */
-export function givenProblems(spec: DocumentSpec, ownTotal: unknown): string[] {
+export function givenProblems(spec: DocumentSpec, given: Fields): string[] {
   const lines = spec.lines ?? [];
-  const total = totalProblem(spec, ownTotal);
+  const total = totalProblem(spec, totalGivenBy(given));
   return [
     ...(lines.every(({ quantity }) => isFrom0(quantity)) ? [] : ['LINE_QTY_INVALID']),
     ...(lines.every((line) => isFigure(priceOf(line))) ? [] : ['LINE_PRICE_INVALID']),

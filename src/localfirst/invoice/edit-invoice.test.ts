@@ -58,17 +58,19 @@ test('a deduction can only be taken out, and its amount has to find its place', 
   expect(left).toEqual([[NEGATIVE, DIFFERS], [NEGATIVE], [], [], [DIFFERS], []]);
 });
 
-test('a tax that is missing on three lines is not mended by one of them', () => {
+test('a tax that is missing on three lines is mended neither by one of them nor by other prices', () => {
   const line = sold(1, 1000, { taxes: [] });
   const item = held(3420, [RATE], [line, line, line]);
   const lines = (...corrections: object[]) => ({
     lines: [0, 1, 2].map((place) => ({ line: place, ...corrections[place] })),
   });
   expect(problemsAfter(item, lines(taxed), lines({}, taxed), lines({}, {}, taxed))).toEqual([
-    [RATE, DIFFERS],
-    [RATE, DIFFERS],
+    [DIFFERS],
+    [DIFFERS],
     [],
   ]);
+  const dearer = { unitPrice: 1140 };
+  expect(problemsAfter(item, lines(dearer), lines({}, dearer, dearer))).toEqual([[RATE, DIFFERS], [RATE]]);
 });
 
 test("the owner's word holds for the two totals that he saw, and for no others", () => {

@@ -34,8 +34,8 @@ type Part = (typeof PARTS)[number];
 const SUMMED: readonly Part[] = ['amounts', 'taxes', 'withholding'];
 
 /**
- * A problem holds until the owner changes one of the parts that it names; one that names none here, until any. One of
- * amounts or taxes holds until the total is right, too.
+ * A problem holds until the owner changes one of the parts that it names; one that names none here, until any. What he
+ * left undone of the amounts and taxes shows in the total.
  */
 const NAMED_PARTS: Readonly<Record<string, readonly Part[]>> = {
   DOWN_PAYMENT_DEDUCTION: ['amounts'],
@@ -56,6 +56,9 @@ const NAMED_PARTS: Readonly<Record<string, readonly Part[]>> = {
   [INVOICE_NUMBER_IN_USE]: [],
   [INVOICE_WITHDRAWN]: [],
 };
+
+/** Nothing but the total that its source names ends these; an older record may lack that. */
+const OF_TOTAL: readonly string[] = [TOTALS_DO_NOT_ADD_UP, REFUND_RATES_UNCLEAR];
 
 /** Takes the owner's corrections of an invoice that waits in this device's queue. */
 export async function editInvoice(
@@ -87,13 +90,12 @@ export function corrected(
     const changed = PARTS.filter((part) => old[part] !== now[part]);
     const kept_total = 'kept_total' in patch ? keptTotalOf(patch.kept_total) : item.kept_total;
     const total = standOfTotal({ ...item, kept_total }, document);
-    // It came right by several corrections, of which this is the last.
-    const isMended = item.source_total !== undefined && item.problems.includes(TOTALS_DO_NOT_ADD_UP);
     const stands = (code: string) => {
-      const isChanged = (NAMED_PARTS[code] ?? PARTS).some((part) => changed.includes(part));
-      const isOfTotal = NAMED_PARTS[code]?.some((part) => SUMMED.includes(part));
-      if (!isOfTotal) return code !== NOTE_AS_RECEIPT && !isChanged;
-      return total === 'differs' || (total === 'agrees' && !isChanged && !isMended);
+      if (code === NOTE_AS_RECEIPT) return false;
+      if (item.source_total && OF_TOTAL.includes(code)) return total === 'differs';
+      const named = NAMED_PARTS[code];
+      const isKept = total === 'kept' && named?.some((part) => SUMMED.includes(part));
+      return !isKept && !(named ?? PARTS).some((part) => changed.includes(part));
     };
     const found = [
       ...item.problems.filter(stands),

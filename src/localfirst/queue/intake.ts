@@ -83,7 +83,8 @@ async function takeOne(
   const isRenumbered = held?.internal_id !== fresh.internal_id;
   const sameContent = sameKind && !isRenumbered && held?.content_hash === fresh.content_hash;
   const isOpen = held && (isWaiting(held) || (raw.recallable === true && isRecallable(held)));
-  if (held && isOpen && sameContent) takeTotal(held, fresh);
+  if (held && isOpen && sameContent && takeTotal(held, fresh))
+    return { ok: true, id: held.id, problems: held.problems };
   if (held && (!isOpen || sameContent)) return known(items, held, fresh);
 
   const item = { ...fresh, ...completed(fresh, raw, map) };
@@ -112,14 +113,22 @@ async function takeOne(
   return { ok: true, id: item.id, problems: item.problems };
 }
 
-/** Money that was given back, or a gift card, may change the total and nothing else. */
-function takeTotal(held: LocalQueueItem, { source_total }: LocalQueueItem): void {
+/**
+ * Money that was given back, or a gift card, may change the total and nothing else. True when the owner's approval
+ * doesn't hold for it.
+ */
+function takeTotal(held: LocalQueueItem, { source_total }: LocalQueueItem): boolean {
+  delete held.source_change;
   // One that an older version took in, and its owner approved, goes on as he saw it.
   const isAsked = held.source_total !== undefined || held.status === 'review';
-  if (!source_total || !isAsked || source_total.total === held.source_total?.total) return;
+  if (!source_total || !isAsked || source_total.total === held.source_total?.total) return false;
   held.source_total = source_total;
-  const isOther = standOfTotal(held, held.document) === 'differs';
-  held.problems = isOther ? [...withoutTotal(held), TOTALS_DO_NOT_ADD_UP] : withoutTotal(held);
+  held.problems = withoutTotal(held);
+  if (standOfTotal(held, held.document) !== 'differs') return false;
+  held.problems = [...held.problems, TOTALS_DO_NOT_ADD_UP];
+  if (held.status !== 'approved') return false;
+  Object.assign(held, { status: 'review', recalled: true });
+  return true;
 }
 
 function withoutTotal({ problems }: LocalQueueItem): string[] {
@@ -207,7 +216,7 @@ function completed(fresh: LocalQueueItem, raw: Fields, map: ItemMap) {
   const all = withPending([...problems, ...found, ...checked.problems], isPending);
   // A code that the tax authority still has to approve is not one that the owner has yet to choose.
   const told = isPending ? all.filter((code) => code !== ITEM_CODE_UNMAPPED) : all;
-  const source_total = saidTotal(fresh, complete);
+  const source_total = saidTotal(fresh, complete, told);
   return {
     document: complete as LocalQueueItem['document'],
     ...(source_total && { source_total }),

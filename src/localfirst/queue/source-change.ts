@@ -1,5 +1,4 @@
-import type { SourceTotal } from '../../documents/total-problem';
-import { fieldsOf, figureOf } from '../../shared/records';
+import { type SourceTotal, standOfTotal, totalIn } from '../../documents/total-problem';
 import { isWaiting, type LocalQueueItem } from './records';
 
 /** Sources give their totals in piastres. */
@@ -37,7 +36,6 @@ function agree(one: SourceTotal, other: SourceTotal): boolean {
 
 /** Older versions didn't keep it: an invoice that its owner left as it was came to the same, but for roundings. */
 function totalBefore({ given_kind, document }: LocalQueueItem, now: SourceTotal): SourceTotal {
-  const total = figureOf(fieldsOf(document).totalAmount);
-  const isKnown = total !== null && given_kind === undefined && now.currency === 'EGP';
-  return isKnown && Math.abs(total - now.total) > now.rounding ? { ...now, total } : now;
+  const isOther = given_kind === undefined && standOfTotal({ source_total: now }, document) === 'differs';
+  return isOther ? { ...now, total: totalIn(now.currency, document)! } : now;
 }
