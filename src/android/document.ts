@@ -1,5 +1,5 @@
 import { itemTypeOfCode } from '../documents/line';
-import { WITHHOLDING_TAX } from '../documents/line-taxes';
+import { isTableTax, WITHHOLDING_TAX } from '../documents/line-taxes';
 import type { DocumentLine, Party, TaxDocument, TaxTotal } from '../documents/tax-document';
 import { WITHHOLDING_SUBTYPES } from '../documents/withholding';
 import type { ItemMap } from '../item-codes/item-map';
@@ -60,10 +60,15 @@ export function correctedDocument(document: Fields, { lines, wht_rate }: Fields)
 
 const taxOf = ({ taxType, subType, taxRate }: Fields) => ({ taxType, subType, taxRate });
 
+/** Whether any of these lines, as they are typed, has table tax: the phone doesn't know it. */
+export function hasTableTax({ lines }: Fields): boolean {
+  return listOf(lines).some((line) => Number(fieldsOf(line).tableRate) > 0);
+}
+
 /** Whether the phone comes to the same figures: it knows no foreign prices, discounts in percent or further taxes. */
-export function isWritable(document: Fields, { lines }: Fields = {}): boolean {
+export function isWritable(document: Fields): boolean {
   const held = linesOf(document);
-  if (listOf(lines).some((line) => Number(fieldsOf(line).tableRate) > 0)) return false;
+  if (held.some(({ taxableItems }) => listOf(taxableItems).map(fieldsOf).some(isTableTax))) return false;
   const essence = ({ unitValue, discount, netTotal, total, taxableItems }: Partial<DocumentLine>) =>
     [unitValue?.currencySold, discount?.rate ?? 0, netTotal, total, taxableItems?.length].join();
   try {

@@ -14,7 +14,7 @@ import type { ApproveReply } from '../queue/messages';
 import type { Failure } from '../shared/messages';
 import { NOT_ON_PHONE } from '../shared/not-on-phone';
 import { type Fields, fieldsOf } from '../shared/records';
-import { correctedDocument, isWritable, phoneDocument } from './document';
+import { correctedDocument, hasTableTax, isWritable, phoneDocument } from './document';
 
 /**
  * The invoices that the owner writes and decides on the phone. Nothing is entered from here: they wait for a
@@ -77,6 +77,7 @@ function decide(items: Items, id: string, decision: Decision): DecisionReply {
 const OPEN: readonly string[] = ['review', 'approved', 'rejected'];
 
 export async function createInvoice(invoice: Fields, isApproved: boolean): Promise<QuickInvoiceReply> {
+  if (hasTableTax(invoice)) return NOT_ON_PHONE;
   return takeWritten(invoice, {
     company: await linkedCompany(),
     documentOf: phoneDocument,
@@ -102,7 +103,7 @@ export function editInvoice(
     if (!item) return { ok: false, error: 'INVOICE_NOT_FOUND' };
     const answer = corrected(item, patch, correctedDocument);
     if (!answer.ok) return answer;
-    if (!isWritable(fieldsOf(item.document), patch)) return NOT_ON_PHONE;
+    if (hasTableTax(patch) || !isWritable(fieldsOf(item.document))) return NOT_ON_PHONE;
     // Nobody has approved what is wrong now.
     if (answer.item.status === 'approved' && answer.item.problems.length > 0) answer.item.status = 'review';
     items.set(id, answer.item);

@@ -2,7 +2,7 @@ import { type Fields, fieldsOf, isFields, listOf, numberOf } from '../shared/rec
 import { asText } from '../shared/text';
 import { itemTypeOfCode, type LineSpec } from './line';
 import { lineSpecOf } from './line-spec';
-import { isTableTax, isWithholding, TABLE_TAX, type TaxEntry } from './line-taxes';
+import { isTableTax, isWithholding, type TaxEntry, tableTaxOf } from './line-taxes';
 import { type Numeric, type Scaled, toScaledOrNull } from './money';
 import { divRound, mul } from './rounding';
 import { withholdingRate, withWithholding } from './withholding';
@@ -85,14 +85,9 @@ export function withinSales({ quantity, currency, unitPriceEgp, sold, fx, discAm
 function taxesOf(held: readonly TaxEntry[], patch: Fields): readonly TaxEntry[] {
   const { taxType, subType, taxRate, tableRate } = patch;
   const chosen = { taxType: asText(taxType), subType: asText(subType), rate: taxRate as Numeric };
-  const tableTax = { ...TABLE_TAX_ALONE, rate: tableRate as Numeric };
   const taxes = taxType ? withTax(held, (tax) => !isWithholding(tax) && !isTableTax(tax), chosen) : held;
-  return tableRate === undefined
-    ? taxes
-    : withTax(taxes, isTableTax, Number(tableRate) > 0 ? tableTax : undefined);
+  return tableRate === undefined ? taxes : withTax(taxes, isTableTax, tableTaxOf(tableRate));
 }
-
-const TABLE_TAX_ALONE = { taxType: TABLE_TAX, subType: 'Tbl01' };
 
 /** The very same taxes where nothing changes. */
 function withTax(

@@ -32,6 +32,11 @@ export function isTableTax({ taxType }: Pick<TaxEntry, 'taxType'>): boolean {
   return taxType === TABLE_TAX;
 }
 
+/** None without a rate, in percent. */
+export function tableTaxOf(rate: unknown): TaxEntry | undefined {
+  return Number(rate) > 0 ? { taxType: TABLE_TAX, subType: 'Tbl01', rate: rate as Numeric } : undefined;
+}
+
 export function taxTypeOf(tax: TaxEntry): string {
   return (tax.taxType ?? '').toUpperCase();
 }

@@ -37,6 +37,8 @@ export interface QuickLine {
   taxType?: string;
   subType?: string;
   taxRate?: number;
+  /** Percent of table tax beside that tax. */
+  tableRate?: number;
   whtRate?: number;
 }
 

@@ -44,11 +44,19 @@ const TAXES: readonly Choice[] = [
 ];
 const NO_TAX: Choice = { value: '::0', text: 'بدون ضريبة' };
 
-/** The rates of table tax, in percent. */
 const TABLE_RATES: readonly Choice[] = [
   { value: '0', text: 'مفيش' },
-  ...[0.5, 1, 5, 8, 10, 15, 30].map((rate) => ({ value: String(rate), text: `${rate}%` })),
+  ...[0.5, 1, 5, 8, 10, 15, 30].map(tableRate),
 ];
+
+function tableRate(rate: number): Choice {
+  return { value: String(rate), text: `${rate}%` };
+}
+
+/** The rates of table tax in percent, with the one that a line has. */
+export function tableRates(rate = 0): ChoiceField {
+  return choiceField(TABLE_RATES, tableRate(rate));
+}
 
 export interface EditForm {
   docKind: ChoiceField;
@@ -97,7 +105,7 @@ export function editForm(item: QueueItem): EditForm {
       unitPrice: line.unitValue?.amountEGP ?? 0,
       discount: discountText(line),
       tax: choiceField(TAXES, taxOf(line)),
-      tableTax: choiceField(TABLE_RATES, tableTaxOf(line)),
+      tableTax: tableRates(line.taxableItems?.find(isTableTax)?.rate),
       unclear: unclearTaxes([line]),
     })),
   };
@@ -179,9 +187,4 @@ function taxOf({ taxableItems = [] }: DocumentLine): Choice {
   const { taxType, subType = '', rate } = tax;
   const name = taxType === 'T1' ? 'ق.م.ض' : taxType;
   return { value: `${taxType}:${subType}:${rate}`, text: `${name} ${rate}%` };
-}
-
-function tableTaxOf({ taxableItems = [] }: DocumentLine): Choice {
-  const rate = taxableItems.find(isTableTax)?.rate ?? 0;
-  return { value: String(rate), text: `${rate}%` };
 }

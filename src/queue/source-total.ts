@@ -18,11 +18,11 @@ export function atSource({ source }: QueueItem): string {
   return source === 'excel' ? 'في الملف' : 'في نظامها';
 }
 
-/** Both totals, where they differ. */
+/** Both totals, where they differ: here counts what the lines come to, which a finished document may contradict. */
 export function differenceText(item: QueueItem): string {
   if (!item.source_total) return '';
   const { total, currency } = item.source_total;
-  const [here, there] = [totalIn(currency, item.document), total].map((sum) => moneyIn(currency, sum));
+  const [here, there] = [typedTotal(item).own, total].map((sum) => moneyIn(currency, sum));
   return `إجماليها هنا ${here}، و${atSource(item)} ${there}. صلّح سطورها، أو أكّد إن إجماليك هو الصح`;
 }
 
@@ -33,15 +33,15 @@ export interface TypedTotal {
   stand: ReturnType<typeof standOfTotal>;
 }
 
-/** What the invoice would come to with these corrections. */
+/** What the invoice's lines come to, with these corrections. */
 export function typedTotal(
   { document, source_total, kept_total }: QueueItem,
-  patch: InvoicePatch,
+  patch: Partial<InvoicePatch> = {},
 ): TypedTotal {
   const currency = source_total?.currency ?? 'EGP';
   const isFigure = ({ quantity, unitPrice }: PatchLine) => quantity > 0 && !Number.isNaN(unitPrice);
   try {
-    if (!patch.lines.every(isFigure)) throw new Error('bad amount');
+    if (patch.lines?.every(isFigure) === false) throw new Error('bad amount');
     const lines = editedLines(listOf(document?.invoiceLines).map(fieldsOf), { ...patch });
     const built = documentFromSpec({ lines, extraDiscount: document?.extraDiscountAmount });
     const stand = standOfTotal({ source_total, kept_total }, built);

@@ -57,6 +57,7 @@ function copiedLine(line: TemplateLine, buyerType: string, defaultCode: string):
     unitType: unit || 'EA',
     ...amountOf(line),
     tax: [taxType || 'T1', line.subType || usualSubtype(rate, buyerType), rate].join(':'),
+    tableRate: line.tableRate ?? 0,
   };
 }
 

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { ledgerDocument } from '../../tests/fakes/ledger-document';
+import { documentFromSpec } from '../documents/document-from-spec';
+import { quickDocument } from '../localfirst/invoice/quick-document';
 import type { QueueItem } from '../queue/records';
 import { composerContext, offeredSales } from './composer-context';
 import { copyOf } from './copied-form';
@@ -9,6 +11,7 @@ import { STARTERS } from './starters';
 import { type ComposerTemplate, templateOf } from './template';
 import { totalsOf } from './totals';
 
+const VAT = { taxType: 'T1', subType: 'V009', rate: 14 };
 const copied = (template: ComposerTemplate, code = '') => copyOf(template, 'INV-2', code);
 const sale = (line: object, more: object = {}): ComposerTemplate => ({
   counterpartyName: 'دلتا',
@@ -29,6 +32,22 @@ test.each([
 ])('a copy comes to the same: %s', (_what, template, total) => {
   const lines = [...(template.lines ?? []), { taxType: 'T4', net: 999, rate: 1 }];
   expect(totalsOf(copied({ ...template, lines })).total).toBeCloseTo(total, 2);
+});
+
+test.each([
+  ['no tax', []],
+  ['table tax alone', [{ taxType: 'T2', subType: 'Tbl01', rate: 15 }]],
+  [
+    'three taxes',
+    [VAT, { taxType: 'T2', subType: 'Tbl01', rate: 8 }, { taxType: 'T4', subType: 'W001', rate: 1 }],
+  ],
+])('a queued invoice is written anew as it was, with %s', (_what, taxes) => {
+  const line = { description: 'زيت', quantity: 3, unitPriceEgp: 100, discAmount: 30, taxes };
+  const document = documentFromSpec({ receiver: { type: 'P' }, lines: [line] });
+  const form = copied(templateOf({ id: '1', document } as QueueItem));
+  const written = quickDocument({ ...messageOf(form, '') }, 'INV-2', '', {});
+  expect(written.totalAmount).toBe(document.totalAmount);
+  expect(totalsOf(form).total).toBeCloseTo(document.totalAmount, 5);
 });
 
 test('an owner without item codes gets lines without one; he who has some, his own', () => {

@@ -30,6 +30,8 @@ export interface QuickFormLine {
   discount: string | null;
   /** Tax type, subtype and rate. */
   tax: string;
+  /** Percent of table tax beside it; only a copied line brings one. */
+  tableRate: number;
 }
 
 export const STANDARD_TAX = 'T1:V009:14';
@@ -84,6 +86,7 @@ export function newLine(itemCode: string): QuickFormLine {
     unitPrice: '0',
     discount: null,
     tax: STANDARD_TAX,
+    tableRate: 0,
   };
 }
 

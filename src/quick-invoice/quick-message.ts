@@ -103,6 +103,7 @@ export function messageOf(form: QuickForm, defaultCode: string): QuickInvoice {
         taxType,
         subType,
         taxRate: rate,
+        tableRate: line.tableRate,
       };
     }),
   };

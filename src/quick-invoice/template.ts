@@ -1,5 +1,5 @@
 import { countryAbroad, LOCAL_ADDRESS, lineOfAddress } from '../documents/buyer';
-import { isWithholding } from '../documents/line-taxes';
+import { isTableTax, isWithholding } from '../documents/line-taxes';
 import type { DocumentLine } from '../documents/tax-document';
 import { currencyOf } from '../queue/amounts';
 import type { QueueItem } from '../queue/records';
@@ -15,6 +15,8 @@ export interface ComposerTemplate extends Partial<Omit<LedgerDocument, 'lines'>>
 export interface TemplateLine extends Partial<LedgerLine> {
   /** In pounds; the lines of the books have none. */
   unitPrice?: number;
+  /** Percent of table tax beside the line's other tax. */
+  tableRate?: number;
 }
 
 /** An invoice of the account server's queue has no document: only its buyer can be copied. */
@@ -52,7 +54,8 @@ function kindOf({ doc_kind, document }: QueueItem) {
 }
 
 function lineOf(line: Partial<DocumentLine>): TemplateLine {
-  const tax = line.taxableItems?.find((item) => !isWithholding(item));
+  const taxes = line.taxableItems?.filter((item) => !isWithholding(item)) ?? [];
+  const [tax, ...others] = taxes.toSorted((a, b) => Number(isTableTax(a)) - Number(isTableTax(b)));
   return {
     desc: line.description || 'مبيعات',
     code: line.itemCode ?? '',
@@ -60,9 +63,10 @@ function lineOf(line: Partial<DocumentLine>): TemplateLine {
     qty: line.quantity || 1,
     unitPrice: line.unitValue?.amountEGP ?? 0,
     disc: line.discount?.amount ?? 0,
-    taxType: tax?.taxType ?? 'T1',
-    subType: tax?.subType ?? 'V009',
-    rate: tax?.rate ?? 14,
+    taxType: tax?.taxType,
+    subType: tax?.subType,
+    rate: tax?.rate ?? 0,
+    tableRate: others.find(isTableTax)?.rate,
   };
 }
 

@@ -3,6 +3,7 @@ import { discountOf, type QuickForm, taxOf } from './quick-form';
 
 export interface QuickTotals {
   net: number;
+  tableTax: number;
   vat: number;
   withheld: number;
   total: number;
@@ -11,14 +12,17 @@ export interface QuickTotals {
 /** What the invoice will come to, for the owner to see before he sends it. */
 export function totalsOf({ lines, withholding }: Pick<QuickForm, 'lines' | 'withholding'>): QuickTotals {
   let net = 0;
+  let tableTax = 0;
   let vat = 0;
   for (const line of lines) {
-    const { quantity, unitPrice, tax } = line;
+    const { quantity, unitPrice, tax, tableRate } = line;
     const sales = (typedFigure(quantity) || 0) * (typedFigure(unitPrice) || 0);
     const ofLine = Math.max(sales - discountOf(line), 0);
+    const ofTable = (ofLine * tableRate) / 100;
     net += ofLine;
-    vat += (ofLine * taxOf(tax).rate) / 100;
+    tableTax += ofTable;
+    vat += ((ofLine + ofTable) * taxOf(tax).rate) / 100;
   }
   const withheld = (net * withholding) / 100;
-  return { net, vat, withheld, total: net + vat - withheld };
+  return { net, tableTax, vat, withheld, total: net + tableTax + vat - withheld };
 }

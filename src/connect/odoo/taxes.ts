@@ -1,5 +1,5 @@
 import { isValidTaxSubtype } from '../../documents/codes/taxes';
-import { type TaxEntry, WITHHOLDING_TAX } from '../../documents/line-taxes';
+import { type TaxEntry, tableTaxOf, WITHHOLDING_TAX } from '../../documents/line-taxes';
 import { vatRateOf, vatSubtype } from '../../documents/vat-rate';
 import { WITHHOLDING_SUBTYPES } from '../../documents/withholding';
 import { type Fields, isFields, listOf, numberOf } from '../../shared/records';
@@ -59,7 +59,7 @@ function entryOf({ amount, amount_type, l10n_eg_eta_code }: Fields): TaxEntry | 
   // What is withheld is taken off.
   if (type === 't4' || (!type && rate < 0)) return withheld(Math.abs(rate), subType.toUpperCase());
   if (rate < 0) return null;
-  if (type === 't2') return { taxType: 'T2', subType: 'Tbl01', rate: asText(rate) };
+  if (type === 't2') return tableTaxOf(asText(rate)) ?? null;
   return type === 't1' || (!type && isVatAlone(rate)) ? vat(rate) : null;
 }
 

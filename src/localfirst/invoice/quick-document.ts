@@ -2,6 +2,7 @@ import { addressIn, wholeAddress } from '../../documents/buyer';
 import { documentFromSpec } from '../../documents/document-from-spec';
 import { discountOf, positive, withinSales } from '../../documents/edited-line';
 import type { LineSpec } from '../../documents/line';
+import { tableTaxOf } from '../../documents/line-taxes';
 import type { Numeric } from '../../documents/money';
 import type { Party, TaxDocument } from '../../documents/tax-document';
 import { withheldLine } from '../../documents/withholding';
@@ -73,6 +74,7 @@ function quickLine(line: Fields, isForeign: boolean): LineSpec {
         subType: asText(line.subType) || (isForeign ? 'V001' : 'V009'),
         rate: (line.taxRate ?? (isForeign ? 0 : 14)) as Numeric,
       },
+      ...[tableTaxOf(line.tableRate)].filter((tax) => tax !== undefined),
     ],
   };
   return { ...spec, discAmount: withinSales(spec) };

@@ -38,6 +38,9 @@ function adviceFor(
   { isCreditable, cancellable, isLess }: { isCreditable: boolean; cancellable: string; isLess: boolean },
 ): string {
   if (status === 'cancelled') return 'لو لسه محتاجها، انسخها كجديدة بالمبلغ الجديد.';
+  // It is read again for that.
+  if (status === 'invalid' || status === 'failed')
+    return 'البوابة ماخدتهاش، فهتتحدّث بالمبلغ الجديد لوحدها خلال دقايق، وبعدها راجعها واعتمدها.';
   if (isCreditable && isLess)
     return 'لو الجديد هو الصح، اعمل إشعار دائن بالفرق، أو الغيها على البوابة وبعدها انسخها كجديدة.';
   if (isCreditable)

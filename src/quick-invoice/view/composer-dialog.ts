@@ -44,10 +44,10 @@ function leaveFor(tab: string) {
 }
 
 function foot({ form, error, busy }: Composing, { submit }: ComposerActions): TemplateResult {
-  const { net, vat, withheld, total } = totalsOf(form);
+  const { net, tableTax, vat, withheld, total } = totalsOf(form);
   return html`<div class="composer-sum">
       <p id="qvn-qi-breakdown">
-        الصافي: ${money(net)} · ق.م.ض: ${money(vat, '+')}${
+        الصافي: ${money(net)}${tableTax > 0 ? html` · ضريبة الجدول: ${money(tableTax, '+')}` : nothing} · ق.م.ض: ${money(vat, '+')}${
           withheld > 0
             ? html` · خصم تحت حساب الضريبة (${form.withholding}%): ${money(withheld, '−')}`
             : nothing

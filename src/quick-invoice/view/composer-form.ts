@@ -1,6 +1,7 @@
 import { live } from 'lit-html/directives/live.js';
 import { countryChoices } from '../../documents/codes/countries';
 import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
+import { tableRates } from '../../queue/edit-form';
 import { withoutThousands } from '../../shared/typed-figure';
 import { field } from '../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
@@ -145,6 +146,17 @@ function lineFields(
     ${figure('quantity', 'الكمية')} ${figure('unitPrice', 'سعر الوحدة (ج.م) *')}
     ${line.discount === null ? nothing : figure('discount', 'الخصم (ج.م)')}
     ${selectField(id('tax'), 'ضريبة القيمة المضافة', taxChoices(line.tax), line.tax, (tax) => set({ tax }))}
+    ${
+      line.tableRate > 0
+        ? selectField(
+            id('table'),
+            'ضريبة الجدول',
+            tableRates(line.tableRate).choices,
+            String(line.tableRate),
+            (rate) => set({ tableRate: Number(rate) }),
+          )
+        : nothing
+    }
     ${
       lines.length > 1
         ? html`<button

@@ -1,6 +1,8 @@
 import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../core/account/account-record';
 import { navigate } from '../../navigation/view/router';
+import { formatMoney } from '../../queue/amounts';
 import type { QueueItem } from '../../queue/records';
+import { faultText } from '../../shared/not-on-phone';
 import { closeDialog, openDialog } from '../../shared/view/dialog';
 import { pointTo } from '../../shared/view/field';
 import { follow } from '../../shared/view/follow';
@@ -37,12 +39,15 @@ export function takesInvoices(): boolean {
   return isLocal;
 }
 
-/** Opens the form of a new invoice, or of a copy. What was written and not sent is still there. */
-export async function openQuickInvoice(template?: ComposerTemplate): Promise<void> {
-  if (template || !region?.querySelector('dialog')?.open) await openWith(() => template);
+/** Opens the form of a new invoice. What was written and not sent is still there. */
+export async function openQuickInvoice(): Promise<void> {
+  if (!region?.querySelector('dialog')?.open) await openWith(() => undefined);
 }
 
-async function openWith(choose: (context: ComposerContext) => ComposerTemplate | undefined): Promise<void> {
+async function openWith(
+  choose: (context: ComposerContext) => ComposerTemplate | undefined,
+  write = (template: ComposerTemplate) => copy(template, COPIED),
+): Promise<void> {
   if (!region) return;
   const loaded = await loadComposer().catch(() => null);
   if (!loaded) return announce(UNEXPECTED_ERROR, 'bad');
@@ -59,22 +64,31 @@ async function openWith(choose: (context: ComposerContext) => ComposerTemplate |
   };
   paint();
   openDialog(COMPOSER);
-  if (template) copy(template, '✓ تم نسخ الفاتورة المختارة وإعطاؤها رقماً جديداً');
+  if (template) write(template);
 }
 
+const COPIED = '✓ تم نسخ الفاتورة المختارة وإعطاؤها رقماً جديداً';
+
 export function cloneFromQueueItem(item: QueueItem): Promise<void> {
-  return openQuickInvoice(templateOf(item));
+  return openWith(
+    () => templateOf(item),
+    (template) => copy(template, COPIED + presentTotal(item)),
+  );
 }
 
 /** A credit note for an invoice that the portal has, with that one's lines. */
-export async function creditQueueItem(item: QueueItem): Promise<void> {
-  await cloneFromQueueItem(item);
-  if (!composing) return;
-  const { form } = composing;
-  set({
-    form: { ...form, kind: 'credit' },
-    notice: `إشعار دائن على الفاتورة ${item.internal_id ?? ''}: سيب فيه المبلغ اللي هيترد بس · رقم الإشعار: ${form.number}`,
-  });
+export function creditQueueItem(item: QueueItem): Promise<void> {
+  const notice = `إشعار دائن على الفاتورة ${item.internal_id ?? ''}: سيب فيه المبلغ اللي هيترد بس`;
+  return openWith(
+    () => templateOf(item),
+    (template) => copy(template, notice + presentTotal(item), 'credit'),
+  );
+}
+
+/** The lines are those that the portal has: what their system has changed since is for the owner to write. */
+function presentTotal({ source_change }: QueueItem): string {
+  if (!source_change) return '';
+  return ` · إجماليها في نظامها دلوقتي ${formatMoney(source_change.total, source_change.currency)}`;
 }
 
 /** The newest earlier invoice, else the first starter. */
@@ -92,13 +106,13 @@ function set(changes: Partial<Composing>): void {
   paint();
 }
 
-function copy(template: ComposerTemplate, notice: string): void {
+function copy(template: ComposerTemplate, notice: string, kind?: 'credit'): void {
   if (!composing) return;
   const { context, number } = composing;
   set({
-    form: copyOf(template, number, context.defaultCode),
+    form: { ...copyOf(template, number, context.defaultCode), ...(kind && { kind }) },
     touched: false,
-    notice: `${notice} · رقم الفاتورة الجديد: ${number}`,
+    notice: `${notice} · ${kind ? 'رقم الإشعار' : 'رقم الفاتورة الجديد'}: ${number}`,
     error: '',
   });
   const price = region?.querySelector<HTMLInputElement>('[name="unitPrice"]');
@@ -155,5 +169,7 @@ function refusal(answer: unknown): string {
   const reason = errorText(answer);
   if (reason === NOT_STORED) return reason;
   const text = `تعذّر إنشاء الفاتورة (${reason}).`;
-  return text.includes('DUPLICATE') ? `${text} الرقم ده مستخدم قبل كده: اضغط «توليد رقم جديد ↻».` : text;
+  return text.includes('DUPLICATE')
+    ? `${text} الرقم ده مستخدم قبل كده: اضغط «توليد رقم جديد ↻».`
+    : faultText(answer, text);
 }
