@@ -14,7 +14,7 @@ import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
 import { tableOf } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
-import type { Fields } from '../../shared/records';
+import { type Fields, fieldsOf } from '../../shared/records';
 import { connectionMessages } from './operations';
 import { connectPollTick } from './poll';
 
@@ -122,17 +122,17 @@ test('an order that its owner reopens or deletes is held until it stands again, 
 });
 
 test.each([
-  ['a plugin takes the question away', () => shop.blocked.push('include')],
-  ['a plugin gives other words for an answer', () => answerFor(/./, { body: { blocked: true } })],
-  ['the shop breaks off after the first hundred', () => answerFor(/^101/, { status: 503 })],
-  ['the shop gives ten at once', () => limitTo(10)],
-])('no order is held for want of an answer: %s', async (_what, trouble) => {
-  for (let id = 1; id <= 130; id++) shop.sell(id, day, priced(100));
+  ['a plugin takes the question away', 2, () => shop.blocked.push('include')],
+  ['a plugin gives other words for an answer', 2, () => answerFor(/./, { body: { blocked: true } })],
+  ['the shop breaks off after the first hundred', 101, () => answerFor(/^101/, { status: 503 })],
+  ['the shop gives ten at once', 11, () => limitTo(10)],
+])('no order is held for want of an answer: %s', async (_what, count, trouble) => {
+  for (let id = 1; id <= count; id++) shop.sell(id, day, priced(100));
   await ask('sync');
   trouble();
   await ask('sync');
   expect(items().filter(({ problems }) => problems.length > 0)).toEqual([]);
-  expect(items()).toHaveLength(130);
+  expect(items()).toHaveLength(count);
 });
 
 /** What the shop says to questions of a form. */
@@ -195,6 +195,19 @@ test.each([
   repost(1, last, 150);
   await ask('sync');
   expect(items()[0]).toMatchObject({ source_change: { total: 171 }, document: { totalAmount: 114 } });
+});
+
+test('a deduction that an older version took for a charge is one, unless its owner has touched the invoice', async () => {
+  const fee_lines = [{ name: 'كوبون', total: -10, total_tax: -1.4, taxes: [{ id: 1, total: '-1.4' }] }];
+  for (const id of [1, 2]) shop.sell(id, day, { ...priced(100), total: '102.60', fee_lines });
+  await ask('sync');
+  await editInvoice(ACCOUNT, orderId(2), { buyer_name: 'هدى' });
+  await ensureLocalAdapterForAccount(ACCOUNT).updateAll(({ source_total: _, ...item }) => ({
+    ...item,
+    document: { ...item.document, totalAmount: 125.4 } as LocalQueueItem['document'],
+  }));
+  await ask('sync');
+  expect(items().map(({ document }) => fieldsOf(document).totalAmount)).toEqual([102.6, 125.4]);
 });
 
 test('a refund is no change of the sale, and a change is told beside its refund', async () => {
@@ -271,11 +284,11 @@ test('an invoice that changed on its way, and was refused long after, takes what
   shop.sell(3, last, priced(10));
   odoo.post(4, last.replace('T', ' '));
   await ask('sync');
-  expect(ids.map((id) => held(id).document?.totalAmount)).toEqual([114, 114]);
+  expect(ids.map((id) => fieldsOf(held(id).document).totalAmount)).toEqual([114, 114]);
   for (const id of ids)
     await queue.noteVerdict({ id, status: 'invalid', uuid: `UUID-${id}`, errors: 'Invalid' });
   await connectPollTick();
-  expect(ids.map((id) => held(id).document?.totalAmount)).toEqual([171, 171]);
+  expect(ids.map((id) => fieldsOf(held(id).document).totalAmount)).toEqual([171, 171]);
 });
 
 test('an approval holds for the two totals that its owner saw, and for no later ones', async () => {

@@ -81,7 +81,8 @@ async function takeOne(
   const held = items.get(fresh.id);
   const sameKind = (held?.given_kind ?? held?.doc_kind) === fresh.doc_kind;
   const isRenumbered = held?.internal_id !== fresh.internal_id;
-  const sameContent = sameKind && !isRenumbered && held?.content_hash === fresh.content_hash;
+  const sameContent =
+    sameKind && !isRenumbered && held?.content_hash === fresh.content_hash && !isReadAnew(held, fresh);
   const isOpen = held && (isWaiting(held) || (raw.recallable === true && isRecallable(held)));
   if (held && isOpen && sameContent && takeTotal(held, fresh))
     return { ok: true, id: held.id, problems: held.problems };
@@ -111,6 +112,11 @@ async function takeOne(
   items.set(item.id, item);
   if (held && isRenumbered) freeNumber(items, held);
   return { ok: true, id: item.id, problems: item.problems };
+}
+
+/** An older version took it in, and nobody has touched it since: that one read deductions as charges. */
+function isReadAnew(held: LocalQueueItem, { source_total }: LocalQueueItem): boolean {
+  return held.status === 'review' && !held.given_kind && !held.source_total && source_total !== undefined;
 }
 
 /**
