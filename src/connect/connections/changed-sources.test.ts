@@ -84,8 +84,8 @@ function repost(id: number, date: string, net: number, move: Fields = {}) {
   const row = odoo.models['account.move']!.rows.find((one) => one.id === id)!;
   Object.assign(row, { write_date, amount_total: gross(net), amount_total_signed: gross(net), ...move });
 }
-const post = (id: number) =>
-  odoo.post(id, '2026-12-02 10:00:00', { product_id: [4, '[EG-100200300-1] زيت'] });
+const coded = { product_id: [4, '[EG-100200300-1] زيت'] };
+const post = (id: number) => odoo.post(id, '2026-12-02 10:00:00', coded);
 
 /** An approved invoice of which the portal has judged. */
 async function judged(id: string, status: 'valid' | 'invalid') {
@@ -268,6 +268,12 @@ test('a refused invoice takes what its source has corrected, and its approval op
   await decide('approve', orderId(1), moveId(2));
   expect(await claim()).toMatchObject({ claimed: [{ internal_id: '1' }, { internal_id: 'INV/2026/3' }] });
   expect(items().map(({ attempt }) => attempt)).toEqual([2, 1]);
+
+  // Another invoice gets the number that the refused one has left.
+  odoo.post(4, last.replace('T', ' '), coded, { name: 'INV/2026/2' });
+  await ask('sync');
+  await decide('approve', moveId(4));
+  expect(await claim()).toMatchObject({ claimed: [{ internal_id: 'INV/2026/2' }] });
 });
 
 test('an invoice that changed on its way, and was refused long after, takes what it missed', async () => {

@@ -6,7 +6,7 @@ import { type FenceAnswer, findItem, type LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
 import type { LocalQueueItem, LocalStatus } from './records';
 import type { DecisionReply, ItemRef } from './replies';
-import { freeNumber } from './shared-number';
+import { closedBefore, freeNumber } from './shared-number';
 
 /** What the owner decides about an invoice. */
 
@@ -20,9 +20,11 @@ export async function approve(queue: LocalQueue, id: string): Promise<DecisionRe
   if (!item) return NOT_FOUND;
   const fault = approvalFault(item);
   if (fault) return fault;
-  // The fence has closed the attempt under which this device, or another, entered the invoice before.
-  if (wasEntered(item) && item.status !== 'approved') return reapprove(queue, item);
-  return moveTo(queue, item, 'approved', { error_text: '' });
+  // The fence has closed the attempt under which this device, or another, entered this number before.
+  const entered = wasEntered(item) ? item : closedBefore(queue.items, item);
+  if (!entered || item.status === 'approved') return moveTo(queue, item, 'approved', { error_text: '' });
+  item.attempt = entered.attempt;
+  return reapprove(queue, item);
 }
 
 /** What speaks against approving an invoice. */

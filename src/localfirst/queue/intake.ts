@@ -18,13 +18,14 @@ import {
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { completeDocument } from '../document/complete-document';
 import { saidTotal } from '../document/said-total';
+import { wasEntered } from './decisions';
 import { asKind } from './fences';
 import { contentHashOf } from './item-identity';
 import { isRecallable } from './recall';
 import { freshItem, isWaiting, type LocalQueueItem } from './records';
 import type { PutReply } from './replies';
 import { settledAmong } from './settled';
-import { freeNumber, isGivenUp, isOtherSale } from './shared-number';
+import { closedFences, freeNumber, isGivenUp, isOtherSale } from './shared-number';
 import { followSource } from './source-change';
 
 /**
@@ -104,9 +105,10 @@ async function takeOne(
   // It is one more change of the same invoice, which keeps its place in the table.
   if (held) {
     const isRecalled = held.recalled || held.status !== 'review';
-    const { ver, seq, kept_total } = held;
-    Object.assign(item, { ver, seq, kept_total, ...(isRecalled && { recalled: true }) });
+    const { ver, seq, kept_total, left_fences } = held;
+    Object.assign(item, { ver, seq, kept_total, left_fences, ...(isRecalled && { recalled: true }) });
     if (!isRenumbered) Object.assign(item, entryOf(held, item.doc_kind));
+    else if (wasEntered(held)) item.left_fences = [...(left_fences ?? []), ...closedFences(held)];
     if (standOfTotal(item, item.document) === 'kept') item.problems = withoutTotal(item);
   }
   items.set(item.id, item);

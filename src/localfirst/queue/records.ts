@@ -67,6 +67,8 @@ export interface LocalQueueItem extends Referring, Fence {
   kept_total?: KeptTotal | undefined;
   /** What its source says since it left, where that is another total; the owner may have seen it. */
   source_change?: SourceTotal & { isSeen?: true };
+  /** Of numbers under which it was refused, and which its system has taken from it since. */
+  left_fences?: readonly NumberedFence[];
   /** Rises with every change that the company's other devices are to know. */
   ver: number;
   /** Milliseconds since the epoch. */
@@ -93,6 +95,8 @@ export interface LocalQueueItem extends Referring, Fence {
   /** Rises with every new invoice. */
   seq?: number;
 }
+
+export type NumberedFence = Pick<LocalQueueItem, 'internal_id' | 'doc_kind' | 'attempt'>;
 
 /** For the owner: it is new, or the portal or the run refused it, which its system may mend. */
 export function isWaiting({ status, error_text }: LocalQueueItem): boolean {

@@ -2,7 +2,8 @@ import { isPulled } from '../../queue/item';
 import { INVOICE_NUMBER_IN_USE, INVOICE_WITHDRAWN } from '../../queue/status';
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import type { LocalQueueItem } from './records';
+import { fencesOf } from './fences';
+import type { LocalQueueItem, NumberedFence } from './records';
 
 /**
  * Two of the owner's systems may number their sales alike, and neither is the other's copy. A server that moved
@@ -26,9 +27,32 @@ function saleOf({ document }: LocalQueueItem): string {
   return JSON.stringify([asText(id) || asText(name), totalAmount]);
 }
 
-/** Never entered and not wanted: its number is free again. */
-export function isGivenUp({ status, uuid }: LocalQueueItem): boolean {
-  return status === 'rejected' && !uuid;
+/** Not wanted, and not on the portal either, unless that refused it: its number is free again. */
+export function isGivenUp({ status, uuid, error_text, problem }: LocalQueueItem): boolean {
+  return status === 'rejected' && (!uuid || (!error_text && problem !== 'PORTAL_DUPLICATE'));
+}
+
+/** The fence that a refusal has closed behind whoever had an invoice's number before, unless it was opened since. */
+export function closedBefore(
+  items: ReadonlyMap<string, LocalQueueItem>,
+  { id, internal_id, doc_kind, attempt }: LocalQueueItem,
+): NumberedFence | undefined {
+  return [...items.values()]
+    .flatMap((item) => [
+      ...(item.left_fences ?? []),
+      ...(item.id !== id && isGivenUp(item) && item.claimed_at ? closedFences(item) : []),
+    ])
+    .findLast(
+      (fence) => fence.internal_id === internal_id && fence.doc_kind === doc_kind && fence.attempt >= attempt,
+    );
+}
+
+/** Those that this device has closed by entering it. */
+export function closedFences(item: LocalQueueItem): NumberedFence[] {
+  const { internal_id } = item;
+  return fencesOf(item)
+    .filter((fence) => fence === item || fence.claim_token)
+    .map(({ doc_kind, attempt }) => ({ internal_id, doc_kind, attempt }));
 }
 
 /** Frees the other sale that waited for a number, once the owner has rejected the one that had it. */
