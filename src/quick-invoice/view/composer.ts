@@ -3,6 +3,7 @@ import { navigate } from '../../navigation/view/router';
 import { formatMoney } from '../../queue/amounts';
 import type { QueueItem } from '../../queue/records';
 import { faultText } from '../../shared/not-on-phone';
+import { isolated } from '../../shared/text';
 import { closeDialog, openDialog } from '../../shared/view/dialog';
 import { pointTo } from '../../shared/view/field';
 import { follow } from '../../shared/view/follow';
@@ -88,7 +89,7 @@ export function creditQueueItem(item: QueueItem): Promise<void> {
 /** The lines are those that the portal has: what their system has changed since is for the owner to write. */
 function presentTotal({ source_change }: QueueItem): string {
   if (!source_change) return '';
-  return ` · إجماليها في نظامها دلوقتي ${formatMoney(source_change.total, source_change.currency)}`;
+  return ` · إجماليها في نظامها دلوقتي ${isolated(formatMoney(source_change.total, source_change.currency))}`;
 }
 
 /** The newest earlier invoice, else the first starter. */
