@@ -28,6 +28,7 @@ const PROBLEMS: ReadonlyMap<string, string> = new Map([
   ['BUYER_NAME_MISSING', 'اسم العميل ناقص'],
   ['BUYER_COUNTRY_MISSING', 'دولة العميل ناقصة'],
   ['BUYER_TAX_ID_INVALID', 'الرقم الضريبي للعميل غلط'],
+  ['BUYER_TAX_ID_IN_NAME', 'رقم العميل مكتوب جوه اسمه. اكتبه في عمود لوحده وارفع الملف تاني'],
   ['BUYER_NATIONAL_ID_INVALID', 'الرقم القومي للعميل غلط'],
   ['BUYER_ID_REQUIRED_OVER_THRESHOLD', 'رقم العميل مطلوب للمبلغ ده'],
   ['RECEIVER_ID_REQUIRED', 'رقم العميل الأجنبي ناقص'],

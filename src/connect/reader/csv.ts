@@ -103,7 +103,7 @@ const LINES_LOOKED_AT = 200;
 /** The mark of which most lines have the same number, whatever stands in a title above them. */
 function delimiterOf(text: string): string {
   const lines = text.split('\n', LINES_LOOKED_AT).map((line) => line.replace(/"[^"]*(?:"|$)/g, ''));
-  const [best] = [',', ';', '\t']
+  const [best] = [',', ';', '\t', '|']
     .map((mark) => {
       const counts = new Map<number, number>();
       for (const line of lines) {

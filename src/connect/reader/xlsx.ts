@@ -85,6 +85,12 @@ function sharedStrings(parts: Parts): string[] {
   return strings;
 }
 
+/** A row whose cells are still being read. */
+interface OpenRow extends NumberedRow {
+  daysInFigures?: Set<number>;
+  shown?: Map<number, string>;
+}
+
 /** Null for a sheet whose scattered cells would fill the memory with empty ones; `room` is for all sheets together. */
 function sheetRows(
   xml: string,
@@ -93,11 +99,7 @@ function sheetRows(
   looks: readonly StyleLook[] = [],
 ): NumberedRow[] | null {
   const rows: NumberedRow[] = [];
-  let number = 0;
-  let row: string[] = [];
-  let doubt: NumberedRow['doubt'];
-  let daysInFigures = new Set<number>();
-  let shown = new Map<number, string>();
+  let row: OpenRow = { row: 0, cells: [] };
   let cell: StoredCell | null = null;
   let from = -1;
   const merged: string[] = [];
@@ -105,38 +107,24 @@ function sheetRows(
     if (tag.name === 'mergeCell') {
       merged.push(attributeOf(tag, 'ref'));
     } else if (tag.name === 'row') {
-      if (tag.kind !== 'close') {
-        row = [];
-        number = Number(attributeOf(tag, 'r')) || number + 1;
+      if (tag.kind === 'close') {
+        if (row.cells.some((value) => value !== '')) rows.push(row);
+        row = { row: row.row, cells: [] };
+      } else {
+        row = { row: Number(attributeOf(tag, 'r')) || row.row + 1, cells: [] };
         // What a folded group holds belongs to what is seen of it.
         const isHidden = isTrue(attributeOf(tag, 'hidden')) && !Number(attributeOf(tag, 'outlineLevel'));
-        doubt = isHidden ? 'ROW_HIDDEN' : undefined;
-      } else {
-        if (row.some((value) => value !== ''))
-          rows.push({
-            row: number,
-            cells: row,
-            ...(doubt && { doubt }),
-            ...(daysInFigures.size > 0 && { daysInFigures }),
-            ...(shown.size > 0 && { shown }),
-          });
-        row = [];
-        daysInFigures = new Set();
-        shown = new Map();
+        if (isHidden) row.doubt = 'ROW_HIDDEN';
       }
     } else if (tag.name === 'c') {
-      if (tag.kind !== 'close') cell = newCell(tag, row.length);
+      const { cells } = row;
+      if (tag.kind !== 'close') cell = newCell(tag, cells.length);
       if (tag.kind === 'open' || !cell) continue;
-      room.cells -= Math.max(1, cell.column - row.length);
+      room.cells -= Math.max(1, cell.column - cells.length);
       if (room.cells < 0) return null;
-      while (row.length < cell.column) row.push('');
-      row[cell.column] = textOf(cell);
-      const { isStruck, isDayInFigures, numbering } = looks[cell.style] ?? {};
-      if (isStruck && row[cell.column]) doubt ??= 'ROW_STRUCK';
-      const isNumber = cell.value !== '' && ['', 'n'].includes(cell.type);
-      if (isNumber && isDayInFigures) daysInFigures.add(cell.column);
-      const name = isNumber && numbering ? numberedText(cell.value, numbering) : null;
-      if (name !== null && name !== row[cell.column]) shown.set(cell.column, name);
+      while (cells.length < cell.column) cells.push('');
+      cells[cell.column] = textOf(cell);
+      noteLook(row, cell, looks[cell.style] ?? {});
       cell = null;
     } else if (cell && (tag.name === 'v' || tag.name === 't' || tag.name === 'f')) {
       if (tag.name === 'f') cell.formula ??= '';
@@ -150,6 +138,24 @@ function sheetRows(
     }
   }
   return withJoined(rows, merged, room);
+}
+
+/** What the style of a cell says beside its text. */
+function noteLook(
+  row: OpenRow,
+  { column, type, value }: StoredCell,
+  { isStruck, isDayInFigures, numbering }: StyleLook,
+): void {
+  if (isStruck && row.cells[column]) row.doubt ??= 'ROW_STRUCK';
+  if (value === '' || (type !== '' && type !== 'n')) return;
+  if (isDayInFigures) {
+    row.daysInFigures ??= new Set();
+    row.daysInFigures.add(column);
+  }
+  const name = numbering ? numberedText(value, numbering) : null;
+  if (name === null || name === row.cells[column]) return;
+  row.shown ??= new Map();
+  row.shown.set(column, name);
 }
 
 /** Marks what "A2:A4" joins to the cell above it. */

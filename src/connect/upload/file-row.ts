@@ -1,7 +1,7 @@
 import type { NumberedRow } from '../reader/csv';
 import { isForeignMoney } from '../reader/foreign-money';
-import { figureIn } from './columns/cells';
-import type { UploadField } from './columns/fields';
+import { figureIn, isBuyerNumber } from './columns/cells';
+import { fieldNamed, fieldSpokenOf, type UploadField } from './columns/fields';
 import { stateReader } from './columns/row-state';
 import { withPlainFigures } from './columns/thousands';
 import { says } from './columns/words';
@@ -16,26 +16,65 @@ export const ITEM = [
   ['item_code', 'sku'],
 ] as const;
 
+/** Which column holds which field. */
+interface Columns {
+  headers: readonly string[];
+  /** Of several names the first that has a column counts, even where its cell is empty; -1 for none. */
+  of(names: readonly AnyField[]): number;
+}
+
 /** One row of the file, read by field. */
-export interface FileRow {
+export class FileRow {
   /** The number that the spreadsheet shows. */
-  row: number;
-  sheet?: string;
-  cells: readonly string[];
+  readonly row: number;
+  readonly sheet: string | undefined;
   /** Of the invoice, as the owner sees it; empty for none. */
-  number: string;
+  readonly number: string;
   /** The same as it is stored, by which earlier versions took it in. */
-  storedNumber: string;
-  /** Its date is one of the workbook's own and shows no name of a month. */
-  isDayInFigures: boolean;
+  readonly storedNumber: string;
   /** What the reader could not make sense of. */
-  problems: RowProblem[];
-  /** The trimmed text; of several names the first that has a column counts, even where its cell is empty. */
-  text(...names: AnyField[]): string;
+  readonly problems: RowProblem[] = [];
+  /** The column that says that the invoice was called off; null for a row that stands. */
+  calledOffIn: number | null = null;
+
+  constructor(
+    private readonly columns: Columns,
+    private readonly given: NumberedRow,
+    /** Whom the row names elsewhere than in the buyer's columns. */
+    private readonly buyer: NumberedRow['buyer'],
+  ) {
+    const column = columns.of(NUMBER);
+    this.row = given.row;
+    this.sheet = given.sheet;
+    this.storedNumber = given.cells[column] ?? '';
+    this.number = given.shown?.get(column) ?? plainNumber(this.storedNumber);
+    if (given.doubt) this.faultIn(-1, given.doubt);
+  }
+
+  get cells(): readonly string[] {
+    return this.given.cells;
+  }
+
+  /** Its date is one of the workbook's own and shows no name of a month. */
+  get isDayInFigures(): boolean {
+    return this.given.daysInFigures?.has(this.columns.of(['date'])) === true;
+  }
+
+  /** The trimmed text. */
+  text(...names: AnyField[]): string {
+    return this.cells[this.columns.of(names)] || (this.buyer?.[names[0] as keyof typeof this.buyer] ?? '');
+  }
+
   /** Whether the cell is one with that of the row above. */
-  isJoined(...names: AnyField[]): boolean;
+  isJoined(...names: AnyField[]): boolean {
+    return this.given.joined?.has(this.columns.of(names)) === true;
+  }
+
   /** Empty for a field without a column. */
-  header(...names: AnyField[]): string;
+  header(...names: AnyField[]): string {
+    return this.columns.headers[this.columns.of(names)] ?? '';
+  }
+
   /**
    * What `reader` makes of the cell, also of an empty one; `otherwise` without a column and, with a problem, for
    * a cell that it can't read.
@@ -45,11 +84,24 @@ export interface FileRow {
     reader: (text: string) => T | null,
     otherwise: T,
     code: string | ((text: string) => string),
-  ): T;
-  fault(names: readonly AnyField[], code: string): void;
-  faultIn(column: number, code: string, text?: string): void;
-  /** The column that says that the invoice was called off; null for a row that stands. */
-  calledOffIn: number | null;
+  ): T {
+    const cell = this.text(...names);
+    if ((this.columns.of(names) < 0 && !cell) || NO_RESULT.test(cell)) return otherwise;
+    const found = reader(cell);
+    if (found !== null) return found;
+    this.fault(names, typeof code === 'string' ? code : code(cell));
+    return otherwise;
+  }
+
+  fault(names: readonly AnyField[], code: string): void {
+    this.faultIn(this.columns.of(names), code);
+  }
+
+  faultIn(place: number, code: string, text?: string): void {
+    const { row, sheet } = this;
+    const column = this.columns.headers[place];
+    this.problems.push({ row, sheet, code, ...(column && { column }), ...(text && { text }) });
+  }
 }
 
 /** Marks of direction, which Arabic sheets hold among the digits. */
@@ -59,86 +111,99 @@ const LOST = /^[?\s]+$/;
 /** A formula that was saved without its result, or whose result is an error. */
 export const NO_RESULT = /^(?:=|#(?:N\/A|REF!|VALUE!|DIV\/0!|NAME\?|NUM!|NULL!|SPILL!))/;
 
-export function* fileRows(
+export function fileRows(
   headers: readonly string[],
   dataRows: readonly NumberedRow[],
   fields: Partial<Record<string, string>>,
-): Generator<FileRow> {
-  const columns = new Map(headers.map((header, column) => [header, column]));
-  const columnOf = (names: readonly AnyField[]) =>
-    names.map((name) => columns.get(fields[name] ?? '')).find((column) => column !== undefined) ?? -1;
-
-  const ofFields = Object.entries(fields).flatMap(([field, header]) => {
-    const column = columns.get(header ?? '');
-    return column === undefined ? [] : [[field, column] as const];
-  });
-  const mapped = new Set(ofFields.map(([, column]) => column));
-  const numberIn = columnOf(NUMBER);
-  const items = new Set(ITEM.map((names) => columnOf(names)));
+): FileRow[] {
+  const places = new Map(headers.map((header, column) => [header, column]));
+  const ofFields = new Map(
+    Object.entries(fields).flatMap(([field, header]) => {
+      const column = places.get(header ?? '');
+      return column === undefined ? [] : [[field, column] as const];
+    }),
+  );
+  const columns: Columns = {
+    headers,
+    of(names) {
+      for (const name of names) {
+        const column = ofFields.get(name);
+        if (column !== undefined) return column;
+      }
+      return -1;
+    },
+  };
   const visible = dataRows.map((row) => ({
     ...row,
     cells: row.cells.map((cell) => cell.replace(INVISIBLE, '').replace(LOST, '').trim()),
   }));
-  const stateOf = headers.map((header, column) => {
-    const cells = () => visible.map((row) => row.cells[column] ?? '');
-    return items.has(column) ? () => null : stateReader(header, cells, mapped.has(column));
-  });
-  const isForeignIn = headers.map((header, column) => {
-    if (says(header, 'exchange')) return (cell: string) => ![null, 0, 1].includes(figureIn(cell));
+  const judge = cellJudge(columns, visible, new Set(ofFields.values()));
+  const buyerOf = buyersElsewhere(columns, new Set(ofFields.values()));
+  return (
+    withPlainFigures(visible, ofFields)
+      // Headers may stand again on each page.
+      .filter(({ cells }) => cells.some((cell, column) => cell !== '' && cell !== headers[column]))
+      .map((given) => {
+        const row = new FileRow(columns, given, buyerOf(given));
+        judge(row);
+        return row;
+      })
+  );
+}
+
+/** Notes what the cells of a row say of it: called off, no sale, in other money, or without a result. */
+function cellJudge(
+  columns: Columns,
+  rows: readonly NumberedRow[],
+  mapped: ReadonlySet<number>,
+): (row: FileRow) => void {
+  const items = ITEM.map((names) => columns.of(names));
+  const readers = columns.headers.map((header, column) => {
+    const isMapped = mapped.has(column);
+    const cells = () => rows.map((row) => row.cells[column] ?? '');
     // Also where no field takes it, as of two columns for it.
-    return !mapped.has(column) && says(header, 'currency') ? isForeignMoney : () => false;
+    const mayNameMoney = !isMapped && says(header, 'currency', 'remark');
+    return {
+      isMapped,
+      stateOf: items.includes(column) ? () => null : stateReader(header, cells, isMapped),
+      isForeign: says(header, 'exchange') ? isForeignRate : mayNameMoney ? isForeignMoney : () => false,
+    };
   });
-  const buyerIn = (['buyer_name', 'buyer_tax_id'] as const).map((field) => columnOf([field]));
-  for (const given of withPlainFigures(visible, new Map(ofFields))) {
-    const { row, sheet, cells, joined, doubt, shown, daysInFigures } = given;
-    const above = buyerIn.some((column) => cells[column]) ? undefined : given.buyer;
-    // Headers may stand again on each page.
-    if (cells.every((cell, column) => cell === '' || cell === headers[column])) continue;
-    const problems: RowProblem[] = [];
-    const fault = (column: number, code: string, text?: string) => {
-      problems.push({
-        row,
-        sheet,
-        code,
-        ...(headers[column] && { column: headers[column] }),
-        ...(text && { text }),
-      });
-    };
-    if (doubt) fault(-1, doubt);
-    const states = cells.map((cell, column) => stateOf[column]?.(cell));
-    for (const [column, cell] of cells.entries())
-      if (mapped.has(column) && NO_RESULT.test(cell)) fault(column, 'CELL_WITHOUT_RESULT');
-      else if (states[column] === 'noSale') fault(column, 'ROW_IS_NO_SALE', cell);
-      else if (isForeignIn[column]?.(cell)) fault(column, 'CURRENCY_NOT_EGP');
-    const text = (...names: AnyField[]) =>
-      cells[columnOf(names)] || (above?.[names[0] as keyof typeof above] ?? '');
-    const storedNumber = cells[numberIn] ?? '';
-    const calledOffIn = states.indexOf('calledOff');
-    yield {
-      calledOffIn: calledOffIn < 0 ? null : calledOffIn,
-      row,
-      sheet,
-      cells,
-      number: shown?.get(numberIn) ?? plainNumber(storedNumber),
-      storedNumber,
-      isDayInFigures: daysInFigures?.has(columnOf(['date'])) === true,
-      problems,
-      text,
-      header: (...names) => headers[columnOf(names)] ?? '',
-      isJoined: (...names) => joined?.has(columnOf(names)) === true,
-      fault: (names, code) => fault(columnOf(names), code),
-      faultIn: fault,
-      read(names, reader, otherwise, code) {
-        const column = columnOf(names);
-        const cell = text(...names);
-        if ((column < 0 && !cell) || NO_RESULT.test(cell)) return otherwise;
-        const found = reader(cell);
-        if (found !== null) return found;
-        fault(column, typeof code === 'string' ? code : code(cell));
-        return otherwise;
-      },
-    };
-  }
+  return (row) => {
+    for (let column = 0; column < readers.length; column++) {
+      const cell = row.cells[column];
+      if (!cell) continue;
+      const { isMapped, stateOf, isForeign } = readers[column]!;
+      const state = stateOf(cell);
+      if (state === 'calledOff') row.calledOffIn ??= column;
+      if (isMapped && NO_RESULT.test(cell)) row.faultIn(column, 'CELL_WITHOUT_RESULT');
+      else if (state === 'noSale') row.faultIn(column, 'ROW_IS_NO_SALE', cell);
+      else if (isForeign(cell)) row.faultIn(column, 'CURRENCY_NOT_EGP');
+    }
+  };
+}
+
+/** Pounds are changed for as many pounds. */
+function isForeignRate(cell: string): boolean {
+  return ![null, 0, 1].includes(figureIn(cell));
+}
+
+/** What a row says of its buyer in a line above it, or in a second column for numbers: persons often have their own. */
+function buyersElsewhere(
+  columns: Columns,
+  mapped: ReadonlySet<number>,
+): (row: NumberedRow) => NumberedRow['buyer'] {
+  const [nameIn, numberIn] = [columns.of(['buyer_name']), columns.of(['buyer_tax_id'])];
+  const isForNumbers = (header: string) => (fieldNamed(header) ?? fieldSpokenOf(header)) === 'buyer_tax_id';
+  const others = [...columns.headers.keys()].filter(
+    (column) => numberIn >= 0 && !mapped.has(column) && isForNumbers(columns.headers[column]!),
+  );
+  return ({ cells, buyer }) => {
+    if (cells[numberIn]) return undefined;
+    const number = others.find((column) => isBuyerNumber(cells[column] ?? ''));
+    if (number !== undefined) return { buyer_tax_id: cells[number] };
+    return cells[nameIn] ? undefined : buyer;
+  };
 }
 
 /** Some programs write 1041 as "1041.0" or "1,041". */

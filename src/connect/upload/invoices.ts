@@ -1,7 +1,7 @@
 import { digitsOf } from '../../shared/typed-figure';
 import { amountMeaning } from './columns/amount-columns';
-import { countryIn } from './columns/cells';
-import { cairoDay, dateReader, exchanged, isOrderOpen, mayBeExchanged } from './columns/dates';
+import { countryIn, holdsBuyerNumber } from './columns/cells';
+import { cairoDay, dateReader, exchanged, isDate, mayBeExchanged } from './columns/dates';
 import { type FileRow, fileRows, ITEM, NUMBER } from './file-row';
 import { type FileLine, linesOf } from './lines';
 import type { RowProblem, UploadMapping } from './messages';
@@ -67,7 +67,7 @@ function readInvoices(
   taxTypeOf: TaxTypeOf,
   { withTax, isSure }: PriceReading,
 ): Reading {
-  const given = [...fileRows(headers, dataRows, mapping.fields)];
+  const given = fileRows(headers, dataRows, mapping.fields);
   const sheets = [...new Set(given.map(({ sheet }) => sheet))];
   // Each has sums of its own.
   const rows = sheets.flatMap((name) => withoutTotals(given.filter(({ sheet }) => sheet === name)));
@@ -114,7 +114,8 @@ function soldTogether(rows: readonly FileRow[], lines: readonly FileLine[]): Sol
   for (const [index, row] of rows.entries()) {
     const isNewSheet = row.sheet !== rows[index - 1]?.sheet;
     above = row.number || (isNewSheet ? '' : above);
-    const key = JSON.stringify([row.sheet, above]);
+    // People type the letters of a number in both sizes.
+    const key = JSON.stringify([row.sheet, above.toUpperCase()]);
     const group = groups.get(key) ?? [];
     groups.set(key, group);
     const before = rows[index - 1];
@@ -175,7 +176,7 @@ function isWholeCalledOff(rows: readonly FileRow[]): boolean {
 /** What a row says of the buyer and the day; many sheets say it in an invoice's first row alone. */
 function readHead(head: InvoiceHead, row: FileRow, readDay: DayReader): void {
   const orEmpty = (reader: (text: string) => string | null) => (text: string) => (text ? reader(text) : '');
-  const dateFault = (text: string) => (isOrderOpen(text) ? 'DATE_UNCLEAR' : 'DATE_INVALID');
+  const dateFault = (text: string) => (isDate(text) ? 'DATE_UNCLEAR' : 'DATE_INVALID');
   const dayOf = (text: string) => (text ? readDay(row) : '');
   const date = row.read(['date'], dayOf, '', dateFault);
   const country = row.read(['buyer_country'], orEmpty(countryIn), '', 'BUYER_COUNTRY_MISSING');
@@ -184,6 +185,8 @@ function readHead(head: InvoiceHead, row: FileRow, readDay: DayReader): void {
   const isSameId = buyerTaxId !== '' && idKey(buyerTaxId) === idKey(head.buyerTaxId);
   const differs = (held: string, given: string, key: (text: string) => string) =>
     held !== '' && given !== '' && key(held) !== key(given);
+  if (`${buyerTaxId}${head.buyerTaxId}` === '' && holdsBuyerNumber(buyerName))
+    row.fault(['buyer_name'], 'BUYER_TAX_ID_IN_NAME');
   if (differs(head.buyerTaxId, buyerTaxId, idKey)) row.fault(['buyer_tax_id'], MISMATCH);
   else if (!isSameId && differs(head.buyerName, buyerName, nameKey)) row.fault(['buyer_name'], MISMATCH);
   if (differs(head.date, date, cairoDay)) row.fault(['date'], NUMBER_REPEATS);

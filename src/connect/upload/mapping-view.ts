@@ -8,6 +8,8 @@ export interface MappingRow {
   field: string;
   label: string;
   required: boolean;
+  /** The owner has to say so where the file has none. */
+  mayLack: boolean;
   /** The chosen column; empty for none. */
   header: string;
   /** Its first value. */
@@ -36,20 +38,22 @@ export function mappingView(
   const rows = UPLOAD_FIELDS.filter(({ field }) => Object.hasOwn(fieldsOf(asked), field)).map(
     ({ field, label, note = '' }) => {
       const header = fields[field] ?? '';
-      const required = field === 'vat' || fieldsOf(fieldsOf(asked)[field]).required === true;
+      const { required: isAsked, may_lack } = fieldsOf(fieldsOf(asked)[field]);
+      const required = field === 'vat' || isAsked === true;
       const done = header !== '' || (field === 'vat' && vatDefault);
       const sample = samples.get(header) ?? '';
       return {
         field,
         label,
         required,
+        mayLack: may_lack === true,
         header,
         // Enough to see that it is the right column; a person's number is nobody else's business.
         sample: field === 'buyer_tax_id' && sample.length > 3 ? `***${sample.slice(-3)}` : sample,
         done,
         need: required && !done,
         note,
-        reading: by_header === true ? readingText(field, header, Boolean(fields.qty)) : '',
+        reading: by_header === true ? readingText(field, header, samples.has(fields.qty)) : '',
         asksPriceTax:
           by_header === true && field === 'unit_price' && done && amountMeaning(header, false).tax === null,
       };

@@ -14,13 +14,16 @@ export interface UploadPreview {
   columns: { index: number; header: string; sample: string[] }[];
   /** `row` is the number that the spreadsheet shows. */
   sample_rows: { row: number; cells: string[] }[];
-  /** The fields that the mapping offers. */
-  fields: Readonly<Record<string, { required: boolean }>>;
+  /** The fields that the mapping offers. The owner may say of some that the file has none. */
+  fields: Readonly<Record<string, { required: boolean; may_lack?: boolean }>>;
   /** Amounts are taken as the headers of their columns say: of a line, with tax, in percent. */
   by_header: true;
   mapping: UploadMapping;
   mapping_source: 'auto' | 'saved';
 }
+
+/** In place of a header, for a field that the owner knows to be missing; no header is blank. */
+export const NOT_IN_FILE = ' ';
 
 export interface UploadMapping {
   /** From a field to the header of its column. */

@@ -1,5 +1,7 @@
 import { isForeignMoney } from '../reader/foreign-money';
 import { amountMeaning } from './columns/amount-columns';
+import { figureIn } from './columns/cells';
+import { isDate } from './columns/dates';
 import { isOwed, type TotalMeaning, totalMeanings } from './columns/total-columns';
 import { says, type Words } from './columns/words';
 import { NO_RESULT } from './file-row';
@@ -105,9 +107,12 @@ function totalIn(
   const most = Math.max(...matches);
   // What was paid is mostly the total, too, and rightly another amount where it isn't.
   const isSame = most === told.length || (most > 1 && most > told.length / 2 && !says(header, 'notOwed'));
-  const isAlike = isSame && told.length >= read.length * NEARLY_ALL && !says(header, 'price', 'ofPiece');
-  const isFilled = told.some((invoice) => invoice.toldBy(column)[0] !== 0);
-  if (!isFilled || !(isOwed(header) || isAlike)) return null;
+  const filled = told.filter((invoice) => invoice.toldBy(column)[0] !== 0);
+  const isAlike = isSame && filled.length >= read.length * NEARLY_ALL && !says(header, 'price', 'ofPiece');
+  const isDay = told.every((invoice) =>
+    invoice.cellsIn(column).every((cell) => figureIn(cell) === null && isDate(cell)),
+  );
+  if (filled.length === 0 || isDay || !(isOwed(header) || isAlike)) return null;
   return {
     column,
     sum: sums[matches.lastIndexOf(most)]!,

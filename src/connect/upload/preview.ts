@@ -4,8 +4,8 @@ import { type Fields, textOf } from '../../shared/records';
 import { csvRows, decodeBytes } from '../reader/csv';
 import { sizesFirst } from '../reader/sizes-first';
 import { readWorkbook } from '../reader/xlsx';
-import { fieldsOfTable } from './columns/buyer-numbers';
 import { OFFERED_FIELDS } from './columns/fields';
+import { fieldsOfTable } from './columns/table-fields';
 import { joinSheets } from './joined-sheets';
 import type { UploadMapping, UploadPreview } from './messages';
 import { keepFile } from './parsed-file';
@@ -38,7 +38,7 @@ export async function localUploadPreview(
   const id = `up-${Date.now()}-${Math.floor(Math.random() * 100_000)}`;
   keepFile({ id, fileName, headers, dataRows, is1904 });
   const saved = await savedMapping(headers);
-  const fields = fieldsOfTable(
+  const { fields, unclear } = fieldsOfTable(
     given.map((header) => (isOnlyOne(header) ? header : '')),
     dataRows,
   );
@@ -58,7 +58,10 @@ export async function localUploadPreview(
         sample: dataRows.slice(0, SAMPLE_ROWS).map(({ cells }) => cells[index] ?? ''),
       })),
       sample_rows: dataRows.slice(0, SAMPLE_ROWS),
-      fields: OFFERED_FIELDS,
+      fields: {
+        ...OFFERED_FIELDS,
+        ...Object.fromEntries(unclear.map((field) => [field, { required: true, may_lack: true }])),
+      },
       by_header: true,
       mapping: saved
         ? {

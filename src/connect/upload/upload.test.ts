@@ -113,6 +113,8 @@ describe('the columns of a file', () => {
     ['ض.ق.م 14%', 'vat'],
     ['Invoice lines/Quantity', 'qty'],
     ['Net after discount'],
+    ['Invoice Amt'],
+    ['Invoice user'],
   ])('what may mean another thing is left to the owner: %s', (headers, ...fields) => {
     expect(Object.keys(autoDetectUploadFields(headers.split(',')))).toEqual(fields);
   });
@@ -411,6 +413,8 @@ test.each([
   ['prices with their tax, by their net', 'Price,VAT,قبل الضريبة', '114,14,100', '57,14,50', 171],
   ['a tax in the total or not', 'Price,VAT,Total', '100,14,100', '50,14,50', UNCLEAR],
   ['more to pay than was read', 'Price,VAT,المطلوب سداده', '100,14,1140', '50,14,57', DIFFERS],
+  ['a day to pay', 'Price,VAT,Due date', '100,14,2027-01-20', '50,14,2027-01-20', 171],
+  ['a total after the tax withheld', 'Price,VAT,Total after WHT', '100,14,113', '50,14,56.5', 171],
   ['less to pay after a deposit', 'Price,VAT,Deposit,Total due', '100,14,100,14', '50,14,,57', 171],
   ['a stock and a balance', 'Price,VAT,Stock,الرصيد', '100,14,40,1114', '50,14,7,1171', 171],
   ['a second discount', 'Price,VAT,Discount,خصم إضافي', '100,14,10,5', '50,14,,', 'DISCOUNT_LEFT_OUT'],
@@ -528,6 +532,9 @@ test.each([
   ['كمية المرتجع', '1', HELD],
   ['كمية المرتجع', '0', null],
   ['حالة', 'Draft', HELD],
+  ['Active', 'N', HELD],
+  ['رقم الفاتورة الأصلية', '7', HELD],
+  ['طبيعة الحركة', 'م. مبيعات', HELD],
   ['رقم عرض السعر', '77', null],
   ['نوع الوحدة', 'ملغ', null],
   ['Invoice currency', 'EGP', null],
@@ -587,6 +594,45 @@ test.each([
     [`Invoice No,Date,Customer,Item,Price,VAT,${header}`, ...rows].join('\n'),
   );
   expect(mapping.fields.buyer_tax_id).toBe(isFound ? header : undefined);
+});
+
+const NOT_THERE = null;
+test.each([
+  ['pieces by a product', 'Price,Boxes,Worth', '100,3,300', '50,2,100', { qty: 'Boxes' }],
+  ['pieces by a product with tax', 'سعر الكيلو,وزن,جملة', '180,2.35,482.22', '400,1.5,684', { qty: 'وزن' }],
+  ['what only the owner knows', 'Price,Boxes', '100,3', '50,2', { qty: NOT_THERE }],
+  ['one piece a line', 'Price,Week,Total', '100,49,114', '50,50,57', { qty: undefined }],
+  ['two counts', 'Price,Qty ordered,Qty sent', '100,3,2', '50,2,2', { qty: NOT_THERE }],
+  [
+    'names by their numbers',
+    'Price,Party A,TRN',
+    '1,النور,123456782',
+    '1,الأمل,987654326',
+    { buyer_name: 'Party A' },
+  ],
+  ['a tenant or a friend', 'Price,Tenant,Friend', '1,النور,هاني', '1,الأمل,منى', { buyer_name: NOT_THERE }],
+  ['a cashier', 'Price,Cashier', '1,هاني', '1,منى', { buyer_name: undefined }],
+])(
+  'what no header names is told by its cells, or asked for: %s',
+  async (_, headers, first, second, found) => {
+    const { mapping, fields } = await preview(`Invoice No,Date,Item,VAT,${headers}
+A,2/12/2026,زيت,14,${first}
+B,2/12/2026,أرز,14,${second}`);
+    for (const [field, header] of Object.entries(found)) {
+      expect(mapping.fields[field]).toBe(header ?? undefined);
+      expect(fields[field]).toMatchObject({ required: header === NOT_THERE });
+    }
+  },
+);
+
+test('persons may have a column of their own for their numbers', async () => {
+  await upload(`Invoice No,Date,Customer,Tax ID,National ID,Item,Price,VAT
+1,2/12/2026,النور,123456782,,زيت,10,14
+2,2/12/2026,منى,,29001011234567,زيت,10,14`);
+  expect(queued().map(({ document }) => fieldsOf(document).receiver)).toMatchObject([
+    { type: 'B', id: '123456782' },
+    { type: 'P', id: '29001011234567' },
+  ]);
 });
 
 test('a line above the rows of an invoice names its buyer', async () => {
@@ -684,6 +730,7 @@ test.each([
   ['B,2/12/2026,,,S,I,1,10,14,,USD', 'CURRENCY_NOT_EGP', 'Currency'],
   ['B,soon,,,S,I,1,10,14,,', 'DATE_INVALID', 'Date'],
   ['B,2/12/2026,,2.900101E+13,S,I,1,10,14,,', 'BUYER_TAX_ID_INVALID', 'Tax ID'],
+  ['B,2/12/2026,النور 123-456-782,,S,I,1,10,14,,', 'BUYER_TAX_ID_IN_NAME', 'Customer'],
 ])('%s keeps its whole invoice out: %s', async (row, code, column) => {
   const { summary, invoices } = await upload(`${HEAD}${row}
 B,2/12/2026,,,S,I,1,10,14,,`);

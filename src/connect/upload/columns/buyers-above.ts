@@ -5,19 +5,20 @@ import { says } from './words';
 /** The rows without lines such as "العميل: شركة النور", which name the buyer of those below them. */
 export function withBuyersAbove(rows: readonly NumberedRow[]): NumberedRow[] {
   let buyer: NumberedRow['buyer'];
-  return rows.flatMap((row) => {
+  const others: NumberedRow[] = [];
+  for (const row of rows) {
     const said = buyerIn(row.cells, buyer);
     if (said) buyer = said;
-    else return [buyer ? { ...row, buyer } : row];
-    return [];
-  });
+    else others.push(buyer ? { ...row, buyer } : row);
+  }
+  return others;
 }
 
 /** Null for a row that says something else; the line below a buyer's name may have his number. */
 function buyerIn(cells: readonly string[], above: NumberedRow['buyer']): NumberedRow['buyer'] | null {
-  const filled = cells.filter(Boolean);
-  if (filled.length > MOST_PARTS) return null;
-  const parts = filled
+  let filled = 0;
+  for (const cell of cells) if (cell && ++filled > MOST_PARTS) return null;
+  const parts = cells
     .flatMap((cell) => cell.split(BETWEEN))
     .map((part) => part.trim())
     .filter(Boolean);

@@ -1,4 +1,5 @@
-import { westernDigits, withoutThousands } from '../../../shared/typed-figure';
+import { nationalIdIn } from '../../../documents/buyer';
+import { digitsOf, westernDigits, withoutThousands } from '../../../shared/typed-figure';
 
 /** Readers of cells as spreadsheets and people write them; null for what can't be read. */
 
@@ -39,6 +40,17 @@ const POUNDS = ['', 'egp', 'le', 'l.e', 'l.e.', 'ج.م', 'ج.م.', 'جم', 'جن
 
 export function isPounds(cell: string): boolean {
   return POUNDS.includes(cell.trim().toLowerCase().replace('ى', 'ي'));
+}
+
+/** Nine digits of a business, or fourteen of a person. */
+export function isBuyerNumber(cell: string): boolean {
+  return /^[\d٠-٩][\d٠-٩ /-]+$/.test(cell) && (digitsOf(cell).length === 9 || nationalIdIn(cell) !== '');
+}
+
+/** Whether a buyer's name has his number in it. */
+export function holdsBuyerNumber(name: string): boolean {
+  const numbers = name.match(/(?<![\d٠-٩])[\d٠-٩]+(?:-[\d٠-٩]+)*(?![\d٠-٩])/g) ?? [];
+  return /\p{L}/u.test(name) && numbers.some(isBuyerNumber);
 }
 
 const EGYPT = ['', 'eg', 'egypt', 'مصر', 'جمهورية مصر العربية'];

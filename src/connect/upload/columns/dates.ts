@@ -31,8 +31,8 @@ export function dateReader(column: readonly string[], is1904 = false, now = Date
   };
 }
 
-/** Whether its order alone keeps a date from being read. */
-export function isOrderOpen(cell: string): boolean {
+/** Whether it is one at all, in whichever order. */
+export function isDate(cell: string): boolean {
   return dateReader([])(cell) !== null;
 }
 
@@ -94,7 +94,10 @@ function clearOrder(found: RegExpExecArray | null): 'day' | 'month' | null {
 }
 
 function plain(cell: string): string {
-  return withMonthNumber(westernDigits(cell).trim()).replace(HALF_DAY, (_, hour, rest, half) => {
+  const text = westernDigits(cell)
+    .trim()
+    .replace(/^(20\d\d)(\d\d)(\d\d)$/, '$1-$2-$3');
+  return withMonthNumber(text).replace(HALF_DAY, (_, hour, rest, half) => {
     const isAfternoon = /^(?:pm|م)$/i.test(half);
     return `${(Number(hour) % 12) + (isAfternoon ? 12 : 0)}${rest}`;
   });
@@ -170,6 +173,8 @@ const CAIRO_DAY = new Intl.DateTimeFormat('sv', { timeZone: 'Africa/Cairo' });
 
 /** The day that clocks in Cairo showed. */
 export function cairoDay(time: string | number): string {
+  // Midnight in Greenwich is two or three hours later there.
+  if (typeof time === 'string' && time.endsWith('T00:00:00Z')) return time.slice(0, 10);
   return CAIRO_DAY.format(new Date(time));
 }
 

@@ -49,17 +49,29 @@ const NAMES: Record<UploadField, string> = {
   buyer_country: 'country|buyer country|دوله|دوله مشتري',
 };
 
-/** Which column holds which field, as far as the headers tell; one that may mean two things is left to the owner. */
+/** Which column holds which field, as far as the headers tell; what may mean two things is left to the owner. */
 export function autoDetectUploadFields(headers: readonly string[]): Partial<Record<string, string>> {
   const found: Partial<Record<UploadField, string>> = {};
   const hasQuantity = headers.some((header) => (fieldNamed(header) ?? fieldSpokenOf(header)) === 'qty');
-  for (const fieldOf of [fieldNamed, fieldSpokenOf])
-    for (const header of headers) {
-      const field = fieldOf(header);
-      if (!field || found[field] || Object.values(found).includes(header)) continue;
-      const { ofLine, tax } = amountMeaning(header, hasQuantity);
-      if (field !== 'unit_price' || !(ofLine || tax === 'with')) found[field] = header;
-    }
+  const isPrice = (header: string) => {
+    const { ofLine, tax } = amountMeaning(header, hasQuantity);
+    return !(ofLine || tax === 'with');
+  };
+  for (const header of headers) {
+    const field = fieldNamed(header);
+    if (field && (field !== 'unit_price' || isPrice(header))) found[field] ??= header;
+  }
+  const spoken = headers
+    .filter((header) => !fieldNamed(header))
+    .map((header) => ({ header, field: fieldSpokenOf(header) }))
+    .filter(({ header, field }) => field !== 'unit_price' || isPrice(header));
+  const isAsked = (field: UploadField) => [...REQUIRED, 'buyer_name', 'qty'].includes(field);
+  for (const { header, field } of spoken)
+    if (
+      field &&
+      !(isAsked(field) && spoken.some((other) => other.field === field && other.header !== header))
+    )
+      found[field] ??= header;
   return found;
 }
 
@@ -75,6 +87,8 @@ export function fieldSpokenOf(header: string): UploadField | undefined {
   if (says(header, 'aside', 'contact', 'order', 'seller', 'withheld', 'exchange', 'calledOff', 'returned'))
     return undefined;
   if (says(header, 'buyer_tax_id')) return says(header, 'invoice_no') ? undefined : 'buyer_tax_id';
-  const [only, ...others] = SPOKEN.filter((field) => says(header, field));
+  const spoken = SPOKEN.filter((field) => says(header, field));
+  // "كمية الصنف" is how many there are of it.
+  const [only, ...others] = spoken.length > 1 ? spoken.filter((field) => field !== 'item_name') : spoken;
   return others.length === 0 ? only : undefined;
 }

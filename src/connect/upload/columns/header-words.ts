@@ -2,6 +2,8 @@
 export function headerWords(header: string): string[] {
   return (
     header
+      // "InvoiceNumber" is how databases name their columns.
+      .replace(/(?<=[a-z])(?=[A-Z])/g, ' ')
       .toLowerCase()
       .replace(/[\u064B-\u0652\u0640]/g, '')
       .replace(/ة/g, 'ه')
@@ -12,7 +14,7 @@ export function headerWords(header: string): string[] {
       .replace(/^(?:bill(?:ed)?|sold)[ _-]to(?![a-z])/, 'customer')
       .replace(/\+ */g, ' with ')
       .replace(/(?<!\p{L})ض\.? ?ق\.? ?م(?!\p{L})/u, 'ضريبه')
-      .split(/[\s_*:.%٪()/-]+/)
+      .split(/[\s_*:.%٪#()/-]+/)
       .map((word) => word.replace(/^ال(?=..)/, ''))
       .filter(Boolean)
   );

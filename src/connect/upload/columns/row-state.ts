@@ -21,10 +21,11 @@ export function stateReader(
 ): (cell: string) => RowState {
   if (says(header, 'ware')) return () => null;
   const holdsStates = says(header, 'state');
-  const ofHeader = isField || holdsStates ? null : takenBack(header);
+  const ofHeader = isField || holdsStates ? null : says(header, 'ofNote') ? 'noSale' : takenBack(header);
   const strange = says(header, 'documentKind') ? rareCodes(column()) : [];
+  const isValidity = says(header, 'valid');
   const read = (cell: string): RowState => {
-    if (strange.includes(cell)) return 'noSale';
+    if (strange.includes(cell) || (isValidity && /^(?:no?|false|لا|0)$/i.test(cell))) return 'noSale';
     if (NO.test(cell) || (!ofHeader && !LETTERS.test(cell)) || says(cell, 'stands')) return null;
     if (ofHeader) return ofHeader;
     if (cell.length > LONGEST) return null;
@@ -36,7 +37,9 @@ export function stateReader(
   // Most columns say the same again and again.
   const known = new Map<string, RowState>();
   return (cell) => {
-    const state = known.has(cell) ? known.get(cell)! : read(cell);
+    const earlier = known.get(cell);
+    if (earlier !== undefined) return earlier;
+    const state = read(cell);
     known.set(cell, state);
     return state;
   };
@@ -58,9 +61,9 @@ function saysMore(cell: string): boolean {
   return headerWords(cell).some((word) => !says(word, 'beside', 'calledOff', 'returned', 'partly', 'unsold'));
 }
 
-/** Short codes such as "CRN" that few rows have in place of the usual one: nobody can tell that they are sales. */
+/** Short codes such as "CRN" or "3" that few rows have in place of the usual one: nobody can tell that they are sales. */
 function rareCodes(column: readonly string[]): string[] {
-  const codes = column.filter((cell) => /^[A-Z]{1,4}$/.test(cell));
+  const codes = column.filter((cell) => /^(?:[A-Z]{1,4}|\d)$/.test(cell));
   const unknown = new Set(codes.filter((code) => !says(code, 'sale')));
   const countOf = (code: string) => codes.filter((other) => other === code).length;
   const hasSales = codes.some((code) => says(code, 'sale'));

@@ -24,7 +24,10 @@ export function isOwed(given: string): boolean {
   // "السعر النهائي" is that of a piece.
   const isPrice = ofPiece || (says(header, 'price') && !says(header, 'ofLine'));
   const isOther =
-    isRate || isPrice || (!isBound && says(header, 'notOwed', 'seller', 'discount', 'charge', 'withheld'));
+    isRate ||
+    isPrice ||
+    says(header, 'withheld') ||
+    (!isBound && says(header, 'notOwed', 'seller', 'discount', 'charge'));
   return !isOther && says(header, 'total', 'amount');
 }
 

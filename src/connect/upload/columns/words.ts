@@ -5,6 +5,9 @@ const BESIDE =
   '(?:invoices?|order|line|item|row|sales?|selling|price|of|and|the|in|egp|le|l|e|tax|vat|disc|discount|inc|incl\\S*|ex|excl\\S*' +
   '|with|without|after|before|less|total|فاتوره|سطر|بند|صنف|مبيعات|بيع|سعر|كلي|عام|جنيه|مصري|ج|م|جم|~ضريبه|~خصم|شامله?|غير|بعد|قبل|بدون|اجمالي)';
 
+/** What may stand beside "invoice" where its number is meant: "Invoice user" and "Bill gross" are others. */
+const NUMBERING = '(?:no|nr|num|number|id|key|serial|tax|sales?|of|the|رقم|مسلسل|ضريبيه|بيع|مبيعات)';
+
 /** What a kind may be of where it tells sales from other documents. */
 const DOCUMENT =
   '(?:doc|document|invoice|sales?|transaction|trans|txn|trx|voucher|مستند|فاتوره|حركه|عمليه|قيد|سند)';
@@ -15,11 +18,15 @@ const DOCUMENT =
  */
 export const WORDS = {
   // The fields of an invoice.
-  invoice_no: ['invoices?|inv|bill|doc|document|receipt|فاتوره|ايصال', 'رقم الإيصال'],
+  invoice_no: [
+    `^(?:${NUMBERING} )*(?:invoices?|inv|bill|doc|document|receipt|فاتوره|ايصال)(?: ${NUMBERING})*$`,
+    'رقم الإيصال',
+  ],
   date: ['date|time|issued|تاريخ', 'Issued on'],
-  buyer_name: ['buyer|customer|client|receiver|عميل|مشتري|زبون', 'بيانات العميل'],
+  buyer_name: ['buyer|customer|cust|client|receiver|party|عميل|مشتري|زبون|ساده', 'بيانات العميل'],
+  name: ['^(?:full )?name$|^اسم$', 'الاسم'],
   buyer_tax_id: [
-    '^(?:(?:buyer|customer|client) )?(?:(?:tax|vat) (?:id|no|num|reg)\\S*|[rt]in|trn)|ضريبي\\S*|بطاقه',
+    '^(?:(?:buyer|customer|client) )?(?:(?:tax|vat) (?:id|no|num|reg)\\S*|[rt]in|trn)|national id|ضريبي\\S*|قومي|بطاقه',
     'Customer TRN',
   ],
   item_name: ['desc\\S*|items?|products?|services?|وصف|صنف|بيان|منتج', 'Items sold'],
@@ -37,8 +44,12 @@ export const WORDS = {
     'phone|mobile|tel|fax|whatsapp|e?mail|~هاتف|~ت[لي]\\S*فون|~موبايل|~محمول|واتس\\S*|~بريد',
     'رقم الموبايل',
   ],
-  order: ['orders?|ref|reference|~امر|~طلب\\S*|مرجع', 'Order Ref'],
-  seller: ['seller|supplier|vendor|issuer|partner|~بائع|~مورد', 'الرقم الضريبي للبائع'],
+  order: ['orders?|ref|reference|file|~امر|~طلب\\S*|مرجع|ملف', 'Order Ref'],
+  seller: [
+    'seller|supplier|(?<!customer )vendor|issuer|cashier|users?|rep|sales ?(?:man|person|rep)|waiter|server|driver|employee|created by' +
+      '|~بائع|~مورد|~مندوب|~مستخدم|~موظف|~سائق|~محاسب',
+    'الرقم الضريبي للبائع',
+  ],
   ware: ['items?|products?|category|barcode|sku|باركود|صنف|اصناف|منتج|سلعه|فئه', 'فئة الصنف'],
   aside: [
     'type|status|notes?|due|delivery|total|taxable|base|cost|purchase|value(?! added)|stamp|table|(?:after|before|less|net of) disc\\S*' +
@@ -84,12 +95,12 @@ export const WORDS = {
   /** Totals of something else. */
   notOwed: [
     'qty|quantity|pieces?|units?|items?|weight|kg|points?|costs?|profit|margin|commission|paid|received|collected|tendered|settled|cash|card|change' +
-      '|remaining|balance|deposit|shipping|delivery|fees?|refund\\S*|previous|running|cumulative|target|limit' +
+      '|remaining|outstanding|balance|deposit|shipping|delivery|fees?|refund\\S*|previous|running|cumulative|target|limit' +
       '|~كميه|~قطع|~عدد|~وزن|~نقاط|~اصناف|~كراتين|~تكلفه|~ربح|~ارباح|عموله|شراء|~مدفوع\\S*|محصل|تحصيل|مسدد|نقدي|كاش' +
       '|توصيل|شحن|~مستلم|~استلام|نقدا|متبقي|باقي|رصيد|مديونيه|مقدم|عربون|تامين|سابق|تراكمي|هدف|حد|شهر|سنه|مبيعات عميل',
     'Total paid',
   ],
-  paid: ['paid|deposit|مدفوع|مقدمه?|عربون|مسدد', 'المدفوع'],
+  paid: ['paid|payment|deposit|دفع|مدفوع|مقدمه?|عربون|مسدد', 'المدفوع'],
   withheld: ['withh\\S*|wht|منبع|ارباح تجاريه|تحت حساب|خصم واضافه|خصم \\d+', 'خصم 1%'],
   charge: [
     '^(?:(?:order )?(?:delivery|shipping|freight|handling|service|tips?)(?: (?:fees?|charges?|cost|amount|\\d+))*' +
@@ -108,17 +119,22 @@ export const WORDS = {
   ],
   returned: [
     'returns?|returned|refund\\S*|revers(?:al|ed)|credit (?:note|memo)|creditnote' +
-      '|~مرتجع\\S*|~مردود\\S*|~استرجاع|~استرداد|مستر[دج]\\S*|اشعار (?:دائن|خصم)',
+      '|~مرتجع\\S*|~مردود\\S*|رجعت?|~ارجاع|~استرجاع|~استرداد|مستر[دج]\\S*|اشعار (?:دائن|خصم)',
     'مرتجع من العميل',
   ],
+  /** A header above what only notes have. */
+  ofNote: ['(?:original|credited|related) invoice|فاتوره اصليه|^(?:credit|دائن)$', 'رقم الفاتورة الأصلية'],
   partly: ['partial\\S*|partly|جزئ\\S*', 'partially_refunded'],
   unsold: ['draft|quot(?:e|ation)|estimate|proforma|rejected|مسود\\S*|مبدئي\\S*|مرفوض\\S*', 'Draft'],
   /** Stands beside sales in what an accounting program gives out. */
   otherDocument: [
-    'debit (?:note|memo)|اشعار (?:مدين|اضافه)|عرض سعر|^(?:payment|purchase.*|expense|سند .*|(?:فاتوره )?(?:شراء|مشتريات)|مصروف.*)$',
+    'debit (?:note|memo)|اشعار (?:مدين|اضافه)|عرض سعر|^م مبيعات$|^(?:payment|purchase.*|expense|سند .*|(?:فاتوره )?(?:شراء|مشتريات)|مصروف.*)$',
     'سند قبض',
   ],
-  otherBook: ['purchas\\S*|expens\\S*|quotations|مشتريات|مصروف\\S*', 'مشتريات ديسمبر'],
+  otherBook: [
+    'purchas\\S*|expens\\S*|quotations|statement of account|account statement|مشتريات|مصروف\\S*|كشف حساب',
+    'مشتريات ديسمبر',
+  ],
   /** Without another word it changes nothing: "فاتورة مرتجع مبيعات". */
   beside: ['sales?|invoices?|order|by|customer|تم|فاتوره|مبيعات|من|عميل', 'Cancelled by customer'],
   /** The sale stands all the same. */
@@ -133,7 +149,10 @@ export const WORDS = {
   ],
   sumOfGroup: ['^(?:total|اجمالي) .+|.+ (?:total|اجمالي)$', 'INV-7 Total'],
   everybody: ['^(?:all|everyone|كل|كافه|جميع)(?: (?:customers|clients|~عملاء))?$', 'كل العملاء'],
-  state: ['type|kind|status|state|نوع|حاله|موقف', 'Payment status'],
+  state: ['type|kind|status|state|نوع|طبيعه|حاله|موقف', 'Payment status'],
+  /** A no below it takes the sale back. */
+  valid: ['active|valid|ساريه?', 'Is active'],
+  remark: ['notes?|remarks?|comments?|~ملاحظ\\S*', 'ملاحظات'],
   documentKind: [
     `^(?:${DOCUMENT} )?(?:type|kind)(?: of ${DOCUMENT})?$|^نوع(?: ${DOCUMENT})?$`,
     'نوع المستند',

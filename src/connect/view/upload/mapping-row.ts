@@ -1,10 +1,11 @@
 import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { MappingRow } from '../../upload/mapping-view';
+import { NOT_IN_FILE } from '../../upload/messages';
 
 /** One field with the choice of its column and, beside its first value, what else there is to say of it. */
 export function mappingRow(
-  { field, label, required, header, sample, done, need, note, reading }: MappingRow,
+  { field, label, required, mayLack, header, sample, done, need, note, reading }: MappingRow,
   headers: readonly string[],
   choose: (header: string) => void,
   choice: TemplateResult | null,
@@ -22,6 +23,7 @@ export function mappingRow(
         @change=${(event: Event) => choose((event.target as HTMLSelectElement).value)}
       >
         <option value="" .selected=${!header}>${required ? 'اختار عمود من ملفك' : 'مش موجود في الملف'}</option>
+        ${mayLack ? html`<option value=${NOT_IN_FILE} .selected=${header === NOT_IN_FILE}>مش موجود في الملف</option>` : nothing}
         ${headers.map((name) => html`<option value=${name} .selected=${name === header}>${name}</option>`)}
       </select>
     </td>

@@ -1,0 +1,66 @@
+import { amountMeaning } from './amount-columns';
+import { figureIn } from './cells';
+import { says } from './words';
+
+/** One of a file with a header of its own, as far as it was looked at. */
+export interface Column {
+  header: string;
+  cells: readonly string[];
+}
+
+/** What a column holds may be missing or mistyped in some rows. */
+export const MOSTLY = 0.8;
+
+/** Whether its header names something else than a buyer or a quantity. */
+export function holdsOther({ header }: Column): boolean {
+  return (
+    says(header, 'aside', 'contact', 'order', 'seller', 'ware', 'till', 'item_code', 'date') ||
+    says(header, 'paid', 'charge', 'withheld', 'exchange', 'discount', 'vat', 'amount', 'currency') ||
+    says(header, 'calledOff', 'returned', 'buyer_address', 'buyer_country')
+  );
+}
+
+/**
+ * The header of the quantities in a file that doesn't name them: they make its prices the amounts of another column.
+ * Null where one of the `free` columns may hold them all the same, and undefined where each line has one piece.
+ */
+export function quantityIn(
+  free: readonly Column[],
+  columns: readonly Column[],
+  price: Column | undefined,
+): string | null | undefined {
+  const mayBe = free.some((column) => areCounts(column) && !holdsOther(column));
+  if (!price) return mayBe ? null : undefined;
+  const prices = price.cells.map(figureOf);
+  const amounts = columns.filter((column) => column !== price && !says(column.header, 'price', 'ofPiece'));
+  if (amountMeaning(price.header, true).ofLine || amounts.some(({ cells }) => areAmounts(cells, prices)))
+    return undefined;
+  const found = free.find((column) => {
+    const counts = column.cells.map(figureOf);
+    const sales = prices.map((figure, row) => figure * counts[row]!);
+    return amounts.some((other) => other !== column && areAmounts(other.cells, sales));
+  });
+  return found?.header ?? (mayBe ? null : undefined);
+}
+
+/** Figures above zero, and no list of the rows. */
+function areCounts({ cells }: Column): boolean {
+  const figures = cells.filter(Boolean).map(figureOf);
+  const isList = figures.every((figure, row) => row === 0 || figure === figures[row - 1]! + 1);
+  return figures.length >= cells.length * MOSTLY && figures.every((figure) => figure > 0) && !isList;
+}
+
+/** What a column may show of a line: its sales, their usual tax, or both. */
+const SHARES = [1, 0.14, 1.14];
+
+function areAmounts(cells: readonly string[], sales: readonly number[]): boolean {
+  const isFilled = cells.filter(Boolean).length >= cells.length * MOSTLY;
+  const isSame = (share: number) =>
+    cells.every((cell, row) => cell === '' || Math.abs(figureOf(cell) - sales[row]! * share) < 0.011);
+  return isFilled && SHARES.some(isSame);
+}
+
+/** What is no figure equals none. */
+function figureOf(cell: string): number {
+  return figureIn(cell) ?? Number.NaN;
+}
