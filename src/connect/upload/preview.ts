@@ -65,7 +65,7 @@ export async function localUploadPreview(
       by_header: true,
       mapping: saved
         ? {
-            fields: withBuyerNumbers(saved.fields, fields),
+            fields: withBuyers(saved.fields, fields),
             vat_default: saved.vat_default,
             price_tax: saved.price_tax,
           }
@@ -75,8 +75,9 @@ export async function localUploadPreview(
   };
 }
 
-/** Earlier versions knew fewer columns of buyers' numbers, and kept a mapping without them. */
-function withBuyerNumbers(saved: UploadMapping['fields'], { buyer_tax_id }: UploadMapping['fields']) {
-  const isFree = buyer_tax_id && !Object.values(saved).includes(buyer_tax_id);
-  return isFree ? { buyer_tax_id, ...saved } : saved;
+/** Earlier versions knew fewer columns of buyers, and kept a mapping without them. */
+function withBuyers(saved: UploadMapping['fields'], found: UploadMapping['fields']): UploadMapping['fields'] {
+  const isNew = (field: string) => found[field] && !Object.values(saved).includes(found[field]);
+  const buyers = ['buyer_name', 'buyer_tax_id'].filter(isNew).map((field) => [field, found[field]]);
+  return { ...Object.fromEntries(buyers), ...saved };
 }

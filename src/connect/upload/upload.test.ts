@@ -552,8 +552,11 @@ B,2/12/2026,منى,زيت,10,14,`);
   expect(queued()).toHaveLength(outcome ? 1 : 2);
 });
 
-test('a code that few documents have is that of no sale', async () => {
-  const rows = ['S', 'S', 'CRN', 'S'].map((kind, row) => `${row},2/12/2026,منى,زيت,10,14,${kind}`);
+test.each([
+  ['a code that few documents have', ['S', 'S', 'CRN', 'S']],
+  ['another word where most say a sale', ['بيع', 'بيع آجل', 'ارتجاع', 'بيع']],
+])('%s is that of no sale', async (_, kinds) => {
+  const rows = kinds.map((kind, row) => `${row},2/12/2026,منى,زيت,10,14,${kind}`);
   const { invoices } = await upload(['Invoice No,Date,Customer,Item,Price,VAT,Doc Type', ...rows].join('\n'));
   expect(invoices.map(({ row_problems }) => row_problems.map(({ code }) => code))).toEqual([
     [],

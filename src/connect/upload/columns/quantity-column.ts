@@ -32,13 +32,17 @@ export function quantityIn(
   const mayBe = free.some((column) => areCounts(column) && !holdsOther(column));
   if (!price) return mayBe ? null : undefined;
   const prices = price.cells.map(figureOf);
-  const amounts = columns.filter((column) => column !== price && !says(column.header, 'price', 'ofPiece'));
-  if (amountMeaning(price.header, true).ofLine || amounts.some(({ cells }) => areAmounts(cells, prices)))
+  const amounts = columns.filter(
+    ({ header, cells }) =>
+      header !== price.header &&
+      !says(header, 'price', 'ofPiece') &&
+      cells.filter(Boolean).length >= cells.length * MOSTLY,
+  );
+  if (amountMeaning(price.header, true).ofLine || amounts.some((column) => areAmounts(column, prices)))
     return undefined;
   const found = free.find((column) => {
-    const counts = column.cells.map(figureOf);
-    const sales = prices.map((figure, row) => figure * counts[row]!);
-    return amounts.some((other) => other !== column && areAmounts(other.cells, sales));
+    const sales = column.cells.map((cell, row) => figureOf(cell) * prices[row]!);
+    return amounts.some((other) => other !== column && areAmounts(other, sales));
   });
   return found?.header ?? (mayBe ? null : undefined);
 }
@@ -53,11 +57,10 @@ function areCounts({ cells }: Column): boolean {
 /** What a column may show of a line: its sales, their usual tax, or both. */
 const SHARES = [1, 0.14, 1.14];
 
-function areAmounts(cells: readonly string[], sales: readonly number[]): boolean {
-  const isFilled = cells.filter(Boolean).length >= cells.length * MOSTLY;
-  const isSame = (share: number) =>
-    cells.every((cell, row) => cell === '' || Math.abs(figureOf(cell) - sales[row]! * share) < 0.011);
-  return isFilled && SHARES.some(isSame);
+function areAmounts({ cells }: Column, sales: readonly number[]): boolean {
+  return SHARES.some((share) =>
+    cells.every((cell, row) => cell === '' || Math.abs(figureOf(cell) - sales[row]! * share) < 0.011),
+  );
 }
 
 /** What is no figure equals none. */

@@ -22,10 +22,11 @@ export function stateReader(
   if (says(header, 'ware')) return () => null;
   const holdsStates = says(header, 'state');
   const ofHeader = isField || holdsStates ? null : says(header, 'ofNote') ? 'noSale' : takenBack(header);
-  const strange = says(header, 'documentKind') ? rareCodes(column()) : [];
+  const kinds = says(header, 'documentKind') ? column().filter((cell) => cell !== header) : [];
+  const strange = strangeKinds(kinds);
   const isValidity = says(header, 'valid');
   const read = (cell: string): RowState => {
-    if (strange.includes(cell) || (isValidity && /^(?:no?|false|لا|0)$/i.test(cell))) return 'noSale';
+    if (strange.has(cell) || (isValidity && /^(?:no?|false|لا|0)$/i.test(cell))) return 'noSale';
     if (NO.test(cell) || (!ofHeader && !LETTERS.test(cell)) || says(cell, 'stands')) return null;
     if (ofHeader) return ofHeader;
     if (cell.length > LONGEST) return null;
@@ -61,11 +62,19 @@ function saysMore(cell: string): boolean {
   return headerWords(cell).some((word) => !says(word, 'beside', 'calledOff', 'returned', 'partly', 'unsold'));
 }
 
-/** Short codes such as "CRN" or "3" that few rows have in place of the usual one: nobody can tell that they are sales. */
-function rareCodes(column: readonly string[]): string[] {
-  const codes = column.filter((cell) => /^(?:[A-Z]{1,4}|\d)$/.test(cell));
-  const unknown = new Set(codes.filter((code) => !says(code, 'sale')));
-  const countOf = (code: string) => codes.filter((other) => other === code).length;
-  const hasSales = codes.some((code) => says(code, 'sale'));
-  return [...unknown].filter((code) => hasSales || countOf(code) < codes.length / 2);
+/**
+ * Kinds of documents that nobody can tell to be sales: the others where most say so, as "بيع" does, and short codes
+ * like "CRN" or "3" that few rows have.
+ */
+function strangeKinds(column: readonly string[]): ReadonlySet<string> {
+  const counts = new Map<string, number>();
+  for (const kind of column) if (kind) counts.set(kind, (counts.get(kind) ?? 0) + 1);
+  const isSale = (kind: string) => says(kind, 'sale');
+  const countOf = (kinds: readonly string[]) => kinds.reduce((sum, kind) => sum + counts.get(kind)!, 0);
+  const kinds = [...counts.keys()];
+  const half = countOf(kinds) / 2;
+  const sales = countOf(kinds.filter(isSale));
+  const isStrange = (kind: string) =>
+    /^(?:[A-Z]{1,4}|\d)$/.test(kind) ? sales > 0 || counts.get(kind)! < half : sales > half;
+  return new Set(kinds.filter((kind) => !isSale(kind) && isStrange(kind)));
 }

@@ -108,13 +108,13 @@ export const WORDS = {
     'مصاريف الشحن',
   ],
   exchange: [
-    'exchange|fx|(?:currency|conversion) rate|سعر (?:صرف|عمله|دولار|يورو)|معامل (?:عمله|صرف)',
+    'exch\\S*|fx|(?:currency|conversion) rate|سعر (?:صرف|عمله|دولار|يورو)|معامل (?:عمله|صرف)',
     'سعر الصرف',
   ],
 
   // What a cell says of its whole row.
   calledOff: [
-    'cancel\\S*|void(?:ed|s)?|annulled|deleted|~ملغ[اي]\\S*|~لاغيه?|اتلغ\\S*|غيت|~غاء\\S*|محذوف\\S*',
+    'cancel\\S*|void(?:ed|s)?|annulled|nullified|deleted|~ملغ[اي]\\S*|~لاغيه?|اتلغ\\S*|غيت|~غاء\\S*|محذوف\\S*',
     'تم الإلغاء',
   ],
   returned: [
@@ -154,10 +154,13 @@ export const WORDS = {
   valid: ['active|valid|ساريه?', 'Is active'],
   remark: ['notes?|remarks?|comments?|~ملاحظ\\S*', 'ملاحظات'],
   documentKind: [
-    `^(?:${DOCUMENT} )?(?:type|kind)(?: of ${DOCUMENT})?$|^نوع(?: ${DOCUMENT})?$`,
+    `^(?:${DOCUMENT} )?(?:type|kind)(?: of ${DOCUMENT})?$|^(?:نوع|طبيعه)(?: ${DOCUMENT})?$`,
     'نوع المستند',
   ],
-  sale: ['inv|si|sale|cash|visa', 'INV'],
+  sale: [
+    'inv|si|invoices?|sales?|cash|credit|visa|بيع|مبيعات|فاتوره|فواتير|نقدي|كاش|اجل|شبكه|فيزا|تقسيط',
+    'بيع آجل',
+  ],
   till: [
     'tills?|branch|store|shop|outlet|register|terminal|machine|pos|shift|فرع|محل|معرض|منفذ|كاشير|كاسه|ماكينه|ورديه|خزينه|نقطه بيع',
     'الفرع',
