@@ -15,7 +15,7 @@ export const MOSTLY = 0.8;
 export function holdsOther({ header }: Column): boolean {
   return (
     says(header, 'aside', 'contact', 'order', 'seller', 'ware', 'till', 'item_code', 'date') ||
-    says(header, 'paid', 'charge', 'withheld', 'exchange', 'discount', 'vat', 'amount', 'currency') ||
+    says(header, 'paid', 'charge', 'withheld', 'exchange', 'discount', 'vat', 'ofLine', 'currency') ||
     says(header, 'calledOff', 'returned', 'buyer_address', 'buyer_country')
   );
 }

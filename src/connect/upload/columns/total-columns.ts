@@ -28,7 +28,7 @@ export function isOwed(given: string): boolean {
     isPrice ||
     says(header, 'withheld') ||
     (!isBound && says(header, 'notOwed', 'seller', 'discount', 'charge'));
-  return !isOther && says(header, 'total', 'amount');
+  return !isOther && says(header, 'total', 'ofLine', 'net');
 }
 
 /** A total sums what stands before it in its row, unless its header says more. */
@@ -51,7 +51,6 @@ export function totalMeanings(
     if (tax === 'without' || isSubtotal) return { sums: ['sales', 'net'], isClear: true };
     // "Gross" may as well stand for the prices before their discount.
     if (tax === 'with' && !/gross/i.test(header)) return { sums: ['gross'], isClear: true };
-    if (says(header, 'vat') && !says(header, 'bound')) return { sums: ['tax'], isClear: true };
     const isBeforeTax = price_tax || (vat >= 0 && column > price && column < vat);
     if (isBeforeTax && !says(header, 'final')) return { sums: ANY, isClear: true };
     const isBehindTax = !price_tax && (vat >= 0 ? column > vat : subtotals.length > 0);

@@ -1,10 +1,5 @@
 import { headerWords } from './header-words';
 
-/** What may stand beside "amount" without making it another one. */
-const BESIDE =
-  '(?:invoices?|order|line|item|row|sales?|selling|price|of|and|the|in|egp|le|l|e|tax|vat|disc|discount|inc|incl\\S*|ex|excl\\S*' +
-  '|with|without|after|before|less|total|فاتوره|سطر|بند|صنف|مبيعات|بيع|سعر|كلي|عام|جنيه|مصري|ج|م|جم|~ضريبه|~خصم|شامله?|غير|بعد|قبل|بدون|اجمالي)';
-
 /** What may stand beside "invoice" where its number is meant: "Invoice user" and "Bill gross" are others. */
 const NUMBERING = '(?:no|nr|num|number|id|key|serial|tax|sales?|of|the|رقم|مسلسل|ضريبيه|بيع|مبيعات)';
 
@@ -79,10 +74,6 @@ export const WORDS = {
   total: [
     '(?:sub)?totals?|gross|grand|final|due|pay|payable|اجماليه?|مجموع|نهائيه?|مطلوب|مستحق',
     'المطلوب سداده',
-  ],
-  amount: [
-    `^(?:${BESIDE} )*(?:amount|value|net|untaxed|taxable|مبلغ|قيمه(?! مضافه)|صافي|وعاء)(?: ${BESIDE})*$`,
-    'قيمة الفاتورة',
   ],
   subtotal: ['subtotals?|sub total', 'Subtotal'],
   final: ['grand|final|due|payable|نهائيه?|مطلوب|مستحق', 'Grand total'],
