@@ -1,7 +1,7 @@
 import { digitsOf } from '../../shared/typed-figure';
 import { amountMeaning } from './columns/amount-columns';
 import { countryIn, holdsBuyerNumber } from './columns/cells';
-import { cairoDay, dateReader, exchanged, isDate, mayBeExchanged } from './columns/dates';
+import { areDates, cairoDay, dateReader, exchanged, mayBeExchanged } from './columns/dates';
 import { type FileRow, fileRows, ITEM, NUMBER } from './file-row';
 import { type FileLine, linesOf } from './lines';
 import type { RowProblem, UploadMapping } from './messages';
@@ -176,7 +176,7 @@ function isWholeCalledOff(rows: readonly FileRow[]): boolean {
 /** What a row says of the buyer and the day; many sheets say it in an invoice's first row alone. */
 function readHead(head: InvoiceHead, row: FileRow, readDay: DayReader): void {
   const orEmpty = (reader: (text: string) => string | null) => (text: string) => (text ? reader(text) : '');
-  const dateFault = (text: string) => (isDate(text) ? 'DATE_UNCLEAR' : 'DATE_INVALID');
+  const dateFault = (text: string) => (areDates([text]) ? 'DATE_UNCLEAR' : 'DATE_INVALID');
   const dayOf = (text: string) => (text ? readDay(row) : '');
   const date = row.read(['date'], dayOf, '', dateFault);
   const country = row.read(['buyer_country'], orEmpty(countryIn), '', 'BUYER_COUNTRY_MISSING');

@@ -1,7 +1,6 @@
 import { isForeignMoney } from '../reader/foreign-money';
 import { amountMeaning } from './columns/amount-columns';
-import { figureIn } from './columns/cells';
-import { isDate } from './columns/dates';
+import { areDates } from './columns/dates';
 import { isOwed, type TotalMeaning, totalMeanings } from './columns/total-columns';
 import { says, type Words } from './columns/words';
 import { NO_RESULT } from './file-row';
@@ -109,10 +108,10 @@ function totalIn(
   const isSame = most === told.length || (most > 1 && most > told.length / 2 && !says(header, 'notOwed'));
   const filled = told.filter((invoice) => invoice.toldBy(column)[0] !== 0);
   const isAlike = isSame && filled.length >= read.length * NEARLY_ALL && !says(header, 'price', 'ofPiece');
-  const isDay = told.every((invoice) =>
-    invoice.cellsIn(column).every((cell) => figureIn(cell) === null && isDate(cell)),
-  );
-  if (filled.length === 0 || isDay || !(isOwed(header) || isAlike)) return null;
+  if (filled.length === 0 || !(isOwed(header) || isAlike)) return null;
+  // "Due date" speaks of what is owed, too.
+  const isRead = told.some((invoice) => invoice.toldBy(column).length > 0);
+  if (!isRead && areDates(told.flatMap((invoice) => invoice.cellsIn(column)))) return null;
   return {
     column,
     sum: sums[matches.lastIndexOf(most)]!,

@@ -16,7 +16,7 @@ import { autoDetectUploadFields } from './columns/fields';
 import { says, WORDS, type Words } from './columns/words';
 import { localUploadCommit } from './commit';
 import { joinSheets } from './joined-sheets';
-import type { UploadMapping, UploadReport } from './messages';
+import { NOT_IN_FILE, type UploadMapping, type UploadReport } from './messages';
 import { localUploadPreview } from './preview';
 
 let platform: FakePlatform;
@@ -554,6 +554,7 @@ B,2/12/2026,منى,زيت,10,14,`);
 
 test.each([
   ['a code that few documents have', ['S', 'S', 'CRN', 'S']],
+  ['credit beside invoices', ['Invoice', 'Invoice', 'Credit', 'Invoice']],
   ['another word where most say a sale', ['بيع', 'بيع آجل', 'ارتجاع', 'بيع']],
 ])('%s is that of no sale', async (_, kinds) => {
   const rows = kinds.map((kind, row) => `${row},2/12/2026,منى,زيت,10,14,${kind}`);
@@ -627,6 +628,14 @@ B,2/12/2026,أرز,14,${second}`);
     }
   },
 );
+
+test('a file may lack what its owner is asked for', async () => {
+  const file = 'Invoice No,Date,Customer,Item,VAT,Price,Rating\nA,2/12/2026,منى,زيت,14,100,5';
+  const { mapping, fields } = await preview(file);
+  expect(fields.qty).toEqual({ required: true, may_lack: true });
+  const { invoices } = await upload(file, { fields: { ...mapping.fields, qty: NOT_IN_FILE } });
+  expect(invoices).toMatchObject([{ total: 114 }]);
+});
 
 test('persons may have a column of their own for their numbers', async () => {
   await upload(`Invoice No,Date,Customer,Tax ID,National ID,Item,Price,VAT

@@ -31,9 +31,10 @@ export function dateReader(column: readonly string[], is1904 = false, now = Date
   };
 }
 
-/** Whether it is one at all, in whichever order. */
-export function isDate(cell: string): boolean {
-  return dateReader([])(cell) !== null;
+/** Whether all of them are dates, in whichever order. */
+export function areDates(cells: readonly string[]): boolean {
+  const read = dateReader([]);
+  return cells.every((cell) => read(cell) !== null);
 }
 
 /** A day as a workbook has it. */

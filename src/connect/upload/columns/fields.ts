@@ -22,6 +22,9 @@ export type UploadField =
 /** Without these an invoice would be made up; all others have a sound value to fall back on. */
 const REQUIRED: readonly string[] = ['invoice_no', 'date', 'item_name', 'unit_price', 'vat'];
 
+/** Of two columns that may hold one of these only the owner can choose. */
+const ASKED: readonly string[] = [...REQUIRED, 'buyer_name', 'qty'];
+
 export const OFFERED_FIELDS: Readonly<Record<string, { required: boolean }>> = Object.fromEntries(
   UPLOAD_FIELDS.map(({ field }) => [field, { required: REQUIRED.includes(field) }]),
 );
@@ -53,25 +56,22 @@ const NAMES: Record<UploadField, string> = {
 export function autoDetectUploadFields(headers: readonly string[]): Partial<Record<string, string>> {
   const found: Partial<Record<UploadField, string>> = {};
   const hasQuantity = headers.some((header) => (fieldNamed(header) ?? fieldSpokenOf(header)) === 'qty');
-  const isPrice = (header: string) => {
+  const fits = (header: string, field: UploadField) => {
     const { ofLine, tax } = amountMeaning(header, hasQuantity);
-    return !(ofLine || tax === 'with');
+    return field !== 'unit_price' || !(ofLine || tax === 'with');
   };
+  const spoken: { header: string; field: UploadField }[] = [];
   for (const header of headers) {
-    const field = fieldNamed(header);
-    if (field && (field !== 'unit_price' || isPrice(header))) found[field] ??= header;
+    const named = fieldNamed(header);
+    const field = named ?? fieldSpokenOf(header);
+    if (!field || !fits(header, field)) continue;
+    if (named) found[named] ??= header;
+    else spoken.push({ header, field });
   }
-  const spoken = headers
-    .filter((header) => !fieldNamed(header))
-    .map((header) => ({ header, field: fieldSpokenOf(header) }))
-    .filter(({ header, field }) => field !== 'unit_price' || isPrice(header));
-  const isAsked = (field: UploadField) => [...REQUIRED, 'buyer_name', 'qty'].includes(field);
-  for (const { header, field } of spoken)
-    if (
-      field &&
-      !(isAsked(field) && spoken.some((other) => other.field === field && other.header !== header))
-    )
-      found[field] ??= header;
+  for (const { header, field } of spoken) {
+    const isOnly = spoken.filter((other) => other.field === field).length === 1;
+    if (isOnly || !ASKED.includes(field)) found[field] ??= header;
+  }
   return found;
 }
 

@@ -47,15 +47,16 @@ export function quantityIn(
   return found?.header ?? (mayBe ? null : undefined);
 }
 
-/** Figures above zero, and no list of the rows. */
+/** Figures above zero, not all of them 1, and no list of the rows. */
 function areCounts({ cells }: Column): boolean {
   const figures = cells.filter(Boolean).map(figureOf);
-  const isList = figures.every((figure, row) => row === 0 || figure === figures[row - 1]! + 1);
-  return figures.length >= cells.length * MOSTLY && figures.every((figure) => figure > 0) && !isList;
+  const isList = figures.length > 1 && figures.slice(1).every((figure, row) => figure === figures[row]! + 1);
+  const areAbove0 = figures.every((figure) => figure > 0) && figures.some((figure) => figure !== 1);
+  return figures.length >= cells.length * MOSTLY && areAbove0 && !isList;
 }
 
-/** What a column may show of a line: its sales, their usual tax, or both. */
-const SHARES = [1, 0.14, 1.14];
+/** What a column may show of a line: its sales, or these with the usual tax. */
+const SHARES = [1, 1.14];
 
 function areAmounts({ cells }: Column, sales: readonly number[]): boolean {
   return SHARES.some((share) =>

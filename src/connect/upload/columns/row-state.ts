@@ -69,7 +69,9 @@ function saysMore(cell: string): boolean {
 function strangeKinds(column: readonly string[]): ReadonlySet<string> {
   const counts = new Map<string, number>();
   for (const kind of column) if (kind) counts.set(kind, (counts.get(kind) ?? 0) + 1);
-  const isSale = (kind: string) => says(kind, 'sale');
+  // "Credit" is a way to pay beside "Cash", and a note beside "Invoice".
+  const hasCash = [...counts.keys()].some((kind) => /^cash$/i.test(kind));
+  const isSale = (kind: string) => says(kind, 'sale') || (hasCash && /^credit$/i.test(kind));
   const countOf = (kinds: readonly string[]) => kinds.reduce((sum, kind) => sum + counts.get(kind)!, 0);
   const kinds = [...counts.keys()];
   const half = countOf(kinds) / 2;

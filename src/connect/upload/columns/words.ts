@@ -149,7 +149,7 @@ export const WORDS = {
     'نوع المستند',
   ],
   sale: [
-    'inv|si|invoices?|sales?|cash|credit|visa|بيع|مبيعات|فاتوره|فواتير|نقدي|كاش|اجل|شبكه|فيزا|تقسيط',
+    'inv|si|invoices?|sales?|cash|credit sale|visa|بيع|مبيعات|فاتوره|فواتير|نقدي|كاش|اجل|شبكه|فيزا|تقسيط',
     'بيع آجل',
   ],
   till: [
