@@ -70,11 +70,12 @@ function readPart(
   return { part: { name, method, crc, uncomp, data }, end };
 }
 
-/** The part's bytes; null when they cannot be had, are too many or differ from the checksum. */
+/** The part's bytes; null when they cannot be had, are too many or more than it claims, or differ from the checksum. */
 export async function contentOf(part: ZipPart, inflate: Inflate, limit: number): Promise<Uint8Array | null> {
   if (part.method === 0) return part.data.length > limit ? null : part.data;
-  const content = await inflate(part.data, limit).catch(() => null);
-  return content && content.length <= limit && crc32(content) === part.crc ? content : null;
+  const most = Math.min(limit, part.uncomp);
+  const content = await inflate(part.data, most).catch(() => null);
+  return content && content.length <= most && crc32(content) === part.crc ? content : null;
 }
 
 /** By the platform's own stream, cut off as soon as a small file turns out to hold too much. */

@@ -7,7 +7,7 @@ import { apiCall, askAsAccount, askServer, FETCH_TIMEOUT_MS } from './server';
 
 /** Answers nothing at all under /silent, the beginning of a body under /half, and under /echo what it was sent. */
 const server = createServer((request, response) => {
-  if (request.url?.endsWith('/half')) response.writeHead(200).write('{"ok":');
+  if (request.url?.endsWith('/half')) response.writeHead(200).write('{"ok":', () => response.destroy());
   if (request.url?.endsWith('/echo')) {
     response.writeHead(200, { 'Content-Type': 'image/PNG; charset=binary' });
     request.pipe(response);
@@ -23,8 +23,6 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
     fetch(`http://127.0.0.1:${port}${new URL(url).pathname}`, init),
   );
-  const timeout = AbortSignal.timeout.bind(AbortSignal);
-  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms / 100));
 });
 afterEach(async () => {
   vi.restoreAllMocks();
@@ -37,6 +35,8 @@ test.each([
   ['with a token', () => apiCall('silent', 'token', {})],
   ['without one', () => askServer('silent')],
 ])('a server that never answers ends the wait, %s', async (_name, ask) => {
+  const timeout = AbortSignal.timeout.bind(AbortSignal);
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms / 100));
   expect(await ask()).toEqual({ network: true, detail: expect.any(String), isTimeout: true });
   expect(AbortSignal.timeout).toHaveBeenCalledWith(FETCH_TIMEOUT_MS);
 });
@@ -48,7 +48,7 @@ test('a body that breaks off leaves its status', async () => {
 test('files go up in a form and come down whole; one that breaks off is none', async () => {
   const form = new FormData();
   form.append('image', new Blob([new Uint8Array([0, 255, 128])], { type: 'image/png' }), 'a.png');
-  const answer = await askAsAccount('echo', 'token', form, { file: true, timeoutMs: 1_000_000 });
+  const answer = await askAsAccount('echo', 'token', form, { file: true });
   expect(answer).toMatchObject({ status: 200, file: { mime: 'image/png' } });
   const bytes = Buffer.from(('file' in answer && answer.file?.bytes) || []);
   expect(bytes.toString('latin1')).toMatch(
