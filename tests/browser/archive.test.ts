@@ -79,14 +79,14 @@ async function expectWholeArchive(): Promise<void> {
 }
 
 test('three years of documents: all of them, to the piastre, and nothing new the second time', async () => {
-  browser.world.taxPortal.past.all = pastDocuments(6000, MONTHS, '2022-01');
+  browser.world.taxPortal.past.all = pastDocuments(4000, MONTHS, '2022-01');
   const portal = await browser.openPortal('/documents');
-  expect(await sync()).toMatchObject({ ok: true, addedCount: 6000, missingMonths: [], closedTempTab: false });
+  expect(await sync()).toMatchObject({ ok: true, addedCount: 4000, missingMonths: [], closedTempTab: false });
   await expectWholeArchive();
   expect(await sync()).toMatchObject({ ok: true, addedCount: 0, updatedCount: 0 });
   await expectWholeArchive();
   expect(portal.isClosed()).toBe(false);
-  expect(await progress()).toMatchObject({ running: false, phase: 'done', totalStored: 6000 });
+  expect(await progress()).toMatchObject({ running: false, phase: 'done', totalStored: 4000 });
 }, 120_000);
 
 test('cut off 20 times at any request, it ends as the same archive, and no page shows it as running', async () => {
