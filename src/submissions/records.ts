@@ -9,6 +9,8 @@ export interface OneTimeCall {
   tabId: number;
   /** The very page: the tab's next one, even at the same address, remembers nothing. */
   documentId: string;
+  /** It leaves before this time or never; calls of older versions have none. */
+  until?: number;
 }
 
 export type RunPhase =

@@ -9,6 +9,8 @@ export interface PageCall {
    * from ever leaving when it has not left yet.
    */
   once?: string;
+  /** Later than this it no longer leaves. */
+  until?: number;
   /** The gateway that holds where the page names none of the tax authority's. */
   apiHost?: string;
   /** The authority's domain, under which a gateway that the page names must lie. */
@@ -181,7 +183,10 @@ export async function qvPortal(call: PageCall): Promise<unknown> {
     // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for
     const isPath = /^\/api\/v1(?:\.0)?\//i.test(path) && !/[\s\u0000-\u001f]/.test(path);
     if (call.op !== 'fetch' || !host || !isPath) return { status: 0, error: 'BAD_REQUEST' };
-    return await atMostOnce(() => send(host + path, login.access_token));
+    return await atMostOnce(async () => {
+      const isLate = call.until !== undefined && Date.now() > call.until;
+      return isLate ? { recalled: true } : send(host + path, login.access_token);
+    });
   } catch (failure) {
     return { state: 'error', status: 0, error: reasonOf(failure) };
   }

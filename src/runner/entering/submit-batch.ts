@@ -30,10 +30,10 @@ export async function submitBatch(run: RunContext, signed: readonly SignedClaim[
 
   await setRun({ phase: 'submitting', text: `جاري إرسال ${counted(live.length, INVOICES)}…` });
 
-  const call = await oneTimeCall(run.tabId);
+  const claims = live.map(({ claim }) => claim);
+  const call = await oneTimeCall(run.tabId, Math.min(...claims.map(({ claimedAt }) => claimedAt)));
   if (!call) throw stopRun('error', 'PORTAL_UNREACHABLE');
   // From here on the records say that the documents may have reached the portal, whatever happens.
-  const claims = live.map(({ claim }) => claim);
   const postings = await recordPostings(run, claims, call);
   await announce(run.queue, postings);
   const answer = await sendOnce(call, {

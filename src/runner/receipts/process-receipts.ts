@@ -65,10 +65,11 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
   const fill = async (items: readonly ReceiptItem[]) => fillBatch(items, seller, await deviceChain(chainKey));
   const wanted = await fill(waiting);
   await rememberSkipped(wanted.heldBack, run.queue.company);
+  const claimedAt = Date.now();
   const { batch, skipped } = await claimed(run, wanted, fill);
   if (batch.receipts.length === 0) return { count: 0, ...(skipped && { skipped }) };
 
-  const { count, refused } = await sendBatch({ run, owner, chainKey, fill }, batch);
+  const { count, refused } = await sendBatch({ run, owner, chainKey, claimedAt, fill }, batch);
   if (wanted.isFull) neighbours.runner.kick('feed');
   return { count, ...(refused && { refused }) };
 }

@@ -20,6 +20,7 @@ export interface Sender {
   run: Run;
   owner: DocumentOwner;
   chainKey: string;
+  claimedAt: number;
   /** Puts receipts behind those that the portal has taken by now. */
   fill(items: readonly ReceiptItem[]): Promise<ReceiptBatch>;
 }
@@ -90,8 +91,11 @@ export async function sendBatch(
   return { count, refused };
 }
 
-async function upload({ run, owner, chainKey }: Sender, batch: ReceiptBatch): Promise<PortalResult> {
-  const call = await oneTimeCall(run.tabId);
+async function upload(
+  { run, owner, chainKey, claimedAt }: Sender,
+  batch: ReceiptBatch,
+): Promise<PortalResult> {
+  const call = await oneTimeCall(run.tabId, claimedAt);
   if (!call) throw stopRun('error', 'PORTAL_UNREACHABLE');
   await sellUnder(run.taxRin, run.queue.company);
   const submissions = await recordBatch(batch, owner, chainKey, call);
