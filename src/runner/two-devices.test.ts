@@ -116,6 +116,7 @@ test('while the account server is down the run says so, and goes on by itself', 
   const { records } = first.world.platform.storage.local;
   expect(records[KEY_RUN]).toMatchObject({ text: expect.stringContaining('السيرفر مش بيرد') });
   state.answer = answer;
+  wait(1);
   await first.run('feed');
   expect(first.statuses()).toEqual(['valid']);
 });
@@ -462,3 +463,51 @@ test.each(['invoice', 'e-receipt'])(
     expect(second.statuses()).toEqual([kind === 'invoice' ? 'valid' : 'submitted']);
   },
 );
+
+test.each(['invoice', 'e-receipt'])(
+  'a computer that fell asleep as an %s was about to leave sends nothing once another has entered it',
+  async (kind) => {
+    for (const device of [first, second])
+      await (kind === 'invoice' ? approve(device, 'A-1') : sell(device, 'A-1', `POS-${device === first}`));
+    const [{ id }] = second.queue.items() as [LocalQueueItem];
+    const { world } = first;
+    let wakeUp = () => {};
+    const asleep = new Promise<void>((fallAsleep) => {
+      world.step = async (name, effect) => {
+        if (/^script fetch .*(documentsubmissions|receiptbulk)/i.test(name)) {
+          fallAsleep();
+          await new Promise<void>((resolve) => {
+            wakeUp = resolve;
+          });
+        }
+        return effect();
+      };
+    });
+    const run = first.run();
+    await asleep;
+    await second.run();
+    wait(24 * 60);
+    portal.login = newLogin();
+    await second.run();
+    expect(await second.settle(id, false)).toEqual({ ok: true });
+    wakeUp();
+    await run;
+    wait(5);
+    await first.run();
+    expect([...entered(), ...receipts()]).toHaveLength(1);
+    expect(first.statuses()).toEqual(second.statuses());
+  },
+);
+
+test('two devices that want both fences of a sale never wait for each other', async () => {
+  for (const device of [first, second]) {
+    await sell(device, 'R-1', 'POS');
+    await change(device, 'R-1', 'invoice');
+  }
+  await change(second, 'R-1', 'receipt');
+  const [{ claimed }, refused] = await Promise.all([
+    first.queue.claimBatch(),
+    second.queue.claimReceipts(['R-1']),
+  ]);
+  expect(claimed.length + 1 - refused.size).toBe(1);
+});

@@ -6,7 +6,6 @@ import { sendSettings } from '../settings';
 import { isServerSilent } from '../state-client';
 import type { LocalQueueAdapter } from './adapter';
 import { claimedInvoice, isClaimed, isLeaseOver } from './claims';
-import { NO_SERVER } from './local-queue';
 import type { LocalStatus } from './records';
 
 const LEAVING: readonly (LocalStatus | undefined)[] = ['posting', 'attention'];
@@ -42,13 +41,7 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
       for (const { id, status, problem } of adapter.items())
         if (ids.includes(id) && status === 'signing' && problem) await adapter.reapprove(id);
       const { claimed, skipped } = await adapter.claimBatch(ids);
-      const isOffline = skipped.some(({ error }) => NO_SERVER.includes(error));
-      return {
-        ok: true,
-        claimed,
-        refused: skipped,
-        asked: isOffline ? ids : [...claimed, ...skipped].map(({ id }) => id),
-      };
+      return { ok: true, claimed, refused: skipped, asked: [...claimed, ...skipped].map(({ id }) => id) };
     },
     async renew({ id, claim_token }) {
       const item = adapter.item(id);

@@ -58,10 +58,11 @@ export async function claimFences(
 ): Promise<{ refusal?: Refusal; lease_expires_at?: unknown; isContested?: boolean }> {
   const claims: (OwnClaim & { fence: Fence; isContested: boolean })[] = [];
   let refusal: Refusal | undefined;
-  for (const fence of fencesOf(item)) {
+  // In one order on all devices: two that each had one of the fences would wait for each other.
+  for (const fence of fencesOf(item).toSorted((a, b) => a.doc_kind.localeCompare(b.doc_kind))) {
     const claim = await claimOne(queue, item, fence);
     if ('error' in claim) {
-      refusal = refusalOf(item, fence, claim.error);
+      refusal = refusalOf(item, claim.error);
       break;
     }
     const isReopened = fence.attempt > 1 && !item.claimed_at;
@@ -81,13 +82,13 @@ export async function claimFences(
   return { lease_expires_at: claims.at(-1)?.lease_expires_at, isContested };
 }
 
-function refusalOf(item: LocalQueueItem, { doc_kind }: Fence, error: string): Refusal {
+function refusalOf(item: LocalQueueItem, error: string): Refusal {
   if (!NO_SERVER.includes(error)) item.refused_at = Date.now();
   if (error !== 'LEASED') return { error };
   item.refused_since ??= Date.now();
   return {
     error,
-    isOtherKind: doc_kind !== item.doc_kind,
+    isOtherKind: item.other_fence !== undefined,
     isStuck: !isRecent(item.refused_since, DAY_MS),
   };
 }
@@ -120,7 +121,7 @@ async function claimOne(
   const mayBeOwn = isClearRefusal(answer) && claim_token !== '';
   if (mayBeOwn && (await announceOne(queue, item, fence)).ok)
     return { claim_token, attempt, isAnnounced: true };
-  return { error: textOf(answer.error) || 'CLAIM_FAILED' };
+  return { error: isClearRefusal(answer) ? textOf(answer.error) : NO_SERVER[0]! };
 }
 
 /** From here on no other device enters the sale, however long the outcome takes. */

@@ -1,7 +1,6 @@
 import type { RefusedClaim } from '../../queue/invoice-queue';
 import type { HeldClaim } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
-import { RUN_TEXT } from '../../submissions/run-text';
 import { RunStop, stopRun } from '../../submissions/stop';
 import { readQueue } from '../cycle/queue-work';
 import { findCopies, liveCopy } from '../portal/copies';
@@ -14,7 +13,7 @@ import { noteSkipped } from './skipped';
 
 const NOT_BOUND = 'ISSUER_INVALID_OR_NOT_BOUND_TAX_ID';
 /** The account server refused nothing, and gave no clear answer either. */
-const UNANSWERED = ['SERVER_UNREACHABLE', 'NETWORK_ERROR', 'CLAIM_FAILED', 'POSTING_FAILED'];
+const UNANSWERED = ['SERVER_UNREACHABLE', 'NETWORK_ERROR', 'NOT_LINKED', 'POSTING_FAILED'];
 
 /** The next invoices to enter, handed out by their queue for this run alone. */
 export async function claimBatch(run: RunContext): Promise<Claim[]> {
@@ -31,11 +30,8 @@ export async function claimBatch(run: RunContext): Promise<Claim[]> {
   const open: RefusedClaim[] = [];
   for (const refusal of refused) if (!(await lookElsewhere(run, refusal))) open.push(refusal);
   await noteSkipped(run, open);
-  if (
-    refused.some(({ error }) => UNANSWERED.includes(error)) &&
-    !run.notes.includes(RUN_TEXT.SERVER_UNREACHABLE)
-  )
-    run.notes.push(RUN_TEXT.SERVER_UNREACHABLE);
+  const unanswered = refused.find(({ error }) => UNANSWERED.includes(error));
+  if (claimed.length === 0 && unanswered) throw claimStop(unanswered.error);
   if (claimed.length === 0 && refused.length && refused.every(({ error }) => error === NOT_BOUND))
     throw stopRun('blocked', 'ISSUER_NOT_BOUND');
   const claimedAt = Date.now();
