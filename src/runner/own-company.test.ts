@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../tests/fakes/run';
 import { sentDocument } from '../../tests/world/tax-portal/gateway/sent-documents';
 import { newLogin } from '../../tests/world/tax-portal/login';
@@ -67,6 +67,23 @@ test('the invoices of an account go out as one company, until its owner names an
   serve(NILE);
   await runCycle('tick');
   expect(issuers()).toEqual([DELTA, NILE, NILE]);
+});
+
+test('invoices that name their sellers keep none of the logged-in company back, and go once theirs is', async () => {
+  await enterOne(DELTA);
+  for (const id of [NILE, NILE, DELTA]) {
+    const { document } = world.queue.add({ status: 'approved' });
+    Object.assign(document, { issuer: { type: 'B', id, name: id } });
+  }
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ toFake: ['Date'] });
+  await runCycle('approve');
+  expect([issuers(), (await getRun()).text]).toEqual([[DELTA, DELTA], expect.stringContaining('شركة تانية')]);
+  vi.setSystemTime(Date.now() + 11 * 60_000);
+  serve(NILE);
+  await runCycle('feed');
+  await sayYes(NILE);
+  expect(issuers()).toEqual([DELTA, DELTA, NILE, NILE]);
 });
 
 test('a yes counts for the number that was read, not for whoever has logged in since', async () => {

@@ -3,7 +3,7 @@ import { docField } from '../../portal/calls/answers';
 import { markResign } from '../../queue/resign';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
-import { stopRun } from '../../submissions/stop';
+import { RUN_TEXT } from '../../submissions/run-text';
 import {
   archiveSubmission,
   changeSubmissions,
@@ -25,8 +25,11 @@ const WRONG_NUMBER = 'VERIFY_FAILED: UNAPPROVED_DOCUMENT';
 const DRAFT_EXISTS = 'DRAFT_EXISTS_IN_PORTAL: فيه مسودة بنفس الرقم على البوابة، امسحها الأول.';
 
 /** Enters those invoices of a batch that neither our records nor the portal know. */
-export async function processBatch(run: RunContext, claims: readonly Claim[]): Promise<void> {
-  for (const claim of claims) if (!needsIssuer(claim)) checkIssuer(claim, run.taxRin);
+export async function processBatch(run: RunContext, batch: readonly Claim[]): Promise<void> {
+  const claims = batch.filter((claim) => needsIssuer(claim) || sellerOf(claim) === run.taxRin);
+  // Their claims end by themselves, and a run under their company's login takes them up.
+  if (claims.length < batch.length && !run.notes.includes(RUN_TEXT.OTHER_SELLER))
+    run.notes.push(RUN_TEXT.OTHER_SELLER);
   const fresh = new Map<string, Claim>();
   for (const claim of claims) {
     const { internal_id: number, document } = claim;
@@ -53,11 +56,7 @@ function withBuyer(document: Fields): Fields {
   return isFields(document.receiver) ? { ...document, receiver: completeBuyer(document.receiver) } : document;
 }
 
-function checkIssuer({ document }: Claim, taxRin: string): void {
-  if (!taxRin) throw stopRun('blocked', 'PORTAL_PROFILE_MISSING');
-  const issuer = digitsOf(fieldsOf(document.issuer).id);
-  if (issuer !== taxRin) throw stopRun('blocked', 'TAX_MISMATCH');
-}
+const sellerOf = ({ document }: Claim) => digitsOf(fieldsOf(document.issuer).id);
 
 /** False for an invoice that was, or may have been, entered before; its queue learns what is known of it. */
 async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
