@@ -32,6 +32,7 @@ export async function applyStop(stop: RunStop): Promise<void> {
     pin_needed: false,
     // Claims that an earlier stop kept are only replaced by others.
     held: stop.held.length ? stop.held : (run.held ?? []),
+    outageSince: 0,
     ...effectOf(stop, run, Date.now()),
   });
   await setRunAlarm(WAITS.includes(written.phase));

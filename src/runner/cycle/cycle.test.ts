@@ -168,8 +168,14 @@ test('a portal that is out of order is tried again for as long as it is, and the
     later(5);
   }
   restore();
+  // Another wait in between is none of the portal's.
+  const giveBack = changeToken({ ok: false })();
   await runCycle('feed');
-  expect(await getRun()).toMatchObject({ phase: 'done' });
+  giveBack();
+  world.portal.gateway.override(/./, { status: 500 });
+  later(60);
+  await runCycle('tick');
+  expect((await getRun()).text).toMatch(/12:05/);
 });
 
 test('a login that came too late is enough: the run goes on without a press', async () => {

@@ -11,7 +11,8 @@ import { isRecent } from '../../shared/recent';
 import { storedRecord } from '../../shared/storage';
 import type { RunRecord } from '../../submissions/records';
 import { endBlock, getRun, setRun } from '../../submissions/run-record';
-import { RunStop, stopRun } from '../../submissions/stop';
+import { ignoreStop, RunStop, stopRun } from '../../submissions/stop';
+import { findInRecent } from '../portal/copies';
 import { LONGEST_BACKOFF_MS } from './apply-stop';
 import { readQueue } from './queue-work';
 import { haltStop } from './sign-stop';
@@ -31,6 +32,8 @@ export async function mayRun(queue: InvoiceQueue, trigger: RunTrigger): Promise<
 
   const run = await getRun();
   if (run.phase === 'waiting_pin' && !OWNERS.includes(trigger)) return false;
+  // Every half a minute it only matters who is logged in.
+  if (run.code === 'OTHER_COMPANY' && trigger === 'tick' && (await isLoggedInAs(run.taxRin))) return false;
   if (run.phase === 'error' && trigger !== 'manual' && isBackingOff(run)) return false;
   if (trigger === 'manual' && (run.errorCount || run.retryAfter))
     await setRun({ errorCount: 0, retryAfter: 0 });
@@ -42,6 +45,10 @@ export async function mayRun(queue: InvoiceQueue, trigger: RunTrigger): Promise<
   if (run.phase === 'updating') await endUpdateWait();
   await installRequiredUpdate();
   return true;
+}
+
+async function isLoggedInAs(taxRin: string | undefined): Promise<boolean> {
+  return (await loggedInTab())?.session.taxRin === taxRin;
 }
 
 /** An end that is further away than any was set by a clock that has been set back since. */
@@ -57,10 +64,23 @@ async function mayLeaveBlock(
 ): Promise<boolean> {
   if (code === 'CONSENT_REQUIRED' || trigger === 'manual') return true;
   if (code === 'LOGIN_TIMEOUT' && (await loggedInTab())) return true;
+  if (code === 'ERROR_LIMIT' && (await hasOneTurnedUp(queue))) return true;
   if (OF_RECEIPTS.includes(code) && (await readQueue(queue)).candidates.length > 0) return true;
   return (
     trigger === 'approve' && ['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', 'ERROR_LIMIT', ...OF_RECEIPTS].includes(code)
   );
+}
+
+/** The portal has an invoice for which it gave no answer: only its answers were missing, and it takes more. */
+async function hasOneTurnedUp(queue: InvoiceQueue): Promise<boolean> {
+  const open = await loggedInTab();
+  if (!open) return false;
+  const { taxRin } = open.session;
+  const { unresolved } = await readQueue(queue, taxRin);
+  const ofCalls = new Map(unresolved.map(({ submission }) => [submission.record.call?.id, submission]));
+  for (const one of ofCalls.values())
+    if (await findInRecent({ tabId: open.tabId, taxRin }, one).catch(ignoreStop)) return true;
+  return false;
 }
 
 async function endUpdateWait(): Promise<void> {
