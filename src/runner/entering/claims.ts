@@ -4,7 +4,7 @@ import { getRun, setRun } from '../../submissions/run-record';
 import { RunStop, stopRun } from '../../submissions/stop';
 import { readQueue } from '../cycle/queue-work';
 import { findCopies, liveCopy } from '../portal/copies';
-import { takeSentReceipts } from '../receipts/sent-elsewhere';
+import { wentAsReceipt } from '../receipts/sent-elsewhere';
 import { loadIssuer } from '../taxpayer/issuer';
 import type { Claim, RunContext } from './context';
 import { takeInvalid, takeListed } from './listed';
@@ -28,7 +28,7 @@ export async function claimBatch(run: RunContext): Promise<Claim[]> {
   for (const id of asked) run.asked.add(id);
 
   const open: RefusedClaim[] = [];
-  for (const refusal of refused) if (!(await lookElsewhere(run, refusal))) open.push(refusal);
+  for (const refusal of refused) if (!(await isSettledElsewhere(run, refusal))) open.push(refusal);
   await noteSkipped(run, open);
   const unanswered = refused.find(({ error }) => UNANSWERED.includes(error));
   if (claimed.length === 0 && unanswered) throw claimStop(unanswered.error);
@@ -40,13 +40,13 @@ export async function claimBatch(run: RunContext): Promise<Claim[]> {
   return asked.length > 0 ? claimBatch(run) : [];
 }
 
-/** Another device of the company has the invoice, and may be through with it. True when that settles it here. */
-async function lookElsewhere(
+/** Whether the other device that has the invoice is through with it; this device's queue then learns the outcome. */
+async function isSettledElsewhere(
   run: RunContext,
   { error, isOtherKind, elsewhere: invoice }: RefusedClaim,
 ): Promise<boolean> {
   if (!invoice) return false;
-  if (isOtherKind && (await takeSentReceipts(run, [invoice], false)).length === 0) return true;
+  if (isOtherKind && (await wentAsReceipt(run, invoice))) return true;
   const { copies, isTaken } = await findCopies(run, invoice);
   const copy = liveCopy(copies);
   const unclaimed = { ...invoice, claim_token: '' };

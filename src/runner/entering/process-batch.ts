@@ -13,7 +13,7 @@ import {
 } from '../../submissions/submitted';
 import { findCopies, findInRecent, isDeadPortalDoc, liveCopy } from '../portal/copies';
 import { isOfAnother } from '../portal/likeness';
-import { takeSentReceipts } from '../receipts/sent-elsewhere';
+import { wentAsReceipt } from '../receipts/sent-elsewhere';
 import { applyIssuer, loadIssuer, needsIssuer } from '../taxpayer/issuer';
 import { type Claim, loadDrafts, type RunContext } from './context';
 import { enterBatch } from './enter-batch';
@@ -91,7 +91,7 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     await run.queue.reportRejected(claim, NUMBER_TAKEN);
     return false;
   }
-  if (claim.was_contested && (await takeSentReceipts(run, [claim], false)).length === 0) return false;
+  if (claim.was_contested && (await wentAsReceipt(run, claim))) return false;
   // The list may not have the last attempt yet.
   claim.deadCopies = [...(await deadAttempts(internalId)), ...copies.map(({ uuid }) => uuid)].filter(Boolean);
   if ((await loadDrafts(run)).some((draft) => draft.internalId === internalId)) {

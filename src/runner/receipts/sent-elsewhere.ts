@@ -40,6 +40,11 @@ export async function takeSentReceipts(
   return open;
 }
 
+/** Whether another device has sent the sale of an invoice as an e-receipt, which then settles it here. */
+export async function wentAsReceipt(run: Omit<Run, 'branches'>, invoice: ReceiptItem): Promise<boolean> {
+  return (await takeSentReceipts(run, [invoice], false)).length === 0;
+}
+
 /** An own one that the portal took and hasn't found invalid. */
 const isStanding = ({ status, direction }: LedgerDocument) =>
   direction === 'sale' && (status === 'valid' || status === 'submitted');
