@@ -249,8 +249,8 @@ test('from a file and the recovery kit, which the page had the owner save, every
   const page = await browser.openPage('app.html#backup');
   await work(browser, page);
   await page.getByText('وناقصها بطاقة الطوارئ').waitFor();
-  // Beside the log-out, too.
-  expect(await page.getByText(advice).count()).toBe(2);
+  // Beside the log-out and on every other view, too.
+  expect(await page.getByText(advice).count()).toBe(3);
   const unfold = (view: Page) => view.locator('#bk-advanced-details > summary').click();
   const downloaded = async (name: string) => {
     const download = page.waitForEvent('download');

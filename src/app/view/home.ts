@@ -1,4 +1,4 @@
-import * as restoreBanner from '../../backup/view/restore-banner';
+import * as backupBanner from '../../backup/view/backup-banner';
 import * as broadcasts from '../../core/account/view/broadcasts';
 import * as tokenCard from '../../core/signing-app/view/token-card';
 import * as itemCodeNews from '../../item-codes/view/item-code-news';
@@ -22,7 +22,7 @@ interface HomePart {
 const PARTS: readonly HomePart[] = [
   topBar,
   broadcasts,
-  restoreBanner,
+  backupBanner,
   portalActivity,
   readyStrip,
   tokenCard,

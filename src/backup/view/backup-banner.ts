@@ -1,22 +1,39 @@
+import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { navigate } from '../../navigation/view/router';
+import { quietly } from '../../shared/quietly';
 import { textOf } from '../../shared/records';
 import { banner } from '../../shared/view/banner';
 import { follow } from '../../shared/view/follow';
-import { html, nothing, show } from '../../shared/view/render';
+import { passFocus } from '../../shared/view/keep-focus';
+import { html, show } from '../../shared/view/render';
+import { CARD_ADVICE, CARD_BUTTON, CARD_KEYS, lacksCard } from '../card';
 import { hideLockedBackup, LOCKED_BACKUP_KEYS, lockedBackup } from '../locked-backup';
 import type { CloudSnapshot } from '../messages';
 import { invoicesIn } from '../timeline-entries';
 
-/** Offers the account's encrypted backup, when only the owner's key can open it. */
+/**
+ * Offers the account's encrypted backup on every view, when only the owner's key can open it. Until he has the card
+ * with that key it says so there, too: he may never look at his backups before he needs them.
+ */
 export function install(page: Document): boolean {
   const region = page.getElementById('cloud-restore-banner');
   if (!region) return false;
-  follow(LOCKED_BACKUP_KEYS, (records) => {
+  follow([...LOCKED_BACKUP_KEYS, ...CARD_KEYS], (records) => {
     const locked = lockedBackup(records);
-    show(region, locked ? offer(locked) : nothing);
+    const advice = lacksCard(records) ? SAVE_CARD : null;
+    passFocus(() => show(region, locked ? offer(locked) : advice), 'nav-backup');
   });
   return true;
 }
+
+const SAVE_CARD = banner({
+  tone: 'wait',
+  icon: 'key',
+  text: CARD_ADVICE,
+  actions: html`<button type="button" class="primary" @click=${() => quietly(async () => pageNeighbours.backup?.downloadCard())}>
+    ${CARD_BUTTON}
+  </button>`,
+});
 
 function offer({ created_at, counts = {} }: CloudSnapshot) {
   const contents = `${invoicesIn(counts)} · شركات: ${Math.max(1, counts.companies ?? 1)}`;
