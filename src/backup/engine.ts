@@ -1,4 +1,3 @@
-import { localArea, storageGet } from '../shared/storage';
 import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
 import { backupBeforeLogout } from './before-logout';
@@ -9,8 +8,9 @@ import { setCredentialFields } from './credentials';
 import { decryptSnapshot } from './envelope/decrypt';
 import { encryptSnapshot } from './envelope/encrypt';
 import { exportSnapshot } from './export-snapshot';
-import { LOCKED_BACKUP_KEYS, lockedBackup } from './locked-backup';
+import { offerHiddenBackup } from './locked-backup';
 import { isMeaningfulPayload } from './meaningful';
+import { offerBackupOfOthers } from './offer-earlier-backup';
 import { isOwnersData } from './parts';
 import { applyRestoredPayload } from './put-back';
 import { type RestoreOptions, restoreWithSafetyBackups, resumeRestore } from './restore';
@@ -44,6 +44,7 @@ export const backupEngine = {
   setCredentialFields,
   snapshotHeads,
   cloudSnapshots,
+  offerBackupOfOthers,
   exportSnapshot,
   resumeRestore,
   restoreSnapshot,
@@ -56,7 +57,7 @@ export type BackupEngine = typeof backupEngine;
 async function restoreSnapshot(id: string, options?: RestoreOptions) {
   const local = await localSnapshot(id);
   if (local) return restoreWithSafetyBackups(local, { ...options, origin: 'device' });
-  const awaited = lockedBackup(await storageGet(localArea(), LOCKED_BACKUP_KEYS));
+  const awaited = await offerHiddenBackup();
   // What the owner has entered here while his backup waited stays beside it.
   const replaceMode = awaited?.snapshot_id !== id;
   return restoreWithSafetyBackups(await pullSnapshot(id), { replaceMode, ...options, origin: 'server' });

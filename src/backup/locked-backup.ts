@@ -1,6 +1,13 @@
 import { belongsTo, companyOf } from '../company/company';
 import { KEY_ACCOUNT } from '../core/account/account-record';
-import { changeRecord, localArea, type Stored, storageRemove, storedRecord } from '../shared/storage';
+import {
+  changeRecord,
+  localArea,
+  type Stored,
+  storageGet,
+  storageRemove,
+  storedRecord,
+} from '../shared/storage';
 import type { CloudSnapshot } from './messages';
 
 /**
@@ -13,9 +20,9 @@ declare module '../shared/storage' {
   interface StoredRecords {
     [KEY_LOCKED_BACKUP]: {
       company_id: string;
-      snapshot: CloudSnapshot | null;
-      /** The owner has put it off once: from then on it stands in nothing else's way. */
-      wasHidden?: true;
+      snapshot: CloudSnapshot;
+      /** The owner goes on without it, and is asked no more. */
+      isHidden?: boolean;
     };
   }
 }
@@ -25,12 +32,8 @@ export const LOCKED_BACKUP_KEYS = [KEY_LOCKED_BACKUP, KEY_ACCOUNT] as const;
 
 export function lockedBackup(records: Stored<(typeof LOCKED_BACKUP_KEYS)[number]>): CloudSnapshot | null {
   const { [KEY_LOCKED_BACKUP]: locked, [KEY_ACCOUNT]: account } = records;
-  return locked && account?.linked && belongsTo(locked, companyOf(account)) ? locked.snapshot : null;
-}
-
-/** It brings back all that the owner lost: nothing else is worth trying before. */
-export function comesFirst(records: Stored<(typeof LOCKED_BACKUP_KEYS)[number]>): boolean {
-  return lockedBackup(records) !== null && !records[KEY_LOCKED_BACKUP]?.wasHidden;
+  const isAsked = locked && !locked.isHidden && account?.linked && belongsTo(locked, companyOf(account));
+  return isAsked ? locked.snapshot : null;
 }
 
 export async function askForKeyOf(snapshot: CloudSnapshot): Promise<void> {
@@ -42,7 +45,15 @@ export async function askForKeyOf(snapshot: CloudSnapshot): Promise<void> {
 }
 
 export async function hideLockedBackup(): Promise<void> {
-  await changeRecord(KEY_LOCKED_BACKUP, (stored) => stored && { ...stored, snapshot: null, wasHidden: true });
+  await changeRecord(KEY_LOCKED_BACKUP, (stored) => stored && { ...stored, isHidden: true });
+}
+
+/** The owner wants a backup after all, or has found his card: the one that he put off waits again. */
+export async function offerHiddenBackup(): Promise<CloudSnapshot | null> {
+  await changeRecord(KEY_LOCKED_BACKUP, (stored) =>
+    stored?.isHidden ? { ...stored, isHidden: false } : undefined,
+  );
+  return lockedBackup(await storageGet(localArea(), LOCKED_BACKUP_KEYS));
 }
 
 /** The owner has his data back, or the server has none of it. */

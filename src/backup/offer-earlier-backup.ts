@@ -2,7 +2,7 @@ import { companyOf } from '../company/company';
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import { changeRecord, storedRecord } from '../shared/storage';
 import { cloudSnapshots, newestOfUse } from './cloud';
-import { askForKeyOf } from './locked-backup';
+import { askForKeyOf, offerHiddenBackup } from './locked-backup';
 import { KEY_AUTO_BACKUP_META } from './records';
 import { snapshotHeads } from './timeline';
 
@@ -20,4 +20,16 @@ export async function offerEarlierBackup(): Promise<void> {
   const earlier = newestOfUse(await cloudSnapshots());
   if (earlier && !wasOfHere && !(await isOfHere())) await askForKeyOf(earlier);
   await changeRecord(KEY_AUTO_BACKUP_META, (meta) => ({ ...meta, companies: [...companies, id] }));
+}
+
+/**
+ * The owner has come with his card: what he put off, else the newest backup of another computer, waits for it.
+ * Resolves whether there is one.
+ */
+export async function offerBackupOfOthers(): Promise<boolean> {
+  if (await offerHiddenBackup()) return true;
+  const own = new Set((await snapshotHeads()).map(({ snapshotId }) => snapshotId));
+  const newest = newestOfUse((await cloudSnapshots()).filter(({ snapshot_id }) => !own.has(snapshot_id)));
+  if (newest) await askForKeyOf(newest);
+  return newest !== undefined;
 }

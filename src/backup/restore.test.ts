@@ -412,9 +412,15 @@ test("a new computer that was worked on first is offered the account's earlier b
   const { snapshotId: ownId } = await snapshot();
   await backupEngine.restoreSnapshot(ownId, quickly);
   expect(await asksFor()).toBe(snapshotId);
+  // What was entered here stays, also where the owner had put the offer off.
+  await hideLockedBackup();
+  expect(await asksFor()).toBeUndefined();
   await backupEngine.restoreSnapshot(snapshotId, quickly);
   expect(local().quorvalen_expenses_100).toHaveLength(2);
   expect(await asksFor()).toBeUndefined();
+  // Who types his card's key again means the other computer's backup, not one from here.
+  expect(await backupEngine.offerBackupOfOthers()).toBe(true);
+  expect(await asksFor()).toBe(snapshotId);
 });
 
 test("a new computer that reads the portal first is offered the account's earlier backup, once", async () => {

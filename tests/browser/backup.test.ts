@@ -130,7 +130,9 @@ test('a new computer leads to the backup before anything else, also with the key
   await page.getByRole('button', { name: 'ضم الجهاز' }).click();
   await page.getByLabel('عندك رمز استرداد؟').fill(key);
   await page.getByRole('button', { name: 'استرداد المفتاح' }).click();
-  await page.getByRole('button', { name: 'استرجاع هذه النسخة' }).click();
+  await page.locator('#bk-restore').waitFor();
+  await expect.poll(() => page.getByLabel('مفتاح الطوارئ (على').inputValue()).toBe(key);
+  await page.getByLabel('مفتاح الطوارئ (على').press('Enter');
   await page.getByText('تم الاسترجاع بنجاح').first().waitFor();
   const { quorvalen_expenses_123456789: expenses } = storage;
   const restored = { quorvalen_expenses_123456789: expenses, quorvalen_card_saved: true };

@@ -46,7 +46,7 @@ function keys(
   { cardKey, hasPassphrase, isSaving, awaited }: BackupState,
   { changed, newKey, downloadKit }: KeyFields,
 ): TemplateResult {
-  return html`<div @change=${changed}>
+  return html`<div @change=${changed} @keydown=${pressRestore}>
     <h3>بطاقة الطوارئ، وكلمة سر إضافية (اختيارية)</h3>
     <p class="note">بطاقة الطوارئ بتفتح نسخك على أي كمبيوتر جديد. خلّيها في مكان بره الجهاز ده.</p>
     ${field({
@@ -56,7 +56,7 @@ function keys(
         id="bk-recovery-key"
         dir="ltr"
         class="mono"
-        placeholder="يتم توليده تلقائياً"
+        placeholder=${awaited ? 'QVN-XXXX-XXXX-XXXX-XXXX-XXXX-XXXX-XX' : 'يتم توليده تلقائياً'}
         autocomplete="off"
         spellcheck="false"
       />`,
@@ -66,10 +66,14 @@ function keys(
         ? html`<p class="note" id="bk-card">النسخ الجديدة من الجهاز ده بتتفتح ببطاقة الطوارئ اللي مفتاحها بيبدأ بـ <code dir="ltr">${cardKey.slice(0, 8)}</code>${hasPassphrase ? '، ومعاها كلمة السر الإضافية' : ''}.</p>`
         : nothing
     }
-    <div class="row">
-      <button type="button" id="bk-download-kit" @click=${downloadKit}>${CARD_BUTTON}</button>
-      <button type="button" id="bk-gen-key" class="quiet" ?disabled=${isSaving} @click=${newKey}>توليد مفتاح جديد</button>
-    </div>
+    ${
+      awaited
+        ? nothing
+        : html`<div class="row">
+            <button type="button" id="bk-download-kit" @click=${downloadKit}>${CARD_BUTTON}</button>
+            <button type="button" id="bk-gen-key" class="quiet" ?disabled=${isSaving} @click=${newKey}>توليد مفتاح جديد</button>
+          </div>`
+    }
     ${field({
       id: 'bk-passphrase',
       label: 'كلمة سر إضافية (اختيارية — لو تركتها فارغة يستخدم المفتاح التلقائي الآمن)',
@@ -81,6 +85,15 @@ function keys(
       />`,
     })}
   </div>`;
+}
+
+/** Enter presses the button that the fields are for. Only once a field was left does its text count. */
+function pressRestore(event: KeyboardEvent): void {
+  const button = document.getElementById('bk-restore');
+  if (!button || event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return;
+  event.preventDefault();
+  button.focus();
+  button.click();
 }
 
 function lists(state: BackupState, control: BackupControl): TemplateResult {

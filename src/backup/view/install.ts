@@ -95,7 +95,8 @@ export function install(page: Document) {
     const awaited = lockedBackup(records)?.snapshot_id ?? '';
     if (awaited === control.state.awaited) return;
     control.change({ awaited, ...(awaited && { status: null }) });
-    if (awaited) fields.askForKey();
+    // A restore that was pressed far down the list begins to wait here.
+    if (awaited) fields.askForKey(control.state.isRestoring);
   });
   quietly(async () => {
     await resumed;
@@ -111,10 +112,11 @@ export function install(page: Document) {
   setInterval(check, CHECK_MS);
 
   const { autoBackup, scheduleActionGroupBackup, backupBeforeLogout } = engine;
-  function openWithKey(key: string): void {
+  async function openWithKey(key: string): Promise<void> {
     navigate('backup');
+    const isOffered = await engine.offerBackupOfOthers().catch(() => false);
     fields.typeKey(key);
-    if (!control.state.awaited) control.change({ status: { text: CARD_KEY_TYPED } });
+    if (!isOffered) control.change({ status: { text: CARD_KEY_TYPED } });
   }
   const downloadCard = async () => {
     await control.downloadKit();

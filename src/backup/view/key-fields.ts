@@ -41,7 +41,8 @@ export function keyFields(page: Document, control: BackupControl): KeyFields & A
       if (value !== key) put(key);
     },
     typeKey(key) {
-      this.askForKey(true);
+      this.askForKey();
+      shown = '';
       put(key);
     },
     askForKey(takesFocus = false) {

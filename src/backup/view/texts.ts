@@ -99,7 +99,7 @@ export const CARD_OF_NEW_SNAPSHOTS =
   'البطاقة دي للنسخ الجديدة من الجهاز ده. النسخ اللي على السيرفر بتتفتح بالبطاقة اللي نزّلتها وقتها.';
 
 export const CARD_KEY_TYPED =
-  'ده مفتاح بطاقة الطوارئ، وبيفتح نسخك اللي على السيرفر. اختار منها آخر نسخة من جهازك القديم واسترجعها.';
+  'ده مفتاح بطاقة الطوارئ، وبيفتح نسخك اللي على السيرفر. اختار منها نسخة من قبل المشكلة واسترجعها.';
 
 /** On the computer that it is there for, it would be lost together with it. */
 export const CARD_DOWNLOADED =
@@ -109,7 +109,7 @@ export const CARD_DOWNLOADED =
 export const RESTORED_ALONE = 'تم الاسترجاع بنجاح ✓';
 
 const wrongKey = (code: string) =>
-  `تعذر الاسترجاع: تأكد من مفتاح الطوارئ أو كلمة السر الإضافية إن كانت مفعّلة (${code}).`;
+  `تعذر الاسترجاع: تأكد من مفتاح الطوارئ أو كلمة السر الإضافية إن كانت مفعّلة (${code}). ولو بطاقتك أقدم من النسخة دي، جرّب نسخة أقدم.`;
 
 /** The four ways to restore. */
 export const RESTORING: Record<'entry' | 'device' | 'server' | 'file', RestoreTexts> = {

@@ -1,4 +1,4 @@
-import { comesFirst, LOCKED_BACKUP_KEYS } from '../../backup/locked-backup';
+import { LOCKED_BACKUP_KEYS, lockedBackup } from '../../backup/locked-backup';
 import { open } from '../../navigation/view/router';
 import { banner } from '../../shared/view/banner';
 import { follow } from '../../shared/view/follow';
@@ -32,7 +32,7 @@ export function install(page: Document): boolean {
     field?.focus({ preventScroll: true });
   };
   follow([...KEY_TROUBLE_KEYS, ...LOCKED_BACKUP_KEYS], (records) => {
-    const trouble = comesFirst(records) ? null : keyTrouble(records);
+    const trouble = lockedBackup(records) ? null : keyTrouble(records);
     const { title, text, button } = WORDS[trouble ?? 'apart'];
     const actions = html`<button type="button" class="primary" @click=${help}>${button}</button>`;
     show(region, trouble && banner({ tone: 'bad', title, text, actions }));

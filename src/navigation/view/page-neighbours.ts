@@ -27,7 +27,7 @@ export interface PageNeighbours {
     /** Gives the owner the card that opens his backups on another computer. */
     downloadCard(): Promise<void>;
     /** Leads the owner to his backups, with the key of his card in its field. */
-    openWithKey(key: string): void;
+    openWithKey(key: string): unknown;
     /** Resolves `ok` true once a last snapshot reached the account server, or when there was nothing to save. */
     backupBeforeLogout(): Promise<{ ok: boolean }>;
     /** Keeps a snapshot of the data as it is now; nobody waits for it. */
