@@ -104,7 +104,8 @@ test("a year's tax under each method, with the files that show the same", async 
   // The press also leaves the field.
   const figures = await fileOf(page, '#acc-annual-export');
   expect(figures.name).toBe('quorvalen-annual-2025.csv');
-  expect(figures.text).toContain('الإجمالي (ضريبة + مساهمة),127375\r\n');
+  expect(figures.text).toContain('المخصوم منها تحت حساب الضريبة (T4),10000\r\n');
+  expect(figures.text).toContain('الإجمالي (صافي المستحق + المساهمة),127375\r\n');
   await expect.poll(() => toPay(page)).toBe('127,375.00');
 
   const books = await fileOf(page, '#acc-annual-pkg-xlsx');

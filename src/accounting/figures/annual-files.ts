@@ -34,7 +34,7 @@ export function annualSummaryFile(books: OpenBooks, year: string): BookFile {
     ['الوعاء الضريبي', figures.taxableProfit],
     ['ضريبة النظام العادي', figures.normalRegime.tax],
     // No more than the tax comes to, whatever was withheld.
-    ['المخصوم منها تحت حساب الضريبة (T4)', r2(figures.netTaxAfterWhtCredit - figures.normalRegime.tax)],
+    ['المخصوم منها تحت حساب الضريبة (T4)', r2(figures.normalRegime.tax - figures.netTaxAfterWhtCredit)],
     ['صافي المستحق بعد T4', figures.netTaxAfterWhtCredit],
     ['المساهمة التكافلية 2.5‰', figures.solidarityContribution],
     ['الإجمالي (صافي المستحق + المساهمة)', figures.totalTaxAndSolidarity],
