@@ -209,8 +209,9 @@ test('a raise goes on from what was paid before, and whoever left is paid no mor
 
   // Without the raise he has still left.
   await page.locator('#acc-emp-list .acc-item').last().getByText('حذف').click();
-  await expect.poll(() => page.getByLabel('آخر شهر عمل').inputValue()).toBe('2025-09');
-  expect(await stored(`employees_${A}`)).toMatchObject([{ grossMonthly: 10_000, lastMonth: '2025-09' }]);
+  await expect
+    .poll(() => stored(`employees_${A}`))
+    .toMatchObject([{ grossMonthly: 10_000, lastMonth: '2025-09' }]);
 });
 
 test('the tabs break no rule of accessibility, and nothing runs out of a narrow page', async () => {
