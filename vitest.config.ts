@@ -1,10 +1,23 @@
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
-/** Vitest starts the largest files first, while it doesn't know yet how long each takes. This one is small and long. */
+/** Of the browser tests. One that begins last keeps everybody waiting while the other workers have nothing to do. */
+const LONGEST = [
+  'vat-draft',
+  'archive',
+  'core-taxation',
+  'core-taxation-hub',
+  'local-queue',
+  'backup',
+  'android',
+  'demonstration',
+];
+
+/** Vitest starts the largest files first, while it doesn't know yet how long each takes. */
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
-    const isLong = ({ moduleId }: TestSpecification) => moduleId.endsWith('demonstration.test.ts');
+    const isLong = ({ moduleId }: TestSpecification) =>
+      LONGEST.some((name) => moduleId.endsWith(`tests/browser/${name}.test.ts`));
     const sorted = await super.sort(files);
     return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
   }
@@ -30,7 +43,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 20_000 } },
-          maxWorkers: 5,
+          // More of them get through no sooner: each browser has several busy processes.
+          maxWorkers: 4,
           // After the unit tests: Vitest asks for this where the number of workers differs.
           sequence: { groupOrder: 1 },
         },
