@@ -60,6 +60,14 @@ async function work(device: TestBrowser, page: Page): Promise<void> {
 
 const snapshots = () => world.accountServer.vault.snapshots;
 
+/** Another computer of the owner has left a snapshot at the account server. */
+async function leaveSnapshot(recoveryKey: string, storage: object): Promise<void> {
+  const envelope = await encryptSnapshot({ storage }, { recoveryKey, iterations: 1000 });
+  const { snapshotId: snapshot_id, createdAt: created_at, counts } = envelope;
+  const left = { snapshot_id, created_at, counts: { ...counts }, envelope: { ...envelope } };
+  world.accountServer.vault.snapshots = [left, ...snapshots()];
+}
+
 test('a new computer gets everything back by itself, and enters nothing anew', async () => {
   await link(browser);
   const first = await browser.openPage('app.html#backup');
@@ -112,10 +120,8 @@ test('a new computer leads to the backup before anything else, also with the key
     quorvalen_expenses_123456789: [{ id: 'e1', amount: 5 }],
     quorvalen_local_queue: { a: {} },
   };
-  const envelope = await encryptSnapshot({ storage }, { recoveryKey: key, iterations: 1000 });
-  const { snapshotId: snapshot_id, createdAt: created_at, counts } = envelope;
-  const { state, vault } = world.accountServer;
-  vault.snapshots = [{ snapshot_id, created_at, counts: { ...counts }, envelope: { ...envelope } }];
+  await leaveSnapshot(key, storage);
+  const { state } = world.accountServer;
   // Of the lost computer, whose key this one doesn't have.
   const holder_id = await companyMarkName('12');
   state.wraps.push({ holder_id, kind: 'device', wrapped: 'AAAA', cdk_version: 1 });
@@ -158,32 +164,27 @@ async function restoreWithCard(device: TestBrowser, key: string): Promise<Page> 
 }
 
 test('the recovery card opens what each further computer saves, and any two of them at once', async () => {
+  const key = generateRecoveryKey();
   const expense = (id: string) => ({ id, amount: 5 });
-  const saveWith = async (device: TestBrowser, page: Page, ...ids: string[]) => {
-    await device.store({ quorvalen_expenses_123456789: ids.map(expense) });
-    await page.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
-    await page.getByText('متزامنة سحابياً').waitFor();
-  };
-  await link(browser);
-  const first = await browser.openPage('app.html#backup');
-  await saveWith(browser, first, 'first');
-  const key = await first.getByLabel('مفتاح الطوارئ (على').inputValue();
-
-  const [second, third] = [await openBrowser({ world }), await openBrowser({ world })];
   const expenses = async (device: TestBrowser) => (await device.stored()).quorvalen_expenses_123456789;
-  try {
-    const page = await restoreWithCard(second, key);
-    expect(await expenses(second)).toEqual([expense('first')]);
-    await saveWith(second, page, 'first', 'second');
-    await saveWith(browser, first, 'first', 'meanwhile');
+  const firstSaves = (...ids: string[]) =>
+    leaveSnapshot(key, { quorvalen_expenses_123456789: ids.map(expense) });
+  await firstSaves('first');
+  const page = await restoreWithCard(browser, key);
+  expect(await expenses(browser)).toEqual([expense('first')]);
+  await browser.store({ quorvalen_expenses_123456789: [expense('first'), expense('second')] });
+  await page.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
+  await page.getByText('متزامنة سحابياً').waitFor();
+  await firstSaves('first', 'meanwhile');
 
+  const third = await openBrowser({ world });
+  try {
     const last = await restoreWithCard(third, key);
     expect(await expenses(third)).toEqual([expense('first'), expense('meanwhile')]);
     const ofSecond = last.getByRole('button', { name: 'استرجاع من السيرفر: نسخة احتياطية بضغطة' }).nth(1);
     await ofSecond.click();
     await expect.poll(() => expenses(third)).toEqual([expense('first'), expense('second')]);
   } finally {
-    await second.close();
     await third.close();
   }
 });
