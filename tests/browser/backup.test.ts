@@ -5,6 +5,7 @@ import { encryptSnapshot } from '../../src/backup/envelope/encrypt';
 import { generateRecoveryKey } from '../../src/backup/envelope/keys';
 import type { AccountRecord } from '../../src/core/account/account-record';
 import { companyMarkName } from '../../src/localfirst/crypto/wraps';
+import type { Fields } from '../../src/shared/records';
 import { ACCOUNT_SERVER } from '../../src/shared/settings';
 import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
 import { ledgerDocument } from '../fakes/ledger-document';
@@ -61,8 +62,9 @@ async function work(device: TestBrowser, page: Page): Promise<void> {
 const snapshots = () => world.accountServer.vault.snapshots;
 
 /** Another computer of the owner has left a snapshot at the account server. */
-async function leaveSnapshot(recoveryKey: string, storage: object): Promise<void> {
-  const envelope = await encryptSnapshot({ storage }, { recoveryKey, iterations: 1000 });
+async function leaveSnapshot(recoveryKey: string, storage: Fields): Promise<void> {
+  const options = { recoveryKey, iterations: 1000, reason: 'نسخة يومية', category: 'daily' } as const;
+  const envelope = await encryptSnapshot({ storage }, options);
   const { snapshotId: snapshot_id, createdAt: created_at, counts } = envelope;
   const left = { snapshot_id, created_at, counts: { ...counts }, envelope: { ...envelope } };
   world.accountServer.vault.snapshots = [left, ...snapshots()];
@@ -155,8 +157,7 @@ async function restoreWithCard(device: TestBrowser, key: string): Promise<Page> 
   }
   const [page, other] = pages as [Page, Page];
   await page.getByLabel('مفتاح الطوارئ (على').fill(key.toLowerCase());
-  await page.keyboard.press('Tab');
-  await page.getByRole('button', { name: 'استرجاع من السيرفر' }).first().click();
+  await page.keyboard.press('Enter');
   // The check that every page makes may have been faster than the button.
   await other.getByText(/محمية ومشفّرة تلقائياً|تم استرجاع جميع بياناتك/).waitFor();
   await expect.poll(() => other.getByLabel('مفتاح الطوارئ (على').inputValue()).toBe(key);
@@ -174,15 +175,15 @@ test('the recovery card opens what each further computer saves, and any two of t
   expect(await expenses(browser)).toEqual([expense('first')]);
   await browser.store({ quorvalen_expenses_123456789: [expense('first'), expense('second')] });
   await page.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
-  await page.getByText('متزامنة سحابياً').waitFor();
+  const isPressed = ({ counts }: { counts?: Fields }) => counts?.category === 'manual';
+  await expect.poll(() => snapshots().some(isPressed)).toBe(true);
   await firstSaves('first', 'meanwhile');
 
   const third = await openBrowser({ world });
   try {
     const last = await restoreWithCard(third, key);
     expect(await expenses(third)).toEqual([expense('first'), expense('meanwhile')]);
-    const ofSecond = last.getByRole('button', { name: 'استرجاع من السيرفر: نسخة احتياطية بضغطة' }).nth(1);
-    await ofSecond.click();
+    await last.getByRole('button', { name: 'استرجاع من السيرفر: نسخة احتياطية بضغطة' }).click();
     await expect.poll(() => expenses(third)).toEqual([expense('first'), expense('second')]);
   } finally {
     await third.close();
