@@ -127,11 +127,20 @@ test('a typed credit counts for its return alone, and a return is marked as file
   await expect.poll(() => total.textContent()).toBe(automatic);
 
   await type('700');
+  await expect.poll(() => total.textContent()).not.toBe(automatic);
+  // Large books take a while to answer: the month before comes while he types the next one, digit by digit.
+  await page.evaluate(() => {
+    const { postMessage } = MessagePort.prototype;
+    MessagePort.prototype.postMessage = function (...given: unknown[]) {
+      setTimeout(() => Reflect.apply(postMessage, this, given), 500);
+    };
+  });
   await page.selectOption('#acc-period-select', 'vatm:2026-02');
-  // Digit by digit, as it is typed.
-  await page.locator('#acc-vat-month').focus();
-  await page.keyboard.type('03');
-  await page.keyboard.type('2026');
+  const month = page.locator('#acc-vat-month');
+  await month.focus();
+  await page.keyboard.type('032');
+  await page.locator('#acc-vat10-body', { hasText: '− 0.00' }).waitFor();
+  await page.keyboard.type('026');
   await expect.poll(() => total.textContent()).toBe(automatic);
   expect(await credit.inputValue()).toBe('0');
   await type('700');
