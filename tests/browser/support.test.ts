@@ -257,7 +257,8 @@ test('the address opens a thread, by keyboard alone it is answered, and no pictu
   await page.keyboard.press('Escape');
   await expect.poll(() => focused(page)).toBe('fb-open');
   await page.keyboard.press('Enter');
-  await tabTo(page, '.sp-row.is-unread');
+  // The first may still be on its way to being read.
+  await tabTo(page, '.sp-row.is-unread:has-text("التاني")');
   await page.keyboard.press('Enter');
   await page.locator('#fb-t-title', { hasText: 'التاني' }).waitFor();
   await page.evaluate(() => (globalThis as unknown as { go(): void }).go());
