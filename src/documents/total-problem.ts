@@ -1,5 +1,6 @@
 import { type Fields, fieldsOf, figureOf, isFields, listOf, numberOf, textOf } from '../shared/records';
 import { type DocumentSpec, documentFromSpec } from './document-from-spec';
+import type { ProblemCode } from './problem-codes';
 
 /** What an invoice comes to by its own source, whatever its lines say. */
 export interface SourceTotal {
@@ -93,7 +94,10 @@ function roundingIn(lines: readonly Fields[]): number {
  * A document that comes to another amount than the source's own total must not be approved: something
  * that changes the amount (a gift card, a tax withheld) stands outside the lines.
  */
-export function totalProblem(document: DocumentSpec, source_total: SourceTotal | undefined): string {
+export function totalProblem(
+  document: DocumentSpec,
+  source_total: SourceTotal | undefined,
+): ProblemCode | '' {
   if (!source_total) return '';
   try {
     const isOther = standOfTotal({ source_total }, documentFromSpec(document)) === 'differs';

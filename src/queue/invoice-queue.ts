@@ -1,4 +1,5 @@
 import type { Company } from '../company/company';
+import type { Problem } from '../documents/problem-codes';
 import type { Failure } from '../shared/messages';
 import type { Fields } from '../shared/records';
 import type { HeldClaim, SubmittedRecord } from '../submissions/records';
@@ -77,7 +78,7 @@ export interface QueuedInvoice extends Referring {
   internal_id?: string;
   status?: string;
   legacy?: boolean;
-  problems?: readonly string[];
+  problems?: readonly Problem[];
   eta_uuid?: string;
   error_text?: string;
   doc_kind?: string;
@@ -135,7 +136,7 @@ export interface Refusal {
 
 export interface RefusedClaim extends Refusal {
   id: string;
-  problems?: readonly string[];
+  problems?: readonly Problem[];
   /** The invoice, where another device may have entered it and only the portal can tell this queue. */
   elsewhere?: ClaimedInvoice;
 }

@@ -40,14 +40,14 @@ test('a credit note whose lines are still to be filled in tells how much was giv
     id: '1',
     problems: ['REFUND_RATES_UNCLEAR', 'NON_POSITIVE_AMOUNT'],
     source_total: { total: 57, currency: 'EGP', rounding: 0 },
-  };
+  } as const;
   expect(reasonsOf(item, statusOf(item))).toEqual([
     { text: expect.stringContaining('57.00 جنيه'), tone: 'bad' },
   ]);
 });
 
 test('what no field here mends leads to the system that the invoice came from', () => {
-  const item = { id: '1', problems: ['WEIGHT_MISSING'] };
+  const item = { id: '1', problems: ['WEIGHT_MISSING'] } as const;
   expect(reasonsOf(item, statusOf(item)).map(({ text }) => text)).toEqual([
     expect.stringContaining('الوزن'),
     expect.stringContaining('مش من هنا'),

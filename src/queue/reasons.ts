@@ -102,7 +102,7 @@ export function reasonsOf(
     [told.length > 0, [...new Set(told.map(problemText))].join('، '), 'bad'],
     [unclear.length > 0, unclearTaxText(unclear), 'bad'],
     [isOtherTotal, differenceText(item), 'bad'],
-    [isMendedInItsSystem(problems), IN_ITS_SYSTEM, 'bad'],
+    [isMendedInItsSystem({ problems }), IN_ITS_SYSTEM, 'bad'],
     [isRefundOpen, refundText(item), 'bad'],
     [problems.includes(ITEM_CODE_MISSING), missingCodeText(itemCodes), 'bad'],
     [needsMap, needsMapText(item), 'wait'],

@@ -1,3 +1,4 @@
+import type { Problem } from '../documents/problem-codes';
 import type { TaxDocument } from '../documents/tax-document';
 import type { KeptTotal, SourceTotal } from '../documents/total-problem';
 import type { Stored } from '../shared/storage';
@@ -36,7 +37,7 @@ export interface QueueItem extends Referring {
   /** Its system changed or withdrew it after its approval: only the owner approves it again. */
   recalled?: boolean;
   /** Upper-case codes. */
-  problems?: readonly string[];
+  problems?: readonly Problem[];
   buyer_name?: string;
   buyer_masked?: string;
   country?: string;

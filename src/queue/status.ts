@@ -2,26 +2,26 @@ import type { Tone } from '../shared/tone';
 import type { SubmittedRecord } from '../submissions/records';
 import type { QueueItem, QueueStatus, SkipEntry } from './records';
 
-export const ITEM_CODE_UNMAPPED = 'ITEM_CODE_UNMAPPED';
-export const ITEM_CODE_MISSING = 'ITEM_CODE_MISSING';
+export const ITEM_CODE_UNMAPPED = 'ITEM_CODE_UNMAPPED' as const;
+export const ITEM_CODE_MISSING = 'ITEM_CODE_MISSING' as const;
 /** None that the tax authority could know. */
-export const ITEM_CODE_INVALID = 'ITEM_CODE_INVALID';
+export const ITEM_CODE_INVALID = 'ITEM_CODE_INVALID' as const;
 /** Sent to the tax authority, not approved yet. */
-export const ITEM_CODE_PENDING_APPROVAL = 'ITEM_CODE_PENDING_APPROVAL';
+export const ITEM_CODE_PENDING_APPROVAL = 'ITEM_CODE_PENDING_APPROVAL' as const;
 /** Another of the owner's systems has an invoice of the same number. */
-export const INVOICE_NUMBER_IN_USE = 'INVOICE_NUMBER_IN_USE';
+export const INVOICE_NUMBER_IN_USE = 'INVOICE_NUMBER_IN_USE' as const;
 /** Given back in one amount, of products with several rates of VAT. */
-export const REFUND_RATES_UNCLEAR = 'REFUND_RATES_UNCLEAR';
+export const REFUND_RATES_UNCLEAR = 'REFUND_RATES_UNCLEAR' as const;
 /** Neither the total that its source names nor one that the owner keeps. */
-export const TOTALS_DO_NOT_ADD_UP = 'TOTALS_DO_NOT_ADD_UP';
+export const TOTALS_DO_NOT_ADD_UP = 'TOTALS_DO_NOT_ADD_UP' as const;
 /** Its system has a tax on it of which nobody can tell how the tax authority calls it. */
-export const TAX_UNCLEAR = 'TAX_UNCLEAR';
+export const TAX_UNCLEAR = 'TAX_UNCLEAR' as const;
 /** Its own system has cancelled or deleted it, or is correcting it. */
-export const INVOICE_WITHDRAWN = 'INVOICE_WITHDRAWN';
+export const INVOICE_WITHDRAWN = 'INVOICE_WITHDRAWN' as const;
 /** A note that is to leave as an e-receipt: it would be declared as one more sale. */
-export const NOTE_AS_RECEIPT = 'NOTE_AS_RECEIPT';
+export const NOTE_AS_RECEIPT = 'NOTE_AS_RECEIPT' as const;
 /** Another device announced it a day ago and never came back: only the owner can tell whether it is on the portal. */
-export const HELD_ELSEWHERE = 'HELD_ELSEWHERE';
+export const HELD_ELSEWHERE = 'HELD_ELSEWHERE' as const;
 
 const LABELS = {
   new: { text: 'جديدة', tone: 'muted' },

@@ -1,3 +1,4 @@
+import type { ProblemCode } from '../../documents/problem-codes';
 import { totalProblem } from '../../documents/total-problem';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { TAX_UNCLEAR } from '../../queue/status';
@@ -31,7 +32,7 @@ export async function mapMoveToQueued(
   const isBusiness = Boolean(partner.is_company) || digitsOf(taxId).length === 9;
   const internalId = asText(move.name) || asText(move.id);
   // Without a rate the amounts can't be told in pounds, and the invoice is kept as it came.
-  const problems = new Set<string>(currency === 'EGP' || fx ? [] : ['FX_RATE_MISSING']);
+  const problems = new Set<ProblemCode>(currency === 'EGP' || fx ? [] : ['FX_RATE_MISSING']);
   const counted = lines.filter(isCounted);
   const document: PulledDocument = {
     documentType: mapMoveType(move),
@@ -102,7 +103,7 @@ function isCounted(line: Fields): boolean {
   return Boolean(line.quantity || line.price_unit || line.eta_item_code || line.default_code);
 }
 
-function mapLine(line: Fields, currency: string, fx: string, problems: Set<string>): PulledLine {
+function mapLine(line: Fields, currency: string, fx: string, problems: Set<ProblemCode>): PulledLine {
   const quantity = numberOf(line.quantity) || 1;
   const amount = numberOf(line.price_subtotal) ?? quantity * (numberOf(line.price_unit) ?? 0);
   if (amount < 0)

@@ -1,5 +1,6 @@
 import type { DocumentSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
+import type { ProblemCode } from '../../documents/problem-codes';
 import type { Address } from '../../documents/tax-document';
 import type { SourceTotal } from '../../documents/total-problem';
 import type { PulledSource } from '../../queue/item';
@@ -14,7 +15,7 @@ export interface PulledItem {
   doc_kind: 'invoice' | 'receipt';
   content_hash?: string;
   /** What the connector found while reading it; such an item can't be approved. */
-  problems?: readonly string[];
+  problems?: readonly ProblemCode[];
   /** Beside the document, whose content tells the queue whether an invoice has changed. */
   source_total?: SourceTotal;
   /** Its system may change it until it is entered: once it is approved, too, the owner then decides anew. */

@@ -4,8 +4,8 @@ import { vatSubtype } from '../../documents/vat-rate';
 import type { ItemMap } from '../../item-codes/item-map';
 import { codedLine, entryOf, lacksCode } from '../../item-codes/line-codes';
 import { completeDocument } from '../../localfirst/document/complete-document';
+import { CODE_PROBLEMS } from '../../localfirst/document/invoice-problems';
 import { contentHashOf } from '../../localfirst/queue/item-identity';
-import { ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { figureOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
 import { cairoDay, isInFuture } from './columns/dates';
@@ -13,9 +13,6 @@ import type { UploadField } from './columns/fields';
 import { contentOf, type FileInvoice } from './invoices';
 import type { FileLine } from './lines';
 import type { UploadedInvoice, UploadMapping } from './messages';
-
-/** An invoice with these waits in the queue for its code; anything else is to be mended in the file. */
-const CODE_PROBLEMS = [ITEM_CODE_INVALID, ITEM_CODE_UNMAPPED, ITEM_CODE_PENDING_APPROVAL];
 
 /** The column where a fault of the whole invoice lies. */
 const PLACES: Readonly<Record<string, UploadField>> = {
@@ -47,6 +44,7 @@ export function readyInvoice(
     lines,
   };
   const complete = completeDocument(document, map);
+  // With these it waits in the queue for its code; anything else is to be mended in the file.
   const codeProblems = complete.problems.filter((code) => CODE_PROBLEMS.includes(code));
   const faults = [
     ...(!invoice.date && fields.date ? ['DATE_INVALID'] : []),

@@ -1,3 +1,4 @@
+import type { ProblemCode } from '../../documents/problem-codes';
 import type { Party } from '../../documents/tax-document';
 import { type SourceTotal, totalProblem } from '../../documents/total-problem';
 import { vatRateOf } from '../../documents/vat-rate';
@@ -23,7 +24,7 @@ export function keyStart(connId: unknown): string {
 
 export interface PulledOrder extends PulledItem {
   /** What versions up to 0.1.12 read otherwise: by that they knew whether an order had changed. */
-  former: { receiver: Party; problems: readonly string[] };
+  former: { receiver: Party; problems: readonly ProblemCode[] };
 }
 
 /** One order of the shop as the device's queue takes it. */
@@ -32,7 +33,7 @@ export async function mapOrderToQueued(given: unknown, config: WooConfig = {}): 
   const order = fieldsOf(given);
   const currency = (asText(order.currency) || 'EGP').toUpperCase();
   const isRefund = order.type === 'shop_order_refund' || Number(order.total) < 0 || Boolean(order.parent_id);
-  const found = new Set<string>(currency === 'EGP' ? [] : ['CURRENCY_NOT_EGP']);
+  const found = new Set<ProblemCode>(currency === 'EGP' ? [] : ['CURRENCY_NOT_EGP']);
   if (!isRefund && listOf(order.refunds).length > 0) found.add(PARTLY_REFUNDED);
   const total = figureOf(order.total);
   if (total === null && order.total) found.add('INVOICE_UNREADABLE');
@@ -59,8 +60,10 @@ export async function mapOrderToQueued(given: unknown, config: WooConfig = {}): 
   const said = total === null ? undefined : { total: leftOf(total, order), currency };
   const rounded = roundedOff(order, [...items, ...fees], lines, smallestAmount);
   const source_total = said && { ...said, rounded };
-  const withTotal = (problems: readonly string[], known: SourceTotal | undefined) =>
-    problems.length === 0 && lines.length > 0 ? [totalProblem(document, known)].filter(Boolean) : problems;
+  const withTotal = (problems: readonly ProblemCode[], known: SourceTotal | undefined) => {
+    const problem = problems.length === 0 && lines.length > 0 && totalProblem(document, known);
+    return problem ? [problem] : problems;
+  };
   return {
     id: await normalizeItemKey(keyStart(connId) + (asText(order.id) || asText(order.number))),
     internal_id: internalId,
@@ -83,7 +86,7 @@ export async function mapOrderToQueued(given: unknown, config: WooConfig = {}): 
   };
 }
 
-function itemLine(line: Fields, currency: string, isRefund: boolean, problems: Set<string>): PulledLine {
+function itemLine(line: Fields, currency: string, isRefund: boolean, problems: Set<ProblemCode>): PulledLine {
   const given = isRefund ? withoutSigns(line) : line;
   const quantity = Number(given.quantity) || 1;
   const net = Number(given.subtotal ?? given.total ?? 0);
@@ -105,7 +108,7 @@ function itemLine(line: Fields, currency: string, isRefund: boolean, problems: S
 }
 
 /** Fees and shipping are lines of their own; shipping has its name under another field. */
-function feeLine(fee: Fields, currency: string, isRefund: boolean, problems: Set<string>): PulledLine[] {
+function feeLine(fee: Fields, currency: string, isRefund: boolean, problems: Set<ProblemCode>): PulledLine[] {
   const given = withoutSigns(fee);
   const amount = Number(given.total) || 0;
   if (amount === 0) return [];
@@ -133,7 +136,7 @@ function withoutSigns(line: Fields): Fields {
 }
 
 /** Several taxes of one line, or a rate that VAT doesn't have, are not guessed into one. */
-function taxesOf(line: Fields, problems: Set<string>) {
+function taxesOf(line: Fields, problems: Set<ProblemCode>) {
   const { problem } = safeTaxRate(line);
   if (problem) problems.add(problem);
   // The line's own figure is rounded to what the shop shows, which may be whole pounds.

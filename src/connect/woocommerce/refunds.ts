@@ -1,3 +1,4 @@
+import { problemsFound } from '../../documents/problem-codes';
 import { roundingOf } from '../../documents/total-problem';
 import { REFUND_RATES_UNCLEAR } from '../../queue/status';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
@@ -47,12 +48,11 @@ export async function withCreditNotes(
     { ...order, refunds: leftOut.map((refund) => ({ total: amountOf(refund) })) },
     config,
   );
+  const told = problemsFound({ CREDIT_EXCEEDS_REFERENCED: isUnclear });
   return [
     // The owner has decided on it, whatever was left out then.
     { ...sale, recallable: undefined },
-    ...(isUnclear
-      ? notes.map((note) => ({ ...note, problems: [...(note.problems ?? []), 'CREDIT_EXCEEDS_REFERENCED'] }))
-      : notes),
+    ...notes.map((note) => ({ ...note, problems: [...(note.problems ?? []), ...told] })),
   ];
 }
 

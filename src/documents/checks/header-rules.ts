@@ -2,6 +2,7 @@ import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { SCALE, type Scaled, toScaledOrNull } from '../money';
 import { NOTE_TYPES } from '../note';
+import type { ProblemCode } from '../problem-codes';
 import { isBlank, type Rule } from './rule';
 
 /** From this total on a person who buys must be named with an id. */
@@ -41,7 +42,7 @@ function needsReceiverId({ receiver, total }: Header): boolean {
   return receiver.type === 'F' || receiver.type === 'B';
 }
 
-export const HEADER_RULES: readonly Rule<Header>[] = [
+export const HEADER_RULES: readonly Rule<Header, ProblemCode>[] = [
   ['EXPORT_RECEIVER_NOT_F', ({ isExport, receiver }) => isExport && receiver.type !== 'F'],
   ['EXPORT_RECEIVER_COUNTRY_EG', ({ isExport, receiver }) => isExport && receiver.country === 'EG'],
   ['SERVICE_DELIVERY_DATE_MISSING', ({ isExport, deliveryDate }) => isExport && isBlank(deliveryDate)],

@@ -2,9 +2,9 @@ import { asText } from '../../shared/text';
 import { toScaledOrNull } from '../money';
 
 /** A code of the tax authority's rules and when it is raised. */
-export type Rule<T> = readonly [code: string, isBroken: (subject: T) => boolean];
+export type Rule<T, Code = string> = readonly [code: Code, isBroken: (subject: T) => boolean];
 
-export function brokenRules<T>(rules: readonly Rule<T>[], subject: T): string[] {
+export function brokenRules<T, Code>(rules: readonly Rule<T, Code>[], subject: T): Code[] {
   return rules.filter(([, isBroken]) => isBroken(subject)).map(([code]) => code);
 }
 

@@ -4,6 +4,7 @@ import type { LineSpec } from '../../documents/line';
 import { lineSpecOf } from '../../documents/line-spec';
 import type { TaxEntry } from '../../documents/line-taxes';
 import type { Numeric } from '../../documents/money';
+import type { ProblemCode } from '../../documents/problem-codes';
 import type { Party } from '../../documents/tax-document';
 import type { ItemMap } from '../../item-codes/item-map';
 import { codedLine, linesOf, withLines } from '../../item-codes/line-codes';
@@ -20,7 +21,7 @@ import { codeProblems, invoiceProblems } from './invoice-problems';
 
 export interface Completed {
   document: Fields;
-  problems: readonly string[];
+  problems: readonly ProblemCode[];
 }
 
 /** A document that is complete already only gets its item codes; its own figures have to add up. */
@@ -45,7 +46,7 @@ export function completeDocument(document: Fields, map: ItemMap): Completed {
   }
 }
 
-function finishedProblems(document: Fields): string[] {
+function finishedProblems(document: Fields): ProblemCode[] {
   const lines = linesOf(document);
   if (lines.length === 0) return ['NO_LINES'];
   // A receipt has lines of another form.

@@ -1,20 +1,21 @@
 import type { DocumentSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
 import { type Numeric, toScaledOrNull } from '../../documents/money';
+import { type ProblemCode, problemsFound } from '../../documents/problem-codes';
 import { totalGivenBy, totalProblem } from '../../documents/total-problem';
 import type { Fields } from '../../shared/records';
 import { asText } from '../../shared/text';
 
 /** What a source left out of its figures or contradicts itself in: the arithmetic would take it for 0. */
-export function givenProblems(spec: DocumentSpec, given: Fields): string[] {
+export function givenProblems(spec: DocumentSpec, given: Fields): ProblemCode[] {
   const lines = spec.lines ?? [];
   const total = totalProblem(spec, totalGivenBy(given));
-  return [
-    ...(lines.every(({ quantity }) => isFrom0(quantity)) ? [] : ['LINE_QTY_INVALID']),
-    ...(lines.every((line) => isFigure(priceOf(line))) ? [] : ['LINE_PRICE_INVALID']),
-    ...(lines.some(hasTaxWithoutRate) ? ['TAX_RATE_RANGE'] : []),
-    ...(total ? [total] : []),
-  ];
+  const found = problemsFound({
+    LINE_QTY_INVALID: !lines.every(({ quantity }) => isFrom0(quantity)),
+    LINE_PRICE_INVALID: !lines.every((line) => isFigure(priceOf(line))),
+    TAX_RATE_RANGE: lines.some(hasTaxWithoutRate),
+  });
+  return total ? [...found, total] : found;
 }
 
 function isFrom0(figure: Numeric): boolean {

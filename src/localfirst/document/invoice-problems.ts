@@ -1,6 +1,7 @@
 import { nationalIdIn } from '../../documents/buyer';
 import { isItemCode } from '../../documents/catalog/item-codes';
 import { documentProblems } from '../../documents/checks/document-problems';
+import { type Problem, type ProblemCode, problemsFound } from '../../documents/problem-codes';
 import { VAT_RATES } from '../../documents/vat-rate';
 import { isCodePending, itemCodeOf, lacksCode, linesOf } from '../../item-codes/line-codes';
 import {
@@ -17,28 +18,35 @@ import { digitsOf } from '../../shared/typed-figure';
 const PERSON_ID_THRESHOLD = 25_000;
 
 /** What keeps a complete document from being approved, in the codes that the queue explains. */
-export function invoiceProblems(document: Fields): string[] {
+export function invoiceProblems(document: Fields): ProblemCode[] {
   const told = documentProblems(document).filter((code) => !TOLD_HERE.includes(code));
-  const missing = [
-    ...(Number(document.totalAmount) > 0 ? [] : ['NON_POSITIVE_AMOUNT']),
-    ...(document.dateTimeIssued ? [] : ['DATE_INVALID']),
-    ...(linesOf(document).every(hasVatRate) ? [] : ['VAT_RATE_INVALID']),
-    ...(linesOf(document).some(isDeduction) ? ['NEGATIVE_LINE_NOT_SUPPORTED_YET'] : []),
-  ];
+  const missing = problemsFound({
+    NON_POSITIVE_AMOUNT: !(Number(document.totalAmount) > 0),
+    DATE_INVALID: !document.dateTimeIssued,
+    VAT_RATE_INVALID: !linesOf(document).every(hasVatRate),
+    NEGATIVE_LINE_NOT_SUPPORTED_YET: linesOf(document).some(isDeduction),
+  });
   return [...new Set([...codeProblems(linesOf(document)), ...buyerProblems(document), ...missing, ...told])];
 }
 
-const TOLD_HERE = [ITEM_CODE_MISSING, 'RECEIVER_ID_REQUIRED'];
+const TOLD_HERE: readonly ProblemCode[] = [ITEM_CODE_MISSING, 'RECEIVER_ID_REQUIRED'];
 
-export function codeProblems(lines: readonly Fields[]): string[] {
+/** What `codeProblems` can find. */
+export const CODE_PROBLEMS: readonly Problem[] = [
+  ITEM_CODE_UNMAPPED,
+  ITEM_CODE_PENDING_APPROVAL,
+  ITEM_CODE_INVALID,
+];
+
+export function codeProblems(lines: readonly Fields[]): ProblemCode[] {
   const missing = lines.filter(lacksCode);
   const isUnknown = lines.some((line) => !lacksCode(line) && !isItemCode(itemCodeOf(line)));
-  return [
-    ...(missing.length === 0
-      ? []
-      : [missing.every(isCodePending) ? ITEM_CODE_PENDING_APPROVAL : ITEM_CODE_UNMAPPED]),
-    ...(isUnknown ? [ITEM_CODE_INVALID] : []),
-  ];
+  const isPending = missing.every(isCodePending);
+  return problemsFound({
+    [ITEM_CODE_PENDING_APPROVAL]: missing.length > 0 && isPending,
+    [ITEM_CODE_UNMAPPED]: !isPending,
+    [ITEM_CODE_INVALID]: isUnknown,
+  });
 }
 
 /** The tax authority takes none: what it deducts has to be a discount of the other lines. */
@@ -54,15 +62,15 @@ function hasVatRate({ taxableItems }: Fields): boolean {
   return vat.every(({ rate }) => VAT_RATES.some((known) => known === Number(rate)));
 }
 
-function buyerProblems({ receiver, totalAmount }: Fields): string[] {
+function buyerProblems({ receiver, totalAmount }: Fields): ProblemCode[] {
   const { type, id, address } = fieldsOf(receiver);
   const hasId = asText(id).trim() !== '';
   if (type === 'B') return digitsOf(id).length === 9 ? [] : ['BUYER_TAX_ID_INVALID'];
   if (type === 'F')
-    return [
-      ...(hasId ? [] : ['RECEIVER_ID_REQUIRED']),
-      ...(fieldsOf(address).country ? [] : ['BUYER_COUNTRY_MISSING']),
-    ];
+    return problemsFound({
+      RECEIVER_ID_REQUIRED: !hasId,
+      BUYER_COUNTRY_MISSING: !fieldsOf(address).country,
+    });
   if (type !== 'P') return ['RECEIVER_TYPE_INVALID'];
   if (nationalIdIn(id)) return [];
   if (Number(totalAmount) >= PERSON_ID_THRESHOLD) return ['BUYER_ID_REQUIRED_OVER_THRESHOLD'];

@@ -5,18 +5,12 @@ import { lineSpecOf } from '../../documents/line-spec';
 import { isWithholding, type TaxEntry, taxTypeOf } from '../../documents/line-taxes';
 import { type Numeric, toScaledOrNull } from '../../documents/money';
 import { isNote } from '../../documents/note';
+import { type Problem, problemsFound } from '../../documents/problem-codes';
 import type { TaxDocument } from '../../documents/tax-document';
 import { keptTotalOf, standOfTotal } from '../../documents/total-problem';
 import { lacksCode, linesOf } from '../../item-codes/line-codes';
-import {
-  INVOICE_NUMBER_IN_USE,
-  INVOICE_WITHDRAWN,
-  ITEM_CODE_PENDING_APPROVAL,
-  NOTE_AS_RECEIPT,
-  REFUND_RATES_UNCLEAR,
-  TAX_UNCLEAR,
-  TOTALS_DO_NOT_ADD_UP,
-} from '../../queue/status';
+import { PARTS, type Part, problemKind } from '../../queue/problems';
+import { NOTE_AS_RECEIPT, REFUND_RATES_UNCLEAR, TOTALS_DO_NOT_ADD_UP } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
@@ -28,37 +22,11 @@ import type { LocalQueueItem, LocalStatus } from '../queue/records';
 import { ensureLocalAdapterForAccount } from '../queue/runtime';
 
 const ENTERED: readonly LocalStatus[] = ['signing', 'posting', 'attention', 'submitted', 'valid'];
-const PARTS = ['buyer', 'codes', 'amounts', 'taxes', 'withholding', 'references'] as const;
-type Part = (typeof PARTS)[number];
 /** What the total of an invoice is made of. */
 const SUMMED: readonly Part[] = ['amounts', 'taxes', 'withholding'];
 
-/**
- * A problem holds until the owner changes one of the parts that it names; one that names none here, until any. What he
- * left undone of the amounts and taxes shows in the total.
- */
-const NAMED_PARTS: Readonly<Record<string, readonly Part[]>> = {
-  DOWN_PAYMENT_DEDUCTION: ['amounts'],
-  NEGATIVE_LINE_NOT_SUPPORTED_YET: ['amounts'],
-  CURRENCY_NOT_EGP: ['amounts'],
-  LINE_QTY_INVALID: ['amounts'],
-  LINE_PRICE_INVALID: ['amounts'],
-  ORDER_PARTLY_REFUNDED: ['amounts'],
-  CREDIT_EXCEEDS_REFERENCED: ['amounts'],
-  [TOTALS_DO_NOT_ADD_UP]: ['amounts', 'taxes'],
-  WOO_ZERO_NET_WITH_TAX: ['amounts', 'taxes'],
-  WOO_TAX_UNCONFIGURED: ['taxes'],
-  VAT_RATE_INVALID: ['taxes'],
-  TAX_RATE_RANGE: ['taxes', 'withholding'],
-  [TAX_UNCLEAR]: ['taxes', 'withholding'],
-  [REFUND_RATES_UNCLEAR]: ['amounts'],
-  [ITEM_CODE_PENDING_APPROVAL]: ['codes'],
-  [INVOICE_NUMBER_IN_USE]: [],
-  [INVOICE_WITHDRAWN]: [],
-};
-
 /** Nothing but the total that its source names ends these; an older record may lack that. */
-const OF_TOTAL: readonly string[] = [TOTALS_DO_NOT_ADD_UP, REFUND_RATES_UNCLEAR];
+const OF_TOTAL: readonly Problem[] = [TOTALS_DO_NOT_ADD_UP, REFUND_RATES_UNCLEAR];
 
 /** Takes the owner's corrections of an invoice that waits in this device's queue. */
 export async function editInvoice(
@@ -90,17 +58,18 @@ export function corrected(
     const changed = PARTS.filter((part) => old[part] !== now[part]);
     const kept_total = 'kept_total' in patch ? keptTotalOf(patch.kept_total) : item.kept_total;
     const total = standOfTotal({ ...item, kept_total }, document);
-    const stands = (code: string) => {
+    // What he left undone of the amounts and taxes shows in the total.
+    const stands = (code: Problem) => {
       if (code === NOTE_AS_RECEIPT) return false;
       if (item.source_total && OF_TOTAL.includes(code)) return total === 'differs';
-      const named = NAMED_PARTS[code];
-      const isKept = total === 'kept' && named?.some((part) => SUMMED.includes(part));
-      return !isKept && !(named ?? PARTS).some((part) => changed.includes(part));
+      const { parts } = problemKind(code);
+      const isOfTotal = parts.length > 0 && parts.every((part) => SUMMED.includes(part));
+      return !(isOfTotal && total === 'kept') && !parts.some((part) => changed.includes(part));
     };
     const found = [
       ...item.problems.filter(stands),
       ...invoiceProblems(after),
-      ...(total === 'differs' ? [TOTALS_DO_NOT_ADD_UP] : []),
+      ...problemsFound({ [TOTALS_DO_NOT_ADD_UP]: total === 'differs' }),
     ];
     const wanted =
       patch.doc_kind === 'receipt' || patch.doc_kind === 'invoice' ? patch.doc_kind : item.doc_kind;

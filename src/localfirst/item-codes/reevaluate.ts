@@ -2,15 +2,12 @@ import { ownRecord } from '../../company/own-records';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import { codedLine, entryOf, isUsable, lacksCode, linesOf, withLines } from '../../item-codes/line-codes';
-import { ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
 import { isFields } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
-import { codeProblems } from '../document/invoice-problems';
+import { CODE_PROBLEMS, codeProblems } from '../document/invoice-problems';
 import type { LocalQueueAdapter } from '../queue/adapter';
 import type { LocalQueueItem } from '../queue/records';
 import { localAdapterOf } from '../queue/runtime';
-
-const CODE_PROBLEMS = [ITEM_CODE_INVALID, ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED];
 
 export async function reevaluateLocalQueueWithItemMap(): Promise<number> {
   const adapter = await localAdapterOf(await storedRecord(KEY_ACCOUNT));

@@ -4,6 +4,7 @@ import { withoutFalseId } from '../../documents/buyer';
 import { documentProblems, documentWarnings } from '../../documents/checks/document-problems';
 import { equationProblems } from '../../documents/checks/equation-problems';
 import { isNote } from '../../documents/note';
+import { type Problem, problemsGiven } from '../../documents/problem-codes';
 import { standOfTotal } from '../../documents/total-problem';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import { isCodePending, linesOf } from '../../item-codes/line-codes';
@@ -139,7 +140,7 @@ function takeTotal(held: LocalQueueItem, { source_total }: LocalQueueItem): bool
   return true;
 }
 
-function withoutTotal({ problems }: LocalQueueItem): string[] {
+function withoutTotal({ problems }: LocalQueueItem): Problem[] {
   return problems.filter((code) => code !== TOTALS_DO_NOT_ADD_UP);
 }
 
@@ -241,7 +242,7 @@ function withBuyer(document: Fields, { buyer_address }: Fields): Fields {
   return { ...document, receiver: isFields(buyer_address) ? { ...receiver, address } : receiver };
 }
 
-function withPending(problems: readonly string[], isPending: boolean): readonly string[] {
+function withPending(problems: readonly Problem[], isPending: boolean): readonly Problem[] {
   return isPending && !problems.includes(ITEM_CODE_PENDING_APPROVAL)
     ? [...problems, ITEM_CODE_PENDING_APPROVAL]
     : problems;
@@ -249,7 +250,7 @@ function withPending(problems: readonly string[], isPending: boolean): readonly 
 
 function evaluateProblems(document: unknown) {
   return {
-    problems: [...equationProblems(document), ...documentProblems(document)],
+    problems: [...problemsGiven(equationProblems(document)), ...documentProblems(document)],
     warnings: documentWarnings(fieldsOf(document)),
   };
 }

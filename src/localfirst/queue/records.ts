@@ -1,4 +1,5 @@
 import type { DocumentSpec } from '../../documents/document-from-spec';
+import { type Problem, problemsGiven } from '../../documents/problem-codes';
 import type { TaxDocument } from '../../documents/tax-document';
 import { type KeptTotal, type SourceTotal, sourceTotalOf } from '../../documents/total-problem';
 import { type FurtherPart, partKeys } from '../../queue/parts';
@@ -57,7 +58,7 @@ export interface LocalQueueItem extends Referring, Fence {
   /** Of the kind that it was before: a device that doesn't know of the change goes by that one. */
   other_fence?: Fence;
   /** Any of them keeps the invoice from being approved; warnings don't. */
-  problems: readonly string[];
+  problems: readonly Problem[];
   warnings: readonly string[];
   /** The owner's code whose item code the tax authority has yet to approve. */
   pending_item_code: string;
@@ -146,7 +147,7 @@ export function freshItem(raw: Fields): LocalQueueItem {
     content_hash: textOf(raw.content_hash),
     document: isFields(raw.document) ? raw.document : null,
     doc_kind: raw.doc_kind === 'receipt' ? 'receipt' : 'invoice',
-    problems: codesOf(raw.problems),
+    problems: problemsGiven(raw.problems),
     warnings: codesOf(raw.warnings),
     pending_item_code: textOf(raw.pending_item_code),
     ...(source_total && { source_total }),

@@ -1,3 +1,4 @@
+import type { Problem } from '../../documents/problem-codes';
 import { isPortalId } from '../../portal/calls/answers';
 import { REFERENCE_NOT_VALID_YET, REFERENCE_PROBLEMS, type Referred } from '../../queue/referred';
 import { haveOtherBuyers, likenessOf } from '../../runner/portal/likeness';
@@ -57,7 +58,9 @@ function takeBuyer(note: LocalQueueItem, sales: readonly LocalQueueItem[]): void
   if (!document || others.length > 0 || !isFields(receiver)) return;
   if (JSON.stringify(receiver) === JSON.stringify(fieldsOf(document).receiver)) return;
   const corrected = { ...document, receiver } as LocalQueueItem['document'];
-  const [before, after] = [document, corrected].map((one) => invoiceProblems(fieldsOf(one)));
+  const [before, after]: readonly Problem[][] = [document, corrected].map((one) =>
+    invoiceProblems(fieldsOf(one)),
+  );
   const left = note.problems.filter((code) => !before!.includes(code));
   const added = after!.filter((code) => note.problems.includes(code) || !before!.includes(code));
   Object.assign(note, { document: corrected, problems: [...left, ...added] });

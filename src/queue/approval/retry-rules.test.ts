@@ -27,7 +27,7 @@ test.each<[string, boolean, QueueItem, SubmittedRecord?, string?]>([
   ['tried by an older one', true, failed('VERIFY_FAILED'), undefined, '1.4.0'],
   ['perhaps on the portal', false, failed('VERIFY_FAILED'), record('unknown')],
   ['from the owner’s own system', false, failed('VERIFY_FAILED', '1.4.0', { source: 'odoo' })],
-  ['with a problem', false, failed('VERIFY_FAILED', '1.4.0', { problems: ['X'] })],
+  ['with a problem', false, failed('VERIFY_FAILED', '1.4.0', { problems: ['NO_LINES'] })],
   ['a refused signature', true, invalid('Step-03.ITIDA Signature Validator'), record('submitted', 'invalid')],
   ['a refused signature by its number', true, invalid('error 4043')],
   ['another number', false, invalid('error 14043')],

@@ -1,3 +1,4 @@
+import { problemsGiven } from '../../documents/problem-codes';
 import { type Fields, fieldsOf, figureOf, isFields, listOf } from '../../shared/records';
 import { asText, cut } from '../../shared/text';
 import type { QueueDetail, QueueDetailLine, QueueItem, QueueStatus } from '../records';
@@ -25,7 +26,7 @@ export function compactItem(given: unknown): QueueItem {
     total: figureOf(item.total) ?? 0,
     status: legacy ? 'approved' : (text('status') as QueueStatus),
     legacy,
-    problems: texts(item.problems),
+    problems: problemsGiven(item.problems),
     eta_uuid: text('eta_uuid'),
     eta_long_id: text('eta_long_id'),
     eta_status: text('eta_status'),

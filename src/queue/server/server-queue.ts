@@ -1,4 +1,5 @@
 import type { Company } from '../../company/company';
+import { problemsGiven } from '../../documents/problem-codes';
 import { extVersion } from '../../shared/ext-version';
 import { fieldsOf, isFields, listOf, textOf } from '../../shared/records';
 import { asText, cut } from '../../shared/text';
@@ -149,7 +150,7 @@ async function claim(ask: AskErp, { ids, issuer, activity }: WantedClaims): Prom
     .map(({ id, error, problems }) => ({
       id: asText(id),
       error: textOf(error),
-      problems: listOf(problems).map(asText),
+      problems: problemsGiven(problems),
     }));
   return { ok: true, claimed: listOf(answer.body.claimed).flatMap(claimedInvoice), refused, asked };
 }
