@@ -1,4 +1,6 @@
+import { groupBy } from '../shared/group-by';
 import { numeric, r2 } from './cents';
+import { enumerateMonths } from './periods';
 import { dateOf, recordsOf, trimmed } from './reading';
 
 export interface AssetClass {
@@ -111,6 +113,15 @@ export function computeDepreciationSchedule(
     totalAccumulated: sum((row) => row.accumulatedDepreciation),
     totalEndingBookValue: sum((row) => row.endingBookValue),
   };
+}
+
+/** What the months of a range bear of the depreciation of their years. */
+export function depreciationOver(assets: readonly FixedAsset[], fromYm: string, toYm: string): number {
+  const years = groupBy(enumerateMonths(fromYm, toYm), ({ key }) => key.slice(0, 4));
+  return [...years].reduce((total, [year, { length }]) => {
+    const { totalYearDepreciation } = computeDepreciationSchedule(assets, year);
+    return r2(total + (totalYearDepreciation / 12) * length);
+  }, 0);
 }
 
 function rowOf(asset: FixedAsset, year: number): DepreciationRow | null {

@@ -95,7 +95,7 @@ it('pays a raise from its month on, until its owner leaves', () => {
   expect(grossOf(first, second)).toBe(9 * 10_000 + 2 * 20_000);
   // Entered anew on another device, whose entry a restore keeps.
   expect(grossOf({ ...first, id: 'other' }, raise)).toBe(6 * 10_000 + 5 * 15_000);
-  expect(wagesOver(summarizePayroll([first, raise, second]), '2023-01', '2025-12').gross).toBe(145_000);
+  expect(wagesOver(summarizePayroll([first, raise, second]), '2023-01', '2025-12').gross).toBe(385_000);
   expect(summarizePayroll([first, raise, employee({})])).toMatchObject({
     count: 1,
     totalGrossMonthly: 12_000,

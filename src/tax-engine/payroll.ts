@@ -186,7 +186,7 @@ function lastMonthAt(employee: EmployeeRecord, employees: readonly EmployeeRecor
   return months.filter(isMonthKey).sort(compareText)[0] ?? '';
 }
 
-/** The payroll of a range of months: of a year at most, as with depreciation. */
+/** The payroll of a range of months. */
 export function wagesOver(
   payroll: Partial<Pick<PayrollSummary, 'rows'>> | null | undefined,
   fromYm: string,
@@ -237,13 +237,13 @@ export function salaryTaxMonths({ quarter, year }: { quarter: string; year: stri
   return { form4: [first, last], form6: [`${year}-01`, `${year}-12`] } as const;
 }
 
-/** How many months of a range somebody is paid for; of a longer one its last year counts. */
+/** How many months of a range somebody is paid for. */
 export function monthsPaid(
   { firstMonth, lastMonth }: Pick<PayrollRow, 'firstMonth' | 'lastMonth'>,
   fromYm: string,
   toYm: string,
 ): number {
   const last = lastMonth && lastMonth < toYm ? lastMonth : toYm;
-  const first = [fromYm, firstMonth, shiftYmStr(toYm, -11)].sort(compareText).at(-1)!;
+  const first = firstMonth > fromYm ? firstMonth : fromYm;
   return Math.max(monthsBetweenYm(first, last) + 1, 0);
 }

@@ -46,7 +46,7 @@ function results(zone: string) {
       engine.computeTrialBalance(docs, expenses, null, assets, [], year),
       engine.computePartyStatements(docs, []),
       engine.upcomingTaxDeadlines(now, { hasEmployees: true }),
-      { ...summary, range: { ...summary.range, monthKey: '' } },
+      { ...summary, isRunning: null, range: { ...summary.range, monthKey: '' } },
     ],
     onItsOwn: [
       engine.resolvePeriodRange('this_month', now).fromYm,

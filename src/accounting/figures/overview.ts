@@ -2,12 +2,10 @@ import { formName } from '../../tax-engine/annual/entity-regimes';
 import { r2 } from '../../tax-engine/cents';
 import { isAfterFiling } from '../../tax-engine/filings/late-documents';
 import { upcomingTaxDeadlines } from '../../tax-engine/filings/tax-calendar';
-import { compareText } from '../../tax-engine/reading';
 import type { AccountingPrefs } from '../preferences';
 import type { ChosenPeriod } from '../records';
 import type { OpenBooks } from '../thread/open-books';
-
-const SHOWN_RETURNS = 5;
+import { shownReturns } from './shown-returns';
 
 /** How the company stands in a period, what waits for its owner, and what is due next. */
 export function overviewFigures(books: OpenBooks, { period }: { period: ChosenPeriod }) {
@@ -15,19 +13,13 @@ export function overviewFigures(books: OpenBooks, { period }: { period: ChosenPe
   const summary = books.summary(period);
   const { range, docs, totals, reconciliation } = summary;
   const { recommended, normalRegime } = books.annual(range.year);
-  const returns = books
-    .returns(range.year)
-    .items.filter(
-      ({ docsCount, amountDue, formType }) => docsCount > 0 || amountDue > 0 || formType === 'annual',
-    )
-    // Else a year's withholding returns would leave no room for any of VAT.
-    .sort((a, b) => compareText(a.dueDate, b.dueDate));
   return {
     label: range.label,
     year: range.year,
     documents: docs.length,
     totals,
-    expenses: summary.manualExpensesTotal,
+    isRunning: summary.isRunning,
+    expenses: summary.expensesSoFar,
     purchasedAssets: summary.purchasedAssets,
     depreciation: summary.proratedDepreciation,
     deemed: deemedProfit(totals.salesNetTotal, prefs),
@@ -39,7 +31,7 @@ export function overviewFigures(books: OpenBooks, { period }: { period: ChosenPe
         ...{ key, label, shortLabel, salesNetTotal, purchNetTotal, netVat, totalDocs },
       }),
     ),
-    returns: returns.slice(-SHOWN_RETURNS),
+    returns: shownReturns(books, range.year),
     inQuestion: reconciliation.invalidTotal,
     withoutAddress: docs.filter((doc) => lacksAddress(doc, books)).length,
     afterFiling: docs.filter(isAfterFiling).length,

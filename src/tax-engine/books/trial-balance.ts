@@ -1,11 +1,10 @@
 import { type AssetPurchase, assetPurchases } from '../asset-purchases';
 import { numeric, r2 } from '../cents';
-import { computeDepreciationSchedule, type FixedAsset } from '../depreciation';
+import { computeDepreciationSchedule, depreciationOver, type FixedAsset } from '../depreciation';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import { expandExpensesForRange } from '../expenses/expense-occurrences';
 import type { LedgerDocument } from '../ledger-document';
 import { type PaidWages, type PayrollSummary, wagesOver } from '../payroll';
-import { enumerateMonths } from '../periods';
 import { recordsOf, trimmed } from '../reading';
 import { type Accounts, openAccounts, type Postings, type TrialBalanceAccount } from './accounts';
 import type { PartyPayment } from './party-statements';
@@ -40,7 +39,6 @@ export function computeTrialBalance(
   const toYm = options.toYm || `${year}-12`;
   // What bears no date belongs to every range.
   const within = (month: string) => !month || (month >= fromYm && month <= toYm);
-  const months = Math.min(Math.max(enumerateMonths(fromYm, toYm).length, 1), 12);
   const books = openAccounts();
 
   const counted = recordsOf(docs).filter((doc) => doc.status === 'valid' && within(doc.monthKey));
@@ -50,7 +48,9 @@ export function computeTrialBalance(
   for (const { amount, whtAmount, paid } of expandExpensesForRange(expenses, fromYm, toYm))
     books.post({ 5201: amount }, { 2202: whtAmount, [paid ? 1101 : 2102]: r2(amount - whtAmount) });
   postPayroll(books, wagesOver(payroll, fromYm, toYm));
-  postAssets(books, assets, purchased, toYm.slice(0, 4), months);
+  postAssets(books, assets, purchased, toYm.slice(0, 4));
+  const depreciation = depreciationOver(assets, fromYm, toYm);
+  books.post({ 5401: depreciation }, { 1509: depreciation });
   for (const { side, amount, date } of recordsOf(payments)) {
     const paid = r2(amount);
     if (paid <= 0 || !within(trimmed(date).slice(0, 7))) continue;
@@ -116,14 +116,11 @@ function postAssets(
   assets: readonly FixedAsset[],
   purchased: readonly AssetPurchase[],
   year: string,
-  months: number,
 ): void {
-  const { rows, totalYearDepreciation } = computeDepreciationSchedule(assets, year);
+  const { rows } = computeDepreciationSchedule(assets, year);
   const posted = sumsBy(purchased, ({ assetId }) => assetId);
   const broughtIn = rows.reduce((total, { id, cost }) => r2(total + cost - (posted.get(id) ?? 0)), 0);
-  const depreciation = r2((totalYearDepreciation / 12) * months);
   books.post({ 1501: broughtIn }, { 3101: broughtIn });
-  books.post({ 5401: depreciation }, { 1509: depreciation });
 }
 
 function sumsBy(

@@ -1,11 +1,11 @@
 import { assetPurchases, sumOfPurchases } from '../asset-purchases';
 import { r2 } from '../cents';
-import { computeDepreciationSchedule, type FixedAsset } from '../depreciation';
+import { depreciationOver, type FixedAsset } from '../depreciation';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import { type ExpenseOccurrence, expandExpensesForRange } from '../expenses/expense-occurrences';
 import type { LedgerDocument } from '../ledger-document';
 import { type PayrollSummary, wagesOver } from '../payroll';
-import { enumerateMonths, isMonthKey, timeOr } from '../periods';
+import { enumerateMonths, isMonthKey, shiftYmFrom, timeOr } from '../periods';
 import { recordsOf } from '../reading';
 import { applyDocToBucket, emptyPeriodBucket, type PeriodBucket } from './period-bucket';
 import { type AccountingPeriod, type PeriodRange, resolvePeriodRange } from './period-range';
@@ -22,6 +22,9 @@ export interface PeriodSummary {
   manualExpensesTotal: number;
   /** Fixed assets among the purchases of `totals`: the profit counts their depreciation instead. */
   purchasedAssets: number;
+  /** Whether the present month is one of the period's: what follows counts no cost of a later one. */
+  isRunning: boolean;
+  expensesSoFar: number;
   proratedDepreciation: number;
   estimatedProfit: number;
   /** For the chart: the last twelve months at most. */
@@ -61,10 +64,12 @@ export function computePeriodSummary(
   }
 
   const expenses = expandExpensesForRange(expenseDefinitions, fromYm, toYm, { now });
-  const manualExpensesTotal = expenses.reduce((total, { amount }) => r2(total + amount), 0);
-  const wages = wagesOver(payroll, fromYm, toYm);
-  const { totalYearDepreciation } = computeDepreciationSchedule(options.assets ?? [], year);
-  const proratedDepreciation = r2((totalYearDepreciation / 12) * Math.min(Math.max(listed.length, 1), 12));
+  const presentMonth = shiftYmFrom(now, 0);
+  const isRunning = fromYm <= presentMonth && presentMonth <= toYm;
+  const lastMonth = isRunning ? presentMonth : toYm;
+  const expensesSoFar = sumOf(expenses.filter(({ monthKey }) => monthKey <= lastMonth));
+  const wages = wagesOver(payroll, fromYm, lastMonth);
+  const proratedDepreciation = depreciationOver(options.assets ?? [], fromYm, lastMonth);
   const purchasedAssets = sumOfPurchases(assetPurchases(options.assets ?? [], inPeriod));
   const margin = totals.salesNetTotal - Math.max(totals.purchNetTotal - purchasedAssets, 0);
   return {
@@ -73,13 +78,19 @@ export function computePeriodSummary(
     docs: inPeriod,
     expenses,
     totals,
-    manualExpensesTotal,
+    manualExpensesTotal: sumOf(expenses),
     purchasedAssets,
+    isRunning,
+    expensesSoFar,
     proratedDepreciation,
     estimatedProfit: r2(
-      margin - manualExpensesTotal - wages.gross - wages.employerInsurance - proratedDepreciation,
+      margin - expensesSoFar - wages.gross - wages.employerInsurance - proratedDepreciation,
     ),
     months: [...months.values()],
     reconciliation: computeReconciliation(inPeriod, options.nowMs),
   };
+}
+
+function sumOf(expenses: readonly ExpenseOccurrence[]): number {
+  return expenses.reduce((total, { amount }) => r2(total + amount), 0);
 }

@@ -68,17 +68,23 @@ describe('a period', () => {
 });
 
 describe('a period summary', () => {
-  it('sums documents, expenses, payroll and depreciation', () => {
-    const summary = computePeriodSummary(
+  const twoMonths = { preset: 'custom', fromYm: '2025-01', toYm: '2025-02' };
+  const summaryOf = (period: AccountingPeriod, day: string) =>
+    computePeriodSummary(
       docs,
       [{ amount: 10.1, startDate: '2024-01-01', frequency: 'monthly' }],
       summarizePayroll([
         { id: '1', name: '', nationalId: '', insuranceNo: '', grossMonthly: 110, insured: false },
       ]),
-      { preset: 'custom', fromYm: '2025-01', toYm: '2025-02' },
-      { now, assets: [{ id: 'a', name: '', category: 'computers', cost: 240, purchaseDate: '2025-01-01' }] },
+      period,
+      {
+        now: new Date(`${day}T12:00Z`),
+        assets: [{ id: 'a', name: '', category: 'computers', cost: 240, purchaseDate: '2025-01-01' }],
+      },
     );
-    expect(summary).toMatchObject({
+
+  it('sums documents, expenses, payroll and depreciation', () => {
+    expect(summaryOf(twoMonths, '2025-03-01')).toMatchObject({
       availableYears: ['2025', '2023'],
       docs: { length: 6 },
       totals: {
@@ -104,6 +110,19 @@ describe('a period summary', () => {
       ],
       reconciliation: { invalidTotal: 1, cancelledOrRejectedTotal: 1 },
     });
+  });
+
+  it.each<[string, AccountingPeriod, boolean, [expenses: number, depreciation: number, profit: number]]>([
+    ['2025-01-01', twoMonths, true, [10.1, 10, 419.9]],
+    ['2025-02-28', twoMonths, true, [20.2, 20, 289.8]],
+    ['2024-12-31', twoMonths, false, [20.2, 20, 289.8]],
+    ['2025-01-15', 'all', true, [131.3, 10, -2333.3]],
+    ['2026-01-01', 'all', false, [242.4, 120, -3764.4]],
+  ])('on %s counts the costs of %j that are there so far', (day, period, isRunning, counted) => {
+    const summary = summaryOf(period, day);
+    expect(summary.isRunning).toBe(isRunning);
+    expect([summary.expensesSoFar, summary.proratedDepreciation, summary.estimatedProfit]).toEqual(counted);
+    expect(summary.manualExpensesTotal).toBe(period === 'all' ? 242.4 : 20.2);
   });
 
   it('of all years takes undated documents and shows the last year by month', () => {

@@ -6,7 +6,8 @@ import { figure, money } from '../parts/money';
 
 /** Sales, purchases, VAT and profit of the period. */
 export function keyFigures(overview: Overview): TemplateResult {
-  const { label, year, totals, purchasedAssets, expenses, depreciation, deemed, profit, cheaper } = overview;
+  const { label, year, isRunning, totals, purchasedAssets, expenses, depreciation } = overview;
+  const { deemed, profit, cheaper } = overview;
   const { salesNetTotal, purchNetTotal, netVat } = totals;
   const earned = deemed?.amount ?? profit;
   return figures('acc-kpis', [
@@ -32,7 +33,9 @@ export function keyFigures(overview: Overview): TemplateResult {
       state: netVat > 0 ? 'is-neg' : netVat < 0 ? 'is-pos' : '',
     },
     {
-      label: deemed ? `صافي الربح الضريبي (${deemed.name})` : 'صافي الربح التقديري للفترة',
+      label: deemed
+        ? `صافي الربح الضريبي (${deemed.name})${isRunning ? ' حتى اليوم' : ''}`
+        : `صافي الربح التقديري ${isRunning ? 'حتى اليوم' : 'للفترة'}`,
       value: money(earned),
       note: `أوفر نظام لـ ${year}: ${cheaper}`,
       state: earned < 0 ? 'is-neg is-loss' : 'is-pos',

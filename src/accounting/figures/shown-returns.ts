@@ -1,0 +1,43 @@
+import { lastMonthOf, monthsOfPeriod } from '../../core-taxation/position/periods';
+import type { FilingsTrackerItem } from '../../tax-engine/filings/filings-tracker';
+import { shiftYmFrom } from '../../tax-engine/periods';
+import { compareText } from '../../tax-engine/reading';
+import type { OpenBooks } from '../thread/open-books';
+
+const SHOWN = 5;
+/** However many are late. */
+const LEAST_DUE_NEXT = 2;
+
+/** The returns of a year that matter first: of the present one what is due next, and what is late. */
+export function shownReturns(books: OpenBooks, year: string): FilingsTrackerItem[] {
+  const month = shiftYmFrom(new Date(), 0);
+  const ofYear = books
+    .returns(year)
+    .items.filter((item) => hasFigures(item) || item.formType === 'annual')
+    .sort(byDueDate);
+  // Else a year's withholding returns would leave no room for any of VAT.
+  if (year !== month.slice(0, 4)) return ofYear.slice(-SHOWN);
+
+  const unfiled = books
+    .returns(String(Number(year) - 1))
+    .items.filter((item) => hasFigures(item) && item.status !== 'filed');
+  const begun = ofYear.filter(({ periodKey }) => monthsOfPeriod(periodKey)[0]! <= month);
+  const returns = [...unfiled, ...begun].sort(byDueDate);
+  const isOver = ({ periodKey }: FilingsTrackerItem) => lastMonthOf(periodKey) < month;
+  const open = returns.filter(({ status }) => status === 'ready');
+  const latest = (wanted: FilingsTrackerItem['status']) =>
+    returns.filter(({ status }) => status === wanted).reverse();
+
+  const late = latest('overdue');
+  const next = open.filter(isOver).slice(0, Math.max(SHOWN - late.length, LEAST_DUE_NEXT));
+  const running = open.filter((item) => !isOver(item));
+  return [...next, ...late, ...latest('filed'), ...running].slice(0, SHOWN);
+}
+
+function hasFigures({ docsCount, amountDue }: FilingsTrackerItem): boolean {
+  return docsCount > 0 || amountDue > 0;
+}
+
+function byDueDate(a: FilingsTrackerItem, b: FilingsTrackerItem): number {
+  return compareText(a.dueDate, b.dueDate);
+}
