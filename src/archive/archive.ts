@@ -7,6 +7,7 @@ import {
   archiveOwner,
   archiveStamp,
 } from './archive-records';
+import { withTaxOpen } from './document-gaps';
 import { DocumentIndex, type IsLate, type MergeCounts } from './merge/document-index';
 import { uuidOf } from './merge/document-keys';
 import { latestReadings } from './month-readings';
@@ -79,7 +80,7 @@ export async function openArchive(taxRin: unknown): Promise<OpenArchive> {
   async function save(describe: (totals: Totals) => Partial<ArchiveHead> = () => ({})): Promise<void> {
     // Its lock also keeps two savers of one archive apart.
     await archiveStamp(owner).change(async (present) => {
-      if (present?.docs) await merge(recordsOf(present.docs));
+      if (present?.docs) await merge(recordsOf(present.docs).map(withTaxOpen));
       await writeChanges();
       const head = headOf(present, owner);
       const totals = sumOf(contents);

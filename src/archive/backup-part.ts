@@ -3,6 +3,7 @@ import { type Fields, fieldsOf } from '../shared/records';
 import { recordsOf } from '../tax-engine/reading';
 import { loadArchive, openArchive } from './archive';
 import { type ArchiveRow, ownerOfArchiveKey } from './archive-records';
+import { withTaxOpen } from './document-gaps';
 import { DocumentIndex } from './merge/document-index';
 import { readMonths } from './stored/months';
 
@@ -30,7 +31,7 @@ export const archivePart: BackupPart = {
 async function takeBack(owner: string, { docs, ...head }: Partial<ArchiveRow>): Promise<void> {
   const archive = await openArchive(owner);
   await archive.read(Object.keys(archive.contents().months));
-  const all = new DocumentIndex(recordsOf(docs));
+  const all = new DocumentIndex(recordsOf(docs).map(withTaxOpen));
   all.merge(archive.documents.docs);
   await archive.merge(all.docs);
   const isNewer = archive.head.syncedAt > (head.syncedAt ?? 0);

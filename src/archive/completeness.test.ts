@@ -104,3 +104,14 @@ test('has all of a month and nothing of others, however the portal counts its da
   const portal = portalOf(past);
   expect(await check(portal)).toMatchObject({ complete: true, totalMonthDocs: 58, addedCount: 58 });
 });
+
+test('a month with receipts is complete once the portal has told their VAT', async () => {
+  const past = new ArchivedDocuments();
+  past.all = pastDocuments(6, 1, '2024-03');
+  past.receipts = past.all.map(({ uuid, issuedAt }) => ({ uuid: `R${uuid}`, issuedAt, total: 114, vat: 14 }));
+  const { receiptPages } = past;
+  past.receiptPages = {};
+  expect(await check(portalOf(past))).toMatchObject({ complete: false, unfinishedCount: 6 });
+  past.receiptPages = receiptPages;
+  expect(await check(portalOf(past))).toMatchObject({ complete: true, totalMonthDocs: 12 });
+});

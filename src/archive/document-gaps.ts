@@ -2,9 +2,23 @@ import type { LedgerDocument } from '../tax-engine/ledger-document';
 
 /** Whether the portal still has to be asked for the full document. */
 export function docNeedsHydration(doc: LedgerDocument): boolean {
-  const isOpen = doc.uuid !== '' && doc.source !== 'eta_receipt' && !doc.hydrated;
+  const isOpen = doc.uuid !== '' && !doc.hydrated;
   const lacksAmount = doc.status === 'valid' && !(doc.totalAmount > 0);
   return isOpen && (doc.needsHydrate === true || !doc.dateIssued || !doc.year || lacksAmount);
+}
+
+/**
+ * Earlier versions took what a receipt comes to for its net, and it for complete: its tax is still to be asked for.
+ * They noted of none whether the portal had named its status.
+ */
+export function withTaxOpen(doc: LedgerDocument): LedgerDocument {
+  const isDoubtful =
+    doc.source === 'eta_receipt' &&
+    doc.hasExplicitStatus === undefined &&
+    doc.totalAmount > 0 &&
+    doc.netAmount === doc.totalAmount;
+  if (!isDoubtful) return doc;
+  return { ...doc, hasExplicitStatus: true, hydrated: false, needsHydrate: doc.status === 'valid' };
 }
 
 /** A valid document over nothing, without the portal having said so. */

@@ -5,6 +5,7 @@ import { textOf } from '../shared/records';
 import { localArea, storageSet } from '../shared/storage';
 import { digitsOf } from '../shared/typed-figure';
 import { checkMonthCompleteness } from './completeness';
+import { ownReceipts } from './job/own-receipts';
 import { portalTab } from './job/portal-tab';
 import { tellWithdrawn } from './job/withdrawn';
 import type { MonthCheckReply, VerifiedRinReply } from './messages';
@@ -36,6 +37,7 @@ export async function runPortalMonthCompleteness(
       taxRin,
       monthKey: textOf(message.monthKey),
       fetchPortal: tab.fetchPortal,
+      sentReceipts: ownReceipts,
       onStored: tellWithdrawn,
       onSessionExpired: tab.renew,
     });

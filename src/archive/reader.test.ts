@@ -7,6 +7,8 @@ import { inDatabase } from '../shared/database';
 import { usePlatform } from '../shared/platform';
 import type { LedgerDocument } from '../tax-engine/ledger-document';
 import { loadArchive, openArchive, saveArchive } from './archive';
+import { archiveKey } from './archive-records';
+import { archivePart } from './backup-part';
 import { archiveReader } from './reader';
 
 const OWNER = '123456789';
@@ -84,4 +86,27 @@ test('an archive of the first version keeps its documents and their lines', asyn
     '2024-03': { count: 2, unhydrated: 1 },
   });
   expect(await archiveReader('987654321').documents()).toHaveLength(1);
+});
+
+test('receipts that an earlier version took for exempt are asked for, after an update and from a backup', async () => {
+  const exempt = { source: 'eta_receipt', kind: 'receipt', netAmount: 114, lines: undefined } as const;
+  const docs = [doc('03-05', exempt), doc('03-06', { ...exempt, netAmount: 100, vatAmount: 14 })];
+  const stores = { contents: {}, months: {}, lines: {}, keys: {} };
+  await inDatabase({ name: 'quorvalen_archive', version: 2, stores }, 'readwrite', (store) => {
+    const month = { count: 2, receipts: 2, unhydrated: 0, revision: 1 };
+    store('contents').put({ revision: 1, months: { '2024-03': month } }, OWNER);
+    store('months').put(docs, [OWNER, '2024-03']);
+  });
+  const key = archiveKey(987654321);
+  await archivePart.putBack({ [key]: { docs } }, false);
+  for (const owner of [OWNER, '987654321']) {
+    const read = await archiveReader(owner).documents();
+    expect(read.map(({ uuid, hydrated }) => [uuid, hydrated])).toEqual(
+      expect.arrayContaining([
+        ['U03-05', false],
+        ['U03-06', true],
+      ]),
+    );
+    expect((await openArchive(owner)).contents().months).toMatchObject({ '2024-03': { unhydrated: 1 } });
+  }
 });

@@ -65,8 +65,17 @@ export interface InvoiceQueue {
   takeBackReceipts(ids: readonly string[]): Promise<void>;
   /** The portal took them; a failure is made good when they are next offered as approved. */
   reportReceipts(receipts: readonly { id: string; uuid: string }[]): Promise<void>;
+  /** The documents of those that this device has sent, by their uuids in lower case. */
+  sentReceipts(receipts: readonly ReceiptRef[]): Promise<ReadonlyMap<string, object>>;
   /** What the portal found of receipts that it took; gives the ids of those that the queue knows. */
   judgeReceipts(verdicts: readonly VerdictReport[]): Promise<ReadonlySet<string>>;
+}
+
+/** A receipt as the portal names it. */
+export interface ReceiptRef {
+  uuid: string;
+  /** Its number. */
+  internalId: string;
 }
 
 export type Decision = 'approve' | 'reject';

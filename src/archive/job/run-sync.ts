@@ -5,6 +5,7 @@ import type { ArchiveSyncReply } from '../messages';
 import { repairArchiveStatuses } from '../repair-statuses';
 import { type ArchiveSyncResult, syncRange } from '../sync/sync-range';
 import { maintenanceNotice } from './maintenance';
+import { ownReceipts } from './own-receipts';
 import { type PortalTab, portalTab, withOwnership } from './portal-tab';
 import { setArchiveSyncProgress } from './progress';
 import { type OpenReturns, scheduledReading } from './scheduled-reading';
@@ -137,6 +138,7 @@ async function runEngine(request: Request, tab: PortalTab, startedAt: number): P
     ...(openReturns && (await scheduledReading(taxRin, openReturns))),
     fetchPortal: tab.fetchPortal,
     onMonthDone: (_month, completed) => saveJob('running', completed),
+    sentReceipts: ownReceipts,
     onStored: tellWithdrawn,
     onSessionExpired: tab.renew,
     isCancelled: () => isCancelled,

@@ -57,6 +57,8 @@ export function done(result: ArchiveSyncResult, closedTempTab: boolean): string 
     ? `البوابة ما ردتش ب${missing.join(' ولا ب')} — ابدأ السحب تاني عشان نكمّلها. جديد: ${addedCount}`
     : `تم السحب بنجاح ✓ — جديد: ${addedCount}`;
   const updated = updatedCount > 0 ? ` · محدّث: ${updatedCount}` : '';
+  const { closedReceiptsCount: untold } = result;
+  const receipts = untold ? ` · إيصالات البوابة قافلة تفاصيلها، فضريبتها لسه ناقصة: ${untold}` : '';
   const closed = closedTempTab ? ' · تم إغلاق تبويب البوابة المؤقت تلقائياً.' : '';
-  return `${outcome}${updated} · مكرر تم تجاهله: ${duplicateSkippedCount} · الإجمالي: ${totalStored} (مبيعات ${sales} · مشتريات ${purchases} · دائن ${credits} · مدين ${debits})${closed}`;
+  return `${outcome}${updated}${receipts} · مكرر تم تجاهله: ${duplicateSkippedCount} · الإجمالي: ${totalStored} (مبيعات ${sales} · مشتريات ${purchases} · دائن ${credits} · مدين ${debits})${closed}`;
 }

@@ -67,7 +67,8 @@ export function readAmounts(parts: PortalAnswer, lines: LineSums): Amounts {
   const discount = header('discount') || 0;
   const sales = has(figures.sales) ? figures.sales : has(figures.net) ? figures.net + discount : total;
   const net = has(figures.net) ? figures.net : has(figures.sales) ? Math.max(0, figures.sales - discount) : 0;
-  const hasNet = has(figures.net) || has(figures.sales);
+  // A net of 0 in a document that comes to more was left out.
+  const hasNet = (has(figures.net) || has(figures.sales)) && (net > 0 || !(total > 0));
   const told = taxesByKind(parts, lines);
   const sum = taxSum(parts);
   const base = hasNet ? net : total - sum;
@@ -86,6 +87,20 @@ export function readAmounts(parts: PortalAnswer, lines: LineSums): Amounts {
   fillFromLines(amounts, lines);
   derive(amounts);
   return amounts;
+}
+
+/** As the ledger keeps them. */
+export function ledgerAmounts(amounts: Amounts) {
+  return {
+    totalSales: piastres(amounts.sales),
+    totalDiscount: piastres(amounts.discount),
+    netAmount: piastres(amounts.net),
+    vatAmount: piastres(amounts.vat),
+    scheduleTax: piastres(amounts.schedule),
+    whtAmount: piastres(amounts.withheld),
+    whtRate: amounts.whtRate,
+    totalAmount: piastres(amounts.total),
+  };
 }
 
 /** Null when the answer doesn't tell one kind of tax from another. */

@@ -3,11 +3,11 @@ import { digitsOf } from '../../shared/typed-figure';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { quarterOfDate } from '../../tax-engine/periods';
 import { compareText } from '../../tax-engine/reading';
-import { type Amounts, readAmounts } from './amounts';
+import { type Amounts, ledgerAmounts, readAmounts } from './amounts';
 import { monthKeyOf, normalizeIsoDate } from './dates';
 import { classifyDocKindInfo } from './kind';
 import { type LineSums, readLines } from './lines';
-import { firstIn, piastres, textIn } from './lookup';
+import { firstIn, textIn } from './lookup';
 import { COMPANY_ID, directionOf, partyAddress, partyId, partyName, receiverTypeOf } from './parties';
 import { type PortalAnswer, portalAnswer } from './portal-answer';
 import { extractExplicitStatus, type Status } from './status';
@@ -67,14 +67,7 @@ export function normalizeDocument(
     status,
     hasExplicitStatus: hasExplicit,
     ...statusDetails(parts, status),
-    totalSales: piastres(amounts.sales),
-    totalDiscount: piastres(amounts.discount),
-    netAmount: piastres(amounts.net),
-    vatAmount: piastres(amounts.vat),
-    scheduleTax: piastres(amounts.schedule),
-    whtAmount: piastres(amounts.withheld),
-    whtRate: amounts.whtRate,
-    totalAmount: piastres(amounts.total),
+    ...ledgerAmounts(amounts),
     vatDeductible:
       !isSale &&
       status === 'valid' &&
@@ -156,9 +149,11 @@ function completeness(given: {
   const { amounts, lines, status, fromRaw, hasDocument, uuid, dateIssued } = given;
   const { total, net, hasNet, hasTaxes, hasHeader, isUnclear } = amounts;
   const rawConfirmedZero = fromRaw && hasHeader && total === 0 && net === 0;
-  const isUsable = total > 0 || net > 0 || rawConfirmedZero || status !== 'valid';
-  const isFull = fromRaw || hasDocument || lines.lines.length > 0 || (hasNet && hasTaxes);
-  const hydrated = isUsable && isFull;
+  const isDetailed = fromRaw || hasDocument || lines.lines.length > 0;
+  // A total alone leaves open how much of it is tax.
+  const isKnown = (total > 0 || net > 0) && (hasNet || hasTaxes);
+  const isUsable = isKnown || rawConfirmedZero || status !== 'valid';
+  const hydrated = isUsable && (isDetailed || (hasNet && hasTaxes));
   const lacksAmounts = status === 'valid' && (!(total > 0) || isUnclear || (!hasNet && !hasTaxes));
   const needsHydrate = uuid !== '' && !hydrated && (!dateIssued || lacksAmounts);
   return { rawConfirmedZero, hydrated, needsHydrate };

@@ -40,7 +40,11 @@ export function readLines({ embedded, summary, root }: PortalAnswer): LineSums {
     ...{ sales: 0, discount: 0, net: 0, total: 0, vat: 0, schedule: 0, withheld: 0 },
     ...{ subTypes: new Set(), vatRates: new Set(), lines: [] },
   };
-  const lists = [embedded.invoiceLines, summary.invoiceLines, summary.documentLines, root.invoiceLines];
+  const lists = [
+    ...[embedded.invoiceLines, summary.invoiceLines, summary.documentLines, root.invoiceLines],
+    // An e-receipt's.
+    ...[embedded.itemData, summary.itemData],
+  ];
   for (const line of lists.map(listOf).find((list) => list.length > 0) ?? [])
     if (isFields(line)) addLine(sums, line);
   return sums;
@@ -48,9 +52,9 @@ export function readLines({ embedded, summary, root }: PortalAnswer): LineSums {
 
 function addLine(sums: LineSums, source: object): void {
   const figure = (...names: string[]) => parseNum(ciGet(source, names)) || 0;
-  const sales = figure('salesTotal', 'totalSales');
+  const sales = figure('salesTotal', 'totalSales', 'totalSale');
   const disc = figure('itemsDiscount', 'discountAmount');
-  const net = figure('netTotal', 'netAmount');
+  const net = figure('netTotal', 'netAmount', 'netSale');
   const total = figure('total', 'totalAmount');
   sums.sales += sales;
   sums.discount += disc;

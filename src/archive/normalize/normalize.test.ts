@@ -161,6 +161,14 @@ test.each([
   });
 });
 
+test('a full document that names no more than its total leaves open how much of it is tax', () => {
+  const read = (fields: object) =>
+    normalizeDocument({ ...sale, ...fields }, OWNER, 'Sent', undefined, { fromRaw: true });
+  expect(read({ total: 114 })).toMatchObject({ hydrated: false, needsHydrate: true });
+  expect(read({ total: 114, netAmount: 114 })).toMatchObject({ hydrated: true });
+  expect(read({ total: 114, status: 'Cancelled' })).toMatchObject({ hydrated: true });
+});
+
 test('a zero counts only when the full document confirms it', () => {
   const zero = { ...sale, total: 0, netAmount: 0 };
   const asked = normalizeDocument(zero, OWNER, 'Sent', undefined, { fromRaw: true });
@@ -207,16 +215,16 @@ test.each([
 
 test.each([
   [
-    { netAmount: 0, totalAmount: 50 },
-    { netAmount: 50, vatAmount: 0, kind: 'receipt', receiverType: 'P' },
+    { uuid: 'R1', netAmount: 0, totalAmount: 50 },
+    { netAmount: 50, vatAmount: 0, kind: 'receipt', receiverType: 'P', hydrated: false, needsHydrate: true },
   ],
   [
     { netAmount: 40, totalAmount: 45.6, receiptType: 'مرتجع' },
-    { vatAmount: 5.6, kind: 'credit' },
+    { vatAmount: 5.6, kind: 'credit', hydrated: true },
   ],
   [
     { buyer: { id: '987-654-321' }, status: 'Cancelled' },
-    { receiverType: 'B', status: 'cancelled' },
+    { receiverType: 'B', status: 'cancelled', needsHydrate: false },
   ],
 ])('the receipt %j', (row, expected) => {
   expect(normalizeReceipt(row)).toMatchObject(expected);

@@ -15,7 +15,7 @@ export interface PortalAnswer {
 export function portalAnswer(given: unknown): PortalAnswer {
   const answer = fieldsOf(given);
   const root = [answer.result, answer.data].find(isFields) ?? answer;
-  const summary = [root.source, root.documentSummary].find(isFields) ?? root;
+  const summary = [root.source, root.documentSummary, root.receipt].find(isFields) ?? root;
   const embedded =
     embeddedDocument(summary.document ?? root.document) ?? embeddedDocument(answer.document) ?? {};
   const party = (name: string) => firstIn([summary, name], [embedded, name], [answer, name]);

@@ -1,5 +1,6 @@
 import { type Database, requested, type Stores } from '../../shared/database';
 import type { LedgerDocument, LedgerLine } from '../../tax-engine/ledger-document';
+import { withTaxOpen } from '../document-gaps';
 import { keysOf, uuidOf } from '../merge/document-keys';
 import { newestFirst } from '../merge/merge-docs';
 import { type Contents, EMPTY, totalsOf } from './contents';
@@ -11,9 +12,12 @@ import { type Contents, EMPTY, totalsOf } from './contents';
  */
 export const DATABASE: Database = {
   name: 'quorvalen_archive',
-  version: 2,
+  version: 3,
   stores: { contents: {}, months: {}, lines: {}, keys: {} },
-  upgrade: separateLines,
+  upgrade(stores, earlier) {
+    if (earlier.objectStoreNames.contains('revisions')) separateLines(stores, earlier);
+    else void openReceipts(stores);
+  },
 };
 
 export type Lines = Map<string, LedgerLine[]>;
@@ -72,7 +76,22 @@ function separateLines(stores: Stores, earlier: IDBDatabase): void {
 function reopened(doc: LedgerDocument): LedgerDocument {
   const isRow = doc.source === 'eta_portal' && doc.hydrated && !doc.lines?.length;
   const isDoubtful = isRow && doc.vatAmount > 0 && Math.abs(doc.vatAmount - doc.netAmount * 0.05) < 0.015;
-  return isDoubtful ? { ...doc, hydrated: false, needsHydrate: true, vatDeductible: false } : doc;
+  return isDoubtful
+    ? { ...doc, hydrated: false, needsHydrate: true, vatDeductible: false }
+    : withTaxOpen(doc);
+}
+
+/** Version 2 counted no receipt among the documents that are still to be asked for. */
+async function openReceipts(stores: Stores): Promise<void> {
+  for (const owner of (await requested(stores('contents').getAllKeys())) as string[]) {
+    const contents = await contentsIn(stores, owner);
+    for (const [month, totals] of Object.entries(contents.months)) {
+      const docs = (await requested<LedgerDocument[]>(stores('months').get([owner, month]))).map(withTaxOpen);
+      stores('months').put(docs, [owner, month]);
+      Object.assign(totals, totalsOf(docs));
+    }
+    stores('contents').put(contents, owner);
+  }
 }
 
 export async function contentsIn(stores: Stores, owner: string): Promise<Contents> {

@@ -19,8 +19,7 @@ export function enrichFromRaw(current: LedgerDocument, payload: object, taxRin: 
   for (const field of ['statusReason', 'issuerAddr', 'receiverAddr'] as const)
     merged[field] ||= current[field] ?? '';
   if (merged.receiverAddr) merged.missingAddress = false;
-  merged.hydrated =
-    full.totalAmount > 0 || full.netAmount > 0 || full.rawConfirmedZero === true || merged.status !== 'valid';
+  merged.hydrated = full.hydrated || merged.status !== 'valid';
   merged.needsHydrate = !merged.hydrated;
   return merged;
 }

@@ -1,19 +1,20 @@
 import type { PortalResult } from '../../portal/calls/answers';
 import { otherVersion, PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { uuidOf } from '../merge/document-keys';
+import { withReceiptDetails } from '../normalize/receipt';
 import { extractSchemaKeys } from '../normalize/schema-keys';
 import { enrichFromRaw, rawPayload } from './enrich';
 import type { SyncProgress } from './options';
-import { politeFetch, politePause } from './polite';
-import { countOutcome, goesOn, report, type SyncRun } from './run';
+import { isForbidden, politeFetch, politePause } from './polite';
+import { countOutcome, type DetailedKind, goesOn, report, type SyncRun } from './run';
 
 /** Portals differ in where a full document is to be had. */
-const RAW_PATHS = [
-  PORTAL_PATHS.documentRaw,
-  PORTAL_PATHS.documentDetails,
-  otherVersion(PORTAL_PATHS.documentRaw),
-];
-/** So many answers in a row without a document mean that the portal gives none now. */
+const PATHS: Record<DetailedKind, readonly string[]> = {
+  invoice: [PORTAL_PATHS.documentRaw, PORTAL_PATHS.documentDetails, otherVersion(PORTAL_PATHS.documentRaw)],
+  receipt: [PORTAL_PATHS.receiptDetails, PORTAL_PATHS.receiptRaw],
+};
+/** So many answers in a row that complete no document mean that the portal gives none now. */
 const MOST_MISSES = 12;
 /** A save writes whole months: in a busy one it takes longer than the answers that it keeps. */
 const SAVE_EVERY_MS = 5000;
@@ -25,16 +26,25 @@ interface Pass {
   label: string;
 }
 
-/** Fetches the full documents of those that pass the test; resolves how many are still not whole. */
+const kindOf = ({ source }: LedgerDocument): DetailedKind =>
+  source === 'eta_receipt' ? 'receipt' : 'invoice';
+
+/**
+ * Fetches the full documents of those that pass the test; resolves how many are still not whole. Each kind has a
+ * pass of its own, since many taxpayers find the pages of receipts closed.
+ */
 export async function hydrate(
   run: SyncRun,
+  kind: DetailedKind,
   isMeant: (doc: LedgerDocument) => boolean,
   { start, span, label }: Pass,
 ): Promise<number> {
   const { docs } = run.archive.documents;
   if (run.options.hydrateRaw === false) return 0;
-  const positions = docs.flatMap((doc, position) => (isMeant(doc) ? [position] : []));
+  const lacking = docs.flatMap((doc, position) => (kindOf(doc) === kind && isMeant(doc) ? [position] : []));
+  const positions = kind === 'receipt' ? await withoutOwn(run, lacking) : lacking;
   let given = 0;
+  let refused = 0;
   let misses = 0;
   let savedAt = Date.now();
   for (let first = 0; first < positions.length && goesOn(run); first += run.pace.concurrency) {
@@ -46,12 +56,15 @@ export async function hydrate(
       detail: `${label}${first + group.length} من ${positions.length}…`,
     };
     report(run, progress);
-    for (const [index, answer] of (await fetchGroup(run, group, progress, first === 0)).entries()) {
+    for (const [index, answer] of (await fetchGroup(run, kind, group, progress, first === 0)).entries()) {
       if (!answer) continue;
       if (apply(run, group[index]!, answer)) {
         misses = 0;
-        if (docs[group[index]!]!.hydrated) given++;
-      } else misses++;
+        given++;
+        continue;
+      }
+      misses++;
+      if (isForbidden(answer)) refused++;
     }
     if (misses >= MOST_MISSES) break;
     if (Date.now() - savedAt > SAVE_EVERY_MS) {
@@ -61,55 +74,89 @@ export async function hydrate(
     }
     if (first + group.length < positions.length) await politePause(run, run.pace.raw);
   }
-  return positions.length - given;
+  const left = positions.length - given;
+  if (kind === 'receipt' && !given && refused > 0 && refused === misses)
+    run.counts.closedReceiptsCount = left;
+  return left;
+}
+
+/** Completes the receipts that this device has sent itself; gives the others, for which the portal has to be asked. */
+async function withoutOwn(run: SyncRun, positions: readonly number[]): Promise<number[]> {
+  const { documents } = run.archive;
+  const receipts = positions.map((position) => documents.docs[position]!);
+  const own = receipts.length ? await run.options.sentReceipts?.(receipts).catch(() => undefined) : undefined;
+  return positions.filter((position, index) => {
+    const receipt = receipts[index]!;
+    const document = own?.get(uuidOf(receipt));
+    const full = document && withReceiptDetails(receipt, { document });
+    if (!full?.hydrated || full.totalAmount !== receipt.totalAmount) return true;
+    complete(run, position, full);
+    return false;
+  });
 }
 
 /** The first request of a pass goes alone: it finds out where documents are to be had. */
 async function fetchGroup(
   run: SyncRun,
+  kind: DetailedKind,
   group: readonly number[],
   progress: SyncProgress,
   isFirst: boolean,
 ): Promise<(PortalResult | null)[]> {
-  const uuids = group.map((position) => run.archive.documents.docs[position]!.uuid);
-  const probe = isFirst ? [await fetchOneRawWithProbe(run, uuids.shift()!, progress)] : [];
-  const others = uuids.map((uuid) => politeFetch(run, rawPath(run.rawMode, uuid), progress));
+  const docs = group.map((position) => run.archive.documents.docs[position]!);
+  const probe = isFirst ? [await fetchWithProbe(run, kind, docs.shift()!, progress)] : [];
+  const path = PATHS[kind][run.detailPaths[kind]]!;
+  const others = docs.map(({ uuid }) => politeFetch(run, portalPath(path, { uuid }), progress));
   return [...probe, ...(await Promise.all(others))];
 }
 
-async function fetchOneRawWithProbe(
+async function fetchWithProbe(
   run: SyncRun,
-  uuid: string,
+  kind: DetailedKind,
+  doc: LedgerDocument,
   progress: SyncProgress,
 ): Promise<PortalResult | null> {
-  const answer = await politeFetch(run, rawPath(run.rawMode, uuid), progress);
-  if (!answer || rawPayload(answer, uuid)) return answer;
-  for (const mode of RAW_PATHS.keys()) {
-    if (mode === run.rawMode) continue;
-    const other = await politeFetch(run, rawPath(mode, uuid), progress);
-    if (!other) return null;
-    if (!rawPayload(other, uuid)) continue;
-    run.rawMode = mode;
-    return other;
+  const known = run.detailPaths[kind];
+  let best: PortalResult | null = null;
+  for (const place of new Set([known, ...PATHS[kind].keys()])) {
+    const answer = await politeFetch(run, portalPath(PATHS[kind][place]!, { uuid: doc.uuid }), progress);
+    if (!answer) return null;
+    const full = detailed(run, doc, answer);
+    if (full?.hydrated) {
+      run.detailPaths[kind] = place;
+      return answer;
+    }
+    if (!best || (full && !rawPayload(best, doc.uuid))) best = answer;
   }
-  return answer;
+  return best;
 }
 
-const rawPath = (mode: number, uuid: string) => portalPath(RAW_PATHS[mode]!, { uuid });
+/** The document with what the answer tells of it; null when it holds none. */
+function detailed(run: SyncRun, doc: LedgerDocument, answer: PortalResult): LedgerDocument | null {
+  const payload = rawPayload(answer, doc.uuid);
+  if (!payload) return null;
+  return kindOf(doc) === 'receipt'
+    ? withReceiptDetails(doc, payload)
+    : enrichFromRaw(doc, payload, run.taxRin);
+}
 
-/** False when the answer holds no document. */
+/** False when the answer leaves the document incomplete. */
 function apply(run: SyncRun, position: number, answer: PortalResult): boolean {
   const { documents } = run.archive;
   const current = documents.docs[position]!;
-  countOutcome(run.diagnostics.rawStatuses, answer);
-  const payload = rawPayload(answer, current.uuid);
-  if (!payload) return false;
-  if (!run.diagnostics.sampleRawKeys.length) run.diagnostics.sampleRawKeys = extractSchemaKeys(payload);
-  const full = enrichFromRaw(current, payload, run.taxRin);
-  documents.replace(position, full);
-  if (full.hydrated) {
-    run.counts.hydratedCount++;
-    run.counts.updatedCount++;
-  }
-  return true;
+  // That receipts are closed is nothing new to anybody.
+  if (kindOf(current) === 'invoice') countOutcome(run.diagnostics.rawStatuses, answer);
+  const full = detailed(run, current, answer);
+  if (!full) return false;
+  if (!run.diagnostics.sampleRawKeys.length)
+    run.diagnostics.sampleRawKeys = extractSchemaKeys(rawPayload(answer, current.uuid));
+  if (full.hydrated) complete(run, position, full);
+  else if (full !== current) documents.replace(position, full);
+  return full.hydrated;
+}
+
+function complete(run: SyncRun, position: number, full: LedgerDocument): void {
+  run.archive.documents.replace(position, full);
+  run.counts.hydratedCount++;
+  run.counts.updatedCount++;
 }

@@ -41,6 +41,8 @@ export interface ArchiveSyncOptions {
   hydrateAll?: boolean;
   /** False fetches no full document at all. */
   hydrateRaw?: boolean;
+  /** Those of these e-receipts that this device has sent, as documents by their uuids in lower case. */
+  sentReceipts?: (receipts: readonly LedgerDocument[]) => Promise<ReadonlyMap<string, object>>;
   /** Months that an earlier run of the same range has done. */
   completedMonths?: readonly string[];
   onMonthDone?: (monthKey: string, completedMonths: readonly string[]) => unknown;

@@ -51,6 +51,9 @@ function lacksLogin({ status, state }: PortalResult): boolean {
   return status === 401 || state === 'expired' || state === 'no_token';
 }
 
+/** Many taxpayers find the pages of receipts closed. */
+export const isForbidden = (answer: PortalResult | null) => answer?.status === 403 || answer?.status === 404;
+
 function isUnreachable({ status, network, execFailed }: PortalResult): boolean {
   return network === true || execFailed === true || status === 0;
 }

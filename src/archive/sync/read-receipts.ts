@@ -1,11 +1,10 @@
-import type { PortalResult } from '../../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { normalizeReceipt } from '../normalize/receipt';
 import { type DayRange, MIDNIGHT } from './day-range';
 import type { SyncProgress } from './options';
 import { PAGE_SIZE } from './pages';
-import { politeFetch } from './polite';
+import { isForbidden, politeFetch } from './polite';
 import { type PortalList, type ReadList, readList } from './read-list';
 import { report, type SyncRun } from './run';
 
@@ -45,5 +44,3 @@ export async function readReceipts(
   if (isClosed || recent.isComplete) source.latest = recent.docs;
   return isClosed ? { docs: [], isComplete: true } : recent;
 }
-
-const isForbidden = (answer: PortalResult | null) => answer?.status === 403 || answer?.status === 404;

@@ -20,7 +20,12 @@ export interface SyncCounts extends MergeCounts {
   pagesFetched: number;
   rateLimitPauses: number;
   monthsProcessed: number;
+  /** Receipts whose details the portal keeps closed: another sync brings none of them either. */
+  closedReceiptsCount: number;
 }
+
+/** Each kind of document has pages of its own that tell one in full. */
+export type DetailedKind = 'invoice' | 'receipt';
 
 /** What the parts of one run share. */
 export interface SyncRun {
@@ -40,7 +45,8 @@ export interface SyncRun {
   stopped: null | 'cancelled' | 'network' | 'login';
   /** Requests that lose the login at once wait for the same renewal. */
   renewal: Promise<boolean> | null;
-  rawMode: number;
+  /** Which of the paths to full documents answers. */
+  detailPaths: Record<DetailedKind, number>;
   /** The search's path, and the time that follows its days, as the portal last understood them. */
   searchForm: { path: string; time: string };
   counts: SyncCounts;
@@ -63,11 +69,12 @@ export function newRun(options: ArchiveSyncOptions, taxRin: string, archive: Ope
     archive,
     stopped: null,
     renewal: null,
-    rawMode: 0,
+    detailPaths: { invoice: 0, receipt: 0 },
     searchForm: { path: PORTAL_PATHS.documentSearch, time: '' },
     counts: {
       ...{ fetchedCount: 0, addedCount: 0, updatedCount: 0, duplicateSkippedCount: 0 },
       ...{ hydratedCount: 0, pagesFetched: 0, rateLimitPauses: 0, monthsProcessed: 0 },
+      closedReceiptsCount: 0,
     },
     diagnostics: {
       ...{ searchStatuses: {}, rawStatuses: {}, sampleSearchKeys: [], sampleRawKeys: [] },

@@ -39,7 +39,9 @@ export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: Recei
   run.counts.monthsProcessed++;
   if (docs.length) {
     countMerge(run, await run.archive.merge(docs, lateIn(run, window.monthKey)));
-    await hydrate(run, (doc: LedgerDocument) => docNeedsHydration(doc) && doc.monthKey === window.monthKey, {
+    // A busy shop's receipts take so long that they wait until the lists of all months are here.
+    const isMeant = (doc: LedgerDocument) => docNeedsHydration(doc) && doc.monthKey === window.monthKey;
+    await hydrate(run, 'invoice', isMeant, {
       start: Math.min(88, Math.round(10 + ((index + 0.9) / months) * 76)),
       span: Math.max(1, Math.round(76 / months)),
       label: `استكمال تفاصيل شهر ${window.monthKey}: `,

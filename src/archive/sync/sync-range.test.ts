@@ -128,6 +128,47 @@ test.each([
   expect(past.all.filter(({ uuid }) => !uuids.includes(uuid))).toEqual([]);
 });
 
+const asText = (receipt: object) => ({ document: JSON.stringify(receipt) });
+const SHOP = Array.from({ length: 40 }, (_, index) => ({
+  ...{ uuid: `R${index}`, issuedAt: `2024-0${1 + (index % 3)}-09T08:00:00Z`, total: 114, vat: 14 },
+}));
+const receipts = async () => (await stored()).filter(({ source }) => source === 'eta_receipt');
+const detailsAsked = () => calls.filter((path) => /receipts\/R/.test(path)).length;
+
+test.each<[string, ArchivedDocuments['receiptPages']]>([
+  ['in their details', { details: (receipt) => receipt }],
+  ['in a record within them', { details: (receipt) => ({ receipt }) }],
+  ['in the submitted text alone', { raw: asText }],
+  ['there, while their details leave it out', { details: () => ({ totalAmount: 114 }), raw: asText }],
+])(
+  'a shop owes the VAT that the portal tells %s, and each receipt is asked for once',
+  async (_name, pages) => {
+    Object.assign(past, { receipts: SHOP, receiptPages: pages });
+    let left: number = 20;
+    await sync({ isCancelled: () => detailsAsked() > 0 && left-- < 0 });
+    const asked = detailsAsked();
+    expect(asked).toBeLessThan(SHOP.length);
+    expect(await sync()).toMatchObject({ unfinishedCount: 0, unhydratedRemainingCount: 0 });
+    const known = { netAmount: 100, vatAmount: 14, totalAmount: 114, hydrated: true };
+    expect(await receipts()).toEqual(SHOP.map(() => expect.objectContaining(known)));
+    // The first of each sync looks for the page that tells.
+    expect(detailsAsked()).toBeLessThanOrEqual(SHOP.length + 2);
+    calls = [];
+    await sync();
+    expect(detailsAsked()).toBe(0);
+  },
+);
+
+test('closed pages of receipts keep no invoice from being completed, and are tried again', async () => {
+  Object.assign(past, { receipts: SHOP, receiptPages: {} });
+  const told = { unfinishedCount: 0, closedReceiptsCount: SHOP.length };
+  expect(await sync()).toMatchObject({ ...told, unhydratedRemainingCount: SHOP.length });
+  expect((await stored()).filter(({ source, hydrated }) => source === 'eta_portal' && !hydrated)).toEqual([]);
+  expect(detailsAsked()).toBeLessThan(20);
+  past.receiptPages = { details: (receipt) => receipt };
+  expect(await sync({ hydrateOnly: true })).toMatchObject({ hydratedCount: SHOP.length, unfinishedCount: 0 });
+});
+
 test('notes which months it read whole, empty ones too', async () => {
   past.all = [];
   override = (path) => (path.includes('issueDateFrom=2024-02') ? { status: 503 } : undefined);

@@ -1,4 +1,5 @@
 import { digitsOf } from '../../shared/typed-figure';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { openArchive } from '../archive';
 import { STATUS_SCHEMA_VERSION } from '../archive-records';
 import { docNeedsHydration } from '../document-gaps';
@@ -36,7 +37,7 @@ export interface ArchiveSyncResult extends SyncCounts {
   missingMonths: string[];
   zeroAmountValidCount: number;
   unhydratedRemainingCount: number;
-  /** Documents of the range whose full form the portal did not give. */
+  /** Documents of the range whose full form the portal did not give, but may yet. */
   unfinishedCount: number;
   totalStored: number;
   breakdown: Breakdown;
@@ -116,13 +117,20 @@ async function sweep(run: SyncRun, windows: readonly MonthWindow[]): Promise<num
   await run.archive.read(
     stored.filter(([month, { unhydrated }]) => unhydrated > 0 && isMeant(month)).map(([month]) => month),
   );
-  return hydrate(
+  const isLacking = (doc: LedgerDocument) => docNeedsHydration(doc) && isMeant(doc.monthKey);
+  const invoices = await hydrate(
     run,
-    (doc) => docNeedsHydration(doc) && isMeant(doc.monthKey),
+    'invoice',
+    isLacking,
     hydrateOnly
-      ? { start: 12, span: 82, label: 'استكمال تلقائي لتفاصيل المبالغ والضرائب (بدون تكرار): ' }
-      : { start: 82, span: 13, label: 'تعبئة تفاصيل المبالغ والضرائب (T1/T4) من البوابة: ' },
+      ? { start: 12, span: 41, label: 'استكمال تلقائي لتفاصيل المبالغ والضرائب (بدون تكرار): ' }
+      : { start: 82, span: 4, label: 'تعبئة تفاصيل المبالغ والضرائب (T1/T4) من البوابة: ' },
   );
+  const receipts = await hydrate(run, 'receipt', isLacking, {
+    ...(hydrateOnly ? { start: 53, span: 41 } : { start: 86, span: 9 }),
+    label: 'استكمال ضريبة الإيصالات الإلكترونية من البوابة: ',
+  });
+  return invoices + receipts - run.counts.closedReceiptsCount;
 }
 
 async function finish(

@@ -7,6 +7,7 @@ import { isServerSilent } from '../state-client';
 import type { LocalQueueAdapter } from './adapter';
 import { claimedInvoice, isClaimed, isLeaseOver } from './claims';
 import type { LocalStatus } from './records';
+import { sentReceipts } from './sent-receipts';
 
 const LEAVING: readonly (LocalStatus | undefined)[] = ['posting', 'attention'];
 
@@ -90,6 +91,7 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
     claimReceipts: (ids) => adapter.claimReceipts(ids),
     takeBackReceipts: (ids) => adapter.takeBackReceipts(ids),
     reportReceipts: (receipts) => adapter.reportReceipts(receipts).catch(() => undefined),
+    sentReceipts: (receipts) => sentReceipts(adapter.items(), adapter.company, receipts),
     judgeReceipts: (verdicts) => adapter.judgeReceipts(verdicts),
   };
 }

@@ -12,6 +12,8 @@ export const PORTAL_PATHS = {
   receiptProcessDetails: '/api/v1/receipts/process/{guid}/details',
   receiptSearch: '/api/v1/receipts/search',
   receiptRecent: '/api/v1/receipts/recent',
+  receiptDetails: '/api/v1/receipts/{uuid}/details',
+  receiptRaw: '/api/v1/receipts/{uuid}/raw',
   taxpayerLight: '/Api/v1/taxpayers/{rin}/light',
   codeTypes: '/api/v1/codetypes/hierarchy',
   myCodes: '/api/v1/codetypes/codes/my',

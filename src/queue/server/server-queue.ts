@@ -131,6 +131,7 @@ export function serverQueue(token: string, company: Company): InvoiceQueue {
     claimReceipts: async () => new Map(),
     takeBackReceipts: async () => undefined,
     reportReceipts: async () => undefined,
+    sentReceipts: async () => new Map(),
     judgeReceipts: async () => new Set(),
   };
 }

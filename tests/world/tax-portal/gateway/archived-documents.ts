@@ -51,7 +51,11 @@ export function pastDocuments(count: number, months: number, firstMonth: string)
 export interface ArchivedReceipt {
   uuid: string;
   issuedAt: string;
+  /** In pounds, with the VAT in it. */
   total: number;
+  vat?: number;
+  /** Another shop's, which has the owner as its buyer. */
+  isReceived?: true;
 }
 
 const DAY_MS = 86_400_000;
@@ -61,6 +65,8 @@ export class ArchivedDocuments {
   all: ArchivedDocument[] = [];
   /** Null where the portal keeps the pages of receipts closed. */
   receipts: ArchivedReceipt[] | null = null;
+  /** The pages of a single receipt that are open, and how they tell it. */
+  receiptPages: Partial<Record<string, (receipt: object) => object>> = { details: (receipt) => receipt };
   /** What a range gives of the day that ends it: all of it, or nothing after its midnight here or in Egypt. */
   lastDay: 'whole' | 'midnight' | 'midnight in Egypt' = 'whole';
   /** How many days a range may span, both ends included. */
@@ -101,6 +107,16 @@ export class ArchivedDocuments {
           : { status: 403 };
       },
     },
+    {
+      method: 'GET',
+      path: /^receipts\/([^/]+)\/(details|raw)$/,
+      answer: (_request, [uuid = '', page = '']) => {
+        const found = this.receipts?.find((one) => one.uuid === decodeURIComponent(uuid));
+        const told = this.receiptPages[page];
+        if (!told) return { status: 403 };
+        return found && { body: told(fullReceipt(found)) };
+      },
+    },
   ];
 
   private search<R extends { issuedAt: string }>(
@@ -127,8 +143,14 @@ export class ArchivedDocuments {
   }
 }
 
-const receiptRow = ({ uuid, issuedAt, total }: ArchivedReceipt) => ({
+/** A list tells no more of a receipt's amounts than what it comes to. */
+const receiptRow = ({ uuid, issuedAt, total, isReceived }: ArchivedReceipt) => ({
   ...{ uuid, receiptNumber: uuid, dateTimeIssued: issuedAt, totalAmount: total, status: 'Valid' },
+  ...(isReceived && { direction: 'Received', buyerId: OWNER.id }),
+});
+
+const fullReceipt = ({ uuid, total, vat = 0 }: ArchivedReceipt) => ({
+  ...{ uuid, netAmount: total - vat, totalAmount: total, taxTotals: [{ taxType: 'T1', amount: vat }] },
 });
 
 const pounds = (piastres: number) => piastres / 100;

@@ -14,7 +14,7 @@ export interface SentReceipt {
   [more: string]: unknown;
 }
 
-type Page = 'process' | 'search' | 'recent';
+type Page = 'process' | 'search' | 'recent' | 'details' | 'raw';
 
 /** The e-receipts that the portal took, by upload. */
 export class SentReceipts {
@@ -28,7 +28,7 @@ export class SentReceipts {
   /** What the portal makes of a receipt that it took, as it is by now. */
   statusOf: (receipt: SentReceipt) => 'Submitted' | 'Valid' | 'Invalid' | 'Cancelled' = () => 'Submitted';
   /** Many taxpayers find some or all of the pages closed that tell of receipts. */
-  openPages: readonly Page[] = ['process', 'search', 'recent'];
+  openPages: readonly Page[] = ['process', 'search', 'recent', 'details', 'raw'];
   /** How many of them a page holds, whatever is asked for. */
   pageRows = 100;
   /** Whether a receipt has to name the last valid one, or the last that was taken. */
@@ -56,6 +56,16 @@ export class SentReceipts {
           header.dateTimeIssued >= from && header.dateTimeIssued <= to;
         const found = this.batches.flat().filter(isWanted).reverse();
         return this.batches.length ? this.page(page as Page, found, query) : undefined;
+      },
+    },
+    {
+      method: 'GET',
+      path: /^receipts\/(\w+)\/(details|raw)$/,
+      answer: (_request, [uuid, page]) => {
+        const found = this.batches.flat().find(({ header }) => header.uuid === uuid);
+        if (!found) return undefined;
+        if (!this.openPages.includes(page as Page)) return { status: 403 };
+        return { body: page === 'raw' ? { uuid, document: JSON.stringify(found) } : { uuid, ...found } };
       },
     },
   ];

@@ -29,6 +29,8 @@ export interface SentDocument {
   /** Empty for documents that tests put there. */
   signature: string;
   signedText: string;
+  /** As it was submitted, which only the document's own pages give. */
+  document: string;
 }
 
 export function sentDocument(internalId: string, changes: Partial<SentDocument> = {}): SentDocument {
@@ -49,6 +51,7 @@ export function sentDocument(internalId: string, changes: Partial<SentDocument> 
     total: 0,
     signature: '',
     signedText: '',
+    document: '',
     ...changes,
   };
 }
@@ -125,8 +128,9 @@ export class SentDocuments {
       answer: (_request, [uuid]) => {
         const found = this.all.find((one) => one.uuid === uuid);
         if (!found) return undefined;
-        const { validationSteps, status } = found;
-        return { body: { ...shown(found), validationResults: { status, validationSteps } } };
+        const { validationSteps, status, document } = found;
+        const whole = { ...shown(found), ...(document && { document }) };
+        return { body: { ...whole, validationResults: { status, validationSteps } } };
       },
     },
     {
@@ -159,7 +163,16 @@ export class SentDocuments {
 
 /** As lists show a document; one that tests put there names neither buyer nor total. */
 const shown = (document: SentDocument) => {
-  const { validationSteps: _, signature, signedText: _text, buyer, buyerId, total, ...told } = document;
+  const {
+    validationSteps,
+    signature,
+    signedText,
+    document: whole,
+    buyer,
+    buyerId,
+    total,
+    ...told
+  } = document;
   const rest = { ...told, dateTimeReceived: new Date(document.submittedAt).toISOString() };
   return signature ? { ...rest, receiverName: buyer, receiverId: buyerId, total } : rest;
 };

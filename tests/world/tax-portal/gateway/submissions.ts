@@ -75,6 +75,7 @@ export function submissionRoutes(sent: SentDocuments): readonly Route[] {
             total: document.totalAmount,
             signature,
             signedText: text,
+            document: JSON.stringify(document),
           });
           sent.all.push(taken);
           acceptedDocuments.push({ uuid: taken.uuid, longId: taken.longId, internalId });
