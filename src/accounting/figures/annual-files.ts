@@ -4,6 +4,7 @@ import { r2 } from '../../tax-engine/cents';
 import type { OpenBooks } from '../thread/open-books';
 import { annualReturn } from './annual-return';
 import type { BookFile } from './book-file';
+import { openTaxRow } from './open-tax';
 
 /** What the accountant needs for the return: its figures and the books behind them. */
 export function annualPackage(books: OpenBooks, year: string): BookFile {
@@ -39,6 +40,7 @@ export function annualSummaryFile(books: OpenBooks, year: string): BookFile {
     ['المساهمة التكافلية 2.5‰', figures.solidarityContribution],
     ['الإجمالي (صافي المستحق + المساهمة)', figures.totalTaxAndSolidarity],
     ['ضريبة قانون 6/2025', law6Regime.eligible ? law6Regime.tax : 'غير مؤهل'],
+    ...openTaxRow(figures.openTax),
   ];
   return { name: `quorvalen-annual-${year}.csv`, content: toArabicCsv(['البند', 'القيمة'], rows) };
 }

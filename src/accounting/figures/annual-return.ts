@@ -2,12 +2,14 @@ import { r2 } from '../../tax-engine/cents';
 import { invoicedExpenses } from '../../tax-engine/expenses/invoiced-expenses';
 import type { OpenBooks } from '../thread/open-books';
 import { assetsWithPurchases } from './asset-purchases';
+import { openTaxOf } from './open-tax';
 
 /** A year's income tax under both regimes, and every return of that year. */
 export function annualReturn(books: OpenBooks, year: string) {
   const { depreciationSchedule: _, ...statement } = books.annual(year);
   return {
     ...statement,
+    openTax: openTaxOf(books.docsOf(year)),
     payrollTotal: r2(statement.payrollGross + statement.employerInsurance),
     filed: filedReturn(books, year),
     assets: assetsWithPurchases(books, year),

@@ -4,6 +4,7 @@ import type { SapUploadRow, SheetNote } from '../../exports/upload-sheets/row';
 import { buildSapUploadSheets, type SapUploadPackage } from '../../exports/upload-sheets/upload-sheets';
 import { archiveOf } from '../thread/archived-documents';
 import type { OpenBooks } from '../thread/open-books';
+import { isTaxOpen } from './open-tax';
 import { validDocuments } from './vat-return';
 
 export interface SheetChoice {
@@ -127,9 +128,13 @@ function onePerParty(docs: OpenBooks['docs'], addrOverrides: OpenBooks['addrOver
   });
 }
 
-/** The return's documents with their lines, as the exports read them. */
+/**
+ * The return's documents with their lines, as the exports read them. One of which nobody knows how much is tax would
+ * stand there as exempt.
+ */
 export async function exporterDocuments(books: OpenBooks, period: string) {
   const { taxNumber: ownRin, addrOverrides } = books;
-  const documents = await archiveOf(ownRin).withLines(validDocuments(books, period));
+  const known = validDocuments(books, period).filter((doc) => !isTaxOpen(doc));
+  const documents = await archiveOf(ownRin).withLines(known);
   return documents.map((doc) => toExporterDoc(doc, { ownRin, addrOverrides }));
 }

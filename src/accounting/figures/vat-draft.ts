@@ -2,6 +2,7 @@ import { isNonDeductiblePurchase } from '../../exports/upload-sheets/deductible'
 import { buildSapDraft } from '../../exports/upload-sheets/draft';
 import { asText } from '../../shared/text';
 import type { OpenBooks } from '../thread/open-books';
+import { isTaxOpen } from './open-tax';
 import { exporterDocuments, partyOptions } from './upload-sheets';
 import { documentsOf, validDocuments } from './vat-return';
 
@@ -23,6 +24,9 @@ export async function vatDraft(books: OpenBooks, { period }: { period: string })
     ...buildSapDraft(kept, taxNumber, partyOptions(books)),
     notYetValid: documentsOf(books, period)
       .filter(({ status }) => status === 'submitted')
+      .map(({ internalId }) => internalId),
+    withOpenTax: validDocuments(books, period)
+      .filter(isTaxOpen)
       .map(({ internalId }) => internalId),
     notDeductible: documents.filter(isLeftOut).map((doc) => asText(doc.internalId)),
   };

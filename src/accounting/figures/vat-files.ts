@@ -5,8 +5,9 @@ import type { SapUploadPackage } from '../../exports/upload-sheets/upload-sheets
 import { toArabicCsv } from '../../shared/csv';
 import type { OpenBooks } from '../thread/open-books';
 import type { BookFile } from './book-file';
+import { openTaxOf, openTaxRow } from './open-tax';
 import { exporterDocuments, packageOf, type SheetChoice } from './upload-sheets';
-import { type VatChoice, vatReturn } from './vat-return';
+import { type VatChoice, validDocuments, vatReturn } from './vat-return';
 
 /** Each file: its name before and after the period, what it holds, and what is said once it was saved. */
 type File = [name: string, ending: string, content: BookFile['content'], saved: string];
@@ -56,12 +57,14 @@ export async function vatFile(books: OpenBooks, { file, ...choice }: SheetChoice
           await exporterDocuments(books, choice.period),
           books.taxNumber,
         );
-  return { name: `${name}${choice.period}${ending}`, content, saved };
+  const { count } = openTaxOf(validDocuments(books, choice.period));
+  const without = count ? ` بدون مستندات لم تصل تفاصيل ضريبتها من البوابة بعد: ${count}.` : '';
+  return { name: `${name}${choice.period}${ending}`, content, saved: saved + without };
 }
 
 /** The return's figures as the tab shows them. */
 export function vatSummaryFile(books: OpenBooks, choice: VatChoice): BookFile {
-  const { form } = vatReturn(books, choice);
+  const { form, openTax } = vatReturn(books, choice);
   const rows = [
     ['صافي المبيعات', form.salesNet],
     ['إشعارات دائنة مبيعات', form.creditNotesNet],
@@ -73,6 +76,7 @@ export function vatSummaryFile(books: OpenBooks, choice: VatChoice): BookFile {
     ['رصيد دائن سابق', form.prevCredit],
     ['صافي المستحق', form.netPayable],
     ['رصيد دائن مرحّل', form.carryForwardCredit],
+    ...openTaxRow(openTax),
   ];
   return {
     name: `quorvalen-vat10-summary-${choice.period}.csv`,

@@ -1,6 +1,7 @@
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { computeVatForm10 } from '../../tax-engine/vat/vat-form10';
 import type { OpenBooks } from '../thread/open-books';
+import { openTaxOf } from './open-tax';
 
 export interface VatChoice {
   /** YYYY-MM or YYYY-Qn. */
@@ -26,6 +27,7 @@ export function vatReturn(books: OpenBooks, { period, credit }: VatChoice) {
     mayClaimRefund: inSeries?.law6RefundEligible ?? false,
     sales,
     purchases: valid.length - sales,
+    openTax: openTaxOf(valid),
   };
 }
 

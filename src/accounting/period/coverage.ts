@@ -16,9 +16,14 @@ interface Known {
 export function coverageOf(period: string, { outline, ...archive }: Known, now = new Date()): Coverage {
   const months = monthsOfReturn(period);
   if (months.at(-1)! >= utcDate(now).slice(0, 7)) return 'under way';
-  const isWhole = (month: string) => {
-    const { ofPortal = 0, lacking = 0 } = outline.months.find(({ key }) => key === month) ?? {};
-    return lacking === 0 && isMonthRead(archive, month, ofPortal);
-  };
-  return months.every(isWhole) ? 'whole' : 'partial';
+  const lacksDetails = outline.months.some(({ key, lacking }) => months.includes(key) && lacking > 0);
+  return !lacksDetails && isReadWhole(period, { outline, ...archive }) ? 'whole' : 'partial';
+}
+
+/** Whether the portal gave its lists of all the return's months once they were over, with or without details. */
+export function isReadWhole(period: string, { outline, ...archive }: Known): boolean {
+  return monthsOfReturn(period).every((month) => {
+    const { ofPortal = 0 } = outline.months.find(({ key }) => key === month) ?? {};
+    return isMonthRead(archive, month, ofPortal);
+  });
 }

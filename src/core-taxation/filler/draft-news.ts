@@ -62,6 +62,8 @@ interface Sent extends DraftRows {
   notDeductible: readonly string[];
   /** Numbers of documents that the tax portal has not judged yet. */
   notYetValid: readonly string[];
+  /** Numbers of documents of which it has not told yet how much is tax. */
+  withOpenTax: readonly string[];
 }
 
 /** Without a reply nobody knows but from the step that was reached. */
@@ -74,6 +76,7 @@ export function draftNews(reply: DraftReply | null | undefined, sent: Sent, step
     ...named('خارج المسودة: رقمها على ساب هو رقم فاتورة أخرى، فأضفها بنفسك على البوابة', leftOut(results)),
     ...named('خارج المسودة: مشتريات غير قابلة للخصم', sent.notDeductible),
     ...named('خارج المسودة: لم تتأكد صحتها على بوابة الفاتورة الإلكترونية بعد', sent.notYetValid),
+    ...named('خارج المسودة: لم تصل تفاصيل ضريبتها من بوابة الفاتورة الإلكترونية بعد', sent.withOpenTax),
     ...results.flatMap((result) =>
       named(
         'محفوظة في المسودة من قبل بنوع مستند أو سلعة آخر، فعدّله على ساب',

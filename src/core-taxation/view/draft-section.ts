@@ -24,8 +24,13 @@ export function draftSection(work: Work): (period: string) => TemplateResult {
       work.repaint();
     };
     const sent = await work.books.ask('vatDraft', { period });
-    const { salesRows, purchaseRows } = sent;
-    if (salesRows.length + purchaseRows.length === 0) return say('لا توجد فواتير صالحة في هذه الفترة.');
+    const { salesRows, purchaseRows, withOpenTax } = sent;
+    if (salesRows.length + purchaseRows.length === 0)
+      return say(
+        withOpenTax.length
+          ? 'لم تصل تفاصيل ضريبة مستندات هذه الفترة من بوابة الفاتورة الإلكترونية بعد.'
+          : 'لا توجد فواتير صالحة في هذه الفترة.',
+      );
     say('جاري طلب إذن بوابة ساب وبدء تعبئة المسودة في تبويبة خلفية…', '');
     if (!(await ensureSapOriginPermission()))
       return say('تم إلغاء إذن الوصول لبوابة ساب — لم يتم إرسال أي بيانات.');

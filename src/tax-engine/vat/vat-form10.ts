@@ -119,7 +119,7 @@ function sumSales(sales: readonly LedgerDocument[]) {
     sums.vat += sign * vat;
     sums.scheduleTax += sign * scheduleTax;
     if (doc.isExport) sums.exports += sign * net;
-    else if (vat === 0 && scheduleTax === 0) sums.exempt += sign * net;
+    else if (vat === 0 && scheduleTax === 0 && !doc.needsHydrate) sums.exempt += sign * net;
   }
   return sums;
 }

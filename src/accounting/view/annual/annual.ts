@@ -2,6 +2,7 @@ import { html } from '../../../shared/view/render';
 import { countedTwice } from '../parts/counted-twice';
 import { exportButton } from '../parts/export-button';
 import { intro } from '../parts/intro';
+import { openTax } from '../parts/open-tax';
 import type { CreateTab } from '../work';
 import { basis } from './basis';
 import { entityQuestion } from './entity-question';
@@ -38,7 +39,12 @@ export const annual: CreateTab = (work) => {
     work.paintWith(
       'annualReturn',
       work.periods.annualYear,
-      (figures) => html`${head()}${entityQuestion(work)}
+      (figures) => html`${head()}${openTax({
+        open: figures.openTax,
+        effect: 'محسوبة هنا بإجماليها شاملاً الضريبة.',
+        from: `${figures.year}-01`,
+        to: `${figures.year}-12`,
+      })}${entityQuestion(work)}
         ${twice({ of: figures.year, assets: figures.assets, payments: figures.invoiced })}
         <div class="acc-annual">
           <div id="acc-annual-body">${filedCard(figures)}${regimes(figures)}${statement(figures)}${form101(figures)}</div>

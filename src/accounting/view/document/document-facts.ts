@@ -4,6 +4,7 @@ import type { Tone } from '../../../shared/tone';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
+import { isTaxOpen } from '../../figures/open-tax';
 import { figure, money } from '../parts/money';
 
 const STATUSES: Record<string, string> = {
@@ -37,6 +38,8 @@ function warning(doc: LedgerDocument): TemplateResult | typeof nothing {
       'bad',
       `هذا المستند مستبعد تلقائياً من جميع التقارير والإقرارات الضريبية (نموذج 10، نموذج 41، الإقرار السنوي، ميزان المراجعة) لأن حالته على البوابة: ${STATUSES[status] ?? status}${statusReason ? ` — السبب: ${statusReason}` : ''}`,
     );
+  if (isTaxOpen(doc))
+    return box('wait', 'لم تصل تفاصيل ضريبة هذا المستند من البوابة بعد، فالمعروف منه إجماليه فقط.');
   if (pendingAction === 'cancel_requested') return request('طلب إلغاء', cancelRequestDate);
   if (pendingAction === 'reject_requested') return request('طلب رفض', rejectRequestDate);
   return nothing;

@@ -3,12 +3,13 @@ import { typedFigure } from '../../../shared/typed-figure';
 import { banner } from '../../../shared/view/banner';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import type { UploadSheets } from '../../figures/upload-sheets';
-import { coverageOf } from '../../period/coverage';
+import { coverageOf, isReadWhole } from '../../period/coverage';
 import { monthsOfReturn, vatPeriodOf } from '../../period/periods';
 import type { AnswerOf } from '../../thread/questions';
 import { openComposer } from '../composer/composer';
 import { intro } from '../parts/intro';
 import { withKeys } from '../parts/keys';
+import { openTax } from '../parts/open-tax';
 import { skeleton } from '../parts/skeleton';
 import { startPortalSync } from '../sync/portal-sync';
 import { type CreateTab, WAITING } from '../work';
@@ -45,6 +46,7 @@ export const vat10: CreateTab = (work) => {
 
   function page(period: string, vat: AnswerOf<'vatReturn'>, sheets: UploadSheets | null): TemplateResult {
     const isQuarterly = period.includes('Q');
+    const months = monthsOfReturn(period);
     const coverage = coverageOf(period, work.books);
     const audit = sheets && sheetAudit(sheets, coverage === 'whole', rows.goTo);
     const isRefused = Boolean(sheets?.errors.length);
@@ -62,7 +64,13 @@ export const vat10: CreateTab = (work) => {
           <button type="button" id="acc-vat-add-manual-btn" @click=${() => openComposer(work, { direction: 'purchase' })}>+ فاتورة / إفراج جمركي</button>
           ${check(period, vat)}`,
       )}
-      ${coverage === 'partial' ? unread(period) : ''}
+      ${coverage === 'partial' && !isReadWhole(period, work.books) ? unread(period) : ''}
+      ${openTax({
+        open: vat.openTax,
+        effect: 'أرقام الإقرار لا تشمل ضريبتها، وليست في ملفي الرفع.',
+        from: months[0]!,
+        to: months.at(-1)!,
+      })}
       ${isRefused ? audit : ''}
       <div class="acc-columns acc-halves">
         <div>${keyed(period, card)}</div>

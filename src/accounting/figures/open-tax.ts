@@ -1,0 +1,30 @@
+import { docNeedsHydration } from '../../archive/document-gaps';
+import { r2 } from '../../tax-engine/cents';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
+
+/** Whether a document counts of which the portal has yet to tell how much is tax. */
+export function isTaxOpen(doc: LedgerDocument): boolean {
+  return doc.status === 'valid' && docNeedsHydration(doc);
+}
+
+/** The line that a file of figures has where they lack something. */
+export function openTaxRow({ count, total }: ReturnType<typeof openTaxOf>): [string, number][] {
+  return count ? [[`مستندات لم تصل تفاصيل ضريبتها بعد (${count})، بإجمالي`, total]] : [];
+}
+
+/** What a return's figures lack: how many such documents there are, and what they come to. */
+export function openTaxOf(docs: readonly LedgerDocument[]) {
+  const open = docs.filter(isTaxOpen);
+  const sumOf = (some: readonly LedgerDocument[]) =>
+    some.reduce(
+      (sum, { kind, totalAmount }) => r2(sum + (kind === 'credit' ? -totalAmount : totalAmount)),
+      0,
+    );
+  const sold = sumOf(open.filter(({ direction }) => direction === 'sale'));
+  return {
+    count: open.length,
+    total: sumOf(open),
+    /** The VAT in the sales among them, if all of it bears the standard rate. */
+    likelyVat: r2((sold * 14) / 114),
+  };
+}
