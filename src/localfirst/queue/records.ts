@@ -20,6 +20,7 @@ export type LocalStatus =
   | 'submitted'
   | 'valid'
   | 'invalid'
+  /** Refused by the portal or the run, or given up by the owner: `wasRefused` tells which. */
   | 'rejected'
   | 'cancelled'
   /** The portal holds it twice. */
@@ -99,9 +100,14 @@ export interface LocalQueueItem extends Referring, Fence {
 
 export type NumberedFence = Pick<LocalQueueItem, 'internal_id' | 'doc_kind' | 'attempt'>;
 
+/** A refusal always says why; the owner, who gives an invoice up, gives no reason. */
+export function wasRefused({ status, error_text }: LocalQueueItem): boolean {
+  return status === 'rejected' && Boolean(error_text);
+}
+
 /** For the owner: it is new, or the portal or the run refused it, which its system may mend. */
-export function isWaiting({ status, error_text }: LocalQueueItem): boolean {
-  return status === 'review' || status === 'invalid' || (status === 'rejected' && Boolean(error_text));
+export function isWaiting(item: LocalQueueItem): boolean {
+  return item.status === 'review' || item.status === 'invalid' || wasRefused(item);
 }
 
 /** By the item's id; where two companies use one id, the later record has its company behind it. */

@@ -8,7 +8,7 @@ import { fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { invoiceProblems } from '../document/invoice-problems';
 import type { LocalQueue } from './local-queue';
-import type { LocalQueueItem } from './records';
+import { type LocalQueueItem, wasRefused } from './records';
 import { settledAmong } from './settled';
 import { isGivenUp } from './shared-number';
 
@@ -100,7 +100,7 @@ function standing(note: LocalQueueItem, sales: readonly LocalQueueItem[]): Refer
     haveOtherBuyers(likenessOf(document), likenessOf(note.document));
   const sale = own.find((one) => !isOthers(one)) ?? own[0];
   // One that was entered by hand may have been rejected here for that.
-  if (!sale || sale.status === 'duplicate' || (isGivenUp(sale) && !sale.error_text)) return undefined;
+  if (!sale || sale.status === 'duplicate' || (isGivenUp(sale) && !wasRefused(sale))) return undefined;
   if (sale.doc_kind === 'receipt') return { code: 'REFERENCE_IS_RECEIPT' };
   if (isOthers(sale)) return { code: 'REFERENCE_PARTY_MISMATCH' };
   if (sale.status === 'valid' && sale.uuid) return { uuid: sale.uuid };

@@ -3,7 +3,7 @@ import { externalCodeOf, itemCodeOf, lacksCode, linesOf } from '../../item-codes
 import type { QueueItem, QueueStatus, SourceChange } from '../../queue/records';
 import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import type { LocalQueueItem } from './records';
+import { type LocalQueueItem, wasRefused } from './records';
 import { hasNewsOfSource } from './source-change';
 
 interface LocalRow extends QueueItem {
@@ -61,9 +61,9 @@ function changeOf(item: LocalQueueItem): SourceChange | undefined {
 }
 
 /** What the portal or the run refused is no refusal of the owner: he may mend it and have it entered again. */
-export function statusOf({ status, error_text, uuid }: LocalQueueItem): QueueStatus {
-  if (status === 'rejected' && error_text) return uuid ? 'invalid' : 'failed';
-  return status === 'review' ? 'queued_review' : status;
+export function statusOf(item: LocalQueueItem): QueueStatus {
+  if (wasRefused(item)) return item.uuid ? 'invalid' : 'failed';
+  return item.status === 'review' ? 'queued_review' : item.status;
 }
 
 type Line = ReturnType<typeof lineOf>;

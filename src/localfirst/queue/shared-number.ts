@@ -3,7 +3,7 @@ import { INVOICE_NUMBER_IN_USE, INVOICE_WITHDRAWN } from '../../queue/status';
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { fencesOf } from './fences';
-import type { LocalQueueItem, NumberedFence } from './records';
+import { type LocalQueueItem, type NumberedFence, wasRefused } from './records';
 
 /**
  * Two of the owner's systems may number their sales alike, and neither is the other's copy. A server that moved
@@ -28,8 +28,9 @@ function saleOf({ document }: LocalQueueItem): string {
 }
 
 /** Not wanted, and not on the portal either, unless that refused it: its number is free again. */
-export function isGivenUp({ status, uuid, error_text, problem }: LocalQueueItem): boolean {
-  return status === 'rejected' && (!uuid || (!error_text && problem !== 'PORTAL_DUPLICATE'));
+export function isGivenUp(item: LocalQueueItem): boolean {
+  const isUnwanted = !wasRefused(item) && item.problem !== 'PORTAL_DUPLICATE';
+  return item.status === 'rejected' && (!item.uuid || isUnwanted);
 }
 
 /** The fence that a refusal has closed behind whoever had an invoice's number before, unless it was opened since. */
