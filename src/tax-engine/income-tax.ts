@@ -8,21 +8,20 @@ const BANDS = [
   { upTo: 200_000, rate: 0.2 },
   { upTo: 400_000, rate: 0.225 },
   { upTo: 1_200_000, rate: 0.25 },
+  { upTo: Number.POSITIVE_INFINITY, rate: 0.275 },
 ] as const;
 
-const HIGHEST_BAND_FROM = 1_200_000;
-/** Above the bands, the first 400,000 bear 22.5 % and the next 800,000 bear 25 %, so the tax jumps there. */
-const TAX_BELOW_HIGHEST_BAND = 290_000;
-const HIGHEST_RATE = 0.275;
+/** An income above each of these loses one more of the lowest bands; the next one then begins at the first pound. */
+const BAND_LIMITS = [600_000, 700_000, 800_000, 900_000, 1_200_000];
 
 /** A person's income tax on a year's taxable salary or profit. */
 export function personalIncomeTax(taxableAnnual: unknown): number {
-  const taxable = Math.max(numeric(taxableAnnual), 0);
-  if (taxable > HIGHEST_BAND_FROM)
-    return r2(TAX_BELOW_HIGHEST_BAND + (taxable - HIGHEST_BAND_FROM) * HIGHEST_RATE);
+  // A fraction of a piastre, left by a division, must not cost anybody a band.
+  const taxable = r2(taxableAnnual);
+  const lost = BAND_LIMITS.filter((limit) => taxable > limit).length;
   let tax = 0;
   let from = 0;
-  for (const { upTo, rate } of BANDS) {
+  for (const { upTo, rate } of BANDS.slice(lost)) {
     if (taxable <= from) break;
     tax += (Math.min(taxable, upTo) - from) * rate;
     from = upTo;
