@@ -1,5 +1,5 @@
 import { digitsOf } from '../../shared/typed-figure';
-import { r2 } from '../../tax-engine/cents';
+import { percentOf, r2 } from '../../tax-engine/cents';
 import {
   WHT_ROUNDING,
   WHT_THRESHOLD,
@@ -54,7 +54,7 @@ export function buildForm41Export(
       errors.push(`${label}يتطلب رقم تسجيل ضريبي 9 أرقام أو رقم قومي 14 رقماً.`);
     if (row.net <= WHT_THRESHOLD)
       warnings.push(`${label}قيمة التعامل (${row.net} ج.م) لا تتجاوز الحد القانوني 300 ج.م (مادة 59).`);
-    if (r2(Math.abs(r2((row.net * row.rate) / 100) - row.withheld)) > WHT_ROUNDING)
+    if (r2(Math.abs(percentOf(row.net, entry.rate) - row.withheld)) > WHT_ROUNDING)
       warnings.push(`${label}فرق حسابي بين الصافي×النسبة والمبلغ المخصوم.`);
   });
   return withFiles(

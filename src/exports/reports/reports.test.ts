@@ -54,6 +54,7 @@ describe('the withholding sheet', () => {
     ['one above it', { netAmount: 300.01, wht: 9 }, [], []],
     ['another tax than the rate gives', { wht: 30.06 }, [], ['فرق حسابي']],
     ['one that rounding explains', { wht: 30.05 }, [], []],
+    ['the mean of two rates', { netAmount: 10_001, wht: 137.77, rate: 13_777 / 10_001 }, [], []],
   ])('%s', (_, fields, errors, warnings) => {
     const { validation } = buildForm41Export({ entries: [entry(fields)] });
     expect(validation.errors).toEqual(errors.map((text) => expect.stringContaining(text)));

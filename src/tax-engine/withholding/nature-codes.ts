@@ -33,3 +33,8 @@ export function natureCodeOfRate(rate: number): string {
   if (rate === 3) return '4';
   return rate === 5 ? '10' : '2';
 }
+
+/** Any other rate is the mean of several lines. */
+export function isLegalRate(rate: number): boolean {
+  return WHT_NATURE_CODES_EG.some(({ defaultRate }) => defaultRate === rate);
+}

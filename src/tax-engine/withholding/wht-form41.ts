@@ -4,7 +4,7 @@ import { numeric, percentOf, r2 } from '../cents';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import type { LedgerDocument } from '../ledger-document';
 import { firstGiven, trimmed } from '../reading';
-import { natureCodeOfRate, natureLabelForCode } from './nature-codes';
+import { isLegalRate, natureCodeOfRate, natureLabelForCode } from './nature-codes';
 import {
   expenseCandidates,
   purchaseCandidates,
@@ -21,6 +21,8 @@ export interface WhtIncludedEntry extends Required<WhtCandidate> {
   natureLabel: string;
   /** The same as `netAmount`. */
   base: number;
+  /** In percent; of an invoice with several rates their mean, not rounded. */
+  rate: number;
   belowThreshold: boolean;
   excluded: false;
 }
@@ -102,21 +104,18 @@ export function computeWhtForm41(
   return report;
 }
 
-/**
- * Tax is worked out anew from base and rate, unless the owner gave the amount. An invoice declares what was
- * withheld, until the owner corrects its base or rate; where some of its lines bear no withholding, the base is
- * what that is a share of.
- */
+/** Tax is worked out anew from base and rate, unless the owner gave the amount. */
 function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): WhtIncludedEntry {
-  const rate = numeric(firstGiven(override.rate, candidate.rate));
+  const givenRate = numeric(firstGiven(override.rate, candidate.rate));
   const givenNet = r2(firstGiven(override.netAmount, candidate.netAmount));
-  const natureCode = trimmed(override.natureCode) || trimmed(candidate.natureCode) || natureCodeOfRate(rate);
+  const natureCode =
+    trimmed(override.natureCode) || trimmed(candidate.natureCode) || natureCodeOfRate(givenRate);
   const isInvoice = candidate.source === 'eta_invoice' || candidate.source === 'manual_invoice';
   const isCorrected = firstGiven(override.rate, override.netAmount) !== undefined;
-  const declaresWithheld = isInvoice && !isCorrected;
-  const isPartial =
-    declaresWithheld && r2(Math.abs(candidate.wht - percentOf(givenNet, rate))) > WHT_ROUNDING;
-  const netAmount = isPartial ? r2((candidate.wht * 100) / rate) : givenNet;
+  const { netAmount, rate, wht } =
+    isInvoice && !isCorrected
+      ? withheldFrom(givenNet, givenRate, candidate.wht)
+      : { netAmount: givenNet, rate: givenRate, wht: percentOf(givenNet, givenRate) };
   const party = (field: 'rin' | 'nationalId' | 'fileNo' | 'taxOffice' | 'address') =>
     trimmed(override[field] ?? candidate[field]);
   return {
@@ -137,10 +136,22 @@ function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): Wht
     netAmount,
     base: netAmount,
     rate,
-    wht: r2(firstGiven(override.wht, declaresWithheld ? candidate.wht : percentOf(netAmount, rate))),
+    wht: r2(firstGiven(override.wht, wht)),
     belowThreshold: netAmount <= WHT_THRESHOLD,
     excluded: false,
   };
+}
+
+/**
+ * An invoice declares what was withheld from it. Where that is less than its rate gives, some lines bear none, and the
+ * base is what it is a share of. Where it is more, or the rate is none of the law's, the lines bear several rates.
+ */
+function withheldFrom(netAmount: number, rate: number, wht: number) {
+  const excess = r2(wht - percentOf(netAmount, rate));
+  if (Math.abs(excess) <= WHT_ROUNDING || netAmount <= 0) return { netAmount, rate, wht };
+  return excess < 0 && isLegalRate(rate)
+    ? { netAmount: r2((wht * 100) / rate), rate, wht }
+    : { netAmount, rate: (wht * 100) / netAmount, wht };
 }
 
 /** Returns take back what an earlier entry declared. */

@@ -1,5 +1,6 @@
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { r2 } from '../../../tax-engine/cents';
 import { without } from '../../entries';
 import type { Form41Entry } from '../../figures/form41';
 import { changeButton } from '../parts/change-button';
@@ -28,7 +29,7 @@ export function entryTable(work: Work, entries: readonly Form41Entry[]): Templat
       { title: 'المورد / المتعامل', cell: 'name', value: ({ name }) => party(name) },
       { title: 'طبيعة التعامل', cell: 'text', value: natureOf },
       { title: 'الصافي', cell: 'amount', value: (entry) => amountOf(entry, entry.netAmount) },
-      { title: 'النسبة', cell: 'rate', value: ({ rate }) => ltr(`${rate}%`) },
+      { title: 'النسبة', cell: 'rate', value: ({ rate }) => ltr(`${r2(rate)}%`) },
       { title: 'الضريبة', cell: 'amount sum', value: (entry) => amountOf(entry, entry.wht) },
       { title: 'تحكم', cell: 'acts', value: (entry) => actionsOf(work, entry) },
     ],
