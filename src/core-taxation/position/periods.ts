@@ -2,9 +2,12 @@ import { fieldsOf } from '../../shared/records';
 import { resolveEntityRegime } from '../../tax-engine/annual/entity-regimes';
 import {
   annualReturnDue,
+  endOfNextMonth,
+  form41Due,
   monthlyVatDue,
-  quarterDue,
+  quarterlyVatDue,
   salarySettlementDue,
+  salaryTaxDue,
 } from '../../tax-engine/filings/due-dates';
 import {
   dayInMonth,
@@ -102,11 +105,18 @@ export function dateToPeriodKey(date: string, granularity: Granularity): string 
   return granularity === 'annual' ? date.slice(0, 4) : '';
 }
 
+type DueRules = Readonly<Partial<Record<string, (key: string) => string>>>;
+
+const MONTHLY_DUE: DueRules = {
+  vat10: monthlyVatDue,
+  payroll_m: (month) => dayInMonth(shiftYmStr(month, 1), 15),
+};
+const QUARTERLY_DUE: DueRules = { vat10: quarterlyVatDue, wht41: form41Due, payroll_q: salaryTaxDue };
+
 /** When the return of a period has to be filed, the yearly one by who files it; null for what is no period. */
 export function computeEgyptianDueDate(category: string, key: string, entityType = ''): string | null {
-  if (isMonthKey(key))
-    return category === 'payroll_m' ? dayInMonth(shiftYmStr(key, 1), 15) : monthlyVatDue(key);
-  if (/^\d{4}-Q[1-4]$/.test(key)) return quarterDue(key);
+  if (isMonthKey(key)) return (MONTHLY_DUE[category] ?? endOfNextMonth)(key);
+  if (/^\d{4}-Q[1-4]$/.test(key)) return QUARTERLY_DUE[category]?.(key) ?? endOfNextMonth(lastMonthOf(key));
   if (!/^\d{4}$/.test(key)) return null;
   return category === 'payroll_a'
     ? salarySettlementDue(Number(key))

@@ -10,7 +10,7 @@ import { firstGiven, recordsOf, trimmed } from '../reading';
 import { computeVatPeriodSeries, type VatPeriodSeries, type VatSeriesOptions } from '../vat/vat-series';
 import type { WhtManualEntry } from '../withholding/wht-candidates';
 import { computeWhtForm41, type WhtEntryOverride } from '../withholding/wht-form41';
-import { annualReturnDue, monthlyVatDue, quarterDue } from './due-dates';
+import { annualReturnDue, form41Due, monthlyVatDue, quarterlyVatDue } from './due-dates';
 import {
   type FilingForm,
   type FilingId,
@@ -96,7 +96,7 @@ export function computeAnnualFilingsTracker(
           : [period.netPayable, period.carryForwardCredit];
     return item('vat10', periodKey, {
       title: `نموذج 10 ق.م.ض — ${periodKey}`,
-      dueDate: vatSeries.quarterly ? quarterDue(periodKey) : monthlyVatDue(periodKey),
+      dueDate: vatSeries.quarterly ? quarterlyVatDue(periodKey) : monthlyVatDue(periodKey),
       amountDue: r2(amounts[0]),
       creditCarry: r2(amounts[1]),
       docsCount: period.validSalesCount + period.validPurchCount,
@@ -114,9 +114,9 @@ export function computeAnnualFilingsTracker(
     );
     return item('wht41', quarterKey, {
       title: `نموذج 41 خصم تحت حساب الضريبة — ${quarterKey}`,
-      dueDate: quarterDue(quarterKey),
+      dueDate: form41Due(quarterKey),
       amountDue: totalWht,
-      docsCount: entries.length,
+      docsCount: entries.filter(({ excluded }) => !excluded).length,
     });
   });
 

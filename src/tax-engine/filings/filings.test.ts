@@ -6,7 +6,10 @@ import { upcomingTaxDeadlines } from './tax-calendar';
 
 const docs = [
   ledgerDocument({ dateIssued: '2025-02-10', netAmount: 1000, vatAmount: 140 }),
-  ledgerDocument({ dateIssued: '2025-05-10', direction: 'purchase', netAmount: 1000, whtAmount: 10 }),
+  ledgerDocument({
+    ...{ uuid: 'P', dateIssued: '2025-05-10', direction: 'purchase' },
+    ...{ netAmount: 1000, whtAmount: 10 },
+  }),
 ];
 const tracker = (options: FilingsTrackerOptions) =>
   computeAnnualFilingsTracker(docs, [], null, [], { year: 2025, ...options });
@@ -70,6 +73,12 @@ describe('the filings of a year', () => {
     const item = row('vat10:2025-02', { filingRecords: { 'vat10:2025-02': filed(record) }, ...options })!;
     expect([item.amountDue, item.creditCarry]).toEqual(amounts);
     expect(item).toMatchObject({ status: 'filed', receiptNo: '77', filedAt: '2025-03-20' });
+  });
+
+  it('count only the documents that each of them declares', () => {
+    const counted = (excluded: boolean) =>
+      row('wht41:2025-Q2', { whtOverrides: { 'inv:P': { excluded } } })!.docsCount;
+    expect([counted(false), counted(true)]).toEqual([1, 0]);
   });
 
   it('leave out what is not owed, unless it was filed or there is something to pay', () => {
