@@ -1,4 +1,4 @@
-import { numeric, r2 } from './cents';
+import { r2 } from './cents';
 
 /** The bands of Law 7/2024: up to this much a year, the rate on the part within the band. */
 const BANDS = [

@@ -62,7 +62,7 @@ export function returnCard(
 function creditNote({ form, source, sourcePeriod, mayClaimRefund }: VatReturn, isQuarterly: boolean) {
   return html`${isQuarterly ? 'نظام ربع سنوي (قانون 6/2025)' : 'نظام شهري'} · رصيد دائن مرحّل من الفترة السابقة: ${money(form.prevCredit)}${
     source === 'sap' ? html` (مرحل تلقائياً من ساب ${ltr(sourcePeriod)} ✓)` : nothing
-  }${mayClaimRefund ? ' · ✓ مؤهل لطلب رد الرصيد الدائن (تجاوز 3 شهور — قانون 6/2025)!' : nothing}`;
+  }${isQuarterly && mayClaimRefund ? ' · ✓ مؤهل لطلب رد الرصيد الدائن (تجاوز 3 شهور — قانون 6/2025)!' : nothing}`;
 }
 
 /** What the core-taxation portal holds of this return, or of the one before. */
