@@ -46,10 +46,10 @@ test('a question that failed is asked anew', async () => {
   const books = (await booksLoader((request) =>
     'ask' in request && isBroken ? Promise.reject(new Error('disk')) : call(request),
   )(A))!;
-  await expect(books.ask('payroll', null)).rejects.toThrow('disk');
-  expect(books.answered('payroll', null)).toEqual({ failed: true });
+  await expect(books.ask('payroll', '2026-12')).rejects.toThrow('disk');
+  expect(books.answered('payroll', '2026-12')).toEqual({ failed: true });
   isBroken = false;
-  await expect(books.ask('payroll', null)).resolves.toMatchObject({ rows: [] });
+  await expect(books.ask('payroll', '2026-12')).resolves.toMatchObject({ rows: [] });
 });
 
 test('books that could not be read are none, not empty ones', async () => {

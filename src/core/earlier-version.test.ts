@@ -166,7 +166,7 @@ test.each(WAYS)('%s the books of both companies say the same', async (_, start) 
       documents: rows.map(({ internalId, totalAmount }) => [internalId, totalAmount]),
       expenses: (await ask('expenses', THIS_YEAR)).total,
       depreciation: (await ask('assets', THIS_YEAR)).totalYearDepreciation,
-      salaries: (await ask('payroll', null)).totalNetMonthly,
+      salaries: (await ask('payroll', month.period)).totalNetMonthly,
       withheld: (await ask('form41', '2026-Q4')).entries.map(({ wht, excluded }) => (excluded ? 0 : wht)),
       paid: customers.paid,
       sheet: (await ask('uploadSheets', month)).rows.sales.map(({ docTyp, address }) => [docTyp, address]),

@@ -3,10 +3,12 @@ import { personalIncomeTax } from './income-tax';
 import {
   calculateEmployeeMonthly,
   type EmployeeRecord,
+  payrollOfMonth,
   settleSalaries,
   summarizePayroll,
   wagesOver,
 } from './payroll';
+import { insuranceTerms } from './social-insurance';
 
 const employee = (fields: Partial<EmployeeRecord>): EmployeeRecord => ({
   id: 'emp-1',
@@ -25,7 +27,7 @@ it.each<[Partial<EmployeeRecord>, number[]]>([
   [{ insured: false }, [0, 0, 0, 124_000, 14_550, 1212.5, 10_787.5, 12_000]],
   [{ grossMonthly: 80_000 }, [16_700, 1837, 3131.25, 917_956, 219_489, 18_290.75, 59_872.25, 83_131.25]],
 ])('works out the pay of %j', (fields, expected) => {
-  const row = calculateEmployeeMonthly(employee(fields));
+  const row = calculateEmployeeMonthly(employee(fields), insuranceTerms('2026'));
   expect([
     row.insurableWage,
     row.employeeInsuranceMonthly,
@@ -58,9 +60,21 @@ it.each([
   expect(personalIncomeTax(taxable)).toBe(tax);
 });
 
-it('sums the company up for a month', () => {
-  expect(summarizePayroll([employee({}), employee({})])).toMatchObject({
-    ...{ count: 2, totalSalaryTaxMonthly: 1897, totalInsuranceMonthly: 7140 },
+it.each([
+  ['2024-12', '2024-12', [1870, 3187.5, 18_351.25]],
+  ['2026-12', '2026-12', [2134, 3637.5, 18_290.75]],
+  ['2027-01', '2027-01', [2587.5, 4331.25, 18_195.13]],
+  ['2030-06', '2030-06', [2587.5, 4331.25, 18_195.13]],
+  ['2026-12', '2027-01', [4721.5, 7968.75, 36_485.88]],
+])('insures the wages of %s to %s by the terms of their own years', (from, to, expected) => {
+  const payroll = summarizePayroll([employee({ grossMonthly: 2500 }), employee({ grossMonthly: 80_000 })]);
+  const paid = wagesOver(payroll, from, to);
+  expect([paid.employeeInsurance, paid.employerInsurance, paid.salaryTax]).toEqual(expected);
+  if (from !== to) return;
+  const [totalEmployeeInsuranceMonthly, totalEmployerInsuranceMonthly, totalSalaryTaxMonthly] = expected;
+  expect(payrollOfMonth(payroll, from)).toMatchObject({
+    ...{ count: 2, totalGrossMonthly: 82_500, totalSalaryTaxMonthly },
+    ...{ totalEmployeeInsuranceMonthly, totalEmployerInsuranceMonthly },
   });
 });
 
@@ -99,7 +113,7 @@ it('pays a raise from its month on, until its owner leaves', () => {
   // Entered anew on another device, whose entry a restore keeps.
   expect(grossOf({ ...first, id: 'other' }, raise)).toBe(6 * 10_000 + 5 * 15_000);
   expect(wagesOver(summarizePayroll([first, raise, second]), '2023-01', '2025-12').gross).toBe(385_000);
-  expect(summarizePayroll([first, raise, employee({})])).toMatchObject({
+  expect(payrollOfMonth(summarizePayroll([first, raise, employee({})]), '2025-12')).toMatchObject({
     count: 1,
     totalGrossMonthly: 12_000,
   });

@@ -2,10 +2,11 @@ import { groupBy } from '../shared/group-by';
 import { type Fields, fieldsOf } from '../shared/records';
 import { asText } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
-import { numeric, r2 } from './cents';
+import { numeric, percentOf, r2 } from './cents';
 import { personalIncomeTax } from './income-tax';
-import { isMonthKey, monthsBetweenYm, monthsOfQuarter, shiftYmFrom, shiftYmStr } from './periods';
+import { isMonthKey, monthsBetweenYm, monthsOfQuarter, shiftYmStr } from './periods';
 import { compareText, recordsOf } from './reading';
+import { INSURANCE_PERIODS, type InsuranceTerms, insuranceTerms } from './social-insurance';
 
 export interface EmployeeRecord {
   id: string;
@@ -24,30 +25,17 @@ export interface EmployeeRecord {
   raiseOf?: string;
 }
 
-/** The salary tax exemption and the social insurance limits of 2026, in pounds. */
-const DEFAULTS_2026 = {
-  personalExemptionAnnual: 20_000,
-  minInsurableMonthly: 2_700,
-  maxInsurableMonthly: 16_700,
-  employeeInsuranceRate: 0.11,
-  employerInsuranceRate: 0.1875,
-  /** The company's own first month, if it is known: nobody was paid before it. */
-  companyStart: '',
-};
+/** Of a year's salary, in pounds. */
+const PERSONAL_EXEMPTION = 20_000;
 
-export type PayrollSettings = typeof DEFAULTS_2026;
-
-export interface PayrollRow {
+/** What somebody costs and gets in a month. */
+interface MonthlyPay {
   /** The same in all entries of somebody whose pay was raised. */
   person: string;
   name: string;
   nationalId: string;
   insuranceNo: string;
   insured: boolean;
-  /** Empty for somebody who has always been paid. */
-  firstMonth: string;
-  /** Empty for somebody who still works at this pay. */
-  lastMonth: string;
   grossMonthly: number;
   insurableWage: number;
   employeeInsuranceMonthly: number;
@@ -59,16 +47,19 @@ export interface PayrollRow {
   totalCompanyCostMonthly: number;
 }
 
-export interface PayrollSummary {
-  count: number;
-  rows: PayrollRow[];
-  totalGrossMonthly: number;
-  totalEmployeeInsuranceMonthly: number;
-  totalEmployerInsuranceMonthly: number;
-  totalInsuranceMonthly: number;
-  totalSalaryTaxMonthly: number;
-  totalNetMonthly: number;
+/** The months for which somebody was paid the same: a raise ends them, and so do new terms of the social insurance. */
+export interface PayrollRow extends MonthlyPay {
+  /** Empty for somebody who has always been paid. */
+  firstMonth: string;
+  /** Empty while he still works at this pay. */
+  lastMonth: string;
 }
+
+export interface PayrollSummary {
+  rows: PayrollRow[];
+}
+
+type GivenPayroll = Partial<PayrollSummary> | null | undefined;
 
 /** What was paid over some months. */
 export interface PaidWages {
@@ -79,17 +70,16 @@ export interface PaidWages {
 }
 
 export function calculateEmployeeMonthly(
-  employee?: EmployeeRecord | null,
-  settings?: Partial<PayrollSettings>,
-): PayrollRow {
+  employee: EmployeeRecord | null | undefined,
+  terms: InsuranceTerms,
+): MonthlyPay {
   const record: Fields = fieldsOf(employee);
-  const { personalExemptionAnnual, companyStart, ...insurance } = { ...DEFAULTS_2026, ...settings };
   const gross = Math.max(numeric(record.grossMonthly), 0);
   const insured = record.insured !== false;
-  const insurableWage = insured && gross > 0 ? insurableWageOf(record.insurableWage, gross, insurance) : 0;
-  const employeeShare = r2(insurableWage * insurance.employeeInsuranceRate);
-  const employerShare = r2(insurableWage * insurance.employerInsuranceRate);
-  const taxable = taxableSalary(gross, employeeShare, personalExemptionAnnual);
+  const insurableWage = insured && gross > 0 ? insurableWageOf(record.insurableWage, gross, terms) : 0;
+  const employeeShare = percentOf(insurableWage, terms.employeeShare);
+  const employerShare = percentOf(insurableWage, terms.employerShare);
+  const taxable = taxableSalary(gross, employeeShare);
   const salaryTaxAnnual = personalIncomeTax(taxable);
   const salaryTaxMonthly = r2(salaryTaxAnnual / 12);
   return {
@@ -98,9 +88,6 @@ export function calculateEmployeeMonthly(
     nationalId: asText(record.nationalId),
     insuranceNo: asText(record.insuranceNo),
     insured,
-    firstMonth:
-      isMonthKey(record.firstMonth) && record.firstMonth > companyStart ? record.firstMonth : companyStart,
-    lastMonth: isMonthKey(record.lastMonth) ? record.lastMonth : '',
     grossMonthly: r2(gross),
     insurableWage: r2(insurableWage),
     employeeInsuranceMonthly: employeeShare,
@@ -114,53 +101,63 @@ export function calculateEmployeeMonthly(
 }
 
 /** Of a year at this monthly pay. */
-function taxableSalary(
-  gross: number,
-  employeeShare: number,
-  exemption = DEFAULTS_2026.personalExemptionAnnual,
-): number {
-  return Math.max(gross * 12 - exemption - employeeShare * 12, 0);
+function taxableSalary(gross: number, employeeShare: number): number {
+  return Math.max(gross * 12 - PERSONAL_EXEMPTION - employeeShare * 12, 0);
 }
 
-function insurableWageOf(
-  given: unknown,
-  gross: number,
-  {
-    minInsurableMonthly,
-    maxInsurableMonthly,
-  }: Pick<PayrollSettings, 'minInsurableMonthly' | 'maxInsurableMonthly'>,
-): number {
+function insurableWageOf(given: unknown, gross: number, { lowestWage, highestWage }: InsuranceTerms): number {
   const wage = numeric(given) > 0 ? numeric(given) : gross;
-  return Math.min(Math.max(wage, minInsurableMonthly), maxInsurableMonthly);
+  return Math.min(Math.max(wage, lowestWage), highestWage);
 }
 
-/** Every entry of the payroll, and what those come to that are paid in the present month. */
+/** All that was and is paid. Before the company's first month, if it is known, nobody was. */
 export function summarizePayroll(
   employees: readonly EmployeeRecord[],
-  settings?: Partial<PayrollSettings>,
+  { companyStart = '' } = {},
 ): PayrollSummary {
   const entries = recordsOf(employees);
-  const rows = entries.map((employee) =>
-    calculateEmployeeMonthly({ ...employee, lastMonth: lastMonthAt(employee, entries) }, settings),
-  );
-  const month = shiftYmFrom(new Date(), 0);
+  const rows = entries.flatMap((employee) => {
+    const own = {
+      firstMonth: latest([companyStart, employee.firstMonth]),
+      lastMonth: lastMonthAt(employee, entries),
+    };
+    return INSURANCE_PERIODS.flatMap(({ terms, ...period }) => {
+      const firstMonth = latest([own.firstMonth, period.firstMonth]);
+      const lastMonth = earliest([own.lastMonth, period.lastMonth]);
+      if (lastMonth && lastMonth < firstMonth) return [];
+      return [{ ...calculateEmployeeMonthly(employee, terms), firstMonth, lastMonth }];
+    });
+  });
+  return { rows };
+}
+
+/** What all who are paid in a month come to. */
+export function payrollOfMonth({ rows }: PayrollSummary, month: string) {
   const paid = rows.filter((row) => monthsPaid(row, month, month) > 0);
   const sum = (figure: (row: PayrollRow) => number) =>
     r2(paid.reduce((total, row) => total + figure(row), 0));
-  const totalGrossMonthly = sum((row) => row.grossMonthly);
   const totalEmployeeInsuranceMonthly = sum((row) => row.employeeInsuranceMonthly);
   const totalEmployerInsuranceMonthly = sum((row) => row.employerInsuranceMonthly);
-  const totalSalaryTaxMonthly = sum((row) => row.salaryTaxMonthly);
   return {
     count: paid.length,
-    rows,
-    totalGrossMonthly,
+    totalGrossMonthly: sum((row) => row.grossMonthly),
     totalEmployeeInsuranceMonthly,
     totalEmployerInsuranceMonthly,
     totalInsuranceMonthly: r2(totalEmployeeInsuranceMonthly + totalEmployerInsuranceMonthly),
-    totalSalaryTaxMonthly,
+    totalSalaryTaxMonthly: sum((row) => row.salaryTaxMonthly),
     totalNetMonthly: sum((row) => row.netMonthly),
   };
+}
+
+/** An entry as it is paid in a month; of somebody who isn't paid then, as he was last, or will be first. */
+export function entryInMonth(
+  employee: EmployeeRecord,
+  employees: readonly EmployeeRecord[],
+  month: string,
+): PayrollRow {
+  const [firstMonth, lastMonth] = [latest([employee.firstMonth]), lastMonthAt(employee, employees)];
+  const paidIn = latest([firstMonth, earliest([lastMonth, month])]);
+  return { ...calculateEmployeeMonthly(employee, insuranceTerms(paidIn)), firstMonth, lastMonth };
 }
 
 /** The next raise ends an entry the month before. */
@@ -182,16 +179,16 @@ export function personOf({
 }
 
 function lastMonthAt(employee: EmployeeRecord, employees: readonly EmployeeRecord[]): string {
-  const months = [employee.lastMonth, shiftYmStr(nextRaise(employee, employees), -1)];
-  return months.filter(isMonthKey).sort(compareText)[0] ?? '';
+  return earliest([employee.lastMonth, shiftYmStr(nextRaise(employee, employees), -1)]);
 }
 
+const inOrder = (months: readonly unknown[]) => months.filter(isMonthKey).sort(compareText);
+/** Of those that are months; empty without one. */
+const earliest = (months: readonly unknown[]) => inOrder(months)[0] ?? '';
+const latest = (months: readonly unknown[]) => inOrder(months).at(-1) ?? '';
+
 /** The payroll of a range of months. */
-export function wagesOver(
-  payroll: Partial<Pick<PayrollSummary, 'rows'>> | null | undefined,
-  fromYm: string,
-  toYm: string,
-): PaidWages {
+export function wagesOver(payroll: GivenPayroll, fromYm: string, toYm: string): PaidWages {
   const rows = payroll?.rows ?? [];
   const sum = (figure: (row: PayrollRow) => number) =>
     r2(rows.reduce((total, row) => total + figure(row) * monthsPaid(row, fromYm, toYm), 0));
@@ -214,7 +211,7 @@ interface SettledPay {
  * had always been paid so, nor by itself.
  */
 export function settleSalaries(
-  { rows = [] }: Partial<Pick<PayrollSummary, 'rows'>>,
+  { rows = [] }: Partial<PayrollSummary>,
   fromYm: string,
   toYm: string,
 ): SettledPay[] {

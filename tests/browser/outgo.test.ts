@@ -175,7 +175,7 @@ test('a new employee stands in the payroll and in its sheet', async () => {
     expect.not.objectContaining({ insurableWage: expect.anything() }),
   ]);
   const { name, text } = await fileOf(page, '#acc-payroll-export');
-  expect(name).toMatch(/^Form4_Payroll_\d{4}-\d{2}\.csv$/);
+  expect(name).toBe('Form4_Payroll_2026-08.csv');
   expect(text).toContain('EMP-1,,,منى السيد,3,12000,12000,1320,2250,948.5,2845.5,11382,9731.5');
 
   // Her first month can still be added.
@@ -205,7 +205,7 @@ test('a raise goes on from what was paid before, and whoever left is paid no mor
   await page.getByText('الشهر مش مظبوط').waitFor();
   await page.getByLabel('آخر شهر عمل').fill('2025-09');
   await page.getByLabel('آخر شهر عمل').blur();
-  await page.getByText('بيقبضوا الشهر ده: 0').waitFor();
+  await page.getByText('بيقبضوا في أغسطس 2026: 0').waitFor();
 
   // Without the raise he has still left.
   await page.locator('#acc-emp-list .acc-item').last().getByText('حذف').click();

@@ -66,5 +66,5 @@ test.each<[string, object[], object, number]>([
   const { accounts } = opened.trialBalance({ fromYm: '2025-01', toYm: '2025-12' });
   expect(accounts.find(({ code }) => code === '5301')?.balance).toBe(cost);
   // In January the tax of the year before is declared.
-  expect(payrollFigures(opened, null)).toMatchObject({ year: '2025', form6Tax: months * 948.5 });
+  expect(payrollFigures(opened, '2026-01')).toMatchObject({ year: '2025', form6Tax: months * 948.5 });
 });

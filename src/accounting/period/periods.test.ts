@@ -2,7 +2,15 @@ import { expect, test } from 'vitest';
 import { normalizeSapSnapshot } from '../../core-taxation/position/snapshot';
 import { prefsOf } from '../preferences';
 import type { Outline } from '../thread/outline';
-import { choosePeriod, chooseRange, firstPeriods, type Periods, THIS_YEAR, vatPeriodOf } from './periods';
+import {
+  choosePeriod,
+  chooseRange,
+  firstPeriods,
+  monthOnShow,
+  type Periods,
+  THIS_YEAR,
+  vatPeriodOf,
+} from './periods';
 import { periodSelector } from './selector';
 
 const NOW = new Date('2026-12-25T12:00:00');
@@ -44,6 +52,22 @@ test('a range within a quarter is that quarter, and is still there after a reloa
   const chosen = chooseRange(begin(), { fromYm: '2025-02', toYm: '2025-03' }, LEDGER, NOW);
   expect(unitsOf(chosen)).toBe('custom 2025-02 2025-03 2025-03 2025-Q1 2025-Q1 2025');
   expect(firstPeriods(chosen.period, LEDGER, NOW)).toEqual(chosen);
+});
+
+test.each([
+  ['this_year', '2026-12'],
+  ['prev_month', '2026-11'],
+  ['year:2025', '2025-12'],
+  ['vatq:2026-Q3', '2026-09'],
+  ['vatq:2027-Q1', '2027-03'],
+  ['all', '2026-12'],
+])('of %s the payroll shows %s', (value, month) => {
+  expect(monthOnShow(choosePeriod(begin(), value, LEDGER, NOW).period, LEDGER, NOW)).toBe(month);
+});
+
+test('of a period that still runs the payroll shows no month to come', () => {
+  const period = { preset: 'custom', fromYm: '2026-11', toYm: '2027-02' };
+  expect(monthOnShow(period, LEDGER, NOW)).toBe('2026-12');
 });
 
 test.each([

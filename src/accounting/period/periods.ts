@@ -30,6 +30,13 @@ export function rangeOf(period: ChosenPeriod, { months }: Outline, now?: Date): 
   return resolvePeriodRange(period, now, [...new Set(months.map(({ key }) => key.slice(0, 4)))]);
 }
 
+/** The month that a period shows where a single one is needed: none to come, if the present one is part of it. */
+export function monthOnShow(period: ChosenPeriod, outline: Outline, now = new Date()): string {
+  const { fromYm, monthKey } = rangeOf(period, outline, now);
+  const present = shiftYmFrom(now, 0);
+  return fromYm <= present && present < monthKey ? present : monthKey;
+}
+
 /** The month or quarter of the VAT return on show. */
 export function vatPeriodOf(
   { vatReturn, vatMonth, vatQuarter }: Periods,

@@ -7,19 +7,20 @@ import {
   salaryTaxMonths,
   settleSalaries,
 } from '../../tax-engine/payroll';
+import { type InsuranceTerms, insuranceTerms } from '../../tax-engine/social-insurance';
 import { sanitizeSapText } from '../upload-sheets/texts';
 import { type SheetFiles, withFiles } from '../workbook/sheet-files';
 
-const HEADERS = [
+const headersFor = ({ year, employeeShare, employerShare }: InsuranceTerms, paidIn: string) => [
   'كود الموظف',
   'الرقم القومي',
   'الرقم التأميني',
   'اسم الموظف',
   'عدد الشهور',
   'الأجر الشهري الشامل',
-  'أجر الاشتراك التأميني',
-  'حصة الموظف تأمينات (11%)',
-  'حصة الشركة تأمينات (18.75%)',
+  `أجر الاشتراك التأميني${year === paidIn ? '' : ` (بحدود ${year})`}`,
+  `حصة الموظف تأمينات (${employeeShare}%)`,
+  `حصة الشركة تأمينات (${employerShare}%)`,
   'ضريبة كسب العمل الشهرية',
   'ضريبة الربع (نموذج 4)',
   'الضريبة السنوية (نموذج 6)',
@@ -32,12 +33,12 @@ const AMOUNT_COLUMNS = [4, 5, 6, 7, 8, 9, 10, 11, 12];
  * their period, when others may have been employed who had no part in it.
  */
 export function buildPayrollForm4Export(
-  payroll: Partial<Pick<PayrollSummary, 'rows'>>,
+  payroll: Partial<PayrollSummary>,
   periods: { quarter: string; year: string },
 ): SheetFiles {
   const { form4, form6 } = salaryTaxMonths(periods);
   const rows = [
-    HEADERS,
+    headersFor(insuranceTerms(periods.year), periods.year),
     ...settleSalaries(payroll, ...form6).map(({ row, salaryTax }, index) =>
       rowOf(row, index, monthsPaid(row, ...form4), salaryTax),
     ),

@@ -63,10 +63,15 @@ describe('the withholding sheet', () => {
 });
 
 test('the payroll sheet holds the tax of a month, a quarter and a year', () => {
-  const [row] = summarizePayroll([
-    { id: '1', name: '', nationalId: '02901011234567', insuranceNo: '00-12', grossMonthly: 9000 },
-  ]).rows;
-  const tax = { ...row!, salaryTaxMonthly: 100.004 };
+  const employee = {
+    id: '1',
+    name: '',
+    nationalId: '02901011234567',
+    insuranceNo: '00-12',
+    grossMonthly: 9000,
+  };
+  const ofYear = summarizePayroll([employee]).rows.find(({ lastMonth }) => lastMonth === '2026-12')!;
+  const tax = { ...ofYear, firstMonth: '', salaryTaxMonthly: 100.004 };
   const { csv, xlsx } = buildPayrollForm4Export(
     { rows: [{ ...tax, firstMonth: '2027-01' }, tax, { ...tax, firstMonth: '2026-02' }] },
     { quarter: '2026-Q1', year: '2026' },
@@ -76,6 +81,18 @@ test('the payroll sheet holds the tax of a month, a quarter and a year', () => {
   expect(cells!.slice(0, 6)).toEqual(['EMP-1', '02901011234567', '0012', 'موظف', 3, 9000]);
   expect(cells!.slice(9, 12)).toEqual([100, 300.01, 4974]);
   expect(parseCsvText(csv.slice(1))[1]).toEqual(cells!.map(String));
+});
+
+test.each([
+  ['2026', ['أجر الاشتراك التأميني', 'حصة الموظف تأمينات (11%)', 'حصة الشركة تأمينات (18.75%)']],
+  ['2027', ['أجر الاشتراك التأميني', 'حصة الموظف تأمينات (11.5%)', 'حصة الشركة تأمينات (19.25%)']],
+  [
+    '2029',
+    ['أجر الاشتراك التأميني (بحدود 2027)', 'حصة الموظف تأمينات (11.5%)', 'حصة الشركة تأمينات (19.25%)'],
+  ],
+])('the payroll sheet of %s names the insurance that it was worked out with', (year, titles) => {
+  const { csv } = buildPayrollForm4Export({}, { quarter: `${year}-Q4`, year });
+  expect(parseCsvText(csv.slice(1))[0]!.slice(6, 9)).toEqual(titles);
 });
 
 test('the annual package holds the return and the books behind it', () => {

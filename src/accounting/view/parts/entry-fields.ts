@@ -21,17 +21,21 @@ interface Look {
   placeholder?: string;
 }
 
-const fine = () => '';
-const named = (label: string) => `«${label.replace(/ \*$/, '')}»`;
+/** A function where it changes with the period on show. */
+type Label = string | (() => string);
 
-function labelled(id: string, label: string, { isWide, wrapId }: Look, control: TemplateResult) {
-  return html`<div id=${wrapId ?? nothing} class=${isWide ? 'two' : nothing}>${field({ id, label, control })}</div>`;
+const fine = () => '';
+const textOf = (label: Label) => (typeof label === 'function' ? label() : label);
+const named = (label: Label) => `«${textOf(label).replace(/ \*$/, '')}»`;
+
+function labelled(id: string, label: Label, { isWide, wrapId }: Look, control: TemplateResult) {
+  return html`<div id=${wrapId ?? nothing} class=${isWide ? 'two' : nothing}>${field({ id, label: textOf(label), control })}</div>`;
 }
 
 /** Something to type; figures run from left to right. */
 function line(
   id: string,
-  label: string,
+  label: Label,
   look: Look,
   { length, digits, first }: { length?: number; digits?: 'numeric' | 'decimal'; first?: number },
 ) {
@@ -96,7 +100,7 @@ interface Limits {
 /** A figure from 0; left out it counts as 0. */
 export function amount(
   id: string,
-  label: string,
+  label: Label,
   { isRequired, step, most, first, ...look }: Look & Limits,
 ): EntryField<number> {
   const read = ({ value }: HTMLInputElement) => numeric(typedFigure(withoutThousands(value)));

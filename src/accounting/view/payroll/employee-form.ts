@@ -1,9 +1,11 @@
+import type { InsuranceTerms } from '../../../tax-engine/social-insurance';
 import { entriesOf } from '../../entries';
 import { amount, idNumber, month, text, tick } from '../parts/entry-fields';
 import { entryForm } from '../parts/entry-form';
 import type { Work } from '../work';
+import { wageLimits } from './insurance-texts';
 
-export const employeeForm = (work: Work) =>
+export const employeeForm = (work: Work, terms: () => InsuranceTerms) =>
   entryForm({
     id: 'acc-emp-form',
     toggle: { id: 'acc-emp-toggle-btn', text: '+ إضافة موظف', isPrimary: true },
@@ -23,7 +25,7 @@ export const employeeForm = (work: Work) =>
         placeholder: '12000',
       }),
       insuranceNo: idNumber('acc-emp-insno', 'الرقم التأميني (اختياري)', { placeholder: 'اختياري' }),
-      insurableWage: amount('acc-emp-ins', 'أجر الاشتراك التأميني (2,700–16,700)', {
+      insurableWage: amount('acc-emp-ins', () => `أجر الاشتراك التأميني (${wageLimits(terms())})`, {
         step: 0.01,
         placeholder: 'تلقائي من الراتب',
       }),

@@ -3,9 +3,11 @@ import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import type { EmployeeRecord } from '../../../tax-engine/payroll';
-import { quarterLabel } from '../../../tax-engine/periods';
+import { monthLabel, quarterLabel } from '../../../tax-engine/periods';
+import { insuranceTerms } from '../../../tax-engine/social-insurance';
 import { entriesOf, without } from '../../entries';
 import type { PayrollFigures } from '../../figures/payroll';
+import { monthOnShow } from '../../period/periods';
 import { changeButton } from '../parts/change-button';
 import { EARLIEST_MONTH } from '../parts/entry-fields';
 import { exportButton } from '../parts/export-button';
@@ -15,31 +17,40 @@ import { figure, money } from '../parts/money';
 import { item } from '../parts/rows';
 import type { CreateTab, Work } from '../work';
 import { employeeForm } from './employee-form';
+import { insuranceRule } from './insurance-texts';
 import { raiseForm } from './raise-form';
 import './payroll.css';
 
 /** What the employees cost, what they get, and the tax and insurance between the two. */
 export const payroll: CreateTab = (work) => {
-  const form = employeeForm(work);
+  const month = () => monthOnShow(work.periods.period, work.books.outline);
+  const terms = () => insuranceTerms(month());
+  const form = employeeForm(work, terms);
   const raise = raiseForm(work);
   const sheet = (id: string, text: string, kind: 'xlsx' | 'csv', name?: string) =>
-    exportButton({ id, text, kind: name, file: () => work.books.ask('payrollFile', kind) });
+    exportButton({
+      id,
+      text,
+      kind: name,
+      file: () => work.books.ask('payrollFile', { month: month(), kind }),
+    });
 
-  return () =>
-    work.paintWith(
+  return () => {
+    const shown = month();
+    return work.paintWith(
       'payroll',
-      null,
+      shown,
       (summary) => html`
         ${intro(
-          'المرتبات والتأمينات الاجتماعية وكسب العمل (2026)',
-          'شرائح قانون 7/2024 (إعفاء 60,000 ج.م) · تأمينات قانون 148/2019 (2,700–16,700 ج.م · 11% موظف / 18.75% شركة)',
+          `المرتبات والتأمينات الاجتماعية وكسب العمل (${shown.slice(0, 4)})`,
+          `شرائح قانون 7/2024 (إعفاء 60,000 ج.م) · ${insuranceRule(terms())}`,
           html`${sheet('acc-payroll-export-xlsx', 'شيت نموذج 4/6', 'xlsx', '.xlsx')}
             ${sheet('acc-payroll-export', 'تصدير CSV', 'csv')}
             ${summary.rows.length ? raise.button() : nothing}
             ${form.button()}`,
         )}
         ${form.form()}${raise.form()}
-        ${totals(summary)}
+        ${totals(summary, shown)}
         <section class="card">${summary.rows.length ? html`<p class="cx-hint">اللي ساب الشغل اكتب له آخر شهر بدل ما تحذفه، عشان مرتباته تفضل محسوبة في سنتها.</p>` : nothing}<div id="acc-emp-list" class="acc-rows acc-staff">${
           summary.rows.length
             ? repeat(
@@ -50,14 +61,15 @@ export const payroll: CreateTab = (work) => {
             : html`<p class="cx-hint">اضغط «+ إضافة موظف» لحساب التأمينات وضريبة كسب العمل وتصدير شيت نموذج 4/6 تلقائياً.</p>`
         }</div></section>`,
     );
+  };
 };
 
-function totals(summary: PayrollFigures): TemplateResult {
+function totals(summary: PayrollFigures, month: string): TemplateResult {
   return figures('acc-payroll-summary', [
     {
       label: 'المرتبات الشهرية',
       value: money(summary.totalGrossMonthly),
-      note: `بيقبضوا الشهر ده: ${summary.count}`,
+      note: `بيقبضوا في ${monthLabel(month)}: ${summary.count}`,
     },
     {
       label: 'تأمينات (موظف + شركة)',
