@@ -15,9 +15,9 @@ const SLICE = 200;
 export const localQueuePart: BackupPart = {
   covers: (key) => (LOCAL_QUEUE_KEYS as readonly string[]).includes(key),
   take: async (stored) => ({ [KEY_LOCAL_QUEUE]: joined(stored) }),
-  async putBack(records) {
+  async putBack(records, replace) {
     const items = Object.values(joined(records)).flatMap((record) => storedItem(record) ?? []);
-    await restoreItems(items, await linkedCompany());
+    await restoreItems(items, await linkedCompany(), replace);
     await storageRemove(localArea(), [KEY_TABLE_PAINTER]);
     // Reads queue and company key, and paints the table anew.
     await deviceQueueInUse()?.refresh();

@@ -12,9 +12,13 @@ import { type LocalQueueItem, type NumberedFence, wasRefused } from './records';
 export function isOtherSale(known: LocalQueueItem, fresh: LocalQueueItem): boolean {
   if (!isPulled(fresh) || known.id === fresh.id) return false;
   if (known.problems.includes(INVOICE_WITHDRAWN)) return true;
-  if (known.source !== fresh.source || dayOf(known) !== dayOf(fresh)) return true;
-  // The owner may have corrected the one that is here.
-  return known.content_hash !== fresh.content_hash && saleOf(known) !== saleOf(fresh);
+  return known.source !== fresh.source || !isSameSale(known, fresh);
+}
+
+/** Whatever their ids are. The owner may have corrected one of them. */
+export function isSameSale(one: LocalQueueItem, other: LocalQueueItem): boolean {
+  const isAlike = one.content_hash === other.content_hash || saleOf(one) === saleOf(other);
+  return isAlike && dayOf(one) === dayOf(other);
 }
 
 function dayOf({ document }: LocalQueueItem): string {

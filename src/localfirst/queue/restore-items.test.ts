@@ -1,0 +1,63 @@
+import '../../../tests/fakes/locks';
+import { beforeEach, expect, test } from 'vitest';
+import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import { usePlatform } from '../../shared/platform';
+import type { Fields } from '../../shared/records';
+import { localQueuePart } from './backup-part';
+import { KEY_LOCAL_QUEUE } from './records';
+
+let platform: FakePlatform;
+beforeEach(() => {
+  platform = fakePlatform();
+  usePlatform(platform);
+});
+
+const invoice = (status: string, totalAmount: number, more: Fields = {}) => {
+  const document = { dateTimeIssued: '2026-12-02T10:00:00Z', receiver: { id: '100' }, totalAmount };
+  const names = { id: 'odoo:1001', internal_id: '1001', doc_kind: 'invoice', source: 'odoo' };
+  return { ...names, status, document, content_hash: `${totalAmount}`, attempt: 1, ...more };
+};
+
+/** What stands after a restore: the total, and the state or what keeps the invoice back. */
+async function restored(there: Fields, here: Fields, replace: boolean) {
+  await platform.storage.local.set({ [KEY_LOCAL_QUEUE]: { [String(here.id)]: here } });
+  // A restore that was cut off runs anew.
+  for (const _ of [1, 2])
+    await localQueuePart.putBack({ [KEY_LOCAL_QUEUE]: { [String(there.id)]: there } }, replace);
+  const items = Object.values(platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, Fields>);
+  return items.map(({ document, status, problems }) => {
+    const { totalAmount } = document as Fields;
+    return `${totalAmount} ${(problems as string[])[0] ?? status}`;
+  });
+}
+
+test.each([
+  ['approved', {}, '57 review', '114 approved'],
+  ['signing', {}, '57 review', '114 signing'],
+  ['rejected', {}, '57 review', '114 rejected'],
+  ['rejected', { error_text: 'PORTAL_REFUSED' }, '114 rejected', '114 rejected'],
+  ['submitted', { uuid: 'U-1' }, '114 submitted', '114 submitted'],
+  ['valid', { uuid: 'U-1' }, '114 valid', '114 valid'],
+])('one that waits here meets its older state, "%s" %o', async (status, more, beside, back) => {
+  const there = invoice(status, 114, more);
+  expect(await restored(there, invoice('review', 57), false)).toEqual([beside]);
+  expect(await restored(there, invoice('review', 57), true)).toEqual([back]);
+});
+
+test.each([
+  ['approved', 'approved', ['57 approved', '114 INVOICE_NUMBER_IN_USE']],
+  ['approved', 'valid', ['57 valid', '114 INVOICE_NUMBER_IN_USE']],
+  ['approved', 'rejected', ['57 rejected', '114 approved']],
+  ['valid', 'approved', ['57 INVOICE_NUMBER_IN_USE', '114 valid']],
+  ['valid', 'valid', ['57 valid', '114 valid']],
+])('a number that stands for another sale here: %s there, %s here', async (there, here, expected) => {
+  for (const replace of [false, true])
+    expect(await restored(invoice(there, 114, { id: 'quick:1' }), invoice(here, 57), replace)).toEqual(
+      expected,
+    );
+});
+
+test('the same sale under another id comes back once', async () => {
+  const there = invoice('approved', 57, { id: 'odoo-moved:1001' });
+  expect(await restored(there, invoice('review', 57), false)).toEqual(['57 review']);
+});
