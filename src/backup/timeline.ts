@@ -4,7 +4,7 @@ import { VAULT_DATABASE } from './database';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { backupEvents } from './events';
 
-const LOCAL_KEEP_MAX = 25;
+export const LOCAL_KEEP_MAX = 25;
 
 /** A snapshot as lists show it: its data may have several megabytes. */
 export type SnapshotHead = Omit<VaultSnapshot, 'ciphertext'>;
