@@ -5,6 +5,7 @@ import { loadArchive, openArchive } from './archive';
 import { type ArchiveRow, ownerOfArchiveKey } from './archive-records';
 import { withTaxOpen } from './document-gaps';
 import { DocumentIndex } from './merge/document-index';
+import { type ArchiveAutoSyncConfig, DEFAULT_INTERVAL } from './records';
 import { readMonths } from './stored/months';
 
 const ownerOf = (key: string) => ownerOfArchiveKey(key) ?? '';
@@ -36,4 +37,10 @@ async function takeBack(owner: string, { docs, ...head }: Partial<ArchiveRow>): 
   await archive.merge(all.docs);
   const isNewer = archive.head.syncedAt > (head.syncedAt ?? 0);
   await archive.save(() => (isNewer ? archive.head : head));
+}
+
+/** Each installation begins with a schedule that nobody has chosen. */
+export function joinedSchedules(here: ArchiveAutoSyncConfig | undefined, given: ArchiveAutoSyncConfig) {
+  const isChosen = here && !(here.enabled && here.intervalMinutes === DEFAULT_INTERVAL);
+  return isChosen ? here : given;
 }

@@ -43,6 +43,9 @@ export interface ArchiveAutoSyncConfig {
   lastAutoStatus: string;
 }
 
+/** Minutes between two readings where nobody has chosen. */
+export const DEFAULT_INTERVAL = 60;
+
 export const KEY_ARCHIVE_SYNC_PROGRESS = 'quorvalen_archive_sync_progress';
 export const KEY_ARCHIVE_AUTO_CFG = 'quorvalen_archive_auto_sync';
 export const KEY_MONTH_COMPLETENESS = 'quorvalen_month_completeness';

@@ -57,6 +57,8 @@ async function restoreIfEmpty(options?: Credentials): Promise<AutoRestoreResult>
   const { dataKey } = unlocked;
   const { payload } = await readSnapshot(envelope, dataKey);
   const newCard = await settleCard(unlocked, envelope, 'server');
+  // An older one may have waited: this is the newest.
+  await stopAskingForKey();
   const restore = { envelope, dataKey, replaceMode: false, origin: 'server' } as const;
   const putBack = await putBackForSure(restore, payload, { triesAgain: true });
   await saveLocalSnapshot(envelope);

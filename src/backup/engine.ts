@@ -13,7 +13,7 @@ import { isMeaningfulPayload } from './meaningful';
 import { offerBackupOfOthers } from './offer-earlier-backup';
 import { isOwnersData } from './parts';
 import { applyRestoredPayload } from './put-back';
-import { type RestoreOptions, restoreWithSafetyBackups, resumeRestore } from './restore';
+import { type RestoreOptions, restoreWithSafetyBackups, resumeRestore, takesPlace } from './restore';
 import { runScheduledCheck, scheduleActionGroupBackup } from './schedule';
 import { listLocalSnapshots, localSnapshot, saveLocalSnapshot, snapshotHeads } from './timeline';
 import { ensureAutoVaultKey, noteCard, saveAutoVaultKey } from './vault-key';
@@ -57,9 +57,8 @@ export type BackupEngine = typeof backupEngine;
 async function restoreSnapshot(id: string, options?: RestoreOptions) {
   const local = await localSnapshot(id);
   if (local) return restoreWithSafetyBackups(local, { ...options, origin: 'device' });
-  const awaited = await offerHiddenBackup();
-  // What the owner has entered here while his backup waited stays beside it.
-  const replaceMode = awaited?.snapshot_id !== id;
+  const replaceMode = await takesPlace(id);
+  await offerHiddenBackup();
   return restoreWithSafetyBackups(await pullSnapshot(id), { replaceMode, ...options, origin: 'server' });
 }
 

@@ -56,6 +56,20 @@ export async function offerHiddenBackup(): Promise<CloudSnapshot | null> {
   return lockedBackup(await storageGet(localArea(), LOCKED_BACKUP_KEYS));
 }
 
+/** Whether the account's backup is still to be brought back, though it may have been put off. */
+export async function isBackupAwaited(): Promise<boolean> {
+  const stored = await storageGet(localArea(), LOCKED_BACKUP_KEYS);
+  const { [KEY_LOCKED_BACKUP]: locked, [KEY_ACCOUNT]: account } = stored;
+  return locked !== undefined && (!account || belongsTo(locked, companyOf(account)));
+}
+
+/** The owner has a snapshot back. Who took another from the server than the one that waits has put that off. */
+export async function noteRestored(id: string, isFromServer: boolean): Promise<void> {
+  const awaited = await storedRecord(KEY_LOCKED_BACKUP);
+  if (awaited?.snapshot.snapshot_id === id) await stopAskingForKey();
+  else if (isFromServer) await hideLockedBackup();
+}
+
 /** The owner has his data back, or the server has none of it. */
 export async function stopAskingForKey(): Promise<void> {
   await storageRemove(localArea(), [KEY_LOCKED_BACKUP]);

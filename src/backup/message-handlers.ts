@@ -13,6 +13,8 @@ export const backupMessages = ownPageMessages({
 export async function putBack({ records, replace }: Incoming<'vault-put-back'>) {
   const given = fieldsOf(records);
   const [key = ''] = Object.keys(given);
-  await WORKER_PARTS.find((part) => part.covers(key))?.putBack(given, replace === true);
+  await Object.values(WORKER_PARTS)
+    .find((part) => part.covers(key))
+    ?.putBack(given, replace === true);
   return { ok: true as const };
 }

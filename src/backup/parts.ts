@@ -1,43 +1,67 @@
-import { accountingParts } from '../accounting/backup-parts';
-import { archivePart } from '../archive/backup-part';
-import { ownRecords } from '../company/backup-part';
-import { sourcesPart } from '../connect/connections/backup-part';
-import { type ConnectionRow, KEY_CONNECT_CONNS } from '../connect/connections/records';
+import * as books from '../accounting/joined-books';
+import { joinedEmployees } from '../accounting/joined-employees';
+import { archivePart, joinedSchedules } from '../archive/backup-part';
+import { joinedOwnRecord } from '../company/backup-part';
+import { joinedProfiles } from '../company/company-profile';
+import { joinedLocalSettings } from '../company/settings-record';
+import { connectionsPart, sourcesPart } from '../connect/connections/backup-part';
+import { joinedUploads } from '../connect/upload/recent';
+import { joinedMappings } from '../connect/upload/saved-mappings';
 import { queueTablePart, settledPart } from '../localfirst/queue/backup-part';
-import { modePart } from '../queue/mode';
+import { modePart, rulesPart } from '../queue/approval/backup-part';
 import type { FurtherPart } from '../queue/parts';
-import { KEY_Q_AUTO, KEY_Q_REASONED, KEY_Q_SKIPPED } from '../queue/records';
 import { receiptChainsPart } from '../runner/receipts/backup-part';
-import { type BackupPart, growingMaps, wholeRecords } from '../shared/backup-part';
-import { listOf } from '../shared/records';
+import {
+  type BackupPart,
+  entryByEntry,
+  hereFirst,
+  type Join,
+  type JoinedMarks,
+  joinedRecord,
+  latest,
+} from '../shared/backup-part';
 import { send } from '../shared/send';
-import type { CompanyPrefix, StorageKey } from '../shared/storage';
+import type { CompanyPrefix, CompanyRecords, StorageKey, StoredRecords } from '../shared/storage';
 import { WORKER_PARTS } from './worker-parts';
 
 const TRIES = 3;
-const isIncidental = () => true;
 
-type Keeping =
+type Keeping<R> =
   /** Says something of this device alone, or is made anew: no snapshot has it. */
   | 'stays'
-  /** Has a part of its own, which says how it comes back. */
-  | 'part'
   /** A saved login, which a snapshot holds beside the records: only this device opens its own form. */
   | 'login'
-  /** A setting that comes back whole. */
-  | 'whole'
-  /** The same, of each company for itself. */
-  | 'own'
-  /** Stored by the system itself, or by a mere look at a view: an install that has no others is a fresh one. */
-  | 'incidental';
+  | Joined<R>
+  /** Its area says how it comes back. */
+  | BackupPart;
 
-type RecordName =
-  | Exclude<Extract<StorageKey, `quorvalen_${string}`>, FurtherPart<string>>
+interface Joined<R> extends JoinedMarks {
+  join(here: R | undefined, given: R): R | Promise<R>;
+  /** Each company has its own. */
+  isOwn?: true;
+}
+
+const whole = <R>(join: Join<R>): Joined<R> => ({ join });
+const own = <R>(join: Join<R>): Joined<R> => ({ join, isOwn: true });
+/** Stored by the system itself, or by a mere look at a view: an install that has no others is a fresh one. */
+const incidental = <R>(join: Join<R>): Joined<R> => ({ join, isIncidental: () => true });
+const growing = <R>(join: Join<R>): Joined<R> => ({ ...incidental(join), onlyGrows: true });
+
+type RecordName = Exclude<Extract<StorageKey, `quorvalen_${string}`>, FurtherPart<string>>;
+type Table = { [K in RecordName]: Keeping<StoredRecords[K]> } & {
   /** With the company's tax number behind it. */
-  | CompanyPrefix;
+  [K in CompanyPrefix]: Keeping<CompanyRecords[K]>;
+};
 
-/** Whether each record of the extension is backed up, and how: a new one needs its line here. */
-export const RECORDS: Readonly<Record<RecordName, Keeping> & Record<string, Keeping>> = {
+const submissions = putBackByWorker(WORKER_PARTS.submissions);
+const companyKey = putBackByWorker(WORKER_PARTS.companyKey);
+
+/**
+ * Whether each record of the extension is backed up, and what becomes of it where its owner has gone on: a new one needs
+ * its line here. They come back in this order. What was entered comes before the queue: a restore that is cut off in
+ * between leaves nothing to be entered twice.
+ */
+export const RECORDS: Readonly<Table & Record<string, Keeping<unknown>>> = {
   // Account and device
   quorvalen_account: 'stays',
   quorvalen_sync_token: 'stays',
@@ -79,25 +103,27 @@ export const RECORDS: Readonly<Record<RecordName, Keeping> & Record<string, Keep
   quorvalen_rt_audit_log: 'stays',
 
   // Companies
-  quorvalen_company_profile: 'own',
-  quorvalen_local_settings: 'own',
+  quorvalen_company_profile: own(joinedProfiles),
+  quorvalen_local_settings: own(joinedLocalSettings),
   quorvalen_settings_owner: 'stays',
   quorvalen_tax_number_companies: 'stays',
   quorvalen_portal_rin_verified: 'stays',
-  quorvalen_active_acc_rin: 'incidental',
-  quorvalen_local_cdk: 'part',
+  quorvalen_active_acc_rin: incidental(hereFirst),
+  quorvalen_local_cdk: companyKey,
   quorvalen_server_copies_: 'stays',
   quorvalen_key_trouble: 'stays',
   quorvalen_last_invite: 'stays',
 
   // Invoices
-  quorvalen_submitted: 'part',
-  quorvalen_submitted_history: 'part',
-  quorvalen_pos_chains: 'part',
+  quorvalen_submitted: submissions,
+  quorvalen_submitted_history: submissions,
+  quorvalen_pos_chains: receiptChainsPart,
   quorvalen_run: 'stays',
   quorvalen_run_lock: 'stays',
-  quorvalen_local_queue: 'part',
-  quorvalen_q_items: 'part',
+  quorvalen_mode: modePart,
+  quorvalen_connector_rules: rulesPart,
+  quorvalen_local_queue: putBackByWorker(WORKER_PARTS.localQueue),
+  quorvalen_q_items: queueTablePart,
   quorvalen_q_items_painter: 'stays',
   quorvalen_left_behind: 'stays',
   quorvalen_q_sync: 'stays',
@@ -106,27 +132,26 @@ export const RECORDS: Readonly<Record<RecordName, Keeping> & Record<string, Keep
   quorvalen_q_approve_wait: 'stays',
   quorvalen_q_autoretried: 'stays',
   quorvalen_q_resign: 'stays',
-  quorvalen_q_skipped: 'part',
-  quorvalen_q_reasoned: 'part',
-  quorvalen_q_autoapproved: 'part',
-  quorvalen_q_filter: 'incidental',
-  quorvalen_mode: 'part',
+  quorvalen_q_skipped: growing(entryByEntry),
+  quorvalen_q_reasoned: growing(entryByEntry),
+  quorvalen_q_autoapproved: { ...growing(entryByEntry), isOwn: true },
+  quorvalen_q_filter: incidental(hereFirst),
   quorvalen_mode_companies: 'stays',
-  quorvalen_connector_rules: 'own',
 
   // Connected systems and item codes
-  quorvalen_connect_conns: 'part',
-  quorvalen_connect_sources: 'part',
-  quorvalen_connect_secrets: 'part',
+  quorvalen_connect_conns: connectionsPart,
+  quorvalen_connect_sources: sourcesPart,
+  quorvalen_connect_secrets: companyKey,
   quorvalen_connect_received: 'stays',
-  quorvalen_connect_uploads: 'own',
-  quorvalen_connect_mappings: 'own',
-  quorvalen_connect_ui: 'incidental',
-  quorvalen_local_item_map: 'part',
-  quorvalen_item_codes: 'incidental',
-  quorvalen_portal_code_requests: 'whole',
-  quorvalen_portal_codes_cache: 'whole',
-  quorvalen_receipt_settings: 'whole',
+  quorvalen_connect_uploads: own(joinedUploads),
+  quorvalen_connect_mappings: own(joinedMappings),
+  quorvalen_connect_ui: incidental(hereFirst),
+  quorvalen_local_item_map: putBackByWorker(WORKER_PARTS.itemMap),
+  quorvalen_item_codes: incidental(latest('at')),
+  quorvalen_portal_code_requests: whole(hereFirst),
+  // Older versions stored these.
+  quorvalen_portal_codes_cache: whole(hereFirst),
+  quorvalen_receipt_settings: whole<object>(entryByEntry),
   quorvalen_code_events: 'stays',
 
   // The portals
@@ -134,8 +159,8 @@ export const RECORDS: Readonly<Record<RecordName, Keeping> & Record<string, Keep
   quorvalen_sap_cred: 'login',
   quorvalen_portal_live: 'stays',
   quorvalen_portal_activity: 'stays',
-  quorvalen_archive_: 'part',
-  quorvalen_archive_auto_sync: 'incidental',
+  quorvalen_archive_: archivePart,
+  quorvalen_archive_auto_sync: incidental(joinedSchedules),
   quorvalen_archive_sync_job: 'stays',
   quorvalen_archive_sync_progress: 'stays',
   quorvalen_archive_sync_tab: 'stays',
@@ -144,22 +169,22 @@ export const RECORDS: Readonly<Record<RecordName, Keeping> & Record<string, Keep
   quorvalen_sap_draft_step: 'stays',
 
   // The books of each company
-  quorvalen_cpa_companies: 'part',
-  quorvalen_acc_tab: 'incidental',
-  quorvalen_acc_period: 'incidental',
-  quorvalen_manual_docs_: 'part',
-  quorvalen_expenses_: 'part',
-  quorvalen_assets_: 'part',
-  quorvalen_wht41_: 'part',
-  quorvalen_wht41_ov_: 'part',
-  quorvalen_payments_: 'part',
-  quorvalen_employees_: 'part',
-  quorvalen_sap_ov_: 'part',
-  quorvalen_sap_sync_: 'part',
-  quorvalen_sap_alert_state_: 'part',
-  quorvalen_addr_overrides_: 'part',
-  quorvalen_filings_: 'part',
-  quorvalen_acc_prefs_: 'part',
+  quorvalen_cpa_companies: whole(books.joinedCompanies),
+  quorvalen_acc_tab: incidental(hereFirst),
+  quorvalen_acc_period: incidental(hereFirst),
+  quorvalen_manual_docs_: whole(books.joinedDocuments),
+  quorvalen_expenses_: whole(books.joinedExpenses),
+  quorvalen_assets_: whole(books.joinedAssets),
+  quorvalen_wht41_ov_: whole(entryByEntry),
+  quorvalen_wht41_: whole(books.joinedWithholdings),
+  quorvalen_payments_: whole(books.joinedPayments),
+  quorvalen_employees_: whole(joinedEmployees),
+  quorvalen_sap_ov_: whole(entryByEntry),
+  quorvalen_sap_sync_: whole(latest('syncedAt')),
+  quorvalen_sap_alert_state_: whole(entryByEntry),
+  quorvalen_addr_overrides_: whole(entryByEntry),
+  quorvalen_filings_: whole(books.joinedFilings),
+  quorvalen_acc_prefs_: whole(books.joinedSettings),
 
   // The owner's talk with the maker, and what the pages have shown
   quorvalen_support: 'stays',
@@ -167,36 +192,27 @@ export const RECORDS: Readonly<Record<RecordName, Keeping> & Record<string, Keep
   quorvalen_support_open: 'stays',
   quorvalen_support_notice_seen: 'stays',
   quorvalen_feedback_hint_seen: 'stays',
-  quorvalen_welcome: 'incidental',
+  quorvalen_welcome: incidental(entryByEntry),
 };
 
-const kept = (keeping: Keeping) =>
-  Object.keys(RECORDS).filter((name) => RECORDS[name] === keeping) as StorageKey[];
-
-/** Everything that a snapshot takes, in the order in which it is put back. */
+/** Everything that a snapshot takes. */
 export const PARTS: readonly BackupPart[] = [
-  settledPart,
-  receiptChainsPart,
-  ...WORKER_PARTS.map(putBackByWorker),
-  queueTablePart,
-  growingMaps([KEY_Q_REASONED, KEY_Q_SKIPPED], { isIncidental }),
-  ownRecords([KEY_Q_AUTO], { isIncidental, merge: (given, stored) => ({ ...given, ...stored }) }),
-  ownRecords(kept('own')),
-  sourcesPart,
-  modePart,
-  wholeRecords(kept('whole')),
-  // A poll that brought nothing changes nothing but its time.
-  wholeRecords([KEY_CONNECT_CONNS], {
-    essence: ({ [KEY_CONNECT_CONNS]: rows }) =>
-      (listOf(rows) as ConnectionRow[]).map(({ last_sync_at: _, last_error: __, ...row }) => row),
-  }),
-  wholeRecords(kept('incidental'), { isIncidental }),
-  ...accountingParts,
-  archivePart,
+  ...new Set([
+    settledPart,
+    ...Object.entries(RECORDS).flatMap(([name, keeping]) => partFor(name, keeping) ?? []),
+  ]),
 ];
 
+function partFor(name: string, keeping: Keeping<unknown>): BackupPart | null {
+  if (typeof keeping === 'string') return null;
+  if ('putBack' in keeping) return keeping;
+  const { join, isOwn, ...marks } = keeping;
+  if (!isOwn) return joinedRecord(name, join, marks);
+  return joinedOwnRecord(name as StorageKey, join as Join<StoredRecords[StorageKey]>, marks);
+}
+
 export function partOf(key: string): BackupPart | undefined {
-  return PARTS.find((part) => part.covers(key));
+  return RECORDS[key] === 'stays' ? undefined : PARTS.find((part) => part.covers(key));
 }
 
 /** Whether a change of the record is one of the owner's data: then it is time for a snapshot. */

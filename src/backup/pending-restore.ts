@@ -1,7 +1,7 @@
 import { deviceKeys } from '../shared/device-keys';
 import { readSnapshot } from './envelope/decrypt';
 import type { VaultSnapshot } from './envelope/snapshot';
-import { stopAskingForKey } from './locked-backup';
+import { noteRestored } from './locked-backup';
 import type { BackupPayload } from './payload';
 import { applyRestoredPayload, type PutBack } from './put-back';
 import type { Origin } from './unlock';
@@ -36,7 +36,7 @@ export async function putBackForSure(
     throw failure;
   });
   await pending.del(ID);
-  if (restore.origin === 'server') await stopAskingForKey();
+  await noteRestored(restore.envelope.snapshotId, restore.origin === 'server');
   return putBack;
 }
 

@@ -1,8 +1,9 @@
 import { type Company, companyOf, isSameCompany } from '../company/company';
 import { KEY_ACCOUNT } from '../core/account/account-record';
+import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../logins/records';
 import { type Fields, isFields } from '../shared/records';
 import { send } from '../shared/send';
-import { storedRecord } from '../shared/storage';
+import { localArea, storageGet, storedRecord } from '../shared/storage';
 import { isLogin } from './envelope/counts';
 import { PARTS, partOf } from './parts';
 import type { BackupPayload } from './payload';
@@ -39,7 +40,7 @@ export async function applyRestoredPayload(
     restoredKeys += length;
   }
   // Logins end with their account's link, and no other account logs in with them.
-  return { ok: true, restoredKeys, credRestored: !other && (await putBackLogins(payload)) };
+  return { ok: true, restoredKeys, credRestored: !other && (await putBackLogins(payload, replaceMode)) };
 }
 
 /** Who made the snapshot, unless it was the company that is linked now: its rules may not act for this one. */
@@ -49,10 +50,15 @@ async function otherCompany({ madeBy }: Partial<BackupPayload>): Promise<Company
   return madeBy && isKnown && !isSameCompany(madeBy, companyOf(account)) ? madeBy : null;
 }
 
-async function putBackLogins({ portalCred, sapCred }: Partial<BackupPayload>): Promise<boolean> {
+/** The portal may take the password of a login no more that was saved here anew. */
+async function putBackLogins(
+  { portalCred = null, sapCred = null }: Partial<BackupPayload>,
+  replace: boolean,
+): Promise<boolean> {
+  const stored = replace ? {} : await storageGet(localArea(), [KEY_PORTAL_LOGIN, KEY_SAP_LOGIN]);
   const copies = {
-    portalCred: portalCred && isLogin(portalCred) ? portalCred : null,
-    sapCred: sapCred && isLogin(sapCred) ? sapCred : null,
+    portalCred: isLogin(portalCred) && !stored[KEY_PORTAL_LOGIN]?.saved_at ? portalCred : null,
+    sapCred: isLogin(sapCred) && !stored[KEY_SAP_LOGIN]?.saved_at ? sapCred : null,
   };
   if (!copies.portalCred && !copies.sapCred) return false;
   const answer = await send('vault-cred-import', copies);

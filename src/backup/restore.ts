@@ -4,9 +4,11 @@ import type { Credentials } from './envelope/keys';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { formatArTime } from './format-time';
 import { hasOwnData } from './has-own-data';
+import { isBackupAwaited } from './locked-backup';
 import { finishRestore, putBackForSure } from './pending-restore';
 import type { PutBack } from './put-back';
 import { inRestoreTurn } from './restore-turn';
+import { localSnapshot } from './timeline';
 import { type Origin, settleCard, unlockWithAnyKey } from './unlock';
 
 export interface RestoreResult extends PutBack {
@@ -17,7 +19,7 @@ export interface RestoreResult extends PutBack {
 
 export interface RestoreOptions extends BackupOptions, Credentials {
   origin?: Origin;
-  /** False: what the snapshot holds comes beside what is here. */
+  /** Whether the snapshot takes the place of what is here, or comes beside it. */
   replaceMode?: boolean;
 }
 
@@ -27,8 +29,9 @@ export interface RestoreOptions extends BackupOptions, Credentials {
  */
 export async function restoreWithSafetyBackups(
   envelope: VaultSnapshot,
-  { replaceMode = true, origin = 'file', recoveryKey, ...options }: RestoreOptions = {},
+  { replaceMode: asked, origin = 'file', recoveryKey, ...options }: RestoreOptions = {},
 ): Promise<RestoreResult> {
+  const replaceMode = asked ?? (await takesPlace(envelope.snapshotId));
   return inRestoreTurn(async () => {
     const unlocked = await unlockWithAnyKey(envelope, { ...options, recoveryKey });
     const { dataKey } = unlocked;
@@ -45,6 +48,14 @@ export async function restoreWithSafetyBackups(
     const after = await confirm(envelope, options);
     return { ...putBack, newCard, preBackupId: idOf(before), postBackupId: idOf(after) };
   });
+}
+
+/**
+ * An owner whose backup still waits has gone on without it. Whatever he brings back comes beside that, unless it was
+ * made of it here. To be asked before he waits for anything: another page may bring the same back meanwhile.
+ */
+export async function takesPlace(id: string): Promise<boolean> {
+  return !(await isBackupAwaited()) || (await localSnapshot(id)) !== undefined;
 }
 
 /** To be called at each start of a page. */

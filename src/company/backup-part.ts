@@ -1,22 +1,18 @@
-import type { BackupPart } from '../shared/backup-part';
+import type { BackupPart, Join, JoinedMarks } from '../shared/backup-part';
 import type { Fields } from '../shared/records';
 import type { StorageKey, StoredRecords } from '../shared/storage';
 import { belongsTo } from './company';
 import { linkedCompany } from './linked-company';
 import { changeOwnRecord, settingsOwner } from './own-records';
 
-/** What each company has for itself. It comes back whole, unless `merge` makes one of it and what is here. */
-export function ownRecords<K extends StorageKey>(
-  covered: readonly K[],
-  {
-    merge,
-    ...marks
-  }: Pick<BackupPart, 'isIncidental'> & {
-    merge?(given: StoredRecords[K], stored?: StoredRecords[K]): StoredRecords[K];
-  } = {},
+/** A record that each company has for itself. */
+export function joinedOwnRecord<K extends StorageKey>(
+  name: K,
+  join: Join<StoredRecords[K]>,
+  { onlyGrows, ...marks }: JoinedMarks = {},
 ): BackupPart {
   return {
-    covers: (key) => covered.some((name) => name === nameOf(key)),
+    covers: (key) => nameOf(key) === name,
     isOwn: true,
     ...marks,
     async take(stored) {
@@ -24,16 +20,20 @@ export function ownRecords<K extends StorageKey>(
       const owner = await settingsOwner();
       const named = Object.entries(stored).map(([key, record]) => {
         const company_id = idOf(key) || owner;
-        return [belongsTo({ company_id }, company) ? nameOf(key) : `${nameOf(key)}@${company_id}`, record];
+        return [belongsTo({ company_id }, company) ? name : `${name}@${company_id}`, record];
       });
       return Object.fromEntries(named) as Fields;
     },
-    async putBack(records) {
+    async putBack(records, replace) {
       for (const [key, record] of Object.entries(records)) {
         const id = idOf(key);
         const company = id ? { id, formerId: id } : undefined;
         const given = record as StoredRecords[K];
-        await changeOwnRecord(nameOf(key) as K, (stored) => merge?.(given, stored) ?? given, company);
+        await changeOwnRecord(
+          name,
+          (stored) => join(replace && !onlyGrows ? undefined : stored, given),
+          company,
+        );
       }
     },
   };

@@ -12,3 +12,7 @@ declare module '../shared/storage' {
     [KEY_COMPANY_PROFILE]: CompanyProfile;
   }
 }
+
+export function joinedProfiles(here: CompanyProfile | undefined, given: CompanyProfile): CompanyProfile {
+  return here?.activities?.length ? here : given;
+}

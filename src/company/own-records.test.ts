@@ -3,8 +3,9 @@ import { beforeEach, expect, test } from 'vitest';
 import { type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import { KEY_CONNECTOR_RULES, KEY_Q_AUTO } from '../queue/records';
+import { entryByEntry } from '../shared/backup-part';
 import { usePlatform } from '../shared/platform';
-import { ownRecords } from './backup-part';
+import { joinedOwnRecord } from './backup-part';
 import { changeOwnRecord, claimSettings, ownRecord } from './own-records';
 
 const DELTA = { id: '12', formerId: 'owner@delta.example' };
@@ -33,7 +34,7 @@ test("what an older version left is the first linked company's, and stays so", a
 });
 
 test('a backup brings each company its own back, also on a device that another one used first', async () => {
-  const part = ownRecords([KEY_CONNECTOR_RULES]);
+  const part = joinedOwnRecord(KEY_CONNECTOR_RULES, entryByEntry);
   await link(DELTA);
   await changeOwnRecord(KEY_CONNECTOR_RULES, () => RULES);
   await link(NILE);
@@ -49,7 +50,7 @@ test('a backup brings each company its own back, also on a device that another o
 });
 
 test('a map that grows gets back what it lacks, and loses nothing', async () => {
-  const part = ownRecords([KEY_Q_AUTO], { merge: (given, stored) => ({ ...given, ...stored }) });
+  const part = joinedOwnRecord(KEY_Q_AUTO, entryByEntry, { onlyGrows: true });
   await link(DELTA);
   await changeOwnRecord(KEY_Q_AUTO, () => ({ new: 2, both: 2 }));
   await part.putBack({ [KEY_Q_AUTO]: { old: 1, both: 1 }, [`${KEY_Q_AUTO}@13`]: { theirs: 1 } }, true);

@@ -1,5 +1,6 @@
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import {
+  type Change,
   changeAt,
   changeRecord,
   localArea,
@@ -54,7 +55,7 @@ export async function ownRecord<K extends StorageKey>(
 /** As `changeRecord`. */
 export async function changeOwnRecord<K extends StorageKey>(
   key: K,
-  change: (stored: StoredRecords[K] | undefined) => StoredRecords[K] | undefined,
+  change: Change<StoredRecords[K]>,
   company?: Company,
 ): Promise<StoredRecords[K] | undefined> {
   const account = await storedRecord(KEY_ACCOUNT);

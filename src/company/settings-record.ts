@@ -22,3 +22,13 @@ declare module '../shared/storage' {
     [KEY_LOCAL_SETTINGS]: LocalSettings;
   }
 }
+
+/** A receipt names one point of sale: half of each would be none. */
+export function joinedLocalSettings(here: LocalSettings | undefined, given: LocalSettings): LocalSettings {
+  const { pos } = here ?? {};
+  return {
+    ...given,
+    ...here,
+    ...(!Object.values(pos ?? {}).some(Boolean) && given.pos && { pos: given.pos }),
+  };
+}

@@ -1,5 +1,4 @@
 import { belongsTo, type Company } from '../company/company';
-import type { BackupPart } from '../shared/backup-part';
 import { changeRecords, localArea, storageSet, storedRecord } from '../shared/storage';
 import { KEY_MODE, type QueueMode } from './records';
 
@@ -21,15 +20,6 @@ export async function setMode(chosen: unknown): Promise<QueueMode> {
   await storageSet(localArea(), { [KEY_MODE]: mode });
   return mode;
 }
-
-/** What another company chose stays with its own snapshots. */
-export const modePart: BackupPart = {
-  covers: (key) => key === KEY_MODE,
-  isOwn: true,
-  async putBack({ [KEY_MODE]: mode }) {
-    if (mode !== undefined) await setMode(mode);
-  },
-};
 
 /** Nothing is approved for a company by itself because another one wanted that. */
 export async function useModeOf(company: Company): Promise<void> {

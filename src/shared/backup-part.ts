@@ -24,31 +24,41 @@ export interface BackupPart {
   putBack(records: Fields, replace: boolean): Promise<void>;
 }
 
-/** Settings and other records that come back whole. */
-export function wholeRecords(
-  covered: readonly string[],
-  marks: Pick<BackupPart, 'isIncidental' | 'essence'> = {},
-): BackupPart {
-  return {
-    covers: (key) => covered.includes(key),
-    ...marks,
-    async putBack(records) {
-      for (const [key, value] of Object.entries(records)) await changeAt(key, () => value);
-    },
-  };
+/**
+ * What stands of a record of the snapshot (`given`) where its owner has gone on here since; `here` is undefined where he
+ * has none, or goes back to the snapshot.
+ */
+export type Join<R> = (here: R | undefined, given: R) => R | Promise<R>;
+
+/** What is here, if there is any. */
+export const hereFirst = <R>(here: R | undefined, given: R): R => here ?? given;
+
+/** The same for each entry of a map. */
+export const entryByEntry = <R extends object>(here: R | undefined, given: R): R => ({ ...given, ...here });
+
+/** Of what the system itself has read, the later reading, by the field with its time. */
+export function latest<R extends object>(time: keyof R): Join<R> {
+  const timeOf = (record: R) => Number(record[time]) || 0;
+  return (here, given) => (here && timeOf(here) >= timeOf(given) ? here : given);
 }
 
-/** Maps that only grow: what is here already stays as it is. */
-export function growingMaps(
-  covered: readonly string[],
-  marks: Pick<BackupPart, 'isIncidental'> = {},
+export interface JoinedMarks extends Pick<BackupPart, 'isIncidental' | 'essence'> {
+  /** Also who goes back to a snapshot keeps what is here. */
+  onlyGrows?: true;
+}
+
+/** One record, or with a name that ends in "_" that of each company. */
+export function joinedRecord<R>(
+  name: string,
+  join: Join<R>,
+  { onlyGrows, ...marks }: JoinedMarks = {},
 ): BackupPart {
   return {
-    covers: (key) => covered.includes(key),
+    covers: (key) => (name.endsWith('_') ? key.startsWith(name) : key === name),
     ...marks,
-    async putBack(records) {
-      for (const [key, value] of Object.entries(records))
-        await changeAt(key, (stored) => Object.assign({}, value, stored));
+    async putBack(records, replace) {
+      for (const [key, given] of Object.entries(records))
+        await changeAt<R>(key, (stored) => join(replace && !onlyGrows ? undefined : stored, given as R));
     },
   };
 }

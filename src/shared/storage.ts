@@ -71,7 +71,7 @@ export function changeRecord<K extends StorageKey>(
   return changeAt(key, change);
 }
 
-type Change<R> = (stored: R | undefined) => R | undefined | Promise<R | undefined>;
+export type Change<R> = (stored: R | undefined) => R | undefined | Promise<R | undefined>;
 
 /** The same for a record whose key is put together elsewhere. */
 export async function changeAt<R>(key: string, change: Change<R>): Promise<R | undefined> {

@@ -5,13 +5,12 @@ import { platform } from '../../shared/platform';
 import { quietly } from '../../shared/quietly';
 import { changeRecord, storedRecord } from '../../shared/storage';
 import { shiftYmFrom } from '../../tax-engine/periods';
-import { type ArchiveAutoSyncConfig, KEY_ARCHIVE_AUTO_CFG } from '../records';
+import { type ArchiveAutoSyncConfig, DEFAULT_INTERVAL, KEY_ARCHIVE_AUTO_CFG } from '../records';
 import { isArchiveSyncRunning, runPortalArchiveSync } from './run-sync';
 import type { OpenReturns } from './scheduled-reading';
 import { isPartial } from './sync-outcome';
 
 const ARCHIVE_AUTO_ALARM = 'quorvalen-archive-auto-sync';
-const DEFAULT_INTERVAL = 60;
 const ALLOWED_INTERVALS = [0, 30, 60, 240, 1440];
 const ON: ArchiveAutoSyncConfig = {
   ...{ enabled: true, intervalMinutes: DEFAULT_INTERVAL },

@@ -1,4 +1,5 @@
 import { changeOwnRecord } from '../../company/own-records';
+import { compareText } from '../../tax-engine/reading';
 
 /** One file that was taken in, as the upload tab lists it. */
 export interface RecentUpload {
@@ -23,4 +24,11 @@ declare module '../../shared/storage' {
 
 export async function rememberUpload(upload: RecentUpload): Promise<void> {
   await changeOwnRecord(KEY_CONNECT_UPLOADS, (stored = []) => [upload, ...stored].slice(0, KEPT));
+}
+
+export function joinedUploads(here: RecentUpload[] = [], given: RecentUpload[]): RecentUpload[] {
+  const isHere = (upload: RecentUpload) =>
+    here.some(({ name, at }) => name === upload.name && at === upload.at);
+  const all = [...here, ...given.filter((upload) => !isHere(upload))];
+  return all.sort((a, b) => compareText(b.at, a.at)).slice(0, KEPT);
 }

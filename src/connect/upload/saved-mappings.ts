@@ -29,6 +29,11 @@ export async function saveMapping(headers: readonly string[], mapping: UploadMap
   );
 }
 
+export function joinedMappings(here: SavedMapping[] = [], given: SavedMapping[]): SavedMapping[] {
+  const isHere = ({ shape }: SavedMapping) => here.some((saved) => saved.shape === shape);
+  return [...given.filter((saved) => !isHere(saved)), ...here].slice(-KEPT);
+}
+
 function shapeOf(headers: readonly string[]): Promise<string> {
   return sha256Hex(new TextEncoder().encode(JSON.stringify(headers)));
 }

@@ -1,10 +1,10 @@
 import { changeOwnRecord, ownRecord } from '../../company/own-records';
 import type { InvoiceQueue } from '../invoice-queue';
 import { queueItems } from '../items-store';
-import { KEY_CONNECTOR_RULES, KEY_Q_AUTO, type QueueItem } from '../records';
+import { KEY_CONNECTOR_RULES, KEY_Q_AUTO } from '../records';
 import { withMarks } from './newest-marks';
 import type { SignerGate } from './signer-gate';
-import { autoApprovable } from './sources';
+import { autoApprovable, isNew } from './sources';
 
 /**
  * Approves new invoices whose source allows it, each once and never again: the server lets a failed one
@@ -14,7 +14,6 @@ export async function qAutoApprove(queue: InvoiceQueue, gate: SignerGate): Promi
   const marks = await ownRecord(KEY_Q_AUTO, queue.company);
   const rules = await ownRecord(KEY_CONNECTOR_RULES, queue.company);
   const tried = new Map(Object.entries(marks ?? {}));
-  const isNew = (item: QueueItem) => item.status === 'queued_review' || item.legacy === true;
   const ids = [...(await queueItems()).values()]
     .filter((item) => isNew(item) && !tried.has(item.id) && autoApprovable(item, rules))
     .map(({ id }) => id);

@@ -13,9 +13,18 @@ export function alwaysApprovable(item: QueueItem): boolean {
 
 export function autoApprovable(item: QueueItem, rules: Record<string, ConnectorRule> = {}): boolean {
   if (item.problems?.length || item.recalled) return false;
-  // The owner's rules and the shop's invoices on this device call it differently.
-  const source = sourceOf(item) === 'woo' ? 'woocommerce' : sourceOf(item);
+  const source = ruleNameOf(item);
   return alwaysApprovable(item) || (Object.hasOwn(rules, source) && rules[source]?.auto_approve === true);
+}
+
+/** The owner's rules and the shop's invoices on this device call it differently. */
+export function ruleNameOf(item: QueueItem): string {
+  return sourceOf(item) === 'woo' ? 'woocommerce' : sourceOf(item);
+}
+
+/** Nobody has decided about it yet. */
+export function isNew({ status, legacy }: QueueItem): boolean {
+  return status === 'queued_review' || legacy === true;
 }
 
 function sourceOf({ source = '' }: QueueItem): string {

@@ -1,0 +1,75 @@
+import { groupBy } from '../shared/group-by';
+import { digitsOf } from '../shared/typed-figure';
+import { type EmployeeRecord, personOf } from '../tax-engine/payroll';
+import { shiftYmStr } from '../tax-engine/periods';
+import { compareText, recordsOf, trimmed } from '../tax-engine/reading';
+
+type Employees = readonly EmployeeRecord[];
+
+/**
+ * The payroll that is here, with what it lacks of a snapshot's. Whoever was entered here anew stands as he does here,
+ * and the snapshot tells what he was paid before: no month of his counts twice.
+ */
+export function joinedEmployees(here: Employees | undefined, given: Employees): EmployeeRecord[] {
+  const [own, former] = [recordsOf(here), recordsOf(given)];
+  const known = idsIn(own);
+  const paidSince = payEnteredHere(own, former);
+  const back = former.flatMap((entry) => {
+    const id = idOf(entry);
+    if (id && known.has(id)) return [];
+    known.add(id);
+    const since = paidSince.get(personIn(entry));
+    if (since !== undefined) return endedBy(entry, since && shiftYmStr(since, -1));
+    // Who has left, as it says here, has left at any pay.
+    const left = own.find(({ id }) => entry.raiseOf && id === entry.raiseOf)?.lastMonth;
+    return left ? endedBy(entry, left) : [entry];
+  });
+  return [...own, ...back];
+}
+
+/** Of everybody in the snapshot whose pay was entered here under another id: its first month, empty for always. */
+function payEnteredHere(own: Employees, former: Employees): Map<unknown, string> {
+  const formerIds = idsIn(former);
+  const isNew = (entry: EmployeeRecord) => !formerIds.has(idOf(entry));
+  const people = new Set(groupBy(own, personIn).values());
+  const since = new Map<unknown, string>();
+  for (const [person, entries] of groupBy(former, personIn)) {
+    const ids = idsIn(entries);
+    const all = [...people];
+    const same =
+      all.find((one) => one.some((entry) => ids.has(idOf(entry)))) ??
+      all.find((one) => one.every(isNew) && isSamePerson(one[0]!, entries[0]!));
+    if (!same) continue;
+    // Two may share a name.
+    people.delete(same);
+    const months = same.filter(isNew).map(({ firstMonth = '' }) => firstMonth);
+    if (months.length > 0) since.set(person, months.sort(compareText)[0]!);
+  }
+  return since;
+}
+
+/** Nothing of an entry that begins later. */
+function endedBy(entry: EmployeeRecord, lastMonth: string): EmployeeRecord[] {
+  if (!lastMonth || (entry.firstMonth ?? '') > lastMonth) return [];
+  return [entry.lastMonth && entry.lastMonth < lastMonth ? entry : { ...entry, lastMonth }];
+}
+
+function idsIn(entries: Employees): Set<string> {
+  return new Set(entries.map(idOf).filter(Boolean));
+}
+
+/** Older entries have none, and their person stands in for it. */
+function idOf({ id, nationalId, name }: EmployeeRecord): string {
+  return trimmed(id) || digitsOf(nationalId) || plain(name);
+}
+
+const personIn = (entry: EmployeeRecord) => personOf(entry) || idOf(entry) || entry;
+
+function isSamePerson(one: EmployeeRecord, other: EmployeeRecord): boolean {
+  const [number, otherNumber] = [digitsOf(one.nationalId), digitsOf(other.nationalId)];
+  return number && otherNumber
+    ? number === otherNumber
+    : plain(one.name) !== '' && plain(one.name) === plain(other.name);
+}
+
+const plain = (name: unknown) => trimmed(name).toLowerCase();
