@@ -48,8 +48,8 @@ test.each([
   ['approved', 'approved', ['57 approved', '114 INVOICE_NUMBER_IN_USE']],
   ['approved', 'valid', ['57 valid', '114 INVOICE_NUMBER_IN_USE']],
   ['approved', 'rejected', ['57 rejected', '114 approved']],
-  ['valid', 'approved', ['57 INVOICE_NUMBER_IN_USE', '114 valid']],
-  ['valid', 'valid', ['57 valid', '114 valid']],
+  ['valid', 'approved', ['57 approved']],
+  ['valid', 'rejected', ['57 rejected', '114 valid']],
 ])('a number that stands for another sale here: %s there, %s here', async (there, here, expected) => {
   for (const replace of [false, true])
     expect(await restored(invoice(there, 114, { id: 'quick:1' }), invoice(here, 57), replace)).toEqual(

@@ -34,28 +34,32 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company, replace: 
         (other) => other.id !== item.id && [other.doc_kind, other.given_kind].includes(item.doc_kind),
       );
       if (left?.id === item.id || (held && !(givesWay(held, item) && (replace || hasLeft(item))))) continue;
-      if (!hasLeft(item) && alike.some((other) => isSameSale(other, item))) continue;
+      const isNumberTaken = alike.some(hasNumber);
+      // The records of submissions tell of one that has left, and the run tells the other sale.
+      if (alike.some((other) => isSameSale(other, item)) || (isNumberTaken && hasLeft(item))) continue;
       // Its encrypted copy has a version already. The claim is that of the device which made the snapshot.
       const ver = Math.max(item.ver, held?.ver ?? 0);
       const other_fence = item.other_fence && { ...item.other_fence, claim_token: '' };
-      const back = { ...item, claim_token: '', ver, ...(other_fence && { other_fence }) };
-      queue.items.set(item.id, back);
-      // Only one of them can have the number: the one that has left, else the one that is here.
-      if (hasLeft(item)) alike.filter(isFree).forEach(holdForNumber);
-      else if (!isGivenUp(item) && alike.some(hasNumber)) holdForNumber(back);
+      const isHeld = isNumberTaken && !isGivenUp(item);
+      queue.items.set(item.id, {
+        ...item,
+        claim_token: '',
+        ver,
+        ...(other_fence && { other_fence }),
+        ...(isHeld && {
+          status: 'review' as const,
+          problems: [...new Set([...item.problems, INVOICE_NUMBER_IN_USE])],
+        }),
+      });
     }
     await saveItems(queue, company, false);
   });
 }
 
 function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
-  return isFree(held) && held.attempt <= item.attempt;
-}
-
-/** Its fence may be closed, and only the claim opens it again: an e-receipt keeps its status meanwhile. */
-function isFree(held: LocalQueueItem): boolean {
   const waits = held.status === 'review' || held.status === 'approved';
-  return waits && !held.claim_token && !wasEntered(held);
+  // Its fence may be closed, and only the claim opens it again: an e-receipt keeps its status meanwhile.
+  return waits && !held.claim_token && !wasEntered(held) && held.attempt <= item.attempt;
 }
 
 /** More than a claim or its owner's decision: the portal may have it, or has refused it. */
@@ -65,9 +69,4 @@ function hasLeft({ status, error_text }: LocalQueueItem): boolean {
 
 function hasNumber(item: LocalQueueItem): boolean {
   return !isGivenUp(item) && !item.problems.includes(INVOICE_NUMBER_IN_USE);
-}
-
-function holdForNumber(item: LocalQueueItem): void {
-  item.status = 'review';
-  item.problems = [...new Set([...item.problems, INVOICE_NUMBER_IN_USE])];
 }
