@@ -39,7 +39,7 @@ async function takeUp(queue: InvoiceQueue, item: QueuedInvoice, uuid: string): P
   const record = { state: 'unknown', at: 0, likeness: likenessOf(document) } as const;
   const copy = await meantCopy({ key: internal_id, internalId: internal_id, record }, uuid, open);
   if (typeof copy !== 'string' && !isDeadPortalDoc(copy)) {
-    await takeListed({ queue, taxRin }, { id, internal_id }, copy);
+    await takeListed({ queue, taxRin }, { id, internal_id, document }, copy);
     return '';
   }
   const fault = copy === 'NOT_LISTED' ? copy : 'OTHER_DOCUMENT';

@@ -314,10 +314,16 @@ test("an old invalid copy of the first device's is not taken for what the second
   expect([first.statuses(), entered().length]).toEqual([['valid'], 2]);
 });
 
-async function sell({ queue, world }: OwnDevice, id: string, device_serial: string, quantity = '3') {
+async function sell(
+  { queue, world }: OwnDevice,
+  id: string,
+  device_serial: string,
+  quantity = '3',
+  dateTimeIssued = '2026-03-01 10:20:30',
+) {
   world.platform.storage.local.records[KEY_LOCAL_SETTINGS] = { pos: { device_serial } };
   const { lines, ...document } = shopDocument(id);
-  Object.assign(document, { lines: lines.map((line) => ({ ...line, quantity })) });
+  Object.assign(document, { dateTimeIssued, lines: lines.map((line) => ({ ...line, quantity })) });
   await queue.put({ id, internal_id: id, doc_kind: 'receipt', source: 'manual', document });
   expect(await queue.approve(id)).toMatchObject({ ok: true });
 }
@@ -362,15 +368,21 @@ test('an e-receipt that was announced and never left goes after a restore, too',
   expect([receipts(), first.statuses()]).toEqual([['R-1'], ['submitted']]);
 });
 
-test('two e-receipts that two devices gave the same number are told apart', async () => {
-  await sell(first, 'R-1', 'POS-1');
-  await sell(second, 'R-1', 'POS-2', '5');
-  await first.run();
-  await second.run();
-  expect(second.queue.items()).toMatchObject([
-    { status: 'rejected', error_text: expect.stringMatching(/^NUMBER_TAKEN/) },
-  ]);
-});
+test.each([
+  ['over other sales', '5', undefined],
+  ['a month apart', '3', '2026-04-01 10:20:30'],
+])(
+  'two e-receipts that two devices gave the same number are told apart: %s',
+  async (_what, quantity, issued) => {
+    await sell(first, 'R-1', 'POS-1');
+    await sell(second, 'R-1', 'POS-2', quantity, issued);
+    await first.run();
+    await second.run();
+    expect(second.queue.items()).toMatchObject([
+      { status: 'rejected', error_text: expect.stringMatching(/^NUMBER_TAKEN/) },
+    ]);
+  },
+);
 
 test('devices that share a point of sale learn that each needs its own', async () => {
   await sell(first, 'R-1', 'POS-1');

@@ -97,6 +97,8 @@ export interface Likeness {
   buyerId: string;
   buyer: string;
   total?: number;
+  /** Older records don't tell. */
+  issuedAt?: string;
 }
 
 /**

@@ -1,17 +1,25 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
 import type { SubmittedRecord } from '../../submissions/records';
 import { findSubmission, putSubmissions } from '../../submissions/submitted';
+import { likenessOf } from '../portal/likeness';
 import { invalidReasons } from '../verdicts/invalid-reasons';
 import type { RunContext } from './context';
 import { reportSubmitted } from './reports';
 
+interface ListedInvoice {
+  id: string;
+  internal_id: string;
+  claim_token?: string;
+  document: unknown;
+}
+
 /** The portal has the invoice already, wherever it came from; its queue learns so. */
 export async function takeListed(
   run: Pick<RunContext, 'queue' | 'taxRin'>,
-  { id, internal_id: internalId, claim_token }: { id: string; internal_id: string; claim_token?: string },
+  { id, internal_id: internalId, claim_token, document }: ListedInvoice,
   copy: PortalDocInfo,
 ): Promise<void> {
-  const record = { ...recordOfCopy(copy), item_id: id, claim_token };
+  const record = { ...recordOfCopy(copy), item_id: id, claim_token, likeness: likenessOf(document) };
   const [found] = await putSubmissions([{ internalId, record }], { rin: run.taxRin });
   await reportSubmitted(run.queue, found!);
 }

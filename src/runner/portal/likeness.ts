@@ -3,10 +3,14 @@ import { firstNum } from '../../archive/normalize/lookup';
 import { partyId, partyName } from '../../archive/normalize/parties';
 import { portalAnswer } from '../../archive/normalize/portal-answer';
 import type { QueuedInvoice } from '../../queue/invoice-queue';
+import { parseTime } from '../../shared/server-time';
+import { asText } from '../../shared/text';
 import type { Likeness, SubmittedRecord } from '../../submissions/records';
 
 /** The portal rounds the figures of its lists. */
 const ROUNDING = 0.015;
+
+const FEW_DAYS_MS = 15 * 24 * 60 * 60_000;
 
 /** Of a document as it is sent, or as the portal tells it in a list or by itself. */
 export function likenessOf(document: unknown): Likeness {
@@ -14,17 +18,19 @@ export function likenessOf(document: unknown): Likeness {
   const { summary, embedded } = parts;
   const { kind, hasExplicitKind } = classifyDocKindInfo(parts);
   const total = firstNum([summary.total, summary.totalAmount, embedded.totalAmount]);
+  const issuedAt = asText(summary.dateTimeIssued ?? embedded.dateTimeIssued);
   return {
     kind: hasExplicitKind ? kind : '',
     buyerId: partyId(parts, 'receiver'),
     buyer: partyName(parts, 'receiver').replace(/\s+/g, ' ').toLowerCase(),
     ...(Number.isFinite(total) && { total }),
+    ...(issuedAt && { issuedAt }),
   };
 }
 
 /** Whether it is enough to tell two documents apart. */
-export function isTelling({ buyerId, buyer, total }: Likeness): boolean {
-  return (buyerId || buyer) !== '' && total !== undefined;
+export function isTelling({ buyerId, buyer, total, issuedAt }: Likeness): boolean {
+  return (buyerId || buyer) !== '' && total !== undefined && issuedAt !== undefined;
 }
 
 const differ = (a: string, b: string) => a !== '' && b !== '' && a !== b;
@@ -35,12 +41,18 @@ export function haveOtherBuyers(one: Likeness, other: Likeness): boolean {
   return haveIds ? one.buyerId !== other.buyerId : differ(one.buyer, other.buyer);
 }
 
+/** A company that begins its numbers anew may sell the same to the same buyer again. False where a date is missing. */
+export function areFarApart(issuedAt: unknown, otherIssuedAt: unknown): boolean {
+  return Math.abs(parseTime(issuedAt) - parseTime(otherIssuedAt)) > FEW_DAYS_MS;
+}
+
 /** Whether two documents of one number can't be the same. */
 export function areDifferent(one: Likeness, other: Likeness): boolean {
   const haveTotals = one.total !== undefined && other.total !== undefined;
   return (
     differ(one.kind, other.kind) ||
     haveOtherBuyers(one, other) ||
+    areFarApart(one.issuedAt, other.issuedAt) ||
     (haveTotals && Math.abs(one.total! - other.total!) > ROUNDING)
   );
 }

@@ -2,10 +2,12 @@ import { normalizeReceipt } from '../../archive/normalize/receipt';
 import { firstArray } from '../../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
+import { fieldsOf } from '../../shared/records';
 import { putSubmissions } from '../../submissions/submitted';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import type { Run } from '../cycle/portal-login';
 import { NUMBER_TAKEN } from '../entering/refusal-text';
+import { areFarApart } from '../portal/likeness';
 import { portalText } from './portal-text';
 import { type ReceiptItem, receiptTotal } from './receipt-of';
 import { numberOf } from './sent-batches';
@@ -29,7 +31,11 @@ export async function takeSentReceipts(
     const { id } = item;
     const number = portalText(numberOf(item)).trim();
     const copies = listed.filter((one) => one.internalId === number && isStanding(one));
-    const own = copies.find(({ totalAmount }) => Math.abs(totalAmount - receiptTotal(item)) < 0.015);
+    const { dateTimeIssued } = fieldsOf(item.document);
+    const own = copies.find(
+      ({ totalAmount, dateIssued }) =>
+        Math.abs(totalAmount - receiptTotal(item)) < 0.015 && !areFarApart(dateIssued, dateTimeIssued),
+    );
     if (own) found.push({ item, uuid: own.uuid });
     // An invoice may have the number of any receipt.
     else if (areReceipts && copies.some(({ totalAmount }) => totalAmount > 0))
