@@ -13,6 +13,7 @@ import { restoreWithSafetyBackups } from '../backup/restore';
 import { ownRecord } from '../company/own-records';
 import { connectionMessages } from '../connect/connections/operations';
 import { savedMapping } from '../connect/upload/saved-mappings';
+import { isWithholding } from '../documents/line-taxes';
 import { KEY_LOCAL_ITEM_MAP } from '../item-codes/item-map';
 import { openConnSecret } from '../localfirst/connector-secrets';
 import type { LocalQueueItem } from '../localfirst/queue/records';
@@ -21,7 +22,7 @@ import { loadItems } from '../localfirst/queue/store';
 import { localSettings } from '../localfirst/settings';
 import { useDeviceQueue } from '../queue/chosen-queue';
 import { isReadyForReview } from '../queue/item';
-import { KEY_CONNECTOR_RULES, tableOf } from '../queue/records';
+import { KEY_CONNECTOR_RULES, type QueueItem, tableOf } from '../queue/records';
 import { type QueueRecords, type QueueRow, queueTable } from '../queue/table';
 import { runCycle } from '../runner/cycle/cycle';
 import { groupBy } from '../shared/group-by';
@@ -112,7 +113,13 @@ test.each(WAYS)('%s every invoice stands as it was left', async (_, start) => {
   expect(numbers(({ item }) => isReadyForReview(item))).toEqual(numbers(({ label }) => label.key === 'new'));
   expect(numbers(({ cancellable }) => cancellable !== '')).toEqual(['Q-valid', 'R-valid']);
   expect(numbers(({ isLost }) => isLost)).toEqual(['Q-lost']);
-  expect(tableOf(device.local())).toMatchObject(earlier.local.quorvalen_q_items!);
+  for (const { detail, ...row } of Object.values(
+    earlier.local.quorvalen_q_items as Record<string, QueueItem>,
+  )) {
+    // That version counted what was withheld as VAT.
+    const isWithheld = row.document?.taxTotals?.some(isWithholding);
+    expect(tableOf(device.local())[row.id]).toMatchObject(isWithheld ? row : { ...row, detail });
+  }
 
   const before = Object.values(earlier.local.quorvalen_local_queue as Record<string, LocalQueueItem>);
   // A claim is that of the device which made it.

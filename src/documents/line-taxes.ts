@@ -1,3 +1,4 @@
+import { figureOf } from '../shared/records';
 import { FIXED_AMOUNT_SUBTYPES, NON_TAXABLE, TAXABLE_FEES } from './codes/taxes';
 import { type Numeric, parseScaled, type Scaled } from './money';
 import { percent } from './rounding';
@@ -30,6 +31,28 @@ export const TABLE_TAX = 'T2';
 
 export function isTableTax({ taxType }: Pick<TaxEntry, 'taxType'>): boolean {
   return taxType === TABLE_TAX;
+}
+
+/** What a tax is to whoever reads an invoice; all that is none of these is a fee. */
+export type TaxKind = 'vat' | 'schedule' | 'withheld' | 'fee';
+
+const KINDS: Readonly<Record<string, TaxKind>> = {
+  T1: 'vat',
+  [TABLE_TAX]: 'schedule',
+  T3: 'schedule',
+  [WITHHOLDING_TAX]: 'withheld',
+};
+
+export function kindOfTax(taxType: string): TaxKind {
+  return KINDS[taxType] ?? 'fee';
+}
+
+export function sumsOfTaxes(
+  taxes: readonly { taxType?: string; amount?: unknown }[] = [],
+): Record<TaxKind, number> {
+  const sums = { vat: 0, schedule: 0, withheld: 0, fee: 0 };
+  for (const { taxType = '', amount } of taxes) sums[kindOfTax(taxType)] += figureOf(amount) ?? 0;
+  return sums;
 }
 
 /** None without a rate, in percent. */

@@ -1,6 +1,7 @@
+import { numberOf } from '../shared/records';
 import { currencyOf, formatMoney, formatNumber, NOTHING } from './amounts';
 import { buyerName } from './item';
-import type { QueueDetailLine, QueueItem } from './records';
+import type { QueueAmounts, QueueDetailLine, QueueItem } from './records';
 
 export interface Fact {
   label: string;
@@ -33,15 +34,21 @@ export function detailView(item: QueueItem): InvoiceDetailView {
     ...(fee == null ? [] : [money('رسوم Paymob المخصومة', fee)]),
   ].filter(({ value }) => value);
 
+  // What any of them has stands in all, so that the figures of lines and totals stay below each other.
+  const has = (name: 'table_tax' | 'other' | 'withheld') =>
+    [detail, ...(detail?.lines ?? [])].some((amounts) => amounts?.[name]);
+  const amountFacts = ({ net, vat, table_tax, other = 0, withheld = 0, total }: QueueAmounts, rate = '') => [
+    money('الصافي', net),
+    money(`ضريبة القيمة المضافة${rate}`, vat),
+    ...(has('table_tax') ? [money('ضريبة الجدول', table_tax ?? 0)] : []),
+    ...(has('other') ? [money(other < 0 ? 'خصومات أخرى' : 'رسوم أخرى', other)] : []),
+    ...(has('withheld') ? [money('خصم تحت حساب الضريبة', -withheld)] : []),
+    money('الإجمالي', total),
+  ];
   const lineFacts = (line: QueueDetailLine) => [
     mono('الكمية', formatNumber(line.quantity)),
     money('سعر الوحدة', line.unit_price),
-    money('الصافي', line.net),
-    money(
-      line.vat_rate != null ? `ضريبة القيمة المضافة ${line.vat_rate}%` : 'ضريبة القيمة المضافة',
-      line.vat,
-    ),
-    money('الإجمالي', line.total),
+    ...amountFacts(line, line.vat_rate != null ? ` ${line.vat_rate}%` : ''),
   ];
   return {
     facts,
@@ -50,13 +57,7 @@ export function detailView(item: QueueItem): InvoiceDetailView {
       code: line.item_code ?? '',
       facts: lineFacts(line),
     })),
-    totals: detail
-      ? [
-          money('الصافي', detail.net),
-          money('ضريبة القيمة المضافة', detail.vat),
-          money('الإجمالي', detail.total ?? item.total),
-        ]
-      : [],
+    totals: detail ? amountFacts({ ...detail, total: detail.total ?? numberOf(item.total) }) : [],
     missing: !detail,
   };
 }

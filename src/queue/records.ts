@@ -85,11 +85,20 @@ export interface UnmappedCode {
   description?: string;
 }
 
-export interface QueueDetail {
-  lines?: readonly QueueDetailLine[];
+/** The figures between an invoice's net and its total. */
+export interface QueueAmounts {
   net?: number | null;
   vat?: number | null;
+  /** Only the device's own queue tells these apart, and only where there are any. */
+  table_tax?: number;
+  withheld?: number;
+  /** Further fees, less discounts after tax. */
+  other?: number;
   total?: number | null;
+}
+
+export interface QueueDetail extends QueueAmounts {
+  lines?: readonly QueueDetailLine[];
   gross?: number | null;
   fee?: number | null;
   payment_id?: string;
@@ -97,15 +106,12 @@ export interface QueueDetail {
   document_number?: string;
 }
 
-export interface QueueDetailLine {
+export interface QueueDetailLine extends QueueAmounts {
   description?: string;
   item_code?: string;
   quantity?: number | null;
   unit_price?: number | null;
-  net?: number | null;
   vat_rate?: number | null;
-  vat?: number | null;
-  total?: number | null;
 }
 
 /** Why the account server did not hand out an approved invoice. */

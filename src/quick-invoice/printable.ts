@@ -1,10 +1,12 @@
 import { LOCAL_ADDRESS, lineOfAddress } from '../documents/buyer';
-import { isWithholding } from '../documents/line-taxes';
+import { isWithholding, kindOfTax, sumsOfTaxes } from '../documents/line-taxes';
 import type { TaxDocument } from '../documents/tax-document';
+import { wholeLinesOf } from '../exports/document/from-ledger';
 import { currencyOf } from '../queue/amounts';
 import type { QueueItem } from '../queue/records';
 import { fieldsOf, numberOf, textOf } from '../shared/records';
 import type { LedgerDocument } from '../tax-engine/ledger-document';
+import { otherCharges } from '../tax-engine/other-charges';
 import { CONSUMER } from './quick-form';
 import type { Seller } from './seller';
 import { isVoid } from './template';
@@ -30,7 +32,8 @@ export interface PrintableInvoice {
   currency: string;
   net: number;
   vat: number;
-  /** Further taxes, less further discounts: what else stands between the other figures and the total. */
+  tableTax: number;
+  /** Fees, less discounts after tax: what else stands between the other figures and the total. */
   other: number;
   wht: number;
   total: number;
@@ -77,8 +80,8 @@ export function normalizePrintableDoc(
 
 function ofQueueItem(item: QueueItem, own: Seller): PrintableInvoice {
   const document: Partial<TaxDocument> = item.document ?? {};
-  const { issuer, receiver, invoiceLines = [], taxTotals = [] } = document;
-  const tax = (type: string) => amount(taxTotals.find(({ taxType }) => taxType === type)?.amount);
+  const { issuer, receiver, invoiceLines = [], taxTotals } = document;
+  const { vat, schedule, withheld } = sumsOfTaxes(taxTotals);
   return withRest(
     {
       title: titleOf(item.doc_kind === 'receipt' ? 'receipt' : document.documentType),
@@ -95,15 +98,16 @@ function ofQueueItem(item: QueueItem, own: Seller): PrintableInvoice {
       knowsTax: Boolean(item.document || item.detail),
       currency: currencyOf(item),
       net: amount(document.netAmount) || amount(item.detail?.net) || amount(item.total),
-      vat: tax('T1') || amount(item.detail?.vat),
-      wht: tax('T4'),
+      vat: taxTotals ? vat : amount(item.detail?.vat),
+      tableTax: schedule,
+      wht: withheld,
       total: amount(document.totalAmount) || amount(item.total),
       lines: invoiceLines.map((line) => ({
         desc: line.description || 'بند',
         code: line.itemCode || '',
         qty: amount(line.quantity) || 1,
         net: amount(line.netTotal),
-        vat: amount(line.taxableItems?.find((tax) => !isWithholding(tax))?.amount),
+        vat: sumsOfTaxes(line.taxableItems).vat,
         total: amount(line.total),
       })),
     },
@@ -129,32 +133,39 @@ function ofLedger(doc: Partial<LedgerDocument>, own: Seller): PrintableInvoice {
       buyerRin: buyer.rin,
       buyerAddr: doc.receiverAddr || LOCAL_ADDRESS,
       knowsBuyer: true,
-      knowsTax: true,
+      knowsTax: !doc.needsHydrate,
       currency: 'EGP',
       net: amount(doc.netAmount),
       vat: amount(doc.vatAmount),
+      tableTax: amount(doc.scheduleTax),
       wht: amount(doc.whtAmount),
       total: amount(doc.totalAmount),
-      lines: (doc.lines ?? [])
+      lines: wholeLinesOf(doc as LedgerDocument)
         .filter((line) => !isWithholding(line))
-        .map(({ desc, code = '', qty, net, tax }) => ({
+        .map(({ desc, code = '', qty, net, taxType, tax, total }) => ({
           desc: desc || 'بند',
           code,
           qty: amount(qty) || 1,
           net: amount(net),
-          vat: amount(tax),
-          total: amount(net) + amount(tax),
+          vat: kindOfTax(taxType) === 'vat' ? amount(tax) : 0,
+          total: numberOf(total) ?? amount(net) + amount(tax),
         })),
     },
-    true,
+    !doc.needsHydrate,
   );
 }
 
 /** Only of a whole document it is known that its figures add up to the total. */
 function withRest(invoice: Omit<PrintableInvoice, 'other'>, isWhole: boolean): PrintableInvoice {
-  const { net, vat, wht, total } = invoice;
-  const rest = Math.round((total - net - vat + wht) * 100) / 100;
-  return { ...invoice, other: isWhole ? rest : 0 };
+  const { net, vat, tableTax, wht, total } = invoice;
+  const figures = {
+    netAmount: net,
+    vatAmount: vat,
+    scheduleTax: tableTax,
+    whtAmount: wht,
+    totalAmount: total,
+  };
+  return { ...invoice, other: isWhole ? otherCharges(figures) : 0 };
 }
 
 function amount(value: unknown): number {

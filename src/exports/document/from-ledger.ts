@@ -54,8 +54,14 @@ export function toExporterDoc(doc: LedgerDocument, company: LedgerCompany): Expo
 }
 
 /** Also those of a long document that the archive didn't keep, as what they come to. */
+export function wholeLinesOf(doc: LedgerDocument): LedgerLine[] {
+  return doc.lines?.length ? [...doc.lines, ...linesBeyond(doc, doc.lines)] : [];
+}
+
+/** At least one, and what is withheld as one, too. */
 export function allLinesOf(doc: LedgerDocument): LedgerLine[] {
-  const lines = doc.lines?.length ? [...doc.lines, ...linesBeyond(doc, doc.lines)] : withoutLines(doc);
+  const whole = wholeLinesOf(doc);
+  const lines = whole.length ? whole : withoutLines(doc);
   const isWithheld = lines.some(({ taxType }) => codeOf(taxType) === 'T4');
   return doc.whtAmount > 0 && !isWithheld ? [...lines, withheldLine(doc)] : lines;
 }
@@ -78,14 +84,18 @@ function linesBeyond(doc: LedgerDocument, kept: readonly LedgerLine[]): LedgerLi
 }
 
 function taxedPart(net: number, vat: number): number {
-  return Math.min(net, r2((vat * 100) / STANDARD_RATE));
+  return Math.min(net, Math.max(r2((vat * 100) / STANDARD_RATE), 0));
 }
 
 /** The portal lists e-receipts without their lines, and most shops sell goods with and without VAT. */
 function withoutLines(doc: LedgerDocument): LedgerLine[] {
   const [net, vat] = [numeric(doc.netAmount), numeric(doc.vatAmount)];
   const isWhole = vat === 0 || r2((net * STANDARD_RATE) / 100 - vat) <= 0.01;
-  if (doc.source !== 'eta_receipt' || isWhole) return [wholeDocument(doc)];
+  return doc.source !== 'eta_receipt' || isWhole ? [wholeDocument(doc)] : linesByVat(net, vat);
+}
+
+/** The VAT tells how much was taxed. */
+export function linesByVat(net: number, vat: number): LedgerLine[] {
   const taxed = taxedPart(net, vat);
   return [
     vatLine('سلع خاضعة للضريبة', taxed, STANDARD_RATE, vat),

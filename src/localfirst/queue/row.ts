@@ -1,8 +1,10 @@
+import { sumsOfTaxes } from '../../documents/line-taxes';
 import type { TaxDocument } from '../../documents/tax-document';
 import { externalCodeOf, itemCodeOf, lacksCode, linesOf } from '../../item-codes/line-codes';
 import type { QueueItem, QueueStatus, SourceChange } from '../../queue/records';
 import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import { otherCharges } from '../../tax-engine/other-charges';
 import { type LocalQueueItem, wasRefused } from './records';
 import { hasNewsOfSource } from './source-change';
 
@@ -19,12 +21,15 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
   const total = totalOf(document, lines);
   const currency = currencyOf(document);
   const codes = linesOf(document).filter(lacksCode).map(externalCodeOf);
+  const sum = (name: 'net' | 'vat' | 'table_tax' | 'withheld') =>
+    lines.reduce((amount, line) => amount + (line[name] ?? 0), 0);
   const detail = item.document && {
     currency,
     lines,
-    net: sumOf(lines, 'net'),
-    vat: sumOf(lines, 'vat'),
-    total: total || 0,
+    ...amountsOf(
+      { net: sum('net'), vat: sum('vat'), schedule: sum('table_tax'), withheld: sum('withheld') },
+      total || 0,
+    ),
   };
   return {
     id: item.id,
@@ -74,17 +79,42 @@ function lineOf(line: Fields) {
   const prices = [unit.amountEGP ?? unit.amountSold, line.unitPriceEgp, line.sold, line.unit_price];
   const unit_price = figureOf(prices.find(Boolean)) ?? 0;
   const net = round(figureOf(line.netTotal ?? quantity * unit_price) ?? 0);
-  const taxes = listOf(line.taxableItems ?? line.taxes).map(fieldsOf);
-  const vat = round(taxes.reduce((sum, tax) => sum + taxAmount(tax, net), 0));
+  const taxes = listOf(line.taxableItems ?? line.taxes).map((given) => {
+    const tax = fieldsOf(given);
+    return { ...tax, taxType: asText(tax.taxType) || 'T1', amount: taxAmount(tax, net) };
+  });
+  const { vat, schedule, withheld, fee } = sumsOfTaxes(taxes);
+  const total = figureOf(line.total) ?? net + vat + schedule + fee - withheld;
   return {
     description: asText(line.description) || '—',
     item_code: itemCodeOf(line),
     quantity,
     unit_price,
-    net,
-    vat_rate: taxes.map(({ rate }) => figureOf(rate)).find((rate) => rate !== null) ?? null,
-    vat,
-    total: round(figureOf(line.total) ?? net + vat),
+    vat_rate: rateOf(taxes.filter(({ taxType }) => taxType === 'T1')),
+    ...amountsOf({ net, vat, schedule, withheld }, total),
+  };
+}
+
+function rateOf(taxes: readonly Fields[]): number | null {
+  return taxes.map(({ rate }) => figureOf(rate)).find((rate) => rate !== null) ?? null;
+}
+
+/** With fees and discounts after tax as what else is in the total; most invoices have neither these nor table tax. */
+function amountsOf(
+  { net, vat, schedule, withheld }: { net: number; vat: number; schedule: number; withheld: number },
+  total: number,
+) {
+  const other = otherCharges({
+    ...{ netAmount: net, vatAmount: vat, scheduleTax: schedule, whtAmount: withheld },
+    totalAmount: total,
+  });
+  return {
+    net: round(net),
+    vat: round(vat),
+    ...(schedule !== 0 && { table_tax: round(schedule) }),
+    ...(withheld !== 0 && { withheld: round(withheld) }),
+    ...(other !== 0 && { other }),
+    total: round(total),
   };
 }
 
@@ -95,17 +125,13 @@ function taxAmount({ amount, rate }: Fields, net: number): number {
 function totalOf({ totalAmount }: Fields, lines: readonly Line[]): number | '' {
   const stated = figureOf(totalAmount);
   if (stated !== null) return stated;
-  return lines.length > 0 ? sumOf(lines, 'total') : '';
+  return lines.length > 0 ? round(lines.reduce((sum, line) => sum + line.total, 0)) : '';
 }
 
 function currencyOf(document: Fields): string {
   const [first = {}] = linesOf(document);
   const { currencySold } = fieldsOf(first.unitValue);
   return asText(document.currency) || asText(currencySold) || asText(first.currency) || 'EGP';
-}
-
-function sumOf(lines: readonly Line[], name: 'net' | 'vat' | 'total'): number {
-  return round(lines.reduce((sum, line) => sum + line[name], 0));
 }
 
 function round(value: number): number {

@@ -23,18 +23,18 @@ export function invoiceDetail(item: QueueItem): TemplateResult {
             ${lines.map(
               ({ title, code, facts: amounts }) => html`<li>
                 <p><bdi>${title}</bdi>${code ? html` <bdi class="line-code">${code}</bdi>` : nothing}</p>
-                ${factList(amounts)}
+                ${factList(amounts, 'facts amounts')}
               </li>`,
             )}
           </ol>`
         : nothing
     }
-    ${totals.length ? html`<div class="invoice-totals">${factList(totals)}</div>` : nothing}
+    ${totals.length ? html`<div class="invoice-totals">${factList(totals, 'facts amounts')}</div>` : nothing}
   </div>`;
 }
 
-function factList(facts: readonly Fact[]): TemplateResult {
-  return html`<dl class="facts">
+function factList(facts: readonly Fact[], shape = 'facts'): TemplateResult {
+  return html`<dl class=${shape}>
     ${facts.map(
       ({ label, value, mono }) =>
         html`<div><dt>${label}</dt><dd>${mono ? html`<bdi dir="ltr">${value}</bdi>` : html`<bdi>${value}</bdi>`}</dd></div>`,

@@ -73,12 +73,14 @@ function lineTable({ lines, currency }: PrintableInvoice): TemplateResult {
   </table>`;
 }
 
-function totals({ knowsTax, net, vat, other, wht, total, currency }: PrintableInvoice): TemplateResult {
+function totals(invoice: PrintableInvoice): TemplateResult {
+  const { knowsTax, net, vat, tableTax, other, wht, total, currency } = invoice;
   const row = (text: string, amount: number, sign = '') =>
     html`<p><span>${legible(text)}: </span>${money(amount, currency, sign)}</p>`;
   return html`<div class="sheet-totals">
     ${knowsTax ? html`${row('الصافي', net)} ${row('ضريبة القيمة المضافة', vat)}` : nothing}
-    ${other > 0 ? row('ضرائب ورسوم أخرى', other) : nothing}
+    ${tableTax > 0 ? row('ضريبة الجدول', tableTax) : nothing}
+    ${other > 0 ? row('رسوم أخرى', other) : nothing}
     ${other < 0 ? row('خصومات أخرى', -other, '−') : nothing}
     ${wht > 0 ? row('خصم تحت حساب الضريبة (T4)', wht, '−') : nothing}
     <p class="sheet-total"><span>${legible('الإجمالي: ')}</span>${money(total, currency)}</p>

@@ -1,9 +1,11 @@
+import { wholeLinesOf } from '../../../exports/document/from-ledger';
 import { formatMoney } from '../../../queue/amounts';
 import { cut } from '../../../shared/text';
 import type { Tone } from '../../../shared/tone';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
+import { otherCharges } from '../../../tax-engine/other-charges';
 import { isTaxOpen } from '../../figures/open-tax';
 import { figure, money } from '../parts/money';
 
@@ -22,7 +24,7 @@ export function documentFacts(
   doc: LedgerDocument,
   addresses: Readonly<Record<string, string>>,
 ): TemplateResult {
-  return html`${warning(doc)}${facts(doc, addresses)}${amounts(doc)}${doc.lines?.length ? lineTable(doc.lines) : nothing}`;
+  return html`${warning(doc)}${facts(doc, addresses)}${amounts(doc)}${doc.lines?.length ? lineTable(doc) : nothing}`;
 }
 
 function warning(doc: LedgerDocument): TemplateResult | typeof nothing {
@@ -80,15 +82,18 @@ function amounts(doc: LedgerDocument): TemplateResult {
   const { netAmount, vatAmount, scheduleTax, whtAmount, whtRate, totalAmount } = doc;
   const sum = (label: string, amount: number, shape: 'total' | '' = '') =>
     html`<div class=${shape || nothing}><dt>${label}</dt><dd>${money(amount)}</dd></div>`;
+  const other = otherCharges(doc);
   return html`<dl class="acc-sum">
     ${sum('صافي القيمة (ج.م)', netAmount)} ${sum('ضريبة القيمة المضافة (T1)', vatAmount)}
     ${scheduleTax > 0 ? sum('ضريبة الجدول (T2/T3)', scheduleTax) : nothing}
+    ${other ? sum(other > 0 ? 'رسوم أخرى' : 'خصومات أخرى', other) : nothing}
     ${whtAmount > 0 ? sum(`خصم تحت حساب الضريبة (T4 · ${whtRate || 0}%)`, whtAmount) : nothing}
     ${sum('الإجمالي النهائي (ج.م)', totalAmount, 'total')}
   </dl>`;
 }
 
-function lineTable(lines: NonNullable<LedgerDocument['lines']>): TemplateResult {
+function lineTable(doc: LedgerDocument): TemplateResult {
+  const lines = wholeLinesOf(doc);
   return html`<section>
     <h3>بنود المستند (${lines.length})</h3>
     <table class="acc-table">
