@@ -1,7 +1,7 @@
 import { LOCAL_ADDRESS } from '../documents/buyer';
 import { LONGEST_ADDRESS } from '../exports/upload-sheets/texts';
 import type { ItemMap } from '../item-codes/item-map';
-import { isUsable } from '../item-codes/line-codes';
+import { entryOf, isUsable } from '../item-codes/line-codes';
 import type { ItemCodesState } from '../item-codes/records';
 import { currencyOf } from '../queue/amounts';
 import type { QueueItem } from '../queue/records';
@@ -69,7 +69,10 @@ export function composerContext({ ledger, items, itemCodes, itemMap }: Sources):
     code,
     name: name_ar || name_en || code,
   }));
-  const earlier = [...ledger.filter(isSale), ...items.filter(isCopyable).map(templateOf)].sort(newestFirst);
+  const queued = items.filter(isCopyable).map(templateOf);
+  const isQueued = queuedAmong(queued);
+  const booked = ledger.filter((doc) => isSale(doc) && !isQueued(doc));
+  const earlier = [...booked.map((doc) => withCodes(doc, itemMap)), ...queued].sort(newestFirst);
   const unique = firstOfNumbers(earlier);
   return {
     codes: [...firstBy([...codes, ...registered], ({ code }) => code).values()],
@@ -116,6 +119,28 @@ function knownCodes({ picked, choices = [] }: ItemCodesState = {}, map: ItemMap 
     code,
     name: name || code,
   }));
+}
+
+/** Tells whether an invoice of the books is one of these, of which the queue has the whole document. */
+function queuedAmong(queued: readonly ComposerTemplate[]): (doc: LedgerDocument) => boolean {
+  const numberOf = ({ kind, internalId }: ComposerTemplate) => `${kind}\n${internalId}`;
+  const uuids = new Set(queued.map(({ uuid }) => uuid));
+  const numbers = new Map(queued.map((template) => [numberOf(template), template]));
+  return (doc) => {
+    const sameNumber = doc.internalId ? numbers.get(numberOf(doc)) : undefined;
+    // Two ids of the portal are two invoices; one written by hand has none.
+    const isSame = sameNumber !== undefined && (!sameNumber.uuid || !doc.uuid || doc.isManual === true);
+    return isSame || (doc.uuid !== '' && uuids.has(doc.uuid));
+  };
+}
+
+/** The books keep codes of few lines, but the owner may have tied one to the product's name. */
+function withCodes(doc: LedgerDocument, map: ItemMap = {}): LedgerDocument {
+  const lines = doc.lines?.map((line) => {
+    const entry = line.code ? undefined : entryOf(map, line.desc.trim());
+    return entry && isUsable(entry) ? { ...line, code: entry.egs_code } : line;
+  });
+  return lines ? { ...doc, lines } : doc;
 }
 
 function isSale({ direction, status }: LedgerDocument): boolean {

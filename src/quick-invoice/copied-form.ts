@@ -1,31 +1,17 @@
-import { isWithholding } from '../documents/line-taxes';
+import { spelledSubtype } from '../documents/codes/taxes';
+import { knownUnit } from '../documents/codes/units';
 import { LONGEST_ADDRESS } from '../exports/upload-sheets/texts';
 import { cut } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
-import {
-  defaultAddress,
-  EXPORT_TAX,
-  newLine,
-  type QuickForm,
-  type QuickFormLine,
-  SERVICES,
-  STANDARD_TAX,
-  WITHHOLDING,
-} from './quick-form';
+import { copiedLines, withheldRate } from './copied-lines';
+import { defaultAddress, type QuickForm, type QuickFormLine, WITHHOLDING } from './quick-form';
 import type { ComposerTemplate, TemplateLine } from './template';
 
 /** A copy under a new number. */
 export function copyOf(template: ComposerTemplate, number: string, defaultCode: string): QuickForm {
-  const {
-    kind,
-    counterpartyName = '',
-    counterpartyRin = '',
-    counterpartyNationalId = '',
-    whtRate,
-  } = template;
+  const { kind, counterpartyName = '', counterpartyRin = '', counterpartyNationalId = '' } = template;
   const buyerType = buyerTypeOf(template);
-  const lines = (template.lines ?? []).filter((line) => !isWithholding(line));
-  const rate = String(whtRate ?? 0);
+  const rate = withheldRate(template);
   return {
     kind: kind === 'receipt' || kind === 'credit' ? kind : 'invoice',
     buyerType,
@@ -35,11 +21,9 @@ export function copyOf(template: ComposerTemplate, number: string, defaultCode: 
     buyerId: (buyerType === 'F' ? '' : digitsOf(counterpartyRin)) || counterpartyNationalId,
     address: cut(template.receiverAddr || defaultAddress(buyerType), LONGEST_ADDRESS),
     country: template.receiverCountry ?? '',
-    withholding: WITHHOLDING.some(({ value }) => value === rate) ? Number(rate) : 0,
+    withholding: WITHHOLDING.some(({ value }) => value === String(rate)) ? rate : 0,
     reference: kind === 'invoice' && !template.isManual ? (template.uuid ?? '') : '',
-    lines: lines.length
-      ? lines.map((line) => copiedLine(line, buyerType, defaultCode))
-      : [lumpSum(template, buyerType, defaultCode)],
+    lines: copiedLines(template).lines.map((line) => copiedLine(line, buyerType, defaultCode)),
   };
 }
 
@@ -50,13 +34,13 @@ function buyerTypeOf({ isExport, counterpartyRin = '', receiverType }: ComposerT
 }
 
 function copiedLine(line: TemplateLine, buyerType: string, defaultCode: string): QuickFormLine {
-  const { desc, code, unit, taxType, rate = 14 } = line;
+  const { desc, code, unit, taxType = 'T1', subType, rate = 14 } = line;
   return {
     description: desc || 'مبيعات',
     itemCode: code || defaultCode,
-    unitType: unit || 'EA',
+    unitType: knownUnit(unit),
     ...amountOf(line),
-    tax: [taxType || 'T1', line.subType || usualSubtype(rate, buyerType), rate].join(':'),
+    tax: [taxType, spelledSubtype(taxType, subType || usualSubtype(rate, buyerType)), rate].join(':'),
     tableRate: line.tableRate ?? 0,
   };
 }
@@ -73,16 +57,6 @@ function amountOf({ qty, unitPrice, sales, net, disc }: TemplateLine) {
   if (!sales) return line((net ?? 0) / quantity, 0);
   // The portal's archive also knows discounts that it has no figure for.
   return line(sales / quantity, net === undefined ? (disc ?? 0) : Math.max(sales - net, 0));
-}
-
-function lumpSum(template: ComposerTemplate, buyerType: string, defaultCode: string): QuickFormLine {
-  const { sapProductName, sapProductCode, netAmount, totalAmount } = template;
-  return {
-    ...newLine(sapProductCode || defaultCode),
-    description: sapProductName || SERVICES,
-    unitPrice: String(rounded(netAmount || totalAmount || 0)),
-    tax: buyerType === 'F' ? EXPORT_TAX : STANDARD_TAX,
-  };
 }
 
 /** As many decimals as a tax document carries. */

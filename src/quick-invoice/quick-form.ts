@@ -1,4 +1,5 @@
 import { FOREIGN_ADDRESS, LOCAL_ADDRESS } from '../documents/buyer';
+import { isTableTax } from '../documents/line-taxes';
 import type { QuickInvoice } from '../localfirst/messages';
 import { type Choice, choiceField } from '../shared/choice';
 import { digitsOf, typedFigure } from '../shared/typed-figure';
@@ -65,7 +66,8 @@ const TAXES: readonly Choice[] = [
 /** The taxes to choose from; a copied one that is not among them joins them. */
 export function taxChoices(tax: string): readonly Choice[] {
   const { taxType, subType, rate } = taxOf(tax);
-  return choiceField(TAXES, { value: tax, text: `${taxType} ${subType} ${rate}%` }).choices;
+  const name = isTableTax({ taxType }) ? 'ضريبة الجدول' : `${taxType} ${subType}`;
+  return choiceField(TAXES, { value: tax, text: `${name} ${rate}%` }).choices;
 }
 
 export function taxOf(tax: string) {

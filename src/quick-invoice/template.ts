@@ -1,30 +1,37 @@
 import { countryAbroad, LOCAL_ADDRESS, lineOfAddress } from '../documents/buyer';
-import { isTableTax, isWithholding } from '../documents/line-taxes';
-import type { DocumentLine } from '../documents/tax-document';
+import { TAX_NAMES } from '../documents/codes/taxes';
+import { isTableTax, isWithholding, kindOfTax, sumsOfTaxes } from '../documents/line-taxes';
+import type { DocumentLine, TaxDocument } from '../documents/tax-document';
 import { currencyOf } from '../queue/amounts';
 import type { QueueItem } from '../queue/records';
 import type { LedgerDocument, LedgerLine } from '../tax-engine/ledger-document';
+
+export const LATE_DISCOUNT = 'خصم بعد الضريبة';
 
 /** An invoice that a new one is copied from; a document of the books is one as it stands. */
 export interface ComposerTemplate extends Partial<Omit<LedgerDocument, 'lines'>> {
   lines?: readonly TemplateLine[];
   /** Of a buyer abroad, where it is known. */
   receiverCountry?: string;
+  /** Fees by their names, and discounts after tax below 0, where the invoice itself tells them. */
+  charges?: readonly Charge[];
+}
+
+export interface Charge {
+  name: string;
+  amount: number;
 }
 
 export interface TemplateLine extends Partial<LedgerLine> {
   /** In pounds; the lines of the books have none. */
   unitPrice?: number;
-  /** Percent of table tax beside the line's other tax. */
-  tableRate?: number;
 }
 
-/** An invoice of the account server's queue has no document: only its buyer can be copied. */
+/** An invoice of the account server's queue has no document: only its buyer and its figures can be copied. */
 export function templateOf(item: QueueItem): ComposerTemplate {
   const { document } = item;
   const { type, id = '', name, address } = document?.receiver ?? {};
   const lines = document?.invoiceLines ?? [];
-  const withheld = lines[0]?.taxableItems?.find(isWithholding);
   return {
     id: item.id,
     internalId: item.internal_id ?? '',
@@ -40,12 +47,41 @@ export function templateOf(item: QueueItem): ComposerTemplate {
     receiverCountry: countryAbroad(document?.receiver),
     receiverAddr: lineOfAddress(address) || LOCAL_ADDRESS,
     // What nobody converted is no amount to copy.
-    totalAmount: currencyOf(item) === 'EGP' ? item.total || document?.totalAmount || 0 : 0,
-    vatAmount: item.detail?.vat ?? 0,
-    whtRate: withheld?.rate ?? 0,
-    whtAmount: withheld?.amount ?? 0,
+    ...(currencyOf(item) === 'EGP' && amountsOf(item)),
+    whtRate: withheldRate(lines),
     lines: lines.map(lineOf),
   };
+}
+
+function amountsOf({ document, detail, total }: QueueItem) {
+  const { vat, schedule, withheld } = sumsOfTaxes(document?.taxTotals);
+  return {
+    totalAmount: total || document?.totalAmount || 0,
+    netAmount: document?.netAmount ?? detail?.net ?? 0,
+    vatAmount: document ? vat : (detail?.vat ?? undefined),
+    scheduleTax: schedule,
+    whtAmount: withheld,
+    charges: document ? chargesOf(document) : [],
+  };
+}
+
+function chargesOf({
+  taxTotals = [],
+  extraDiscountAmount = 0,
+  totalItemsDiscountAmount = 0,
+}: Partial<TaxDocument>) {
+  const fees = taxTotals.filter(({ taxType }) => kindOfTax(taxType) === 'fee');
+  return [
+    ...fees.map(({ taxType, amount }) => ({ name: TAX_NAMES[taxType] ?? taxType, amount })),
+    { name: LATE_DISCOUNT, amount: -extraDiscountAmount - totalItemsDiscountAmount },
+  ].filter(({ amount }) => amount !== 0);
+}
+
+/** None where it isn't the same for all lines: the form has one for the whole invoice. */
+function withheldRate(lines: readonly Partial<DocumentLine>[]): number {
+  const rates = new Set(lines.map(({ taxableItems }) => taxableItems?.find(isWithholding)?.rate ?? 0));
+  const [rate = 0] = rates;
+  return rates.size === 1 ? rate : 0;
 }
 
 function kindOf({ doc_kind, document }: QueueItem) {
@@ -54,8 +90,10 @@ function kindOf({ doc_kind, document }: QueueItem) {
 }
 
 function lineOf(line: Partial<DocumentLine>): TemplateLine {
-  const taxes = line.taxableItems?.filter((item) => !isWithholding(item)) ?? [];
-  const [tax, ...others] = taxes.toSorted((a, b) => Number(isTableTax(a)) - Number(isTableTax(b)));
+  const taxes = line.taxableItems ?? [];
+  const vat = taxes.find(({ taxType }) => taxType === 'T1');
+  const table = taxes.find(isTableTax);
+  const { taxType, subType, rate = 0 } = vat ?? table ?? {};
   return {
     desc: line.description || 'مبيعات',
     code: line.itemCode ?? '',
@@ -63,10 +101,10 @@ function lineOf(line: Partial<DocumentLine>): TemplateLine {
     qty: line.quantity || 1,
     unitPrice: line.unitValue?.amountEGP ?? 0,
     disc: line.discount?.amount ?? 0,
-    taxType: tax?.taxType,
-    subType: tax?.subType,
-    rate: tax?.rate ?? 0,
-    tableRate: others.find(isTableTax)?.rate,
+    taxType,
+    subType,
+    rate,
+    tableRate: vat && table?.rate,
   };
 }
 

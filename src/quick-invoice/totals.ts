@@ -1,3 +1,4 @@
+import { isTableTax } from '../documents/line-taxes';
 import { typedFigure } from '../shared/typed-figure';
 import { discountOf, type QuickForm, taxOf } from './quick-form';
 
@@ -18,10 +19,12 @@ export function totalsOf({ lines, withholding }: Pick<QuickForm, 'lines' | 'with
     const { quantity, unitPrice, tax, tableRate } = line;
     const sales = (typedFigure(quantity) || 0) * (typedFigure(unitPrice) || 0);
     const ofLine = Math.max(sales - discountOf(line), 0);
-    const ofTable = (ofLine * tableRate) / 100;
+    const { taxType, rate } = taxOf(tax);
+    const isTableTaxAlone = isTableTax({ taxType });
+    const ofTable = (ofLine * (isTableTaxAlone ? rate : tableRate)) / 100;
     net += ofLine;
     tableTax += ofTable;
-    vat += ((ofLine + ofTable) * taxOf(tax).rate) / 100;
+    vat += isTableTaxAlone ? 0 : ((ofLine + ofTable) * rate) / 100;
   }
   const withheld = (net * withholding) / 100;
   return { net, tableTax, vat, withheld, total: net + tableTax + vat - withheld };

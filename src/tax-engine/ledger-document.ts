@@ -21,6 +21,8 @@ export interface LedgerLine {
   unitPriceForeign?: number;
   whtRate?: number;
   whtTax?: number;
+  /** Percent of table tax beside the line's VAT; only of the portal's lines. */
+  tableRate?: number;
 }
 
 /** What only the portal's archive sets. */

@@ -118,9 +118,10 @@ test('an invoice of the portal is copied at the same total; its discount shows, 
       { desc: 'زيت', qty: 3, sales: 300, disc: 50, net: 250, taxType: 'T1', subType: 'V009', rate: 14 },
     ],
   };
+  const withFee = { ...booked, uuid: 'U-0', internalId: 'F-40', dateIssued: '2026-11-30', totalAmount: 297 };
   await browser.store({
     quorvalen_portal_rin_verified: { rin: '123456789', verifiedAt: 1, method: 'eta_portal_oidc' },
-    quorvalen_archive_123456789: { taxRin: '123456789', syncedAt: 1, count: 1, docs: [booked] },
+    quorvalen_archive_123456789: { taxRin: '123456789', syncedAt: 1, count: 2, docs: [booked, withFee] },
   });
   const page = await openApp();
   await page.keyboard.press('n');
@@ -130,6 +131,17 @@ test('an invoice of the portal is copied at the same total; its discount shows, 
   await page.getByLabel('الخصم').fill('');
   expect(await page.locator('#qvn-qi-grand').textContent()).toBe('342.00 EGP');
   expect(await page.locator('#qvn-qi-invno').inputValue()).toBe('F-42');
+
+  // A new form begins with the list's prompt; its keys go through the invoices.
+  const list = page.locator('#qvn-qi-prev-select');
+  await page.getByRole('button', { name: 'ابدأ فاتورة جديدة' }).click();
+  expect(await list.inputValue()).toBe('');
+  for (const number of ['F-41', 'F-40']) {
+    await list.press('ArrowDown');
+    expect(await list.inputValue()).toBe(number);
+    expect(await page.evaluate(() => document.activeElement?.id)).toBe('qvn-qi-prev-select');
+  }
+  expect(await page.locator('#qvn-qi-clone-check').textContent()).toContain('رسوم أخرى ⁨12.00 EGP⁩');
 });
 
 test('keys open nothing while the owner types; what he wrote outlives an Escape, and the focus goes back', async () => {

@@ -1,19 +1,22 @@
-import { allLinesOf } from '../../exports/document/from-ledger';
+import { spelledSubtype } from '../../documents/codes/taxes';
+import { isWithholding } from '../../documents/line-taxes';
 import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
+import { copiedLines, withheldRate } from '../../quick-invoice/copied-lines';
+import { copyNotes } from '../../quick-invoice/copy-notes';
 import { cut } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2 } from '../../tax-engine/cents';
-import { type LedgerDocument, type LedgerLine, MOST_PORTAL_LINES } from '../../tax-engine/ledger-document';
+import type { LedgerDocument, LedgerLine } from '../../tax-engine/ledger-document';
+import { normalizeManualDocument } from '../../tax-engine/manual-document';
 import { ownDocument } from '../../tax-engine/merge-ledger';
 import { utcDate } from '../../tax-engine/periods';
 import type { AccountingPrefs } from '../preferences';
-import { TAXES } from './choices';
 import {
+  draftOf,
   emptyForm,
   type ManualForm,
   type ManualFormLine,
   newLine,
-  STANDARD_TAX,
   usualAddress,
 } from './manual-form';
 
@@ -65,6 +68,12 @@ export function copiedForm(
   };
 }
 
+/** What the copy lacks of its original, and what in it needs a look: a line has one tax here. */
+export function notesOnCopy(doc: CopiedDocument, form: ManualForm): string {
+  const { scheduleTax, whtAmount, totalAmount } = normalizeManualDocument(draftOf(form));
+  return copyNotes(doc, { tableTax: scheduleTax, withheld: whtAmount, total: totalAmount });
+}
+
 function contentOf(doc: CopiedDocument, prefs: AccountingPrefs): ManualForm {
   const direction = doc.direction === 'purchase' ? 'purchase' : 'sale';
   return {
@@ -73,13 +82,12 @@ function contentOf(doc: CopiedDocument, prefs: AccountingPrefs): ManualForm {
     sapDocTyp: doc.sapDocTyp ?? '',
     currency: doc.currency || 'EGP',
     fxRate: String(doc.fxRate || 1),
-    priceMode: doc.priceMode ?? 'exclusive',
     counterpartyName: doc.counterpartyName ?? '',
     counterpartyFileNo: doc.counterpartyFileNo ?? '',
     counterpartyPhone: doc.counterpartyPhone ?? '',
     paymentMethod: doc.paymentMethod || 'bank',
     vatDeductible: direction === 'purchase' && doc.vatDeductible !== false,
-    lines: linesOf(doc),
+    ...linesOf(doc),
   };
 }
 
@@ -93,48 +101,43 @@ function partyNumbers({ counterpartyRin, counterpartyNationalId = '', isExport }
   };
 }
 
-function linesOf(doc: CopiedDocument): ManualFormLine[] {
-  const isWithheld = ({ taxType = '' }: Partial<LedgerLine>) => taxType.toUpperCase() === 'T4';
-  const { direction, isExport, netAmount, vatAmount = 0 } = doc;
-  const lines = allLines(doc);
-  const whtRate = doc.whtRate || lines.find(isWithheld)?.rate || 0;
-  const items = lines.filter((line) => !isWithheld(line));
-  if (items.length) return items.map((line) => lineOf(line, doc, whtRate));
-  return [
-    {
-      ...newLine(direction === 'purchase' ? 'purchase' : 'sale'),
-      ...((doc.sapProductName || doc.counterpartyName) && {
-        desc: doc.sapProductName || doc.counterpartyName,
-      }),
-      code: doc.sapProductCode ?? '',
-      unit: 'EA',
-      unitPrice: String(netAmount || doc.totalSales || 0),
-      tax: vatAmount > 0 ? STANDARD_TAX : offeredTax(`T1:${usualSubtype('T1', 0, isExport)}:0`),
-      whtRate: String(whtRate),
-    },
-  ];
-}
-
-function allLines(doc: CopiedDocument): readonly Partial<LedgerLine>[] {
-  const { lines = [] } = doc;
-  return lines.length < MOST_PORTAL_LINES ? lines : allLinesOf(doc as LedgerDocument);
+/** The lines, and whether their prices hold the tax. */
+function linesOf(doc: CopiedDocument): Pick<ManualForm, 'lines' | 'priceMode'> {
+  const usual = newLine(doc.direction ?? 'sale').desc;
+  const { lines, estimates } = copiedLines({
+    ...doc,
+    sapProductName: doc.sapProductName || doc.counterpartyName || usual,
+  });
+  const whtRate = withheldRate(doc) || doc.lines?.find(isWithholding)?.rate || 0;
+  if (estimates.includes('net'))
+    return {
+      lines: lines.map((line) => lineOf({ ...line, net: doc.totalAmount }, doc, whtRate)),
+      priceMode: 'inclusive',
+    };
+  return {
+    lines: lines.map((line) => lineOf(line, doc, whtRate)),
+    priceMode: doc.priceMode ?? 'exclusive',
+  };
 }
 
 function lineOf(line: Partial<LedgerLine>, doc: CopiedDocument, whtRate: number): ManualFormLine {
-  const { desc, code, unit, unitPriceForeign, tax = 0 } = line;
+  const { desc, code, unit, unitPriceForeign, sales, net, tax = 0 } = line;
   const qty = numeric(line.qty) || 1;
   const fx = numeric(doc.fxRate) || 1;
-  const value = numeric(line.sales ?? line.net ?? doc.netAmount);
+  const value = numeric(sales ?? net ?? doc.netAmount);
   const type = (line.taxType || 'T1').toUpperCase();
   const rate = line.rate ?? (tax > 0 && value > 0 ? Math.round((tax / value) * 100) : 14);
+  const subType = line.subType || usualSubtype(type, rate, doc.isExport);
+  // The portal's archive has figures before and after a discount, and none of it.
+  const disc = unitPriceForeign === undefined && net !== undefined ? Math.max(value - net, 0) : line.disc;
   return {
     desc: desc || newLine(doc.direction ?? 'sale').desc,
     code: code ?? '',
     unit: unit || 'EA',
     qty: String(qty),
     unitPrice: String(unitPriceForeign ?? r2(value / qty / fx)),
-    disc: String(r2(numeric(line.disc) / fx)),
-    tax: offeredTax([type, line.subType || usualSubtype(type, rate, doc.isExport), rate].join(':')),
+    disc: String(r2(numeric(disc) / fx)),
+    tax: [type, spelledSubtype(type, subType), rate].join(':'),
     whtRate: String(line.whtRate ?? whtRate),
   };
 }
@@ -144,9 +147,4 @@ function usualSubtype(type: string, rate: number, isExport = false): string {
   if (rate === 14) return 'V009';
   if (rate === 5) return 'V010';
   return isExport ? 'V001' : 'V003';
-}
-
-/** The books write codes in capitals; the authority knows them only as they are offered. */
-function offeredTax(tax: string): string {
-  return TAXES.find(({ value }) => value.toLowerCase() === tax.toLowerCase())?.value ?? tax;
 }

@@ -1,4 +1,5 @@
 import { nationalIdIn } from '../../documents/buyer';
+import { knownUnit } from '../../documents/codes/units';
 import type { QuickInvoice } from '../../localfirst/messages';
 import { NO_COUNTRY, WRONG_NATIONAL_ID } from '../../queue/problem-texts';
 import { digitsOf, typedFigure } from '../../shared/typed-figure';
@@ -77,7 +78,7 @@ export function signingRequest(
       return {
         description: line.desc.trim() || 'مبيعات',
         itemCode: line.code,
-        unitType: /^[A-Z0-9]{2,4}$/.test(line.unit) ? line.unit : 'EA',
+        unitType: knownUnit(line.unit),
         quantity: typedFigure(line.qty),
         unitPrice: priceBeforeTax(line, form.priceMode) * fxRate,
         discount: (typedFigure(line.disc) || 0) * fxRate,

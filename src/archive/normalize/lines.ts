@@ -1,3 +1,4 @@
+import { kindOfTax } from '../../documents/line-taxes';
 import { fieldsOf, isFields, listOf } from '../../shared/records';
 import { cut } from '../../shared/text';
 import { type LedgerLine, MOST_PORTAL_LINES } from '../../tax-engine/ledger-document';
@@ -11,16 +12,9 @@ export interface Taxes {
   withheld: number;
 }
 
-const KIND_OF_TAX = new Map<string, keyof Taxes>([
-  ['T1', 'vat'],
-  ['T2', 'schedule'],
-  ['T3', 'schedule'],
-  ['T4', 'withheld'],
-]);
-
 export function addTax(taxes: Taxes, type: unknown, amount: unknown): void {
-  const kind = KIND_OF_TAX.get(textIn(type).toUpperCase());
-  if (kind) taxes[kind] += parseNum(amount) || 0;
+  const kind = kindOfTax(textIn(type).toUpperCase());
+  if (kind !== 'fee') taxes[kind] += parseNum(amount) || 0;
 }
 
 export interface LineSums extends Taxes {
@@ -62,12 +56,14 @@ function addLine(sums: LineSums, source: object): void {
   sums.total += total;
 
   const vat = { subType: '', rate: 0, tax: 0 };
+  let tableRate = 0;
   for (const item of listOf(ciGet(source, ['taxableItems', 'taxes', 'lineTaxes'])).map(fieldsOf)) {
     const type = textIn(ciGet(item, ['taxType', 'type'])).toUpperCase();
     const subType = textIn(ciGet(item, ['subType', 'sub_type'])).toUpperCase();
     const amount = ciGet(item, ['amount', 'value']);
     addTax(sums, type, amount);
     if (subType) sums.subTypes.add(subType);
+    if (type === 'T2') tableRate = parseNum(item.rate) || 0;
     if (type !== 'T1') continue;
     vat.subType = subType || vat.subType;
     vat.rate = Math.max(parseNum(item.rate) || 0, 0) || vat.rate;
@@ -85,5 +81,6 @@ function addLine(sums: LineSums, source: object): void {
     subType: vat.subType,
     rate: piastres(vat.rate),
     tax: piastres(vat.tax),
+    ...(tableRate > 0 && { tableRate }),
   });
 }

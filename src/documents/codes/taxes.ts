@@ -24,6 +24,30 @@ export const TAX_SUBTYPES: Readonly<Record<string, readonly string[]>> = {
   T20: codeList('OF03 OF04'),
 };
 
+/** What the owner reads for a tax type. */
+export const TAX_NAMES: Readonly<Record<string, string>> = {
+  T1: 'ضريبة القيمة المضافة',
+  T2: 'ضريبة الجدول (نسبية)',
+  T3: 'ضريبة الجدول (القطعية)',
+  T4: 'الخصم تحت حساب الضريبة',
+  T5: 'ضريبة الدمغة (نسبية)',
+  T6: 'ضريبة الدمغة (قطعية)',
+  T7: 'ضريبة الملاهي',
+  T8: 'رسم تنمية الموارد',
+  T9: 'رسم خدمة',
+  T10: 'رسم محلية',
+  T11: 'رسم تأمين صحي',
+  T12: 'رسوم أخرى',
+  T13: 'دمغة نسبية غير خاضعة',
+  T14: 'دمغة قطعية غير خاضعة',
+  T15: 'ملاهي غير خاضعة',
+  T16: 'تنمية موارد غير خاضعة',
+  T17: 'رسم خدمة غير خاضع',
+  T18: 'محليات غير خاضعة',
+  T19: 'تأمين صحي غير خاضع',
+  T20: 'رسوم أخرى غير خاضعة',
+};
+
 /** Taxes given as an amount; their rate is 0. */
 export const FIXED_AMOUNT_TAXES: readonly string[] = codeList('T3 T6');
 export const FIXED_AMOUNT_SUBTYPES: readonly string[] = codeList(
@@ -38,4 +62,10 @@ export const NON_TAXABLE: readonly string[] = codeList('T13 T14 T15 T16 T17 T18 
 export function isValidTaxSubtype(taxType: unknown, subType: unknown): boolean {
   if (typeof taxType !== 'string' || !Object.hasOwn(TAX_SUBTYPES, taxType)) return false;
   return isCodeOf(TAX_SUBTYPES[taxType]!, subType);
+}
+
+/** A subtype as the authority spells it: the books write all codes in capitals. */
+export function spelledSubtype(taxType: string, subType: string): string {
+  const written = subType.toLowerCase();
+  return TAX_SUBTYPES[taxType]?.find((known) => known.toLowerCase() === written) ?? subType;
 }

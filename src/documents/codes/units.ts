@@ -13,8 +13,13 @@ export const UNIT_TYPES: readonly string[] = codeList(`
 /** The units that an export line's weight may be given in. */
 export const WEIGHT_UNITS: readonly string[] = codeList('GRM KGM LB MGM ONZ ST TNE TON DTN KG TN');
 
-export function isValidUnitType(code: unknown): boolean {
+export function isValidUnitType(code: unknown): code is string {
   return isCodeOf(UNIT_TYPES, code);
+}
+
+/** A unit that the authority takes: the books name theirs in words. */
+export function knownUnit(unit: string | undefined): string {
+  return isValidUnitType(unit) ? unit : 'EA';
 }
 
 export function isValidWeightUnit(code: unknown): boolean {

@@ -1,3 +1,4 @@
+import { live } from 'lit-html/directives/live.js';
 import { formatMoney } from '../../queue/amounts';
 import { counted, INVOICES } from '../../shared/arabic-count';
 import { isolated } from '../../shared/text';
@@ -6,13 +7,24 @@ import { CONSUMER } from '../quick-form';
 import type { ComposerTemplate } from '../template';
 import type { ComposerActions, Composing } from './composing';
 
+let isStepping = false;
+const notePress = ({ type, key }: KeyboardEvent) => {
+  isStepping = type === 'keydown' && key !== 'Enter';
+};
+
 /** Most invoices are like an earlier one: copied, they take a new figure and nothing else. */
-export function copyBar({ context, notice, touched }: Composing, actions: ComposerActions): TemplateResult {
+export function copyBar(
+  { context, notice, toCheck, touched, copied }: Composing,
+  actions: ComposerActions,
+): TemplateResult {
   const { allDocs, diverse, starters } = context;
   const chosen = (event: Event) => {
     const list = event.currentTarget as HTMLSelectElement;
     const doc = allDocs[list.selectedIndex - 1];
-    if (doc) actions.copy(doc, '✓ تم نسخ بيانات الفاتورة السابقة — عدّل الكمية أو السعر أو العميل فقط');
+    if (!doc) return;
+    actions.copy(doc, '✓ تم نسخ بيانات الفاتورة السابقة — عدّل الكمية أو السعر أو العميل فقط');
+    // Who goes through the list by its keys is not done with it.
+    if (isStepping) list.focus();
   };
   return html`<section class="composer-copy" aria-labelledby="qvn-qi-copy">
     <p class="note" ?hidden=${notice}>
@@ -22,9 +34,16 @@ export function copyBar({ context, notice, touched }: Composing, actions: Compos
       ${notice}
       ${touched ? html`<button type="button" class="as-link" @click=${actions.startAfresh}>ابدأ فاتورة جديدة</button>` : nothing}
     </p>
+    <p id="qvn-qi-clone-check" class="note" data-tone="wait" role="status">${toCheck}</p>
     <h3 id="qvn-qi-copy">1. اختصار الوقت: اختر فاتورة سابقة مشابهة أو قالب جاهز (تعبئة تلقائية + رقم جديد)</h3>
-    <select id="qvn-qi-prev-select" aria-labelledby="qvn-qi-copy" @change=${chosen}>
-      <option value="">
+    <select
+      id="qvn-qi-prev-select"
+      aria-labelledby="qvn-qi-copy"
+      @keydown=${notePress}
+      @pointerdown=${notePress}
+      @change=${chosen}
+    >
+      <option value="" .selected=${live(!allDocs.some((doc) => doc === copied))}>
         ${
           allDocs.length
             ? `اختر أي فاتورة سابقة لتعبئة كل الخانات تلقائياً (${counted(allDocs.length, INVOICES)})…`
@@ -33,7 +52,7 @@ export function copyBar({ context, notice, touched }: Composing, actions: Compos
       </option>
       ${allDocs.map(
         (doc) =>
-          html`<option value=${numberOf(doc)}>${[numberOf(doc), doc.counterpartyName || 'مستهلك', totalOf(doc)].map(isolated).join(' · ')}</option>`,
+          html`<option value=${numberOf(doc)} .selected=${live(doc === copied)}>${[numberOf(doc), doc.counterpartyName || 'مستهلك', totalOf(doc)].map(isolated).join(' · ')}</option>`,
       )}
     </select>
     <div id="qvn-qi-clone-chips">

@@ -13,6 +13,7 @@ import {
   type QuickForm,
   type QuickFormLine,
   taxChoices,
+  taxOf,
   WITHHOLDING,
   withBuyerType,
   withParty,
@@ -116,6 +117,8 @@ function leadToSending(event: KeyboardEvent): void {
   document.getElementById('qvn-qi-sign-now')?.focus();
 }
 
+const isVat = ({ tax }: QuickFormLine) => taxOf(tax).taxType === 'T1';
+
 function lineFields(
   lines: readonly QuickFormLine[],
   line: QuickFormLine,
@@ -145,7 +148,7 @@ function lineFields(
     )}
     ${figure('quantity', 'الكمية')} ${figure('unitPrice', 'سعر الوحدة (ج.م) *')}
     ${line.discount === null ? nothing : figure('discount', 'الخصم (ج.م)')}
-    ${selectField(id('tax'), 'ضريبة القيمة المضافة', taxChoices(line.tax), line.tax, (tax) => set({ tax }))}
+    ${selectField(id('tax'), isVat(line) ? 'ضريبة القيمة المضافة' : 'الضريبة', taxChoices(line.tax), line.tax, (tax) => set({ tax }))}
     ${
       line.tableRate > 0
         ? selectField(

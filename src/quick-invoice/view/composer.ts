@@ -13,9 +13,11 @@ import { errorText, send } from '../../shared/view/send';
 import { announce, NOT_STORED, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import type { ComposerContext } from '../composer-context';
 import { copyOf } from '../copied-form';
+import { copyNotes } from '../copy-notes';
 import { emptyForm } from '../quick-form';
 import { messageOf, missingIn, strangeCodes } from '../quick-message';
 import { type ComposerTemplate, templateOf } from '../template';
+import { totalsOf } from '../totals';
 import { COMPOSER, composerDialog } from './composer-dialog';
 import type { ComposerActions, Composing } from './composing';
 import { loadComposer } from './known-invoices';
@@ -59,6 +61,8 @@ async function openWith(
     form: draft ?? emptyForm(loaded.number, loaded.context.defaultCode),
     touched: draft !== null,
     notice: draft ? 'دي الفاتورة اللي كنت بتكتبها ولسه مبعتتهاش.' : '',
+    toCheck: '',
+    copied: null,
     error: '',
     questioned: '',
     busy: false,
@@ -110,10 +114,13 @@ function set(changes: Partial<Composing>): void {
 function copy(template: ComposerTemplate, notice: string, kind?: 'credit'): void {
   if (!composing) return;
   const { context, number } = composing;
+  const form = copyOf(template, number, context.defaultCode);
   set({
-    form: { ...copyOf(template, number, context.defaultCode), ...(kind && { kind }) },
+    form: { ...form, ...(kind && { kind }) },
     touched: false,
     notice: `${notice} · ${kind ? 'رقم الإشعار' : 'رقم الفاتورة الجديد'}: ${number}`,
+    toCheck: copyNotes(template, totalsOf(form)),
+    copied: template,
     error: '',
   });
   const price = region?.querySelector<HTMLInputElement>('[name="unitPrice"]');
@@ -129,7 +136,10 @@ const actions: ComposerActions = {
   startAfresh() {
     if (!composing) return;
     const { context, number } = composing;
-    set({ form: emptyForm(number, context.defaultCode), touched: false, notice: '', error: '' });
+    set({
+      form: emptyForm(number, context.defaultCode),
+      ...{ touched: false, notice: '', toCheck: '', copied: null, error: '' },
+    });
     region?.querySelector<HTMLInputElement>('#qvn-qi-bname')?.focus();
   },
   async renumber() {

@@ -11,6 +11,10 @@ export interface Composing {
   /** He wrote something himself that was not sent yet. */
   touched: boolean;
   notice: string;
+  /** What a copy lacks of its original, and what in it needs a look. */
+  toCheck: string;
+  /** The earlier invoice that the form is a copy of. */
+  copied: ComposerTemplate | null;
   error: string;
   /** What the owner was asked about a code: pressing again means that it is right. */
   questioned: string;

@@ -7,7 +7,13 @@ import { keepFocus } from '../../../shared/view/keep-focus';
 import { show } from '../../../shared/view/render';
 import { announce, UNEXPECTED_ERROR } from '../../../shared/view/status-line';
 import type { Direction, DocumentKind, LedgerDocument } from '../../../tax-engine/ledger-document';
-import { type CopiedDocument, copiedForm, editedForm, storedContent } from '../../composer/filled-form';
+import {
+  type CopiedDocument,
+  copiedForm,
+  editedForm,
+  notesOnCopy,
+  storedContent,
+} from '../../composer/filled-form';
 import { emptyForm, type ManualForm, withDirection, withKind } from '../../composer/manual-form';
 import type { ComposerHelp } from '../../figures/composer';
 import type { Work } from '../work';
@@ -56,15 +62,17 @@ async function begun(work: Work, { direction = 'sale', edited, copied }: Start):
   const account = await storedRecord(KEY_ACCOUNT);
   const fresh = {
     ...{ maySign: isCustomerLocalAccount(account), stored: storedContent(edited, prefs) },
-    ...{ work, help, isTouched: false, left: leftFor(work), notice: '', error: '' },
+    ...{ work, help, isTouched: false, left: leftFor(work), notice: '', toCheck: '', error: '' },
     ...{ isCopy: false, isBusy: false, isUnsigned: false, unclearNumber: '' },
   };
   if (edited) return { ...fresh, form: editedForm(edited, prefs) };
   if (!copied) return { ...fresh, form: emptyForm(direction, help.number, prefs) };
+  const whole = await wholeOf(work, copied);
+  const form = copiedForm(whole, help.number, prefs, addrOverrides);
   return {
     ...fresh,
     isCopy: true,
-    form: copiedForm(await wholeOf(work, copied), help.number, prefs, addrOverrides),
+    ...{ form, toCheck: notesOnCopy(whole, form) },
     notice: `✓ تم نسخ بيانات الفاتورة «${copied.internalId}» وتخصيص الرقم الجديد «${help.number}» تلقائياً.`,
   };
 }
@@ -141,13 +149,14 @@ const actions: ComposerActions = {
     const { prefs, addrOverrides } = work.books.records;
     const whole = await wholeOf(work, doc).catch(() => null);
     if (!whole) return announce(UNEXPECTED_ERROR, 'bad');
-    await withHelp(({ number }) => ({
-      form: copiedForm(whole, number, prefs, addrOverrides),
-      ...{ notice: tell(number), error: '', isTouched: true },
-    }));
+    await withHelp(({ number }) => {
+      const form = copiedForm(whole, number, prefs, addrOverrides);
+      const toCheck = notesOnCopy(whole, form);
+      return { form, toCheck, notice: tell(number), error: '', isTouched: true };
+    });
   },
   takeUpLeft() {
-    if (composing?.left) set({ form: composing.left, left: null, isTouched: true, notice: '' });
+    if (composing?.left) set({ form: composing.left, left: null, isTouched: true, notice: '', toCheck: '' });
   },
   close: () => closeDialog(COMPOSER),
   async save(wantsSigning) {

@@ -18,6 +18,7 @@ export interface Composing {
   left: ManualForm | null;
   isCopy: boolean;
   notice: string;
+  toCheck: string;
   error: string;
   isBusy: boolean;
   /** Stored, but not handed to signing as he wanted. */

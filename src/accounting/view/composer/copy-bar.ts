@@ -10,7 +10,7 @@ const NAME_LENGTH = 28;
 
 /** Most documents are like an earlier one. */
 export function copyBar(
-  { work, help, form, notice, left }: Composing,
+  { work, help, form, notice, toCheck, left }: Composing,
   actions: ComposerActions,
 ): TemplateResult {
   const { examples, offered } = help;
@@ -68,6 +68,7 @@ export function copyBar(
       )}
     </div>
     <p class="note qvn-clone-notice" data-tone="ok" role="status" ?hidden=${!notice}>${notice}</p>
+    <p class="note" data-tone="wait" role="status">${toCheck}</p>
   </section>`;
 }
 

@@ -1,29 +1,6 @@
-import { TAX_SUBTYPES } from '../../../documents/codes/taxes';
+import { TAX_NAMES, TAX_SUBTYPES } from '../../../documents/codes/taxes';
 
 type Choice = readonly [value: string, text: string];
-
-const TYPES: Readonly<Record<string, string>> = {
-  T1: 'ضريبة القيمة المضافة',
-  T2: 'ضريبة الجدول (نسبية)',
-  T3: 'ضريبة الجدول (القطعية)',
-  T4: 'الخصم تحت حساب الضريبة',
-  T5: 'ضريبة الدمغة (نسبية)',
-  T6: 'ضريبة الدمغة (قطعية)',
-  T7: 'ضريبة الملاهي',
-  T8: 'رسم تنمية الموارد',
-  T9: 'رسم خدمة',
-  T10: 'رسم محلية',
-  T11: 'رسم تأمين صحي',
-  T12: 'رسوم أخرى',
-  T13: 'دمغة نسبية غير خاضعة',
-  T14: 'دمغة قطعية غير خاضعة',
-  T15: 'ملاهي غير خاضعة',
-  T16: 'تنمية موارد غير خاضعة',
-  T17: 'رسم خدمة غير خاضع',
-  T18: 'محليات غير خاضعة',
-  T19: 'تأمين صحي غير خاضع',
-  T20: 'رسوم أخرى غير خاضعة',
-};
 
 /** The subtypes of VAT that have a name of their own; the general rate comes first. */
 const VAT: Readonly<Record<string, string>> = {
@@ -42,7 +19,7 @@ const VAT: Readonly<Record<string, string>> = {
 const named = (names: Readonly<Record<string, string>>) =>
   Object.entries(names).map(([code, name]): Choice => [code, `${code} — ${name}`]);
 
-export const TAX_TYPE_CHOICES = named(TYPES);
+export const TAX_TYPE_CHOICES = named(TAX_NAMES);
 const VAT_CHOICES = named(VAT);
 
 export function subtypeChoices(taxType: string): readonly Choice[] {

@@ -1,0 +1,163 @@
+import { expect, test } from 'vitest';
+import { INVOICE_KINDS, type InvoiceKind, invoiceOf } from '../../tests/fakes/invoice-kinds';
+import { ledgerDocument } from '../../tests/fakes/ledger-document';
+import { copiedForm, notesOnCopy } from '../accounting/composer/filled-form';
+import { draftOf } from '../accounting/composer/manual-form';
+import { signingRequest } from '../accounting/composer/signing';
+import { prefsOf } from '../accounting/preferences';
+import { normalizeDocument } from '../archive/normalize/document';
+import type { TaxDocument } from '../documents/tax-document';
+import { invoiceProblems } from '../localfirst/document/invoice-problems';
+import { quickDocument } from '../localfirst/invoice/quick-document';
+import type { QuickInvoice } from '../localfirst/messages';
+import { toUiQueueItem } from '../localfirst/queue/row';
+import { detailView, type Fact } from '../queue/detail-view';
+import type { LedgerDocument } from '../tax-engine/ledger-document';
+import { normalizeManualDocument } from '../tax-engine/manual-document';
+import { composerContext } from './composer-context';
+import { copyOf } from './copied-form';
+import { copyNotes } from './copy-notes';
+import { normalizePrintableDoc } from './printable';
+import { messageOf } from './quick-message';
+import { summaryText } from './summary-text';
+import { type ComposerTemplate, templateOf } from './template';
+import { totalsOf } from './totals';
+
+/** What the composer has no place for, by the name that the owner reads. */
+const LEFT_OUT: Partial<Record<InvoiceKind, string>> = {
+  'table tax as a fixed sum': 'ضريبة الجدول',
+  'a service charge': 'رسم خدمة',
+  'an untaxed fee': 'رسوم أخرى',
+  'a discount after tax': 'خصم بعد الضريبة',
+};
+const CASES = INVOICE_KINDS.flatMap((kind) => [1, 41, 100].map((lines) => [kind, lines] as const));
+const PREFS = prefsOf({});
+
+const queued = (document: TaxDocument) =>
+  toUiQueueItem({ id: '1', internal_id: 'INV-1', status: 'review', doc_kind: 'invoice', document } as never);
+const archived = (document: TaxDocument) =>
+  normalizeDocument({ uuid: 'U1', issuerId: '310000001', receiverId: '204118736', document }, '310000001');
+
+test.each(CASES)('what is shown of an invoice comes to its total: %s, %i lines', (kind, count) => {
+  const document = invoiceOf(kind, count);
+  const item = queued(document);
+  const amount = (text: string) => Number(/-?[\d,]+\.\d\d(?= EGP)/.exec(text)?.[0].replaceAll(',', ''));
+  /** Each figure is rounded by itself. */
+  const addsUp = (amounts: readonly number[]) => {
+    const total = amounts.at(-1)!;
+    expect(Math.abs(amounts.slice(0, -1).reduce((sum, part) => sum + part, 0) - total)).toBeLessThan(0.025);
+    return total;
+  };
+  const figures = (facts: readonly Fact[]) =>
+    facts.slice(facts.findIndex(({ label }) => label === 'الصافي')).map(({ value }) => amount(value));
+
+  const { lines, totals } = detailView(item);
+  expect(addsUp(figures(totals))).toBeCloseTo(document.totalAmount, 1);
+  for (const line of lines) addsUp(figures(line.facts));
+  for (const invoice of [item, archived(document)]) {
+    const printed = normalizePrintableDoc(invoice);
+    const vat = printed.lines.reduce((sum, line) => sum + line.vat, 0);
+    expect(Math.abs(vat - printed.vat)).toBeLessThan(0.25);
+    const text = summaryText(printed)
+      .split('\n')
+      .filter((line) => line.includes('EGP'));
+    expect(addsUp(text.map(amount))).toBeCloseTo(document.totalAmount, 1);
+  }
+});
+
+const problemsOf = (invoice: QuickInvoice) =>
+  invoiceProblems({ ...quickDocument({ ...invoice }, 'INV-2', '6201', {}) });
+
+test.each(CASES)('a copy has the total, or names what it lacks: %s, %i lines', (kind, count) => {
+  const document = invoiceOf(kind, count);
+  const whole = archived(document);
+  const earlier = whole.lines!.map(({ tableRate: _, ...line }) => line);
+  const sources: [string, ComposerTemplate][] = [
+    ['queue', templateOf(queued(document))],
+    ['archive', whole],
+    ['archive of an earlier version', { ...whole, lines: earlier }],
+    ['a list without lines', { ...whole, lines: [] }],
+  ];
+  for (const [source, template] of sources) {
+    const form = copyOf(template, 'INV-2', 'EG-204118736-1');
+    const notes = copyNotes(template, totalsOf(form));
+    const isWithheldApart = kind === 'two withholding rates' && count > 1;
+    const missing = isWithheldApart ? 'خصم تحت حساب الضريبة' : LEFT_OUT[kind];
+    if (missing) expect(notes, source).toContain(missing);
+    else expect(Math.abs(totalsOf(form).total - document.totalAmount), source).toBeLessThan(0.01);
+    // Of a buyer abroad the books don't know the whole number.
+    const written = form.buyerType === 'F' ? { ...form, buyerId: 'DE-1', country: 'DE' } : form;
+    expect(problemsOf(messageOf(written, '')), source).toEqual([]);
+  }
+});
+
+test.each(CASES)(
+  'a copy in the books has the total, or says what it comes to: %s, %i lines',
+  (kind, count) => {
+    const template = archived(invoiceOf(kind, count));
+    const form = copiedForm(template, 'INV-2', PREFS);
+    const doc = normalizeManualDocument(draftOf(form));
+    const notes = notesOnCopy(template, form);
+    const missing = kind === 'table tax beside VAT' ? 'ضريبة الجدول' : LEFT_OUT[kind];
+    if (missing) expect(notes).toContain(missing);
+    // The books round each line by itself.
+    else expect(Math.abs(doc.totalAmount - template.totalAmount)).toBeLessThan(0.06);
+    if (doc.totalAmount !== template.totalAmount) expect(notes).toContain('الإجمالي في الأصل');
+    const request = signingRequest(
+      kind === 'an export' ? { ...form, counterpartyRin: 'DE-1', country: 'DE' } : form,
+      doc,
+      PREFS,
+    );
+    const coded = request.lines.map((line) => ({ ...line, itemCode: 'EG-204118736-1' }));
+    if (kind !== 'two withholding rates') expect(problemsOf({ ...request, lines: coded })).toEqual([]);
+  },
+);
+
+test.each<[string, Partial<LedgerDocument>, RegExp, RegExp]>([
+  ['only its total', { netAmount: 100.01, needsHydrate: true, hydrated: false }, /^T1:V009:14$/, /من جواه/],
+  ['that it has no VAT', { netAmount: 100.01 }, /^T1:V003:0$/, /^$/],
+  ['net and VAT of goods with and without it', { netAmount: 93.01, vatAmount: 7 }, /^T1:V00[39]:/, /راجعها/],
+])('of a receipt without lines is known %s', (_what, figures, tax, notes) => {
+  const receipt = ledgerDocument({ source: 'eta_receipt', kind: 'receipt', totalAmount: 100.01, ...figures });
+  const form = copyOf(receipt, 'R-2', '');
+  expect(totalsOf(form).total).toBeCloseTo(100.01, 2);
+  for (const line of form.lines) expect(line.tax).toMatch(tax);
+  expect(copyNotes(receipt, totalsOf(form))).toMatch(notes);
+  const booked = copiedForm(receipt, 'R-2', PREFS);
+  expect(normalizeManualDocument(draftOf(booked)).totalAmount).toBe(100.01);
+  for (const line of booked.lines) expect(line.tax).toMatch(tax);
+});
+
+test('a document written in the books can be sent once copied, under the codes of its own products', () => {
+  const written = normalizeManualDocument({
+    internalId: 'INV-9',
+    counterpartyName: 'دلتا',
+    counterpartyRin: '204118736',
+    lines: [
+      { desc: 'مياه غازية', unit: 'وحدة', qty: 3, unitPrice: 10, taxType: 'T2', subType: 'Tbl01', rate: 8 },
+      { desc: 'شاي', unit: 'وحدة', qty: 2, unitPrice: 50, rate: 14, whtRate: 0 },
+    ],
+  });
+  const { allDocs, defaultCode } = composerContext({
+    ledger: [written],
+    items: [],
+    itemCodes: { picked: { code: 'EG-204118736-1' } },
+    itemMap: { 'مياه غازية': { external_code: 'مياه غازية', egs_code: 'EG-204118736-2' } },
+  });
+  const form = copyOf(allDocs[0]!, 'INV-10', defaultCode);
+  expect(form.lines.map(({ itemCode }) => itemCode)).toEqual(['EG-204118736-2', 'EG-204118736-1']);
+  expect(totalsOf(form)).toMatchObject({ tableTax: 2.4, vat: 14, total: written.totalAmount });
+  expect(problemsOf(messageOf(form, ''))).toEqual([]);
+});
+
+test("of one invoice the queue's whole document is offered, whatever the two times say", () => {
+  const document = invoiceOf('exempt goods', 3);
+  const row = { ...queued(document), eta_uuid: 'U1' };
+  const listed = { ...archived(document), lines: [], dateIssued: '2026-12-20T11:00:00Z' };
+  const offered = (ledger: LedgerDocument) =>
+    composerContext({ ledger: [ledger], items: [row], itemCodes: undefined, itemMap: undefined }).allDocs;
+  expect(offered(listed)).toMatchObject([{ lines: { length: 3 } }]);
+  expect(offered({ ...listed, isManual: true, uuid: 'man-1' })).toMatchObject([{ lines: { length: 3 } }]);
+  // The same number, used again.
+  expect(offered({ ...listed, uuid: 'U2' })).toMatchObject([{ uuid: 'U2' }]);
+});
