@@ -2,17 +2,28 @@ import { figureIn } from './columns/cells';
 import { says } from './columns/words';
 import { type FileRow, ITEM } from './file-row';
 
+/** What the sold rows above one come to. */
+interface Above {
+  rows: number;
+  /** By column. */
+  sums: number[];
+}
+
 /** The rows that sell something: sheets also hold remarks, and sums below each invoice or at their end. */
 export function withoutTotals(rows: readonly FileRow[]): FileRow[] {
-  const sold: FileRow[] = [];
-  for (const row of rows) {
-    const { number } = row;
+  const above: Above = { rows: 0, sums: [] };
+  return rows.filter((row) => {
+    const { number, cells } = row;
     const isSold = number
       ? !isNoInvoice(number, row)
-      : !row.cells.some((cell) => says(cell, 'sum')) && !isAside(row, sold);
-    if (isSold) sold.push(row);
-  }
-  return sold;
+      : !cells.some((cell) => says(cell, 'sum')) && !isAside(row, above);
+    if (isSold) {
+      above.rows++;
+      for (const [column, cell] of cells.entries())
+        above.sums[column] = (above.sums[column] ?? 0) + (figureIn(cell) ?? 0);
+    }
+    return isSold;
+  });
 }
 
 /** "INV-7 Total" and "إجمالي النور" are how spreadsheets name the sum of a group. */
@@ -24,7 +35,7 @@ function isNoInvoice(number: string, row: FileRow): boolean {
 }
 
 /** Without a number, and either nothing that is sold or a sum. */
-function isAside(row: FileRow, above: readonly FileRow[]): boolean {
+function isAside(row: FileRow, above: Above): boolean {
   const hasItem = ITEM.some((names) => row.text(...names) !== '');
   if (!hasItem && row.cells.some((cell) => says(cell, 'sumOfGroup'))) return true;
   const sold = [...ITEM, ['qty'], ['unit_price', 'price']] as const;
@@ -32,13 +43,11 @@ function isAside(row: FileRow, above: readonly FileRow[]): boolean {
 }
 
 /** Figures without a word, each of them the sum of those above it. */
-function isBareSum({ cells }: FileRow, above: readonly FileRow[]): boolean {
+function isBareSum({ cells }: FileRow, { rows, sums }: Above): boolean {
   const isSum = (cell: string, column: number) => {
     if (cell === '' || /^=(?:SUM|SUBTOTAL)\(/i.test(cell)) return true;
     const figure = figureIn(cell);
-    if (figure === null) return false;
-    const sum = above.reduce((total, row) => total + (figureIn(row.cells[column] ?? '') ?? 0), 0);
-    return Math.abs(sum - figure) < 0.01;
+    return figure !== null && Math.abs((sums[column] ?? 0) - figure) < 0.01;
   };
-  return above.length > 1 && cells.every(isSum);
+  return rows > 1 && cells.every(isSum);
 }

@@ -194,6 +194,12 @@ test('a cell of blanks without end holds nobody up', () => {
 
 const HEAD = 'Invoice No,Date,Customer,Tax ID,SKU,Item,Qty,Price,VAT,Discount,Currency\n';
 
+test('a long export of a till that numbers no lines holds nobody up, and its fault is told', async () => {
+  const lines = Array.from({ length: 8000 }, (_, index) => `2,${10 + (index % 90)},زيت,`);
+  const { invoices } = await upload(`Qty,Price,Item,Receipt No\n${lines.join('\n')}`);
+  expect(invoices).toMatchObject([{ row_problems: { 0: { code: 'INVOICE_NO_MISSING' } } }]);
+});
+
 test('rows become invoices with the amounts that they show, and the same file says so the second time', async () => {
   const file = `${HEAD.trim()}
     A-1,2026-12-02,Al Reem Foods,100200300,SUN-OIL-1L,Sun oil,24,62.50,14,,EGP

@@ -138,7 +138,7 @@ export const WORDS = {
     '^(?:(?:grand |sub ?)?totals?|sum|(?:اجمالي|مجموع)(?: (?:عام|كلي|نهائي|فاتوره|فواتير|مبيعات|شامل ضريبه))?)$',
     'الإجمالي العام',
   ],
-  sumOfGroup: ['^(?:total|اجمالي) .+|.+ (?:total|اجمالي)$', 'INV-7 Total'],
+  sumOfGroup: ['^(?:total|اجمالي) .+|^.+ (?:total|اجمالي)$', 'INV-7 Total'],
   everybody: ['^(?:all|everyone|كل|كافه|جميع)(?: (?:customers|clients|~عملاء))?$', 'كل العملاء'],
   state: ['type|kind|status|state|نوع|طبيعه|حاله|موقف', 'Payment status'],
   /** A no below it takes the sale back. */
