@@ -1,10 +1,6 @@
 import type { NumberedRow } from '../reader/csv';
-import { isForeignMoney } from '../reader/foreign-money';
-import { figureIn, isBuyerNumber } from './columns/cells';
-import { fieldNamed, fieldSpokenOf, type UploadField } from './columns/fields';
-import { stateReader } from './columns/row-state';
-import { withPlainFigures } from './columns/thousands';
-import { says } from './columns/words';
+import { NO_RESULT } from './columns/cells';
+import type { UploadField } from './columns/fields';
 import type { RowProblem } from './messages';
 
 /** Older pages name some fields otherwise. */
@@ -17,7 +13,7 @@ export const ITEM = [
 ] as const;
 
 /** Which column holds which field. */
-interface Columns {
+export interface Columns {
   headers: readonly string[];
   /** Of several names the first that has a column counts, even where its cell is empty; -1 for none. */
   of(names: readonly AnyField[]): number;
@@ -102,108 +98,6 @@ export class FileRow {
     const column = this.columns.headers[place];
     this.problems.push({ row, sheet, code, ...(column && { column }), ...(text && { text }) });
   }
-}
-
-/** Marks of direction, which Arabic sheets hold among the digits. */
-const INVISIBLE = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
-/** What a program leaves of a text in letters that it can't write. */
-const LOST = /^[?\s]+$/;
-/** A formula that was saved without its result, or whose result is an error. */
-export const NO_RESULT = /^(?:=|#(?:N\/A|REF!|VALUE!|DIV\/0!|NAME\?|NUM!|NULL!|SPILL!))/;
-
-export function fileRows(
-  headers: readonly string[],
-  dataRows: readonly NumberedRow[],
-  fields: Partial<Record<string, string>>,
-): FileRow[] {
-  const places = new Map(headers.map((header, column) => [header, column]));
-  const ofFields = new Map(
-    Object.entries(fields).flatMap(([field, header]) => {
-      const column = places.get(header ?? '');
-      return column === undefined ? [] : [[field, column] as const];
-    }),
-  );
-  const columns: Columns = {
-    headers,
-    of(names) {
-      for (const name of names) {
-        const column = ofFields.get(name);
-        if (column !== undefined) return column;
-      }
-      return -1;
-    },
-  };
-  const visible = dataRows.map((row) => ({
-    ...row,
-    cells: row.cells.map((cell) => cell.replace(INVISIBLE, '').replace(LOST, '').trim()),
-  }));
-  const judge = cellJudge(columns, visible, new Set(ofFields.values()));
-  const buyerOf = buyersElsewhere(columns, new Set(ofFields.values()));
-  return (
-    withPlainFigures(visible, ofFields)
-      // Headers may stand again on each page.
-      .filter(({ cells }) => cells.some((cell, column) => cell !== '' && cell !== headers[column]))
-      .map((given) => {
-        const row = new FileRow(columns, given, buyerOf(given));
-        judge(row);
-        return row;
-      })
-  );
-}
-
-/** Notes what the cells of a row say of it: called off, no sale, in other money, or without a result. */
-function cellJudge(
-  columns: Columns,
-  rows: readonly NumberedRow[],
-  mapped: ReadonlySet<number>,
-): (row: FileRow) => void {
-  const items = ITEM.map((names) => columns.of(names));
-  const readers = columns.headers.map((header, column) => {
-    const isMapped = mapped.has(column);
-    const cells = () => rows.map((row) => row.cells[column] ?? '');
-    // Also where no field takes it, as of two columns for it.
-    const mayNameMoney = !isMapped && says(header, 'currency', 'remark');
-    return {
-      isMapped,
-      stateOf: items.includes(column) ? () => null : stateReader(header, cells, isMapped),
-      isForeign: says(header, 'exchange') ? isForeignRate : mayNameMoney ? isForeignMoney : () => false,
-    };
-  });
-  return (row) => {
-    for (let column = 0; column < readers.length; column++) {
-      const cell = row.cells[column];
-      if (!cell) continue;
-      const { isMapped, stateOf, isForeign } = readers[column]!;
-      const state = stateOf(cell);
-      if (state === 'calledOff') row.calledOffIn ??= column;
-      if (isMapped && NO_RESULT.test(cell)) row.faultIn(column, 'CELL_WITHOUT_RESULT');
-      else if (state === 'noSale') row.faultIn(column, 'ROW_IS_NO_SALE', cell);
-      else if (isForeign(cell)) row.faultIn(column, 'CURRENCY_NOT_EGP');
-    }
-  };
-}
-
-/** Pounds are changed for as many pounds. */
-function isForeignRate(cell: string): boolean {
-  return ![null, 0, 1].includes(figureIn(cell));
-}
-
-/** What a row says of its buyer in a line above it, or in a second column for numbers: persons often have their own. */
-function buyersElsewhere(
-  columns: Columns,
-  mapped: ReadonlySet<number>,
-): (row: NumberedRow) => NumberedRow['buyer'] {
-  const [nameIn, numberIn] = [columns.of(['buyer_name']), columns.of(['buyer_tax_id'])];
-  const isForNumbers = (header: string) => (fieldNamed(header) ?? fieldSpokenOf(header)) === 'buyer_tax_id';
-  const others = [...columns.headers.keys()].filter(
-    (column) => numberIn >= 0 && !mapped.has(column) && isForNumbers(columns.headers[column]!),
-  );
-  return ({ cells, buyer }) => {
-    if (cells[numberIn]) return undefined;
-    const number = others.find((column) => isBuyerNumber(cells[column] ?? ''));
-    if (number !== undefined) return { buyer_tax_id: cells[number] };
-    return cells[nameIn] ? undefined : buyer;
-  };
 }
 
 /** Some programs write 1041 as "1041.0" or "1,041". */

@@ -2,7 +2,8 @@ import { digitsOf } from '../../shared/typed-figure';
 import { amountMeaning } from './columns/amount-columns';
 import { countryIn, holdsBuyerNumber } from './columns/cells';
 import { areDates, cairoDay, dateReader, exchanged, mayBeExchanged } from './columns/dates';
-import { type FileRow, fileRows, ITEM, NUMBER } from './file-row';
+import { type FileRow, ITEM, NUMBER } from './file-row';
+import { fileRows } from './file-rows';
 import { type FileLine, linesOf } from './lines';
 import type { RowProblem, UploadMapping } from './messages';
 import { compareTotals, type Evidence, type PriceReading } from './own-totals';
@@ -51,6 +52,7 @@ export function invoicesOf(file: GivenFile, mapping: UploadMapping, taxTypeOf: T
   const asGiven = read(said === 'with');
   const faults = ({ invoices }: Reading) => invoices.flatMap(({ problems }) => problems).length;
   if (said || (asGiven.isProven && faults(asGiven) === 0)) return asGiven.invoices;
+  // Read wholly anew: each way finds other faults, which the rows keep, and other columns to be totals.
   const others = read(true);
   const isBetter = faults(others) < faults(asGiven) || (others.isProven && !asGiven.isProven);
   return (others.isClear && isBetter ? others : asGiven).invoices;

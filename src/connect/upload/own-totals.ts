@@ -1,9 +1,9 @@
 import { isForeignMoney } from '../reader/foreign-money';
 import { amountMeaning } from './columns/amount-columns';
+import { NO_RESULT } from './columns/cells';
 import { areDates } from './columns/dates';
 import { isOwed, type TotalMeaning, totalMeanings } from './columns/total-columns';
 import { says, type Words } from './columns/words';
-import { NO_RESULT } from './file-row';
 import type { RowProblem, UploadMapping } from './messages';
 import { type ReadInvoice, readInvoice, type SoldRow, type Sum } from './read-invoice';
 

@@ -3,6 +3,9 @@ import { digitsOf, westernDigits, withoutThousands } from '../../../shared/typed
 
 /** Readers of cells as spreadsheets and people write them; null for what can't be read. */
 
+/** A formula that was saved without its result, or whose result is an error. */
+export const NO_RESULT = /^(?:=|#(?:N\/A|REF!|VALUE!|DIV\/0!|NAME\?|NUM!|NULL!|SPILL!))/;
+
 /**
  * "62.5", "٦٢٫٥", "1,234.50 EGP" and a workbook's "1.5E-2". A comma alone may mean thousands or a fraction: that
  * is for its file to tell (`thousands.ts`).
