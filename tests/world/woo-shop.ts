@@ -17,6 +17,8 @@ export class WooShop implements System {
   orders: Row[] = [];
   /** How many decimals the shop shows. */
   decimals = 2;
+  /** Then the tax of a line is rounded out of its net amount, and the total stays. */
+  pricesIncludeTax: boolean = false;
   /** It rounds the tax of an order as a whole, in place of each line's. */
   roundsTaxOnce: boolean = false;
   /** What a security plugin takes out of every question. */
@@ -68,6 +70,7 @@ export class WooShop implements System {
       shipping_lines: [],
       fee_lines: [],
       coupon_lines: [],
+      prices_include_tax: this.pricesIncludeTax,
       // What plugins keep with an order, the buyer's tax number among it.
       meta_data: [],
       ...order,

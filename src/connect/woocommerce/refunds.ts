@@ -83,8 +83,9 @@ async function noteOfAmount(
   };
 }
 
-/** A refund says neither who bought nor in which currency: its order does. */
-function noteOf(refund: Fields, { number, id, currency, billing, meta_data }: Fields): Fields {
+/** A refund says neither who bought nor how it is priced: its order does. */
+function noteOf(refund: Fields, order: Fields): Fields {
+  const { number, id, currency, prices_include_tax, billing, meta_data } = order;
   const parent = asText(number) || asText(id);
   return {
     ...refund,
@@ -93,6 +94,7 @@ function noteOf(refund: Fields, { number, id, currency, billing, meta_data }: Fi
     parent_number: parent,
     total: -amountOf(refund),
     currency,
+    prices_include_tax,
     billing: fieldsOf(billing),
     meta_data,
   };

@@ -1,4 +1,4 @@
-import type { Rounded } from '../../documents/total-problem';
+import { type Rounded, roundingOf } from '../../documents/total-problem';
 import type { Fields } from '../../shared/records';
 import type { PulledLine } from '../pull/pulled-item';
 
@@ -18,6 +18,10 @@ export function roundedOff(
     ...taxes.map((tax, index) => tax - exactTax(rows[index]!, lines[index]!)),
     Number(order.total_tax ?? sumOf(taxes)) - sumOf(taxes),
   ];
+  const exact = sumOf(rows.map((row, index) => (Number(row.total) || 0) + exactTax(row, lines[index]!)));
+  const isSame = Math.abs(exact - Number(order.total)) <= rest + roundingOf(rows.length);
+  // Where prices include the tax, what rounds it comes out of their net amount, and changes no total.
+  if (order.prices_include_tax === true && isSame) return { added: 0, rest };
   // A larger gap is another tax.
   const added = sumOf(gaps.filter((gap) => Math.abs(gap) <= rest + 0.005));
   // All of a refund stands below zero.
