@@ -48,7 +48,7 @@ export interface QueueItem extends Referring {
   /** An empty text while it is not known. */
   total?: number | '';
   issued_at?: string;
-  /** Its own system says since it left that it comes to another total than before, which the owner hasn't seen yet. */
+  /** Its own system has changed it since it left, which the owner hasn't seen yet. */
   source_change?: SourceChange;
   /** The portal's id of the document. */
   eta_uuid?: string;
@@ -77,6 +77,8 @@ export interface SourceChange {
   before: number;
   total: number;
   currency: string;
+  /** What stands there in the place of a cancelled invoice, where that isn't the same. */
+  document?: QueueItem['document'];
 }
 
 export interface UnmappedCode {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { World } from '../world/world';
 import { accessibilityFaults } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
-import { ask, link, statuses } from './own-device';
+import { ask, itemsOf, link, statuses } from './own-device';
 
 const inTime = { timeout: 40_000, interval: 200 };
 
@@ -65,6 +65,21 @@ test('an order that is changed after its invoice left says so in the table, and 
   await note.getByRole('button', { name: 'تمام، شفتها' }).click();
   await note.waitFor({ state: 'hidden' });
   expect(taxPortal.sent.all).toHaveLength(1);
+
+  // It had been for somebody else.
+  const [{ id, uuid } = { id: '', uuid: '' }] = await itemsOf(browser);
+  expect(await ask(browser, { type: 'q-cancel', id, uuid, confirmed: true })).toMatchObject({ ok: true });
+  wooShop.change(7, '2026-12-04T10:00:00', { billing: { first_name: 'هدى', country: 'EG' } });
+  await sync();
+  const corrected = page.locator('tr.under', { hasText: 'باسم هدى وإجماليها 342.00 EGP' });
+  await corrected.waitFor();
+  await browser.screenshot(page, 'changed-cancelled');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await corrected.getByRole('button', { name: 'انسخها كجديدة' }).click();
+  await page.getByText('ببياناتها الجديدة من نظامها').waitFor();
+  expect(await page.locator('#qvn-qi-bname').inputValue()).toBe('هدى');
+  expect(await page.locator('[name="unitPrice"]').inputValue()).toBe('300');
+  await browser.screenshot(page, 'changed-cancelled-copy');
 });
 
 test('an order that the portal refused is entered as its shop has corrected it', async () => {

@@ -17,6 +17,7 @@ import { usePlatform } from '../../shared/platform';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { connectionMessages } from './operations';
 import { connectPollTick } from './poll';
+import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
 
 let platform: FakePlatform;
 let odoo: Odoo;
@@ -112,12 +113,15 @@ test('an order that its owner reopens or deletes is held until it stands again, 
   const others = [['valid'], ['review']];
   expect(holds()).toEqual([gone, gone, gone, gone, gone, ['review'], gone, ['review'], ...others]);
 
+  // As the rows tell him to. One that he had rejected before is none of those that come back.
+  await decide('reject', orderId(1), orderId(2), orderId(6));
   shop.change(1, last, { status: 'completed', ...priced(150) });
   shop.change(2, last, { status: 'completed' });
   // It is being packed once more, and nobody has read what is in it now.
   shop.change(3, last, { status: 'processing' });
+  shop.change(6, last, { status: 'completed' });
   await ask('sync');
-  expect(holds().slice(0, 4)).toEqual([['review'], ['review'], gone, gone]);
+  expect(holds().slice(0, 6)).toEqual([['review'], ['review'], gone, gone, gone, ['rejected']]);
   expect(held(orderId(1)).document).toMatchObject({ totalAmount: 171 });
 });
 
@@ -185,7 +189,7 @@ test.each([
   ['that an older version took in', ({ source_total: _, ...item }: LocalQueueItem) => item],
   ['that was cancelled on the portal', (item: LocalQueueItem) => ({ ...item, status: 'cancelled' as const })],
 ])('a change of an invoice %s is told, too', async (_what, change) => {
-  post(1);
+  odoo.post(1, '2026-12-02 10:00:00', { ...coded, quantity: 1, price_unit: 100 });
   await ask('sync');
   await judged(moveId(1), 'valid');
   await ensureLocalAdapterForAccount(ACCOUNT).updateAll(change);
@@ -195,6 +199,131 @@ test.each([
   repost(1, last, 150);
   await ask('sync');
   expect(items()[0]).toMatchObject({ source_change: { total: 171 }, document: { totalAmount: 114 } });
+});
+
+/** The portal has judged it, and then its owner cancelled it there. */
+async function cancelled(id: string) {
+  await judged(id, 'valid');
+  await deviceQueueInUse()!.reportCancelled({ id, uuid: `UUID-${id}` }, 'wrong buyer');
+}
+const buyerOf = ({ document }: Pick<LocalQueueItem, 'document'>) => document?.receiver?.name;
+/** Each with the buyer whom its source names now in the place of a cancelled one. */
+const table = () =>
+  items().map(({ internal_id, status, source_change, ...item }) => [
+    ...[internal_id, status, buyerOf(item)],
+    ...(source_change?.content ? [buyerOf(source_change.content)] : []),
+  ]);
+const REEM = 'شركة الريم للأغذية';
+const toNile = (id: number, move: Fields = {}) => {
+  odoo.models['res.partner']!.rows.push({ id: 5, name: 'النيل', vat: '400500600', is_company: true });
+  repost(id, next, 100, { partner_id: [5, 'النيل'], commercial_partner_id: [5, 'النيل'], ...move });
+};
+const deleteMove = (id: number) => {
+  for (const model of ['account.move', 'account.move.line']) {
+    const held = odoo.models[model]!;
+    held.rows = held.rows.filter((row) => row.id !== id && Math.floor(Number(row.id) / 10) !== id);
+  }
+};
+
+test.each([
+  ['corrected under its number', () => toNile(2), ['INV/2026/2 cancelled REEM النيل']],
+  [
+    'corrected under another number',
+    () => toNile(2, { name: 'INV/2026/3' }),
+    ['INV/2026/2 cancelled REEM', 'INV/2026/3 review النيل'],
+  ],
+  [
+    'deleted, and written anew under its number',
+    () => {
+      deleteMove(2);
+      post(4);
+      toNile(4, { name: 'INV/2026/2' });
+    },
+    ['INV/2026/2 cancelled REEM النيل'],
+  ],
+  [
+    'deleted, and written anew',
+    () => {
+      deleteMove(2);
+      post(4);
+      toNile(4);
+    },
+    ['INV/2026/2 cancelled REEM', 'INV/2026/4 review النيل'],
+  ],
+])('an invoice that was cancelled on the portal and then %s comes back', async (_how, correct, expected) => {
+  post(2);
+  await ask('sync');
+  await cancelled(moveId(2));
+  await ask('sync');
+  expect(table()).toEqual([['INV/2026/2', 'cancelled', REEM]]);
+  correct();
+  await ask('sync');
+  const told = expected.map((row) => row.split(' ').map((word) => (word === 'REEM' ? REEM : word)));
+  expect(table()).toEqual(told);
+  // The same is read again and again.
+  await ask('sync');
+  expect(table()).toEqual(told);
+});
+
+test('what was corrected before its cancellation was known here comes back once it is', async () => {
+  for (const id of [2, 3]) post(id);
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  const ids = [orderId(1), moveId(2), moveId(3)];
+  for (const id of ids) await judged(id, 'valid');
+  shop.change(1, next, { billing: { first_name: 'هدى', country: 'EG' } });
+  toNile(2);
+  toNile(3, { name: 'INV/2026/9' });
+  // These move the reading on.
+  shop.sell(5, last, priced(10));
+  post(5);
+  odoo.models['account.move']!.rows.at(-1)!.write_date = last.replace('T', ' ');
+  await ask('sync');
+  expect(items().filter(({ source_change }) => source_change)).toEqual([]);
+  for (const id of ids) await deviceQueueInUse()!.reportCancelled({ id, uuid: '' }, 'wrong buyer');
+  await connectPollTick();
+  expect(table().filter(([number]) => !String(number).endsWith('5'))).toEqual([
+    ['1', 'cancelled', 'منى السيد', 'هدى'],
+    ['INV/2026/2', 'cancelled', REEM, 'النيل'],
+    ['INV/2026/3', 'cancelled', REEM],
+    ['INV/2026/9', 'review', 'النيل'],
+  ]);
+});
+
+test('an invoice that came anew under another number is one, whatever happens to it', async () => {
+  post(2);
+  await ask('sync');
+  await cancelled(moveId(2));
+  repost(2, next, 100, { name: 'INV/2026/3' });
+  await ask('sync');
+  const anew = () => items()[1]!;
+  expect(anew()).toMatchObject({ status: 'review', recalled: true });
+  const move = odoo.models['account.move']!.rows[0]!;
+  move.state = 'draft';
+  await ask('sync');
+  expect(anew().problems).toEqual(['INVOICE_WITHDRAWN']);
+  repost(2, last, 150, { state: 'posted' });
+  await ask('sync');
+  expect(anew()).toMatchObject({ problems: [], document: { totalAmount: 171 } });
+
+  // Once it counts on the portal no further number makes another one of it.
+  await judged(anew().id, 'valid');
+  repost(2, '2026-12-05T10:00:00', 150, { name: 'INV/2026/4' });
+  await ask('sync');
+  expect(table().map(([number]) => number)).toEqual(['INV/2026/2', 'INV/2026/3']);
+  await deviceQueueInUse()!.reportCancelled({ id: anew().id, uuid: '' }, 'wrong buyer');
+  await ask('sync');
+  expect(table().map(([number]) => number)).toEqual(['INV/2026/2', 'INV/2026/3', 'INV/2026/4']);
+
+  // All three have left the queue.
+  for (let id = 11; id <= 170; id++) shop.sell(id, last, priced(100));
+  await ask('sync');
+  await ensureLocalAdapterForAccount(ACCOUNT).updateAll((item) =>
+    item.status === 'review' ? { ...item, status: 'valid' } : item,
+  );
+  repost(2, '2026-12-06T10:00:00', 150, { name: 'INV/2026/5' });
+  await ask('sync');
+  expect(items().filter(({ source }) => source === 'odoo')).toEqual([]);
 });
 
 test('a deduction that an older version took for a charge is one, unless its owner has touched the invoice', async () => {
@@ -342,11 +471,49 @@ test.each([
   ['of each line, of an order with a voucher', 33, 301, ['TOTALS_DO_NOT_ADD_UP']],
   ['of each line, which changes nothing, of an order with a voucher', 100, 908, ['TOTALS_DO_NOT_ADD_UP']],
   ['once for the order', 33, 301, []],
+  ['out of the prices that include it', 34 / 1.14, 272, []],
+  ['out of the prices that include it, of an order with a voucher', 34 / 1.14, 262, ['TOTALS_DO_NOT_ADD_UP']],
 ])('a shop of whole pounds rounds the tax %s', async (what, net, total, problems) => {
   shop.decimals = 0;
   shop.roundsTaxOnce = what.startsWith('once');
+  shop.pricesIncludeTax = what.startsWith('out of the prices');
   shop.sell(1, day, { total, line_items: Array.from({ length: 8 }, () => product(net)) });
   await ask('sync');
   await editInvoice(ACCOUNT, orderId(1), { buyer_name: 'منى' });
   expect(items()[0]!.problems).toEqual(problems);
+});
+
+test('an order that an earlier version held for its rounding is freed by itself, as its owner has corrected it', async () => {
+  Object.assign(shop, { decimals: 0, pricesIncludeTax: true });
+  shop.sell(1, day, { total: 272, line_items: Array.from({ length: 8 }, () => product(34 / 1.14)) });
+  await ask('sync');
+  await editInvoice(ACCOUNT, orderId(1), { buyer_name: 'هدى' });
+  const content_hash = '33b48fbea7e36d3dc3bf25c62d57802f2869954f5e665d4c22d02da09065d0cb';
+  const queue = ensureLocalAdapterForAccount(ACCOUNT);
+  await queue.updateAll((item) => ({
+    ...{ ...item, content_hash, problems: ['TOTALS_DO_NOT_ADD_UP'] },
+    source_total: { total: 272, currency: 'EGP', rounded: { added: -1.40350832, rest: 0.5 } },
+  }));
+  platform.runtime.manifest.version = '0.1.14';
+  await connectPollTick();
+  expect(items()).toMatchObject([{ problems: [], document: { receiver: { name: 'هدى' } } }]);
+
+  await cancelled(orderId(1));
+  await queue.updateAll((item) => ({ ...item, content_hash }));
+  await connectPollTick();
+  expect(items()).toMatchObject([{ read_since: true }]);
+  expect(items()[0]!.source_change).toBeUndefined();
+});
+
+test('a cancelled invoice that an earlier version had read otherwise has not changed', async () => {
+  post(1);
+  await ask('sync');
+  await cancelled(moveId(1));
+  await ensureLocalAdapterForAccount(ACCOUNT).updateAll((item) => ({ ...item, content_hash: 'former' }));
+  const rows = platform.storage.local.records[KEY_CONNECT_CONNS] as ConnectionRow[];
+  rows.find(({ kind }) => kind === 'odoo')!.cursor = '2026-12-03 10:00:00';
+  await ask('sync');
+  odoo.models['account.move']!.rows[0]!.write_date = '2026-12-04 10:00:00';
+  await ask('sync');
+  expect(items()[0]!.source_change).toBeUndefined();
 });

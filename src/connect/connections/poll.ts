@@ -3,10 +3,11 @@ import { isCustomerLocalAccount, KEY_ACCOUNT, KEY_TOKEN } from '../../core/accou
 import { isNote } from '../../documents/note';
 import { ensureLocalCompanyCdk, sessionOf } from '../../localfirst/company-key/company-key';
 import type { CompanySession } from '../../localfirst/crypto/session';
-import { isAtStake } from '../../localfirst/queue/recall';
+import { isAtStake, isOutdated } from '../../localfirst/queue/recall';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { postStateOp } from '../../localfirst/state-client';
 import { toHex } from '../../shared/bytes';
+import { extVersion } from '../../shared/ext-version';
 import type { Failure } from '../../shared/messages';
 import { localArea, storageGet } from '../../shared/storage';
 import { asText } from '../../shared/text';
@@ -60,10 +61,10 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
       .items()
       .filter((item) => isAtStake(item) && (withNotes || !isNote(item.document)))
       .map(({ id }) => id);
-  const outdated = () =>
+  const outdated = (withProblems: boolean) => () =>
     queue
       .items()
-      .filter((item) => isAtStake(item) && (item.source_change || (isOwners && item.problems.length > 0)))
+      .filter((item) => isOutdated(item, withProblems))
       .map(({ id }) => id);
   const invoiced = (item: PulledItem) => invoicedAs(item, queue.items(), company);
   for (const row of rows) {
@@ -76,9 +77,12 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
       // One that had changed and still waited was replaced: it had come in before.
       for (const reply of replies) if (reply.ok && !reply.duplicate && !known.has(reply.id)) added++;
     };
+    const destination = {
+      ...{ take, atStake, withdraw, restore, invoiced },
+      outdated: outdated(isOwners || row.read_by !== extVersion()),
+    };
     const outcome =
-      (session && (await refusedLease(row, session))) ??
-      (await pulled(row, company, { take, atStake, outdated, withdraw, restore, invoiced }));
+      (session && (await refusedLease(row, session))) ?? (await pulled(row, company, destination));
     if (outcome.ok) result.polled++;
     result.enqueued += added;
     await remember(row, outcome, added, company);
@@ -127,7 +131,10 @@ async function remember(polled: ConnectionRow, outcome: Pulled | Failure, added:
       const reached = outcome.ok && isSameChoice(kind, row.summary, polled.summary) ? outcome : null;
       return {
         ...row,
-        ...(reached && { cursor: reached.cursor, cursor_page: reached.cursor_page ?? 0 }),
+        ...(reached && {
+          ...{ cursor: reached.cursor, cursor_page: reached.cursor_page ?? 0 },
+          read_by: extVersion(),
+        }),
         summary: { ...row.summary, ...reached?.learned },
         last_sync_at: new Date().toISOString(),
         last_error: outcome.ok ? '' : outcome.error,

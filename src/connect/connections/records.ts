@@ -18,6 +18,8 @@ export interface ConnectionRow {
   cursor: string | null;
   /** The shop's page at which a long pull stopped; 0 for none. */
   cursor_page?: number;
+  /** The version of this program that last read it: a new one may read better what a problem holds. */
+  read_by?: string;
   /** ISO 8601. */
   last_sync_at: string;
   invoices_received: number;

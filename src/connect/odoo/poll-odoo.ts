@@ -41,9 +41,11 @@ export async function pollOdoo(row: ConnectionRow, { apiKey }: ConnectorCredenti
   };
   // Neither the code of a tax nor the number of a buyer dates their invoices anew.
   const outdated = [...ownAmong(queue.outdated(), keyStart(row.id)).keys()];
-  for (let start = 0; start < outdated.length; start += PAGE)
-    await take(await readInvoices({ ...given, ...known }, outdated.slice(start, start + PAGE)));
   let { cursor, formerlyUntil } = readOnFrom(row.cursor);
+  for (let start = 0; start < outdated.length; start += PAGE)
+    await take(
+      await readInvoices({ ...given, ...known }, outdated.slice(start, start + PAGE), formerlyUntil),
+    );
   let isUpToDate = false;
   for (let page = 1; page <= PAGES && !isUpToDate; page++) {
     const answer = await pullInvoices(

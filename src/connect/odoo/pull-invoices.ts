@@ -38,22 +38,37 @@ export async function pullInvoices(
     );
     const from = cursorOf(since);
     const { moves, cursor, more } = await odooCollect({ read, cursor: from });
-    const items = (await withLinesAndPartners(config, call, moves)).map((item, index) =>
-      odooSecond(moves[index]?.write_date) < formerlyUntil ? { ...item, formerly_read: true as const } : item,
-    );
-    return { ok: true, items, uid, cursor: cursor ?? (from || null), more };
+    const items = await withLinesAndPartners(config, call, moves);
+    return {
+      ok: true,
+      items: asFormerlyRead(items, moves, formerlyUntil),
+      uid,
+      cursor: cursor ?? (from || null),
+      more,
+    };
   } catch (failure) {
     return { ok: false, error: failureText(failure), items: [] };
   }
 }
 
 /** These invoices as they stand now, whenever they were changed. Rejects when Odoo refuses. */
-export async function readInvoices(config: OdooConfig, ids: readonly number[]): Promise<PulledItem[]> {
+export async function readInvoices(
+  config: OdooConfig,
+  ids: readonly number[],
+  formerlyUntil: string = '',
+): Promise<PulledItem[]> {
   const { call } = await logIn(config);
   const fields = await fieldsToRead(config, 'account.move', call);
   const domain = [...filterOf(config, ''), ['id', 'in', ids]];
-  const moves = listOf(await call('account.move', 'search_read', [domain], { fields }));
-  return withLinesAndPartners(config, call, moves.map(fieldsOf));
+  const moves = listOf(await call('account.move', 'search_read', [domain], { fields })).map(fieldsOf);
+  return asFormerlyRead(await withLinesAndPartners(config, call, moves), moves, formerlyUntil);
+}
+
+/** Marks those that an older version of this program had read as they stand. */
+function asFormerlyRead(items: readonly PulledItem[], moves: readonly Fields[], until: string): PulledItem[] {
+  return items.map((item, index) =>
+    odooSecond(moves[index]?.write_date) < until ? { ...item, formerly_read: true } : item,
+  );
 }
 
 function filterOf({ companyId, company_id }: OdooConfig, datedFrom: unknown): Condition[] {

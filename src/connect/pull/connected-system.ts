@@ -51,7 +51,8 @@ export interface Destination {
   atStake(withNotes?: boolean): readonly string[];
   /**
    * The ids of those to be read again, whenever they were changed: what changed while they were on their way, and
-   * they were refused since; and what a problem holds, once their owner asks for a reading himself.
+   * they were refused since; what was cancelled on the portal since its last reading; and what a problem holds, once
+   * their owner asks for a reading himself or a new version of this program reads them for the first time.
    */
   outdated(): readonly string[];
   /** Those that the system has taken back. */

@@ -20,8 +20,8 @@ export interface PulledItem {
   source_total?: SourceTotal;
   /** Its system may change it until it is entered: once it is approved, too, the owner then decides anew. */
   recallable?: true;
-  /** The `content_hash` that an older version gave this same content. */
-  former_hash?: string;
+  /** What older versions gave this same content as its `content_hash`. */
+  former_hashes?: readonly string[];
   /** An older version has read it already, and its system hasn't changed it since. */
   formerly_read?: true;
   document: PulledDocument | Record<string, unknown>;

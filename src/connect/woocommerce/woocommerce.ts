@@ -1,5 +1,6 @@
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
 import { contentHashOf } from '../../localfirst/queue/item-identity';
+import { TOTALS_DO_NOT_ADD_UP } from '../../queue/status';
 import { asText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/connected-system';
@@ -78,7 +79,10 @@ async function pull(
   return reached;
 }
 
-/** A shop dates an order anew with every note on it. That alone must not replace what the owner has edited. */
+/**
+ * A shop dates an order anew with every note on it. That alone must not replace what the owner has edited, nor must a
+ * total that only it gives: the queue follows that by itself.
+ */
 async function withLastingHash({ former, ...item }: PulledOrder): Promise<PulledItem> {
   const hashOf = ({ receiver, problems = [] }: Partial<PulledOrder['former']>) =>
     contentHashOf({
@@ -88,9 +92,10 @@ async function withLastingHash({ former, ...item }: PulledOrder): Promise<Pulled
       ...(problems.length > 0 && { problems }),
     });
   const { receiver } = documentOf(item);
+  const problems = item.problems?.filter((code) => code !== TOTALS_DO_NOT_ADD_UP);
   return {
     ...item,
-    content_hash: await hashOf({ receiver, problems: item.problems }),
-    former_hash: await hashOf(former),
+    content_hash: await hashOf({ receiver, problems }),
+    former_hashes: [await hashOf(former), await hashOf({ receiver, problems: [TOTALS_DO_NOT_ADD_UP] })],
   };
 }

@@ -5,7 +5,7 @@ import { documentProblems, documentWarnings } from '../../documents/checks/docum
 import { equationProblems } from '../../documents/checks/equation-problems';
 import { isNote } from '../../documents/note';
 import { type Problem, problemsGiven } from '../../documents/problem-codes';
-import { standOfTotal } from '../../documents/total-problem';
+import { type SourceTotal, standOfTotal } from '../../documents/total-problem';
 import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import { isCodePending, linesOf } from '../../item-codes/line-codes';
 import { isPulled } from '../../queue/item';
@@ -16,17 +16,17 @@ import {
   NOTE_AS_RECEIPT,
   TOTALS_DO_NOT_ADD_UP,
 } from '../../queue/status';
-import { type Fields, fieldsOf, isFields } from '../../shared/records';
+import { type Fields, fieldsOf, isFields, listOf, textOf } from '../../shared/records';
 import { completeDocument } from '../document/complete-document';
 import { saidTotal } from '../document/said-total';
 import { wasEntered } from './decisions';
 import { asKind } from './fences';
-import { contentHashOf } from './item-identity';
-import { isRecallable } from './recall';
-import { freshItem, isWaiting, type LocalQueueItem } from './records';
+import { contentHashOf, idAnew } from './item-identity';
+import { isAnew, type KnownSales, knownSales, lastOf, sameNumber } from './known-sales';
+import { isRecallable, isSetAside } from './recall';
+import { freshItem, isWaiting, type LocalQueueItem, type SourceContent } from './records';
 import type { PutReply } from './replies';
-import { settledAmong } from './settled';
-import { closedFences, freeNumber, isGivenUp, isOtherSale } from './shared-number';
+import { closedFences, freeNumber, isGivenUp, isOtherSale, standsFor } from './shared-number';
 import { followSource } from './source-change';
 
 /**
@@ -40,9 +40,10 @@ export async function takeIn(
   company: Company,
 ): Promise<PutReply[]> {
   const given = raws.map(fieldsOf);
-  const known = await knownFor(given, company);
+  const map = await itemMap(company);
+  const known = await knownSales(given, company);
   const replies: PutReply[] = [];
-  for (const raw of given) replies.push(await takeOne(items, raw, known));
+  for (const raw of given) replies.push(await takeOne({ items, raw, fresh: freshItem(raw), map }, known));
   return replies;
 }
 
@@ -52,54 +53,59 @@ export async function invoiceOf(
   items: readonly LocalQueueItem[],
   company: Company,
 ): Promise<LocalQueueItem | undefined> {
-  const { map, settled } = await knownFor([raw], company);
+  const known = await knownSales([raw], company);
   const fresh = freshItem(raw);
-  const item = { ...fresh, ...completed(fresh, raw, map) };
-  const held = items.find(({ id }) => id === fresh.id);
-  return held ?? sameNumber(items, item, settled).findLast((other) => !isOtherSale(other, item));
+  const last = await lastOf(fresh, new Map(items.map((item) => [item.id, item])), known);
+  if (last && !isAnew(fresh, last)) return last;
+  const item = { ...fresh, ...completed({ raw, fresh, map: await itemMap(company) }) };
+  return sameNumber(items, item, known).findLast((other) => !isOtherSale(other, item));
 }
 
-interface Known {
+async function itemMap(company: Company): Promise<ItemMap> {
+  return (await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {};
+}
+
+/** One invoice as its source gives it. */
+interface Delivery {
+  /** All that are here. */
+  items: Map<string, LocalQueueItem>;
+  raw: Fields;
+  fresh: LocalQueueItem;
   map: ItemMap;
-  settled(invoice: LocalQueueItem): LocalQueueItem | null;
 }
 
-async function knownFor(given: readonly Fields[], company: Company): Promise<Known> {
-  return {
-    map: (await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {},
-    settled: await settledAmong(given.map(freshItem), company),
-  };
-}
-
-async function takeOne(
-  items: Map<string, LocalQueueItem>,
-  raw: Fields,
-  { map, settled }: Known,
-): Promise<PutReply> {
-  const fresh = freshItem(raw);
+async function takeOne(delivery: Delivery, known: KnownSales): Promise<PutReply> {
+  const { items, raw, fresh } = delivery;
   if (!fresh.id || !fresh.internal_id) return { ok: false, error: 'BAD_ITEM' };
   fresh.content_hash ||= await contentHashOf(fresh.document);
+  const last = await lastOf(fresh, items, known);
+  const cancelled = last && isAnew(fresh, last) ? last : undefined;
+  fresh.id = cancelled ? idAnew(fresh.id, fresh.internal_id) : (last?.id ?? fresh.id);
+  if (last?.status === 'cancelled') last.read_since = true;
 
   const held = items.get(fresh.id);
+  // It has left the queue.
+  if (last && !cancelled && !held) return follow(last, delivery);
+  const isBack = held !== undefined && raw.recallable === true && isSetAside(held);
+  if (isBack) Object.assign(held, { status: 'review', recalled: true });
   const sameKind = (held?.given_kind ?? held?.doc_kind) === fresh.doc_kind;
   const isRenumbered = held?.internal_id !== fresh.internal_id;
   const sameContent =
     sameKind && !isRenumbered && held?.content_hash === fresh.content_hash && !isReadAnew(held, fresh);
   const isOpen = held && (isWaiting(held) || (raw.recallable === true && isRecallable(held)));
-  if (held && isOpen && sameContent && takeTotal(held, fresh))
-    return { ok: true, id: held.id, problems: held.problems };
-  if (held && (!isOpen || sameContent)) return known(items, held, fresh);
+  if (held && !isOpen) return follow(held, delivery);
 
-  const item = { ...fresh, ...completed(fresh, raw, map) };
-  const isDecided = held && (held.given_kind !== undefined || held.status === 'approved');
-  const isSameAsDecided = isDecided && held.content_hash === raw.former_hash;
-  if (held && (isSameAsDecided || (raw.formerly_read === true && (await isCorrected(held, item, fresh))))) {
+  const item = { ...fresh, ...(!sameContent && completed(delivery)) };
+  if (held && (sameContent || (await isOnlyReadAnew(held, item, delivery)))) {
     held.content_hash = fresh.content_hash;
-    return duplicate(held, fresh);
+    const isRecalled = takeTotal(held, fresh);
+    if (isBack && !sameNumber(items.values(), held, known).every(isGivenUp))
+      held.problems = [...held.problems, INVOICE_NUMBER_IN_USE];
+    return isRecalled || isBack ? taken(held) : follow(held, delivery);
   }
-  const alike = sameNumber(items.values(), item, settled);
-  const same = alike.findLast((other) => !isOtherSale(other, item));
-  if (same) return known(items, same, fresh);
+  const alike = sameNumber(items.values(), item, known);
+  const same = alike.findLast((other) => (standsFor(item, other) ? !held : !isOtherSale(other, item)));
+  if (same) return follow(same, delivery);
   if (!alike.every(isGivenUp)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
   if (item.doc_kind === 'receipt' && isNote(item.document))
     item.problems = [...item.problems, NOTE_AS_RECEIPT];
@@ -112,9 +118,26 @@ async function takeOne(
     else if (wasEntered(held)) item.left_fences = [...(left_fences ?? []), ...closedFences(held)];
     if (standOfTotal(item, item.document) === 'kept') item.problems = withoutTotal(item);
   }
+  if (replacesCancelled(delivery, cancelled)) item.recalled = true;
   items.set(item.id, item);
   if (held && isRenumbered) freeNumber(items, held);
-  return { ok: true, id: item.id, problems: item.problems };
+  return taken(item);
+}
+
+/**
+ * Ends the offers to copy what stood at the source in the place of a cancelled invoice: that is here now, and the owner
+ * may have copied it already.
+ */
+function replacesCancelled({ items, raw, fresh }: Delivery, cancelled?: LocalQueueItem): boolean {
+  if (cancelled) {
+    cancelled.followed_by = fresh.id;
+    items.set(cancelled.id, cancelled);
+  }
+  const isReplaced = (item: LocalQueueItem) =>
+    item === cancelled || item.source_change?.content?.id === raw.id;
+  const replaced = [...items.values()].filter(isReplaced);
+  for (const item of replaced) delete item.source_change;
+  return replaced.length > 0;
 }
 
 /** An older version took it in, and nobody has touched it since: that one read deductions as charges. */
@@ -130,7 +153,7 @@ function takeTotal(held: LocalQueueItem, { source_total }: LocalQueueItem): bool
   delete held.source_change;
   // One that an older version took in, and its owner approved, goes on as he saw it.
   const isAsked = held.source_total !== undefined || held.status === 'review';
-  if (!source_total || !isAsked || source_total.total === held.source_total?.total) return false;
+  if (!source_total || !isAsked || isTold(held, source_total)) return false;
   held.source_total = source_total;
   held.problems = withoutTotal(held);
   if (standOfTotal(held, held.document) !== 'differs') return false;
@@ -140,19 +163,33 @@ function takeTotal(held: LocalQueueItem, { source_total }: LocalQueueItem): bool
   return true;
 }
 
+/** One that is held for its total may only have been rounded wrongly. */
+function isTold({ source_total, problems }: LocalQueueItem, { total }: SourceTotal): boolean {
+  return source_total?.total === total && !problems.includes(TOTALS_DO_NOT_ADD_UP);
+}
+
 function withoutTotal({ problems }: LocalQueueItem): Problem[] {
   return problems.filter((code) => code !== TOTALS_DO_NOT_ADD_UP);
 }
 
 /**
- * Only this program reads the invoice differently now. What the owner has corrected stays, unless it was read wrongly
- * before.
+ * Only this program reads the invoice differently now. What the owner has decided or corrected stays, unless it was read
+ * wrongly before.
  */
-async function isCorrected(held: LocalQueueItem, item: LocalQueueItem, { document }: LocalQueueItem) {
+async function isOnlyReadAnew(held: LocalQueueItem, item: LocalQueueItem, { raw, fresh }: Delivery) {
+  const isDecided = held.given_kind !== undefined || held.status === 'approved';
+  if (isDecided && isFormerHash(held.content_hash, raw)) return true;
+  if (raw.formerly_read !== true) return false;
   if ((await contentHashOf(held.document)) === (await contentHashOf(item.document))) return false;
   return (
-    held.content_hash === (await contentHashOf(document)) || (await taxedAs(held)) === (await taxedAs(item))
+    held.content_hash === (await contentHashOf(fresh.document)) ||
+    (await taxedAs(held)) === (await taxedAs(item))
   );
+}
+
+/** An older version read the same content otherwise. */
+function isFormerHash(hash: string, { former_hashes }: Fields): boolean {
+  return listOf(former_hashes).includes(hash);
 }
 
 /** What an invoice comes to for the tax authority, and for which kind of buyer. */
@@ -181,8 +218,10 @@ const ENTRY = [
 ] as const;
 
 /** It is here, or was: what its source says of it now leads it back to the top of the table where that is news. */
-function known(items: Map<string, LocalQueueItem>, item: LocalQueueItem, fresh: LocalQueueItem): PutReply {
-  if (followSource(item, fresh.source_total)) {
+function follow(item: LocalQueueItem, delivery: Delivery): PutReply {
+  const { items, fresh } = delivery;
+  const { source_total, content } = anewAtSource(item, delivery);
+  if (followSource(item, source_total, content)) {
     delete item.seq;
     items.delete(item.id);
     items.set(item.id, item);
@@ -190,29 +229,32 @@ function known(items: Map<string, LocalQueueItem>, item: LocalQueueItem, fresh: 
   return duplicate(item, fresh);
 }
 
+/** What a source says of an invoice that it gave before; for one that was cancelled on the portal also other content. */
+function anewAtSource(
+  item: LocalQueueItem,
+  delivery: Delivery,
+): Pick<LocalQueueItem, 'source_total'> & { content?: SourceContent } {
+  const { raw, fresh } = delivery;
+  const isOther = item.content_hash !== fresh.content_hash && item.source === fresh.source;
+  if (item.status !== 'cancelled' || !isOther) return fresh;
+  if (raw.formerly_read === true || isFormerHash(item.content_hash, raw)) {
+    item.content_hash = fresh.content_hash;
+    return fresh;
+  }
+  const { source_total, document } = { ...fresh, ...completed(delivery) };
+  return { source_total, content: { id: textOf(raw.id), hash: fresh.content_hash, document } };
+}
+
+function taken({ id, problems }: LocalQueueItem): PutReply {
+  return { ok: true, id, problems };
+}
+
 function duplicate({ id, status, problems, content_hash }: LocalQueueItem, fresh: LocalQueueItem): PutReply {
   const same_content = content_hash === fresh.content_hash;
   return { ok: true, id, duplicate: true, same_content, status, problems };
 }
 
-/** Here or gone before. Compares the short text first: a file of thousands of invoices asks this for each. */
-function sameNumber(
-  items: Iterable<LocalQueueItem>,
-  fresh: LocalQueueItem,
-  settled: Known['settled'],
-): LocalQueueItem[] {
-  const { id, internal_id, doc_kind } = fresh;
-  const others = [...items].filter(
-    (other) =>
-      other.internal_id === internal_id &&
-      [other.doc_kind, other.given_kind].includes(doc_kind) &&
-      other.id !== id,
-  );
-  const left = settled(fresh);
-  return left ? [left, ...others] : others;
-}
-
-function completed(fresh: LocalQueueItem, raw: Fields, map: ItemMap) {
+function completed({ fresh, raw, map }: Omit<Delivery, 'items'>) {
   const { document, problems, warnings } = fresh;
   if (!isFields(document)) return { problems: withPending(problems, isCodePending(raw)), warnings };
   const { document: complete, problems: found } = completeDocument(

@@ -2,6 +2,7 @@ import { sha256Hex } from '../../shared/bytes';
 import type { Failure } from '../../shared/messages';
 import { fieldsOf, isFields } from '../../shared/records';
 import { asText } from '../../shared/text';
+import type { LocalQueueItem } from './records';
 
 const LONGEST_KEY = 120;
 
@@ -10,6 +11,25 @@ export async function normalizeItemKey(rawKey: unknown): Promise<string> {
   const key = asText(rawKey).trim();
   return key.length <= LONGEST_KEY ? key : `h:${await hashOf(key)}`;
 }
+
+/** A sale's id at its source, and that of an invoice that it became under a number of its own. */
+export function idAnew(id: string, internal_id: string): string {
+  return `${id}${ANEW}${encodeURIComponent(internal_id)}`;
+}
+
+export function idAtSource(id: string): string {
+  return id.split(ANEW)[0]!;
+}
+
+const ANEW = '#';
+
+/** Over one connection: its system numbers each of its invoices once. */
+export function cameTogether(one: Came, other: Came): boolean {
+  const start = one.id.slice(0, one.id.lastIndexOf(':') + 1);
+  return start.startsWith(`${one.source}:`) && other.id.startsWith(start);
+}
+
+type Came = Pick<LocalQueueItem, 'id' | 'source'>;
 
 /** Equal for documents that differ only in the order of their members. */
 export function contentHashOf(document: unknown): Promise<string> {

@@ -13,6 +13,21 @@ export function isRecallable(item: LocalQueueItem): boolean {
   return isWaiting(item) || (status === 'approved' && !wasClaimed);
 }
 
+/**
+ * The owner gave it up while its system was correcting it, as its row told him to, and it never left: it comes back
+ * once it stands there again.
+ */
+export function isSetAside(item: LocalQueueItem): boolean {
+  const { status, problems } = item;
+  return status === 'rejected' && problems.includes(INVOICE_WITHDRAWN) && !wasEntered(item);
+}
+
+/** To be read again, whenever it changed at its system; what a problem holds only if wanted. */
+export function isOutdated(item: LocalQueueItem, withProblems: boolean): boolean {
+  if (item.status === 'cancelled') return !item.read_since && !item.followed_by;
+  return isAtStake(item) && (item.source_change !== undefined || (withProblems && item.problems.length > 0));
+}
+
 /** Those about which their system is to be asked. */
 export function isAtStake(item: LocalQueueItem): boolean {
   return isRecallable(item) || item.problems.includes(INVOICE_WITHDRAWN);

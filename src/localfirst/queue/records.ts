@@ -68,7 +68,11 @@ export interface LocalQueueItem extends Referring, Fence {
   /** Holds for these two totals, and for no later ones. */
   kept_total?: KeptTotal | undefined;
   /** What its source says since it left, where that is another total; the owner may have seen it. */
-  source_change?: SourceTotal & { isSeen?: true };
+  source_change?: SourceTotal & { isSeen?: true; content?: SourceContent };
+  /** Cancelled on the portal, and come anew under another number: the id of that invoice. */
+  followed_by?: string;
+  /** Its source was read since it was cancelled on the portal: it may have been corrected before that was known here. */
+  read_since?: true;
   /** Of numbers under which it was refused, and which its system has taken from it since. */
   left_fences?: readonly NumberedFence[];
   /** Rises with every change that the company's other devices are to know. */
@@ -96,6 +100,14 @@ export interface LocalQueueItem extends Referring, Fence {
   recalled?: true;
   /** Rises with every new invoice. */
   seq?: number;
+}
+
+/** What stands at the source in the place of a cancelled invoice. */
+export interface SourceContent {
+  /** By which the source delivers it. */
+  id: string;
+  hash: string;
+  document: LocalQueueItem['document'];
 }
 
 export type NumberedFence = Pick<LocalQueueItem, 'internal_id' | 'doc_kind' | 'attempt'>;

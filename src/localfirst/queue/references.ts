@@ -7,6 +7,7 @@ import { isRecent } from '../../shared/recent';
 import { fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { invoiceProblems } from '../document/invoice-problems';
+import { cameTogether } from './item-identity';
 import type { LocalQueue } from './local-queue';
 import { type LocalQueueItem, wasRefused } from './records';
 import { settledAmong } from './settled';
@@ -51,9 +52,7 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
  */
 function takeBuyer(note: LocalQueueItem, sales: readonly LocalQueueItem[]): void {
   const { document } = note;
-  const start = note.id.slice(0, note.id.lastIndexOf(':') + 1);
-  const isOfConnection = ({ id }: LocalQueueItem) => id.startsWith(start) && id !== note.id;
-  const [sale, ...others] = start.startsWith(`${note.source}:`) ? sales.filter(isOfConnection) : [];
+  const [sale, ...others] = sales.filter((one) => one.id !== note.id && cameTogether(note, one));
   const { receiver } = fieldsOf(sale?.document);
   if (!document || others.length > 0 || !isFields(receiver)) return;
   if (JSON.stringify(receiver) === JSON.stringify(fieldsOf(document).receiver)) return;

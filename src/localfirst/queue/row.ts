@@ -61,8 +61,9 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
 function changeOf(item: LocalQueueItem): SourceChange | undefined {
   const { source_total, source_change } = item;
   if (!source_total || !source_change || !hasNewsOfSource(item)) return undefined;
-  const { total, currency } = source_change;
-  return { before: source_total.total, total, currency };
+  const { total, currency, content } = source_change;
+  const document = content?.document as Partial<TaxDocument> | undefined;
+  return { before: source_total.total, total, currency, ...(document && { document }) };
 }
 
 /** What the portal or the run refused is no refusal of the owner: he may mend it and have it entered again. */

@@ -3,6 +3,7 @@ import { INVOICE_NUMBER_IN_USE, INVOICE_WITHDRAWN } from '../../queue/status';
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { fencesOf } from './fences';
+import { cameTogether } from './item-identity';
 import { type LocalQueueItem, type NumberedFence, wasRefused } from './records';
 
 /**
@@ -19,6 +20,11 @@ export function isOtherSale(known: LocalQueueItem, fresh: LocalQueueItem): boole
 export function isSameSale(one: LocalQueueItem, other: LocalQueueItem): boolean {
   const isAlike = one.content_hash === other.content_hash || saleOf(one) === saleOf(other);
   return isAlike && dayOf(one) === dayOf(other);
+}
+
+/** Its system has deleted an invoice that was cancelled on the portal, and given its number to this one. */
+export function standsFor(fresh: LocalQueueItem, known: LocalQueueItem): boolean {
+  return known.status === 'cancelled' && cameTogether(known, fresh);
 }
 
 function dayOf({ document }: LocalQueueItem): string {

@@ -1,21 +1,26 @@
 import { type SourceTotal, standOfTotal, totalIn } from '../../documents/total-problem';
-import { isWaiting, type LocalQueueItem } from './records';
+import { isWaiting, type LocalQueueItem, type SourceContent } from './records';
 
 /** Sources give their totals in piastres. */
 const SAME = 0.005;
 
 /**
  * Notes what its source says that an invoice comes to since it left; the invoice itself stays as it is. True when
- * that is another total than before, of which the owner is to know.
+ * that is another total than before, or other content in the place of a cancelled one, of which the owner is to know.
  */
-export function followSource(item: LocalQueueItem, now: SourceTotal | undefined): boolean {
+export function followSource(
+  item: LocalQueueItem,
+  now: SourceTotal | undefined,
+  content?: SourceContent,
+): boolean {
   if (!now || isWaiting(item) || item.status === 'rejected') return false;
   const { source_change } = item;
   item.source_total ??= totalBefore(item, now);
-  const isUnchanged = agree(now, item.source_total);
+  const isUnchanged = !content && agree(now, item.source_total);
   if (isUnchanged) delete item.source_change;
-  if (isUnchanged || (source_change && agree(now, source_change))) return false;
-  item.source_change = now;
+  const isTold = source_change?.content?.hash === content?.hash && source_change && agree(now, source_change);
+  if (isUnchanged || isTold) return false;
+  item.source_change = { ...now, ...(content && { content }) };
   return true;
 }
 

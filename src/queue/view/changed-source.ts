@@ -1,6 +1,6 @@
 import { isNote } from '../../documents/note';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
-import { formatMoney } from '../amounts';
+import { formatMoney, NOTHING } from '../amounts';
 import type { QueueItem, SourceChange } from '../records';
 import type { QueueRow } from '../table';
 import type { QueueControl } from './queue-control';
@@ -8,10 +8,11 @@ import type { QueueControl } from './queue-control';
 /** Its own system has changed an invoice since it left: to what, and what its owner can do about it. */
 export function changedSource(
   { item, cancellable }: QueueRow,
-  { before, total, currency }: SourceChange,
+  change: SourceChange,
   queue: QueueControl,
   actions: Record<'copy' | 'credit', (item: QueueItem) => unknown>,
 ): TemplateResult {
+  const { before, total, currency } = change;
   const isCancelled = item.status === 'cancelled';
   const isCreditable = cancellable !== '' && item.doc_kind !== 'receipt' && !isNote(item.document);
   const buttons: [text: string, act: () => void, offered: boolean][] = [
@@ -21,10 +22,17 @@ export function changedSource(
     ['تمام، شفتها', () => void queue.seeChange(item.id), true],
   ];
   return html`<div class="row cancel">
-    <p>
-      إجماليها في نظامها اتغيّر بعد اعتمادها: كان <bdi dir="ltr">${formatMoney(before)}</bdi> وبقى
-      <bdi dir="ltr">${formatMoney(total, currency)}</bdi>. ${adviceFor(item, { isCreditable, cancellable, isLess: total < before })}
-    </p>
+    ${
+      change.document
+        ? html`<p>
+            اتعدّلت في نظامها: هناك دلوقتي باسم <bdi>${change.document.receiver?.name || NOTHING}</bdi> وإجماليها
+            <bdi dir="ltr">${formatMoney(total, currency)}</bdi>. لو لسه محتاجها، انسخها كجديدة ببياناتها الجديدة.
+          </p>`
+        : html`<p>
+            إجماليها في نظامها اتغيّر بعد اعتمادها: كان <bdi dir="ltr">${formatMoney(before)}</bdi> وبقى
+            <bdi dir="ltr">${formatMoney(total, currency)}</bdi>. ${adviceFor(item, { isCreditable, cancellable, isLess: total < before })}
+          </p>`
+    }
     ${buttons.map(([text, act, offered]) =>
       offered
         ? html`<button type="button" class="small" ?disabled=${queue.busy} @click=${act}>${text}</button>`

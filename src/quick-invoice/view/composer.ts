@@ -75,11 +75,14 @@ async function openWith(
 const COPIED = '✓ تم نسخ الفاتورة المختارة وإعطاؤها رقماً جديداً';
 
 export function cloneFromQueueItem(item: QueueItem): Promise<void> {
+  const { document } = item.source_change ?? {};
   return openWith(
-    () => templateOf(item),
-    (template) => copy(template, COPIED + presentTotal(item)),
+    () => templateOf(document ? { ...item, document, total: '', detail: null } : item),
+    (template) => copy(template, COPIED + (document ? AS_CORRECTED : presentTotal(item))),
   );
 }
+
+const AS_CORRECTED = ' · ببياناتها الجديدة من نظامها';
 
 /** A credit note for an invoice that the portal has, with that one's lines. */
 export function creditQueueItem(item: QueueItem): Promise<void> {
