@@ -48,12 +48,6 @@ export async function numbersOf(company: Company): Promise<OwnNumbers> {
   };
 }
 
-/** Whether nothing speaks against it that the account's invoices go out under this number. */
-export async function mayBeOwn(taxNumber: string, company: Company): Promise<boolean> {
-  const { present, all } = await numbersOf(company);
-  return present ? present === taxNumber : all.length === 0 || all.includes(taxNumber);
-}
-
 /** From here on the account's invoices go out under this number alone. Others may share it. */
 export function sellUnder(taxNumber: string, company: Company): Promise<void> {
   return change((numbers) => {

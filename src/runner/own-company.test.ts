@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../tests/fakes/run';
 import { sentDocument } from '../../tests/world/tax-portal/gateway/sent-documents';
 import { newLogin } from '../../tests/world/tax-portal/login';
+import { registerPortalItemCodes } from '../item-codes/registration/register-codes';
 import { usePlatform } from '../shared/platform';
 import { getRun } from '../submissions/run-record';
 import { isRunBusy, runCycle } from './cycle/cycle';
@@ -163,6 +164,25 @@ test.each<[string, () => void]>([
   await runCycle('tick');
   expect([await isAsked(), issuers()]).toEqual([false, [...before, DELTA]]);
 });
+
+test.each(['stored', 'known from what was submitted'])(
+  'codes are registered for no other company, its number %s, and a press asks also with an empty queue',
+  async (known) => {
+    const register = () =>
+      registerPortalItemCodes([{ name_ar: 'شاي', name_en: 'Tea', parentCode: '10007582' }], {
+        reuse: false,
+        externalCode: '',
+      });
+    await enterOne(DELTA);
+    if (known !== 'stored') delete local[TAX_NUMBERS];
+    serve(NILE);
+    expect(await register()).toEqual({ ok: false, error: 'OTHER_COMPANY' });
+    await runCycle('manual');
+    expect(await isAsked()).toBe(true);
+    await sayYes(NILE);
+    expect([await isAsked(), await register()]).toMatchObject([false, { ok: true, taxRin: NILE }]);
+  },
+);
 
 test.each([403, 404])(
   'the portal shows an invoice of another device to its company alone: %i',

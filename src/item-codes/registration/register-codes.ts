@@ -1,10 +1,11 @@
-import { mayBeOwn } from '../../company/tax-numbers';
 import { normalizeRin } from '../../documents/catalog/item-codes';
 import { closeTempPortalTab, ensureLoggedInPortal, type NoPortalTab } from '../../logins/logged-in-tab';
 import { portalProgress } from '../../portal/tasks/activity';
 import { invoiceQueue } from '../../queue/chosen-queue';
+import { otherSeller } from '../../queue/other-seller';
 import type { Failure } from '../../shared/messages';
 import { storedRecord } from '../../shared/storage';
+import { RunStop } from '../../submissions/stop';
 import { KEY_CODE_REQUESTS, type PortalCodesState } from '../requests/records';
 import { scanItemCodes } from '../scan/scan-codes';
 import { type Outcome, type RegisterOptions, sendItems } from './send-items';
@@ -57,7 +58,7 @@ async function register(items: readonly unknown[], options: RegisterOptions): Pr
       progress.failed('تعذر قراءة الرقم الضريبي من البوابة.');
       return { ok: false, error: 'PORTAL_PROFILE_MISSING' };
     }
-    if (!(await mayBeOwn(taxRin, (await invoiceQueue()).company))) {
+    if ((await otherSeller({ tabId: tab.tabId, taxRin }, await invoiceQueue())) !== null) {
       await closeTempPortalTab(tab);
       progress.failed('البوابة مفتوحة بشركة تانية غير شركة الحساب.');
       return { ok: false, error: 'OTHER_COMPANY' };
@@ -72,6 +73,7 @@ async function register(items: readonly unknown[], options: RegisterOptions): Pr
   } catch (failure) {
     await closeTempPortalTab(tab);
     progress.failed('حدث خطأ أثناء تسجيل الأكواد على البوابة.');
+    if (failure instanceof RunStop) return { ok: false, error: failure.code };
     throw failure;
   }
 }

@@ -36,7 +36,7 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     await refreshQueue(trigger);
     await idleScans(queue, trigger);
     if (await isIdle(await readQueue(queue))) {
-      await askForCodes(queue, trigger);
+      await askForCompany(queue, trigger);
       return await finishIdle(queue);
     }
     if (!(await mayEnter(queue, trigger))) return await finishIdle(queue, '');
@@ -85,11 +85,10 @@ async function isIdle(work: Work): Promise<boolean> {
   return isEmpty(work) && held.length === 0;
 }
 
-/** Invoices that wait for codes start no run, and these are registered for the account's company alone. */
-async function askForCodes(queue: InvoiceQueue, trigger: RunTrigger): Promise<void> {
+/** Item codes are registered for the account's company alone, also while no invoice waits for a run. */
+async function askForCompany(queue: InvoiceQueue, trigger: RunTrigger): Promise<void> {
   const isAsked = trigger === 'manual' || (await getRun()).code === 'OTHER_COMPANY';
-  const needsCodes = isAsked && (await queue.items()).some(({ problems = [] }) => problems.some(isOfCode));
-  const open = needsCodes ? await loggedInTab() : null;
+  const open = isAsked ? await loggedInTab() : null;
   if (!open) return;
   const login = { tabId: open.tabId, taxRin: open.session.taxRin };
   const question = await companyQuestion(login, queue);
@@ -97,8 +96,6 @@ async function askForCodes(queue: InvoiceQueue, trigger: RunTrigger): Promise<vo
   await setRun(login);
   throw question;
 }
-
-const isOfCode = (problem: string) => problem.startsWith('ITEM_CODE_');
 
 /** What can be found out for the invoices that no run takes up. */
 async function idleScans(queue: InvoiceQueue, trigger: RunTrigger): Promise<void> {

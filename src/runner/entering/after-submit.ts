@@ -1,10 +1,10 @@
 import type { PortalResult } from '../../portal/calls/answers';
+import { isLoginLost, isRefused } from '../../portal/calls/guard-portal';
 import { fieldsOf, isFields } from '../../shared/records';
 import { setRun } from '../../submissions/run-record';
 import { stopRun } from '../../submissions/stop';
 import { changeSubmissions, type Submission } from '../../submissions/submitted';
 import { parseSubmission, type SubmissionAnswer } from '../checks/submission';
-import { isLoginLost, isRefused } from '../portal/guard-portal';
 import type { RunContext } from './context';
 import { claimOf, forget, takeBack } from './posting';
 import { refusalText } from './refusal-text';

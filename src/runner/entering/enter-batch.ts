@@ -1,6 +1,7 @@
 import { INTERNAL_SENDER } from '../../core/senders';
 import { runSign } from '../../core/sign-gate/sign-gate';
 import type { PortalResult } from '../../portal/calls/answers';
+import { guardPortal, isRefused } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { clearResign, markResign, resignMarks } from '../../queue/resign';
@@ -9,7 +10,6 @@ import { stopRun } from '../../submissions/stop';
 import { canonicalOrder } from '../checks/serialize';
 import { type SigningEntry, verifySignables, verifySignedDocs } from '../checks/signing-data';
 import { signStop } from '../cycle/sign-stop';
-import { guardPortal, isRefused } from '../portal/guard-portal';
 import { type Claim, heldOf, type RunContext } from './context';
 import { refusalText } from './refusal-text';
 import { reportAllRejected } from './reports';

@@ -5,6 +5,7 @@ import {
   portalDocInfo,
   portalList,
 } from '../../portal/calls/answers';
+import { guardPortal } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, fieldsOf } from '../../shared/records';
@@ -14,7 +15,6 @@ import { RunStop, stopRun } from '../../submissions/stop';
 import { deadAttempts, type Submission } from '../../submissions/submitted';
 import { openSearch } from './dated-documents';
 import type { Documents } from './document-list';
-import { guardPortal } from './guard-portal';
 import { areDifferent, isTelling, likenessOf } from './likeness';
 import { openRecent } from './recent-documents';
 

@@ -1,10 +1,10 @@
 import { type ListPage, type ListPlace, pageOf, pagesAfter, placeAfter } from '../../archive/sync/pages';
 import { type PortalResult, portalDocInfo } from '../../portal/calls/answers';
+import { guardPortal } from '../../portal/calls/guard-portal';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { pause } from '../../shared/pause';
 import { stopRun } from '../../submissions/stop';
 import { touchLock } from '../cycle/lock';
-import { guardPortal } from './guard-portal';
 
 /** Documents as a list of the portal shows them. */
 export type Documents = readonly unknown[];

@@ -1,10 +1,10 @@
 import { type ListPage, type ListPlace, PAGE_SIZE, pageOf } from '../../archive/sync/pages';
 import { type PortalResult, portalDocInfo } from '../../portal/calls/answers';
+import { guardPortal } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { fieldsOf } from '../../shared/records';
 import { parseTime } from '../../shared/server-time';
 import { type Documents, FIRST_PAGE, listPage, patientFetch, readToEnd } from './document-list';
-import { guardPortal } from './guard-portal';
 
 /** The portal's list of the newest documents, as a run reads it. */
 interface RecentDocuments {

@@ -1,11 +1,11 @@
 import { docField, firstArray, type PortalResult } from '../../portal/calls/answers';
+import { guardPortal } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import type { Verdict } from '../../queue/invoice-queue';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { type Submission, watchedSubmissions } from '../../submissions/submitted';
 import { refusalText } from '../entering/refusal-text';
-import { guardPortal } from '../portal/guard-portal';
 import { failedSteps } from '../verdicts/invalid-reasons';
 import { verdictIn } from '../verdicts/poll-statuses';
 

@@ -1,10 +1,10 @@
 import { docField, type PortalResult } from '../../portal/calls/answers';
+import { isLoginMissing, isRefused } from '../../portal/calls/guard-portal';
 import { sendOnce } from '../../portal/calls/one-time-call';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { OneTimeCall } from '../../submissions/records';
-import { isLoginMissing, isRefused } from '../portal/guard-portal';
 import { buildSingleStoreZip } from './zip';
 
 /** Whether the portal took the batch; "unclear" when only the portal could tell. */

@@ -1,11 +1,11 @@
 import { nameNumber } from '../../company/tax-numbers';
+import { guardPortal } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, isFields } from '../../shared/records';
 import { setRun } from '../../submissions/run-record';
 import { stopRun } from '../../submissions/stop';
 import type { RunLogin } from '../cycle/portal-login';
-import { guardPortal } from '../portal/guard-portal';
 import { type BuiltIssuer, buildIssuerFromProfile, type IssuerWish } from './build-issuer';
 
 /** The login of a run, and the seller that was made of it. */

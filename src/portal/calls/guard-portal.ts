@@ -1,5 +1,5 @@
-import type { PortalResult } from '../../portal/calls/answers';
 import { stopRun } from '../../submissions/stop';
+import type { PortalResult } from './answers';
 
 /**
  * What an answer means for a run where stopping is safe, because the call changed nothing on the portal:
