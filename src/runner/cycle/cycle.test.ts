@@ -56,9 +56,19 @@ const changeToken =
     };
   };
 
+const removeApplication: Takes = () => {
+  const { native } = world.platform;
+  const { onRequest } = native;
+  native.onRequest = (_request, port) => port.close('Specified native messaging host not found.');
+  return () => {
+    native.onRequest = onRequest;
+  };
+};
+
 test.each<[string, Takes, RunRecord, boolean]>([
   ['the consent', takeRecord('quorvalen_consent_v2'), { phase: 'blocked', code: 'CONSENT_REQUIRED' }, false],
   ['the portal login', logOut, { phase: 'waiting_login', code: 'LOGIN' }, true],
+  ['the signing application', removeApplication, { phase: 'blocked', code: 'HOST_NOT_INSTALLED' }, false],
   ['the token', changeToken({ ok: false }), { phase: 'waiting_token', code: 'TOKEN_NOT_READY' }, true],
   [
     'the certificate',

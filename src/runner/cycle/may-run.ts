@@ -64,6 +64,7 @@ async function mayLeaveBlock(
 ): Promise<boolean> {
   if (code === 'CONSENT_REQUIRED' || trigger === 'manual') return true;
   if (code === 'LOGIN_TIMEOUT' && (await loggedInTab())) return true;
+  if (code === 'HOST_NOT_INSTALLED' && (await askStatus(STATUS_TIMEOUT_MS)).ok) return true;
   if (code === 'ERROR_LIMIT' && (await hasOneTurnedUp(queue))) return true;
   if (OF_RECEIPTS.includes(code) && (await readQueue(queue)).candidates.length > 0) return true;
   return (
