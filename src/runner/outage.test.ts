@@ -15,6 +15,7 @@ const OWN = ['A-1', 'A-2'];
 const isOfPortal = (name: string) => /^\w+ \/api\/v1/i.test(name);
 const isOfServer = (name: string) => name.includes('/account/');
 const badGateway = () => new Response('Bad gateway', { status: 502 });
+const maintenance = () => new Response('<html>Maintenance</html>');
 const noNetwork = () => {
   throw new TypeError('Failed to fetch');
 };
@@ -26,6 +27,7 @@ const noAnswer = () => {
 const OUTAGES = {
   'the internet': [(name: string) => isOfPortal(name) || isOfServer(name), noNetwork],
   'the portal': [isOfPortal, badGateway],
+  'the portal, with a page in its place': [isOfPortal, maintenance],
   'the account server': [isOfServer, noAnswer],
   "the account server's gateway": [isOfServer, badGateway],
   'the login alone': [() => false, noNetwork],
@@ -70,6 +72,8 @@ test.each<[keyof typeof OUTAGES, at: string, login: 'stays' | 'ends', keeper: ke
   ['the portal', 'PUT /api/v1/pipeline', 'stays', 'server'],
   ['the portal', 'POST /api/v1/documentsubmissions', 'stays', 'server'],
   ['the portal', 'GET /api/v1/documents/drafts', 'ends', 'device'],
+  ['the portal, with a page in its place', 'PUT /api/v1/pipeline', 'stays', 'server'],
+  ['the portal, with a page in its place', 'POST /api/v1/documentsubmissions', 'stays', 'server'],
   ['the account server', 'POST /account/', 'stays', 'server'],
   ['the account server', 'PUT /api/v1/pipeline', 'stays', 'device'],
   ["the account server's gateway", 'POST /api/v1/documentsubmissions', 'ends', 'server'],

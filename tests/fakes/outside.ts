@@ -21,6 +21,8 @@ export function fetchFrom(systems: readonly System[], others?: System): typeof f
       at: Date.now(),
     });
     const status = answer ? (answer.status ?? 200) : 404;
-    return new Response(status === 204 ? null : JSON.stringify(answer?.body ?? null), { status });
+    const told = answer?.body ?? null;
+    const sent = typeof told === 'string' ? told : JSON.stringify(told);
+    return new Response(status === 204 ? null : sent, { status });
   };
 }

@@ -35,9 +35,19 @@ export async function runInPage(
     world: 'MAIN',
     timeoutMs: callMs + STANDSTILL_MS,
   });
-  if (run.ok) return { answer: run.result as PortalResult, documentId: run.documentId };
+  if (run.ok) return { answer: withoutPage(call, run.result as PortalResult), documentId: run.documentId };
   const { error, detail } = run;
   return { answer: { execFailed: true, detail, ...(error === 'PAGE_STANDS_STILL' && { isStuck: true }) } };
+}
+
+/**
+ * A gateway in front of the portal may answer with a page of its own, and call that a success: nobody knows then whether
+ * the call got any further. Only a document's own text may be XML.
+ */
+function withoutPage({ path }: PageCall, answer: PortalResult): PortalResult {
+  const { status = 0, text = '' } = answer;
+  const isPage = status >= 200 && status < 300 && /^\s*</.test(text) && !path?.endsWith('/raw');
+  return isPage ? { ...answer, status: 502 } : answer;
 }
 
 /** One call of the portal's interface with the login of the tab's page. */

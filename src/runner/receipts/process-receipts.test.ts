@@ -95,6 +95,7 @@ test('a receipt that the queue still offers is reported again, not sent again', 
 test.each([
   [{ network: true }, true],
   [{ status: 504 }, true],
+  [{ status: 200, body: null, text: '<html>Maintenance</html>' }, true],
   // By then the page knows that the portal has taken them.
   [{ execFailed: true }, false],
 ])(

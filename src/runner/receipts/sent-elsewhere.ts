@@ -1,5 +1,6 @@
 import { normalizeReceipt } from '../../archive/normalize/receipt';
 import { firstArray } from '../../portal/calls/answers';
+import { guardPortal } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { fieldsOf } from '../../shared/records';
@@ -23,8 +24,11 @@ export async function takeSentReceipts(
 ): Promise<ReceiptItem[]> {
   if (items.length === 0) return [];
   const path = portalPath(PORTAL_PATHS.receiptRecent, { PageSize: 100, PageNo: 1 });
-  const { body } = await portalFetch(tabId, 'GET', path);
-  const listed = (firstArray(body, ['result', 'receipts']) ?? []).map(normalizeReceipt);
+  const answer = await portalFetch(tabId, 'GET', path);
+  // Here these say nothing of the login.
+  const isClosed = answer.status === 403 || answer.status === 404;
+  const rows = isClosed ? [] : firstArray(guardPortal(answer).body, ['result', 'receipts']);
+  const listed = (rows ?? []).map(normalizeReceipt);
   const found: { item: ReceiptItem; uuid: string }[] = [];
   const open: ReceiptItem[] = [];
   for (const item of items) {
