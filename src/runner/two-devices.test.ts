@@ -384,6 +384,14 @@ test.each([
   },
 );
 
+test('a run that sends e-receipts alone ends what earlier ones waited for', async () => {
+  const { records } = first.world.platform.storage.local;
+  records[KEY_RUN] = { phase: 'waiting_token', tokenWaitSince: 1, pinPrompted: true };
+  await sell(first, 'R-1', 'POS-1');
+  await first.run();
+  expect(records[KEY_RUN]).toMatchObject({ phase: 'idle', tokenWaitSince: 0, pinPrompted: false });
+});
+
 test('devices that share a point of sale learn that each needs its own', async () => {
   await sell(first, 'R-1', 'POS-1');
   await first.run();
@@ -504,6 +512,7 @@ test.each(['invoice', 'e-receipt'])(
     expect(await second.settle(id, false)).toEqual({ ok: true });
     wakeUp();
     await run;
+    expect(world.platform.storage.local.records[KEY_RUN]).toMatchObject({ code: 'LEFT_TOO_LATE' });
     wait(5);
     await first.run();
     expect([...entered(), ...receipts()]).toHaveLength(1);

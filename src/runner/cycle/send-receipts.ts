@@ -1,6 +1,6 @@
 import type { QueuedInvoice } from '../../queue/invoice-queue';
 import { counted, RECEIPTS } from '../../shared/arabic-count';
-import { setRun } from '../../submissions/run-record';
+import { NO_TRIES, setRun, WAIT_OVER } from '../../submissions/run-record';
 import { RunStop } from '../../submissions/stop';
 import { setStatusWatch } from '../alarms';
 import { processReceipts } from '../receipts/process-receipts';
@@ -31,7 +31,7 @@ export async function sendReceipts(
   ];
   const text = texts.filter(Boolean).join(' ');
   const progress = { done: count, total: receipts.length };
-  await setRun({ phase: 'idle', code: '', text, errorCount: 0, retryAfter: 0, ...progress });
+  await setRun({ phase: 'idle', code: '', text, ...WAIT_OVER, ...NO_TRIES, ...progress });
   return undefined;
 }
 

@@ -21,6 +21,7 @@ export async function afterSubmit(
 ): Promise<void> {
   if (tookNothing(answer)) {
     await takeBack(run.queue, postings);
+    if (answer.recalled) throw stopRun('error', 'LEFT_TOO_LATE');
     throw answer.status === 404 ? stopRun('blocked', 'PORTAL_CHANGED') : stopRun('wait_login', 'LOGIN');
   }
   const doubt = doubtIn(answer);

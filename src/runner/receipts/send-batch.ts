@@ -123,6 +123,7 @@ async function refuse({ run: { queue } }: Sender, refused: readonly Refused[]): 
 function failureOf(answer: PortalResult): RunStop {
   if (outcomeOf(answer) === 'refused' && isChainRefused(answer))
     return stopRun('blocked', 'RECEIPT_CHAIN_REFUSED');
+  if (answer.recalled) return stopRun('error', 'LEFT_TOO_LATE');
   const text = `تعذّر إرسال الإيصالات الإلكترونية للبوابة (${answer.status ?? ''}).`;
   return new RunStop('error', 'RECEIPT_SUBMIT_FAILED', text);
 }
