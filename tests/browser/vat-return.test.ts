@@ -144,9 +144,14 @@ test('a typed credit counts for its return alone, and a return is marked as file
   await expect.poll(() => total.textContent()).toBe(automatic);
   expect(await credit.inputValue()).toBe('0');
   await type('700');
+  // She files by the quarter: the month that is on show is no return of hers.
+  await browser.store({ [`quorvalen_acc_prefs_${B}`]: { vatFrequency: 'quarterly' } });
   await page.selectOption('#acc-company-select', B);
   await expect.poll(() => credit.inputValue()).toBe('0');
+  await page.selectOption('#acc-vat-quarter', '2026-Q1');
+  await page.locator('#acc-period-count-pill', { hasText: '2026-Q1' }).waitFor();
   await page.selectOption('#acc-company-select', OWN_RIN);
+  await page.locator('#acc-period-count-pill', { hasText: '2026-03' }).waitFor();
 
   const receipt = page.getByPlaceholder('رقم إيصال التقديم');
   await receipt.fill('R-1');

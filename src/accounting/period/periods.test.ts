@@ -91,7 +91,7 @@ test.each([
   if (tab === 'overview') expect(years).toEqual(['2025', '2021', '2019']);
 });
 
-test('a return that was owed in another rhythm is shown until another period is chosen', () => {
+test('a return that was owed in another rhythm is shown, and the ones beside it, until another period is chosen', () => {
   const prefs = prefsOf({ vatFrequency: 'quarterly' });
   const records = { prefs, sapSnapshot: null };
   const books = { outline: LEDGER, companies: [], records, answered: () => undefined };
@@ -100,5 +100,11 @@ test('a return that was owed in another rhythm is shown until another period is 
   const { chosen, options } = periodSelector('vat10', asked, books, NOW);
   expect(chosen).toBe('vatm:2024-05');
   expect(options.map(({ value }) => value)).toEqual(expect.arrayContaining(['vatq:2026-Q4', chosen]));
-  expect(vatPeriodOf(choosePeriod(asked, 'vatq:2025-Q1', LEDGER, NOW), prefs)).toBe('2025-Q1');
+  for (const [value, period] of [
+    ['vatm:2024-06', '2024-06'],
+    ['vatq:2025-Q1', '2025-Q1'],
+    ['whtq:2025-Q2', '2025-Q2'],
+    ['this_year', '2026-Q3'],
+  ] as const)
+    expect(vatPeriodOf(choosePeriod(asked, value, LEDGER, NOW), prefs)).toBe(period);
 });

@@ -16,7 +16,10 @@ export interface Periods {
   range: { fromYm: string; toYm: string };
   vatMonth: string;
   vatQuarter: string;
-  /** The VAT return that was asked for by its own id. A company may owe one in the rhythm that it had before. */
+  /**
+   * The VAT return that was asked for, or chosen on the VAT tab: a company may owe one in the rhythm that it had
+   * before. It ends with the company on show, and with a change of its rhythm.
+   */
   vatReturn: string;
   whtQuarter: string;
   annualYear: string;
@@ -111,9 +114,11 @@ export function choosePeriod(before: Periods, value: string, outline: Outline, n
   const [unit, key = ''] = value.split(':', 2) as [string, string?];
   const periods = { ...before, vatReturn: '' };
   if (unit === 'annyear') return { ...periods, annualYear: key, sapYear: key, period: yearPeriod(key, now) };
-  if (unit === 'vatm') return { ...periods, vatMonth: key, ...customRange({ fromYm: key, toYm: key }) };
+  if (unit === 'vatm')
+    return { ...periods, vatMonth: key, vatReturn: key, ...customRange({ fromYm: key, toYm: key }) };
   if (unit === 'vatq' || unit === 'whtq') {
-    const chosen = { ...periods, vatQuarter: key, whtQuarter: key };
+    const vatReturn = unit === 'vatq' ? key : '';
+    const chosen = { ...periods, vatQuarter: key, vatReturn, whtQuarter: key };
     const months = quarterMonths(key);
     return months ? { ...chosen, sapYear: key.slice(0, 4), ...customRange(months) } : chosen;
   }

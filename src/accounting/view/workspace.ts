@@ -97,13 +97,18 @@ async function show(rin: string, first: boolean): Promise<void> {
     const [books, stored] = await Promise.all([load(rin, first), storedRecord(KEY_ACC_PERIOD)]);
     if (!books) return latestRead;
     const period = stored?.preset ? { ...THIS_YEAR, ...stored } : THIS_YEAR;
-    const periods = offered(workspace.periods ?? firstPeriods(period, books.outline), books);
+    const before = workspace.periods ?? firstPeriods(period, books.outline);
+    const isSameReturn = workspace.books && rhythmOf(workspace.books) === rhythmOf(books);
+    const periods = offered(isSameReturn ? before : { ...before, vatReturn: '' }, books);
     changeWorkspace({ books, periods, opening: '', failed: false });
   } catch {
     changeWorkspace({ opening: '', failed: !workspace.books });
     announce('تعذّرت قراءة الدفاتر من المتصفح، والمعروض هو آخر ما تم تحميله.', 'bad');
   }
 }
+
+/** Whose VAT returns are on show, and whether they are monthly or quarterly ones. */
+const rhythmOf = ({ company, records }: Books) => `${company.rin} ${records.prefs.vatFrequency}`;
 
 /** A year that no longer has documents can't be chosen, and so it can't stay chosen. */
 function offered(periods: Periods, { outline, records }: Books): Periods {
