@@ -76,13 +76,10 @@ export function joinedSettings(
   here: Partial<AccountingPrefs> = {},
   given: Partial<AccountingPrefs>,
 ): Partial<AccountingPrefs> {
-  const { userLockedFields: kept, fxRates } = here;
+  const kept = here.userLockedFields;
   const chosen = Object.entries(given).filter(([name]) => given.userLockedFields?.[name] && !kept?.[name]);
-  return {
-    ...given,
-    ...here,
-    ...Object.fromEntries(chosen),
-    ...((fxRates || given.fxRates) && { fxRates: { ...given.fxRates, ...fxRates } }),
-    ...((kept || given.userLockedFields) && { userLockedFields: { ...given.userLockedFields, ...kept } }),
-  };
+  const maps = (['fxRates', 'carriedLosses', 'userLockedFields'] as const)
+    .filter((name) => here[name] || given[name])
+    .map((name) => [name, { ...given[name], ...here[name] }]);
+  return { ...given, ...here, ...Object.fromEntries([...chosen, ...maps]) };
 }

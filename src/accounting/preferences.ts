@@ -17,6 +17,9 @@ export interface AccountingPrefs {
   /** Stands in for the address of a consumer who gave none. */
   defaultB2cAddress: string;
   openingVatCredit: number;
+  /** Losses of earlier years, by the year whose return they lower. */
+  carriedLosses: Record<string, number>;
+  /** Such a loss as older versions stored it: its owner has yet to say which return it lowers. */
   priorLoss: number;
   /** The last exchange rate used, by currency. */
   fxRates: Record<string, number>;
@@ -37,6 +40,7 @@ const DEFAULTS: AccountingPrefs = {
   showEmptyMonths: false,
   defaultB2cAddress: DEFAULT_CONSUMER_ADDRESS,
   openingVatCredit: 0,
+  carriedLosses: {},
   priorLoss: 0,
   fxRates: {},
 };

@@ -52,12 +52,23 @@ const LIVES: Record<string, [former: unknown, here: unknown, both: unknown]> = {
       vatFrequency: 'monthly',
       entityType: 'natural_101',
       priorLoss: 9,
+      carriedLosses: { 2024: 1, 2025: 2 },
       userLockedFields: { entityType: true },
     },
-    { vatFrequency: 'quarterly', entityType: 'corp_106', sapCalibratedAt: 5, fxRates: { USD: 50 } },
+    {
+      vatFrequency: 'quarterly',
+      entityType: 'corp_106',
+      sapCalibratedAt: 5,
+      fxRates: { USD: 50 },
+      carriedLosses: { 2025: 3 },
+    },
     {
       ...{ vatFrequency: 'quarterly', entityType: 'natural_101', priorLoss: 9, sapCalibratedAt: 5 },
-      ...{ fxRates: { USD: 50 }, userLockedFields: { entityType: true } },
+      ...{
+        fxRates: { USD: 50 },
+        carriedLosses: { 2024: 1, 2025: 3 },
+        userLockedFields: { entityType: true },
+      },
     },
   ],
   ...Object.fromEntries(

@@ -95,11 +95,15 @@ test('a party leads to every document that its row counted', async () => {
 });
 
 test("a year's tax under each method, with the files that show the same", async () => {
+  // An earlier version took it off every year.
+  await browser.store({ [`quorvalen_acc_prefs_${A}`]: { priorLoss: 700 } });
   const page = await open('annual');
   await expect.poll(() => toPay(page)).toBe('138,625.00');
+  await page.getByRole('button', { name: 'اخصمها من إقرار 2025' }).click();
+  await expect.poll(() => toPay(page)).toBe('138,467.50');
   await page.fill('#acc-annual-prior-loss', '5o');
   await page.keyboard.press('Tab');
-  await page.getByText('الحساب مستمر بآخر قيمة: 0.').waitFor();
+  await page.getByText('الحساب مستمر بآخر قيمة: 700.').waitFor();
   await page.fill('#acc-annual-prior-loss', '٥٠٠٠٠');
   // The press also leaves the field.
   const figures = await fileOf(page, '#acc-annual-export');
@@ -120,12 +124,14 @@ test("a year's tax under each method, with the files that show the same", async 
   await page.selectOption('#acc-annual-profit-method', 'gross_margin_307');
   await expect.poll(() => toPay(page)).toBe('30,562.50');
   await page.selectOption('#acc-annual-profit-method', 'prof_10pct_510');
-  await expect.poll(() => toPay(page)).toBe('180,875.00');
+  await expect.poll(() => toPay(page)).toBe('191,125.00');
   expect(await stored(`acc_prefs_${A}`)).toMatchObject({
-    priorLoss: 50_000,
+    ...{ priorLoss: 0, carriedLosses: { 2025: 50_000 } },
     userLockedFields: { entityType: true, profitMethod: true },
   });
 
+  await page.selectOption('#acc-annual-year', '2024');
+  await expect.poll(() => page.inputValue('#acc-annual-prior-loss')).toBe('0');
   await page.locator('#acc-annual-years-table tr', { hasText: '2024' }).click();
   await page.locator('#acc-kpis', { hasText: 'صافي المبيعات · سنة 2024' }).waitFor();
 });
@@ -172,9 +178,9 @@ test('a taxpayer of whom nobody said what he is gets asked, and taxed by the ans
   const page = await open('annual');
   await expect.poll(() => toPay(page)).toBe('138,625.00');
   await page.getByRole('button', { name: 'فرد أو منشأة فردية' }).click();
-  await expect.poll(() => toPay(page)).toBe('129,625.00');
+  await expect.poll(() => toPay(page)).toBe('133,625.00');
   await page.reload();
-  await expect.poll(() => toPay(page)).toBe('129,625.00');
+  await expect.poll(() => toPay(page)).toBe('133,625.00');
   expect(await page.locator('#acc-annual-kind').count()).toBe(0);
 });
 

@@ -48,7 +48,7 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     entityType: prefs.entityType,
     profitMethod: prefs.profitMethod,
     grossProfitRatePct: prefs.grossProfitRatePct,
-    carryForwardLoss: prefs.priorLoss,
+    carryForwardLoss: prefs.carriedLosses[year],
     assets,
   });
   const vatSince = vatStart(taxLiabilities);

@@ -9,6 +9,7 @@ import { entityQuestion } from './entity-question';
 import { filedCard } from './filed-card';
 import { filedYears } from './filed-years';
 import { form101 } from './form101';
+import { lossQuestion } from './loss-question';
 import { regimes } from './regimes';
 import { returnsOfYear } from './returns-of-year';
 import { statement } from './statement';
@@ -44,7 +45,7 @@ export const annual: CreateTab = (work) => {
         effect: 'محسوبة هنا بإجماليها شاملاً الضريبة.',
         from: `${figures.year}-01`,
         to: `${figures.year}-12`,
-      })}${entityQuestion(work)}
+      })}${entityQuestion(work)}${lossQuestion(work)}
         ${twice({ of: figures.year, assets: figures.assets, payments: figures.invoiced })}
         <div class="acc-annual">
           <div id="acc-annual-body">${filedCard(figures)}${regimes(figures)}${statement(figures)}${form101(figures)}</div>

@@ -2,8 +2,7 @@ import { type Choice, choicesOf } from '../../../shared/choice';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import { selectField } from '../../../shared/view/typed-field';
 import { yearChoices } from '../../period/choices';
-import type { AccountingPrefs } from '../../preferences';
-import { changeSettings } from '../settings/change-settings';
+import { changeSettings, type SettingsChange } from '../settings/change-settings';
 import type { Work } from '../work';
 import { calibrationNote } from './calibration-note';
 import { figureSetting } from './figure-setting';
@@ -25,20 +24,23 @@ const METHODS = choicesOf([
 export function basis(work: Work) {
   const prefs = () => work.books.records.prefs;
   let latest: Promise<unknown> = Promise.resolve();
-  const change = (changes: Partial<AccountingPrefs>, isKept: boolean) => {
+  const change = (changes: SettingsChange, isKept: boolean) => {
     const stored = changeSettings(work, changes, { isKept });
     latest = stored;
     return stored;
   };
-  const priorLoss = figureSetting(work, {
+  const carriedLoss = figureSetting(work, {
     id: 'acc-annual-prior-loss',
-    label: 'خسائر ضريبية مرحّلة من سنوات سابقة (مادة 29 — حتى 5 سنوات):',
-    shown: () => prefs().priorLoss,
-    store: (loss) => change({ priorLoss: loss }, false),
+    label: () => `خسائر ضريبية مرحّلة إلى سنة ${work.periods.annualYear} (مادة 29 — حتى 5 سنوات):`,
+    shown: () => prefs().carriedLosses[work.periods.annualYear] ?? 0,
+    store(loss) {
+      const year = work.periods.annualYear;
+      return change(({ carriedLosses }) => ({ carriedLosses: { ...carriedLosses, [year]: loss } }), false);
+    },
   });
   const grossRate = figureSetting(work, {
     id: 'acc-annual-gross-rate',
-    label: 'نسبة مجمل الربح (%):',
+    label: () => 'نسبة مجمل الربح (%):',
     shown: () => prefs().grossProfitRatePct,
     store: (rate) => change({ grossProfitRatePct: Math.min(Math.max(rate || 25, 1), 100) }, true),
   });
@@ -53,7 +55,7 @@ export function basis(work: Work) {
       ${selectField('acc-entity-type', 'النموذج والكيان', ENTITIES, entityType, (chosen) => change({ entityType: chosen }, true))}
       <div id="acc-annual-method-wrap" ?hidden=${!isForm101}>${selectField('acc-annual-profit-method', 'طريقة المحاسبة في نموذج 101:', METHODS, method, (chosen) => change({ profitMethod: chosen }, true))}</div>
       <div id="acc-annual-rate-wrap" ?hidden=${!isForm101 || method !== 'gross_margin_307'}>${grossRate()}</div>
-      ${priorLoss()}${calibrationNote(work)}
+      ${carriedLoss()}${calibrationNote(work)}
     </section>`;
   };
   return {

@@ -5,7 +5,7 @@ import type { Work } from '../work';
 
 interface FigureSetting {
   id: string;
-  label: string;
+  label(): string;
   shown(): number;
   store(typed: number): Promise<boolean>;
 }
@@ -26,7 +26,7 @@ export function figureSetting(work: Work, { id, label, shown, store }: FigureSet
   return () =>
     field({
       id,
-      label,
+      label: label(),
       control: html`<input
         id=${id}
         dir="ltr"
