@@ -69,6 +69,8 @@ export interface LocalQueueItem extends Referring, Fence {
   kept_total?: KeptTotal | undefined;
   /** What its source says since it left, where that is another total; the owner may have seen it. */
   source_change?: SourceTotal & { isSeen?: true; content?: SourceContent };
+  /** A credit note that the queue itself holds for that. */
+  exceeds_invoices?: true;
   /** Cancelled on the portal, and come anew under another number: the id of that invoice. */
   followed_by?: string;
   /** Its source was read since it was cancelled on the portal: it may have been corrected before that was known here. */

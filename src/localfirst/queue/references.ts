@@ -1,3 +1,4 @@
+import { exceedsInvoices } from '../../documents/credit-amount';
 import type { Problem } from '../../documents/problem-codes';
 import { isPortalId } from '../../portal/calls/answers';
 import { REFERENCE_NOT_VALID_YET, REFERENCE_PROBLEMS, type Referred } from '../../queue/referred';
@@ -33,18 +34,34 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
     ...(held.get(number) ?? []),
     ...namedSales(number).flatMap((sale) => settled(sale) ?? []),
   ];
-  const standingOf = (note: LocalQueueItem, number: string) =>
-    standing(note, salesOf(number)) ?? seenByRun(note.referred?.[number]);
   for (const note of notes) {
     takeBuyer(note, numbersIn(note).flatMap(salesOf));
-    const referred = Object.fromEntries(numbersIn(note).map((number) => [number, standingOf(note, number)]));
+    const sales = new Map(numbersIn(note).map((number) => [number, saleOf(note, salesOf(number))]));
+    const standingOf = (number: string, sale = sales.get(number)) =>
+      sale ? standing(note, sale) : seenByRun(note.referred?.[number]);
+    const referred = Object.fromEntries(numbersIn(note).map((number) => [number, standingOf(number)]));
     const told = Object.values(referred).flatMap(({ code }) =>
       code && code !== REFERENCE_NOT_VALID_YET ? code : [],
     );
     const others = note.problems.filter((code) => !REFERENCE_PROBLEMS.some((own) => own === code));
     Object.assign(note, { referred, problems: [...others, ...new Set(told)] });
+    followAmount(note, told.length > 0 ? [] : [...sales.values()]);
   }
 }
+
+/** Holds a credit note over more than its invoices, as long as it is; its source may hold it for more than these. */
+function followAmount(note: LocalQueueItem, sales: readonly (LocalQueueItem | undefined)[]): void {
+  const { document, exceeds_invoices } = note;
+  if (exceeds_invoices) note.problems = note.problems.filter((code) => code !== CREDIT_EXCEEDS_REFERENCED);
+  delete note.exceeds_invoices;
+  const known = sales.flatMap((sale) => sale ?? []);
+  const areAll = known.length === listOf(fieldsOf(document).references).length;
+  if (!areAll || note.problems.includes(CREDIT_EXCEEDS_REFERENCED) || !exceedsInvoices(note, known)) return;
+  note.problems = [...note.problems, CREDIT_EXCEEDS_REFERENCED];
+  note.exceeds_invoices = true;
+}
+
+const CREDIT_EXCEEDS_REFERENCED = 'CREDIT_EXCEEDS_REFERENCED';
 
 /**
  * A system numbers each of its invoices once, so the buyer of a note is whoever its invoice names, also where the owner
@@ -92,16 +109,22 @@ function numbersIn({ document, doc_kind }: LocalQueueItem): string[] {
 const namedSales = (internal_id: string) =>
   (['invoice', 'receipt'] as const).map((doc_kind) => ({ id: '', internal_id, doc_kind }));
 
-/** Where the invoice of the same system stands; undefined where only the portal can tell. */
-function standing(note: LocalQueueItem, sales: readonly LocalQueueItem[]): Referred | undefined {
+/** The invoice of the same system; undefined where only the portal can tell of it. */
+function saleOf(note: LocalQueueItem, sales: readonly LocalQueueItem[]): LocalQueueItem | undefined {
   const own = sales.filter(({ id, source }) => source === note.source && id !== note.id);
-  const isOthers = ({ document }: LocalQueueItem) =>
-    haveOtherBuyers(likenessOf(document), likenessOf(note.document));
-  const sale = own.find((one) => !isOthers(one)) ?? own[0];
+  const sale = own.find((one) => !isForAnother(note, one)) ?? own[0];
   // One that was entered by hand may have been rejected here for that.
-  if (!sale || sale.status === 'duplicate' || (isGivenUp(sale) && !wasRefused(sale))) return undefined;
+  const isElsewhere = sale && (sale.status === 'duplicate' || (isGivenUp(sale) && !wasRefused(sale)));
+  return isElsewhere ? undefined : sale;
+}
+
+function isForAnother(note: LocalQueueItem, { document }: LocalQueueItem): boolean {
+  return haveOtherBuyers(likenessOf(document), likenessOf(note.document));
+}
+
+function standing(note: LocalQueueItem, sale: LocalQueueItem): Referred {
   if (sale.doc_kind === 'receipt') return { code: 'REFERENCE_IS_RECEIPT' };
-  if (isOthers(sale)) return { code: 'REFERENCE_PARTY_MISMATCH' };
+  if (isForAnother(note, sale)) return { code: 'REFERENCE_PARTY_MISMATCH' };
   if (sale.status === 'valid' && sale.uuid) return { uuid: sale.uuid };
   if (sale.status === 'cancelled') return { code: 'REFERENCE_CANCELLED' };
   const isRefused = sale.status === 'invalid' || sale.status === 'rejected';

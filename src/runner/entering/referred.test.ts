@@ -155,3 +155,49 @@ test.each([400, 500])(
     expect(note().status).toBe('valid');
   },
 );
+
+const piecesOf = (quantity: number, line: object = {}) => {
+  const [sold] = shopDocument('').lines;
+  return { lines: [{ ...sold, quantity: String(quantity), ...line }] };
+};
+const dollars = (fx: string) => ({ currency: 'USD', sold: '10', fx });
+
+test.each<[string, object, object, string[]]>([
+  ['over more than its invoice', {}, piecesOf(9), ['CREDIT_EXCEEDS_REFERENCED']],
+  ['over all of it', {}, {}, []],
+  ['over all of it, at the rate of another day', piecesOf(3, dollars('48')), piecesOf(3, dollars('51')), []],
+  [
+    'over more, at a lower rate',
+    piecesOf(3, dollars('51')),
+    piecesOf(4, dollars('30')),
+    ['CREDIT_EXCEEDS_REFERENCED'],
+  ],
+  ['over all of it, without what was withheld', { lines: withheld() }, {}, []],
+])('a credit note %s', async (_what, sold, credited, problems) => {
+  await queue.put(order('INV-1', sold));
+  await queue.put(order('R-1', { documentType: 'c', references: ['INV-1'], ...credited }));
+  expect(note().problems).toEqual(problems);
+});
+
+test('a credit note over more than its invoice is held until an amount of it no longer is', async () => {
+  await queue.put(order('INV-1'));
+  await queue.put(order('R-1', { documentType: 'c', references: ['INV-1'], ...piecesOf(9) }));
+  const isHeldWith = async (quantity: number) => {
+    await editInvoice(account, 'R-1', { lines: [{ line: 0, quantity }] });
+    return note().problems.includes('CREDIT_EXCEEDS_REFERENCED');
+  };
+  expect([await isHeldWith(8), await isHeldWith(2)]).toEqual([true, false]);
+});
+
+function withheld() {
+  const [line] = shopDocument('').lines;
+  return [{ ...line, taxes: [...line!.taxes, { taxType: 'T4', subType: 'W003', rate: '1' }] }];
+}
+
+test('a credit note that its source holds for all refunds together stays held', async () => {
+  await queue.put(order('INV-1'));
+  const refunded = order('R-1', { documentType: 'c', references: ['INV-1'] });
+  await queue.put({ ...refunded, problems: ['CREDIT_EXCEEDS_REFERENCED'] });
+  await queue.approve('INV-1');
+  expect(note().problems).toEqual(['CREDIT_EXCEEDS_REFERENCED']);
+});

@@ -1,0 +1,50 @@
+import { type Fields, fieldsOf, figureOf, listOf } from '../shared/records';
+import { asText } from '../shared/text';
+import { isWithholding } from './line-taxes';
+import { roundingOf, type SourceTotal, totalIn } from './total-problem';
+
+interface Counted {
+  document: unknown;
+  source_total?: SourceTotal;
+}
+
+/**
+ * Whether a credit note gives back more than its invoices come to. Where all are in one currency that one counts, since
+ * rates differ by day; what was withheld counts on neither side.
+ */
+export function exceedsInvoices(note: Counted, invoices: readonly Counted[]): boolean {
+  const isCredit = /^e?c$/i.test(asText(fieldsOf(note.document).documentType));
+  if (!isCredit || invoices.length === 0) return false;
+  const all = [note, ...invoices];
+  const documents = all.map(({ document }) => fieldsOf(document));
+  const [currency = 'EGP', ...others] = new Set(documents.map(currencyOf));
+  const amounts = documents.map((one) => totalIn(others.length > 0 ? 'EGP' : currency, withWithheld(one)));
+  if (amounts.includes(null)) return false;
+  const [credited = 0, ...sold] = amounts.map(Number);
+  const lines = documents.flatMap(({ invoiceLines }) => listOf(invoiceLines)).length;
+  const rounding = sumOf(all.map(({ source_total }) => roundedOff(source_total)));
+  return credited - sumOf(sold) > roundingOf(lines) + rounding;
+}
+
+function roundedOff({ rounded }: Partial<SourceTotal> = {}): number {
+  return rounded ? Math.abs(rounded.added) + rounded.rest : 0;
+}
+
+function sumOf(amounts: readonly number[]): number {
+  return amounts.reduce((sum, amount) => sum + amount, 0);
+}
+
+function currencyOf({ invoiceLines }: Fields): string {
+  const [line] = listOf(invoiceLines).map(fieldsOf);
+  return asText(fieldsOf(line?.unitValue).currencySold) || 'EGP';
+}
+
+function withWithheld(document: Fields): Fields {
+  const taxes = listOf(document.taxTotals).map(fieldsOf);
+  const withheld = taxes.filter(({ taxType }) => isWithholding({ taxType: asText(taxType) }));
+  const total = figureOf(document.totalAmount);
+  return {
+    ...document,
+    totalAmount: total === null ? null : total + sumOf(withheld.map(({ amount }) => figureOf(amount) ?? 0)),
+  };
+}
