@@ -50,6 +50,8 @@ export interface InvoiceQueue {
   ): Promise<Verdict | 'refused' | 'later'>;
   /** What the portal found of another device's entry. */
   noteVerdict(report: VerdictReport): Promise<void>;
+  /** Has those of these documents back among its items that were through, and had left it. */
+  bringBack(documents: readonly { internalId: string; uuid: string }[]): Promise<void>;
   /** Why the queue did not take the cancellation; empty when it did. */
   reportCancelled(document: { id: string; uuid: string }, reason: string): Promise<string>;
   /** The owner has looked: the device that holds the sale never entered it. False when that could not be stored. */

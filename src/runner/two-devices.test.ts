@@ -532,3 +532,52 @@ test('two devices that want both fences of a sale never wait for each other', as
   ]);
   expect(claimed.length + 1 - refused.size).toBe(1);
 });
+
+test.each([
+  ['under its number', 'odoo:x:5', 'A-1', false, []],
+  ['under its number, which both had', 'odoo:x:5', 'A-1', true, []],
+  ['under another number', 'odoo:x:5', 'A-2', false, ['A-2 Omar']],
+  ['under another number, which both had', 'odoo:x:5', 'A-2', true, ['A-2 Omar']],
+  ['by deleting it', 'odoo:x:6', 'A-1', false, []],
+  ['by deleting it, under another number', 'odoo:x:6', 'A-2', true, ['A-2 Omar']],
+])(
+  'a cancelled invoice that was corrected at its source %s never goes twice',
+  async (_how, id, number, isOnBoth, live) => {
+    const give = async ({ queue }: OwnDevice, given: string, internal_id: string, name: string) => {
+      const document = { ...shopDocument(internal_id), receiver: { type: 'P', id: '', name } };
+      const source_total = { total: 114, currency: 'EGP' };
+      const invoice = { internal_id, source: 'odoo', recallable: true, document, source_total };
+      return queue.put({ id: given, ...invoice });
+    };
+    const enter = async (device: OwnDevice) => {
+      for (const item of device.queue.items())
+        if (item.status === 'review') await device.queue.approve(item.id);
+      await device.run();
+    };
+    for (const device of [first, second]) await give(device, 'odoo:x:5', 'A-1', 'Mona');
+    await enter(first);
+    if (isOnBoth) await enter(second);
+    portal.sent.all[0]!.status = 'Cancelled';
+    await first.queue.reportCancelled('odoo:x:5', 'wrong buyer');
+    for (const device of [first, second]) await give(device, id, number, 'Omar');
+    // The second computer gets the backup of the first.
+    await second.restore(first.world.platform.storage.local.records);
+    await second.queue.reload();
+    // It learns late of the cancellation, and then reads the sale once more.
+    if (isOnBoth) await second.queue.reportCancelled('odoo:x:5', 'wrong buyer');
+    await give(second, id, number, 'Omar');
+    for (const device of [first, second, first, second]) {
+      await enter(device);
+      wait(31);
+      portal.login = newLogin();
+    }
+    const counting = portal.sent.all.filter(({ status }) => status === 'Valid');
+    expect(counting.map(({ internalId, buyer }) => `${internalId} ${buyer}`)).toEqual(live);
+    // Nor is it lost: where it can't go, each table tells of it.
+    const tells = ({ queue }: OwnDevice) =>
+      queue
+        .items()
+        .some(({ document, source_change }) => JSON.stringify([document, source_change]).includes('Omar'));
+    expect([tells(first), tells(second)]).toEqual([true, true]);
+  },
+);

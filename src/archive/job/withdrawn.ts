@@ -21,6 +21,7 @@ async function tell(docs: readonly LedgerDocument[]): Promise<void> {
   withdrawn.delete('');
   if (!withdrawn.size) return;
   const queue = await invoiceQueue();
+  await queue.bringBack([...withdrawn.values()]);
   for (const item of await queue.items()) {
     const uuid = item.eta_uuid ?? '';
     const doc = withdrawn.get(uuid.toLowerCase());

@@ -25,6 +25,7 @@ import {
   resolve,
   setPortalStatus,
 } from './reports';
+import { bringBack } from './settled';
 import {
   loadItems,
   queueTurn,
@@ -77,6 +78,7 @@ export interface LocalQueueAdapter {
   posting(entry: ItemRef): Promise<{ ok: true } | Failure>;
   reportSubmitted(record: SubmittedRecord, internalId: string): Promise<boolean | PortalDuplicate>;
   reportRejected(entry: ItemRef, claimToken: string, text: string): Promise<boolean>;
+  bringBack(documents: Parameters<typeof bringBack>[1]): Promise<void>;
   reportCancelled(entry: ItemRef, reason: string): Promise<boolean>;
   /** Those that this device may not send now, by id, with the reason. */
   claimReceipts(ids: readonly string[]): Promise<ReadonlyMap<string, Refusal>>;
@@ -190,6 +192,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
       await turn((queue) => noteRejected(queue, entry, text));
       return turn((queue) => reportRejected(queue, entry, claimToken));
     },
+    bringBack: (documents) => turn((queue) => bringBack(queue, documents)),
     reportCancelled: (entry, reason) => turn((queue) => reportCancelled(queue, entry, reason)),
     async claimReceipts(ids) {
       const refused = await turn((queue) => claimReceipts(queue, ids));

@@ -81,6 +81,7 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
     async noteVerdict({ id, status, uuid, errors }) {
       await adapter.setPortalStatus(id, status, { uuid, errors });
     },
+    bringBack: (documents) => adapter.bringBack(documents),
     async reportCancelled({ id, uuid }, reason) {
       const item = adapter.items().find((one) => one.id === id || one.uuid === uuid);
       return (await adapter.reportCancelled(item ?? { id }, reason)) ? '' : 'FENCE_CANCEL_REJECTED';

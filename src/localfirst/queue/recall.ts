@@ -2,7 +2,7 @@ import { INVOICE_WITHDRAWN } from '../../queue/status';
 import { wasEntered } from './decisions';
 import type { LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
-import { isWaiting, type LocalQueueItem } from './records';
+import { isWaiting, type LocalQueueItem, wasRefused } from './records';
 
 /** What becomes of an invoice here when its own system changes it or takes it back. */
 
@@ -18,13 +18,13 @@ export function isRecallable(item: LocalQueueItem): boolean {
  * once it stands there again.
  */
 export function isSetAside(item: LocalQueueItem): boolean {
-  const { status, problems } = item;
-  return status === 'rejected' && problems.includes(INVOICE_WITHDRAWN) && !wasEntered(item);
+  const isGivenUp = item.status === 'rejected' && !wasRefused(item);
+  return isGivenUp && item.problems.includes(INVOICE_WITHDRAWN) && !wasEntered(item);
 }
 
 /** To be read again, whenever it changed at its system; what a problem holds only if wanted. */
 export function isOutdated(item: LocalQueueItem, withProblems: boolean): boolean {
-  if (item.status === 'cancelled') return !item.read_since && !item.followed_by;
+  if (item.status === 'cancelled') return !item.read_since;
   return isAtStake(item) && (item.source_change !== undefined || (withProblems && item.problems.length > 0));
 }
 

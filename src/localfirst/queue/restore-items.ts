@@ -52,6 +52,9 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company, replace: 
         }),
       });
     }
+    // What came after a cancelled invoice may wait here under its id no more: its source gives it once more.
+    for (const item of queue.items.values())
+      if (item.followed_by && !queue.items.has(item.followed_by)) delete item.read_since;
     await saveItems(queue, company, false);
   });
 }

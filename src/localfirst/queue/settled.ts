@@ -1,6 +1,7 @@
 import type { Company } from '../../company/company';
 import { fieldsOf, isFields, textOf } from '../../shared/records';
 import { localArea, storedKeys } from '../../shared/storage';
+import type { LocalQueue } from './local-queue';
 import { type LocalQueueItem, storedItem } from './records';
 import { hasNewsOfSource } from './source-change';
 
@@ -55,6 +56,25 @@ export async function settledAmong(
     const records = keysOf(invoice).map((key) => (isFields(all[key]) ? all[key] : all[textOf(all[key])]));
     return storedItem(records.find(isFields));
   };
+}
+
+/** Invoices that were cancelled on the portal after they had left. */
+export async function bringBack(
+  { items, company }: Pick<LocalQueue, 'items' | 'company'>,
+  documents: readonly { internalId: string; uuid: string }[],
+): Promise<void> {
+  const named = documents.map(({ internalId }) => ({
+    ...{ id: '', internal_id: internalId },
+    doc_kind: 'invoice' as const,
+  }));
+  const settled = await settledAmong(named, company);
+  for (const [index, { uuid }] of documents.entries()) {
+    const item = settled(named[index]!);
+    if (item?.status !== 'valid' || items.has(item.id)) continue;
+    if (item.uuid.toLowerCase() !== uuid.toLowerCase()) continue;
+    delete item.seq;
+    items.set(item.id, item);
+  }
 }
 
 /** Whether any whose id begins so has left the queue. */

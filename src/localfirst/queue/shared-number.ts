@@ -1,5 +1,6 @@
 import { isPulled } from '../../queue/item';
 import { INVOICE_NUMBER_IN_USE, INVOICE_WITHDRAWN } from '../../queue/status';
+import { areFarApart } from '../../runner/portal/likeness';
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { fencesOf } from './fences';
@@ -24,7 +25,8 @@ export function isSameSale(one: LocalQueueItem, other: LocalQueueItem): boolean 
 
 /** Its system has deleted an invoice that was cancelled on the portal, and given its number to this one. */
 export function standsFor(fresh: LocalQueueItem, known: LocalQueueItem): boolean {
-  return known.status === 'cancelled' && cameTogether(known, fresh);
+  const [issuedAt, formerlyAt] = [fresh, known].map(({ document }) => fieldsOf(document).dateTimeIssued);
+  return known.status === 'cancelled' && cameTogether(known, fresh) && !areFarApart(issuedAt, formerlyAt);
 }
 
 function dayOf({ document }: LocalQueueItem): string {

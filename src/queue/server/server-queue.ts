@@ -117,6 +117,8 @@ export function serverQueue(token: string, company: Company): InvoiceQueue {
       return status === 'valid' || status === 'invalid' ? status : 'refused';
     },
     noteVerdict,
+    // It forgets none.
+    bringBack: async () => undefined,
     async reportCancelled({ id, uuid }, reason) {
       const answer = await ask('POST', { action: 'cancel', id, uuid, reason });
       await patchItem(id, 'cancelled');

@@ -58,6 +58,20 @@ test('one that was cancelled on the portal itself is told as cancelled', async (
   expect(statuses()).toEqual(['cancelled', 'valid']);
 });
 
+test('one that was cancelled there after it had left the queue is back in it', async () => {
+  await runCycle('manual');
+  const { uuid } = queue.item('A-1')!;
+  const others = Array.from({ length: 150 }, (_, index) => `N-${index}`);
+  await queue.putAll(others.map((id) => ({ id, internal_id: id, document: shopDocument(id) })));
+  await queue.updateAll((item) => ({ ...item, status: 'valid' }));
+  expect(queue.item('A-1')).toBeUndefined();
+  const number = { internalId: 'A-1', status: 'cancelled' };
+  await tellWithdrawn([ledgerDocument({ ...number, uuid: 'ANOTHER' })]);
+  expect(queue.item('A-1')).toBeUndefined();
+  await tellWithdrawn([ledgerDocument({ ...number, uuid })]);
+  expect(queue.item('A-1')).toMatchObject({ status: 'cancelled' });
+});
+
 test('a login that ends at the submission gives the invoices back, and they go once', async () => {
   const restore = world.portal.gateway.override(SUBMIT, { status: 403 });
   await runCycle('manual');
