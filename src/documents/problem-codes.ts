@@ -88,8 +88,10 @@ export type GivenCode = string & { readonly isGiven: unique symbol };
 export type Problem = ProblemCode | GivenCode;
 
 /** Those that hold. */
-export function problemsFound(found: Partial<Record<ProblemCode, boolean>>): ProblemCode[] {
-  return (Object.keys(found) as ProblemCode[]).filter((code) => found[code]);
+export function problemsFound<Code extends string = ProblemCode>(
+  found: Partial<Record<NoInfer<Code>, boolean>>,
+): Code[] {
+  return (Object.keys(found) as Code[]).filter((code) => found[code]);
 }
 
 /** As a source or a stored record names them. */

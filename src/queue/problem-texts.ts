@@ -1,4 +1,4 @@
-import type { Problem } from '../documents/problem-codes';
+import type { Problem, ProblemCode } from '../documents/problem-codes';
 import { asText } from '../shared/text';
 import { problemKind } from './problems';
 
@@ -33,7 +33,10 @@ const FILE_FAULTS = {
   ROW_ERROR: 'مقدرناش نقرا الصف ده',
 } as const;
 
-export type FileFault = keyof typeof FILE_FAULTS;
+type FileFault = keyof typeof FILE_FAULTS;
+
+/** What can be wrong with a row of such a file. */
+export type RowFault = FileFault | ProblemCode;
 
 /** Beside the field where it was typed. */
 export const WRONG_NATIONAL_ID = 'الرقم القومي للعميل غلط: لازم يكون 14 رقم وأوله 2 أو 3. صحّحه أو امسحه.';

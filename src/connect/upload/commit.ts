@@ -9,7 +9,7 @@ import { type Fields, fieldsOf, textOf } from '../../shared/records';
 import { countReceived } from '../connections/received';
 import { eachOnce } from './each-once';
 import { invoicesOf } from './invoices';
-import type { UploadedInvoice, UploadMapping, UploadReport } from './messages';
+import type { RowProblem, UploadedInvoice, UploadMapping, UploadReport } from './messages';
 import { keptFile } from './parsed-file';
 import { readyInvoice, taxOf } from './queue-item';
 import { saveMapping } from './saved-mappings';
@@ -76,7 +76,8 @@ function outcomeOf(
 ): Partial<UploadedInvoice> {
   if (!reply.ok) return { status: 'blocked', problems: [reply.error] };
   if (reply.same_content) return { status: 'already_exists', problems: [] };
-  const taken = { row: rows[0]!, code: 'NUMBER_OF_ANOTHER_INVOICE', column: fields.invoice_no };
+  const column = fields.invoice_no;
+  const taken: RowProblem = { row: rows[0]!, code: 'NUMBER_OF_ANOTHER_INVOICE', ...(column && { column }) };
   if (reply.duplicate) return { status: 'changed', problems: [], row_problems: [taken] };
   return { problems: reply.problems };
 }

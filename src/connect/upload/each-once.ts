@@ -1,4 +1,5 @@
 import { contentOf, type FileInvoice } from './invoices';
+import type { RowProblem } from './messages';
 
 /** A sheet of all sales beside those of the months has each invoice again; one that differs there is held. */
 export function eachOnce(invoices: readonly FileInvoice[]): FileInvoice[] {
@@ -12,7 +13,7 @@ export function eachOnce(invoices: readonly FileInvoice[]): FileInvoice[] {
     else if (textOf(first) === textOf(invoice))
       found.set(key, first.problems.length > 0 ? first : { ...first, problems });
     else {
-      const differs = { row: rows[0]!, sheet, code: 'INVOICE_DIFFERS_ON_SHEETS' };
+      const differs: RowProblem = { row: rows[0]!, sheet, code: 'INVOICE_DIFFERS_ON_SHEETS' };
       found.set(key, { ...first, isCalledOff: false, problems: [...first.problems, differs] });
     }
   }

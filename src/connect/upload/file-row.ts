@@ -1,3 +1,4 @@
+import type { RowFault } from '../../queue/problem-texts';
 import type { NumberedRow } from '../reader/csv';
 import { NO_RESULT } from './columns/cells';
 import type { UploadField } from './columns/fields';
@@ -79,7 +80,7 @@ export class FileRow {
     names: readonly AnyField[],
     reader: (text: string) => T | null,
     otherwise: T,
-    code: string | ((text: string) => string),
+    code: RowFault | ((text: string) => RowFault),
   ): T {
     const cell = this.text(...names);
     if ((this.columns.of(names) < 0 && !cell) || NO_RESULT.test(cell)) return otherwise;
@@ -89,11 +90,11 @@ export class FileRow {
     return otherwise;
   }
 
-  fault(names: readonly AnyField[], code: string): void {
+  fault(names: readonly AnyField[], code: RowFault): void {
     this.faultIn(this.columns.of(names), code);
   }
 
-  faultIn(place: number, code: string, text?: string): void {
+  faultIn(place: number, code: RowFault, text?: string): void {
     const { row, sheet } = this;
     const column = this.columns.headers[place];
     this.problems.push({ row, sheet, code, ...(column && { column }), ...(text && { text }) });

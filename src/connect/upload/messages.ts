@@ -1,3 +1,4 @@
+import type { RowFault } from '../../queue/problem-texts';
 import type { Fields } from '../../shared/records';
 
 /** What the owner is shown of a file before its invoices are taken in. */
@@ -68,7 +69,7 @@ export interface RowProblem {
   row: number;
   /** Where rows of several were read. */
   sheet?: string;
-  code: string;
+  code: RowFault;
   /** The header of the column that holds the fault. */
   column?: string;
   /** The cell's own text, where its words are the fault. */

@@ -1,3 +1,4 @@
+import type { RowFault } from '../../queue/problem-texts';
 import { isForeignMoney } from '../reader/foreign-money';
 import { amountMeaning } from './columns/amount-columns';
 import { NO_RESULT } from './columns/cells';
@@ -130,7 +131,7 @@ function faultOf(
   isClear: boolean,
 ): RowProblem | null {
   const { row, sheet } = invoice.sold[0]!.row;
-  const fault = (column: number, code: string, more = {}): RowProblem => ({
+  const fault = (column: number, code: RowFault, more = {}): RowProblem => ({
     row,
     sheet,
     column: headers[column],

@@ -1,11 +1,13 @@
 import type { LocalSettings } from '../../company/settings-record';
 import { addressIn } from '../../documents/buyer';
+import { problemsFound } from '../../documents/problem-codes';
 import { vatSubtype } from '../../documents/vat-rate';
 import type { ItemMap } from '../../item-codes/item-map';
 import { codedLine, entryOf, lacksCode } from '../../item-codes/line-codes';
 import { completeDocument } from '../../localfirst/document/complete-document';
 import { CODE_PROBLEMS } from '../../localfirst/document/invoice-problems';
 import { contentHashOf } from '../../localfirst/queue/item-identity';
+import type { RowFault } from '../../queue/problem-texts';
 import { figureOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
 import { cairoDay, isInFuture } from './columns/dates';
@@ -15,7 +17,7 @@ import type { FileLine } from './lines';
 import type { UploadedInvoice, UploadMapping } from './messages';
 
 /** The column where a fault of the whole invoice lies. */
-const PLACES: Readonly<Record<string, UploadField>> = {
+const PLACES: Partial<Record<RowFault, UploadField>> = {
   DATE_INVALID: 'date',
   DATE_IN_FUTURE: 'date',
   BUYER_NAME_MISSING: 'buyer_name',
@@ -47,9 +49,11 @@ export function readyInvoice(
   // With these it waits in the queue for its code; anything else is to be mended in the file.
   const codeProblems = complete.problems.filter((code) => CODE_PROBLEMS.includes(code));
   const faults = [
-    ...(!invoice.date && fields.date ? ['DATE_INVALID'] : []),
-    ...(isInFuture(invoice.date) ? ['DATE_IN_FUTURE'] : []),
-    ...(receiver.type !== 'P' && !given.buyerName ? ['BUYER_NAME_MISSING'] : []),
+    ...problemsFound<RowFault>({
+      DATE_INVALID: !invoice.date && Boolean(fields.date),
+      DATE_IN_FUTURE: isInFuture(invoice.date),
+      BUYER_NAME_MISSING: receiver.type !== 'P' && !given.buyerName,
+    }),
     ...complete.problems.filter((code) => !CODE_PROBLEMS.includes(code)),
   ].map((code) => ({ row: invoice.rows[0]!, sheet: invoice.sheet, code, ...columnOf(code, fields) }));
   // What a row says wrongly is told there; the invoice as a whole is judged once its rows can be read.
@@ -83,7 +87,7 @@ export function readyInvoice(
   return { entry, item: () => itemAs(number), storedNumber, storedItem: () => itemAs(storedNumber) };
 }
 
-function columnOf(code: string, fields: UploadMapping['fields']): { column?: string } {
+function columnOf(code: RowFault, fields: UploadMapping['fields']): { column?: string } {
   const place = PLACES[code];
   const column = place && fields[place];
   return column ? { column } : {};

@@ -2,7 +2,7 @@ import { belongsTo, type Company } from '../../company/company';
 import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
 import { groupBy } from '../../shared/group-by';
 import { wasEntered } from './decisions';
-import type { LocalQueueItem } from './records';
+import { type LocalQueueItem, wasRefused } from './records';
 import { settledAmong } from './settled';
 import { isGivenUp, isSameSale } from './shared-number';
 import { loadItems, queueTurn, saveItems } from './store';
@@ -66,8 +66,8 @@ function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
 }
 
 /** More than a claim or its owner's decision: the portal may have it, or has refused it. */
-function hasLeft({ status, error_text }: LocalQueueItem): boolean {
-  return status === 'rejected' ? Boolean(error_text) : !['review', 'approved', 'signing'].includes(status);
+function hasLeft(item: LocalQueueItem): boolean {
+  return wasRefused(item) || !['review', 'approved', 'signing', 'rejected'].includes(item.status);
 }
 
 function hasNumber(item: LocalQueueItem): boolean {

@@ -1,3 +1,4 @@
+import type { RowFault } from '../../../queue/problem-texts';
 import { amountMeaning } from './amount-columns';
 import { figureFrom0 } from './cells';
 import { says } from './words';
@@ -12,7 +13,7 @@ export interface DiscountReader {
   /** Pounds off the whole line; null for what can't be told. */
   read(cell: string, sold: Sold): number | null;
   /** Why it can't. */
-  code: string;
+  code: RowFault;
 }
 
 /** How to read the discounts of a file's column: in pounds or percent, off the line or each piece. */
