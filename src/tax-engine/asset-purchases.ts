@@ -1,5 +1,6 @@
 import { numeric, r2 } from './cents';
 import type { FixedAsset } from './depreciation';
+import { costOf } from './document-amounts';
 import type { LedgerDocument } from './ledger-document';
 import { dateOf, recordsOf } from './reading';
 
@@ -10,11 +11,10 @@ export interface AssetPurchase {
   amount: number;
 }
 
-/** No asset takes more out of an invoice than `costOf` says that it put into the purchases, and others left there. */
+/** No asset takes more out of an invoice than it put into the purchases, and others left there. */
 export function assetPurchases(
   assets: readonly FixedAsset[],
   docs: readonly LedgerDocument[],
-  costOf: (doc: LedgerDocument) => number = ({ netAmount }) => numeric(netAmount),
 ): AssetPurchase[] {
   const linked = recordsOf(assets).filter(({ invoiceUuid }) => invoiceUuid);
   if (!linked.length) return [];

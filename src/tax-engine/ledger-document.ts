@@ -37,6 +37,8 @@ interface PortalFields {
   /** Whether the archive still has to fetch the full document. */
   needsHydrate: boolean;
   rawConfirmedZero: boolean;
+  /** What it bears of each fee, by the fee's type such as T9, if it bears any. */
+  fees: Readonly<Record<string, number>>;
   /** When it came although its month had been read whole, or began or ceased to count. */
   lateAt: number;
 }

@@ -18,6 +18,9 @@ const documents = fc.array(
     dateIssued: fc.constantFrom('2025-12-31', '2026-01-01', '2026-01-31', '2026-03-31'),
     piastres: fc.integer({ min: 1, max: 1_000_000 }),
     rate: fc.constantFrom(14, 5, 0),
+    /** In percent, with VAT on it; and whether the archive kept it by itself. */
+    service: fc.constantFrom(0, 0, 12),
+    isKept: fc.boolean(),
     vatDeductible: fc.boolean(),
     whtRate: fc.constantFrom(0, 1, 3),
   }),
@@ -27,12 +30,15 @@ const documents = fc.array(
 type Drawn = typeof documents extends fc.Arbitrary<infer D> ? D : never;
 
 function booksOf(drawn: Drawn) {
-  const docs = drawn.map(({ piastres, rate, vatDeductible, ...fields }, index) => {
-    const share = (percent: number) => Math.round((piastres * percent) / 100) / 100;
+  const docs = drawn.map(({ piastres, rate, service, isKept, vatDeductible, ...fields }, index) => {
+    const share = (percent: number, of = piastres) => Math.round((of * percent) / 100) / 100;
+    const [netAmount, fee, whtAmount] = [piastres / 100, share(service), share(fields.whtRate)];
+    const vatAmount = share(rate, piastres + fee * 100);
     const isDeductible = vatDeductible && fields.direction === 'purchase';
     return ledgerDocument({
       ...{ uuid: `U${index}`, internalId: `${index}`, counterpartyRin: '400500600', ...fields },
-      ...{ netAmount: piastres / 100, vatAmount: share(rate), whtAmount: share(fields.whtRate) },
+      ...{ netAmount, vatAmount, whtAmount, totalAmount: netAmount + fee + vatAmount - whtAmount },
+      ...(isKept ? { fees: { T9: fee } } : { taxSubTypes: ['SC01', 'V009'] }),
       vatDeductible: isDeductible,
     });
   });

@@ -6,7 +6,7 @@ import { computeAnnualFinancials } from '../../tax-engine/annual/annual-financia
 import { computePartyStatements, type StatementOptions } from '../../tax-engine/books/party-statements';
 import { computeTrialBalance, type TrialBalanceOptions } from '../../tax-engine/books/trial-balance';
 import { computeDepreciationSchedule } from '../../tax-engine/depreciation';
-import { filingId, filingOf } from '../../tax-engine/filings/filing-records';
+import { type FilingForm, filingId, filingOf, filingStateOf } from '../../tax-engine/filings/filing-records';
 import { computeAnnualFilingsTracker } from '../../tax-engine/filings/filings-tracker';
 import { filedBefore } from '../../tax-engine/filings/late-documents';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
@@ -32,8 +32,20 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     doc.queueItem && records.refusedSales.includes(doc.queueItem) ? { ...doc, isRefused: true } : doc;
   const withFilings = (doc: LedgerDocument) =>
     doc.lateAt ? { ...doc, filedBefore: filedBefore(doc, records.filings) } : doc;
-  /** The whole ledger, the latest document first. */
-  const docs = mergeLedgerDocs(portalDocs.map(withFilings), records.manualDocs.map(withRefusal));
+  const isOwed = (form: FilingForm, period: string) =>
+    asksForReturn({ taxLiabilities, bundles }, form, period);
+  const merged = mergeLedgerDocs(portalDocs.map(withFilings), records.manualDocs.map(withRefusal));
+  const returnOf = ({ monthKey, quarterKey }: LedgerDocument) =>
+    prefs.vatFrequency === 'quarterly' ? quarterKey : monthKey;
+  const isUnregistered = (period: string) =>
+    !isOwed('vat10', period) && !filingStateOf(records.filings, filingId('vat10', period)).filed;
+  const unregistered = new Set(
+    [...new Set(merged.map(returnOf))].filter((period) => period && isUnregistered(period)),
+  );
+  /** The whole ledger, the latest document first. Who isn't registered for VAT gets none of it back. */
+  const docs = unregistered.size
+    ? merged.map((doc) => (unregistered.has(returnOf(doc)) ? { ...doc, vatDeductible: false } : doc))
+    : merged;
   /** A year's figures need no others, and go through them many times. */
   const byYear = once(() => groupBy(docs, (doc) => doc.year || asText(doc.dateIssued).slice(0, 4)));
   const docsOf = (year: string) => byYear().get(year) ?? [];
@@ -100,7 +112,7 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
         ...annualOptions(year),
         vatSeries: vatSeries(year),
         whtOverrides,
-        isOwed: (form, period) => asksForReturn({ taxLiabilities, bundles }, form, period),
+        isOwed,
         filingRecords: records.filings,
       }),
     ),

@@ -1,5 +1,5 @@
 import { fieldsOf, listOf } from '../../shared/records';
-import { addTax, type LineSums, type Taxes } from './lines';
+import { addTax, type LineSums, noTaxes, type Taxes } from './lines';
 import { ciGet, firstNum, piastres } from './lookup';
 import type { PortalAnswer } from './portal-answer';
 
@@ -75,10 +75,10 @@ export function readAmounts(parts: PortalAnswer, lines: LineSums): Amounts {
   const difference = has(sum) ? sum : hasNet && has(figures.total) ? total - net : Number.NaN;
   const isUnclear = !told && has(difference) && !isPlainVat(difference, base);
   const isTaxed = has(sum) || (difference > 0 && net > 0);
-  const taxes = told ?? (isTaxed ? { vat: piastres(difference), schedule: 0, withheld: 0 } : null);
+  const taxes = told ?? (isTaxed ? { ...noTaxes(), vat: piastres(difference) } : null);
   const amounts: Amounts = {
     ...{ total, sales, discount, net, whtRate: 0 },
-    ...(taxes ?? { vat: 0, schedule: 0, withheld: 0 }),
+    ...(taxes ?? noTaxes()),
     hasNet,
     hasTaxes: taxes !== null && !isUnclear,
     isUnclear,
@@ -91,6 +91,7 @@ export function readAmounts(parts: PortalAnswer, lines: LineSums): Amounts {
 
 /** As the ledger keeps them. */
 export function ledgerAmounts(amounts: Amounts) {
+  const fees = Object.entries(amounts.fees).map(([type, fee]) => [type, piastres(fee)]);
   return {
     totalSales: piastres(amounts.sales),
     totalDiscount: piastres(amounts.discount),
@@ -100,20 +101,22 @@ export function ledgerAmounts(amounts: Amounts) {
     whtAmount: piastres(amounts.withheld),
     whtRate: amounts.whtRate,
     totalAmount: piastres(amounts.total),
+    ...(fees.length > 0 && { fees: Object.fromEntries(fees) as Record<string, number> }),
   };
 }
 
 /** Null when the answer doesn't tell one kind of tax from another. */
 function taxesByKind({ embedded, summary, answer }: PortalAnswer, lines: LineSums): Taxes | null {
-  const taxes: Taxes = { vat: 0, schedule: 0, withheld: 0 };
+  const taxes = noTaxes();
   const lists = [embedded.taxTotals, summary.taxTotals, answer.taxTotals].map(listOf);
   const totals = lists.find((list) => list.length > 0);
   if (totals) {
     for (const { taxType, amount } of totals.map(fieldsOf)) addTax(taxes, taxType, amount);
     return taxes;
   }
-  const { vat, schedule, withheld } = lines;
-  return vat || schedule || withheld ? { vat, schedule, withheld } : null;
+  const { vat, schedule, withheld, fees } = lines;
+  const isTold = vat || schedule || withheld || Object.keys(fees).length > 0;
+  return isTold ? { vat, schedule, withheld, fees } : null;
 }
 
 /** What the answer tells of all taxes together; also where it says VAT, portals have meant the sum. */
@@ -130,7 +133,7 @@ function isPlainVat(sum: number, net: number): boolean {
 }
 
 function fillFromLines(amounts: Amounts, lines: LineSums): void {
-  const fill = (name: 'total' | 'sales' | 'discount' | 'net' | keyof Taxes) => {
+  const fill = (name: 'total' | 'sales' | 'discount' | 'net' | 'vat' | 'schedule' | 'withheld') => {
     const isMissing = !(amounts[name] > 0) && lines[name] > 0;
     if (isMissing) amounts[name] = lines[name];
     return isMissing;
@@ -142,10 +145,10 @@ function fillFromLines(amounts: Amounts, lines: LineSums): void {
 
 function derive(amounts: Amounts): void {
   const { vat, schedule, withheld, discount } = amounts;
+  const added = Object.values(amounts.fees).reduce((sum, fee) => sum + fee, vat + schedule - withheld);
   if (!(amounts.net > 0) && amounts.total > 0)
-    amounts.net = vat > 0 ? Math.max(0, piastres(amounts.total - vat - schedule + withheld)) : amounts.total;
-  if (!(amounts.total > 0) && amounts.net > 0)
-    amounts.total = piastres(amounts.net + vat + schedule - withheld);
+    amounts.net = vat > 0 ? Math.max(0, piastres(amounts.total - added)) : amounts.total;
+  if (!(amounts.total > 0) && amounts.net > 0) amounts.total = piastres(amounts.net + added);
   if (!(amounts.sales > 0) && amounts.net > 0) amounts.sales = piastres(amounts.net + discount);
   if (withheld > 0 && amounts.net > 0) amounts.whtRate = withholdingRate((withheld / amounts.net) * 100);
 }

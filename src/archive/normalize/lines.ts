@@ -5,16 +5,22 @@ import { type LedgerLine, MOST_PORTAL_LINES } from '../../tax-engine/ledger-docu
 import { ciGet, parseNum, piastres, textIn } from './lookup';
 import type { PortalAnswer } from './portal-answer';
 
-/** Sums by kind of tax: value-added tax (T1), table taxes (T2, T3), withholding (T4). */
+/** Sums by kind of tax: value-added tax (T1), table taxes (T2, T3), withholding (T4), and each fee by its type. */
 export interface Taxes {
   vat: number;
   schedule: number;
   withheld: number;
+  fees: Record<string, number>;
 }
 
+export const noTaxes = (): Taxes => ({ vat: 0, schedule: 0, withheld: 0, fees: {} });
+
 export function addTax(taxes: Taxes, type: unknown, amount: unknown): void {
-  const kind = kindOfTax(textIn(type).toUpperCase());
-  if (kind !== 'fee') taxes[kind] += parseNum(amount) || 0;
+  const code = textIn(type).toUpperCase();
+  const kind = kindOfTax(code);
+  const added = parseNum(amount) || 0;
+  if (kind !== 'fee') taxes[kind] += added;
+  else if (added) taxes.fees[code] = (taxes.fees[code] ?? 0) + added;
 }
 
 export interface LineSums extends Taxes {
@@ -31,7 +37,7 @@ export interface LineSums extends Taxes {
 /** Adds up all lines of the document; the first of them are kept. */
 export function readLines({ embedded, summary, root }: PortalAnswer): LineSums {
   const sums: LineSums = {
-    ...{ sales: 0, discount: 0, net: 0, total: 0, vat: 0, schedule: 0, withheld: 0 },
+    ...{ sales: 0, discount: 0, net: 0, total: 0, ...noTaxes() },
     ...{ subTypes: new Set(), vatRates: new Set(), lines: [] },
   };
   const lists = [

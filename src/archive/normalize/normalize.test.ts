@@ -54,7 +54,7 @@ test.each<[string, object, object]>([
         netAmount: 1000,
       },
     },
-    { vatAmount: 140, scheduleTax: 15, whtAmount: 30, whtRate: 3, totalAmount: 1125 },
+    { vatAmount: 140, scheduleTax: 15, whtAmount: 30, whtRate: 3, fees: { T20: 7 }, totalAmount: 1132 },
   ],
   [
     'all lines count, 40 are kept',

@@ -1,6 +1,7 @@
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2 } from '../../tax-engine/cents';
+import { feesOf, vatBaseOf } from '../../tax-engine/document-amounts';
 import { type LedgerDocument, type LedgerLine, MOST_PORTAL_LINES } from '../../tax-engine/ledger-document';
 import type { ExporterDocument } from './exporter-document';
 import { codeOf, TYPE_OF_KIND } from './reading';
@@ -48,6 +49,7 @@ export function toExporterDoc(doc: LedgerDocument, company: LedgerCompany): Expo
     taxTotals: [
       { taxType: 'T1', amount: doc.vatAmount || 0 },
       { taxType: 'T4', amount: doc.whtAmount || 0 },
+      ...Object.entries(feesOf(doc)).map(([taxType, amount]) => ({ taxType, amount })),
     ].filter(({ taxType, amount }) => taxType === 'T1' || amount > 0),
     lines: allLinesOf(doc),
   };
@@ -83,7 +85,8 @@ function linesBeyond(doc: LedgerDocument, kept: readonly LedgerLine[]): LedgerLi
   ].filter((line) => line.net > 0);
 }
 
-function taxedPart(net: number, vat: number): number {
+/** How much of a net bears VAT at its standard rate. */
+export function taxedPart(net: number, vat: number): number {
   return Math.min(net, Math.max(r2((vat * 100) / STANDARD_RATE), 0));
 }
 
@@ -107,7 +110,7 @@ function wholeDocument(doc: LedgerDocument): LedgerLine {
   const [net, vat] = [numeric(doc.netAmount), numeric(doc.vatAmount)];
   const desc = doc.sapProductName || doc.counterpartyName || 'بند الفاتورة';
   return {
-    ...vatLine(desc, net, net > 0 && vat > 0 ? Math.round((vat / net) * 100) : 0, vat),
+    ...vatLine(desc, net, net > 0 && vat > 0 ? Math.round((vat / vatBaseOf(doc)) * 100) : 0, vat),
     sales: numeric(doc.totalSales) || net,
     disc: numeric(doc.totalDiscount),
     total: numeric(doc.totalAmount),

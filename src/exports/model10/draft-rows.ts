@@ -1,5 +1,6 @@
 import { isWithholding } from '../../documents/line-taxes';
 import { r2 } from '../../tax-engine/cents';
+import { taxedPart } from '../document/from-ledger';
 import type { Model10Invoice } from './invoice';
 
 type Carried = Omit<
@@ -11,6 +12,7 @@ type Carried = Omit<
   | 'deductible'
   | 'allTaxTypes'
   | 't4Amount'
+  | 'fees'
   | 'lines'
   | 'category'
   | keyof Figures
@@ -82,13 +84,20 @@ function mixedRows(invoice: Model10Invoice): Model10DraftRow[] {
   const add = (part: Split, rowCodes: Codes, figures: Figures) => {
     if (figures.netAmount > 0 || figures.totalSales > 0) rows.push(rowOf(invoice, rowCodes, figures, part));
   };
+  const addTo = (part: Sums, amount: number) => {
+    part.net += amount;
+    part.sales += amount;
+  };
+  // The lines' own amounts are without fees. The VAT tells how much of these it was taken of.
+  const taxedFees = Math.min(
+    Math.max(taxedPart(invoice.netAmount, invoice.taxAmount) - taxable.net, 0),
+    invoice.fees,
+  );
+  addTo(taxable, taxedFees);
+  addTo(exempt, invoice.fees - taxedFees);
   // Lines are rounded one by one, so their sums can miss the document's own amounts by a few piastres.
   const missing = r2(invoice.netAmount - taxable.net - exempt.net);
-  const adjusted = exempt.net > 0 ? exempt : taxable;
-  if (Math.abs(missing) <= lines.length / 100) {
-    adjusted.net += missing;
-    adjusted.sales += missing;
-  }
+  if (Math.abs(missing) <= lines.length / 100) addTo(exempt.net > 0 ? exempt : taxable, missing);
   add(
     { splitKind: 'taxable14', isExport: false },
     { StatTyp, CommTyp: isSale ? 1 : 3 },

@@ -42,6 +42,8 @@ export interface Model10Invoice extends Parties {
   totalSales: number;
   discount: number;
   netAmount: number;
+  /** Those of the net that bear VAT themselves. */
+  fees: number;
   taxAmount: number;
   t4Amount: number;
   total: number;
@@ -116,20 +118,24 @@ function typeOf(doc: ExporterDocument, body: Fields): string {
   return type.trim().toLowerCase() || 'i';
 }
 
-/** What the header leaves out follows from the lines, and then from the other amounts. */
-function readAmounts(doc: ExporterDocument, body: Fields, { lines, vat, withheld }: DocumentTaxes) {
+/**
+ * What the header leaves out follows from the lines, and then from the other amounts. Net and sales hold the fees that
+ * bear VAT, as the return has it.
+ */
+function readAmounts(doc: ExporterDocument, body: Fields, { lines, vat, withheld, fees }: DocumentTaxes) {
   const items = lines.filter((line) => !isWithholding(line));
   const sum = (figure: 'disc' | 'net' | 'sales') => items.reduce((total, line) => total + line[figure], 0);
   const discount = numeric(doc.totalDiscount ?? body.totalDiscountAmount ?? sum('disc'));
   let sales = numeric(doc.totalSales ?? body.totalSalesAmount) || sum('sales');
   const net = numeric(doc.netAmount ?? body.netAmount) || sum('net') || Math.max(sales - discount, 0);
   sales ||= net + discount;
-  const total = numeric(doc.total ?? doc.totalAmount ?? body.totalAmount) || net + vat - withheld;
+  const total = numeric(doc.total ?? doc.totalAmount ?? body.totalAmount) || net + fees + vat - withheld;
   return {
-    unitPrice: r2(sales),
-    totalSales: r2(sales),
+    unitPrice: r2(sales + fees),
+    totalSales: r2(sales + fees),
     discount: r2(discount),
-    netAmount: r2(net),
+    netAmount: r2(net + fees),
+    fees: r2(fees),
     total: r2(total),
   };
 }

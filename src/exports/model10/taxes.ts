@@ -1,3 +1,4 @@
+import { TAXABLE_FEES } from '../../documents/codes/taxes';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { numeric, r2 } from '../../tax-engine/cents';
@@ -22,22 +23,27 @@ export interface DocumentTaxes {
   lines: Model10Line[];
   vat: number;
   withheld: number;
+  /** The fees that bear VAT themselves. */
+  fees: number;
   /** Every type and subtype of tax that the document names. */
   types: Set<string>;
   subTypes: Set<string>;
 }
 
-/** The document's lines with its VAT (T1) and withholding (T4), by its own totals where it has them. */
+/** The document's lines with its VAT (T1), withholding (T4) and fees, by its own totals where it has them. */
 export function readTaxes(doc: ExporterDocument, body: Fields): DocumentTaxes {
-  const taxes: DocumentTaxes = { lines: [], vat: 0, withheld: 0, types: new Set(), subTypes: new Set() };
+  const taxes: DocumentTaxes = {
+    ...{ lines: [], vat: 0, withheld: 0, fees: 0 },
+    ...{ types: new Set(), subTypes: new Set() },
+  };
   const totals = [body.taxTotals, doc.taxTotals].map(listOf).find((list) => list.length > 0) ?? [];
   for (const { taxType, amount } of totals.map(fieldsOf)) addTax(taxes, taxTypeOf(taxType), numeric(amount));
 
-  const sums = { vat: taxes.vat, withheld: taxes.withheld };
+  const { vat, withheld, fees } = taxes;
   taxes.lines = Array.isArray(body.invoiceLines)
     ? body.invoiceLines.map((line) => portalLine(taxes, fieldsOf(line)))
     : listOf(doc.lines).map((line) => ledgerLine(taxes, fieldsOf(line)));
-  if (totals.length > 0) Object.assign(taxes, sums);
+  if (totals.length > 0) Object.assign(taxes, { vat, withheld, fees });
   if (taxes.lines.length === 0) addHeaderTaxes(taxes, doc);
   return taxes;
 }
@@ -47,6 +53,7 @@ function addTax(taxes: DocumentTaxes, type: string, amount: number, subType = ''
   if (subType) taxes.subTypes.add(subType);
   if (type === 'T1') taxes.vat += amount;
   if (type === 'T4') taxes.withheld += amount;
+  if (TAXABLE_FEES.includes(type)) taxes.fees += amount;
 }
 
 function portalLine(taxes: DocumentTaxes, line: Fields): Model10Line {

@@ -1,6 +1,7 @@
 import { assetPurchases, sumOfPurchases } from '../asset-purchases';
 import { numeric, r2 } from '../cents';
 import { computeDepreciationSchedule, type FixedAsset } from '../depreciation';
+import { costOf, incomeOf } from '../document-amounts';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import { expandExpensesForRange } from '../expenses/expense-occurrences';
 import { personalIncomeTax } from '../income-tax';
@@ -89,12 +90,10 @@ function tradeOf(docs: readonly LedgerDocument[], year: string, assets: readonly
   const sums = { sales: 0, returns: 0, purchases: 0, withheld: 0 };
   for (const doc of ofYear) {
     const sign = doc.kind === 'credit' ? -1 : 1;
-    const net = numeric(doc.netAmount);
-    if (doc.direction !== 'sale') sums.purchases += sign * net;
+    if (doc.direction !== 'sale') sums.purchases += sign * costOf(doc);
     else {
       sums.withheld += sign * numeric(doc.whtAmount);
-      if (sign > 0) sums.sales += net;
-      else sums.returns += net;
+      sums[sign > 0 ? 'sales' : 'returns'] += incomeOf(doc);
     }
   }
   const [grossSales, salesReturns] = [r2(sums.sales), r2(sums.returns)];

@@ -1,6 +1,7 @@
 import { type AssetPurchase, assetPurchases } from '../asset-purchases';
-import { numeric, r2 } from '../cents';
+import { r2 } from '../cents';
 import { computeDepreciationSchedule, depreciationOver, type FixedAsset } from '../depreciation';
+import { costOf, incomeOf, passedOnFeesOf, taxOf } from '../document-amounts';
 import type { ExpenseRecord } from '../expenses/expense-definition';
 import { expandExpensesForRange } from '../expenses/expense-occurrences';
 import type { LedgerDocument } from '../ledger-document';
@@ -42,7 +43,7 @@ export function computeTrialBalance(
   const books = openAccounts();
 
   const counted = recordsOf(docs).filter((doc) => doc.status === 'valid' && within(doc.monthKey));
-  const purchased = assetPurchases(assets, counted, costOf);
+  const purchased = assetPurchases(assets, counted);
   const inAssets = sumsBy(purchased, ({ invoiceUuid }) => invoiceUuid);
   for (const doc of counted) postDocument(books, doc, inAssets.get(doc.uuid) ?? 0);
   for (const { amount, whtAmount, paid } of expandExpensesForRange(expenses, fromYm, toYm))
@@ -65,29 +66,21 @@ export function computeTrialBalance(
   return { fromYm, toYm, accounts, totalDebit, totalCredit, balanced };
 }
 
-function taxOf({ vatAmount, scheduleTax }: LedgerDocument): number {
-  return r2(numeric(vatAmount) + numeric(scheduleTax));
-}
-
-/** What a purchase costs: tax that can't be deducted belongs to it. */
-function costOf(doc: LedgerDocument): number {
-  return r2(numeric(doc.netAmount) + (doc.vatDeductible ? 0 : taxOf(doc)));
-}
-
 /** `inAssets` is the part of a purchase's cost that bought fixed assets. */
 function postDocument(books: Accounts, doc: LedgerDocument, inAssets: number): void {
-  const net = r2(doc.netAmount);
-  const tax = taxOf(doc);
-  const withheld = r2(doc.whtAmount);
-  const party = r2(net + tax - withheld);
   const sale = doc.direction === 'sale';
+  const value = sale ? incomeOf(doc) : costOf(doc);
+  const fees = sale ? passedOnFeesOf(doc) : 0;
+  const tax = sale || doc.vatDeductible ? taxOf(doc) : 0;
+  const withheld = r2(doc.whtAmount);
+  const party = r2(value + fees + tax - withheld);
   const creditNote = doc.kind === 'credit';
 
   const debits: Postings = sale
     ? { 1201: party, 1302: withheld }
-    : { 1501: inAssets, 5101: r2(costOf(doc) - inAssets), 1301: doc.vatDeductible ? tax : 0 };
+    : { 1501: inAssets, 5101: r2(value - inAssets), 1301: tax };
   const credits: Postings = sale
-    ? { [creditNote ? 4102 : 4101]: net, 2201: tax }
+    ? { [creditNote ? 4102 : 4101]: value, 2102: fees, 2201: tax }
     : { 2101: party, 2202: withheld };
   if (creditNote) {
     books.post(credits, debits);

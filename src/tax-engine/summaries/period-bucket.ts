@@ -1,4 +1,5 @@
 import { numeric, r2 } from '../cents';
+import { costOf, incomeOf } from '../document-amounts';
 import type { LedgerDocument } from '../ledger-document';
 import { isCancelled } from './reconciliation';
 
@@ -16,6 +17,7 @@ export interface PeriodBucket {
   salesDebitNet: number;
   salesReceiptCount: number;
   salesReceiptNet: number;
+  /** What the sales earn: with the charge for service, less discounts after tax. */
   salesNetTotal: number;
   outputVat: number;
   purchInvCount: number;
@@ -24,6 +26,7 @@ export interface PeriodBucket {
   purchCreditNet: number;
   purchDebitCount: number;
   purchDebitNet: number;
+  /** With the tax that can't be deducted: what the purchases cost. */
   purchNetTotal: number;
   /** Of deductible purchases only. */
   inputVat: number;
@@ -78,7 +81,7 @@ export function applyDocToBucket(bucket: PeriodBucket, doc: LedgerDocument): voi
 }
 
 function addSale(bucket: PeriodBucket, doc: LedgerDocument): void {
-  const net = numeric(doc.netAmount);
+  const net = incomeOf(doc);
   if (doc.kind === 'credit') {
     bucket.salesCreditCount += 1;
     bucket.salesCreditNet = r2(bucket.salesCreditNet + net);
@@ -98,7 +101,7 @@ function addSale(bucket: PeriodBucket, doc: LedgerDocument): void {
 }
 
 function addPurchase(bucket: PeriodBucket, doc: LedgerDocument): void {
-  const net = numeric(doc.netAmount);
+  const net = costOf(doc);
   if (doc.kind === 'credit') {
     bucket.purchCreditCount += 1;
     bucket.purchCreditNet = r2(bucket.purchCreditNet + net);

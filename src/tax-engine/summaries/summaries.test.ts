@@ -93,17 +93,17 @@ describe('a period summary', () => {
         salesNetTotal: 900,
         outputVat: 126,
         purchInvCount: 2,
-        purchNetTotal: 350,
+        purchNetTotal: 357,
         inputVat: 42,
         netVat: 84,
-        grossMargin: 550,
+        grossMargin: 543,
         cancelledCount: 1,
         invalidCount: 1,
         totalDocs: 6,
       },
       manualExpensesTotal: 20.2,
       proratedDepreciation: 20,
-      estimatedProfit: 289.8,
+      estimatedProfit: 282.8,
       months: [
         { key: '2025-01', label: 'يناير 2025', shortLabel: 'يناير', netVat: 126 },
         { key: '2025-02', netVat: -42, totalDocs: 4 },
@@ -113,11 +113,11 @@ describe('a period summary', () => {
   });
 
   it.each<[string, AccountingPeriod, boolean, [expenses: number, depreciation: number, profit: number]]>([
-    ['2025-01-01', twoMonths, true, [10.1, 10, 419.9]],
-    ['2025-02-28', twoMonths, true, [20.2, 20, 289.8]],
-    ['2024-12-31', twoMonths, false, [20.2, 20, 289.8]],
-    ['2025-01-15', 'all', true, [131.3, 10, -2333.3]],
-    ['2026-01-01', 'all', false, [242.4, 120, -3764.4]],
+    ['2025-01-01', twoMonths, true, [10.1, 10, 412.9]],
+    ['2025-02-28', twoMonths, true, [20.2, 20, 282.8]],
+    ['2024-12-31', twoMonths, false, [20.2, 20, 282.8]],
+    ['2025-01-15', 'all', true, [131.3, 10, -2340.3]],
+    ['2026-01-01', 'all', false, [242.4, 120, -3771.4]],
   ])('on %s counts the costs of %j that are there so far', (day, period, isRunning, counted) => {
     const summary = summaryOf(period, day);
     expect(summary.isRunning).toBe(isRunning);

@@ -1,4 +1,5 @@
 import { numeric, r2 } from '../cents';
+import { vatBaseOf } from '../document-amounts';
 import type { LedgerDocument } from '../ledger-document';
 import { isMonthKey, monthsOfQuarter, quarterOfDate } from '../periods';
 import { recordsOf, trimmed } from '../reading';
@@ -104,7 +105,7 @@ function sumSales(sales: readonly LedgerDocument[]) {
     debitNotesNet: 0,
   };
   for (const doc of sales) {
-    const net = numeric(doc.netAmount);
+    const net = vatBaseOf(doc);
     const vat = numeric(doc.vatAmount);
     const scheduleTax = numeric(doc.scheduleTax);
     const sign = doc.kind === 'credit' ? -1 : 1;
@@ -134,7 +135,7 @@ function sumPurchases(purchases: readonly LedgerDocument[]) {
     debitNotesNet: 0,
   };
   for (const doc of purchases) {
-    const net = numeric(doc.netAmount);
+    const net = vatBaseOf(doc);
     const sign = doc.kind === 'credit' ? -1 : 1;
     if (doc.kind === 'credit') sums.creditNotesNet += net;
     else if (doc.kind === 'debit') sums.debitNotesNet += net;
