@@ -20,6 +20,9 @@ const PLACES = [
   ['/account/', 12],
   ['POST /api/v1/documentsubmissions', 1],
   ['GET /api/v1/documents/recent', 4],
+  ['PUT /api/v1/pipeline', 3],
+  ['POST /api/v1/receiptbulksubmissions', 1],
+  ['GET /api/v1/receipts/recent', 2],
 ] as const;
 const aPlace = fc.oneof(
   ...PLACES.map(([at, most]) => fc.record({ at: fc.constant(at), nth: fc.integer({ min: 1, max: most }) })),
@@ -27,6 +30,9 @@ const aPlace = fc.oneof(
 const aKind = fc.constantFrom(
   'fails' as const,
   'answer lost' as const,
+  'refuses' as const,
+  'page before' as const,
+  'page after' as const,
   'worker ends before' as const,
   'worker ends after' as const,
   'other device runs' as const,

@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type OwnDevice, startOwnDevice, worldOfSecond } from '../../tests/fakes/devices';
-import { loseLocks } from '../../tests/fakes/locks';
+import { loseLocks, onOtherComputer } from '../../tests/fakes/locks';
 import { fakeRunWorld } from '../../tests/fakes/run';
 import { shopDocument } from '../../tests/fakes/shop-document';
 import { newLogin } from '../../tests/world/tax-portal/login';
@@ -35,6 +35,11 @@ beforeEach(async () => {
     vi.restoreAllMocks();
   };
 });
+
+/** Of what either device asks: the page's requests are those of the world that was made last. */
+const setStep = (step: typeof first.world.step) => {
+  for (const { world } of [first, second]) world.step = step;
+};
 
 async function approve({ queue }: OwnDevice, id: string, buyer = 'Mona') {
   const document = { ...shopDocument(id), receiver: { type: 'P', id: '', name: buyer } };
@@ -126,9 +131,6 @@ test('an account server that hangs is asked once, and neither portal nor token i
   const asked: string[] = [];
   const hang = (name: string) => {
     throw new DOMException(`No answer: ${name}`, 'TimeoutError');
-  };
-  const setStep = (step: typeof first.world.step) => {
-    for (const { world } of [first, second]) world.step = step;
   };
   setStep(async (name, effect) => {
     if (!name.startsWith('write')) asked.push(name);
@@ -441,6 +443,55 @@ test.each(['refused', 'found invalid'])(
     expect([entered(), first.statuses()]).toEqual([['R-1 Mona'], ['valid']]);
   },
 );
+
+test('a receipt that became an invoice, and that its owner found missing on the portal, goes at once after a restore, too', async () => {
+  await sell(first, 'R-1', 'POS-1');
+  await change(first, 'R-1', 'invoice');
+  const restore = portal.gateway.override(/documentsubmissions/, { status: 502 });
+  await first.run();
+  restore();
+  first.world.page = 'another page';
+  wait(31);
+  await first.run();
+  await second.restore(first.world.platform.storage.local.records);
+  expect(await second.settle('R-1', false)).toEqual({ ok: true });
+  expect([entered(), second.statuses()]).toEqual([['R-1 Mona'], ['valid']]);
+});
+
+test("an invoice that another device took over and entered isn't entered anew once its refusal here is mended", async () => {
+  for (const device of [first, second]) await approve(device, 'A-1');
+  portal.sent.lagMs = 15 * MINUTE;
+  const restore = portal.gateway.override(/getsignabledata/, { status: 400, body: { errors: ['No'] } });
+  setStep(async (name, effect) => {
+    const answer = await effect();
+    if (!name.startsWith('PUT')) return answer;
+    setStep((_name, plain) => plain());
+    restore();
+    wait(11);
+    await onOtherComputer(() => second.run());
+    return answer;
+  });
+  await first.run();
+  expect([first.statuses(), entered()]).toEqual([['rejected'], ['A-1 Mona']]);
+  expect(await first.queue.approve('A-1 Mona')).toMatchObject({ ok: true });
+  await first.run();
+  wait(31);
+  await first.run();
+  expect([entered(), first.statuses()]).toEqual([['A-1 Mona'], ['valid']]);
+});
+
+test('a sale that was made an invoice on the other device alone is found there before its owner is asked', async () => {
+  for (const device of [first, second]) await sell(device, 'R-1', 'POS');
+  await change(first, 'R-1', 'invoice');
+  portal.sent.lagMs = 60 * MINUTE;
+  await first.run();
+  await second.run();
+  wait(24 * 60);
+  portal.login = newLogin();
+  await second.run();
+  expect([second.lost(), entered(), receipts()]).toEqual([[], ['R-1 Mona'], []]);
+  expect(second.statuses()).toEqual(['submitted']);
+});
 
 /** The device announces what it is about to send, and nobody starts it again. */
 async function announceAndEnd({ run, world, end }: OwnDevice) {

@@ -18,6 +18,9 @@ export interface Trouble {
   kind:
     | 'fails'
     | 'answer lost'
+    | 'refuses'
+    | 'page before'
+    | 'page after'
     | 'worker ends before'
     | 'worker ends after'
     | 'other device runs'
@@ -143,6 +146,13 @@ abstract class Company<Kind extends Device> {
         if (/^(POST|GET|PUT)/.test(name)) return new Response('Bad gateway', { status: 502 });
         throw new Error(`Trouble: ${name}`);
       }
+      if (kind === 'refuses')
+        return isOfPage(name) ? new Response('{"errors":["No"]}', { status: 400 }) : effect();
+      // A gateway answers in the portal's place, before the request gets there or after.
+      if (kind === 'page before' || kind === 'page after') {
+        const answer = isOfPage(name) && kind === 'page before' ? undefined : await effect();
+        return isOfPage(name) ? new Response('<html>Request Rejected</html>') : answer;
+      }
       if (kind === 'login ends') {
         if (!isOfPage(name)) return effect();
         this.portal.login = null;
@@ -205,14 +215,17 @@ abstract class Company<Kind extends Device> {
     }
   }
 
-  /** He looks for all that was lost, and answers one after the other. */
+  /** He looks for all that was lost, as what his row shows, and answers one after the other. */
   private async answer(device: Kind) {
-    for (const { id, internal_id, buyer_name } of device.lost()) {
+    for (const { id, internal_id, buyer_name, doc_kind, issued_at } of device.lost()) {
+      const isReceipt = doc_kind === 'receipt' && this.liveReceipts().includes(internal_id ?? '');
       // He knows his own document when he sees it.
-      const isReceipt = this.liveReceipts().includes(internal_id ?? '');
-      const invoice = this.portal.sent.all.find(
-        ({ internalId, buyer, status }) =>
-          internalId === internal_id && buyer === buyer_name && status !== 'Invalid',
+      const invoice = this.live().find(
+        ({ internalId, buyer, dateTimeIssued }) =>
+          doc_kind !== 'receipt' &&
+          internalId === internal_id &&
+          buyer === buyer_name &&
+          Date.parse(dateTimeIssued) === Date.parse(issued_at ?? ''),
       );
       const answer = await device.answer(id, isReceipt || invoice !== undefined, invoice?.uuid);
       // It went as another kind of document than he is asked for.
@@ -235,6 +248,9 @@ abstract class Company<Kind extends Device> {
   }
 }
 
+/** Of two rents that have the same number, since it begins anew. */
+const MONTHS = ['2025-12', '2026-01'];
+
 /** Its devices keep the invoices; two different ones have the same number. */
 export class OwnCompany extends Company<OwnDevice> {
   protected start = startOwnDevice;
@@ -243,8 +259,18 @@ export class OwnCompany extends Company<OwnDevice> {
     for (const [index, { queue, world }] of this.devices.entries()) {
       const { records } = world.platform.storage.local;
       records.quorvalen_local_settings = { pos: { device_serial: `POS-${index}` } };
-      const add = (id: string, internal_id: string, name: string, doc_kind = 'invoice') => {
-        const document = { ...shopDocument(internal_id), receiver: { type: 'P', id: '', name } };
+      const add = (
+        id: string,
+        internal_id: string,
+        name: string,
+        doc_kind = 'invoice',
+        dateTimeIssued = '2026-03-01 10:20:30',
+      ) => {
+        const document = {
+          ...shopDocument(internal_id),
+          dateTimeIssued,
+          receiver: { type: 'P', id: '', name },
+        };
         return queue.put({ id, internal_id, doc_kind, source: 'woo', document });
       };
       await add('A-1', 'A-1', 'Mona');
@@ -257,6 +283,7 @@ export class OwnCompany extends Company<OwnDevice> {
         document: { ...shopDocument('C-1'), documentType: 'c', references: ['A-1'] },
       });
       await add(`N-5 ${index}`, 'N-5', `Buyer ${index}`);
+      await add(`1 ${MONTHS[index]}`, '1', 'Mona', 'invoice', `${MONTHS[index]}-02 09:00:00`);
       await add('R-1', 'R-1', '', 'receipt');
       await add('S-1', 'S-1', '', 'receipt');
       if (index === 1) await this.changeKind(this.devices[1]!);
@@ -300,12 +327,13 @@ export class OwnCompany extends Company<OwnDevice> {
     const sale = [...invoices, ...receipts].filter((number) => number === 'S-1');
     const isOther = (number: string) => number !== 'S-1';
     const winner = this.live().find(({ internalId }) => internalId === 'N-5')?.buyer;
-    const told = [0, 1].map((index) => (winner === `Buyer ${index}` ? 'valid' : 'rejected'));
+    const rent = this.live().find(({ internalId }) => internalId === '1')?.dateTimeIssued ?? '';
+    const told = (isOnPortal: boolean) => (isOnPortal ? 'valid' : 'rejected');
     const total = this.live().find(({ internalId }) => internalId === 'A-2')?.total ?? 0;
     // One that had read the change before it learned that the other had entered the sale as it was.
     const toldOfChanged = this.devices.map(({ queue }) => {
       const own = queue.item('A-2')?.document as { totalAmount?: number } | undefined;
-      return Math.abs((own?.totalAmount ?? 0) - total) < 1 ? 'valid' : 'rejected';
+      return told(Math.abs((own?.totalAmount ?? 0) - total) < 1);
     });
     return {
       found: {
@@ -315,10 +343,18 @@ export class OwnCompany extends Company<OwnDevice> {
         told: this.devices.map(statusesOf),
       },
       expected: {
-        invoices: ['A-1', 'A-2', 'C-1', 'N-5'],
+        invoices: ['1', 'A-1', 'A-2', 'C-1', 'N-5'],
         receipts: ['R-1'],
         sale: ['S-1'],
-        told: told.map((status, index) => ['valid', toldOfChanged[index], 'valid', status, 'valid', 'valid']),
+        told: MONTHS.map((month, index) => [
+          told(rent.startsWith(month)),
+          'valid',
+          toldOfChanged[index],
+          'valid',
+          told(winner === `Buyer ${index}`),
+          'valid',
+          'valid',
+        ]),
       },
     };
   }
@@ -326,7 +362,7 @@ export class OwnCompany extends Company<OwnDevice> {
 
 /** The table shows news of a sale first. Receipts that were taken count as valid. */
 const statusesOf = ({ queue }: OwnDevice) =>
-  ['A-1', 'A-2', 'C-1', 'N-5', 'R-1', 'S-1'].map((number) => {
+  ['1', 'A-1', 'A-2', 'C-1', 'N-5', 'R-1', 'S-1'].map((number) => {
     const item = queue.items().find(({ internal_id }) => internal_id === number);
     return item?.doc_kind === 'receipt' && item.status === 'submitted' ? 'valid' : item?.status;
   });

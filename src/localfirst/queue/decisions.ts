@@ -60,10 +60,10 @@ export async function reapprove(queue: LocalQueue, ref: ItemRef, hasLooked: bool
   return openAttempt(queue, item, await reopenFences(queue, item, hasLooked));
 }
 
-/** As above for an invoice that never left. */
+/** As above for an invoice that never left; of one that was lost the owner has said so. */
 export async function giveBack(queue: LocalQueue, ref: ItemRef) {
   const item = findItem(queue, ref);
-  if (item?.status !== 'posting' || item.problem) return reapprove(queue, ref);
+  if (item?.status !== 'posting' || item.problem) return reapprove(queue, ref, true);
   return openAttempt(queue, item, await giveBackFences(queue, item));
 }
 

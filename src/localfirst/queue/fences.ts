@@ -65,7 +65,7 @@ export async function claimFences(
       refusal = refusalOf(item, claim.error);
       break;
     }
-    const isReopened = fence.attempt > 1 && !item.claimed_at;
+    const isReopened = (fence.attempt > 1 || item.was_contested === true) && !item.claimed_at;
     claims.push({ ...claim, fence, isContested: isReopened && claim.attempt > fence.attempt });
   }
   const isContested = claims.some((claim) => claim.isContested);
@@ -86,11 +86,9 @@ function refusalOf(item: LocalQueueItem, error: string): Refusal {
   if (!NO_SERVER.includes(error)) item.refused_at = Date.now();
   if (error !== 'LEASED') return { error };
   item.refused_since ??= Date.now();
-  return {
-    error,
-    isOtherKind: item.other_fence !== undefined,
-    isStuck: !isRecent(item.refused_since, DAY_MS),
-  };
+  const isStuck = !isRecent(item.refused_since, DAY_MS);
+  // The owner may have changed its kind on the other device alone.
+  return { error, isStuck, isOtherKind: isStuck || item.other_fence !== undefined };
 }
 
 interface OwnClaim {
@@ -165,7 +163,9 @@ export async function refuseFences(
     const token = fence === item ? claim_token : fence.claim_token;
     if (!token) continue;
     const { ok, error } = await refuse(queue, item, { ...fence, claim_token: token });
-    if (!ok && error !== 'CLAIM_TOKEN_INVALID') return false;
+    if (ok) continue;
+    if (error !== 'CLAIM_TOKEN_INVALID') return false;
+    item.refused_since ??= Date.now();
   }
   return true;
 }
@@ -199,9 +199,18 @@ export async function reopenFences(
     fence.claim_token = '';
     opened.push(fence);
   }
+  if (item.refused_since) item.was_contested = true;
   // Counted together: one that is opened twice, because the other failed, may have been another's in between.
-  for (const fence of opened) fence.attempt += 1;
+  for (const fence of opened) if (hasLooked || !mayBeOthers(item, fence)) fence.attempt += 1;
   return { ok: true };
+}
+
+/**
+ * Whether another device has used the attempt that ends here, and its document may be on the portal. It keeps its number
+ * then, so that the next claim finds a higher one. Of the first attempt the portal may have told what became.
+ */
+function mayBeOthers({ refused_since, uuid }: LocalQueueItem, { attempt }: Fence): boolean {
+  return refused_since !== undefined && !(uuid && attempt === 1);
 }
 
 async function open(queue: LocalQueue, item: LocalQueueItem, fence: Fence): Promise<FenceAnswer> {
