@@ -104,6 +104,11 @@ test('a month that was never fetched is not ready; an empty one that was, is', a
   await verdict.getByText('جاهز للرفع ✓').waitFor();
   expect(await page.locator('#acc-vat-unread').count()).toBe(0);
   expect(await file.getAttribute('class')).toBe('primary');
+
+  const receipt = { uuid: 'R-1', source: 'eta_receipt', dateIssued: '2026-02-09', netAmount: 114 } as const;
+  await store([ledgerDocument({ ...receipt, hydrated: false, needsHydrate: true })]);
+  await page.getByText('مستندات لم تصل تفاصيل ضريبتها من البوابة بعد: 1، بإجمالي 114.00').waitFor();
+  await verdict.getByText('المستندات لم تُسحب كاملة').waitFor();
 });
 
 test('a typed credit counts for its return alone, and a return is marked as filed', async () => {
