@@ -34,6 +34,8 @@ export async function startPortalSync(from: string, to: string, hydrateAll = fal
     changeWorkspace({ common });
     if (!answer?.ok) announce(errorText(answer), 'bad');
   }
+  // What the portal has just kept closed needs no second look, which would hide what this one said.
+  if (answer?.ok && 'closedReceiptsCount' in answer && answer.closedReceiptsCount) hasCompleted = true;
   // A long sync must not take the owner out of books that he has opened since.
   const isOnShow = taxRin === (workspace.books?.company.rin ?? '');
   if (answer?.ok && 'taxRin' in answer && isOnShow) await openCompany(answer.taxRin || taxRin);
