@@ -7,6 +7,11 @@ export function isTaxOpen(doc: LedgerDocument): boolean {
   return doc.status === 'valid' && docNeedsHydration(doc);
 }
 
+/** Whether a return's figures would be others with its tax: a receipt of another shop costs its total in any case. */
+export function lacksItsTax(doc: LedgerDocument): boolean {
+  return isTaxOpen(doc) && !(doc.source === 'eta_receipt' && doc.direction === 'purchase');
+}
+
 /** The line that a file of figures has where they lack something. */
 export function openTaxRow({ count, total }: ReturnType<typeof openTaxOf>): [string, number][] {
   return count ? [[`مستندات لم تصل تفاصيل ضريبتها بعد (${count})، بإجمالي`, total]] : [];
@@ -14,7 +19,7 @@ export function openTaxRow({ count, total }: ReturnType<typeof openTaxOf>): [str
 
 /** What a return's figures lack: how many such documents there are, and what they come to. */
 export function openTaxOf(docs: readonly LedgerDocument[]) {
-  const open = docs.filter(isTaxOpen);
+  const open = docs.filter(lacksItsTax);
   const sumOf = (some: readonly LedgerDocument[]) =>
     some.reduce(
       (sum, { kind, totalAmount }) => r2(sum + (kind === 'credit' ? -totalAmount : totalAmount)),

@@ -5,7 +5,7 @@ import type { SapUploadPackage } from '../../exports/upload-sheets/upload-sheets
 import { toArabicCsv } from '../../shared/csv';
 import type { OpenBooks } from '../thread/open-books';
 import type { BookFile } from './book-file';
-import { openTaxOf, openTaxRow } from './open-tax';
+import { isTaxOpen, openTaxRow } from './open-tax';
 import { exporterDocuments, packageOf, type SheetChoice } from './upload-sheets';
 import { type VatChoice, validDocuments, vatReturn } from './vat-return';
 
@@ -57,7 +57,7 @@ export async function vatFile(books: OpenBooks, { file, ...choice }: SheetChoice
           await exporterDocuments(books, choice.period),
           books.taxNumber,
         );
-  const { count } = openTaxOf(validDocuments(books, choice.period));
+  const count = validDocuments(books, choice.period).filter(isTaxOpen).length;
   const without = count ? ` بدون مستندات لم تصل تفاصيل ضريبتها من البوابة بعد: ${count}.` : '';
   return { name: `${name}${choice.period}${ending}`, content, saved: saved + without };
 }

@@ -1,6 +1,7 @@
 import { docNeedsHydration } from '../../archive/document-gaps';
 import { isMonthKey } from '../../tax-engine/periods';
 import { compareText } from '../../tax-engine/reading';
+import { lacksItsTax } from '../figures/open-tax';
 import type { OpenBooks } from './open-books';
 
 /** What pages know of a ledger without asking: enough for every choice of a period, and its counts. */
@@ -18,7 +19,7 @@ export interface MonthOutline {
   key: string;
   documents: number;
   valid: number;
-  /** Of the portal, and those of them that lack details which it could give. */
+  /** Of the portal, and those of them whose returns lack what it has yet to tell. */
   ofPortal: number;
   lacking: number;
 }
@@ -37,7 +38,7 @@ export function outlineOf({ docs, portalDocs }: OpenBooks): Outline {
   }
   for (const doc of portalDocs) {
     count(doc.monthKey, 'ofPortal');
-    if (docNeedsHydration(doc)) count(doc.monthKey, 'lacking');
+    if (lacksItsTax(doc)) count(doc.monthKey, 'lacking');
   }
   return {
     documents: docs.length,

@@ -59,8 +59,8 @@ export async function hydrate(
     for (const [index, answer] of (await fetchGroup(run, kind, group, progress, first === 0)).entries()) {
       if (!answer) continue;
       if (apply(run, group[index]!, answer)) {
-        misses = 0;
         given++;
+        [misses, refused] = [0, 0];
         continue;
       }
       misses++;
@@ -75,17 +75,19 @@ export async function hydrate(
     if (first + group.length < positions.length) await politePause(run, run.pace.raw);
   }
   const left = positions.length - given;
-  if (kind === 'receipt' && !given && refused > 0 && refused === misses)
-    run.counts.closedReceiptsCount = left;
+  if (kind === 'receipt' && refused > 0 && refused === misses) run.counts.closedReceiptsCount = left;
   return left;
 }
 
-/** Completes the receipts that this device has sent itself; gives the others, for which the portal has to be asked. */
+/**
+ * Completes the receipts that this device has sent itself; gives the others, for which the portal has to be asked. Sales
+ * come first: the returns wait for them, and those of other shops may be closed to their buyer.
+ */
 async function withoutOwn(run: SyncRun, positions: readonly number[]): Promise<number[]> {
   const { documents } = run.archive;
   const receipts = positions.map((position) => documents.docs[position]!);
   const own = receipts.length ? await run.options.sentReceipts?.(receipts).catch(() => undefined) : undefined;
-  return positions.filter((position, index) => {
+  const others = positions.filter((position, index) => {
     const receipt = receipts[index]!;
     const document = own?.get(uuidOf(receipt));
     const full = document && withReceiptDetails(receipt, { document });
@@ -93,6 +95,8 @@ async function withoutOwn(run: SyncRun, positions: readonly number[]): Promise<n
     complete(run, position, full);
     return false;
   });
+  const isSale = (position: number) => documents.docs[position]!.direction === 'sale';
+  return [...others.filter(isSale), ...others.filter((position) => !isSale(position))];
 }
 
 /** The first request of a pass goes alone: it finds out where documents are to be had. */

@@ -159,6 +159,15 @@ test.each<[string, ArchivedDocuments['receiptPages']]>([
   },
 );
 
+test('receipts of other shops that are closed to their buyer keep back none of his own', async () => {
+  const received = SHOP.map((one) => ({ ...one, uuid: `X${one.uuid}`, isReceived: true as const }));
+  past.receipts = [...received, ...SHOP];
+  override = (path) => (path.includes('/receipts/XR') ? { status: 403 } : undefined);
+  expect(await sync()).toMatchObject({ unfinishedCount: 0, closedReceiptsCount: SHOP.length });
+  const open = (await receipts()).filter(({ hydrated }) => !hydrated);
+  expect(new Set(open.map(({ direction }) => direction))).toEqual(new Set(['purchase']));
+});
+
 test('closed pages of receipts keep no invoice from being completed, and are tried again', async () => {
   Object.assign(past, { receipts: SHOP, receiptPages: {} });
   const told = { unfinishedCount: 0, closedReceiptsCount: SHOP.length };
