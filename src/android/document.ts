@@ -1,3 +1,4 @@
+import { linesLeft } from '../documents/edited-line';
 import { itemTypeOfCode } from '../documents/line';
 import { isTableTax, WITHHOLDING_TAX } from '../documents/line-taxes';
 import type { DocumentLine, Party, TaxDocument, TaxTotal } from '../documents/tax-document';
@@ -6,7 +7,7 @@ import type { ItemMap } from '../item-codes/item-map';
 import { codedLine, linesOf } from '../item-codes/line-codes';
 import { headerOf } from '../localfirst/document/complete-document';
 import { quickHeader } from '../localfirst/invoice/quick-document';
-import { type Fields, fieldsOf, isFields, listOf, numberOf } from '../shared/records';
+import { type Fields, fieldsOf, isFields, listOf } from '../shared/records';
 import { asText } from '../shared/text';
 
 /**
@@ -34,16 +35,16 @@ export function phoneDocument(
 }
 
 /** The document with the corrections of its lines. */
-export function correctedDocument(document: Fields, { lines, wht_rate }: Fields): TaxDocument {
+export function correctedDocument(document: Fields, correction: Fields): TaxDocument {
+  const { lines, wht_rate } = correction;
   const held = linesOf(document);
-  const written = held.map(writtenLine);
   const patches = listOf(lines).map(fieldsOf);
   // The owner sees the rate of the first line: only another one is meant for all.
-  const isSameRate = wht_rate === undefined || Number(wht_rate) === Number(written[0]?.whtRate ?? 0);
-  const places = patches.map(({ line }, index) => numberOf(line) ?? index);
-  const left = patches.length > 0 ? places : written.map((_, index) => index);
-  const corrected = left.map((place, index) => {
-    const [line, patch] = [fieldsOf(written[place]), fieldsOf(patches[index])];
+  const isSameRate =
+    wht_rate === undefined || Number(wht_rate) === Number(writtenLine(held[0] ?? {}).whtRate ?? 0);
+  const left = linesLeft(held, correction);
+  const corrected = left.map((before, index) => {
+    const [line, patch] = [writtenLine(before), fieldsOf(patches[index])];
     return {
       ...line,
       ...patch,
@@ -54,7 +55,7 @@ export function correctedDocument(document: Fields, { lines, wht_rate }: Fields)
   });
   const { receiver } = headerOf(document);
   const figures = figuresOf(corrected, receiver?.type, 0);
-  const invoiceLines = figures.invoiceLines.map((line, index) => ({ ...held[left[index]!], ...line }));
+  const invoiceLines = figures.invoiceLines.map((line, index) => ({ ...left[index], ...line }));
   return { ...(document as unknown as TaxDocument), receiver, ...figures, invoiceLines };
 }
 

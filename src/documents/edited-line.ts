@@ -7,13 +7,19 @@ import { type Numeric, type Scaled, toScaledOrNull } from './money';
 import { divRound, mul } from './rounding';
 import { withholdingRate, withWithholding } from './withholding';
 
-/** The lines of a document as the owner corrected them, each under its place there; those that he left out are gone. */
-export function editedLines(held: readonly Fields[], { lines, wht_rate }: Fields): LineSpec[] {
+/** The lines of a document that the owner's correction leaves, as they were. It names each by its place there. */
+export function linesLeft(held: readonly Fields[], { lines }: Fields): readonly Fields[] {
   const patches = listOf(lines).map(fieldsOf);
-  const specs =
-    patches.length > 0
-      ? patches.map((patch, index) => editedLine(held[numberOf(patch.line) ?? index] ?? {}, patch))
-      : held.map(lineSpecOf);
+  return patches.length > 0 ? patches.map(({ line }, index) => held[numberOf(line) ?? index] ?? {}) : held;
+}
+
+/** The lines of a document as the owner corrected them. */
+export function editedLines(held: readonly Fields[], patch: Fields): LineSpec[] {
+  const { lines, wht_rate } = patch;
+  const patches = listOf(lines).map(fieldsOf);
+  const specs = linesLeft(held, patch).map((line, index) =>
+    patches[index] ? editedLine(line, patches[index]) : lineSpecOf(line),
+  );
   const isSameRate = wht_rate === undefined || Number(wht_rate) === withholdingRate(held.map(lineSpecOf));
   return isSameRate ? specs : withWithholding(specs, Number(wht_rate));
 }
@@ -27,24 +33,19 @@ function editedLine(held: Fields, patch: Fields): LineSpec {
   const itemCode = asText(patch.itemCode ?? held.itemCode).trim();
   const isSameCode = itemCode === asText(held.itemCode).trim();
   const quantity = positive(patch.quantity) ?? positive(held.quantity) ?? '1';
-  const before = listOf(spec.taxes).map((tax) => fieldsOf(tax) as TaxEntry);
-  const taxes = taxesOf(before, patch);
-  const extra = {
-    ...spec.extra,
-    ...(itemCode && !isSameCode && { item_code_pending: false }),
-    ...(taxes !== before && { unclear_taxes: undefined }),
-  };
   const edited: LineSpec = {
     ...spec,
     description: asText(patch.description ?? held.description).trim() || 'Item',
     itemCode,
     itemType: (isSameCode && spec.itemType) || itemTypeOfCode(itemCode),
     unitType: asText(patch.unitType) || spec.unitType,
-    extra,
     quantity,
     ...priceOf(spec, patch.unitPrice),
     ...(patch.discount !== undefined && discountOf(patch.discount)),
-    taxes,
+    taxes: taxesOf(
+      listOf(spec.taxes).map((tax) => fieldsOf(tax) as TaxEntry),
+      patch,
+    ),
   };
   return { ...edited, discAmount: withinSales(edited) };
 }

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { correctedDocument } from '../../android/document';
 import { documentFromSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
+import { isCodePending, linesOf } from '../../item-codes/line-codes';
 import type { Fields } from '../../shared/records';
 import { freshItem, type LocalQueueItem } from '../queue/records';
 import { corrected } from './edit-invoice';
@@ -111,4 +113,20 @@ test('a buyer who turns out to live here keeps no city abroad', () => {
     item: { document: { receiver: { type: 'B', address: { country: 'EG' } } } },
   });
   expect(JSON.stringify(answer)).not.toContain('Dubai');
+});
+
+test.each([
+  ['a computer', undefined],
+  ['the phone', correctedDocument],
+])('on %s a code or tax that its owner replaced holds the invoice no longer, and others do', (_, rebuilt) => {
+  const open = { item_code_status: 'pending', item_code_pending: true, unclear_taxes: ['ضريبة 5%'] };
+  const item = held(342, [], [1, 2, 3].map(() => sold(1, 100, { extra: open })));
+  const coded = { line: 0, itemCode: 'EG-100200300-2' };
+  const retaxed = { line: 2, taxType: 'T1', subType: 'V009', taxRate: 5 };
+  const answer = corrected(item, { lines: [coded, retaxed] }, rebuilt);
+  const lines = answer.ok ? linesOf(answer.item.document) : [];
+  expect(lines.map((line) => [isCodePending(line), line.unclear_taxes])).toEqual([
+    [false, open.unclear_taxes],
+    [true, undefined],
+  ]);
 });

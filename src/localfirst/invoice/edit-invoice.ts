@@ -1,6 +1,6 @@
 import type { AccountRecord } from '../../core/account/account-record';
 import { documentFromSpec } from '../../documents/document-from-spec';
-import { editedLines } from '../../documents/edited-line';
+import { editedLines, linesLeft } from '../../documents/edited-line';
 import { lineSpecOf } from '../../documents/line-spec';
 import { isWithholding, type TaxEntry, taxTypeOf } from '../../documents/line-taxes';
 import { type Numeric, toScaledOrNull } from '../../documents/money';
@@ -8,7 +8,7 @@ import { isNote } from '../../documents/note';
 import { type Problem, problemsFound } from '../../documents/problem-codes';
 import type { TaxDocument } from '../../documents/tax-document';
 import { keptTotalOf, standOfTotal } from '../../documents/total-problem';
-import { lacksCode, linesOf } from '../../item-codes/line-codes';
+import { lacksCode, linesOf, withLines } from '../../item-codes/line-codes';
 import { PARTS, type Part, problemKind } from '../../queue/problems';
 import { NOTE_AS_RECEIPT, REFUND_RATES_UNCLEAR, TOTALS_DO_NOT_ADD_UP } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
@@ -22,6 +22,8 @@ import type { LocalQueueItem, LocalStatus } from '../queue/records';
 import { ensureLocalAdapterForAccount } from '../queue/runtime';
 
 const ENTERED: readonly LocalStatus[] = ['signing', 'posting', 'attention', 'submitted', 'valid'];
+/** Each as a text that is the same for the same content. */
+type Parts = Record<Part, string>;
 /** What the total of an invoice is made of. */
 const SUMMED: readonly Part[] = ['amounts', 'taxes', 'withholding'];
 
@@ -52,7 +54,12 @@ export function corrected(
   try {
     const references = patch.references ?? before.references;
     const receiver = receiverOf(fieldsOf(before.receiver), patch);
-    const document = rebuilt({ ...before, receiver, references }, patch);
+    const built = rebuilt({ ...before, receiver, references }, patch);
+    const left = linesLeft(linesOf(before), patch);
+    const document = withLines(
+      built,
+      linesOf(built).map((line, index) => withoutSettled(line, left[index]!)),
+    );
     const after = { ...document };
     const [old, now] = [partsOf(before), partsOf(after)];
     const changed = PARTS.filter((part) => old[part] !== now[part]);
@@ -100,6 +107,17 @@ function withExactFigures(document: Fields, patch: Fields): TaxDocument {
   });
 }
 
+/** A line without what the queue had noted of a code or a tax that its owner has replaced since. */
+function withoutSettled(line: Fields, held: Fields): Fields {
+  const [before, after] = [held, line].map((one) => partsOf({ invoiceLines: [one] })) as [Parts, Parts];
+  return {
+    ...line,
+    ...(after.codes !== before.codes &&
+      !lacksCode(line) && { item_code_pending: false, item_code_status: undefined }),
+    ...(after.taxes !== before.taxes && { unclear_taxes: undefined }),
+  };
+}
+
 function receiverOf(held: Fields, { buyer_type, buyer_id, buyer_name, buyer_country }: Fields): Fields {
   const type = asText(buyer_type);
   const isMoved = type !== '' && type !== held.type;
@@ -119,8 +137,8 @@ function addressIn(country: string, held: Fields): Fields {
   return country === 'EG' && wasAbroad ? { country } : { ...held, country };
 }
 
-/** What the owner can correct, each part as a text that is the same for the same content. */
-function partsOf(document: Fields): Record<Part, string> {
+/** What the owner can correct. */
+function partsOf(document: Fields): Parts {
   const lines = linesOf(document).map(lineSpecOf);
   const { type, id, name } = fieldsOf(document.receiver);
   const taxes = (isMeant: (tax: TaxEntry) => boolean) =>
@@ -144,7 +162,7 @@ function partsOf(document: Fields): Record<Part, string> {
     taxes: taxes((tax) => !isWithholding(tax)),
     withholding: taxes(isWithholding),
   };
-  return Object.fromEntries(PARTS.map((part) => [part, JSON.stringify(parts[part])])) as Record<Part, string>;
+  return Object.fromEntries(PARTS.map((part) => [part, JSON.stringify(parts[part])])) as Parts;
 }
 
 /** Sources and storage write one figure in several ways. */
