@@ -3,6 +3,9 @@ import { asText } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
 import type { Address, Party } from './tax-document';
 
+/** From this total in pounds on the law asks who the person is that buys. */
+export const PERSON_ID_THRESHOLD = 25_000;
+
 /** What stands for an address that nobody gave. */
 export const LOCAL_ADDRESS = 'القاهرة - مصر';
 export const FOREIGN_ADDRESS = 'خارج مصر';

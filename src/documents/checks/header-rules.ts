@@ -1,12 +1,12 @@
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import { PERSON_ID_THRESHOLD } from '../buyer';
 import { SCALE, type Scaled, toScaledOrNull } from '../money';
 import { NOTE_TYPES } from '../note';
 import type { ProblemCode } from '../problem-codes';
 import { isBlank, type Rule } from './rule';
 
-/** From this total on a person who buys must be named with an id. */
-const PERSON_ID_THRESHOLD = 25_000n * SCALE;
+const NAMES_PERSONS = BigInt(PERSON_ID_THRESHOLD) * SCALE;
 
 /** What the rules ask of a document's header, read once. */
 export interface Header {
@@ -38,7 +38,7 @@ export function headerOf(document: Fields): Header {
 }
 
 function needsReceiverId({ receiver, total }: Header): boolean {
-  if (receiver.type === 'P') return total !== null && total >= PERSON_ID_THRESHOLD;
+  if (receiver.type === 'P') return total !== null && total >= NAMES_PERSONS;
   return receiver.type === 'F' || receiver.type === 'B';
 }
 
@@ -62,6 +62,6 @@ export const HEADER_WARNINGS: readonly Rule<Header>[] = [
   [
     'BUYER_PERSON_WITHOUT_ID',
     ({ receiver, total }) =>
-      receiver.type === 'P' && receiver.id === '' && total !== null && total < PERSON_ID_THRESHOLD,
+      receiver.type === 'P' && receiver.id === '' && total !== null && total < NAMES_PERSONS,
   ],
 ];

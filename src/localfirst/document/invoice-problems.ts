@@ -1,4 +1,4 @@
-import { nationalIdIn } from '../../documents/buyer';
+import { nationalIdIn, PERSON_ID_THRESHOLD } from '../../documents/buyer';
 import { isItemCode } from '../../documents/catalog/item-codes';
 import { documentProblems } from '../../documents/checks/document-problems';
 import { type Problem, type ProblemCode, problemsFound } from '../../documents/problem-codes';
@@ -13,9 +13,6 @@ import {
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
-
-/** From this total on a person who buys is named with the national id. */
-const PERSON_ID_THRESHOLD = 25_000;
 
 /** What keeps a complete document from being approved, in the codes that the queue explains. */
 export function invoiceProblems(document: Fields): ProblemCode[] {

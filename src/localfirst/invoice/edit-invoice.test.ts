@@ -120,7 +120,11 @@ test.each([
   ['the phone', correctedDocument],
 ])('on %s a code or tax that its owner replaced holds the invoice no longer, and others do', (_, rebuilt) => {
   const open = { item_code_status: 'pending', item_code_pending: true, unclear_taxes: ['ضريبة 5%'] };
-  const item = held(342, [], [1, 2, 3].map(() => sold(1, 100, { extra: open })));
+  const item = held(
+    342,
+    [],
+    [1, 2, 3].map(() => sold(1, 100, { extra: open })),
+  );
   const coded = { line: 0, itemCode: 'EG-100200300-2' };
   const retaxed = { line: 2, taxType: 'T1', subType: 'V009', taxRate: 5 };
   const answer = corrected(item, { lines: [coded, retaxed] }, rebuilt);

@@ -16,7 +16,8 @@ import { ensureLocalCompanyCdk } from '../company-key/company-key';
 import { corrected } from '../invoice/edit-invoice';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import { deviceQueue } from './device-queue';
-import { LOCAL_QUEUE_KEYS, type LocalQueueItem } from './records';
+import { fencesOf } from './fences';
+import { LOCAL_QUEUE_KEYS, type LocalQueueItem, storedItem } from './records';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
 
@@ -334,6 +335,14 @@ test('a worker that ends at any write loses no invoice and doubles none', async 
     for (const status of statuses) met.add(status);
   }
   expect(met).toEqual(new Set(['new', 'review', 'valid']));
+});
+
+test('a sale that an older version made another kind of document has a fence as either, the claimed one its own', () => {
+  const item = storedItem({ ...order('7'), given_kind: 'receipt', attempt: 2, claim_token: 'claimed' })!;
+  const [other, own] = fencesOf(item);
+  expect(other).toEqual({ doc_kind: 'receipt', attempt: 2, claim_token: 'claimed' });
+  expect(other).toBe(item.other_fence);
+  expect(own).toBe(item);
 });
 
 test('what could not be stored has not happened, and can be done again', async () => {

@@ -13,9 +13,6 @@ const DAY_MS = 24 * 60 * 60_000;
  * announced and opened together.
  */
 export function fencesOf(item: LocalQueueItem): Fence[] {
-  const { given_kind = item.doc_kind, attempt, claim_token } = item;
-  // An older version had the claim alone, and not whose it was.
-  if (given_kind !== item.doc_kind) item.other_fence ??= { doc_kind: given_kind, attempt, claim_token };
   return item.other_fence ? [item.other_fence, item] : [item];
 }
 

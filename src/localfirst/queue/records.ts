@@ -140,7 +140,7 @@ declare module '../../shared/storage' {
 export function storedItem(stored: unknown): LocalQueueItem | null {
   const item = fieldsOf(stored);
   if (!textOf(item.id) || !textOf(item.internal_id)) return null;
-  return {
+  const read: LocalQueueItem = {
     ...item,
     ...freshItem(item),
     status: (textOf(item.status) || 'review') as LocalStatus,
@@ -151,6 +151,10 @@ export function storedItem(stored: unknown): LocalQueueItem | null {
     uuid_h: copy32(item.uuid_h),
     posting_at: Number(item.posting_at) || 0,
   };
+  const { doc_kind, given_kind = doc_kind, other_fence, attempt, claim_token } = read;
+  if (given_kind === doc_kind || other_fence) return read;
+  // An older version had the claim alone, and not whose it was.
+  return { ...read, other_fence: { doc_kind: given_kind, attempt, claim_token } };
 }
 
 /** An invoice as its source gives it, before anything happened to it. */

@@ -1,3 +1,4 @@
+import { PERSON_ID_THRESHOLD } from '../../documents/buyer';
 import { freezeReceipt, receiptBatchJson } from '../../documents/freeze-receipt';
 import { isNote } from '../../documents/note';
 import { NOTE_AS_RECEIPT } from '../../queue/status';
@@ -10,8 +11,6 @@ import { buyerDigits, type ReceiptItem, receiptOf, receiptTotal } from './receip
 const BATCH_MAX = 500;
 const LINES_MAX = 300;
 const BATCH_BYTES_MAX = 1536 * 1024;
-/** From this total on the law asks who the buyer is. */
-const B2C_NATIONAL_ID_THRESHOLD_EGP = 25_000;
 
 export interface ReceiptBatch {
   receipts: { item: ReceiptItem; uuid: string; previous: string }[];
@@ -74,9 +73,7 @@ function faultOf(item: ReceiptItem): string {
   if (lines === 0) return 'NO_LINES';
   if (lines > LINES_MAX) return 'RECEIPT_TOO_MANY_LINES';
   const isNamed = [9, 14].includes(buyerDigits(item).length);
-  return receiptTotal(item) >= B2C_NATIONAL_ID_THRESHOLD_EGP && !isNamed
-    ? 'BUYER_ID_REQUIRED_OVER_THRESHOLD'
-    : '';
+  return receiptTotal(item) >= PERSON_ID_THRESHOLD && !isNamed ? 'BUYER_ID_REQUIRED_OVER_THRESHOLD' : '';
 }
 
 const byteLength = (text: string) => new TextEncoder().encode(text).length;
