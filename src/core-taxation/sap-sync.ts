@@ -11,6 +11,7 @@ export { reconcileSapIntoFilings } from './position/filings';
 export { classifySapForm } from './position/form-class';
 export { parseContractObjects } from './position/liabilities';
 export { computeEgyptianDueDate, parseSapPeriod } from './position/periods';
+export { applyCalibrationToPrefs } from './position/preferences';
 export { normalizeSapSnapshot } from './position/snapshot';
 export { parseSapDate, parseSapDateMs, parseSapNumber, parseSapRawMs } from './position/values';
 export { computeExecutiveStatus } from './position/verdict';

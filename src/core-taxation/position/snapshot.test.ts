@@ -299,6 +299,10 @@ test.each([
   expect(computeExecutiveStatus(await positionOf('2026-04-10'), {}, new Date('2026-04-10')).tone).toBe(tone);
 });
 
+test('where nothing was read yet the verdict asks for a reading', () => {
+  expect(computeExecutiveStatus(null)).toMatchObject({ tone: 'muted', ctaAction: 'sync' });
+});
+
 test('a position that an earlier version stored is unsure', async () => {
   const { staleParts: _, ...stored } = await positionNow();
   expect(computeExecutiveStatus(positionOn(now, stored), {}, now)).toMatchObject({

@@ -1,5 +1,6 @@
 import { counted, DAYS_AFTER, LATE_RETURNS } from '../../shared/arabic-count';
 import { moneyText } from '../../shared/money-text';
+import { timeOr } from '../../tax-engine/periods';
 import { type SapAlertState, unreadAlerts } from './alert-state';
 import { isExpiring } from './alerts';
 import { timeLeft } from './days';
@@ -32,9 +33,10 @@ export interface SapVerdict {
  */
 export function computeExecutiveStatus(
   snapshot: SapSnapshot | null | undefined,
-  alertState: SapAlertState,
-  now: Date,
+  alertState: SapAlertState | null = {},
+  givenNow?: Date,
 ): SapVerdict {
+  const now = timeOr(givenNow);
   if (!snapshot) return waiting(now);
   const open = snapshot.obligations.filter(({ isClosed }) => !isClosed);
   const doubt = doubtAbout(snapshot, now);
@@ -43,7 +45,7 @@ export function computeExecutiveStatus(
     dueSoon(open[0], doubt) ??
     certificateExpires(snapshot.certificateReminders.find(isExpiring)) ??
     unsure(doubt) ??
-    lettersWait(snapshot, alertState) ??
+    lettersWait(snapshot, alertState ?? {}) ??
     settled(snapshot, now);
   const days = daysSinceReading(snapshot, now);
   if (days === 0) return verdict;
