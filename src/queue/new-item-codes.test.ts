@@ -17,6 +17,7 @@ test('each item without a code is offered once, under the name it was first met 
     ),
     { id: '2', problems: ['ITEM_CODE_PENDING_APPROVAL'], lines: [{ description: 'مسمار حديد' }] },
     invoice('DATE_INVALID', { description: 'فاتورة تانية' }),
+    { ...invoice('ITEM_CODE_UNMAPPED', { description: 'اترفضت' }), status: 'rejected' },
   ]);
   expect(found).toMatchObject([
     { external_code: 'B-1', name_ar: 'Steel Bolt', name_en: 'Steel Bolt', unit: 'KGM' },

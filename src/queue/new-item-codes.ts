@@ -4,7 +4,7 @@ import type { PortalCodesState } from '../item-codes/requests/records';
 import { fieldsOf } from '../shared/records';
 import { asText, cut } from '../shared/text';
 import type { QueueItem } from './records';
-import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from './status';
+import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED, isGivenUp } from './status';
 
 /** Computer and technology services: stands in where the classification has nothing closer. */
 const FALLBACK_BRICK = '10007582';
@@ -56,6 +56,7 @@ function linesOf({ document, lines }: QueueItem): readonly unknown[] {
   return document?.invoiceLines ?? lines ?? [];
 }
 
-function waitsForCode({ problems = [] }: QueueItem): boolean {
-  return problems.includes(ITEM_CODE_UNMAPPED) || problems.includes(ITEM_CODE_PENDING_APPROVAL);
+function waitsForCode({ status, problems = [] }: QueueItem): boolean {
+  const lacksCode = problems.includes(ITEM_CODE_UNMAPPED) || problems.includes(ITEM_CODE_PENDING_APPROVAL);
+  return lacksCode && !isGivenUp(status);
 }

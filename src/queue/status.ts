@@ -70,8 +70,7 @@ export function statusOf(item: QueueItem, local?: LocalRecord): QueueStatusLabel
 function statusKeyOf(item: QueueItem, local: LocalRecord = {}): StatusKey {
   const { status, legacy, problems = [] } = item;
   if (local.problem) return 'problem';
-  // What held it back counts no longer.
-  if (status === 'rejected' || status === 'cancelled') return status;
+  if (isGivenUp(status)) return status;
   if (legacy) return 'new';
   if (problems.includes(ITEM_CODE_UNMAPPED)) return 'needs-map';
   if (problems.length) return 'problem';
@@ -81,6 +80,11 @@ function statusKeyOf(item: QueueItem, local: LocalRecord = {}): StatusKey {
   if (status === 'submitted' && local.final === 'invalid') return 'problem';
   if (isLeftToServer(item)) return 'not-here';
   return BY_STATUS[status || 'queued_review'] ?? 'new';
+}
+
+/** What held such an invoice back counts no longer. */
+export function isGivenUp(status: QueueStatus | undefined): status is 'rejected' | 'cancelled' {
+  return status === 'rejected' || status === 'cancelled';
 }
 
 /** The account server keeps its e-receipts' documents to itself, so none of them is ever sent from here. */
