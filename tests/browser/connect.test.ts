@@ -149,7 +149,20 @@ test('a shop is read on the device itself, with keys that storage never shows', 
 
   wooShop.broken = { status: 503, body: 'down' };
   await sync();
+  // As in a browser that a backup brought the connection to.
+  const { quorvalen_connect_conns: rows } = await browser.stored();
+  await browser.store({
+    quorvalen_connect_conns: (rows as object[]).map((row) => ({ ...row, last_error: 'NO_HOST_ACCESS' })),
+  });
   await page.reload();
+  const access = page.locator('#connect-access');
+  await access.getByText('مش مسموح له يوصل إلى WooCommerce').waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  const asked = await answerPermission(page, true);
+  await access.getByRole('button', { name: 'السماح بالاتصال' }).click();
+  await page.locator('#status-line', { hasText: 'WOO_' }).waitFor();
+  expect(await asked()).toEqual([`${wooShop.url}/*`]);
+  expect(await access.isVisible()).toBe(false);
   await page.locator('[data-kind=woocommerce] button').click();
   await page.locator('#cx-woo-disconnect').click();
   await page.locator('#cx-msg', { hasText: 'اتفصل الربط' }).waitFor();

@@ -146,6 +146,25 @@ test('a shop that is down keeps no other system from being read, and says so', a
   expect(queued()).toBe(3);
 });
 
+test('where the browser may not reach the shop yet, that is the fault, and not the network', async () => {
+  await saveShop();
+  const reach = fetch;
+  vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
+    if (url.startsWith(shop.url)) throw new TypeError('Failed to fetch');
+    return reach(url, request);
+  });
+  const contains = vi.spyOn(platform.permissions, 'contains');
+  for (const [mayReach, fault] of [
+    [false, 'NO_HOST_ACCESS'],
+    [true, 'WOO_POLL_FAILED'],
+  ] as const) {
+    contains.mockResolvedValue(mayReach);
+    await ask('sync');
+    expect(rows()).toMatchObject([{ last_error: fault }]);
+  }
+  expect(contains).toHaveBeenCalledWith({ origins: [`${shop.url}/*`] });
+});
+
 test('a new note on an order leaves the invoice as the owner edited it, and makes none of an old order', async () => {
   await saveShop({ since: '2026-12-01' });
   shop.sell(1, '2026-12-02T10:00:00', { date_completed: '2026-12-01T00:30:00' });

@@ -9,8 +9,10 @@ import { postStateOp } from '../../localfirst/state-client';
 import { toHex } from '../../shared/bytes';
 import { extVersion } from '../../shared/ext-version';
 import type { Failure } from '../../shared/messages';
+import { platform } from '../../shared/platform';
 import { localArea, storageGet } from '../../shared/storage';
 import { asText } from '../../shared/text';
+import { meaningOf } from '../device-errors';
 import type { Destination, Pulled } from '../pull/connected-system';
 import type { PulledItem } from '../pull/pulled-item';
 import { POLL_LEASE_S } from '../pull/review-poll';
@@ -18,7 +20,7 @@ import { CONNECTED_SYSTEMS } from './connected-systems';
 import { storedCredentials } from './credentials';
 import { invoicedAs } from './invoiced';
 import { countReceived } from './received';
-import { type ConnectionRow, KEY_CONNECT_CONNS } from './records';
+import { type ConnectionRow, KEY_CONNECT_CONNS, NO_HOST_ACCESS } from './records';
 import { changeRows, rowsOf } from './rows';
 import { isSameChoice } from './settings';
 import { withOwnIds } from './source-ids';
@@ -94,11 +96,17 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
 /** One system that is down keeps no other from being read. */
 async function pulled(row: ConnectionRow, company: Company, queue: Destination) {
   const { pull, pollFailure } = CONNECTED_SYSTEMS[row.kind];
-  try {
-    return await pull(row, await storedCredentials(company, row.kind, row.url, row), queue);
-  } catch {
-    return { ok: false as const, error: pollFailure };
-  }
+  const outcome = await storedCredentials(company, row.kind, row.url, row)
+    .then((credentials) => pull(row, credentials, queue))
+    .catch(() => ({ ok: false as const, error: pollFailure }));
+  const isUnreached = !outcome.ok && meaningOf(outcome.error) === 'NETWORK_ERROR';
+  return isUnreached && !(await mayReach(row)) ? { ok: false as const, error: NO_HOST_ACCESS } : outcome;
+}
+
+/** Without its owner's leave the browser lets through only what the system itself opens to every page. */
+function mayReach({ url }: ConnectionRow): Promise<boolean> {
+  const origins = [`${URL.parse(url)?.origin}/*`];
+  return platform.permissions.contains({ origins }).catch(() => true);
 }
 
 async function companySession(company: Company): Promise<{ session: CompanySession; epoch: number } | null> {

@@ -27,6 +27,9 @@ export interface ConnectionRow {
   last_error?: string;
 }
 
+/** `last_error` where the browser's owner has not allowed it yet to reach the system. */
+export const NO_HOST_ACCESS = 'NO_HOST_ACCESS';
+
 /** One row for each kind and company. */
 export const KEY_CONNECT_CONNS = 'quorvalen_connect_conns';
 

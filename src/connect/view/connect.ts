@@ -10,6 +10,7 @@ import { BETA_LABEL, BETA_NOTE, INGEST_RESPONSE, invoiceStatus, maskToken, rowPr
 import { formatNum, relTime } from '../times';
 import { problemsCsv, templateCsv } from '../upload/csv-files';
 import { mappingView, reportStats } from '../upload/mapping-view';
+import * as accessBanner from './access-banner';
 import { createApiTab } from './api/api-tab';
 import { createOdooFlow } from './flows/odoo-flow';
 import { createWooFlow } from './flows/woo-flow';
@@ -45,6 +46,7 @@ export {
 
 /** Mounts the Connect view; call it before the page's router, which opens the first tab. */
 export function install(page: Document): boolean {
+  accessBanner.install(page);
   const codes = createCodesTab();
   return installFrame(
     page,

@@ -1,13 +1,16 @@
 import { enter } from '../../../navigation/view/router';
 import { type Fields, fieldsOf, listOf } from '../../../shared/records';
 import { send } from '../../../shared/view/send';
+import type { ConnectionRow } from '../../connections/records';
 import { cardView } from '../../directory/card-view';
 import { errorText } from '../../error-texts';
+import { kindMeta } from '../../systems';
 import { call } from '../call';
 import { connections, loadList } from '../connections';
 import { setFlowPill } from '../frame';
 import { say } from '../message-line';
 import type { FlowPill } from '../panel';
+import { requestStorePermission } from './host-access';
 
 /** The connection of a kind in the loaded list, in whichever state. */
 export function findConn(kind: string): Fields | null {
@@ -43,6 +46,16 @@ export async function startSync(answer: unknown): Promise<void> {
   enter('systems');
   if (fault) say(`اتحفظ الربط، بس المزامنة دلوقتي فشلت: ${fault}`);
   else say('اتحفظ الربط والمزامنة بدأت.', 'ok');
+  void send('q-sync');
+}
+
+/** Has the browser allow a connection's system, which must follow a press at once, and fetches what waits there. */
+export async function letIn({ id, kind, url }: ConnectionRow, tell: typeof say): Promise<void> {
+  const { name } = kindMeta(kind);
+  if (!(await requestStorePermission(url, (text) => tell(text, 'bad'), name))) return;
+  const fault = await syncFault(id);
+  if (fault) tell(fault, 'bad');
+  else tell(`تم السماح بالاتصال إلى ${name} ✓`, 'ok');
   void send('q-sync');
 }
 
