@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { LocalQueueItem } from '../../src/localfirst/queue/records';
+import { RELEASES } from '../../src/onboarding/releases';
 import { WORKING_STATE } from '../world/signing-app/state';
 import { accessibilityFaults } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
@@ -223,6 +224,9 @@ test('an update is told once, and the notes are there for everybody', async () =
   const page = await openApp();
   await page.getByRole('heading', { name: 'تم التحديث تلقائياً إلى كورفالين v0.1.12' }).waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
+  const titlesOf = (version: string) => RELEASES.get(version)!.items.map(({ title }) => title);
+  const told = page.locator('#qvn-whatsnew-banner');
+  for (const title of titlesOf('0.1.12')) expect(await told.textContent()).toContain(title);
   await page.getByRole('button', { name: 'فهمت، إخفاء' }).click();
   await isClosed(page, 'qvn-whatsnew-banner');
   expect((await browser.stored()).quorvalen_last_update).toEqual({
@@ -232,6 +236,8 @@ test('an update is told once, and the notes are there for everybody', async () =
   await browser.store({ quorvalen_account: { linked: false } });
   await page.locator('#qvn-whatsnew-btn').click();
   await isOpen(page, 'qvn-wn-modal');
+  const running = await page.evaluate(() => chrome.runtime.getManifest().version);
+  expect(await page.locator('#qvn-wn-modal h3').allTextContents()).toEqual(titlesOf(running));
 });
 
 const LINES = Array.from({ length: 10 }, (_, index) => ({

@@ -6,7 +6,15 @@ import { KINDS } from '../systems';
 import { BETA_LABEL, BETA_NOTE } from '../texts';
 import type { Flow, FlowPill } from './panel';
 
-const TITLES: Record<ConnectTab | Flow, { title: string; sub: string; beta?: boolean }> = {
+interface Title {
+  title: string;
+  sub: string;
+  /** What an account reads instead whose invoices stay on the device. */
+  subOnDevice?: string;
+  beta?: boolean;
+}
+
+const TITLES: Record<ConnectTab | Flow, Title> = {
   systems: {
     title: 'ربط الأنظمة',
     sub: 'اربط نظام المبيعات مرة واحدة، والفواتير هتوصل طابور التوقيع لوحدها.',
@@ -24,6 +32,8 @@ const TITLES: Record<ConnectTab | Flow, { title: string; sub: string; beta?: boo
   api: {
     title: 'ربط API و Webhook',
     sub: 'لو عندك نظام خاص، ابعت فواتيره لكورفالين مباشرة. كلها بتستنى موافقتك، إلا لو سمحت بالاعتماد التلقائي.',
+    subOnDevice:
+      'فواتير حسابك بتفضل على الجهاز ده، واللي بيتبعت من هنا مش بيوصل طابوره. لو عندك نظام خاص، ارفع ملفه أو اربطه من «الأنظمة».',
     beta: true,
   },
   settings: {
@@ -47,9 +57,11 @@ export function frameHead(
   tab: ConnectTab,
   flow: Flow | null,
   flowPill: FlowPill | null,
+  isOnDevice: boolean,
   closeFlow: () => void,
 ): TemplateResult {
-  const { title, sub, beta = false } = TITLES[flow ?? tab];
+  const { title, sub: usual, subOnDevice = usual, beta = false } = TITLES[flow ?? tab];
+  const sub = isOnDevice ? subOnDevice : usual;
   const system = flow && KINDS[flow === 'woo' ? 'woocommerce' : flow];
   return html`<header class="cx-head">
     <nav id="cx-crumbs" aria-label="المكان" ?hidden=${!flow}>

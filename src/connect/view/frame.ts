@@ -1,7 +1,9 @@
+import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../core/account/account-record';
 import type { ConnectTab } from '../../navigation/routes';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { enter } from '../../navigation/view/router';
 import { fieldsOf, listOf } from '../../shared/records';
+import { follow } from '../../shared/view/follow';
 import { html, show } from '../../shared/view/render';
 import { connections, loadList, onConnections } from './connections';
 import { frameHead } from './frame-head';
@@ -19,7 +21,9 @@ const state: {
   flow: Flow | null;
   flowPill: FlowPill | null;
   counts: Partial<Record<ConnectTab, number>>;
-} = { region: null, panels: null, tab: 'systems', flow: null, flowPill: null, counts: {} };
+  /** The account's invoices stay on this device. */
+  isOnDevice: boolean;
+} = { region: null, panels: null, tab: 'systems', flow: null, flowPill: null, counts: {}, isOnDevice: false };
 
 /** Mounts the panels; false without the Connect view. `listFirst` hands on the codes that the tab of codes shows first. */
 export function installFrame(
@@ -34,6 +38,10 @@ export function installFrame(
   for (const [name, panel] of Object.entries(panels)) {
     panel.install(page.getElementById(`cx-panel-${name}`)!.firstElementChild as HTMLElement);
   }
+  follow([KEY_ACCOUNT], ({ [KEY_ACCOUNT]: account }) => {
+    state.isOnDevice = isCustomerLocalAccount(account);
+    paint();
+  });
   onConnections(() => {
     const { list } = connections;
     if (!list) return;
@@ -81,14 +89,14 @@ function showTab(tab: ConnectTab): void {
 }
 
 function paint(): void {
-  const { region, tab, flow, flowPill, counts } = state;
+  const { region, tab, flow, flowPill, counts, isOnDevice } = state;
   if (!region) return;
   const shown = flow ?? tab;
   // The view router alone decides whether the whole view is in sight.
   const { hidden } = region;
   show(
     region,
-    html`${frameHead(tab, flow, flowPill, () => enter('systems'))} ${frameTabs(tab, counts, flow !== null)}
+    html`${frameHead(tab, flow, flowPill, isOnDevice, () => enter('systems'))} ${frameTabs(tab, counts, flow !== null)}
       <p id="cx-msg" class="cx-msg" role="alert" hidden></p>
       ${(['systems', 'upload', 'codes', 'api', 'settings'] as const).map(
         (name) => html`<div

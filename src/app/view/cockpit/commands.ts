@@ -2,6 +2,7 @@ import { openDeviceDrawer } from '../../../navigation/view/device-drawer';
 import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { navigate, open } from '../../../navigation/view/router';
 import { copyLastInvoice, openQuickInvoice, takesInvoices } from '../../../quick-invoice/view/composer';
+import { extVersion } from '../../../shared/ext-version';
 import { STORE_LINKS } from '../../../shared/settings';
 import { openWhatsNew } from './whats-new';
 
@@ -58,11 +59,7 @@ export function fixedCommands(): Command[] {
       () => navigate('backup'),
       backup,
     ],
-    [
-      "ما الجديد في الإصدار (What's New)",
-      'عرض تحديثات 0.1.11 وتطبيق سطح المكتب والأندرويد 1.0.0',
-      openWhatsNew,
-    ],
+    ["ما الجديد في الإصدار (What's New)", `عرض تحديثات ${extVersion()}`, openWhatsNew],
     [
       'التحميلات والمتاجر الرسمية (Windows / Mac / Linux / Android)',
       'Microsoft Store · Google Play · Ubuntu Snap · Chrome Web Store',

@@ -1,4 +1,6 @@
 import { KEY_LAST_UPDATE } from '../../../core/whats-new';
+import { releaseFor } from '../../../onboarding/releases';
+import { extVersion } from '../../../shared/ext-version';
 import { changeRecord } from '../../../shared/storage';
 import { banner } from '../../../shared/view/banner';
 import { follow } from '../../../shared/view/follow';
@@ -6,8 +8,6 @@ import { icon } from '../../../shared/view/icon';
 import { html, nothing, show } from '../../../shared/view/render';
 import { announce, UNEXPECTED_ERROR } from '../../../shared/view/status-line';
 
-const NEWS =
-  '• إنشاء فاتورة فورية في 15 ثانية أو نسخ فاتورة سابقة مشابهة برقم تسلسلي تلقائي واعتماد فوري • معالجة آلية لأخطاء شيت ساب نموذج 10 • فلاتر ذكية متزامنة للسنوي وساب • دعم تلقائي لويندوز وأوبونتو والماك وكل منافذ USB • إضافة الفلاشة عن بُعد بتشفير طرف-لطرف (E2EE).';
 const SAFE = 'تم الحفاظ على تشفيرك ومفاتيحك ومزامنتك بالكامل 100% دون أي مساس.';
 
 /** Tells once that the extension brought itself up to date. */
@@ -15,7 +15,7 @@ export function install(page: Document): boolean {
   const region = page.getElementById('qvn-whatsnew-banner');
   if (!region) return false;
   follow([KEY_LAST_UPDATE], ({ [KEY_LAST_UPDATE]: update }) =>
-    show(region, update && !update.seenInApp ? news(update.to || '0.1.11') : nothing),
+    show(region, update && !update.seenInApp ? news(update.to || extVersion()) : nothing),
   );
   return true;
 }
@@ -24,7 +24,7 @@ const news = (version: string) =>
   banner({
     tone: 'ready',
     title: html`تم التحديث تلقائياً إلى كورفالين <bdi>v${version}</bdi>`,
-    text: html`${NEWS}<br />${icon('lock')} ${SAFE}`,
+    text: html`${releaseFor(version).items.map(({ title }) => `• ${title} `)}<br />${icon('lock')} ${SAFE}`,
     actions: html`<button type="button" @click=${hide}>فهمت، إخفاء</button>`,
   });
 

@@ -1,4 +1,6 @@
 import { outsideLink } from '../../../navigation/view/links';
+import { releaseFor } from '../../../onboarding/releases';
+import { extVersion } from '../../../shared/ext-version';
 import { WELCOME_PAGE } from '../../../shared/own-pages';
 import { STORE_LINKS } from '../../../shared/settings';
 import { dialog, openDialog } from '../../../shared/view/dialog';
@@ -7,24 +9,18 @@ import { html, show } from '../../../shared/view/render';
 
 const DIALOG = 'qvn-wn-modal';
 
-const NEWS = [
-  '• التوقيع المشفّر بالفلاشة عن بُعد',
-  '• فلاتر ربع سنوية ديناميكية متزامنة بين الإقرار السنوي ونموذج 10 ونموذج 41 وساب بدون تعارض.',
-  '• تصفير أخطاء شيت رفع ساب نموذج 10 (استكمال العنوان الناقص، ضبط الخصم، ومعالجة المشتريات والمرتجعات).',
-  '• دعم أصلي لويندوز (.msi / .exe / Microsoft Store) وماك (.dmg / .pkg) وأوبونتو (.deb / Snap) والأندرويد (Google Play / .apk).',
-];
-
-/** What the present release brought. */
+/** What the running version brought. */
 export function install(page: Document): boolean {
   const region = page.getElementById('whats-new');
   if (!region) return false;
+  const { version, items } = releaseFor(extVersion());
   show(
     region,
     dialog({
       id: DIALOG,
-      title: 'ما الجديد في كورفالين (v0.1.11 + Desktop/Android 1.0.0)',
-      body: html`${NEWS.map((line) => html`<p>${withEndings(line)}</p>`)}`,
-      actions: html`${outsideLink(`${WELCOME_PAGE}?whatsnew=0.1.11`, 'سجل الإصدارات الكامل ←')}
+      title: html`ما الجديد في كورفالين <bdi>v${version}</bdi>`,
+      body: html`${items.map(({ title, text }) => html`<h3>${title}</h3><p>${withEndings(text)}</p>`)}`,
+      actions: html`${outsideLink(`${WELCOME_PAGE}?whatsnew=${version}`, 'سجل الإصدارات الكامل ←')}
         ${outsideLink(STORE_LINKS.downloadsHub, 'صفحة التحميلات والمتاجر الرسمية')}`,
     }),
   );

@@ -91,7 +91,7 @@ export function createApiTab(): Panel {
   function template(): TemplateResult {
     return html`<p id="cx-api-error" class="flow-error" role="alert" ?hidden=${!error}>${error}</p>
       <div class="api-cards">
-        ${tokenCard(state, actions)} ${hookCard(state, actions)} ${sampleCard(
+        ${tokenCard(state, actions, isLocal)} ${hookCard(state, actions)} ${sampleCard(
           state,
           sample,
           isLocal,

@@ -28,7 +28,7 @@ export interface SecretActions {
   toggle(name: SecretName): void;
 }
 
-export function tokenCard(state: ApiState, actions: SecretActions): TemplateResult {
+export function tokenCard(state: ApiState, actions: SecretActions, isLocal: boolean): TemplateResult {
   const { token } = state;
   const exists = Boolean(token?.exists);
   const [text, tone]: [string, Tone] = !token
@@ -44,7 +44,9 @@ export function tokenCard(state: ApiState, actions: SecretActions): TemplateResu
     ${cardHead({
       title: html`<span id="cx-token-title">مفتاح API</span>`,
       state: html`<span id="cx-token-pill">${pill(text, tone)}</span>`,
-      note: 'لأي نظام خاص عندك. ابعت الفواتير لكورفالين مباشرة بالمفتاح ده.',
+      note: isLocal
+        ? 'بيوصّل الفواتير لحسابك على السيرفر.'
+        : 'لأي نظام خاص عندك. ابعت الفواتير لكورفالين مباشرة بالمفتاح ده.',
     })}
     <div class="card-body api-body">
       ${secretLine(state, actions, 'token', {

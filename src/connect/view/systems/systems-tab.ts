@@ -22,7 +22,10 @@ export function createSystemsTab(): Panel {
   const paint = () => {
     if (!region) return;
     const { list } = connections;
-    show(region, list ? html`${directory(directoryView(list), act)} ${feed.template()}` : beforeList());
+    show(
+      region,
+      list ? html`${directory(directoryView(list), isLocal, act)} ${feed.template()}` : beforeList(),
+    );
   };
   const feed = createFeedDialog(paint);
   const setups: Readonly<Record<ConnectionKind, (card: DirectoryCard) => unknown>> = {
@@ -60,7 +63,11 @@ function beforeList(): TemplateResult {
   </div>`;
 }
 
-function directory({ stats, groups }: DirectoryModel, act: (card: DirectoryCard) => unknown): TemplateResult {
+function directory(
+  { stats, groups }: DirectoryModel,
+  isLocal: boolean,
+  act: (card: DirectoryCard) => unknown,
+): TemplateResult {
   return html`<dl class="systems-stats">
       ${stats.map(
         ({ label, value, tone, sub }) => html`<div class="card" data-tone=${tone ? 'wait' : nothing}>
@@ -71,7 +78,7 @@ function directory({ stats, groups }: DirectoryModel, act: (card: DirectoryCard)
     </dl>
     <div class="systems-groups">
       ${groups.map(({ key, title, cards }) => {
-        const more = key === 'direct' ? requestCard() : nothing;
+        const more = key === 'direct' ? requestCard(isLocal) : nothing;
         const columns = Math.min(cards.length + (more === nothing ? 0 : 1), 4);
         return html`<section class="systems-group" aria-label=${title} style="--columns: ${columns}">
           <h3>${title} <bdi>${cards.length}</bdi></h3>
@@ -84,10 +91,10 @@ function directory({ stats, groups }: DirectoryModel, act: (card: DirectoryCard)
     </p>`;
 }
 
-function requestCard(): TemplateResult {
+function requestCard(isLocal: boolean): TemplateResult {
   return html`<article class="card system-card">
     <h4>مش لاقي نظامك؟</h4>
-    <p>ابعتلنا اسمه ونضيفه، ولحد ما يجهز تقدر ترفع Excel أو تستخدم الرابط المباشر.</p>
+    <p>ابعتلنا اسمه ونضيفه، ولحد ما يجهز تقدر ترفع Excel${isLocal ? '' : ' أو تستخدم الرابط المباشر'}.</p>
     <a class="button" href=${ACCOUNT_PAGES.suite} target="_blank" rel="noopener">اطلب نظام</a>
   </article>`;
 }
