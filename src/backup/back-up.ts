@@ -11,6 +11,7 @@ import { hasOwnData } from './has-own-data';
 import { offerEarlierBackup } from './offer-earlier-backup';
 import { finishRestore } from './pending-restore';
 import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from './records';
+import { restAfter } from './rest';
 import { inRestoreTurn, isRestoring } from './restore-turn';
 import { localSnapshot, type SnapshotHead, saveLocalSnapshot, snapshotHeads } from './timeline';
 
@@ -131,7 +132,11 @@ async function unchanged(newest: SnapshotHead, { skipCloud }: BackupOptions): Pr
 /** Sends it and notes that the server has it; an empty text, else why not. */
 async function pushed(envelope: VaultSnapshot): Promise<string> {
   if (!OF_RESTORE.includes(envelope.category)) await offerEarlierBackup().catch(() => undefined);
+  const { length } = envelope.ciphertext;
+  const startedAt = Date.now();
+  await restAfter(length, startedAt);
   const error = await pushSnapshot(envelope);
+  await restAfter(error === null ? length : 0, startedAt);
   if (error !== null) return error;
   envelope.syncedCloud = true;
   await saveLocalSnapshot(envelope);

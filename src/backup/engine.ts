@@ -49,6 +49,7 @@ export const backupEngine = {
   resumeRestore,
   restoreSnapshot,
   recordsChanged,
+  saveEarlierChanges,
 };
 
 export type BackupEngine = typeof backupEngine;
@@ -62,7 +63,14 @@ async function restoreSnapshot(id: string, options?: RestoreOptions) {
   return restoreWithSafetyBackups(await pullSnapshot(id), { replaceMode, ...options, origin: 'server' });
 }
 
+const OF_CHANGES = 'حفظ ومزامنة تلقائية للإعدادات والبيانات';
+
 /** Has a snapshot made a while after records of the owner's changed. */
 function recordsChanged(keys: readonly string[]): void {
-  if (keys.some(isOwnersData)) scheduleActionGroupBackup('حفظ ومزامنة تلقائية للإعدادات والبيانات');
+  if (keys.some(isOwnersData)) scheduleActionGroupBackup(OF_CHANGES);
+}
+
+/** Has one made of what still waited when the last page was closed, and of what changed since. */
+function saveEarlierChanges(): void {
+  scheduleActionGroupBackup(OF_CHANGES);
 }

@@ -6,6 +6,8 @@ export interface AutoBackupMeta {
   lastDailyAt?: number;
   /** Ids of those whose backups on the server this device has looked for. */
   companies?: readonly string[];
+  /** From when on and for how long changes wait after the last upload; see `rest.ts`. */
+  rest?: { from: number; ms: number };
 }
 
 /** False once the owner has switched automatic backups off. */

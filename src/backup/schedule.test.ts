@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeBackupDevice } from '../../tests/fakes/backup-device';
 import { autoBackup } from './back-up';
@@ -17,6 +18,8 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
+const isSaving = async () =>
+  (await navigator.locks.query()).held?.some(({ name }) => name === 'quorvalen-backup');
 const reasons = async () => (await snapshotHeads()).map(({ reason }) => reason);
 
 test('a burst of edits makes one snapshot, and one that a sync makes waits for its end', async () => {
@@ -33,6 +36,61 @@ test('a burst of edits makes one snapshot, and one that a sync makes waits for i
   await progress(false);
   while (device.vault.snapshots.length === 0) await vi.advanceTimersByTimeAsync(2500);
   expect(await reasons()).toEqual(['آخر']);
+});
+
+test('after a large snapshot the edits that follow are saved together, whichever page is open by then', async () => {
+  const notes = randomBytes(600_000).toString('base64');
+  const edit = async (amount: number) => {
+    await device.store({ quorvalen_expenses_1: [{ id: 'e1', amount, notes }] });
+    scheduleActionGroupBackup(`${amount}`, { iterations: 1000 });
+  };
+  const saved = async (count: number) => {
+    while (device.vault.snapshots.length < count) {
+      await vi.advanceTimersByTimeAsync(2500);
+      // Its work is real, and must cost none of the clock's time.
+      while (await isSaving()) await new Promise(setImmediate);
+    }
+    return Date.now();
+  };
+  await edit(1);
+  const first = await saved(1);
+  for (const amount of [2, 3, 4]) {
+    await edit(amount);
+    await vi.advanceTimersByTimeAsync(10_000);
+  }
+  expect(await reasons()).toEqual(['1']);
+  // The page is closed, and with it goes what it had planned.
+  vi.clearAllTimers();
+  scheduleActionGroupBackup('للصفحة الجديدة', { iterations: 1000 });
+  const waited = (await saved(2)) - first;
+  expect(waited).toBeGreaterThan(33_000);
+  expect(waited).toBeLessThan(60_000);
+  expect(await reasons()).toEqual(['للصفحة الجديدة', '1']);
+});
+
+test('an edit during a long upload is saved after it', async () => {
+  await device.store({ quorvalen_mode: 'review' });
+  const { answer } = device;
+  let arrive = () => {};
+  const arrived = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  device.answer = async (message) => {
+    if (message.op === 'push') await arrived;
+    return answer(message);
+  };
+  const first = autoBackup('أول');
+  while ((await reasons()).length === 0) await vi.advanceTimersByTimeAsync(0);
+  await device.store({ quorvalen_mode: 'auto' });
+  scheduleActionGroupBackup('آخر');
+  await vi.advanceTimersByTimeAsync(4 * 60_000);
+  expect(await reasons()).toEqual(['أول']);
+  arrive();
+  await first;
+  await vi.advanceTimersByTimeAsync(3 * 60_000);
+  expect(await reasons()).toEqual(['أول']);
+  while (device.vault.snapshots.length < 2) await vi.advanceTimersByTimeAsync(2500);
+  expect(await reasons()).toEqual(['آخر', 'أول']);
 });
 
 test('the first snapshot comes with the first data, then one a day and one an hour, each only with news', async () => {

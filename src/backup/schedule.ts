@@ -7,6 +7,7 @@ import { KEY_RUN_LOCK, RUN_LOCK_TTL_MS } from '../submissions/records';
 import { type AutoRestoreResult, autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup, type BackupOptions, type BackupResult } from './back-up';
 import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from './records';
+import { restLeft } from './rest';
 import { isRestoring } from './restore-turn';
 import { snapshotHeads } from './timeline';
 
@@ -20,14 +21,29 @@ let waiting: ReturnType<typeof setTimeout> | undefined;
 
 /** One snapshot for a burst of edits, a while after the last of them. */
 export function scheduleActionGroupBackup(reason = '', options: BackupOptions = {}): void {
+  saveIn(QUIET_MS, () => saveOrWait(reason, options));
+}
+
+function saveIn(ms: number, save: () => Promise<number>): void {
   clearTimeout(waiting);
   waiting = setTimeout(() => {
     waiting = undefined;
     quietly(async () => {
-      if (await isWorkUnderWay()) scheduleActionGroupBackup(reason, options);
-      else await autoBackup(reason || 'بعد مجموعة عمليات', 'action', options);
+      const wait = await save();
+      // Edits since then have begun a wait of their own.
+      if (wait > 0 && waiting === undefined) saveIn(wait, save);
     });
-  }, QUIET_MS);
+  }, ms);
+}
+
+/** Resolves how long the edits have to wait; 0 once they are saved. */
+async function saveOrWait(reason: string, options: BackupOptions): Promise<number> {
+  const rest = await restLeft();
+  if (rest > 0) return rest;
+  if (await isWorkUnderWay()) return QUIET_MS;
+  const made = await autoBackup(reason || 'بعد مجموعة عمليات', 'action', options);
+  // The snapshot that is being made may have been begun before them.
+  return made.ok && made.skipped && made.reason === 'BUSY' ? QUIET_MS : 0;
 }
 
 /** A run, a restore and a sync with either portal change records all the time, and make one snapshot when they end. */

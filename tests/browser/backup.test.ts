@@ -245,6 +245,12 @@ test('edits make one snapshot once the owner pauses', async () => {
   const before = await rows();
   for (const amount of [1, 2, 3]) await expense(amount);
   await expect.poll(rows).toBe(before + 1);
+
+  // What still waits as the last page is closed, the next one saves.
+  await expense(4);
+  await page.close();
+  const next = await browser.openPage('app.html#backup');
+  await expect.poll(() => next.locator('.bk-row').count()).toBe(before + 2);
 });
 
 test('from a file and the recovery kit, which the page had the owner save, everything is back on an empty computer', async () => {

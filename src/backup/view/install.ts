@@ -103,13 +103,12 @@ export function install(page: Document) {
     control.refresh();
     await restoreIfEmpty();
   });
-  const check = () =>
-    quietly(async () => {
-      await engine.runScheduledCheck();
-      if (control.state.cloudProblem) await control.loadCloud();
-    });
-  setTimeout(check, FIRST_CHECK_MS);
-  setInterval(check, CHECK_MS);
+  const check = async () => {
+    await engine.runScheduledCheck();
+    if (control.state.cloudProblem) await control.loadCloud();
+  };
+  setTimeout(() => quietly(() => check().finally(engine.saveEarlierChanges)), FIRST_CHECK_MS);
+  setInterval(() => quietly(check), CHECK_MS);
 
   const { autoBackup, scheduleActionGroupBackup, backupBeforeLogout } = engine;
   async function openWithKey(key: string): Promise<void> {
