@@ -166,6 +166,13 @@ test('keys open nothing while the owner types; what he wrote outlives an Escape,
   await page.getByRole('button', { name: 'ابدأ فاتورة جديدة' }).click();
   expect(await page.locator('#qvn-qi-bname').inputValue()).toBe('');
 
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Control+k');
+  await isOpen(page, 'qvn-cmdk-modal');
+  await page.keyboard.type('نسخ آخر فاتورة');
+  await page.keyboard.press('Enter');
+  await composer(page).getByText('لسه مفيش فاتورة تتنسخ، وده مثال').waitFor();
+
   // Elsewhere the account ends: no dialog may keep the page from the sign-in.
   await browser.store({ quorvalen_account: { linked: false } });
   await page.locator('#account-google').click({ trial: true });

@@ -49,7 +49,7 @@ export async function openQuickInvoice(): Promise<void> {
 
 async function openWith(
   choose: (context: ComposerContext) => ComposerTemplate | undefined,
-  write = (template: ComposerTemplate) => copy(template, COPIED),
+  write?: (template: ComposerTemplate) => void,
 ): Promise<void> {
   if (!region) return;
   const loaded = await loadComposer().catch(() => null);
@@ -69,7 +69,7 @@ async function openWith(
   };
   paint();
   openDialog(COMPOSER);
-  if (template) write(template);
+  if (template) write?.(template);
 }
 
 const COPIED = '✓ تم نسخ الفاتورة المختارة وإعطاؤها رقماً جديداً';
@@ -99,9 +99,14 @@ function presentTotal({ source_change }: QueueItem): string {
   return ` · إجماليها في نظامها دلوقتي ${isolated(formatMoney(source_change.total, source_change.currency))}`;
 }
 
+const EXAMPLE = 'لسه مفيش فاتورة تتنسخ، وده مثال: اكتب فيه بيانات فاتورتك';
+
 /** The newest earlier invoice, else the first starter. */
 export function copyLastInvoice(): Promise<void> {
-  return openWith(({ allDocs, starters }) => allDocs[0] ?? starters[0]?.doc);
+  return openWith(
+    ({ allDocs, starters }) => allDocs[0] ?? starters[0]?.doc,
+    (template) => copy(template, composing?.context.allDocs.length ? COPIED : EXAMPLE),
+  );
 }
 
 function paint(): void {
