@@ -1,6 +1,6 @@
 import { type Fields, fieldsOf, figureOf, listOf } from '../shared/records';
 import { asText } from '../shared/text';
-import { isWithholding } from './line-taxes';
+import { sumsOfTaxes } from './line-taxes';
 import { roundingOf, type SourceTotal, totalIn } from './total-problem';
 
 interface Counted {
@@ -40,11 +40,7 @@ function currencyOf({ invoiceLines }: Fields): string {
 }
 
 function withWithheld(document: Fields): Fields {
-  const taxes = listOf(document.taxTotals).map(fieldsOf);
-  const withheld = taxes.filter(({ taxType }) => isWithholding({ taxType: asText(taxType) }));
   const total = figureOf(document.totalAmount);
-  return {
-    ...document,
-    totalAmount: total === null ? null : total + sumOf(withheld.map(({ amount }) => figureOf(amount) ?? 0)),
-  };
+  const { withheld } = sumsOfTaxes(listOf(document.taxTotals).map(fieldsOf));
+  return { ...document, totalAmount: total === null ? null : total + withheld };
 }

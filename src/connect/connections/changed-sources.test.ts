@@ -290,6 +290,21 @@ test('what was corrected before its cancellation was known here comes back once 
   ]);
 });
 
+test('a cancelled order of which all was given back needs no other invoice', async () => {
+  for (const id of [1, 2]) {
+    shop.sell(id, day, priced(100));
+    await ask('sync');
+    await cancelled(orderId(id));
+  }
+  shop.giveBack(1, 114, next);
+  shop.giveBack(2, 57, next);
+  await ask('sync');
+  expect(items().map(({ source_change }) => source_change?.total)).toEqual([undefined, 57]);
+  shop.giveBack(2, 57, last);
+  await ask('sync');
+  expect(items()[1]!.source_change).toBeUndefined();
+});
+
 test('an invoice that came anew under another number is one, whatever happens to it', async () => {
   post(2);
   await ask('sync');

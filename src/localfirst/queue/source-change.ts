@@ -16,7 +16,9 @@ export function followSource(
   if (!now || isWaiting(item) || item.status === 'rejected') return false;
   const { source_change } = item;
   item.source_total ??= totalBefore(item, now);
-  const isUnchanged = !content && agree(now, item.source_total);
+  // All of it was given back: no other invoice takes the place of a cancelled one.
+  const isOver = item.status === 'cancelled' && now.total < SAME;
+  const isUnchanged = isOver || (!content && agree(now, item.source_total));
   if (isUnchanged) delete item.source_change;
   const isTold = source_change?.content?.hash === content?.hash && source_change && agree(now, source_change);
   if (isUnchanged || isTold) return false;
