@@ -2,7 +2,7 @@ import { linesLeft } from '../documents/edited-line';
 import { itemTypeOfCode } from '../documents/line';
 import { isTableTax, WITHHOLDING_TAX } from '../documents/line-taxes';
 import type { DocumentLine, Party, TaxDocument, TaxTotal } from '../documents/tax-document';
-import { WITHHOLDING_SUBTYPES } from '../documents/withholding';
+import { withholdingSubtype } from '../documents/withholding';
 import type { ItemMap } from '../item-codes/item-map';
 import { codedLine, linesOf } from '../item-codes/line-codes';
 import { headerOf } from '../localfirst/document/complete-document';
@@ -112,7 +112,7 @@ function lineOf(given: Fields, isForeign: boolean, withheldRate: number): Docume
     subType: asText(given.subType) || (isForeign ? 'V001' : 'V009'),
     rate,
   };
-  const withholding = WITHHOLDING_SUBTYPES[withheldRate];
+  const withholding = withholdingSubtype(withheldRate);
   const withheld = withholding ? to5((netTotal * withheldRate) / 100) : 0;
   const itemCode = asText(given.itemCode).trim();
   return {

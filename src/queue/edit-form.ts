@@ -2,6 +2,7 @@ import { countryAbroad, nationalIdIn } from '../documents/buyer';
 import { isTableTax, isWithholding } from '../documents/line-taxes';
 import { isNote } from '../documents/note';
 import type { DocumentLine } from '../documents/tax-document';
+import { withholdingChoices } from '../documents/withholding';
 import { portalIdIn } from '../portal/calls/answers';
 import { type Choice, type ChoiceField, choiceField } from '../shared/choice';
 import { asText } from '../shared/text';
@@ -27,12 +28,12 @@ export const BUYER_TYPES: readonly Choice[] = [
   { value: 'F', text: 'أجنبي / تصدير (F)' },
 ];
 
-const WITHHOLDING_RATES: readonly Choice[] = [
-  { value: '0', text: 'بدون خصم' },
-  { value: '1', text: '1% توريدات ومقاولات (W001)' },
-  { value: '3', text: '3% خدمات (W004)' },
-  { value: '5', text: '5% استشارات ومهن حرة (W016)' },
-];
+const WITHHOLDING_RATES = withholdingChoices({
+  0: 'بدون خصم',
+  1: '1% توريدات ومقاولات (W001)',
+  3: '3% خدمات (W004)',
+  5: '5% استشارات ومهن حرة (W016)',
+});
 
 /** Tax type, subtype and rate. */
 const TAXES: readonly Choice[] = [

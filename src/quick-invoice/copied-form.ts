@@ -1,10 +1,11 @@
 import { spelledSubtype } from '../documents/codes/taxes';
 import { knownUnit } from '../documents/codes/units';
+import { isWithholdingRate } from '../documents/withholding';
 import { LONGEST_ADDRESS } from '../exports/upload-sheets/texts';
 import { cut } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
 import { copiedLines, withheldRate } from './copied-lines';
-import { defaultAddress, type QuickForm, type QuickFormLine, WITHHOLDING } from './quick-form';
+import { defaultAddress, type QuickForm, type QuickFormLine } from './quick-form';
 import type { ComposerTemplate, TemplateLine } from './template';
 
 /** A copy under a new number. */
@@ -21,7 +22,7 @@ export function copyOf(template: ComposerTemplate, number: string, defaultCode: 
     buyerId: (buyerType === 'F' ? '' : digitsOf(counterpartyRin)) || counterpartyNationalId,
     address: cut(template.receiverAddr || defaultAddress(buyerType), LONGEST_ADDRESS),
     country: template.receiverCountry ?? '',
-    withholding: WITHHOLDING.some(({ value }) => value === String(rate)) ? rate : 0,
+    withholding: isWithholdingRate(rate) ? rate : 0,
     reference: kind === 'invoice' && !template.isManual ? (template.uuid ?? '') : '',
     lines: copiedLines(template).lines.map((line) => copiedLine(line, buyerType, defaultCode)),
   };

@@ -1,5 +1,6 @@
 import { FOREIGN_ADDRESS, LOCAL_ADDRESS } from '../documents/buyer';
 import { isTableTax } from '../documents/line-taxes';
+import { withholdingChoices } from '../documents/withholding';
 import type { QuickInvoice } from '../localfirst/messages';
 import { type Choice, choiceField } from '../shared/choice';
 import { digitsOf, typedFigure } from '../shared/typed-figure';
@@ -50,12 +51,12 @@ export const BUYER_TYPES: readonly Choice[] = [
   { value: 'P', text: 'مستهلك نهائي محلي (B2C)' },
   { value: 'F', text: 'عميل أجنبي / تصدير (F)' },
 ];
-export const WITHHOLDING: readonly Choice[] = [
-  { value: '0', text: 'بدون خصم (0%)' },
-  { value: '1', text: '1% توريدات ومقاولات (W001)' },
-  { value: '3', text: '3% خدمات وصيانة (W004)' },
-  { value: '5', text: '5% استشارات ومهن حرة (W016)' },
-];
+export const WITHHOLDING = withholdingChoices({
+  0: 'بدون خصم (0%)',
+  1: '1% توريدات ومقاولات (W001)',
+  3: '3% خدمات وصيانة (W004)',
+  5: '5% استشارات ومهن حرة (W016)',
+});
 const TAXES: readonly Choice[] = [
   { value: STANDARD_TAX, text: 'ق.م.ض قياسية 14%' },
   { value: 'T1:V010:5', text: 'ق.م.ض 5%' },

@@ -1,3 +1,4 @@
+import { withholdingChoices } from '../../documents/withholding';
 import { choicesOf } from '../../shared/choice';
 
 /** What the form of a manual document offers. */
@@ -45,12 +46,12 @@ export const TAXES = choicesOf([
 ]);
 
 /** In percent. */
-export const WITHHOLDING = choicesOf([
-  ['0', 'بدون خصم (0%)'],
-  ['1', '1% توريدات ومقاولات'],
-  ['3', '3% خدمات'],
-  ['5', '5% مهن حرة / عمولات'],
-]);
+export const WITHHOLDING = withholdingChoices({
+  0: 'بدون خصم (0%)',
+  1: '1% توريدات ومقاولات',
+  3: '3% خدمات',
+  5: '5% مهن حرة / عمولات',
+});
 
 export const PAYMENT_STATUSES = choicesOf([
   ['unpaid', 'آجل (غير مسدد بعد)'],

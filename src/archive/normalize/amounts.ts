@@ -1,3 +1,4 @@
+import { isWithholdingRate } from '../../documents/withholding';
 import { fieldsOf, listOf } from '../../shared/records';
 import { addTax, type LineSums, noTaxes, type Taxes } from './lines';
 import { ciGet, firstNum, piastres } from './lookup';
@@ -156,5 +157,5 @@ function derive(amounts: Amounts): void {
 /** The rates that the law knows; the figures behind them are rounded. */
 function withholdingRate(percent: number): number {
   const whole = Math.round(percent);
-  return [1, 3, 5].includes(whole) ? whole : piastres(percent);
+  return isWithholdingRate(whole) ? whole : piastres(percent);
 }

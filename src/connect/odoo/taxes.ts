@@ -1,7 +1,7 @@
 import { isValidTaxSubtype } from '../../documents/codes/taxes';
 import { type TaxEntry, tableTaxOf, WITHHOLDING_TAX } from '../../documents/line-taxes';
 import { vatRateOf, vatSubtype } from '../../documents/vat-rate';
-import { WITHHOLDING_SUBTYPES } from '../../documents/withholding';
+import { withholdingSubtype } from '../../documents/withholding';
 import { type Fields, isFields, listOf, numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 
@@ -64,7 +64,7 @@ function entryOf({ amount, amount_type, l10n_eg_eta_code }: Fields): TaxEntry | 
 }
 
 function withheld(rate: number, code: string): TaxEntry | null {
-  const subType = code || WITHHOLDING_SUBTYPES[rate];
+  const subType = code || withholdingSubtype(rate);
   const isKnown = isValidTaxSubtype(WITHHOLDING_TAX, subType);
   return isKnown ? { taxType: WITHHOLDING_TAX, subType: subType!, rate: asText(rate) } : null;
 }

@@ -1,3 +1,4 @@
+import type { WithholdingRate } from '../../../documents/withholding';
 import type { ExpenseRecord } from '../../../tax-engine/expenses/expense-definition';
 import { utcDate } from '../../../tax-engine/periods';
 import { entriesOf } from '../../entries';
@@ -29,7 +30,7 @@ const RECOGNITION = {
   accrual: 'مبدأ الاستحقاق (توزيع السنوي/الربعي شهرياً كمقدم)',
 };
 
-const WITHHOLDING = {
+const WITHHOLDING: Record<0 | WithholdingRate, string> = {
   0: 'بدون خصم (0%)',
   1: '1% توريدات / مقاولات',
   3: '3% خدمات',
