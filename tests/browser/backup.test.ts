@@ -116,13 +116,17 @@ test('a new computer gets everything back by itself, and enters nothing anew', a
   }
 });
 
-test('a new computer leads to the backup before anything else, also with the key of the card in a wrong field', async () => {
+test('a new computer leads to the backup before anything else, and whoever worked on without it finds both lives', async () => {
   const key = generateRecoveryKey();
-  const storage = {
+  const paid = (id: string, name: string, grossMonthly: number) => ({ id, name, grossMonthly });
+  const approved = { id: 'a', internal_id: 'Q-1', status: 'approved', document: { totalAmount: 114 } };
+  await leaveSnapshot(key, {
     quorvalen_expenses_123456789: [{ id: 'e1', amount: 5 }],
-    quorvalen_local_queue: { a: {} },
-  };
-  await leaveSnapshot(key, storage);
+    quorvalen_local_queue: { a: approved },
+    quorvalen_mode: 'auto',
+    quorvalen_acc_prefs_123456789: { vatFrequency: 'monthly', hasEmployees: true },
+    quorvalen_employees_123456789: [paid('1', 'محمد', 7000), paid('2', 'محمد', 12_000)],
+  });
   const { state } = world.accountServer;
   // Of the lost computer, whose key this one doesn't have.
   const holder_id = await companyMarkName('12');
@@ -135,16 +139,32 @@ test('a new computer leads to the backup before anything else, also with the key
   await page.getByText('مفيش فاتورة هتتدخل من الجهاز ده لحد ما تحل الرسالة اللي فوق').waitFor();
   expect(await page.locator('#company-key-card').isVisible()).toBe(false);
   await page.locator('#crb-dismiss').click();
+
+  await ask(page, { ...quick('Q-1'), approve_now: false, sign_now: false });
+  const show = (view: string) => page.evaluate((hash) => Object.assign(location, { hash }), view);
+  await browser.store({ quorvalen_cpa_companies: [{ rin: RIN, name: 'شركة النيل', kind: 'corp_106' }] });
+  await show('accounting/settings');
+  await page.getByLabel('دورية إقرار').selectOption('quarterly');
+
+  // With the key of his card in a wrong field.
+  await show('queue');
   await page.getByRole('button', { name: 'ضم الجهاز' }).click();
   await page.getByLabel('عندك رمز استرداد؟').fill(key);
   await page.getByRole('button', { name: 'استرداد المفتاح' }).click();
   await page.locator('#bk-restore').waitFor();
   await expect.poll(() => page.getByLabel('مفتاح الطوارئ (على').inputValue()).toBe(key);
   await page.getByLabel('مفتاح الطوارئ (على').press('Enter');
-  await page.getByText('تم الاسترجاع بنجاح').first().waitFor();
-  const { quorvalen_expenses_123456789: expenses } = storage;
-  const restored = { quorvalen_expenses_123456789: expenses, quorvalen_card_saved: true };
-  expect(await browser.stored()).toMatchObject(restored);
+  await page.getByText('تم استرجاع بياناتك من السيرفر').first().waitFor();
+  expect(await browser.stored()).toMatchObject({
+    quorvalen_expenses_123456789: [{ id: 'e1', amount: 5 }],
+    quorvalen_acc_prefs_123456789: { vatFrequency: 'quarterly', hasEmployees: true },
+    quorvalen_card_saved: true,
+  });
+  await show('accounting/payroll');
+  await page.getByText('19,000.00').waitFor();
+  await show('queue');
+  await page.getByText('رقمها مستخدم في فاتورة تانية').waitFor();
+  expect(await page.locator('#mode-auto').getAttribute('aria-checked')).toBe('false');
 });
 
 /** Its owner has nothing but his account and the recovery card. */

@@ -61,3 +61,14 @@ test('the same sale under another id comes back once', async () => {
   const there = invoice('approved', 57, { id: 'odoo-moved:1001' });
   expect(await restored(there, invoice('review', 57), false)).toEqual(['57 review']);
 });
+
+test.each(['valid', 'invalid'])(
+  'one that is %s by now tells what its source said here since',
+  async (status) => {
+    const told = (total: number) => ({ source_total: { total, currency: 'EGP' } });
+    await restored(invoice(status, 114, told(114)), invoice('review', 57, told(57)), false);
+    expect(platform.storage.local.records[KEY_LOCAL_QUEUE]).toMatchObject({
+      'odoo:1001': { status, source_change: { total: 57 } },
+    });
+  },
+);

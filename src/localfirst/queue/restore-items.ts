@@ -5,6 +5,7 @@ import { wasEntered } from './decisions';
 import { type LocalQueueItem, wasRefused } from './records';
 import { settledAmong } from './settled';
 import { isGivenUp, isSameSale } from './shared-number';
+import { followSource } from './source-change';
 import { loadItems, queueTurn, saveItems } from './store';
 
 /**
@@ -42,7 +43,7 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company, replace: 
       const other_fence = item.other_fence && { ...item.other_fence, claim_token: '' };
       const isHeld = isNumberTaken && !isGivenUp(item);
       queue.items.set(item.id, {
-        ...item,
+        ...(held ? withNews(item, held) : item),
         claim_token: '',
         ver,
         ...(other_fence && { other_fence }),
@@ -68,6 +69,17 @@ function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
 /** More than a claim or its owner's decision: the portal may have it, or has refused it. */
 function hasLeft(item: LocalQueueItem): boolean {
   return wasRefused(item) || !['review', 'approved', 'signing', 'rejected'].includes(item.status);
+}
+
+/**
+ * What its source has said here since it left is news of it, also where it was refused meanwhile; of a cancelled one the
+ * source is to say it once more.
+ */
+function withNews(item: LocalQueueItem, { source_total }: LocalQueueItem): LocalQueueItem {
+  if (!hasLeft(item)) return item;
+  const { read_since: _, ...left } = { ...item, status: 'submitted' as const };
+  followSource(left, source_total);
+  return { ...left, status: item.status };
 }
 
 function hasNumber(item: LocalQueueItem): boolean {
