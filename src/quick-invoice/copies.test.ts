@@ -4,6 +4,7 @@ import { ledgerDocument } from '../../tests/fakes/ledger-document';
 import { copiedForm, notesOnCopy } from '../accounting/composer/filled-form';
 import { draftOf } from '../accounting/composer/manual-form';
 import { signingRequest } from '../accounting/composer/signing';
+import { startersFor } from '../accounting/composer/starters';
 import { prefsOf } from '../accounting/preferences';
 import { normalizeDocument } from '../archive/normalize/document';
 import type { TaxDocument } from '../documents/tax-document';
@@ -19,6 +20,7 @@ import { copyOf } from './copied-form';
 import { copyNotes } from './copy-notes';
 import { normalizePrintableDoc } from './printable';
 import { messageOf } from './quick-message';
+import { STARTERS } from './starters';
 import { summaryText } from './summary-text';
 import { type ComposerTemplate, templateOf } from './template';
 import { totalsOf } from './totals';
@@ -126,6 +128,12 @@ test.each<[string, Partial<LedgerDocument>, RegExp, RegExp]>([
   const booked = copiedForm(receipt, 'R-2', PREFS);
   expect(normalizeManualDocument(draftOf(booked)).totalAmount).toBe(100.01);
   for (const line of booked.lines) expect(line.tax).toMatch(tax);
+});
+
+test('a template to begin with lacks nothing', () => {
+  for (const { doc } of STARTERS) expect(copyNotes(doc, totalsOf(copyOf(doc, '1', '')))).toBe('');
+  for (const { doc } of startersFor('sale', PREFS))
+    expect(notesOnCopy(doc, copiedForm(doc, '1', PREFS))).toBe('');
 });
 
 test('a document written in the books can be sent once copied, under the codes of its own products', () => {

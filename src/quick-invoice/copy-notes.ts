@@ -21,6 +21,8 @@ export function copyNotes(
   copy: Pick<QuickTotals, 'tableTax' | 'withheld' | 'total'>,
 ): string {
   const { scheduleTax = 0, whtAmount = 0, totalAmount } = original;
+  // A template to begin with is no invoice.
+  if (!totalAmount) return '';
   const { lines, estimates } = copiedLines(original);
   // The archive also rounds the figures of the whole invoice, one by one.
   const rounding = roundingOf(lines.length + 2);
@@ -28,11 +30,11 @@ export function copyNotes(
     { name: 'ضريبة الجدول', amount: scheduleTax - copy.tableTax },
     ...chargesOf(original),
     { name: 'خصم تحت حساب الضريبة', amount: whtAmount - copy.withheld },
-  ].filter(({ amount }) => Math.abs(amount) > rounding);
-  const isOther = totalAmount && Math.abs(totalAmount - copy.total) > 0.0099;
+  ].filter(({ amount }) => amount > rounding);
+  const isOther = Math.abs(totalAmount - copy.total) > 0.0099;
   return [
     missing.length > 0 &&
-      `مش داخل في النسخة: ${missing.map(({ name, amount }) => `${name} ${money(Math.abs(amount))}`).join('، ')}.`,
+      `مش داخل في النسخة: ${missing.map(({ name, amount }) => `${name} ${money(amount)}`).join('، ')}.`,
     ...estimates
       .filter((estimate) => estimate !== 'tableTax' || copy.tableTax > 0)
       .map((estimate) => ESTIMATES[estimate]),
@@ -45,8 +47,8 @@ export function copyNotes(
 /** The books know them only as what else is in the total, and by their subtypes. */
 function chargesOf({ charges, ...doc }: ComposerTemplate): readonly Charge[] {
   if (charges) return charges;
-  const amount = doc.totalAmount ? otherCharges(doc) : 0;
-  return [{ name: amount > 0 ? feeIn(doc.taxSubTypes) : LATE_DISCOUNT, amount }];
+  const amount = otherCharges(doc);
+  return [{ name: amount > 0 ? feeIn(doc.taxSubTypes) : LATE_DISCOUNT, amount: Math.abs(amount) }];
 }
 
 function feeIn(subTypes: readonly string[] = []): string {

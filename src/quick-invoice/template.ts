@@ -13,7 +13,7 @@ export interface ComposerTemplate extends Partial<Omit<LedgerDocument, 'lines'>>
   lines?: readonly TemplateLine[];
   /** Of a buyer abroad, where it is known. */
   receiverCountry?: string;
-  /** Fees by their names, and discounts after tax below 0, where the invoice itself tells them. */
+  /** Fees and discounts after tax by their names, where the invoice itself tells them. */
   charges?: readonly Charge[];
 }
 
@@ -73,7 +73,7 @@ function chargesOf({
   const fees = taxTotals.filter(({ taxType }) => kindOfTax(taxType) === 'fee');
   return [
     ...fees.map(({ taxType, amount }) => ({ name: TAX_NAMES[taxType] ?? taxType, amount })),
-    { name: LATE_DISCOUNT, amount: -extraDiscountAmount - totalItemsDiscountAmount },
+    { name: LATE_DISCOUNT, amount: extraDiscountAmount + totalItemsDiscountAmount },
   ].filter(({ amount }) => amount !== 0);
 }
 
