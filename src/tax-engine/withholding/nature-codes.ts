@@ -34,7 +34,6 @@ export function natureCodeOfRate(rate: number): string {
   return rate === 5 ? '10' : '2';
 }
 
-/** Any other rate is the mean of several lines. */
 export function isLegalRate(rate: number): boolean {
   return WHT_NATURE_CODES_EG.some(({ defaultRate }) => defaultRate === rate);
 }

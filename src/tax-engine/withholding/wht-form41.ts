@@ -144,14 +144,15 @@ function includedEntry(candidate: WhtCandidate, override: WhtEntryOverride): Wht
 
 /**
  * An invoice declares what was withheld from it. Where that is less than its rate gives, some lines bear none, and the
- * base is what it is a share of. Where it is more, or the rate is none of the law's, the lines bear several rates.
+ * base is what it is a share of. Where it is more, the lines bear several rates; so they do where the portal's document
+ * came with the mean of them, rounded.
  */
 function withheldFrom(netAmount: number, rate: number, wht: number) {
   const excess = r2(wht - percentOf(netAmount, rate));
   if (Math.abs(excess) <= WHT_ROUNDING || netAmount <= 0) return { netAmount, rate, wht };
-  return excess < 0 && isLegalRate(rate)
-    ? { netAmount: r2((wht * 100) / rate), rate, wht }
-    : { netAmount, rate: (wht * 100) / netAmount, wht };
+  const mean = (wht * 100) / netAmount;
+  const isMean = excess > 0 || (!isLegalRate(rate) && r2(mean) === rate);
+  return isMean ? { netAmount, rate: mean, wht } : { netAmount: r2((wht * 100) / rate), rate, wht };
 }
 
 /** Returns take back what an earlier entry declared. */
@@ -171,7 +172,7 @@ function addToReport(report: WhtForm41Report, entry: WhtIncludedEntry): void {
 
 function addToSupplier(suppliers: Map<string, WhtSupplierRow>, entry: WhtIncludedEntry): void {
   const { rin, name, rate, natureCode, natureLabel, source } = entry;
-  const key = `${rin === NO_TAX_ID ? name : rin}:${rate}`;
+  const key = `${rin === NO_TAX_ID ? name : rin}:${r2(rate)}`;
   const row = suppliers.get(key) ?? {
     rin,
     name,

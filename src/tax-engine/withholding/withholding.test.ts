@@ -90,11 +90,15 @@ describe('the withholding return', () => {
     ['8,000 at 1 % and 2,000 at 3 %', 10_000, 140, 1, [10_000, 1.4]],
     ['a mean that was rounded up', 10_000, 161.7, 1.62, [10_000, 1.617]],
     ['nothing that is known of its net', 0, 5, 1, [0, 1]],
-  ])('declares the net of an invoice with %s', (_name, netAmount, whtAmount, whtRate, [base, rate]) => {
-    const invoice = ledgerDocument({ ...supplier, uuid: 'M', netAmount, whtAmount, whtRate });
-    const [entry] = computeWhtForm41([invoice], [], '2025-Q1', []).entries;
-    expect(entry).toMatchObject({ base, wht: whtAmount, rate: expect.closeTo(rate!, 4) });
-  });
+    ['2 % on half of it', 10_000, 100, 2, [5000, 2]],
+  ])(
+    'declares no other base than was withheld from: %s',
+    (_name, netAmount, whtAmount, whtRate, [base, rate]) => {
+      const invoice = ledgerDocument({ ...supplier, uuid: 'M', netAmount, whtAmount, whtRate });
+      const [entry] = computeWhtForm41([invoice], [], '2025-Q1', []).entries;
+      expect(entry).toMatchObject({ base, wht: whtAmount, rate: expect.closeTo(rate!, 4) });
+    },
+  );
 
   it('rounds half a piastre up', () => {
     const entry = { ...typed, netAmount: 100.5, rate: 1 };
