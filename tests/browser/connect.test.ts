@@ -149,24 +149,35 @@ test('a shop is read on the device itself, with keys that storage never shows', 
 
   wooShop.broken = { status: 503, body: 'down' };
   await sync();
-  // As in a browser that a backup brought the connection to.
+  await page.reload();
+  await page.locator('[data-kind=woocommerce] button').click();
+  await page.locator('#cx-woo-disconnect').click();
+  await page.locator('#cx-msg', { hasText: 'اتفصل الربط' }).waitFor();
+  wooShop.broken = null;
+});
+
+test('a browser that a backup brought the shop to reads it once its owner allows that', async () => {
+  const { wooShop } = browser.world;
+  // The browser goes on sparing an address that just failed.
+  Object.assign(wooShop, { host: 'market.delta.example', orders: [] });
+  const page = await openConnect('systems', 'device');
+  const { url, consumerKey, consumerSecret } = wooShop;
+  await page.evaluate((params) => chrome.runtime.sendMessage({ type: 'local-connect-save', params }), {
+    ...{ kind: 'woocommerce', store_url: url },
+    ...{ consumer_key: consumerKey, consumer_secret: consumerSecret },
+  });
   const { quorvalen_connect_conns: rows } = await browser.stored();
   await browser.store({
     quorvalen_connect_conns: (rows as object[]).map((row) => ({ ...row, last_error: 'NO_HOST_ACCESS' })),
   });
-  await page.reload();
   const access = page.locator('#connect-access');
   await access.getByText('مش مسموح له يوصل إلى WooCommerce').waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
   const asked = await answerPermission(page, true);
   await access.getByRole('button', { name: 'السماح بالاتصال' }).click();
-  await page.locator('#status-line', { hasText: 'WOO_' }).waitFor();
-  expect(await asked()).toEqual([`${wooShop.url}/*`]);
-  expect(await access.isVisible()).toBe(false);
-  await page.locator('[data-kind=woocommerce] button').click();
-  await page.locator('#cx-woo-disconnect').click();
-  await page.locator('#cx-msg', { hasText: 'اتفصل الربط' }).waitFor();
-  wooShop.broken = null;
+  await access.waitFor({ state: 'hidden' });
+  expect(await asked()).toEqual([`${url}/*`]);
+  expect(await browser.stored()).toMatchObject({ quorvalen_connect_conns: [{ last_error: '' }] });
 });
 
 test('an Odoo that leads to another host takes no key there', async () => {
