@@ -224,6 +224,7 @@ test("the portal is asked whether a month is complete; its answer is the company
 });
 
 test('the overview says what the tabs say that it leads to', async () => {
+  const ofDocuments = new Date().getFullYear() === 2026 ? 'this_year' : 'year:2026';
   await store([
     ...VAT_MONTH.filter(({ isManual }) => !isManual),
     ledgerDocument({ uuid: 'q', dateIssued: '2026-05-10', netAmount: 1000, vatAmount: 140 }),
@@ -234,7 +235,7 @@ test('the overview says what the tabs say that it leads to', async () => {
   const text = async (selector: string) =>
     (await page.locator(selector).first().textContent())!.replace(/\s+/g, ' ');
   for (const [period, month, documents, counted] of [
-    ['this_year', '2026-05', 2, 'فاتورتان'],
+    [ofDocuments, '2026-05', 2, 'فاتورتان'],
     ['year:2025', '2025-11', 1, 'فاتورة واحدة'],
     ['all', '2026-03', 18, '18 فاتورة'],
   ] as const) {
@@ -256,7 +257,7 @@ test('the overview says what the tabs say that it leads to', async () => {
     await expect.poll(() => page.locator('#acc-ledger-docs tbody tr').count()).toBe(documents);
   }
   await page.click('#acc-tab-overview');
-  await page.selectOption('#acc-period-select', 'this_year');
+  await page.selectOption('#acc-period-select', ofDocuments);
   await page.locator('#acc-recon-list button', { hasText: 'قيد المراجعة1' }).click();
   await expect.poll(() => page.locator('#acc-ledger-docs tbody tr').count()).toBe(1);
 });

@@ -14,8 +14,8 @@ export function shownReturns(books: OpenBooks, year: string): FilingsTrackerItem
   const ofYear = books
     .returns(year)
     .items.filter((item) => hasFigures(item) || item.formType === 'annual')
+    // Else a year's withholding returns would leave no room for any of VAT.
     .sort(byDueDate);
-  // Else a year's withholding returns would leave no room for any of VAT.
   if (year !== month.slice(0, 4)) return ofYear.slice(-SHOWN);
 
   const unfiled = books
