@@ -176,6 +176,15 @@ test('a rule of another computer approves nothing that waits for its owner here'
   });
 });
 
+test('who restores before anything was backed up from here keeps what he has, too', async () => {
+  await device.store({ quorvalen_expenses_100: [{ id: 'rent', amount: 5 }] });
+  const id = await snapshot();
+  device.replace(device.platform.storage.sync.records);
+  await device.store({ quorvalen_expenses_100: [{ id: 'taxi', amount: 9 }] });
+  expect(await restore(id)).toMatchObject({ isBeside: true });
+  expect(local().quorvalen_expenses_100).toHaveLength(2);
+});
+
 test('a device with a full timeline takes none of its own snapshots for another computer’s', async () => {
   for (let amount = 0; amount < 27; amount++) {
     await device.store({ quorvalen_expenses_100: [{ id: 'e1', amount }] });

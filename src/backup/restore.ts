@@ -15,6 +15,8 @@ export interface RestoreResult extends PutBack {
   /** Of the snapshots made before and after; empty where there is none. */
   preBackupId: string;
   postBackupId: string;
+  /** There was something here, and it stayed. */
+  isBeside: boolean;
 }
 
 export interface RestoreOptions extends BackupOptions, Credentials {
@@ -46,7 +48,9 @@ export async function restoreWithSafetyBackups(
     if (!before.ok && (await hasOwnData())) throw new Error(before.error);
     const putBack = await putBackForSure({ envelope, dataKey, replaceMode, origin }, payload);
     const after = await confirm(envelope, options);
-    return { ...putBack, newCard, preBackupId: idOf(before), postBackupId: idOf(after) };
+    const preBackupId = idOf(before);
+    const isBeside = !replaceMode && preBackupId !== '';
+    return { ...putBack, newCard, preBackupId, postBackupId: idOf(after), isBeside };
   });
 }
 

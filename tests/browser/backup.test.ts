@@ -154,7 +154,7 @@ test('a new computer leads to the backup before anything else, and whoever worke
   await page.locator('#bk-restore').waitFor();
   await expect.poll(() => page.getByLabel('مفتاح الطوارئ (على').inputValue()).toBe(key);
   await page.getByLabel('مفتاح الطوارئ (على').press('Enter');
-  await page.getByText('تم استرجاع بياناتك من السيرفر').first().waitFor();
+  await page.getByText('شغلك اللي على الجهاز ده فضل زي ما هو').first().waitFor();
   expect(await browser.stored()).toMatchObject({
     quorvalen_expenses_123456789: [{ id: 'e1', amount: 5 }],
     quorvalen_acc_prefs_123456789: { vatFrequency: 'quarterly', hasEmployees: true },

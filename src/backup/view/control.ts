@@ -169,7 +169,8 @@ export class BackupControl {
       const result = await run();
       document.dispatchEvent(new CustomEvent('quorvalen:vault-restored', { detail: result }));
       const isGuarded = result.preBackupId && result.postBackupId;
-      const outcome = isGuarded ? ends(result) : texts.RESTORED_ALONE;
+      const ended = isGuarded ? ends(result) : texts.RESTORED_ALONE;
+      const outcome = result.isBeside ? `${ended} ${texts.CAME_BESIDE}` : ended;
       tell(texts.withNewCard(outcome, result.newCard), 'ok');
     } catch (failure) {
       tell(texts.notRestored(failureText(failure), failed), 'bad');

@@ -35,6 +35,9 @@ const NEW_CARD: Record<NewCard, string> = {
   own: 'النسخ الجديدة من الجهاز ده بتتفتح ببطاقته هو، مش اللي كتبت مفتاحها.',
 };
 
+/** Who looks for what has changed finds his own work. */
+export const CAME_BESIDE = 'شغلك اللي على الجهاز ده فضل زي ما هو، ورجع جنبه اللي كان ناقص.';
+
 export function withNewCard(outcome: string, newCard?: NewCard): string {
   return newCard ? `${outcome} ${NEW_CARD[newCard]}` : outcome;
 }
