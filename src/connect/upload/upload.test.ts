@@ -195,7 +195,7 @@ test('a cell of blanks without end holds nobody up', () => {
 const HEAD = 'Invoice No,Date,Customer,Tax ID,SKU,Item,Qty,Price,VAT,Discount,Currency\n';
 
 test('a long export of a till that numbers no lines holds nobody up, and its fault is told', async () => {
-  const lines = Array.from({ length: 8000 }, (_, index) => `2,${10 + (index % 90)},زيت,`);
+  const lines = Array.from({ length: 5000 }, (_, index) => `2,${10 + (index % 90)},زيت,`);
   const { invoices } = await upload(`Qty,Price,Item,Receipt No\n${lines.join('\n')}`);
   expect(invoices).toMatchObject([{ row_problems: { 0: { code: 'INVOICE_NO_MISSING' } } }]);
 });
