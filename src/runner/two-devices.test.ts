@@ -493,6 +493,19 @@ test('a sale that was made an invoice on the other device alone is found there b
   expect(second.statuses()).toEqual(['submitted']);
 });
 
+test('a receipt that became an invoice here, and that the other device has sent since, does not go once more', async () => {
+  for (const device of [first, second]) await sell(device, 'R-1', 'POS');
+  await change(first, 'R-1', 'invoice');
+  first = await endBeforeAnnouncing(first);
+  wait(31);
+  await second.run();
+  await first.run();
+  // He has looked among the invoices.
+  expect(await first.settle('R-1', false)).toEqual({ ok: true });
+  await first.run();
+  expect([entered(), receipts(), first.statuses()]).toEqual([[], ['R-1'], ['submitted']]);
+});
+
 /** The device announces what it is about to send, and nobody starts it again. */
 async function announceAndEnd({ run, world, end }: OwnDevice) {
   const { state } = world.account;
