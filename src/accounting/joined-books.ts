@@ -81,5 +81,7 @@ export function joinedSettings(
   const maps = (['fxRates', 'carriedLosses', 'userLockedFields'] as const)
     .filter((name) => here[name] || given[name])
     .map((name) => [name, { ...given[name], ...here[name] }]);
-  return { ...given, ...here, ...Object.fromEntries([...chosen, ...maps]) };
+  const both = { ...given, ...here, ...Object.fromEntries([...chosen, ...maps]) };
+  // Without payroll the wages that come back would leave every return.
+  return given.hasEmployees ? { ...both, hasEmployees: true } : both;
 }
