@@ -76,6 +76,11 @@ async function passTime(step: number, isSo: () => boolean | Promise<boolean>): P
   while (!(await isSo())) await portal.clock.fastForward(step);
 }
 
+/** No time passes at the portal until its clock is resumed: what it does there isn't over, however long a worker takes. */
+async function standStill(): Promise<void> {
+  await portal.clock.pauseAt((await portal.evaluate(() => Date.now())) + 10_000);
+}
+
 /** As `press`, where the portal takes long or never answers: nobody waits for that. */
 async function pressAndSkip(page: Page, step = 5000): Promise<string> {
   let isOver = false;
@@ -392,12 +397,14 @@ test('an interrupted run says what stands in the draft', async () => {
     expect
       .poll(async () => (await rowsOnScreen()).length)
       .toBeGreaterThan(3)
+      .then(standStill)
       .then(() => browser.killWorker()),
   ]);
   expect(alone).toContain('لم يُحفظ شيء جديد في مسودة ساب');
   // The page goes on with what it was given; nobody enters rows beside it.
   expect(await press(page)).toContain('تعبئة سابقة');
-  await expect.poll(async () => (await rowsOnScreen()).length).toBe(40);
+  await passTime(300, async () => (await rowsOnScreen()).length === 40);
+  await portal.clock.resume();
   await expect.poll(() => press(page)).toContain('وأكدت ساب الحفظ');
   expect(form.saved.sales).toHaveLength(40);
 });
