@@ -23,6 +23,25 @@ export function without<T extends { id?: string }>(stored: readonly T[] | undefi
   return entriesOf(stored).filter((entry) => entry.id !== id);
 }
 
-function idOf({ id }: { id?: string }): string {
+/**
+ * By what entries are known again in another copy of their list: by their ids, else by what they hold. Two of a day may
+ * hold the same, and each stands for one of the other list.
+ */
+export function namesIn<T extends { id?: unknown }>(
+  entries: readonly T[],
+  contentOf: (entry: T) => string,
+): string[] {
+  const alike = new Map<string, number>();
+  return entries.map((entry) => {
+    const id = idOf(entry);
+    if (id) return id;
+    const content = contentOf(entry);
+    const count = (alike.get(content) ?? 0) + 1;
+    alike.set(content, count);
+    return count === 1 ? content : `${content} ${count}`;
+  });
+}
+
+function idOf({ id }: { id?: unknown }): string {
   return asText(id).trim();
 }

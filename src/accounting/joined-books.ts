@@ -4,6 +4,7 @@ import type { CompanyRecords, StoredRecords } from '../shared/storage';
 import { asText } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
 import type { FilingsMap } from '../tax-engine/filings/filing-records';
+import { namesIn } from './entries';
 import type { AccountingPrefs } from './preferences';
 import type { BOOKS, KEY_COMPANIES } from './records';
 
@@ -12,54 +13,57 @@ import type { BOOKS, KEY_COMPANIES } from './records';
 type Books = CompanyRecords & StoredRecords;
 type ListName = (typeof BOOKS)['manualDocs' | 'assets' | 'whtEntries' | 'payments' | 'expenses'];
 
-/** By what an entry of a list is known again; an empty text: by nothing, so it always stays. */
-type Identity = (entry: Fields) => string;
-
 const joined = (...parts: unknown[]) => parts.map(asText).join('|');
 const money = (amount: unknown) => (Number(amount) || 0).toFixed(2);
 const plain = (text: unknown) => asText(text).trim().toLowerCase();
 
-/** Of two entries that are the same the one here stays. */
-function listKnownBy<K extends ListName | typeof KEY_COMPANIES>(identity: Identity): Join<Books[K]> {
+/** Of two entries that are the same the one here stays. What has an empty name is known by nothing, and always stays. */
+function joinedList<K extends ListName | typeof KEY_COMPANIES>(
+  namesOf: (entries: readonly Fields[]) => string[],
+): Join<Books[K]> {
   return (here, given) => {
     const seen = new Set<string>();
-    return [...listOf(here), ...listOf(given)].filter(isFields).filter((entry) => {
-      const id = identity(entry);
-      if (id && seen.has(id)) return false;
-      seen.add(id);
-      return true;
+    return [here, given].flatMap((list) => {
+      const entries = listOf(list).filter(isFields);
+      const names = namesOf(entries);
+      return entries.filter((_, index) => {
+        const name = names[index]!;
+        if (name && seen.has(name)) return false;
+        seen.add(name);
+        return true;
+      });
     }) as unknown as Books[K];
   };
 }
 
-export const joinedDocuments = listKnownBy<(typeof BOOKS)['manualDocs']>(
-  ({ id, uuid, direction, internalId, dateIssued, totalAmount }) =>
-    asText(id) || asText(uuid) || joined(direction, internalId, dateIssued, money(totalAmount)),
+const joinedEntries = <K extends ListName>(contentOf: (entry: Fields) => string) =>
+  joinedList<K>((entries) => namesIn(entries, contentOf));
+
+export const joinedDocuments = joinedEntries<(typeof BOOKS)['manualDocs']>(
+  ({ uuid, direction, internalId, dateIssued, totalAmount }) =>
+    asText(uuid) || joined(direction, internalId, dateIssued, money(totalAmount)),
 );
 
-export const joinedAssets = listKnownBy<(typeof BOOKS)['assets']>(
-  ({ id, name, category, purchaseDate, cost }) =>
-    asText(id) || joined(name, category, purchaseDate, money(cost)),
+export const joinedAssets = joinedEntries<(typeof BOOKS)['assets']>(
+  ({ name, category, purchaseDate, cost }) => joined(name, category, purchaseDate, money(cost)),
 );
 
-export const joinedWithholdings = listKnownBy<(typeof BOOKS)['whtEntries']>(
-  ({ id, rin, date, natureCode, netAmount }) => asText(id) || joined(rin, date, natureCode, money(netAmount)),
+export const joinedWithholdings = joinedEntries<(typeof BOOKS)['whtEntries']>(
+  ({ rin, date, natureCode, netAmount }) => joined(rin, date, natureCode, money(netAmount)),
 );
 
-export const joinedPayments = listKnownBy<(typeof BOOKS)['payments']>(
-  ({ id, side, partyKey, date, amount }) => asText(id) || joined(side, partyKey, date, money(amount)),
+export const joinedPayments = joinedEntries<(typeof BOOKS)['payments']>(({ side, partyKey, date, amount }) =>
+  joined(side, partyKey, date, money(amount)),
 );
 
-export const joinedExpenses = listKnownBy<(typeof BOOKS)['expenses']>((expense) => {
-  const { id, startDate, date, frequency, category, amount, description, supplierRin } = expense;
+export const joinedExpenses = joinedEntries<(typeof BOOKS)['expenses']>((expense) => {
+  const { startDate, date, frequency, category, amount, description, supplierRin } = expense;
   const figures = [asText(frequency) || 'once', category, money(amount)];
-  return (
-    asText(id) || joined(asText(startDate) || date, ...figures, plain(description), digitsOf(supplierRin))
-  );
+  return joined(asText(startDate) || date, ...figures, plain(description), digitsOf(supplierRin));
 });
 
-export const joinedCompanies = listKnownBy<typeof KEY_COMPANIES>(
-  ({ rin, name }) => digitsOf(rin) || plain(name),
+export const joinedCompanies = joinedList<typeof KEY_COMPANIES>((companies) =>
+  companies.map(({ rin, name }) => digitsOf(rin) || plain(name)),
 );
 
 /** A return that was filed stays so, whichever of the two knows it. */

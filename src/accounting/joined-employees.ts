@@ -3,6 +3,7 @@ import { digitsOf } from '../shared/typed-figure';
 import { type EmployeeRecord, personOf } from '../tax-engine/payroll';
 import { shiftYmStr } from '../tax-engine/periods';
 import { compareText, recordsOf, trimmed } from '../tax-engine/reading';
+import { namesIn } from './entries';
 
 type Employees = readonly EmployeeRecord[];
 
@@ -11,7 +12,7 @@ type Employees = readonly EmployeeRecord[];
  * and the snapshot tells what he was paid before: no month of his counts twice.
  */
 export function joinedEmployees(here: Employees | undefined, given: Employees): EmployeeRecord[] {
-  const [own, former] = [recordsOf(here), recordsOf(given)];
+  const [own, former] = [withIds(here), withIds(given)];
   const known = idsIn(own);
   const paidSince = payEnteredHere(own, former);
   const back = former.flatMap((entry) => {
@@ -58,12 +59,15 @@ function idsIn(entries: Employees): Set<string> {
   return new Set(entries.map(idOf).filter(Boolean));
 }
 
-/** Older entries have none, and their person stands in for it. */
-function idOf({ id, nationalId, name }: EmployeeRecord): string {
-  return trimmed(id) || digitsOf(nationalId) || plain(name);
-}
+const idOf = ({ id }: EmployeeRecord) => trimmed(id);
+const personIn = (entry: EmployeeRecord) => personOf(entry) || entry;
 
-const personIn = (entry: EmployeeRecord) => personOf(entry) || idOf(entry) || entry;
+/** Older entries have none, and their person stands in for it. */
+function withIds(stored: Employees | undefined): Employees {
+  const entries = recordsOf(stored);
+  const ids = namesIn(entries, ({ nationalId, name }) => digitsOf(nationalId) || plain(name));
+  return entries.map((entry, index) => (entry.id === ids[index] ? entry : { ...entry, id: ids[index]! }));
+}
 
 function isSamePerson(one: EmployeeRecord, other: EmployeeRecord): boolean {
   const [number, otherNumber] = [digitsOf(one.nationalId), digitsOf(other.nationalId)];
