@@ -59,7 +59,8 @@ const companyKey = putBackByWorker(WORKER_PARTS.companyKey);
 /**
  * Whether each record of the extension is backed up, and what becomes of it where its owner has gone on: a new one needs
  * its line here. They come back in this order. What was entered comes before the queue: a restore that is cut off in
- * between leaves nothing to be entered twice.
+ * between leaves nothing to be entered twice. What was approved by itself comes before the leave for that: it never is
+ * again.
  */
 export const RECORDS: Readonly<Table & Record<string, Keeping<unknown>>> = {
   // Account and device
@@ -120,6 +121,7 @@ export const RECORDS: Readonly<Table & Record<string, Keeping<unknown>>> = {
   quorvalen_pos_chains: receiptChainsPart,
   quorvalen_run: 'stays',
   quorvalen_run_lock: 'stays',
+  quorvalen_q_autoapproved: { ...growing(entryByEntry), isOwn: true },
   quorvalen_mode: modePart,
   quorvalen_connector_rules: rulesPart,
   quorvalen_local_queue: putBackByWorker(WORKER_PARTS.localQueue),
@@ -134,7 +136,6 @@ export const RECORDS: Readonly<Table & Record<string, Keeping<unknown>>> = {
   quorvalen_q_resign: 'stays',
   quorvalen_q_skipped: growing(entryByEntry),
   quorvalen_q_reasoned: growing(entryByEntry),
-  quorvalen_q_autoapproved: { ...growing(entryByEntry), isOwn: true },
   quorvalen_q_filter: incidental(hereFirst),
   quorvalen_mode_companies: 'stays',
 

@@ -1,7 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { ACCOUNT, fakeBackupDevice } from '../../tests/fakes/backup-device';
 import { companyOf } from '../company/company';
 import { openConnSecret, sealConnSecret } from '../localfirst/connector-secrets';
+import { qAutoApprove } from '../queue/approval/auto-approve';
 import type { Fields } from '../shared/records';
 import { localArea, storageGet } from '../shared/storage';
 import { autoBackup } from './back-up';
@@ -186,6 +187,27 @@ test('who restores before anything was backed up from here keeps what he has, to
   await device.store({ quorvalen_expenses_100: [{ id: 'taxi', amount: 9 }] });
   expect(await restore(id)).toMatchObject({ isBeside: true });
   expect(local().quorvalen_expenses_100).toHaveLength(2);
+});
+
+test('an invoice that waited for its owner on the lost computer waits here, too, where he lets new ones go by themselves', async () => {
+  const invoice = (number: string) => ({
+    ...{ id: `odoo:${number}`, internal_id: number, source: 'odoo', status: 'review', company_id: '12' },
+    document: { dateTimeIssued: '2026-11-02T10:00:00Z', receiver: { id: number }, totalAmount: 114 },
+  });
+  await device.store({ quorvalen_local_queue: { 'odoo:1': invoice('1') } });
+  const id = await snapshot();
+  await workOn({
+    quorvalen_mode: 'auto',
+    quorvalen_connector_rules: { odoo: { auto_approve: true } },
+    quorvalen_local_queue: { 'odoo:2': invoice('2') },
+  });
+  await restore(id);
+  expect(Object.keys(local().quorvalen_local_queue!)).toEqual(['odoo:2', 'odoo:1']);
+  const rows = ['odoo:1', 'odoo:2'].map((of) => [of, { id: of, source: 'odoo', status: 'queued_review' }]);
+  await device.store({ quorvalen_q_items: Object.fromEntries(rows) });
+  const decide = vi.fn(async () => ({ ok: true, done: 1 }));
+  await qAutoApprove({ company: COMPANY, decide } as never, { holds: async () => false } as never);
+  expect(decide.mock.calls).toEqual([['approve', ['odoo:2']]]);
 });
 
 test('a device with a full timeline takes none of its own snapshots for another computer’s', async () => {
