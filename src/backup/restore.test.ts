@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { ACCOUNT, fakeBackupDevice } from '../../tests/fakes/backup-device';
 import { ledgerDocument } from '../../tests/fakes/ledger-document';
 import { loseLocks } from '../../tests/fakes/locks';
+import { Vault } from '../../tests/world/account-server/vault';
 import { loadArchive, saveArchive } from '../archive/archive';
 import { companyOf } from '../company/company';
 import { changeOwnRecord, ownRecord } from '../company/own-records';
@@ -423,6 +424,35 @@ test("a new computer that was worked on first is offered the account's earlier b
   expect(await asksFor()).toBe(snapshotId);
 });
 
+test("each account's backup waits for its owner, whichever is linked meanwhile", async () => {
+  const other = { ...ACCOUNT, email: 'other@delta.example', company_id: '13' };
+  const accounts = [ACCOUNT, other].map((account) => ({ account, vault: new Vault() }));
+  const link = async ({ account, vault }: (typeof accounts)[number]) => {
+    device.vault = vault;
+    await store({ quorvalen_account: account });
+    await cloudSnapshots();
+  };
+  const before: string[] = [];
+  for (const [amount, one] of accounts.entries()) {
+    await link(one);
+    await store({ quorvalen_expenses_100: [{ id: 'e1', amount }] });
+    before.push((await snapshot()).snapshotId);
+  }
+  device.replace(device.platform.storage.sync.records);
+  await store({ quorvalen_expenses_100: [{ id: 'e1', amount: 7 }] });
+  for (const [index, one] of accounts.entries()) {
+    await link(one);
+    await snapshot();
+    expect(await asksFor()).toBe(before[index]);
+    await hideLockedBackup();
+  }
+  // That of the one is back, or its server has none any more: the other's still comes beside what is here.
+  await backupEngine.restoreSnapshot(before[1]!, quickly);
+  await link(accounts[0]!);
+  await backupEngine.restoreSnapshot(before[0]!, quickly);
+  expect(local().quorvalen_expenses_100).toEqual([{ id: 'e1', amount: 7 }]);
+});
+
 test("a new computer that reads the portal first is offered the account's earlier backup, once", async () => {
   await store({ quorvalen_expenses_100: [{ id: 'e1', amount: 5 }] });
   const { snapshotId } = await snapshot();
@@ -493,23 +523,31 @@ test('without the synchronised key the owner is asked for his', async () => {
 
 test('a snapshot of an older version, or of the phone, is taken in', async () => {
   const docs = [ledgerDocument({ uuid: 'D-1', internalId: '1' })];
+  // They gave their entries no ids.
+  const ride = { category: 'transport', date: '2026-10-15', amount: 50 };
   const storage = {
     quorvalen_archive_100: { taxRin: '100', syncedAt: 5, docs },
+    quorvalen_expenses_100: [ride, ride],
     quorvalen_archive_sync_job: { status: 'running' },
     quorvalen_halted: { code: 'PIN_LOCKED' },
     quorvalen_q_items: { x: { id: 'x' } },
     quorvalen_wht41_ov_100: { e: { rate: 1 } },
-    quorvalen_employees_100: [{ name: 'منى' }, { name: 'منى ' }, {}, {}],
+    quorvalen_employees_100: [
+      { name: 'منى', grossMonthly: 7000 },
+      { name: 'منى ', grossMonthly: 9000 },
+    ],
   };
   await saveAutoVaultKey('QVN-OLDER-KEY2-ABCD-EFGH');
   const made = await encryptSnapshot(
     { storage },
     { recoveryKey: 'QVN-OLDER-KEY2-ABCD-EFGH', iterations: 1000 },
   );
-  await restore(made);
+  for (const replaceMode of [true, false])
+    await restoreWithSafetyBackups(made, { ...quickly, origin: 'device', replaceMode });
   expect((await loadArchive('100')).docs).toEqual(docs);
   expect(local()).toMatchObject({ quorvalen_wht41_ov_100: { e: { rate: 1 } } });
-  expect(local().quorvalen_employees_100).toHaveLength(3);
+  expect(local().quorvalen_expenses_100).toEqual([ride, ride]);
+  expect(local().quorvalen_employees_100).toMatchObject([{ grossMonthly: 7000 }, { grossMonthly: 9000 }]);
   for (const key of ['quorvalen_archive_sync_job', 'quorvalen_halted'])
     expect(local()).not.toHaveProperty(key);
 });
