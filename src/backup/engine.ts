@@ -10,7 +10,7 @@ import { encryptSnapshot } from './envelope/encrypt';
 import { exportSnapshot } from './export-snapshot';
 import { offerHiddenBackup } from './locked-backup';
 import { isMeaningfulPayload } from './meaningful';
-import { offerBackupOfOthers, offerEarlierBackup } from './offer-earlier-backup';
+import { offerBackupOfOthers } from './offer-earlier-backup';
 import { isOwnersData } from './parts';
 import { applyRestoredPayload } from './put-back';
 import { type RestoreOptions, restoreWithSafetyBackups, resumeRestore, takesPlace } from './restore';
@@ -58,8 +58,6 @@ export type BackupEngine = typeof backupEngine;
 async function restoreSnapshot(id: string, options?: RestoreOptions) {
   const local = await localSnapshot(id);
   if (local) return restoreWithSafetyBackups(local, { ...options, origin: 'device' });
-  // Who has never backed up from here hasn't been told yet that another computer's waits.
-  await offerEarlierBackup().catch(() => undefined);
   const replaceMode = await takesPlace(id);
   await offerHiddenBackup();
   return restoreWithSafetyBackups(await pullSnapshot(id), { replaceMode, ...options, origin: 'server' });

@@ -180,14 +180,20 @@ test('a rule of another computer approves nothing that waits for its owner here'
   });
 });
 
-test('who restores before anything was backed up from here keeps what he has, too', async () => {
-  await device.store({ quorvalen_expenses_100: [{ id: 'rent', amount: 5 }] });
-  const id = await snapshot();
-  device.replace(device.platform.storage.sync.records);
-  await device.store({ quorvalen_expenses_100: [{ id: 'taxi', amount: 9 }] });
-  expect(await restore(id)).toMatchObject({ isBeside: true });
-  expect(local().quorvalen_expenses_100).toHaveLength(2);
-});
+test.each([
+  ['the server', restore],
+  ['a file', async (id: string) => backupEngine.restoreWithSafetyBackups(await pullSnapshot(id), quickly)],
+])(
+  'who restores from %s before anything was backed up from here keeps what he has, too',
+  async (_, bringBack) => {
+    await device.store({ quorvalen_expenses_100: [{ id: 'rent', amount: 5 }] });
+    const id = await snapshot();
+    device.replace(device.platform.storage.sync.records);
+    await device.store({ quorvalen_expenses_100: [{ id: 'taxi', amount: 9 }] });
+    expect(await bringBack(id)).toMatchObject({ isBeside: true });
+    expect(local().quorvalen_expenses_100).toHaveLength(2);
+  },
+);
 
 test('an invoice that waited for its owner on the lost computer waits here, too, where he lets new ones go by themselves', async () => {
   const invoice = (number: string) => ({

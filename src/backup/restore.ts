@@ -5,6 +5,7 @@ import type { VaultSnapshot } from './envelope/snapshot';
 import { formatArTime } from './format-time';
 import { hasOwnData } from './has-own-data';
 import { isBackupAwaited } from './locked-backup';
+import { offerEarlierBackup } from './offer-earlier-backup';
 import { finishRestore, putBackForSure } from './pending-restore';
 import type { PutBack } from './put-back';
 import { inRestoreTurn } from './restore-turn';
@@ -59,6 +60,8 @@ export async function restoreWithSafetyBackups(
  * made of it here. To be asked before he waits for anything: another page may bring the same back meanwhile.
  */
 export async function takesPlace(id: string): Promise<boolean> {
+  // Who has never backed up from here hasn't been told yet that another computer's waits.
+  await offerEarlierBackup().catch(() => undefined);
   return !(await isBackupAwaited()) || (await localSnapshot(id)) !== undefined;
 }
 
