@@ -305,6 +305,38 @@ test('a cancelled order of which all was given back needs no other invoice', asy
   expect(items()[1]!.source_change).toBeUndefined();
 });
 
+test.each([
+  ['waits for its number', []],
+  ['was rejected, as its row says,', [moveId(4)]],
+])(
+  'one that was written anew under its number and %s is offered once the cancellation is known',
+  async (_what, rejected) => {
+    post(2);
+    shop.sell(1, day, priced(100));
+    await ask('sync');
+    for (const id of [moveId(2), orderId(1)]) await judged(id, 'valid');
+    deleteMove(2);
+    shop.orders = [];
+    post(4);
+    toNile(4, { name: 'INV/2026/2' });
+    await ask('sync');
+    expect(held(moveId(4)).problems).toEqual(['INVOICE_NUMBER_IN_USE']);
+    await decide('reject', ...rejected);
+    for (const id of [moveId(2), orderId(1)])
+      await deviceQueueInUse()!.reportCancelled({ id, uuid: '' }, 'wrong buyer');
+    const told = [
+      ['1', 'cancelled', 'منى السيد'],
+      ['INV/2026/2', 'cancelled', REEM, 'النيل'],
+    ];
+    expect(table()).toEqual(told);
+    await ensureLocalAdapterForAccount(ACCOUNT).reload();
+    await ask('sync');
+    expect(table()).toEqual(told);
+    // Nor are the deleted ones asked for again.
+    expect(items()).toMatchObject([{ read_since: true }, { read_since: true }]);
+  },
+);
+
 test('an invoice that came anew under another number is one, whatever happens to it', async () => {
   post(2);
   await ask('sync');

@@ -57,7 +57,7 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
   await queue.ready();
   const known = new Set(queue.items().map(({ id }) => id));
   const session = records[KEY_TOKEN] ? await companySession(company) : null;
-  const { withdraw, restore } = queue;
+  const { withdraw, restore, noteRead } = queue;
   const atStake = (withNotes = true) =>
     queue
       .items()
@@ -80,7 +80,7 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
       for (const reply of replies) if (reply.ok && !reply.duplicate && !known.has(reply.id)) added++;
     };
     const destination = {
-      ...{ take, atStake, withdraw, restore, invoiced },
+      ...{ take, atStake, withdraw, restore, noteRead, invoiced },
       outdated: outdated(isOwners || row.read_by !== extVersion()),
     };
     const outcome =

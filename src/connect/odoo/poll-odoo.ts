@@ -40,12 +40,14 @@ export async function pollOdoo(row: ConnectionRow, { apiKey }: ConnectorCredenti
     await queue.take(await Promise.all(coded.map(withOwnHash)));
   };
   // Neither the code of a tax nor the number of a buyer dates their invoices anew.
-  const outdated = [...ownAmong(queue.outdated(), keyStart(row.id)).keys()];
+  const again = ownAmong(queue.outdated(), keyStart(row.id));
+  const outdated = [...again.keys()];
   let { cursor, formerlyUntil } = readOnFrom(row.cursor);
   for (let start = 0; start < outdated.length; start += PAGE)
     await take(
       await readInvoices({ ...given, ...known }, outdated.slice(start, start + PAGE), formerlyUntil),
     );
+  await queue.noteRead([...again.values()]);
   let isUpToDate = false;
   for (let page = 1; page <= PAGES && !isUpToDate; page++) {
     const answer = await pullInvoices(

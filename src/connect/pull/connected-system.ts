@@ -55,6 +55,8 @@ export interface Destination {
    * their owner asks for a reading himself or a new version of this program reads them for the first time.
    */
   outdated(): readonly string[];
+  /** Those for which the system has answered, and whatever it still has of them was taken. */
+  noteRead(ids: readonly string[]): Promise<void>;
   /** Those that the system has taken back. */
   withdraw(ids: readonly string[]): Promise<void>;
   /** Those that stand there, once all that had changed was taken. */

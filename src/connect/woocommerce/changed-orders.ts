@@ -73,20 +73,27 @@ export async function readChangedOrders(
   }
 }
 
-/** Hands on these orders, whenever they were changed; none where the shop refuses, which keeps no others back. */
+/**
+ * Hands on these orders, whenever they were changed, and tells for which of them the shop has answered: that it refuses
+ * keeps no others back.
+ */
 export async function readAgain(
   config: WooConfig,
   ids: readonly number[],
   take: TakePage,
   fetchFn?: Fetch,
-): Promise<void> {
+): Promise<number[]> {
+  const answered: number[] = [];
   for (let start = 0; start < ids.length; start += ORDERS_PER_PAGE) {
-    const query = { include: ids.slice(start, start + ORDERS_PER_PAGE).join() };
+    const asked = ids.slice(start, start + ORDERS_PER_PAGE);
+    const query = { include: asked.join() };
     const shown = await pullOrdersPage(config, { asShown: true, query, fetch: fetchFn });
     const exact = await pullOrdersPage(config, { query, fetch: fetchFn });
     const [first] = shown.ok ? shown.rows : [];
     if (first && exact.ok) await take(exact.rows, smallestAmountIn(asText(first.total)));
+    if (shown.ok && exact.ok) answered.push(...asked);
   }
+  return answered;
 }
 
 /** The shop answered, but not with what was asked for. */

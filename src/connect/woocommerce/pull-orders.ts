@@ -9,6 +9,8 @@ import { withCreditNotes } from './refunds';
 interface PullOptions extends Reading {
   /** The ids of orders that are read whenever they were changed. */
   again?: readonly number[];
+  /** Gets those of them for which the shop has answered. */
+  noteRead?(ids: readonly number[]): Promise<void>;
   /** Tells which of the changed orders are to be invoiced; all without it. */
   wants?(order: Fields): boolean;
   invoiced?: Destination['invoiced'];
@@ -19,7 +21,7 @@ interface PullOptions extends Reading {
 /** Hands on the invoices and credit notes of the orders changed since the cursor. */
 export async function pullOrders(
   config: WooConfig,
-  { again = [], wants = () => true, invoiced, take, ...reading }: PullOptions,
+  { again = [], noteRead, wants = () => true, invoiced, take, ...reading }: PullOptions,
 ): Promise<Reached | Failure> {
   const takePage: TakePage = async (orders, smallestAmount) => {
     const shop = { ...config, smallestAmount };
@@ -33,6 +35,6 @@ export async function pullOrders(
     };
     await take((await Promise.all(orders.filter(wants).map(itemsOf))).flat());
   };
-  await readAgain(config, again, takePage, reading.fetch);
+  await noteRead?.(await readAgain(config, again, takePage, reading.fetch));
   return readChangedOrders(config, reading, takePage);
 }

@@ -45,7 +45,7 @@ const NOT_SOLD = ['', 'pending', 'on-hold', 'cancelled', 'failed'];
 async function pull(
   { id, url, cursor, cursor_page, summary }: ConnectionRow,
   { consumerKey, consumerSecret }: ConnectorCredentials,
-  { take, invoiced, atStake, outdated, withdraw, restore }: Destination,
+  { take, invoiced, atStake, outdated, noteRead, withdraw, restore }: Destination,
 ) {
   const { sku_codes, since } = summary;
   const status = asText(summary.status) || 'completed';
@@ -60,12 +60,14 @@ async function pull(
     [...waiting].filter(([order]) => wanted.includes(states.get(order) ?? 'unknown')).map(([, item]) => item);
 
   await withdraw(inState(NOT_SOLD.filter((state) => !sold.includes(state))));
+  const again = ownAmong(outdated(), keyStart(id));
   const reached = await pullOrders(
     { ...shop, status: sold.join(), isSoldWhenPaid, connId: id },
     {
       cursor: cursor || since,
       cursorPage: cursor_page,
-      again: [...ownAmong(outdated(), keyStart(id)).keys()],
+      again: [...again.keys()],
+      noteRead: (orders) => noteRead(orders.map((order) => again.get(order)!)),
       // The shop's own time, by which its owner reckons his days.
       wants: (order) => !isBefore(since, soldAt(order, isSoldWhenPaid)),
       invoiced,

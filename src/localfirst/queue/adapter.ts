@@ -8,10 +8,10 @@ import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
 import { heldCopies, sendCopies } from '../server-copies';
 import { claimBatch, type LocalClaims, posting } from './claims';
 import { approve, giveBack, reapprove, reject } from './decisions';
-import { takeIn } from './intake';
+import { offerInCancelled, takeIn } from './intake';
 import type { LocalQueue } from './local-queue';
 import { publish, publishMissed } from './mirror';
-import { restore, withdraw } from './recall';
+import { noteRead, restore, withdraw } from './recall';
 import { announceReceipts, claimReceipts, judgeReceipts, reportReceipts, takeBackReceipts } from './receipts';
 import type { LocalQueueItem } from './records';
 import { followReferences } from './references';
@@ -72,6 +72,7 @@ export interface LocalQueueAdapter {
   withdraw(ids: readonly string[]): Promise<void>;
   /** Frees them again. */
   restore(ids: readonly string[]): Promise<void>;
+  noteRead(ids: readonly string[]): Promise<void>;
 
   claimBatch(ids?: readonly string[]): Promise<LocalClaims>;
   /** Records that the claimed document is about to be submitted. */
@@ -134,6 +135,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
   async function storing<T>(queue: Started, operation: () => Promise<T>): Promise<T> {
     try {
       const answer = await operation();
+      offerInCancelled(queue.items);
       await followReferences(queue);
       await saveItems(queue, company, isShown());
       return answer;
@@ -185,6 +187,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     decideAll,
     withdraw: (ids) => turn((queue) => withdraw(queue, ids)),
     restore: (ids) => turn(async (queue) => restore(queue, ids)),
+    noteRead: (ids) => turn(async (queue) => noteRead(queue, ids)),
     claimBatch: (ids) => turn((queue) => claimBatch(queue, ids)),
     posting: (entry) => turn((queue) => posting(queue, entry)),
     reportSubmitted: (record, internalId) => turn((queue) => reportSubmitted(queue, record, internalId)),

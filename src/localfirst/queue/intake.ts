@@ -81,7 +81,6 @@ async function takeOne(delivery: Delivery, known: KnownSales): Promise<PutReply>
   const last = await lastOf(fresh, items, known);
   const cancelled = last && isAnew(fresh, last) ? last : undefined;
   fresh.id = cancelled ? idAnew(fresh.id, fresh.internal_id) : (last?.id ?? fresh.id);
-  if (last?.status === 'cancelled') last.read_since = true;
 
   const held = items.get(fresh.id);
   // It has left the queue.
@@ -217,16 +216,42 @@ const ENTRY = [
   'uuid_h',
 ] as const;
 
-/** It is here, or was: what its source says of it now leads it back to the top of the table where that is news. */
+/** It is here, or was. */
 function follow(item: LocalQueueItem, delivery: Delivery): PutReply {
-  const { items, fresh } = delivery;
   const { source_total, content } = anewAtSource(item, delivery);
-  if (followSource(item, source_total, content)) {
-    delete item.seq;
-    items.delete(item.id);
-    items.set(item.id, item);
+  tell(delivery.items, item, source_total, content);
+  return duplicate(item, delivery.fresh);
+}
+
+/** What its source says of it now leads it back to the top of the table where that is news. */
+function tell(
+  items: Map<string, LocalQueueItem>,
+  item: LocalQueueItem,
+  ...now: [total: SourceTotal | undefined, content?: SourceContent | undefined]
+): void {
+  if (!followSource(item, ...now)) return;
+  delete item.seq;
+  items.delete(item.id);
+  items.set(item.id, item);
+}
+
+/**
+ * An invoice that its system deleted and wrote anew waits for its number as long as the portal's cancellation of the
+ * first isn't known here. The number never gets free: the cancelled one then offers to copy the other.
+ */
+export function offerInCancelled(items: Map<string, LocalQueueItem>): void {
+  const waiting = [...items.values()].filter(
+    (item) => item.problems.includes(INVOICE_NUMBER_IN_USE) && !wasEntered(item),
+  );
+  for (const item of waiting) {
+    const { id, internal_id, content_hash, document, source_total } = item;
+    const cancelled = [...items.values()].findLast(
+      (other) => other.internal_id === internal_id && standsFor(item, other),
+    );
+    if (!cancelled) continue;
+    tell(items, cancelled, source_total, { id, hash: content_hash, document });
+    if (cancelled.source_change?.content?.id === id) items.delete(id);
   }
-  return duplicate(item, fresh);
 }
 
 /** What a source says of an invoice that it gave before; for one that was cancelled on the portal also other content. */

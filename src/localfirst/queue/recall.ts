@@ -1,5 +1,6 @@
 import { INVOICE_WITHDRAWN } from '../../queue/status';
 import { wasEntered } from './decisions';
+import { idAtSource } from './item-identity';
 import type { LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
 import { isWaiting, type LocalQueueItem, wasRefused } from './records';
@@ -26,6 +27,13 @@ export function isSetAside(item: LocalQueueItem): boolean {
 export function isOutdated(item: LocalQueueItem, withProblems: boolean): boolean {
   if (item.status === 'cancelled') return !item.read_since;
   return isAtStake(item) && (item.source_change !== undefined || (withProblems && item.problems.length > 0));
+}
+
+/** Their system has given what it has of these; one that it has deleted is not asked for again. */
+export function noteRead({ items }: Pick<LocalQueue, 'items'>, ids: readonly string[]): void {
+  const read = new Set(ids.map(idAtSource));
+  for (const item of items.values())
+    if (item.status === 'cancelled' && read.has(idAtSource(item.id))) item.read_since = true;
 }
 
 /** Those about which their system is to be asked. */

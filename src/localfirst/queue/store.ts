@@ -67,6 +67,11 @@ export async function saveItems(queue: StoredItems, company: Company, isShown = 
   prepare(queue, company);
   const leaving = leavingItems(items.values());
   const changed = new Set<number>();
+  for (const [id, { part }] of written) {
+    if (items.has(id)) continue;
+    written.delete(id);
+    changed.add(part);
+  }
   for (const item of items.values()) {
     const { part, text } = written.get(item.id)!;
     if (leaving.has(item) || text !== JSON.stringify(item)) changed.add(part);

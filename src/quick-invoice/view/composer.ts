@@ -78,7 +78,7 @@ export function cloneFromQueueItem(item: QueueItem): Promise<void> {
   const { document } = item.source_change ?? {};
   return openWith(
     () => templateOf(document ? { ...item, document, total: '', detail: null } : item),
-    (template) => copy(template, COPIED + (document ? AS_CORRECTED : presentTotal(item))),
+    (template) => copy(template, COPIED + (document ? AS_CORRECTED : '') + presentTotal(item)),
   );
 }
 
