@@ -5,6 +5,7 @@ import { prefsOf } from '../preferences';
 import type { CompanyBooks } from '../records';
 import { openBooks } from '../thread/open-books';
 import { annualReturn } from './annual-return';
+import { overviewFigures } from './overview';
 import { uploadSheets } from './upload-sheets';
 import { vatDraft } from './vat-draft';
 import { vatReturn } from './vat-return';
@@ -32,6 +33,7 @@ async function figuresOf(docs: typeof listed) {
     ...{ period: '2026-03', dateFormat: 'DD.MM.YYYY', includeTechHeader: false },
   });
   const { salesRows, withOpenTax } = await vatDraft(books, { period: '2026-03' });
+  const firstPage = overviewFigures(books, { period: { preset: 'year:2026', fromYm: '', toYm: '' } });
   return {
     due: returns.reduce((sum, { form }) => sum + form.netPayable, 0),
     exempt: returns.reduce((sum, { form }) => sum + form.salesExempt, 0),
@@ -39,6 +41,7 @@ async function figuresOf(docs: typeof listed) {
     ofYear: annualReturn(books, '2026').openTax,
     rows: [counts.sales, salesRows.length],
     withOpenTax,
+    toldFirst: [firstPage.withOpenTax, ...new Set(firstPage.returns.map((item) => item.withOpenTax > 0))],
   };
 }
 
@@ -46,12 +49,14 @@ test('a shop that sold 114,000 a month by e-receipt owes 84,000 for half a year'
   const nothing = { count: 0, total: 0, likelyVat: 0 };
   expect(await figuresOf(known)).toEqual({
     ...{ due: 84_000, exempt: 0, ofMonth: nothing, ofYear: nothing, rows: [1, 1], withOpenTax: [] },
+    toldFirst: [0, false],
   });
 });
 
-test('until the portal has told the VAT, both returns say what they lack, and no sheet calls it exempt', async () => {
+test('until the portal has told the VAT, both returns and the first page say what they lack, and no sheet calls it exempt', async () => {
   expect(await figuresOf(listed)).toEqual({
     ...{ due: 0, exempt: 0, rows: [0, 0], withOpenTax: ['2026-03'] },
+    toldFirst: [6, true],
     ofMonth: { count: 1, total: 114_000, likelyVat: 14_000 },
     ofYear: { count: 6, total: 684_000, likelyVat: 84_000 },
   });

@@ -5,6 +5,7 @@ import { upcomingTaxDeadlines } from '../../tax-engine/filings/tax-calendar';
 import type { AccountingPrefs } from '../preferences';
 import type { ChosenPeriod } from '../records';
 import type { OpenBooks } from '../thread/open-books';
+import { openTaxOf } from './open-tax';
 import { shownReturns } from './shown-returns';
 
 /** How the company stands in a period, what waits for its owner, and what is due next. */
@@ -32,6 +33,7 @@ export function overviewFigures(books: OpenBooks, { period }: { period: ChosenPe
       }),
     ),
     returns: shownReturns(books, range.year),
+    withOpenTax: openTaxOf(docs).count,
     inQuestion: reconciliation.invalidTotal,
     withoutAddress: docs.filter((doc) => lacksAddress(doc, books)).length,
     afterFiling: docs.filter(isAfterFiling).length,

@@ -1,15 +1,29 @@
 import { lastMonthOf, monthsOfPeriod } from '../../core-taxation/position/periods';
+import { isPurchase } from '../../tax-engine/asset-purchases';
 import type { FilingsTrackerItem } from '../../tax-engine/filings/filings-tracker';
 import { shiftYmFrom } from '../../tax-engine/periods';
 import { compareText } from '../../tax-engine/reading';
 import type { OpenBooks } from '../thread/open-books';
+import { openTaxOf } from './open-tax';
+import { validDocuments } from './vat-return';
 
 const SHOWN = 5;
 /** However many are late. */
 const LEAST_DUE_NEXT = 2;
 
-/** The returns of a year that matter first: of the present one what is due next, and what is late. */
-export function shownReturns(books: OpenBooks, year: string): FilingsTrackerItem[] {
+/** The returns of a year that matter first, each with how many documents it counts without knowing their tax. */
+export function shownReturns(books: OpenBooks, year: string) {
+  return firstReturns(books, year).map((item) => ({ ...item, withOpenTax: openTaxIn(books, item) }));
+}
+
+function openTaxIn(books: OpenBooks, { formType, periodKey, status }: FilingsTrackerItem): number {
+  if (status === 'filed') return 0;
+  const docs = formType === 'annual' ? books.docsOf(periodKey) : validDocuments(books, periodKey);
+  return openTaxOf(formType === 'wht41' ? docs.filter(isPurchase) : docs).count;
+}
+
+/** Of the present year what is due next, and what is late. */
+function firstReturns(books: OpenBooks, year: string): FilingsTrackerItem[] {
   const month = shiftYmFrom(new Date(), 0);
   const ofYear = books
     .returns(year)

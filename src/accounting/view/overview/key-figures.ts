@@ -3,6 +3,7 @@ import type { Overview } from '../../figures/overview';
 import { figures } from '../parts/figures';
 import { withKeys } from '../parts/keys';
 import { figure, money } from '../parts/money';
+import { openTaxNote } from '../parts/open-tax';
 
 /** Sales, purchases, VAT and profit of the period. */
 export function keyFigures(overview: Overview): TemplateResult {
@@ -29,7 +30,7 @@ export function keyFigures(overview: Overview): TemplateResult {
     {
       label: 'صافي ضريبة القيمة المضافة',
       value: netVat < 0 ? html`رصيد دائن ${money(-netVat)}` : money(netVat),
-      note: html`مخرجات ${figure(totals.outputVat)} − مدخلات ${figure(totals.inputVat)}`,
+      note: html`مخرجات ${figure(totals.outputVat)} − مدخلات ${figure(totals.inputVat)}${openTaxNote(overview.withOpenTax)}`,
       state: netVat > 0 ? 'is-neg' : netVat < 0 ? 'is-pos' : '',
     },
     {

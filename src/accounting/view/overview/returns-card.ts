@@ -6,6 +6,7 @@ import type { Overview } from '../../figures/overview';
 import { withKeys } from '../parts/keys';
 import { money } from '../parts/money';
 import { openReturnText } from '../parts/open-return';
+import { openTaxNote } from '../parts/open-tax';
 import { row } from '../parts/rows';
 import type { Work } from '../work';
 
@@ -22,12 +23,12 @@ export function returnsCard(work: Work, { returns }: Overview): TemplateResult {
       note: 'تُحسب أوتوماتيكياً من الفواتير والمصروفات والإهلاكات — افتح أي إقرار للتصدير أو تأكيد التقديم',
     })}
     <div id="acc-overview-filings" class="acc-rows">${returns.map(
-      ({ id, tab, title, periodKey, dueDate, amountDue, creditCarry, status }) =>
+      ({ id, tab, title, periodKey, dueDate, amountDue, creditCarry, withOpenTax, status }) =>
         row({
           title: withKeys(title),
           note: html`الموعد: ${ltr(dueDate)} · المستحق: ${money(amountDue)}${
             creditCarry > 0 ? html` · رصيد دائن: ${money(creditCarry)}` : ''
-          }`,
+          }${openTaxNote(withOpenTax)}`,
           state: status === 'ready' ? pill(openReturnText(periodKey), 'ready') : pill(...STATES[status]),
           open: work.hasTab(tab)
             ? () => {

@@ -8,8 +8,8 @@ import type { Work } from '../work';
 
 /** What of the period needs the owner's eye; each count leads to its documents. */
 export function watchList(work: Work, overview: Overview): TemplateResult {
-  const { inQuestion, refused, afterFiling, withoutAddress, pendingRequests, cancellable, cancelled } =
-    overview;
+  const { inQuestion, withOpenTax, refused, afterFiling, withoutAddress } = overview;
+  const { pendingRequests, cancellable, cancelled } = overview;
   const line = (title: string, count: number, tone: Tone, open?: () => void) =>
     row({ title, state: pill(String(count), tone), open });
   const ledger = (status: keyof typeof STATUSES) => () => {
@@ -20,6 +20,7 @@ export function watchList(work: Work, overview: Overview): TemplateResult {
     ${cardHead({ title: 'يحتاج مراجعتك الآن', note: 'مطابقة سريعة للفترة المختارة' })}
     <div id="acc-recon-list" class="acc-rows">
       ${line('فواتير غير صالحة أو قيد المراجعة', inQuestion, inQuestion ? 'bad' : 'ok', ledger('in_question'))}
+      ${withOpenTax ? line('مستندات لم تصل تفاصيل ضريبتها من البوابة', withOpenTax, 'wait', () => work.openTab('annual')) : ''}
       ${refused ? line('مبيعات رفضتها في طابور الفواتير ولسه محسوبة', refused, 'wait', ledger('refused_in_queue')) : ''}
       ${afterFiling ? line('مستندات وصلت أو اتلغت بعد تقديم إقرارها', afterFiling, 'wait', ledger('after_filing')) : ''}
       ${line('فواتير مبيعات ناقصة عنوان لشيت ساب', withoutAddress, withoutAddress ? 'wait' : 'ok', () => work.openTab('vat10'))}

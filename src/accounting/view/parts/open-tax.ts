@@ -27,3 +27,8 @@ export function openTax({ open, effect, from, to }: Given): TemplateResult | typ
     actions: html`<button type="button" class="primary" @click=${() => startPortalSync(from, to)}>استكمال التفاصيل من البوابة ↻</button>`,
   })}</div>`;
 }
+
+/** The same beside a single figure. */
+export function openTaxNote(count: number): string {
+  return count ? ` · لم تصل تفاصيل ضريبة مستندات: ${count}` : '';
+}
