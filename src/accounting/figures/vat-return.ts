@@ -19,7 +19,7 @@ export function vatReturn(books: OpenBooks, { period, credit }: VatChoice) {
   const valid = documents.filter(isValid);
   const sales = valid.filter(({ direction }) => direction === 'sale').length;
   return {
-    form: computeVatForm10(documents, period, credit ?? carried, books.vatSince),
+    form: computeVatForm10(documents, period, credit ?? carried),
     carried,
     source: inSeries?.prevCreditSource,
     sourcePeriod: inSeries?.prevCreditSourcePeriod ?? '',

@@ -1,4 +1,4 @@
-import { asksForReturn, companyStart, vatStart } from '../../core-taxation/position/liabilities';
+import { asksForReturn, companyStart } from '../../core-taxation/position/liabilities';
 import type { SapSnapshot } from '../../core-taxation/position/snapshot';
 import { groupBy } from '../../shared/group-by';
 import { asText } from '../../shared/text';
@@ -63,7 +63,6 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     carryForwardLoss: prefs.carriedLosses[year],
     assets,
   });
-  const vatSince = vatStart(taxLiabilities);
   const vatSeriesIn = once((year: string, frequency: string) => {
     const vatBooks = {
       docsOf,
@@ -72,7 +71,6 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
       openingVatCredit: prefs.openingVatCredit,
       filed: calibration?.vatFiledByPeriod ?? {},
       isFiled: (period: string) => filingOf(records.filings, filingId('vat10', period)).filed === true,
-      firstMonth: vatSince,
     };
     return vatReturnsOf(year, vatBooks, frequency);
   });
@@ -90,7 +88,6 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     summary: once((period: ChosenPeriod) =>
       computePeriodSummary(docs, expenses, payroll(), period, { assets }),
     ),
-    vatSince,
     /** The VAT returns of a year, in the company's rhythm or in the one that it had then. */
     vatSeries,
     form41: once((quarter: string) =>

@@ -90,12 +90,8 @@ export function heldLiabilities(liabilities: readonly SapTaxLiability[]): Map<st
 
 /** The month since which the company has paid income tax: other taxes may have begun later. Empty if unknown. */
 export function companyStart(liabilities: readonly SapTaxLiability[]): string {
-  return startOf(liabilities, 'annual') ?? '';
-}
-
-/** The month in which the company was registered for VAT first; empty if unknown. */
-export function vatStart(liabilities: readonly SapTaxLiability[]): string {
-  return startOf(liabilities, 'vat10') ?? '';
+  const starts = liabilities.filter(({ group }) => group === 'annual').map(({ startDate }) => startDate);
+  return starts.sort(compareText)[0]?.slice(0, 7) ?? '';
 }
 
 /** The taxes whose returns the books list. */
@@ -154,10 +150,4 @@ export function isRemembered(group: string, endDate: string, now: Date): boolean
 
 export function monthsAgo(months: number, now: Date): string {
   return shiftYmStr(utcDate(now).slice(0, 7), -months);
-}
-
-/** Of the earliest registration; empty when one has no date. */
-function startOf(liabilities: readonly SapTaxLiability[], wanted: string): string | undefined {
-  const starts = liabilities.filter(({ group }) => group === wanted).map(({ startDate }) => startDate);
-  return starts.sort(compareText)[0]?.slice(0, 7);
 }

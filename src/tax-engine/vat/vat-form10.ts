@@ -1,7 +1,7 @@
 import { numeric, r2 } from '../cents';
 import { vatBaseOf } from '../document-amounts';
 import type { LedgerDocument } from '../ledger-document';
-import { isMonthKey, monthsOfQuarter, quarterOfDate } from '../periods';
+import { isMonthKey, quarterOfDate } from '../periods';
 import { recordsOf, trimmed } from '../reading';
 
 /** The VAT return (Form 10) of one month or quarter, in pounds. */
@@ -32,15 +32,11 @@ export interface VatForm10Result {
   carryForwardCredit: number;
 }
 
-/**
- * The sums stay unrounded until the end; each figure of the return is rounded once. What was bought in a period that
- * ended before `firstMonth`, the month of the registration, gives no credit.
- */
+/** The sums stay unrounded until the end; each figure of the return is rounded once. */
 export function computeVatForm10(
   docs: readonly LedgerDocument[],
   periodKey: string,
   carriedCredit?: number,
-  firstMonth = '',
 ): VatForm10Result {
   const key = trimmed(periodKey);
   const inPeriod = recordsOf(docs).filter(periodTest(key));
@@ -52,8 +48,6 @@ export function computeVatForm10(
   const outputVat = r2(sales.vat);
   const inputVat = atLeastZero(purchases.deductibleVat);
   const balance = r2(outputVat + sales.scheduleTax - inputVat - credit);
-  const isBeforeRegistration = (key.includes('Q') ? monthsOfQuarter(key)[2] : key) < firstMonth;
-  const mostCredit = isBeforeRegistration ? r2(credit) : Number.POSITIVE_INFINITY;
   return {
     monthKey: key,
     periodKey: key,
@@ -76,7 +70,7 @@ export function computeVatForm10(
     purchNonDeductible: atLeastZero(purchases.nonDeductible),
     prevCredit: r2(credit),
     netPayable: Math.max(balance, 0),
-    carryForwardCredit: Math.min(Math.max(-balance, 0), mostCredit),
+    carryForwardCredit: Math.max(-balance, 0),
   };
 }
 

@@ -59,8 +59,6 @@ export interface VatSeriesOptions {
   sapFiledVatByPeriod?: Record<string, FiledVatReturn>;
   /** Whether the return of a month or quarter is marked as filed. */
   isFiled?(periodKey: string): boolean;
-  /** The month since which the company is registered for VAT, where that is known. */
-  firstMonth?: string;
 }
 
 /** The returns of a year, each one's credit carried into the next. What was filed counts over what was computed. */
@@ -71,7 +69,6 @@ export function computeVatPeriodSeries(
 ): VatPeriodSeries {
   const yearKey = trimmed(year) || String(new Date().getFullYear());
   const quarterly = options.vatFrequency === 'quarterly';
-  const { firstMonth } = options;
   const ledger = groupBy(recordsOf(docs), (doc) =>
     quarterly ? doc.quarterKey || quarterOfDate(doc.dateIssued) : doc.monthKey,
   );
@@ -79,10 +76,9 @@ export function computeVatPeriodSeries(
   const openingCredit = Math.max(numeric(options.openingCredit), 0);
   let carried = options.carried ?? { credit: openingCredit, source: 'opening', period: '', months: 0 };
   for (const key of periodKeys(yearKey, quarterly)) {
-    const own = computeVatForm10(ledger.get(key) ?? [], key, carried.credit, firstMonth);
+    const own = computeVatForm10(ledger.get(key) ?? [], key, carried.credit);
     const closed = returnsClosedBy(key, options.isFiled);
-    const result =
-      closed[0] === key ? own : { ...own, ...declaredAmounts(docs, closed, carried.credit, firstMonth) };
+    const result = closed[0] === key ? own : { ...own, ...declaredAmounts(docs, closed, carried.credit) };
     const filed = options.sapFiledVatByPeriod?.[key];
     const sapFiled = isFields(filed) ? filed : undefined;
     const [lastKey, last] = lastFiled(key, options.sapFiledVatByPeriod);
@@ -112,11 +108,10 @@ function declaredAmounts(
   docs: readonly LedgerDocument[],
   returns: readonly string[],
   carriedCredit: number,
-  firstMonth?: string,
 ): Pick<VatForm10Result, 'netPayable' | 'carryForwardCredit'> {
   let [netPayable, carryForwardCredit] = [0, carriedCredit];
   for (const key of returns) {
-    const declared = computeVatForm10(docs, key, carryForwardCredit, firstMonth);
+    const declared = computeVatForm10(docs, key, carryForwardCredit);
     netPayable = r2(netPayable + declared.netPayable);
     ({ carryForwardCredit } = declared);
   }

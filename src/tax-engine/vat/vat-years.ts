@@ -18,7 +18,6 @@ export interface VatBooks {
   /** By period key. */
   filed: Readonly<Record<string, FiledVatReturn>>;
   isFiled: VatSeriesOptions['isFiled'];
-  firstMonth: VatSeriesOptions['firstMonth'];
 }
 
 /** The VAT returns of a year. The first goes on from the last return before it, so no credit ends with the year. */
@@ -27,7 +26,6 @@ export function vatReturnsOf(year: string, books: VatBooks, frequency = books.va
     vatFrequency: frequency,
     sapFiledVatByPeriod: books.filed,
     isFiled: books.isFiled,
-    firstMonth: books.firstMonth,
     ...(numeric(books.openingVatCredit) > 0
       ? { openingCredit: books.openingVatCredit }
       : { carried: carriedInto(year, books) }),
