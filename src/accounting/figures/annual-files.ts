@@ -4,7 +4,7 @@ import { r2 } from '../../tax-engine/cents';
 import type { OpenBooks } from '../thread/open-books';
 import { annualReturn } from './annual-return';
 import type { BookFile } from './book-file';
-import { openTaxRow } from './open-tax';
+import { openTaxOf, openTaxRow } from './open-tax';
 
 /** What the accountant needs for the return: its figures and the books behind them. */
 export function annualPackage(books: OpenBooks, year: string): BookFile {
@@ -17,6 +17,7 @@ export function annualPackage(books: OpenBooks, year: string): BookFile {
       books.trialBalance(months),
       financials.depreciationSchedule,
       books.statements(months),
+      openTaxRow(openTaxOf(books.docsOf(year))),
     ),
   };
 }

@@ -4,6 +4,7 @@ import { normalizeReceipt, withReceiptDetails } from '../../archive/normalize/re
 import { prefsOf } from '../preferences';
 import type { CompanyBooks } from '../records';
 import { openBooks } from '../thread/open-books';
+import { annualPackage, annualSummaryFile } from './annual-files';
 import { annualReturn } from './annual-return';
 import { overviewFigures } from './overview';
 import { uploadSheets } from './upload-sheets';
@@ -34,6 +35,7 @@ async function figuresOf(docs: typeof listed) {
   });
   const { salesRows, withOpenTax } = await vatDraft(books, { period: '2026-03' });
   const firstPage = overviewFigures(books, { period: { preset: 'year:2026', fromYm: '', toYm: '' } });
+  const files = [annualSummaryFile(books, '2026'), annualPackage(books, '2026')];
   return {
     due: returns.reduce((sum, { form }) => sum + form.netPayable, 0),
     exempt: returns.reduce((sum, { form }) => sum + form.salesExempt, 0),
@@ -41,6 +43,7 @@ async function figuresOf(docs: typeof listed) {
     ofYear: annualReturn(books, '2026').openTax,
     rows: [counts.sales, salesRows.length],
     withOpenTax,
+    saidInFiles: files.map(({ content }) => Buffer.from(content as Uint8Array).includes('ضريبتها بعد (6)')),
     toldFirst: [firstPage.withOpenTax, ...new Set(firstPage.returns.map((item) => item.withOpenTax > 0))],
   };
 }
@@ -50,6 +53,7 @@ test('a shop that sold 114,000 a month by e-receipt owes 84,000 for half a year'
   expect(await figuresOf(known)).toEqual({
     ...{ due: 84_000, exempt: 0, ofMonth: nothing, ofYear: nothing, rows: [1, 1], withOpenTax: [] },
     toldFirst: [0, false],
+    saidInFiles: [false, false],
   });
 });
 
@@ -57,6 +61,7 @@ test('until the portal has told the VAT, both returns and the first page say wha
   expect(await figuresOf(listed)).toEqual({
     ...{ due: 0, exempt: 0, rows: [0, 0], withOpenTax: ['2026-03'] },
     toldFirst: [6, true],
+    saidInFiles: [true, true],
     ofMonth: { count: 1, total: 114_000, likelyVat: 14_000 },
     ofYear: { count: 6, total: 684_000, likelyVat: 84_000 },
   });

@@ -7,17 +7,21 @@ import { buildCustomWorkbook } from '../workbook/custom-workbook';
 
 type Rows = (string | number)[][];
 
-/** A year's return with the books behind it. What is not given leaves its sheet with headers alone. */
+/**
+ * A year's return with the books behind it. What is not given leaves its sheet with headers alone. `remarks` are further
+ * lines under the return's figures.
+ */
 export function buildAnnualPackageWorkbook(
   financials?: AnnualFinancials | null,
   trialBalance?: TrialBalance | null,
   depreciation?: DepreciationSchedule | null,
   parties?: PartyStatements | null,
+  remarks: Rows = [],
 ): Uint8Array<ArrayBuffer> {
   return buildCustomWorkbook([
     {
       name: 'الإقرار-وقائمة-الدخل',
-      rows: [['البند', 'القيمة (ج.م)', 'ملاحظات'], ...(financials ? returnRows(financials) : [])],
+      rows: [['البند', 'القيمة (ج.م)', 'ملاحظات'], ...(financials ? returnRows(financials) : []), ...remarks],
     },
     {
       name: 'ميزان-المراجعة',
