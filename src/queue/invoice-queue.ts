@@ -135,6 +135,8 @@ export interface ClaimedInvoice extends HeldClaim {
   issuer_from_portal?: boolean;
   /** Another device may have entered it as an e-receipt. */
   was_contested?: true;
+  /** Another device may have entered it under one of these. */
+  former_numbers?: readonly string[];
 }
 
 export interface Refusal {

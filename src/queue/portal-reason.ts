@@ -47,6 +47,8 @@ export function runText({ error_text = '' }: QueueItem): string {
 }
 
 export const NUMBER_TAKEN = 'NUMBER_TAKEN';
+/** The number follows under which the portal has the same sale. */
+export const SENT_RENUMBERED = 'SENT_RENUMBERED: ';
 
 /** Such an invoice gets no other number where it came from: it was written here, or is a shop's order. */
 const NUMBERED_FOR_GOOD: readonly (string | undefined)[] = ['manual', 'woo'];

@@ -12,6 +12,11 @@ test.each<[QueueStatus, string, string]>([
   ['invalid', 'order 14043', 'البوابة رفضت الفاتورة بعد الإدخال'],
   ['approved', 'PORTAL_VALIDATION', ''],
   ['failed', 'NUMBER_TAKEN: 5', 'الرقم ده مستخدم في فاتورة تانية، غيّره في المصدر'],
+  [
+    'failed',
+    'SENT_RENUMBERED: A-1',
+    'على البوابة فاتورة زيها برقمها القديم A-1. لو هي نفسها ارفض دي، ولو دي بيعة تانية اضغط «جرّب تاني»',
+  ],
 ])('%s with the text %o', (status, error_text, reason) => {
   expect(failReason({ id: '1', status, error_text })).toBe(reason);
 });

@@ -8,7 +8,7 @@ import { canRetry, isAhead, isPulled } from './item';
 import { missingCodeText, needsMapText } from './item-codes';
 import { isMendedInItsSystem } from './mending';
 import type { ApproveReply } from './messages';
-import { NUMBER_TAKEN, needsNewNumber, runText } from './portal-reason';
+import { NUMBER_TAKEN, needsNewNumber, runText, SENT_RENUMBERED } from './portal-reason';
 import { problemText } from './problem-texts';
 import type { QueueItem } from './records';
 import { REFERENCE_NOT_VALID_YET, waitsForInvoice } from './referred';
@@ -151,6 +151,8 @@ export function failReason(item?: QueueItem): string {
   if (item?.status !== 'failed') return '';
   const text = runText(item);
   if (text.startsWith(NUMBER_TAKEN)) return takenText(item);
+  if (text.startsWith(SENT_RENUMBERED))
+    return `على البوابة فاتورة زيها برقمها القديم ${text.slice(SENT_RENUMBERED.length)}. لو هي نفسها ارفض دي، ولو دي بيعة تانية اضغط «جرّب تاني»`;
   return FAILURES.find(([beginning]) => text.startsWith(beginning))?.[1] ?? 'الإدخال فشل';
 }
 

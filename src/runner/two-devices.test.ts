@@ -645,3 +645,34 @@ test.each([
     expect([tells(first), tells(second)]).toEqual([true, true]);
   },
 );
+
+test.each([
+  ['still stands on the portal', 'Valid', 'Mona', ['A-1']],
+  ['was cancelled there', 'Cancelled', 'Mona', ['A-1', 'A-3']],
+  ['another sale had', 'Valid', 'Omar', ['A-1', 'A-3']],
+] as const)(
+  'a sale that its system renumbered is looked for under its former number, which %s',
+  async (_what, status, buyer, sent) => {
+    const give = ({ queue }: OwnDevice, internal_id: string, name: string) => {
+      const document = { ...shopDocument(internal_id), receiver: { type: 'P', id: '', name } };
+      return queue.put({ id: 'odoo:x:5', internal_id, source: 'odoo', recallable: true, document });
+    };
+    const enter = async (device: OwnDevice) => {
+      expect(await device.queue.approve('odoo:x:5')).toMatchObject({ ok: true });
+      await device.run();
+    };
+    const numbers = () => portal.sent.all.map(({ internalId }) => internalId);
+    await give(first, 'A-1', buyer);
+    await give(second, 'A-1', 'Mona');
+    await enter(first);
+    portal.sent.all[0]!.status = status;
+    await give(second, 'A-3', 'Mona');
+    await enter(second);
+    expect(numbers()).toEqual(sent);
+    if (sent.length > 1) return;
+    expect(second.queue.items()).toMatchObject([{ status: 'rejected', error_text: 'SENT_RENUMBERED: A-1' }]);
+    // Its owner knows better.
+    await enter(second);
+    expect(numbers()).toEqual(['A-1', 'A-3']);
+  },
+);

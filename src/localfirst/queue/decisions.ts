@@ -1,3 +1,4 @@
+import { SENT_RENUMBERED } from '../../queue/portal-reason';
 import { ITEM_CODE_PENDING_APPROVAL } from '../../queue/status';
 import type { Failure } from '../../shared/messages';
 import { textOf } from '../../shared/records';
@@ -20,6 +21,8 @@ export async function approve(queue: LocalQueue, id: string): Promise<DecisionRe
   if (!item) return NOT_FOUND;
   const fault = approvalFault(item);
   if (fault) return fault;
+  // He was told of the one that the portal has under a former number, and says that it is another sale.
+  if (item.error_text?.startsWith(SENT_RENUMBERED)) delete item.former_numbers;
   // The fence has closed the attempt under which this device, or another, entered this number before.
   const entered = wasEntered(item) ? item : closedBefore(queue.items, item);
   if (!entered || item.status === 'approved') return moveTo(queue, item, 'approved', { error_text: '' });

@@ -1,5 +1,6 @@
 import { completeBuyer } from '../../documents/buyer';
-import { docField } from '../../portal/calls/answers';
+import { docField, type PortalDocInfo } from '../../portal/calls/answers';
+import { SENT_RENUMBERED } from '../../queue/portal-reason';
 import { markResign } from '../../queue/resign';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
@@ -91,6 +92,11 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     await run.queue.reportRejected(claim, NUMBER_TAKEN);
     return false;
   }
+  const formerNumber = await standsUnder(run, claim);
+  if (formerNumber !== undefined) {
+    await run.queue.reportRejected(claim, `${SENT_RENUMBERED}${formerNumber}`);
+    return false;
+  }
   if (claim.was_contested && (await wentAsReceipt(run, claim))) return false;
   // The list may not have the last attempt yet.
   claim.deadCopies = [...(await deadAttempts(internalId)), ...copies.map(({ uuid }) => uuid)].filter(Boolean);
@@ -99,6 +105,19 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     return false;
   }
   return true;
+}
+
+/** The former number under which the portal has the sale, as far as it can be told from others. */
+async function standsUnder(run: RunContext, claim: Claim): Promise<string | undefined> {
+  for (const internal_id of claim.former_numbers ?? []) {
+    const { copies } = await findCopies(run, { ...claim, internal_id });
+    const others = new Set((await run.queue.items()).map(({ eta_uuid }) => eta_uuid));
+    // A cancelled one has left the sale to its new number.
+    const isSale = ({ status, uuid }: PortalDocInfo) =>
+      ['valid', 'submitted'].includes(status.toLowerCase()) && !others.has(uuid);
+    if (copies.some(isSale)) return internal_id;
+  }
+  return undefined;
 }
 
 async function queuedIds({ queue }: RunContext): Promise<ReadonlySet<string>> {
