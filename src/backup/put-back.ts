@@ -1,4 +1,5 @@
 import { type Company, companyOf, isSameCompany } from '../company/company';
+import { withOwnSources } from '../connect/connections/backup-part';
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../logins/records';
 import { type Fields, isFields } from '../shared/records';
@@ -28,7 +29,8 @@ export async function applyRestoredPayload(
   if (!isFields(payload) || !isFields(payload.storage)) throw new Error('INVALID_BACKUP_PAYLOAD');
   const records = new Map(PARTS.map((part) => [part, {} as Fields]));
   const other = await otherCompany(payload);
-  for (const [key, value] of Object.entries(payload.storage)) {
+  const given = replaceMode || other ? payload.storage : await withOwnSources(payload.storage);
+  for (const [key, value] of Object.entries(given)) {
     const part = partOf(key);
     if (!part || value === undefined) continue;
     records.get(part)![part.isOwn && other && !key.includes('@') ? `${key}@${other.id}` : key] = value;

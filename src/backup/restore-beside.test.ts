@@ -195,6 +195,28 @@ test.each([
   },
 );
 
+test('what waited of another Odoo comes back beside the invoices of the one that is connected here', async () => {
+  const invoice = (number: string, totalAmount: number, status: string) => ({
+    'odoo:loc-odoo:5': {
+      ...{ id: 'odoo:loc-odoo:5', internal_id: number, source: 'odoo', status, company_id: '12' },
+      document: { dateTimeIssued: '2026-11-02T10:00:00Z', receiver: { id: number }, totalAmount },
+    },
+  });
+  const from = (source: string) => ({ quorvalen_connect_sources: { 'loc-odoo': `odoo@${source}` } });
+  await device.store({ ...from('old.example'), quorvalen_local_queue: invoice('INV/5', 114, 'approved') });
+  const id = await snapshot();
+  await workOn({ ...from('new.example'), quorvalen_local_queue: invoice('F-5', 57, 'approved') });
+  const envelope = await pullSnapshot(id);
+  // A restore that was cut off runs anew.
+  for (const _ of [1, 2])
+    await backupEngine.restoreWithSafetyBackups(envelope, { ...quickly, replaceMode: false });
+  const items = Object.values(local().quorvalen_local_queue!) as Fields[];
+  expect(items.map((item) => [item.id, item.internal_id, item.status])).toEqual([
+    ['odoo:loc-odoo:5', 'F-5', 'approved'],
+    ['odoo:loc-odoo@old.example:5', 'INV/5', 'approved'],
+  ]);
+});
+
 test('an invoice that waited for its owner on the lost computer waits here, too, where he lets new ones go by themselves', async () => {
   const invoice = (number: string) => ({
     ...{ id: `odoo:${number}`, internal_id: number, source: 'odoo', status: 'review', company_id: '12' },

@@ -1,9 +1,12 @@
 import { joinedOwnRecord } from '../../company/backup-part';
 import { belongsTo } from '../../company/company';
 import { linkedCompany } from '../../company/linked-company';
+import { ownRecord } from '../../company/own-records';
 import { type ConnectorSecret, KEY_CONNECT_SECRETS } from '../../localfirst/company-key/secrets-record';
+import { LOCAL_QUEUE_KEYS, storedItem } from '../../localfirst/queue/records';
+import { hasLeft } from '../../localfirst/queue/restore-items';
 import { type BackupPart, joinedRecord } from '../../shared/backup-part';
-import { fieldsOf, listOf } from '../../shared/records';
+import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
 import { type ConnectionRow, KEY_CONNECT_CONNS, KEY_CONNECT_SOURCES } from './records';
 
@@ -17,6 +20,31 @@ export const sourcesPart = joinedOwnRecord(
   },
   { onlyGrows: true },
 );
+
+/**
+ * A snapshot's records, of which the waiting invoices would count as those of another system here: its id stands for
+ * that one. They get the ids under which their own would be connected beside it. What has left keeps its id, by which
+ * the records of submissions know it.
+ */
+export async function withOwnSources(records: Fields): Promise<Fields> {
+  const here = (await ownRecord(KEY_CONNECT_SOURCES)) ?? {};
+  const others = Object.entries(fieldsOf(records[KEY_CONNECT_SOURCES])).filter(
+    ([id, source]) => source && (here[id] ?? source) !== source,
+  );
+  if (others.length === 0) return records;
+  const company = await linkedCompany();
+  const renamed = (stored: unknown) => {
+    const item = storedItem(stored);
+    if (!item || !belongsTo(item, company) || hasLeft(item)) return stored;
+    const [id, source] = others.find(([other]) => item.id.startsWith(`${item.source}:${other}:`)) ?? [];
+    return id ? { ...fieldsOf(stored), id: item.id.replace(id, `loc-${source}`) } : stored;
+  };
+  const queues = LOCAL_QUEUE_KEYS.filter((key) => key in records).map((key) => {
+    const items = Object.entries(fieldsOf(records[key]));
+    return [key, Object.fromEntries(items.map(([name, stored]) => [name, renamed(stored)]))];
+  });
+  return { ...records, ...Object.fromEntries(queues) };
+}
 
 /** A poll that brought nothing changes nothing but its time. */
 export const connectionsPart = joinedRecord<ConnectionRow[]>(KEY_CONNECT_CONNS, joinedConnections, {

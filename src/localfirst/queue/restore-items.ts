@@ -76,7 +76,7 @@ function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
 }
 
 /** More than a claim or its owner's decision: the portal may have it, or has refused it. */
-function hasLeft(item: LocalQueueItem): boolean {
+export function hasLeft(item: LocalQueueItem): boolean {
   return wasRefused(item) || !['review', 'approved', 'signing', 'rejected'].includes(item.status);
 }
 
