@@ -445,8 +445,11 @@ test("each account's backup waits for its owner, whichever is linked meanwhile",
     await snapshot();
     expect(await asksFor()).toBe(before[index]);
     await hideLockedBackup();
+    // As an older version kept it.
+    if (index === 0)
+      await store({ quorvalen_locked_backup: Object.values(local().quorvalen_locked_backup!)[0] });
   }
-  // That of the one is back, or its server has none any more: the other's still comes beside what is here.
+  // That of the one is back: the other's still comes beside what is here.
   await backupEngine.restoreSnapshot(before[1]!, quickly);
   await link(accounts[0]!);
   await backupEngine.restoreSnapshot(before[0]!, quickly);
