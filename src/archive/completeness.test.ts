@@ -109,9 +109,11 @@ test('a month with receipts is complete once the portal has told their VAT', asy
   const past = new ArchivedDocuments();
   past.all = pastDocuments(6, 1, '2024-03');
   past.receipts = past.all.map(({ uuid, issuedAt }) => ({ uuid: `R${uuid}`, issuedAt, total: 114, vat: 14 }));
+  // What another shop has sold costs its total, whatever it holds of tax.
+  past.receipts.push({ uuid: 'OTHER', issuedAt: past.all[0]!.issuedAt, total: 114, isReceived: true });
   const { receiptPages } = past;
   past.receiptPages = {};
   expect(await check(portalOf(past))).toMatchObject({ complete: false, unfinishedCount: 6 });
   past.receiptPages = receiptPages;
-  expect(await check(portalOf(past))).toMatchObject({ complete: true, totalMonthDocs: 12 });
+  expect(await check(portalOf(past))).toMatchObject({ complete: true, totalMonthDocs: 13 });
 });

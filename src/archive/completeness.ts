@@ -2,7 +2,7 @@ import type { LedgerDocument } from '../tax-engine/ledger-document';
 import { isMonthKey, shiftYmFrom } from '../tax-engine/periods';
 import { openArchive } from './archive';
 import { archiveOwner } from './archive-records';
-import { docNeedsHydration } from './document-gaps';
+import { lacksItsTax } from './document-gaps';
 import type { MergeCounts } from './merge/document-index';
 import { uuidOf } from './merge/document-keys';
 import { monthWindow } from './month-windows';
@@ -90,7 +90,7 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
   const pass = { start: 0, span: 100, label: '' };
   const unfinishedCount =
     (await hydrate(run, 'invoice', (doc) => isFound(doc) && lacksLines(doc), pass)) +
-    (await hydrate(run, 'receipt', (doc) => isFound(doc) && docNeedsHydration(doc), pass));
+    (await hydrate(run, 'receipt', (doc) => isFound(doc) && lacksItsTax(doc), pass));
   await archive.save(() => ({
     readings: { [monthKey]: isWhole ? startedAt : 0 },
     ...(run.counts.pagesFetched === 0 && { syncedAt: archive.head.syncedAt }),

@@ -7,6 +7,16 @@ export function docNeedsHydration(doc: LedgerDocument): boolean {
   return isOpen && (doc.needsHydrate === true || !doc.dateIssued || !doc.year || lacksAmount);
 }
 
+/** Whether a document counts of which the portal has yet to tell how much is tax. */
+export function isTaxOpen(doc: LedgerDocument): boolean {
+  return doc.status === 'valid' && docNeedsHydration(doc);
+}
+
+/** Whether a return's figures would be others with its tax: a receipt of another shop costs its total in any case. */
+export function lacksItsTax(doc: LedgerDocument): boolean {
+  return isTaxOpen(doc) && !(doc.source === 'eta_receipt' && doc.direction === 'purchase');
+}
+
 /**
  * Earlier versions took what a receipt comes to for its net, and it for complete: its tax is still to be asked for.
  * They noted of none whether the portal had named its status.

@@ -1,16 +1,6 @@
-import { docNeedsHydration } from '../../archive/document-gaps';
+import { lacksItsTax } from '../../archive/document-gaps';
 import { r2 } from '../../tax-engine/cents';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
-
-/** Whether a document counts of which the portal has yet to tell how much is tax. */
-export function isTaxOpen(doc: LedgerDocument): boolean {
-  return doc.status === 'valid' && docNeedsHydration(doc);
-}
-
-/** Whether a return's figures would be others with its tax: a receipt of another shop costs its total in any case. */
-export function lacksItsTax(doc: LedgerDocument): boolean {
-  return isTaxOpen(doc) && !(doc.source === 'eta_receipt' && doc.direction === 'purchase');
-}
 
 /** The line that a file of figures has where they lack something. */
 export function openTaxRow({ count, total }: ReturnType<typeof openTaxOf>): [string, number][] {

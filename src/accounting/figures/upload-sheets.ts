@@ -1,10 +1,10 @@
+import { isTaxOpen } from '../../archive/document-gaps';
 import { toExporterDoc } from '../../exports/document/from-ledger';
 import type { SapDateFormat } from '../../exports/upload-sheets/dates';
 import type { SapUploadRow, SheetNote } from '../../exports/upload-sheets/row';
 import { buildSapUploadSheets, type SapUploadPackage } from '../../exports/upload-sheets/upload-sheets';
 import { archiveOf } from '../thread/archived-documents';
 import type { OpenBooks } from '../thread/open-books';
-import { isTaxOpen } from './open-tax';
 import { validDocuments } from './vat-return';
 
 export interface SheetChoice {

@@ -1,8 +1,8 @@
+import { isTaxOpen } from '../../archive/document-gaps';
 import { isNonDeductiblePurchase } from '../../exports/upload-sheets/deductible';
 import { buildSapDraft } from '../../exports/upload-sheets/draft';
 import { asText } from '../../shared/text';
 import type { OpenBooks } from '../thread/open-books';
-import { isTaxOpen } from './open-tax';
 import { exporterDocuments, partyOptions } from './upload-sheets';
 import { documentsOf, validDocuments } from './vat-return';
 

@@ -1,3 +1,4 @@
+import { isTaxOpen } from '../../archive/document-gaps';
 import { buildWorkbook } from '../../exports/analysis/analysis-workbook';
 import type { ExporterDocument } from '../../exports/document/exporter-document';
 import { buildPdfZip } from '../../exports/pdf/pdf-zip';
@@ -5,7 +6,7 @@ import type { SapUploadPackage } from '../../exports/upload-sheets/upload-sheets
 import { toArabicCsv } from '../../shared/csv';
 import type { OpenBooks } from '../thread/open-books';
 import type { BookFile } from './book-file';
-import { isTaxOpen, openTaxRow } from './open-tax';
+import { openTaxRow } from './open-tax';
 import { exporterDocuments, packageOf, type SheetChoice } from './upload-sheets';
 import { type VatChoice, validDocuments, vatReturn } from './vat-return';
 

@@ -1,7 +1,6 @@
-import { docNeedsHydration } from '../../archive/document-gaps';
+import { docNeedsHydration, lacksItsTax } from '../../archive/document-gaps';
 import { isMonthKey } from '../../tax-engine/periods';
 import { compareText } from '../../tax-engine/reading';
-import { lacksItsTax } from '../figures/open-tax';
 import type { OpenBooks } from './open-books';
 
 /** What pages know of a ledger without asking: enough for every choice of a period, and its counts. */

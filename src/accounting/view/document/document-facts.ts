@@ -1,3 +1,4 @@
+import { isTaxOpen } from '../../../archive/document-gaps';
 import { wholeLinesOf } from '../../../exports/document/from-ledger';
 import { formatMoney } from '../../../queue/amounts';
 import { cut } from '../../../shared/text';
@@ -6,7 +7,6 @@ import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
 import { otherCharges } from '../../../tax-engine/other-charges';
-import { isTaxOpen } from '../../figures/open-tax';
 import { figure, money } from '../parts/money';
 
 const STATUSES: Record<string, string> = {
