@@ -202,9 +202,11 @@ test('an automatic restore that failed in its midst is finished at the next star
   expect(local().quorvalen_expenses_100).toEqual([{ id: 'e1', amount: 5 }]);
 });
 
-test("another account's snapshot brings its approval rules back for that account alone", async () => {
+test("another account's snapshot brings its rules and systems back for that account alone", async () => {
   const rules = { odoo: { auto_approve: true } };
-  await store({ quorvalen_mode: 'auto' });
+  // An older version named no company.
+  const feed = { id: 'loc-json_local', kind: 'json_local', url: 'https://feed.example' };
+  await store({ quorvalen_mode: 'auto', quorvalen_connect_conns: [feed] });
   await changeOwnRecord(KEY_CONNECTOR_RULES, () => rules);
   await device.answer({ type: 'vault-cred-import', portalCred: LOGIN, sapCred: null });
   const made = await snapshot();
@@ -215,6 +217,7 @@ test("another account's snapshot brings its approval rules back for that account
   expect(await restore(made)).toMatchObject({ credRestored: false });
   expect(local().quorvalen_mode).toBe('review');
   expect(await ownRecord(KEY_CONNECTOR_RULES)).toBeUndefined();
+  expect(local().quorvalen_connect_conns).toEqual([{ ...feed, company_id: '12' }]);
   await store({ quorvalen_account: ACCOUNT });
   expect(await ownRecord(KEY_CONNECTOR_RULES)).toEqual(rules);
 });

@@ -1,5 +1,5 @@
 import { joinedOwnRecord } from '../../company/backup-part';
-import { belongsTo } from '../../company/company';
+import { belongsTo, type Company } from '../../company/company';
 import { linkedCompany } from '../../company/linked-company';
 import { ownRecord } from '../../company/own-records';
 import { type ConnectorSecret, KEY_CONNECT_SECRETS } from '../../localfirst/company-key/secrets-record';
@@ -44,6 +44,13 @@ export async function withOwnSources(records: Fields): Promise<Fields> {
     return [key, Object.fromEntries(items.map(([name, stored]) => [name, renamed(stored)]))];
   });
   return { ...records, ...Object.fromEntries(queues) };
+}
+
+/** Rows that older versions saved name no company: here they would be read for the one that is linked. */
+export function withOwner(records: Fields, { id }: Company): Fields {
+  const rows = listOf(records[KEY_CONNECT_CONNS]) as ConnectionRow[];
+  const named = rows.map((row) => ({ ...row, company_id: row.company_id || id }));
+  return { ...records, ...(rows.length > 0 && { [KEY_CONNECT_CONNS]: named }) };
 }
 
 /** A poll that brought nothing changes nothing but its time. */
