@@ -21,6 +21,8 @@ const tax = (Description: string, from: string, to = '31.12.9999') => ({
 const INCOME = tax('ضريبة الدخل - أشخاص اعتبارية', '15.10.2025');
 const VAT = tax('ضريبة القيمة المضافة', '01.11.2025');
 
+const OF_2025 = { preset: 'year:2025', fromYm: '', toYm: '' };
+
 function books(registrations: object[], employee: object = {}) {
   const records = { manualDocs: [], expenses: [], assets: [], payments: [], whtEntries: [], filings: {} };
   return openBooks('310000001', [], {
@@ -50,6 +52,13 @@ test.each<[string, object[], string[]]>([
 ])('%s owes its own returns alone', (_name, registrations, owed) => {
   expect(annualReturn(books(registrations), '2025').returns.map(({ id }) => id)).toEqual(owed);
   expect(annualReturn(books([]), '2025').returns).toHaveLength(17);
+  // In January the calendar reminds of December's.
+  const { deadlines } = overviewFigures(books(registrations), { period: OF_2025 });
+  const hasVat = deadlines.some(({ id }) => id === 'vat10');
+  expect([hasVat, deadlines.some(({ id }) => id === 'wht41')]).toEqual([
+    owed.includes('vat10:2025-12'),
+    false,
+  ]);
 });
 
 test.each<[string, object[], object, number]>([
@@ -60,9 +69,7 @@ test.each<[string, object[], object, number]>([
   const opened = books(registrations, employee);
   const cost = months * (12_000 + 2250);
   expect(annualReturn(opened, '2025').payrollTotal).toBe(cost);
-  expect(overviewFigures(opened, { period: { preset: 'year:2025', fromYm: '', toYm: '' } }).profit).toBe(
-    -cost,
-  );
+  expect(overviewFigures(opened, { period: OF_2025 }).profit).toBe(-cost);
   const { accounts } = opened.trialBalance({ fromYm: '2025-01', toYm: '2025-12' });
   expect(accounts.find(({ code }) => code === '5301')?.balance).toBe(cost);
   // In January the tax of the year before is declared.

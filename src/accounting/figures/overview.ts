@@ -1,5 +1,6 @@
 import { formName } from '../../tax-engine/annual/entity-regimes';
 import { r2 } from '../../tax-engine/cents';
+import { filingId } from '../../tax-engine/filings/filing-records';
 import { isAfterFiling } from '../../tax-engine/filings/late-documents';
 import { upcomingTaxDeadlines } from '../../tax-engine/filings/tax-calendar';
 import type { AccountingPrefs } from '../preferences';
@@ -41,7 +42,11 @@ export function overviewFigures(books: OpenBooks, { period }: { period: ChosenPe
     pendingRequests: reconciliation.pendingRequestsTotal,
     cancellable: reconciliation.window72hTotal,
     cancelled: reconciliation.cancelledOrRejectedTotal,
-    deadlines: upcomingTaxDeadlines(new Date(), prefs),
+    deadlines: upcomingTaxDeadlines(new Date(), {
+      ...prefs,
+      isOwed: (form, key) =>
+        books.returns(key.slice(0, 4)).items.some(({ id }) => id === filingId(form, key)),
+    }),
   };
 }
 

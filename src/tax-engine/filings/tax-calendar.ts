@@ -11,6 +11,7 @@ import {
   salarySettlementDue,
   salaryTaxDue,
 } from './due-dates';
+import type { FilingForm } from './filing-records';
 
 export interface TaxDeadline {
   id: 'vat10' | 'wht41' | 'sal4' | 'sal6' | 'inc106';
@@ -24,6 +25,8 @@ export interface TaxCalendarOptions {
   hasEmployees?: boolean;
   vatFrequency?: string;
   entityType?: string;
+  /** Whether the company owes a return of the period at all; it does unless this says no. */
+  isOwed?(form: FilingForm, periodKey: string): boolean;
 }
 
 /** The next deadline of each kind of return: the first that is today or later. */
@@ -31,6 +34,8 @@ export function upcomingTaxDeadlines(now?: Date, options: TaxCalendarOptions = {
   const today = utcDate(timeOr(now));
   const regime = resolveEntityRegime(options.entityType);
   const person = regime.personType === 'natural';
+  const isQuarterly = options.vatFrequency === 'quarterly';
+  const vat = isQuarterly ? nextQuarterDue(quarterlyVatDue, today) : nextMonthDue(monthlyVatDue, today);
   const [form41, salaryTax] = [nextQuarterDue(form41Due, today), nextQuarterDue(salaryTaxDue, today)];
 
   const salaries: TaxDeadline[] = [
@@ -49,15 +54,18 @@ export function upcomingTaxDeadlines(now?: Date, options: TaxCalendarOptions = {
       note: 'خلال شهر يناير من كل عام',
     },
   ];
+  const withholding: TaxDeadline = {
+    id: 'wht41',
+    title: `إقرار الخصم تحت حساب الضريبة (نموذج 41 — ${form41.period.slice(5)})`,
+    due: form41.due,
+    freq: 'ربع سنوي',
+    note: '1% توريدات ومقاولات · 3% خدمات · 5% مهن حرة وإيجار',
+  };
+  const isOwed = (form: FilingForm, { period }: { period: string }) =>
+    options.isOwed?.(form, period) !== false;
   return [
-    options.vatFrequency === 'quarterly' ? quarterlyVat(today) : monthlyVat(today),
-    {
-      id: 'wht41',
-      title: `إقرار الخصم تحت حساب الضريبة (نموذج 41 — ${form41.period.slice(5)})`,
-      due: form41.due,
-      freq: 'ربع سنوي',
-      note: '1% توريدات ومقاولات · 3% خدمات · 5% مهن حرة وإيجار',
-    },
+    ...(isOwed('vat10', vat) ? [isQuarterly ? quarterlyVat(vat) : monthlyVat(vat)] : []),
+    ...(isOwed('wht41', form41) ? [withholding] : []),
     ...(options.hasEmployees === true ? salaries : []),
     {
       id: 'inc106',
@@ -69,18 +77,17 @@ export function upcomingTaxDeadlines(now?: Date, options: TaxCalendarOptions = {
   ];
 }
 
-function monthlyVat(today: string): TaxDeadline {
+function monthlyVat({ due }: { due: string }): TaxDeadline {
   return {
     id: 'vat10',
     title: 'إقرار ضريبة القيمة المضافة (نموذج 10)',
-    due: nextMonthDue(monthlyVatDue, today).due,
+    due,
     freq: 'شهري',
     note: 'عن الشهر السابق (حتى لو صفري)',
   };
 }
 
-function quarterlyVat(today: string): TaxDeadline {
-  const { period, due } = nextQuarterDue(quarterlyVatDue, today);
+function quarterlyVat({ period, due }: { period: string; due: string }): TaxDeadline {
   return {
     id: 'vat10',
     title: `إقرار القيمة المضافة الربع سنوي (قانون 6/2025 — ${period.slice(5)})`,
