@@ -1,5 +1,6 @@
 import { type Company, companyOf, isSameCompany } from '../company/company';
-import { withOwner, withOwnSources } from '../connect/connections/backup-part';
+import { linkedCompany } from '../company/linked-company';
+import { withOwnSources, withRowsOfOthers } from '../connect/connections/backup-part';
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../logins/records';
 import { type Fields, isFields } from '../shared/records';
@@ -29,8 +30,8 @@ export async function applyRestoredPayload(
   if (!isFields(payload) || !isFields(payload.storage)) throw new Error('INVALID_BACKUP_PAYLOAD');
   const records = new Map(PARTS.map((part) => [part, {} as Fields]));
   const other = await otherCompany(payload);
-  const named = other ? withOwner(payload.storage, other) : payload.storage;
-  const given = replaceMode || other ? named : await withOwnSources(named);
+  const storage = await withRowsOfOthers(payload.storage, other ?? (await linkedCompany()));
+  const given = replaceMode || other ? storage : await withOwnSources(storage);
   for (const [key, value] of Object.entries(given)) {
     const part = partOf(key);
     if (!part || value === undefined) continue;

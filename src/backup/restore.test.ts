@@ -206,6 +206,7 @@ test("another account's snapshot brings its rules and systems back for that acco
   const rules = { odoo: { auto_approve: true } };
   // An older version named no company.
   const feed = { id: 'loc-json_local', kind: 'json_local', url: 'https://feed.example' };
+  const shop = { id: 'loc-woocommerce', kind: 'woocommerce', company_id: '13' };
   await store({ quorvalen_mode: 'auto', quorvalen_connect_conns: [feed] });
   await changeOwnRecord(KEY_CONNECTOR_RULES, () => rules);
   await device.answer({ type: 'vault-cred-import', portalCred: LOGIN, sapCred: null });
@@ -213,12 +214,16 @@ test("another account's snapshot brings its rules and systems back for that acco
   await store({
     quorvalen_account: { ...ACCOUNT, email: 'other@delta.example', company_id: '13' },
     quorvalen_mode: 'review',
+    quorvalen_connect_conns: [{ ...feed, kind: 'odoo', company_id: '12' }, shop],
   });
   expect(await restore(made)).toMatchObject({ credRestored: false });
   expect(local().quorvalen_mode).toBe('review');
   expect(await ownRecord(KEY_CONNECTOR_RULES)).toBeUndefined();
-  expect(local().quorvalen_connect_conns).toEqual([{ ...feed, company_id: '12' }]);
+  const systems = [{ ...feed, company_id: '12' }, shop];
+  expect(local().quorvalen_connect_conns).toEqual(systems);
   await store({ quorvalen_account: ACCOUNT });
+  await restore(made);
+  expect(local().quorvalen_connect_conns).toEqual(systems);
   expect(await ownRecord(KEY_CONNECTOR_RULES)).toEqual(rules);
 });
 

@@ -46,11 +46,20 @@ export async function withOwnSources(records: Fields): Promise<Fields> {
   return { ...records, ...Object.fromEntries(queues) };
 }
 
-/** Rows that older versions saved name no company: here they would be read for the one that is linked. */
-export function withOwner(records: Fields, { id }: Company): Fields {
-  const rows = listOf(records[KEY_CONNECT_CONNS]) as ConnectionRow[];
-  const named = rows.map((row) => ({ ...row, company_id: row.company_id || id }));
-  return { ...records, ...(rows.length > 0 && { [KEY_CONNECT_CONNS]: named }) };
+/**
+ * A snapshot's records, with the connections here of companies that its device didn't know: whoever goes back to it
+ * doesn't mean them. Rows of older versions name no company, and would be read for the one that is linked here.
+ */
+export async function withRowsOfOthers(records: Fields, maker: Company): Promise<Fields> {
+  if (!(KEY_CONNECT_CONNS in records)) return records;
+  const rows = (listOf(records[KEY_CONNECT_CONNS]) as ConnectionRow[]).map((row) => ({
+    ...row,
+    company_id: row.company_id || maker.id,
+  }));
+  const known = new Set(rows.map(({ company_id }) => company_id));
+  const here = (await storedRecord(KEY_CONNECT_CONNS)) ?? [];
+  const ofOthers = here.filter((row) => !belongsTo(row, maker) && !known.has(row.company_id!));
+  return { ...records, [KEY_CONNECT_CONNS]: [...rows, ...ofOthers] };
 }
 
 /** A poll that brought nothing changes nothing but its time. */
