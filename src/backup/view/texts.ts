@@ -35,8 +35,9 @@ const NEW_CARD: Record<NewCard, string> = {
   own: 'النسخ الجديدة من الجهاز ده بتتفتح ببطاقته هو، مش اللي كتبت مفتاحها.',
 };
 
-/** Who looks for what has changed finds his own work. */
-export const CAME_BESIDE = 'شغلك اللي على الجهاز ده فضل زي ما هو، ورجع جنبه اللي كان ناقص.';
+/** Who looks for what has changed finds his own work. No invoice of the backup is approved by itself. */
+export const CAME_BESIDE =
+  'شغلك اللي على الجهاز ده فضل زي ما هو، ورجع جنبه اللي كان ناقص. الفواتير اللي كانت مستنية اعتمادك لسه مستنياه.';
 
 export function withNewCard(outcome: string, newCard?: NewCard): string {
   return newCard ? `${outcome} ${NEW_CARD[newCard]}` : outcome;
