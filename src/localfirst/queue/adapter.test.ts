@@ -17,6 +17,7 @@ import { corrected } from '../invoice/edit-invoice';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import { deviceQueue } from './device-queue';
 import { fencesOf } from './fences';
+import { takeIn } from './intake';
 import { LOCAL_QUEUE_KEYS, type LocalQueueItem, storedItem } from './records';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
@@ -72,6 +73,11 @@ async function approved(...numbers: string[]) {
 }
 
 const NONE = { claimed: [], skipped: [] };
+
+test('the invoices of a long file are not compared each with all others', { timeout: 10_000 }, async () => {
+  const given = orders(8000).map((one) => ({ ...one, content_hash: one.id }));
+  expect(await takeIn(new Map(), given, DELTA)).toHaveLength(8000);
+});
 
 async function claimed(number: string): Promise<ClaimedInvoice> {
   await approved(number);

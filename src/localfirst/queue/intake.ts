@@ -22,7 +22,7 @@ import { saidTotal } from '../document/said-total';
 import { wasEntered } from './decisions';
 import { asKind } from './fences';
 import { contentHashOf, idAnew } from './item-identity';
-import { isAnew, type KnownSales, knownSales, lastOf, sameNumber } from './known-sales';
+import { isAnew, type KnownSales, knownSales, lastOf, noteNumber, sameNumber } from './known-sales';
 import { isRecallable, isSetAside } from './recall';
 import { freshItem, isWaiting, type LocalQueueItem, type SourceContent } from './records';
 import type { PutReply } from './replies';
@@ -41,21 +41,24 @@ export async function takeIn(
 ): Promise<PutReply[]> {
   const given = raws.map(fieldsOf);
   const map = await itemMap(company);
-  const known = await knownSales(given, company);
+  const known = await knownSales(given, items, company);
+  const offering = [...items.values()].filter(({ source_change }) => source_change?.content);
   const replies: PutReply[] = [];
-  for (const raw of given) replies.push(await takeOne({ items, raw, fresh: freshItem(raw), map }, known));
+  for (const raw of given)
+    replies.push(await takeOne({ items, offering, raw, fresh: freshItem(raw), map }, known));
   return replies;
 }
 
 /** The invoice that a delivered sale became, also under the id that it had on another server. */
 export async function invoiceOf(
   raw: Fields,
-  items: readonly LocalQueueItem[],
+  here: readonly LocalQueueItem[],
   company: Company,
 ): Promise<LocalQueueItem | undefined> {
-  const known = await knownSales([raw], company);
+  const items = new Map(here.map((item) => [item.id, item]));
+  const known = await knownSales([raw], items, company);
   const fresh = freshItem(raw);
-  const last = await lastOf(fresh, new Map(items.map((item) => [item.id, item])), known);
+  const last = await lastOf(fresh, items, known);
   if (last && !isAnew(fresh, last)) return last;
   const item = { ...fresh, ...completed({ raw, fresh, map: await itemMap(company) }) };
   return sameNumber(items, item, known).findLast((other) => !isOtherSale(other, item));
@@ -69,6 +72,8 @@ async function itemMap(company: Company): Promise<ItemMap> {
 interface Delivery {
   /** All that are here. */
   items: Map<string, LocalQueueItem>;
+  /** Cancelled ones that offered to copy what stood in their place, before these deliveries. */
+  offering: readonly LocalQueueItem[];
   raw: Fields;
   fresh: LocalQueueItem;
   map: ItemMap;
@@ -98,11 +103,11 @@ async function takeOne(delivery: Delivery, known: KnownSales): Promise<PutReply>
   if (held && (sameContent || (await isOnlyReadAnew(held, item, delivery)))) {
     held.content_hash = fresh.content_hash;
     const isRecalled = takeTotal(held, fresh);
-    if (isBack && !sameNumber(items.values(), held, known).every(isGivenUp))
+    if (isBack && !sameNumber(items, held, known).every(isGivenUp))
       held.problems = [...held.problems, INVOICE_NUMBER_IN_USE];
     return isRecalled || isBack ? taken(held) : follow(held, delivery);
   }
-  const alike = sameNumber(items.values(), item, known);
+  const alike = sameNumber(items, item, known);
   const same = alike.findLast((other) => (standsFor(item, other) ? !held : !isOtherSale(other, item)));
   if (same) return follow(same, delivery);
   if (!alike.every(isGivenUp)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
@@ -121,6 +126,7 @@ async function takeOne(delivery: Delivery, known: KnownSales): Promise<PutReply>
   }
   if (replacesCancelled(delivery, cancelled)) item.recalled = true;
   items.set(item.id, item);
+  noteNumber(known, item);
   if (held && isRenumbered) freeNumber(items, held);
   return taken(item);
 }
@@ -129,14 +135,13 @@ async function takeOne(delivery: Delivery, known: KnownSales): Promise<PutReply>
  * Ends the offers to copy what stood at the source in the place of a cancelled invoice: that is here now, and the owner
  * may have copied it already.
  */
-function replacesCancelled({ items, raw, fresh }: Delivery, cancelled?: LocalQueueItem): boolean {
+function replacesCancelled({ items, offering, raw, fresh }: Delivery, cancelled?: LocalQueueItem): boolean {
   if (cancelled) {
     cancelled.followed_by = fresh.id;
     items.set(cancelled.id, cancelled);
   }
-  const isReplaced = (item: LocalQueueItem) =>
-    item === cancelled || item.source_change?.content?.id === raw.id;
-  const replaced = [...items.values()].filter(isReplaced);
+  const others = offering.filter((item) => item !== cancelled && item.source_change?.content?.id === raw.id);
+  const replaced = cancelled ? [cancelled, ...others] : others;
   for (const item of replaced) delete item.source_change;
   return replaced.length > 0;
 }
@@ -281,7 +286,7 @@ function duplicate({ id, status, problems, content_hash }: LocalQueueItem, fresh
   return { ok: true, id, duplicate: true, same_content, status, problems };
 }
 
-function completed({ fresh, raw, map }: Omit<Delivery, 'items'>) {
+function completed({ fresh, raw, map }: Pick<Delivery, 'raw' | 'fresh' | 'map'>) {
   const { document, problems, warnings } = fresh;
   if (!isFields(document)) return { problems: withPending(problems, isCodePending(raw)), warnings };
   const { document: complete, problems: found } = completeDocument(

@@ -3,23 +3,43 @@ import type { Fields } from '../../shared/records';
 import { freshItem, type LocalQueueItem } from './records';
 import { settledAmong } from './settled';
 
-/** What a delivered sale may be already. */
+type Items = ReadonlyMap<string, LocalQueueItem>;
+
+/** What a delivered sale may be already: a file of thousands of invoices asks this for each. */
 export interface KnownSales {
   company: Company;
   settled(invoice: LocalQueueItem): LocalQueueItem | null;
+  /** The ids of those here that have a number, or had it when they were noted. */
+  numbered: Map<string, Set<string>>;
 }
 
-export async function knownSales(given: readonly Fields[], company: Company): Promise<KnownSales> {
-  return {
+export async function knownSales(
+  given: readonly Fields[],
+  items: Items,
+  company: Company,
+): Promise<KnownSales> {
+  const known = {
     company,
     settled: await settledAmong(given.map(freshItem), company),
+    numbered: new Map<string, Set<string>>(),
   };
+  for (const item of items.values()) noteNumber(known, item);
+  return known;
+}
+
+export function noteNumber(
+  { numbered }: Pick<KnownSales, 'numbered'>,
+  { id, internal_id }: LocalQueueItem,
+): void {
+  const ids = numbered.get(internal_id);
+  if (ids) ids.add(id);
+  else numbered.set(internal_id, new Set([id]));
 }
 
 /** What a sale of its source became last: one that was cancelled on the portal may have come anew since. */
 export async function lastOf(
   fresh: LocalQueueItem,
-  items: ReadonlyMap<string, LocalQueueItem>,
+  items: Items,
   { company, settled }: KnownSales,
 ): Promise<LocalQueueItem | undefined> {
   const withId = (id: string, left: LocalQueueItem | null) =>
@@ -39,14 +59,15 @@ export function isAnew({ internal_id }: LocalQueueItem, last: LocalQueueItem): b
   return last.status === 'cancelled' && last.internal_id !== internal_id;
 }
 
-/** Here or gone before. Compares the short text first: a file of thousands of invoices asks this for each. */
+/** Here or gone before. */
 export function sameNumber(
-  items: Iterable<LocalQueueItem>,
+  items: Items,
   fresh: LocalQueueItem,
-  { settled }: KnownSales,
+  { settled, numbered }: KnownSales,
 ): LocalQueueItem[] {
   const { id, internal_id, doc_kind } = fresh;
-  const others = [...items].filter(
+  const named = [...(numbered.get(internal_id) ?? [])].flatMap((one) => items.get(one) ?? []);
+  const others = named.filter(
     (other) =>
       other.internal_id === internal_id &&
       [other.doc_kind, other.given_kind].includes(doc_kind) &&
