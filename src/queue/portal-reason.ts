@@ -50,6 +50,11 @@ export const NUMBER_TAKEN = 'NUMBER_TAKEN';
 /** The number follows under which the portal has the same sale. */
 export const SENT_RENUMBERED = 'SENT_RENUMBERED: ';
 
+/** To send it is to say that it is another sale: it goes only by itself, never with all that failed. */
+export function mayBeSentAlready(item: QueueItem): boolean {
+  return item.status === 'failed' && runText(item).startsWith(SENT_RENUMBERED);
+}
+
 /** Such an invoice gets no other number where it came from: it was written here, or is a shop's order. */
 const NUMBERED_FOR_GOOD: readonly (string | undefined)[] = ['manual', 'woo'];
 

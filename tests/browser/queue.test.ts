@@ -57,17 +57,24 @@ test('of 250 invoices 200 are drawn at once; "all new" takes the older ones too'
 test('the filter is remembered; an invoice that moved on is no longer approved', async () => {
   const items = invoices(4, [NEW, FAILED]);
   const page = await openQueue({ quorvalen_q_items: items });
-  const sent = await standIn(page, { 'q-reject': { ok: false, error: 'SERVER_UNREACHABLE' } });
+  const sent = await standIn(page, {
+    'q-reject': { ok: false, error: 'SERVER_UNREACHABLE' },
+    'q-approve': { ok: true, done: 2, results: [] },
+  });
   await page.locator('#q-all').click();
   const [first, , third] = Object.values(items);
   await browser.store({ quorvalen_q_items: { ...items, [first!.id]: { ...first, status: 'signing' } } });
   await page.getByRole('button', { name: 'اعتماد المختار (1)' }).waitFor();
   // It failed: whoever ticked it as new did not ask for it to be tried again.
-  await browser.store({ quorvalen_q_items: { ...items, [first!.id]: { ...first, status: 'failed' } } });
+  const failed = { ...first, status: 'failed', error_text: 'SENT_RENUMBERED: 5' };
+  await browser.store({ quorvalen_q_items: { ...items, [first!.id]: failed } });
   await page.locator('#q-filters [data-key="failed"] bdi', { hasText: '3' }).waitFor();
   await page.locator('#q-reject').click();
   await page.locator('#queue-msg', { hasText: 'مقدرناش ننفّذ الطلب دلوقتي.' }).waitFor();
   expect(await sent()).toEqual([{ type: 'q-reject', ids: [third!.id] }]);
+  // One of the three may be on the portal under another number.
+  await page.getByRole('button', { name: 'جرّب تاني للكل' }).click();
+  await expect.poll(sent).toMatchObject([{}, { type: 'q-approve', ids: { length: 2 } }]);
 
   await page.locator('#q-filters [data-key="failed"]').click();
   await expect.poll(() => browser.stored()).toHaveProperty('quorvalen_q_filter', 'failed');

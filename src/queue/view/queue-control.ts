@@ -6,6 +6,7 @@ import { keepFocus } from '../../shared/view/keep-focus';
 import { send } from '../../shared/view/send';
 import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import { canRetry, canSelect, contentOf, isReadyForReview } from '../item';
+import { mayBeSentAlready } from '../portal-reason';
 import { type Reason, refusalText } from '../reasons';
 import { KEY_MODE } from '../records';
 import type { FilterKey } from '../status';
@@ -72,7 +73,7 @@ export class QueueControl {
   }
 
   get retryable(): string[] {
-    return this.items.filter(canRetry).map(({ id }) => id);
+    return this.items.filter((item) => canRetry(item) && !mayBeSentAlready(item)).map(({ id }) => id);
   }
 
   isTicked(id: string): boolean {
