@@ -4,6 +4,7 @@ import { isWithholdingRate } from '../documents/withholding';
 import { LONGEST_ADDRESS } from '../exports/upload-sheets/texts';
 import { cut } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
+import { r5 } from '../tax-engine/cents';
 import { copiedLines, withheldRate } from './copied-lines';
 import { defaultAddress, type QuickForm, type QuickFormLine } from './quick-form';
 import type { ComposerTemplate, TemplateLine } from './template';
@@ -51,18 +52,13 @@ function amountOf({ qty, unitPrice, sales, net, disc }: TemplateLine) {
   const quantity = qty || 1;
   const line = (price: number, discount: number) => ({
     quantity: String(quantity),
-    unitPrice: String(rounded(price)),
-    discount: discount > 0 ? String(rounded(discount)) : null,
+    unitPrice: String(r5(price)),
+    discount: discount > 0 ? String(r5(discount)) : null,
   });
   if (unitPrice !== undefined) return line(unitPrice, disc ?? 0);
   if (!sales) return line((net ?? 0) / quantity, 0);
   // The portal's archive also knows discounts that it has no figure for.
   return line(sales / quantity, net === undefined ? (disc ?? 0) : Math.max(sales - net, 0));
-}
-
-/** As many decimals as a tax document carries. */
-function rounded(figure: number): number {
-  return Math.round(figure * 1e5) / 1e5;
 }
 
 function usualSubtype(rate: number, buyerType: string): string {

@@ -14,6 +14,11 @@ export function percentOf(amount: unknown, rate: unknown): number {
   return Math.round(numeric(amount) * numeric(rate)) / 100 || 0;
 }
 
+/** As many decimals as a tax document carries. */
+export function r5(value: unknown): number {
+  return Math.round(numeric(value) * 1e5) / 1e5 || 0;
+}
+
 /** Pounds at four decimals, for figures that are still multiplied by an exchange rate. */
 export function r4(value: unknown): number {
   return Math.round(numeric(value) * 10_000) / 10_000 || 0;

@@ -41,6 +41,10 @@ const INCLUSIVE = sale({
   counterpartyRin: '204-118-736',
   lines: [line({ qty: '3', unitPrice: '114', disc: '14' }), line({ unitPrice: '57', whtRate: '1' })],
 });
+/** A price below a piastre, and one between two. */
+const SCREWS = sale({
+  lines: [line({ qty: '50000', unitPrice: '0.0475' }), line({ qty: '1000', unitPrice: '0.125', disc: '5' })],
+});
 
 test.each([
   // 59.97 + 140 + 19.60 − 4.20 + 275 = 490.37 dollars
@@ -63,6 +67,8 @@ test('a document that is edited and not changed stays as it is', () => {
   for (const form of [
     DOLLARS,
     INCLUSIVE,
+    SCREWS,
+    { ...SCREWS, priceMode: 'inclusive' as const },
     withKind(sale({ address: '', paymentStatus: 'partial', paidAmount: '5' }), 'customs', PREFS),
   ]) {
     const stored = normalizeManualDocument(draftOf({ ...form, id: 'man-1' }));

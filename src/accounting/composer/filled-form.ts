@@ -5,9 +5,10 @@ import { copiedLines, withheldRate } from '../../quick-invoice/copied-lines';
 import { copyNotes } from '../../quick-invoice/copy-notes';
 import { cut } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
-import { numeric, r2 } from '../../tax-engine/cents';
+import { numeric, r2, r5 } from '../../tax-engine/cents';
 import type { LedgerDocument, LedgerLine } from '../../tax-engine/ledger-document';
 import { normalizeManualDocument } from '../../tax-engine/manual-document';
+import { manualLine } from '../../tax-engine/manual-lines';
 import { ownDocument } from '../../tax-engine/merge-ledger';
 import { utcDate } from '../../tax-engine/periods';
 import type { AccountingPrefs } from '../preferences';
@@ -129,17 +130,30 @@ function lineOf(line: Partial<LedgerLine>, doc: CopiedDocument, whtRate: number)
   const rate = line.rate ?? (tax > 0 && value > 0 ? Math.round((tax / value) * 100) : 14);
   const subType = line.subType || usualSubtype(type, rate, doc.isExport);
   // The portal's archive has figures before and after a discount, and none of it.
-  const disc = unitPriceForeign === undefined && net !== undefined ? Math.max(value - net, 0) : line.disc;
+  const discount = unitPriceForeign === undefined && net !== undefined ? Math.max(value - net, 0) : line.disc;
+  const disc = r2(numeric(discount) / fx);
   return {
     desc: desc || newLine(doc.direction ?? 'sale').desc,
     code: code ?? '',
     unit: unit || 'EA',
     qty: String(qty),
-    unitPrice: String(unitPriceForeign ?? r2(value / qty / fx)),
-    disc: String(r2(numeric(disc) / fx)),
+    unitPrice: String(
+      unitPriceForeign === undefined ? r2(value / qty / fx) : enteredPrice({ ...line, qty, disc }, doc, fx),
+    ),
+    disc: String(disc),
     tax: [type, spelledSubtype(type, subType), rate].join(':'),
     whtRate: String(line.whtRate ?? whtRate),
   };
+}
+
+/** The books keep a unit price at piastres, which doesn't tell what a thousand screws came to. */
+function enteredPrice(line: Partial<LedgerLine>, { priceMode }: CopiedDocument, fxRate: number): number {
+  const { unitPriceForeign = 0, sales, qty = 1, disc = 0, rate = 0 } = line;
+  const inclusive = priceMode === 'inclusive';
+  const { item } = manualLine({ ...line, unitPrice: unitPriceForeign }, { fxRate, inclusive, whtRate: 0 });
+  if (sales === undefined || item.sales === sales) return unitPriceForeign;
+  const gross = sales / fxRate;
+  return r5((inclusive ? (gross - disc) * (1 + rate / 100) + disc : gross) / qty);
 }
 
 function usualSubtype(type: string, rate: number, isExport = false): string {
