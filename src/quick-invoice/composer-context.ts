@@ -134,7 +134,7 @@ function queuedAmong(queued: readonly ComposerTemplate[]): (doc: LedgerDocument)
   };
 }
 
-/** The books keep codes of few lines, but the owner may have tied one to the product's name. */
+/** An older archive has no codes, but the owner may have tied one to the product's name. */
 function withCodes(doc: LedgerDocument, map: ItemMap = {}): LedgerDocument {
   const lines = doc.lines?.map((line) => {
     const entry = line.code ? undefined : entryOf(map, line.desc.trim());

@@ -77,6 +77,7 @@ function addLine(sums: LineSums, source: object): void {
   }
   sums.vatRates.add(Math.round(vat.rate));
   if (sums.lines.length === MOST_PORTAL_LINES) return;
+  const code = textIn(ciGet(source, ['itemCode']));
   sums.lines.push({
     desc: cut(textIn(ciGet(source, ['description', 'itemName'])), 140),
     sales: piastres(sales),
@@ -88,5 +89,6 @@ function addLine(sums: LineSums, source: object): void {
     rate: piastres(vat.rate),
     tax: piastres(vat.tax),
     ...(tableRate > 0 && { tableRate }),
+    ...(code && { code }),
   });
 }
