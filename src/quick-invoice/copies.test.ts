@@ -73,7 +73,7 @@ const problemsOf = (invoice: QuickInvoice) =>
 test.each(CASES)('a copy has the total, or names what it lacks: %s, %i lines', (kind, count) => {
   const document = invoiceOf(kind, count);
   const whole = archived(document);
-  const earlier = whole.lines!.map(({ tableRate: _, ...line }) => line);
+  const earlier = whole.lines!.map(({ tableRate: _, code: _code, ...line }) => line);
   const sources: [string, ComposerTemplate][] = [
     ['queue', templateOf(queued(document))],
     ['archive', whole],
@@ -81,7 +81,9 @@ test.each(CASES)('a copy has the total, or names what it lacks: %s, %i lines', (
     ['a list without lines', { ...whole, lines: [] }],
   ];
   for (const [source, template] of sources) {
-    const form = copyOf(template, 'INV-2', 'EG-204118736-1');
+    const form = copyOf(template, 'INV-2', 'EG-204118736-9');
+    const isCoded = template.lines?.[0]?.code !== undefined;
+    expect(form.lines[0]!.itemCode, source).toBe(isCoded ? 'EG-204118736-1' : 'EG-204118736-9');
     const notes = copyNotes(template, totalsOf(form));
     const isWithheldApart = kind === 'two withholding rates' && count > 1;
     const missing = isWithheldApart ? 'خصم تحت حساب الضريبة' : LEFT_OUT[kind];
@@ -134,6 +136,17 @@ test('a template to begin with lacks nothing', () => {
   for (const { doc } of STARTERS) expect(copyNotes(doc, totalsOf(copyOf(doc, '1', '')))).toBe('');
   for (const { doc } of startersFor('sale', PREFS))
     expect(notesOnCopy(doc, copiedForm(doc, '1', PREFS))).toBe('');
+});
+
+test('of an invoice in dollars the copy says that it is in pounds, and the books copy it in dollars', () => {
+  const sold = normalizeManualDocument({
+    ...{ currency: 'USD', fxRate: 50, sapDocTyp: '8', counterpartyName: 'Berlin GmbH' },
+    lines: [{ desc: 'تمور', qty: 2, unitPrice: 10, subType: 'V001', rate: 0 }],
+  });
+  const form = copyOf(sold, 'INV-2', '');
+  expect(totalsOf(form).total).toBe(1000);
+  expect(copyNotes(sold, totalsOf(form))).toMatch(/USD.*والنسخة بالجنيه/);
+  expect(notesOnCopy(sold, copiedForm(sold, 'INV-2', PREFS))).toBe('');
 });
 
 test('a document written in the books can be sent once copied, under the codes of its own products', () => {

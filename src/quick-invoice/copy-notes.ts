@@ -18,9 +18,9 @@ const ESTIMATES: Record<Estimate, string> = {
 /** What a copy lacks of its original, and what its owner should check in it. */
 export function copyNotes(
   original: ComposerTemplate,
-  copy: Pick<QuickTotals, 'tableTax' | 'withheld' | 'total'>,
+  copy: Pick<QuickTotals, 'tableTax' | 'withheld' | 'total'> & { currency?: string },
 ): string {
-  const { scheduleTax = 0, whtAmount = 0, totalAmount } = original;
+  const { scheduleTax = 0, whtAmount = 0, totalAmount, currency = 'EGP' } = original;
   // A template to begin with is no invoice.
   if (!totalAmount) return '';
   const { lines, estimates } = copiedLines(original);
@@ -38,7 +38,10 @@ export function copyNotes(
     ...estimates
       .filter((estimate) => estimate !== 'tableTax' || copy.tableTax > 0)
       .map((estimate) => ESTIMATES[estimate]),
-    isOther && `الإجمالي في الأصل ${money(totalAmount)} وفي النسخة ${money(copy.total)}.`,
+    currency !== (copy.currency ?? 'EGP') &&
+      `الأصل بعملة ${isolated(currency)}، والنسخة بالجنيه بسعر الصرف بتاع يومها: راجع السعر.`,
+    // The copy's own total stands below the form, and changes with every price.
+    isOther && `الإجمالي في الأصل ${money(totalAmount)}.`,
   ]
     .filter(Boolean)
     .join(' ');

@@ -71,7 +71,7 @@ export function strangeCodes({ lines }: QuickForm, known: readonly { code: strin
   const own = new Set(known.map(({ code }) => code.toLowerCase()));
   const strange = typedCodes(lines).filter(({ code }) => !own.has(code.toLowerCase()));
   if (!strange[0] || own.size === 0) return null;
-  const codes = strange.map(({ code }) => code).join('، ');
+  const codes = [...new Set(strange.map(({ code }) => code))].join('، ');
   return {
     text: `مش من أكوادك المسجّلة: ${codes}. راجع، ولو متأكد اضغط تاني.`,
     field: strange[0].field,

@@ -142,7 +142,16 @@ test('an invoice of the portal is copied at the same total; its discount shows, 
     expect(await list.inputValue()).toBe(number);
     expect(await page.evaluate(() => document.activeElement?.id)).toBe('qvn-qi-prev-select');
   }
-  expect(await page.locator('#qvn-qi-clone-check').textContent()).toContain('رسوم أخرى ⁨12.00 EGP⁩');
+  // What the copy lacks is said as long as it is in hand, and no total that a new price makes untrue.
+  const lacking = 'مش داخل في النسخة: رسوم أخرى ⁨12.00 EGP⁩. الإجمالي في الأصل ⁨297.00 EGP⁩.';
+  const toCheck = page.locator('#qvn-qi-clone-check');
+  expect(await toCheck.textContent()).toBe(lacking);
+  await page.getByLabel('سعر الوحدة').fill('900');
+  await page.keyboard.press('Escape');
+  await isClosed(page, 'qvn-qi-modal');
+  await page.keyboard.press('n');
+  await isOpen(page, 'qvn-qi-modal');
+  expect(await toCheck.textContent()).toBe(lacking);
 });
 
 test('keys open nothing while the owner types; what he wrote outlives an Escape, and the focus goes back', async () => {

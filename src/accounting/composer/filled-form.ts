@@ -72,7 +72,8 @@ export function copiedForm(
 /** What the copy lacks of its original, and what in it needs a look: a line has one tax here. */
 export function notesOnCopy(doc: CopiedDocument, form: ManualForm): string {
   const { scheduleTax, whtAmount, totalAmount } = normalizeManualDocument(draftOf(form));
-  return copyNotes(doc, { tableTax: scheduleTax, withheld: whtAmount, total: totalAmount });
+  const { currency } = form;
+  return copyNotes(doc, { tableTax: scheduleTax, withheld: whtAmount, total: totalAmount, currency });
 }
 
 function contentOf(doc: CopiedDocument, prefs: AccountingPrefs): ManualForm {

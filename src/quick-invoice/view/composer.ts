@@ -55,13 +55,13 @@ async function openWith(
   const loaded = await loadComposer().catch(() => null);
   if (!loaded) return announce(UNEXPECTED_ERROR, 'bad');
   const template = choose(loaded.context);
-  const draft = composing?.touched && !template ? composing.form : null;
+  const draft = composing?.touched && !template ? composing : null;
   composing = {
     ...loaded,
-    form: draft ?? emptyForm(loaded.number, loaded.context.defaultCode),
+    form: draft?.form ?? emptyForm(loaded.number, loaded.context.defaultCode),
     touched: draft !== null,
     notice: draft ? 'دي الفاتورة اللي كنت بتكتبها ولسه مبعتتهاش.' : '',
-    toCheck: '',
+    toCheck: draft?.toCheck ?? '',
     copied: null,
     error: '',
     questioned: '',

@@ -78,9 +78,10 @@ async function begun(work: Work, { direction = 'sale', edited, copied }: Start):
 }
 
 /** A new document that was written and left; it belongs to its own company. */
-function leftFor(work: Work): ManualForm | null {
+function leftFor(work: Work): Composing['left'] {
   if (!composing || composing.work.books.company.rin !== work.books.company.rin) return null;
-  return composing.isTouched && !composing.form.id ? composing.form : composing.left;
+  const { form, toCheck, isTouched, left } = composing;
+  return isTouched && !form.id ? { form, toCheck } : left;
 }
 
 async function helpFor(work: Work, direction: Direction): Promise<ComposerHelp> {
@@ -156,7 +157,7 @@ const actions: ComposerActions = {
     });
   },
   takeUpLeft() {
-    if (composing?.left) set({ form: composing.left, left: null, isTouched: true, notice: '', toCheck: '' });
+    if (composing?.left) set({ ...composing.left, left: null, isTouched: true, notice: '' });
   },
   close: () => closeDialog(COMPOSER),
   async save(wantsSigning) {

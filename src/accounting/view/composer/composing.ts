@@ -15,7 +15,7 @@ export interface Composing {
   /** He wrote something that was not stored yet. */
   isTouched: boolean;
   /** What he wrote before this and left. */
-  left: ManualForm | null;
+  left: Pick<Composing, 'form' | 'toCheck'> | null;
   isCopy: boolean;
   notice: string;
   toCheck: string;
