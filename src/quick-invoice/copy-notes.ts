@@ -39,7 +39,7 @@ export function copyNotes(
       .filter((estimate) => estimate !== 'tableTax' || copy.tableTax > 0)
       .map((estimate) => ESTIMATES[estimate]),
     currency !== (copy.currency ?? 'EGP') &&
-      `الأصل بعملة ${isolated(currency)}، والنسخة بالجنيه بسعر الصرف بتاع يومها: راجع السعر.`,
+      `الأصل بعملة ${isolated(currency)}، والنسخة بالجنيه بسعر صرف الأصل: راجع السعر.`,
     // The copy's own total stands below the form, and changes with every price.
     isOther && `الإجمالي في الأصل ${money(totalAmount)}.`,
   ]
