@@ -548,6 +548,29 @@ test.each(['invoice', 'e-receipt'])(
   },
 );
 
+test("an invoice that another device held keeps no other back while the portal's receipts can't be read", async () => {
+  for (const device of [first, second]) await approve(device, 'A-1');
+  await announceAndEnd(first);
+  await second.run();
+  const runWith = async (id: string) => {
+    await approve(second, id);
+    portal.login = newLogin();
+    await second.run();
+  };
+  const restore = portal.gateway.override(/receipts\/recent/, { status: 500 });
+  wait(24 * 60);
+  await runWith('A-2');
+  expect([second.lost().length, entered()]).toEqual([1, ['A-2 Mona']]);
+  // It may have left as a receipt, whatever its owner found.
+  expect(await second.settle('A-1 Mona', false)).toEqual({ ok: true });
+  await runWith('A-3');
+  expect(entered()).toEqual(['A-2 Mona', 'A-3 Mona']);
+  restore();
+  wait(31);
+  await runWith('A-4');
+  expect([entered().length, entered().includes('A-1 Mona')]).toEqual([4, true]);
+});
+
 test.each(['invoice', 'e-receipt'])(
   'a computer that fell asleep as an %s was about to leave sends nothing once another has entered it',
   async (kind) => {

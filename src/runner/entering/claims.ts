@@ -1,7 +1,7 @@
 import type { RefusedClaim } from '../../queue/invoice-queue';
 import type { HeldClaim } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
-import { RunStop, stopRun } from '../../submissions/stop';
+import { ignoreStop, RunStop, stopRun } from '../../submissions/stop';
 import { readQueue } from '../cycle/queue-work';
 import { findCopies, liveCopy } from '../portal/copies';
 import { wentAsReceipt } from '../receipts/sent-elsewhere';
@@ -46,7 +46,8 @@ async function isSettledElsewhere(
   { error, isOtherKind, elsewhere: invoice }: RefusedClaim,
 ): Promise<boolean> {
   if (!invoice) return false;
-  if (isOtherKind && (await wentAsReceipt(run, invoice))) return true;
+  // Where the portal's receipts can't be read now, the others go on all the same.
+  if (isOtherKind && (await wentAsReceipt(run, invoice).catch(ignoreStop))) return true;
   const { copies, isTaken } = await findCopies(run, invoice);
   const copy = liveCopy(copies);
   const unclaimed = { ...invoice, claim_token: '' };

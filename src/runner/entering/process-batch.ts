@@ -5,6 +5,7 @@ import { markResign } from '../../queue/resign';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
 import { RUN_TEXT } from '../../submissions/run-text';
+import { ignoreStop } from '../../submissions/stop';
 import {
   archiveSubmission,
   changeSubmissions,
@@ -97,7 +98,8 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     await run.queue.reportRejected(claim, `${SENT_RENUMBERED}${formerNumber}`);
     return false;
   }
-  if (claim.was_contested && (await wentAsReceipt(run, claim))) return false;
+  // Where the portal's receipts can't be read now, it waits alone.
+  if (claim.was_contested && (await wentAsReceipt(run, claim).catch(ignoreStop)) !== false) return false;
   // The list may not have the last attempt yet.
   claim.deadCopies = [...(await deadAttempts(internalId)), ...copies.map(({ uuid }) => uuid)].filter(Boolean);
   if ((await loadDrafts(run)).some((draft) => draft.internalId === internalId)) {
