@@ -7,6 +7,7 @@ import { signingRequest } from '../accounting/composer/signing';
 import { startersFor } from '../accounting/composer/starters';
 import { prefsOf } from '../accounting/preferences';
 import { normalizeDocument } from '../archive/normalize/document';
+import { documentFromSpec } from '../documents/document-from-spec';
 import type { TaxDocument } from '../documents/tax-document';
 import { invoiceProblems } from '../localfirst/document/invoice-problems';
 import { quickDocument } from '../localfirst/invoice/quick-document';
@@ -22,7 +23,7 @@ import { normalizePrintableDoc } from './printable';
 import { messageOf } from './quick-message';
 import { STARTERS } from './starters';
 import { summaryText } from './summary-text';
-import { type ComposerTemplate, templateOf } from './template';
+import { type ComposerTemplate, templateOf, templateToCopy } from './template';
 import { totalsOf } from './totals';
 
 /** What the composer has no place for, by the name that the owner reads. */
@@ -131,6 +132,31 @@ test.each<[string, Partial<LedgerDocument>, RegExp, RegExp]>([
   expect(normalizeManualDocument(draftOf(booked)).totalAmount).toBe(100.01);
   for (const line of booked.lines) expect(line.tax).toMatch(tax);
 });
+
+test.each([
+  ['as much as its lines', 114, 'EGP', undefined],
+  ['less, after a refund', 57, 'EGP', '57.00'],
+  ['as much in dollars', 2.28, 'USD', undefined],
+  ['fewer dollars', 1.14, 'USD', '57.00'],
+])(
+  'a cancelled sale that comes to %s at its source now is copied with what to check',
+  (_what, total, currency, told) => {
+    const sold = currency === 'USD' ? { currency, sold: 2, fx: 50 } : {};
+    const invoice = (name: string) =>
+      documentFromSpec({
+        receiver: { type: 'P', name },
+        lines: [
+          { quantity: 1, unitPriceEgp: 100, ...sold, taxes: [{ taxType: 'T1', subType: 'V009', rate: 14 }] },
+        ],
+      });
+    const source_change = { before: 114, total, currency, document: invoice('هدى') };
+    const template = templateToCopy({ ...queued(invoice('منى')), source_change });
+    const form = copyOf(template, 'INV-2', '');
+    expect([form.buyerName, totalsOf(form).total]).toEqual(['هدى', 114]);
+    const notes = copyNotes(template, totalsOf(form));
+    expect(/الإجمالي في الأصل \D*([\d.]+)/.exec(notes)?.[1]).toBe(told);
+  },
+);
 
 test('a template to begin with lacks nothing', () => {
   for (const { doc } of STARTERS) expect(copyNotes(doc, totalsOf(copyOf(doc, '1', '')))).toBe('');

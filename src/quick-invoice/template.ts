@@ -2,6 +2,7 @@ import { countryAbroad, LOCAL_ADDRESS, lineOfAddress } from '../documents/buyer'
 import { TAX_NAMES } from '../documents/codes/taxes';
 import { isTableTax, isWithholding, kindOfTax, sumsOfTaxes } from '../documents/line-taxes';
 import type { DocumentLine, TaxDocument } from '../documents/tax-document';
+import { standOfTotal, totalIn } from '../documents/total-problem';
 import { currencyOf } from '../queue/amounts';
 import type { QueueItem } from '../queue/records';
 import type { LedgerDocument, LedgerLine } from '../tax-engine/ledger-document';
@@ -51,6 +52,19 @@ export function templateOf(item: QueueItem): ComposerTemplate {
     whtRate: withheldRate(lines),
     lines: lines.map(lineOf),
   };
+}
+
+/**
+ * Of a cancelled invoice what stands at its source in its place. That may come to less than its lines, such as after a
+ * refund.
+ */
+export function templateToCopy(item: QueueItem): ComposerTemplate {
+  const { document, total = 0, currency = '' } = item.source_change ?? {};
+  if (!document) return templateOf(item);
+  const { totalAmount = 0 } = document;
+  const isOther = standOfTotal({ source_total: { total, currency } }, document) === 'differs';
+  const pounds = isOther ? (totalAmount * total) / totalIn(currency, document)! : totalAmount;
+  return templateOf({ ...item, document, total: pounds, currency, detail: null });
 }
 
 function amountsOf({ document, detail, total }: QueueItem) {

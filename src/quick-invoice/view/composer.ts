@@ -16,7 +16,7 @@ import { copyOf } from '../copied-form';
 import { copyNotes } from '../copy-notes';
 import { emptyForm } from '../quick-form';
 import { messageOf, missingIn, strangeCodes } from '../quick-message';
-import { type ComposerTemplate, templateOf } from '../template';
+import { type ComposerTemplate, templateOf, templateToCopy } from '../template';
 import { totalsOf } from '../totals';
 import { COMPOSER, composerDialog } from './composer-dialog';
 import type { ComposerActions, Composing } from './composing';
@@ -75,10 +75,9 @@ async function openWith(
 const COPIED = '✓ تم نسخ الفاتورة المختارة وإعطاؤها رقماً جديداً';
 
 export function cloneFromQueueItem(item: QueueItem): Promise<void> {
-  const { document } = item.source_change ?? {};
   return openWith(
-    () => templateOf(document ? { ...item, document, total: '', detail: null } : item),
-    (template) => copy(template, COPIED + (document ? AS_CORRECTED : '') + presentTotal(item)),
+    () => templateToCopy(item),
+    (template) => copy(template, COPIED + (item.source_change?.document ? AS_CORRECTED : presentTotal(item))),
   );
 }
 
