@@ -337,6 +337,24 @@ test.each([
   },
 );
 
+test('one that was written anew with other goods alone is offered, too, once the cancellation is known', async () => {
+  post(2);
+  await ask('sync');
+  await judged(moveId(2), 'valid');
+  deleteMove(2);
+  odoo.post(4, '2026-12-03 10:00:00', { ...coded, name: 'سمن' }, { name: 'INV/2026/2' });
+  // It moves the reading on.
+  odoo.post(5, '2026-12-04 10:00:00', coded);
+  await ask('sync');
+  await deviceQueueInUse()!.reportCancelled({ id: moveId(2), uuid: '' }, 'wrong goods');
+  await connectPollTick();
+  expect(table()).toEqual([
+    ['INV/2026/2', 'cancelled', REEM, REEM],
+    ['INV/2026/5', 'review', REEM],
+  ]);
+  expect(items()[0]).toMatchObject({ read_since: true });
+});
+
 test('an invoice that came anew under another number is one, whatever happens to it', async () => {
   post(2);
   await ask('sync');

@@ -67,7 +67,7 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
     queue
       .items()
       .filter((item) => isOutdated(item, withProblems))
-      .map(({ id }) => id);
+      .map(({ id, source_id = id }) => source_id);
   const invoiced = (item: PulledItem) => invoicedAs(item, queue.items(), company);
   for (const row of rows) {
     if (!row.id || !row.url) continue;

@@ -21,7 +21,7 @@ import { completeDocument } from '../document/complete-document';
 import { saidTotal } from '../document/said-total';
 import { wasEntered } from './decisions';
 import { asKind } from './fences';
-import { contentHashOf, idAnew } from './item-identity';
+import { cameTogether, contentHashOf, idAnew } from './item-identity';
 import { isAnew, type KnownSales, knownSales, lastOf, noteNumber, sameNumber } from './known-sales';
 import { isRecallable, isSetAside } from './recall';
 import { freshItem, isWaiting, type LocalQueueItem, type SourceContent } from './records';
@@ -109,7 +109,10 @@ async function takeOne(delivery: Delivery, known: KnownSales): Promise<PutReply>
   }
   const alike = sameNumber(items, item, known);
   const same = alike.findLast((other) => (standsFor(item, other) ? !held : !isOtherSale(other, item)));
-  if (same) return follow(same, delivery);
+  if (same) {
+    if (cameTogether(same, fresh)) same.source_id = textOf(raw.id);
+    return follow(same, delivery);
+  }
   if (!alike.every(isGivenUp)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
   if (item.doc_kind === 'receipt' && isNote(item.document))
     item.problems = [...item.problems, NOTE_AS_RECEIPT];

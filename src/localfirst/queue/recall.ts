@@ -33,7 +33,8 @@ export function isOutdated(item: LocalQueueItem, withProblems: boolean): boolean
 export function noteRead({ items }: Pick<LocalQueue, 'items'>, ids: readonly string[]): void {
   const read = new Set(ids.map(idAtSource));
   for (const item of items.values())
-    if (item.status === 'cancelled' && read.has(idAtSource(item.id))) item.read_since = true;
+    if (item.status === 'cancelled' && read.has(idAtSource(item.source_id ?? item.id)))
+      item.read_since = true;
 }
 
 /** Those about which their system is to be asked. */

@@ -71,6 +71,8 @@ export interface LocalQueueItem extends Referring, Fence {
   source_change?: SourceTotal & { isSeen?: true; content?: SourceContent };
   /** A credit note that the queue itself holds for that. */
   exceeds_invoices?: true;
+  /** By which its system gives it now, since that has deleted it and written it anew under its number. */
+  source_id?: string;
   /** Cancelled on the portal, and come anew under another number: the id of that invoice. */
   followed_by?: string;
   /** Its source was read since it was cancelled on the portal: it may have been corrected before that was known here. */
