@@ -63,7 +63,7 @@ export function booksLoader(call: CallThread): LoadBooks {
 
 async function read(taxNumber: string, load: number, call: CallThread, first?: boolean): Promise<Books> {
   const { list, chosen } = await readCompanies(taxNumber, first);
-  const company = list.find(({ rin }) => rin === chosen) ?? { rin: chosen, name: '', kind: '' };
+  const company = list.find(({ rin }) => rin === chosen)!;
   const [records, stamp] = await Promise.all([readBooks(chosen, company.kind), readStamp(chosen)]);
   const archiveVersion = JSON.stringify(stamp ?? null);
   const isOutdatedBy = (key: string, record: unknown) => {

@@ -24,6 +24,13 @@ test.each<[string, object, [asked: string, first: boolean], string, string[]]>([
     [B, A],
   ],
   [
+    'a sync has led to a company without documents',
+    { quorvalen_cpa_companies: [company(A)] },
+    [B, false],
+    B,
+    [B, A],
+  ],
+  [
     'a first sync finds the company of an empty start',
     { ...archive(A, 5), quorvalen_archive_sync_progress: { running: false } },
     ['default', false],

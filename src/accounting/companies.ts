@@ -61,6 +61,8 @@ export function companiesOf(records: Record<string, unknown>, asked: string, fir
   }
   // Nobody chose it: it only stood there until a company was known.
   if (chosen === NO_NUMBER && !unnumbered) chosen = list[0]!.rin;
+  // A sync leads to the company that is logged in, which may have no documents.
+  add(chosen);
   return { list, chosen };
 }
 

@@ -4,10 +4,10 @@ import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
 import { ledgerDocument } from '../fakes/ledger-document';
 import { OWN_RIN, VAT_MONTH } from '../fakes/vat-month';
 import { readSheet, refusals } from '../world/core-taxation/sheet-checker';
+import { newLogin } from '../world/tax-portal/login';
 import { accessibilityFaults } from './accessibility';
 import { archive, B, fileOf, openTab, startBooks } from './books';
 import { openBrowser, type TestBrowser } from './harness';
-import { callInWorker } from './in-worker';
 import { standIn } from './main-page';
 
 const MARCH = { preset: 'custom', fromYm: '2026-03', toYm: '2026-03' };
@@ -84,6 +84,7 @@ test('what is corrected in the preview stands in the sheet, also after a reload,
 });
 
 test('a month that was never fetched is not ready; an empty one that was, is', async () => {
+  browser.world.taxPortal.login = newLogin({ taxRin: OWN_RIN });
   await browser.store({ quorvalen_acc_period: { preset: 'custom', fromYm: '2026-02', toYm: '2026-02' } });
   const page = await open('vat10');
   const verdict = page.locator('#acc-sap-audit-pill');
@@ -99,8 +100,6 @@ test('a month that was never fetched is not ready; an empty one that was, is', a
       fromDate: '2026-02',
       toDate: '2026-02',
     });
-  const readings = { '2026-02': Date.parse('2026-03-01') };
-  await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', OWN_RIN, { readings });
   await verdict.getByText('جاهز للرفع ✓').waitFor();
   expect(await page.locator('#acc-vat-unread').count()).toBe(0);
   expect(await file.getAttribute('class')).toBe('primary');
