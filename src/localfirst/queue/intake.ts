@@ -27,7 +27,7 @@ import { isRecallable, isSetAside } from './recall';
 import { freshItem, isWaiting, type LocalQueueItem, type SourceContent } from './records';
 import type { PutReply } from './replies';
 import { closedFences, freeNumber, isGivenUp, isOtherSale, standsFor } from './shared-number';
-import { followSource } from './source-change';
+import { tellChange } from './source-change';
 
 /**
  * Takes invoices in, to wait for the owner. One that is here already stays as the owner and the run
@@ -229,39 +229,8 @@ const ENTRY = [
 /** It is here, or was. */
 function follow(item: LocalQueueItem, delivery: Delivery): PutReply {
   const { source_total, content } = anewAtSource(item, delivery);
-  tell(delivery.items, item, source_total, content);
+  tellChange(delivery.items, item, source_total, content);
   return duplicate(item, delivery.fresh);
-}
-
-/** What its source says of it now leads it back to the top of the table where that is news. */
-function tell(
-  items: Map<string, LocalQueueItem>,
-  item: LocalQueueItem,
-  ...now: [total: SourceTotal | undefined, content?: SourceContent | undefined]
-): void {
-  if (!followSource(item, ...now)) return;
-  delete item.seq;
-  items.delete(item.id);
-  items.set(item.id, item);
-}
-
-/**
- * An invoice that its system deleted and wrote anew waits for its number as long as the portal's cancellation of the
- * first isn't known here. The number never gets free: the cancelled one then offers to copy the other.
- */
-export function offerInCancelled(items: Map<string, LocalQueueItem>): void {
-  const waiting = [...items.values()].filter(
-    (item) => item.problems.includes(INVOICE_NUMBER_IN_USE) && !wasEntered(item),
-  );
-  for (const item of waiting) {
-    const { id, internal_id, content_hash, document, source_total } = item;
-    const cancelled = [...items.values()].findLast(
-      (other) => other.internal_id === internal_id && standsFor(item, other),
-    );
-    if (!cancelled) continue;
-    tell(items, cancelled, source_total, { id, hash: content_hash, document });
-    if (cancelled.source_change?.content?.id === id) items.delete(id);
-  }
 }
 
 /** What a source says of an invoice that it gave before; for one that was cancelled on the portal also other content. */

@@ -4,6 +4,7 @@ import { externalCodeOf, itemCodeOf, lacksCode, linesOf } from '../../item-codes
 import type { QueueItem, QueueStatus, SourceChange } from '../../queue/records';
 import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import { r5 } from '../../tax-engine/cents';
 import { otherCharges } from '../../tax-engine/other-charges';
 import { type LocalQueueItem, wasRefused } from './records';
 import { hasNewsOfSource } from './source-change';
@@ -79,7 +80,7 @@ function lineOf(line: Fields) {
   const quantity = figureOf(line.quantity) ?? 1;
   const prices = [unit.amountEGP ?? unit.amountSold, line.unitPriceEgp, line.sold, line.unit_price];
   const unit_price = figureOf(prices.find(Boolean)) ?? 0;
-  const net = round(figureOf(line.netTotal ?? quantity * unit_price) ?? 0);
+  const net = r5(figureOf(line.netTotal ?? quantity * unit_price) ?? 0);
   const taxes = listOf(line.taxableItems ?? line.taxes).map((given) => {
     const tax = fieldsOf(given);
     return { ...tax, taxType: asText(tax.taxType) || 'T1', amount: taxAmount(tax, net) };
@@ -110,12 +111,12 @@ function amountsOf(
     totalAmount: total,
   });
   return {
-    net: round(net),
-    vat: round(vat),
-    ...(schedule !== 0 && { table_tax: round(schedule) }),
-    ...(withheld !== 0 && { withheld: round(withheld) }),
+    net: r5(net),
+    vat: r5(vat),
+    ...(schedule !== 0 && { table_tax: r5(schedule) }),
+    ...(withheld !== 0 && { withheld: r5(withheld) }),
     ...(other !== 0 && { other }),
-    total: round(total),
+    total: r5(total),
   };
 }
 
@@ -126,15 +127,11 @@ function taxAmount({ amount, rate }: Fields, net: number): number {
 function totalOf({ totalAmount }: Fields, lines: readonly Line[]): number | '' {
   const stated = figureOf(totalAmount);
   if (stated !== null) return stated;
-  return lines.length > 0 ? round(lines.reduce((sum, line) => sum + line.total, 0)) : '';
+  return lines.length > 0 ? r5(lines.reduce((sum, line) => sum + line.total, 0)) : '';
 }
 
 function currencyOf(document: Fields): string {
   const [first = {}] = linesOf(document);
   const { currencySold } = fieldsOf(first.unitValue);
   return asText(document.currency) || asText(currencySold) || asText(first.currency) || 'EGP';
-}
-
-function round(value: number): number {
-  return Math.round(value * 1e5) / 1e5;
 }

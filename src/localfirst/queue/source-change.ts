@@ -26,6 +26,18 @@ export function followSource(
   return true;
 }
 
+/** What its source says of it now leads it back to the top of the table where that is news. */
+export function tellChange(
+  items: Map<string, LocalQueueItem>,
+  item: LocalQueueItem,
+  ...now: [total: SourceTotal | undefined, content?: SourceContent | undefined]
+): void {
+  if (!followSource(item, ...now)) return;
+  delete item.seq;
+  items.delete(item.id);
+  items.set(item.id, item);
+}
+
 /** Of it the owner hasn't said yet that he has seen it. */
 export function hasNewsOfSource({ source_change }: LocalQueueItem): boolean {
   return source_change !== undefined && source_change.isSeen !== true;
