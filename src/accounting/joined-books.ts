@@ -86,6 +86,6 @@ export function joinedSettings(
     .filter((name) => here[name] || given[name])
     .map((name) => [name, { ...given[name], ...here[name] }]);
   const both = { ...given, ...here, ...Object.fromEntries([...chosen, ...maps]) };
-  // Without payroll the wages that come back would leave every return.
-  return given.hasEmployees ? { ...both, hasEmployees: true } : both;
+  // Without payroll the wages of either would leave every return.
+  return here.hasEmployees || given.hasEmployees ? { ...both, hasEmployees: true } : both;
 }

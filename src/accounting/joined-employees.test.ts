@@ -86,6 +86,14 @@ test.each<[what: string, here: EmployeeRecord[] | undefined, wages: [string, num
   expect(wages.map(([month]) => [month, grossOf(month)])).toEqual(wages);
 });
 
+test('of two with one name, whose numbers tell them apart, each keeps his own pay', () => {
+  const numbered = employee('2', 'محمد', 7000, MONA);
+  const again = employee('9', 'محمد', 7000, { ...MONA, firstMonth: '2026-11' });
+  const payroll = summarizePayroll(joinedEmployees([again], [employee('1', 'محمد', 5000), numbered]));
+  const months = ['2026-10', '2026-11'];
+  expect(months.map((month) => wagesOver(payroll, month, month).gross)).toEqual([12_000, 12_000]);
+});
+
 test('a raise that only a later snapshot knows ends with the pay that was entered anew', () => {
   const staff = [employee('3', 'محمد', 7000)];
   const here = [employee('8', 'محمد', 8000, { firstMonth: '2026-05' })];

@@ -33,19 +33,23 @@ function payEnteredHere(own: Employees, former: Employees): Map<unknown, string>
   const formerIds = idsIn(former);
   const isNew = (entry: EmployeeRecord) => !formerIds.has(idOf(entry));
   const people = new Set(groupBy(own, personIn).values());
+  const sought = groupBy(former, personIn);
   const since = new Map<unknown, string>();
-  for (const [person, entries] of groupBy(former, personIn)) {
-    const ids = idsIn(entries);
-    const all = [...people];
-    const same =
-      all.find((one) => one.some((entry) => ids.has(idOf(entry)))) ??
-      all.find((one) => one.every(isNew) && isSamePerson(one[0]!, entries[0]!));
-    if (!same) continue;
-    // Two may share a name.
-    people.delete(same);
-    const months = same.filter(isNew).map(({ firstMonth = '' }) => firstMonth);
-    if (months.length > 0) since.set(person, months.sort(compareText)[0]!);
-  }
+  // Two may share a name, and one of them may have no national number: that comes after what tells them apart.
+  const signs: ((one: Employees, other: Employees) => boolean)[] = [
+    (one, other) => one.some((entry) => idsIn(other).has(idOf(entry))),
+    (one, other) => one.every(isNew) && numberOf(one) !== '' && numberOf(one) === numberOf(other),
+    (one, other) => one.every(isNew) && isSameName(one, other),
+  ];
+  for (const isSame of signs)
+    for (const [person, entries] of sought) {
+      const same = [...people].find((one) => isSame(one, entries));
+      if (!same) continue;
+      people.delete(same);
+      sought.delete(person);
+      const months = same.filter(isNew).map(({ firstMonth = '' }) => firstMonth);
+      if (months.length > 0) since.set(person, months.sort(compareText)[0]!);
+    }
   return since;
 }
 
@@ -69,11 +73,12 @@ function withIds(stored: Employees | undefined): Employees {
   return entries.map((entry, index) => (entry.id === ids[index] ? entry : { ...entry, id: ids[index]! }));
 }
 
-function isSamePerson(one: EmployeeRecord, other: EmployeeRecord): boolean {
-  const [number, otherNumber] = [digitsOf(one.nationalId), digitsOf(other.nationalId)];
-  return number && otherNumber
-    ? number === otherNumber
-    : plain(one.name) !== '' && plain(one.name) === plain(other.name);
+const numberOf = ([first]: Employees) => digitsOf(first?.nationalId);
+
+/** Two numbers are two people. */
+function isSameName(one: Employees, other: Employees): boolean {
+  const name = plain(one[0]?.name);
+  return name !== '' && name === plain(other[0]?.name) && !(numberOf(one) && numberOf(other));
 }
 
 const plain = (name: unknown) => trimmed(name).toLowerCase();

@@ -8,6 +8,7 @@ import type { Credentials } from './envelope/keys';
 import { backupEvents } from './events';
 import { hasOwnData } from './has-own-data';
 import { askForKeyOf, stopAskingForKey } from './locked-backup';
+import { offerBackupBeside } from './offer-earlier-backup';
 import { putBackForSure } from './pending-restore';
 import type { PutBack } from './put-back';
 import { inRestoreTurn } from './restore-turn';
@@ -63,5 +64,6 @@ async function restoreIfEmpty(options?: Credentials): Promise<AutoRestoreResult>
   const putBack = await putBackForSure(restore, payload, { triesAgain: true });
   await saveLocalSnapshot(envelope);
   backupEvents.restoredByItself({ ...putBack, newCard });
+  await offerBackupBeside(chosen).catch(() => undefined);
   return { ...putBack, restored: true, snapshotId };
 }

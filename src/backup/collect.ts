@@ -1,5 +1,6 @@
 import { companyOf } from '../company/company';
 import { KEY_ACCOUNT } from '../core/account/account-record';
+import { KEY_DEVICE_ID } from '../core/account/device-id';
 import { utf8 } from '../localfirst/crypto/ciphers';
 import type { SavedLoginCopies } from '../logins/messages';
 import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../logins/records';
@@ -75,11 +76,13 @@ export async function collectLocalBackupPayload({
       .map((key) => [key, taken[key]]),
   );
   const account = await storedRecord(KEY_ACCOUNT);
+  const device = await storedRecord(KEY_DEVICE_ID);
   return {
     format: 'quorvalen_full_backup_v2',
     exportedAt: new Date().toISOString(),
     storage,
     ...(account && { madeBy: companyOf(account) }),
+    ...(device && { device }),
     ...(includeCredentials ? await savedLogins() : { portalCred: null, sapCred: null }),
   };
 }

@@ -5,6 +5,7 @@ import { changeVaultKey } from './change-vault-key';
 import { cloudSnapshots, pullSnapshot } from './cloud';
 import { collectLocalBackupPayload } from './collect';
 import { setCredentialFields } from './credentials';
+import { deviceOf } from './envelope/counts';
 import { decryptSnapshot } from './envelope/decrypt';
 import { encryptSnapshot } from './envelope/encrypt';
 import { exportSnapshot } from './export-snapshot';
@@ -60,7 +61,10 @@ async function restoreSnapshot(id: string, options?: RestoreOptions) {
   if (local) return restoreWithSafetyBackups(local, { ...options, origin: 'device' });
   const replaceMode = await takesPlace(id);
   await offerHiddenBackup();
-  return restoreWithSafetyBackups(await pullSnapshot(id), { replaceMode, ...options, origin: 'server' });
+  const envelope = await pullSnapshot(id);
+  const isTold = deviceOf(envelope) !== undefined;
+  const given = { ...(!isTold && { replaceMode }), ...options, origin: 'server' } as const;
+  return restoreWithSafetyBackups(envelope, given);
 }
 
 const OF_CHANGES = 'حفظ ومزامنة تلقائية للإعدادات والبيانات';

@@ -14,6 +14,8 @@ interface LockedBackup {
   snapshot: CloudSnapshot;
   /** The owner goes on without it, and is asked no more. */
   isHidden?: boolean;
+  /** No key is missing: it is of another device than what is back here already. */
+  isBeside?: boolean;
 }
 
 declare module '../shared/storage' {
@@ -28,13 +30,22 @@ export const LOCKED_BACKUP_KEYS = [KEY_LOCKED_BACKUP, KEY_ACCOUNT] as const;
 type Records = Stored<(typeof LOCKED_BACKUP_KEYS)[number]>;
 
 export function lockedBackup(records: Records): CloudSnapshot | null {
-  const locked = records[KEY_ACCOUNT]?.linked && awaitedOf(records);
-  return locked && !locked.isHidden ? locked.snapshot : null;
+  return offered(records, false);
 }
 
-export async function askForKeyOf(snapshot: CloudSnapshot): Promise<void> {
+/** What another device has saved besides, as long as its owner neither has it back nor goes on without it. */
+export function backupBeside(records: Records): CloudSnapshot | null {
+  return offered(records, true);
+}
+
+function offered(records: Records, isOfBeside: boolean): CloudSnapshot | null {
+  const { snapshot, isHidden, isBeside = false } = (records[KEY_ACCOUNT]?.linked && awaitedOf(records)) || {};
+  return snapshot && !isHidden && isBeside === isOfBeside ? snapshot : null;
+}
+
+export async function askForKeyOf(snapshot: CloudSnapshot, isBeside = false): Promise<void> {
   const { id: company_id } = companyOf(await storedRecord(KEY_ACCOUNT));
-  await changeAwaited((known) => ({ ...known, company_id, snapshot }));
+  await changeAwaited((known) => ({ ...known, company_id, snapshot, isBeside }));
 }
 
 export async function hideLockedBackup(): Promise<void> {

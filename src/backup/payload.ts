@@ -11,4 +11,6 @@ export interface BackupPayload extends SavedLoginCopies {
   storage: Fields;
   /** The company of the account that was linked; older snapshots don't tell it. */
   madeBy?: Company;
+  /** Id of the device that made it; older snapshots don't tell it. */
+  device?: string;
 }

@@ -1,11 +1,14 @@
+import { KEY_DEVICE_ID } from '../core/account/device-id';
+import { storedRecord } from '../shared/storage';
 import { autoBackup, type BackupOptions, OF_RESTORE } from './back-up';
+import { deviceOf } from './envelope/counts';
 import { readSnapshot } from './envelope/decrypt';
 import type { Credentials } from './envelope/keys';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { formatArTime } from './format-time';
 import { hasOwnData } from './has-own-data';
 import { isBackupAwaited } from './locked-backup';
-import { offerEarlierBackup } from './offer-earlier-backup';
+import { offerBackupBeside, offerEarlierBackup } from './offer-earlier-backup';
 import { finishRestore, putBackForSure } from './pending-restore';
 import type { PutBack } from './put-back';
 import { inRestoreTurn } from './restore-turn';
@@ -34,7 +37,7 @@ export async function restoreWithSafetyBackups(
   envelope: VaultSnapshot,
   { replaceMode: asked, origin = 'file', recoveryKey, ...options }: RestoreOptions = {},
 ): Promise<RestoreResult> {
-  const replaceMode = asked ?? (await takesPlace(envelope.snapshotId));
+  const replaceMode = asked ?? (await takesPlace(envelope.snapshotId, deviceOf(envelope)));
   return inRestoreTurn(async () => {
     const unlocked = await unlockWithAnyKey(envelope, { ...options, recoveryKey });
     const { dataKey } = unlocked;
@@ -48,21 +51,26 @@ export async function restoreWithSafetyBackups(
     );
     if (!before.ok && (await hasOwnData())) throw new Error(before.error);
     const putBack = await putBackForSure({ envelope, dataKey, replaceMode, origin }, payload);
-    const after = await confirm(envelope, options);
     const preBackupId = idOf(before);
+    // Before this device has snapshots of its own there.
+    if (origin === 'server' && !preBackupId) await offerBackupBeside(envelope).catch(() => undefined);
+    const after = await confirm(envelope, options);
     const isBeside = !replaceMode && preBackupId !== '';
     return { ...putBack, newCard, preBackupId, postBackupId: idOf(after), isBeside };
   });
 }
 
 /**
- * An owner whose backup still waits has gone on without it. Whatever he brings back comes beside that, unless it was
- * made of it here. To be asked before he waits for anything: another page may bring the same back meanwhile.
+ * Only a state of this device takes the place of what is here: another one's copy of the books may be an old one. Of a
+ * snapshot that doesn't tell its device the waiting backup decides: an owner who has gone on without that gets whatever
+ * he brings back beside it. So this is to be asked before he waits for anything, as another page may bring the same back
+ * meanwhile.
  */
-export async function takesPlace(id: string): Promise<boolean> {
+export async function takesPlace(id: string, device?: string): Promise<boolean> {
   // Who has never backed up from here hasn't been told yet that another computer's waits.
   await offerEarlierBackup().catch(() => undefined);
-  return !(await isBackupAwaited()) || (await localSnapshot(id)) !== undefined;
+  if (await localSnapshot(id)) return true;
+  return device ? device === (await storedRecord(KEY_DEVICE_ID)) : !(await isBackupAwaited());
 }
 
 /** To be called at each start of a page. */

@@ -204,7 +204,8 @@ test('the recovery card opens what each further computer saves, and any two of t
     const last = await restoreWithCard(third, key);
     expect(await expenses(third)).toEqual([expense('first'), expense('meanwhile')]);
     await last.getByRole('button', { name: 'استرجاع من السيرفر: نسخة احتياطية بضغطة' }).click();
-    await expect.poll(() => expenses(third)).toEqual([expense('first'), expense('second')]);
+    const all = ['first', 'meanwhile', 'second'].map(expense);
+    await expect.poll(() => expenses(third)).toEqual(all);
   } finally {
     await third.close();
   }

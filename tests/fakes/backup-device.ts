@@ -3,6 +3,7 @@ import { IDBFactory } from 'fake-indexeddb';
 import { vi } from 'vitest';
 import { backupMessages } from '../../src/backup/message-handlers';
 import { loginMessages } from '../../src/logins/saved-logins';
+import { randomHex } from '../../src/shared/bytes';
 import { usePlatform } from '../../src/shared/platform';
 import type { Fields } from '../../src/shared/records';
 import { ACCOUNT_SERVER } from '../../src/shared/settings';
@@ -31,7 +32,11 @@ export function fakeBackupDevice() {
       device.platform = fakePlatform();
       usePlatform(device.platform);
       const { storage, runtime } = device.platform;
-      storage.local.records = { quorvalen_account: ACCOUNT, quorvalen_sync_token: 'token' };
+      storage.local.records = {
+        quorvalen_account: ACCOUNT,
+        quorvalen_sync_token: 'token',
+        quorvalen_device_id: randomHex(16),
+      };
       storage.sync.records = synced;
       runtime.sendMessage = ((message: Message) => device.answer(message)) as never;
     },

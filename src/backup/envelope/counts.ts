@@ -19,6 +19,8 @@ export interface SnapshotCounts {
   category?: string;
   rawBytes?: number;
   compressedBytes?: number;
+  /** See `deviceOf`. */
+  device?: string;
 }
 
 export function summarizePayloadCounts(payload: Partial<BackupPayload>): SnapshotCounts {
@@ -32,7 +34,7 @@ export function summarizePayloadCounts(payload: Partial<BackupPayload>): Snapsho
     else if (key.startsWith('quorvalen_employees_')) employees += personsIn(listOf(value));
     else if (key === 'quorvalen_cpa_companies') companies = Math.max(1, listOf(value).length);
   }
-  const { portalCred, sapCred } = payload;
+  const { portalCred, sapCred, device } = payload;
   return {
     docs,
     queued,
@@ -42,7 +44,13 @@ export function summarizePayloadCounts(payload: Partial<BackupPayload>): Snapsho
     hasPortalCred: isLogin(portalCred),
     hasSapCred: isLogin(sapCred),
     keysCount: Object.keys(storage).length,
+    ...(device && { device }),
   };
+}
+
+/** Id of the device that made a snapshot; an older one doesn't tell. */
+export function deviceOf({ counts }: { counts?: Partial<SnapshotCounts> }): string | undefined {
+  return counts?.device || undefined;
 }
 
 /** Somebody whose pay was raised has several entries. */

@@ -7,9 +7,10 @@ import { follow } from '../../shared/view/follow';
 import { passFocus } from '../../shared/view/keep-focus';
 import { html, show } from '../../shared/view/render';
 import { CARD_ADVICE, CARD_BUTTON, CARD_KEYS, lacksCard } from '../card';
-import { hideLockedBackup, LOCKED_BACKUP_KEYS, lockedBackup } from '../locked-backup';
+import { backupBeside, hideLockedBackup, LOCKED_BACKUP_KEYS, lockedBackup } from '../locked-backup';
 import type { CloudSnapshot } from '../messages';
 import { invoicesIn } from '../timeline-entries';
+import { OF_ANOTHER_DEVICE } from './texts';
 
 /**
  * Offers the account's encrypted backup on every view, when only the owner's key can open it. Until he has the card
@@ -20,8 +21,10 @@ export function install(page: Document): boolean {
   if (!region) return false;
   follow([...LOCKED_BACKUP_KEYS, ...CARD_KEYS], (records) => {
     const locked = lockedBackup(records);
+    const beside = backupBeside(records);
     const advice = lacksCard(records) ? SAVE_CARD : null;
-    passFocus(() => show(region, locked ? offer(locked) : advice), 'nav-backup');
+    const shown = locked ? offer(locked) : beside ? offerBeside(beside) : advice;
+    passFocus(() => show(region, shown), 'nav-backup');
   });
   return true;
 }
@@ -35,14 +38,31 @@ const SAVE_CARD = banner({
   </button>`,
 });
 
-function offer({ created_at, counts = {} }: CloudSnapshot) {
+const HIDE = html`<button type="button" id="crb-dismiss" class="quiet" @click=${hideLockedBackup}>إخفاء</button>`;
+
+const dateOf = ({ created_at }: CloudSnapshot) =>
+  html`<bdi dir="ltr">${textOf(created_at).slice(0, 10)}</bdi>`;
+
+function offerBeside(snapshot: CloudSnapshot) {
+  return banner({
+    tone: 'ready',
+    icon: 'cloud',
+    title: OF_ANOTHER_DEVICE,
+    text: html`<span id="crb-detail">آخر نسخة منه بتاريخ ${dateOf(snapshot)}. لو ناقصك حاجة، رجّعه وهييجي جنب اللي هنا.</span>`,
+    actions: html`<button type="button" id="crb-open" class="primary" @click=${() => navigate('backup')}>سجل النسخ</button>
+      ${HIDE}`,
+  });
+}
+
+function offer(snapshot: CloudSnapshot) {
+  const { counts = {} } = snapshot;
   const contents = `${invoicesIn(counts)} · شركات: ${Math.max(1, counts.companies ?? 1)}`;
   return banner({
     tone: 'ready',
     icon: 'cloud',
     title: 'لقينا نسخة احتياطية مشفرة لشغلك على السيرفر',
-    text: html`<span id="crb-detail">آخر نسخة مشفرة بتاريخ <bdi dir="ltr">${textOf(created_at).slice(0, 10)}</bdi> (${contents}) — اكتب مفتاح الطوارئ (من بطاقة الطوارئ) لاستعادة كل بياناتك. مش معاك؟ نزّلها من جهازك التاني، أو اضغط «إخفاء» وكمّل من غيرها.</span>`,
+    text: html`<span id="crb-detail">آخر نسخة مشفرة بتاريخ ${dateOf(snapshot)} (${contents}) — اكتب مفتاح الطوارئ (من بطاقة الطوارئ) لاستعادة كل بياناتك. مش معاك؟ نزّلها من جهازك التاني، أو اضغط «إخفاء» وكمّل من غيرها.</span>`,
     actions: html`<button type="button" id="crb-open" class="primary" @click=${() => navigate('backup')}>استرجاع بياناتي الآن</button>
-      <button type="button" id="crb-dismiss" class="quiet" @click=${hideLockedBackup}>إخفاء</button>`,
+      ${HIDE}`,
   });
 }

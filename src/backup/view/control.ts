@@ -1,5 +1,6 @@
+import { KEY_DEVICE_ID } from '../../core/account/device-id';
 import type { Remote } from '../../shared/calls';
-import { localArea, storageSet } from '../../shared/storage';
+import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { failureText } from '../../shared/text';
 import type { Tone } from '../../shared/tone';
 import { downloadBlob } from '../../shared/view/download';
@@ -27,6 +28,8 @@ export interface Told {
 export interface BackupState {
   /** Null until they have been read. */
   local: readonly SnapshotHead[] | null;
+  /** Id of this device; empty where it has none yet. */
+  device: string;
   cloud: readonly CloudSnapshot[];
   /** Why the server's list isn't there; null until it was asked. */
   cloudProblem: string | null;
@@ -48,10 +51,13 @@ export interface BackupState {
   isSaving: boolean;
   /** Id of the account's backup on the server that waits for its owner; empty where none does. */
   awaited: string;
+  /** Id of what another device has saved besides; empty where nothing of it is offered. */
+  beside: string;
 }
 
 const FRESH: BackupState = {
   local: null,
+  device: '',
   cloud: [],
   cloudProblem: null,
   filter: 'all',
@@ -65,6 +71,7 @@ const FRESH: BackupState = {
   isRestoring: false,
   isSaving: false,
   awaited: '',
+  beside: '',
 };
 
 /** What the owner can do in the backup view. */
@@ -86,11 +93,12 @@ export class BackupControl {
   }
 
   async loadLocal(): Promise<void> {
-    const [local, cardKey] = await Promise.all([
+    const [local, cardKey, device = ''] = await Promise.all([
       this.engine.snapshotHeads().catch(() => []),
       this.engine.ensureAutoVaultKey().catch(() => ''),
+      storedRecord(KEY_DEVICE_ID),
     ]);
-    this.change({ local, cardKey });
+    this.change({ local, cardKey, device });
   }
 
   /** A list that can't be read leaves the one before in the timeline. */

@@ -10,7 +10,7 @@ import { passFocus } from '../../shared/view/keep-focus';
 import { announce } from '../../shared/view/status-line';
 import { CARD_KEYS, lacksCard } from '../card';
 import { generateRecoveryKey } from '../envelope/keys';
-import { LOCKED_BACKUP_KEYS, lockedBackup } from '../locked-backup';
+import { backupBeside, LOCKED_BACKUP_KEYS, lockedBackup } from '../locked-backup';
 import type { PutBack } from '../put-back';
 import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from '../records';
 import { paintBackup } from './backup';
@@ -92,6 +92,8 @@ export function install(page: Document) {
     passFocus(() => control.change({ lacksCard: lacksCard(records) }), 'bk-quick-snapshot'),
   );
   follow(LOCKED_BACKUP_KEYS, (records) => {
+    const beside = backupBeside(records)?.snapshot_id ?? '';
+    if (beside !== control.state.beside) control.change({ beside });
     const awaited = lockedBackup(records)?.snapshot_id ?? '';
     if (awaited === control.state.awaited) return;
     control.change({ awaited, ...(awaited && { status: null }) });

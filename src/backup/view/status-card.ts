@@ -8,7 +8,7 @@ import { formatArTime } from '../format-time';
 import type { TimelineEntry } from '../timeline-entries';
 import type { BackupControl, BackupState, Told } from './control';
 import { isolatedDigits } from './isolated-digits';
-import { KEY_NEEDED, NOT_KEPT, PROTECTED } from './texts';
+import { KEY_NEEDED, NOT_KEPT, OF_ANOTHER_DEVICE, PROTECTED } from './texts';
 
 /** As long as a snapshot gets to reach the server. */
 const ON_ITS_WAY_MS = 120_000;
@@ -46,6 +46,19 @@ export function statusCard(
             ${icon('key')}
             <p>${CARD_ADVICE}</p>
             <button type="button" class="primary" @click=${downloadCard}>${CARD_BUTTON}</button>
+          </div>`
+        : nothing
+    }
+    ${
+      state.beside
+        ? html`<div class="bk-card-advice" id="bk-beside" data-tone="ready">
+            ${icon('cloud')}
+            <p>${OF_ANOTHER_DEVICE}. لو ناقصك حاجة، رجّعه وهييجي جنب اللي هنا.</p>
+            <button
+              type="button"
+              ?disabled=${state.isRestoring}
+              @click=${() => control.restoreListed(state.beside, 'server')}
+            >استرجاع من السيرفر</button>
           </div>`
         : nothing
     }

@@ -2,6 +2,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../shared/view/icon';
 import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { deviceOf } from '../envelope/counts';
 import { formatArTime } from '../format-time';
 import {
   categoryBadge,
@@ -67,7 +68,7 @@ function none({ local }: BackupState, entries: readonly TimelineEntry[]): Templa
   return html`<li class="empty-state">${icon('clock')}<p>${text}</p></li>`;
 }
 
-function row(entry: TimelineEntry, { pressed, isRestoring }: BackupState, control: BackupControl) {
+function row(entry: TimelineEntry, { pressed, isRestoring, device }: BackupState, control: BackupControl) {
   const { id, createdAt, reason, category, counts, hasLocal } = entry;
   const badge = categoryBadge(category);
   const size = savedSize(counts);
@@ -82,7 +83,7 @@ function row(entry: TimelineEntry, { pressed, isRestoring }: BackupState, contro
       ${size ? html`<small><span>· </span>مضغوط <bdi dir="ltr">${size}</bdi></small>` : nothing}
     </p>
     <div class="bk-what"><strong>${isolatedDigits(reason)}</strong><small>${contents(counts)}</small></div>
-    ${pill(badge.text, badge.tone)} ${place(entry)}
+    ${pill(badge.text, badge.tone)} ${place(entry, device)}
     <button
       type="button"
       class="small"
@@ -105,9 +106,11 @@ function contents(counts: TimelineEntry['counts']) {
   return [...figures, ...(hasPortalCred || hasSapCred ? ['+ بيانات الدخول التلقائي'] : [])].join(' · ');
 }
 
-function place({ hasLocal, hasCloud }: TimelineEntry): TemplateResult {
+function place(entry: TimelineEntry, device: string): TemplateResult {
+  const { hasLocal, hasCloud } = entry;
+  const onServer = (deviceOf(entry) ?? device) === device ? 'سحابي' : 'من جهاز تاني';
   const [text, tone] =
-    hasLocal && hasCloud ? ['محلي + سحابي', 'ok'] : hasCloud ? ['سحابي', 'ready'] : ['محلي مشفّر', 'muted'];
+    hasLocal && hasCloud ? ['محلي + سحابي', 'ok'] : hasCloud ? [onServer, 'ready'] : ['محلي مشفّر', 'muted'];
   return html`<span class="pill bk-place" data-tone=${tone}>
     ${text}${hasLocal ? nothing : icon('cloud')}${icon('lock')}
   </span>`;

@@ -9,8 +9,12 @@ export const receiptChainsPart: BackupPart = {
   async putBack(records) {
     const given = fieldsOf(records[KEY_POS_CHAINS]) as Record<string, StoredChain>;
     await changeRecord(KEY_POS_CHAINS, (stored = {}) => {
-      const isLater = ([key, chain]: [string, StoredChain]) =>
-        !Object.hasOwn(stored, key) || chain.updatedAt > stored[key]!.updatedAt;
+      const isLater = ([key, chain]: [string, StoredChain]) => {
+        if (!Object.hasOwn(stored, key)) return true;
+        const { updatedAt, sent } = stored[key]!;
+        // A batch that leaves doesn't change the time, and its answer may still come.
+        return chain.updatedAt > updatedAt || (chain.updatedAt === updatedAt && !sent);
+      };
       return { ...stored, ...Object.fromEntries(Object.entries(given).filter(isLater)) };
     });
   },

@@ -29,9 +29,16 @@ export async function deviceChain(key: string): Promise<KnownChain> {
   return { nextNumber: nextNumber || 1, previousUUID, sent };
 }
 
-/** Remembers where a batch leads, before it leaves. */
+/**
+ * Remembers where a batch leads, before it leaves. The device still stands where it did: the time stays, or after a
+ * refusal an old chain would count as later than the one that a backup brings.
+ */
 export async function prepareChain(key: string, call: string, next: DeviceChain): Promise<void> {
-  await store(key, { ...(await deviceChain(key)), sent: { ...next, call } });
+  const start: StoredChain = { nextNumber: 1, previousUUID: '', updatedAt: 0 };
+  await changeRecord(KEY_POS_CHAINS, (stored) => ({
+    ...stored,
+    [key]: { ...start, ...stored?.[key], sent: { ...next, call } },
+  }));
 }
 
 /** The portal took the batch of this call. */

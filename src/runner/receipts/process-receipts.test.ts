@@ -10,6 +10,8 @@ import { KEY_Q_SKIPPED } from '../../queue/records';
 import { usePlatform } from '../../shared/platform';
 import { loadSubmitted } from '../../submissions/submitted';
 import { settleAttention } from '../attention';
+import { receiptChainsPart } from './backup-part';
+import { KEY_POS_CHAINS } from './chains';
 import { processReceipts } from './process-receipts';
 import type { ReceiptItem } from './receipt-of';
 
@@ -217,6 +219,25 @@ test('large receipts go in several batches', async () => {
   while (waiting.length) waiting = waiting.slice((await processReceipts(RUN, waiting)).count);
   expect(portal.batches.length).toBeGreaterThan(1);
   expect(portal.batches.flat()).toHaveLength(30);
+});
+
+test('a device that was refused behind an older backup goes on once the newest is back', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { records: stored } = platform.storage.local;
+  const sell = (number: string) => {
+    vi.setSystemTime(Date.now() + 60_000);
+    return processReceipts(RUN, [receipt(number)]);
+  };
+  const chainAfter = async (number: string) => {
+    await sell(number);
+    return structuredClone({ [KEY_POS_CHAINS]: stored[KEY_POS_CHAINS] });
+  };
+  const [older, newest] = [await chainAfter('R-1'), await chainAfter('R-2')];
+  Object.assign(stored, older);
+  await expect(sell('R-3')).rejects.toMatchObject({ code: 'RECEIPT_CHAIN_REFUSED' });
+  await receiptChainsPart.putBack(newest, false);
+  expect(await sell('R-3')).toEqual({ count: 1 });
+  vi.useRealTimers();
 });
 
 test('without a point-of-sale device the receipts wait', async () => {
