@@ -3,6 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { ACCOUNT, fakeBackupDevice } from '../../tests/fakes/backup-device';
 import { companyOf } from '../company/company';
 import { openConnSecret, sealConnSecret } from '../localfirst/connector-secrets';
+import { toUiQueueItem } from '../localfirst/queue/row';
+import { loadItems } from '../localfirst/queue/store';
 import { qAutoApprove } from '../queue/approval/auto-approve';
 import type { Fields } from '../shared/records';
 import { localArea, storageGet } from '../shared/storage';
@@ -304,8 +306,10 @@ test('an invoice that waited for its owner on the lost computer waits here, too,
   });
   await restore(id);
   expect(Object.keys(local().quorvalen_local_queue!)).toEqual(['odoo:2', 'odoo:1']);
-  const rows = ['odoo:1', 'odoo:2'].map((of) => [of, { id: of, source: 'odoo', status: 'queued_review' }]);
-  await device.store({ quorvalen_q_items: Object.fromEntries(rows) });
+  const { items } = await loadItems(COMPANY);
+  const rows = [...items].map(([of, item]) => [of, toUiQueueItem(item)]);
+  // Of what was approved by itself only the last thousands are remembered.
+  await device.store({ quorvalen_q_items: Object.fromEntries(rows), quorvalen_q_autoapproved: {} });
   const decide = vi.fn(async () => ({ ok: true, done: 1 }));
   await qAutoApprove({ company: COMPANY, decide } as never, { holds: async () => false } as never);
   expect(decide.mock.calls).toEqual([['approve', ['odoo:2']]]);

@@ -59,6 +59,8 @@ const LOCAL_NOTES: Record<string, string> = {
 
 const AHEAD = 'البوابة مبتقبلش تاريخ لسه مجاش. هتتدخل لوحدها أول ما ييجي.';
 
+const MISSING = 'هتتبعت تاني لوحدها أول ما نتأكد إنها مش على البوابة. قايمة البوابة ساعات بتتأخر.';
+
 const IN_ITS_SYSTEM = 'ده بيتصلّح في النظام أو الملف اللي الفاتورة جت منه، مش من هنا.';
 
 const RECALLED = 'كنت معتمدها، واتغيرت في نظامها بعدها. راجعها واعتمدها تاني.';
@@ -111,6 +113,7 @@ export function reasonsOf(
     [true, localNote(item, local), 'bad'],
     [label.key === 'not-here', 'الإيصال ده مش بيتبعت من هنا. تابعه في النظام اللي جه منه.', 'muted'],
     [label.key === 'approved' && isAhead(item), AHEAD, 'wait'],
+    [label.key === 'entering' && local?.isMissing === true, MISSING, 'wait'],
     [label.key === 'new' && hasGift(item), problemText('WOO_ZERO_NET_SAFE'), 'muted'],
     [label.key === 'new' && item.recalled === true, RECALLED, 'wait'],
     [label.key === 'approved' && waitsForInvoice(item), problemText(REFERENCE_NOT_VALID_YET), 'wait'],
@@ -138,7 +141,9 @@ function hasGift({ detail }: QueueItem): boolean {
   return Boolean(detail?.lines?.some(({ unit_price }) => unit_price === 0));
 }
 
-function localNote({ legacy }: QueueItem, { problem = '' }: LocalRecord = {}): string {
+function localNote({ legacy, doc_kind }: QueueItem, { problem = '' }: LocalRecord = {}): string {
+  // The portal may keep its pages of receipts closed.
+  if (problem === 'NEEDS_ATTENTION' && doc_kind === 'receipt') return 'الإيصال اتبعت ومعرفناش نتيجته.';
   return LOCAL_NOTES[problem] ?? (legacy ? LOCAL_NOTES.LEGACY_READY_FOR_SIGN! : problemText(problem));
 }
 

@@ -36,6 +36,8 @@ export interface QueueItem extends Referring {
   legacy?: boolean;
   /** Its system changed or withdrew it after its approval: only the owner approves it again. */
   recalled?: boolean;
+  /** Came back with a backup while it waited for its owner: only he approves it. */
+  restored?: boolean;
   /** Upper-case codes. */
   problems?: readonly Problem[];
   buyer_name?: string;

@@ -53,6 +53,8 @@ export interface QueueRow {
   reasons: Reason[];
   /** It was sent and got no answer, here or elsewhere, and the portal doesn't list it: the owner has to look. */
   isLost: boolean;
+  /** By which the portal shows it, where that is known of a lost one. */
+  lostUuid: string;
   /** The portal's id while the portal can cancel the invoice; else empty. */
   cancellable: string;
 }
@@ -100,7 +102,8 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
     if (rows.length === SHOW_MAX) continue;
     const reasons = reasonsOf(item, label, local, itemCodes);
     const isLost = local?.problem === 'NEEDS_ATTENTION' || local?.problem === HELD_ELSEWHERE;
-    rows.push({ item, label, reasons, isLost, cancellable: cancellableUuid(item, local) });
+    const lostUuid = (isLost && local?.uuid) || '';
+    rows.push({ item, label, reasons, isLost, lostUuid, cancellable: cancellableUuid(item, local) });
   }
   return { rows, found, fresh, counts };
 }

@@ -36,6 +36,9 @@ async function loseInvoice({ arrives }: { arrives: boolean }): Promise<void> {
   await runCycle('manual');
   const [record] = Object.values(world.platform.storage.local.records[KEY_SUBMITTED] as object);
   expect((record as SubmittedRecord).problem).toBe('NEEDS_ATTENTION');
+  // He looks when the list can't lag any more.
+  vi.setSystemTime(Date.now() + 120 * MINUTE);
+  world.portal.login = newLogin();
 }
 
 const status = () => world.queue.items[0]!.status;

@@ -9,7 +9,6 @@ import { changeSubmissions, isOwned, loadSubmitted, type Submission } from '../s
 import { parseSubmission } from './checks/submission';
 import { runnerKick } from './cycle/cycle';
 import { recordOfCopy } from './entering/listed';
-import { enterAgain } from './entering/posting';
 import { settleHeld } from './held-elsewhere';
 import { meantCopy } from './meant-copy';
 import { settleBatch } from './receipts/sent-batches';
@@ -34,7 +33,7 @@ export async function settleAttention(message: Incoming<'q-attention'>): Promise
   if (answer.isStuck) return { ok: false, error: 'PORTAL_TAB_STUCK' };
   const error = doc_kind
     ? await settleReceipts(queue, asked, lost, isFound ? { status: 200 } : answer)
-    : await (isFound ? takeUp(asked, uuid) : sendAgain(queue, asked, answer));
+    : await (isFound ? takeUp(asked, uuid) : sendAgain(asked, answer));
   return settled(error);
 }
 
@@ -53,8 +52,12 @@ async function settleReceipts(
 ) {
   const { call } = asked.record;
   const batch = call ? lost.filter(({ record }) => record.call?.id === call.id) : [asked];
-  // His word that they aren't there settles what no answer tells.
-  await settleBatch(queue, batch, outcomeOf(answer) === 'taken' ? 'taken' : 'refused', answer);
+  const outcome = outcomeOf(answer);
+  if (outcome === 'taken' || answer.recalled) await settleBatch(queue, batch, outcome, answer);
+  else {
+    await queue.takeBackReceipts(batch.map(({ record }) => record.item_id ?? ''));
+    await changeSubmissions(batch, { problem: undefined, isMissing: true });
+  }
   return '';
 }
 
@@ -69,19 +72,14 @@ async function takeUp(submission: Submission, uuid: string): Promise<string> {
   return '';
 }
 
-/** Unless its page has heard by now that the portal took the document. */
-async function sendAgain(
-  queue: InvoiceQueue,
-  submission: Submission,
-  { body }: PortalResult,
-): Promise<string> {
+/**
+ * The run that follows looks once more before it enters the document again: the portal's list may lag. Its page may
+ * have heard by now that the portal took it.
+ */
+async function sendAgain(submission: Submission, { body }: PortalResult): Promise<string> {
   const accepted = parseSubmission(body)?.accepted ?? [];
-  if (accepted.some(({ internalId }) => internalId === submission.internalId)) {
-    // The run that follows reads that answer.
-    await changeSubmissions([submission], { state: 'posting', problem: undefined });
-    return '';
-  }
-  await enterAgain(queue, [submission]);
-  const isLeft = (await loadSubmitted()).some(({ key, record }) => key === submission.key && record.problem);
-  return isLeft ? 'SERVER_UNREACHABLE' : '';
+  const isTaken = accepted.some(({ internalId }) => internalId === submission.internalId);
+  const change = isTaken ? { state: 'posting' as const } : { isMissing: true as const };
+  await changeSubmissions([submission], { ...change, problem: undefined });
+  return '';
 }

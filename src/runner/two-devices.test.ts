@@ -23,6 +23,11 @@ await startOwnDevice(fakeRunWorld());
 let first: OwnDevice;
 let second: OwnDevice;
 let portal: TaxPortal;
+/** Its list of documents can't lag so long. */
+const waitForList = () => {
+  wait(120);
+  portal.login = newLogin();
+};
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
@@ -203,6 +208,7 @@ test('an invoice that the owner has to look for goes again, though the answer to
   await first.run();
   state.answer = answer;
   expect(first.lost()).toHaveLength(1);
+  waitForList();
   expect(await first.settle('A-1 Mona', false)).toEqual({ ok: true });
   await first.run();
   expect([entered(), first.statuses()]).toEqual([['A-1 Mona'], ['valid']]);
@@ -238,8 +244,10 @@ test.each(['lost', 'refused'])(
     state.answer = answer;
     restore();
     await first.run();
-    if (outcome === 'lost') expect(await first.settle('A-1 Mona', false)).toEqual({ ok: true });
-    else expect(await first.queue.approve('A-1 Mona')).toMatchObject({ ok: true });
+    if (outcome === 'lost') {
+      waitForList();
+      expect(await first.settle('A-1 Mona', false)).toEqual({ ok: true });
+    } else expect(await first.queue.approve('A-1 Mona')).toMatchObject({ ok: true });
     await first.run();
     expect([entered(), first.statuses()]).toEqual([['A-1 Mona'], ['valid']]);
   },
@@ -454,6 +462,7 @@ test('a receipt that became an invoice, and that its owner found missing on the 
   wait(31);
   await first.run();
   await second.restore(first.world.platform.storage.local.records);
+  waitForList();
   expect(await second.settle('R-1', false)).toEqual({ ok: true });
   expect([entered(), second.statuses()]).toEqual([['R-1 Mona'], ['valid']]);
 });
@@ -501,6 +510,7 @@ test('a receipt that became an invoice here, and that the other device has sent 
   await second.run();
   await first.run();
   // He has looked among the invoices.
+  waitForList();
   expect(await first.settle('R-1', false)).toEqual({ ok: true });
   await first.run();
   expect([entered(), receipts(), first.statuses()]).toEqual([[], ['R-1'], ['submitted']]);

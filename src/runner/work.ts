@@ -89,7 +89,9 @@ function isOtherKind(submission: Submission, { id, doc_kind }: QueuedInvoice, ri
   const { record } = submission;
   const isOther = isReceipt(submission) !== (doc_kind === 'receipt');
   const isOwn = record.item_id === id && (rin === null || !record.rin || record.rin === rin);
-  return isOther && isOwn && record.final !== 'invalid';
+  // He looked for the receipt before he made an invoice of it.
+  const isGone = record.final === 'invalid' || (isReceipt(submission) && record.isMissing === true);
+  return isOther && isOwn && !isGone;
 }
 
 /** The invoice may stand on the portal under a tax number that its account had before. */

@@ -50,14 +50,23 @@ test('receipts go without a token, in one chain, and an upload whose answer was 
     receipts.routes[0]!.answer(request, []);
     return { status: 504 };
   });
+  const showList = gateway.override(/receipts\/recent/, { body: { result: [] } });
   await sell('R-3', true);
   await expect.poll(run, inTime).toMatchObject({ phase: 'error', code: 'RECEIPT_SUBMIT_FAILED' });
   restore();
   await page.locator('#run-now').click();
   await expect.poll(run, inTime).toMatchObject({ phase: 'idle' });
   expect(numbers()).toEqual([['R-1', 'R-2'], ['R-3']]);
-  await page
-    .locator('#queue-body tr', { hasText: 'R-3' })
-    .getByText('اتبعتت ومش ظاهرة على البوابة.')
-    .waitFor();
+  const row = page.locator('#queue-body tr', { hasText: 'R-3' }).first();
+  await row.getByText('الإيصال اتبعت ومعرفناش نتيجته.').waitFor();
+  await row.getByText('راجعها').click();
+  const { uuid } = receipts.batches[1]![0]!.header;
+  const link = page.locator('#queue-body form a');
+  expect(await link.getAttribute('href')).toContain(`/receipts/search/${uuid}/`);
+
+  // The portal's list has caught up.
+  showList();
+  await sell('R-4', true);
+  await expect.poll(numbers, inTime).toEqual([['R-1', 'R-2'], ['R-3'], ['R-4']]);
+  await row.getByText('اتبعتت', { exact: true }).waitFor();
 });

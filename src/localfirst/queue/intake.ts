@@ -119,8 +119,9 @@ async function takeOne(delivery: Delivery, known: KnownSales): Promise<PutReply>
   // It is one more change of the same invoice, which keeps its place in the table.
   if (held) {
     const isRecalled = held.recalled || held.status !== 'review';
-    const { ver, seq, kept_total, left_fences, former_numbers = [] } = held;
-    Object.assign(item, { ver, seq, kept_total, left_fences, ...(isRecalled && { recalled: true }) });
+    const { ver, seq, kept_total, left_fences, is_restored, former_numbers = [] } = held;
+    const kept = { ver, seq, kept_total, left_fences, is_restored };
+    Object.assign(item, { ...kept, ...(isRecalled && { recalled: true }) });
     const numbers = isRenumbered ? [...new Set([...former_numbers, held.internal_id])] : former_numbers;
     if (numbers.length > 0) item.former_numbers = numbers;
     if (!isRenumbered) Object.assign(item, entryOf(held, item.doc_kind));

@@ -104,6 +104,8 @@ export interface LocalQueueItem extends Referring, Fence {
   cancel_reason?: string;
   /** Approved, and changed or withdrawn by its system before it was entered: from then on only the owner approves it. */
   recalled?: true;
+  /** Waited for its owner in a backup that came back beside newer work: only he approves it. */
+  is_restored?: true;
   /** Rises with every new invoice. */
   seq?: number;
 }

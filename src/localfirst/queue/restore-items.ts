@@ -1,7 +1,4 @@
 import { belongsTo, type Company } from '../../company/company';
-import { changeOwnRecord } from '../../company/own-records';
-import { withMarks } from '../../queue/approval/newest-marks';
-import { KEY_Q_AUTO } from '../../queue/records';
 import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
 import { groupBy } from '../../shared/group-by';
 import { wasEntered } from './decisions';
@@ -32,7 +29,6 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company, replace: 
     const settled = await settledAmong(given, company);
     const numbered = groupBy([...queue.items.values()], ({ internal_id }) => internal_id);
     const hasGoneOn = !replace && queue.items.size > 0;
-    const waiting: string[] = [];
     for (const item of given) {
       const held = queue.items.get(item.id);
       const left = settled(item);
@@ -47,9 +43,11 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company, replace: 
       const ver = Math.max(item.ver, held?.ver ?? 0);
       const other_fence = item.other_fence && { ...item.other_fence, claim_token: '' };
       const isHeld = isNumberTaken && !isGivenUp(item);
-      if (hasGoneOn && (isHeld || item.status === 'review')) waiting.push(item.id);
+      const isNew = isHeld || item.status === 'review';
       queue.items.set(item.id, {
         ...(held ? withNews(item, held) : item),
+        // Its owner hasn't allowed it to be approved by itself, whatever he has allowed here since.
+        ...(hasGoneOn && isNew && { is_restored: true as const }),
         claim_token: '',
         ver,
         ...(other_fence && { other_fence }),
@@ -62,9 +60,6 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company, replace: 
     // What came after a cancelled invoice may wait here under its id no more: its source gives it once more.
     for (const item of queue.items.values())
       if (item.followed_by && !queue.items.has(item.followed_by)) delete item.read_since;
-    // Its owner has allowed none of them to be approved by itself, whatever he has allowed here since.
-    if (waiting.length > 0)
-      await changeOwnRecord(KEY_Q_AUTO, (marks) => withMarks(marks, waiting, Date.now()), company);
     await saveItems(queue, company, false);
   });
 }

@@ -39,6 +39,7 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
     doc_kind: item.doc_kind,
     problems: item.problems,
     recalled: item.recalled,
+    restored: item.is_restored,
     warnings: item.warnings,
     source_total: item.source_total,
     kept_total: item.kept_total,

@@ -7,6 +7,9 @@ import { portalSession } from './portal-call';
 export const PORTAL_URL = `${TAX_PORTAL.origin}/`;
 /** The portal's list of documents. */
 export const PORTAL_DOCS_URL = `${TAX_PORTAL.origin}/documents`;
+/** The page to which the code on a printed e-receipt leads. */
+export const receiptUrl = (uuid: string, issuedAt: string = '') =>
+  `${TAX_PORTAL.origin}/receipts/search/${uuid}/share/${issuedAt}`;
 
 export interface OpenTab {
   id: number;

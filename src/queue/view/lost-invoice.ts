@@ -3,6 +3,8 @@ import { html, nothing, type TemplateResult } from '../../shared/view/render';
 
 export interface LostInvoice {
   number: string;
+  /** The portal's page of the very receipt: its list of documents has none. */
+  receiptUrl: string;
   /** The portal doesn't find it by its number: the owner gives its id. */
   asksForId: boolean;
   busy: boolean;
@@ -11,7 +13,8 @@ export interface LostInvoice {
 }
 
 /** Asks the owner whether the portal has an invoice that was sent and got no answer. */
-export function lostInvoice({ number, asksForId, busy, answer, goBack }: LostInvoice): TemplateResult {
+export function lostInvoice(lost: LostInvoice): TemplateResult {
+  const { number, receiptUrl, asksForId, busy, answer, goBack } = lost;
   const found = (event: SubmitEvent) => {
     event.preventDefault();
     const uuid = new FormData(event.currentTarget as HTMLFormElement).get('uuid');
@@ -24,7 +27,11 @@ export function lostInvoice({ number, asksForId, busy, answer, goBack }: LostInv
   >
     <p>
       دوّر على <bdi>${number}</bdi> في
-      <a href=${PORTAL_DOCS_URL} target="_blank">مستندات البوابة</a>. لقيتها؟
+      ${
+        receiptUrl
+          ? html`<a href=${receiptUrl} target="_blank">صفحة الإيصال على البوابة</a>. لقيته؟`
+          : html`<a href=${PORTAL_DOCS_URL} target="_blank">مستندات البوابة</a>. لقيتها؟`
+      }
     </p>
     ${
       asksForId

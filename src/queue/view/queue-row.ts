@@ -1,4 +1,5 @@
 import { ref } from 'lit-html/directives/ref.js';
+import { receiptUrl } from '../../portal/calls/portal-tabs';
 import { icon } from '../../shared/view/icon';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { menu } from '../../shared/view/menu';
@@ -185,11 +186,12 @@ function cancelRow({ item, cancellable }: QueueRow, queue: QueueControl): Templa
   </tr>`;
 }
 
-function lostRow({ item }: QueueRow, number: string, queue: QueueControl): TemplateResult {
+function lostRow({ item, lostUuid }: QueueRow, number: string, queue: QueueControl): TemplateResult {
   return html`<tr class="under">
     <td colspan=${COLUMNS}>
       ${lostInvoice({
         number,
+        receiptUrl: item.doc_kind === 'receipt' && lostUuid ? receiptUrl(lostUuid, item.issued_at) : '',
         asksForId: queue.asksForId,
         busy: queue.busy,
         answer: (found, uuid) => void queue.settle(item.id, found, uuid),

@@ -6,6 +6,7 @@ import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import { shopDocument } from '../../../tests/fakes/shop-document';
 import { sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
+import { newLogin } from '../../../tests/world/tax-portal/login';
 import { tellWithdrawn } from '../../archive/job/withdrawn';
 import { KEY_LOCAL_SETTINGS } from '../../company/settings-record';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
@@ -261,6 +262,9 @@ test.each([true, false])('what the owner says of lost invoices counts: on the po
   await runCycle('manual');
   expect(statuses()).toEqual(['attention', 'attention']);
   world.portal.sent.lagMs = 0;
+  // By now the list can't lag any more.
+  vi.setSystemTime(Date.now() + 120 * 60_000);
+  world.portal.login = newLogin();
   for (const { id } of queue.items()) {
     expect(await settleAttention({ id, found: arrived })).toEqual({ ok: true });
     await vi.waitFor(() => expect(isRunBusy()).toBe(false));
@@ -269,6 +273,34 @@ test.each([true, false])('what the owner says of lost invoices counts: on the po
   expect(statuses()).toEqual(['valid', 'valid']);
   expect(entered()).toEqual(['A-1', 'A-2']);
 });
+
+test.each([true, false])(
+  "what the owner doesn't find goes again only once the portal's list can be believed: on the portal %s",
+  async (arrived) => {
+    const MINUTE = 60_000;
+    const { sent } = world.portal;
+    sent.lagMs = 45 * MINUTE;
+    const restore = world.portal.gateway.override(SUBMIT, (_request, own) => {
+      if (arrived) own();
+      return { status: 504 };
+    });
+    await runCycle('manual');
+    restore();
+    vi.setSystemTime(Date.now() + 31 * MINUTE);
+    await runCycle('manual');
+    for (const { id } of queue.items()) {
+      expect(await settleAttention({ id, found: false })).toEqual({ ok: true });
+      await vi.waitFor(() => expect(isRunBusy()).toBe(false));
+    }
+    expect([sent.all.length, statuses()]).toEqual([arrived ? 2 : 0, ['attention', 'attention']]);
+    // Something newer is listed by now.
+    vi.setSystemTime(Date.now() + 15 * MINUTE);
+    sent.all.push(sentDocument('B-1', { submittedAt: Date.now() - 45 * MINUTE }));
+    await runCycle('manual');
+    expect(entered()).toHaveLength(3);
+    expect(new Set(entered())).toEqual(new Set(['A-1', 'A-2', 'B-1']));
+  },
+);
 
 test('an invoice that the portal found invalid goes again after a new approval', async () => {
   world.portal.sent.verdict = 'Invalid';

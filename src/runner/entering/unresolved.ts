@@ -7,6 +7,7 @@ import type { OneTimeCall } from '../../submissions/records';
 import { RUN_TEXT } from '../../submissions/run-text';
 import { changeSubmissions, type Submission } from '../../submissions/submitted';
 import { findEverywhere, findInRecent } from '../portal/copies';
+import { newestListed } from '../portal/recent-documents';
 import type { Work } from '../work';
 import { doubtIn, takeAnswer, tookNothing } from './after-submit';
 import type { RunContext } from './context';
@@ -17,6 +18,8 @@ import { reportSubmitted } from './reports';
 
 /** How long the portal may take to list a document that was sent. */
 const UNKNOWN_GRACE_MS = 30 * 60_000;
+/** So late its list may be at the worst, where nothing in it is newer. */
+const LIST_LAG_MS = 2 * 60 * 60_000;
 
 /**
  * Settles documents whose answer was lost: from the page that had to send them as long as it is open, else
@@ -27,13 +30,19 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
     run,
     unresolved.map(({ submission }) => submission),
   );
+  let listed: Promise<number> | undefined;
   for (const { submission, item } of unresolved.filter((one) => !settled.includes(one.submission))) {
     const isLate = !isRecent(submission.record.at, UNKNOWN_GRACE_MS);
     const copy = isLate
       ? await findEverywhere(run, submission, fieldsOf(item.document).dateTimeIssued)
       : await findInRecent(run, submission);
     if (copy?.uuid) await settle(run, submission, copy);
-    else if (isLate) await leaveToOwner(run, submission);
+    else if (submission.record.isMissing) {
+      // Neither owner nor run can find a document in a list that lags: it would be entered a second time.
+      listed ??= newestListed(run.tabId);
+      const isCurrent = !isRecent(submission.record.at, LIST_LAG_MS) || (await listed) > submission.record.at;
+      if (isCurrent) await enterAgain(run.queue, [submission]);
+    } else if (isLate) await leaveToOwner(run, submission);
   }
 }
 

@@ -31,6 +31,13 @@ export async function openRecent(tabId: number): Promise<RecentDocuments> {
   return { since: newestOf(all.slice(-page.rows.length)), find: async () => all };
 }
 
+/** When the portal took in the newest document of its list; 0 where it doesn't tell. */
+export async function newestListed(tabId: number): Promise<number> {
+  const { rows } = listPage(await patientFetch(tabId, portalPath(PORTAL_PATHS.recent, FIRST_PAGE)));
+  const newest = newestOf(rows);
+  return Number.isFinite(newest) ? newest : 0;
+}
+
 /** Nothing where the portal doesn't count its pages. */
 async function lastPageAfter(
   { rows, totalPages, token }: ListPage,

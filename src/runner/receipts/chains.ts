@@ -48,6 +48,12 @@ export async function advanceChain(call: string): Promise<void> {
       await store(key, { nextNumber: sent.nextNumber, previousUUID: sent.previousUUID });
 }
 
+/** The portal has a receipt of the device that its chain doesn't know of: the next one names it. */
+export async function continueBehind(key: string, previousUUID: string): Promise<void> {
+  const { nextNumber, sent } = await deviceChain(key);
+  await store(key, { nextNumber: sent?.nextNumber ?? nextNumber, previousUUID });
+}
+
 /**
  * Lets a device go on behind its last receipt that the portal hasn't found invalid. False where that is the one
  * which its chain names already.

@@ -1,7 +1,7 @@
 import type { Refusal } from '../../queue/invoice-queue';
 import { rememberSkipped } from '../../queue/skipped';
 import { fieldsOf } from '../../shared/records';
-import { stopRun } from '../../submissions/stop';
+import { ignoreStop, stopRun } from '../../submissions/stop';
 import type { Run } from '../cycle/portal-login';
 import { claimStop } from '../entering/claims';
 import { takeListed } from '../entering/listed';
@@ -47,7 +47,9 @@ export async function lookElsewhere(
   refused: ReadonlyMap<string, Refusal> = new Map(),
 ): Promise<void> {
   const mayBeInvoice = ({ id }: ReceiptItem) => refused.get(id)?.isOtherKind === true;
-  const open = await withoutInvoices(run, await takeSentReceipts(run, items), mayBeInvoice);
+  // Where the portal's receipts can't be read now, these alone wait.
+  const unsent = (await takeSentReceipts(run, items).catch(ignoreStop)) ?? [];
+  const open = await withoutInvoices(run, unsent, mayBeInvoice);
   const isStuck = ({ id }: ReceiptItem) => refused.get(id)?.isStuck === true;
   const waiting = open.filter((item) => !isStuck(item)).map(({ id }) => [id, SENT_ELSEWHERE] as const);
   await rememberSkipped(new Map(waiting), run.queue.company);
@@ -57,7 +59,10 @@ export async function lookElsewhere(
   );
 }
 
-/** Settles those that another device has entered as invoices by now, and gives the others. */
+/**
+ * Settles those that another device has entered as invoices by now, and gives the others. One of which the portal
+ * doesn't tell now waits alone.
+ */
 async function withoutInvoices(
   run: Run,
   items: readonly ReceiptItem[],
@@ -67,8 +72,11 @@ async function withoutInvoices(
   const left: ReceiptItem[] = [];
   for (const item of items) {
     const sale = { id: item.id, internal_id: numberOf(item), document: fieldsOf(item.document) };
-    const found = mayBeInvoice(item) ? await findCopies({ ...run, findListed }, sale) : undefined;
-    const copy = liveCopy(found?.copies ?? []);
+    const found = mayBeInvoice(item)
+      ? await findCopies({ ...run, findListed }, sale).catch(ignoreStop)
+      : { copies: [] };
+    if (!found) continue;
+    const copy = liveCopy(found.copies);
     if (copy?.uuid) await takeListed(run, sale, copy);
     else left.push(item);
   }

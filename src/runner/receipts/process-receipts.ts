@@ -16,7 +16,7 @@ import { deviceChain } from './chains';
 import { claimed, lookElsewhere, type SENT_ELSEWHERE } from './claimed';
 import type { ReceiptItem } from './receipt-of';
 import { sendBatch } from './send-batch';
-import { numberOf, settleInterrupted } from './sent-batches';
+import { numberOf, settleOpen } from './sent-batches';
 
 export interface ReceiptsSent {
   /** How many went to the portal. */
@@ -36,7 +36,7 @@ export interface ReceiptsSent {
  */
 export async function processReceipts(run: Run, approved: readonly ReceiptItem[]): Promise<ReceiptsSent> {
   const owner: DocumentOwner = { rin: run.taxRin, kind: 'receipt' };
-  await settleInterrupted(run.queue, owner);
+  await settleOpen(run, owner, approved);
   const sent = (await loadSubmitted()).filter((one) => isOwned(one, owner));
   const waiting = await withoutSent(run, approved, sent);
   if (waiting.length === 0) return { count: 0 };
@@ -63,14 +63,18 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
     deviceSerialNumber: serial,
   };
   const fill = async (items: readonly ReceiptItem[]) => fillBatch(items, seller, await deviceChain(chainKey));
-  const wanted = await fill(waiting);
+  // Those that may be there after all go first and alone: as the same batch, the portal knows them again.
+  const missing = new Set(sent.filter(({ record }) => record.isMissing).map(({ record }) => record.item_id));
+  const again = waiting.filter(({ id }) => missing.has(id));
+  const wanted = await fill(again.length ? again : waiting);
   await rememberSkipped(wanted.heldBack, run.queue.company);
   const claimedAt = Date.now();
   const { batch, skipped } = await claimed(run, wanted, fill);
   if (batch.receipts.length === 0) return { count: 0, ...(skipped && { skipped }) };
 
-  const { count, refused } = await sendBatch({ run, owner, chainKey, claimedAt, fill }, batch);
-  if (wanted.isFull) neighbours.runner.kick('feed');
+  const sender = { run, owner, chainKey, claimedAt, fill, isAgain: again.length > 0 };
+  const { count, refused } = await sendBatch(sender, batch);
+  if (wanted.isFull || (again.length && again.length < waiting.length)) neighbours.runner.kick('feed');
   return { count, ...(refused && { refused }) };
 }
 
@@ -93,6 +97,7 @@ async function withoutSent(
     else if (record.item_id && record.item_id !== item.id) elsewhere.push(item);
     // The queue never heard of it.
     else if (record.state === 'submitted') unheard.push({ id: item.id, uuid: record.uuid ?? '' });
+    else if (record.isMissing) waiting.push(item);
   }
   if (elsewhere.length) await lookElsewhere(run, elsewhere);
   if (unheard.length) await run.queue.reportReceipts(unheard);

@@ -4,6 +4,7 @@ import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import type { Verdict } from '../../queue/invoice-queue';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
+import { ignoreStop } from '../../submissions/stop';
 import { type Submission, watchedSubmissions } from '../../submissions/submitted';
 import { refusalText } from '../entering/refusal-text';
 import { failedSteps } from '../verdicts/invalid-reasons';
@@ -59,6 +60,12 @@ export function stateReader(tabId: number) {
 
   return {
     states,
+    /** Looks for receipts that were sent just now, or last. */
+    readNewest(uuids: readonly string[]): Promise<boolean> {
+      const mostRows = uuids.length + PAGE_SIZE;
+      const isWanted = (rowsRead: number) => rowsRead < mostRows && uuids.some((uuid) => !states.has(uuid));
+      return readList(PORTAL_PATHS.receiptRecent, {}, isWanted);
+    },
     /** How often the portal was asked. */
     calls: () => calls,
     /**
@@ -84,6 +91,13 @@ export function stateReader(tabId: number) {
       return isOpen || isListed;
     },
   };
+}
+
+/** Which of these receipts the portal has; none while it doesn't tell. */
+export async function listedAmong(tabId: number, uuids: readonly string[]): Promise<Set<string>> {
+  const { states, readNewest } = stateReader(tabId);
+  await readNewest(uuids).catch(ignoreStop);
+  return new Set(uuids.filter((uuid) => states.has(uuid)));
 }
 
 const UNDER_REVIEW = /^(?:submitted|in.?progress|processing|pending)?$/i;

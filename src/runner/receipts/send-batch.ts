@@ -1,26 +1,42 @@
 import { sellUnder } from '../../company/tax-numbers';
 import type { PortalResult } from '../../portal/calls/answers';
+import { isRefused } from '../../portal/calls/guard-portal';
 import { oneTimeCall } from '../../portal/calls/one-time-call';
 import { rememberSkipped } from '../../queue/skipped';
 import { counted, RECEIPTS } from '../../shared/arabic-count';
 import { setRun } from '../../submissions/run-record';
 import { RunStop, stopRun } from '../../submissions/stop';
-import { type DocumentOwner, dropSubmissions } from '../../submissions/submitted';
+import {
+  type DocumentOwner,
+  dropSubmissions,
+  putSubmissions,
+  type Submission,
+} from '../../submissions/submitted';
 import type { Run } from '../cycle/portal-login';
 import { refusalText } from '../entering/refusal-text';
 import type { ReceiptBatch } from './batch';
-import { leaveInvalid } from './chains';
+import { continueBehind, leaveInvalid } from './chains';
 import { followReceipts } from './follow-receipts';
 import type { ReceiptItem } from './receipt-of';
-import { leftOut } from './receipt-states';
-import { recordBatch, settleBatch } from './sent-batches';
-import { blamesReceipts, isChainRefused, outcomeOf, submitReceiptBulk } from './upload';
+import { leftOut, listedAmong } from './receipt-states';
+import { outcomeThere, recordBatch, settleBatch } from './sent-batches';
+import { takeReceipts } from './sent-elsewhere';
+import {
+  blamesReceipts,
+  isChainRefused,
+  isKnownThere,
+  outcomeOf,
+  submitReceiptBulk,
+  type UploadOutcome,
+} from './upload';
 
 export interface Sender {
   run: Run;
   owner: DocumentOwner;
   chainKey: string;
   claimedAt: number;
+  /** They were sent before without an answer, and their owner didn't find them on the portal. */
+  isAgain: boolean;
   /** Puts receipts behind those that the portal has taken by now. */
   fill(items: readonly ReceiptItem[]): Promise<ReceiptBatch>;
 }
@@ -65,15 +81,21 @@ export async function sendBatch(
     const items = batch.receipts.map(({ item }) => item);
     const text = `جاري إرسال ${counted(total, RECEIPTS)} للبوابة…`;
     await setRun({ phase: 'submitting', code: '', text, done: count, total });
-    const answer = await upload(sender, batch);
-    const outcome = outcomeOf(answer);
+    const { answer, outcome, submissions } = await upload(sender, batch);
     if (outcome === 'unclear') throw await stop([], failureOf(answer));
+    const left = batch === whole && isRefused(answer) ? await withoutKnown(sender, batch) : items;
     if (outcome === 'taken') {
       const rejected = leftOut(answer).size;
       count += items.length - rejected;
       refused += rejected;
+    } else if (left.length < items.length) {
+      count += items.length - left.length;
+      if (left.length > 0) halves.unshift(left);
     } else if (isChainRefused(answer) && (await endsInvalid(sender))) halves.unshift(items);
-    else if (!blamesReceipts(answer)) throw await stop(items, failureOf(answer));
+    else if (sender.isAgain && isKnownThere(answer)) {
+      await settleBatch(queue, await putSubmissions(submissions, sender.owner), 'unclear');
+      throw await stop([], submitFailed(answer));
+    } else if (!blamesReceipts(answer)) throw await stop(items, failureOf(answer));
     else if (items.length > 1) {
       const middle = Math.ceil(items.length / 2);
       halves.unshift(items.slice(0, middle), items.slice(middle));
@@ -94,17 +116,34 @@ export async function sendBatch(
 async function upload(
   { run, owner, chainKey, claimedAt }: Sender,
   batch: ReceiptBatch,
-): Promise<PortalResult> {
+): Promise<{ answer: PortalResult; outcome: UploadOutcome; submissions: Submission[] }> {
   const call = await oneTimeCall(run.tabId, claimedAt);
   if (!call) throw stopRun('error', 'PORTAL_UNREACHABLE');
   await sellUnder(run.taxRin, run.queue.company);
   const submissions = await recordBatch(batch, owner, chainKey, call);
   const answer = await submitReceiptBulk(call, batch.content);
-  const outcome = outcomeOf(answer);
+  const outcome = await outcomeThere(run.tabId, submissions, answer);
   // The claims stay: its halves may follow.
   if (outcome === 'refused') await dropSubmissions(submissions);
   else await settleBatch(run.queue, submissions, outcome, answer);
-  return answer;
+  return { answer, outcome, submissions };
+}
+
+/**
+ * The portal may have had some of them before, when their answer was lost: these are settled, and the device goes on
+ * behind them. Gives the others.
+ */
+async function withoutKnown({ run, chainKey }: Sender, { receipts }: ReceiptBatch): Promise<ReceiptItem[]> {
+  const listed = await listedAmong(
+    run.tabId,
+    receipts.map(({ uuid }) => uuid),
+  );
+  const known = receipts.filter(({ uuid }) => listed.has(uuid));
+  if (known.length > 0) {
+    await continueBehind(chainKey, known.at(-1)!.uuid);
+    await takeReceipts(run, known);
+  }
+  return receipts.filter(({ uuid }) => !listed.has(uuid)).map(({ item }) => item);
 }
 
 /** The portal may want the last valid receipt to be named; by now it tells which that is. */
@@ -124,6 +163,10 @@ function failureOf(answer: PortalResult): RunStop {
   if (outcomeOf(answer) === 'refused' && isChainRefused(answer))
     return stopRun('blocked', 'RECEIPT_CHAIN_REFUSED');
   if (answer.recalled) return stopRun('error', 'LEFT_TOO_LATE');
-  const text = `تعذّر إرسال الإيصالات الإلكترونية للبوابة (${answer.status ?? ''}).`;
+  return submitFailed(answer);
+}
+
+function submitFailed({ status }: PortalResult): RunStop {
+  const text = `تعذّر إرسال الإيصالات الإلكترونية للبوابة (${status ?? ''}).`;
   return new RunStop('error', 'RECEIPT_SUBMIT_FAILED', text);
 }

@@ -2,6 +2,7 @@ import type { PortalResult } from '../../portal/calls/answers';
 import { recall } from '../../portal/calls/one-time-call';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { counted, RECEIPTS } from '../../shared/arabic-count';
+import { groupBy } from '../../shared/group-by';
 import { notifyOnce } from '../../shared/notify-once';
 import type { OneTimeCall } from '../../submissions/records';
 import {
@@ -13,11 +14,12 @@ import {
   putSubmissions,
   type Submission,
 } from '../../submissions/submitted';
+import type { Run } from '../cycle/portal-login';
 import type { ReceiptBatch } from './batch';
 import { advanceChain, prepareChain } from './chains';
 import { tellStates } from './follow-receipts';
 import type { ReceiptItem } from './receipt-of';
-import { leftOut } from './receipt-states';
+import { leftOut, listedAmong } from './receipt-states';
 import { outcomeOf, submissionOf, type UploadOutcome } from './upload';
 
 /** Receipts that may have left; the portal takes or refuses a batch as a whole. */
@@ -52,7 +54,8 @@ export async function settleBatch(
     return dropSubmissions(batch);
   }
   if (outcome === 'unclear') {
-    await changeSubmissions(batch, { state: 'unknown', problem: 'NEEDS_ATTENTION', at: Date.now() });
+    const asked = { problem: 'NEEDS_ATTENTION', isMissing: undefined };
+    await changeSubmissions(batch, { state: 'unknown', ...asked, at: Date.now() });
     await notifyOnce(
       `qv-attn-${first.internalId}`,
       'إيصالات محتاجة مراجعة',
@@ -67,6 +70,7 @@ export async function settleBatch(
   await changeSubmissions(batch, {
     state: 'submitted',
     problem: undefined,
+    isMissing: undefined,
     reported: true,
     submission: submissionOf(answer),
     at: Date.now(),
@@ -77,16 +81,38 @@ export async function settleBatch(
   await tellStates(queue, batch, leftOut(answer));
 }
 
-/** Settles what was on its way when the worker ended; the page that had to send it may still know. */
-export async function settleInterrupted(queue: InvoiceQueue, owner: DocumentOwner): Promise<void> {
-  const isOpen = (one: Submission) => isOwned(one, owner) && one.record.state === 'posting';
-  const open = (await loadSubmitted()).filter(isOpen);
-  for (const call of new Set(open.map(({ record }) => record.call?.id))) {
-    const batch = open.filter(({ record }) => record.call?.id === call);
-    const sentBy = batch[0]!.record.call;
-    const answer = sentBy ? await recall(sentBy) : {};
-    await settleBatch(queue, batch, outcomeOf(answer), answer);
+/**
+ * Settles what was on its way when the worker ended, which the page that had to send it may still know, and what the
+ * portal lists by now of those whose answer was lost.
+ */
+export async function settleOpen(
+  { tabId, queue }: Pick<Run, 'tabId' | 'queue'>,
+  owner: DocumentOwner,
+  approved: readonly ReceiptItem[],
+): Promise<void> {
+  const ids = new Set(approved.map(({ id }) => id));
+  // One that its owner didn't find may have become an invoice since.
+  const isOpen = ({ record }: Submission) =>
+    record.state !== 'submitted' && (!record.isMissing || ids.has(record.item_id ?? ''));
+  const open = (await loadSubmitted()).filter((one) => isOwned(one, owner) && isOpen(one));
+  for (const batch of groupBy(open, ({ record }) => record.call?.id).values()) {
+    const { call, state } = batch[0]!.record;
+    const answer = call && state === 'posting' ? await recall(call) : {};
+    const outcome = await outcomeThere(tabId, batch, answer);
+    if (outcome !== 'unclear' || state === 'posting') await settleBatch(queue, batch, outcome, answer);
   }
+}
+
+/** What became of a batch; where its answer doesn't tell, the portal's own list may. */
+export async function outcomeThere(
+  tabId: number,
+  batch: readonly Submission[],
+  answer: PortalResult,
+): Promise<UploadOutcome> {
+  const outcome = outcomeOf(answer);
+  if (outcome !== 'unclear') return outcome;
+  const uuids = batch.map(({ record }) => record.uuid ?? '');
+  return (await listedAmong(tabId, uuids)).size > 0 ? 'taken' : outcome;
 }
 
 export function numberOf({ id, internal_id }: ReceiptItem): string {

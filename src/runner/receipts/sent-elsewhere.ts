@@ -62,12 +62,12 @@ const isStanding = ({ status, direction }: LedgerDocument) =>
 /** On record, so that this device learns of the portal's verdict, too. */
 export async function takeReceipts(
   { queue, taxRin }: Pick<Run, 'queue' | 'taxRin'>,
-  found: readonly { item: ReceiptItem; uuid: string }[],
+  found: readonly { item: ReceiptItem; uuid: string; previous?: string }[],
 ): Promise<void> {
   const at = Date.now();
-  const documents = found.map(({ item, uuid }) => ({
+  const documents = found.map(({ item, uuid, previous }) => ({
     internalId: numberOf(item),
-    record: { state: 'submitted', at, uuid, item_id: item.id, reported: true } as const,
+    record: { state: 'submitted', at, uuid, previous, item_id: item.id, reported: true } as const,
   }));
   await putSubmissions(documents, { rin: taxRin, kind: 'receipt' });
   await queue.reportReceipts(found.map(({ item, uuid }) => ({ id: item.id, uuid })));

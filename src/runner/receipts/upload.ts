@@ -35,6 +35,12 @@ export function isChainRefused({ body, text }: PortalResult): boolean {
   return /previous/i.test(JSON.stringify(body ?? text ?? ''));
 }
 
+/** The portal has the receipts, or others behind the last one that this device knows. */
+export function isKnownThere(answer: PortalResult): boolean {
+  const text = JSON.stringify(answer.body ?? answer.text ?? '');
+  return isRefused(answer) && (isChainRefused(answer) || /duplicate|already|مكرر/i.test(text));
+}
+
 /** Whether one of the receipts may be at fault: neither the login, nor the device, its chain or the seller. */
 export function blamesReceipts(answer: PortalResult): boolean {
   const isShared = /device|seller|issuer/i.test(JSON.stringify(answer.body ?? answer.text ?? ''));

@@ -90,7 +90,7 @@ export class SentReceipts {
       if (uuid !== this.digestOf(receipt))
         return { status: 400, body: { error: `The uuid ${uuid} is wrong.` } };
       if (this.batches.flat().some(({ header }) => header.uuid === uuid))
-        return { status: 400, body: { error: `The portal has a receipt ${uuid}.` } };
+        return { status: 400, body: { error: `The portal has the receipt ${uuid} already.` } };
       if (previousUUID !== (last.get(deviceOf(receipt)) ?? ''))
         return { status: 400, body: { error: `previousUUID of ${uuid} is not the last receipt.` } };
       last.set(deviceOf(receipt), uuid);
