@@ -2,6 +2,7 @@ import type { Company } from '../company/company';
 import { linkedCompany } from '../company/linked-company';
 import { corrected } from '../localfirst/invoice/edit-invoice';
 import { type QuickInvoiceReply, takeWritten } from '../localfirst/invoice/quick-invoice';
+import { followCopies } from '../localfirst/queue/copies';
 import { approvalFault, wasEntered } from '../localfirst/queue/decisions';
 import { takeIn } from '../localfirst/queue/intake';
 import type { LocalQueueItem } from '../localfirst/queue/records';
@@ -29,6 +30,7 @@ async function turn<T>(step: (items: Items, company: Company) => T | Promise<T>)
     const company = await linkedCompany();
     const queue = await loadItems(company);
     const answer = await step(queue.items, company);
+    followCopies(queue.items);
     await saveItems(queue, company);
     return answer;
   });

@@ -9,21 +9,30 @@ interface Counted {
 }
 
 /**
- * Whether a credit note gives back more than its invoices come to. Where all are in one currency that one counts, since
- * rates differ by day; what was withheld counts on neither side.
+ * Whether a credit note, with those beside it on the same invoices, gives back more than these come to. Where all are
+ * in one currency that one counts, since rates differ by day; what was withheld counts on neither side.
  */
-export function exceedsInvoices(note: Counted, invoices: readonly Counted[]): boolean {
-  const isCredit = /^e?c$/i.test(asText(fieldsOf(note.document).documentType));
-  if (!isCredit || invoices.length === 0) return false;
-  const all = [note, ...invoices];
+export function exceedsInvoices(
+  note: Counted,
+  invoices: readonly Counted[],
+  beside: readonly Counted[] = [],
+): boolean {
+  if (!isCredit(note) || invoices.length === 0) return false;
+  const notes = [note, ...beside.filter(isCredit)];
+  const all = [...notes, ...invoices];
   const documents = all.map(({ document }) => fieldsOf(document));
   const [currency = 'EGP', ...others] = new Set(documents.map(currencyOf));
   const amounts = documents.map((one) => totalIn(others.length > 0 ? 'EGP' : currency, withWithheld(one)));
   if (amounts.includes(null)) return false;
-  const [credited = 0, ...sold] = amounts.map(Number);
+  const credited = sumOf(amounts.slice(0, notes.length).map(Number));
+  const sold = sumOf(amounts.slice(notes.length).map(Number));
   const lines = documents.flatMap(({ invoiceLines }) => listOf(invoiceLines)).length;
   const rounding = sumOf(all.map(({ source_total }) => roundedOff(source_total)));
-  return credited - sumOf(sold) > roundingOf(lines) + rounding;
+  return credited - sold > roundingOf(lines) + rounding;
+}
+
+function isCredit({ document }: Counted): boolean {
+  return /^e?c$/i.test(asText(fieldsOf(document).documentType));
 }
 
 function roundedOff({ rounded }: Partial<SourceTotal> = {}): number {

@@ -24,6 +24,8 @@ export interface QuickInvoice {
   wht_rate?: number;
   /** The portal's ids of the invoices that a note refers to. */
   references?: readonly string[];
+  /** The id of the queued invoice that it was copied from. */
+  copy_of?: string;
   lines: readonly QuickLine[];
 }
 

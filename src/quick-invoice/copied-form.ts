@@ -25,6 +25,7 @@ export function copyOf(template: ComposerTemplate, number: string, defaultCode: 
     country: template.receiverCountry ?? '',
     withholding: isWithholdingRate(rate) ? rate : 0,
     reference: kind === 'invoice' && !template.isManual ? (template.uuid ?? '') : '',
+    copyOf: template.copyOf,
     lines: copiedLines(template).lines.map((line) => copiedLine(line, buyerType, defaultCode)),
   };
 }

@@ -19,6 +19,8 @@ export interface QuickForm {
   withholding: number;
   /** The portal's id of the invoice that a credit note takes back. */
   reference: string;
+  /** The queued invoice that it was copied from, and may stand for. */
+  copyOf?: string | undefined;
   lines: readonly QuickFormLine[];
 }
 

@@ -91,6 +91,7 @@ export function messageOf(form: QuickForm, defaultCode: string): QuickInvoice {
     ...(buyerType === 'F' && { buyer_country: form.country }),
     wht_rate: form.withholding,
     ...(kind === 'credit' && { references: [form.reference.trim()] }),
+    ...(form.copyOf && { copy_of: form.copyOf }),
     lines: lines.filter(isBilled).map((line) => {
       const { taxType, subType, rate } = taxOf(line.tax);
       return {

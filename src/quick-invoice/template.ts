@@ -16,6 +16,8 @@ export interface ComposerTemplate extends Partial<Omit<LedgerDocument, 'lines'>>
   receiverCountry?: string;
   /** Fees and discounts after tax by their names, where the invoice itself tells them. */
   charges?: readonly Charge[];
+  /** The id of a queued invoice whose copy may take its place. */
+  copyOf?: string;
 }
 
 export interface Charge {
@@ -60,11 +62,11 @@ export function templateOf(item: QueueItem): ComposerTemplate {
  */
 export function templateToCopy(item: QueueItem): ComposerTemplate {
   const { document, total = 0, currency = '' } = item.source_change ?? {};
-  if (!document) return templateOf(item);
+  if (!document) return { ...templateOf(item), copyOf: item.id };
   const { totalAmount = 0 } = document;
   const isOther = standOfTotal({ source_total: { total, currency } }, document) === 'differs';
   const pounds = isOther ? (totalAmount * total) / totalIn(currency, document)! : totalAmount;
-  return templateOf({ ...item, document, total: pounds, currency, detail: null });
+  return { ...templateOf({ ...item, document, total: pounds, currency, detail: null }), copyOf: item.id };
 }
 
 function amountsOf({ document, detail, total }: QueueItem) {

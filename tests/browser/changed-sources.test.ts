@@ -80,6 +80,17 @@ test('an order that is changed after its invoice left says so in the table, and 
   expect(await page.locator('#qvn-qi-bname').inputValue()).toBe('هدى');
   expect(await page.locator('[name="unitPrice"]').inputValue()).toBe('300');
   await browser.screenshot(page, 'changed-cancelled-copy');
+
+  // The copy stands for the order from then on.
+  await page.getByRole('button', { name: 'اعتمد ووقّع بالفلاشة الآن' }).click();
+  await corrected.waitFor({ state: 'hidden' });
+  await expect.poll(() => statuses(browser), inTime).toContain('valid');
+  wooShop.change(7, '2026-12-05T10:00:00', { status: 'cancelled' });
+  await sync();
+  const over = page.locator('tr.under', { hasText: 'اتلغت في نظامها بعد اعتمادها' });
+  await over.getByRole('button', { name: 'إلغاء على البوابة' }).waitFor();
+  await browser.screenshot(page, 'changed-over');
+  expect(await corrected.count()).toBe(0);
 });
 
 test('an order that the portal refused is entered as its shop has corrected it', async () => {

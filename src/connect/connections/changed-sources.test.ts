@@ -355,6 +355,134 @@ test('one that was written anew with other goods alone is offered, too, once the
   expect(items()[0]).toMatchObject({ read_since: true });
 });
 
+/** Copies it as its row offers to. */
+async function copy(id: string, buyer_name = 'هدى') {
+  const line = { description: 'زيت', itemCode: 'EG-100200300-1', quantity: 1, unitPrice: 100 };
+  const invoice = {
+    ...{ internal_id: `N-${items().length}`, buyer_type: 'P' as const, buyer_id: '', buyer_name },
+    ...{ copy_of: id, lines: [line] },
+  };
+  const request = { invoice, approve_now: false, sign_now: false };
+  const answer = await localFirstMessages['local-quick-invoice-create'].handle(request, {});
+  return String(fieldsOf(answer).id);
+}
+const isOffered = (id: string) =>
+  tableOf(platform.storage.local.records)[id]?.source_change?.document !== undefined;
+
+test('a cancelled sale is offered to be copied until that was done, and again once the copy is given up', async () => {
+  shop.sell(1, day, priced(100));
+  post(2);
+  await ask('sync');
+  const ids = [orderId(1), moveId(2)];
+  for (const id of ids) await cancelled(id);
+  shop.change(1, next, { billing: { first_name: 'هدى', country: 'EG' } });
+  toNile(2);
+  await ask('sync');
+  const offered = () => ids.map(isOffered);
+  expect(offered()).toEqual([true, true]);
+  const first = await copy(orderId(1));
+  expect(offered()).toEqual([false, true]);
+  await ask('sync');
+  expect(offered()).toEqual([false, true]);
+  await decide('reject', first);
+  expect(offered()).toEqual([true, true]);
+
+  // The portal refuses one of them, whose copy then takes its place.
+  const refused = await copy(moveId(2), 'النيل');
+  await judged(refused, 'invalid');
+  const copies = [await copy(orderId(1)), await copy(refused, 'النيل')];
+  for (const id of copies) await judged(id, 'valid');
+  await decide('reject', refused);
+  shop.change(1, last, {});
+  repost(2, last, 100);
+  await ask('sync');
+  expect([...offered(), items().length]).toEqual([false, false, 6]);
+  const [id = ''] = copies;
+  await deviceQueueInUse()!.reportCancelled({ id, uuid: `UUID-${id}` }, 'wrong buyer');
+  await ask('sync');
+  expect(offered()).toEqual([true, false]);
+});
+
+test('what its source changes and gives back of a copied sale is told of the copy', async () => {
+  shop.sell(1, day, priced(100));
+  post(2);
+  await ask('sync');
+  for (const id of [orderId(1), moveId(2)]) await cancelled(id);
+  shop.change(1, next, { billing: { first_name: 'هدى', country: 'EG' } });
+  toNile(2);
+  await ask('sync');
+  const [ofOrder, ofMove] = [await copy(orderId(1)), await copy(moveId(2), 'النيل')];
+  for (const id of [ofOrder, ofMove]) await judged(id, 'valid');
+
+  shop.giveBack(1, 57, last);
+  odoo.post(3, '2026-12-04 10:00:00', coded, {
+    ...{ move_type: 'out_refund', reversed_entry_id: [2, 'INV/2026/2'] },
+    ...{ partner_id: [5, 'النيل'], commercial_partner_id: [5, 'النيل'] },
+  });
+  await ask('sync');
+  const notes = items().filter(({ document }) => fieldsOf(document).documentType === 'c');
+  expect(notes.map(({ problems, referred }) => [problems, Object.values(referred!)])).toEqual([
+    [[], [{ uuid: `UUID-${ofOrder}` }]],
+    [[], [{ uuid: `UUID-${ofMove}` }]],
+  ]);
+  shop.change(1, '2026-12-05T10:00:00', priced(90));
+  repost(2, '2026-12-05T10:00:00', 90);
+  await ask('sync');
+  expect([ofOrder, ofMove].map((id) => held(id).source_change?.total)).toEqual([102.6, 102.6]);
+});
+
+test('a credit note finds its invoice, also where its system calls that otherwise by now', async () => {
+  shop.sell(1, day, priced(100));
+  post(2);
+  await ask('sync');
+  for (const id of [orderId(1), moveId(2)]) await judged(id, 'valid');
+  shop.change(1, next, { number: 'DLT-1' });
+  shop.giveBack(1, 57, next);
+  repost(2, next, 100, { name: 'DLT/2' });
+  odoo.post(3, '2026-12-03 10:00:00', coded, {
+    move_type: 'out_refund',
+    reversed_entry_id: [2, 'DLT/2'],
+  });
+  await ask('sync');
+  const notes = items().filter(({ document }) => fieldsOf(document).documentType === 'c');
+  expect(notes.map(({ referred }) => Object.values(referred!))).toEqual([
+    [{ uuid: `UUID-${orderId(1)}` }],
+    [{ uuid: `UUID-${moveId(2)}` }],
+  ]);
+});
+
+test('what its system cancels after it was entered is told; what it gave back before has a credit note', async () => {
+  for (const id of [1, 2, 3, 4]) shop.sell(id, day, priced(100));
+  for (const id of [5, 6]) post(id);
+  await ask('sync');
+  for (const id of [orderId(1), orderId(2), moveId(5)]) await judged(id, 'valid');
+  await decide('approve', orderId(3));
+  shop.giveBack(2, 57, next);
+  for (const id of [1, 2, 3]) shop.change(id, next, { status: 'cancelled' });
+  // It never came before.
+  shop.sell(9, next, { ...priced(100), status: 'cancelled' });
+  for (const id of [5, 6]) repost(id, next, 100, { state: 'cancel' });
+  await ask('sync');
+  const told = () =>
+    items().map(({ internal_id, status, problems, source_change }) => [
+      ...[internal_id, status, ...problems],
+      ...(source_change ? [source_change.total] : []),
+    ]);
+  expect(told()).toEqual([
+    ['1', 'valid', 0],
+    ['2', 'valid', 57],
+    ['3', 'review', 'INVOICE_WITHDRAWN'],
+    ['4', 'review'],
+    ['2-201', 'review'],
+    ['INV/2026/5', 'valid', 0],
+    ['INV/2026/6', 'review', 'INVOICE_WITHDRAWN'],
+  ]);
+  shop.change(1, last, { status: 'completed' });
+  repost(5, last, 100, { state: 'posted' });
+  await ask('sync');
+  expect([orderId(1), moveId(5)].map((id) => held(id).source_change)).toEqual([undefined, undefined]);
+});
+
 test('an invoice that came anew under another number is one, whatever happens to it', async () => {
   post(2);
   await ask('sync');

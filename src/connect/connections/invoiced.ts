@@ -27,5 +27,10 @@ export async function invoicedAs(
   );
   const isInvoiced = !NOT_INVOICED.includes(status) || (isWaiting(invoice) && hasNotes);
   const pounds = isInvoiced ? (figureOf(fieldsOf(document).totalAmount) ?? 0) : 0;
-  return { pounds, lines: linesOf(document).map(lineSpecOf) };
+  return {
+    // One that waits takes the number that it has now.
+    internal_id: isWaiting(invoice) ? sale.internal_id : internal_id,
+    pounds,
+    lines: linesOf(document).map(lineSpecOf),
+  };
 }

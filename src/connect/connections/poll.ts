@@ -4,6 +4,7 @@ import { isNote } from '../../documents/note';
 import { ensureLocalCompanyCdk, sessionOf } from '../../localfirst/company-key/company-key';
 import type { CompanySession } from '../../localfirst/crypto/session';
 import { isAtStake, isOutdated } from '../../localfirst/queue/recall';
+import type { LocalQueueItem } from '../../localfirst/queue/records';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { postStateOp } from '../../localfirst/state-client';
 import { toHex } from '../../shared/bytes';
@@ -68,13 +69,19 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
       .items()
       .filter((item) => isOutdated(item, withProblems))
       .map(({ id, source_id = id }) => source_id);
-  const invoiced = (item: PulledItem) => invoicedAs(item, queue.items(), company);
+  // Copied once for many of them.
+  let present: readonly LocalQueueItem[] | null = null;
+  const invoiced = (item: PulledItem) => {
+    present ??= queue.items();
+    return invoicedAs(item, present, company);
+  };
   for (const row of rows) {
     if (!row.id || !row.url) continue;
     // Its owner has not said yet from when on it counts.
     if (row.status === 'needs_setup') continue;
     let added = 0;
     const take = async (items: PulledItem[]) => {
+      present = null;
       const replies = await queue.putAll(items);
       // One that had changed and still waited was replaced: it had come in before.
       for (const reply of replies) if (reply.ok && !reply.duplicate && !known.has(reply.id)) added++;

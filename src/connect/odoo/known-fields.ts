@@ -11,6 +11,7 @@ const WANTED = {
   'account.move': [
     'id',
     'name',
+    'state',
     'move_type',
     'write_date',
     'invoice_date_time',

@@ -6,7 +6,7 @@ import { type Fields, figureOf, numberOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import type { PulledDocument, PulledItem, PulledLine } from '../pull/pulled-item';
-import { nameIn } from './reference';
+import { idIn, nameIn } from './reference';
 import type { OdooConfig } from './rpc';
 import { taxesOf } from './taxes';
 
@@ -52,6 +52,7 @@ export async function mapMoveToQueued(
   };
   const total = figureOf(move.amount_total);
   const source_total = total === null ? undefined : { total: Math.abs(total), currency };
+  const original = idIn(move.reversed_entry_id) ?? idIn(move.debit_origin_id);
   const problem = problems.size === 0 && totalProblem(document, source_total);
   if (problem) problems.add(problem);
   return {
@@ -64,6 +65,10 @@ export async function mapMoveToQueued(
     ...(problems.size > 0 && { problems: [...problems] }),
     document,
     ...(source_total && { source_total }),
+    ...(original !== undefined && { original_id: keyStart(connId) + asText(original) }),
+    ...(move.state === 'cancel' && {
+      ...{ recallable: undefined, cancelled: true, source_total: { total: 0, currency } },
+    }),
     buyer_address: addressOf(partner),
   };
 }

@@ -21,19 +21,21 @@ interface PullOptions {
   datedFrom?: unknown;
   /** Until when an older version of this program had read them. */
   formerlyUntil?: string;
+  /** Also those that were cancelled since. */
+  withCancelled?: boolean;
   fetch?: Fetch;
 }
 
 /** The invoices and credit notes that were posted or changed; never rejects. */
 export async function pullInvoices(
   config: OdooConfig,
-  { since, datedFrom, formerlyUntil = '', fetch: fetchFn }: PullOptions = {},
+  { since, datedFrom, formerlyUntil = '', withCancelled = false, fetch: fetchFn }: PullOptions = {},
 ): Promise<OdooPull> {
   if (!config.url) return { ok: false, error: 'URL_REQUIRED', items: [] };
   try {
     const { uid, call } = await logIn(config, fetchFn);
     const fields = await fieldsToRead(config, 'account.move', call);
-    const read = moveReader(filterOf(config, datedFrom), ({ domain, ...asked }) =>
+    const read = moveReader(filterOf(config, datedFrom, withCancelled), ({ domain, ...asked }) =>
       call('account.move', 'search_read', [domain], { fields, ...asked }),
     );
     const from = cursorOf(since);
@@ -59,7 +61,7 @@ export async function readInvoices(
 ): Promise<PulledItem[]> {
   const { call } = await logIn(config);
   const fields = await fieldsToRead(config, 'account.move', call);
-  const domain = [...filterOf(config, ''), ['id', 'in', ids]];
+  const domain = [...filterOf(config, '', true), ['id', 'in', ids]];
   const moves = listOf(await call('account.move', 'search_read', [domain], { fields })).map(fieldsOf);
   return asFormerlyRead(await withLinesAndPartners(config, call, moves), moves, formerlyUntil);
 }
@@ -71,13 +73,17 @@ function asFormerlyRead(items: readonly PulledItem[], moves: readonly Fields[], 
   );
 }
 
-function filterOf({ companyId, company_id }: OdooConfig, datedFrom: unknown): Condition[] {
+function filterOf(
+  { companyId, company_id }: OdooConfig,
+  datedFrom: unknown,
+  withCancelled: boolean,
+): Condition[] {
   const companies = [companyId ?? company_id]
     .flat()
     .map(Number)
     .filter((id) => id > 0);
   return [
-    ['state', '=', 'posted'],
+    withCancelled ? ['state', 'in', ['posted', 'cancel']] : ['state', '=', 'posted'],
     ['move_type', 'in', ['out_invoice', 'out_refund']],
     ...(companies.length > 0 ? [['company_id', 'in', companies] as const] : []),
     ...(datedFrom ? [['invoice_date', '>=', asText(datedFrom)] as const] : []),

@@ -22,6 +22,10 @@ export interface PulledItem {
   recallable?: true;
   /** What older versions gave this same content as its `content_hash`. */
   former_hashes?: readonly string[];
+  /** Its system has cancelled it: who entered it is told, and nothing new comes of it. */
+  cancelled?: true;
+  /** The id of the invoice that a note refers to. */
+  original_id?: string;
   /** An older version has read it already, and its system hasn't changed it since. */
   formerly_read?: true;
   document: PulledDocument | Record<string, unknown>;

@@ -18,6 +18,8 @@ interface PullOptions extends Reading {
   take(items: PulledOrder[]): Promise<void>;
 }
 
+export const CANCELLED = 'cancelled';
+
 /** Hands on the invoices and credit notes of the orders changed since the cursor. */
 export async function pullOrders(
   config: WooConfig,
@@ -33,8 +35,18 @@ export async function pullOrders(
       // Given back as a whole before it was ever invoiced.
       return invoice === null && order.status === 'refunded' ? [] : [item];
     };
-    await take((await Promise.all(orders.filter(wants).map(itemsOf))).flat());
+    const toldOf = async (order: Fields) =>
+      order.status === CANCELLED ? asCancelled(await itemsOf(order)) : itemsOf(order);
+    await take((await Promise.all(orders.filter(wants).map(toldOf))).flat());
   };
   await noteRead?.(await readAgain(config, again, takePage, reading.fetch));
   return readChangedOrders(config, reading, takePage);
+}
+
+/** What was given back before has credit notes of its own. */
+function asCancelled([sale, ...notes]: readonly PulledOrder[]): PulledOrder[] {
+  if (!sale) return [];
+  const total = notes.reduce((sum, { source_total }) => sum + (source_total?.total ?? 0), 0);
+  const source_total = { total, currency: sale.source_total?.currency ?? 'EGP' };
+  return [{ ...sale, recallable: undefined, cancelled: true, source_total }, ...notes];
 }

@@ -37,8 +37,12 @@ export async function withCreditNotes(
   const notes = await Promise.all(
     later.map((refund) =>
       namesProducts(refund)
-        ? mapOrderToQueued(noteOf(refund, order), config)
-        : noteOfAmount(refund, order, linesOfAmount(amountOf(refund), whole, invoice.lines), config),
+        ? mapOrderToQueued(noteOf(refund, order, invoice), config)
+        : noteOfAmount(
+            noteOf(refund, order, invoice),
+            linesOfAmount(amountOf(refund), whole, invoice.lines),
+            config,
+          ),
     ),
   );
   // The owner changed the invoice in another way than the shop did: only he knows what it already leaves out.
@@ -70,12 +74,11 @@ function namesProducts({ line_items, fee_lines, shipping_lines }: Fields): boole
 
 async function noteOfAmount(
   refund: Fields,
-  order: Fields,
   { lines, isUnclear }: ReturnType<typeof linesOfAmount>,
   config: WooConfig,
 ) {
   const withoutLines = { line_items: [], fee_lines: [], shipping_lines: [] };
-  const note = await mapOrderToQueued({ ...noteOf(refund, order), ...withoutLines }, config);
+  const note = await mapOrderToQueued({ ...refund, ...withoutLines }, config);
   return {
     ...note,
     document: { ...documentOf(note), lines },
@@ -84,14 +87,13 @@ async function noteOfAmount(
 }
 
 /** A refund says neither who bought nor how it is priced: its order does. */
-function noteOf(refund: Fields, order: Fields): Fields {
+function noteOf(refund: Fields, order: Fields, { internal_id }: Invoiced): Fields {
   const { number, id, currency, prices_include_tax, billing, meta_data } = order;
-  const parent = asText(number) || asText(id);
   return {
     ...refund,
     type: 'shop_order_refund',
-    number: `${parent}-${asText(refund.id)}`,
-    parent_number: parent,
+    number: `${asText(number) || asText(id)}-${asText(refund.id)}`,
+    parent_number: internal_id,
     total: -amountOf(refund),
     currency,
     prices_include_tax,

@@ -10,7 +10,7 @@ import { contentToHash, documentOf, isBefore, withoutOwnCodes } from '../pull/wa
 import { keyStart, type PulledOrder } from './map-order';
 import { orderStates } from './order-states';
 import { pullOrdersPage } from './orders';
-import { pullOrders } from './pull-orders';
+import { CANCELLED, pullOrders } from './pull-orders';
 import { soldAt } from './sold-at';
 
 export const woocommerce: ConnectedSystem = {
@@ -62,7 +62,8 @@ async function pull(
   await withdraw(inState(NOT_SOLD.filter((state) => !sold.includes(state))));
   const again = ownAmong(outdated(), keyStart(id));
   const reached = await pullOrders(
-    { ...shop, status: sold.join(), isSoldWhenPaid, connId: id },
+    // One may be cancelled after it was invoiced, such as a parcel that nobody took.
+    { ...shop, status: [...sold, CANCELLED].join(), isSoldWhenPaid, connId: id },
     {
       cursor: cursor || since,
       cursorPage: cursor_page,

@@ -70,7 +70,8 @@ export async function takeWritten(
   const problems = invoiceProblems({ ...document });
   const id = `qinv_${Date.now()}_${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
   const doc_kind = invoice.doc_kind === 'receipt' ? 'receipt' : 'invoice';
-  const taken = await put({ id, internal_id, source: 'manual', doc_kind, problems, document });
+  const { copy_of } = invoice;
+  const taken = await put({ id, internal_id, source: 'manual', doc_kind, problems, document, copy_of });
   if (!taken.ok) return taken;
   // The invoice that has this number stays as it is, and is not entered in place of the new one.
   if (taken.duplicate) return { ok: false, error: 'DUPLICATE_INVOICE_DIFFERENT_CONTENT' };

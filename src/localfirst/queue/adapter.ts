@@ -8,6 +8,7 @@ import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
 import { heldCopies, sendCopies } from '../server-copies';
 import { offerInCancelled } from './cancelled-offers';
 import { claimBatch, type LocalClaims, posting } from './claims';
+import { followCopies } from './copies';
 import { approve, giveBack, reapprove, reject } from './decisions';
 import { takeIn } from './intake';
 import type { LocalQueue } from './local-queue';
@@ -137,6 +138,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     try {
       const answer = await operation();
       offerInCancelled(queue.items);
+      followCopies(queue.items);
       await followReferences(queue);
       await saveItems(queue, company, isShown());
       return answer;

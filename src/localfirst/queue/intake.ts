@@ -19,6 +19,7 @@ import {
 import { type Fields, fieldsOf, isFields, listOf, textOf } from '../../shared/records';
 import { completeDocument } from '../document/complete-document';
 import { saidTotal } from '../document/said-total';
+import { isCopy, tieCopy } from './copies';
 import { wasEntered } from './decisions';
 import { asKind } from './fences';
 import { cameTogether, contentHashOf, idAnew } from './item-identity';
@@ -96,8 +97,10 @@ async function takeOne(delivery: Delivery, known: KnownSales): Promise<PutReply>
   const isRenumbered = held?.internal_id !== fresh.internal_id;
   const sameContent =
     sameKind && !isRenumbered && held?.content_hash === fresh.content_hash && !isReadAnew(held, fresh);
-  const isOpen = held && (isWaiting(held) || (raw.recallable === true && isRecallable(held)));
+  const isOpen =
+    held && !isCopy(held) && (isWaiting(held) || (raw.recallable === true && isRecallable(held)));
   if (held && !isOpen) return follow(held, delivery);
+  if (raw.cancelled === true) return { ok: false, error: 'CANCELLED' };
 
   const item = { ...fresh, ...(!sameContent && completed(delivery)) };
   if (held && (sameContent || (await isOnlyReadAnew(held, item, delivery)))) {
@@ -129,6 +132,7 @@ async function takeOne(delivery: Delivery, known: KnownSales): Promise<PutReply>
     if (standOfTotal(item, item.document) === 'kept') item.problems = withoutTotal(item);
   }
   if (replacesCancelled(delivery, cancelled)) item.recalled = true;
+  tieCopy(items, item, textOf(raw.copy_of));
   items.set(item.id, item);
   noteNumber(known, item);
   if (held && isRenumbered) freeNumber(items, held);

@@ -26,10 +26,10 @@ const ANEW = '#';
 /** Over one connection: its system numbers each of its invoices once. */
 export function cameTogether(one: Came, other: Came): boolean {
   const start = one.id.slice(0, one.id.lastIndexOf(':') + 1);
-  return start.startsWith(`${one.source}:`) && other.id.startsWith(start);
+  return start.startsWith(`${one.source}:`) && (other.source_id ?? other.id).startsWith(start);
 }
 
-type Came = Pick<LocalQueueItem, 'id' | 'source'>;
+type Came = Pick<LocalQueueItem, 'id' | 'source' | 'source_id'>;
 
 /** Equal for documents that differ only in the order of their members. */
 export function contentHashOf(document: unknown): Promise<string> {

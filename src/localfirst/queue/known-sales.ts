@@ -1,5 +1,6 @@
 import type { Company } from '../../company/company';
 import type { Fields } from '../../shared/records';
+import { isCopyOver } from './copies';
 import { freshItem, type LocalQueueItem } from './records';
 import { settledAmong } from './settled';
 
@@ -48,7 +49,7 @@ export async function lastOf(
   while (last?.followed_by) {
     const next = { ...fresh, id: last.followed_by };
     const found = withId(next.id, (await settledAmong([next], company))(next));
-    if (!found) break;
+    if (!found || isCopyOver(found)) break;
     last = found;
   }
   return last;

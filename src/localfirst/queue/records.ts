@@ -68,12 +68,12 @@ export interface LocalQueueItem extends Referring, Fence {
   /** Holds for these two totals, and for no later ones. */
   kept_total?: KeptTotal | undefined;
   /** What its source says since it left, where that is another total; the owner may have seen it. */
-  source_change?: SourceTotal & { isSeen?: true; content?: SourceContent };
+  source_change?: SourceTotal & { isSeen?: true; isCopied?: boolean; content?: SourceContent };
   /** A credit note that the queue itself holds for that. */
   exceeds_invoices?: true;
-  /** By which its system gives it now, since that has deleted it and written it anew under its number. */
+  /** By which its system gives it now: it was written anew there under its number, or is the owner's copy. */
   source_id?: string;
-  /** Cancelled on the portal, and come anew under another number: the id of that invoice. */
+  /** Cancelled on the portal, and come anew under another number, or copied: the id of that invoice. */
   followed_by?: string;
   /** Its source was read since it was cancelled on the portal: it may have been corrected before that was known here. */
   read_since?: true;

@@ -18,11 +18,15 @@ import { isGivenUp } from './shared-number';
 
 const LOOK_AGAIN_MS = 60 * 60_000;
 const OPEN: readonly string[] = ['review', 'approved'];
+/** The portal has them, or may have. */
+const GONE: readonly string[] = ['signing', 'posting', 'submitted', 'valid', 'duplicate', 'attention'];
 
 /** Notes in every open note where its invoices stand. What this device doesn't know, a run finds out. */
 export async function followReferences({ items, company }: Pick<LocalQueue, 'items' | 'company'>) {
   const all = [...items.values()];
-  const notes = all.filter((item) => OPEN.includes(item.status) && (item.referred || numbersIn(item).length));
+  const notes = all.filter(
+    (item) => OPEN.includes(item.status) && (item.referred || referencesOf(item).length),
+  );
   if (notes.length === 0) return;
   const numbers = new Set(notes.flatMap(numbersIn));
   const held = groupBy(
@@ -34,6 +38,11 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
     ...(held.get(number) ?? []),
     ...namedSales(number).flatMap((sale) => settled(sale) ?? []),
   ];
+  const onPortal = new Map(all.filter(({ uuid }) => uuid).map((item) => [item.uuid.toUpperCase(), item]));
+  const credited = groupBy(
+    all.filter((item) => GONE.includes(item.status) && referencesOf(item).length),
+    invoicesOf,
+  );
   for (const note of notes) {
     takeBuyer(note, numbersIn(note).flatMap(salesOf));
     const sales = new Map(numbersIn(note).map((number) => [number, saleOf(note, salesOf(number))]));
@@ -45,18 +54,30 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
     );
     const others = note.problems.filter((code) => !REFERENCE_PROBLEMS.some((own) => own === code));
     Object.assign(note, { referred, problems: [...others, ...new Set(told)] });
-    followAmount(note, told.length > 0 ? [] : [...sales.values()]);
+    const invoices = referencesOf(note).map((one) => sales.get(one) ?? onPortal.get(one.toUpperCase()));
+    const ids = invoicesOf(note);
+    const beside = (ids && credited.get(ids)) || [];
+    followAmount(note, told.length > 0 ? [] : invoices, beside);
+    if (note.problems.length === 0) credited.set(ids, [...beside, note]);
   }
 }
 
-/** Holds a credit note over more than its invoices, as long as it is; its source may hold it for more than these. */
-function followAmount(note: LocalQueueItem, sales: readonly (LocalQueueItem | undefined)[]): void {
+/**
+ * Holds a credit note that gives back more than is left of its invoices, as long as it does; its source may hold it for
+ * more than these.
+ */
+function followAmount(
+  note: LocalQueueItem,
+  sales: readonly (LocalQueueItem | undefined)[],
+  beside: readonly LocalQueueItem[],
+): void {
   const { document, exceeds_invoices } = note;
   if (exceeds_invoices) note.problems = note.problems.filter((code) => code !== CREDIT_EXCEEDS_REFERENCED);
   delete note.exceeds_invoices;
   const known = sales.flatMap((sale) => sale ?? []);
   const areAll = known.length === listOf(fieldsOf(document).references).length;
-  if (!areAll || note.problems.includes(CREDIT_EXCEEDS_REFERENCED) || !exceedsInvoices(note, known)) return;
+  if (!areAll || note.problems.includes(CREDIT_EXCEEDS_REFERENCED) || !exceedsInvoices(note, known, beside))
+    return;
   note.problems = [...note.problems, CREDIT_EXCEEDS_REFERENCED];
   note.exceeds_invoices = true;
 }
@@ -100,18 +121,30 @@ function seenByRun(referred: Referred = {}): Referred {
   return looked_at && !isOver ? referred : {};
 }
 
-function numbersIn({ document, doc_kind }: LocalQueueItem): string[] {
-  const references = listOf(fieldsOf(document).references).map(asText);
-  return doc_kind === 'invoice' ? references.filter((one) => !isPortalId(one)) : [];
+function referencesOf({ document, doc_kind }: LocalQueueItem): string[] {
+  return doc_kind === 'invoice' ? listOf(fieldsOf(document).references).map(asText) : [];
+}
+
+function numbersIn(note: LocalQueueItem): string[] {
+  return referencesOf(note).filter((one) => !isPortalId(one));
+}
+
+/** By their ids on the portal; empty while one of them has none. */
+function invoicesOf(note: LocalQueueItem): string {
+  return listOf(fieldsOf(withPortalReferences(note)).references)
+    .join()
+    .toUpperCase();
 }
 
 /** It left the queue as an invoice or as an e-receipt. */
 const namedSales = (internal_id: string) =>
   (['invoice', 'receipt'] as const).map((doc_kind) => ({ id: '', internal_id, doc_kind }));
 
-/** The invoice of the same system; undefined where only the portal can tell of it. */
+/** The invoice of the same system, or a copy of it; undefined where only the portal can tell of it. */
 function saleOf(note: LocalQueueItem, sales: readonly LocalQueueItem[]): LocalQueueItem | undefined {
-  const own = sales.filter(({ id, source }) => source === note.source && id !== note.id);
+  const own = sales.filter(
+    (one) => one.id !== note.id && (one.source === note.source || cameTogether(note, one)),
+  );
   const sale = own.find((one) => !isForAnother(note, one)) ?? own[0];
   // One that was entered by hand may have been rejected here for that.
   const isElsewhere = sale && (sale.status === 'duplicate' || (isGivenUp(sale) && !wasRefused(sale)));

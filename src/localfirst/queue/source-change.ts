@@ -16,9 +16,7 @@ export function followSource(
   if (!now || isWaiting(item) || item.status === 'rejected') return false;
   const { source_change } = item;
   item.source_total ??= totalBefore(item, now);
-  // All of it was given back: no other invoice takes the place of a cancelled one.
-  const isOver = item.status === 'cancelled' && now.total < SAME;
-  const isUnchanged = isOver || (!content && agree(now, item.source_total));
+  const isUnchanged = isOver(item, now) || (!content && agree(now, item.source_total));
   if (isUnchanged) delete item.source_change;
   const isTold = source_change?.content?.hash === content?.hash && source_change && agree(now, source_change);
   if (isUnchanged || isTold) return false;
@@ -38,15 +36,22 @@ export function tellChange(
   items.set(item.id, item);
 }
 
-/** Of it the owner hasn't said yet that he has seen it. */
-export function hasNewsOfSource({ source_change }: LocalQueueItem): boolean {
-  return source_change !== undefined && source_change.isSeen !== true;
+/** Of it the owner hasn't said yet that he has seen it, nor has he made a copy of it. */
+export function hasNewsOfSource(item: LocalQueueItem): boolean {
+  const { source_change } = item;
+  if (!source_change || isOver(item, source_change)) return false;
+  return !source_change.isSeen && !source_change.isCopied;
 }
 
 /** The same change is not told again. */
 export function withChangeSeen(item: LocalQueueItem): LocalQueueItem {
   const { source_change } = item;
   return source_change ? { ...item, source_change: { ...source_change, isSeen: true } } : item;
+}
+
+/** All of it was given back, or cancelled there, too: no other invoice takes the place of a cancelled one. */
+function isOver({ status }: LocalQueueItem, { total }: SourceTotal): boolean {
+  return status === 'cancelled' && total < SAME;
 }
 
 function agree(one: SourceTotal, other: SourceTotal): boolean {

@@ -28,10 +28,15 @@ export function changedSource(
             اتعدّلت في نظامها: هناك دلوقتي باسم <bdi>${change.document.receiver?.name || NOTHING}</bdi> وإجماليها
             <bdi dir="ltr">${formatMoney(total, currency)}</bdi>. لو لسه محتاجها، انسخها كجديدة ببياناتها الجديدة.
           </p>`
-        : html`<p>
-            إجماليها في نظامها اتغيّر بعد اعتمادها: كان <bdi dir="ltr">${formatMoney(before)}</bdi> وبقى
-            <bdi dir="ltr">${formatMoney(total, currency)}</bdi>. ${adviceFor(item, { isCreditable, cancellable, isLess: total < before })}
-          </p>`
+        : total === 0 && cancellable
+          ? html`<p>
+              اتلغت في نظامها بعد اعتمادها. لو البيعة اتلغت فعلًا، الغيها على
+              البوابة${isCreditable ? ' أو اعمل إشعار دائن بيها كلها' : ''}.
+            </p>`
+          : html`<p>
+              إجماليها في نظامها اتغيّر بعد اعتمادها: كان <bdi dir="ltr">${formatMoney(before)}</bdi> وبقى
+              <bdi dir="ltr">${formatMoney(total, currency)}</bdi>. ${adviceFor(item, { isCreditable, cancellable, isLess: total < before })}
+            </p>`
     }
     ${buttons.map(([text, act, offered]) =>
       offered

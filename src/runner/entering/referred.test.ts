@@ -201,3 +201,28 @@ test('a credit note that its source holds for all refunds together stays held', 
   await queue.approve('INV-1');
   expect(note().problems).toEqual(['CREDIT_EXCEEDS_REFERENCED']);
 });
+
+test.each([
+  ['by its number', 'INV-1'],
+  ['by its id on the portal, as those written by hand do', '0123456789ABCDEFGHIJKLMNOP'],
+])('credit notes that name their invoice %s give back no more than it, together', async (_how, name) => {
+  await queue.put(order('INV-1', piecesOf(6)));
+  await queue.updateAll((item) => ({ ...item, status: 'valid', uuid: '0123456789ABCDEFGHIJKLMNOP' }));
+  const credit = (id: string, pieces: number) =>
+    queue.put({
+      ...order(id, { documentType: 'c', references: [name], ...piecesOf(pieces) }),
+      source: name === 'INV-1' ? 'woo' : 'manual',
+    });
+  for (const [id, pieces] of [
+    ['R-1', 2],
+    ['R-2', 7],
+    ['R-3', 3],
+    ['R-4', 2],
+  ] as const)
+    await credit(id, pieces);
+  const held = () => queue.items().map(({ problems }) => problems.length);
+  expect(held()).toEqual([0, 0, 1, 0, 1]);
+  // One of them comes to nothing.
+  await queue.updateAll((item) => (item.id === 'R-1' ? { ...item, status: 'rejected' } : null));
+  expect(held()).toEqual([0, 0, 1, 0, 0]);
+});
