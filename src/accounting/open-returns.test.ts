@@ -15,6 +15,7 @@ test.each([
   ['2025-01-01', 'quarterly', {}, ['2024-10', '2024-11', '2024-12']],
   ['2025-01-01', 'quarterly', filed('2024-Q4'), []],
   ['2025-03-01', 'quarterly', {}, []],
+  ['2024-12-05', 'quarterly', filed('2024-10'), ['2024-11']],
 ])(
   'on %s a %s return with %j filed is still to be made for %j',
   async (day, vatFrequency, filings, months) => {

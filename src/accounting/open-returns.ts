@@ -1,6 +1,7 @@
 import { companyRecord } from '../shared/storage';
 import { filingId, filingOf, filingStateOf } from '../tax-engine/filings/filing-records';
 import { enumerateMonths, quarterOfDate, shiftYmFrom } from '../tax-engine/periods';
+import { goesByMonth } from '../tax-engine/vat/vat-series';
 import { monthsOfReturn } from './period/periods';
 import { prefsOf } from './preferences';
 import { BOOKS } from './records';
@@ -12,9 +13,10 @@ import { BOOKS } from './records';
 export async function openVatMonths(taxNumber: string, now = new Date()): Promise<string[]> {
   const filings = await companyRecord(BOOKS.filings, taxNumber).read();
   const prefs = prefsOf(await companyRecord(BOOKS.prefs, taxNumber).read());
-  const isQuarterly = prefs.vatFrequency === 'quarterly';
+  const isFiled = (period: string) => filingOf(filings, filingId('vat10', period)).filed === true;
   return [-1, -2].flatMap((months) => {
     const last = shiftYmFrom(now, months);
+    const isQuarterly = prefs.vatFrequency === 'quarterly' && !goesByMonth(quarterOfDate(last), isFiled);
     if (isQuarterly && Number(last.slice(5)) % 3) return [];
     const period = isQuarterly ? quarterOfDate(last) : last;
     return filingStateOf(filings, filingId('vat10', period)).filed ? [] : monthsOfReturn(period);

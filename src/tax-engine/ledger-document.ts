@@ -133,6 +133,9 @@ export interface LedgerDocument extends Partial<InvoiceFields & PortalFields & M
    * another uuid, and this tells `mergeLedgerDocs` that the two are one. Whoever saves an edit keeps it.
    */
   signingRequestedAt?: number;
+  /** Of an own document: the portal's that it is, and those that it isn't, as its owner said. An edit keeps both. */
+  portalUuid?: string;
+  otherUuids?: readonly string[];
   /** Its id in the invoice queue, until the owner has refused it there and decided that the sale stays. */
   queueItem?: string;
   /** It was refused there and still counts: only open books tell. */

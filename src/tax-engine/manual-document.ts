@@ -33,7 +33,7 @@ export function normalizeManualDocument(given: ManualDocumentDraft): ManualDocum
   const figures = totalsOf(lines);
   const whtRate = lines.find(({ item }) => item.whtRate > 0)?.item.whtRate ?? 0;
   const counterpartyRin = digitsOf(draft.counterpartyRin);
-  const registered = counterpartyRin.length === 9;
+  const registered = isRegistered(counterpartyRin);
   const sapDocTyp = trimmed(draft.sapDocTyp);
   const abroad = sapDocTyp === '7' || sapDocTyp === '8';
   const receiverType = trimmed(draft.receiverType).toUpperCase() || (registered ? 'B' : abroad ? 'F' : 'P');
@@ -69,7 +69,7 @@ export function normalizeManualDocument(given: ManualDocumentDraft): ManualDocum
     ...figures,
     whtRate,
     whtNatureCode: trimmed(draft.whtNatureCode) || natureCodeOfRate(whtRate),
-    vatDeductible: !sale && deductible(draft.vatDeductible, kind, registered),
+    vatDeductible: !sale && Boolean(draft.vatDeductible ?? isUsuallyDeductible(kind, counterpartyRin)),
     taxSubTypes,
     isExport: taxSubTypes.includes('V001') || receiverType === 'F' || abroad,
     isMixed: new Set(lines.filter(isVatLine).map(({ item }) => Math.round(item.rate))).size > 1,
@@ -147,9 +147,11 @@ function isVatLine({ item }: ManualLine): boolean {
   return item.taxType === 'T1';
 }
 
-function deductible(chosen: unknown, kind: DocumentKind, registered: boolean): boolean {
-  if (chosen !== undefined && chosen !== null) return Boolean(chosen);
-  return kind === 'customs' || (kind !== 'receipt' && registered);
+const isRegistered = (rin: string) => digitsOf(rin).length === 9;
+
+/** Whether a purchase's VAT may be taken off, unless its owner says otherwise. */
+export function isUsuallyDeductible(kind: DocumentKind, supplierRin: string): boolean {
+  return kind === 'customs' || (kind !== 'receipt' && isRegistered(supplierRin));
 }
 
 function paymentOf(draft: Fields, total: number) {

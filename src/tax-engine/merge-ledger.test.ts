@@ -6,6 +6,7 @@ import { computeTrialBalance } from './books/trial-balance';
 import type { LedgerDocument } from './ledger-document';
 import { normalizeManualDocument } from './manual-document';
 import { mergeLedgerDocs } from './merge-ledger';
+import { possibleTwins } from './portal-twins';
 
 const portal = (fields: Partial<LedgerDocument>) =>
   ({
@@ -36,10 +37,51 @@ describe('the ledger', () => {
     expect(mergeLedgerDocs([twin], [signed])).toHaveLength(count);
   });
 
-  it('keeps an own document with the number of a portal one that was never sent to signing', () => {
-    const { signingRequestedAt: _, ...unsigned } = signed;
-    const twin = portal({ uuid: 'A1', internalId: NUMBER, dateIssued: '2025-03-14' });
-    expect(mergeLedgerDocs([twin], [unsigned])).toHaveLength(2);
+  it.each<[string, Partial<LedgerDocument>, { found: number; isAsked?: boolean }]>([
+    ['all of it', {}, { found: 1 }],
+    ['all but the day', { dateIssued: '2025-03-12T22:30:00Z' }, { found: 1 }],
+    ['all but a month', { dateIssued: '2025-04-02' }, { found: 2, isAsked: true }],
+    ['all but the number', { internalId: 'S/77' }, { found: 2, isAsked: true }],
+    ['all but the total', { totalAmount: 1410 }, { found: 2, isAsked: true }],
+    ['number and total of another supplier', { counterpartyRin: '204118736' }, { found: 2 }],
+    ['nothing but the supplier', { internalId: '78', totalAmount: 57 }, { found: 2 }],
+    ['all of a credit note', { kind: 'credit' }, { found: 2 }],
+  ])('counts a purchase that the owner wrote down first once if the portal has %s', (_, fields, expected) => {
+    const written = normalizeManualDocument({
+      ...{ id: 'man-1', direction: 'purchase', internalId: '77', dateIssued: '2025-03-10' },
+      ...{ counterpartyRin: '123456789', unitPrice: 1000, paymentStatus: 'paid' },
+    });
+    const read = ledgerDocument({
+      ...{ uuid: 'A1', direction: 'purchase', internalId: '77', dateIssued: '2025-03-10T10:00:00Z' },
+      ...{ counterpartyRin: '123456789', netAmount: 1000, vatAmount: 140, ...fields },
+    });
+    const ledgerWith = (answer: Partial<LedgerDocument>) => {
+      const manualDocs = [{ ...written, ...answer }];
+      const docs = mergeLedgerDocs([read], manualDocs);
+      return { docs, twins: possibleTwins(docs, manualDocs) };
+    };
+    const { docs, twins } = ledgerWith({});
+    expect(docs).toHaveLength(expected.found);
+    expect(docs.find(({ uuid }) => uuid === 'A1')?.paidAmount).toBe(expected.found === 1 ? 1140 : undefined);
+    expect(twins.map(({ isOpen }) => isOpen)).toEqual(expected.isAsked ? [true] : []);
+
+    const two = ledgerWith({ otherUuids: ['A1'] });
+    expect(two.docs).toHaveLength(2);
+    expect(two.twins.some(({ isOpen }) => isOpen)).toBe(false);
+    const one = ledgerWith({ portalUuid: 'A1' });
+    expect(one.docs.map(({ uuid }) => uuid)).toEqual(['A1']);
+    expect(one.twins).toMatchObject([{ isOne: true, isOpen: false }]);
+  });
+
+  it('counts a sale once that became an e-receipt on its way to signing, and not for another receipt', () => {
+    const sent = {
+      ...normalizeManualDocument({ internalId: '7', dateIssued: '2025-03-14', unitPrice: 100 }),
+      signingRequestedAt: Date.UTC(2025, 2, 14),
+    };
+    const receipt = (netAmount: number) =>
+      ledgerDocument({ kind: 'receipt', internalId: '7', dateIssued: '2025-03-14T10:00:00Z', netAmount });
+    expect(mergeLedgerDocs([receipt(114)], [sent])).toHaveLength(1);
+    expect(mergeLedgerDocs([receipt(57)], [sent])).toHaveLength(2);
   });
 
   it.each([

@@ -250,6 +250,26 @@ test('a refused signing is said, and the document stored once; a release from th
   expect(await page.locator('#acc-man-save-and-sign').count()).toBe(0);
 });
 
+test('a sale that was kept in the books goes to signing later, under its own number and once', async () => {
+  const draft = { id: 'man-1', internalId: 'F-1', counterpartyName: 'محمد', dateIssued: TODAY };
+  const doc = normalizeManualDocument({ ...draft, lines: [{ unitPrice: 1000 }] });
+  await browser.store({ [`quorvalen_manual_docs_${OWN}`]: [doc] });
+  const page = await openLedger();
+  const edit = async () => {
+    await row(page, 'F-1').click();
+    await page.getByRole('button', { name: 'تعديل المستند اليدوي' }).click();
+    await page.locator('#acc-manual-drawer[open]').waitFor();
+  };
+  await edit();
+  await page.click('#acc-man-save-and-sign');
+  await page.locator('#status-line', { hasText: 'F-1' }).waitFor();
+  expect(await queue()).toMatchObject([{ internal_id: 'F-1' }]);
+  expect(await manual(OWN)).toMatchObject([{ id: 'man-1', signingRequestedAt: expect.any(Number) }]);
+  await page.click('#nav-accounting');
+  await edit();
+  expect(await page.locator('#acc-man-save-and-sign').count()).toBe(0);
+});
+
 test('of two pages with one document, the later says what the other has changed before it writes over it', async () => {
   const draft = { id: 'man-1', internalId: 'INV-1', counterpartyName: 'دلتا', dateIssued: TODAY };
   const doc = normalizeManualDocument({ ...draft, lines: [{ unitPrice: 100 }] });

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
+import { normalizeManualDocument } from '../../src/tax-engine/manual-document';
 import { ledgerDocument } from '../fakes/ledger-document';
 import { OWN_RIN, VAT_MONTH } from '../fakes/vat-month';
 import { readSheet, refusals } from '../world/core-taxation/sheet-checker';
@@ -101,13 +102,46 @@ test('a month that was never fetched is not ready; an empty one that was, is', a
       toDate: '2026-02',
     });
   await verdict.getByText('جاهز للرفع ✓').waitFor();
-  expect(await page.locator('#acc-vat-unread').count()).toBe(0);
+  expect(await page.locator('#acc-unread').count()).toBe(0);
   expect(await file.getAttribute('class')).toBe('primary');
 
   const receipt = { uuid: 'R-1', source: 'eta_receipt', dateIssued: '2026-02-09', netAmount: 114 } as const;
   await store([ledgerDocument({ ...receipt, hydrated: false, needsHydrate: true })]);
   await page.getByText('مستندات لم تصل تفاصيل ضريبتها من البوابة بعد: 1، بإجمالي 114.00').waitFor();
   await verdict.getByText('المستندات لم تُسحب كاملة').waitFor();
+});
+
+test.each(['overview', 'wht41', 'annual'])('%s says that its months were never read whole', async (tab) => {
+  const sold = normalizeManualDocument({ id: 'man-1', dateIssued: '2025-11-09', unitPrice: 1000 });
+  await browser.store({
+    quorvalen_acc_period: { preset: 'year:2025', fromYm: '', toYm: '' },
+    [`quorvalen_manual_docs_${OWN_RIN}`]: [sold],
+  });
+  const page = await open(tab);
+  await page.locator('#acc-unread', { hasText: 'لم تُسحب كاملة من البوابة' }).waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+});
+
+test('a purchase that was written down and came under another number counts once when its owner says so', async () => {
+  const bought = { direction: 'purchase', dateIssued: '2026-02-09', counterpartyRin: '310000009' } as const;
+  const written = normalizeManualDocument({ ...bought, id: 'man-1', internalId: '77', unitPrice: 1000 });
+  await browser.store({
+    quorvalen_acc_period: { preset: 'custom', fromYm: '2026-02', toYm: '2026-02' },
+    [`quorvalen_manual_docs_${OWN_RIN}`]: [written],
+  });
+  const read = { uuid: 'P-77', internalId: 'S/77', netAmount: 1000, vatAmount: 140, vatDeductible: true };
+  await store([ledgerDocument({ ...bought, ...read })]);
+  const page = await open('vat10');
+  const inputVat = (amount: string) =>
+    page.locator('#acc-vat10-body tr', { hasText: 'ضريبة المدخلات' }).getByText(amount).waitFor();
+  await page.locator('.acc-twice summary', { hasText: 'محتاج إجابتك: 1' }).waitFor();
+  await inputVat('280.00');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.getByRole('button', { name: 'هما نفس المستند' }).click();
+  await inputVat('140.00');
+  await page.getByRole('button', { name: 'دول مستندين' }).click();
+  await inputVat('280.00');
+  await page.locator('.acc-twice summary', { hasText: 'راجعتها ✓' }).waitFor();
 });
 
 test('a typed credit counts for its return alone, and a return is marked as filed', async () => {

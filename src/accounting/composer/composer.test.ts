@@ -165,6 +165,22 @@ test('what nobody edited follows the direction', () => {
   expect(withKind(withKind(form, 'customs', PREFS), 'receipt', PREFS).sapDocTyp).toBe('');
 });
 
+test('a purchase gives its VAT back once its supplier has a number, unless the owner says otherwise', () => {
+  const saved = (form: ManualForm) => normalizeManualDocument(draftOf({ ...form, id: 'man-1' }));
+  const bought = withDirection(sale({ lines: [line({ unitPrice: '1000' })] }), 'purchase', PREFS);
+  const registered = { ...bought, counterpartyRin: '204-118-736' };
+  expect(saved(bought).vatDeductible).toBe(false);
+  expect(saved(registered).vatDeductible).toBe(true);
+  expect(saved(withKind(bought, 'customs', PREFS)).vatDeductible).toBe(true);
+  const refused = { ...registered, vatDeductible: false };
+  expect(saved(refused).vatDeductible).toBe(false);
+  // The number is often found later.
+  const found = { ...editedForm(saved(bought), PREFS), counterpartyRin: '204118736' };
+  expect(saved(found).vatDeductible).toBe(true);
+  expect(saved(editedForm(saved(refused), PREFS)).vatDeductible).toBe(false);
+  expect(saved(copiedForm({ ...saved(bought), vatDeductible: true }, '', PREFS)).vatDeductible).toBe(false);
+});
+
 test('a known party brings its number and address; those of the party before go', () => {
   const parties = [
     { name: 'Delta', rin: '204118736', address: 'Tanta' },

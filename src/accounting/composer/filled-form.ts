@@ -7,7 +7,7 @@ import { cut } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2, r5 } from '../../tax-engine/cents';
 import type { LedgerDocument, LedgerLine } from '../../tax-engine/ledger-document';
-import { normalizeManualDocument } from '../../tax-engine/manual-document';
+import { isUsuallyDeductible, normalizeManualDocument } from '../../tax-engine/manual-document';
 import { manualLine } from '../../tax-engine/manual-lines';
 import { ownDocument } from '../../tax-engine/merge-ledger';
 import { utcDate } from '../../tax-engine/periods';
@@ -66,6 +66,8 @@ export function copiedForm(
     ...partyNumbers(doc),
     address: cut(address || usualAddress(direction, prefs), LONGEST_ADDRESS),
     copiedUuid: doc.kind === 'invoice' && !doc.isManual ? uuid : '',
+    // A supplier without a number gives no VAT back, whatever an earlier purchase says.
+    vatDeductible: chosenDeduction(doc) === false ? false : undefined,
   };
 }
 
@@ -88,9 +90,20 @@ function contentOf(doc: CopiedDocument, prefs: AccountingPrefs): ManualForm {
     counterpartyFileNo: doc.counterpartyFileNo ?? '',
     counterpartyPhone: doc.counterpartyPhone ?? '',
     paymentMethod: doc.paymentMethod || 'bank',
-    vatDeductible: direction === 'purchase' && doc.vatDeductible !== false,
+    vatDeductible: chosenDeduction(doc),
     ...linesOf(doc),
   };
+}
+
+/** Only where it is other than the supplier's number tells: the owner said so, or the portal. */
+function chosenDeduction({
+  direction,
+  kind = 'invoice',
+  counterpartyRin = '',
+  vatDeductible,
+}: CopiedDocument) {
+  const isUsual = vatDeductible === isUsuallyDeductible(kind, counterpartyRin);
+  return direction === 'purchase' && !isUsual ? vatDeductible : undefined;
 }
 
 /** The portal names companies by nine digits and persons by fourteen, and the books keep of either the digits alone. */

@@ -4,6 +4,7 @@ import { cut } from '../../shared/text';
 import { digitsOf, typedFigure } from '../../shared/typed-figure';
 import { CURRENCIES_EG } from '../../tax-engine/currencies';
 import type { Direction, DocumentKind, ManualDocumentDraft } from '../../tax-engine/ledger-document';
+import { isUsuallyDeductible } from '../../tax-engine/manual-document';
 import { utcDate } from '../../tax-engine/periods';
 import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../preferences';
 
@@ -33,7 +34,8 @@ export interface ManualForm {
   paymentStatus: string;
   paidAmount: string;
   paymentMethod: string;
-  vatDeductible: boolean;
+  /** Undefined until the owner says it: so long it follows the supplier's number. */
+  vatDeductible?: boolean;
   notes: string;
   lines: readonly ManualFormLine[];
   /** The portal's id of the copied invoice, which a signed note has to name. */
@@ -83,7 +85,6 @@ export function emptyForm(direction: Direction, number: string, prefs: Accountin
     address: usualAddress(direction, prefs),
     country: '',
     ...{ paymentStatus: 'unpaid', paidAmount: '0', paymentMethod: 'bank', notes: '' },
-    vatDeductible: direction === 'purchase',
     lines: [newLine(direction)],
   };
 }
@@ -99,8 +100,12 @@ export function withDirection(form: ManualForm, direction: Direction, prefs: Acc
     lines: form.lines.map((line) =>
       line.desc === USUAL_LINE[form.direction] ? { ...line, desc: USUAL_LINE[direction] } : line,
     ),
-    vatDeductible: direction === 'purchase',
+    vatDeductible: undefined,
   };
+}
+
+export function isDeductible({ direction, kind, counterpartyRin, vatDeductible }: ManualForm): boolean {
+  return direction === 'purchase' && (vatDeductible ?? isUsuallyDeductible(kind, counterpartyRin));
 }
 
 export function withKind(form: ManualForm, kind: DocumentKind, prefs: AccountingPrefs): ManualForm {

@@ -37,7 +37,7 @@ export function missingForSigning(form: ManualForm, company: string, tokenEnd: s
       text: `نسبة الخصم تحت حساب الضريبة في بند #${strange + 1} مش من النسب المعروفة. اختار نسبة من القائمة.`,
       field: `acc-man-wht-${strange}`,
     };
-  if (isNote(form) && !form.copiedUuid)
+  if (lacksItsInvoice(form))
     return {
       text: 'الإشعار لازم يشير لفاتورته الأصلية على البوابة: اختارها من فواتيرك السابقة فوق، وبعدها غيّر نوع المستند.',
       field: 'acc-man-prev',
@@ -51,6 +51,8 @@ function buyerTypeOf(form: ManualForm): QuickInvoice['buyer_type'] {
 }
 
 const isNote = ({ kind }: ManualForm) => kind === 'credit' || kind === 'debit';
+
+export const lacksItsInvoice = (form: ManualForm) => isNote(form) && !form.copiedUuid;
 
 /** The document for the queue, in pounds and before tax, so that it comes to what the books say. */
 export function signingRequest(

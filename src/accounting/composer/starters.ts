@@ -24,7 +24,6 @@ const PURCHASES: readonly Starter[] = [
     title: 'مشتريات محلية B2B قابلة للخصم (14% + 1%)',
     doc: {
       ...{ direction: 'purchase', kind: 'invoice', sapDocTyp: '1' },
-      vatDeductible: true,
       lines: line('توريد مستلزمات وخامات تشغيل', 10_000, { whtRate: 1 }),
     },
   },
@@ -34,7 +33,6 @@ const PURCHASES: readonly Starter[] = [
     doc: {
       ...{ direction: 'purchase', kind: 'customs', sapDocTyp: '4', currency: 'USD', fxRate: 50 },
       ...{ counterpartyName: 'مصلحة الجمارك المصرية — إفراج جمركي', issuerAddr: 'ميناء الإسكندرية' },
-      vatDeductible: true,
       lines: line('شهادة إفراج جمركي لبضائع مستوردة', 50_000, { unitPriceForeign: 1000 }),
     },
   },

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import { enumerateMonths } from '../../tax-engine/periods';
-import { prefsOf } from '../preferences';
+import { type AccountingPrefs, prefsOf } from '../preferences';
 import type { ChosenPeriod, CompanyBooks } from '../records';
 import { openBooks } from '../thread/open-books';
 import { expenseFigures } from './expenses';
@@ -12,7 +12,7 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
 afterEach(() => void vi.useRealTimers());
 
 /** Sells for 60,000 a month since October 2026, with a clerk, an office and a machine. */
-function booksOn(day: string, filed: readonly string[] = []) {
+function booksOn(day: string, filed: readonly string[] = [], settings: Partial<AccountingPrefs> = {}) {
   vi.setSystemTime(new Date(`${day}T10:00Z`));
   const sales = enumerateMonths('2026-10', day.slice(0, 7))
     .map(({ key }) => ledgerDocument({ dateIssued: `${key}-01`, netAmount: 60_000, vatAmount: 8400 }))
@@ -21,7 +21,7 @@ function booksOn(day: string, filed: readonly string[] = []) {
   return openBooks('310000001', sales, {
     ...{ manualDocs: [], payments: [], whtEntries: [], sapSnapshot: null, refusedSales: [] },
     addrOverrides: {},
-    prefs: prefsOf({ hasEmployees: true }),
+    prefs: prefsOf({ hasEmployees: true, ...settings }),
     expenses: [{ ...rent, frequency: 'monthly' }],
     employees: [{ id: '1', name: 'منى', grossMonthly: 10_000, insured: false, firstMonth: '2026-10' }],
     assets: [{ id: 'm', name: '', category: 'machinery', cost: 48_000, purchaseDate: '2026-10-01' }],
@@ -45,6 +45,18 @@ test.each<[string, string[], string[]]>([
 ])('on %s, with %j filed, the first page lists what is due', (day, filed, shown) => {
   const { returns } = overviewFigures(booksOn(day, filed), { period: period('this_year') });
   expect(returns.map(({ id }) => id)).toEqual(shown);
+});
+
+test('who changes to quarterly returns with a month still open files that month by itself', () => {
+  const books = booksOn('2027-01-05', ['vat10:2026-10', 'vat10:2026-11'], { vatFrequency: 'quarterly' });
+  const { returns, deadlines } = overviewFigures(books, { period: period('this_year') });
+  const december = { id: 'vat10:2026-12', dueDate: '2027-01-31', amountDue: 8400, status: 'ready' };
+  const vat = returns.filter(({ formType }) => formType === 'vat10');
+  expect(vat).toMatchObject([december, { id: 'vat10:2027-Q1', dueDate: '2027-04-30', amountDue: 8400 }]);
+  expect(deadlines[0]).toMatchObject({ id: 'vat10', due: '2027-01-31', freq: 'شهري' });
+  const later = booksOn('2027-02-01', ['vat10:2026-10'], { vatFrequency: 'quarterly' });
+  const [next] = overviewFigures(later, { period: period('this_year') }).deadlines;
+  expect(next).toMatchObject({ id: 'vat10', due: '2027-04-30', freq: 'ربع سنوي' });
 });
 
 test.each([

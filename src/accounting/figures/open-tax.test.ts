@@ -7,6 +7,7 @@ import { openBooks } from '../thread/open-books';
 import { annualPackage, annualSummaryFile } from './annual-files';
 import { annualReturn } from './annual-return';
 import { overviewFigures } from './overview';
+import { trialBalanceFile } from './trial-balance';
 import { uploadSheets } from './upload-sheets';
 import { vatDraft } from './vat-draft';
 import { vatReturn } from './vat-return';
@@ -34,8 +35,13 @@ async function figuresOf(docs: typeof listed) {
     ...{ period: '2026-03', dateFormat: 'DD.MM.YYYY', includeTechHeader: false },
   });
   const { salesRows, withOpenTax } = await vatDraft(books, { period: '2026-03' });
-  const firstPage = overviewFigures(books, { period: { preset: 'year:2026', fromYm: '', toYm: '' } });
-  const files = [annualSummaryFile(books, '2026'), annualPackage(books, '2026')];
+  const period = { preset: 'year:2026', fromYm: '', toYm: '' };
+  const firstPage = overviewFigures(books, { period });
+  const files = [
+    annualSummaryFile(books, '2026'),
+    annualPackage(books, '2026'),
+    trialBalanceFile(books, period),
+  ];
   return {
     due: returns.reduce((sum, { form }) => sum + form.netPayable, 0),
     exempt: returns.reduce((sum, { form }) => sum + form.salesExempt, 0),
@@ -53,7 +59,7 @@ test('a shop that sold 114,000 a month by e-receipt owes 84,000 for half a year'
   expect(await figuresOf(known)).toEqual({
     ...{ due: 84_000, exempt: 0, ofMonth: nothing, ofYear: nothing, rows: [1, 1], withOpenTax: [] },
     toldFirst: [0, false],
-    saidInFiles: [false, false],
+    saidInFiles: [false, false, false],
   });
 });
 
@@ -61,7 +67,7 @@ test('until the portal has told the VAT, both returns and the first page say wha
   expect(await figuresOf(listed)).toEqual({
     ...{ due: 0, exempt: 0, rows: [0, 0], withOpenTax: ['2026-03'] },
     toldFirst: [6, true],
-    saidInFiles: [true, true],
+    saidInFiles: [true, true, true],
     ofMonth: { count: 1, total: 114_000, likelyVat: 14_000 },
     ofYear: { count: 6, total: 684_000, likelyVat: 84_000 },
   });

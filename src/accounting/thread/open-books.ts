@@ -12,6 +12,7 @@ import { filedBefore } from '../../tax-engine/filings/late-documents';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { mergeLedgerDocs } from '../../tax-engine/merge-ledger';
 import { summarizePayroll } from '../../tax-engine/payroll';
+import { possibleTwins } from '../../tax-engine/portal-twins';
 import { resolvePeriodRange } from '../../tax-engine/summaries/period-range';
 import { computePeriodSummary } from '../../tax-engine/summaries/period-summary';
 import { computeMonthlyYearlySummary, yearsOf } from '../../tax-engine/summaries/yearly-summary';
@@ -82,6 +83,8 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     portalDocs,
     docs,
     docsOf,
+    /** Documents that the owner wrote down, and that the portal may have sent as well. */
+    twins: once(() => possibleTwins(docs, records.manualDocs)),
     payroll,
     /** The months of a period: of its summary the part that takes no time. */
     range: once((period: ChosenPeriod) => resolvePeriodRange(period, undefined, yearsOf(docs))),

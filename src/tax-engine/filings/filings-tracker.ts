@@ -96,7 +96,7 @@ export function computeAnnualFilingsTracker(
           : [period.netPayable, period.carryForwardCredit];
     return item('vat10', periodKey, {
       title: `نموذج 10 ق.م.ض — ${periodKey}`,
-      dueDate: vatSeries.quarterly ? quarterlyVatDue(periodKey) : monthlyVatDue(periodKey),
+      dueDate: periodKey.includes('Q') ? quarterlyVatDue(periodKey) : monthlyVatDue(periodKey),
       amountDue: r2(amounts[0]),
       creditCarry: r2(amounts[1]),
       docsCount: period.validSalesCount + period.validPurchCount,

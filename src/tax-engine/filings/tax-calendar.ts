@@ -34,8 +34,13 @@ export function upcomingTaxDeadlines(now?: Date, options: TaxCalendarOptions = {
   const today = utcDate(timeOr(now));
   const regime = resolveEntityRegime(options.entityType);
   const person = regime.personType === 'natural';
-  const isQuarterly = options.vatFrequency === 'quarterly';
-  const vat = isQuarterly ? nextQuarterDue(quarterlyVatDue, today) : nextMonthDue(monthlyVatDue, today);
+  const isOwed = (form: FilingForm, { period }: { period: string }) =>
+    options.isOwed?.(form, period) !== false;
+  const [quarter, month] = [nextQuarterDue(quarterlyVatDue, today), nextMonthDue(monthlyVatDue, today)];
+  // A quarter may go by the month still, where the rhythm has changed.
+  const isQuarterly =
+    options.vatFrequency === 'quarterly' && (isOwed('vat10', quarter) || !isOwed('vat10', month));
+  const vat = isQuarterly ? quarter : month;
   const [form41, salaryTax] = [nextQuarterDue(form41Due, today), nextQuarterDue(salaryTaxDue, today)];
 
   const salaries: TaxDeadline[] = [
@@ -61,8 +66,6 @@ export function upcomingTaxDeadlines(now?: Date, options: TaxCalendarOptions = {
     freq: 'ربع سنوي',
     note: '1% توريدات ومقاولات · 3% خدمات · 5% مهن حرة وإيجار',
   };
-  const isOwed = (form: FilingForm, { period }: { period: string }) =>
-    options.isOwed?.(form, period) !== false;
   return [
     ...(isOwed('vat10', vat) ? [isQuarterly ? quarterlyVat(vat) : monthlyVat(vat)] : []),
     ...(isOwed('wht41', form41) ? [withholding] : []),

@@ -69,13 +69,16 @@ export function computeVatPeriodSeries(
 ): VatPeriodSeries {
   const yearKey = trimmed(year) || String(new Date().getFullYear());
   const quarterly = options.vatFrequency === 'quarterly';
-  const ledger = groupBy(recordsOf(docs), (doc) =>
-    quarterly ? doc.quarterKey || quarterOfDate(doc.dateIssued) : doc.monthKey,
-  );
+  const keys = periodKeys(yearKey, quarterly, options.isFiled);
+  const quarters = new Set(keys.filter((key) => key.includes('Q')));
+  const ledger = groupBy(recordsOf(docs), ({ monthKey, quarterKey, dateIssued }) => {
+    const quarter = quarterKey || quarterOfDate(dateIssued);
+    return quarters.has(quarter) ? quarter : monthKey;
+  });
   const periods: VatSeriesPeriod[] = [];
   const openingCredit = Math.max(numeric(options.openingCredit), 0);
   let carried = options.carried ?? { credit: openingCredit, source: 'opening', period: '', months: 0 };
-  for (const key of periodKeys(yearKey, quarterly)) {
+  for (const key of keys) {
     const own = computeVatForm10(ledger.get(key) ?? [], key, carried.credit);
     const closed = returnsClosedBy(key, options.isFiled);
     const result = closed[0] === key ? own : { ...own, ...declaredAmounts(docs, closed, carried.credit) };
@@ -83,7 +86,7 @@ export function computeVatPeriodSeries(
     const sapFiled = isFields(filed) ? filed : undefined;
     const [lastKey, last] = lastFiled(key, options.sapFiledVatByPeriod);
     const credit = last ? Math.max(r2(last.creditCarryForward), 0) : result.carryForwardCredit;
-    const months = credit > 0 ? carried.months + (quarterly ? 3 : 1) : 0;
+    const months = credit > 0 ? carried.months + (quarters.has(key) ? 3 : 1) : 0;
     periods.push({
       ...result,
       prevCreditSource: carried.source,
@@ -146,7 +149,16 @@ function lastFiled(
   return found ? [found, filed[found]] : [key];
 }
 
-function periodKeys(year: string, quarterly: boolean): string[] {
-  if (quarterly) return [1, 2, 3, 4].map((quarter) => `${year}-Q${quarter}`);
-  return Array.from({ length: 12 }, (_, month) => ymPad(year, month + 1));
+function periodKeys(year: string, quarterly: boolean, isFiled: VatSeriesOptions['isFiled']): string[] {
+  if (!quarterly) return Array.from({ length: 12 }, (_, month) => ymPad(year, month + 1));
+  return [1, 2, 3, 4].flatMap((number) => {
+    const quarter = `${year}-Q${number}`;
+    return goesByMonth(quarter, isFiled) ? monthsOfQuarter(quarter) : [quarter];
+  });
+}
+
+/** A quarter that began with a monthly return goes on so: the company's new rhythm begins with the next one. */
+export function goesByMonth(quarter: string, isFiled: (periodKey: string) => boolean = () => false): boolean {
+  const months = monthsOfQuarter(quarter);
+  return isFiled(months[0]) && !isFiled(quarter) && !months.every(isFiled);
 }

@@ -5,6 +5,7 @@ import { html, type TemplateResult } from '../../../shared/view/render';
 import type { TrialBalanceFigures } from '../../figures/trial-balance';
 import { withKeys } from '../parts/keys';
 import { figure } from '../parts/money';
+import { openTax } from '../parts/open-tax';
 import { table } from '../parts/table';
 import type { Work } from '../work';
 
@@ -15,8 +16,9 @@ export function trialBalance(work: Work) {
 }
 
 function card(figures: TrialBalanceFigures): TemplateResult {
-  const { label, balanced, accounts } = figures;
-  return html`<section id="acc-bsub-trial" class="card">
+  const { label, balanced, accounts, openTax: open, fromYm: from, toYm: to } = figures;
+  const effect = 'محسوبة هنا بإجماليها شاملاً الضريبة.';
+  return html`${openTax({ open, effect, from, to })}<section id="acc-bsub-trial" class="card">
     ${cardHead({
       title: html`<span id="acc-tb-period-note">ميزان المراجعة التلقائي (قيد مزدوج) للفترة: ${withKeys(label)}</span>`,
       state: html`<span id="acc-tb-balance-pill">${

@@ -4,7 +4,7 @@ import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { normalizeManualDocument } from '../../../tax-engine/manual-document';
 import { draftOf } from '../../composer/manual-form';
-import { canBeSigned } from '../../composer/signing';
+import { canBeSigned, lacksItsInvoice } from '../../composer/signing';
 import { nameOf } from '../company-name';
 import { figure, money } from '../parts/money';
 import { composerFields } from './composer-form';
@@ -46,19 +46,22 @@ function titleOf({ form, isCopy }: Composing): unknown {
 }
 
 function foot(
-  { form, error, isBusy, isUnsigned, maySign }: Composing,
+  { form, error, isBusy, wasSent, isUnsigned, maySign }: Composing,
   { save, close }: ComposerActions,
 ): TemplateResult {
-  const isSignable = maySign && canBeSigned(form) && (!form.id || isUnsigned);
+  // The invoices that a note can refer to are on offer for new documents alone.
+  const isSignable = maySign && canBeSigned(form) && !wasSent && !(form.id && lacksItsInvoice(form));
+  // Whoever edits a stored one may only want to note a payment.
+  const isMeant = isSignable && (!form.id || isUnsigned);
   return html`${totals(form)}
     <p id="acc-man-err" class="note" data-tone="bad" role="alert">${error}</p>
     <div class="row">
       ${
         isSignable
-          ? html`<button type="button" id="acc-man-save-and-sign" class="primary" ?disabled=${isBusy} @click=${() => save(true)}>⚡ حفظ واعتماد للتوقيع الفوري بالفلاشة</button>`
+          ? html`<button type="button" id="acc-man-save-and-sign" class=${isMeant ? 'primary' : nothing} ?disabled=${isBusy} @click=${() => save(true)}>⚡ حفظ واعتماد للتوقيع الفوري بالفلاشة</button>`
           : nothing
       }
-      <button type="submit" form=${FORM} class=${isSignable ? nothing : 'primary'} ?disabled=${isBusy}>حفظ المستند في الدفاتر</button>
+      <button type="submit" form=${FORM} class=${isMeant ? nothing : 'primary'} ?disabled=${isBusy}>حفظ المستند في الدفاتر</button>
       <button type="button" id="acc-man-cancel" class="quiet" @click=${close}>إلغاء</button>
     </div>`;
 }

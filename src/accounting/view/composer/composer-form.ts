@@ -15,7 +15,7 @@ import {
   PRICE_MODES,
   SAP_DOC_TYPES,
 } from '../../composer/choices';
-import { isAbroad, type ManualForm, withCurrency, withParty } from '../../composer/manual-form';
+import { isAbroad, isDeductible, type ManualForm, withCurrency, withParty } from '../../composer/manual-form';
 import { canBeSigned } from '../../composer/signing';
 import type { ComposerActions, Composing } from './composing';
 import { lineCards, TYPED_MONEY } from './line-cards';
@@ -145,7 +145,7 @@ function paymentFields(form: ManualForm, { change }: ComposerActions): TemplateR
     ${selectField('acc-man-pay-method', 'طريقة الدفع', PAYMENT_METHODS, form.paymentMethod, (paymentMethod) => change({ paymentMethod }))}
     <div class="two">${textField('acc-man-notes', 'ملاحظات محاسبية', form.notes, (notes) => change({ notes }), { hint: 'رقم الشهادة أو ملاحظات' })}</div>
     <label class="tick all">
-      <input type="checkbox" id="acc-man-vat-deduct" .checked=${form.vatDeductible} @change=${tickVat} />
+      <input type="checkbox" id="acc-man-vat-deduct" .checked=${isDeductible(form)} @change=${tickVat} />
       <span>قابلة لخصم ضريبة المدخلات (للمشتريات والاستيراد في نموذج 10)</span>
     </label>
   </div>`;

@@ -63,9 +63,10 @@ async function begun(work: Work, { direction = 'sale', edited, copied }: Start):
   const fresh = {
     ...{ maySign: isCustomerLocalAccount(account), stored: storedContent(edited, prefs) },
     ...{ work, help, isTouched: false, left: leftFor(work), notice: '', toCheck: '', error: '' },
-    ...{ isCopy: false, isBusy: false, isUnsigned: false, unclearNumber: '' },
+    ...{ isCopy: false, isBusy: false, wasSent: false, isUnsigned: false, unclearNumber: '' },
   };
-  if (edited) return { ...fresh, form: editedForm(edited, prefs) };
+  if (edited)
+    return { ...fresh, form: editedForm(edited, prefs), wasSent: Boolean(edited.signingRequestedAt) };
   if (!copied) return { ...fresh, form: emptyForm(direction, help.number, prefs) };
   const whole = await wholeOf(work, copied);
   const form = copiedForm(whole, help.number, prefs, addrOverrides);

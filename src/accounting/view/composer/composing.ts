@@ -21,6 +21,8 @@ export interface Composing {
   toCheck: string;
   error: string;
   isBusy: boolean;
+  /** It was handed to signing before it was opened here. */
+  wasSent: boolean;
   /** Stored, but not handed to signing as he wanted. */
   isUnsigned: boolean;
   /** The number under which signing may have got it: no answer came. */

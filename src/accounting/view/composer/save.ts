@@ -75,7 +75,10 @@ async function tokenEnd(company: string): Promise<string> {
 const CHANGED_MEANWHILE =
   'المستند ده اتغيّر أو اتحذف من صفحة تانية بعد ما فتحته هنا، ولسه محفظناش حاجة. لو عايز اللي مكتوب هنا يحل محله اضغط حفظ تاني.';
 
-/** An edited document keeps its place, and what is known of its way to signing. Null once it is stored. */
+/** What no form holds. */
+const KEPT = ['signingRequestedAt', 'queueItem', 'portalUuid', 'otherUuids'] as const;
+
+/** An edited document keeps its place, and what is known of it on the portal. Null once it is stored. */
 async function keepDocument(
   { work, stored: known }: Pick<Composing, 'work' | 'stored'>,
   doc: LedgerDocument,
@@ -88,9 +91,8 @@ async function keepDocument(
     stored = storedContent(before, work.books.records.prefs);
     if (stored !== known) throw new Error('CHANGED_MEANWHILE');
     if (!before) return [doc, ...docs];
-    const { signingRequestedAt, queueItem } = before;
-    const sent = { ...(signingRequestedAt && { signingRequestedAt }), ...(queueItem && { queueItem }) };
-    return docs.with(place, { ...sent, ...doc });
+    const kept = KEPT.flatMap((name) => (before[name] ? [[name, before[name]]] : []));
+    return docs.with(place, { ...Object.fromEntries(kept), ...doc });
   };
   if (await work.change('manualDocs', keep, reason)) return null;
   return { stored, missing: { text: stored === known ? NOT_STORED : CHANGED_MEANWHILE } };

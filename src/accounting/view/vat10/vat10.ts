@@ -1,18 +1,21 @@
 import { keyed } from 'lit-html/directives/keyed.js';
 import { typedFigure } from '../../../shared/typed-figure';
 import { banner } from '../../../shared/view/banner';
-import { html, type TemplateResult } from '../../../shared/view/render';
+import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { filingId, filingOf } from '../../../tax-engine/filings/filing-records';
+import { goesByMonth } from '../../../tax-engine/vat/vat-series';
 import type { UploadSheets } from '../../figures/upload-sheets';
-import { coverageOf, isReadWhole } from '../../period/coverage';
+import { coverageOf } from '../../period/coverage';
 import { monthsOfReturn, vatPeriodOf } from '../../period/periods';
 import type { AnswerOf } from '../../thread/questions';
 import { openComposer } from '../composer/composer';
+import { countedTwice } from '../parts/counted-twice';
 import { intro } from '../parts/intro';
 import { withKeys } from '../parts/keys';
 import { openTax } from '../parts/open-tax';
 import { skeleton } from '../parts/skeleton';
-import { startPortalSync } from '../sync/portal-sync';
-import { type CreateTab, WAITING } from '../work';
+import { unreadMonths } from '../parts/unread-months';
+import { type CreateTab, WAITING, type Work } from '../work';
 import { monthCheck } from './month-check';
 import { periodField } from './period-field';
 import { returnCard } from './return-card';
@@ -33,6 +36,7 @@ export const vat10: CreateTab = (work) => {
   const check = monthCheck(work);
   const files = sheetFiles(work);
   const rows = sheetRows(work);
+  const twice = countedTwice(work);
 
   function waitForSheets(period: string): void {
     if (waitingFor === period) return;
@@ -64,13 +68,14 @@ export const vat10: CreateTab = (work) => {
           <button type="button" id="acc-vat-add-manual-btn" @click=${() => openComposer(work, { direction: 'purchase' })}>+ فاتورة / إفراج جمركي</button>
           ${check(period, vat)}`,
       )}
-      ${coverage === 'partial' && !isReadWhole(period, work.books) ? unread(period) : ''}
+      ${openMonth(work, period)}${unreadMonths(work, period)}
       ${openTax({
         open: vat.openTax,
         effect: 'أرقام الإقرار لا تشمل ضريبتها، وليست في ملفي الرفع.',
         from: months[0]!,
         to: months.at(-1)!,
       })}
+      ${twice({ of: period, twins: vat.twins })}
       ${isRefused ? audit : ''}
       <div class="acc-columns acc-halves">
         <div>${keyed(period, card)}</div>
@@ -97,14 +102,18 @@ export const vat10: CreateTab = (work) => {
   };
 };
 
-/** Figures over documents that were never fetched look like a return of nothing. */
-function unread(period: string): TemplateResult {
-  const months = monthsOfReturn(period);
-  return html`<div id="acc-vat-unread">${banner({
+/** The quarter in which a company changed to quarterly returns still has one for each month. */
+function openMonth(work: Work, quarter: string): TemplateResult | typeof nothing {
+  const isFiled = (period: string) =>
+    filingOf(work.books.records.filings, filingId('vat10', period)).filed === true;
+  if (!quarter.includes('Q') || !goesByMonth(quarter, isFiled)) return nothing;
+  const [first] = monthsOfReturn(quarter);
+  const next = monthsOfReturn(quarter).find((month) => !isFiled(month))!;
+  return banner({
     tone: 'wait',
-    text: html`مستندات ${withKeys(period)} لم تُسحب كاملة من البوابة بعد نهاية الفترة، فقد تكون الأرقام هنا ناقصة.`,
-    actions: html`<button type="button" class="primary" @click=${() => startPortalSync(months[0]!, months.at(-1)!)}>سحب هذه الفترة من البوابة ↻</button>`,
-  })}</div>`;
+    text: html`قُدِّم إقرار ${withKeys(first!)} وحده، فباقي شهور هذا الربع تُقدَّم شهراً بشهر، والأرقام هنا للربع كله.`,
+    actions: html`<button type="button" class="primary" @click=${() => work.choosePeriod(filingId('vat10', next))}>فتح إقرار ${withKeys(next)}</button>`,
+  });
 }
 
 /** Null for the credit that is carried in by itself: nothing was typed, or nothing clear. */
