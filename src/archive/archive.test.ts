@@ -7,6 +7,8 @@ import type { LedgerDocument } from '../tax-engine/ledger-document';
 import { loadArchive, openArchive, saveArchive } from './archive';
 import { mergeDocsWithStats } from './merge/merge-docs';
 import { normalizeDocument } from './normalize/document';
+import { normalizeReceipt } from './normalize/receipt';
+import { archiveReader } from './reader';
 
 const OWNER = '123456789';
 let fake: FakePlatform;
@@ -63,6 +65,13 @@ test.each<[string, Partial<LedgerDocument>, Partial<LedgerDocument>, number, obj
     { hasExplicitStatus: false, status: 'valid', netAmount: 5, vatDeductible: true },
     1,
     { status: 'invalid', netAmount: 5, vatDeductible: false },
+  ],
+  [
+    "a return that an earlier version took for a trade's sale",
+    { ...full, source: 'eta_receipt', kind: 'receipt' },
+    normalizeReceipt({ uuid: 'U-1', typeName: 'RC', totalAmount: 114 }),
+    1,
+    { kind: 'credit', vatAmount: 14 },
   ],
   [
     'an answer without a type, which changes none',
@@ -133,6 +142,13 @@ test('takes in the documents of an older record, and leaves a month when the dat
   });
   await saveArchive(OWNER, { docs: [doc('2')] });
   expect((await loadArchive(OWNER)).docs.map(({ monthKey }) => monthKey)).toEqual(['2024-03', '2024-03']);
+});
+
+test('tells an address once that an earlier version repeated', async () => {
+  const receiverAddr = '15 شارع النصر، المنصورة 1، 15 شارع النصر، المنصورة، 15 شارع النصر، المنصورة';
+  await saveArchive(OWNER, { docs: [doc('1', { receiverAddr })] });
+  const read = await archiveReader(OWNER).documents();
+  expect(read[0]!.receiverAddr).toBe('15 شارع النصر، المنصورة');
 });
 
 test('says so when it could not be stored', async () => {

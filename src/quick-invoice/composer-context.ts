@@ -1,4 +1,4 @@
-import { LOCAL_ADDRESS } from '../documents/buyer';
+import { LOCAL_ADDRESS, nationalIdIn } from '../documents/buyer';
 import { LONGEST_ADDRESS } from '../exports/upload-sheets/texts';
 import type { ItemMap } from '../item-codes/item-map';
 import { entryOf, isUsable } from '../item-codes/line-codes';
@@ -170,7 +170,7 @@ function partiesOf(docs: readonly ComposerTemplate[]): Party[] {
   return firstOfBuyers(docs).map((doc) => ({
     name: doc.counterpartyName?.trim() ?? '',
     // Of a buyer abroad only the digits are known here, and they may be half of his number.
-    rin: doc.isExport ? '' : rinOf(doc),
+    rin: doc.isExport ? '' : rinOf(doc) || nationalIdIn(doc.counterpartyNationalId),
     addr: cut(doc.receiverAddr || LOCAL_ADDRESS, LONGEST_ADDRESS),
   }));
 }

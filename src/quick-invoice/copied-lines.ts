@@ -7,7 +7,7 @@ import { SERVICES } from './quick-form';
 import type { ComposerTemplate, TemplateLine } from './template';
 
 /** What in a copy's lines was worked out from the invoice's own figures, since nobody kept more of it. */
-export type Estimate = 'net' | 'vat' | 'tableTax' | 'furtherLines';
+export type Estimate = 'net' | 'vat' | 'tableTax' | 'quantity' | 'furtherLines';
 
 export interface CopiedLines {
   lines: readonly TemplateLine[];
@@ -20,7 +20,11 @@ export function copiedLines(template: ComposerTemplate): CopiedLines {
   if (known.length === 0) return withTableTax(template, linesOfFigures(template));
   if (template.source !== 'eta_portal') return { lines: known, estimates: [] };
   const lines = wholeLinesOf(template as LedgerDocument);
-  return withTableTax(template, { lines, estimates: lines.length > known.length ? ['furtherLines'] : [] });
+  const estimates: Estimate[] = [];
+  // An older archive kept none.
+  if (known.some(({ qty }) => qty === undefined)) estimates.push('quantity');
+  if (lines.length > known.length) estimates.push('furtherLines');
+  return withTableTax(template, { lines, estimates });
 }
 
 /** What was withheld of an earlier invoice, in percent. The books round the rate, and know one for all lines. */

@@ -74,7 +74,7 @@ const problemsOf = (invoice: QuickInvoice) =>
 test.each(CASES)('a copy has the total, or names what it lacks: %s, %i lines', (kind, count) => {
   const document = invoiceOf(kind, count);
   const whole = archived(document);
-  const earlier = whole.lines!.map(({ tableRate: _, code: _code, ...line }) => line);
+  const earlier = whole.lines!.map(({ tableRate: _, code: _code, unit: _unit, qty: _qty, ...line }) => line);
   const sources: [string, ComposerTemplate][] = [
     ['queue', templateOf(queued(document))],
     ['archive', whole],
@@ -86,6 +86,11 @@ test.each(CASES)('a copy has the total, or names what it lacks: %s, %i lines', (
     const isCoded = template.lines?.[0]?.code !== undefined;
     expect(form.lines[0]!.itemCode, source).toBe(isCoded ? 'EG-204118736-1' : 'EG-204118736-9');
     const notes = copyNotes(template, totalsOf(form));
+    const sold = document.invoiceLines.slice(0, isCoded ? 40 : 0);
+    expect(form.lines.slice(0, sold.length), source).toMatchObject(
+      sold.map(({ quantity, unitType }) => ({ quantity: String(quantity), unitType })),
+    );
+    expect(notes.includes('الكميات'), source).toBe(template.lines === earlier);
     const isWithheldApart = kind === 'two withholding rates' && count > 1;
     const missing = isWithheldApart ? 'خصم تحت حساب الضريبة' : LEFT_OUT[kind];
     if (missing) expect(notes, source).toContain(missing);
@@ -195,6 +200,23 @@ test('a document written in the books can be sent once copied, under the codes o
   expect(form.lines.map(({ itemCode }) => itemCode)).toEqual(['EG-204118736-2', 'EG-204118736-1']);
   expect(totalsOf(form)).toMatchObject({ tableTax: 2.4, vat: 14, total: written.totalAmount });
   expect(problemsOf(messageOf(form, ''))).toEqual([]);
+});
+
+test('the paper of an invoice from the portal tells its quantities, and of an older archive none', () => {
+  const whole = archived(invoiceOf('VAT alone', 3));
+  const earlier = { ...whole, lines: whole.lines!.map(({ qty: _, ...line }) => line) };
+  const quantities = (doc: LedgerDocument) => normalizePrintableDoc(doc).lines.map(({ qty }) => qty);
+  expect([quantities(whole), quantities(earlier)]).toEqual([
+    [1, 2, 3],
+    [null, null, null],
+  ]);
+});
+
+test('what was sold at a price below a piastre is copied at it', () => {
+  const line = { unitType: 'EA', quantity: 50_000, unitPriceEgp: 0.0475, taxes: [] };
+  const screws = archived(documentFromSpec({ receiver: { type: 'P' }, lines: [line] }));
+  expect(copyOf(screws, 'INV-2', '').lines[0]).toMatchObject({ quantity: '50000', unitPrice: '0.0475' });
+  expect(copiedForm(screws, 'INV-2', PREFS).lines[0]).toMatchObject({ qty: '50000', unitPrice: '0.0475' });
 });
 
 test("of one invoice the queue's whole document is offered, whatever the two times say", () => {

@@ -13,6 +13,7 @@ const ESTIMATES: Record<Estimate, string> = {
   vat: 'تفاصيل الضريبة مش محفوظة هنا، فحسبناها من مبلغها: راجعها.',
   tableTax: 'وزّعنا ضريبة الجدول على البنود بنسبة قيمتها: راجعها.',
   furtherLines: 'جمعنا آخر البنود في «بنود أخرى»: راجعها.',
+  quantity: 'الكميات مش محفوظة هنا، فكل بند كميته 1 بسعره كله: راجعها.',
 };
 
 /** What a copy lacks of its original, and what its owner should check in it. */

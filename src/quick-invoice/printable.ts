@@ -43,7 +43,8 @@ export interface PrintableInvoice {
 interface PrintableLine {
   desc: string;
   code: string;
-  qty: number;
+  /** Null where nobody kept it. */
+  qty: number | null;
   net: number;
   vat: number;
   total: number;
@@ -145,7 +146,7 @@ function ofLedger(doc: Partial<LedgerDocument>, own: Seller): PrintableInvoice {
         .map(({ desc, code = '', qty, net, taxType, tax, total }) => ({
           desc: desc || 'بند',
           code,
-          qty: amount(qty) || 1,
+          qty: numberOf(qty),
           net: amount(net),
           vat: kindOfTax(taxType) === 'vat' ? amount(tax) : 0,
           total: numberOf(total) ?? amount(net) + amount(tax),

@@ -129,6 +129,20 @@ test.each([
   expect(withParty(form, [before, { name: 'منى', rin, addr: 'الجيزة' }])).toMatchObject(expected);
 });
 
+test('a customer whom nobody knows yet takes over nothing of the one before', () => {
+  const known = [{ name: 'دلتا', rin: '123456789', addr: 'طنطا' }];
+  const form = { ...copied(sale({}, { receiverAddr: 'طنطا، شارع البحر' })), buyerName: 'شركة النور' };
+  expect(withParty(form, known)).toMatchObject({ buyerId: '', address: 'القاهرة - مصر' });
+  const own = { ...form, buyerId: '987654321', address: 'أسوان' };
+  expect(withParty(own, known)).toEqual(own);
+});
+
+test('a number from abroad is none of an Egyptian company', () => {
+  const abroad: QuickForm = { ...emptyForm('', ''), buyerType: 'F', buyerId: 'DE123456789' };
+  expect(withBuyerType(abroad, 'B').buyerId).toBe('');
+  expect(withBuyerType({ ...abroad, buyerType: 'B' }, 'F').buyerId).toBe('DE123456789');
+});
+
 test.each([
   [
     'a buyer abroad of whose number the books keep the digits',

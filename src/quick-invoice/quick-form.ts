@@ -114,11 +114,12 @@ export function defaultAddress(buyerType: string): string {
   return buyerType === 'F' ? FOREIGN_ADDRESS : LOCAL_ADDRESS;
 }
 
-/** An address that the owner wrote himself stays. */
+/** An address that the owner wrote himself stays; a number from abroad is none here, though it may look like one. */
 export function withBuyerType(form: QuickForm, buyerType: QuickForm['buyerType']): QuickForm {
   return {
     ...form,
     buyerType,
+    buyerId: form.buyerType === 'F' && buyerType !== 'F' ? '' : form.buyerId,
     address: isOurAddress(form.address) ? defaultAddress(buyerType) : form.address,
   };
 }
@@ -129,7 +130,7 @@ function isOurAddress(address: string): boolean {
 
 /**
  * A known customer's name brings his number and address with it, where the owner wrote none himself. Those of
- * another known customer came the same way, and go with him.
+ * another known customer came the same way, and go with him, whoever takes his place.
  */
 export function withParty(
   form: QuickForm,
@@ -137,18 +138,18 @@ export function withParty(
 ): QuickForm {
   const name = form.buyerName.trim().toLowerCase();
   const party = parties.find((known) => known.name.toLowerCase() === name);
-  if (!party) return form;
   const others = parties.filter((known) => known !== party);
   const held = digitsOf(form.buyerId);
-  const isOpen = !form.buyerId.trim() || others.some(({ rin }) => rin !== '' && rin === held);
+  const isOfOther = held !== '' && held !== party?.rin && others.some(({ rin }) => rin === held);
+  const isOpen = !form.buyerId.trim() || isOfOther;
   const isOpenAddress = ({ address }: QuickForm) =>
-    isOurAddress(address) || others.some(({ addr }) => addr === address.trim());
+    isOurAddress(address) || isOfOther || others.some(({ addr }) => addr === address.trim());
   // Nine digits are a business's tax number, fourteen a person's own.
-  const type = { 9: 'B', 14: 'P' }[party.rin.length] as QuickForm['buyerType'] | undefined;
+  const type = { 9: 'B', 14: 'P' }[party?.rin.length ?? 0] as QuickForm['buyerType'] | undefined;
   const typed = isOpen && type ? withBuyerType(form, type) : form;
   return {
     ...typed,
-    ...(isOpen && { buyerId: party.rin }),
-    ...(party.addr && isOpenAddress(typed) && { address: party.addr }),
+    ...(isOpen && { buyerId: party?.rin ?? '' }),
+    ...(isOpenAddress(typed) && { address: party?.addr || defaultAddress(typed.buyerType) }),
   };
 }

@@ -190,6 +190,11 @@ test('a known party brings its number and address; those of the party before go'
   expect(delta).toMatchObject({ counterpartyRin: '204118736', address: 'Tanta' });
   const gulf = withParty({ ...delta, counterpartyName: 'Gulf Build' }, parties, PREFS);
   expect(gulf).toMatchObject({ counterpartyRin: '', address: 'Dubai' });
+  const stranger = { ...delta, counterpartyName: 'Nile' };
+  const { address } = emptyForm('sale', '', PREFS);
+  expect(withParty(stranger, parties, PREFS)).toMatchObject({ counterpartyRin: '', address });
+  const renamed = { ...stranger, id: 'man-1' };
+  expect(withParty(renamed, parties, PREFS)).toEqual(renamed);
   const own = withParty(sale({ counterpartyName: 'Delta', address: 'Giza' }), parties, PREFS);
   expect(own.address).toBe('Giza');
   expect(withCurrency(own, 'USD', { ...PREFS, fxRates: { USD: 51.2 } }).fxRate).toBe('51.2');

@@ -152,7 +152,7 @@ function lineOf(line: Partial<LedgerLine>, doc: CopiedDocument, whtRate: number)
     unit: unit || 'EA',
     qty: String(qty),
     unitPrice: String(
-      unitPriceForeign === undefined ? r2(value / qty / fx) : enteredPrice({ ...line, qty, disc }, doc, fx),
+      unitPriceForeign === undefined ? r5(value / qty / fx) : enteredPrice({ ...line, qty, disc }, doc, fx),
     ),
     disc: String(disc),
     tax: [type, spelledSubtype(type, subType), rate].join(':'),

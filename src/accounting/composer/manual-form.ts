@@ -130,7 +130,7 @@ export interface KnownParty {
 
 /**
  * A known name brings number and address with it, where the owner wrote none himself. Those of another known
- * party came the same way, and go with it.
+ * party came the same way, and go with it, whoever takes its place.
  */
 export function withParty(
   form: ManualForm,
@@ -139,17 +139,21 @@ export function withParty(
 ): ManualForm {
   const name = form.counterpartyName.trim().toLowerCase();
   const party = parties.find((known) => known.name.toLowerCase() === name);
-  if (!party) return form;
+  // In a stored document it may be the same one, spelt anew.
+  if (!party && form.id) return form;
   const others = parties.filter((known) => known !== party);
   const rin = digitsOf(form.counterpartyRin);
   const address = form.address.trim();
-  const isOpenRin = !rin || others.some((known) => known.rin === rin);
+  const isOfOther = rin !== '' && rin !== party?.rin && others.some((known) => known.rin === rin);
   const isOpenAddress =
-    !address || address === consumerAddress(prefs) || others.some((known) => known.address === address);
+    !address ||
+    address === consumerAddress(prefs) ||
+    isOfOther ||
+    others.some((known) => known.address === address);
   return {
     ...form,
-    ...(isOpenRin && { counterpartyRin: party.rin }),
-    ...(isOpenAddress && party.address && { address: party.address }),
+    ...((!rin || isOfOther) && { counterpartyRin: party?.rin ?? '' }),
+    ...(isOpenAddress && { address: party?.address || usualAddress(form.direction, prefs) }),
   };
 }
 

@@ -1,3 +1,4 @@
+import { lineOfAddress } from '../../documents/buyer';
 import { type Fields, isFields } from '../../shared/records';
 import { cut } from '../../shared/text';
 import { ciGet, textIn } from './lookup';
@@ -6,7 +7,24 @@ const LONGEST = 120;
 
 /** A party's address in one line, else the fallback. */
 export function formatAddr(party: unknown, fallback: unknown): string {
-  return cut(partyAddress(party) || textIn(fallback), LONGEST).trim();
+  return cut(withoutRepeats(partyAddress(party) || textIn(fallback)), LONGEST).trim();
+}
+
+/** What stands for a building that nobody named. */
+const BUILDING = ' 1، ';
+
+/**
+ * An address that its owner wrote in one line stands in the document as street, city and governorate, each of them the
+ * whole line: it reads as he wrote it. Also for addresses that are already joined, which may be cut.
+ */
+export function withoutRepeats(address: string): string {
+  for (let end = address.indexOf(BUILDING); end > 0; end = address.indexOf(BUILDING, end + 1)) {
+    const street = address.slice(0, end);
+    const places = address.slice(end + BUILDING.length);
+    if (street.startsWith(places) || `${places}، `.startsWith(`${street}، `))
+      return lineOfAddress({ street, governate: places.slice(street.length + 2) });
+  }
+  return address;
 }
 
 function partyAddress(party: unknown): string {

@@ -78,6 +78,8 @@ function addLine(sums: LineSums, source: object): void {
   sums.vatRates.add(Math.round(vat.rate));
   if (sums.lines.length === MOST_PORTAL_LINES) return;
   const code = textIn(ciGet(source, ['itemCode']));
+  const unit = textIn(ciGet(source, ['unitType']));
+  const qty = figure('quantity');
   sums.lines.push({
     desc: cut(textIn(ciGet(source, ['description', 'itemName'])), 140),
     sales: piastres(sales),
@@ -90,5 +92,7 @@ function addLine(sums: LineSums, source: object): void {
     tax: piastres(vat.tax),
     ...(tableRate > 0 && { tableRate }),
     ...(code && { code }),
+    ...(unit && { unit }),
+    ...(qty > 0 && { qty }),
   });
 }

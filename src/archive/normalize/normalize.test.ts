@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { formatAddr } from './address';
+import { addressIn, wholeAddress } from '../../documents/buyer';
+import { formatAddr, withoutRepeats } from './address';
 import { normalizeIsoDate } from './dates';
 import { normalizeDocument } from './document';
 import { normalizeReceipt } from './receipt';
@@ -208,9 +209,37 @@ test.each([
   [{ address: { street: 'شارع النيل', governate: 'الجيزة', country: 'EG' } }, 'شارع النيل، الجيزة'],
   [{ country: 'EG' }, 'fallback'],
   [{ country: 'Jordan' }, 'Jordan'],
+  [
+    { street: 'المنصورة الجديدة', buildingNumber: '1', regionCity: 'المنصورة', governate: 'الدقهلية' },
+    'المنصورة الجديدة 1، المنصورة، الدقهلية',
+  ],
   [' as text ', 'as text'],
 ])('the address of %j', (party, line) => {
   expect(formatAddr(party, 'fallback')).toBe(line);
+});
+
+test.each([
+  '15 شارع النصر، المنصورة',
+  'عمارة 1، شارع 9 - المعادي',
+  'القاهرة - مصر',
+  'قطعة 12، المنطقة الصناعية الثالثة، العاشر من رمضان، محافظة الشرقية',
+])('an address that was written in one line is read as it was written: %s', (line) => {
+  const address = wholeAddress(addressIn(line, 'EG'), 'B');
+  expect(formatAddr({ address }, '')).toBe(line);
+  // As earlier versions kept it.
+  const { street, regionCity, governate } = address;
+  expect(withoutRepeats(`${street} 1، ${regionCity}، ${governate}`.slice(0, 120).trim())).toBe(line);
+});
+
+test.each([
+  ['S', 'receipt'],
+  ['SC', 'receipt'],
+  ['Restaurant receipt', 'receipt'],
+  ['r', 'credit'],
+  ['RC', 'credit'],
+  ['RWR', 'credit'],
+])('an e-receipt of the type %s is a %s', (typeName, kind) => {
+  expect(normalizeReceipt({ typeName, totalAmount: 50 }).kind).toBe(kind);
 });
 
 test.each([

@@ -15,7 +15,8 @@ export function normalizeReceipt(given: unknown): LedgerDocument {
   const buyer = fieldsOf(row.buyer);
   const buyerId = digitsOf(row.buyerId || buyer.id);
   const type = textIn(row.typeName || row.receiptType).toLowerCase();
-  const isReturn = type === 'r' || type.includes('return') || type.includes('مرتجع');
+  // Each trade has types of its own, such as SC and RC for restaurants.
+  const isReturn = /^r[a-z]{0,2}$/.test(type) || type.includes('return') || type.includes('مرتجع');
   const uuid = textIn(row.uuid);
   const toldStatus = row.status || row.receiptStatus;
   const status = normStatus(toldStatus || 'Valid');
@@ -26,6 +27,7 @@ export function normalizeReceipt(given: unknown): LedgerDocument {
     internalId: textIn(row.receiptNumber),
     direction: textIn(row.direction).toLowerCase() === 'received' ? 'purchase' : 'sale',
     kind: isReturn ? 'credit' : 'receipt',
+    hasExplicitKind: type !== '',
     ...periodsOf(normalizeIsoDate(row.dateTimeIssued || row.issueDate || row.dateTimeReceived)),
     counterpartyRin: buyerId,
     counterpartyName: textIn(row.buyerName || buyer.name || 'عميل نقدي (إيصال)'),

@@ -1,6 +1,7 @@
 import { inDatabase, requested } from '../../shared/database';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { keysOf, uuidOf } from '../merge/document-keys';
+import { withoutRepeats } from '../normalize/address';
 import { type Contents, monthsOf } from './contents';
 import { contentsIn, DATABASE, type Lines, linesKey, putMonth } from './form';
 
@@ -24,11 +25,20 @@ export function readMonths(
         requested<LedgerDocument[]>(stores('months').get([owner, month])),
         withLines ? requested<Lines>(stores('lines').get([owner, month])) : null,
       ]);
-      if (lines) for (const doc of docs) addLines(doc, lines);
+      for (const doc of docs) {
+        mendAddresses(doc);
+        if (lines) addLines(doc, lines);
+      }
       return [month, docs];
     });
     return { contents, months: new Map(await Promise.all(read)) };
   });
+}
+
+/** Earlier versions kept them with their repeats. */
+function mendAddresses(doc: LedgerDocument): void {
+  for (const address of ['receiverAddr', 'issuerAddr'] as const)
+    if (doc[address]) doc[address] = withoutRepeats(doc[address]);
 }
 
 function addLines(doc: LedgerDocument, lines: Lines): void {

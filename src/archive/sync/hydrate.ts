@@ -6,7 +6,7 @@ import { withReceiptDetails } from '../normalize/receipt';
 import { extractSchemaKeys } from '../normalize/schema-keys';
 import { enrichFromRaw, rawPayload } from './enrich';
 import type { SyncProgress } from './options';
-import { isForbidden, politeFetch, politePause } from './polite';
+import { isForbidden, isUnreachable, politeFetch, politePause } from './polite';
 import { countOutcome, type DetailedKind, goesOn, report, type SyncRun } from './run';
 
 /** Portals differ in where a full document is to be had. */
@@ -18,6 +18,7 @@ const PATHS: Record<DetailedKind, readonly string[]> = {
 const MOST_MISSES = 12;
 /** A save writes whole months: in a busy one it takes longer than the answers that it keeps. */
 const SAVE_EVERY_MS = 5000;
+const ONE_OF_MANY = { isOneOfMany: true };
 
 /** Where the pass stands in the whole run's progress, and its name for the owner. */
 interface Pass {
@@ -46,6 +47,8 @@ export async function hydrate(
   let given = 0;
   let refused = 0;
   let misses = 0;
+  let lost = 0;
+  let isProbed = false;
   let savedAt = Date.now();
   for (let first = 0; first < positions.length && goesOn(run); first += run.pace.concurrency) {
     const group = positions.slice(first, first + run.pace.concurrency);
@@ -56,7 +59,12 @@ export async function hydrate(
       detail: `${label}${first + group.length} من ${positions.length}…`,
     };
     report(run, progress);
-    for (const [index, answer] of (await fetchGroup(run, kind, group, progress, first === 0)).entries()) {
+    const answers = await fetchGroup(run, kind, group, progress, !isProbed);
+    isProbed ||= !isUnreachable(answers[0]!);
+    // The page of a single document may stand still for good; where none of several answers, the network is lost.
+    lost = answers.every(isUnreachable) ? lost + answers.length : 0;
+    if (lost > 1) run.stopped ??= 'network';
+    for (const [index, answer] of answers.entries()) {
       if (!answer) continue;
       if (apply(run, group[index]!, answer)) {
         given++;
@@ -105,12 +113,12 @@ async function fetchGroup(
   kind: DetailedKind,
   group: readonly number[],
   progress: SyncProgress,
-  isFirst: boolean,
+  isProbing: boolean,
 ): Promise<(PortalResult | null)[]> {
   const docs = group.map((position) => run.archive.documents.docs[position]!);
-  const probe = isFirst ? [await fetchWithProbe(run, kind, docs.shift()!, progress)] : [];
+  const probe = isProbing ? [await fetchWithProbe(run, kind, docs.shift()!, progress)] : [];
   const path = PATHS[kind][run.detailPaths[kind]]!;
-  const others = docs.map(({ uuid }) => politeFetch(run, portalPath(path, { uuid }), progress));
+  const others = docs.map(({ uuid }) => politeFetch(run, portalPath(path, { uuid }), progress, ONE_OF_MANY));
   return [...probe, ...(await Promise.all(others))];
 }
 
@@ -123,8 +131,9 @@ async function fetchWithProbe(
   const known = run.detailPaths[kind];
   let best: PortalResult | null = null;
   for (const place of new Set([known, ...PATHS[kind].keys()])) {
-    const answer = await politeFetch(run, portalPath(PATHS[kind][place]!, { uuid: doc.uuid }), progress);
-    if (!answer) return null;
+    const path = portalPath(PATHS[kind][place]!, { uuid: doc.uuid });
+    const answer = await politeFetch(run, path, progress, ONE_OF_MANY);
+    if (!answer || isUnreachable(answer)) return answer;
     const full = detailed(run, doc, answer);
     if (full?.hydrated) {
       run.detailPaths[kind] = place;

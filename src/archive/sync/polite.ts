@@ -13,12 +13,14 @@ export async function politePause(run: SyncRun, ms: number): Promise<void> {
 
 /**
  * One request, repeated with growing waits while the network or the portal fails, and after a login that
- * had to be renewed. Null once the run has stopped; a failure that remains is the answer.
+ * had to be renewed. Null once the run has stopped; a failure that remains is the answer. A lost network stops the run,
+ * unless one of many pages is asked for, which may stand still alone.
  */
 export async function politeFetch(
   run: SyncRun,
   path: string,
   progress: SyncProgress,
+  { isOneOfMany = false } = {},
 ): Promise<PortalResult | null> {
   let renewed = false;
   let failures = 0;
@@ -38,7 +40,7 @@ export async function politeFetch(
     else run.counts.rateLimitPauses++;
     failures++;
     if (failures > MAX_RATE_RETRIES) {
-      if (!isNetwork) return answer;
+      if (!isNetwork || isOneOfMany) return answer;
       run.stopped ??= 'network';
       return null;
     }
@@ -54,7 +56,8 @@ function lacksLogin({ status, state }: PortalResult): boolean {
 /** Many taxpayers find the pages of receipts closed. */
 export const isForbidden = (answer: PortalResult | null) => answer?.status === 403 || answer?.status === 404;
 
-function isUnreachable({ status, network, execFailed }: PortalResult): boolean {
+export function isUnreachable(answer: PortalResult | null): boolean {
+  const { status, network, execFailed } = answer ?? {};
   return network === true || execFailed === true || status === 0;
 }
 

@@ -23,6 +23,8 @@ export interface ReadList {
   docs: LedgerDocument[];
   isComplete: boolean;
   isTooLong?: boolean;
+  /** All that was wanted, and there are more. */
+  isCut?: boolean;
 }
 
 /** A list that never ends is a fault of the portal; a day of so many documents isn't. */
@@ -59,6 +61,7 @@ export async function readList(run: SyncRun, list: PortalList): Promise<ReadList
   for (let reading = 1; ; reading++) {
     const { end, before, after } = await readPages(run, list, held);
     const docs = [...held.values()];
+    if (end === 'cut') return { docs, isComplete: true, isCut: true };
     if (end !== 'last page') return { docs, isComplete: false, isTooLong: end === 'too long' };
     const hasShrunk = after < before;
     if (list.isCut || (!hasShrunk && docs.length >= after)) return { docs, isComplete: true };
@@ -79,7 +82,7 @@ async function readPages(run: SyncRun, list: PortalList, held: Map<unknown, Ledg
   let before: number | null = null;
   let earlier = '';
   const mostRows = list.mostPages * PAGE_SIZE;
-  const ended = (end: 'last page' | 'failed' | 'too long', after: number | null = null) => ({
+  const ended = (end: 'last page' | 'cut' | 'failed' | 'too long', after: number | null = null) => ({
     end,
     before: before ?? 0,
     after: after ?? rows,
@@ -104,7 +107,7 @@ async function readPages(run: SyncRun, list: PortalList, held: Map<unknown, Ledg
     const isTooLong = expected > mostRows;
     // A portal that gives the same page again and again would never come to an end.
     const isRepeated = page > 1 && uuids.join() === earlier;
-    if (list.isCut && (rows >= mostRows || isRepeated)) return ended('last page');
+    if (list.isCut && (rows >= mostRows || isRepeated)) return ended('cut');
     if (!list.isCut && (isTooLong || isRepeated)) return ended(isTooLong ? 'too long' : 'failed');
     earlier = uuids.join();
     await politePause(run, run.pace.page);

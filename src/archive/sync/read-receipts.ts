@@ -1,5 +1,4 @@
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
-import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { normalizeReceipt } from '../normalize/receipt';
 import { type DayRange, MIDNIGHT } from './day-range';
 import type { SyncProgress } from './options';
@@ -13,9 +12,13 @@ const LIST = { names: ['result', 'receipts'], documentOf: normalizeReceipt };
 
 /** What the run knows of the portal's receipts. */
 export interface ReceiptSource {
-  /** The latest ones, where they cannot be searched: all that the portal then gives, for every month. */
-  latest: LedgerDocument[] | null;
+  /** Their search has found some: from then on, days of which it finds nothing have none. */
+  isOpen?: boolean;
+  /** The latest ones, for days that cannot be searched; none where those are closed, too. */
+  latest: ReadList | null;
 }
+
+const NONE: ReadList = { docs: [], isComplete: true };
 
 /** The e-receipts of some days. Many taxpayers have none, and the portal then keeps those pages closed. */
 export async function readReceipts(
@@ -25,22 +28,35 @@ export async function readReceipts(
   mostPages: number,
   progress: SyncProgress,
 ): Promise<ReadList> {
-  if (source.latest) return { docs: source.latest, isComplete: true };
-  let isClosed = false;
+  if (source.latest?.docs.length === 0) return NONE;
+  let refusal = 0;
   const from =
     (path: string, query: Record<string, string>): PortalList['ask'] =>
     async (_place, { page }) => {
       report(run, progress);
       const asked = portalPath(path, { ...query, PageSize: PAGE_SIZE, PageNo: page });
       const answer = await politeFetch(run, asked, progress);
-      isClosed = page === 1 && isForbidden(answer);
+      refusal = (page === 1 && isForbidden(answer) && answer?.status) || 0;
       return answer;
     };
   const dates = { DateTimeIssuedFrom: days.from + MIDNIGHT, DateTimeIssuedTo: days.to + MIDNIGHT };
   const found = await readList(run, { ...LIST, mostPages, ask: from(PORTAL_PATHS.receiptSearch, dates) });
-  if (!isClosed) return found;
-  const ask = from(PORTAL_PATHS.receiptRecent, {});
-  const recent = await readList(run, { ...LIST, mostPages: RECEIPT_PAGES, isCut: true, ask });
-  if (isClosed || recent.isComplete) source.latest = recent.docs;
-  return isClosed ? { docs: [], isComplete: true } : recent;
+  if (!refusal) {
+    source.isOpen ||= found.docs.length > 0;
+    return found;
+  }
+  if (refusal === 404 && source.isOpen) return NONE;
+  if (!source.latest) {
+    const ask = from(PORTAL_PATHS.receiptRecent, {});
+    const recent = await readList(run, { ...LIST, mostPages: RECEIPT_PAGES, isCut: true, ask });
+    if (!refusal && !recent.isComplete) return recent;
+    source.latest = refusal ? NONE : recent;
+  }
+  return latestOf(source.latest, days);
+}
+
+/** Where there are more than the latest, they hold all of those days alone that they go back beyond. */
+function latestOf({ docs, isCut }: ReadList, days: DayRange): ReadList {
+  const oldest = docs.at(-1)?.dateIssued || days.from;
+  return { docs, isComplete: !isCut || oldest < days.from };
 }

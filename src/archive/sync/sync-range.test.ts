@@ -178,6 +178,40 @@ test('closed pages of receipts keep no invoice from being completed, and are tri
   expect(await sync({ hydrateOnly: true })).toMatchObject({ hydratedCount: SHOP.length, unfinishedCount: 0 });
 });
 
+test('the latest receipts are all of those months alone that they go back beyond', async () => {
+  past.receipts = Array.from({ length: 1500 }, (_, index) => ({
+    ...{ uuid: `R${index}`, issuedAt: index < 800 ? '2024-03-09T08:00:00Z' : '2024-02-09T08:00:00Z' },
+    total: 114,
+  }));
+  override = (path) => (path.includes('/receipts/search') ? { status: 403 } : undefined);
+  expect(await sync({ hydrateRaw: false })).toMatchObject({ missingMonths: ['2024-02', '2024-01'] });
+  expect(await receipts()).toHaveLength(1000);
+});
+
+test('days without receipts, of which the portal finds nothing, close those of no other month', async () => {
+  past.receipts = Array.from({ length: 1500 }, (_, index) => ({
+    ...{ uuid: `R${index}`, issuedAt: index < 1200 ? '2024-03-09T08:00:00Z' : '2024-01-09T08:00:00Z' },
+    total: 114,
+  }));
+  const portal = portalOf(past);
+  const fetchPortal: ArchiveSyncOptions['fetchPortal'] = async (_method, path) => {
+    const answer = await portal(path);
+    const isEmpty = path.includes('/receipts/search') && JSON.stringify(answer.body).includes('"result":[]');
+    return isEmpty ? { status: 404 } : answer;
+  };
+  expect(await sync({ hydrateRaw: false, fetchPortal })).toMatchObject({ missingMonths: [] });
+  expect(await receipts()).toHaveLength(1500);
+});
+
+test.each(['R0', 'R10'])('the page of receipt %s, which never answers, keeps back no other', async (uuid) => {
+  past.receipts = SHOP;
+  override = (path) => (path.includes(`/receipts/${uuid}/`) ? { network: true } : undefined);
+  expect(await sync()).toMatchObject({ ok: true, unfinishedCount: 1, unhydratedRemainingCount: 1 });
+  override = (path) => (path.includes('/receipts/R') ? { network: true } : undefined);
+  past.receipts = SHOP.map((one) => ({ ...one, uuid: `${one.uuid}-2` }));
+  expect(await sync()).toMatchObject({ ok: false, pausedNetwork: true });
+});
+
 test('notes which months it read whole, empty ones too', async () => {
   past.all = [];
   override = (path) => (path.includes('issueDateFrom=2024-02') ? { status: 503 } : undefined);

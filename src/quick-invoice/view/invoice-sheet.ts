@@ -65,7 +65,7 @@ function lineTable({ lines, currency }: PrintableInvoice): TemplateResult {
         ({ desc, code, qty, net, vat, total }) => html`<tr>
           <td><bdi>${legible(desc)}</bdi></td>
           <td><bdi>${code || '—'}</bdi></td>
-          <td><bdi>${qty}</bdi></td>
+          <td><bdi>${qty ?? '—'}</bdi></td>
           ${[net, vat, total].map((amount) => html`<td>${money(amount, currency)}</td>`)}
         </tr>`,
       )}
