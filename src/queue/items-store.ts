@@ -42,8 +42,12 @@ export function changeItems(
   });
 }
 
+/** Nothing more is to be done about these. */
+const THROUGH: readonly (string | undefined)[] = ['valid', 'cancelled', 'rejected'];
+
 /** Drops the oldest of a table that has grown too long. */
 export function pruneItems(items: ItemTable): void {
   const newestFirst = [...items.values()].sort((a, b) => (b.seq ?? 0) - (a.seq ?? 0));
-  for (const { id } of newestFirst.slice(KEEP_ITEMS)) items.delete(id);
+  const through = newestFirst.slice(KEEP_ITEMS).filter(({ status }) => THROUGH.includes(status));
+  for (const { id } of through) items.delete(id);
 }

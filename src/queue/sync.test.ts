@@ -143,11 +143,16 @@ test('a queue on the device is read again there, and the server is not asked', a
   expect(server.calls).toEqual([]);
 });
 
-test('of 700 invoices the newest 600 are kept', async () => {
-  const old = Array.from({ length: 700 }, (_, seq) => ({ id: `item-${seq}`, seq }));
+test('of 700 invoices that are through the newest 600 are kept, and all that still wait', async () => {
+  const old = Array.from({ length: 700 }, (_, seq) => ({
+    id: `item-${seq}`,
+    seq,
+    status: seq === 5 ? 'queued_review' : 'valid',
+  }));
   stored()[KEY_Q_ITEMS] = Object.fromEntries(old.map((item) => [item.id, item]));
   await qSync();
-  expect(Object.keys(table())).toHaveLength(600);
+  expect(Object.keys(table())).toHaveLength(601);
   expect(table()).not.toHaveProperty('item-99');
   expect(table()).toHaveProperty('item-100');
+  expect(table()).toHaveProperty('item-5');
 });

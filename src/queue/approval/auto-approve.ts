@@ -20,6 +20,19 @@ export async function qAutoApprove(queue: InvoiceQueue, gate: SignerGate): Promi
   if (ids.length === 0 || (await gate.holds())) return 0;
   // Before the call: the worker may end in it.
   await changeOwnRecord(KEY_Q_AUTO, (stored) => withMarks(stored, ids, Date.now()), queue.company);
-  const { done = 0 } = await queue.decide('approve', ids);
-  return done;
+  const decided = await queue.decide('approve', ids);
+  // The call itself failed: nobody has decided about what is still new.
+  if (!decided.ok) await giveBack(queue, ids);
+  return decided.done ?? 0;
+}
+
+async function giveBack({ company }: InvoiceQueue, ids: readonly string[]): Promise<void> {
+  const items = await queueItems();
+  const undecided = new Set(ids.filter((id) => [items.get(id)].some((item) => item && isNew(item))));
+  const isKept = ([id]: [string, number]) => !undecided.has(id);
+  await changeOwnRecord(
+    KEY_Q_AUTO,
+    (marks = {}) => Object.fromEntries(Object.entries(marks).filter(isKept)),
+    company,
+  );
 }
