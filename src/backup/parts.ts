@@ -70,6 +70,7 @@ export const RECORDS: Readonly<Table & Record<string, Keeping<unknown>>> = {
   quorvalen_link_verify: 'stays',
   quorvalen_consent_v2: 'stays',
   quorvalen_device_id: 'stays',
+  quorvalen_clock_gap: 'stays',
   quorvalen_broadcasts: 'stays',
   quorvalen_dismissed_broadcasts: 'stays',
   quorvalen_last_update: 'stays',

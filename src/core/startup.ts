@@ -2,6 +2,7 @@ import { everyMinutes } from '../shared/alarm';
 import { APP_PAGE, openOwnPage } from '../shared/own-pages';
 import { platform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
+import { readClockGap } from '../shared/right-time';
 import { refreshAccount } from './account/check-in';
 import { supportRepaintBadge } from './badge';
 import { devSelfReloadTick } from './dev-reload';
@@ -26,6 +27,8 @@ export function registerCore(messages: Partial<MessageTable>): void {
   platform.runtime.onStartup.addListener(handleBrowserStart);
   everyMinutes(CHECK_IN_MINUTES, CHECK_IN_ALARM, checkInTick);
   closeStorageToContentScripts();
+  // Storage answers in turn, and whoever needs the time has asked it for something since.
+  quietly(readClockGap);
   quietly(() => supportRepaintBadge(true));
   platform.runtime.onMessage.addListener(routerOf(messages));
   platform.action.onClicked.addListener(() => quietly(() => openOwnPage(APP_PAGE)));

@@ -11,6 +11,11 @@ export function vatRateOf(net: number, tax: number): number | null {
   return gap(closest) <= ROUNDED ? closest : null;
 }
 
+/** Whether a tax and its subtype stand for goods or services without VAT. */
+export function isUntaxed({ tax_type, tax_subtype }: { tax_type: string; tax_subtype: string }): boolean {
+  return tax_type === 'T1' && /^V00[1-8]$/.test(tax_subtype);
+}
+
 /** The tax authority has a code of its own for the lower rate. */
 export function vatSubtype(rate: number): string {
   return rate === 5 ? 'V010' : 'V009';

@@ -14,6 +14,8 @@ import * as deviceDrawer from '../navigation/view/device-drawer';
 import * as router from '../navigation/view/router';
 import * as QuorvalenQueueUI from '../queue/view/queue';
 import * as remoteToken from '../remote-token/view/remote-token';
+import { KEY_CLOCK_GAP, useClockGap } from '../shared/right-time';
+import { follow } from '../shared/view/follow';
 import * as QuorvaPinInput from '../shared/view/pin-field';
 import * as QuorvalenFeedback from '../support/view/feedback';
 
@@ -29,6 +31,7 @@ Object.assign(globalThis, {
   QuorvalenFeedback,
 });
 
+follow([KEY_CLOCK_GAP], (stored) => useClockGap(stored[KEY_CLOCK_GAP]));
 Object.assign(globalThis, {
   QuorvalenVaultBackup: vaultBackup.install(document),
   QuorvalenRemoteToken: remoteToken.install(document),

@@ -1,4 +1,5 @@
 import { fieldsOf } from '../shared/records';
+import { rightTime } from '../shared/right-time';
 import { parseTime } from '../shared/server-time';
 import { NOTHING } from './amounts';
 import type { QueueItem, QueueStatus } from './records';
@@ -69,7 +70,7 @@ export function mustWait(item: Waiting): boolean {
 
 /** The portal refuses an invoice whose time of issue is yet to come. */
 export function isAhead({ document, issued_at }: Waiting): boolean {
-  return parseTime(fieldsOf(document).dateTimeIssued ?? issued_at) > Date.now();
+  return parseTime(fieldsOf(document).dateTimeIssued ?? issued_at) > rightTime();
 }
 
 /** Only an invoice whose document is on this device can be corrected here. */

@@ -102,7 +102,11 @@ export function reasonsOf(
   const told = problems.filter((code) => !toldBelow.includes(code));
   const reasons: [shows: boolean, text: string, tone: Tone][] = [
     [label.key === 'sent', sentNote(item, local), 'muted'],
-    [told.length > 0, [...new Set(told.map(problemText))].join('، '), 'bad'],
+    [
+      told.length > 0,
+      [...new Set(told.map(problemText))].join('، '),
+      label.key === 'code-pending' ? 'wait' : 'bad',
+    ],
     [unclear.length > 0, unclearTaxText(unclear), 'bad'],
     [isOtherTotal, differenceText(item), 'bad'],
     [isMendedInItsSystem({ problems }), IN_ITS_SYSTEM, 'bad'],

@@ -22,6 +22,13 @@ const CASES: [item: Partial<QueueItem>, known: object, key: string, filter: stri
   [{}, {}, 'new', 'waiting'],
   [{ status: '' as never }, {}, 'new', 'waiting'],
   [{ status: 'queued_review', problems: ['DATE_INVALID'] }, {}, 'problem', 'failed'],
+  [{ status: 'queued_review', problems: ['ITEM_CODE_PENDING_APPROVAL'] }, {}, 'code-pending', 'waiting'],
+  [
+    { status: 'queued_review', problems: ['ITEM_CODE_PENDING_APPROVAL', 'DATE_INVALID'] },
+    {},
+    'problem',
+    'failed',
+  ],
   [{ status: 'queued_review', problems: ['DATE_INVALID', 'ITEM_CODE_UNMAPPED'] }, {}, 'needs-map', 'map'],
   [
     { status: 'queued_review', problems: ['ITEM_CODE_UNMAPPED'] },

@@ -29,6 +29,7 @@ const LABELS = {
   'not-here': { text: 'معتمدة', tone: 'muted' },
   entering: { text: 'جاري الإدخال', tone: 'wait' },
   'needs-map': { text: 'محتاج ربط كود صنف', tone: 'wait' },
+  'code-pending': { text: 'مستنية موافقة الضرائب على الكود', tone: 'wait' },
   problem: { text: 'فيها مشكلة', tone: 'bad' },
   sent: { text: 'اتبعتت', tone: 'ready' },
   valid: { text: 'مقبولة', tone: 'ok' },
@@ -73,14 +74,17 @@ function statusKeyOf(item: QueueItem, local: LocalRecord = {}): StatusKey {
   if (isGivenUp(status)) return status;
   if (legacy) return 'new';
   if (problems.includes(ITEM_CODE_UNMAPPED)) return 'needs-map';
-  if (problems.length) return 'problem';
+  const own = BY_STATUS[status || 'queued_review'] ?? 'new';
+  if (problems.length) return own !== 'problem' && problems.every(isCodePending) ? 'code-pending' : 'problem';
   const judged = status === 'valid' || status === 'invalid';
   if (!judged && (local.state === 'posting' || local.state === 'unknown')) return 'entering';
   if (status === 'submitted' && local.final === 'valid') return 'valid';
   if (status === 'submitted' && local.final === 'invalid') return 'problem';
   if (isLeftToServer(item)) return 'not-here';
-  return BY_STATUS[status || 'queued_review'] ?? 'new';
+  return own;
 }
+
+const isCodePending = (problem: string) => problem === ITEM_CODE_PENDING_APPROVAL;
 
 /** What held such an invoice back counts no longer. */
 export function isGivenUp(status: QueueStatus | undefined): status is 'rejected' | 'cancelled' {
@@ -136,6 +140,7 @@ const FILTER_BY_STATUS: Record<StatusKey, FilterKey | ''> = {
   'not-here': '',
   entering: 'waiting',
   'needs-map': 'map',
+  'code-pending': 'waiting',
   problem: 'failed',
   sent: 'done',
   valid: 'done',

@@ -18,6 +18,10 @@ export function westernDigits(text: string): string {
   return text.replace(/[٠-٩]/g, (digit) => String('٠١٢٣٤٥٦٧٨٩'.indexOf(digit))).replaceAll('٫', '.');
 }
 
+export function arabicDigits(text: string): string {
+  return text.replace(/\d/g, (digit) => '٠١٢٣٤٥٦٧٨٩'.charAt(Number(digit)));
+}
+
 const THOUSANDS = /^\s*\d{1,3}(?:(?:,\d{3})+\.\d+|(?:,\d{3}){2,}|(?:٬\d{3})+(?:\.\d+)?)\s*$/;
 
 /**

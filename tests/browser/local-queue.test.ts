@@ -3,7 +3,7 @@ import { sentDocument } from '../world/tax-portal/gateway/sent-documents';
 import type { World } from '../world/world';
 import { accessibilityFaults } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
-import { ask, finishedRun, join, link, quick, statuses } from './own-device';
+import { ask, finishedRun, itemsOf, join, link, quick, statuses } from './own-device';
 
 const inTime = { timeout: 40_000, interval: 200 };
 
@@ -33,6 +33,26 @@ test('a quick invoice ends on the portal under the name of the company that is l
   const { uuid } = taxPortal.sent.all[0]!;
   const told = JSON.stringify(accountServer.state.requests);
   for (const secret of ['Q-1', 'شركة النيل', '987654321', uuid]) expect(told).not.toContain(secret);
+});
+
+test('an invoice has the time of the account server, whatever the clock of the computer says', async () => {
+  const { accountServer } = world;
+  const answer = accountServer.answer.bind(accountServer);
+  const anHourAgo = () => Date.now() - 60 * 60_000;
+  accountServer.answer = async (request) => {
+    const given = await answer(request);
+    return { ...given, headers: { ...given?.headers, Date: new Date(anHourAgo()).toUTCString() } };
+  };
+  await expect
+    .poll(async () => {
+      await browser.ring('quorvalen-account-refresh');
+      return (await browser.stored()).quorvalen_clock_gap;
+    }, inTime)
+    .toBeLessThan(-59 * 60_000);
+  await browser.killWorker();
+  await ask(browser, { ...quick('Q-1'), sign_now: false });
+  const [item] = await itemsOf(browser);
+  expect(Date.parse(String(item?.document?.dateTimeIssued))).toBeLessThanOrEqual(anHourAgo());
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { companyOf } from '../../company/company';
 import type { LocalSettings } from '../../company/settings-record';
 import type { AccountRecord } from '../../core/account/account-record';
+import { isUntaxed } from '../../documents/vat-rate';
 import type { ItemMap } from '../../item-codes/item-map';
 import type { PutReply } from '../../localfirst/queue/replies';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
@@ -25,7 +26,8 @@ export async function localUploadCommit(
   const file = keptFile(textOf(params.upload_id));
   if (!file) return { ok: false, error: 'UPLOAD_NOT_FOUND' };
   const mapping = mappingOf(params.mapping);
-  const invoicesInFile = eachOnce(invoicesOf(file, mapping, (code) => taxOf(code, map, settings).taxType));
+  const taxTypeOf = (code: string) => taxOf(code, map, settings).taxType;
+  const invoicesInFile = eachOnce(invoicesOf(file, { ...mapping, untaxed: isUntaxed(settings) }, taxTypeOf));
   const read = invoicesInFile.map((invoice) =>
     readyInvoice(invoice, { uploadId: file.id, fields: mapping.fields }, map, settings),
   );

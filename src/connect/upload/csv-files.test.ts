@@ -22,6 +22,8 @@ test('without a rate column and without the usual rate the tax is asked for', ()
   const asked = { fields: { vat: { required: false }, qty: { required: false } }, columns: [] };
   expect(mappingView(asked, {}, false).missing).toEqual(['vat']);
   expect(mappingView(asked, {}, true).missing).toEqual([]);
+  const untaxed = { fields: { vat: OFFERED_FIELDS.vat }, columns: [], untaxed: true };
+  expect(mappingView(untaxed, {}, false).missing).toEqual([]);
 });
 
 test('the rows to mend come with the fault in words, whatever their cells hold, and run no formula', () => {

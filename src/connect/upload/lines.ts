@@ -30,7 +30,7 @@ interface GivenAmounts {
  */
 export function linesOf(
   rows: readonly FileRow[],
-  { vat_default }: Pick<UploadMapping, 'vat_default'>,
+  { vat_default, untaxed = false }: Pick<UploadMapping, 'vat_default' | 'untaxed'>,
   taxTypeOf: (externalCode: string) => string,
   withTax: boolean,
 ): { lines: FileLine[]; vatInPounds: boolean } {
@@ -45,9 +45,11 @@ export function linesOf(
   const lines = rows.map((row, index) => {
     const { quantity, sales, discount } = amounts[index]!;
     const item = itemOf(row);
-    const usual = vat_default ? 14 : 0;
+    const usual = vat_default && !untaxed ? 14 : 0;
     const rateIn = (cell: string) =>
-      cell === '' && vat_default ? usual : vat.rateOf(taxed[index]!, taxTypeOf(item.externalCode) === 'T1');
+      cell === '' && (vat_default || untaxed)
+        ? usual
+        : vat.rateOf(taxed[index]!, taxTypeOf(item.externalCode) === 'T1');
     const vatRate = row.read(['vat'], rateIn, usual, 'VAT_RATE_INVALID');
     const share = withTax ? 1 + vatRate / 100 : 1;
     const price = Number((sales / quantity / share).toFixed(5));

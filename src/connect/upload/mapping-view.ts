@@ -29,7 +29,7 @@ export function mappingView(
   fields: Readonly<Partial<Record<string, string>>>,
   vatDefault: boolean,
 ): { rows: MappingRow[]; missing: string[] } {
-  const { columns, fields: asked, by_header } = fieldsOf(preview);
+  const { columns, fields: asked, by_header, untaxed } = fieldsOf(preview);
   const samples = new Map(
     listOf(columns)
       .map(fieldsOf)
@@ -39,7 +39,7 @@ export function mappingView(
     ({ field, label, note = '' }) => {
       const header = fields[field] ?? '';
       const { required: isAsked, may_lack } = fieldsOf(fieldsOf(asked)[field]);
-      const required = field === 'vat' || isAsked === true;
+      const required = field === 'vat' ? untaxed !== true || may_lack === true : isAsked === true;
       const done = header !== '' || (field === 'vat' && vatDefault);
       const sample = samples.get(header) ?? '';
       return {

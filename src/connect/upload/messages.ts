@@ -19,6 +19,8 @@ export interface UploadPreview {
   fields: Readonly<Record<string, { required: boolean; may_lack?: boolean }>>;
   /** Amounts are taken as the headers of their columns say: of a line, with tax, in percent. */
   by_header: true;
+  /** By the owner's settings; nobody is asked for the VAT then. */
+  untaxed: boolean;
   mapping: UploadMapping;
   mapping_source: 'auto' | 'saved';
 }
@@ -31,6 +33,8 @@ export interface UploadMapping {
   fields: Partial<Record<string, string>>;
   /** Lines without a VAT rate have 14 percent. */
   vat_default: boolean;
+  /** They have none: the owner's settings say so. */
+  untaxed?: boolean;
   /** Whether the prices hold their tax, where neither their header nor the file's totals tell. */
   price_tax?: 'with' | 'without';
 }

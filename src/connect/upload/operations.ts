@@ -12,7 +12,8 @@ import './messages';
 
 /** What the upload tab asks of this device for an account that keeps its invoices here. */
 export const uploadMessages = ownPageMessages({
-  'local-upload-preview': ({ params }) => localUploadPreview(fieldsOf(params)),
+  'local-upload-preview': async ({ params }) =>
+    localUploadPreview(fieldsOf(params), await localSettings(companyOf(await storedRecord(KEY_ACCOUNT)))),
   'local-upload-commit': async ({ params }) => {
     const account = await storedRecord(KEY_ACCOUNT);
     const company = companyOf(account);

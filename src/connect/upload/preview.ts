@@ -1,3 +1,5 @@
+import { DEFAULT_LOCAL_SETTINGS } from '../../company/settings-record';
+import { isUntaxed } from '../../documents/vat-rate';
 import { fromBase64 } from '../../shared/bytes';
 import type { Failure } from '../../shared/messages';
 import { type Fields, textOf } from '../../shared/records';
@@ -16,6 +18,7 @@ const SAMPLE_ROWS = 5;
 /** Reads a file and says which column seems to hold what; nothing is taken in yet. */
 export async function localUploadPreview(
   params: Fields,
+  settings = DEFAULT_LOCAL_SETTINGS,
 ): Promise<{ ok: true; body: UploadPreview } | Failure> {
   const fileName = textOf(params.file_name) || 'upload.csv';
   const encoded = textOf(params.file_b64);
@@ -63,6 +66,7 @@ export async function localUploadPreview(
         ...Object.fromEntries(unclear.map((field) => [field, { required: true, may_lack: true }])),
       },
       by_header: true,
+      untaxed: isUntaxed(settings),
       mapping: saved
         ? {
             fields: withBuyers(saved.fields, fields),

@@ -9,6 +9,7 @@ import { CODE_PROBLEMS } from '../../localfirst/document/invoice-problems';
 import { contentHashOf } from '../../localfirst/queue/item-identity';
 import type { RowFault } from '../../queue/problem-texts';
 import { figureOf } from '../../shared/records';
+import { rightTime } from '../../shared/right-time';
 import { digitsOf } from '../../shared/typed-figure';
 import { cairoDay, isInFuture } from './columns/dates';
 import type { UploadField } from './columns/fields';
@@ -41,7 +42,7 @@ export function readyInvoice(
   const document = {
     documentType: 'i',
     internalID: invoice.number,
-    dateTimeIssued: invoice.date || `${new Date().toISOString().slice(0, 19)}Z`,
+    dateTimeIssued: invoice.date || `${new Date(rightTime()).toISOString().slice(0, 19)}Z`,
     receiver,
     lines,
   };

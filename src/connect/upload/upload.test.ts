@@ -681,6 +681,24 @@ test('an invoice has the number that its cell shows, and is known by the one tha
   expect(queued().map(({ internal_id }) => internal_id)).toEqual(['1041', 'INV-01042']);
 });
 
+test('a number in other digits is the same number', async () => {
+  const sheet = (number: string) =>
+    `Invoice No,Date,Customer,Item,Price,VAT\n${number},5/12/2026,منى,زيت,100,14`;
+  await upload(sheet('٢٠١'));
+  expect((await upload(sheet('201'))).invoices).toMatchObject([{ status: 'already_exists' }]);
+  expect(queued().map(({ internal_id }) => internal_id)).toEqual(['٢٠١']);
+});
+
+test('who sells without VAT has none on a sheet that says nothing of it, whatever was set for an item', async () => {
+  const sheet = 'Invoice No,Date,Customer,Item,Price\nA,5/12/2026,منى,كشف,500';
+  const map: ItemMap = {
+    كشف: { external_code: 'كشف', egs_code: 'EG-123456789-1', tax_type: 'T1', tax_subtype: 'V009' },
+  };
+  // As a mapping was saved while the page still asked for the rate.
+  const { invoices } = await upload(sheet, { vat_default: true }, { tax_subtype: 'V004' }, map);
+  expect(invoices).toMatchObject([{ status: 'ready', total: 500 }]);
+});
+
 test('days that a program may have taken for months are held, and never turned', async () => {
   const { invoices } = await upload(spreadsheet('openpyxl-american.xlsx'), {}, {}, {}, 'sales.xlsx');
   expect(invoices).toMatchObject([

@@ -1,5 +1,6 @@
 import type { Failure } from '../../shared/messages';
 import { type Fields, textOf } from '../../shared/records';
+import { learnTime } from '../../shared/right-time';
 import { ACCOUNT_SERVER } from '../../shared/settings';
 import { storedRecord } from '../../shared/storage';
 import { failureText } from '../../shared/text';
@@ -43,6 +44,7 @@ export async function askServer(
   request: RequestInit = {},
   { timeoutMs = FETCH_TIMEOUT_MS, file = false }: Expected = {},
 ): Promise<ServerAnswer> {
+  const askedAt = Date.now();
   try {
     const response = await fetch(new URL(path, API_BASE).href, {
       ...request,
@@ -53,6 +55,7 @@ export async function askServer(
       signal: AbortSignal.timeout(timeoutMs),
     });
     const { status } = response;
+    await learnTime(response.headers.get('Date'), askedAt).catch(() => undefined);
     if (file && response.ok) return { status, body: null, file: await fileIn(response) };
     return { status, body: await response.json().catch(() => null) };
   } catch (failure) {

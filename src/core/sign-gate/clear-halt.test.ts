@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeSignGate } from '../../../tests/fakes/sign-gate';
+import { neighbours } from '../neighbours';
 import { clearHalt } from './clear-halt';
 
 let gate: ReturnType<typeof fakeSignGate>;
@@ -19,6 +20,14 @@ test('frees the digests whose answer was lost, and only those', async () => {
   expect(gate.local).not.toHaveProperty('quorvalen_halted');
   expect(gate.fake.action.badge.text).toBe('');
   expect(gate.sent).toEqual([]);
+});
+
+test('the invoices of the run that it had stopped go on at once', async () => {
+  gate.local.quorvalen_run = { phase: 'halted', code: 'HALTED' };
+  const kick = vi.spyOn(neighbours.runner, 'kick');
+  await clearHalt();
+  await vi.waitFor(() => expect(kick).toHaveBeenCalledOnce());
+  expect(gate.local.quorvalen_run).toMatchObject({ phase: 'idle' });
 });
 
 test("clears the application's own halt too, when it can", async () => {

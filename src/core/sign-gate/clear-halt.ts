@@ -4,6 +4,7 @@ import { endBlock, getRun } from '../../submissions/run-record';
 import { setBadge } from '../badge';
 import { hostCan } from '../host-update/host-records';
 import { readHostState } from '../host-update/host-state';
+import { neighbours } from '../neighbours';
 import { callNative } from '../signing-app/client';
 import { KEY_DIGESTS, pruneDigests } from './digest-table';
 import { gateChain } from './gate-chain';
@@ -32,9 +33,11 @@ export async function clearHalt(): Promise<{ ok: true } | Refusal> {
   });
 }
 
-/** Its record would go on saying that signing stands still. */
+/** Its record would go on saying that signing stands still, and its invoices wait. */
 async function endHaltedRun(): Promise<void> {
-  if ((await getRun()).phase === 'halted') await endBlock();
+  if ((await getRun()).phase !== 'halted') return;
+  await endBlock();
+  neighbours.runner.kick('pin');
 }
 
 async function clearHaltOfApplication(): Promise<void> {

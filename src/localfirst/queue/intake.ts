@@ -27,7 +27,7 @@ import { isAnew, type KnownSales, knownSales, lastOf, noteNumber, sameNumber } f
 import { isRecallable, isSetAside } from './recall';
 import { freshItem, isWaiting, type LocalQueueItem, type SourceContent } from './records';
 import type { PutReply } from './replies';
-import { closedFences, freeNumber, isGivenUp, isOtherSale, standsFor } from './shared-number';
+import { closedFences, freeNumber, isGivenUp, isOtherSale, isSameSale, standsFor } from './shared-number';
 import { tellChange } from './source-change';
 
 /**
@@ -114,6 +114,9 @@ async function takeOne(delivery: Delivery, known: KnownSales): Promise<PutReply>
   const same = alike.findLast((other) => (standsFor(item, other) ? !held : !isOtherSale(other, item)));
   if (same) {
     if (cameTogether(same, fresh)) same.source_id = textOf(raw.id);
+    // Its number in other digits makes no other content.
+    if (same.internal_id !== item.internal_id && isSameSale(same, item))
+      fresh.content_hash = same.content_hash;
     return follow(same, delivery);
   }
   if (!alike.every(isGivenUp)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];

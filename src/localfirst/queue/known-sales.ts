@@ -1,5 +1,6 @@
 import type { Company } from '../../company/company';
 import type { Fields } from '../../shared/records';
+import { westernDigits } from '../../shared/typed-figure';
 import { isCopyOver } from './copies';
 import { freshItem, type LocalQueueItem } from './records';
 import { settledAmong } from './settled';
@@ -32,9 +33,10 @@ export function noteNumber(
   { numbered }: Pick<KnownSales, 'numbered'>,
   { id, internal_id }: LocalQueueItem,
 ): void {
-  const ids = numbered.get(internal_id);
+  const number = westernDigits(internal_id);
+  const ids = numbered.get(number);
   if (ids) ids.add(id);
-  else numbered.set(internal_id, new Set([id]));
+  else numbered.set(number, new Set([id]));
 }
 
 /** What a sale of its source became last: one that was cancelled on the portal may have come anew since. */
@@ -60,17 +62,18 @@ export function isAnew({ internal_id }: LocalQueueItem, last: LocalQueueItem): b
   return last.status === 'cancelled' && last.internal_id !== internal_id;
 }
 
-/** Here or gone before. */
+/** Here or gone before, whichever digits the number stands in. */
 export function sameNumber(
   items: Items,
   fresh: LocalQueueItem,
   { settled, numbered }: KnownSales,
 ): LocalQueueItem[] {
-  const { id, internal_id, doc_kind } = fresh;
-  const named = [...(numbered.get(internal_id) ?? [])].flatMap((one) => items.get(one) ?? []);
+  const { id, doc_kind } = fresh;
+  const number = westernDigits(fresh.internal_id);
+  const named = [...(numbered.get(number) ?? [])].flatMap((one) => items.get(one) ?? []);
   const others = named.filter(
     (other) =>
-      other.internal_id === internal_id &&
+      westernDigits(other.internal_id) === number &&
       [other.doc_kind, other.given_kind].includes(doc_kind) &&
       other.id !== id,
   );

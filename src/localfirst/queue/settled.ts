@@ -1,6 +1,7 @@
 import type { Company } from '../../company/company';
 import { fieldsOf, isFields, textOf } from '../../shared/records';
 import { localArea, storedKeys } from '../../shared/storage';
+import { arabicDigits, westernDigits } from '../../shared/typed-figure';
 import type { LocalQueue } from './local-queue';
 import { type LocalQueueItem, storedItem } from './records';
 import { hasNewsOfSource } from './source-change';
@@ -48,7 +49,10 @@ export async function settledAmong(
 ): Promise<(invoice: Named) => LocalQueueItem | null> {
   const owners = [...new Set([id, formerId])];
   const keysOf = (invoice: Named) =>
-    owners.flatMap((owner) => [idKey(owner, invoice), numberKey(owner, invoice)]);
+    owners.flatMap((owner) => [
+      idKey(owner, invoice),
+      ...[...spellings(invoice)].map((internal_id) => numberKey(owner, { ...invoice, internal_id })),
+    ]);
   const found = fieldsOf(await localArea().get(invoices.flatMap(keysOf)));
   const named = Object.values(found).map(textOf).filter(Boolean);
   const all = { ...found, ...fieldsOf(named.length > 0 && (await localArea().get(named))) };
@@ -56,6 +60,12 @@ export async function settledAmong(
     const records = keysOf(invoice).map((key) => (isFields(all[key]) ? all[key] : all[textOf(all[key])]));
     return storedItem(records.find(isFields));
   };
+}
+
+/** "٢٠١" and "201" are one number; its own form comes first. */
+function spellings({ internal_id }: Named): Set<string> {
+  const western = westernDigits(internal_id);
+  return new Set([internal_id, western, arabicDigits(western)]);
 }
 
 /** Invoices that were cancelled on the portal after they had left. */

@@ -3,6 +3,7 @@ import { INVOICE_NUMBER_IN_USE, INVOICE_WITHDRAWN } from '../../queue/status';
 import { areFarApart } from '../../runner/portal/likeness';
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import { westernDigits } from '../../shared/typed-figure';
 import { fencesOf } from './fences';
 import { cameTogether } from './item-identity';
 import { type LocalQueueItem, type NumberedFence, wasRefused } from './records';
@@ -70,10 +71,11 @@ export function closedFences(item: LocalQueueItem): NumberedFence[] {
 
 /** Frees the other sale that waited for a number, once the owner has rejected the one that had it. */
 export function freeNumber(items: ReadonlyMap<string, LocalQueueItem>, rejected: LocalQueueItem): void {
+  const number = westernDigits(rejected.internal_id);
   const others = [...items.values()].filter(
     (item) =>
       item.id !== rejected.id &&
-      item.internal_id === rejected.internal_id &&
+      westernDigits(item.internal_id) === number &&
       item.doc_kind === rejected.doc_kind &&
       !isGivenUp(item),
   );

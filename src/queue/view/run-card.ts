@@ -2,6 +2,7 @@ import { blockActions } from '../../core/account/broadcast-view';
 import { followBroadcasts } from '../../core/account/view/follow-broadcasts';
 import { followArmedPin, PIN_SAVED } from '../../core/sign-gate/view/armed-pin';
 import { followObstacle, type ShownObstacle } from '../../portal/view/ready-strip';
+import { counted, INVOICES } from '../../shared/arabic-count';
 import { noteLine } from '../../shared/view/field';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { pill } from '../../shared/view/pill';
@@ -105,6 +106,7 @@ export function createRunCard(region: HTMLElement): RunCard {
 
   const face = ({ pill: state, text, issuer, button, progress, pin: needsPin }: RunCardView) => {
     const help = runHelp(records[KEY_RUN] ?? {}, obstacle);
+    const goesOut = button?.taxNumber ? approved().length : 0;
     return html`
     <div class="run-state">
       <span id="run-pill">${pill(state.text, state.tone)}</span>
@@ -131,6 +133,7 @@ export function createRunCard(region: HTMLElement): RunCard {
         : nothing
     }
     ${noteLine({ id: 'run-pin-ok', text: confirmation, tone: confirmation === PIN_SAVED ? 'ok' : 'muted' })}
+    ${goesOut ? html`<p id="run-goes-out" class="note">لو أكّدت، المعتمد دلوقتي (${counted(goesOut, INVOICES)}) هيتدخل كله باسم ${button?.taxNumber}. ارفض الأول أي فاتورة مش بتاعته.</p>` : nothing}
     ${issuer ? html`<p id="run-issuer" class="note">${issuer}</p>` : nothing}`;
   };
 

@@ -45,7 +45,8 @@ function effectOf(stop: RunStop, run: RunRecord, now: number): RunRecord {
     case 'wait_pin':
       return { phase: 'waiting_pin', pin_needed: true };
     case 'wait_token':
-      return waitForToken(run.tokenWaitSince || now, now);
+      // Claims come with a stop only where the token was there and didn't sign.
+      return waitForToken(run.tokenWaitSince || now, now, stop.held.length === 0);
     case 'wait_update':
       return waitForUpdate(run.updateSince || now, now);
     case 'blocked':
@@ -63,10 +64,10 @@ function effectOf(stop: RunStop, run: RunRecord, now: number): RunRecord {
 }
 
 /** A token that shows itself but never signs doesn't reset this clock; only a signature does. */
-function waitForToken(since: number, now: number): RunRecord {
-  if (now - since <= TOKEN_WAIT_MS) return { phase: 'waiting_token', tokenWaitSince: since };
-  const code = 'TOKEN_TIMEOUT';
-  return { phase: 'blocked', code, text: RUN_TEXT[code], tokenWaitSince: 0, ...WAIT_OVER };
+function waitForToken(since: number, now: number, tokenGone: boolean): RunRecord {
+  if (now - since <= TOKEN_WAIT_MS) return { phase: 'waiting_token', tokenWaitSince: since, tokenGone };
+  const text = RUN_TEXT[tokenGone ? 'TOKEN_TIMEOUT' : 'TOKEN_SIGNS_NOTHING'];
+  return { phase: 'blocked', code: 'TOKEN_TIMEOUT', text, tokenGone, tokenWaitSince: 0, ...WAIT_OVER };
 }
 
 function waitForUpdate(since: number, now: number): RunRecord {

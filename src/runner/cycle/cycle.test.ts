@@ -106,16 +106,16 @@ test('a run waits for nothing once its account is gone, and goes on with the nex
   expect(invoice.status).toBe('valid');
 });
 
-test('the company on the portal must be that of the token; a timer does not leave the block', async () => {
+test('the company on the portal must be that of the token; the run goes on once it is', async () => {
   const invoice = world.queue.add({ status: 'approved' });
   const { token } = world;
   world.token = { ...token, stdout: JSON.stringify({ certificate: 'present', tax_id: '204815733' }) };
   await runCycle('feed');
-  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'TAX_MISMATCH' });
-  world.token = token;
   for (const trigger of ['tick', 'approve'] as const) await runCycle(trigger);
-  expect(await getRun()).toMatchObject({ code: 'TAX_MISMATCH' });
-  await runCycle('manual');
+  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'TAX_MISMATCH' });
+  expect(invoice.status).toBe('approved');
+  world.token = token;
+  await runCycle('feed');
   expect(invoice.status).toBe('valid');
 });
 
@@ -203,7 +203,37 @@ test('a login that came too late is enough: the run goes on without a press', as
   expect(await getRun()).toMatchObject({ phase: 'done' });
 });
 
-test('a token that shows itself but never signs blocks the run after half an hour', async () => {
+test('a token that was away all night is enough in the morning: nobody has to press', async () => {
+  const invoice = world.queue.add({ status: 'approved' });
+  const plugIn = changeToken({ ok: false })();
+  await runCycle('feed');
+  later(31);
+  await runCycle('tick');
+  later(600);
+  await runCycle('feed');
+  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'TOKEN_TIMEOUT' });
+  plugIn();
+  world.portal.login = newLogin();
+  await runCycle('feed');
+  expect(invoice.status).toBe('valid');
+});
+
+test.each([
+  ['CERT_EXPIRED', { not_after: 'Dec 22 08:49:46 2020 GMT' }],
+  ['TOKEN_LOCKED', { tries_left: 0 }],
+])('a token that can sign nothing is told of before anything is claimed: %s', async (code, fault) => {
+  const invoice = world.queue.add({ status: 'approved' });
+  const stdout = JSON.stringify({ certificate: 'present', tax_id: '123456789', ...fault });
+  const mend = changeToken({ stdout, pin_saved: false })();
+  for (const trigger of ['feed', 'manual', 'tick'] as const) await runCycle(trigger);
+  expect(await getRun()).toMatchObject({ phase: 'blocked', code });
+  expect(invoice.status).toBe('approved');
+  mend();
+  await runCycle('feed');
+  expect(invoice.status).toBe('valid');
+});
+
+test('a token that shows itself but never signs blocks the run after half an hour, until it is plugged in anew', async () => {
   world.queue.add({ status: 'approved' });
   world.signError = 'No USB Token reader found';
   await runCycle('feed');
@@ -212,7 +242,14 @@ test('a token that shows itself but never signs blocks the run after half an hou
   expect(await getRun()).toMatchObject({ phase: 'waiting_token', held: [expect.anything()] });
   later(2);
   await runCycle('tick');
+  world.signError = '';
+  await runCycle('feed');
   expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'TOKEN_TIMEOUT' });
+  const plugIn = changeToken({ ok: false })();
+  await runCycle('feed');
+  plugIn();
+  await runCycle('feed');
+  expect(await getRun()).toMatchObject({ phase: 'done' });
 });
 
 test("the run's own tab, once closed, is opened again by the owner alone", async () => {
@@ -241,7 +278,7 @@ test('the lock of a worker that ended holds the next one back for three minutes'
 });
 
 test("an owner's wish is heard also while a timer's run is under way", async () => {
-  local[KEY_RUN] = { phase: 'blocked', code: 'TAX_MISMATCH' };
+  local[KEY_RUN] = { phase: 'blocked', code: 'VERIFY_FAILED' };
   const asked: RunTrigger[] = ['tick', 'tick', 'manual', 'tick'];
   const first = runCycle('feed');
   for (const trigger of asked) expect(await runCycle(trigger)).toEqual({ busy: true });

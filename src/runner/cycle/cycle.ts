@@ -1,6 +1,7 @@
 import { hostUpdateApplyIfStaged } from '../../core/host-update/apply';
 import type { RunTrigger } from '../../core/neighbours';
 import { quietly } from '../../shared/quietly';
+import { NotStored } from '../../shared/storage';
 import { getRun, noteRun } from '../../submissions/run-record';
 import { RunStop } from '../../submissions/stop';
 import { applyStop } from './apply-stop';
@@ -8,6 +9,7 @@ import { acquireLock, releaseLock } from './lock';
 import { runOnce } from './pass';
 
 const MAX_PASSES = 3;
+const NOT_STORED = 'مش قادرين نحفظ على الجهاز. غالباً مساحة القرص خلصت، ففضّي مساحة.';
 
 /** An owner's wish weighs more than a timer's tick. */
 const WEIGHT: Record<RunTrigger, number> = { tick: 0, feed: 0, pin: 1, approve: 2, manual: 3 };
@@ -56,7 +58,8 @@ async function lockedCycle(trigger: RunTrigger): Promise<{ ok: boolean } | { bus
     return { ok: true };
   } catch (failure) {
     console.error('A run failed.', failure);
-    const stop = new RunStop('error', 'INTERNAL', 'حصل خطأ غير متوقع في الإدخال.');
+    const text = failure instanceof NotStored ? NOT_STORED : 'حصل خطأ غير متوقع في الإدخال.';
+    const stop = new RunStop('error', 'INTERNAL', text);
     // Where nothing can be stored, this can't either.
     await applyStop(stop).catch(() => undefined);
     return { ok: false };

@@ -4,7 +4,8 @@ import { readHostState } from '../../core/host-update/host-state';
 import type { RunTrigger } from '../../core/neighbours';
 import { isGone } from '../../core/sign-gate/application';
 import { KEY_HALTED } from '../../core/sign-gate/halt';
-import { askStatus } from '../../core/signing-app/token-status';
+import { certTaxIdFromStatus } from '../../core/signing-app/certificate';
+import { askStatus, readCertTaxId } from '../../core/signing-app/token-status';
 import { loggedInTab } from '../../portal/calls/portal-tabs';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { isRecent } from '../../shared/recent';
@@ -16,11 +17,13 @@ import { findInRecent } from '../portal/copies';
 import { LONGEST_BACKOFF_MS } from './apply-stop';
 import { readQueue } from './queue-work';
 import { haltStop } from './sign-stop';
+import { tokenFault } from './signer';
 import { updateStop } from './update-stop';
 
 const STATUS_TIMEOUT_MS = 15_000;
 /** Only the receipts need the owner's point-of-sale device. */
 const OF_RECEIPTS = ['POS_NOT_CONFIGURED', 'RECEIPT_CHAIN_REFUSED'];
+const TOKEN_FAULTS = ['CERT_EXPIRED', 'TOKEN_LOCKED'];
 const OWNERS: readonly RunTrigger[] = ['manual', 'approve', 'pin'];
 
 /** Whether the run may look for work at all. False leaves everything as it is; a new reason to stop is thrown. */
@@ -57,19 +60,38 @@ function isBackingOff({ retryAfter = 0 }: RunRecord): boolean {
 }
 
 /** A timer never tries again what blocked the run, unless that is over. */
-async function mayLeaveBlock(
-  queue: InvoiceQueue,
-  { code = '' }: RunRecord,
-  trigger: RunTrigger,
-): Promise<boolean> {
+async function mayLeaveBlock(queue: InvoiceQueue, run: RunRecord, trigger: RunTrigger): Promise<boolean> {
+  const { code = '' } = run;
   if (code === 'CONSENT_REQUIRED' || trigger === 'manual') return true;
   if (code === 'LOGIN_TIMEOUT' && (await loggedInTab())) return true;
   if (code === 'HOST_NOT_INSTALLED' && (await askStatus(STATUS_TIMEOUT_MS)).ok) return true;
+  if (code === 'TOKEN_TIMEOUT' && (await isTokenBack(run))) return true;
+  if (TOKEN_FAULTS.includes(code) && (await isTokenSound())) return true;
+  if (code === 'TAX_MISMATCH' && (await isOneCompany())) return true;
   if (code === 'ERROR_LIMIT' && (await hasOneTurnedUp(queue))) return true;
   if (OF_RECEIPTS.includes(code) && (await readQueue(queue)).candidates.length > 0) return true;
   return (
     trigger === 'approve' && ['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', 'ERROR_LIMIT', ...OF_RECEIPTS].includes(code)
   );
+}
+
+/** One that answered all along without signing would only do so again, unless it was taken out since. */
+async function isTokenBack({ tokenGone = false }: RunRecord): Promise<boolean> {
+  const isHere = (await readCertTaxId()).ok;
+  if (!isHere && !tokenGone) await setRun({ tokenGone: true });
+  return isHere && tokenGone;
+}
+
+/** It was mended, or is another one. */
+async function isTokenSound(): Promise<boolean> {
+  const status = await askStatus(STATUS_TIMEOUT_MS);
+  return status.ok && certTaxIdFromStatus(status.response) !== '' && !tokenFault(status.response);
+}
+
+/** The token and the portal login are of the same one. */
+async function isOneCompany(): Promise<boolean> {
+  const certificate = await readCertTaxId();
+  return certificate.ok && (await isLoggedInAs(certificate.tax));
 }
 
 /** The portal has an invoice for which it gave no answer: only its answers were missing, and it takes more. */

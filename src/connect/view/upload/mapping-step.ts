@@ -10,6 +10,7 @@ import type { UploadActions, UploadState } from './upload-state';
 
 const IGNORED_SHOWN = 12;
 const COLUMNS = ['عمود واحد', 'عمودين', 'أعمدة', 'عمود'] as const;
+const UNTAXED = html`<small>اللي مالوش نسبة في الملف هيتحسب من غير ضريبة، زي إعداداتك</small>`;
 const HEADS = ['الحقل في كورفالين', 'العمود في ملفك', 'أول قيمة في ملفك', 'الحالة'];
 
 /** Which column of the file holds which field of an invoice. */
@@ -23,6 +24,7 @@ export function mappingStep(state: UploadState, { change, reset }: UploadActions
     change({ fields: header ? { ...others, [field]: header } : others, error: '' });
   };
   const choiceIn = ({ field, asksPriceTax }: MappingRow) => {
+    if (field === 'vat' && preview?.untaxed === true) return UNTAXED;
     if (field === 'vat') return usualVat(vatDefault, (isOn) => change({ vatDefault: isOn, error: '' }));
     return asksPriceTax ? priceTaxChoice(priceTax, (chosen) => change({ priceTax: chosen })) : null;
   };

@@ -1,0 +1,40 @@
+import { localArea, storageSet, storedRecord } from './storage';
+
+/** By how many milliseconds the account server's clock is ahead of this device's; below 0 when it is behind. */
+export const KEY_CLOCK_GAP = 'quorvalen_clock_gap';
+
+declare module './storage' {
+  interface StoredRecords {
+    [KEY_CLOCK_GAP]: number;
+  }
+}
+
+/** The server tells whole seconds, and its answer has been on the way. */
+const EXACT_TO_MS = 3000;
+
+let gap = 0;
+
+/** The time as the account server last had it: the portal refuses a document of the future, and clocks are wrong. */
+export function rightTime(): number {
+  return Date.now() + gap;
+}
+
+export function useClockGap(ms = 0): void {
+  gap = ms;
+}
+
+export async function readClockGap(): Promise<void> {
+  useClockGap(await storedRecord(KEY_CLOCK_GAP));
+}
+
+/** Learns from the `Date` of an answer that was asked for at this time. */
+export async function learnTime(date: string | null, askedAt: number): Promise<void> {
+  const now = Date.now();
+  const told = Date.parse(date ?? '') - now;
+  // A slow answer tells an earlier time.
+  if (Number.isNaN(told) || Math.abs(now - askedAt) > EXACT_TO_MS) return;
+  await readClockGap();
+  if (Math.abs(told - gap) <= EXACT_TO_MS) return;
+  useClockGap(Math.abs(told) <= EXACT_TO_MS ? 0 : told);
+  await storageSet(localArea(), { [KEY_CLOCK_GAP]: gap });
+}
