@@ -19,6 +19,7 @@ import {
   ITEM_CODE_PENDING_APPROVAL,
   ITEM_CODE_UNMAPPED,
   type LocalRecord,
+  NOT_PREPARED,
   type QueueStatusLabel,
   REFUND_RATES_UNCLEAR,
   TAX_UNCLEAR,
@@ -54,6 +55,7 @@ const LOCAL_NOTES: Record<string, string> = {
   SENT_ELSEWHERE: 'جهاز تاني من أجهزتك بيبعت الإيصال ده.',
   REFUSED_IN_A_ROW: 'البوابة رفضت كذا إيصال ورا بعض، فهنجرّب ده تاني بعد ساعة.',
   REFERENCE_NOT_SEARCHED: 'مقدرناش ندوّر على الفاتورة الأصلية على البوابة، فهنجرّب تاني بعد ساعة.',
+  [NOT_PREPARED]: 'البوابة بتطلع خطأ وهي بتجهّز الفاتورة دي للتوقيع، فهنجرّبها تاني بعد ساعة.',
   REPORT_REFUSED: 'اتدخلت البوابة والسيرفر رفض تسجيلها.',
 };
 

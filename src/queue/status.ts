@@ -22,6 +22,8 @@ export const INVOICE_WITHDRAWN = 'INVOICE_WITHDRAWN' as const;
 export const NOTE_AS_RECEIPT = 'NOTE_AS_RECEIPT' as const;
 /** Another device announced it a day ago and never came back: only the owner can tell whether it is on the portal. */
 export const HELD_ELSEWHERE = 'HELD_ELSEWHERE' as const;
+/** The portal fails at this invoice alone when it has to prepare it for signing. */
+export const NOT_PREPARED = 'NOT_PREPARED' as const;
 
 const LABELS = {
   new: { text: 'جديدة', tone: 'muted' },

@@ -15,6 +15,10 @@ export interface RunContext extends Run {
   /** Ids that were asked for: none is asked for twice in a pass. */
   asked: Set<string>;
   findListed: FindListed;
+  /** Those at which the portal failed when it had to prepare them for signing. */
+  unprepared: Claim[];
+  /** It has prepared others. */
+  isPreparing?: boolean;
   drafts?: readonly PortalDocInfo[];
   issuerBuilt?: BuiltIssuer;
 }

@@ -5,6 +5,9 @@ import { guardPortal, isRefused } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { clearResign, markResign, resignMarks } from '../../queue/resign';
+import { rememberSkipped } from '../../queue/skipped';
+import { NOT_PREPARED } from '../../queue/status';
+import { pause } from '../../shared/pause';
 import { setRun } from '../../submissions/run-record';
 import { stopRun } from '../../submissions/stop';
 import { canonicalOrder } from '../checks/serialize';
@@ -15,6 +18,9 @@ import { refusalText } from './refusal-text';
 import { reportAllRejected } from './reports';
 import { type SignedClaim, submitBatch } from './submit-batch';
 
+/** What is waited before the portal is asked once more for a batch at which it failed. */
+const PATIENCE_MS = [2000, 5000];
+
 /**
  * Has the portal compute what is to be signed, proves that against the claimed documents, signs it and
  * submits it. Nothing is signed that the owner did not approve exactly so.
@@ -22,9 +28,10 @@ import { type SignedClaim, submitBatch } from './submit-batch';
 export async function enterBatch(run: RunContext, claims: readonly Claim[]): Promise<void> {
   // The portal keeps members in this order: the copy that is proved is the one that is sent.
   const batch = claims.map((claim) => ({ ...claim, document: canonicalOrder(claim.document) }));
-  const answer = await askSignables(run, batch);
-  if (isRefused(answer)) return enterWithoutRefused(run, batch, answer);
+  const answer = await askPatiently(run, batch);
+  if (isRefused(answer) || fails(answer)) return enterOneByOne(run, batch, answer);
   if (guardPortal(answer).status !== 200) throw stopRun('blocked', 'PORTAL_CHANGED');
+  run.isPreparing = true;
   const proved = await prove(run, batch, answer.body);
   await submitBatch(run, await sign(proved.claims, proved.entries));
 }
@@ -35,25 +42,55 @@ function askSignables({ tabId }: RunContext, batch: readonly Claim[]): Promise<P
   return portalFetch(tabId, 'PUT', PORTAL_PATHS.signable, body, undefined, 'application/json-patch+json');
 }
 
-/** One faulty document has its whole batch refused; asked alone, each shows whether it is that one. */
-async function enterWithoutRefused(
-  run: RunContext,
-  batch: readonly Claim[],
-  answer: PortalResult,
-): Promise<void> {
+async function askPatiently(run: RunContext, batch: readonly Claim[]): Promise<PortalResult> {
+  let answer = await askSignables(run, batch);
+  for (const wait of PATIENCE_MS) {
+    if (!fails(answer)) break;
+    await pause(wait);
+    answer = await askSignables(run, batch);
+  }
+  return answer;
+}
+
+/** An error of the portal, or a page in place of its answer. */
+const fails = ({ status = 0 }: PortalResult) => status >= 500;
+
+/**
+ * One faulty document has its whole batch refused, or lets the portal fail at all of it; asked alone, each shows
+ * whether it is that one.
+ */
+async function enterOneByOne(run: RunContext, batch: readonly Claim[], answer: PortalResult): Promise<void> {
   const good: Claim[] = [];
   const refused: { claim: Claim; alone: PortalResult }[] = [];
-  for (const claim of batch.length > 1 ? batch : []) {
-    const alone = await askSignables(run, [claim]);
-    if (isRefused(alone)) refused.push({ claim, alone });
+  const failed: Claim[] = [];
+  for (const claim of batch) {
+    const alone = batch.length > 1 ? await askSignables(run, [claim]) : answer;
+    if (fails(alone)) failed.push(claim);
+    else if (isRefused(alone)) refused.push({ claim, alone });
     else if (guardPortal(alone).status === 200) good.push(claim);
     else throw stopRun('blocked', 'PORTAL_CHANGED');
   }
-  if (good.length === 0 || refused.length === 0)
+  const areAllGood = good.length === batch.length;
+  if (areAllGood && isRefused(answer))
     return reportAllRejected(run.queue, batch, refusalText('PORTAL_VALIDATION', answer));
   for (const { claim, alone } of refused)
     await run.queue.reportRejected(claim, refusalText('PORTAL_VALIDATION', alone));
-  await enterBatch(run, good);
+  run.isPreparing ||= failed.length < batch.length;
+  // Twice in a row at all that it is asked for: nothing tells that these documents are at fault.
+  if (!run.isPreparing && run.unprepared.length > 0) throw stopRun('error', 'PORTAL_ERROR');
+  run.unprepared.push(...failed);
+  // Together they may be too much for it.
+  for (const part of areAllGood ? good.map((claim) => [claim]) : [good])
+    if (part.length > 0) await enterBatch(run, part);
+}
+
+/**
+ * Invoices at which the portal fails, while it prepares others, wait for an hour, so that they hold up none. Where it
+ * prepared nothing, it is an outage.
+ */
+export async function putOffUnprepared({ queue, unprepared, isPreparing }: RunContext): Promise<void> {
+  if (unprepared.length > 0 && !isPreparing) throw stopRun('error', 'PORTAL_ERROR', heldOf(unprepared));
+  await rememberSkipped(new Map(unprepared.map(({ id }) => [id, NOT_PREPARED])), queue.company);
 }
 
 /** Leaves only documents whose digest is that of the very document which was claimed. */

@@ -10,6 +10,7 @@ import type { Work } from '../work';
 import { claimBatch, resumeHeld } from './claims';
 import { type Claim, heldOf, type RunContext } from './context';
 import { endRun } from './end-run';
+import { putOffUnprepared } from './enter-batch';
 import { reportLate } from './late-reports';
 import { processBatch } from './process-batch';
 import { findReferred } from './referred';
@@ -27,7 +28,15 @@ const RUN_POLL_TRIES = 6;
 export async function enterWork(entering: Run, work: Work): Promise<void> {
   const total = work.candidates.length + work.unresolved.length;
   const findListed = openLists(entering);
-  const run: RunContext = { ...entering, total, added: [], notes: [], asked: new Set(), findListed };
+  const run: RunContext = {
+    ...entering,
+    total,
+    added: [],
+    notes: [],
+    asked: new Set(),
+    findListed,
+    unprepared: [],
+  };
   await setRun({ ...ENTERING, done: 0, total });
   await reportLate(run, work.toReport);
   await resolveUnresolved(run, work.unresolved);
@@ -43,6 +52,7 @@ export async function enterWork(entering: Run, work: Work): Promise<void> {
     await holdingClaims(run, batch);
     batch = [];
   }
+  await putOffUnprepared(run);
 
   await setRun({ phase: 'verifying', code: '', text: 'بنتأكد من حالة الفواتير عند الضرائب…' });
   await pollStatuses(run, RUN_POLL_TRIES);

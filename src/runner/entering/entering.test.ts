@@ -9,6 +9,7 @@ import { qDecide } from '../../queue/decide';
 import { linkWithEmptyQueue } from '../../queue/new-account';
 import { KEY_Q_ITEMS } from '../../queue/records';
 import { qSync } from '../../queue/sync';
+import { queueTable } from '../../queue/table';
 import { usePlatform } from '../../shared/platform';
 import { KEY_RUN, KEY_SUBMITTED, type SubmittedRecord } from '../../submissions/records';
 import { getRun } from '../../submissions/run-record';
@@ -173,6 +174,38 @@ test('one faulty document does not hold up its batch', async () => {
   expect(entered()).toEqual(['INV-0001', 'INV-0003']);
   expect(reasons()[1]).toBe('PORTAL_VALIDATION: {"error":"BUYER"}');
 });
+
+test.each([
+  ['an error', { status: 500 }],
+  ['a page', { body: '<html>Request Rejected</html>' }],
+])(
+  'while the portal answers %s for one invoice, the others go, and it is tried again',
+  async (_how, answer) => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const { gateway } = world.portal;
+    const restore = gateway.override(SIGNABLE, ({ text }) =>
+      text.includes('INV-0001') ? answer : undefined,
+    );
+    const others = world.queue.items.splice(1);
+    await runCycle('manual');
+    // Alone it looks like an outage, and its claim is kept for the next run.
+    expect(await getRun()).toMatchObject({ phase: 'error', code: 'PORTAL_ERROR' });
+    world.queue.items.push(...others);
+    await runCycle('manual');
+    expect([entered(), statuses()]).toEqual([
+      ['INV-0002', 'INV-0003'],
+      ['signing', 'valid', 'valid'],
+    ]);
+    const { records: stored } = world.platform.storage.local;
+    expect(queueTable(stored, 'all').rows.at(-1)!.reasons[0]!.text).toContain('فهنجرّبها تاني بعد ساعة');
+    restore();
+    vi.setSystemTime(Date.now() + 61 * 60_000);
+    world.portal.login = newLogin();
+    await runCycle('manual');
+    vi.useRealTimers();
+    expect(statuses()).toEqual(['valid', 'valid', 'valid']);
+  },
+);
 
 test.each<[string, Partial<SentDocument>, boolean]>([
   ["a supplier's invoice", { issuerId: '204815733', status: 'Valid' }, true],
