@@ -1,7 +1,7 @@
 import type { Company } from '../../company/company';
 import { lineSpecOf } from '../../documents/line-spec';
 import { linesOf } from '../../item-codes/line-codes';
-import { invoiceOf } from '../../localfirst/queue/intake';
+import { invoiceOf } from '../../localfirst/queue/delivered-sale';
 import { isWaiting, type LocalQueueItem, type LocalStatus } from '../../localfirst/queue/records';
 import { fieldsOf, figureOf, listOf } from '../../shared/records';
 import type { Invoiced } from '../pull/connected-system';
