@@ -1,13 +1,12 @@
-import { LOCAL_ADDRESS, nationalIdIn } from '../documents/buyer';
-import { LONGEST_ADDRESS } from '../exports/upload-sheets/texts';
 import type { ItemMap } from '../item-codes/item-map';
 import { entryOf, isUsable } from '../item-codes/line-codes';
 import type { ItemCodesState } from '../item-codes/records';
 import { currencyOf } from '../queue/amounts';
 import type { QueueItem } from '../queue/records';
-import { cut } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
 import type { LedgerDocument } from '../tax-engine/ledger-document';
+import { buyerOf } from './copied-form';
+import type { Buyer } from './quick-form';
 import { STARTERS, type Starter } from './starters';
 import { type ComposerTemplate, isVoid, templateOf } from './template';
 
@@ -20,7 +19,7 @@ export interface ComposerContext {
   diverse: readonly Example[];
   /** Earlier invoices, the newest first. */
   allDocs: readonly ComposerTemplate[];
-  parties: readonly Party[];
+  parties: readonly Buyer[];
   starters: readonly Starter[];
 }
 
@@ -32,12 +31,6 @@ interface KnownCode {
 export interface Example<T = ComposerTemplate> {
   badge: string;
   doc: T;
-}
-
-interface Party {
-  name: string;
-  rin: string;
-  addr: string;
 }
 
 interface Sources {
@@ -79,7 +72,7 @@ export function composerContext({ ledger, items, itemCodes, itemMap }: Sources):
     defaultCode: codes[0]?.code ?? '',
     diverse: examples(unique),
     allDocs: unique.slice(0, MOST_DOCS),
-    parties: partiesOf(earlier),
+    parties: firstOfBuyers(earlier).map(buyerOf),
     starters: STARTERS,
   };
 }
@@ -164,15 +157,6 @@ function examples<T extends ComposerTemplate>(docs: readonly T[]): Example<T>[] 
   for (const [badge, fits] of EXAMPLES) pick(badge, [...left].find(fits));
   for (const doc of [...left].slice(0, MOST_EXAMPLES - picked.length)) pick(OTHER_EXAMPLE, doc);
   return picked;
-}
-
-function partiesOf(docs: readonly ComposerTemplate[]): Party[] {
-  return firstOfBuyers(docs).map((doc) => ({
-    name: doc.counterpartyName?.trim() ?? '',
-    // Of a buyer abroad only the digits are known here, and they may be half of his number.
-    rin: doc.isExport ? '' : rinOf(doc) || nationalIdIn(doc.counterpartyNationalId),
-    addr: cut(doc.receiverAddr || LOCAL_ADDRESS, LONGEST_ADDRESS),
-  }));
 }
 
 function rinOf({ counterpartyRin = '' }: ComposerTemplate): string {

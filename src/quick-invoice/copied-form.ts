@@ -6,32 +6,40 @@ import { cut } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
 import { r5 } from '../tax-engine/cents';
 import { copiedLines, withheldRate } from './copied-lines';
-import { defaultAddress, type QuickForm, type QuickFormLine } from './quick-form';
+import { type Buyer, defaultAddress, type QuickForm, type QuickFormLine } from './quick-form';
 import type { ComposerTemplate, TemplateLine } from './template';
 
 /** A copy under a new number. */
 export function copyOf(template: ComposerTemplate, number: string, defaultCode: string): QuickForm {
-  const { kind, counterpartyName = '', counterpartyRin = '', counterpartyNationalId = '' } = template;
-  const buyerType = buyerTypeOf(template);
+  const { kind } = template;
+  const buyer = buyerOf(template);
   const rate = withheldRate(template);
   return {
+    ...buyer,
     kind: kind === 'receipt' || kind === 'credit' ? kind : 'invoice',
-    buyerType,
     number,
-    buyerName: counterpartyName,
-    // Of a buyer abroad the books keep the digits alone, and his number may hold letters.
-    buyerId: (buyerType === 'F' ? '' : digitsOf(counterpartyRin)) || counterpartyNationalId,
-    address: cut(template.receiverAddr || defaultAddress(buyerType), LONGEST_ADDRESS),
-    country: template.receiverCountry ?? '',
     withholding: isWithholdingRate(rate) ? rate : 0,
     reference: kind === 'invoice' && !template.isManual ? (template.uuid ?? '') : '',
     copyOf: template.copyOf,
-    lines: copiedLines(template).lines.map((line) => copiedLine(line, buyerType, defaultCode)),
+    lines: copiedLines(template).lines.map((line) => copiedLine(line, buyer.buyerType, defaultCode)),
+  };
+}
+
+/** The customer of an earlier invoice. */
+export function buyerOf(template: ComposerTemplate): Buyer {
+  const { counterpartyName = '', counterpartyRin, counterpartyNationalId, foreignId } = template;
+  const buyerType = buyerTypeOf(template);
+  return {
+    buyerType,
+    buyerName: counterpartyName.trim(),
+    buyerId: (buyerType === 'F' ? foreignId : digitsOf(counterpartyRin)) || counterpartyNationalId || '',
+    address: cut(template.receiverAddr || defaultAddress(buyerType), LONGEST_ADDRESS),
+    country: template.receiverCountry ?? '',
   };
 }
 
 function buyerTypeOf({ isExport, counterpartyRin = '', receiverType }: ComposerTemplate) {
-  if (isExport) return 'F';
+  if (isExport || receiverType === 'F') return 'F';
   const { length } = digitsOf(counterpartyRin);
   return length === 9 || (receiverType === 'B' && length !== 14) ? 'B' : 'P';
 }
@@ -49,14 +57,14 @@ function copiedLine(line: TemplateLine, buyerType: string, defaultCode: string):
 }
 
 /** Quantity, price and discount that come to the copied line's own amount. */
-function amountOf({ qty, unitPrice, sales, net, disc }: TemplateLine) {
+function amountOf({ qty, unitPrice, discount = 0, sales, net, disc }: TemplateLine) {
   const quantity = qty || 1;
   const line = (price: number, discount: number) => ({
     quantity: String(quantity),
     unitPrice: String(r5(price)),
     discount: discount > 0 ? String(r5(discount)) : null,
   });
-  if (unitPrice !== undefined) return line(unitPrice, disc ?? 0);
+  if (unitPrice !== undefined) return line(unitPrice, discount);
   if (!sales) return line((net ?? 0) / quantity, 0);
   // The portal's archive also knows discounts that it has no figure for.
   return line(sales / quantity, net === undefined ? (disc ?? 0) : Math.max(sales - net, 0));

@@ -2,7 +2,7 @@ import { isWithholding, tableTaxOf } from '../documents/line-taxes';
 import { roundingOf } from '../documents/total-problem';
 import { vatRateOf } from '../documents/vat-rate';
 import { linesByVat, wholeLinesOf } from '../exports/document/from-ledger';
-import { type LedgerDocument, MOST_PORTAL_LINES } from '../tax-engine/ledger-document';
+import type { LedgerDocument } from '../tax-engine/ledger-document';
 import { SERVICES } from './quick-form';
 import type { ComposerTemplate, TemplateLine } from './template';
 
@@ -61,7 +61,7 @@ function linesOfFigures(template: ComposerTemplate): CopiedLines {
 function withTableTax(template: ComposerTemplate, { lines, estimates }: CopiedLines): CopiedLines {
   const { scheduleTax = 0, taxSubTypes = [] } = template;
   const told = lines.reduce((sum, { net = 0, tableRate = 0 }) => sum + (net * tableRate) / 100, 0);
-  const untold = told > 0 ? lines.slice(MOST_PORTAL_LINES) : lines;
+  const untold = told > 0 ? lines.slice(template.lines?.length) : lines;
   const net = untold.reduce((sum, line) => sum + (line.net ?? 0), 0);
   const left = scheduleTax - told;
   if (net === 0 || left <= roundingOf(lines.length) || taxSubTypes.includes('TBL02'))

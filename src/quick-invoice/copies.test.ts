@@ -6,6 +6,7 @@ import { draftOf } from '../accounting/composer/manual-form';
 import { signingRequest } from '../accounting/composer/signing';
 import { startersFor } from '../accounting/composer/starters';
 import { prefsOf } from '../accounting/preferences';
+import { formatAddr } from '../archive/normalize/address';
 import { normalizeDocument } from '../archive/normalize/document';
 import { documentFromSpec } from '../documents/document-from-spec';
 import type { TaxDocument } from '../documents/tax-document';
@@ -14,7 +15,7 @@ import { quickDocument } from '../localfirst/invoice/quick-document';
 import type { QuickInvoice } from '../localfirst/messages';
 import { toUiQueueItem } from '../localfirst/queue/row';
 import { detailView, type Fact } from '../queue/detail-view';
-import type { LedgerDocument } from '../tax-engine/ledger-document';
+import { type LedgerDocument, MOST_ONCE_KEPT } from '../tax-engine/ledger-document';
 import { normalizeManualDocument } from '../tax-engine/manual-document';
 import { composerContext } from './composer-context';
 import { copyOf } from './copied-form';
@@ -38,8 +39,22 @@ const PREFS = prefsOf({});
 
 const queued = (document: TaxDocument) =>
   toUiQueueItem({ id: '1', internal_id: 'INV-1', status: 'review', doc_kind: 'invoice', document } as never);
+/** As the portal's answer holds it: the signed document is a text within. */
 const archived = (document: TaxDocument) =>
-  normalizeDocument({ uuid: 'U1', issuerId: '310000001', receiverId: '204118736', document }, '310000001');
+  normalizeDocument(
+    {
+      uuid: 'U1',
+      issuerId: '310000001',
+      receiverId: document.receiver?.id,
+      document: JSON.stringify(document),
+    },
+    '310000001',
+  );
+/** Of a document that an earlier version read. */
+const earlierLines = ({ lines = [] }: LedgerDocument) =>
+  lines
+    .slice(0, MOST_ONCE_KEPT)
+    .map(({ tableRate: _, code, unit, qty, unitPrice, discount, ...line }) => line);
 
 test.each(CASES)('what is shown of an invoice comes to its total: %s, %i lines', (kind, count) => {
   const document = invoiceOf(kind, count);
@@ -68,13 +83,55 @@ test.each(CASES)('what is shown of an invoice comes to its total: %s, %i lines',
   }
 });
 
-const problemsOf = (invoice: QuickInvoice) =>
-  invoiceProblems({ ...quickDocument({ ...invoice }, 'INV-2', '6201', {}) });
+const sentAnew = (invoice: QuickInvoice) => quickDocument({ ...invoice }, 'INV-2', '6201', {});
+const problemsOf = (invoice: QuickInvoice) => invoiceProblems({ ...sentAnew(invoice) });
+
+/** What an invoice says, without the taxes that a form has no place for. */
+function contentOf({ receiver, invoiceLines }: TaxDocument, leftOut: readonly string[]) {
+  const { type, id, name, address } = receiver!;
+  return {
+    buyer: [type, id, name, formatAddr(receiver, ''), address?.country],
+    lines: invoiceLines.map(({ unitValue, discount, taxableItems, ...line }) => [
+      ...[line.description, line.itemCode, line.unitType, line.quantity, unitValue.amountEGP],
+      ...[discount?.amount ?? 0, line.netTotal],
+      new Set(
+        taxableItems
+          .filter(({ taxType }) => !leftOut.includes(taxType))
+          .map(({ taxType, subType, rate }) => `${taxType} ${subType} ${rate}`),
+      ),
+    ]),
+  };
+}
+
+/** Neither form has a place for these, and the books' has one tax for each line. */
+const WITHOUT_PLACE = ['T3', 'T9', 'T20'];
+
+test.each(CASES)(
+  'what went out, came back and was copied says the same, line by line: %s, %i lines',
+  (kind, count) => {
+    const document = invoiceOf(kind, count);
+    const back = archived(document);
+    const form = copiedForm(back, 'INV-2', PREFS);
+    const written = signingRequest(form, normalizeManualDocument(draftOf(form)), PREFS);
+    const copies: [QuickInvoice, string[]][] = [
+      [messageOf(copyOf(back, 'INV-2', ''), ''), WITHOUT_PLACE],
+      [written, kind === 'table tax beside VAT' ? ['T2'] : WITHOUT_PLACE],
+    ];
+    for (const [copy, leftOut] of copies) {
+      const withheldApart = kind === 'two withholding rates' ? ['T4'] : [];
+      const without = [...leftOut, ...withheldApart];
+      const sent = sentAnew(copy);
+      expect(contentOf(sent, without)).toEqual(contentOf(document, without));
+      // The address doesn't grow on a second way either.
+      expect(archived(sent).receiverAddr).toBe(back.receiverAddr);
+    }
+  },
+);
 
 test.each(CASES)('a copy has the total, or names what it lacks: %s, %i lines', (kind, count) => {
   const document = invoiceOf(kind, count);
   const whole = archived(document);
-  const earlier = whole.lines!.map(({ tableRate: _, code: _code, unit: _unit, qty: _qty, ...line }) => line);
+  const earlier = earlierLines(whole);
   const sources: [string, ComposerTemplate][] = [
     ['queue', templateOf(queued(document))],
     ['archive', whole],
@@ -86,10 +143,6 @@ test.each(CASES)('a copy has the total, or names what it lacks: %s, %i lines', (
     const isCoded = template.lines?.[0]?.code !== undefined;
     expect(form.lines[0]!.itemCode, source).toBe(isCoded ? 'EG-204118736-1' : 'EG-204118736-9');
     const notes = copyNotes(template, totalsOf(form));
-    const sold = document.invoiceLines.slice(0, isCoded ? 40 : 0);
-    expect(form.lines.slice(0, sold.length), source).toMatchObject(
-      sold.map(({ quantity, unitType }) => ({ quantity: String(quantity), unitType })),
-    );
     expect(notes.includes('الكميات'), source).toBe(template.lines === earlier);
     const isWithheldApart = kind === 'two withholding rates' && count > 1;
     const missing = isWithheldApart ? 'خصم تحت حساب الضريبة' : LEFT_OUT[kind];
@@ -111,7 +164,7 @@ test.each(CASES)(
     const missing = kind === 'table tax beside VAT' ? 'ضريبة الجدول' : LEFT_OUT[kind];
     if (missing) expect(notes).toContain(missing);
     // The books round each line by itself.
-    else expect(Math.abs(doc.totalAmount - template.totalAmount)).toBeLessThan(0.06);
+    else expect(Math.abs(doc.totalAmount - template.totalAmount)).toBeLessThan(0.02 + count / 1000);
     if (doc.totalAmount !== template.totalAmount) expect(notes).toContain('الإجمالي في الأصل');
     const request = signingRequest(
       kind === 'an export' ? { ...form, counterpartyRin: 'DE-1', country: 'DE' } : form,
@@ -178,6 +231,11 @@ test('of an invoice in dollars the copy says that it is in pounds, and the books
   expect(totalsOf(form).total).toBe(1000);
   expect(copyNotes(sold, totalsOf(form))).toMatch(/USD.*والنسخة بالجنيه/);
   expect(notesOnCopy(sold, copiedForm(sold, 'INV-2', PREFS))).toBe('');
+  const back = archived(invoiceOf('an export in dollars', 1));
+  expect(copyNotes(back, totalsOf(copyOf(back, 'INV-2', '')))).toMatch(/USD.*والنسخة بالجنيه/);
+  const booked = copiedForm(back, 'INV-2', PREFS);
+  expect(booked).toMatchObject({ currency: 'USD', fxRate: '50.1234', lines: [{ unitPrice: '12.5' }] });
+  expect(notesOnCopy(back, booked)).toBe('');
 });
 
 test('a document written in the books can be sent once copied, under the codes of its own products', () => {
@@ -207,7 +265,7 @@ test('the paper of an invoice from the portal tells its quantities, and of an ol
   const earlier = { ...whole, lines: whole.lines!.map(({ qty: _, ...line }) => line) };
   const quantities = (doc: LedgerDocument) => normalizePrintableDoc(doc).lines.map(({ qty }) => qty);
   expect([quantities(whole), quantities(earlier)]).toEqual([
-    [1, 2, 3],
+    [12.5, 0.333, 1],
     [null, null, null],
   ]);
 });

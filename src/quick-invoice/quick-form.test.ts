@@ -5,12 +5,17 @@ import { quickDocument } from '../localfirst/invoice/quick-document';
 import type { QueueItem } from '../queue/records';
 import { composerContext, offeredSales } from './composer-context';
 import { copyOf } from './copied-form';
-import { emptyForm, type QuickForm, withBuyerType, withParty } from './quick-form';
+import { type Buyer, emptyForm, type QuickForm, withBuyerType, withParty } from './quick-form';
 import { messageOf, missingIn, strangeCodes } from './quick-message';
 import { STARTERS } from './starters';
 import { type ComposerTemplate, templateOf } from './template';
 import { totalsOf } from './totals';
 
+const buyer = (buyerName: string, buyerId: string, address: string, more: Partial<Buyer> = {}): Buyer => ({
+  ...{ buyerName, buyerId, address, country: '' },
+  buyerType: buyerId.length === 14 ? 'P' : 'B',
+  ...more,
+});
 const VAT = { taxType: 'T1', subType: 'V009', rate: 14 };
 const copied = (template: ComposerTemplate, code = '') => copyOf(template, 'INV-2', code);
 const sale = (line: object, more: object = {}): ComposerTemplate => ({
@@ -25,7 +30,7 @@ test.each([
   ['a discount that the archive has no figure for', sale({ sales: 300, disc: 0, net: 250 }), 285],
   ['a price that does not come out even', sale({ qty: 3, sales: 100, net: 100 }), 114],
   ['a line with its net amount only', sale({ qty: 4, net: 200 }), 228],
-  ['a queued line', sale({ qty: 2, unitPrice: 50, disc: 10 }), 102.6],
+  ['a queued line', sale({ qty: 2, unitPrice: 50, discount: 10 }), 102.6],
   ['no lines at all', { netAmount: 1000 }, 1140],
   ['withholding, which the books keep as a line', sale({ sales: 500 }, { whtRate: 1 }), 565],
   ['a withholding that the form does not offer', sale({ sales: 500 }, { whtRate: 2 }), 570],
@@ -105,7 +110,7 @@ test('only an address that the owner did not write follows the type of customer'
   const form = emptyForm('', '');
   expect(withBuyerType(form, 'F').address).toBe('خارج مصر');
   expect(withBuyerType({ ...form, address: 'Berlin' }, 'B').address).toBe('Berlin');
-  const known = [{ name: 'Delta', rin: '123456789', addr: 'طنطا' }];
+  const known = [buyer('Delta', '123456789', 'طنطا')];
   expect(withParty({ ...form, buyerType: 'P', buyerName: ' delta ' }, known)).toMatchObject({
     buyerId: '123456789',
     buyerType: 'B',
@@ -125,16 +130,28 @@ test.each([
   ['an address that he wrote', '123456789', { address: 'طنطا' }, { address: 'طنطا', buyerId: '123456789' }],
 ])('choosing a customer fills only what is empty: %s', (_, rin, typed, expected) => {
   const form = { ...emptyForm('', ''), buyerName: 'منى', ...typed };
-  const before = { name: 'النيل', rin: '555555555', addr: 'أسوان' };
-  expect(withParty(form, [before, { name: 'منى', rin, addr: 'الجيزة' }])).toMatchObject(expected);
+  const known = [buyer('النيل', '555555555', 'أسوان'), buyer('منى', rin, 'الجيزة')];
+  expect(withParty(form, known)).toMatchObject(expected);
 });
 
 test('a customer whom nobody knows yet takes over nothing of the one before', () => {
-  const known = [{ name: 'دلتا', rin: '123456789', addr: 'طنطا' }];
+  const abroad = buyer('Berlin GmbH', 'DE 123-456789', 'Berlin', { buyerType: 'F', country: 'DE' });
+  const known = [buyer('دلتا', '123456789', 'طنطا'), abroad];
   const form = { ...copied(sale({}, { receiverAddr: 'طنطا، شارع البحر' })), buyerName: 'شركة النور' };
   expect(withParty(form, known)).toMatchObject({ buyerId: '', address: 'القاهرة - مصر' });
   const own = { ...form, buyerId: '987654321', address: 'أسوان' };
   expect(withParty(own, known)).toEqual(own);
+  const export_ = { ...form, ...abroad, buyerName: 'Paris SA' };
+  expect(withParty(export_, known)).toMatchObject({
+    buyerType: 'F',
+    buyerId: '',
+    country: '',
+    address: 'خارج مصر',
+  });
+  expect(withParty({ ...form, buyerName: 'berlin gmbh' }, known)).toMatchObject({
+    ...abroad,
+    buyerName: 'berlin gmbh',
+  });
 });
 
 test('a number from abroad is none of an Egyptian company', () => {
@@ -201,7 +218,7 @@ test('earlier invoices are offered once, the newest first, without refused ones 
   });
   expect(allDocs.map(({ internalId }) => internalId)).toEqual(['Q-1', 'B-1']);
   expect(diverse.map(({ badge }) => badge)).toEqual(['آخر فاتورة', 'مستهلك B2C']);
-  expect(parties.map(({ name }) => name)).toEqual(['Berlin GmbH', 'أحمد']);
+  expect(parties.map(({ buyerName }) => buyerName)).toEqual(['Berlin GmbH', 'أحمد']);
   expect(copied(templateOf(item('Q-1', ''))).buyerId).toBe('X-1');
 });
 

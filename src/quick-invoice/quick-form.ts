@@ -3,7 +3,7 @@ import { isTableTax } from '../documents/line-taxes';
 import { withholdingChoices } from '../documents/withholding';
 import type { QuickInvoice } from '../localfirst/messages';
 import { type Choice, choiceField } from '../shared/choice';
-import { digitsOf, typedFigure } from '../shared/typed-figure';
+import { typedFigure, westernDigits } from '../shared/typed-figure';
 
 /** A new invoice as the owner has it in hand; figures are kept as he typed them. */
 export interface QuickForm {
@@ -23,6 +23,9 @@ export interface QuickForm {
   copyOf?: string | undefined;
   lines: readonly QuickFormLine[];
 }
+
+/** A customer as the form names him. */
+export type Buyer = Pick<QuickForm, 'buyerType' | 'buyerName' | 'buyerId' | 'address' | 'country'>;
 
 export interface QuickFormLine {
   description: string;
@@ -132,24 +135,25 @@ function isOurAddress(address: string): boolean {
  * A known customer's name brings his number and address with it, where the owner wrote none himself. Those of
  * another known customer came the same way, and go with him, whoever takes his place.
  */
-export function withParty(
-  form: QuickForm,
-  parties: readonly { name: string; rin: string; addr: string }[],
-): QuickForm {
+export function withParty(form: QuickForm, parties: readonly Buyer[]): QuickForm {
   const name = form.buyerName.trim().toLowerCase();
-  const party = parties.find((known) => known.name.toLowerCase() === name);
+  const party = parties.find(({ buyerName }) => buyerName.toLowerCase() === name);
   const others = parties.filter((known) => known !== party);
-  const held = digitsOf(form.buyerId);
-  const isOfOther = held !== '' && held !== party?.rin && others.some(({ rin }) => rin === held);
-  const isOpen = !form.buyerId.trim() || isOfOther;
+  const held = plainId(form);
+  const isOfOther = held !== '' && others.some((known) => plainId(known) === held);
+  const isOpen = !held || (isOfOther && held !== (party && plainId(party)));
   const isOpenAddress = ({ address }: QuickForm) =>
-    isOurAddress(address) || isOfOther || others.some(({ addr }) => addr === address.trim());
-  // Nine digits are a business's tax number, fourteen a person's own.
-  const type = { 9: 'B', 14: 'P' }[party?.rin.length ?? 0] as QuickForm['buyerType'] | undefined;
-  const typed = isOpen && type ? withBuyerType(form, type) : form;
+    isOurAddress(address) || (held && isOpen) || others.some((known) => known.address === address.trim());
+  // Without a number it isn't certain what he is, unless he lives abroad.
+  const isKnownType = party && (party.buyerId || party.buyerType === 'F');
+  const typed = isOpen && isKnownType ? withBuyerType(form, party.buyerType) : form;
   return {
     ...typed,
-    ...(isOpen && { buyerId: party?.rin ?? '' }),
-    ...(isOpenAddress(typed) && { address: party?.addr || defaultAddress(typed.buyerType) }),
+    ...(isOpen && { buyerId: party?.buyerId ?? '', country: party?.country || (held ? '' : form.country) }),
+    ...(isOpenAddress(typed) && { address: party?.address || defaultAddress(typed.buyerType) }),
   };
+}
+
+function plainId({ buyerId }: Buyer): string {
+  return westernDigits(buyerId).replace(/[\s-]/g, '').toLowerCase();
 }

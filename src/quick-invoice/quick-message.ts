@@ -85,7 +85,7 @@ export function messageOf(form: QuickForm, defaultCode: string): QuickInvoice {
     doc_kind: kind === 'receipt' ? 'receipt' : 'invoice',
     doc_type: kind === 'credit' ? 'C' : 'I',
     buyer_type: buyerType,
-    buyer_id: westernDigits(form.buyerId).replace(/\s/g, ''),
+    buyer_id: buyerType === 'F' ? form.buyerId.trim() : westernDigits(form.buyerId).replace(/\s/g, ''),
     buyer_name: form.buyerName.trim() || CONSUMER,
     buyer_address: form.address.trim() || defaultAddress(buyerType),
     ...(buyerType === 'F' && { buyer_country: form.country }),

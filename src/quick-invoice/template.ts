@@ -12,8 +12,6 @@ export const LATE_DISCOUNT = 'خصم بعد الضريبة';
 /** An invoice that a new one is copied from; a document of the books is one as it stands. */
 export interface ComposerTemplate extends Partial<Omit<LedgerDocument, 'lines'>> {
   lines?: readonly TemplateLine[];
-  /** Of a buyer abroad, where it is known. */
-  receiverCountry?: string;
   /** Fees and discounts after tax by their names, where the invoice itself tells them. */
   charges?: readonly Charge[];
   /** The id of a queued invoice whose copy may take its place. */
@@ -25,10 +23,7 @@ export interface Charge {
   amount: number;
 }
 
-export interface TemplateLine extends Partial<LedgerLine> {
-  /** In pounds; the lines of the books have none. */
-  unitPrice?: number;
-}
+export type TemplateLine = Partial<LedgerLine>;
 
 /** An invoice of the account server's queue has no document: only its buyer and its figures can be copied. */
 export function templateOf(item: QueueItem): ComposerTemplate {
@@ -116,7 +111,7 @@ function lineOf(line: Partial<DocumentLine>): TemplateLine {
     unit: line.unitType || 'EA',
     qty: line.quantity || 1,
     unitPrice: line.unitValue?.amountEGP ?? 0,
-    disc: line.discount?.amount ?? 0,
+    discount: line.discount?.amount ?? 0,
     taxType,
     subType,
     rate,

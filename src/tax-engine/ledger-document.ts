@@ -1,8 +1,8 @@
 export type Direction = 'sale' | 'purchase';
 export type DocumentKind = 'invoice' | 'credit' | 'debit' | 'receipt' | 'customs';
 
-/** The archive keeps no more lines of a portal document; its amounts count them all. */
-export const MOST_PORTAL_LINES = 40;
+/** Earlier versions kept no more lines of a portal document; its amounts count them all. */
+export const MOST_ONCE_KEPT = 40;
 
 /** One line of a document, in pounds. Withholding of a manual line follows it as a T4 line of its own. */
 export interface LedgerLine {
@@ -21,8 +21,11 @@ export interface LedgerLine {
   unitPriceForeign?: number;
   whtRate?: number;
   whtTax?: number;
-  /** Percent of table tax beside the line's VAT; only of the portal's lines. */
+  /** Percent of table tax beside the line's VAT; this and what follows only of the portal's lines. */
   tableRate?: number;
+  /** In pounds, to five decimals: the price of one unit, and the discount before taxes. */
+  unitPrice?: number;
+  discount?: number;
 }
 
 /** What only the portal's archive sets. */
@@ -37,6 +40,9 @@ interface PortalFields {
   /** Whether the archive still has to fetch the full document. */
   needsHydrate: boolean;
   rawConfirmedZero: boolean;
+  /** Of a buyer abroad: his number there, which may hold letters, and his country's two letters. */
+  foreignId: string;
+  receiverCountry: string;
   /** What it bears of each fee, by the fee's type such as T9, if it bears any. */
   fees: Readonly<Record<string, number>>;
   /** When it came although its month had been read whole, or began or ceased to count. */

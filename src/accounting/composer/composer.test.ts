@@ -183,13 +183,15 @@ test('a purchase gives its VAT back once its supplier has a number, unless the o
 
 test('a known party brings its number and address; those of the party before go', () => {
   const parties = [
-    { name: 'Delta', rin: '204118736', address: 'Tanta' },
-    { name: 'Gulf Build', rin: '', address: 'Dubai' },
+    { name: 'Delta', counterpartyRin: '204118736', counterpartyNationalId: '', address: 'Tanta' },
+    { name: 'Gulf Build', counterpartyRin: '', counterpartyNationalId: 'AE 100-2', address: 'Dubai' },
   ];
   const delta = withParty(sale({ counterpartyName: ' delta ' }), parties, PREFS);
   expect(delta).toMatchObject({ counterpartyRin: '204118736', address: 'Tanta' });
   const gulf = withParty({ ...delta, counterpartyName: 'Gulf Build' }, parties, PREFS);
-  expect(gulf).toMatchObject({ counterpartyRin: '', address: 'Dubai' });
+  expect(gulf).toMatchObject({ counterpartyRin: '', counterpartyNationalId: 'AE 100-2', address: 'Dubai' });
+  const other = withParty({ ...gulf, country: 'AE', counterpartyName: 'Oman Build' }, parties, PREFS);
+  expect(other).toMatchObject({ counterpartyNationalId: '', country: '' });
   const stranger = { ...delta, counterpartyName: 'Nile' };
   const { address } = emptyForm('sale', '', PREFS);
   expect(withParty(stranger, parties, PREFS)).toMatchObject({ counterpartyRin: '', address });

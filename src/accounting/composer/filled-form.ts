@@ -1,5 +1,6 @@
 import { spelledSubtype } from '../../documents/codes/taxes';
 import { isWithholding } from '../../documents/line-taxes';
+import { FOREIGN_COMPANY } from '../../exports/upload-sheets/codes';
 import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import { copiedLines, withheldRate } from '../../quick-invoice/copied-lines';
 import { copyNotes } from '../../quick-invoice/copy-notes';
@@ -18,6 +19,7 @@ import {
   type ManualForm,
   type ManualFormLine,
   newLine,
+  type PartyNumbers,
   usualAddress,
 } from './manual-form';
 
@@ -63,7 +65,8 @@ export function copiedForm(
   return {
     ...contentOf(doc, prefs),
     internalId: number,
-    ...partyNumbers(doc),
+    ...numbersOf(doc),
+    country: doc.receiverCountry ?? '',
     address: cut(address || usualAddress(direction, prefs), LONGEST_ADDRESS),
     copiedUuid: doc.kind === 'invoice' && !doc.isManual ? uuid : '',
     // A supplier without a number gives no VAT back, whatever an earlier purchase says.
@@ -83,7 +86,7 @@ function contentOf(doc: CopiedDocument, prefs: AccountingPrefs): ManualForm {
   return {
     ...emptyForm(direction, '', prefs),
     kind: doc.kind ?? 'invoice',
-    sapDocTyp: doc.sapDocTyp ?? '',
+    sapDocTyp: doc.sapDocTyp || (isForeigner(doc) ? FOREIGN_COMPANY : ''),
     currency: doc.currency || 'EGP',
     fxRate: String(doc.fxRate || 1),
     counterpartyName: doc.counterpartyName ?? '',
@@ -106,13 +109,17 @@ function chosenDeduction({
   return direction === 'purchase' && !isUsual ? vatDeductible : undefined;
 }
 
+const isForeigner = ({ source, receiverType }: CopiedDocument) =>
+  source === 'eta_portal' && receiverType === 'F';
+
 /** The portal names companies by nine digits and persons by fourteen, and the books keep of either the digits alone. */
-function partyNumbers({ counterpartyRin, counterpartyNationalId = '', isExport }: CopiedDocument) {
-  const digits = digitsOf(counterpartyRin);
+export function numbersOf(doc: CopiedDocument): PartyNumbers {
+  const { counterpartyNationalId, foreignId, isExport } = doc;
+  // Of a party abroad they may be half of its number.
+  const digits = isExport || isForeigner(doc) ? '' : digitsOf(doc.counterpartyRin);
   return {
-    // Of a party abroad they may be half of its number.
-    counterpartyRin: digits.length === 9 && !isExport ? digits : '',
-    counterpartyNationalId: counterpartyNationalId || (digits.length === 14 && !isExport ? digits : ''),
+    counterpartyRin: digits.length === 9 ? digits : '',
+    counterpartyNationalId: counterpartyNationalId || foreignId || (digits.length === 14 ? digits : ''),
   };
 }
 
@@ -136,28 +143,41 @@ function linesOf(doc: CopiedDocument): Pick<ManualForm, 'lines' | 'priceMode'> {
 }
 
 function lineOf(line: Partial<LedgerLine>, doc: CopiedDocument, whtRate: number): ManualFormLine {
-  const { desc, code, unit, unitPriceForeign, sales, net, tax = 0 } = line;
-  const qty = numeric(line.qty) || 1;
-  const fx = numeric(doc.fxRate) || 1;
+  const { desc, code, unit, sales, net, tax = 0 } = line;
   const value = numeric(sales ?? net ?? doc.netAmount);
   const type = (line.taxType || 'T1').toUpperCase();
   const rate = line.rate ?? (tax > 0 && value > 0 ? Math.round((tax / value) * 100) : 14);
   const subType = line.subType || usualSubtype(type, rate, doc.isExport);
-  // The portal's archive has figures before and after a discount, and none of it.
-  const discount = unitPriceForeign === undefined && net !== undefined ? Math.max(value - net, 0) : line.disc;
-  const disc = r2(numeric(discount) / fx);
   return {
     desc: desc || newLine(doc.direction ?? 'sale').desc,
     code: code ?? '',
     unit: unit || 'EA',
-    qty: String(qty),
-    unitPrice: String(
-      unitPriceForeign === undefined ? r5(value / qty / fx) : enteredPrice({ ...line, qty, disc }, doc, fx),
-    ),
-    disc: String(disc),
+    ...enteredFigures(line, doc, value),
     tax: [type, spelledSubtype(type, subType), rate].join(':'),
     whtRate: String(line.whtRate ?? whtRate),
   };
+}
+
+/** In the document's own currency. */
+function enteredFigures(
+  line: Partial<LedgerLine>,
+  doc: CopiedDocument,
+  value: number,
+): Pick<ManualFormLine, 'qty' | 'unitPrice' | 'disc'> {
+  const { unitPrice, discount = 0, unitPriceForeign, net } = line;
+  const qty = numeric(line.qty) || 1;
+  const fx = numeric(doc.fxRate) || 1;
+  const figures = (price: number, disc: number) => ({
+    ...{ qty: String(qty), unitPrice: String(price), disc: String(disc) },
+  });
+  if (unitPrice !== undefined) return figures(r5(unitPrice / fx), r5(discount / fx));
+  if (unitPriceForeign !== undefined) {
+    const disc = r2(numeric(line.disc) / fx);
+    return figures(enteredPrice({ ...line, qty, disc }, doc, fx), disc);
+  }
+  // An older archive has figures before and after a discount, and none of it.
+  const disc = net === undefined ? numeric(line.disc) : Math.max(value - net, 0);
+  return figures(r5(value / qty / fx), r2(disc / fx));
 }
 
 /** The books keep a unit price at piastres, which doesn't tell what a thousand screws came to. */

@@ -1,7 +1,7 @@
 import { CUSTOMS_PERMIT } from '../../exports/upload-sheets/codes';
 import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import { cut } from '../../shared/text';
-import { digitsOf, typedFigure } from '../../shared/typed-figure';
+import { digitsOf, typedFigure, westernDigits } from '../../shared/typed-figure';
 import { CURRENCIES_EG } from '../../tax-engine/currencies';
 import type { Direction, DocumentKind, ManualDocumentDraft } from '../../tax-engine/ledger-document';
 import { isUsuallyDeductible } from '../../tax-engine/manual-document';
@@ -122,14 +122,16 @@ export function withCurrency(form: ManualForm, currency: string, { fxRates }: Ac
   return { ...form, currency, fxRate: String(rate) };
 }
 
-export interface KnownParty {
+/** The tax number, and what stands for it with a person or a party abroad. */
+export type PartyNumbers = Pick<ManualForm, 'counterpartyRin' | 'counterpartyNationalId'>;
+
+export interface KnownParty extends PartyNumbers {
   name: string;
-  rin: string;
   address: string;
 }
 
 /**
- * A known name brings number and address with it, where the owner wrote none himself. Those of another known
+ * A known name brings its numbers and address with it, where the owner wrote none himself. Those of another known
  * party came the same way, and go with it, whoever takes its place.
  */
 export function withParty(
@@ -142,19 +144,26 @@ export function withParty(
   // In a stored document it may be the same one, spelt anew.
   if (!party && form.id) return form;
   const others = parties.filter((known) => known !== party);
-  const rin = digitsOf(form.counterpartyRin);
+  const held = numberIn(form);
+  const isOfOther = held !== '' && others.some((known) => numberIn(known) === held);
+  const isOpen = !held || (isOfOther && held !== (party && numberIn(party)));
   const address = form.address.trim();
-  const isOfOther = rin !== '' && rin !== party?.rin && others.some((known) => known.rin === rin);
   const isOpenAddress =
     !address ||
     address === consumerAddress(prefs) ||
-    isOfOther ||
+    (held && isOpen) ||
     others.some((known) => known.address === address);
+  const { counterpartyRin = '', counterpartyNationalId = '' } = party ?? {};
   return {
     ...form,
-    ...((!rin || isOfOther) && { counterpartyRin: party?.rin ?? '' }),
+    ...(isOpen && { counterpartyRin, counterpartyNationalId }),
+    ...(held && isOpen && { country: '', counterpartyFileNo: '', counterpartyPhone: '' }),
     ...(isOpenAddress && { address: party?.address || usualAddress(form.direction, prefs) }),
   };
+}
+
+function numberIn({ counterpartyRin, counterpartyNationalId }: PartyNumbers): string {
+  return digitsOf(counterpartyRin) || westernDigits(counterpartyNationalId).trim().toLowerCase();
 }
 
 export function taxOf(tax: string) {

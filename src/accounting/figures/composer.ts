@@ -1,6 +1,6 @@
-import { digitsOf } from '../../shared/typed-figure';
 import type { Direction, LedgerDocument } from '../../tax-engine/ledger-document';
 import { copyable } from '../composer/examples';
+import { numbersOf } from '../composer/filled-form';
 import type { KnownParty } from '../composer/manual-form';
 import { nextNumber, numberAfter } from '../composer/next-number';
 import type { OpenBooks } from '../thread/open-books';
@@ -33,13 +33,13 @@ export function numberAfterLatest(books: OpenBooks, { direction, taken }: Number
 /** Everybody the company dealt with, as the latest document names them. */
 function partiesOf(docs: readonly LedgerDocument[]): KnownParty[] {
   const parties = new Map<string, KnownParty>();
-  for (const { counterpartyName, counterpartyRin, direction, issuerAddr, receiverAddr, isExport } of docs) {
+  for (const doc of docs) {
+    const { counterpartyName, direction, issuerAddr, receiverAddr } = doc;
     const name = counterpartyName.trim();
     if (!name || parties.has(name.toLowerCase())) continue;
-    const rin = digitsOf(counterpartyRin);
     parties.set(name.toLowerCase(), {
       name,
-      rin: rin.length === 9 && !isExport ? rin : '',
+      ...numbersOf(doc),
       address: (direction === 'purchase' ? issuerAddr : receiverAddr)?.trim() ?? '',
     });
   }

@@ -18,10 +18,11 @@ const BUILDING = ' 1، ';
  * whole line: it reads as he wrote it. Also for addresses that are already joined, which may be cut.
  */
 export function withoutRepeats(address: string): string {
+  const isCut = address.length >= LONGEST - 1;
   for (let end = address.indexOf(BUILDING); end > 0; end = address.indexOf(BUILDING, end + 1)) {
     const street = address.slice(0, end);
     const places = address.slice(end + BUILDING.length);
-    if (street.startsWith(places) || `${places}، `.startsWith(`${street}، `))
+    if ((isCut && street.startsWith(places)) || `${places}، `.startsWith(`${street}، `))
       return lineOfAddress({ street, governate: places.slice(street.length + 2) });
   }
   return address;

@@ -7,8 +7,16 @@ import { type Amounts, ledgerAmounts, readAmounts } from './amounts';
 import { monthKeyOf, normalizeIsoDate } from './dates';
 import { classifyDocKindInfo } from './kind';
 import { type LineSums, readLines } from './lines';
-import { firstIn, textIn } from './lookup';
-import { COMPANY_ID, directionOf, partyAddress, partyId, partyName, receiverTypeOf } from './parties';
+import { firstIn, piastres, textIn } from './lookup';
+import {
+  COMPANY_ID,
+  directionOf,
+  foreignBuyer,
+  partyAddress,
+  partyId,
+  partyName,
+  receiverTypeOf,
+} from './parties';
 import { type PortalAnswer, portalAnswer } from './portal-answer';
 import { extractExplicitStatus, type Status } from './status';
 
@@ -64,10 +72,12 @@ export function normalizeDocument(
     receiverAddr,
     missingAddress: isSale && status === 'valid' && !receiverAddr,
     receiverType,
+    ...(isSale && receiverType === 'F' && foreignBuyer(parts)),
     status,
     hasExplicitStatus: hasExplicit,
     ...statusDetails(parts, status),
     ...ledgerAmounts(amounts),
+    ...foreignAmounts(lines, amounts),
     vatDeductible:
       !isSale &&
       status === 'valid' &&
@@ -112,6 +122,13 @@ function issueDate({ summary, embedded, answer }: PortalAnswer, window?: { fromI
     [answer, 'dateTimeIssued', 'issueDate', 'dateTimeReceived', 'dateTimeRecevied', 'submissionDate'],
   );
   return normalizeIsoDate(told ?? window?.fromIso);
+}
+
+/** In pounds it says what it comes to; the other currency is the one that its parties agreed on. */
+function foreignAmounts({ currencies }: LineSums, { total }: Amounts) {
+  const [[currency, fxRate] = ['EGP', 1], ...others] = currencies;
+  if (currency === 'EGP' || !(fxRate > 0) || others.length) return {};
+  return { currency, fxRate, foreignTotalAmount: piastres(total / fxRate) };
 }
 
 /** Why the document has its status, and what one of the two parties has asked for. */

@@ -1,7 +1,6 @@
 import { kindOfTax } from '../../documents/line-taxes';
 import { fieldsOf, isFields, listOf } from '../../shared/records';
-import { cut } from '../../shared/text';
-import { type LedgerLine, MOST_PORTAL_LINES } from '../../tax-engine/ledger-document';
+import type { LedgerLine } from '../../tax-engine/ledger-document';
 import { ciGet, parseNum, piastres, textIn } from './lookup';
 import type { PortalAnswer } from './portal-answer';
 
@@ -30,15 +29,16 @@ export interface LineSums extends Taxes {
   total: number;
   subTypes: Set<string>;
   vatRates: Set<number>;
-  /** What is kept of the lines themselves. */
+  /** What it was sold in, with the pounds for one unit of it. */
+  currencies: Map<string, number>;
   lines: LedgerLine[];
 }
 
-/** Adds up all lines of the document; the first of them are kept. */
+/** Adds up the lines of the document. */
 export function readLines({ embedded, summary, root }: PortalAnswer): LineSums {
   const sums: LineSums = {
     ...{ sales: 0, discount: 0, net: 0, total: 0, ...noTaxes() },
-    ...{ subTypes: new Set(), vatRates: new Set(), lines: [] },
+    ...{ subTypes: new Set(), vatRates: new Set(), currencies: new Map(), lines: [] },
   };
   const lists = [
     ...[embedded.invoiceLines, summary.invoiceLines, summary.documentLines, root.invoiceLines],
@@ -76,12 +76,16 @@ function addLine(sums: LineSums, source: object): void {
     vat.tax += parseNum(amount) || 0;
   }
   sums.vatRates.add(Math.round(vat.rate));
-  if (sums.lines.length === MOST_PORTAL_LINES) return;
+  const price = fieldsOf(ciGet(source, ['unitValue']));
+  const currency = textIn(ciGet(price, ['currencySold'])).toUpperCase() || 'EGP';
+  sums.currencies.set(currency, parseNum(ciGet(price, ['currencyExchangeRate'])) || 1);
   const code = textIn(ciGet(source, ['itemCode']));
   const unit = textIn(ciGet(source, ['unitType']));
   const qty = figure('quantity');
+  const unitPrice = parseNum(ciGet(price, ['amountEGP']));
+  const discount = parseNum(ciGet(source, ['discount']));
   sums.lines.push({
-    desc: cut(textIn(ciGet(source, ['description', 'itemName'])), 140),
+    desc: textIn(ciGet(source, ['description', 'itemName'])),
     sales: piastres(sales),
     disc: piastres(disc),
     net: piastres(net),
@@ -94,5 +98,7 @@ function addLine(sums: LineSums, source: object): void {
     ...(code && { code }),
     ...(unit && { unit }),
     ...(qty > 0 && { qty }),
+    ...(qty > 0 && unitPrice > 0 && { unitPrice }),
+    ...(discount > 0 && { discount }),
   });
 }

@@ -58,9 +58,9 @@ test.each<[string, object, object]>([
     { vatAmount: 140, scheduleTax: 15, whtAmount: 30, whtRate: 3, fees: { T20: 7 }, totalAmount: 1132 },
   ],
   [
-    'all lines count, 40 are kept',
+    'all lines count, and are kept',
     { invoiceLines: Array.from({ length: 45 }, (_, index) => lineWith(index ? 14 : 0)) },
-    { netAmount: 4500, vatAmount: 616, isMixed: true, lines: expect.objectContaining({ length: 40 }) },
+    { netAmount: 4500, vatAmount: 616, isMixed: true, lines: expect.objectContaining({ length: 45 }) },
   ],
   [
     'a subtype of exports',

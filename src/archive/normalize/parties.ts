@@ -1,3 +1,5 @@
+import { countryAbroad } from '../../documents/buyer';
+import { fieldsOf } from '../../shared/records';
 import { digitsOf } from '../../shared/typed-figure';
 import type { Direction } from '../../tax-engine/ledger-document';
 import { formatAddr } from './address';
@@ -17,13 +19,25 @@ const ID_FIELDS = (party: string) => [
 ];
 
 export function partyId(parts: PortalAnswer, party: Party): string {
+  return digitsOf(writtenId(parts, party));
+}
+
+function writtenId(parts: PortalAnswer, party: Party): unknown {
   const { summary, answer } = parts;
-  const id = firstIn(
+  return firstIn(
     [summary, ...ID_FIELDS(party)],
     [parts[party], 'id', 'rin', 'taxId'],
     [answer, `${party}Id`, `${party}TaxId`],
   );
-  return digitsOf(id);
+}
+
+/** What names a buyer abroad beside his digits. */
+export function foreignBuyer(parts: PortalAnswer) {
+  const { address } = fieldsOf(parts.receiver);
+  return {
+    foreignId: textIn(writtenId(parts, 'receiver')),
+    receiverCountry: countryAbroad({ type: 'F', address: fieldsOf(address) }),
+  };
 }
 
 /** Who of the two the owner is tells more than what was asked for. */

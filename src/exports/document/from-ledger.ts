@@ -1,8 +1,9 @@
+import { roundingOf } from '../../documents/total-problem';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { numeric, r2 } from '../../tax-engine/cents';
 import { feesOf, vatBaseOf } from '../../tax-engine/document-amounts';
-import { type LedgerDocument, type LedgerLine, MOST_PORTAL_LINES } from '../../tax-engine/ledger-document';
+import { type LedgerDocument, type LedgerLine, MOST_ONCE_KEPT } from '../../tax-engine/ledger-document';
 import type { ExporterDocument } from './exporter-document';
 import { codeOf, TYPE_OF_KIND } from './reading';
 
@@ -55,7 +56,7 @@ export function toExporterDoc(doc: LedgerDocument, company: LedgerCompany): Expo
   };
 }
 
-/** Also those of a long document that the archive didn't keep, as what they come to. */
+/** Also those of a long document that an older archive left out, as what they come to. */
 export function wholeLinesOf(doc: LedgerDocument): LedgerLine[] {
   return doc.lines?.length ? [...doc.lines, ...linesBeyond(doc, doc.lines)] : [];
 }
@@ -72,12 +73,14 @@ function vatLine(desc: string, net: number, rate: number, tax: number): LedgerLi
   return { desc, sales: net, disc: 0, net, total: r2(net + tax), taxType: 'T1', subType: '', rate, tax };
 }
 
-/** What a long document comes to beyond the lines that the archive kept; its VAT tells how much was taxed. */
+/** What a long document comes to beyond the lines that were kept; its VAT tells how much was taxed. */
 function linesBeyond(doc: LedgerDocument, kept: readonly LedgerLine[]): LedgerLine[] {
-  if (doc.source !== 'eta_portal' || kept.length < MOST_PORTAL_LINES) return [];
+  if (doc.source !== 'eta_portal' || kept.length !== MOST_ONCE_KEPT) return [];
   const rest = (total: number, figure: 'net' | 'tax') =>
     r2(kept.reduce((left, line) => left - numeric(line[figure]), numeric(total)));
   const [net, tax] = [rest(doc.netAmount, 'net'), rest(doc.vatAmount, 'tax')];
+  // It had no more.
+  if (net <= roundingOf(kept.length)) return [];
   const taxed = doc.isMixed ? taxedPart(net, tax) : net;
   return [
     vatLine('بنود أخرى', taxed, doc.isMixed ? STANDARD_RATE : kept[0]!.rate, tax),

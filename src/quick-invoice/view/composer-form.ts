@@ -91,7 +91,7 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
           : nothing
       }
     </div>
-    <datalist id="qvn-qi-parties-list">${parties.map(({ name }) => html`<option value=${name}></option>`)}</datalist>
+    <datalist id="qvn-qi-parties-list">${parties.map(({ buyerName }) => html`<option value=${buyerName}></option>`)}</datalist>
     <datalist id="qvn-qi-codes-list">
       ${codes.map(({ code, name }) => html`<option value=${code} label=${name}></option>`)}
     </datalist>
