@@ -37,7 +37,7 @@ export function buyerName(item: QueueItem): string {
 }
 
 /** What the owner goes by when he approves an invoice. An item code that is found meanwhile changes nothing of it. */
-export function contentOf(item: QueueItem): string {
+function contentOf(item: QueueItem): string {
   const { internal_id, doc_kind, currency, total, document, detail } = item;
   const lines = detail?.lines?.map(({ description, quantity, unit_price }) => [
     description,
@@ -45,6 +45,15 @@ export function contentOf(item: QueueItem): string {
     unit_price,
   ]);
   return JSON.stringify([internal_id, doc_kind, currency, total, buyerName(item), document?.receiver, lines]);
+}
+
+/**
+ * Whether what the owner saw when he decided still holds. Another one's approval of the same content doesn't
+ * stand in the way of his.
+ */
+export function isAsSeen(seen: QueueItem, now: QueueItem | undefined): boolean {
+  if (!now || contentOf(seen) !== contentOf(now)) return false;
+  return now.status === seen.status || now.status === 'approved';
 }
 
 export function canRetry({ status, problems = [] }: QueueItem): boolean {

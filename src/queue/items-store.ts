@@ -1,5 +1,6 @@
 import { KEY_TOKEN } from '../core/account/account-record';
 import { chain } from '../shared/chain';
+import { textOf } from '../shared/records';
 import { localArea, type StoredRecords, storageGet, storageSet, storedRecord } from '../shared/storage';
 import { KEY_Q_ITEMS, Q_ITEM_KEYS, type QueueItem, tableOf } from './records';
 
@@ -40,6 +41,16 @@ export function changeItems(
     const beside = await change(items);
     if (beside) await storageSet(localArea(), { ...beside, [KEY_Q_ITEMS]: Object.fromEntries(items) });
   });
+}
+
+/** The server refuses so what it has gone on with, or no longer knows. */
+const GONE_ON: readonly unknown[] = ['INVALID_ITEM_STATE', 'ITEM_NOT_FOUND'];
+
+/** Nothing but such a refusal tells what became of an invoice that the server's table no longer lists. */
+export function dropGone(items: ItemTable, refusals: readonly { id?: unknown; error?: unknown }[]): boolean {
+  const gone = refusals.filter(({ id, error }) => GONE_ON.includes(error) && items.get(textOf(id))?.unlisted);
+  for (const { id } of gone) items.delete(textOf(id));
+  return gone.length > 0;
 }
 
 /** Nothing more is to be done about these. */

@@ -1,13 +1,15 @@
 import type { ItemCodesState } from '../item-codes/records';
+import { counted, INVOICES } from '../shared/arabic-count';
 import type { Failure } from '../shared/messages';
 import { fieldsOf, listOf, textOf } from '../shared/records';
+import { isolated } from '../shared/text';
 import type { Tone } from '../shared/tone';
 import { formatMoney } from './amounts';
 import { isSignatureFault } from './approval/retry-rules';
 import { canRetry, isAhead, isPulled } from './item';
 import { missingCodeText, needsMapText } from './item-codes';
 import { isMendedInItsSystem } from './mending';
-import type { ApproveReply } from './messages';
+import type { ApproveReply, DecideReply } from './messages';
 import { NUMBER_TAKEN, needsNewNumber, runText, SENT_RENUMBERED } from './portal-reason';
 import { problemText } from './problem-texts';
 import type { QueueItem } from './records';
@@ -65,6 +67,8 @@ const MISSING = 'هتتبعت تاني لوحدها أول ما نتأكد إن�
 
 const IN_ITS_SYSTEM = 'ده بيتصلّح في النظام أو الملف اللي الفاتورة جت منه، مش من هنا.';
 
+const UNLISTED =
+  'قديمة ومبقتش ظاهرة في جدول السيرفر، وممكن حد اتصرف فيها من جهاز تاني. راجعها قبل ما تعتمدها.';
 const RECALLED = 'كنت معتمدها، واتغيرت في نظامها بعدها. راجعها واعتمدها تاني.';
 
 /** How the runner's own text of a failed entry begins. */
@@ -122,6 +126,7 @@ export function reasonsOf(
     [label.key === 'entering' && local?.isMissing === true, MISSING, 'wait'],
     [label.key === 'new' && hasGift(item), problemText('WOO_ZERO_NET_SAFE'), 'muted'],
     [label.key === 'new' && item.recalled === true, RECALLED, 'wait'],
+    [label.key === 'new' && item.unlisted === true, UNLISTED, 'wait'],
     [label.key === 'approved' && waitsForInvoice(item), problemText(REFERENCE_NOT_VALID_YET), 'wait'],
   ];
   return reasons.filter(([shows, text]) => shows && text).map(([, text, tone]) => ({ text, tone }));
@@ -183,9 +188,36 @@ export function savedText(item: QueueItem): string {
   return item.status === 'approved' ? `${saved}.` : `${saved}. اختارها واضغط «اعتماد المختار».`;
 }
 
-/** Why an approval changed nothing; empty when it changed something or failed as a whole. */
-export function refusalText(answer?: ApproveReply | Failure): string {
-  if (!answer?.ok || answer.done > 0) return '';
+/** Why a decision about invoices failed as a whole, or after some of them. */
+export function undecidedText(answer?: DecideReply): string {
+  if (!answer || answer.ok) return FAILED;
+  if (answer.error === 'TABLE_NOT_READ')
+    return 'مقدرناش نتأكد إن الفواتير متغيّرتش على السيرفر، فسيبناها زي ما هي. جرّب تاني بعد شوية.';
+  return answer.done ? `نفّذنا الطلب على ${counted(answer.done, INVOICES)} بس. جرّب تاني للباقي.` : FAILED;
+}
+
+const FAILED = 'مقدرناش ننفّذ الطلب دلوقتي. جرّب تاني بعد شوية.';
+const NAMED = 8;
+
+/**
+ * Which invoices a decision left out because they were no longer as the owner had seen them, or why it changed
+ * nothing; empty when it changed something or failed as a whole.
+ */
+export function refusalText(
+  answer?: ApproveReply | Failure,
+  seen: Readonly<Record<string, QueueItem>> = {},
+): string {
+  if (!answer?.ok) return '';
+  const changed = listOf(answer.results)
+    .map(fieldsOf)
+    .filter(({ error }) => error === 'INVALID_ITEM_STATE' || error === 'ITEM_NOT_FOUND')
+    .flatMap(({ id }) => seen[textOf(id)]?.internal_id || [])
+    .sort();
+  if (changed.length > 0) {
+    const rest = changed.length > NAMED ? ` و${changed.length - NAMED} كمان` : '';
+    return `اتغيّرت على السيرفر من ساعة ما شفتها، فسيبناها زي ما هي: ${changed.slice(0, NAMED).map(isolated).join('، ')}${rest}. راجعها الأول.`;
+  }
+  if (answer.done > 0) return '';
   const codes = new Set(
     listOf(answer.results).map((result) => {
       const { ok, error } = fieldsOf(result);

@@ -38,6 +38,8 @@ export interface QueueItem extends Referring {
   recalled?: boolean;
   /** Came back with a backup while it waited for its owner: only he approves it. */
   restored?: boolean;
+  /** The account server's table has no room for it any more: others may have decided about it since. */
+  unlisted?: boolean;
   /** Upper-case codes. */
   problems?: readonly Problem[];
   buyer_name?: string;

@@ -5,12 +5,15 @@ import type { InvoiceQueue } from '../../tests/world/account-server/invoice-queu
 import { KEY_TOKEN } from '../core/account/account-record';
 import { collectWork } from '../runner/work';
 import { usePlatform } from '../shared/platform';
-import { useDeviceQueue } from './chosen-queue';
+import { invoiceQueue, useDeviceQueue } from './chosen-queue';
 import { qDecide } from './decide';
 import type { InvoiceQueue as AnyQueue } from './invoice-queue';
 import { linkWithEmptyQueue } from './new-account';
-import { KEY_Q_CURSOR, KEY_Q_ITEMS, KEY_Q_NOTIFIED, KEY_Q_SYNC, type QueueItem } from './records';
+import { KEY_MODE, KEY_Q_CURSOR, KEY_Q_ITEMS, KEY_Q_NOTIFIED, KEY_Q_SYNC, type QueueItem } from './records';
 import { qSync } from './sync';
+
+const signs = (_request: unknown, port: { answer(reply: object): void }) =>
+  port.answer({ ok: true, pin_saved: true, stdout: '{"certificate":"present","tries_left":5}' });
 
 let platform: FakePlatform;
 let server: InvoiceQueue;
@@ -83,28 +86,60 @@ test('a refresh that breaks off keeps everything for the next one', async () => 
   expect(stored()[KEY_Q_NOTIFIED]).toHaveLength(3);
 });
 
-test('an approval pressed during a slow refresh stands', async () => {
+test('a refresh that the server answered before an approval leaves that alone', async () => {
   const item = server.add();
   await qSync();
   let release = () => {};
   const held = new Promise<void>((done) => {
     release = done;
   });
-  const old = structuredClone(server.items);
-  const asked = new Promise<void>((seen) => {
-    server.intercept = async (operation) => {
-      if (operation !== 'table') return undefined;
-      seen();
-      await held;
-      return { body: { ok: true, items: old } };
-    };
-  });
-  const refresh = qSync();
-  await asked;
+  let refresh: Promise<unknown> | undefined;
+  server.intercept = async (operation) => {
+    if (operation !== 'approve') return undefined;
+    const old = structuredClone(server.items);
+    await new Promise<void>((asked) => {
+      server.intercept = async (next) => {
+        if (next !== 'table') return undefined;
+        asked();
+        await held;
+        return { body: { ok: true, items: old } };
+      };
+      refresh = qSync();
+    });
+    return undefined;
+  };
   expect(await qDecide('approve', [item.id])).toMatchObject({ ok: true, done: 1 });
   release();
   await refresh;
   expect(table()[item.id]?.status).toBe('approved');
+});
+
+test('an owner decides about what he sees: what others did since is left out, and nothing happens unread', async () => {
+  const [same, approved, corrected, rejected, failed] = Array.from({ length: 5 }, () => server.add());
+  await qSync();
+  approved!.status = 'approved';
+  corrected!.total = 9;
+  rejected!.status = 'rejected';
+  failed!.status = 'failed';
+  const ids = server.items.map(({ id }) => id);
+  const refusals: object[] = [{ status: 503, body: {} }, { body: { ok: true } }];
+  server.intercept = (operation) => (operation === 'table' ? refusals.pop() : undefined);
+  for (const _ of [1, 2])
+    expect(await qDecide('approve', ids)).toEqual({ ok: false, error: 'TABLE_NOT_READ' });
+  expect(same!.status).toBe('queued_review');
+
+  const left = [corrected, rejected, failed].map((item) => ({ id: item!.id, ok: false }));
+  const done = [same, approved].map((item) => ({ id: item!.id, ok: true }));
+  expect(await qDecide('approve', ids)).toMatchObject({ ok: true, done: 2, results: [...left, ...done] });
+  expect(server.items.map(({ status }) => status)).toEqual([
+    'approved',
+    'approved',
+    'queued_review',
+    'rejected',
+    'failed',
+  ]);
+  // He has seen them now.
+  expect(await qDecide('approve', ids)).toMatchObject({ done: 5 });
 });
 
 test('a new account begins with an empty queue, also when it is linked during a refresh', async () => {
@@ -143,16 +178,30 @@ test('a queue on the device is read again there, and the server is not asked', a
   expect(server.calls).toEqual([]);
 });
 
-test('of 700 invoices that are through the newest 600 are kept, and all that still wait', async () => {
-  const old = Array.from({ length: 700 }, (_, seq) => ({
-    id: `item-${seq}`,
-    seq,
-    status: seq === 5 ? 'queued_review' : 'valid',
-  }));
-  stored()[KEY_Q_ITEMS] = Object.fromEntries(old.map((item) => [item.id, item]));
+test('what waits stays on the table when the server lists it no more, for the owner alone, until the server has gone on with it', async () => {
+  stored()[KEY_MODE] = 'auto';
+  const [waiting, entered, approved] = [server.add(), server.add(), server.add({ status: 'approved' })];
+  for (let count = 0; count < 700; count++) server.add({ status: 'valid' });
+  server.tableSize = 703;
+  platform.native.onRequest = (_request, port) => port.answer({ ok: false, error: 'no token' });
   await qSync();
-  expect(Object.keys(table())).toHaveLength(601);
-  expect(table()).not.toHaveProperty('item-99');
-  expect(table()).toHaveProperty('item-100');
-  expect(table()).toHaveProperty('item-5');
+  expect(Object.keys(table())).toHaveLength(603);
+
+  server.tableSize = 600;
+  platform.native.onRequest = signs;
+  await qSync();
+  expect(server.items.slice(0, 3).map(({ status }) => status)).toEqual([
+    'queued_review',
+    'queued_review',
+    'approved',
+  ]);
+
+  // Both have been entered by a colleague.
+  entered.status = approved.status = 'valid';
+  expect(await qDecide('approve', [waiting.id, entered.id])).toMatchObject({ done: 1 });
+  expect(table()).toHaveProperty(waiting.id);
+  expect(table()).not.toHaveProperty(entered.id);
+  const queue = await invoiceQueue();
+  await queue.claim({ ids: [approved.id], issuer: { id: '123456789' }, activity: '' });
+  expect(table()).not.toHaveProperty(approved.id);
 });

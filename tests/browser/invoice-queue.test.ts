@@ -47,29 +47,29 @@ test('new invoices are told of once, also by a worker that was killed before it 
   expect(await page.locator('#queue-body > tr').count()).toBe(4);
 });
 
-test('an approval pressed during a slow refresh stands', async () => {
-  queue().add({ internal_id: 'INV-A' });
+test('an approval reads the table first, and names what a colleague or the source has changed since', async () => {
+  const [, rejected, corrected] = ['INV-A', 'INV-B', 'INV-C'].map((internal_id) =>
+    queue().add({ internal_id }),
+  );
   await refresh();
-  let answer = () => {};
-  const held = new Promise<void>((release) => {
-    answer = release;
-  });
-  // The server read its table before the approval reached it.
-  const old = structuredClone(queue().items);
-  queue().intercept = async (operation) => {
-    if (operation !== 'table') return undefined;
-    await held;
-    return { body: { ok: true, items: old } };
-  };
-  await page.locator('#q-refresh').click();
-  await expect.poll(() => queue().calls.at(-1)?.operation).toBe('table');
-  await page.getByLabel('اختيار الفاتورة INV-A').check();
+  rejected!.status = 'rejected';
+  corrected!.total = 50;
+  await page.locator('#q-all').click();
+  queue().intercept = (operation) => (operation === 'table' ? { status: 503, body: {} } : undefined);
   await page.locator('#q-approve').click();
-  await page.locator('#queue-body').getByText('معتمدة').waitFor();
-  answer();
-  await page.locator('#q-refresh[aria-busy="false"]').waitFor();
-  expect(statuses()).toEqual(['approved']);
-  expect(await page.locator('#queue-body .pill').textContent()).toContain('معتمدة');
+  await page.locator('#queue-msg', { hasText: 'مقدرناش نتأكد' }).waitFor();
+  expect(statuses()).toEqual(['queued_review', 'rejected', 'queued_review']);
+
+  queue().intercept = () => undefined;
+  await page.locator('#q-approve').click();
+  await page.locator('#queue-msg', { hasText: /INV-B.*INV-C|INV-C.*INV-B/ }).waitFor();
+  expect(statuses()).toEqual([
+    expect.stringMatching(/approved|signing|submitted/),
+    'rejected',
+    'queued_review',
+  ]);
+  // The new amount is to be looked at before the next press.
+  expect(await page.getByLabel('اختيار الفاتورة INV-C').isChecked()).toBe(false);
 });
 
 test('the automatic mode approves nothing without a token and says why; the owner still can', async () => {

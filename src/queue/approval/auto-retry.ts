@@ -5,7 +5,7 @@ import { loadSubmitted } from '../../submissions/submitted';
 import type { InvoiceQueue } from '../invoice-queue';
 import { queueItems } from '../items-store';
 import { KEY_Q_RETRIED, type QueueItem } from '../records';
-import { withMarks } from './newest-marks';
+import { approveOnce } from './approve-once';
 import { autoRetryWanted } from './retry-rules';
 import type { SignerGate } from './signer-gate';
 
@@ -28,32 +28,17 @@ export async function qAutoRetry(queue: InvoiceQueue, gate: SignerGate): Promise
     .filter((item) => autoRetryWanted(item, running, recordOf(item), retriedBy.get(item.id)))
     .map(({ id }) => id);
   if (ids.length === 0 || (await gate.holds())) return 0;
-  // Before the call: an attempt that ends the worker has used up this version's one try.
-  await changeOwnRecord(KEY_Q_RETRIED, (marks) => withMarks(marks, ids, running), queue.company);
-  const decided = await queue.decide('approve', ids);
-  if (!decided.ok) {
-    await giveBackTry(queue, ids, running);
-    return 0;
-  }
-  if (decided.done > 0) await leaveRefusedSigningData();
-  return decided.done;
+  const retried = await approveOnce(queue, ids, {
+    change: (change) => changeOwnRecord(KEY_Q_RETRIED, change, queue.company),
+    mark: running,
+    isUndecided: ({ status }) => status === 'failed' || status === 'invalid',
+  });
+  if (retried > 0) await leaveRefusedSigningData();
+  return retried;
 }
 
 /** What an older version was stopped by is for this one to try. */
 async function leaveRefusedSigningData(): Promise<void> {
   const { phase, code } = await getRun();
   if (phase === 'blocked' && code === 'VERIFY_FAILED') await endBlock();
-}
-
-/** The call itself failed, so that nothing was decided about what still stands as it did. */
-async function giveBackTry(
-  { company }: InvoiceQueue,
-  ids: readonly string[],
-  running: string,
-): Promise<void> {
-  const items = await queueItems();
-  const undecided = ids.filter((id) => ['failed', 'invalid'].includes(items.get(id)?.status ?? ''));
-  const isKept = ([id, version]: [string, string]) => version !== running || !undecided.includes(id);
-  const change = (marks = {}) => Object.fromEntries(Object.entries<string>(marks).filter(isKept));
-  await changeOwnRecord(KEY_Q_RETRIED, change, company);
 }

@@ -83,6 +83,24 @@ test.each([
   expect(stored()).not.toHaveProperty(KEY_Q_APPROVE_WAIT);
 });
 
+test('new invoices whose approval never reached the server are approved by the next refresh that reads its table', async () => {
+  for (let count = 0; count < 30; count++) server.add();
+  let calls = 0;
+  server.intercept = (operation) =>
+    operation === 'approve' && ++calls === 2 ? { status: 500, body: {} } : undefined;
+  await qSync();
+  expect(statuses().filter((status) => status === 'approved')).toHaveLength(25);
+  const [first] = server.items;
+  first!.status = 'queued_review';
+  server.items.at(-1)!.status = 'rejected';
+  server.intercept = (operation) => (operation === 'table' ? { status: 500, body: {} } : undefined);
+  await qSync();
+  expect(statuses().filter((status) => status === 'approved')).toHaveLength(24);
+  server.intercept = () => undefined;
+  await qSync();
+  expect(statuses().filter((status) => status !== 'approved')).toEqual(['queued_review', 'rejected']);
+});
+
 test('a retry that never reached the server is not used up', async () => {
   stored()[KEY_MODE] = 'review';
   const item = server.add({
@@ -111,7 +129,8 @@ test('the owner approves 60 invoices in three calls; refused ones are signed ane
   server.calls.length = 0;
   const ids = server.items.map(({ id }) => id);
   expect(await qDecide('approve', [...ids, 'not-an-id'])).toMatchObject({ ok: true, done: 60 });
-  expect(server.calls.map(({ fields }) => (fields.ids as string[]).length)).toEqual([25, 25, 10]);
+  const approvals = server.calls.filter(({ operation }) => operation === 'approve');
+  expect(approvals.map(({ fields }) => (fields.ids as string[]).length)).toEqual([25, 25, 10]);
   expect(stored()[KEY_Q_RESIGN]).toEqual({ [refused.id]: true, 'INV-X': true });
   expect(await qDecide('reject', ['not-an-id'])).toEqual({ ok: false, error: 'NO_IDS' });
 });

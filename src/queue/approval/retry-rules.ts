@@ -25,8 +25,8 @@ export function autoRetryWanted(
   retriedBy: string | undefined,
 ): boolean {
   const { status, problems = [], error_text = '', error_client_version: failedBy = '' } = item;
-  if (!running || retriedBy === running || item.legacy || problems.length || !alwaysApprovable(item))
-    return false;
+  const isOwners = item.legacy || item.unlisted || problems.length > 0 || !alwaysApprovable(item);
+  if (!running || retriedBy === running || isOwners) return false;
   const isOlder = compareVersions(failedBy, running) < 0;
   if (status === 'invalid') return isOlder && isSignatureFault(error_text) && !mayStandOnPortal(record);
   if (status !== 'failed' || record?.state) return false;

@@ -12,7 +12,7 @@ export function alwaysApprovable(item: QueueItem): boolean {
 }
 
 export function autoApprovable(item: QueueItem, rules: Record<string, ConnectorRule> = {}): boolean {
-  if (item.problems?.length || item.recalled || item.restored) return false;
+  if (item.problems?.length || item.recalled || item.restored || item.unlisted) return false;
   const source = ruleNameOf(item);
   return alwaysApprovable(item) || (Object.hasOwn(rules, source) && rules[source]?.auto_approve === true);
 }

@@ -1,7 +1,7 @@
 import type { Company } from '../../company/company';
 import { fieldsOf, listOf, textOf } from '../../shared/records';
 import type { Decision } from '../invoice-queue';
-import { changeItems, queueItems } from '../items-store';
+import { changeItems, dropGone, queueItems } from '../items-store';
 import type { ApproveResult, DecideReply } from '../messages';
 import type { QueueStatus } from '../records';
 import { markResign } from '../resign';
@@ -49,6 +49,7 @@ async function patchItems(answers: readonly unknown[], decided: QueueStatus): Pr
       if (item)
         items.set(item.id, { ...item, status: (textOf(status) as QueueStatus) || decided, legacy: false });
     }
+    dropGone(items, results);
     return {};
   });
   return results.map(({ id, ok, error }) => ({ id: textOf(id), ok: ok === true, error: textOf(error) }));

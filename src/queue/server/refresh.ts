@@ -1,5 +1,4 @@
 import { KEY_TOKEN } from '../../core/account/account-record';
-import { listOf } from '../../shared/records';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import type { RefreshReply } from '../invoice-queue';
 import { changeItems, type ItemTable, inQueueTurn, pruneItems, queueItems } from '../items-store';
@@ -36,7 +35,7 @@ async function refresh(token: string): Promise<RefreshReply> {
   if (!feed.ok) return feed;
   const before = await queueItems();
   const table = await ask('GET');
-  const listed = table.ok ? listOf(table.body.items).map(compactItem) : [];
+  const listed = table.ok && Array.isArray(table.body.items) ? table.body.items.map(compactItem) : null;
 
   const announced = await takeIn(feed.items, listed, before, token);
   if (!announced) return { ok: false, error: OTHER_ACCOUNT };
@@ -46,10 +45,10 @@ async function refresh(token: string): Promise<RefreshReply> {
     if (await isLinked(token))
       await storageSet(localArea(), {
         [KEY_Q_CURSOR]: feed.cursor,
-        [KEY_Q_SYNC]: { at: Date.now(), ok: table.ok, new_count: announced.length },
+        [KEY_Q_SYNC]: { at: Date.now(), ok: listed !== null, new_count: announced.length },
       });
   });
-  return { ok: true, new_count: announced.length, list_ok: table.ok };
+  return { ok: true, new_count: announced.length, list_ok: listed !== null };
 }
 
 /**
@@ -58,7 +57,7 @@ async function refresh(token: string): Promise<RefreshReply> {
  */
 async function takeIn(
   fresh: readonly QueueItem[],
-  listed: readonly QueueItem[],
+  listed: readonly QueueItem[] | null,
   before: ItemTable,
   token: string,
 ): Promise<QueueItem[] | null> {
@@ -70,13 +69,16 @@ async function takeIn(
   await changeItems(async (items) => {
     isOurs = await isLinked(token);
     if (!isOurs) return false;
-    for (const item of listed) {
+    const unlisted = new Map(listed && items);
+    for (const item of listed ?? []) {
+      unlisted.delete(item.id);
       // The owner or the run may have moved it on while the server's answer was on its way.
       const now = items.get(item.id);
       const then = before.get(item.id);
       const isMoved = now?.status !== then?.status || now?.legacy !== then?.legacy;
       if (item.id && !isMoved) items.set(item.id, item);
     }
+    for (const item of unlisted.values()) items.set(item.id, { ...item, unlisted: true });
     for (const item of fresh) if (item.id && !items.has(item.id)) items.set(item.id, item);
     pruneItems(items);
     return { [KEY_Q_NOTIFIED]: [...notified, ...unknown.keys()].slice(-KEEP_NOTIFIED) };

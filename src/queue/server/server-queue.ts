@@ -12,7 +12,7 @@ import type {
   VerdictReport,
   WantedClaims,
 } from '../invoice-queue';
-import { tableOfAccount } from '../items-store';
+import { changeItems, dropGone, tableOfAccount } from '../items-store';
 import { decideOnServer } from './decide';
 import { type AskErp, erpCall } from './erp-call';
 import { patchItem } from './patch-item';
@@ -155,6 +155,7 @@ async function claim(ask: AskErp, { ids, issuer, activity }: WantedClaims): Prom
       error: textOf(error),
       problems: problemsGiven(problems),
     }));
+  await changeItems((items) => dropGone(items, refused) && {}).catch(() => undefined);
   return { ok: true, claimed: listOf(answer.body.claimed).flatMap(claimedInvoice), refused, asked };
 }
 

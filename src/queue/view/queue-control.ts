@@ -5,9 +5,9 @@ import { localArea, storageSet } from '../../shared/storage';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { send } from '../../shared/view/send';
 import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
-import { canRetry, canSelect, contentOf, isReadyForReview } from '../item';
+import { canRetry, canSelect, isAsSeen, isReadyForReview } from '../item';
 import { mayBeSentAlready } from '../portal-reason';
-import { type Reason, refusalText } from '../reasons';
+import { type Reason, refusalText, undecidedText } from '../reasons';
 import { KEY_MODE } from '../records';
 import type { FilterKey } from '../status';
 import { itemsOf, type QueueRecords } from '../table';
@@ -55,7 +55,7 @@ export class QueueControl {
     const items = itemsOf(records);
     for (const id of this.selected) {
       const [before, now] = [seen[id], items[id]];
-      const isSame = before && now && canSelect(now) && contentOf(before) === contentOf(now);
+      const isSame = before && now && canSelect(now) && isAsSeen(before, now);
       if (!isSame) this.selected.delete(id);
     }
   }
@@ -95,8 +95,9 @@ export class QueueControl {
     this.paint();
   }
 
+  /** Without those that somebody may have decided about already. */
   tickAllNew(): void {
-    for (const { id } of this.items.filter(isReadyForReview)) this.selected.add(id);
+    for (const item of this.items) if (isReadyForReview(item) && !item.unlisted) this.selected.add(item.id);
     this.paint();
   }
 
@@ -152,9 +153,10 @@ export class QueueControl {
 
   async retry(ids: readonly string[]): Promise<void> {
     if (!ids.length) return;
+    const seen = itemsOf(this.records);
     await this.act(async () => {
       const answer = await send('q-approve', { ids });
-      return answer?.ok ? bad(refusalText(answer)) : bad('مقدرناش نحاول تاني دلوقتي. جرّب بعد شوية.');
+      return bad(answer?.ok ? refusalText(answer, seen) : undecidedText(answer));
     });
   }
 
@@ -180,15 +182,16 @@ export class QueueControl {
 
   private async judge(type: 'q-approve' | 'q-reject', ids: readonly string[] = this.ticked): Promise<void> {
     if (!ids.length) return;
+    const seen = itemsOf(this.records);
     await this.act(async () => {
       const answer = await send(type, { ids });
-      if (!answer?.ok) return bad('مقدرناش ننفّذ الطلب دلوقتي. جرّب تاني بعد شوية.');
+      if (!answer?.ok) return bad(undecidedText(answer));
       // What was refused, and what the owner ticked meanwhile, stays ticked.
       const refused = new Set(answer.results.filter(({ ok }) => !ok).map(({ id }) => id));
       for (const id of ids) if (!refused.has(id)) this.selected.delete(id);
       // The table may not know yet what stands in the way; the invoice's row then says it.
       if (refused.size) void send('q-sync');
-      return type === 'q-approve' ? bad(refusalText(answer)) : null;
+      return bad(refusalText(answer, seen));
     });
   }
 

@@ -21,7 +21,6 @@ export interface QueuedInvoice {
 }
 
 const LEASE_MS = 10 * 60_000;
-const TABLE_SIZE = 600;
 const DECIDABLE = ['queued_review', 'ready_for_sign', 'failed', 'invalid', 'rejected', 'approved'];
 
 /** The invoices that wait on the account server, with its rules for who may do what to them. */
@@ -30,6 +29,8 @@ export class InvoiceQueue {
   /** Tax ids of the companies that belong to the account. */
   companies: string[] = ['123456789'];
   feedPageSize = 50;
+  /** Its table lists only so many of the newest. */
+  tableSize = 600;
   /** How far the devices' clocks are behind the server's. */
   clockAheadMs = 0;
   /** What reached the queue, in order: "feed", "table", "approve", "claim" and so on. */
@@ -75,7 +76,7 @@ export class InvoiceQueue {
   private operate(operation: string, fields: Fields): Answer {
     switch (operation) {
       case 'table':
-        return { body: { ok: true, items: this.items.slice(-TABLE_SIZE).map(handedOut) } };
+        return { body: { ok: true, items: this.items.slice(-this.tableSize).map(handedOut) } };
       case 'cursor':
         return { body: { ok: true, cursor: String(this.items.at(-1)?.seq ?? 0) } };
       case 'feed':
