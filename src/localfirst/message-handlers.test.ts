@@ -18,6 +18,7 @@ import { canonicalOrder } from '../runner/checks/serialize';
 import { toBase64 } from '../shared/bytes';
 import { usePlatform } from '../shared/platform';
 import { type Fields, fieldsOf, listOf } from '../shared/records';
+import { KEY_SUBMITTED } from '../submissions/records';
 import { ensureDeviceKey } from './company-key/device-key';
 import { reevaluateLocalQueueWithItemMap } from './item-codes/reevaluate';
 import { localFirstMessages } from './message-handlers';
@@ -342,6 +343,29 @@ test.each([
     expect(left).toEqual(stays ? undefined : { company_id: '12', numbers: [QUICK.internal_id] });
   },
 );
+
+test('an account that moves to its device names what still waits on the server, until its owner has seen it', async () => {
+  const { records } = platform.storage.local;
+  const row = (digit: string, status: string) => {
+    const id = digit.repeat(32);
+    return [id, { id, status, seq: -Number(digit), internal_id: `S-${digit}` }];
+  };
+  const here = { id: 'excel:1', status: 'queued_review', internal_id: 'H-1' };
+  const rows = [row('1', 'queued_review'), row('2', 'approved'), row('3', 'approved'), row('4', 'valid')];
+  records.quorvalen_q_items = { ...Object.fromEntries(rows), [here.id]: here };
+  records[KEY_SUBMITTED] = { 'S-3': { state: 'submitted', at: 1, item_id: '3'.repeat(32) } };
+  records[KEY_LEFT_BEHIND] = { company_id: '12', numbers: ['OLD'] };
+  await syncCustomerLocalRuntime(OWNER);
+  const left = { company_id: '12', isOnServer: true, numbers: ['S-1', 'S-2'] };
+  expect(records[KEY_LEFT_BEHIND]).toEqual(left);
+  // With each start of the worker.
+  await syncCustomerLocalRuntime(OWNER);
+  expect(records[KEY_LEFT_BEHIND]).toEqual(left);
+
+  await ask('local-quick-invoice-create', { invoice: QUICK });
+  await syncCustomerLocalRuntime({ ...OWNER, is_seller: true });
+  expect(records[KEY_LEFT_BEHIND]).toEqual({ company_id: '12', numbers: [QUICK.internal_id] });
+});
 
 const shopInvoice = (number: string, source: string, codes: string[]) => ({
   id: `${source}:${number}`,

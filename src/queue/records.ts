@@ -160,9 +160,11 @@ export interface ApproveWait {
   at: number;
 }
 
-/** Numbers of this device's invoices that the account server's queue doesn't have; none once the owner knows. */
+/** Numbers of invoices that stayed in the queue that their account has left; none once the owner knows. */
 export interface LeftBehind {
   company_id: string;
+  /** In the account server's; else in this device's. */
+  isOnServer?: true;
   numbers: readonly string[];
 }
 

@@ -1,15 +1,22 @@
 import type { Company } from '../../company/company';
-import { KEY_LEFT_BEHIND, type QueueStatus } from '../../queue/records';
-import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import { sortItems } from '../../queue/item';
+import { storedTable } from '../../queue/items-store';
+import { KEY_LEFT_BEHIND, type LeftBehind, type QueueItem, type QueueStatus } from '../../queue/records';
+import { isServerId } from '../../queue/server/decide';
+import { enteredItems } from '../../queue/status';
+import { localArea, storageRemove, storageSet, storedRecord } from '../../shared/storage';
+import { KEY_SUBMITTED } from '../../submissions/records';
 import { loadSubmitted, watchedSubmissions } from '../../submissions/submitted';
 import { type LocalStatus, UNDER_WAY } from './records';
 import { statusOf } from './row';
 import { loadItems } from './store';
 
-/** What becomes of this device's invoices when their account moves to the account server's queue. */
+/** What becomes of the invoices of one queue when their account moves to the other. */
 
 const OPEN: readonly LocalStatus[] = [...UNDER_WAY, 'attention'];
-const WAITING: readonly QueueStatus[] = ['queued_review', 'failed', 'invalid'];
+const WAITING: readonly (QueueStatus | undefined)[] = ['queued_review', 'failed', 'invalid'];
+/** Nothing goes on with these once their account has left the server's queue. */
+const WAITING_THERE = [...WAITING, 'approved', 'signing'];
 
 /** Whether one of them is still to be entered, or the answer of the portal or of the owner is open. */
 export async function hasOpenInvoices(company: Company): Promise<boolean> {
@@ -20,11 +27,33 @@ export async function hasOpenInvoices(company: Company): Promise<boolean> {
   );
 }
 
-/** Tells the owner once of those that nothing takes along. */
-export async function nameLeftBehind(company: Company): Promise<void> {
-  if ((await storedRecord(KEY_LEFT_BEHIND))?.company_id === company.id) return;
+/** Tells the owner once of those that nothing takes along from this device. */
+export async function nameLeftHere(company: Company): Promise<void> {
+  const told = await storedRecord(KEY_LEFT_BEHIND);
+  if (told?.company_id === company.id && !told.isOnServer) return;
   const { items } = await loadItems(company);
-  const left = [...items.values()].filter((item) => WAITING.includes(statusOf(item)));
-  const numbers = left.map(({ internal_id }) => internal_id);
-  await storageSet(localArea(), { [KEY_LEFT_BEHIND]: { company_id: company.id, numbers } });
+  await store(
+    { company_id: company.id },
+    [...items.values()].filter((item) => WAITING.includes(statusOf(item))),
+  );
+}
+
+/** The same of the account server's, while the table still shows them. */
+export async function nameLeftOnServer(company: Company): Promise<void> {
+  const entered = enteredItems((await storedRecord(KEY_SUBMITTED)) ?? {});
+  const isEntered = (item: QueueItem) => {
+    const { state, final } = entered(item) ?? {};
+    return state === 'submitted' && final !== 'invalid';
+  };
+  const isLeft = (item: QueueItem) =>
+    isServerId(item.id) && WAITING_THERE.includes(item.status) && !isEntered(item);
+  const left = sortItems(await storedTable()).filter(isLeft);
+  if (left.length > 0) await store({ company_id: company.id, isOnServer: true }, left);
+  else if (!(await storedRecord(KEY_LEFT_BEHIND))?.isOnServer)
+    await storageRemove(localArea(), [KEY_LEFT_BEHIND]);
+}
+
+async function store(owner: Omit<LeftBehind, 'numbers'>, items: readonly { internal_id?: string }[]) {
+  const numbers = items.map(({ internal_id = '' }) => internal_id);
+  await storageSet(localArea(), { [KEY_LEFT_BEHIND]: { ...owner, numbers } });
 }

@@ -4,12 +4,10 @@ import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/a
 import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { useModeOf } from '../../queue/mode';
-import { KEY_LEFT_BEHIND } from '../../queue/records';
 import { quietly } from '../../shared/quietly';
-import { localArea, storageRemove } from '../../shared/storage';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
 import { deviceQueue } from './device-queue';
-import { hasOpenInvoices, nameLeftBehind } from './left-behind';
+import { hasOpenInvoices, nameLeftHere, nameLeftOnServer } from './left-behind';
 import { ensureConnectPollAlarm } from './poll-alarm';
 import { clearTable } from './store';
 
@@ -27,14 +25,14 @@ export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<
   await useModeOf(company);
   if (isCustomerLocalAccount(account)) quietly(ensureConnectPollAlarm);
   const adapter = await localAdapterOf(account);
-  // The table may still be that of the account that was linked before.
   if (adapter) {
-    await storageRemove(localArea(), [KEY_LEFT_BEHIND]);
+    await nameLeftOnServer(company);
+    // The table may still be that of the account that was linked before.
     return adapter.show();
   }
   useDeviceQueue(null);
   await clearTable();
-  await nameLeftBehind(company);
+  await nameLeftHere(company);
 }
 
 /** The queue of the account's own company, which the worker is then on. */

@@ -10,8 +10,12 @@ import type { AskErp } from './erp-call';
 
 /** Most ids in one call. */
 const CHUNK = 25;
-const SERVER_ID = /^[0-9a-f]{32}$/;
 const DECIDED = { approve: 'approved', reject: 'rejected' } as const;
+
+/** By their ids, the account server's invoices are told from this device's. */
+export function isServerId(id: string): boolean {
+  return /^[0-9a-f]{32}$/.test(id);
+}
 
 export async function decideOnServer(
   ask: AskErp,
@@ -19,7 +23,7 @@ export async function decideOnServer(
   given: readonly string[],
   company: Company,
 ): Promise<DecideReply> {
-  const ids = given.filter((id) => SERVER_ID.test(id));
+  const ids = given.filter(isServerId);
   if (ids.length === 0) return { ok: false, error: 'NO_IDS' };
   const results: ApproveResult[] = [];
   for (let start = 0; start < ids.length; start += CHUNK) {
