@@ -1,7 +1,7 @@
 import type { LocalSettings } from '../../company/settings-record';
 import { addressIn } from '../../documents/buyer';
 import { problemsFound } from '../../documents/problem-codes';
-import { vatSubtype } from '../../documents/vat-rate';
+import { isUntaxed, vatSubtype } from '../../documents/vat-rate';
 import type { ItemMap } from '../../item-codes/item-map';
 import { codedLine, entryOf, lacksCode } from '../../item-codes/line-codes';
 import { completeDocument } from '../../localfirst/document/complete-document';
@@ -123,12 +123,21 @@ function lineOf(line: FileLine, map: ItemMap, settings: LocalSettings) {
     currency: 'EGP',
     unitPriceEgp: price.toFixed(5),
     discAmount: discount.toFixed(5),
-    taxes: vatRate > 0 ? [taxAt(vatRate, taxOf(externalCode, map, settings))] : [],
+    taxes: taxesAt(vatRate, taxOf(externalCode, map, settings), settings),
   };
 }
 
-function taxAt(rate: number, { taxType, subType }: ReturnType<typeof taxOf>) {
-  return { taxType, subType: subType === 'V009' ? vatSubtype(rate) : subType, rate: String(rate) };
+/** Who sells without VAT names the exemption at each line: the item's own, or that of his settings. */
+function taxesAt(rate: number, { taxType, subType }: ReturnType<typeof taxOf>, settings: LocalSettings) {
+  const sellsUntaxed = isUntaxed(settings);
+  const isExempt = sellsUntaxed && isUntaxed({ tax_type: taxType, tax_subtype: subType });
+  if (rate === 0)
+    return sellsUntaxed
+      ? [{ taxType: 'T1', subType: isExempt ? subType : settings.tax_subtype, rate: '0' }]
+      : [];
+  return [
+    { taxType, subType: isExempt || subType === 'V009' ? vatSubtype(rate) : subType, rate: String(rate) },
+  ];
 }
 
 /** The tax that the rates of an item are of. */

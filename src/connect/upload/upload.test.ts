@@ -689,14 +689,33 @@ test('a number in other digits is the same number', async () => {
   expect(queued().map(({ internal_id }) => internal_id)).toEqual(['٢٠١']);
 });
 
-test('who sells without VAT has none on a sheet that says nothing of it, whatever was set for an item', async () => {
-  const sheet = 'Invoice No,Date,Customer,Item,Price\nA,5/12/2026,منى,كشف,500';
+test('who sells without VAT has none where the sheet says nothing of it, and each line names the exemption', async () => {
+  const exempt = { tax_subtype: 'V004' };
+  const entry = { egs_code: 'EG-123456789-1', tax_type: 'T1' };
   const map: ItemMap = {
-    كشف: { external_code: 'كشف', egs_code: 'EG-123456789-1', tax_type: 'T1', tax_subtype: 'V009' },
+    كشف: { ...entry, external_code: 'كشف', tax_subtype: 'V009' },
+    دواء: { ...entry, external_code: 'دواء', tax_subtype: 'V003' },
   };
+  const taxesOf = (number: string) => {
+    const { document } = queued().find(({ internal_id }) => internal_id === number)!;
+    const lines = fieldsOf(document).invoiceLines as { taxableItems: { subType: string; rate: number }[] }[];
+    return lines.map(({ taxableItems }) => taxableItems.map(({ subType, rate }) => `${subType} ${rate}`));
+  };
+  const plain = 'Invoice No,Date,Customer,Item,Price\nA,5/12/2026,منى,كشف,500\nA,5/12/2026,منى,دواء,100';
   // As a mapping was saved while the page still asked for the rate.
-  const { invoices } = await upload(sheet, { vat_default: true }, { tax_subtype: 'V004' }, map);
-  expect(invoices).toMatchObject([{ status: 'ready', total: 500 }]);
+  const { invoices } = await upload(plain, { vat_default: true }, exempt, map);
+  expect(invoices).toMatchObject([{ status: 'ready', total: 600 }]);
+  expect(taxesOf('A')).toEqual([['V004 0'], ['V003 0']]);
+
+  const mixed = (number: string) =>
+    [
+      'Invoice No,Date,Customer,Item,Price,VAT',
+      ...['0', '14'].map((rate) => `${number},5/12/2026,منى,دواء,100,${rate}`),
+    ].join('\n');
+  await upload(mixed('B'), {}, exempt, map);
+  expect(taxesOf('B')).toEqual([['V003 0'], ['V009 14']]);
+  await upload(mixed('C'), {}, {}, {});
+  expect(taxesOf('C')).toEqual([[], ['V009 14']]);
 });
 
 test('days that a program may have taken for months are held, and never turned', async () => {
