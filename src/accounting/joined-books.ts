@@ -86,6 +86,9 @@ export function joinedSettings(
     .filter((name) => here[name] || given[name])
     .map((name) => [name, { ...given[name], ...here[name] }]);
   const both = { ...given, ...here, ...Object.fromEntries([...chosen, ...maps]) };
+  // The rhythm and what held before it are one setting.
+  const rhythms = chosen.some(([name]) => name === 'vatFrequency') || !here.vatFrequency ? given : here;
+  both.earlierVatFrequencies = rhythms.earlierVatFrequencies;
   // Without payroll the wages of either would leave every return.
   return here.hasEmployees || given.hasEmployees ? { ...both, hasEmployees: true } : both;
 }

@@ -1,10 +1,10 @@
+import { lastMonthOf, monthsOfPeriod } from '../core-taxation/position/periods';
 import { companyRecord } from '../shared/storage';
 import { filingId, filingOf, filingStateOf } from '../tax-engine/filings/filing-records';
-import { enumerateMonths, quarterOfDate, shiftYmFrom } from '../tax-engine/periods';
-import { goesByMonth } from '../tax-engine/vat/vat-series';
-import { monthsOfReturn } from './period/periods';
+import { enumerateMonths, shiftYmFrom } from '../tax-engine/periods';
 import { prefsOf } from './preferences';
 import { BOOKS } from './records';
+import { vatReturnsIn } from './vat-returns';
 
 /**
  * The months of the VAT periods that are over, until their return is filed or a month overdue: it is due in the
@@ -13,13 +13,12 @@ import { BOOKS } from './records';
 export async function openVatMonths(taxNumber: string, now = new Date()): Promise<string[]> {
   const filings = await companyRecord(BOOKS.filings, taxNumber).read();
   const prefs = prefsOf(await companyRecord(BOOKS.prefs, taxNumber).read());
-  const isFiled = (period: string) => filingOf(filings, filingId('vat10', period)).filed === true;
+  const returnOf = vatReturnsIn({ prefs, filings });
   return [-1, -2].flatMap((months) => {
     const last = shiftYmFrom(now, months);
-    const isQuarterly = prefs.vatFrequency === 'quarterly' && !goesByMonth(quarterOfDate(last), isFiled);
-    if (isQuarterly && Number(last.slice(5)) % 3) return [];
-    const period = isQuarterly ? quarterOfDate(last) : last;
-    return filingStateOf(filings, filingId('vat10', period)).filed ? [] : monthsOfReturn(period);
+    const period = returnOf(last);
+    if (lastMonthOf(period) !== last) return [];
+    return filingStateOf(filings, filingId('vat10', period)).filed ? [] : monthsOfPeriod(period);
   });
 }
 

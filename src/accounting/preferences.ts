@@ -1,9 +1,10 @@
 import { fieldsOf } from '../shared/records';
+import type { VatRhythms } from '../tax-engine/vat/vat-rhythm';
 
 export const DEFAULT_CONSUMER_ADDRESS = 'القاهرة - مصر';
 
 /** How a company's figures are worked out and shown. */
-export interface AccountingPrefs {
+export interface AccountingPrefs extends VatRhythms {
   hasEmployees: boolean;
   /** One of the four annual returns: corp_106, corp_102, natural_105, natural_101. */
   entityType: string;
@@ -12,7 +13,6 @@ export interface AccountingPrefs {
   /** books, gross_margin_307 or prof_10pct_510; the core-taxation portal may name others, which count as books. */
   profitMethod: string;
   grossProfitRatePct: number;
-  vatFrequency: 'monthly' | 'quarterly';
   showEmptyMonths: boolean;
   /** Stands in for the address of a consumer who gave none. */
   defaultB2cAddress: string;

@@ -5,8 +5,7 @@ import { computePartyStatements } from './books/party-statements';
 import { computeTrialBalance } from './books/trial-balance';
 import type { LedgerDocument } from './ledger-document';
 import { normalizeManualDocument } from './manual-document';
-import { mergeLedgerDocs } from './merge-ledger';
-import { possibleTwins } from './portal-twins';
+import { mergedLedger, mergeLedgerDocs } from './merge-ledger';
 
 const portal = (fields: Partial<LedgerDocument>) =>
   ({
@@ -40,10 +39,12 @@ describe('the ledger', () => {
   it.each<[string, Partial<LedgerDocument>, { found: number; isAsked?: boolean }]>([
     ['all of it', {}, { found: 1 }],
     ['all but the day', { dateIssued: '2025-03-12T22:30:00Z' }, { found: 1 }],
+    ['all but a piastre', { totalAmount: 1140.01 }, { found: 1 }],
     ['all but a month', { dateIssued: '2025-04-02' }, { found: 2, isAsked: true }],
     ['all but the number', { internalId: 'S/77' }, { found: 2, isAsked: true }],
     ['all but the total', { totalAmount: 1410 }, { found: 2, isAsked: true }],
-    ['number and total of another supplier', { counterpartyRin: '204118736' }, { found: 2 }],
+    ['all but the supplier', { counterpartyRin: '204118736' }, { found: 2, isAsked: true }],
+    ['nothing but the total', { counterpartyRin: '204118736', internalId: '78' }, { found: 2 }],
     ['nothing but the supplier', { internalId: '78', totalAmount: 57 }, { found: 2 }],
     ['all of a credit note', { kind: 'credit' }, { found: 2 }],
   ])('counts a purchase that the owner wrote down first once if the portal has %s', (_, fields, expected) => {
@@ -55,22 +56,63 @@ describe('the ledger', () => {
       ...{ uuid: 'A1', direction: 'purchase', internalId: '77', dateIssued: '2025-03-10T10:00:00Z' },
       ...{ counterpartyRin: '123456789', netAmount: 1000, vatAmount: 140, ...fields },
     });
-    const ledgerWith = (answer: Partial<LedgerDocument>) => {
-      const manualDocs = [{ ...written, ...answer }];
-      const docs = mergeLedgerDocs([read], manualDocs);
-      return { docs, twins: possibleTwins(docs, manualDocs) };
-    };
+    const ledgerWith = (answer: Partial<LedgerDocument>) => mergedLedger([read], [{ ...written, ...answer }]);
     const { docs, twins } = ledgerWith({});
     expect(docs).toHaveLength(expected.found);
-    expect(docs.find(({ uuid }) => uuid === 'A1')?.paidAmount).toBe(expected.found === 1 ? 1140 : undefined);
-    expect(twins.map(({ isOpen }) => isOpen)).toEqual(expected.isAsked ? [true] : []);
+    const paid = docs.find(({ uuid }) => uuid === 'A1')?.paidAmount;
+    expect(paid).toBe(expected.found === 1 ? read.totalAmount : undefined);
+    expect(twins.some(({ isOpen }) => isOpen)).toBe(expected.isAsked === true);
 
     const two = ledgerWith({ otherUuids: ['A1'] });
     expect(two.docs).toHaveLength(2);
-    expect(two.twins.some(({ isOpen }) => isOpen)).toBe(false);
+    // Whatever was one, or might have been, can become so again.
+    const isKnown = expected.found === 1 || expected.isAsked;
+    expect(two.twins).toMatchObject(isKnown ? [{ isOne: false, isOpen: false }] : []);
     const one = ledgerWith({ portalUuid: 'A1' });
     expect(one.docs.map(({ uuid }) => uuid)).toEqual(['A1']);
     expect(one.twins).toMatchObject([{ isOne: true, isOpen: false }]);
+  });
+
+  it('takes a party without a tax number by its name, and asks where that says too little', () => {
+    const written = (counterpartyName: string) =>
+      normalizeManualDocument({
+        ...{ id: 'man-1', internalId: '7', dateIssued: '2025-03-14', unitPrice: 100, counterpartyName },
+      });
+    const read = ledgerDocument({
+      ...{ uuid: 'A1', internalId: '7', dateIssued: '2025-03-14', netAmount: 100, vatAmount: 14 },
+      ...{ counterpartyRin: '204118736', counterpartyName: 'شركة الدلتا للأجهزة' },
+    });
+    const isOne = (name: string) => mergedLedger([read], [written(name)]).twins.map((twin) => twin.isOne);
+    expect(['الدلتا للاجهزه', 'محمد', ''].map(isOne)).toEqual([[true], [false], [false]]);
+  });
+
+  it('asks of two equal sales to consumers about each by itself', () => {
+    const cash = { dateIssued: '2025-03-14', unitPrice: 100 };
+    const written = ['man-1', 'man-2'].map((id) => normalizeManualDocument({ ...cash, id, internalId: id }));
+    const read = ['A1', 'A2'].map((uuid) =>
+      ledgerDocument({
+        ...{ uuid, internalId: uuid, dateIssued: '2025-03-14', kind: 'receipt' },
+        ...{ netAmount: 100, vatAmount: 14 },
+      }),
+    );
+    const { docs, twins } = mergedLedger(read, written);
+    expect(docs).toHaveLength(4);
+    expect(twins.map(({ own, portal }) => [own.uuid, portal.uuid])).toEqual([
+      ['man-1', 'A1'],
+      ['man-2', 'A2'],
+    ]);
+    const answered = written.map((doc, index) => ({ ...doc, portalUuid: read[index]!.uuid }));
+    expect(mergedLedger(read, answered).docs).toHaveLength(2);
+    expect(mergedLedger(read.slice(1), written).twins.filter(({ isOpen }) => isOpen)).toHaveLength(1);
+  });
+
+  it("takes the VAT off of a supplier without a number only where the owner's hand has ticked it", () => {
+    const bought = { id: 'man-1', direction: 'purchase', internalId: '1', unitPrice: 1000 };
+    const isTakenOff = (stored: LedgerDocument) => mergeLedgerDocs([], [stored])[0]!.vatDeductible;
+    const ticked = normalizeManualDocument({ ...bought, vatDeductible: true });
+    // Earlier versions stored the tick without anybody's hand.
+    const { isVatClaimed: _, ...leftOver } = ticked;
+    expect([ticked, leftOver].map(isTakenOff)).toEqual([true, false]);
   });
 
   it('counts a sale once that became an e-receipt on its way to signing, and not for another receipt', () => {

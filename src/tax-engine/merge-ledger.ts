@@ -1,8 +1,9 @@
+import { groupBy } from '../shared/group-by';
 import { asText } from '../shared/text';
 import { numeric } from './cents';
 import type { LedgerDocument, ManualDocumentDraft } from './ledger-document';
-import { normalizeManualDocument } from './manual-document';
-import { portalTwins } from './portal-twins';
+import { isUsuallyDeductible, normalizeManualDocument } from './manual-document';
+import { type PortalTwin, portalTwins } from './portal-twins';
 import { compareText, recordsOf } from './reading';
 import { markRepaired } from './repaired-documents';
 
@@ -15,38 +16,63 @@ export function mergeLedgerDocs(
   portalDocs: readonly LedgerDocument[],
   manualDocs: readonly LedgerDocument[],
 ): LedgerDocument[] {
-  const seen = new Set<string>();
-  const merged: LedgerDocument[] = [];
-  const add = (key: string, doc: LedgerDocument) => {
-    if (seen.has(key)) return;
-    seen.add(key);
-    merged.push(doc);
-  };
+  return mergedLedger(portalDocs, manualDocs).docs;
+}
 
-  for (const doc of recordsOf(portalDocs))
-    add(doc.uuid || `${doc.direction}|${doc.internalId}|${doc.dateIssued}`, doc);
-  const owned = recordsOf(manualDocs);
-  const twinOf = portalTwins(owned.length ? merged : []);
-  for (const stored of owned) {
-    const doc = ownDocument(stored);
-    const place = twinOf(doc, stored);
-    if (place === undefined) add(doc.uuid || doc.id || '', doc);
-    else merged[place] = withPayment(merged[place]!, doc);
-  }
-  return markRepaired(merged).sort((a, b) => compareText(asText(b.dateIssued), asText(a.dateIssued)));
+/** The same, with the own documents that the portal has as well, or may have. */
+export function mergedLedger(
+  portalDocs: readonly LedgerDocument[],
+  manualDocs: readonly LedgerDocument[],
+): { docs: LedgerDocument[]; twins: PortalTwin[] } {
+  const seen = new Set<string>();
+  const isNew = (key: string) => !seen.has(key) && Boolean(seen.add(key));
+  const known = recordsOf(portalDocs).filter(({ uuid, direction, internalId, dateIssued }) =>
+    isNew(uuid || `${direction}|${internalId}|${dateIssued}`),
+  );
+  const owned = recordsOf(manualDocs)
+    .map(ownDocument)
+    .filter(({ uuid, id = '' }) => isNew(uuid || id));
+  const twins = portalTwins(known, owned);
+  const replaced = new Map(twins.filter(({ isOne }) => isOne).map(({ own, portal }) => [own, portal]));
+  const notes = groupBy([...replaced.keys()], (own) => replaced.get(own)!);
+  const merged = [
+    ...known.map((doc) => (notes.get(doc) ?? []).reduce(withNotes, doc)),
+    ...owned.filter((own) => !replaced.has(own)),
+  ];
+  return {
+    docs: markRepaired(merged).sort((a, b) => compareText(asText(b.dateIssued), asText(a.dateIssued))),
+    twins,
+  };
+}
+
+/** What is known of a document that was entered, but isn't part of it: how it stands on the portal. */
+export function marksOf(stored: LedgerDocument): Partial<LedgerDocument> {
+  const { signingRequestedAt, queueItem, portalUuid, otherUuids, isRefused } = stored;
+  const marks = { signingRequestedAt, queueItem, portalUuid, otherUuids, isRefused };
+  return Object.fromEntries(Object.entries(marks).filter(([, mark]) => mark));
 }
 
 /** A document that the owner entered, as the ledger has it; older versions stored it as it was typed. */
 export function ownDocument(stored: LedgerDocument): LedgerDocument {
   const isNormalized = stored.isManual === true && Boolean(stored.monthKey && stored.year);
-  return isNormalized ? stored : normalizeManualDocument(stored as ManualDocumentDraft);
+  const doc = isNormalized
+    ? stored
+    : { ...normalizeManualDocument(stored as ManualDocumentDraft), ...marksOf(stored) };
+  // Earlier versions ticked the deduction of every purchase by themselves.
+  const isLeftOver =
+    doc.vatDeductible && !stored.isVatClaimed && !isUsuallyDeductible(doc.kind, doc.counterpartyRin);
+  return isLeftOver ? { ...doc, vatDeductible: false } : doc;
 }
 
-/** The portal's document with what the owner noted as paid, which never exceeds what was signed. */
-function withPayment(signed: LedgerDocument, own: LedgerDocument): LedgerDocument {
+/** The portal's document with what the owner noted of it: its payment, and that its VAT isn't to be taken off. */
+function withNotes(portal: LedgerDocument, own: LedgerDocument): LedgerDocument {
+  const { kind, counterpartyRin, vatDeductible } = own;
+  const isRefused = !vatDeductible && isUsuallyDeductible(kind, counterpartyRin);
+  const doc = isRefused && portal.vatDeductible ? { ...portal, vatDeductible: false } : portal;
   const paid = numeric(own.paidAmount);
-  if (paid <= 0 || signed.paidAmount !== undefined) return signed;
+  if (paid <= 0 || doc.paidAmount !== undefined) return doc;
   const { paymentStatus, paymentMethod, referenceNo } = own;
-  const paidAmount = paymentStatus === 'paid' ? signed.totalAmount : Math.min(paid, signed.totalAmount);
-  return { ...signed, paymentStatus, paidAmount, paymentMethod, referenceNo };
+  // Never more than the portal's document comes to.
+  const paidAmount = paymentStatus === 'paid' ? doc.totalAmount : Math.min(paid, doc.totalAmount);
+  return { ...doc, paymentStatus, paidAmount, paymentMethod, referenceNo };
 }

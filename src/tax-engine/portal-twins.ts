@@ -1,3 +1,4 @@
+import { foldLetters } from '../shared/arabic-letters';
 import { groupBy } from '../shared/group-by';
 import { asText } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
@@ -11,93 +12,103 @@ const NUMBER_LENGTH = 25;
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** The owner may write a document down on another day than it was made out. */
 const FEW_DAYS = 3;
-/** Further apart, even one number and party are no sign any more. */
+/** Further apart, even one number is no sign any more. */
 const MANY_DAYS = 31;
+/** Each line's rounding may add a piastre. */
+const ROUNDING = 0.05;
+/** Shorter names stand in too many others. */
+const SHORTEST_NAME = 3;
 
-/** What is stored of an own document's way to the portal, and of what its owner said. */
-type Known = Pick<LedgerDocument, 'signingRequestedAt' | 'portalUuid' | 'otherUuids'>;
-
-/**
- * Finds where in the list the portal's document stands that an own one is, too: the one that its owner named, that came
- * back from signing, or that agrees with what he wrote down. Of several the one that counts, and of those the latest.
- */
-export function portalTwins(portalDocs: readonly LedgerDocument[]) {
-  const places = groupBy([...portalDocs.keys()], (place) => numberKey(portalDocs[place]!));
-  const rank = (place: number) => {
-    const { status, dateIssued } = portalDocs[place]!;
-    return (status === 'valid' ? '1' : '0') + asText(dateIssued);
-  };
-  return (own: LedgerDocument, { signingRequestedAt, portalUuid, otherUuids }: Known): number | undefined => {
-    const named = portalUuid ? portalDocs.findIndex(({ uuid }) => uuid === portalUuid) : -1;
-    if (named >= 0) return named;
-    const sentAt = numeric(signingRequestedAt);
-    const isSame = (portal: LedgerDocument) =>
-      sentAt ? cameBack(own, portal, sentAt) : !otherUuids?.includes(portal.uuid) && isAlike(own, portal);
-    return (places.get(numberKey(own)) ?? [])
-      .filter((place) => isSame(portalDocs[place]!))
-      .sort((a, b) => compareText(rank(b), rank(a)))[0];
-  };
-}
-
-function numberKey({ direction, internalId }: LedgerDocument): string {
-  return `${direction}|${trimmed(internalId).slice(0, NUMBER_LENGTH)}`;
-}
-
-/** An own document that counts, or did, beside one of the portal's that may be the same. */
-export interface PossibleTwin {
+/** A document that the owner entered, and the portal's that it is, or may be. */
+export interface PortalTwin {
   own: LedgerDocument;
   portal: LedgerDocument;
-  /** The owner said that they are one, and only the portal's counts. */
+  /** Only the portal's counts. */
   isOne: boolean;
-  /** Both count, and he hasn't said that they are two. */
+  /** Both count, and the owner hasn't said yet that they are two. */
   isOpen: boolean;
 }
 
-/** The documents that the owner wrote down and that agree with one of the portal's only in part. */
-export function possibleTwins(
-  ledger: readonly LedgerDocument[],
-  manualDocs: readonly LedgerDocument[],
-): PossibleTwin[] {
-  const written = manualDocs.filter(
-    ({ isManual, signingRequestedAt }) => isManual && !numeric(signingRequestedAt),
-  );
-  if (!written.length) return [];
-  const counted = ledger.filter(({ status }) => status === 'valid');
-  const inLedger = new Set(counted.flatMap(({ isManual, uuid }) => (isManual ? uuid : [])));
-  const portalDocs = counted.filter(({ isManual }) => !isManual);
+/**
+ * Finds for the owner's documents those that the portal has, too. One is the same if he said so, if it came back from
+ * signing, or if number, party, total and day agree; where only some of these do, he is asked.
+ */
+export function portalTwins(
+  portalDocs: readonly LedgerDocument[],
+  ownDocs: readonly LedgerDocument[],
+): PortalTwin[] {
+  if (!ownDocs.length) return [];
   const byUuid = new Map(portalDocs.map((doc) => [doc.uuid, doc]));
   const byNumber = groupBy(portalDocs, numberKey);
-  const ownNumbers = new Set(manualDocs.map(numberKey));
-  // With the number of another own document it is that one.
-  const byParty = groupBy(
-    portalDocs.filter((doc) => !ownNumbers.has(numberKey(doc))),
-    partyKey,
+  const withNumberOf = (own: LedgerDocument) => (numberOf(own) && byNumber.get(numberKey(own))) || [];
+
+  const found = new Map<LedgerDocument, PortalTwin>();
+  for (const own of ownDocs) {
+    const isSame = numeric(own.signingRequestedAt) ? cameBack : isAlike;
+    const same = withNumberOf(own).filter((portal) => !isOther(own, portal) && isSame(own, portal));
+    const portal = byUuid.get(own.portalUuid || '-') ?? same.sort(byWeight)[0];
+    if (portal) found.set(own, { own, portal, isOne: true, isOpen: false });
+  }
+
+  // A document of the portal stands for one own one at most, unless they share its number: equal sales are common.
+  const taken = new Set([...found.values()].map(({ portal }) => portal));
+  const counted = portalDocs.filter(({ status }) => status === 'valid');
+  const byTotal = groupBy(counted, (doc) => totalKey(doc, doc.totalAmount));
+  const ask = (candidatesFor: (own: LedgerDocument) => readonly LedgerDocument[]) => {
+    for (const own of ownDocs) {
+      if (own.status !== 'valid' || found.get(own)?.isOne || found.get(own)?.isOpen) continue;
+      const candidates = candidatesFor(own).filter((portal) => isSameKind(own, portal));
+      const open = candidates.find((portal) => !isOther(own, portal));
+      const portal = open ?? candidates[0];
+      if (!portal) continue;
+      if (open) taken.add(open);
+      found.set(own, { own, portal, isOne: false, isOpen: open !== undefined });
+    }
+  };
+  ask((own) =>
+    withNumberOf(own).filter(
+      (portal) =>
+        portal.status === 'valid' &&
+        (isSameTotal(own, portal) || isSameParty(own, portal)) &&
+        isNear(own, portal, MANY_DAYS),
+    ),
   );
-  return written.flatMap((own): PossibleTwin[] => {
-    const named = byUuid.get(own.portalUuid ?? '');
-    if (named) return [{ own, portal: named, isOne: true, isOpen: false }];
-    if (!inLedger.has(own.uuid)) return [];
-    const alike = [
-      ...(byNumber.get(numberKey(own)) ?? []).filter(
-        (portal) => (isSameParty(own, portal) || isSameTotal(own, portal)) && isNear(own, portal, MANY_DAYS),
+  ask((own) =>
+    [-ROUNDING, ROUNDING]
+      .map((difference) => totalKey(own, numeric(own.totalAmount) + difference))
+      .filter((key, index, keys) => keys.indexOf(key) === index)
+      .flatMap((key) => byTotal.get(key) ?? [])
+      .filter(
+        (portal) =>
+          (!taken.has(portal) || isOther(own, portal)) &&
+          isSameTotal(own, portal) &&
+          isSameParty(own, portal) !== false &&
+          isNear(own, portal, FEW_DAYS),
       ),
-      ...(byParty.get(partyKey(own)) ?? []).filter(
-        (portal) => isSameParty(own, portal) && isSameTotal(own, portal) && isNear(own, portal, FEW_DAYS),
-      ),
-    ].filter((portal) => isSameKind(own, portal) && isSameParty(own, portal) !== false);
-    const open = alike.find(({ uuid }) => !own.otherUuids?.includes(uuid));
-    const portal = open ?? alike[0];
-    return portal ? [{ own, portal, isOne: false, isOpen: open !== undefined }] : [];
-  });
+  );
+  return [...found.values()];
 }
 
-function partyKey({ direction, counterpartyRin }: LedgerDocument): string {
-  return `${direction}|${digitsOf(counterpartyRin)}`;
+/** The owner said that they are two. */
+function isOther({ otherUuids = [] }: LedgerDocument, { uuid }: LedgerDocument): boolean {
+  return otherUuids.includes(uuid);
 }
+
+/** Of several with one number the one that counts comes first, and of those the latest. */
+function byWeight(a: LedgerDocument, b: LedgerDocument): number {
+  const weight = ({ status, dateIssued }: LedgerDocument) =>
+    (status === 'valid' ? '1' : '0') + asText(dateIssued);
+  return compareText(weight(b), weight(a));
+}
+
+const numberOf = ({ internalId }: LedgerDocument) => trimmed(internalId).slice(0, NUMBER_LENGTH);
+const numberKey = (doc: LedgerDocument) => `${doc.direction}|${numberOf(doc)}`;
+const totalKey = ({ direction }: LedgerDocument, total: unknown) =>
+  `${direction}|${Math.floor(numeric(total))}`;
 
 /** A number may have been used before, so only documents from the signing on are taken; the day before allows for zones. */
-function cameBack(own: LedgerDocument, portal: LedgerDocument, sentAt: number): boolean {
-  const earliest = utcDate(timeOr(new Date(sentAt - DAY_MS)));
+function cameBack(own: LedgerDocument, portal: LedgerDocument): boolean {
+  const earliest = utcDate(timeOr(new Date(numeric(own.signingRequestedAt) - DAY_MS)));
   // The owner may have made an e-receipt of the invoice on its way there.
   const isKind = portal.kind === own.kind || (isSameKind(own, portal) && isSameTotal(own, portal));
   return isKind && asText(portal.dateIssued).slice(0, 10) >= earliest;
@@ -106,9 +117,9 @@ function cameBack(own: LedgerDocument, portal: LedgerDocument, sentAt: number): 
 /** Of one number already. */
 function isAlike(own: LedgerDocument, portal: LedgerDocument): boolean {
   return (
-    isSameTotal(own, portal) &&
     isSameKind(own, portal) &&
-    isSameParty(own, portal) !== false &&
+    isSameTotal(own, portal) &&
+    isSameParty(own, portal) === true &&
     isNear(own, portal, FEW_DAYS)
   );
 }
@@ -118,17 +129,24 @@ function isSameKind(one: LedgerDocument, other: LedgerDocument): boolean {
   return kindOf(one) === kindOf(other);
 }
 
-/** Each line's rounding may add a piastre. */
 function isSameTotal(one: LedgerDocument, other: LedgerDocument): boolean {
   const total = numeric(one.totalAmount);
-  return total > 0 && Math.abs(total - numeric(other.totalAmount)) < 0.05;
+  return total > 0 && Math.abs(total - numeric(other.totalAmount)) < ROUNDING;
 }
 
-/** Undefined where one of them names no number. */
+/** Consumers have no numbers. Undefined where only one of the two names his, and the names don't tell. */
 function isSameParty(one: LedgerDocument, other: LedgerDocument): boolean | undefined {
-  const [rin, otherRin] = [digitsOf(one.counterpartyRin), digitsOf(other.counterpartyRin)];
-  return rin && otherRin ? rin === otherRin : undefined;
+  const [id, otherId] = [idOf(one), idOf(other)];
+  if (id && otherId) return id === otherId;
+  if (!id && !otherId) return true;
+  const [short, long] = [nameOf(one), nameOf(other)].sort((a, b) => a.length - b.length) as [string, string];
+  return (short.length >= SHORTEST_NAME && long.includes(short)) || undefined;
 }
+
+const idOf = ({ counterpartyRin, counterpartyNationalId }: LedgerDocument) =>
+  digitsOf(counterpartyRin) || digitsOf(counterpartyNationalId);
+const nameOf = ({ counterpartyName }: LedgerDocument) =>
+  foldLetters(trimmed(counterpartyName)).replace(/^شركه\s+/, '');
 
 function isNear(one: LedgerDocument, other: LedgerDocument, days: number): boolean {
   const dayOf = ({ dateIssued }: LedgerDocument) => Date.parse(asText(dateIssued).slice(0, 10));

@@ -111,15 +111,23 @@ test('a month that was never fetched is not ready; an empty one that was, is', a
   await verdict.getByText('المستندات لم تُسحب كاملة').waitFor();
 });
 
-test.each(['overview', 'wht41', 'annual'])('%s says that its months were never read whole', async (tab) => {
+test('each tab says which months were never read whole, and none does for books that are written by hand', async () => {
   const sold = normalizeManualDocument({ id: 'man-1', dateIssued: '2025-11-09', unitPrice: 1000 });
-  await browser.store({
+  const records = {
     quorvalen_acc_period: { preset: 'year:2025', fromYm: '', toYm: '' },
     [`quorvalen_manual_docs_${OWN_RIN}`]: [sold],
-  });
-  const page = await open(tab);
-  await page.locator('#acc-unread', { hasText: 'لم تُسحب كاملة من البوابة' }).waitFor();
+  };
+  await browser.store(records);
+  const page = await open('overview');
+  for (const tab of ['overview', 'ledger', 'wht41', 'books', 'annual', 'vat10']) {
+    await page.click(`#acc-tab-${tab}`);
+    await page.locator(`#acc-panel-${tab} #acc-unread`, { hasText: 'لم تُسحب كاملة من البوابة' }).waitFor();
+  }
   expect(await accessibilityFaults(page)).toEqual([]);
+  await startBooks(browser, records, OWN_RIN);
+  const written = await open('vat10');
+  await written.locator('#acc-sap-audit-pill', { hasText: 'من المستندات المكتوبة يدوياً وحدها' }).waitFor();
+  expect(await written.locator('#acc-unread').count()).toBe(0);
 });
 
 test('a purchase that was written down and came under another number counts once when its owner says so', async () => {
@@ -132,16 +140,23 @@ test('a purchase that was written down and came under another number counts once
   const read = { uuid: 'P-77', internalId: 'S/77', netAmount: 1000, vatAmount: 140, vatDeductible: true };
   await store([ledgerDocument({ ...bought, ...read })]);
   const page = await open('vat10');
-  const inputVat = (amount: string) =>
-    page.locator('#acc-vat10-body tr', { hasText: 'ضريبة المدخلات' }).getByText(amount).waitFor();
-  await page.locator('.acc-twice summary', { hasText: 'محتاج إجابتك: 1' }).waitFor();
-  await inputVat('280.00');
+  const returnSays = async (amount: string) => {
+    await page.click('#acc-tab-vat10');
+    await page.locator('#acc-vat10-body tr', { hasText: 'ضريبة المدخلات' }).getByText(amount).waitFor();
+  };
+  await returnSays('280.00');
+  await page.getByRole('button', { name: 'مراجعتها في الدفتر' }).click();
+  const card = page.locator('#acc-written-twice');
+  await card.locator('summary', { hasText: 'محتاج إجابتك: 1' }).waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
-  await page.getByRole('button', { name: 'هما نفس المستند' }).click();
-  await inputVat('140.00');
-  await page.getByRole('button', { name: 'دول مستندين' }).click();
-  await inputVat('280.00');
-  await page.locator('.acc-twice summary', { hasText: 'راجعتها ✓' }).waitFor();
+  await card.getByRole('button', { name: 'هما نفس المستند' }).click();
+  await card.locator('summary', { hasText: 'محسوبة مرة واحدة ✓' }).waitFor();
+  await returnSays('140.00');
+  await page.click('#acc-tab-ledger');
+  await card.getByRole('button', { name: 'دول مستندين' }).click();
+  await card.getByRole('button', { name: 'هما نفس المستند' }).waitFor();
+  await returnSays('280.00');
+  expect(await page.locator('#acc-doubts').count()).toBe(0);
 });
 
 test('a typed credit counts for its return alone, and a return is marked as filed', async () => {

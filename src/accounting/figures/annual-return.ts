@@ -14,7 +14,6 @@ export function annualReturn(books: OpenBooks, year: string) {
     filed: filedReturn(books, year),
     assets: assetsWithPurchases(books, year),
     invoiced: invoicedExpenses(books.docsOf(year), books.expenses, `${year}-01`, `${year}-12`),
-    twins: books.twins().filter(({ own }) => own.year === year),
     returns: books.returns(year).items,
     years: books.yearly(year).yearlyRows,
   };

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import type { FixedAsset } from '../../tax-engine/depreciation';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { normalizeManualDocument } from '../../tax-engine/manual-document';
 import { prefsOf } from '../preferences';
 import type { CompanyBooks } from '../records';
 import { openBooks } from '../thread/open-books';
@@ -83,4 +84,21 @@ test('an asset is asked about while a purchase of its day or amount may have bro
   expect(asked([near, late], { invoiceUuid: 'LATE' })).toEqual([['LATE', 'LATE', 'NEAR']]);
   const cancelled = purchase('M', 400_000, { status: 'cancelled' });
   expect(asked([cancelled], { invoiceUuid: 'M' })).toEqual([['']]);
+});
+
+test("what was tied to a written purchase is tied to the portal's that takes its place", () => {
+  const written = normalizeManualDocument({
+    ...{ id: 'man-1', direction: 'purchase', internalId: 'M', dateIssued: '2025-03-10' },
+    ...{ counterpartyName: 'دلتا', unitPrice: 400_000 },
+  });
+  const paid = { id: 'p', side: 'supplier', partyKey: 'دلتا', amount: 56_000, date: '2025-03-11', note: '' };
+  const supplier = { counterpartyName: 'شركة دلتا للآلات', counterpartyRin: '204118736' };
+  const books = booksOf([purchase('M', 400_000, supplier)], {
+    ...{ manualDocs: [written], assets: [machine({ invoiceUuid: 'man-1' })], payments: [paid] },
+  });
+  const { portalPurchases, assets } = annualReturn(books, '2025');
+  expect([portalPurchases, ...assets.map(({ chosen }) => chosen)]).toEqual([0, 'M']);
+  expect(books.statements({ isAll: true }).suppliers).toMatchObject([
+    { totalPaid: 56_000, balance: 400_000 },
+  ]);
 });

@@ -31,6 +31,8 @@ export function ledgerFigures(
     statuses: statusesOf(docs),
     found: found.length,
     rows: found.slice(0, MOST_ROWS),
+    // Of every period: elsewhere another one may be on show.
+    twins: [...books.twins].sort((a, b) => Number(b.isOpen) - Number(a.isOpen)),
   };
 }
 

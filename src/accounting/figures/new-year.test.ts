@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import { enumerateMonths } from '../../tax-engine/periods';
+import { type VatRhythms, withRhythm } from '../../tax-engine/vat/vat-rhythm';
 import { type AccountingPrefs, prefsOf } from '../preferences';
 import type { ChosenPeriod, CompanyBooks } from '../records';
 import { openBooks } from '../thread/open-books';
 import { expenseFigures } from './expenses';
 import { overviewFigures } from './overview';
 import { trialBalance } from './trial-balance';
+import { vatReturn } from './vat-return';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -47,17 +49,34 @@ test.each<[string, string[], string[]]>([
   expect(returns.map(({ id }) => id)).toEqual(shown);
 });
 
-test('who changes to quarterly returns with a month still open files that month by itself', () => {
-  const books = booksOn('2027-01-05', ['vat10:2026-10', 'vat10:2026-11'], { vatFrequency: 'quarterly' });
-  const { returns, deadlines } = overviewFigures(books, { period: period('this_year') });
-  const december = { id: 'vat10:2026-12', dueDate: '2027-01-31', amountDue: 8400, status: 'ready' };
-  const vat = returns.filter(({ formType }) => formType === 'vat10');
-  expect(vat).toMatchObject([december, { id: 'vat10:2027-Q1', dueDate: '2027-04-30', amountDue: 8400 }]);
-  expect(deadlines[0]).toMatchObject({ id: 'vat10', due: '2027-01-31', freq: 'شهري' });
-  const later = booksOn('2027-02-01', ['vat10:2026-10'], { vatFrequency: 'quarterly' });
-  const [next] = overviewFigures(later, { period: period('this_year') }).deadlines;
-  expect(next).toMatchObject({ id: 'vat10', due: '2027-04-30', freq: 'ربع سنوي' });
-});
+const BY_MONTH = withRhythm({ vatFrequency: 'monthly' }, 'quarterly', '2027-01');
+const BY_QUARTER = withRhythm({ vatFrequency: 'quarterly' }, 'monthly', '2027-01');
+const OLD_SETTING = { vatFrequency: 'quarterly' } as const;
+test.each<[string, string[], VatRhythms, string[], string]>([
+  ['2026-12-27', ['2026-10'], BY_MONTH, ['2026-11 8400', '2026-12 8400'], '2026-12-31 شهري'],
+  ['2026-12-27', ['2026-10'], OLD_SETTING, ['2026-11 8400', '2026-12 8400'], '2026-12-31 شهري'],
+  ['2027-01-05', ['2026-10', '2026-11'], BY_MONTH, ['2026-12 8400', '2027-Q1 8400'], '2027-01-31 شهري'],
+  ['2027-02-01', ['2026-10', '2026-11', '2026-12'], BY_MONTH, ['2027-Q1 16800'], '2027-04-30 ربع سنوي'],
+  ['2026-12-27', [], BY_QUARTER, ['2026-Q4 25200'], '2027-01-31 ربع سنوي'],
+  ['2027-02-01', ['2026-Q4'], BY_QUARTER, ['2027-01 8400', '2027-02 8400'], '2027-02-28 شهري'],
+])(
+  'on %s, with %j filed and another rhythm since, each period keeps its own return',
+  (day, filed, rhythms, open, next) => {
+    const books = booksOn(
+      day,
+      filed.map((key) => `vat10:${key}`),
+      rhythms,
+    );
+    const { returns, deadlines } = overviewFigures(books, { period: period('this_year') });
+    const vat = returns.filter(({ formType, status }) => formType === 'vat10' && status !== 'filed');
+    expect(vat.map(({ periodKey, amountDue }) => `${periodKey} ${amountDue}`)).toEqual(open);
+    expect(vat.every(({ status }) => status === 'ready')).toBe(true);
+    expect(`${deadlines[0]!.due} ${deadlines[0]!.freq}`).toBe(next);
+    // The tab of the return counts the same.
+    for (const { periodKey, amountDue } of vat)
+      expect(vatReturn(books, { period: periodKey, credit: null }).form.netPayable).toBe(amountDue);
+  },
+);
 
 test.each([
   ['2027-01-10', 'this_year', 60_000 - 20_000 - 10_000 - 750],

@@ -44,6 +44,7 @@ export function overviewFigures(books: OpenBooks, { period }: { period: ChosenPe
     cancelled: reconciliation.cancelledOrRejectedTotal,
     deadlines: upcomingTaxDeadlines(new Date(), {
       ...prefs,
+      vatReturnOf: books.vatReturnOf,
       isOwed: (form, key) =>
         books.returns(key.slice(0, 4)).items.some(({ id }) => id === filingId(form, key)),
     }),

@@ -1,4 +1,3 @@
-import { monthsOfPeriod } from '../../core-taxation/position/periods';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { computeVatForm10 } from '../../tax-engine/vat/vat-form10';
 import type { OpenBooks } from '../thread/open-books';
@@ -13,10 +12,11 @@ export interface VatChoice {
 
 /** The VAT return of a month or quarter. */
 export function vatReturn(books: OpenBooks, { period, credit }: VatChoice) {
-  const frequency = period.includes('Q') ? 'quarterly' : 'monthly';
-  const { byKey } = books.vatSeries(period.slice(0, 4), frequency);
-  // A quarter that goes by the month begins where the first of them does.
-  const inSeries = byKey[period] ?? byKey[monthsOfPeriod(period)[0]!];
+  const year = period.slice(0, 4);
+  // The owner may look at a return that the company makes in the other rhythm.
+  const inSeries =
+    books.vatSeries(year).byKey[period] ??
+    books.vatSeries(year, period.includes('Q') ? 'quarterly' : 'monthly').byKey[period];
   const carried = inSeries?.prevCredit ?? 0;
   const documents = documentsOf(books, period);
   const valid = documents.filter(isValid);
@@ -31,7 +31,6 @@ export function vatReturn(books: OpenBooks, { period, credit }: VatChoice) {
     sales,
     purchases: valid.length - sales,
     openTax: openTaxOf(valid),
-    twins: books.twins().filter(({ own }) => own[keyOf(period)] === period),
   };
 }
 
@@ -43,7 +42,6 @@ export function validDocuments(books: OpenBooks, period: string): LedgerDocument
 const isValid = ({ status }: LedgerDocument) => status === 'valid';
 
 export function documentsOf({ docs }: OpenBooks, period: string): LedgerDocument[] {
-  return docs.filter((doc) => doc[keyOf(period)] === period);
+  const key = period.includes('Q') ? 'quarterKey' : 'monthKey';
+  return docs.filter((doc) => doc[key] === period);
 }
-
-const keyOf = (period: string) => (period.includes('Q') ? 'quarterKey' : 'monthKey');

@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
-import { coverageOf } from './coverage';
+import { coverageOf, unreadMonths } from './coverage';
 
 const NOW = new Date('2026-08-05T09:00:00Z');
 const at = (day: string) => Date.parse(`${day}T12:00:00Z`);
 const july = { key: '2026-07', documents: 9, valid: 9, ofPortal: 4, lacking: 0 };
-const NOTHING = { outline: { months: [] }, syncedAt: at('2026-08-05'), readings: {} };
+const NOTHING = { outline: { months: [], doubts: [] }, syncedAt: at('2026-08-05'), readings: {} };
 
-test.each([
+test.each<
+  [string, string, { outline?: object; syncedAt?: number; readings?: Record<string, number> }, string]
+>([
   ['a month that was never fetched', '2026-07', {}, 'partial'],
   [
     'a month that was read whole and is empty',
@@ -24,6 +26,12 @@ test.each([
     'partial',
   ],
   [
+    'a document that may be there twice',
+    '2026-07',
+    { outline: { months: [july], doubts: [['2026-06', '2026-07']] } },
+    'doubtful',
+  ],
+  [
     'documents of a month that never came whole',
     '2026-07',
     { outline: { months: [july] }, readings: { '2026-07': 0 } },
@@ -34,6 +42,12 @@ test.each([
     '2026-07',
     { outline: { months: [{ ...july, ofPortal: 0 }] } },
     'partial',
+  ],
+  [
+    'the same in books that never read the portal',
+    '2026-07',
+    { outline: { months: [{ ...july, ofPortal: 0 }] }, syncedAt: 0 },
+    'written',
   ],
   [
     'a document without its amounts',
@@ -48,5 +62,19 @@ test.each([
     'partial',
   ],
 ])('%s', (_name, period, known, coverage) => {
-  expect(coverageOf(period, { ...NOTHING, ...known }, NOW)).toBe(coverage);
+  expect(
+    coverageOf(period, { ...NOTHING, ...known, outline: { ...NOTHING.outline, ...known.outline } }, NOW),
+  ).toBe(coverage);
+});
+
+test('the notice names the months that are over and were never read whole, and none in books written by hand', () => {
+  const months = ['2026-05', '2026-06', '2026-07', '2026-08'];
+  const readings = { '2026-05': at('2026-06-02'), '2026-06': at('2026-06-20') };
+  const outline = { months: [july], doubts: [] };
+  expect(unreadMonths(months, { outline, syncedAt: at('2026-07-20'), readings }, NOW)).toEqual([
+    '2026-06',
+    '2026-07',
+  ]);
+  const written = { outline: { months: [{ ...july, ofPortal: 0 }], doubts: [] }, syncedAt: 0, readings: {} };
+  expect(unreadMonths(months, written, NOW)).toEqual([]);
 });

@@ -3,11 +3,14 @@ import { monthsOfPeriod } from '../../core-taxation/position/periods';
 import { utcDate } from '../../tax-engine/periods';
 import type { Outline } from '../thread/outline';
 
-/** Whether a return has all its documents of the portal: its period may be under way, or not read whole since. */
-export type Coverage = 'under way' | 'partial' | 'whole';
+/**
+ * Whether a return has all its documents of the portal, and each once: its period may be under way, or not read whole
+ * since, or hold some that may be twice there. Books that never read the portal have only what was written by hand.
+ */
+export type Coverage = 'under way' | 'partial' | 'doubtful' | 'written' | 'whole';
 
 interface Known {
-  outline: Pick<Outline, 'months'>;
+  outline: Pick<Outline, 'months' | 'doubts'>;
   /** When the portal's documents were last read, and each month of them whole. */
   syncedAt: number;
   readings: MonthReadings;
@@ -16,19 +19,30 @@ interface Known {
 export function coverageOf(period: string, { outline, ...archive }: Known, now = new Date()): Coverage {
   const months = monthsOfPeriod(period);
   if (months.at(-1)! >= utcDate(now).slice(0, 7)) return 'under way';
+  if (isOnlyWritten({ outline, ...archive })) return 'written';
   const lacksDetails = outline.months.some(({ key, lacking }) => months.includes(key) && lacking > 0);
-  return !lacksDetails && isReadWhole(period, { outline, ...archive }) ? 'whole' : 'partial';
+  if (lacksDetails || !months.every((month) => isRead(month, { outline, ...archive }))) return 'partial';
+  return doubtsIn(months, outline) ? 'doubtful' : 'whole';
 }
 
-/** Whether a return's months are over, and the portal's lists of them aren't all here. */
-export function isUnread(period: string, known: Known, now?: Date): boolean {
-  return coverageOf(period, known, now) === 'partial' && !isReadWhole(period, known);
+/** How many written documents count beside the portal's although they may be one. */
+export function doubtsIn(months: readonly string[], { doubts }: Pick<Outline, 'doubts'>): number {
+  return doubts.filter((pair) => pair.some((month) => months.includes(month))).length;
 }
 
-/** Whether the portal gave its lists of all the return's months once they were over, with or without details. */
-export function isReadWhole(period: string, { outline, ...archive }: Known): boolean {
-  return monthsOfPeriod(period).every((month) => {
-    const { ofPortal = 0 } = outline.months.find(({ key }) => key === month) ?? {};
-    return isMonthRead(archive, month, ofPortal);
-  });
+/** Whether the portal gave its list of the month once that was over, with or without details. */
+function isRead(month: string, { outline, ...archive }: Known): boolean {
+  const { ofPortal = 0 } = outline.months.find(({ key }) => key === month) ?? {};
+  return isMonthRead(archive, month, ofPortal);
+}
+
+function isOnlyWritten({ outline, syncedAt, readings }: Known): boolean {
+  const wasRead = syncedAt > 0 || Object.keys(readings).length > 0;
+  return !wasRead && outline.months.length > 0 && outline.months.every(({ ofPortal }) => ofPortal === 0);
+}
+
+/** The months that are over and may lack documents of the portal. None where all are written by hand. */
+export function unreadMonths(months: readonly string[], known: Known, now = new Date()): string[] {
+  if (isOnlyWritten(known)) return [];
+  return months.filter((month) => month < utcDate(now).slice(0, 7) && !isRead(month, known));
 }

@@ -22,6 +22,7 @@ const LEDGER: Outline = {
   documents: 13,
   ofPortal: 0,
   lacksDetails: false,
+  doubts: [],
   months: [month('2026-08'), month('2025-03'), month('2019-02')],
 };
 
@@ -96,7 +97,7 @@ test('a return that was owed in another rhythm is shown, and the ones beside it,
   const records = { prefs, sapSnapshot: null };
   const books = { outline: LEDGER, companies: [], records, answered: () => undefined };
   const asked = choosePeriod(begin(), 'vat10:2024-05', LEDGER, NOW);
-  expect(vatPeriodOf(asked, prefs)).toBe('2024-05');
+  expect(vatPeriodOf(asked, records)).toBe('2024-05');
   const { chosen, options } = periodSelector('vat10', asked, books, NOW);
   expect(chosen).toBe('vatm:2024-05');
   expect(options.map(({ value }) => value)).toEqual(expect.arrayContaining(['vatq:2026-Q4', chosen]));
@@ -106,5 +107,5 @@ test('a return that was owed in another rhythm is shown, and the ones beside it,
     ['whtq:2025-Q2', '2025-Q2'],
     ['this_year', '2026-Q3'],
   ] as const)
-    expect(vatPeriodOf(choosePeriod(asked, value, LEDGER, NOW), prefs)).toBe(period);
+    expect(vatPeriodOf(choosePeriod(asked, value, LEDGER, NOW), records)).toBe(period);
 });

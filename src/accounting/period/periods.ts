@@ -1,13 +1,8 @@
-import {
-  enumerateMonths,
-  isMonthKey,
-  monthsOfQuarter,
-  quarterOfDate,
-  shiftYmFrom,
-} from '../../tax-engine/periods';
+import { isMonthKey, monthsOfQuarter, quarterOfDate, shiftYmFrom } from '../../tax-engine/periods';
 import { type PeriodRange, resolvePeriodRange } from '../../tax-engine/summaries/period-range';
 import type { ChosenPeriod } from '../records';
 import type { Outline } from '../thread/outline';
+import { type VatRecords, vatReturnsIn } from '../vat-returns';
 
 /** What is on show: one period for all tabs, and what it means for those that think in a unit of their own. */
 export interface Periods {
@@ -41,11 +36,11 @@ export function monthOnShow(period: ChosenPeriod, outline: Outline, now = new Da
 }
 
 /** The month or quarter of the VAT return on show. */
-export function vatPeriodOf(
-  { vatReturn, vatMonth, vatQuarter }: Periods,
-  { vatFrequency }: { vatFrequency: string },
-): string {
-  return vatReturn || (vatFrequency === 'quarterly' ? vatQuarter : vatMonth);
+export function vatPeriodOf({ vatReturn, vatMonth, vatQuarter }: Periods, records: VatRecords): string {
+  const returnOf = vatReturnsIn(records);
+  const isQuarterly =
+    records.prefs.vatFrequency === 'quarterly' && returnOf(monthsOfQuarter(vatQuarter)[0]) === vatQuarter;
+  return vatReturn || (isQuarterly ? vatQuarter : returnOf(vatMonth));
 }
 
 /** The months of a quarter's key; null for any other text. */
@@ -53,12 +48,6 @@ function quarterMonths(quarter: string): { fromYm: string; toYm: string } | null
   if (!/^\d{4}-Q[1-4]$/.test(quarter)) return null;
   const [fromYm, , toYm] = monthsOfQuarter(quarter);
   return { fromYm, toYm };
-}
-
-/** The months of a VAT return's month or quarter. */
-export function monthsOfReturn(period: string): string[] {
-  const { fromYm, toYm } = quarterMonths(period) ?? { fromYm: period, toYm: period };
-  return enumerateMonths(fromYm, toYm).map(({ key }) => key);
 }
 
 /** What the tabs begin with when the page opens on a period. */

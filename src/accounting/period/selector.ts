@@ -1,8 +1,15 @@
 import { counted, DOCUMENTS } from '../../shared/arabic-count';
-import { isMonthKey, monthLabel, quarterLabel, quarterOfDate } from '../../tax-engine/periods';
+import {
+  isMonthKey,
+  monthLabel,
+  monthsOfQuarter,
+  quarterLabel,
+  quarterOfDate,
+} from '../../tax-engine/periods';
 import type { Books } from '../books';
 import type { TabId } from '../tabs';
 import type { MonthOutline } from '../thread/outline';
+import { type VatRecords, vatReturnsIn } from '../vat-returns';
 import { quarterChoices, vatMonthChoices, yearChoices } from './choices';
 import { type Periods, rangeOf, vatPeriodOf } from './periods';
 
@@ -20,7 +27,7 @@ interface Option {
 
 /** What the selector reads of the books. */
 type Known = Pick<Books, 'outline' | 'companies' | 'answered'> & {
-  records: Pick<Books['records'], 'prefs' | 'sapSnapshot'>;
+  records: VatRecords & Pick<Books['records'], 'sapSnapshot'>;
 };
 
 interface Given {
@@ -74,14 +81,15 @@ const OF_TABS: Partial<Record<TabId, (given: Given) => PeriodSelector>> = {
   cpa: ({ books }) => ({ options: [], chosen: '', count: counted(books.companies.length, COMPANIES) }),
 };
 
-/** The returns of the company's rhythm, and the one on show, whichever that had. */
+/** The returns that the company makes, and the one on show, whichever that is. */
 function vatReturns({ periods, books, years, now }: Given): PeriodSelector {
-  const { prefs } = books.records;
-  const period = vatPeriodOf(periods, prefs);
-  const offered =
-    prefs.vatFrequency === 'quarterly'
-      ? quarterChoices(years).map(vatQuarter)
-      : vatMonthChoices(books.outline, periods.vatMonth, now).map(vatMonth);
+  const period = vatPeriodOf(periods, books.records);
+  const months =
+    books.records.prefs.vatFrequency === 'quarterly'
+      ? quarterChoices(years).flatMap((quarter) => monthsOfQuarter(quarter).toReversed())
+      : vatMonthChoices(books.outline, periods.vatMonth, now);
+  const returns = new Set(months.map(vatReturnsIn(books.records)));
+  const offered = [...returns].map((key) => (key.includes('Q') ? vatQuarter : vatMonth)(key));
   const isQuarter = period.includes('Q');
   const documents = sum(books, 'valid', isQuarter ? inQuarter(period) : (key) => key === period);
   return {

@@ -10,15 +10,16 @@ import { type FilingForm, filingId, filingOf, filingStateOf } from '../../tax-en
 import { computeAnnualFilingsTracker } from '../../tax-engine/filings/filings-tracker';
 import { filedBefore } from '../../tax-engine/filings/late-documents';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
-import { mergeLedgerDocs } from '../../tax-engine/merge-ledger';
+import { mergedLedger } from '../../tax-engine/merge-ledger';
 import { summarizePayroll } from '../../tax-engine/payroll';
-import { possibleTwins } from '../../tax-engine/portal-twins';
 import { resolvePeriodRange } from '../../tax-engine/summaries/period-range';
 import { computePeriodSummary } from '../../tax-engine/summaries/period-summary';
 import { computeMonthlyYearlySummary, yearsOf } from '../../tax-engine/summaries/yearly-summary';
 import { vatReturnsOf } from '../../tax-engine/vat/vat-years';
 import { computeWhtForm41 } from '../../tax-engine/withholding/wht-form41';
 import type { ChosenPeriod, CompanyBooks } from '../records';
+import { vatReturnsIn } from '../vat-returns';
+import { linkedToPortal } from './linked-records';
 
 /**
  * One company's books with the engine's results for them. Each result is worked out once, when it is first
@@ -26,27 +27,31 @@ import type { ChosenPeriod, CompanyBooks } from '../records';
  */
 export type OpenBooks = ReturnType<typeof openBooks>;
 
-export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument[], records: CompanyBooks) {
+export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument[], stored: CompanyBooks) {
+  const withRefusal = (doc: LedgerDocument) =>
+    doc.queueItem && stored.refusedSales.includes(doc.queueItem) ? { ...doc, isRefused: true } : doc;
+  const withFilings = (doc: LedgerDocument) =>
+    doc.lateAt ? { ...doc, filedBefore: filedBefore(doc, stored.filings) } : doc;
+  const merged = mergedLedger(portalDocs.map(withFilings), stored.manualDocs.map(withRefusal));
+  const records = linkedToPortal(stored, merged);
   const { expenses, assets, payments, whtEntries, whtOverrides, prefs, sapSnapshot } = records;
   const { calibration, taxLiabilities = [], bundles = [] }: Partial<SapSnapshot> = sapSnapshot ?? {};
-  const withRefusal = (doc: LedgerDocument) =>
-    doc.queueItem && records.refusedSales.includes(doc.queueItem) ? { ...doc, isRefused: true } : doc;
-  const withFilings = (doc: LedgerDocument) =>
-    doc.lateAt ? { ...doc, filedBefore: filedBefore(doc, records.filings) } : doc;
   const isOwed = (form: FilingForm, period: string) =>
     asksForReturn({ taxLiabilities, bundles }, form, period);
-  const merged = mergeLedgerDocs(portalDocs.map(withFilings), records.manualDocs.map(withRefusal));
-  const returnOf = ({ monthKey, quarterKey }: LedgerDocument) =>
-    prefs.vatFrequency === 'quarterly' ? quarterKey : monthKey;
+  const returnOf = vatReturnsIn(records);
   const isUnregistered = (period: string) =>
     !isOwed('vat10', period) && !filingStateOf(records.filings, filingId('vat10', period)).filed;
   const unregistered = new Set(
-    [...new Set(merged.map(returnOf))].filter((period) => period && isUnregistered(period)),
+    [...new Set(merged.docs.map(({ monthKey }) => returnOf(monthKey)))].filter(
+      (period) => period && isUnregistered(period),
+    ),
   );
   /** The whole ledger, the latest document first. Who isn't registered for VAT gets none of it back. */
   const docs = unregistered.size
-    ? merged.map((doc) => (unregistered.has(returnOf(doc)) ? { ...doc, vatDeductible: false } : doc))
-    : merged;
+    ? merged.docs.map((doc) =>
+        unregistered.has(returnOf(doc.monthKey)) ? { ...doc, vatDeductible: false } : doc,
+      )
+    : merged.docs;
   /** A year's figures need no others, and go through them many times. */
   const byYear = once(() => groupBy(docs, (doc) => doc.year || asText(doc.dateIssued).slice(0, 4)));
   const docsOf = (year: string) => byYear().get(year) ?? [];
@@ -64,18 +69,17 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     carryForwardLoss: prefs.carriedLosses[year],
     assets,
   });
-  const vatSeriesIn = once((year: string, frequency: string) => {
+  const vatSeries = once((year: string, frequency?: string) => {
     const vatBooks = {
       docsOf,
       years: [...byYear().keys()].filter((known) => /^\d{4}$/.test(known)),
-      vatFrequency: prefs.vatFrequency,
+      returnOf,
       openingVatCredit: prefs.openingVatCredit,
       filed: calibration?.vatFiledByPeriod ?? {},
       isFiled: (period: string) => filingOf(records.filings, filingId('vat10', period)).filed === true,
     };
     return vatReturnsOf(year, vatBooks, frequency);
   });
-  const vatSeries = (year: string, frequency: string = prefs.vatFrequency) => vatSeriesIn(year, frequency);
 
   return {
     ...records,
@@ -83,15 +87,17 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
     portalDocs,
     docs,
     docsOf,
-    /** Documents that the owner wrote down, and that the portal may have sent as well. */
-    twins: once(() => possibleTwins(docs, records.manualDocs)),
+    /** The VAT return that declares a month. */
+    vatReturnOf: returnOf,
+    /** What the owner wrote down and the portal has, too, or may have. Whatever came back from signing needs no word. */
+    twins: merged.twins.filter(({ own, isOne }) => !isOne || !own.signingRequestedAt),
     payroll,
     /** The months of a period: of its summary the part that takes no time. */
     range: once((period: ChosenPeriod) => resolvePeriodRange(period, undefined, yearsOf(docs))),
     summary: once((period: ChosenPeriod) =>
       computePeriodSummary(docs, expenses, payroll(), period, { assets }),
     ),
-    /** The VAT returns of a year, in the company's rhythm or in the one that it had then. */
+    /** The VAT returns of a year, or what they would be in another rhythm. */
     vatSeries,
     form41: once((quarter: string) =>
       computeWhtForm41(docsOf(quarter.slice(0, 4)), expenses, quarter, whtEntries, whtOverrides),

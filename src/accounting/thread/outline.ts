@@ -12,6 +12,8 @@ export interface Outline {
   lacksDetails: boolean;
   /** Newest first; documents without a date are in none. */
   months: MonthOutline[];
+  /** For each written document that the portal may have as well, and that counts beside its own: the months of the two. */
+  doubts: string[][];
 }
 
 export interface MonthOutline {
@@ -23,7 +25,7 @@ export interface MonthOutline {
   lacking: number;
 }
 
-export function outlineOf({ docs, portalDocs }: OpenBooks): Outline {
+export function outlineOf({ docs, portalDocs, twins }: OpenBooks): Outline {
   const months = new Map<string, MonthOutline>();
   const count = (key: string, ...names: (keyof Omit<MonthOutline, 'key'>)[]) => {
     if (!isMonthKey(key)) return;
@@ -44,5 +46,6 @@ export function outlineOf({ docs, portalDocs }: OpenBooks): Outline {
     ofPortal: portalDocs.length,
     lacksDetails: portalDocs.some(docNeedsHydration),
     months: [...months.values()].sort((a, b) => compareText(b.key, a.key)),
+    doubts: twins.filter(({ isOpen }) => isOpen).map(({ own, portal }) => [own.monthKey, portal.monthKey]),
   };
 }

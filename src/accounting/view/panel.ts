@@ -1,5 +1,6 @@
-import { render } from 'lit-html';
+import { html, render } from 'lit-html';
 import type { TabId } from '../tabs';
+import { gapsIn } from './gaps';
 import { skeleton } from './parts/skeleton';
 import { TABS } from './tabs';
 import { type Painted, WAITING, type Work } from './work';
@@ -31,7 +32,7 @@ export function showPanel(place: HTMLElement, work: Work | null, tab: TabId): vo
   if (!isWaiting) {
     clearTimeout(emptying);
     emptying = undefined;
-    render(painted, open!.section);
+    render(html`${gapsIn(work!, tab)}${painted}`, open!.section);
     if (place.firstChild !== open!.section) place.replaceChildren(open!.section);
   } else if (!open || place.firstChild !== open.section) {
     emptying ??= setTimeout(() => {

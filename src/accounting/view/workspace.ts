@@ -108,7 +108,8 @@ async function show(rin: string, first: boolean): Promise<void> {
 }
 
 /** Whose VAT returns are on show, and whether they are monthly or quarterly ones. */
-const rhythmOf = ({ company, records }: Books) => `${company.rin} ${records.prefs.vatFrequency}`;
+const rhythmOf = ({ company, records: { prefs } }: Books) =>
+  JSON.stringify([company.rin, prefs.vatFrequency, prefs.earlierVatFrequencies]);
 
 /** A year that no longer has documents can't be chosen, and so it can't stay chosen. */
 function offered(periods: Periods, { outline, records }: Books): Periods {

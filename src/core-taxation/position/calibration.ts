@@ -1,4 +1,5 @@
 import { compareText } from '../../tax-engine/reading';
+import type { VatRhythm } from '../../tax-engine/vat/vat-rhythm';
 import { getArchiveProgressCounts, type SapArchiveCounts } from './archive-targets';
 import type { SapBundle } from './bundles';
 import { entityTypeOfForm, entityTypeOfRegistration } from './entity-type';
@@ -36,7 +37,10 @@ export interface SapCalibration {
   whtEndedDate: string;
   vatActive: boolean;
   /** Of the newest VAT return that was filed or is asked for; empty while there is none. */
-  vatFrequency: 'monthly' | 'quarterly' | '';
+  vatFrequency: VatRhythm | '';
+  /** The first month of the returns that have had this rhythm without a break, empty where none had another; and their last. */
+  vatFrequencySince: string;
+  vatFrequencyUntil: string;
   activityName: string;
   taxOffice: string;
   latestVatPeriodKey: string;
@@ -108,7 +112,7 @@ export function deriveAutoCalibration(snapshot: CalibrationSource): SapCalibrati
     whtActive: isActive(withholding),
     whtEndedDate: endOf(withholding),
     vatActive: vat?.isActive ?? vatReturns.length > 0,
-    vatFrequency: rhythmOf([...vatReturns, ...obligations.filter(isVatOfPortal)]),
+    ...rhythmOf([...vatReturns, ...obligations.filter(isVatOfPortal)]),
     activityName: newest?.activity ?? '',
     taxOffice: newest?.taxOffice || vatHistory[0]?.taxOffice || taxpayer.taxOffice,
     latestVatPeriodKey: vatHistory[0]?.periodKey ?? '',
@@ -152,13 +156,23 @@ function isVatOfPortal({ source, category }: SapObligation): boolean {
 }
 
 /** A company that now has to file by the quarter may have filed by the month so far. */
-function rhythmOf(periods: readonly { periodKey: string }[]): SapCalibration['vatFrequency'] {
-  const [newest] = periods
+function rhythmOf(
+  periods: readonly { periodKey: string }[],
+): Pick<SapCalibration, 'vatFrequency' | 'vatFrequencySince' | 'vatFrequencyUntil'> {
+  const rhythmIn = (key: string) => (monthsOfPeriod(key).length > 1 ? 'quarterly' : 'monthly');
+  const keys = periods
     .map(({ periodKey }) => periodKey)
     .filter((key) => monthsOfPeriod(key).length > 0)
-    .sort((a, b) => compareText(lastMonthOf(b), lastMonthOf(a)));
-  if (!newest) return '';
-  return monthsOfPeriod(newest).length > 1 ? 'quarterly' : 'monthly';
+    .sort(comparePeriods);
+  const newest = keys.at(-1);
+  if (!newest) return { vatFrequency: '', vatFrequencySince: '', vatFrequencyUntil: '' };
+  const other = keys.findLastIndex((key) => rhythmIn(key) !== rhythmIn(newest));
+  const since = other < 0 ? '' : monthsOfPeriod(keys[other + 1]!)[0]!;
+  return {
+    vatFrequency: rhythmIn(newest),
+    vatFrequencySince: since,
+    vatFrequencyUntil: lastMonthOf(newest),
+  };
 }
 
 /** The kind of taxpayer as far as a filed return or a registration names it. */

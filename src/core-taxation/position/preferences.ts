@@ -1,7 +1,11 @@
 import { type AccountingPrefs, prefsOf } from '../../accounting/preferences';
+import { rhythmIn, type VatRhythms, withRhythm } from '../../tax-engine/vat/vat-rhythm';
 import type { SapCalibration } from './calibration';
 
 type Lockable = 'entityType' | 'profitMethod' | 'grossProfitRatePct' | 'hasEmployees' | 'vatFrequency';
+
+/** Than every change. */
+const LATER = '9999-12';
 
 interface Calibrated {
   /** As they are stored: what nobody set stays open. */
@@ -23,7 +27,8 @@ export function applyCalibrationToPrefs(
   { force = false, paysWages = false }: Options = {},
 ): Calibrated {
   if (!calibration.calibrated) return { prefs: stored ?? {}, changedFields: [] };
-  const { profitMethod, grossProfitRatePct, vatFrequency, hasEmployees, whtActive } = calibration;
+  const { profitMethod, grossProfitRatePct, hasEmployees, whtActive } = calibration;
+  const before = prefsOf(stored);
   const hasReturn = calibration.annualHistory.length > 0;
   const hasRate = hasReturn && profitMethod === 'gross_margin_307' && grossProfitRatePct > 0;
   const learnt: Partial<AccountingPrefs> = {
@@ -31,21 +36,36 @@ export function applyCalibrationToPrefs(
     ...(hasReturn && { profitMethod }),
     ...(hasRate && { grossProfitRatePct }),
     ...(hasEmployees !== null && { hasEmployees: hasEmployees || paysWages }),
-    ...(vatFrequency && { vatFrequency }),
+    ...(calibration.vatFrequency && { vatFrequency: calibration.vatFrequency }),
   };
   const open = (Object.keys(learnt) as Lockable[]).filter(
     (field) => force || !stored?.userLockedFields?.[field],
   );
-  const before = prefsOf(stored);
+  const rhythms = open.includes('vatFrequency') ? rhythmsWith(calibration, before) : before;
+  const { vatFrequency, earlierVatFrequencies } = rhythms;
+  const isNewRhythm = rhythms !== before;
   return {
     prefs: {
       ...stored,
       ...Object.fromEntries(open.map((field) => [field, learnt[field]])),
+      ...(open.includes('vatFrequency') && { vatFrequency }),
+      ...(isNewRhythm && { earlierVatFrequencies }),
       ...(calibration.activityName && { sapActivityName: calibration.activityName }),
       ...(calibration.taxOffice && { sapTaxOffice: calibration.taxOffice }),
       ...(whtActive !== null && { sapWhtActive: whtActive }),
       sapCalibratedAt: Date.now(),
     },
-    changedFields: open.filter((field) => learnt[field] !== before[field]),
+    changedFields: open.filter((field) =>
+      field === 'vatFrequency' ? isNewRhythm : learnt[field] !== before[field],
+    ),
   };
+}
+
+/** The newest return tells the rhythm of its own months: another one may be set for those to come. */
+function rhythmsWith(
+  { vatFrequency, vatFrequencySince = '', vatFrequencyUntil = '' }: SapCalibration,
+  known: VatRhythms,
+): VatRhythms {
+  const isKnown = !vatFrequency || rhythmIn(vatFrequencyUntil || LATER, known) === vatFrequency;
+  return isKnown ? known : withRhythm(known, vatFrequency, vatFrequencySince);
 }

@@ -105,11 +105,16 @@ function addDocument(parties: Map<string, PartyBalance>, doc: LedgerDocument): v
   if (date > party.lastDate) party.lastDate = date;
 }
 
-function partyOf(parties: Map<string, PartyBalance>, doc: LedgerDocument): PartyBalance {
+/** Who a document's other party is, as payments name it. */
+export function partyIn(doc: LedgerDocument): Pick<PartyBalance, 'side' | 'partyKey' | 'rin' | 'name'> {
   const side = doc.direction === 'sale' ? 'customer' : 'supplier';
   const rin = digitsOf(doc.counterpartyRin);
   const name = trimmed(doc.counterpartyName) || (side === 'customer' ? 'عميل نقدي' : 'مورد');
-  const partyKey = rin || name.toLowerCase();
+  return { side, partyKey: rin || name.toLowerCase(), rin, name };
+}
+
+function partyOf(parties: Map<string, PartyBalance>, doc: LedgerDocument): PartyBalance {
+  const { side, partyKey, rin, name } = partyIn(doc);
   const known = parties.get(`${side}:${partyKey}`);
   if (known) return known;
   const party: PartyBalance = {

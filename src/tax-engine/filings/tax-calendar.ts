@@ -1,5 +1,6 @@
 import { resolveEntityRegime } from '../annual/entity-regimes';
-import { timeOr, utcDate } from '../periods';
+import { monthsOfQuarter, quarterOfDate, timeOr, utcDate } from '../periods';
+import { compareText } from '../reading';
 import {
   annualReturnDue,
   form41Due,
@@ -24,6 +25,8 @@ export interface TaxDeadline {
 export interface TaxCalendarOptions {
   hasEmployees?: boolean;
   vatFrequency?: string;
+  /** The VAT return that declares a month, for a company that has changed its rhythm. */
+  vatReturnOf?(month: string): string;
   entityType?: string;
   /** Whether the company owes a return of the period at all; it does unless this says no. */
   isOwed?(form: FilingForm, periodKey: string): boolean;
@@ -36,11 +39,14 @@ export function upcomingTaxDeadlines(now?: Date, options: TaxCalendarOptions = {
   const person = regime.personType === 'natural';
   const isOwed = (form: FilingForm, { period }: { period: string }) =>
     options.isOwed?.(form, period) !== false;
-  const [quarter, month] = [nextQuarterDue(quarterlyVatDue, today), nextMonthDue(monthlyVatDue, today)];
-  // A quarter may go by the month still, where the rhythm has changed.
-  const isQuarterly =
-    options.vatFrequency === 'quarterly' && (isOwed('vat10', quarter) || !isOwed('vat10', month));
-  const vat = isQuarterly ? quarter : month;
+  const isQuarterly = options.vatFrequency === 'quarterly';
+  const vatReturnOf =
+    options.vatReturnOf ?? ((month: string) => (isQuarterly ? quarterOfDate(month) : month));
+  const [vat] = [nextMonthDue(monthlyVatDue, today), nextQuarterDue(quarterlyVatDue, today)]
+    .filter(
+      ({ period }) => vatReturnOf(period.includes('Q') ? monthsOfQuarter(period)[0] : period) === period,
+    )
+    .sort((a, b) => compareText(a.due, b.due));
   const [form41, salaryTax] = [nextQuarterDue(form41Due, today), nextQuarterDue(salaryTaxDue, today)];
 
   const salaries: TaxDeadline[] = [
@@ -67,7 +73,7 @@ export function upcomingTaxDeadlines(now?: Date, options: TaxCalendarOptions = {
     note: '1% توريدات ومقاولات · 3% خدمات · 5% مهن حرة وإيجار',
   };
   return [
-    ...(isOwed('vat10', vat) ? [isQuarterly ? quarterlyVat(vat) : monthlyVat(vat)] : []),
+    ...(vat && isOwed('vat10', vat) ? [vat.period.includes('Q') ? quarterlyVat(vat) : monthlyVat(vat)] : []),
     ...(isOwed('wht41', form41) ? [withholding] : []),
     ...(options.hasEmployees === true ? salaries : []),
     {

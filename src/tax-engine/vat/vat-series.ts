@@ -52,6 +52,8 @@ export interface VatPeriodSeries {
 
 export interface VatSeriesOptions {
   vatFrequency?: string;
+  /** The return that declares a month, for a company that has changed its rhythm. */
+  returnOf?(month: string): string;
   openingCredit?: number;
   /** What the year before left, in place of an opening credit. */
   carried?: CarriedVat;
@@ -69,11 +71,12 @@ export function computeVatPeriodSeries(
 ): VatPeriodSeries {
   const yearKey = trimmed(year) || String(new Date().getFullYear());
   const quarterly = options.vatFrequency === 'quarterly';
-  const keys = periodKeys(yearKey, quarterly, options.isFiled);
-  const quarters = new Set(keys.filter((key) => key.includes('Q')));
+  const returnOf = options.returnOf ?? ((month: string) => (quarterly ? quarterOfDate(month) : month));
+  const months = Array.from({ length: 12 }, (_, month) => ymPad(yearKey, month + 1));
+  const keys = [...new Set(months.map(returnOf))];
   const ledger = groupBy(recordsOf(docs), ({ monthKey, quarterKey, dateIssued }) => {
     const quarter = quarterKey || quarterOfDate(dateIssued);
-    return quarters.has(quarter) ? quarter : monthKey;
+    return keys.includes(quarter) ? quarter : monthKey;
   });
   const periods: VatSeriesPeriod[] = [];
   const openingCredit = Math.max(numeric(options.openingCredit), 0);
@@ -86,7 +89,7 @@ export function computeVatPeriodSeries(
     const sapFiled = isFields(filed) ? filed : undefined;
     const [lastKey, last] = lastFiled(key, options.sapFiledVatByPeriod);
     const credit = last ? Math.max(r2(last.creditCarryForward), 0) : result.carryForwardCredit;
-    const months = credit > 0 ? carried.months + (quarters.has(key) ? 3 : 1) : 0;
+    const months = credit > 0 ? carried.months + (key.includes('Q') ? 3 : 1) : 0;
     periods.push({
       ...result,
       prevCreditSource: carried.source,
@@ -147,18 +150,4 @@ function lastFiled(
   const other = { [quarter]: lastMonth, [lastMonth]: quarter }[key] ?? '';
   const found = [key, other].find((known) => isFields(filed[known]));
   return found ? [found, filed[found]] : [key];
-}
-
-function periodKeys(year: string, quarterly: boolean, isFiled: VatSeriesOptions['isFiled']): string[] {
-  if (!quarterly) return Array.from({ length: 12 }, (_, month) => ymPad(year, month + 1));
-  return [1, 2, 3, 4].flatMap((number) => {
-    const quarter = `${year}-Q${number}`;
-    return goesByMonth(quarter, isFiled) ? monthsOfQuarter(quarter) : [quarter];
-  });
-}
-
-/** A quarter that began with a monthly return goes on so: the company's new rhythm begins with the next one. */
-export function goesByMonth(quarter: string, isFiled: (periodKey: string) => boolean = () => false): boolean {
-  const months = monthsOfQuarter(quarter);
-  return isFiled(months[0]) && !isFiled(quarter) && !months.every(isFiled);
 }

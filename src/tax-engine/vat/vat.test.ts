@@ -146,17 +146,7 @@ describe('a year of VAT returns', () => {
 
   it.each([
     ['quarterly', 'each month by itself', ['2025-01', '2025-02', '2025-03'], [[90, 40]]],
-    [
-      'quarterly',
-      'in part by the month',
-      ['2025-01'],
-      [
-        [90, 0],
-        [0, 60],
-        [0, 40],
-      ],
-    ],
-    ['quarterly', 'as one, though a later month is marked', ['2025-02'], [[50, 0]]],
+    ['quarterly', 'in part by the month', ['2025-01', '2025-02'], [[50, 0]]],
     ['quarterly', 'as one', ['2025-01', '2025-02', '2025-03', '2025-Q1'], [[50, 0]]],
     [
       'monthly',

@@ -3,7 +3,6 @@ import { countedTwice } from '../parts/counted-twice';
 import { exportButton } from '../parts/export-button';
 import { intro } from '../parts/intro';
 import { openTax } from '../parts/open-tax';
-import { unreadMonths } from '../parts/unread-months';
 import type { CreateTab } from '../work';
 import { basis } from './basis';
 import { entityQuestion } from './entity-question';
@@ -41,13 +40,13 @@ export const annual: CreateTab = (work) => {
     work.paintWith(
       'annualReturn',
       work.periods.annualYear,
-      (figures) => html`${head()}${unreadMonths(work, figures.year)}${openTax({
+      (figures) => html`${head()}${openTax({
         open: figures.openTax,
         effect: 'محسوبة هنا بإجماليها شاملاً الضريبة.',
         from: `${figures.year}-01`,
         to: `${figures.year}-12`,
       })}${entityQuestion(work)}${lossQuestion(work)}
-        ${twice({ of: figures.year, twins: figures.twins, assets: figures.assets, payments: figures.invoiced })}
+        ${twice({ of: figures.year, assets: figures.assets, payments: figures.invoiced })}
         <div class="acc-annual">
           <div id="acc-annual-body">${filedCard(figures)}${regimes(figures)}${statement(figures)}${form101(figures)}</div>
           ${settings.paint()}

@@ -8,6 +8,7 @@ import { errorText, send } from '../../../shared/view/send';
 import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
 import { normalizeManualDocument } from '../../../tax-engine/manual-document';
+import { marksOf } from '../../../tax-engine/merge-ledger';
 import { storedContent } from '../../composer/filled-form';
 import { draftOf } from '../../composer/manual-form';
 import { type Missing, missingIn } from '../../composer/missing';
@@ -75,9 +76,6 @@ async function tokenEnd(company: string): Promise<string> {
 const CHANGED_MEANWHILE =
   'المستند ده اتغيّر أو اتحذف من صفحة تانية بعد ما فتحته هنا، ولسه محفظناش حاجة. لو عايز اللي مكتوب هنا يحل محله اضغط حفظ تاني.';
 
-/** What no form holds. */
-const KEPT = ['signingRequestedAt', 'queueItem', 'portalUuid', 'otherUuids'] as const;
-
 /** An edited document keeps its place, and what is known of it on the portal. Null once it is stored. */
 async function keepDocument(
   { work, stored: known }: Pick<Composing, 'work' | 'stored'>,
@@ -91,8 +89,7 @@ async function keepDocument(
     stored = storedContent(before, work.books.records.prefs);
     if (stored !== known) throw new Error('CHANGED_MEANWHILE');
     if (!before) return [doc, ...docs];
-    const kept = KEPT.flatMap((name) => (before[name] ? [[name, before[name]]] : []));
-    return docs.with(place, { ...Object.fromEntries(kept), ...doc });
+    return docs.with(place, { ...marksOf(before), ...doc });
   };
   if (await work.change('manualDocs', keep, reason)) return null;
   return { stored, missing: { text: stored === known ? NOT_STORED : CHANGED_MEANWHILE } };

@@ -16,6 +16,7 @@ import type { CreateTab } from '../work';
 import { documentTable } from './document-table';
 import { filters, KINDS, SOURCES, STATUSES } from './filters';
 import { repairBanner } from './repair-banner';
+import { writtenTwice } from './written-twice';
 
 const DIRECTIONS = { all: 'الكل', sale: 'المبيعات', purchase: 'المشتريات' };
 
@@ -26,6 +27,7 @@ const PAUSE_MS = 250;
 /** The documents of the period, the newest first. */
 export const ledger: CreateTab = (work) => {
   const oldStatuses = repairBanner(work);
+  const twinCard = writtenTwice(work);
   let typing: ReturnType<typeof setTimeout> | undefined;
   const set = (name: keyof typeof filters, value: string) => {
     filters[name] = value;
@@ -62,7 +64,14 @@ export const ledger: CreateTab = (work) => {
     work.paintWith(
       'ledger',
       { period: work.periods.period, filter: { ...filters } },
-      ({ label, documents, statuses, found, rows }) => html`${oldStatuses()}<section class="card">
+      ({
+        label,
+        documents,
+        statuses,
+        found,
+        rows,
+        twins,
+      }) => html`${oldStatuses()}${twinCard(twins)}<section class="card">
         ${cardHead({
           title: html`<span id="acc-ledger-heading">دفتر الفواتير والمستندات (البوابة + اليدوي والاستيراد)</span>`,
           note: html`<span id="acc-ledger-filter-meta">الفترة المعروضة: ${withKeys(label)} (${counted(documents, DOCUMENTS)}) — اضغط على أي صف لعرض التفاصيل أو تعديل المستندات اليدوية</span>`,

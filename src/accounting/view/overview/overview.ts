@@ -3,11 +3,9 @@ import { cardHead } from '../../../shared/view/card';
 import { emptyState } from '../../../shared/view/empty-state';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import type { Overview } from '../../figures/overview';
-import { isUnread } from '../../period/coverage';
 import { openComposer } from '../composer/composer';
 import { withKeys } from '../parts/keys';
 import { row } from '../parts/rows';
-import { unreadMonths } from '../parts/unread-months';
 import { startPortalSync, syncedMonths } from '../sync/portal-sync';
 import type { CreateTab, Work } from '../work';
 import { keyFigures } from './key-figures';
@@ -23,7 +21,7 @@ export const overview: CreateTab = (work) => () =>
     { period: work.periods.period },
     (figures) => html`
       ${figures.documents ? '' : emptyPeriod(work, figures)}
-      ${overviewStrip(work)}${unreadReturn(work, figures)}
+      ${overviewStrip(work)}
       ${keyFigures(figures)}
       <div class="acc-columns">
         <div>${monthsCard(work, figures)}</div>
@@ -31,14 +29,6 @@ export const overview: CreateTab = (work) => () =>
       </div>
       ${calendar(figures)}`,
   );
-
-/** One press at a time: the first return that is due speaks for those after it. */
-function unreadReturn(work: Work, { returns }: Overview) {
-  const unread = returns.find(
-    ({ status, periodKey }) => status !== 'filed' && isUnread(periodKey, work.books),
-  );
-  return unread ? unreadMonths(work, unread.periodKey) : '';
-}
 
 function emptyPeriod(work: Work, { label }: Overview): TemplateResult {
   const { from, to } = syncedMonths();

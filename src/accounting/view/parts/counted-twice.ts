@@ -5,8 +5,6 @@ import { html, nothing, type TemplateResult } from '../../../shared/view/render'
 import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import { typed } from '../../../shared/view/typed-field';
 import type { InvoicedExpense } from '../../../tax-engine/expenses/invoiced-expenses';
-import type { LedgerDocument } from '../../../tax-engine/ledger-document';
-import type { PossibleTwin } from '../../../tax-engine/portal-twins';
 import { entriesOf } from '../../entries';
 import type { AssetWithPurchases } from '../../figures/asset-purchases';
 import type { Work } from '../work';
@@ -20,52 +18,26 @@ import './counted-twice.css';
 interface Doubts {
   /** What these are the doubts of, such as a year. */
   of: string;
-  twins?: readonly PossibleTwin[];
   assets?: readonly AssetWithPurchases[];
-  payments?: readonly InvoicedExpense[];
+  payments: readonly InvoicedExpense[];
 }
 
 /**
- * What the books may hold twice: documents that were written down and read from the portal, assets and expenses that
- * were registered, and bought by an invoice as well. It opens by itself where the owner is asked, and keeps his answers, which he can take back.
+ * What the books may hold twice: assets and expenses that were registered, and bought by an invoice as well. It opens
+ * by itself where the owner is asked, and keeps his answers, which he can take back.
  */
 export function countedTwice(work: Work) {
   let shown = { of: '', isOpen: false };
-  return ({ of, twins = [], assets = [], payments = [] }: Doubts) => {
-    if (!twins.length && !assets.length && !payments.length) return nothing;
+  return ({ of, assets = [], payments }: Doubts) => {
+    if (!assets.length && !payments.length) return nothing;
     const open =
-      assets.filter(({ chosen }) => !chosen).length +
-      [...twins, ...payments].filter(({ isOpen }) => isOpen).length;
+      assets.filter(({ chosen }) => !chosen).length + payments.filter(({ isOpen }) => isOpen).length;
     if (shown.of !== of || (open && !shown.isOpen)) shown = { of, isOpen: open > 0 };
     return html`<details class="card acc-twice" ?open=${shown.isOpen}>
-      <summary><strong>${twins.length ? 'حاجات ممكن تكون محسوبة مرتين' : 'أصول ومصروفات ليها فواتير شراء'}</strong> ${open ? pill(`محتاج إجابتك: ${open}`, 'wait') : pill('راجعتها ✓', 'ok')}</summary>
-      <div class="acc-rows">${twins.map((twin) => twinRow(work, twin))}${assets.map((asset) => assetRow(work, asset))}${payments.map((payment) => paymentRow(work, payment))}</div>
+      <summary><strong>أصول ومصروفات ليها فواتير شراء</strong> ${open ? pill(`محتاج إجابتك: ${open}`, 'wait') : pill('راجعتها ✓', 'ok')}</summary>
+      <div class="acc-rows">${assets.map((asset) => assetRow(work, asset))}${payments.map((payment) => paymentRow(work, payment))}</div>
     </details>`;
   };
-}
-
-function twinRow(work: Work, { own, portal, isOne, isOpen }: PossibleTwin): TemplateResult {
-  const { uuid, internalId, counterpartyName, totalAmount, dateIssued, otherUuids = [] } = own;
-  const answer = (marks: Partial<LedgerDocument>, reason: string) => () =>
-    work.change(
-      'manualDocs',
-      (stored = []) => stored.map((doc) => (doc.uuid === uuid ? { ...doc, ...marks } : doc)),
-      reason,
-    );
-  const areTwo = answer(
-    { portalUuid: '', otherUuids: [...new Set([...otherUuids, portal.uuid])] },
-    'حساب مستند مكتوب مع مستند شبهه على البوابة',
-  );
-  const isSame = answer({ portalUuid: portal.uuid }, 'ترك مستند مكتوب موجود على البوابة');
-  const state = isOpen ? 'زي مستند على البوابة' : isOne ? 'محسوب من البوابة بس' : 'محسوب هو ومستند البوابة';
-  const of = `${internalId} ${dateIssued}`;
-  return row({
-    title: html`${ltr(internalId)} · <bdi>${counterpartyName}</bdi> · ${money(totalAmount)} · ${ltr(dateIssued)}`,
-    note: html`${state}: ${ltr(portal.internalId || '—')} · <bdi>${portal.counterpartyName}</bdi> · ${money(portal.totalAmount)} · ${ltr(portal.dateIssued.slice(0, 10))}`,
-    state: html`<div>${
-      isOne ? nothing : changeButton({ text: 'هما نفس المستند', of, isDue: isOpen, change: isSame })
-    }${isOne || isOpen ? changeButton({ text: 'دول مستندين', of, change: areTwo }) : nothing}</div>`,
-  });
 }
 
 const NOTES: Record<string, string> = {

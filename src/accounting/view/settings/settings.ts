@@ -5,7 +5,11 @@ import { cardHead } from '../../../shared/view/card';
 import { isInPhoneApp } from '../../../shared/view/host-os';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { selectInput, typed } from '../../../shared/view/typed-field';
+import { monthsOfQuarter, quarterLabel, quarterOfDate } from '../../../tax-engine/periods';
+import { rhythmStart, type VatRhythm, withRhythm } from '../../../tax-engine/vat/vat-rhythm';
+import { quarterChoices } from '../../period/choices';
 import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../../preferences';
+import { nextRhythmStart } from '../../vat-returns';
 import { scheduleLine, scheduleSelect } from '../sync/schedule';
 import type { CreateTab } from '../work';
 import { changeSettings } from './change-settings';
@@ -25,6 +29,17 @@ const RHYTHMS = choicesOf([
   ['quarterly', 'ربع سنوي (قانون 6 لسنة 2025 للمشروعات حتى 20 مليون)'],
 ]);
 
+/** A quarter is declared either whole or by the month, so a rhythm begins with one. */
+function startsOf(since: string) {
+  const year = new Date().getFullYear();
+  const quarters = quarterChoices([year + 1, year, year - 1].map(String)).map((quarter): [string, string] => [
+    monthsOfQuarter(quarter)[0],
+    quarterLabel(quarter),
+  ]);
+  const known: [string, string][] = since ? [[since, quarterLabel(quarterOfDate(since))]] : [];
+  return choicesOf([['', 'من البداية (لم تتغير)'], ...new Map([...quarters, ...known])]);
+}
+
 /** How the company's figures are worked out, and the proof of whose they are. */
 export const settings: CreateTab = (work) => {
   const proof = numberProof(work);
@@ -37,7 +52,11 @@ export const settings: CreateTab = (work) => {
   />`;
 
   return () => {
-    const { vatFrequency, defaultB2cAddress } = work.books.records.prefs;
+    const { filings, prefs } = work.books.records;
+    const { vatFrequency, defaultB2cAddress } = prefs;
+    const setRhythm = (rhythm: VatRhythm, from: string) =>
+      changeSettings(work, (stored) => withRhythm({ vatFrequency: 'monthly', ...stored }, rhythm, from));
+    const since = rhythmStart(prefs);
     return html`<div class="acc-columns">
       <div><section class="card">
         ${cardHead({
@@ -54,8 +73,14 @@ export const settings: CreateTab = (work) => {
           'acc-vat-freq-select',
           'دورية إقرار ضريبة القيمة المضافة (نموذج 10)',
           selectInput('acc-vat-freq-select', RHYTHMS, vatFrequency, (rhythm) =>
-            set({ vatFrequency: rhythm as typeof vatFrequency }),
+            setRhythm(rhythm as VatRhythm, nextRhythmStart(filings)),
           ),
+        )}
+        ${setting(
+          'acc-vat-freq-since',
+          'بداية العمل بهذه الدورية',
+          selectInput('acc-vat-freq-since', startsOf(since), since, (from) => setRhythm(vatFrequency, from)),
+          'الفترات السابقة لها تبقى بدوريتها: إقراراتها ومواعيدها لا تتغير.',
         )}
         ${setting(
           'acc-default-b2c-addr',

@@ -3,6 +3,7 @@ import { KEY_MONTH_COMPLETENESS } from '../../../archive/records';
 import { faultText } from '../../../shared/not-on-phone';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
+import { vatPeriodOf } from '../../period/periods';
 import type { AnswerOf } from '../../thread/questions';
 import { withKeys } from '../parts/keys';
 import type { Work } from '../work';
@@ -30,7 +31,7 @@ export function monthCheck(work: Work) {
 
   /** A quarter has no marks of its own: its owner would see nothing of the month that was checked. */
   function resultOf({ monthKey, complete }: MonthCheckReply): string {
-    if (work.books.records.prefs.vatFrequency !== 'quarterly') return '';
+    if (!vatPeriodOf(work.periods, work.books.records).includes('Q')) return '';
     return `فحص شهر ${monthKey}: ${complete ? 'مكتمل ✓' : 'ناقص، اسحب الشهر من البوابة ثم أعد الفحص.'}`;
   }
 

@@ -83,7 +83,9 @@ export function sheetFiles(work: Work) {
 function verdict({ errors, warnings }: UploadSheets['counts'], coverage: Coverage): TemplateResult {
   if (errors) return pill(`أخطاء تمنع الرفع: ${errors}`, 'bad');
   if (coverage === 'partial') return pill('المستندات لم تُسحب كاملة', 'wait');
+  if (coverage === 'doubtful') return pill('مستندات ممكن تكون مكررة', 'wait');
   if (warnings) return pill(`تنبيهات للمراجعة: ${warnings}`, 'wait');
+  if (coverage === 'written') return pill('من المستندات المكتوبة يدوياً وحدها', 'muted');
   return coverage === 'whole' ? pill('جاهز للرفع ✓', 'ok') : pill('الفترة لم تنتهِ بعد', 'muted');
 }
 

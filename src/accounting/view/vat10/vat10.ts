@@ -1,20 +1,19 @@
 import { keyed } from 'lit-html/directives/keyed.js';
+import { monthsOfPeriod } from '../../../core-taxation/position/periods';
 import { typedFigure } from '../../../shared/typed-figure';
 import { banner } from '../../../shared/view/banner';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { filingId, filingOf } from '../../../tax-engine/filings/filing-records';
-import { goesByMonth } from '../../../tax-engine/vat/vat-series';
 import type { UploadSheets } from '../../figures/upload-sheets';
 import { coverageOf } from '../../period/coverage';
-import { monthsOfReturn, vatPeriodOf } from '../../period/periods';
+import { vatPeriodOf } from '../../period/periods';
 import type { AnswerOf } from '../../thread/questions';
+import { vatReturnsIn } from '../../vat-returns';
 import { openComposer } from '../composer/composer';
-import { countedTwice } from '../parts/counted-twice';
 import { intro } from '../parts/intro';
 import { withKeys } from '../parts/keys';
 import { openTax } from '../parts/open-tax';
 import { skeleton } from '../parts/skeleton';
-import { unreadMonths } from '../parts/unread-months';
 import { type CreateTab, WAITING, type Work } from '../work';
 import { monthCheck } from './month-check';
 import { periodField } from './period-field';
@@ -36,7 +35,6 @@ export const vat10: CreateTab = (work) => {
   const check = monthCheck(work);
   const files = sheetFiles(work);
   const rows = sheetRows(work);
-  const twice = countedTwice(work);
 
   function waitForSheets(period: string): void {
     if (waitingFor === period) return;
@@ -50,7 +48,7 @@ export const vat10: CreateTab = (work) => {
 
   function page(period: string, vat: AnswerOf<'vatReturn'>, sheets: UploadSheets | null): TemplateResult {
     const isQuarterly = period.includes('Q');
-    const months = monthsOfReturn(period);
+    const months = monthsOfPeriod(period);
     const coverage = coverageOf(period, work.books);
     const audit = sheets && sheetAudit(sheets, coverage === 'whole', rows.goTo);
     const isRefused = Boolean(sheets?.errors.length);
@@ -68,14 +66,13 @@ export const vat10: CreateTab = (work) => {
           <button type="button" id="acc-vat-add-manual-btn" @click=${() => openComposer(work, { direction: 'purchase' })}>+ فاتورة / إفراج جمركي</button>
           ${check(period, vat)}`,
       )}
-      ${openMonth(work, period)}${unreadMonths(work, period)}
+      ${otherRhythm(work, period)}
       ${openTax({
         open: vat.openTax,
         effect: 'أرقام الإقرار لا تشمل ضريبتها، وليست في ملفي الرفع.',
         from: months[0]!,
         to: months.at(-1)!,
       })}
-      ${twice({ of: period, twins: vat.twins })}
       ${isRefused ? audit : ''}
       <div class="acc-columns acc-halves">
         <div>${keyed(period, card)}</div>
@@ -85,7 +82,7 @@ export const vat10: CreateTab = (work) => {
   }
 
   return () => {
-    const period = vatPeriodOf(work.periods, work.books.records.prefs);
+    const period = vatPeriodOf(work.periods, work.books.records);
     if (typed.period !== period) typed = { period, text: null };
     return work.paintWith('vatReturn', { period, credit: creditOf(typed.text) }, (vat) => {
       const whole = work.paintWith('uploadSheets', files.choice(period), (sheets) => {
@@ -102,16 +99,19 @@ export const vat10: CreateTab = (work) => {
   };
 };
 
-/** The quarter in which a company changed to quarterly returns still has one for each month. */
-function openMonth(work: Work, quarter: string): TemplateResult | typeof nothing {
-  const isFiled = (period: string) =>
-    filingOf(work.books.records.filings, filingId('vat10', period)).filed === true;
-  if (!quarter.includes('Q') || !goesByMonth(quarter, isFiled)) return nothing;
-  const [first] = monthsOfReturn(quarter);
-  const next = monthsOfReturn(quarter).find((month) => !isFiled(month))!;
+/** What is on show may be no return of its own: that of a month in a company that declares the quarter, or the reverse. */
+function otherRhythm(work: Work, period: string): TemplateResult | typeof nothing {
+  const { records } = work.books;
+  const returns = [...new Set(monthsOfPeriod(period).map(vatReturnsIn(records)))];
+  const isAsked = filingOf(records.filings, filingId('vat10', period)).source !== undefined;
+  if (returns.includes(period) || isAsked) return nothing;
+  const isFiled = (key: string) => filingOf(records.filings, filingId('vat10', key)).filed === true;
+  const next = returns.find((key) => !isFiled(key)) ?? returns[0]!;
   return banner({
     tone: 'wait',
-    text: html`قُدِّم إقرار ${withKeys(first!)} وحده، فباقي شهور هذا الربع تُقدَّم شهراً بشهر، والأرقام هنا للربع كله.`,
+    text: period.includes('Q')
+      ? 'ضريبة الربع ده بتتقدم شهر بشهر، والأرقام هنا للربع كله.'
+      : 'ضريبة الشهر ده بتتقدم في إقرار الربع كله، والأرقام هنا للشهر وحده.',
     actions: html`<button type="button" class="primary" @click=${() => work.choosePeriod(filingId('vat10', next))}>فتح إقرار ${withKeys(next)}</button>`,
   });
 }

@@ -8,7 +8,6 @@ import { intro } from '../parts/intro';
 import { longList } from '../parts/long-list';
 import { money } from '../parts/money';
 import { quarterField } from '../parts/quarter-field';
-import { unreadMonths } from '../parts/unread-months';
 import type { CreateTab } from '../work';
 import { withholdingForm } from './entry-form';
 import { entryTable } from './entry-table';
@@ -41,7 +40,7 @@ export const wht41: CreateTab = (work) => {
             ${sheet('acc-wht-export', 'csv', 'CSV UTF-8')}
             ${form.button()}`,
         )}
-        ${unreadMonths(work, quarter)}${form.form()}
+        ${form.form()}
         <div class="acc-close">
           ${sheetCheck(report)}
           <section class="card">${filingBar(work, 'acc-wht-filing-bar', 'wht41', quarter)}</section>
