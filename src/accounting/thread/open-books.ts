@@ -35,9 +35,8 @@ export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument
   const merged = mergedLedger(portalDocs.map(withFilings), stored.manualDocs.map(withRefusal));
   const records = linkedToPortal(stored, merged);
   const { expenses, assets, payments, whtEntries, whtOverrides, prefs, sapSnapshot } = records;
-  const { calibration, taxLiabilities = [], bundles = [] }: Partial<SapSnapshot> = sapSnapshot ?? {};
-  const isOwed = (form: FilingForm, period: string) =>
-    asksForReturn({ taxLiabilities, bundles }, form, period);
+  const { calibration, taxLiabilities = [] }: Partial<SapSnapshot> = sapSnapshot ?? {};
+  const isOwed = (form: FilingForm, period: string) => asksForReturn(sapSnapshot, form, period);
   const returnOf = vatReturnsIn(records);
   const isUnregistered = (period: string) =>
     !isOwed('vat10', period) && !filingStateOf(records.filings, filingId('vat10', period)).filed;

@@ -97,10 +97,11 @@ function besideName(tab: TabId) {
 
 /** Returns that are due and alerts that were not read. */
 function waitingCount() {
-  const { sapSnapshot, sapAlertState } = workspace.books?.records ?? {};
-  if (!sapSnapshot || !sapAlertState) return nothing;
-  const { summary, alerts } = positionToday(sapSnapshot);
-  const count = summary.openObligations + unreadAlerts(alerts, sapAlertState).length;
+  const records = workspace.books?.records;
+  const position = records && positionToday(records);
+  if (!position) return nothing;
+  const { summary, alerts } = position;
+  const count = summary.openObligations + unreadAlerts(alerts, records.sapAlertState).length;
   return count > 0 ? html`<span id="acc-sb-sap-cnt">${pill(String(count), 'bad')}</span>` : nothing;
 }
 

@@ -106,12 +106,13 @@ interface Registered {
   bundles: readonly Pick<SapBundle, 'category'>[];
 }
 
-/** Whether the company's registrations ask for a tax's return of a period. */
+/** Whether the company's registrations ask for a tax's return of a period. Who has no position may owe each. */
 export function asksForReturn(
-  { taxLiabilities, bundles }: Registered,
+  position: Partial<Registered> | null,
   group: (typeof BOOKED)[number],
   periodKey: string,
 ): boolean {
+  const { taxLiabilities = [], bundles = [] } = position ?? {};
   // Any of them may be VAT's then.
   const isAnyVat = group === 'vat10' && areNamesUnknown(taxLiabilities);
   const own = taxLiabilities.filter((known) => isAnyVat || known.group === group);

@@ -11,7 +11,7 @@ import { companyOfThreeYears } from '../../../tests/world/core-taxation/three-ye
 import { compareText } from '../../tax-engine/reading';
 import { buildTaxCategoryCards } from './category-cards';
 import type { SapRawCollections } from './collections';
-import { normalizeSapSnapshot, positionOn, type SapSnapshot } from './snapshot';
+import { normalizeSapSnapshot, positionOn, type SapSnapshot, withFiledInBooks } from './snapshot';
 import { computeExecutiveStatus, type SapVerdict } from './verdict';
 
 const now = new Date('2026-01-10T08:00:00Z');
@@ -72,6 +72,19 @@ test('names what is missing, also when the portal lists everything in another or
   });
   const shuffled = normalizeSapSnapshot(Object.fromEntries(lists) as SapRawCollections, { now });
   expect(new Set(open(shuffled))).toEqual(new Set(expected));
+});
+
+test('a return that was marked as filed in the books is late no more, until the portal says that it has none', async () => {
+  company.forget('VTF1', '2024-05');
+  const position = await positionNow();
+  const filed = { filed: true, receiptNo: '77', filedAt: '2026-01-10' };
+  const marked = withFiledInBooks(position, { 'vat10:2024-05': filed });
+  const stateOf = ({ summary, alerts }: SapSnapshot) => [summary.overdueObligations, alerts.length];
+  const [overdue, alerts] = stateOf(position) as [number, number];
+  expect(open(marked)).toEqual([]);
+  expect(stateOf(marked)).toEqual([overdue - 1, alerts - 1]);
+  const denied = withFiledInBooks(position, { 'vat10:2024-05': { ...filed, sapMissingReturn: true } });
+  expect(stateOf(denied)).toEqual([overdue, alerts]);
 });
 
 test.each([

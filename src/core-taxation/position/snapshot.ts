@@ -1,5 +1,6 @@
 import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
 import { numeric } from '../../tax-engine/cents';
+import { type FilingsMap, filingStateOf } from '../../tax-engine/filings/filing-records';
 import { timeOr, utcDate } from '../../tax-engine/periods';
 import { trimmed } from '../../tax-engine/reading';
 import { PORTAL_ID } from '../portals';
@@ -138,6 +139,34 @@ export function positionOn(now: Date, snapshot: SapSnapshot): SapSnapshot {
   if (daysSinceReading(snapshot, now) === 0) return snapshot;
   const position = positionFrom({ ...snapshot, ...partsOf(snapshot, now) }, now);
   return { ...snapshot, ...position, calibration: deriveAutoCalibration(position) };
+}
+
+/**
+ * The position with the returns that the owner has marked as filed in the books since it was read. The next reading
+ * tells whether the portal has them.
+ */
+export function withFiledInBooks(snapshot: SapSnapshot, filings: FilingsMap): SapSnapshot {
+  const isFiled = ({ isClosed, quorvaKeyPrefix, periodKey }: SapObligation) => {
+    const { filed, sapMissingReturn } = filingStateOf(filings, `${quorvaKeyPrefix}:${periodKey}`);
+    return !isClosed && filed === true && !sapMissingReturn;
+  };
+  const filed = snapshot.obligations.filter(isFiled);
+  if (!filed.length) return snapshot;
+  const warnings = new Set(returnWarnings(filed).map(({ id }) => id));
+  const position = {
+    ...snapshot,
+    obligations: snapshot.obligations.map((obligation) =>
+      filed.includes(obligation)
+        ? {
+            ...obligation,
+            ...({ isClosed: true, urgency: 'filed' } as const),
+            statusText: 'مُعلَّم في دفاترك كمقدَّم، ويتأكد مع التحديث القادم من ساب',
+          }
+        : obligation,
+    ),
+    alerts: snapshot.alerts.filter(({ id }) => !warnings.has(id)),
+  };
+  return { ...position, summary: summaryOf(position) };
 }
 
 /** The parts that an earlier position was made of, as they stand now. */

@@ -26,8 +26,8 @@ const LISTS = { action: actionList, returns: returnsList, payments: paymentsList
 export const coreTaxation: CreateTab = (work) => {
   followConnection();
   return () => {
-    const { sapSnapshot, sapAlertState: alertState } = work.books.records;
-    const snapshot = positionToday(sapSnapshot);
+    const { sapAlertState: alertState } = work.books.records;
+    const snapshot = positionToday(work.books.records);
     const sub = work.sub as keyof typeof LISTS;
     const tabs = choice({
       ...{ id: 'acc-sap-subtabs', label: 'أقسام ملف ساب', data: 'sapsub', buttonIds: 'acc-sap-tabbtn-' },

@@ -11,8 +11,8 @@ import { startSync } from './start-sync';
 
 /** The company's taxes in one line, for the overview of its books. Its button is filled only when something is due. */
 export function overviewStrip(work: Work): TemplateResult {
-  const { sapSnapshot, sapAlertState } = work.books.records;
-  const position = positionToday(sapSnapshot);
+  const { sapAlertState } = work.books.records;
+  const position = positionToday(work.books.records);
   const [text, tone] = stateOf(position, sapAlertState);
   const open = () => work.openTab('sap');
   const sync = () => {

@@ -1,22 +1,22 @@
+import type { CompanyBooks } from '../../accounting/records';
 import type { SapAlertState } from '../position/alert-state';
 import { buildTaxCategoryCards, type SapCategoryCard } from '../position/category-cards';
 import { daysSinceReading } from '../position/reading-age';
-import { positionOn, type SapSnapshot } from '../position/snapshot';
+import { positionOn, type SapSnapshot, withFiledInBooks } from '../position/snapshot';
 
-const today = new WeakMap<SapSnapshot, { days: number; position: SapSnapshot }>();
+type Known = Pick<CompanyBooks, 'sapSnapshot' | 'filings'>;
+
+let latest: { records: Known; days: number; position: SapSnapshot } | undefined;
 
 /** The stored position as it stands today: a page stays open, and a position stored, for many days. */
-export function positionToday(stored: SapSnapshot): SapSnapshot;
-export function positionToday(stored: SapSnapshot | null): SapSnapshot | null;
-export function positionToday(stored: SapSnapshot | null): SapSnapshot | null {
-  if (!stored) return null;
+export function positionToday(records: Known): SapSnapshot | null {
+  const { sapSnapshot, filings } = records;
+  if (!sapSnapshot) return null;
   const now = new Date();
-  const days = daysSinceReading(stored, now);
-  const known = today.get(stored);
-  if (known?.days === days) return known.position;
-  const position = positionOn(now, stored);
-  today.set(stored, { days, position });
-  return position;
+  const days = daysSinceReading(sapSnapshot, now);
+  if (latest?.records !== records || latest.days !== days)
+    latest = { records, days, position: withFiledInBooks(positionOn(now, sapSnapshot), filings) };
+  return latest.position;
 }
 
 const cards = new WeakMap<SapSnapshot, SapCategoryCard[]>();

@@ -9,9 +9,9 @@ import { latestProgress } from './sync-progress';
 
 /** Where the company stands, in one sentence, and the one button that helps. */
 export function verdictBanner(work: Work): TemplateResult {
-  const { sapSnapshot, sapAlertState } = work.books.records;
+  const { sapAlertState } = work.books.records;
   const { tone, badgeAr, headlineAr, sublineAr, ctaLabelAr, ctaAction } = computeExecutiveStatus(
-    positionToday(sapSnapshot),
+    positionToday(work.books.records),
     sapAlertState,
     new Date(),
   );

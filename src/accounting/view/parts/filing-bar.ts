@@ -1,4 +1,5 @@
 import { keyed } from 'lit-html/directives/keyed.js';
+import { asksForReturn } from '../../../core-taxation/position/liabilities';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { announce, NOT_STORED } from '../../../shared/view/status-line';
@@ -27,8 +28,9 @@ export function filingBar(
 ): TemplateResult {
   const id = filingId(form, period);
   const name = `${NAMES[form]} (${period})`;
-  const isReady = coverageOf(period, work.books) === 'whole';
-  const { filings } = work.books.records;
+  const { filings, sapSnapshot } = work.books.records;
+  const isOwed = asksForReturn(sapSnapshot, form, period);
+  const isReady = isOwed && coverageOf(period, work.books) === 'whole';
   const { filed, filedAt, receiptNo = '' } = filingStateOf(filings, id);
   // In another rhythm: there is no mark of its own to take back.
   const isFiledOtherwise = filed === true && !filingOf(filings, id).filed;
@@ -58,7 +60,9 @@ export function filingBar(
           ? html`✓ تم تقديم ${withKeys(name)} بتاريخ ${ltr(filedAt || '—')}`
           : isReady
             ? 'حالة الإقرار: مسودة جاهزة للتصدير والرفع'
-            : 'حالة الإقرار: لم يُقدَّم بعد'
+            : isOwed
+              ? 'حالة الإقرار: لم يُقدَّم بعد'
+              : 'لا إقرار مطلوب: الشركة غير مسجلة في هذه الضريبة على ساب في هذه الفترة'
       }</strong>
       ${isFiledOtherwise ? html`<small>${period.includes('Q') ? 'قُدِّم إقرار لكل شهر وحده، والرصيد المرحّل محسوب على أساسه.' : 'قُدِّم ضمن إقرار الربع.'}</small>` : nothing}
       ${receiptNo ? html`<small>رقم إيصال السداد / التقديم: ${ltr(receiptNo)}</small>` : nothing}

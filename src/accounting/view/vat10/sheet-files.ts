@@ -1,4 +1,5 @@
 import { live } from 'lit-html/directives/live.js';
+import { asksForReturn } from '../../../core-taxation/position/liabilities';
 import { draftSection } from '../../../core-taxation/view/draft-section';
 import type { SapDateFormat } from '../../../exports/upload-sheets/dates';
 import { choicesOf } from '../../../shared/choice';
@@ -43,7 +44,7 @@ export function sheetFiles(work: Work) {
     return html`<section class="card acc-hub">
       ${cardHead({
         title: 'ملفا الرفع الرسميان لبوابة ساب',
-        state: html`<span id="acc-sap-audit-pill">${verdict(counts, coverage)}</span>`,
+        state: html`<span id="acc-sap-audit-pill">${asksForReturn(work.books.records.sapSnapshot, 'vat10', period) ? verdict(counts, coverage) : pill('لا إقرار مطلوب', 'muted')}</span>`,
         note: html`مطابقان تماماً لـ 24 عموداً (${ltr('DOC_TYP_S / DOC_TYP_P')})، بدون فواصل في الأرقام، والخصم الكبير محسوب في الصافي، والخصم تحت حساب الضريبة منفصل`,
       })}
       <div class="card-body">
