@@ -28,6 +28,8 @@ export interface ArchiveHead {
   readings?: MonthReadings;
   /** When each month was last asked for to its end, whether or not the portal gave all of it. */
   attempts?: MonthReadings;
+  /** Where the portal gives the latest e-receipts alone: from this day (YYYY-MM-DD) on all of them are here. */
+  receiptsSince?: string;
   /** 0 for an archive that was never written. */
   syncedAt: number;
 }
@@ -49,7 +51,8 @@ export interface ArchiveStamp extends ArchiveHead {
 }
 
 const ARCHIVE_PREFIX = 'quorvalen_archive_';
-export const STATUS_SCHEMA_VERSION = 2;
+/** 2 knows every status, and 3 the returns of all kinds of e-receipts. */
+export const STATUS_SCHEMA_VERSION = 3;
 
 declare module '../shared/storage' {
   interface CompanyRecords {

@@ -26,9 +26,10 @@ export interface OpenArchive {
   merge(incoming: readonly LedgerDocument[], isLate?: IsLate): Promise<MergeCounts>;
   /**
    * Writes the months that changed, and the archive's stamp. What others have stored since stays.
-   * Rejects when a write failed; the next save then writes the same months again.
+   * Rejects when a write failed; the next save then writes the same months again. The readings that were noted of
+   * `misread` months don't count.
    */
-  save(describe?: (totals: Totals) => Partial<ArchiveHead>): Promise<void>;
+  save(describe?: (totals: Totals) => Partial<ArchiveHead>, misread?: readonly string[]): Promise<void>;
 }
 
 export async function openArchive(taxRin: unknown): Promise<OpenArchive> {
@@ -77,7 +78,10 @@ export async function openArchive(taxRin: unknown): Promise<OpenArchive> {
     }
   }
 
-  async function save(describe: (totals: Totals) => Partial<ArchiveHead> = () => ({})): Promise<void> {
+  async function save(
+    describe: (totals: Totals) => Partial<ArchiveHead> = () => ({}),
+    misread: readonly string[] = [],
+  ): Promise<void> {
     // Its lock also keeps two savers of one archive apart.
     await archiveStamp(owner).change(async (present) => {
       if (present?.docs) await merge(recordsOf(present.docs).map(withTaxOpen));
@@ -89,7 +93,10 @@ export async function openArchive(taxRin: unknown): Promise<OpenArchive> {
         ...head,
         syncedAt: Date.now(),
         ...changes,
-        readings: latestReadings(head.readings, changes.readings),
+        readings: latestReadings(
+          { ...head.readings, ...Object.fromEntries(misread.map((month) => [month, 0])) },
+          changes.readings,
+        ),
         attempts: latestReadings(head.attempts, changes.attempts),
         statusSchemaVersion: Math.max(head.statusSchemaVersion ?? 0, changes.statusSchemaVersion ?? 0),
         count: totals.count,

@@ -12,7 +12,7 @@ import type { ArchiveSyncOptions, SyncProgress } from './sync/options';
 import { readDocuments } from './sync/read-documents';
 import { type ReadList, readWhole } from './sync/read-list';
 import { RECEIPT_PAGES, type ReceiptSource, readReceipts } from './sync/read-receipts';
-import { countMerge, newRun } from './sync/run';
+import { mergeNews, newRun } from './sync/run';
 
 /** What the portal answered for a month; a question counts only when every page of its answer came. */
 export interface MonthCompleteness extends MergeCounts {
@@ -84,7 +84,7 @@ export async function checkMonthCompleteness(options: Options): Promise<MonthCom
   const isWhole = Object.values(gates).every(Boolean);
 
   await archive.read([monthKey]);
-  countMerge(run, await archive.merge([...found.values()]));
+  await mergeNews(run, [...found.values()]);
   const isFound = (doc: LedgerDocument) => found.has(uuidOf(doc));
   const lacksLines = (doc: LedgerDocument) => !doc.hydrated || !doc.lines?.length;
   const pass = { start: 0, span: 100, label: '' };

@@ -28,7 +28,7 @@ export async function archive(
   rin: string,
   docs: readonly LedgerDocument[],
 ): Promise<void> {
-  await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', rin, { docs, statusSchemaVersion: 2 });
+  await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', rin, { docs, statusSchemaVersion: 3 });
 }
 
 /** Opens a tab such as `vat10/purchases`; resolves once it shows. */

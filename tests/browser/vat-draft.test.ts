@@ -55,7 +55,7 @@ function invoice(
 
 /** The books hold these documents, and the return is open at the portal. */
 async function given(docs: readonly LedgerDocument[]): Promise<Page> {
-  await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', TIN, { docs, statusSchemaVersion: 2 });
+  await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', TIN, { docs, statusSchemaVersion: 3 });
   portal = await browser.context.newPage();
   await portal.clock.install();
   await portal.goto(SAP_FORM_URL);

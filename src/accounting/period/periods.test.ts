@@ -21,6 +21,7 @@ const month = (key: string, documents = 4) => ({
 const LEDGER: Outline = {
   documents: 13,
   ofPortal: 0,
+  hasReceipts: false,
   lacksDetails: false,
   doubts: [],
   months: [month('2026-08'), month('2025-03'), month('2019-02')],

@@ -8,6 +8,7 @@ export interface Outline {
   documents: number;
   /** Of them, those of the portal. */
   ofPortal: number;
+  hasReceipts: boolean;
   /** Whether documents of the portal still lack details that it could give. */
   lacksDetails: boolean;
   /** Newest first; documents without a date are in none. */
@@ -44,6 +45,7 @@ export function outlineOf({ docs, portalDocs, twins }: OpenBooks): Outline {
   return {
     documents: docs.length,
     ofPortal: portalDocs.length,
+    hasReceipts: portalDocs.some(({ source }) => source === 'eta_receipt'),
     lacksDetails: portalDocs.some(docNeedsHydration),
     months: [...months.values()].sort((a, b) => compareText(b.key, a.key)),
     doubts: twins.filter(({ isOpen }) => isOpen).map(({ own, portal }) => [own.monthKey, portal.monthKey]),

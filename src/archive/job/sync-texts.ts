@@ -57,8 +57,12 @@ export function done(result: ArchiveSyncResult, closedTempTab: boolean): string 
     ? `البوابة ما ردتش ب${missing.join(' ولا ب')} — ابدأ السحب تاني عشان نكمّلها. جديد: ${addedCount}`
     : `تم السحب بنجاح ✓ — جديد: ${addedCount}`;
   const updated = updatedCount > 0 ? ` · محدّث: ${updatedCount}` : '';
-  const { closedReceiptsCount: untold } = result;
+  const { closedReceiptsCount: untold, outOfReachMonths } = result;
   const receipts = untold ? ` · إيصالات البوابة قافلة تفاصيلها، فضريبتها لسه ناقصة: ${untold}` : '';
+  const [latest = '', ...earlier] = outOfReachMonths;
+  const lacking = latest
+    ? ` · البوابة بتدّي آخر 1,000 إيصال بس، فإيصالات ${monthLabel(latest)}${earlier.length ? ' واللي قبله' : ''} مش كلها هنا: كمّلها من البوابة قبل ما تقدّم إقرارها`
+    : '';
   const closed = closedTempTab ? ' · تم إغلاق تبويب البوابة المؤقت تلقائياً.' : '';
-  return `${outcome}${updated}${receipts} · مكرر تم تجاهله: ${duplicateSkippedCount} · الإجمالي: ${totalStored} (مبيعات ${sales} · مشتريات ${purchases} · دائن ${credits} · مدين ${debits})${closed}`;
+  return `${outcome}${updated}${receipts}${lacking} · مكرر تم تجاهله: ${duplicateSkippedCount} · الإجمالي: ${totalStored} (مبيعات ${sales} · مشتريات ${purchases} · دائن ${credits} · مدين ${debits})${closed}`;
 }

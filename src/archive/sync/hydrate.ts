@@ -43,7 +43,8 @@ export async function hydrate(
   const { docs } = run.archive.documents;
   if (run.options.hydrateRaw === false) return 0;
   const lacking = docs.flatMap((doc, position) => (kindOf(doc) === kind && isMeant(doc) ? [position] : []));
-  const positions = kind === 'receipt' ? await withoutOwn(run, lacking) : lacking;
+  const untold = kind === 'receipt' ? await withoutOwn(run, lacking) : lacking;
+  const positions = untold.filter((position) => !run.silent.has(docs[position]!.uuid));
   let given = 0;
   let refused = 0;
   let misses = 0;
@@ -66,6 +67,7 @@ export async function hydrate(
     if (lost > 1) run.stopped ??= 'network';
     for (const [index, answer] of answers.entries()) {
       if (!answer) continue;
+      if (isUnreachable(answer)) run.silent.add(docs[group[index]!]!.uuid);
       if (apply(run, group[index]!, answer)) {
         given++;
         [misses, refused] = [0, 0];
@@ -82,7 +84,7 @@ export async function hydrate(
     }
     if (first + group.length < positions.length) await politePause(run, run.pace.raw);
   }
-  const left = positions.length - given;
+  const left = untold.length - given;
   if (kind === 'receipt' && refused > 0 && refused === misses) run.counts.closedReceiptsCount = left;
   return left;
 }

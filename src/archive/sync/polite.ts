@@ -5,6 +5,8 @@ import { goesOn, report, type SyncRun } from './run';
 
 const MAX_RATE_RETRIES = 4;
 const BUSY = [429, 500, 502, 503, 504];
+/** No call waits longer. */
+const STANDSTILL_MS = 45_000;
 
 /** The portal is shared by the whole country: requests keep apart, and not by an even beat. */
 export async function politePause(run: SyncRun, ms: number): Promise<void> {
@@ -14,7 +16,7 @@ export async function politePause(run: SyncRun, ms: number): Promise<void> {
 /**
  * One request, repeated with growing waits while the network or the portal fails, and after a login that
  * had to be renewed. Null once the run has stopped; a failure that remains is the answer. A lost network stops the run,
- * unless one of many pages is asked for, which may stand still alone.
+ * unless one of many pages is asked for, which may stand still alone: that one isn't waited for again.
  */
 export async function politeFetch(
   run: SyncRun,
@@ -24,6 +26,7 @@ export async function politeFetch(
 ): Promise<PortalResult | null> {
   let renewed = false;
   let failures = 0;
+  const startedAt = Date.now();
   while (goesOn(run)) {
     const answer = await run.options.fetchPortal('GET', path);
     if (lacksLogin(answer)) {
@@ -39,7 +42,8 @@ export async function politeFetch(
     if (isNetwork) run.diagnostics.networkRetries++;
     else run.counts.rateLimitPauses++;
     failures++;
-    if (failures > MAX_RATE_RETRIES) {
+    const standsStill = isNetwork && isOneOfMany && Date.now() - startedAt >= STANDSTILL_MS;
+    if (standsStill || failures > MAX_RATE_RETRIES) {
       if (!isNetwork || isOneOfMany) return answer;
       run.stopped ??= 'network';
       return null;

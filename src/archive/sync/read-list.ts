@@ -25,6 +25,8 @@ export interface ReadList {
   isTooLong?: boolean;
   /** All that was wanted, and there are more. */
   isCut?: boolean;
+  /** The portal gives no more of it, however often it is asked. */
+  isOutOfReach?: boolean;
 }
 
 /** A list that never ends is a fault of the portal; a day of so many documents isn't. */
@@ -43,13 +45,22 @@ export async function readWhole(
     if (!list.isTooLong || !halves.length) return list;
   }
   const held = new Map<unknown, LedgerDocument>();
-  let isComplete = true;
+  const parts: ReadList[] = [];
   for (const half of halves) {
     const part = await readWhole(half, mostPages, read);
     for (const doc of part.docs) held.set(doc.uuid || doc, doc);
-    isComplete &&= part.isComplete;
+    parts.push(part);
   }
-  return { docs: [...held.values()], isComplete };
+  return { docs: [...held.values()], ...reachOf(parts) };
+}
+
+/** Whether the parts are all that there is, or at least all that the portal gives. */
+export function reachOf(parts: readonly ReadList[]): Pick<ReadList, 'isComplete' | 'isOutOfReach'> {
+  const isComplete = parts.every((part) => part.isComplete);
+  return {
+    isComplete,
+    isOutOfReach: !isComplete && parts.every((part) => part.isComplete || part.isOutOfReach),
+  };
 }
 
 /**

@@ -1,7 +1,9 @@
 import type { PortalResult } from '../../portal/calls/answers';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import type { OpenArchive } from '../archive';
-import type { MergeCounts } from '../merge/document-index';
+import type { IsLate, MergeCounts } from '../merge/document-index';
+import { isMonthRead } from '../month-readings';
 import type { ArchiveSyncOptions, SyncProgress } from './options';
 
 /** What one run counted; an outcome is a status code, else the state of the page's login. */
@@ -22,6 +24,8 @@ export interface SyncCounts extends MergeCounts {
   monthsProcessed: number;
   /** Receipts whose details the portal keeps closed: another sync brings none of them either. */
   closedReceiptsCount: number;
+  /** Months of which the portal has more receipts than it gives: another sync brings them neither. */
+  outOfReachMonths: string[];
 }
 
 /** Each kind of document has pages of its own that tell one in full. */
@@ -47,6 +51,8 @@ export interface SyncRun {
   renewal: Promise<boolean> | null;
   /** Which of the paths to full documents answers. */
   detailPaths: Record<DetailedKind, number>;
+  /** Documents whose own page never answered. */
+  silent: Set<string>;
   /** The search's path, and the time that follows its days, as the portal last understood them. */
   searchForm: { path: string; time: string };
   counts: SyncCounts;
@@ -70,11 +76,13 @@ export function newRun(options: ArchiveSyncOptions, taxRin: string, archive: Ope
     stopped: null,
     renewal: null,
     detailPaths: { invoice: 0, receipt: 0 },
+    silent: new Set(),
     searchForm: { path: PORTAL_PATHS.documentSearch, time: '' },
     counts: {
       ...{ fetchedCount: 0, addedCount: 0, updatedCount: 0, duplicateSkippedCount: 0 },
       ...{ hydratedCount: 0, pagesFetched: 0, rateLimitPauses: 0, monthsProcessed: 0 },
       closedReceiptsCount: 0,
+      outOfReachMonths: [],
     },
     diagnostics: {
       ...{ searchStatuses: {}, rawStatuses: {}, sampleSearchKeys: [], sampleRawKeys: [] },
@@ -95,9 +103,22 @@ export function report(run: SyncRun, progress: SyncProgress): void {
   run.options.onProgress?.({ ...counts, ...progress });
 }
 
-export function countMerge(run: SyncRun, merged: MergeCounts): void {
+/** Takes documents of the portal's lists into the archive, and counts them. */
+export async function mergeNews(run: SyncRun, docs: readonly LedgerDocument[]): Promise<void> {
+  const merged = await run.archive.merge(docs, lateIn(run));
   for (const name of ['addedCount', 'updatedCount', 'duplicateSkippedCount'] as const)
     run.counts[name] += merged[name];
+}
+
+const isValid = ({ status }: LedgerDocument) => status === 'valid';
+
+/** What comes after its month was read whole, or counts otherwise since, may be unlike a return that was filed before. */
+function lateIn({ archive }: SyncRun): IsLate {
+  const { readings = {} } = archive.head;
+  return (doc, before) =>
+    before
+      ? isValid(before) !== isValid(doc) || before.kind !== doc.kind
+      : isMonthRead({ readings, syncedAt: 0 }, doc.monthKey, 0);
 }
 
 export function countOutcome(outcomes: Record<string, number>, answer: PortalResult): void {

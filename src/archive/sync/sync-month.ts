@@ -1,16 +1,15 @@
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { STATUS_SCHEMA_VERSION } from '../archive-records';
 import { docNeedsHydration } from '../document-gaps';
-import type { IsLate } from '../merge/document-index';
-import { isMonthRead } from '../month-readings';
 import type { MonthWindow } from '../month-windows';
 import { rangeOf } from './day-range';
 import { hydrate } from './hydrate';
 import type { SyncProgress } from './options';
 import { politePause } from './polite';
 import { readDocuments } from './read-documents';
-import { type ReadList, readWhole } from './read-list';
+import { type ReadList, reachOf, readWhole } from './read-list';
 import { RECEIPT_PAGES, type ReceiptSource, readReceipts } from './read-receipts';
-import { countMerge, goesOn, type SyncRun } from './run';
+import { goesOn, mergeNews, type SyncRun } from './run';
 
 /** Where a month stands in its run. */
 export interface MonthPlace {
@@ -22,8 +21,8 @@ export interface MonthPlace {
 }
 
 /**
- * Reads one month into the archive and saves it. True when the portal gave all of it, so that a later run
- * may pass it over.
+ * Reads one month into the archive and saves it. True when the portal gave all of it that it gives, so that a later
+ * run may pass it over.
  */
 export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: ReceiptSource): Promise<boolean> {
   const { window, index, months, submittedSince } = place;
@@ -38,7 +37,7 @@ export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: Recei
   run.counts.fetchedCount += docs.length;
   run.counts.monthsProcessed++;
   if (docs.length) {
-    countMerge(run, await run.archive.merge(docs, lateIn(run, window.monthKey)));
+    await mergeNews(run, docs);
     // A busy shop's receipts take so long that they wait until the lists of all months are here.
     const isMeant = (doc: LedgerDocument) => docNeedsHydration(doc) && doc.monthKey === window.monthKey;
     await hydrate(run, 'invoice', isMeant, {
@@ -48,27 +47,24 @@ export async function syncMonth(run: SyncRun, place: MonthPlace, receipts: Recei
     });
   }
   const isAsked = goesOn(run);
-  const isWhole = isAsked && lists.every(({ isComplete }) => isComplete);
+  const reach = reachOf(lists);
+  const isWhole = isAsked && reach.isComplete;
+  const isOutOfReach = isAsked && reach.isOutOfReach === true;
+  if (isOutOfReach) run.counts.outOfReachMonths.push(window.monthKey);
+  // Earlier versions took the latest receipts for those of all months.
+  const isMisread = isOutOfReach && (run.archive.head.statusSchemaVersion ?? 0) < STATUS_SCHEMA_VERSION;
   const noted = {
     readings: { [window.monthKey]: isWhole ? startedAt : 0 },
     attempts: { [window.monthKey]: isAsked ? startedAt : 0 },
   };
   try {
     // The news of a month say nothing of the rest.
-    await run.archive.save(() => (submittedSince ? {} : noted));
+    await run.archive.save(() => (submittedSince ? {} : noted), isMisread ? [window.monthKey] : []);
   } catch {
     // Not on the disk, so not done. The last save of the run tries again, and tells whether it could.
     return false;
   }
-  return isWhole;
-}
-
-const isValid = ({ status }: LedgerDocument) => status === 'valid';
-
-/** What comes after its month was read whole, or counts otherwise since, may be unlike a return that was filed before. */
-function lateIn({ archive }: SyncRun, month: string): IsLate {
-  const wasRead = isMonthRead({ readings: archive.head.readings ?? {}, syncedAt: 0 }, month, 0);
-  return (doc, before) => (before ? isValid(before) !== isValid(doc) : wasRead);
+  return isWhole || isOutOfReach;
 }
 
 /** Sales, purchases and e-receipts; null when the run has stopped: a lost network leaves the month to the next one. */

@@ -10,7 +10,7 @@ import {
 } from '../../../tests/world/tax-portal/gateway/archived-documents';
 import type { PortalResult } from '../../portal/calls/answers';
 import { usePlatform } from '../../shared/platform';
-import { loadArchive, openArchive } from '../archive';
+import { loadArchive, openArchive, saveArchive } from '../archive';
 import type { ArchiveSyncOptions } from './options';
 import { syncRange } from './sync-range';
 
@@ -178,14 +178,40 @@ test('closed pages of receipts keep no invoice from being completed, and are tri
   expect(await sync({ hydrateOnly: true })).toMatchObject({ hydratedCount: SHOP.length, unfinishedCount: 0 });
 });
 
-test('the latest receipts are all of those months alone that they go back beyond', async () => {
-  past.receipts = Array.from({ length: 1500 }, (_, index) => ({
-    ...{ uuid: `R${index}`, issuedAt: index < 800 ? '2024-03-09T08:00:00Z' : '2024-02-09T08:00:00Z' },
-    total: 114,
+test('the latest receipts are all of those months alone that they go back beyond, with those read before', async () => {
+  const sold = (count: number, day: string) =>
+    Array.from({ length: count }, (_, index) => ({
+      ...{ uuid: `R${day}-${index}`, issuedAt: `${day}T08:00:00Z`, total: 114 },
+    }));
+  past.receipts = [...sold(800, '2024-03-09'), ...sold(700, '2024-02-09')];
+  override = (path) => (path.includes('/receipts/search') ? { status: 403 } : undefined);
+  const lists = { hydrateRaw: false };
+  expect(await sync(lists)).toMatchObject({ missingMonths: [], outOfReachMonths: ['2024-02', '2024-01'] });
+  expect(await receipts()).toHaveLength(1000);
+  const { head } = await openArchive(OWNER);
+  expect(head.readings).toEqual({ '2024-01': 0, '2024-02': 0, '2024-03': expect.any(Number) });
+
+  past.receipts.unshift(...sold(600, '2024-04-09'));
+  const later = { ...lists, fromDate: '2024-03', toDate: '2024-04' };
+  expect(await sync(later)).toMatchObject({ outOfReachMonths: [] });
+  past.receipts.unshift(...sold(1200, '2024-05-09'));
+  expect(await sync({ ...later, toDate: '2024-05' })).toMatchObject({
+    outOfReachMonths: ['2024-05', '2024-04', '2024-03'],
+  });
+  // What was read whole once stays so, unless an earlier version has noted it.
+  const { readings } = (await openArchive(OWNER)).head;
+  expect(readings!['2024-04']).toBeGreaterThan(0);
+});
+
+test('what an earlier version took for all receipts of a month is known to be a part', async () => {
+  await saveArchive(OWNER, { statusSchemaVersion: 2, readings: { '2024-01': Date.now() } });
+  past.receipts = Array.from({ length: 1001 }, (_, index) => ({
+    ...{ uuid: `R${index}`, issuedAt: '2024-03-09T08:00:00Z', total: 114 },
   }));
   override = (path) => (path.includes('/receipts/search') ? { status: 403 } : undefined);
-  expect(await sync({ hydrateRaw: false })).toMatchObject({ missingMonths: ['2024-02', '2024-01'] });
-  expect(await receipts()).toHaveLength(1000);
+  await sync({ hydrateRaw: false, stampStatusSchema: true });
+  const { head } = await openArchive(OWNER);
+  expect(head).toMatchObject({ statusSchemaVersion: 3, readings: { '2024-01': 0 } });
 });
 
 test('days without receipts, of which the portal finds nothing, close those of no other month', async () => {
@@ -199,7 +225,11 @@ test('days without receipts, of which the portal finds nothing, close those of n
     const isEmpty = path.includes('/receipts/search') && JSON.stringify(answer.body).includes('"result":[]');
     return isEmpty ? { status: 404 } : answer;
   };
-  expect(await sync({ hydrateRaw: false, fetchPortal })).toMatchObject({ missingMonths: [] });
+  const february = { fromDate: '2024-02', toDate: '2024-02' };
+  for (const range of [february, RANGE])
+    expect(await sync({ ...range, hydrateRaw: false, fetchPortal })).toMatchObject({
+      ...{ missingMonths: [], outOfReachMonths: [] },
+    });
   expect(await receipts()).toHaveLength(1500);
 });
 
@@ -210,6 +240,18 @@ test.each(['R0', 'R10'])('the page of receipt %s, which never answers, keeps bac
   override = (path) => (path.includes('/receipts/R') ? { network: true } : undefined);
   past.receipts = SHOP.map((one) => ({ ...one, uuid: `${one.uuid}-2` }));
   expect(await sync()).toMatchObject({ ok: false, pausedNetwork: true });
+});
+
+test('a page that stands still until its call is given up is waited for once', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { uuid } = past.all.find(({ isBare }) => isBare)!;
+  override = (path) => {
+    if (!path.includes(uuid)) return undefined;
+    vi.setSystemTime(Date.now() + 45_000);
+    return { network: true };
+  };
+  expect(await sync()).toMatchObject({ ok: true, unfinishedCount: 1 });
+  expect(calls.filter((path) => path.includes(uuid))).toHaveLength(1);
 });
 
 test('notes which months it read whole, empty ones too', async () => {

@@ -12,8 +12,8 @@ import { politePause } from './polite';
 import type { ReceiptSource } from './read-receipts';
 import { readRecent } from './read-recent';
 import {
-  countMerge,
   goesOn,
+  mergeNews,
   newRun,
   report,
   type SyncCounts,
@@ -97,7 +97,7 @@ async function syncMonths(
   if (hasSearch || !goesOn(run)) return;
   const recent = await readRecent(run, windows);
   run.counts.fetchedCount += recent.length;
-  countMerge(run, await run.archive.merge(recent));
+  await mergeNews(run, recent);
 }
 
 /** Where the archive lacks no more than the news of a month; a portal that can't tell them is asked for all of it. */

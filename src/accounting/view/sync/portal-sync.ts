@@ -41,7 +41,7 @@ export async function startPortalSync(from: string, to: string, hydrateAll = fal
   if (answer?.ok && 'taxRin' in answer && isOnShow) await openCompany(answer.taxRin || taxRin);
 }
 
-/** Reads the portal's statuses of all documents anew. */
+/** Reads status and kind of all the portal's documents anew. */
 export async function repairStatuses(): Promise<void> {
   const taxRin = workspace.books?.company.rin ?? '';
   const answer = await send('portal-archive-sync', { repairStatuses: true, autoSilent: false, taxRin });
@@ -51,18 +51,19 @@ export async function repairStatuses(): Promise<void> {
 let hasRepaired = false;
 let hasCompleted = false;
 
-/** Whether documents were archived by an older version's rules for statuses. */
-export function hasOldStatuses(): boolean {
+/** What an older version may have read wrongly of the portal's documents; empty where it was nothing. */
+export function misreadBefore(): 'statuses' | 'returns' | '' {
   const { outline, statusSchemaVersion } = workspace.books!;
-  return outline.ofPortal > 0 && statusSchemaVersion < STATUS_SCHEMA_VERSION;
+  if (outline.ofPortal > 0 && statusSchemaVersion < 2) return 'statuses';
+  return outline.hasReceipts && statusSchemaVersion < STATUS_SCHEMA_VERSION ? 'returns' : '';
 }
 
-/** Once in a page's life, and unseen: old statuses are read anew, or missing details of documents are fetched. */
+/** Once in a page's life, and unseen: what was misread is read anew, or missing details of documents are fetched. */
 export async function completeArchive(): Promise<void> {
   const { books, common } = workspace;
   if (!books || common[KEY_ARCHIVE_SYNC_PROGRESS]?.running) return;
   const request = { autoSilent: true, taxRin: books.company.rin };
-  if (hasOldStatuses() && !hasRepaired) {
+  if (misreadBefore() && !hasRepaired) {
     hasRepaired = true;
     const answer = await send('portal-archive-sync', { ...request, repairStatuses: true });
     if (answer?.ok) await reloadBooks();
