@@ -1,7 +1,7 @@
 import { isApprovedEtaItemCode } from '../documents/catalog/item-codes';
 import { itemTypeOfCode } from '../documents/line';
 import { type Fields, fieldsOf, isFields, listOf } from '../shared/records';
-import { asText } from '../shared/text';
+import { asText, oneLine } from '../shared/text';
 import type { ItemMap, ItemMapEntry } from './item-map';
 
 /** How the lines of a queued invoice come to the tax authority's item codes. */
@@ -28,7 +28,7 @@ export function itemCodeOf(line: Fields): string {
 
 /** The owner's own code of a line, else what else tells its product. */
 export function externalCodeOf({ externalCode, sku, description }: Fields): string {
-  return (asText(externalCode) || asText(sku) || asText(description)).trim();
+  return oneLine(asText(externalCode) || asText(sku) || asText(description));
 }
 
 export function lacksCode(line: Fields): boolean {
@@ -36,7 +36,21 @@ export function lacksCode(line: Fields): boolean {
 }
 
 export function entryOf(map: ItemMap, externalCode: string): ItemMapEntry | undefined {
-  return Object.hasOwn(map, externalCode) ? map[externalCode] : undefined;
+  const code = oneLine(externalCode);
+  return Object.hasOwn(map, code) ? map[code] : formerEntries(map).get(code);
+}
+
+const former = new WeakMap<ItemMap, ReadonlyMap<string, ItemMapEntry>>();
+
+/** Earlier versions linked codes as their cells held them, with line breaks. */
+function formerEntries(map: ItemMap): ReadonlyMap<string, ItemMapEntry> {
+  const known = former.get(map);
+  if (known) return known;
+  const entries = new Map(
+    Object.entries(map).flatMap(([code, entry]) => (oneLine(code) === code ? [] : [[oneLine(code), entry]])),
+  );
+  former.set(map, entries);
+  return entries;
 }
 
 /** The portal refuses a code that the tax authority has not approved. */

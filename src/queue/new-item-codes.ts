@@ -2,7 +2,7 @@ import { searchGpcBricks } from '../documents/catalog/bricks';
 import type { CodeRegisterItem } from '../item-codes/messages';
 import type { PortalCodesState } from '../item-codes/requests/records';
 import { fieldsOf } from '../shared/records';
-import { asText, cut } from '../shared/text';
+import { asText, cut, oneLine } from '../shared/text';
 import type { QueueItem } from './records';
 import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED, isGivenUp } from './status';
 
@@ -30,12 +30,12 @@ export function newItemCodes(
   );
   for (const line of items.filter(waitsForCode).flatMap(linesOf)) {
     const { itemCode, description, name, externalCode, sku, unitType } = fieldsOf(line);
-    const names = [description, name, externalCode, sku].map((value) => asText(value).trim());
+    const names = [description, name, externalCode, sku].map((value) => oneLine(asText(value)));
     const called = names.find(Boolean) ?? '';
     if (itemCode || !called || found.has(keyOf(called)) || waiting.has(keyOf(called))) continue;
     const [closest] = searchGpcBricks(called, 1);
     found.set(keyOf(called), {
-      external_code: asText(externalCode) || asText(sku) || called,
+      external_code: oneLine(asText(externalCode) || asText(sku)) || called,
       name_ar: called,
       name_en: LATIN_NAME.test(called) ? called : `Item ${cut(called, 40)}`,
       parentCode: closest?.brick ?? FALLBACK_BRICK,

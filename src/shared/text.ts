@@ -9,6 +9,11 @@ export function cut(text: string, length: number): string {
   return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 }
 
+/** The text without the line breaks and tabs that a cell of a spreadsheet may hold: one space stands for each. */
+export function oneLine(text: string): string {
+  return text.trim().replace(/\s+/g, (blanks) => (/[^ \u00A0]/.test(blanks) ? ' ' : blanks));
+}
+
 /** Keeps a number, code or name in its own direction inside a plain text, where no element can. */
 export function isolated(text: string): string {
   return `\u2068${text}\u2069`;

@@ -10,6 +10,7 @@ import { contentHashOf } from '../../localfirst/queue/item-identity';
 import type { RowFault } from '../../queue/problem-texts';
 import { figureOf } from '../../shared/records';
 import { rightTime } from '../../shared/right-time';
+import { oneLine } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { cairoDay, isInFuture } from './columns/dates';
 import type { UploadField } from './columns/fields';
@@ -108,13 +109,14 @@ function receiverOf({ buyerName, buyerTaxId, buyerAddress, country }: FileInvoic
   return {
     type: country !== 'EG' ? 'F' : isPerson ? 'P' : 'B',
     id: buyerTaxId,
-    name: buyerName,
-    address: addressIn(buyerAddress, country),
+    name: oneLine(buyerName),
+    address: addressIn(oneLine(buyerAddress), country),
   };
 }
 
 function lineOf(line: FileLine, map: ItemMap, settings: LocalSettings) {
-  const { description, externalCode, quantity, price, discount, vatRate } = line;
+  const { quantity, price, discount, vatRate } = line;
+  const [description, externalCode] = [oneLine(line.description), oneLine(line.externalCode)];
   return {
     ...codedLine({ externalCode, unitType: 'EA' }, map),
     description,

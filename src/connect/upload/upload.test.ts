@@ -6,6 +6,7 @@ import { fakeCompanyState } from '../../../tests/fakes/company-state';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { DEFAULT_LOCAL_SETTINGS as SETTINGS } from '../../company/settings-record';
 import type { ItemMap } from '../../item-codes/item-map';
+import { contentHashOf } from '../../localfirst/queue/item-identity';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
 import { useDeviceQueue } from '../../queue/chosen-queue';
 import { usePlatform } from '../../shared/platform';
@@ -679,6 +680,27 @@ test('an invoice has the number that its cell shows, and is known by the one tha
     { number: 'INV-01042', status: 'needs_item_map' },
   ]);
   expect(queued().map(({ internal_id }) => internal_id)).toEqual(['1041', 'INV-01042']);
+});
+
+test('line breaks and tabs within a cell make no other item, nor another invoice of one taken in before', async () => {
+  const cell = 'زيت\nذرة';
+  const sheet = `Invoice No,Date,Customer,Item,Price,VAT
+A-1,5/12/2026,منى,"${cell}",100,14
+A-1,5/12/2026,منى,زيت ذرة,50,14`;
+  // As an earlier version linked it.
+  const linked: ItemMap = { [cell]: { external_code: cell, egs_code: 'EG-123456789-1' } };
+  expect((await upload(sheet, {}, {}, linked)).invoices).toMatchObject([{ status: 'ready', total: 171 }]);
+  const line = { description: 'زيت ذرة', itemCode: 'EG-123456789-1' };
+  const [item] = queued();
+  expect(item).toMatchObject({ document: { invoiceLines: [line, line] } });
+  const lineOf = (name: string, price: number) => ({
+    ...{ description: name, externalCode: name, quantity: 1, price, discount: 0, vatRate: 14 },
+  });
+  const earlier = {
+    ...{ number: 'A-1', date: '2026-12-05T00:00:00Z', buyerName: 'منى', buyerTaxId: '', country: 'EG' },
+    lines: [lineOf(cell, 100), lineOf('زيت ذرة', 50)],
+  };
+  expect(item!.content_hash).toBe(await contentHashOf(earlier));
 });
 
 test('a number in other digits is the same number', async () => {

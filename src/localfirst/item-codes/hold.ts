@@ -1,6 +1,6 @@
 import { lacksCode, linesOf } from '../../item-codes/line-codes';
 import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
-import { asText } from '../../shared/text';
+import { asText, oneLine } from '../../shared/text';
 import type { LocalQueueAdapter } from '../queue/adapter';
 import type { LocalQueueItem } from '../queue/records';
 
@@ -35,7 +35,7 @@ function isMeant(item: LocalQueueItem, { id, code }: HoldRequest): boolean {
   if (id && item.id === id) return true;
   if (!code) return !id && uncoded.length > 0;
   const names = uncoded.flatMap(({ externalCode, sku, description }) => [externalCode, sku, description]);
-  return [item.pending_item_code, ...names].some((name) => asText(name).trim() === code);
+  return [item.pending_item_code, ...names].some((name) => oneLine(asText(name)) === oneLine(code));
 }
 
 function onHold(item: LocalQueueItem, code: string): LocalQueueItem {

@@ -11,7 +11,7 @@ import {
 import { entryOf, externalCodeOf, lacksCode, linesOf } from '../../item-codes/line-codes';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf } from '../../shared/records';
-import { asText } from '../../shared/text';
+import { asText, oneLine } from '../../shared/text';
 import type { LocalQueueItem } from '../queue/records';
 import { loadItems } from '../queue/store';
 
@@ -46,8 +46,9 @@ function unmappedCodes(items: readonly LocalQueueItem[], map: ItemMap): Unmapped
   const rows = new Map<string, UnmappedRow>();
   for (const item of items) {
     const lines = linesOf(item.document).filter(lacksCode);
-    const names = new Map(lines.map((line) => [externalCodeOf(line), asText(line.description)]));
-    if (item.pending_item_code && !names.has(item.pending_item_code)) names.set(item.pending_item_code, '');
+    const names = new Map(lines.map((line) => [externalCodeOf(line), oneLine(asText(line.description))]));
+    const awaited = oneLine(item.pending_item_code);
+    if (awaited && !names.has(awaited)) names.set(awaited, '');
     for (const [code, name] of names) {
       if (!code || entryOf(map, code)) continue;
       const row = rows.get(code) ?? { external_code: code, name: name || code, invoices: 0, channels: [] };

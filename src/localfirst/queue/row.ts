@@ -3,7 +3,7 @@ import type { TaxDocument } from '../../documents/tax-document';
 import { externalCodeOf, itemCodeOf, lacksCode, linesOf } from '../../item-codes/line-codes';
 import type { QueueItem, QueueStatus, SourceChange } from '../../queue/records';
 import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
-import { asText } from '../../shared/text';
+import { asText, oneLine } from '../../shared/text';
 import { r5 } from '../../tax-engine/cents';
 import { otherCharges } from '../../tax-engine/other-charges';
 import { type LocalQueueItem, wasRefused } from './records';
@@ -44,7 +44,7 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
     source_total: item.source_total,
     kept_total: item.kept_total,
     source_change: changeOf(item),
-    unmapped_codes: [...new Set([...codes, item.pending_item_code])].filter(Boolean),
+    unmapped_codes: [...new Set([...codes, oneLine(item.pending_item_code)])].filter(Boolean),
     eta_uuid: item.uuid,
     error_text: item.error_text ?? '',
     buyer_name: asText(fieldsOf(document.receiver).name),
