@@ -8,6 +8,7 @@ import * as archiveResume from '../archive/view/resume-when-online';
 import * as vaultBackup from '../backup/view/install';
 import * as QuorvalenConnect from '../connect/view/connect';
 import * as QuorvalenAccountUI from '../core/account/view/account-card';
+import * as writing from '../core/host-update/view/note-writing';
 import * as QuorvalenHaltUI from '../core/sign-gate/view/halt-card';
 import * as keyBanner from '../localfirst/view/key-banner';
 import * as deviceDrawer from '../navigation/view/device-drawer';
@@ -37,6 +38,7 @@ Object.assign(globalThis, {
   QuorvalenRemoteToken: remoteToken.install(document),
 });
 QuorvalenConnect.install(document);
+writing.install(document);
 // The address may leave it to the books which of their tabs opens.
 void QuorvalenAccountingUI.install(document).then(() => router.install(document));
 QuorvalenHaltUI.install(document);

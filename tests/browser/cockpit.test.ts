@@ -171,7 +171,12 @@ test('keys open nothing while the owner types; what he wrote outlives an Escape,
   await page.keyboard.press('Escape');
   await page.keyboard.press('n');
   await isOpen(page, 'qvn-qi-modal');
-  expect(await page.locator('#qvn-qi-bname').inputValue()).toBe('Nile');
+  const name = page.locator('#qvn-qi-bname');
+  expect(await name.inputValue()).toBe('Nile');
+  await page.locator('#qvn-qi-clone-chips button').first().click();
+  expect(await name.inputValue()).not.toBe('Nile');
+  await page.getByRole('button', { name: 'ارجع لها' }).click();
+  expect(await name.inputValue()).toBe('Nile');
   await page.getByRole('button', { name: 'ابدأ فاتورة جديدة' }).click();
   expect(await page.locator('#qvn-qi-bname').inputValue()).toBe('');
 

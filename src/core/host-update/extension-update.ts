@@ -3,6 +3,7 @@ import { quietly } from '../../shared/quietly';
 import { storageGet, storageSet } from '../../shared/storage';
 import { canInstallNow, type InstallMoment } from './install-guard';
 import { isUpdatePortOpen } from './update-port';
+import { isWriting } from './writing';
 
 /**
  * The new version of the extension that the browser holds ready. It tells of it once, and this worker may
@@ -31,7 +32,7 @@ export async function maybeReloadExtensionOnUpdate(moment?: InstallMoment): Prom
   const waiting = await storageGet(platform.storage.session, [KEY_EXTENSION_UPDATE]);
   if (!waiting[KEY_EXTENSION_UPDATE] || !(await canInstallNow(moment)).ok) return false;
   // A reload would close the port, and the browser then ends the application that is downloading.
-  if (isUpdatePortOpen()) return false;
+  if ((await isWriting()) || isUpdatePortOpen()) return false;
   platform.runtime.reload();
   return true;
 }

@@ -14,7 +14,7 @@ const notePress = ({ type, key }: KeyboardEvent) => {
 
 /** Most invoices are like an earlier one: copied, they take a new figure and nothing else. */
 export function copyBar(
-  { context, notice, toCheck, touched, copied }: Composing,
+  { context, notice, toCheck, touched, left, copied }: Composing,
   actions: ComposerActions,
 ): TemplateResult {
   const { allDocs, diverse, starters } = context;
@@ -34,6 +34,13 @@ export function copyBar(
       ${notice}
       ${touched ? html`<button type="button" class="as-link" @click=${actions.startAfresh}>ابدأ فاتورة جديدة</button>` : nothing}
     </p>
+    ${
+      left
+        ? html`<p class="note" data-tone="wait">عندك فاتورة كتبتها ولسه مبعتتهاش.
+            <button type="button" class="as-link" @click=${actions.takeUpLeft}>ارجع لها</button>
+          </p>`
+        : nothing
+    }
     <p id="qvn-qi-clone-check" class="note" data-tone="wait" role="status">${toCheck}</p>
     <h3 id="qvn-qi-copy">1. اختصار الوقت: اختر فاتورة سابقة مشابهة أو قالب جاهز (تعبئة تلقائية + رقم جديد)</h3>
     <select

@@ -14,12 +14,12 @@ import { announce, NOT_STORED, UNEXPECTED_ERROR } from '../../shared/view/status
 import type { ComposerContext } from '../composer-context';
 import { copyOf } from '../copied-form';
 import { copyNotes } from '../copy-notes';
-import { emptyForm } from '../quick-form';
+import { emptyForm, type QuickForm } from '../quick-form';
 import { messageOf, missingIn, strangeCodes } from '../quick-message';
 import { type ComposerTemplate, templateOf, templateToCopy } from '../template';
 import { totalsOf } from '../totals';
 import { COMPOSER, composerDialog } from './composer-dialog';
-import type { ComposerActions, Composing } from './composing';
+import type { ComposerActions, Composing, Draft } from './composing';
 import { loadComposer } from './known-invoices';
 import { tellOutcome } from './outcome';
 
@@ -58,8 +58,9 @@ async function openWith(
   const draft = composing?.touched && !template ? composing : null;
   composing = {
     ...loaded,
-    form: draft?.form ?? emptyForm(loaded.number, loaded.context.defaultCode),
+    form: draft ? renumbered(draft, loaded.number) : emptyForm(loaded.number, loaded.context.defaultCode),
     touched: draft !== null,
+    left: draft ? draft.left : leftIn(composing),
     notice: draft ? 'دي الفاتورة اللي كنت بتكتبها ولسه مبعتتهاش.' : '',
     toCheck: draft?.toCheck ?? '',
     copied: null,
@@ -70,6 +71,15 @@ async function openWith(
   paint();
   openDialog(COMPOSER);
   if (template) write?.(template);
+}
+
+function leftIn(earlier: Composing | null): Draft | null {
+  return earlier?.touched ? earlier : (earlier?.left ?? null);
+}
+
+/** The number that it was given may have gone to another invoice since; one that the owner wrote stays. */
+function renumbered({ form, number }: Draft, free: string): QuickForm {
+  return form.number === number ? { ...form, number: free } : form;
 }
 
 const COPIED = '✓ تم نسخ الفاتورة المختارة وإعطاؤها رقماً جديداً';
@@ -124,7 +134,7 @@ function copy(template: ComposerTemplate, notice: string, kind?: 'credit'): void
   const form = copyOf(template, number, context.defaultCode);
   set({
     form: { ...form, ...(kind && { kind }) },
-    touched: false,
+    ...{ left: leftIn(composing), touched: false },
     notice: `${notice} · ${kind ? 'رقم الإشعار' : 'رقم الفاتورة الجديد'}: ${number}`,
     toCheck: copyNotes(template, totalsOf(form)),
     copied: template,
@@ -148,6 +158,14 @@ const actions: ComposerActions = {
       ...{ touched: false, notice: '', toCheck: '', copied: null, error: '' },
     });
     region?.querySelector<HTMLInputElement>('#qvn-qi-bname')?.focus();
+  },
+  takeUpLeft() {
+    if (!composing?.left) return;
+    const { left, number } = composing;
+    set({
+      ...{ form: renumbered(left, number), toCheck: left.toCheck, left: null, touched: true },
+      ...{ notice: '', copied: null, error: '' },
+    });
   },
   async renumber() {
     const loaded = await loadComposer().catch(() => null);

@@ -2,6 +2,9 @@ import type { ComposerContext } from '../composer-context';
 import type { QuickForm } from '../quick-form';
 import type { ComposerTemplate } from '../template';
 
+/** What the owner wrote, with the number that was free then. */
+export type Draft = Pick<Composing, 'form' | 'number' | 'toCheck'>;
+
 /** What the owner has in hand. */
 export interface Composing {
   context: ComposerContext;
@@ -10,6 +13,8 @@ export interface Composing {
   form: QuickForm;
   /** He wrote something himself that was not sent yet. */
   touched: boolean;
+  /** What he wrote before this and left. */
+  left: Draft | null;
   notice: string;
   /** What a copy lacks of its original, and what in it needs a look. */
   toCheck: string;
@@ -26,6 +31,7 @@ export interface ComposerActions {
   change(form: Partial<QuickForm>): void;
   copy(template: ComposerTemplate, notice: string): void;
   startAfresh(): void;
+  takeUpLeft(): void;
   renumber(): Promise<void>;
   /** Approves the invoice when nothing is wrong with it, and starts to sign when that is wanted too. */
   submit(approve: boolean, sign: boolean): Promise<void>;

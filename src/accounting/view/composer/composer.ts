@@ -81,7 +81,10 @@ async function begun(work: Work, { direction = 'sale', edited, copied }: Start):
 /** A new document that was written and left; it belongs to its own company. */
 function leftFor(work: Work): Composing['left'] {
   if (!composing || composing.work.books.company.rin !== work.books.company.rin) return null;
-  const { form, toCheck, isTouched, left } = composing;
+  return leftIn(composing);
+}
+
+function leftIn({ form, toCheck, isTouched, left }: Composing): Composing['left'] {
   return isTouched && !form.id ? { form, toCheck } : left;
 }
 
@@ -151,10 +154,11 @@ const actions: ComposerActions = {
     const { prefs, addrOverrides } = work.books.records;
     const whole = await wholeOf(work, doc).catch(() => null);
     if (!whole) return announce(UNEXPECTED_ERROR, 'bad');
+    const left = leftIn(composing);
     await withHelp(({ number }) => {
       const form = copiedForm(whole, number, prefs, addrOverrides);
       const toCheck = notesOnCopy(whole, form);
-      return { form, toCheck, notice: tell(number), error: '', isTouched: true };
+      return { form, toCheck, left, notice: tell(number), error: '', isTouched: false };
     });
   },
   takeUpLeft() {
