@@ -92,6 +92,7 @@ export const RECORDS: Readonly<Table & Record<string, Keeping<unknown>>> = {
   quorvalen_host_update_lease: 'stays',
   quorvalen_pin_entry: 'stays',
   quorvalen_armed_pin: 'stays',
+  quorvalen_call: 'stays',
   quorvalen_focus_pin_at: 'stays',
   quorvalen_token_status: 'stays',
   quorvalen_digests: 'stays',

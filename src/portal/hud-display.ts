@@ -1,4 +1,5 @@
 import type { PortalHudState } from '../submissions/portal-hud';
+import { RUN_TITLES } from '../submissions/run-text';
 
 /** `active` and `wait` go on or wait for something; the other two are final. */
 export type HudTone = 'active' | 'wait' | 'ok' | 'bad';
@@ -14,7 +15,7 @@ const HUD_LABELS: ReadonlyMap<string, HudDisplay> = new Map([
   ['waiting_token', { title: 'بانتظار الفلاشة', tone: 'wait' }],
   ['waiting_pin', { title: 'محتاج الرقم السري للفلاشة', tone: 'wait' }],
   ['updating', { title: 'جاري تحديث تطبيق التوقيع', tone: 'wait' }],
-  ['OTHER_COMPANY', { title: 'شركة تانية على البوابة', tone: 'bad' }],
+  ['OTHER_COMPANY', { title: RUN_TITLES.OTHER_COMPANY!, tone: 'bad' }],
   ['HOST_TOO_OLD', { title: 'تطبيق التوقيع محتاج تحديث', tone: 'wait' }],
   ['entering', { title: 'جاري التجهيز والتوقيع', tone: 'active' }],
   ['submitting', { title: 'جاري إرسال الفواتير', tone: 'active' }],
@@ -36,7 +37,8 @@ export function resolveHudDisplay(state: PortalHudState): HudDisplay | null {
       return { title: `${portal_valid} مقبولة · ${portal_invalid} مرفوضة`, tone: 'bad' };
     if (portal_state === 'valid' || portal_valid > 0) return { title: 'مقبولة ✓', tone: 'ok' };
   }
-  return HUD_LABELS.get(code) ?? HUD_LABELS.get(phase) ?? null;
+  const label = HUD_LABELS.get(code) ?? HUD_LABELS.get(phase);
+  return label ? { ...label, title: RUN_TITLES[code] ?? label.title } : null;
 }
 
 /** An old success is no news to somebody who opens the portal now. */

@@ -1,5 +1,6 @@
 import type { Tone } from '../shared/tone';
 import type { RunPhase, RunRecord } from '../submissions/records';
+import { RUN_TITLES } from '../submissions/run-text';
 import type { QueueMode } from './records';
 
 export interface RunCardView {
@@ -67,7 +68,7 @@ const FACES: Partial<Record<RunPhase, Face>> = {
 };
 
 const askCompany = (taxNumber = ''): Face => ({
-  pill: { text: 'شركة تانية على البوابة', tone: 'bad' },
+  pill: { text: RUN_TITLES.OTHER_COMPANY!, tone: 'bad' },
   text: '',
   button: { text: `أيوه، ${taxNumber} بتاع حسابي`, primary: false, taxNumber },
 });
@@ -97,7 +98,8 @@ function faceOf(run: RunRecord, mode: QueueMode): Face {
     return { pill: verdictOf(run), text: 'الإدخال خلص.', button: { text: START, primary: false } };
   if (run.code === 'OTHER_COMPANY') return askCompany(run.taxRin);
   if (run.code === 'HOST_TOO_OLD') return TOO_OLD;
-  return FACES[phase] ?? { pill: READY, text: '' };
+  const face = FACES[phase] ?? { pill: READY, text: '' };
+  return { ...face, pill: { ...face.pill, text: RUN_TITLES[run.code ?? ''] ?? face.pill.text } };
 }
 
 /** The portal's verdict on the last batch, as far as it has one. */

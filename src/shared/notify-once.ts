@@ -5,13 +5,15 @@ const CONFIRM_TIMEOUT_MS = 2000;
 
 /**
  * Raises a desktop notice; one with the same id is replaced. False when the platform has no notices or
- * refuses this one; one that it doesn't confirm in time counts as raised.
+ * refuses this one; one that it doesn't confirm in time counts as raised. One that `stays` is there until its owner or
+ * the system takes it away.
  */
 export async function notifyOnce(
   id: string,
   title: string,
   message: string,
   priority: 1 | 2 = 1,
+  stays: boolean = false,
 ): Promise<boolean> {
   try {
     const confirmed = platform.notifications.create(id, {
@@ -20,6 +22,7 @@ export async function notifyOnce(
       title,
       message,
       priority,
+      requireInteraction: stays,
     });
     await Promise.race([confirmed, pause(CONFIRM_TIMEOUT_MS)]);
     return true;

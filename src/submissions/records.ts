@@ -71,8 +71,6 @@ export interface RunRecord {
   waitSince?: number;
   tokenWaitSince?: number;
   updateSince?: number;
-  /** The token wasn't there when it was last looked for in the wait. */
-  tokenGone?: boolean;
   /** Since when the portal or the account server doesn't answer. */
   outageSince?: number;
   /** Other errors in a row, and until when only the owner's button tries again. */

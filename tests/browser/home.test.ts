@@ -93,7 +93,7 @@ test('the one thing in the way of signing is said first, with the one button tha
   await browser.store({ quorvalen_q_items: invoices(1, [{ status: 'approved' }]) });
   const page = await browser.openPage('app.html');
   const card = page.locator('#run-card');
-  await card.getByText('ركّب الفلاشة في الجهاز').waitFor();
+  await card.getByText('الفلاشة مش ظاهرة').waitFor();
   browser.world.signingApp.set({ plugged: true });
   await card.getByRole('button', { name: 'افحص تاني' }).click();
   await card.getByRole('link', { name: 'فتح البوابة' }).waitFor();

@@ -1,4 +1,5 @@
 import type { Platform } from '../../src/shared/platform';
+import { TAX_PORTAL } from '../../src/shared/settings';
 
 /**
  * A browser's extension interface in memory, for unit tests: `usePlatform(fakePlatform())`.
@@ -6,6 +7,9 @@ import type { Platform } from '../../src/shared/platform';
  * `fake.storage.local.records`, `fake.native.onRequest` or `fake.runtime.onMessage.emit(…)` work.
  */
 export const EXTENSION_ID = 'abcdefghijklmnopabcdefghijklmnop';
+
+/** Its manifest asks for them. */
+const OWN_SITES = [`${TAX_PORTAL.origin}/*`];
 
 // biome-ignore lint/suspicious/noExplicitAny: listeners of every event of the interface
 type Listener = (...given: any[]) => unknown;
@@ -206,6 +210,17 @@ function fakeNotifications() {
   };
 }
 
+function fakePermissions() {
+  const permissions = {
+    /** The sites that the extension may reach. */
+    origins: [...OWN_SITES],
+    contains: async ({ origins = [] }: chrome.permissions.Permissions = {}) =>
+      origins.every((one) => permissions.origins.includes(one)),
+    request: async () => false,
+  };
+  return permissions;
+}
+
 function interfaceParts() {
   const storageChanged = fakeEvent();
   const tabs = fakeTabs();
@@ -216,7 +231,7 @@ function interfaceParts() {
   const runtime = {
     id: EXTENSION_ID,
     lastError: undefined as { message: string } | undefined,
-    manifest: { manifest_version: 3, name: 'Quorvalen', version: '0.1.12' },
+    manifest: { manifest_version: 3, name: 'Quorvalen', version: '0.1.12', host_permissions: OWN_SITES },
     getManifest: () => runtime.manifest,
     getURL: (path: string) => `${ownOrigin}/${path.replace(/^\//, '')}`,
     connectNative,
@@ -251,7 +266,7 @@ function interfaceParts() {
     action: fakeAction(),
     notifications: fakeNotifications(),
     scripting: { executeScript: async (): Promise<unknown[]> => [] },
-    permissions: { contains: async () => false, request: async () => false },
+    permissions: fakePermissions(),
     management: { getSelf: async () => ({ installType: 'normal' }) },
   };
 }

@@ -22,11 +22,11 @@ test('frees the digests whose answer was lost, and only those', async () => {
   expect(gate.sent).toEqual([]);
 });
 
-test('the invoices of the run that it had stopped go on at once', async () => {
+test('what it had stopped goes on at once', async () => {
   gate.local.quorvalen_run = { phase: 'halted', code: 'HALTED' };
-  const kick = vi.spyOn(neighbours.runner, 'kick');
+  const feed = vi.spyOn(neighbours.runner, 'feed');
   await clearHalt();
-  await vi.waitFor(() => expect(kick).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(feed).toHaveBeenCalledOnce());
   expect(gate.local.quorvalen_run).toMatchObject({ phase: 'idle' });
 });
 

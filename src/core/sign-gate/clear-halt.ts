@@ -28,16 +28,15 @@ export async function clearHalt(): Promise<{ ok: true } | Refusal> {
     // A halt that could not be removed must not be reported as cleared.
     await localArea().remove(KEY_HALTED);
     await setBadge(false);
-    quietly(endHaltedRun);
+    quietly(goOn);
     return { ok: true };
   });
 }
 
-/** Its record would go on saying that signing stands still, and its invoices wait. */
-async function endHaltedRun(): Promise<void> {
-  if ((await getRun()).phase !== 'halted') return;
-  await endBlock();
-  neighbours.runner.kick('pin');
+/** The run's record would go on saying that signing stands still, and nothing was approved by itself meanwhile. */
+async function goOn(): Promise<void> {
+  if ((await getRun()).phase === 'halted') await endBlock();
+  await neighbours.runner.feed();
 }
 
 async function clearHaltOfApplication(): Promise<void> {

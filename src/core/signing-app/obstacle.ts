@@ -1,5 +1,4 @@
 import { isPhone } from '../../shared/host-os';
-import { fieldsOf } from '../../shared/records';
 import type { Tone } from '../../shared/tone';
 import { RUN_TEXT } from '../../submissions/run-text';
 import type { HaltRecord } from '../sign-gate/halt';
@@ -37,8 +36,7 @@ export function tokenObstacle(
       help: 'install-app',
     };
   if (state === 'loading' || state === 'ready') return null;
-  if (state !== 'app-off') return { pill, text: note, help: 'look-again' };
-  return fieldsOf(status).error === 'HOST_NOT_INSTALLED'
-    ? { pill, text: 'تطبيق التوقيع مش متثبّت على الجهاز، ومن غيره مفيش توقيع.', help: 'install-app' }
-    : { pill, text: 'شغّل تطبيق التوقيع على الجهاز، وإحنا هنكمّل لوحدنا.', help: 'look-again' };
+  // As the run says it.
+  const text = state === 'not-plugged' ? RUN_TEXT.TOKEN_NOT_READY : note;
+  return { pill, text, help: state === 'app-off' ? 'install-app' : 'look-again' };
 }

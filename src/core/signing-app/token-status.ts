@@ -1,9 +1,12 @@
 import type { Failure } from '../../shared/messages';
 import { normalizePinBounds, PIN_MAX, PIN_MIN, type PinBounds } from '../../shared/pin-bounds';
+import { quietly } from '../../shared/quietly';
 import { type Fields, fieldsOf, numberOf, textOf } from '../../shared/records';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import { ownerCall } from '../badge';
 import type { HostInfo } from '../host-update/host-records';
 import { cacheHostStatus } from '../host-update/host-state';
+import { neighbours } from '../neighbours';
 import { certificateBlock, certTaxIdFromStatus, isCertificatePresent, taxDigits } from './certificate';
 import { callNative, isNativeSigningActive, type NativeResult } from './client';
 
@@ -63,9 +66,12 @@ async function readStatus(): Promise<TokenStatus> {
   if (isNativeSigningActive()) return statusWhileSigning();
   const result = await askStatus();
   const status = statusOf(result);
+  const wasMissing = lastStatus !== null && !lastStatus.cert_sha256;
   lastStatus = status;
   if (status.ok && status.cert_sha256) {
     storageSet(localArea(), { [KEY_TOKEN_STATUS]: { ...status, at: Date.now() } }).catch(() => undefined);
+    // Whoever plugs it in with the page open sees his invoices go on.
+    if (wasMissing && (await ownerCall())?.about === 'waiting_token') quietly(neighbours.runner.feed);
   }
   return status;
 }

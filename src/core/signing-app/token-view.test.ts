@@ -27,7 +27,7 @@ test.each<[string, unknown, HaltRecord | undefined, object]>([
     'the application is off',
     { error: 'HOST_TIMEOUT' },
     undefined,
-    { state: 'app-off', note: expect.stringContaining('شغّل تطبيق') },
+    { state: 'app-off', note: expect.stringContaining('مش بيرد') },
   ],
   [
     'a reader without a token',

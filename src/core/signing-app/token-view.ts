@@ -1,4 +1,6 @@
 import { type Fields, fieldsOf, numberOf, textOf } from '../../shared/records';
+import { rightTime } from '../../shared/right-time';
+import { RUN_TEXT } from '../../submissions/run-text';
 import type { HaltRecord } from '../sign-gate/halt';
 import { expiryMs, formatExpiry } from './certificate-end';
 
@@ -29,11 +31,6 @@ const NOTE_READY =
 const NOTE_SAVED =
   'المحفوظ بيوقّع الفواتير اللي بتعتمدها هنا لوحده. قبل ما توقّع مستند تاني من صفحة البوابة، اكتب الرقم هنا.';
 const NOTE_NOT_PLUGGED = 'ركّب الفلاشة في الجهاز وبياناتها هتظهر هنا لوحدها.';
-const NOTE_LOCKED =
-  'الفلاشة مقفولة بسبب رقم سري غلط. التوقيع متوقف. فك القفل من أداة الشركة المصنّعة قبل أي محاولة.';
-export const NOTE_EXPIRED = 'الشهادة دي منتهية. وصّل فلاشة بشهادة سارية.';
-const NOTE_APP_OFF = 'شغّل تطبيق التوقيع على الجهاز، أو نزّله من صفحة الشرح.';
-const NOTE_APP_MISSING = 'تطبيق التوقيع مش متثبّت على الجهاز. نزّله من صفحة الشرح.';
 
 const LOADING: TokenView = {
   state: 'loading',
@@ -88,7 +85,7 @@ export function tokenFacts(answer: Fields, halt: HaltRecord | null | undefined) 
     company: textOf(answer.company),
     tax: taxEnd ? `***${taxEnd}` : UNKNOWN,
     exp: formatExpiry(answer.not_after) || UNKNOWN,
-    expBad: expiryMs(answer.not_after) < Date.now(),
+    expBad: expiryMs(answer.not_after) < rightTime(),
     tries: numberOf(answer.tries_left) ?? numberOf(halt?.tries_left),
   };
 }
@@ -97,7 +94,7 @@ export function tokenFacts(answer: Fields, halt: HaltRecord | null | undefined) 
 function signing(tries: number | null, isExpired: boolean, halt: HaltRecord | undefined, pinSaved: boolean) {
   if (tries === 0 || halt?.code === 'PIN_LOCKED') {
     const pill = { text: 'الفلاشة مقفولة', tone: 'bad' } as const;
-    return { state: 'locked', pill, triesBad: true, note: NOTE_LOCKED, noteBad: true } as const;
+    return { state: 'locked', pill, triesBad: true, note: RUN_TEXT.TOKEN_LOCKED, noteBad: true } as const;
   }
   if (halt) {
     const pill = { text: 'التوقيع متوقف', tone: 'bad' } as const;
@@ -105,7 +102,7 @@ function signing(tries: number | null, isExpired: boolean, halt: HaltRecord | un
   }
   if (isExpired) {
     const pill = { text: 'الشهادة منتهية', tone: 'bad' } as const;
-    return { state: 'expired', pill, note: NOTE_EXPIRED, noteBad: true } as const;
+    return { state: 'expired', pill, note: RUN_TEXT.CERT_EXPIRED, noteBad: true } as const;
   }
   const pill = { text: 'جاهزة للتوقيع', tone: 'ready' } as const;
   return { state: 'ready', pill, note: pinSaved ? NOTE_SAVED : NOTE_READY } as const;
@@ -118,7 +115,7 @@ function appOff(error: unknown): TokenView {
     pill: { text: 'تطبيق التوقيع مش شغّال', tone: 'wait' },
     sub: 'التطبيق على الجهاز مش متصل',
     app: { text: 'مش متصل', tone: 'wait' },
-    note: error === 'HOST_NOT_INSTALLED' ? NOTE_APP_MISSING : NOTE_APP_OFF,
+    note: RUN_TEXT[error === 'HOST_NOT_INSTALLED' ? error : 'HOST_SILENT'],
   };
 }
 

@@ -1,4 +1,3 @@
-import { NOTE_EXPIRED } from '../../core/signing-app/token-view';
 import { LINKS as OUTSIDE } from '../../shared/settings';
 import { icon } from '../../shared/view/icon';
 import { pill, type Tone } from '../../shared/view/pill';
@@ -6,6 +5,7 @@ import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import type { CertSummary, StepId } from '../checklist';
 import {
   NOTE_APP,
+  NOTE_EXPIRED,
   NOTE_LINK,
   NOTE_LOCKED,
   NOTE_NEVER_PIN,

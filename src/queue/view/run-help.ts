@@ -1,8 +1,10 @@
 import { openDeviceDrawer } from '../../navigation/view/device-drawer';
 import { open } from '../../navigation/view/router';
 import { BUTTONS, type ShownObstacle } from '../../portal/view/ready-strip';
+import { askForSites } from '../../shared/own-sites';
 import { ACCOUNT_PAGES } from '../../shared/settings';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { send } from '../../shared/view/send';
 import type { RunRecord } from '../../submissions/records';
 
 const POINT_OF_SALE = button('اكتب السيريال', () => {
@@ -14,12 +16,18 @@ const AUTO_LOGIN = button('راجع الدخول التلقائي', () => {
   document.getElementById('portal-login-card')?.scrollIntoView();
 });
 
+const OWN_SITES = button('اسمح بالمواقع', async () => {
+  if (await askForSites()) await send('run-now');
+});
+
 /** Where a stop names another place than this card, its button leads there. */
 const PLACES = new Map<string | undefined, TemplateResult>([
   ['POS_NOT_CONFIGURED', POINT_OF_SALE],
   ['RECEIPT_CHAIN_REFUSED', POINT_OF_SALE],
   ['HOST_NOT_INSTALLED', BUTTONS['install-app']()],
   ['HOST_TOO_OLD', BUTTONS['install-app']()],
+  ['HOST_SILENT', BUTTONS['install-app']()],
+  ['SITES_FORBIDDEN', OWN_SITES],
   ['AUTO_LOGIN_FAILED', AUTO_LOGIN],
   ['AUTO_LOGIN_NO_PERM', AUTO_LOGIN],
   [
@@ -28,15 +36,17 @@ const PLACES = new Map<string | undefined, TemplateResult>([
   ],
 ]);
 
+const STOPPED: readonly RunRecord['phase'][] = ['blocked', 'waiting_login', 'waiting_token', 'updating'];
+
 /** The button for what the run waits for, whatever else is in the way. */
 export function runHelp({ phase, code }: RunRecord, obstacle: ShownObstacle | null) {
   const place = PLACES.get(code);
-  if (place && (phase === 'blocked' || phase === 'waiting_login' || phase === 'updating')) return place;
+  if (place && STOPPED.includes(phase)) return place;
   if (phase === 'waiting_login' && obstacle) return BUTTONS['open-portal']();
   if (phase === 'waiting_token' && obstacle && obstacle.help !== 'open-portal') return obstacle.button;
   return nothing;
 }
 
-function button(text: string, press: () => void): TemplateResult {
+function button(text: string, press: () => unknown): TemplateResult {
   return html`<button type="button" class="primary" @click=${press}>${text}</button>`;
 }

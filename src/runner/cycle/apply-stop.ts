@@ -2,7 +2,7 @@ import { maybeCheckHostUpdate } from '../../core/host-update/update';
 import { quietly } from '../../shared/quietly';
 import type { RunRecord } from '../../submissions/records';
 import { getRun, setRun, WAIT_OVER } from '../../submissions/run-record';
-import { RUN_TEXT, runText } from '../../submissions/run-text';
+import { RUN_TITLES, runText } from '../../submissions/run-text';
 import type { RunStop } from '../../submissions/stop';
 import { setRunAlarm } from '../alarms';
 
@@ -45,8 +45,7 @@ function effectOf(stop: RunStop, run: RunRecord, now: number): RunRecord {
     case 'wait_pin':
       return { phase: 'waiting_pin', pin_needed: true };
     case 'wait_token':
-      // Claims come with a stop only where the token was there and didn't sign.
-      return waitForToken(run.tokenWaitSince || now, now, stop.held.length === 0);
+      return waitForToken(stop, run.tokenWaitSince || now, now);
     case 'wait_update':
       return waitForUpdate(run.updateSince || now, now);
     case 'blocked':
@@ -64,10 +63,15 @@ function effectOf(stop: RunStop, run: RunRecord, now: number): RunRecord {
 }
 
 /** A token that shows itself but never signs doesn't reset this clock; only a signature does. */
-function waitForToken(since: number, now: number, tokenGone: boolean): RunRecord {
-  if (now - since <= TOKEN_WAIT_MS) return { phase: 'waiting_token', tokenWaitSince: since, tokenGone };
-  const text = RUN_TEXT[tokenGone ? 'TOKEN_TIMEOUT' : 'TOKEN_SIGNS_NOTHING'];
-  return { phase: 'blocked', code: 'TOKEN_TIMEOUT', text, tokenGone, tokenWaitSince: 0, ...WAIT_OVER };
+function waitForToken({ code, text }: RunStop, since: number, now: number): RunRecord {
+  if (now - since <= TOKEN_WAIT_MS) return { phase: 'waiting_token', tokenWaitSince: since };
+  return {
+    phase: 'blocked',
+    code: RUN_TITLES[code] ? code : 'TOKEN_TIMEOUT',
+    text: textSince(text, since),
+    tokenWaitSince: 0,
+    ...WAIT_OVER,
+  };
 }
 
 function waitForUpdate(since: number, now: number): RunRecord {

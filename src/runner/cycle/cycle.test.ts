@@ -7,6 +7,7 @@ import { KEY_HALTED } from '../../core/sign-gate/halt';
 import { usePlatform } from '../../shared/platform';
 import { KEY_RUN, KEY_RUN_LOCK, type RunRecord } from '../../submissions/records';
 import { getRun } from '../../submissions/run-record';
+import { feed } from '../start';
 import { runCycle } from './cycle';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
@@ -56,19 +57,41 @@ const changeToken =
     };
   };
 
-const removeApplication: Takes = () => {
-  const { native } = world.platform;
-  const { onRequest } = native;
-  native.onRequest = (_request, port) => port.close('Specified native messaging host not found.');
+const closeApplication =
+  (error: string): Takes =>
+  () => {
+    const { native } = world.platform;
+    const { onRequest } = native;
+    native.onRequest = (_request, port) => port.close(error);
+    return () => {
+      native.onRequest = onRequest;
+    };
+  };
+const forbidSites: Takes = () => {
+  const { permissions } = world.platform;
+  const { origins } = permissions;
+  permissions.origins = [];
   return () => {
-    native.onRequest = onRequest;
+    permissions.origins = origins;
   };
 };
 
 test.each<[string, Takes, RunRecord, boolean]>([
   ['the consent', takeRecord('quorvalen_consent_v2'), { phase: 'blocked', code: 'CONSENT_REQUIRED' }, false],
   ['the portal login', logOut, { phase: 'waiting_login', code: 'LOGIN' }, true],
-  ['the signing application', removeApplication, { phase: 'blocked', code: 'HOST_NOT_INSTALLED' }, false],
+  ["the browser's leave", forbidSites, { phase: 'waiting_login', code: 'SITES_FORBIDDEN' }, true],
+  [
+    'the signing application',
+    closeApplication('Specified native messaging host not found.'),
+    { phase: 'blocked', code: 'HOST_NOT_INSTALLED' },
+    false,
+  ],
+  [
+    'an answer of that',
+    closeApplication('Native host has exited.'),
+    { phase: 'waiting_token', code: 'HOST_SILENT' },
+    true,
+  ],
   ['the token', changeToken({ ok: false }), { phase: 'waiting_token', code: 'TOKEN_NOT_READY' }, true],
   [
     'the certificate',
@@ -203,20 +226,50 @@ test('a login that came too late is enough: the run goes on without a press', as
   expect(await getRun()).toMatchObject({ phase: 'done' });
 });
 
-test('a token that was away all night is enough in the morning: nobody has to press', async () => {
+test('whoever takes the token out overnight is called once, and nobody has to press in the morning', async () => {
+  const { notifications, action } = world.platform;
+  const raised = vi.spyOn(notifications, 'create');
   const invoice = world.queue.add({ status: 'approved' });
   const plugIn = changeToken({ ok: false })();
   await runCycle('feed');
+  // He may be about to plug it in.
+  expect([raised.mock.calls.length, action.badge.text]).toEqual([0, '']);
+  await runCycle('tick');
+  expect([noticeIds(), action.badge.text]).toEqual([['qv-run'], '!']);
   later(31);
   await runCycle('tick');
   later(600);
-  await runCycle('feed');
+  for (let feed = 0; feed < 3; feed++) await runCycle('feed');
   expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'TOKEN_TIMEOUT' });
+  expect([raised.mock.calls.length, action.badge.text]).toEqual([1, '!']);
   plugIn();
   world.portal.login = newLogin();
   await runCycle('feed');
   expect(invoice.status).toBe('valid');
+  expect([noticeIds(), action.badge.text]).toEqual([[], '']);
 });
+
+test.each(['review', 'auto'] as const)(
+  'an owner in the mode "%s" is called for his token only while invoices wait for it',
+  async (mode) => {
+    local.quorvalen_mode = mode;
+    const invoice = world.queue.add({ status: mode === 'auto' ? 'queued_review' : 'approved' });
+    changeToken({ stdout: '{}' })();
+    for (let count = 0; count < 2; count++) await feed();
+    expect([noticeIds(), world.platform.action.badge.text]).toEqual([
+      expect.arrayContaining(['qv-run']),
+      '!',
+    ]);
+    later(31);
+    await feed();
+    invoice.status = 'rejected';
+    await feed();
+    expect([noticeIds(), world.platform.action.badge.text]).toEqual([
+      expect.not.arrayContaining(['qv-run']),
+      '',
+    ]);
+  },
+);
 
 test.each([
   ['CERT_EXPIRED', { not_after: 'Dec 22 08:49:46 2020 GMT' }],
@@ -244,12 +297,26 @@ test('a token that shows itself but never signs blocks the run after half an hou
   await runCycle('tick');
   world.signError = '';
   await runCycle('feed');
-  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'TOKEN_TIMEOUT' });
+  expect(await getRun()).toMatchObject({ phase: 'blocked', code: 'TOKEN_SIGNS_NOTHING' });
   const plugIn = changeToken({ ok: false })();
   await runCycle('feed');
+  expect(await isRunAlarmSet()).toBe(true);
   plugIn();
+  await runCycle('tick');
+  expect(await getRun()).toMatchObject({ phase: 'done' });
+});
+
+test('a full disk is told of, although nothing can be stored about it', async () => {
+  world.queue.add({ status: 'approved' });
+  const { storage, notifications } = world.platform;
+  storage.local.writeError = 'IO error';
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  for (let feed = 0; feed < 2; feed++) await runCycle('feed');
+  expect(notifications.shown).toMatchObject({ 'qv-run': { message: expect.stringContaining('مساحة') } });
+  storage.local.writeError = null;
   await runCycle('feed');
   expect(await getRun()).toMatchObject({ phase: 'done' });
+  expect(noticeIds()).toEqual([]);
 });
 
 test("the run's own tab, once closed, is opened again by the owner alone", async () => {

@@ -5,6 +5,7 @@ import { NotStored } from '../../shared/storage';
 import { getRun, noteRun } from '../../submissions/run-record';
 import { RunStop } from '../../submissions/stop';
 import { applyStop } from './apply-stop';
+import { callOwner } from './call-owner';
 import { acquireLock, releaseLock } from './lock';
 import { runOnce } from './pass';
 
@@ -55,13 +56,14 @@ async function lockedCycle(trigger: RunTrigger): Promise<{ ok: boolean } | { bus
     isLocked = await acquireLock();
     if (!isLocked) return { busy: true };
     await passes(trigger);
+    await callOwner().catch(() => undefined);
     return { ok: true };
   } catch (failure) {
     console.error('A run failed.', failure);
     const text = failure instanceof NotStored ? NOT_STORED : 'حصل خطأ غير متوقع في الإدخال.';
     const stop = new RunStop('error', 'INTERNAL', text);
-    // Where nothing can be stored, this can't either.
-    await applyStop(stop).catch(() => undefined);
+    // Where nothing can be stored, this can't either, and the page has nothing to show.
+    await applyStop(stop).catch(() => callOwner({ about: stop.code, text }).catch(() => undefined));
     return { ok: false };
   } finally {
     noteRun(null);

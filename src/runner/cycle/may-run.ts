@@ -14,6 +14,7 @@ import type { RunRecord } from '../../submissions/records';
 import { endBlock, getRun, setRun } from '../../submissions/run-record';
 import { ignoreStop, RunStop, stopRun } from '../../submissions/stop';
 import { findInRecent } from '../portal/copies';
+import { isEmpty } from '../work';
 import { LONGEST_BACKOFF_MS } from './apply-stop';
 import { readQueue } from './queue-work';
 import { haltStop } from './sign-stop';
@@ -23,7 +24,21 @@ import { updateStop } from './update-stop';
 const STATUS_TIMEOUT_MS = 15_000;
 /** Only the receipts need the owner's point-of-sale device. */
 const OF_RECEIPTS = ['POS_NOT_CONFIGURED', 'RECEIPT_CHAIN_REFUSED'];
+const OF_APPLICATION = ['HOST_NOT_INSTALLED', 'HOST_SILENT'];
 const TOKEN_FAULTS = ['CERT_EXPIRED', 'TOKEN_LOCKED'];
+/** They are in the way of invoices alone. */
+const OF_SIGNING = [
+  ...['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', 'TOKEN_SIGNS_NOTHING', 'TAX_MISMATCH'],
+  ...OF_APPLICATION,
+  ...TOKEN_FAULTS,
+];
+const ENDED_BY_APPROVING = [
+  'LOGIN_TIMEOUT',
+  'TOKEN_TIMEOUT',
+  'TOKEN_SIGNS_NOTHING',
+  'ERROR_LIMIT',
+  ...OF_RECEIPTS,
+];
 const OWNERS: readonly RunTrigger[] = ['manual', 'approve', 'pin'];
 
 /** Whether the run may look for work at all. False leaves everything as it is; a new reason to stop is thrown. */
@@ -61,25 +76,20 @@ function isBackingOff({ retryAfter = 0 }: RunRecord): boolean {
 
 /** A timer never tries again what blocked the run, unless that is over. */
 async function mayLeaveBlock(queue: InvoiceQueue, run: RunRecord, trigger: RunTrigger): Promise<boolean> {
-  const { code = '' } = run;
+  const { code = '', held = [] } = run;
   if (code === 'CONSENT_REQUIRED' || trigger === 'manual') return true;
   if (code === 'LOGIN_TIMEOUT' && (await loggedInTab())) return true;
-  if (code === 'HOST_NOT_INSTALLED' && (await askStatus(STATUS_TIMEOUT_MS)).ok) return true;
-  if (code === 'TOKEN_TIMEOUT' && (await isTokenBack(run))) return true;
+  if (OF_APPLICATION.includes(code) && (await askStatus(STATUS_TIMEOUT_MS)).ok) return true;
+  if (code === 'TOKEN_TIMEOUT' && (await readCertTaxId()).ok) return true;
+  // It would only go on so, unless it is plugged in anew.
+  if (code === 'TOKEN_SIGNS_NOTHING' && !(await readCertTaxId()).ok)
+    throw stopRun('wait_token', 'TOKEN_NOT_READY');
   if (TOKEN_FAULTS.includes(code) && (await isTokenSound())) return true;
-  if (code === 'TAX_MISMATCH' && (await isOneCompany())) return true;
+  if (code === 'TAX_MISMATCH' && (await isOneCompany(run))) return true;
   if (code === 'ERROR_LIMIT' && (await hasOneTurnedUp(queue))) return true;
   if (OF_RECEIPTS.includes(code) && (await readQueue(queue)).candidates.length > 0) return true;
-  return (
-    trigger === 'approve' && ['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', 'ERROR_LIMIT', ...OF_RECEIPTS].includes(code)
-  );
-}
-
-/** One that answered all along without signing would only do so again, unless it was taken out since. */
-async function isTokenBack({ tokenGone = false }: RunRecord): Promise<boolean> {
-  const isHere = (await readCertTaxId()).ok;
-  if (!isHere && !tokenGone) await setRun({ tokenGone: true });
-  return isHere && tokenGone;
+  if (OF_SIGNING.includes(code) && !held.length && isEmpty(await readQueue(queue))) return true;
+  return trigger === 'approve' && ENDED_BY_APPROVING.includes(code);
 }
 
 /** It was mended, or is another one. */
@@ -88,10 +98,10 @@ async function isTokenSound(): Promise<boolean> {
   return status.ok && certTaxIdFromStatus(status.response) !== '' && !tokenFault(status.response);
 }
 
-/** The token and the portal login are of the same one. */
-async function isOneCompany(): Promise<boolean> {
+/** The token and the portal login are of the same one; a closed portal counts as it was. */
+async function isOneCompany({ taxRin }: RunRecord): Promise<boolean> {
   const certificate = await readCertTaxId();
-  return certificate.ok && (await isLoggedInAs(certificate.tax));
+  return certificate.ok && certificate.tax === ((await loggedInTab())?.session.taxRin ?? taxRin);
 }
 
 /** The portal has an invoice for which it gave no answer: only its answers were missing, and it takes more. */

@@ -6,6 +6,7 @@ import { loggedInTab } from '../../portal/calls/portal-tabs';
 import { invoiceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { qSync } from '../../queue/sync';
+import { mayReachSites } from '../../shared/own-sites';
 import { storedRecord } from '../../shared/storage';
 import { getRun, setRun } from '../../submissions/run-record';
 import { RunStop, stopRun } from '../../submissions/stop';
@@ -39,6 +40,7 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
       await askForCompany(queue, trigger);
       return await finishIdle(queue);
     }
+    if (!(await mayReachSites())) throw stopRun('wait_login', 'SITES_FORBIDDEN');
     if (!(await mayEnter(queue, trigger))) return await finishIdle(queue, '');
     // Neither portal nor token is troubled for invoices that can't be claimed.
     if (!queue.isInReach()) throw stopRun('error', 'SERVER_UNREACHABLE');

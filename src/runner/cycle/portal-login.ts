@@ -5,12 +5,10 @@ import { ensurePortalTab, notifyLoginOnce } from '../../logins/portal-tab';
 import { isLoggedIn } from '../../portal/calls/answers';
 import { portalSession } from '../../portal/calls/portal-call';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
-import { platform } from '../../shared/platform';
-import { TAX_PORTAL } from '../../shared/settings';
 import type { RunRecord } from '../../submissions/records';
 import { getRun, setRun } from '../../submissions/run-record';
-import { RUN_TEXT, type RunTextCode } from '../../submissions/run-text';
-import { RunStop, stopRun } from '../../submissions/stop';
+import type { RunTextCode } from '../../submissions/run-text';
+import { stopRun } from '../../submissions/stop';
 import type { PortalLogin } from '../portal/copies';
 
 const LOGIN_WAIT_MS = 30 * 60_000;
@@ -39,9 +37,6 @@ export async function ensurePortalLogin(trigger: RunTrigger): Promise<RunLogin> 
     await noteLoggedIn();
     return loggedIn(tabId, session);
   }
-  // Nobody can tell then whether somebody is logged in.
-  if ('execFailed' in session && !(await mayReadPortal()))
-    throw new RunStop('wait_login', 'LOGIN', RUN_TEXT.PORTAL_FORBIDDEN);
   const attempt = await attemptPortalAutoLogin(tabId, await getRun());
   if (attempt.session) return loggedIn(tabId, attempt.session);
   return waitForLogin(attempt);
@@ -71,11 +66,6 @@ async function waitForLogin(attempt: AutoLoginResult): Promise<never> {
   if (Date.now() - since > LOGIN_WAIT_MS) throw stopRun('blocked', 'LOGIN_TIMEOUT');
   await notifyLoginOnce(run);
   throw stopRun('wait_login', loginCode(attempt));
-}
-
-/** The owner can withdraw his leave in the browser's settings. */
-function mayReadPortal(): Promise<boolean> {
-  return platform.permissions.contains({ origins: [`${TAX_PORTAL.origin}/*`] }).catch(() => true);
 }
 
 function loginCode({ captcha, failed, reason }: AutoLoginResult): RunTextCode {

@@ -12,7 +12,8 @@ export function signStop(reply: unknown, held: readonly HeldClaim[]): RunStop {
   if (halted || code === 'HALTED') return haltStop(pin_forgotten === true);
   if (code === 'PIN_REQUIRED' || code === 'CERT_CHANGED') return stopRun('wait_pin', code, held);
   if (code === 'CERT_UNREADABLE') return stopRun('wait_token', code, held);
-  if (NO_TOKEN.includes(code)) return stopRun('wait_token', 'TOKEN_NOT_READY', held);
+  // It was there a moment ago.
+  if (NO_TOKEN.includes(code)) return stopRun('wait_token', 'TOKEN_SIGNS_NOTHING', held);
   // The next look at the application tells whether it updates itself.
   if (code === 'HOST_UPDATING' || code === 'HOST_TOO_OLD')
     return stopRun('wait_update', 'HOST_UPDATING', held);

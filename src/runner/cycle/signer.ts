@@ -7,8 +7,7 @@ import { APP_PAGE, openOwnPage } from '../../shared/own-pages';
 import { type Fields, fieldsOf } from '../../shared/records';
 import { rightTime } from '../../shared/right-time';
 import { getRun, setRun } from '../../submissions/run-record';
-import { RUN_TEXT } from '../../submissions/run-text';
-import { RunStop, stopRun } from '../../submissions/stop';
+import { stopRun } from '../../submissions/stop';
 import { updateStop } from './update-stop';
 
 const STATUS_TIMEOUT_MS = 15_000;
@@ -37,7 +36,7 @@ async function readStatus(): Promise<Fields> {
   const result = await askStatus(STATUS_TIMEOUT_MS);
   if (!result.ok) {
     if (result.error !== 'HOST_NOT_INSTALLED' && result.error !== 'HOST_FORBIDDEN')
-      throw new RunStop('wait_token', 'TOKEN_NOT_READY', RUN_TEXT.HOST_SILENT);
+      throw stopRun('wait_token', 'HOST_SILENT');
     if (await isHostUpdating()) throw stopRun('wait_update', 'HOST_UPDATING');
     throw stopRun('blocked', 'HOST_NOT_INSTALLED');
   }

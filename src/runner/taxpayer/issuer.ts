@@ -4,7 +4,8 @@ import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, isFields } from '../../shared/records';
 import { setRun } from '../../submissions/run-record';
-import { stopRun } from '../../submissions/stop';
+import { RUN_TEXT } from '../../submissions/run-text';
+import { RunStop, stopRun } from '../../submissions/stop';
 import type { RunLogin } from '../cycle/portal-login';
 import { type BuiltIssuer, buildIssuerFromProfile, type IssuerWish } from './build-issuer';
 
@@ -34,7 +35,9 @@ export async function sellerFor(run: IssuerRun, wish?: IssuerWish): Promise<Buil
 
 function stopFor(code: string) {
   if (code === 'SHAPE') return stopRun('blocked', 'PORTAL_CHANGED');
-  return stopRun('blocked', code === 'TAX_MISMATCH' ? code : 'ISSUER_INCOMPLETE');
+  // The portal's page is still that of another login.
+  if (code === 'TAX_MISMATCH') return new RunStop('blocked', code, RUN_TEXT.PORTAL_PROFILE_MISSING);
+  return stopRun('blocked', 'ISSUER_INCOMPLETE');
 }
 
 /** Whether the portal's data fill in the seller of a claimed invoice. */

@@ -49,7 +49,7 @@ function status(state: SigningAppState, { certificate }: Certificate): object {
     certificate: 'present',
     tax_id: state.taxId,
     organization: state.organization,
-    not_after: validTo,
+    not_after: state.notAfter || validTo,
     tries_left: state.triesLeft,
     cert_sha256: fingerprint256.replaceAll(':', '').toLowerCase(),
     min_pin_len: state.minPinLength,

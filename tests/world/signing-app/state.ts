@@ -7,6 +7,8 @@ export interface SigningAppState {
   plugged: boolean;
   organization: string;
   taxId: string;
+  /** The end of its certificate, as it prints it; empty for the true one. */
+  notAfter: string;
   pin: string;
   triesLeft: number;
   minPinLength: number;
@@ -48,6 +50,7 @@ export const WORKING_STATE: SigningAppState = {
   plugged: true,
   organization: 'شركة الدلتا للتجارة والتوريدات',
   taxId: 'VATEG-123456789',
+  notAfter: '',
   pin: '123456',
   triesLeft: 3,
   minPinLength: 6,

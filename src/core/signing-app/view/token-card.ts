@@ -138,9 +138,9 @@ export function install(page: Document): boolean {
       paint();
     });
   });
-  // The run met the missing token or application first: the strip must not go on calling it ready.
+  // The run met a missing or useless token first: the strip must not go on calling it ready.
   onLocalChange([KEY_RUN], ({ [KEY_RUN]: run }) => {
-    if (run?.phase === 'waiting_token' || run?.code === 'HOST_NOT_INSTALLED') watch.ask();
+    if (run?.phase === 'waiting_token' || run?.phase === 'blocked') watch.ask();
   });
   // Nor for long when nobody else meets it.
   setInterval(() => {
