@@ -11,6 +11,7 @@ import { tellOwner } from '../android/view/notice';
 import { leadToApp, pageSide } from '../android/view/page-side';
 import { type Platform, usePlatform } from '../shared/platform';
 import { quietly } from '../shared/quietly';
+import { readClockGap } from '../shared/right-time';
 
 /**
  * The Android app puts this script and its styles into every page, ahead of all others. A browser loads neither.
@@ -42,5 +43,6 @@ if (bridge) {
   });
   leadToApp(document, bridge, side);
   document.documentElement.dataset.qvAndroidApp = '1';
+  quietly(readClockGap);
   quietly(followAccount);
 }

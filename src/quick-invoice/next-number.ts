@@ -1,5 +1,6 @@
 import { isPulled } from '../queue/item';
 import type { QueueItem } from '../queue/records';
+import { rightTime } from '../shared/right-time';
 
 const LENGTH = 25;
 const STEPS = 500;
@@ -17,7 +18,10 @@ interface NumberSources {
  * A free number that goes on from the latest one. A connected system's series is left to it: its own next
  * invoice would come with the same number and be taken for a copy.
  */
-export function nextInvoiceNumber({ items, archived, proposed }: NumberSources, now = new Date()): string {
+export function nextInvoiceNumber(
+  { items, archived, proposed }: NumberSources,
+  now = new Date(rightTime()),
+): string {
   const queued = items.map(({ internal_id = '' }) => internal_id.trim()).filter(Boolean);
   const known = [...queued, ...archived.map((number) => number.trim())];
   const taken = new Set(known.map((number) => number.toUpperCase()));

@@ -2,21 +2,23 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
 import { askServer } from '../core/account/server';
 import { quickDocument } from '../localfirst/invoice/quick-document';
+import { takeWritten } from '../localfirst/invoice/quick-invoice';
 import { isAhead } from '../queue/item';
 import { usePlatform } from './platform';
+import { fieldsOf } from './records';
 import { readClockGap, useClockGap } from './right-time';
 
 const TRUE_TIME = Date.parse('2026-12-27T10:00:00Z');
 let platform: FakePlatform;
+/** What the server says that it is. */
+let told: string;
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] });
   platform = fakePlatform();
   usePlatform(platform);
-  vi.stubGlobal('fetch', async () => {
-    const headers = { Date: new Date(TRUE_TIME).toUTCString() };
-    return new Response('{}', { headers });
-  });
+  told = new Date(TRUE_TIME).toUTCString();
+  vi.stubGlobal('fetch', async () => new Response('{}', { headers: { Date: told } }));
   return () => {
     useClockGap();
     vi.useRealTimers();
@@ -24,26 +26,53 @@ beforeEach(() => {
   };
 });
 
-const written = () => quickDocument({ lines: [{}] }, 'A', '', {});
+/** An invoice as the owner writes it. */
+async function written() {
+  let document = {};
+  await takeWritten(
+    { internal_id: 'A', lines: [{}] },
+    {
+      company: { id: '12', formerId: '' },
+      documentOf: quickDocument,
+      async put(raw) {
+        document = fieldsOf(raw.document);
+        return { ok: true, id: 'A', problems: [] };
+      },
+      approve: async () => true,
+    },
+  );
+  return { document };
+}
+const AT_ONCE = { document: { dateTimeIssued: '2026-12-27T09:59:55Z' } };
 
-test.each([-24 * 60, -1, 1, 24 * 60])(
-  'a clock that is %i minutes ahead dates no invoice wrongly, and keeps none waiting',
+test.each([-24 * 60, -1, 0.5, 1, 24 * 60])(
+  'a clock that is %d minutes ahead dates no invoice wrongly, and keeps none waiting',
   async (minutes) => {
     vi.setSystemTime(TRUE_TIME + minutes * 60_000);
-    const earlier = written();
+    const earlier = await written();
     await askServer('ping');
-    const document = written();
-    expect(document.dateTimeIssued).toBe('2026-12-27T09:59:55Z');
-    expect(isAhead({ document })).toBe(false);
+    const invoice = await written();
+    expect(invoice).toMatchObject(AT_ONCE);
+    expect(isAhead(invoice)).toBe(false);
     // The portal would refuse it until then.
-    expect(isAhead({ document: earlier })).toBe(minutes > 0);
+    expect(isAhead(earlier)).toBe(minutes > 0);
 
-    // A new worker knows it, too, and hears when the clock is right again.
+    // A new worker knows it, too.
     useClockGap();
     await readClockGap();
-    expect(written()).toEqual(document);
+    expect(await written()).toMatchObject(AT_ONCE);
+    // Nobody has asked the server since its owner set it right.
     vi.setSystemTime(TRUE_TIME);
+    expect(await written()).toMatchObject(AT_ONCE);
+  },
+);
+
+test.each(['', 'soon', 'Thu, 01 Jan 1970 00:00:00 GMT'])(
+  'where the server says that it is "%s", the device goes by its own clock',
+  async (date) => {
+    vi.setSystemTime(TRUE_TIME);
+    told = date;
     await askServer('ping');
-    expect(written()).toEqual(document);
+    expect(await written()).toMatchObject(AT_ONCE);
   },
 );

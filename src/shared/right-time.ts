@@ -12,11 +12,18 @@ declare module './storage' {
 /** The server tells whole seconds, and its answer has been on the way. */
 const EXACT_TO_MS = 3000;
 
+/** No secure connection comes about between clocks that are further apart: the server itself says something silly. */
+const LONGEST_GAP_MS = 400 * 24 * 60 * 60_000;
+
 let gap = 0;
 
 /** The time as the account server last had it: the portal refuses a document of the future, and clocks are wrong. */
 export function rightTime(): number {
   return Date.now() + gap;
+}
+
+export function isClockWrong(): boolean {
+  return gap !== 0;
 }
 
 export function useClockGap(ms = 0): void {
@@ -32,7 +39,7 @@ export async function learnTime(date: string | null, askedAt: number): Promise<v
   const now = Date.now();
   const told = Date.parse(date ?? '') - now;
   // A slow answer tells an earlier time.
-  if (Number.isNaN(told) || Math.abs(now - askedAt) > EXACT_TO_MS) return;
+  if (!(Math.abs(told) < LONGEST_GAP_MS) || Math.abs(now - askedAt) > EXACT_TO_MS) return;
   await readClockGap();
   if (Math.abs(told - gap) <= EXACT_TO_MS) return;
   useClockGap(Math.abs(told) <= EXACT_TO_MS ? 0 : told);

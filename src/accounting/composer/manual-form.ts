@@ -1,5 +1,6 @@
 import { CUSTOMS_PERMIT } from '../../exports/upload-sheets/codes';
 import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
+import { rightTime } from '../../shared/right-time';
 import { cut } from '../../shared/text';
 import { digitsOf, typedFigure, westernDigits } from '../../shared/typed-figure';
 import { CURRENCIES_EG } from '../../tax-engine/currencies';
@@ -76,7 +77,7 @@ export function usualAddress(direction: Direction, prefs: AccountingPrefs): stri
 }
 
 export function emptyForm(direction: Direction, number: string, prefs: AccountingPrefs): ManualForm {
-  const today = utcDate();
+  const today = utcDate(new Date(rightTime()));
   return {
     ...{ id: '', direction, kind: 'invoice', sapDocTyp: '', internalId: number, copiedUuid: '' },
     ...{ dateIssued: today, dueDate: today, currency: 'EGP', fxRate: '1', priceMode: 'exclusive' },

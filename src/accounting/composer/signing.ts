@@ -2,6 +2,8 @@ import { nationalIdIn } from '../../documents/buyer';
 import { knownUnit } from '../../documents/codes/units';
 import type { QuickInvoice } from '../../localfirst/messages';
 import { NO_COUNTRY, WRONG_NATIONAL_ID } from '../../queue/problem-texts';
+import { rightTime } from '../../shared/right-time';
+import { isolated } from '../../shared/text';
 import { digitsOf, typedFigure } from '../../shared/typed-figure';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { utcDate } from '../../tax-engine/periods';
@@ -21,9 +23,10 @@ export function missingForSigning(form: ManualForm, company: string, tokenEnd: s
     return {
       text: `الدفاتر دي لشركة رقمها ${company}، والفلاشة اللي على الجهاز لشركة تانية. وصّل فلاشة الشركة، أو احفظ المستند في الدفاتر بس.`,
     };
-  if (form.dateIssued !== utcDate())
+  const today = utcDate(new Date(rightTime()));
+  if (form.dateIssued !== today)
     return {
-      text: 'الفاتورة بتتوقّع بتاريخ يوم توقيعها. خلّي تاريخ الإصدار النهارده، أو احفظ المستند في الدفاتر بس.',
+      text: `الفاتورة بتتوقّع بتاريخ يوم توقيعها. خلّي تاريخ الإصدار ${isolated(today)}، أو احفظ المستند في الدفاتر بس.`,
       field: 'acc-man-date',
     };
   const buyerType = buyerTypeOf(form);

@@ -1,6 +1,6 @@
 import type { Failure } from '../../shared/messages';
 import { type Fields, textOf } from '../../shared/records';
-import { learnTime } from '../../shared/right-time';
+import { isClockWrong, learnTime } from '../../shared/right-time';
 import { ACCOUNT_SERVER } from '../../shared/settings';
 import { storedRecord } from '../../shared/storage';
 import { failureText } from '../../shared/text';
@@ -62,6 +62,11 @@ export async function askServer(
     const isTimeout = failure instanceof Error && failure.name === 'TimeoutError';
     return { network: true, detail: failureText(failure), isTimeout };
   }
+}
+
+/** Hears the time anew where this device's clock was wrong: its owner may have set it right since. */
+export async function renewTime(): Promise<void> {
+  if (isClockWrong()) await askServer('broadcasts.php', {}, { timeoutMs: 3000 });
 }
 
 async function fileIn(response: Response) {

@@ -2,6 +2,7 @@ import { type Company, companyOf } from '../../company/company';
 import { KEY_COMPANY_PROFILE } from '../../company/company-profile';
 import { ownRecord } from '../../company/own-records';
 import type { AccountRecord } from '../../core/account/account-record';
+import { renewTime } from '../../core/account/server';
 import { neighbours } from '../../core/neighbours';
 import type { TaxDocument } from '../../documents/tax-document';
 import { KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
@@ -61,6 +62,7 @@ export async function takeWritten(
   if (!internal_id) return { ok: false, error: 'INVOICE_NO_REQUIRED' };
   if (listOf(invoice.lines).length === 0) return { ok: false, error: 'NO_LINES' };
   const map = (await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {};
+  await renewTime();
   let document: TaxDocument;
   try {
     document = documentOf(invoice, internal_id, await ownActivity(company), map);

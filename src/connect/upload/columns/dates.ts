@@ -1,3 +1,4 @@
+import { rightTime } from '../../../shared/right-time';
 import { westernDigits } from '../../../shared/typed-figure';
 import { DAYS_TO_1904, dayOf } from '../../reader/cell-text';
 
@@ -12,7 +13,7 @@ const YEAR_LAST = new RegExp(String.raw`^(\d{1,2})[-/.](\d{1,2})[-/.](\d{4})${TI
  * How to read the dates of a column. Its clear dates tell whether the day or the month comes first, or else the
  * likelier days do. Where that stays open, only clear dates can be read.
  */
-export function dateReader(column: readonly string[], is1904 = false, now = Date.now()): DateReader {
+export function dateReader(column: readonly string[], is1904 = false, now = rightTime()): DateReader {
   const written = column.map((cell) => YEAR_LAST.exec(plain(cell))).filter((found) => found !== null);
   const clear = written.map(clearOrder).filter(Boolean);
   const dayFirst = written.map(([, day, month, year]) => dayText(year, month, day));
@@ -49,7 +50,7 @@ interface OwnDay {
  * Whether a program with American settings may have taken the days of a workbook for months: it makes a date of
  * "1/12/2026" alone, and leaves "13/12/2026" a text.
  */
-export function mayBeExchanged(days: readonly OwnDay[], now = Date.now()): boolean {
+export function mayBeExchanged(days: readonly OwnDay[], now = rightTime()): boolean {
   const own = days.filter(({ isInFigures }) => isInFigures);
   if (own.length === 0 || own.some(({ day }) => Number(day.slice(8)) > 12)) return false;
   const asWritten = days.map(({ day }) => day);
@@ -180,7 +181,7 @@ export function cairoDay(time: string | number): string {
 }
 
 /** A day without a time begins before its invoices were written. */
-export function isInFuture(date: string, now = Date.now()): boolean {
+export function isInFuture(date: string, now = rightTime()): boolean {
   if (!date) return false;
   return date.endsWith('T00:00:00Z') ? cairoDay(date) > cairoDay(now) : Date.parse(date) > now;
 }
