@@ -177,6 +177,7 @@ function fakeAlarms() {
       });
     },
     get: async (name: string) => set.get(name),
+    getAll: async () => [...set.values()],
     clear: async (name: string) => set.delete(name),
   };
 }

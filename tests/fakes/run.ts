@@ -3,6 +3,7 @@ import { vi } from 'vitest';
 import { ACCOUNT_SERVER, TAX_PORTAL } from '../../src/shared/settings';
 import { AccountServer } from '../world/account-server/account-server';
 import type { InvoiceQueue } from '../world/account-server/invoice-queue';
+import type { System } from '../world/system';
 import { loginRecord } from '../world/tax-portal/login';
 import { TaxPortal } from '../world/tax-portal/tax-portal';
 import { atRightTime } from './clock';
@@ -36,7 +37,8 @@ export interface RunWorld {
 export function fakeRunWorld({
   portal = new TaxPortal(),
   account = accountServer(),
-}: Partial<Pick<RunWorld, 'portal' | 'account'>> = {}): RunWorld {
+  sources = [],
+}: Partial<Pick<RunWorld, 'portal' | 'account'>> & { sources?: readonly System[] } = {}): RunWorld {
   const platform = fakePlatform();
   const world: RunWorld = {
     platform,
@@ -75,7 +77,7 @@ export function fakeRunWorld({
     },
   });
 
-  const ask = fetchFrom([world.portal.gateway, world.account]);
+  const ask = fetchFrom([world.portal.gateway, world.account, ...sources]);
   vi.stubGlobal('fetch', async (address: string, request: RequestInit = {}) => {
     const name = `${request.method ?? 'GET'} ${new URL(address).pathname}`;
     return world.step(name, () => atRightTime(() => ask(address, request)));
