@@ -1,4 +1,5 @@
 import type { loggedInTab } from '../portal/calls/portal-tabs';
+import { isSameNumber } from '../shared/typed-figure';
 import type { Submission } from '../submissions/submitted';
 import { findInRecent } from './portal/copies';
 import { areDifferent } from './portal/likeness';
@@ -15,6 +16,6 @@ export async function meantCopy(submission: Submission, uuid: string, { tabId, s
     : await findInRecent({ tabId, taxRin: session.taxRin }, submission);
   if (!copy?.uuid) return 'NOT_LISTED';
   const isOther = likeness && areDifferent(copy.likeness, likeness);
-  const isMeant = copy.internalId === internalId && !isOther && !deadCopies?.includes(copy.uuid);
+  const isMeant = isSameNumber(copy.internalId, internalId) && !isOther && !deadCopies?.includes(copy.uuid);
   return isMeant ? copy : 'OTHER_DOCUMENT';
 }

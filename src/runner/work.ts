@@ -5,6 +5,7 @@ import { ITEM_CODE_PENDING_APPROVAL } from '../queue/status';
 import { isRecent } from '../shared/recent';
 import { fieldsOf, isFields, listOf } from '../shared/records';
 import { parseTime } from '../shared/server-time';
+import { westernDigits } from '../shared/typed-figure';
 import { isOwned, type Submission } from '../submissions/submitted';
 import { areDifferent, isOfAnother, likenessOf } from './portal/likeness';
 
@@ -38,11 +39,14 @@ export function collectWork(
 ): Work {
   const work: Work = { candidates: [], receiptCandidates: [], unresolved: [], toReport: [] };
   const byNumber = new Map<string, Submission[]>();
-  for (const one of submissions) byNumber.set(one.internalId, [...(byNumber.get(one.internalId) ?? []), one]);
+  for (const one of submissions) {
+    const number = westernDigits(one.internalId);
+    byNumber.set(number, [...(byNumber.get(number) ?? []), one]);
+  }
   const ids = new Set(items.map(({ id }) => id));
   const now = Date.now();
   for (const item of items) {
-    const records = byNumber.get(item.internal_id ?? '') ?? [];
+    const records = byNumber.get(westernDigits(item.internal_id ?? '')) ?? [];
     const submission = records.find(
       (one) => belongsTo(one, item, rin) && !isOfAnother(one.record, item, ids),
     );

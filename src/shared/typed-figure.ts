@@ -18,8 +18,16 @@ export function westernDigits(text: string): string {
   return text.replace(/[٠-٩]/g, (digit) => String('٠١٢٣٤٥٦٧٨٩'.indexOf(digit))).replaceAll('٫', '.');
 }
 
-export function arabicDigits(text: string): string {
-  return text.replace(/\d/g, (digit) => '٠١٢٣٤٥٦٧٨٩'.charAt(Number(digit)));
+/** "٢٠١" and "201" are one number. */
+export function isSameNumber(one: string, other: string): boolean {
+  return westernDigits(one) === westernDigits(other);
+}
+
+/** A number in each of the digits in which it may be written; its own form comes first. */
+export function spellingsOf(number: string): string[] {
+  const western = westernDigits(number);
+  const arabic = western.replace(/\d/g, (digit) => '٠١٢٣٤٥٦٧٨٩'.charAt(Number(digit)));
+  return [...new Set([number, western, arabic])];
 }
 
 const THOUSANDS = /^\s*\d{1,3}(?:(?:,\d{3})+\.\d+|(?:,\d{3}){2,}|(?:٬\d{3})+(?:\.\d+)?)\s*$/;

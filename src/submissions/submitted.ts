@@ -1,6 +1,7 @@
 import { chain } from '../shared/chain';
 import { isRecent } from '../shared/recent';
 import { changeRecord, localArea, storageSet, storedRecord } from '../shared/storage';
+import { isSameNumber } from '../shared/typed-figure';
 import { KEY_SUBMITTED, type SubmittedRecord } from './records';
 
 /**
@@ -69,8 +70,11 @@ export async function findSubmission(
   internalId: string,
   owner: DocumentOwner,
 ): Promise<Submission | undefined> {
-  const all = await loadSubmitted();
-  return all.find((one) => one.internalId === internalId && isOwned(one, owner));
+  const own = (await loadSubmitted()).filter((one) => isOwned(one, owner));
+  return (
+    own.find((one) => one.internalId === internalId) ??
+    own.find((one) => isSameNumber(one.internalId, internalId))
+  );
 }
 
 /** Writes new records in one step, each in place of the same document's older one. */
@@ -172,7 +176,7 @@ export async function restoreSubmissions(
 /** The portal's ids of a document's attempts that were moved out of the way. */
 export async function deadAttempts(internalId: string): Promise<string[]> {
   const history = (await storedRecord(KEY_SUBMITTED_HISTORY)) ?? [];
-  const dead = history.filter((attempt) => attempt.internal_id === internalId);
+  const dead = history.filter((attempt) => isSameNumber(attempt.internal_id, internalId));
   return [...new Set(dead.flatMap(({ uuid, deadCopies = [] }) => [uuid, ...deadCopies]))];
 }
 

@@ -240,6 +240,34 @@ test('two devices with one invoice: the fence lets one enter it, and the other g
   });
 });
 
+test.each([
+  ['٢٠١', '201'],
+  ['201', '٢٠١'],
+  ['٢٠١', '٢٠١'],
+])(
+  'a sale that is %s here and %s on another device is entered by one of them at a time',
+  async (here, there) => {
+    await ensureLocalCompanyCdk(DELTA);
+    const other = structuredClone(platform.storage.local.records);
+    await approved(here);
+    const [claim] = (await queue.claimBatch()).claimed;
+    await queue.posting(claim!);
+    const first = platform.storage.local.records;
+
+    platform.storage.local.records = other;
+    queue = installed(DELTA);
+    await approved(there);
+    expect(await queue.claimBatch()).toMatchObject({ claimed: [], skipped: [{ error: 'LEASED' }] });
+
+    // The portal has refused it there, and its owner sends it again.
+    platform.storage.local.records = first;
+    queue = installed(DELTA);
+    await queue.reportRejected(claim!, claim!.claim_token, 'PORTAL_REJECTED');
+    expect(await queue.approve(claim!.id)).toMatchObject({ ok: true });
+    expect((await queue.claimBatch()).claimed).toHaveLength(1);
+  },
+);
+
 test('an invoice rejected while a run holds it is not submitted, and can be approved anew', async () => {
   const claim = await claimed('INV-1');
   await queue.reject(claim.id);

@@ -1,6 +1,7 @@
 import type { Refusal } from '../../queue/invoice-queue';
 import { isRecent } from '../../shared/recent';
 import { numberOf, textOf } from '../../shared/records';
+import { westernDigits } from '../../shared/typed-figure';
 import { askFence, type FenceAnswer, isClearRefusal, type LocalQueue, NO_SERVER } from './local-queue';
 import type { Fence, LocalQueueItem } from './records';
 
@@ -10,18 +11,28 @@ const DAY_MS = 24 * 60 * 60_000;
 /**
  * A sale has a fence for the kind of document that it leaves as. Where the owner has made an invoice of a receipt, or
  * the reverse, another device may not know of that: such a sale is fenced as either, and both fences are claimed,
- * announced and opened together.
+ * announced and opened together. So are those of a number in Arabic digits and of the same in Western ones, since the
+ * server knows numbers as they are written.
  */
 export function fencesOf(item: LocalQueueItem): Fence[] {
-  return item.other_fence ? [item.other_fence, item] : [item];
+  const own = item.other_fence ? [item.other_fence, item] : [item];
+  const internal_id = westernDigits(item.internal_id);
+  if (internal_id === item.internal_id) return own;
+  const fenceOf = (doc_kind: Fence['doc_kind']): Fence =>
+    item.western_fences?.find((one) => one.doc_kind === doc_kind && one.internal_id === internal_id) ?? {
+      internal_id,
+      doc_kind,
+      attempt: 1,
+      claim_token: '',
+    };
+  item.western_fences = own.map(({ doc_kind }) => fenceOf(doc_kind));
+  return [...item.western_fences, ...own];
 }
 
 /** What changes of a sale that becomes the other kind of document: what is known of its fences stays with them. */
 export function asKind(item: LocalQueueItem, doc_kind: LocalQueueItem['doc_kind']): Partial<LocalQueueItem> {
   if (doc_kind === item.doc_kind) return {};
-  const [other = { doc_kind, attempt: 1, claim_token: '' }] = fencesOf(item).filter(
-    (fence) => fence !== item,
-  );
+  const other = item.other_fence ?? { doc_kind, attempt: 1, claim_token: '' };
   const { attempt, claim_token, given_kind = item.doc_kind } = item;
   return { ...other, given_kind, other_fence: { doc_kind: item.doc_kind, attempt, claim_token } };
 }
@@ -181,10 +192,9 @@ export async function reopenFences(
   item: LocalQueueItem,
   hasLooked: boolean,
 ): Promise<FenceAnswer> {
-  const fences = fencesOf(item);
   const opened: Fence[] = [];
-  for (const fence of fences) {
-    if (fences.length > 1 && !hasLooked) {
+  for (const fence of fencesOf(item)) {
+    if (item.other_fence && !hasLooked) {
       if (!fence.claim_token) continue;
       // Only under its own claim can it be refused once more.
       const own = await refuse(queue, item, fence);
@@ -223,8 +233,8 @@ function renew(fence: Fence): void {
 function ask(
   queue: LocalQueue,
   op: Parameters<typeof askFence>[1],
-  { internal_id }: LocalQueueItem,
-  { doc_kind }: Fence,
+  item: LocalQueueItem,
+  { internal_id = item.internal_id, doc_kind }: Fence,
   fields?: Parameters<typeof askFence>[3],
 ): Promise<FenceAnswer> {
   return askFence(queue, op, { internal_id, doc_kind }, fields);

@@ -130,6 +130,7 @@ const ENTRY = [
   'attempt',
   'claim_token',
   'other_fence',
+  'western_fences',
   'was_contested',
   'claimed_at',
   'uuid',

@@ -33,6 +33,8 @@ export const UNDER_WAY: readonly LocalStatus[] = ['approved', 'signing', 'postin
 
 /** By which the account server lets one device at a time enter a sale. */
 export interface Fence {
+  /** The sale's own number, where it is none of another form. */
+  internal_id?: string;
   doc_kind: 'invoice' | 'receipt';
   /** By which the server tells one entry of the sale from the next. */
   attempt: number;
@@ -58,6 +60,8 @@ export interface LocalQueueItem extends Referring, Fence {
   given_kind?: 'invoice' | 'receipt';
   /** Of the kind that it was before: a device that doesn't know of the change goes by that one. */
   other_fence?: Fence;
+  /** Of its number in Western digits, where it is written in others. */
+  western_fences?: Fence[];
   /** Any of them keeps the invoice from being approved; warnings don't. */
   problems: readonly Problem[];
   warnings: readonly string[];

@@ -1,6 +1,7 @@
 import { belongsTo, type Company } from '../../company/company';
 import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
 import { groupBy } from '../../shared/group-by';
+import { westernDigits } from '../../shared/typed-figure';
 import { wasEntered } from './decisions';
 import { type LocalQueueItem, wasRefused } from './records';
 import { settledAmong } from './settled';
@@ -27,14 +28,15 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company, replace: 
   return queueTurn(async () => {
     const queue = await loadItems(company);
     const settled = await settledAmong(given, company);
-    const numbered = groupBy([...queue.items.values()], ({ internal_id }) => internal_id);
+    const numbered = groupBy([...queue.items.values()], ({ internal_id }) => westernDigits(internal_id));
     const hasGoneOn = !replace && queue.items.size > 0;
     for (const item of given) {
       const held = queue.items.get(item.id);
       const left = settled(item);
-      const alike = [...(left ? [left] : []), ...(numbered.get(item.internal_id) ?? [])].filter(
-        (other) => other.id !== item.id && [other.doc_kind, other.given_kind].includes(item.doc_kind),
-      );
+      const alike = [
+        ...(left ? [left] : []),
+        ...(numbered.get(westernDigits(item.internal_id)) ?? []),
+      ].filter((other) => other.id !== item.id && [other.doc_kind, other.given_kind].includes(item.doc_kind));
       if (left?.id === item.id || (held && !(givesWay(held, item) && (replace || hasLeft(item))))) continue;
       const isNumberTaken = alike.some(hasNumber);
       // The records of submissions tell of one that has left, and the run tells the other sale.
@@ -49,6 +51,7 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company, replace: 
         // Its owner hasn't allowed it to be approved by itself, whatever he has allowed here since.
         ...(hasGoneOn && isNew && { is_restored: true as const }),
         claim_token: '',
+        western_fences: [],
         ver,
         ...(other_fence && { other_fence }),
         ...(isHeld && {

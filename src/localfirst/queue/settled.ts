@@ -1,7 +1,7 @@
 import type { Company } from '../../company/company';
 import { fieldsOf, isFields, textOf } from '../../shared/records';
 import { localArea, storedKeys } from '../../shared/storage';
-import { arabicDigits, westernDigits } from '../../shared/typed-figure';
+import { spellingsOf } from '../../shared/typed-figure';
 import type { LocalQueue } from './local-queue';
 import { type LocalQueueItem, storedItem } from './records';
 import { hasNewsOfSource } from './source-change';
@@ -51,7 +51,7 @@ export async function settledAmong(
   const keysOf = (invoice: Named) =>
     owners.flatMap((owner) => [
       idKey(owner, invoice),
-      ...[...spellings(invoice)].map((internal_id) => numberKey(owner, { ...invoice, internal_id })),
+      ...spellingsOf(invoice.internal_id).map((internal_id) => numberKey(owner, { ...invoice, internal_id })),
     ]);
   const found = fieldsOf(await localArea().get(invoices.flatMap(keysOf)));
   const named = Object.values(found).map(textOf).filter(Boolean);
@@ -60,12 +60,6 @@ export async function settledAmong(
     const records = keysOf(invoice).map((key) => (isFields(all[key]) ? all[key] : all[textOf(all[key])]));
     return storedItem(records.find(isFields));
   };
-}
-
-/** "٢٠١" and "201" are one number; its own form comes first. */
-function spellings({ internal_id }: Named): Set<string> {
-  const western = westernDigits(internal_id);
-  return new Set([internal_id, western, arabicDigits(western)]);
 }
 
 /** Invoices that were cancelled on the portal after they had left. */

@@ -3,7 +3,7 @@ import { INVOICE_NUMBER_IN_USE, INVOICE_WITHDRAWN } from '../../queue/status';
 import { areFarApart } from '../../runner/portal/likeness';
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
-import { westernDigits } from '../../shared/typed-figure';
+import { isSameNumber } from '../../shared/typed-figure';
 import { fencesOf } from './fences';
 import { cameTogether } from './item-identity';
 import { type LocalQueueItem, type NumberedFence, wasRefused } from './records';
@@ -57,25 +57,26 @@ export function closedBefore(
       ...(item.id !== id && isGivenUp(item) && item.claimed_at ? closedFences(item) : []),
     ])
     .findLast(
-      (fence) => fence.internal_id === internal_id && fence.doc_kind === doc_kind && fence.attempt >= attempt,
+      (fence) =>
+        isSameNumber(fence.internal_id, internal_id) &&
+        fence.doc_kind === doc_kind &&
+        fence.attempt >= attempt,
     );
 }
 
 /** Those that this device has closed by entering it. */
 export function closedFences(item: LocalQueueItem): NumberedFence[] {
-  const { internal_id } = item;
   return fencesOf(item)
     .filter((fence) => fence === item || fence.claim_token)
-    .map(({ doc_kind, attempt }) => ({ internal_id, doc_kind, attempt }));
+    .map(({ internal_id = item.internal_id, doc_kind, attempt }) => ({ internal_id, doc_kind, attempt }));
 }
 
 /** Frees the other sale that waited for a number, once the owner has rejected the one that had it. */
 export function freeNumber(items: ReadonlyMap<string, LocalQueueItem>, rejected: LocalQueueItem): void {
-  const number = westernDigits(rejected.internal_id);
   const others = [...items.values()].filter(
     (item) =>
       item.id !== rejected.id &&
-      westernDigits(item.internal_id) === number &&
+      isSameNumber(item.internal_id, rejected.internal_id) &&
       item.doc_kind === rejected.doc_kind &&
       !isGivenUp(item),
   );

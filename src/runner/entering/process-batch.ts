@@ -3,7 +3,7 @@ import { docField, type PortalDocInfo } from '../../portal/calls/answers';
 import { SENT_RENUMBERED } from '../../queue/portal-reason';
 import { markResign } from '../../queue/resign';
 import { type Fields, fieldsOf, isFields } from '../../shared/records';
-import { digitsOf } from '../../shared/typed-figure';
+import { digitsOf, isSameNumber, westernDigits } from '../../shared/typed-figure';
 import { RUN_TEXT } from '../../submissions/run-text';
 import { ignoreStop } from '../../submissions/stop';
 import {
@@ -38,8 +38,8 @@ export async function processBatch(run: RunContext, batch: readonly Claim[]): Pr
     // Each of these would have the portal's answer for the whole batch look wrong.
     if (docField(document, ['internalID', 'internalId']) !== number)
       await run.queue.reportRejected(claim, WRONG_NUMBER);
-    else if (fresh.has(number)) await run.queue.reportRejected(claim, NUMBER_TAKEN);
-    else if (await isFresh(run, claim)) fresh.set(number, claim);
+    else if (fresh.has(westernDigits(number))) await run.queue.reportRejected(claim, NUMBER_TAKEN);
+    else if (await isFresh(run, claim)) fresh.set(westernDigits(number), claim);
   }
   if (fresh.size === 0) return;
   const complete: Claim[] = [];
@@ -102,7 +102,7 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
   if (claim.was_contested && (await wentAsReceipt(run, claim).catch(ignoreStop)) !== false) return false;
   // The list may not have the last attempt yet.
   claim.deadCopies = [...(await deadAttempts(internalId)), ...copies.map(({ uuid }) => uuid)].filter(Boolean);
-  if ((await loadDrafts(run)).some((draft) => draft.internalId === internalId)) {
+  if ((await loadDrafts(run)).some((draft) => isSameNumber(draft.internalId, internalId))) {
     await run.queue.reportRejected(claim, DRAFT_EXISTS);
     return false;
   }

@@ -65,6 +65,23 @@ test.each(
   expect([entered(), statuses()]).toEqual([['INV-0002'], ['valid', 'valid']]);
 });
 
+test.each(FILTERS)(
+  'a number is the same in Arabic digits, where the portal finds it by %s',
+  async (numberFilter) => {
+    const { sent } = world.portal;
+    sent.numberFilter = numberFilter;
+    const third = world.queue.add({ status: 'approved', internal_id: 'INV-٠٠١١٢' });
+    sent.all[0]!.internalId = 'INV-٠٠٠١';
+    sent.all.push(sentDocument('INV-00112', { status: 'Valid' }));
+    await run();
+    expect([entered(), statuses(), third.eta_uuid]).toEqual([
+      ['INV-0002'],
+      ['valid', 'valid', 'valid'],
+      sent.all.find(({ internalId }) => internalId === 'INV-00112')!.uuid,
+    ]);
+  },
+);
+
 test.each([36.5, 63.5])('one of %d days ago is found by its date, of 50 days ago here', async (days) => {
   const issued = (ago: number) => new Date(Date.now() - ago * DAY).toISOString();
   const [byHand] = world.portal.sent.all;

@@ -9,7 +9,7 @@ import { guardPortal } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { type Fields, fieldsOf } from '../../shared/records';
-import { digitsOf } from '../../shared/typed-figure';
+import { digitsOf, isSameNumber } from '../../shared/typed-figure';
 import type { Likeness } from '../../submissions/records';
 import { RunStop, stopRun } from '../../submissions/stop';
 import { deadAttempts, type Submission } from '../../submissions/submitted';
@@ -75,7 +75,7 @@ export async function findCopies(
 /** The company's own documents with this number. */
 function copiesIn(listed: Documents, internalId: string, taxRin: string): PortalCopy[] {
   return listed
-    .filter((document) => portalDocInfo(document).internalId === internalId)
+    .filter((document) => isSameNumber(portalDocInfo(document).internalId, internalId))
     .filter((document) => isIssuedBy(fieldsOf(document), taxRin))
     .map((document) => ({ ...portalDocInfo(document), likeness: likenessOf(document) }));
 }

@@ -4,6 +4,7 @@ import { guardPortal } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { fieldsOf } from '../../shared/records';
 import { parseTime } from '../../shared/server-time';
+import { spellingsOf } from '../../shared/typed-figure';
 import { type Documents, FIRST_PAGE, listPage, patientFetch, readToEnd } from './document-list';
 
 /** The portal's list of the newest documents, as a run reads it. */
@@ -22,13 +23,34 @@ export async function openRecent(tabId: number): Promise<RecentDocuments> {
 
   const first = await ask(FIRST_PAGE);
   const page = listPage(first);
-  if (await findsNumbers(page.rows, askFor))
-    return {
-      since: newestOf(await lastPageAfter(page, ask)),
-      find: async (number) => readToEnd((place) => ask(place, number), await askFor(number)),
+  const searched = await searchedBy(page.rows, askFor);
+  if (searched) {
+    const since = newestOf(await lastPageAfter(page, ask));
+    const mayBeListed = searched === 'parts' ? digitFilter(askFor) : async () => true;
+    const find = async (number: string) => {
+      const found: unknown[] = [];
+      for (const spelling of spellingsOf(number))
+        if (await mayBeListed(spelling))
+          found.push(...(await readToEnd((place) => ask(place, spelling), await askFor(spelling))));
+      return found;
     };
+    return { since, find };
+  }
   const all = await readToEnd(ask, first);
   return { since: newestOf(all.slice(-page.rows.length)), find: async () => all };
+}
+
+/**
+ * Hardly any company has numbers in Arabic digits. So each of these is looked for once, and what has one that no
+ * listed number has is asked for no more.
+ */
+function digitFilter(askFor: (part: string) => Promise<PortalResult>) {
+  const known = new Map<string, boolean>();
+  return async (number: string): Promise<boolean> => {
+    const digit = /[٠-٩]/.exec(number)?.[0];
+    if (digit && !known.has(digit)) known.set(digit, listPage(await askFor(digit)).rows.length > 0);
+    return !digit || known.get(digit) === true;
+  };
 }
 
 /** When the portal took in the newest document of its list; 0 where it doesn't tell. */
@@ -53,18 +75,22 @@ function newestOf(documents: Documents): number {
   return times.length > 0 && times.every(Number.isFinite) ? Math.max(...times) : Number.POSITIVE_INFINITY;
 }
 
-/** Whether a listed number comes back when it is asked for, and nothing that doesn't hold it. */
-async function findsNumbers(
+/** By what a listed number comes back, and nothing that doesn't hold it: a part of it, all of it, or nothing. */
+async function searchedBy(
   listed: Documents,
   askFor: (number: string) => Promise<PortalResult>,
-): Promise<boolean> {
+): Promise<'parts' | 'numbers' | undefined> {
   const numbers = numbersOf(listed);
   const [longest = ''] = numbers.toSorted((a, b) => b.length - a.length);
-  // It alone would come back from a portal that gives its whole list, too.
-  if (numbers.every((number) => number === longest)) return false;
-  const found = numbersOf(pageOf(guardPortal(await askFor(longest)), ['result'])?.rows ?? []);
-  const holds = (number: string) => number.toLowerCase().includes(longest.toLowerCase());
-  return found.includes(longest) && found.every(holds);
+  const kinds = { parts: longest.slice(1), numbers: longest } as const;
+  for (const kind of ['parts', 'numbers'] as const) {
+    const holds = (number: string) => number.toLowerCase().includes(kinds[kind].toLowerCase());
+    // These would come back from a portal that gives its whole list, too.
+    if (numbers.every(holds)) continue;
+    const found = numbersOf(pageOf(guardPortal(await askFor(kinds[kind])), ['result'])?.rows ?? []);
+    if (found.includes(longest) && found.every(holds)) return kind;
+  }
+  return undefined;
 }
 
 const numbersOf = (documents: Documents) => documents.map((one) => portalDocInfo(one).internalId);

@@ -4,6 +4,7 @@ import { guardPortal } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { fieldsOf } from '../../shared/records';
+import { isSameNumber } from '../../shared/typed-figure';
 import { putSubmissions } from '../../submissions/submitted';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import type { Run } from '../cycle/portal-login';
@@ -34,7 +35,7 @@ export async function takeSentReceipts(
   for (const item of items) {
     const { id } = item;
     const number = portalText(numberOf(item)).trim();
-    const copies = listed.filter((one) => one.internalId === number && isStanding(one));
+    const copies = listed.filter((one) => isSameNumber(one.internalId, number) && isStanding(one));
     const { dateTimeIssued } = fieldsOf(item.document);
     const own = copies.find(
       ({ totalAmount, dateIssued }) =>
