@@ -50,3 +50,15 @@ test.each<[string, object, [asked: string, first: boolean], string, string[]]>([
   expect(companies.chosen).toBe(chosen);
   expect(companies.list.map(({ rin }) => rin)).toEqual(list);
 });
+
+test("a company that nobody named has the name of the portal's profile, if that is its own", () => {
+  const records = (rin: string, listed: object[]) => ({
+    ...archive(A, 5),
+    ...{ quorvalen_cpa_companies: listed, quorvalen_run: { issuer: { name: 'النيل للأغذية', rin } } },
+  });
+  const nameIn = (found: object) => companiesOf(found as Record<string, unknown>, A, false).list[0]!.name;
+  expect(nameIn(records(A, []))).toBe('النيل للأغذية');
+  expect(nameIn(records(A, [company(A)]))).toBe('النيل للأغذية');
+  expect(nameIn(records(A, [company(A, 'مصنع النيل')]))).toBe('مصنع النيل');
+  expect(nameIn(records(B, []))).toBe(`شركتي (${A})`);
+});

@@ -3,6 +3,7 @@ import { KEY_ACTIVE_COMPANY, KEY_PORTAL_RIN_VERIFIED } from '../company/records'
 import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
 import { fieldsOf, isFields, listOf, numberOf, textOf } from '../shared/records';
 import { localArea, storedKeys } from '../shared/storage';
+import { KEY_RUN } from '../submissions/records';
 import { BOOKS, type CompanyEntry, KEY_COMPANIES } from './records';
 
 /** In the place of the tax number for books that were begun before one was known. */
@@ -30,6 +31,7 @@ async function companyRecords(): Promise<Record<string, unknown>> {
     KEY_ACTIVE_COMPANY,
     KEY_PORTAL_RIN_VERIFIED,
     KEY_CODE_REQUESTS,
+    KEY_RUN,
     ...UNNUMBERED,
     ...keys.filter(ownerOfArchiveKey),
   ]);
@@ -38,11 +40,17 @@ async function companyRecords(): Promise<Record<string, unknown>> {
 const UNNUMBERED = Object.values(BOOKS).map((prefix) => `${prefix}${NO_NUMBER}`);
 
 export function companiesOf(records: Record<string, unknown>, asked: string, first: boolean): Companies {
-  const list = (listOf(records[KEY_COMPANIES]).filter(isFields) as unknown as CompanyEntry[]).map(
-    withoutGuess,
-  );
+  const issuer = fieldsOf(fieldsOf(records[KEY_RUN]).issuer);
+  /** The portal's own profile names the company that was logged in last. */
+  const named = (company: CompanyEntry) =>
+    company.name === nameOfFound(company.rin) && issuer.rin === company.rin && textOf(issuer.name)
+      ? { ...company, name: textOf(issuer.name) }
+      : company;
+  const list = (listOf(records[KEY_COMPANIES]).filter(isFields) as unknown as CompanyEntry[])
+    .map(withoutGuess)
+    .map(named);
   const add = (rin: string) => {
-    if (rin && !list.some((company) => company.rin === rin)) list.unshift(foundCompany(rin));
+    if (rin && !list.some((company) => company.rin === rin)) list.unshift(named(foundCompany(rin)));
   };
   const documents = documentCounts(records);
   for (const [rin, count] of documents) if (count > 0 && rin !== NO_NUMBER) add(rin);
@@ -82,11 +90,12 @@ function isFilled(record: unknown): boolean {
 
 /** Nobody has said what kind of taxpayer it is. */
 function foundCompany(rin: string): CompanyEntry {
-  return { rin, name: rin === NO_NUMBER ? 'الشركة الحالية' : `شركتي (${rin})`, kind: '' };
+  return { rin, name: nameOfFound(rin), kind: '' };
 }
+
+const nameOfFound = (rin: string) => (rin === NO_NUMBER ? 'الشركة الحالية' : `شركتي (${rin})`);
 
 /** Earlier versions stored found companies, too, and called each of them a company. */
 function withoutGuess(company: CompanyEntry): CompanyEntry {
-  const found = foundCompany(company.rin);
-  return company.name === found.name ? found : company;
+  return company.name === nameOfFound(company.rin) ? foundCompany(company.rin) : company;
 }

@@ -4,11 +4,14 @@ import { r2 } from '../../tax-engine/cents';
 import type { OpenBooks } from '../thread/open-books';
 import { annualReturn } from './annual-return';
 import type { BookFile } from './book-file';
-import { openTaxOf, openTaxRow } from './open-tax';
+import { gapRows } from './gap-rows';
+import { openTaxOf } from './open-tax';
+
+const monthsOf = (year: string) => ({ fromYm: `${year}-01`, toYm: `${year}-12` });
 
 /** What the accountant needs for the return: its figures and the books behind them. */
 export function annualPackage(books: OpenBooks, year: string): BookFile {
-  const months = { fromYm: `${year}-01`, toYm: `${year}-12` };
+  const months = monthsOf(year);
   const financials = books.annual(year);
   return {
     name: `quorvalen-annual-tax-package-${year}.xlsx`,
@@ -17,7 +20,7 @@ export function annualPackage(books: OpenBooks, year: string): BookFile {
       books.trialBalance(months),
       financials.depreciationSchedule,
       books.statements(months),
-      openTaxRow(openTaxOf(books.docsOf(year))),
+      gapRows(books, openTaxOf(books.docsOf(year)), months),
     ),
   };
 }
@@ -41,7 +44,7 @@ export function annualSummaryFile(books: OpenBooks, year: string): BookFile {
     ['المساهمة التكافلية 2.5‰', figures.solidarityContribution],
     ['الإجمالي (صافي المستحق + المساهمة)', figures.totalTaxAndSolidarity],
     ['ضريبة قانون 6/2025', law6Regime.eligible ? law6Regime.tax : 'غير مؤهل'],
-    ...openTaxRow(figures.openTax),
+    ...gapRows(books, figures.openTax, monthsOf(year)),
   ];
   return { name: `quorvalen-annual-${year}.csv`, content: toArabicCsv(['البند', 'القيمة'], rows) };
 }

@@ -8,6 +8,7 @@ import type { CompanyBooks } from '../records';
 import { openBooks } from '../thread/open-books';
 import { annualReturn } from './annual-return';
 import { overviewFigures } from './overview';
+import { vatSummaryFile } from './vat-files';
 
 const booksOf = (docs: readonly LedgerDocument[], records: object) =>
   openBooks('310000001', docs, {
@@ -101,4 +102,16 @@ test("what was tied to a written purchase is tied to the portal's that takes its
   expect(books.statements({ isAll: true }).suppliers).toMatchObject([
     { totalPaid: 56_000, balance: 400_000 },
   ]);
+});
+
+test('files say which of their documents may be there twice', () => {
+  const written = normalizeManualDocument({
+    ...{ id: 'man-1', direction: 'purchase', internalId: 'PUR-1', dateIssued: '2025-03-10', unitPrice: 1000 },
+  });
+  const textOf = (docs: LedgerDocument[], period: string) =>
+    String(vatSummaryFile(booksOf(docs, { manualDocs: [written] }), { period, credit: null }).content);
+  const same = purchase('P', 1000);
+  expect(textOf([same], '2025-03')).toContain('مستندات مكتوبة قد تكون مكررة مع البوابة (1)، بإجمالي,1140');
+  expect(textOf([same], '2025-04')).not.toContain('مكررة');
+  expect(textOf([purchase('P', 900)], '2025-03')).not.toContain('مكررة');
 });

@@ -2,11 +2,6 @@ import { lacksItsTax } from '../../archive/document-gaps';
 import { r2 } from '../../tax-engine/cents';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 
-/** The line that a file of figures has where they lack something. */
-export function openTaxRow({ count, total }: ReturnType<typeof openTaxOf>): [string, number][] {
-  return count ? [[`مستندات لم تصل تفاصيل ضريبتها بعد (${count})، بإجمالي`, total]] : [];
-}
-
 /** What a return's figures lack: how many such documents there are, and what they come to. */
 export function openTaxOf(docs: readonly LedgerDocument[]) {
   const open = docs.filter(lacksItsTax);

@@ -2,7 +2,8 @@ import { buildCustomWorkbook } from '../../exports/workbook/custom-workbook';
 import type { ChosenPeriod } from '../records';
 import type { OpenBooks } from '../thread/open-books';
 import type { BookFile } from './book-file';
-import { openTaxOf, openTaxRow } from './open-tax';
+import { gapRows } from './gap-rows';
+import { openTaxOf } from './open-tax';
 
 /** Every movement of a period on both sides of the books. */
 export function trialBalance(books: OpenBooks, period: ChosenPeriod) {
@@ -14,7 +15,8 @@ export function trialBalance(books: OpenBooks, period: ChosenPeriod) {
 export type TrialBalanceFigures = ReturnType<typeof trialBalance>;
 
 export function trialBalanceFile(books: OpenBooks, period: ChosenPeriod): BookFile {
-  const { accounts, totalDebit, totalCredit, balanced, openTax } = trialBalance(books, period);
+  const figures = trialBalance(books, period);
+  const { accounts, totalDebit, totalCredit, balanced } = figures;
   const rows = [
     ['كود الحساب', 'اسم الحساب', 'التصنيف', 'مدين (ج.م)', 'دائن (ج.م)', 'الرصيد'],
     ...accounts.map(({ code, name, typeLabel, debit, credit, balance }) => [
@@ -22,7 +24,7 @@ export function trialBalanceFile(books: OpenBooks, period: ChosenPeriod): BookFi
       ...[debit, credit, balance],
     ]),
     ['', 'الإجمالي', balanced ? 'متوازن ✓' : 'فرق', totalDebit, totalCredit, 0],
-    ...openTaxRow(openTax).map(([text, total]) => ['', text, '', '', '', total]),
+    ...gapRows(books, figures.openTax, figures).map(([text, total]) => ['', text, '', '', '', total]),
   ];
   return {
     name: `quorvalen-trial-balance-${books.range(period).year}.xlsx`,

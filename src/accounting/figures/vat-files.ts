@@ -1,4 +1,5 @@
 import { isTaxOpen } from '../../archive/document-gaps';
+import { monthsOfPeriod } from '../../core-taxation/position/periods';
 import { buildWorkbook } from '../../exports/analysis/analysis-workbook';
 import type { ExporterDocument } from '../../exports/document/exporter-document';
 import { buildPdfZip } from '../../exports/pdf/pdf-zip';
@@ -6,7 +7,7 @@ import type { SapUploadPackage } from '../../exports/upload-sheets/upload-sheets
 import { toArabicCsv } from '../../shared/csv';
 import type { OpenBooks } from '../thread/open-books';
 import type { BookFile } from './book-file';
-import { openTaxRow } from './open-tax';
+import { doubtsOf, gapRows } from './gap-rows';
 import { exporterDocuments, packageOf, type SheetChoice } from './upload-sheets';
 import { type VatChoice, validDocuments, vatReturn } from './vat-return';
 
@@ -60,7 +61,14 @@ export async function vatFile(books: OpenBooks, { file, ...choice }: SheetChoice
         );
   const count = validDocuments(books, choice.period).filter(isTaxOpen).length;
   const without = count ? ` بدون مستندات لم تصل تفاصيل ضريبتها من البوابة بعد: ${count}.` : '';
-  return { name: `${name}${choice.period}${ending}`, content, saved: saved + without };
+  const doubts = doubtsOf(books, rangeOf(choice.period)).length;
+  const twice = doubts ? ` وفيه مستندات كتبتها ممكن تكون مكررة مع البوابة: ${doubts}.` : '';
+  return { name: `${name}${choice.period}${ending}`, content, saved: saved + without + twice };
+}
+
+function rangeOf(period: string) {
+  const months = monthsOfPeriod(period);
+  return { fromYm: months[0]!, toYm: months.at(-1)! };
 }
 
 /** The return's figures as the tab shows them. */
@@ -77,7 +85,7 @@ export function vatSummaryFile(books: OpenBooks, choice: VatChoice): BookFile {
     ['رصيد دائن سابق', form.prevCredit],
     ['صافي المستحق', form.netPayable],
     ['رصيد دائن مرحّل', form.carryForwardCredit],
-    ...openTaxRow(openTax),
+    ...gapRows(books, openTax, rangeOf(choice.period)),
   ];
   return {
     name: `quorvalen-vat10-summary-${choice.period}.csv`,

@@ -28,7 +28,7 @@ test.each<
   [
     'a document that may be there twice',
     '2026-07',
-    { outline: { months: [july], doubts: [['2026-06', '2026-07']] } },
+    { outline: { months: [july], doubts: [{ uuid: 'man-1', months: ['2026-06', '2026-07'] }] } },
     'doubtful',
   ],
   [

@@ -27,7 +27,7 @@ export function coverageOf(period: string, { outline, ...archive }: Known, now =
 
 /** How many written documents count beside the portal's although they may be one. */
 export function doubtsIn(months: readonly string[], { doubts }: Pick<Outline, 'doubts'>): number {
-  return doubts.filter((pair) => pair.some((month) => months.includes(month))).length;
+  return doubts.filter((doubt) => doubt.months.some((month) => months.includes(month))).length;
 }
 
 /** Whether the portal gave its list of the month once that was over, with or without details. */

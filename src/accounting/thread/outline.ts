@@ -13,8 +13,8 @@ export interface Outline {
   lacksDetails: boolean;
   /** Newest first; documents without a date are in none. */
   months: MonthOutline[];
-  /** For each written document that the portal may have as well, and that counts beside its own: the months of the two. */
-  doubts: string[][];
+  /** The written documents that count beside one of the portal's, though they may be one; each with both months. */
+  doubts: { uuid: string; months: string[] }[];
 }
 
 export interface MonthOutline {
@@ -48,6 +48,8 @@ export function outlineOf({ docs, portalDocs, twins }: OpenBooks): Outline {
     hasReceipts: portalDocs.some(({ source }) => source === 'eta_receipt'),
     lacksDetails: portalDocs.some(docNeedsHydration),
     months: [...months.values()].sort((a, b) => compareText(b.key, a.key)),
-    doubts: twins.filter(({ isOpen }) => isOpen).map(({ own, portal }) => [own.monthKey, portal.monthKey]),
+    doubts: twins
+      .filter(({ isOpen }) => isOpen)
+      .map(({ own, portal }) => ({ uuid: own.uuid, months: [own.monthKey, portal.monthKey] })),
   };
 }

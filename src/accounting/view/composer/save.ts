@@ -60,8 +60,14 @@ function sentBefore({ unclearNumber }: Composing, { internalId }: LedgerDocument
   };
 }
 
+/** The sale would be invoiced twice. */
+const MAY_BE_THERE =
+  'شبه المستند ده موجود على البوابة. قول الأول في دفتر الفواتير هما نفس المستند ولا لأ، عشان الفاتورة ما تتبعتش مرتين.';
+
 async function missingToSign({ work, form }: Composing): Promise<Missing | null> {
-  const { rin } = work.books.company;
+  const { company, outline } = work.books;
+  if (outline.doubts.some(({ uuid }) => uuid === form.id)) return { text: MAY_BE_THERE };
+  const { rin } = company;
   return missingForSigning(form, rin, await tokenEnd(rin));
 }
 
