@@ -1,3 +1,4 @@
+import { doubtsIn } from '../../accounting/period/coverage';
 import type { Work } from '../../accounting/view/work';
 import { sessionArea, storageGet } from '../../shared/storage';
 import { keepFocus } from '../../shared/view/keep-focus';
@@ -6,7 +7,7 @@ import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
 import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import { type DraftNews, draftNews } from '../filler/draft-news';
-import { formatPeriodLabelAr } from '../position/periods';
+import { formatPeriodLabelAr, monthsOfPeriod } from '../position/periods';
 import { type DraftStep, KEY_SAP_DRAFT_STEP } from '../records';
 import { openPortal } from './open-portal';
 import { ensureSapOriginPermission } from './start-sync';
@@ -23,6 +24,11 @@ export function draftSection(work: Work): (period: string) => TemplateResult {
       news.set(period, { text, tone, notes: [] });
       work.repaint();
     };
+    const doubts = doubtsIn(monthsOfPeriod(period), work.books.outline);
+    if (doubts)
+      return say(
+        `مستندات كتبتها بنفسك وشبهها على البوابة: ${doubts}. حدّد أولاً في دفتر الفواتير إن كانت هي نفسها، حتى لا تدخل المسودة مرتين.`,
+      );
     const sent = await work.books.ask('vatDraft', { period });
     const { salesRows, purchaseRows, withOpenTax } = sent;
     if (salesRows.length + purchaseRows.length === 0)
