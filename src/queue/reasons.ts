@@ -65,6 +65,10 @@ const AHEAD = 'البوابة مبتقبلش تاريخ لسه مجاش. هتت�
 
 const MISSING = 'هتتبعت تاني لوحدها أول ما نتأكد إنها مش على البوابة. قايمة البوابة ساعات بتتأخر.';
 
+const SENT_UNHEARD = 'الإيصال اتبعت ومعرفناش نتيجته.';
+
+const SENT_AGAIN = 'بعتنا الإيصال تاني والبوابة مأكّدتش إنه وصل. لو لسه مش ظاهر هناك، راجعه تاني بعد ساعتين.';
+
 const IN_ITS_SYSTEM = 'ده بيتصلّح في النظام أو الملف اللي الفاتورة جت منه، مش من هنا.';
 
 const UNLISTED =
@@ -123,7 +127,7 @@ export function reasonsOf(
     [true, localNote(item, local), 'bad'],
     [label.key === 'not-here', 'الإيصال ده مش بيتبعت من هنا. تابعه في النظام اللي جه منه.', 'muted'],
     [label.key === 'approved' && isAhead(item), AHEAD, 'wait'],
-    [label.key === 'entering' && local?.isMissing === true, MISSING, 'wait'],
+    [label.key === 'entering' && local?.missedAt !== undefined, MISSING, 'wait'],
     [label.key === 'new' && hasGift(item), problemText('WOO_ZERO_NET_SAFE'), 'muted'],
     [label.key === 'new' && item.recalled === true, RECALLED, 'wait'],
     [label.key === 'new' && item.unlisted === true, UNLISTED, 'wait'],
@@ -152,9 +156,9 @@ function hasGift({ detail }: QueueItem): boolean {
   return Boolean(detail?.lines?.some(({ unit_price }) => unit_price === 0));
 }
 
-function localNote({ legacy, doc_kind }: QueueItem, { problem = '' }: LocalRecord = {}): string {
+function localNote({ legacy, doc_kind }: QueueItem, { problem = '', missedAt }: LocalRecord = {}): string {
   // The portal may keep its pages of receipts closed.
-  if (problem === 'NEEDS_ATTENTION' && doc_kind === 'receipt') return 'الإيصال اتبعت ومعرفناش نتيجته.';
+  if (problem === 'NEEDS_ATTENTION' && doc_kind === 'receipt') return missedAt ? SENT_AGAIN : SENT_UNHEARD;
   return LOCAL_NOTES[problem] ?? (legacy ? LOCAL_NOTES.LEGACY_READY_FOR_SIGN! : problemText(problem));
 }
 

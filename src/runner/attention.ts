@@ -11,7 +11,7 @@ import { runnerKick } from './cycle/cycle';
 import { recordOfCopy } from './entering/listed';
 import { settleHeld } from './held-elsewhere';
 import { meantCopy } from './meant-copy';
-import { settleBatch } from './receipts/sent-batches';
+import { settleBatch, wasSentBefore } from './receipts/sent-batches';
 import { outcomeOf } from './receipts/upload';
 
 const PROBLEM = 'NEEDS_ATTENTION';
@@ -53,11 +53,9 @@ async function settleReceipts(
   const { call } = asked.record;
   const batch = call ? lost.filter(({ record }) => record.call?.id === call.id) : [asked];
   const outcome = outcomeOf(answer);
-  if (outcome === 'taken' || answer.recalled) await settleBatch(queue, batch, outcome, answer);
-  else {
-    await queue.takeBackReceipts(batch.map(({ record }) => record.item_id ?? ''));
-    await changeSubmissions(batch, { problem: undefined, isMissing: true });
-  }
+  const hasNeverLeft = answer.recalled === true && !wasSentBefore(asked);
+  if (outcome === 'taken' || hasNeverLeft) await settleBatch(queue, batch, outcome, answer);
+  else await changeSubmissions(batch, { problem: undefined, missedAt: Date.now() });
   return '';
 }
 
@@ -79,7 +77,7 @@ async function takeUp(submission: Submission, uuid: string): Promise<string> {
 async function sendAgain(submission: Submission, { body }: PortalResult): Promise<string> {
   const accepted = parseSubmission(body)?.accepted ?? [];
   const isTaken = accepted.some(({ internalId }) => internalId === submission.internalId);
-  const change = isTaken ? { state: 'posting' as const } : { isMissing: true as const };
+  const change = isTaken ? { state: 'posting' as const } : { missedAt: Date.now() };
   await changeSubmissions([submission], { ...change, problem: undefined });
   return '';
 }

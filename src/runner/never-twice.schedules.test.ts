@@ -65,7 +65,15 @@ const aStep = fc.oneof(
       ),
     }),
   },
-  { weight: 1, arbitrary: fc.record({ do: doing('lag'), minutes: fc.constantFrom(0, 15) }) },
+  { weight: 1, arbitrary: fc.record({ do: doing('lag'), minutes: fc.constantFrom(0, 15, 90) }) },
+  {
+    weight: 1,
+    arbitrary: fc.record({
+      do: doing('refuse known'),
+      as: fc.constantFrom('named' as const, 'duplicate' as const, 'out of order' as const),
+    }),
+  },
+  { weight: 1, arbitrary: fc.record({ do: doing('change till'), device }) },
   {
     weight: 2,
     arbitrary: fc.record({ do: doing('set clock'), device, minutes: fc.constantFrom(-120, -15, -6, 0, 45) }),

@@ -8,6 +8,7 @@ import { parseTime } from '../shared/server-time';
 import { westernDigits } from '../shared/typed-figure';
 import { isOwned, type Submission } from '../submissions/submitted';
 import { areDifferent, isOfAnother, likenessOf } from './portal/likeness';
+import { LIST_LAG_MS } from './portal/recent-documents';
 
 /** A skipped invoice is tried again after this time. */
 const SKIP_RETRY_MS = 60 * 60_000;
@@ -50,6 +51,8 @@ export function collectWork(
     const submission = records.find(
       (one) => belongsTo(one, item, rin) && !isOfAnother(one.record, item, ids),
     );
+    // The portal's list may have caught up, and then nobody has to look for it.
+    if (submission && isLostReceipt(submission)) work.receiptCandidates.push(item);
     if (submission?.record.problem || records.some((one) => isUnder(formerNumbers, one, item))) continue;
     const changed = records.find((one) => isOtherKind(one, item, rin));
     if (changed) {
@@ -93,9 +96,7 @@ function isOtherKind(submission: Submission, { id, doc_kind }: QueuedInvoice, ri
   const { record } = submission;
   const isOther = isReceipt(submission) !== (doc_kind === 'receipt');
   const isOwn = record.item_id === id && (rin === null || !record.rin || record.rin === rin);
-  // He looked for the receipt before he made an invoice of it.
-  const isGone = record.final === 'invalid' || (isReceipt(submission) && record.isMissing === true);
-  return isOther && isOwn && !isGone;
+  return isOther && isOwn && record.final !== 'invalid';
 }
 
 /** The invoice may stand on the portal under a tax number that its account had before. */
@@ -110,6 +111,11 @@ function isUnder(
 }
 
 const isReceipt = ({ record }: Submission) => record.doc_kind === 'receipt';
+
+function isLostReceipt(submission: Submission): boolean {
+  const { problem, at } = submission.record;
+  return isReceipt(submission) && problem === 'NEEDS_ATTENTION' && isRecent(at, LIST_LAG_MS);
+}
 
 const isOpen = ({ record }: Submission) => record.state === 'posting' || record.state === 'unknown';
 

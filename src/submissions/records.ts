@@ -129,8 +129,8 @@ export interface SubmittedRecord {
   final?: 'valid' | 'invalid' | 'duplicate' | 'unsettled';
   /** Keeps the document out of everything that happens by itself. */
   problem?: string;
-  /** Its answer was lost, and its owner didn't find it on the portal: it goes again unless the run finds it there. */
-  isMissing?: true;
+  /** When its owner looked for it after a lost answer, and didn't find it: it goes again unless the run finds it. */
+  missedAt?: number;
   /** Why the account server will never take the report. */
   refused?: string;
   duplicate?: { existing_uuid: string; duplicate_uuid: string };

@@ -1,7 +1,8 @@
 import { vi } from 'vitest';
 import { corrected } from '../../src/localfirst/invoice/edit-invoice';
+import type { SentReceipt, SentReceipts } from '../world/tax-portal/gateway/receipts';
 import { newLogin } from '../world/tax-portal/login';
-import { goByClock } from './clock';
+import { atRightTime, goByClock } from './clock';
 import { type Device, type OwnDevice, startDevice, startOwnDevice, worldOfSecond } from './devices';
 import { loseLocks, onOtherComputer } from './locks';
 import { fakeRunWorld, type RunWorld } from './run';
@@ -31,9 +32,13 @@ export interface Trouble {
 
 export type Step =
   | { do: 'run'; device: number; troubles: readonly Trouble[] }
-  | { do: 'approve' | 'answer' | 'change kind' | 'close page' | 'back up' | 'restore'; device: number }
+  | {
+      do: 'approve' | 'answer' | 'change kind' | 'change till' | 'close page' | 'back up' | 'restore';
+      device: number;
+    }
   | { do: 'hear of change'; device: number; quantity: number }
   | { do: 'wait' | 'lag'; minutes: number }
+  | { do: 'refuse known'; as: SentReceipts['knownAs'] }
   | { do: 'set clock'; device: number; minutes: number }
   | { do: 'move'; isServed: boolean }
   | { do: 'judge'; verdict: Verdict }
@@ -61,6 +66,8 @@ abstract class Company<Kind extends Device> {
   protected async hearOfChange(_device: Kind, _quantity: number) {}
   /** The owner has what was refused entered again. */
   protected abstract approve(device: Kind): Promise<void>;
+  /** His e-receipts come from another point of sale. */
+  protected changeTill(_device: Kind) {}
   /** He makes an invoice of an e-receipt, or the reverse. */
   protected async changeKind(_device: Kind) {}
   abstract outcome(): { found: object; expected: object };
@@ -68,7 +75,8 @@ abstract class Company<Kind extends Device> {
   async open() {
     const first = await this.start(fakeRunWorld());
     this.devices = [first, await this.start(worldOfSecond(first))];
-    Object.assign(this.portal.sent, { verdict: 'Valid', lagMs: 15 * MINUTE });
+    this.portal.sent.verdict = 'Valid';
+    this.lag(15);
     await this.fill();
   }
 
@@ -80,7 +88,8 @@ abstract class Company<Kind extends Device> {
     this.log.push(JSON.stringify(step));
     if (step.do === 'wait') await this.wait(step.minutes);
     if (step.do === 'judge') this.judge(step.verdict);
-    if (step.do === 'lag') this.portal.sent.lagMs = step.minutes * MINUTE;
+    if (step.do === 'lag') this.lag(step.minutes);
+    if (step.do === 'refuse known') this.portal.receipts.knownAs = step.as;
     if (step.do === 'move') await this.move(step.isServed);
     if (!('device' in step)) return;
     const device = this.devices[step.device]!;
@@ -90,10 +99,16 @@ abstract class Company<Kind extends Device> {
     if (step.do === 'hear of change') await this.at(device, () => this.hearOfChange(device, step.quantity));
     if (step.do === 'answer') await this.at(device, () => this.answer(device));
     if (step.do === 'change kind') await this.at(device, () => this.changeKind(device));
+    if (step.do === 'change till') this.changeTill(device);
     if (step.do === 'token') device.world.signError = step.isOut ? 'TOKEN_NOT_READY' : '';
     if (step.do === 'back up') this.snapshot = structuredClone(device.world.platform.storage.local.records);
     if (step.do === 'restore' && this.snapshot) await device.restore(this.snapshot);
     if (step.do === 'close page') device.world.page += '+';
+  }
+
+  /** The portal's lists have what they are given so much later. */
+  private lag(minutes: number) {
+    for (const documents of [this.portal.sent, this.portal.receipts]) documents.lagMs = minutes * MINUTE;
   }
 
   protected async wait(minutes: number) {
@@ -197,7 +212,7 @@ abstract class Company<Kind extends Device> {
 
   /** The troubles are over: what is open comes to its end. */
   async settle() {
-    this.portal.sent.lagMs = 0;
+    this.lag(0);
     this.judge('Valid');
     for (const { world } of this.devices) world.signError = '';
     for (let round = 0; round < 8; round++) {
@@ -215,18 +230,23 @@ abstract class Company<Kind extends Device> {
     }
   }
 
-  /** He looks for all that was lost, as what his row shows, and answers one after the other. */
+  /** He looks for all that was lost, as what his row shows, and says what the portal's lists have at that moment. */
   private async answer(device: Kind) {
+    const { sent, receipts } = this.portal;
+    const listed = await atRightTime(async () => [...sent.listed(), ...receipts.listed()]);
+    const isListed = (one: (typeof listed)[number]) => listed.includes(one);
     for (const { id, internal_id, buyer_name, doc_kind, issued_at } of device.lost()) {
-      const isReceipt = doc_kind === 'receipt' && this.liveReceipts().includes(internal_id ?? '');
+      const isReceipt = doc_kind === 'receipt' && this.liveReceipts(isListed).includes(internal_id ?? '');
       // He knows his own document when he sees it.
-      const invoice = this.live().find(
-        ({ internalId, buyer, dateTimeIssued }) =>
-          doc_kind !== 'receipt' &&
-          internalId === internal_id &&
-          buyer === buyer_name &&
-          Date.parse(dateTimeIssued) === Date.parse(issued_at ?? ''),
-      );
+      const invoice = this.live()
+        .filter(isListed)
+        .find(
+          ({ internalId, buyer, dateTimeIssued }) =>
+            doc_kind !== 'receipt' &&
+            internalId === internal_id &&
+            buyer === buyer_name &&
+            Date.parse(dateTimeIssued) === Date.parse(issued_at ?? ''),
+        );
       const answer = await device.answer(id, isReceipt || invoice !== undefined, invoice?.uuid);
       // It went as another kind of document than he is asked for.
       if (!answer.ok && ['NOT_LISTED', 'OTHER_DOCUMENT'].includes(answer.error))
@@ -236,16 +256,20 @@ abstract class Company<Kind extends Device> {
   }
 
   /** The numbers of the receipts that count on the portal. */
-  protected liveReceipts(): string[] {
+  protected liveReceipts(counts: (receipt: SentReceipt) => boolean = () => true): string[] {
     const { receipts } = this.portal;
     const live = receipts.batches.flat().filter((one) => receipts.statusOf(one) !== 'Invalid');
-    return live.map(({ header }) => header.receiptNumber);
+    return live.filter(counts).map(({ header }) => header.receiptNumber);
   }
 
   /** The documents that count on the portal. */
   protected live() {
     return this.portal.sent.all.filter(({ status }) => status !== 'Invalid');
   }
+}
+
+interface Till {
+  device_serial: string;
 }
 
 /** Of two rents that have the same number, since it begins anew. */
@@ -313,6 +337,11 @@ export class OwnCompany extends Company<OwnDevice> {
     for (const { id, status, error_text = '' } of queue.items())
       if (['review', 'invalid', 'rejected'].includes(status) && !error_text.startsWith('NUMBER_TAKEN'))
         await queue.approve(id);
+  }
+
+  protected override changeTill({ world }: OwnDevice) {
+    const settings = world.platform.storage.local.records.quorvalen_local_settings as { pos: Till };
+    settings.pos = { device_serial: `${settings.pos.device_serial}+` };
   }
 
   protected override async changeKind({ queue }: OwnDevice) {

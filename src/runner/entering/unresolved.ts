@@ -3,11 +3,12 @@ import { recall } from '../../portal/calls/one-time-call';
 import { notifyOnce } from '../../shared/notify-once';
 import { isRecent } from '../../shared/recent';
 import { fieldsOf } from '../../shared/records';
+import { rightTime } from '../../shared/right-time';
 import type { OneTimeCall } from '../../submissions/records';
 import { RUN_TEXT } from '../../submissions/run-text';
 import { changeSubmissions, type Submission } from '../../submissions/submitted';
 import { findEverywhere, findInRecent } from '../portal/copies';
-import { newestListed } from '../portal/recent-documents';
+import { LIST_LAG_MS, newestListed } from '../portal/recent-documents';
 import type { Work } from '../work';
 import { doubtIn, takeAnswer, tookNothing } from './after-submit';
 import type { RunContext } from './context';
@@ -18,8 +19,6 @@ import { reportSubmitted } from './reports';
 
 /** How long the portal may take to list a document that was sent. */
 const UNKNOWN_GRACE_MS = 30 * 60_000;
-/** So late its list may be at the worst, where nothing in it is newer. */
-const LIST_LAG_MS = 2 * 60 * 60_000;
 
 /**
  * Settles documents whose answer was lost: from the page that had to send them as long as it is open, else
@@ -30,20 +29,28 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
     run,
     unresolved.map(({ submission }) => submission),
   );
-  let listed: Promise<number> | undefined;
+  // Read first: what the portal took in before its newest is then in all that is searched.
+  const isMissed = unresolved.some(({ submission }) => submission.record.missedAt);
+  const newest = isMissed ? await newestListed(run.tabId) : 0;
   for (const { submission, item } of unresolved.filter((one) => !settled.includes(one.submission))) {
     const isLate = !isRecent(submission.record.at, UNKNOWN_GRACE_MS);
     const copy = isLate
       ? await findEverywhere(run, submission, fieldsOf(item.document).dateTimeIssued)
       : await findInRecent(run, submission);
     if (copy?.uuid) await settle(run, submission, copy);
-    else if (submission.record.isMissing) {
-      // Neither owner nor run can find a document in a list that lags: it would be entered a second time.
-      listed ??= newestListed(run.tabId);
-      const isCurrent = !isRecent(submission.record.at, LIST_LAG_MS) || (await listed) > submission.record.at;
-      if (isCurrent) await enterAgain(run.queue, [submission]);
+    // Neither owner nor run can find a document in a list that lags: it would be entered a second time.
+    else if (submission.record.missedAt) {
+      if (isSureToBeListed(submission, newest)) await enterAgain(run.queue, [submission]);
     } else if (isLate) await leaveToOwner(run, submission);
   }
+}
+
+/** Whether the portal would list a document by now, whose list has one that it took in at this time. */
+function isSureToBeListed({ record: { state, at, call } }: Submission, newest: number): boolean {
+  // Nobody heard from the page that was to send it: it may have done so as late as it might.
+  const leftBy = (state === 'posting' && call?.until) || at;
+  // The portal tells the right time, and this device's clock may be wrong.
+  return newest > leftBy + rightTime() - Date.now() || !isRecent(at, LIST_LAG_MS);
 }
 
 /** The documents of which a page knew what had become of them. */

@@ -7,6 +7,9 @@ import { parseTime } from '../../shared/server-time';
 import { spellingsOf } from '../../shared/typed-figure';
 import { type Documents, FIRST_PAGE, listPage, patientFetch, readToEnd } from './document-list';
 
+/** So late the portal's lists may be at the worst. */
+export const LIST_LAG_MS = 2 * 60 * 60_000;
+
 /** The portal's list of the newest documents, as a run reads it. */
 interface RecentDocuments {
   /** By their number, or by a part of it. */

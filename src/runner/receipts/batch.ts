@@ -15,7 +15,7 @@ const BATCH_BYTES_MAX = 1536 * 1024;
 export interface ReceiptBatch {
   receipts: { item: ReceiptItem; uuid: string; previous: string }[];
   /** What is uploaded. */
-  content: Uint8Array<ArrayBuffer>;
+  content: string;
   /** Where the device stands once the portal has taken the batch. */
   chain: DeviceChain;
   /** By item id, why a receipt can't be sent. */
@@ -64,7 +64,7 @@ export async function fillBatch(
     chain.previousUUID = uuid;
     chain.nextNumber++;
   }
-  return { receipts, content: new TextEncoder().encode(receiptBatchJson(texts)), chain, heldBack, isFull };
+  return { receipts, content: receiptBatchJson(texts), chain, heldBack, isFull };
 }
 
 function faultOf(item: ReceiptItem): string {

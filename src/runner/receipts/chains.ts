@@ -8,9 +8,14 @@ export interface DeviceChain {
   previousUUID: string;
 }
 
-/** With the batch that left last, and where the device stands if the portal took it. */
+/** The upload that left last, and where the device stands if the portal took it. */
+export interface SentUpload extends DeviceChain {
+  /** Older versions didn't keep it. */
+  content?: string;
+}
+
 export interface KnownChain extends DeviceChain {
-  sent?: DeviceChain & { call: string };
+  sent?: SentUpload;
 }
 
 export type StoredChain = KnownChain & { updatedAt: number };
@@ -33,19 +38,34 @@ export async function deviceChain(key: string): Promise<KnownChain> {
  * Remembers where a batch leads, before it leaves. The device still stands where it did: the time stays, or after a
  * refusal an old chain would count as later than the one that a backup brings.
  */
-export async function prepareChain(key: string, call: string, next: DeviceChain): Promise<void> {
+export async function prepareChain(key: string, sent: SentUpload): Promise<void> {
   const start: StoredChain = { nextNumber: 1, previousUUID: '', updatedAt: 0 };
   await changeRecord(KEY_POS_CHAINS, (stored) => ({
     ...stored,
-    [key]: { ...start, ...stored?.[key], sent: { ...next, call } },
+    [key]: { ...start, ...stored?.[key], sent },
   }));
 }
 
-/** The portal took the batch of this call. */
-export async function advanceChain(call: string): Promise<void> {
-  for (const [key, { sent }] of await chains())
-    if (sent?.call === call)
-      await store(key, { nextNumber: sent.nextNumber, previousUUID: sent.previousUUID });
+/** The upload that carried these receipts, while its outcome isn't known. */
+export async function uploadOf(uuids: readonly string[]): Promise<SentUpload | undefined> {
+  return (await openUpload(uuids))?.[1].sent;
+}
+
+/** The portal took these receipts of the upload that carried them: their device stands behind the last one. */
+export async function advanceChain(uuids: readonly string[]): Promise<void> {
+  const [key, { sent }] = (await openUpload(uuids)) ?? ['', {} as Partial<StoredChain>];
+  if (!sent) return;
+  const { nextNumber, previousUUID, content = '' } = sent;
+  const inOrder = uuids.toSorted((a, b) => content.indexOf(a) - content.indexOf(b));
+  const last = uuids.includes(previousUUID) ? previousUUID : inOrder.at(-1)!;
+  await store(key, { nextNumber, previousUUID: last });
+}
+
+async function openUpload(uuids: readonly string[]): Promise<[key: string, StoredChain] | undefined> {
+  const header = (uuid: string) => `"uuid":"${uuid}"`;
+  const carriesOne = ({ previousUUID, content = header(previousUUID) }: SentUpload) =>
+    uuids.some((uuid) => content.includes(header(uuid)));
+  return [...(await chains())].find(([, { sent }]) => sent && carriesOne(sent));
 }
 
 /** The portal has a receipt of the device that its chain doesn't know of: the next one names it. */

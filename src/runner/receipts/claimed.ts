@@ -28,7 +28,11 @@ export async function claimed(
     await run.queue.takeBackReceipts(free.map(({ id }) => id));
     throw stopRun('error', 'LEFT_BEHIND');
   }
-  free = await withoutInvoices(run, free, ({ was_contested }) => was_contested === true);
+  // The portal's lists may not have had them yet when another device turned out to have sent them.
+  const isContested = ({ was_contested }: ReceiptItem) => was_contested === true;
+  const unsent = (await takeSentReceipts(run, free.filter(isContested)).catch(ignoreStop)) ?? [];
+  free = free.filter((item) => !isContested(item) || unsent.includes(item));
+  free = await withoutInvoices(run, free, isContested);
   if (free.length === items.length) return { batch: wanted };
   const others = items.filter(({ id }) => refused.get(id)?.error === 'LEASED');
   const [failure] = [...refused.values()].filter(({ error }) => error !== 'LEASED');

@@ -6,6 +6,7 @@ import { shopDocument } from '../../../tests/fakes/shop-document';
 import { newLogin } from '../../../tests/world/tax-portal/login';
 import type { TaxPortal } from '../../../tests/world/tax-portal/tax-portal';
 import { KEY_LOCAL_SETTINGS } from '../../company/settings-record';
+import { queueTable } from '../../queue/table';
 import { KEY_RUN, KEY_SUBMITTED } from '../../submissions/records';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
@@ -57,25 +58,86 @@ test('receipts whose answer was lost are found on the portal, and nobody is aske
   expect(sent()).toEqual(['R-1', 'R-2', 'R-3']);
 });
 
-test.each([
+const HIDDEN = [
   ['is late', LATE],
   ['is closed', { status: 403 }],
   ['fails', { status: 500 }],
-])('while the list of receipts %s, "not there" declares none of them twice', async (_how, answer) => {
+] as const;
+
+test.each(HIDDEN)(
+  'while the list of receipts %s, "not there" declares none of them twice, though the till is another one by then',
+  async (_how, answer) => {
+    const restore = loseAnswer({ arrives: true });
+    closeList(answer);
+    await sell('POS-1', 'R-1', 'R-2');
+    restore();
+    expect(lost()).toEqual(['R-2', 'R-1']);
+    await sell('POS-2', 'R-3');
+    expect(await device.settle('R-1', false)).toEqual({ ok: true });
+    // The portal knows them again.
+    expect([sent(), lost()]).toEqual([['R-1', 'R-2', 'R-3'], []]);
+    await sell('POS-1', 'R-4');
+    expect([sent(), device.statuses()]).toEqual([['R-1', 'R-2', 'R-3', 'R-4'], Array(4).fill('submitted')]);
+  },
+);
+
+test.each(['duplicate', 'out of order'] as const)(
+  'a refusal as %s, which may mean others, leaves the question open until list or owner has found them',
+  async (knownAs) => {
+    portal.receipts.knownAs = knownAs;
+    const restore = loseAnswer({ arrives: true });
+    const open = closeList(LATE);
+    await sell('POS-1', 'R-1', 'R-2');
+    restore();
+    for (let count = 0; count < 2; count++) {
+      expect(await device.settle('R-1', false)).toEqual({ ok: true });
+      expect(lost()).toEqual(['R-2', 'R-1']);
+      expect(queueTable(stored(), 'all').rows[0]!.reasons[0]!.text).toContain('بعد ساعتين');
+    }
+    open();
+    // Nothing else is to be sent.
+    await device.run();
+    expect([sent(), lost(), device.statuses()]).toEqual([['R-1', 'R-2'], [], ['submitted', 'submitted']]);
+  },
+);
+
+test('what never arrived, and can not go as it was, goes anew once no list can lag any more', async () => {
+  const other = await startOwnDevice(worldOfSecond(device));
+  const restore = loseAnswer({ arrives: false });
+  await sell('POS-1', 'R-1');
+  restore();
+  const first = device;
+  device = other;
+  await sell('POS-1', 'R-2');
+  device = first;
+  expect(await device.settle('R-1', false)).toEqual({ ok: true });
+  expect([sent(), lost()]).toEqual([['R-2'], ['R-1']]);
+  vi.setSystemTime(Date.now() + 121 * 60_000);
+  portal.login = newLogin();
+  expect(await device.settle('R-1', false)).toEqual({ ok: true });
+  expect(stored()[KEY_RUN]).toMatchObject({ phase: 'blocked', code: 'RECEIPT_CHAIN_REFUSED' });
+  await sell('POS-2', 'R-3');
+  expect([sent(), device.statuses()]).toEqual([
+    ['R-2', 'R-1', 'R-3'],
+    ['submitted', 'submitted'],
+  ]);
+});
+
+test('of a batch without an answer only those are asked about that the portal left out', async () => {
+  portal.receipts.refusesWhole = false;
+  portal.receipts.faultOf = ({ header }) => (header.receiptNumber === 'R-2' ? 'Item code is unknown' : '');
   const restore = loseAnswer({ arrives: true });
-  const open = closeList(answer);
   await sell('POS-1', 'R-1', 'R-2');
   restore();
-  expect(lost()).toEqual(['R-2', 'R-1']);
-  for (let count = 0; count < 2; count++) {
-    expect(await device.settle('R-1', false)).toEqual({ ok: true });
-    // The portal knows them again, so the question stands.
-    expect([lost(), stored()[KEY_RUN]]).toMatchObject([['R-2', 'R-1'], { code: 'RECEIPT_SUBMIT_FAILED' }]);
-  }
-  open();
+  portal.receipts.faultOf = () => '';
   await sell('POS-1', 'R-3');
-  expect([sent(), lost()]).toEqual([['R-1', 'R-2', 'R-3'], []]);
-  expect(device.statuses()).toEqual(['submitted', 'submitted', 'submitted']);
+  expect([sent(), lost()]).toEqual([['R-1', 'R-3'], ['R-2']]);
+  expect(await device.settle('R-2', false)).toEqual({ ok: true });
+  expect(queueTable(stored(), 'all').rows[1]!.reasons[0]!.text).toContain('أول ما نتأكد');
+  vi.setSystemTime(Date.now() + 121 * 60_000);
+  portal.login = newLogin();
+  await device.run('feed');
+  expect([sent(), lost()]).toEqual([['R-1', 'R-3', 'R-2'], []]);
 });
 
 test('receipts that never arrived go before the next ones once their owner has looked', async () => {

@@ -15,6 +15,7 @@ import { fillBatch } from './batch';
 import { deviceChain } from './chains';
 import { claimed, lookElsewhere, type SENT_ELSEWHERE } from './claimed';
 import type { ReceiptItem } from './receipt-of';
+import { sendMissing } from './send-again';
 import { sendBatch } from './send-batch';
 import { numberOf, settleOpen } from './sent-batches';
 
@@ -24,10 +25,10 @@ export interface ReceiptsSent {
   /** How many the portal refused, each with the reason at its row. */
   refused?: number;
   /**
-   * The receipts wait: the owner hasn't named his point-of-sale device, or has to settle an earlier batch, or
-   * another of his devices sends them.
+   * The receipts wait: the owner hasn't named his point-of-sale device, or an earlier batch isn't settled, which he
+   * has to do or the portal's list, or another of his devices sends them.
    */
-  skipped?: 'POS_NOT_CONFIGURED' | 'NEEDS_ATTENTION' | typeof SENT_ELSEWHERE;
+  skipped?: 'POS_NOT_CONFIGURED' | 'NEEDS_ATTENTION' | 'LIST_MAY_LAG' | typeof SENT_ELSEWHERE;
 }
 
 /**
@@ -36,22 +37,25 @@ export interface ReceiptsSent {
  */
 export async function processReceipts(run: Run, approved: readonly ReceiptItem[]): Promise<ReceiptsSent> {
   const owner: DocumentOwner = { rin: run.taxRin, kind: 'receipt' };
-  await settleOpen(run, owner, approved);
+  await settleOpen(run, owner);
+  const again = await sendMissing(run, owner, approved);
   const sent = (await loadSubmitted()).filter((one) => isOwned(one, owner));
   const waiting = await withoutSent(run, approved, sent);
-  if (waiting.length === 0) return { count: 0 };
+  const open = sent.filter(({ record }) => record.state !== 'submitted');
+  const isAsked = open.some(({ record }) => record.problem);
+  const held = open.length > 0 && ({ skipped: isAsked ? 'NEEDS_ATTENTION' : 'LIST_MAY_LAG' } as const);
+  if (waiting.length === 0) return { count: again, ...held };
   const {
     device_serial = '',
     branch_code,
     activity_code,
   } = (await ownRecord(KEY_LOCAL_SETTINGS, run.queue.company))?.pos ?? {};
   const serial = device_serial.trim();
-  if (!serial) return { count: 0, skipped: 'POS_NOT_CONFIGURED' };
+  if (!serial) return { count: again, skipped: 'POS_NOT_CONFIGURED' };
   const chainKey = `${run.taxRin}:${serial}`;
-  const chain = await deviceChain(chainKey);
+  const last = (await deviceChain(chainKey)).sent?.previousUUID;
   // Nobody knows which receipt the next one would have to name.
-  if (sent.some(({ record }) => record.problem && chain.sent && record.call?.id === chain.sent.call))
-    return { count: 0, skipped: 'NEEDS_ATTENTION' };
+  if (held && open.some(({ record }) => record.uuid === last)) return { count: again, ...held };
 
   const { issuer, activity } = await sellerFor(run, { branchId: branch_code, activityCode: activity_code });
   const seller = {
@@ -63,19 +67,16 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
     deviceSerialNumber: serial,
   };
   const fill = async (items: readonly ReceiptItem[]) => fillBatch(items, seller, await deviceChain(chainKey));
-  // Those that may be there after all go first and alone: as the same batch, the portal knows them again.
-  const missing = new Set(sent.filter(({ record }) => record.isMissing).map(({ record }) => record.item_id));
-  const again = waiting.filter(({ id }) => missing.has(id));
-  const wanted = await fill(again.length ? again : waiting);
+  const wanted = await fill(waiting);
   await rememberSkipped(wanted.heldBack, run.queue.company);
   const claimedAt = Date.now();
   const { batch, skipped } = await claimed(run, wanted, fill);
-  if (batch.receipts.length === 0) return { count: 0, ...(skipped && { skipped }) };
+  if (batch.receipts.length === 0) return { count: again, ...(skipped && { skipped }) };
 
-  const sender = { run, owner, chainKey, claimedAt, fill, isAgain: again.length > 0 };
+  const sender = { run, owner, chainKey, claimedAt, fill };
   const { count, refused } = await sendBatch(sender, batch);
-  if (wanted.isFull || (again.length && again.length < waiting.length)) neighbours.runner.kick('feed');
-  return { count, ...(refused && { refused }) };
+  if (wanted.isFull) neighbours.runner.kick('feed');
+  return { count: count + again, ...(refused && { refused }) };
 }
 
 /** The receipts that have not been sent before. */
@@ -97,7 +98,6 @@ async function withoutSent(
     else if (record.item_id && record.item_id !== item.id) elsewhere.push(item);
     // The queue never heard of it.
     else if (record.state === 'submitted') unheard.push({ id: item.id, uuid: record.uuid ?? '' });
-    else if (record.isMissing) waiting.push(item);
   }
   if (elsewhere.length) await lookElsewhere(run, elsewhere);
   if (unheard.length) await run.queue.reportReceipts(unheard);

@@ -6,12 +6,7 @@ import { rememberSkipped } from '../../queue/skipped';
 import { counted, RECEIPTS } from '../../shared/arabic-count';
 import { setRun } from '../../submissions/run-record';
 import { RunStop, stopRun } from '../../submissions/stop';
-import {
-  type DocumentOwner,
-  dropSubmissions,
-  putSubmissions,
-  type Submission,
-} from '../../submissions/submitted';
+import { type DocumentOwner, dropSubmissions } from '../../submissions/submitted';
 import type { Run } from '../cycle/portal-login';
 import { refusalText } from '../entering/refusal-text';
 import type { ReceiptBatch } from './batch';
@@ -19,24 +14,15 @@ import { continueBehind, leaveInvalid } from './chains';
 import { followReceipts } from './follow-receipts';
 import type { ReceiptItem } from './receipt-of';
 import { leftOut, listedAmong } from './receipt-states';
-import { outcomeThere, recordBatch, settleBatch } from './sent-batches';
+import { recordBatch, settleUpload } from './sent-batches';
 import { takeReceipts } from './sent-elsewhere';
-import {
-  blamesReceipts,
-  isChainRefused,
-  isKnownThere,
-  outcomeOf,
-  submitReceiptBulk,
-  type UploadOutcome,
-} from './upload';
+import { blamesReceipts, isChainRefused, outcomeOf, submitReceiptBulk, type UploadOutcome } from './upload';
 
 export interface Sender {
   run: Run;
   owner: DocumentOwner;
   chainKey: string;
   claimedAt: number;
-  /** They were sent before without an answer, and their owner didn't find them on the portal. */
-  isAgain: boolean;
   /** Puts receipts behind those that the portal has taken by now. */
   fill(items: readonly ReceiptItem[]): Promise<ReceiptBatch>;
 }
@@ -81,7 +67,7 @@ export async function sendBatch(
     const items = batch.receipts.map(({ item }) => item);
     const text = `جاري إرسال ${counted(total, RECEIPTS)} للبوابة…`;
     await setRun({ phase: 'submitting', code: '', text, done: count, total });
-    const { answer, outcome, submissions } = await upload(sender, batch);
+    const { answer, outcome } = await upload(sender, batch);
     if (outcome === 'unclear') throw await stop([], failureOf(answer));
     const left = batch === whole && isRefused(answer) ? await withoutKnown(sender, batch) : items;
     if (outcome === 'taken') {
@@ -92,10 +78,7 @@ export async function sendBatch(
       count += items.length - left.length;
       if (left.length > 0) halves.unshift(left);
     } else if (isChainRefused(answer) && (await endsInvalid(sender))) halves.unshift(items);
-    else if (sender.isAgain && isKnownThere(answer)) {
-      await settleBatch(queue, await putSubmissions(submissions, sender.owner), 'unclear');
-      throw await stop([], submitFailed(answer));
-    } else if (!blamesReceipts(answer)) throw await stop(items, failureOf(answer));
+    else if (!blamesReceipts(answer)) throw await stop(items, failureOf(answer));
     else if (items.length > 1) {
       const middle = Math.ceil(items.length / 2);
       halves.unshift(items.slice(0, middle), items.slice(middle));
@@ -116,17 +99,18 @@ export async function sendBatch(
 async function upload(
   { run, owner, chainKey, claimedAt }: Sender,
   batch: ReceiptBatch,
-): Promise<{ answer: PortalResult; outcome: UploadOutcome; submissions: Submission[] }> {
+): Promise<{ answer: PortalResult; outcome: UploadOutcome }> {
   const call = await oneTimeCall(run.tabId, claimedAt);
   if (!call) throw stopRun('error', 'PORTAL_UNREACHABLE');
   await sellUnder(run.taxRin, run.queue.company);
   const submissions = await recordBatch(batch, owner, chainKey, call);
   const answer = await submitReceiptBulk(call, batch.content);
-  const outcome = await outcomeThere(run.tabId, submissions, answer);
   // The claims stay: its halves may follow.
-  if (outcome === 'refused') await dropSubmissions(submissions);
-  else await settleBatch(run.queue, submissions, outcome, answer);
-  return { answer, outcome, submissions };
+  if (outcomeOf(answer) === 'refused') {
+    await dropSubmissions(submissions);
+    return { answer, outcome: 'refused' };
+  }
+  return { answer, outcome: await settleUpload(run, submissions, answer) };
 }
 
 /**
@@ -159,14 +143,10 @@ async function refuse({ run: { queue } }: Sender, refused: readonly Refused[]): 
     await queue.reportRejected({ id: item.id, claim_token: '' }, refusalText('PORTAL_VALIDATION', answer));
 }
 
-function failureOf(answer: PortalResult): RunStop {
+export function failureOf(answer: PortalResult): RunStop {
   if (outcomeOf(answer) === 'refused' && isChainRefused(answer))
     return stopRun('blocked', 'RECEIPT_CHAIN_REFUSED');
   if (answer.recalled) return stopRun('error', 'LEFT_TOO_LATE');
-  return submitFailed(answer);
-}
-
-function submitFailed({ status }: PortalResult): RunStop {
-  const text = `تعذّر إرسال الإيصالات الإلكترونية للبوابة (${status ?? ''}).`;
+  const text = `تعذّر إرسال الإيصالات الإلكترونية للبوابة (${answer.status ?? ''}).`;
   return new RunStop('error', 'RECEIPT_SUBMIT_FAILED', text);
 }

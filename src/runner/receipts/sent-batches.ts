@@ -1,4 +1,5 @@
 import type { PortalResult } from '../../portal/calls/answers';
+import { isRefused } from '../../portal/calls/guard-portal';
 import { recall } from '../../portal/calls/one-time-call';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { counted, RECEIPTS } from '../../shared/arabic-count';
@@ -15,24 +16,25 @@ import {
   type Submission,
 } from '../../submissions/submitted';
 import type { Run } from '../cycle/portal-login';
+import { LIST_LAG_MS } from '../portal/recent-documents';
 import type { ReceiptBatch } from './batch';
 import { advanceChain, prepareChain } from './chains';
 import { tellStates } from './follow-receipts';
 import type { ReceiptItem } from './receipt-of';
 import { leftOut, listedAmong } from './receipt-states';
-import { outcomeOf, submissionOf, type UploadOutcome } from './upload';
+import { isKnown, namesKnown, outcomeOf, submissionOf, type UploadOutcome } from './upload';
 
 /** Receipts that may have left; the portal takes or refuses a batch as a whole. */
 
 /** Puts a batch on record before it leaves, so that none of it is ever sent twice. */
 export async function recordBatch(
-  { receipts, chain }: ReceiptBatch,
+  { receipts, chain, content }: ReceiptBatch,
   owner: DocumentOwner,
   chainKey: string,
   call: OneTimeCall,
 ): Promise<Submission[]> {
   const at = Date.now();
-  await prepareChain(chainKey, call.id, chain);
+  await prepareChain(chainKey, { ...chain, content });
   const documents = receipts.map(({ item, uuid, previous }) => ({
     internalId: numberOf(item),
     record: { state: 'posting', at, uuid, previous, item_id: item.id, reported: false, call } as const,
@@ -53,9 +55,11 @@ export async function settleBatch(
     await queue.takeBackReceipts(batch.map(({ record }) => record.item_id ?? ''));
     return dropSubmissions(batch);
   }
+  if (outcome === 'unsent') return changeSubmissions(batch, { state: 'unknown' });
   if (outcome === 'unclear') {
-    const asked = { problem: 'NEEDS_ATTENTION', isMissing: undefined };
-    await changeSubmissions(batch, { state: 'unknown', ...asked, at: Date.now() });
+    // A clear answer proves that nothing arrived just now.
+    const at = outcomeOf(answer) === 'unclear' ? Date.now() : first.record.at;
+    await changeSubmissions(batch, { state: 'unknown', problem: 'NEEDS_ATTENTION', at });
     await notifyOnce(
       `qv-attn-${first.internalId}`,
       'إيصالات محتاجة مراجعة',
@@ -66,11 +70,10 @@ export async function settleBatch(
     return;
   }
   // First: a receipt that named an older one than the last would break the chain.
-  await advanceChain(first.record.call?.id ?? '');
+  await advanceChain(uuidsOf(batch));
   await changeSubmissions(batch, {
     state: 'submitted',
     problem: undefined,
-    isMissing: undefined,
     reported: true,
     submission: submissionOf(answer),
     at: Date.now(),
@@ -78,42 +81,69 @@ export async function settleBatch(
   await queue.reportReceipts(
     batch.map(({ record }) => ({ id: record.item_id ?? '', uuid: record.uuid ?? '' })),
   );
-  await tellStates(queue, batch, leftOut(answer));
+  const rejected = [...leftOut(answer)].filter(([, { reason }]) => !wasSentBefore(first) || !isKnown(reason));
+  await tellStates(queue, batch, new Map(rejected));
 }
 
 /**
  * Settles what was on its way when the worker ended, which the page that had to send it may still know, and what the
  * portal lists by now of those whose answer was lost.
  */
-export async function settleOpen(
-  { tabId, queue }: Pick<Run, 'tabId' | 'queue'>,
-  owner: DocumentOwner,
-  approved: readonly ReceiptItem[],
-): Promise<void> {
-  const ids = new Set(approved.map(({ id }) => id));
-  // One that its owner didn't find may have become an invoice since.
-  const isOpen = ({ record }: Submission) =>
-    record.state !== 'submitted' && (!record.isMissing || ids.has(record.item_id ?? ''));
-  const open = (await loadSubmitted()).filter((one) => isOwned(one, owner) && isOpen(one));
+export async function settleOpen(run: Pick<Run, 'tabId' | 'queue'>, owner: DocumentOwner): Promise<void> {
+  const isOpen = (one: Submission) => isOwned(one, owner) && one.record.state !== 'submitted';
+  const open = (await loadSubmitted()).filter(isOpen);
   for (const batch of groupBy(open, ({ record }) => record.call?.id).values()) {
     const { call, state } = batch[0]!.record;
-    const answer = call && state === 'posting' ? await recall(call) : {};
-    const outcome = await outcomeThere(tabId, batch, answer);
-    if (outcome !== 'unclear' || state === 'posting') await settleBatch(queue, batch, outcome, answer);
+    if (state === 'posting') await settleUpload(run, batch, call ? await recall(call) : {});
+    else await settleListed(run, batch);
   }
 }
 
-/** What became of a batch; where its answer doesn't tell, the portal's own list may. */
-export async function outcomeThere(
-  tabId: number,
+/**
+ * Settles a batch by its answer, and where that doesn't tell, by the portal's own list. Of one that went before without
+ * an answer a refusal says little, since the portal refuses what it has: then it counts that its owner didn't find it,
+ * once no list could lag any more.
+ */
+export async function settleUpload(
+  run: Pick<Run, 'tabId' | 'queue'>,
   batch: readonly Submission[],
   answer: PortalResult,
 ): Promise<UploadOutcome> {
+  const settle = async (outcome: UploadOutcome, receipts = batch) => {
+    await settleBatch(run.queue, receipts, outcome, answer);
+    return outcome;
+  };
+  const first = batch[0]!;
   const outcome = outcomeOf(answer);
-  if (outcome !== 'unclear') return outcome;
-  const uuids = batch.map(({ record }) => record.uuid ?? '');
-  return (await listedAmong(tabId, uuids)).size > 0 ? 'taken' : outcome;
+  if (outcome === 'taken' || (outcome === 'refused' && !wasSentBefore(first))) return settle(outcome);
+  if (namesKnown(answer, uuidsOf(batch))) return settle('taken');
+  if (await settleListed(run, batch)) {
+    await settle(
+      'unclear',
+      batch.filter(({ record }) => record.state === 'posting'),
+    );
+    return 'taken';
+  }
+  if (outcome === 'refused' && !isRefused(answer)) return settle('unsent');
+  const { at, missedAt = 0 } = first.record;
+  return settle(missedAt - at > LIST_LAG_MS ? outcome : 'unclear');
 }
+
+/** Settles what the portal lists of a batch; false where it lists none of it. */
+async function settleListed(
+  { tabId, queue }: Pick<Run, 'tabId' | 'queue'>,
+  batch: readonly Submission[],
+): Promise<boolean> {
+  const listed = await listedAmong(tabId, uuidsOf(batch));
+  const found = batch.filter(({ record }) => listed.has(record.uuid ?? ''));
+  await settleBatch(queue, found, 'taken');
+  return found.length > 0;
+}
+
+/** Its owner has looked for it, and had it sent again. */
+export const wasSentBefore = ({ record }: Submission) => record.missedAt !== undefined;
+
+export const uuidsOf = (batch: readonly Submission[]) => batch.map(({ record }) => record.uuid ?? '');
 
 export function numberOf({ id, internal_id }: ReceiptItem): string {
   return internal_id || id;

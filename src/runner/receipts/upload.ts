@@ -7,18 +7,21 @@ import { asText } from '../../shared/text';
 import type { OneTimeCall } from '../../submissions/records';
 import { buildSingleStoreZip } from './zip';
 
-/** Whether the portal took the batch; "unclear" when only the portal could tell. */
-export type UploadOutcome = 'taken' | 'refused' | 'unclear';
+/**
+ * Whether the portal took the batch; "unclear" when only the portal could tell. What had to go again may be "unsent",
+ * which leaves it as it was.
+ */
+export type UploadOutcome = 'taken' | 'refused' | 'unclear' | 'unsent';
 
 /** Uploads the text of one batch from inside the portal's page. */
-export function submitReceiptBulk(call: OneTimeCall, content: Uint8Array): Promise<PortalResult> {
+export function submitReceiptBulk(call: OneTimeCall, content: string): Promise<PortalResult> {
   return sendOnce(call, {
     method: 'POST',
     path: PORTAL_PATHS.receiptBulk,
     multipart: true,
     field: 'bulkSubmission',
     filename: 'receipts.zip',
-    zipBytes: [...buildSingleStoreZip('receipts.json', content)],
+    zipBytes: [...buildSingleStoreZip('receipts.json', new TextEncoder().encode(content))],
   });
 }
 
@@ -31,19 +34,28 @@ export function submissionOf({ body, text = '' }: PortalResult): string {
 }
 
 /** The device's last receipt isn't the one that the batch follows: another device has used its serial. */
-export function isChainRefused({ body, text }: PortalResult): boolean {
-  return /previous/i.test(JSON.stringify(body ?? text ?? ''));
+export function isChainRefused(answer: PortalResult): boolean {
+  return /previous/i.test(textIn(answer));
 }
 
-/** The portal has the receipts, or others behind the last one that this device knows. */
-export function isKnownThere(answer: PortalResult): boolean {
-  const text = JSON.stringify(answer.body ?? answer.text ?? '');
-  return isRefused(answer) && (isChainRefused(answer) || /duplicate|already|مكرر/i.test(text));
+/** So the portal may refuse a receipt that it has, or behind which it has another. */
+export function isKnown(refusal: string): boolean {
+  return /previous|duplicate|already|exist|مكرر|موجود/i.test(refusal);
 }
+
+/** It says that it has one of these. */
+export function namesKnown(answer: PortalResult, uuids: readonly string[]): boolean {
+  const text = textIn(answer);
+  return (
+    isRefused(answer) && isKnown(text) && !isChainRefused(answer) && uuids.some((uuid) => text.includes(uuid))
+  );
+}
+
+const textIn = ({ body, text }: PortalResult) => JSON.stringify(body ?? text ?? '');
 
 /** Whether one of the receipts may be at fault: neither the login, nor the device, its chain or the seller. */
 export function blamesReceipts(answer: PortalResult): boolean {
-  const isShared = /device|seller|issuer/i.test(JSON.stringify(answer.body ?? answer.text ?? ''));
+  const isShared = /device|seller|issuer/i.test(textIn(answer));
   return isRefused(answer) && !isChainRefused(answer) && !isShared;
 }
 

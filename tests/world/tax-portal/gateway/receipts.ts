@@ -31,6 +31,11 @@ export class SentReceipts {
   openPages: readonly Page[] = ['process', 'search', 'recent', 'details', 'raw'];
   /** How many of them a page holds, whatever is asked for. */
   pageRows = 100;
+  /** How long the lists lag behind. */
+  lagMs = 0;
+  private readonly takenAt = new Map<SentReceipt, number>();
+  /** How it refuses a receipt that it has: by name, as one that is known, or as one that its last one doesn't precede. */
+  knownAs: 'named' | 'duplicate' | 'out of order' = 'named';
   /** Whether a receipt has to name the last valid one, or the last that was taken. */
   skipsInvalid: boolean = false;
   readonly routes: readonly Route[] = [
@@ -52,9 +57,9 @@ export class SentReceipts {
       path: /^receipts\/(search|recent)$/,
       answer: ({ query }, [page]) => {
         const { DateTimeIssuedFrom: from = '', DateTimeIssuedTo: to = '9' } = query;
-        const isWanted = ({ header }: SentReceipt) =>
-          header.dateTimeIssued >= from && header.dateTimeIssued <= to;
-        const found = this.batches.flat().filter(isWanted).reverse();
+        const isWanted = (receipt: SentReceipt) =>
+          receipt.header.dateTimeIssued >= from && receipt.header.dateTimeIssued <= to;
+        const found = this.listed().filter(isWanted).reverse();
         return this.batches.length ? this.page(page as Page, found, query) : undefined;
       },
     },
@@ -69,6 +74,11 @@ export class SentReceipts {
       },
     },
   ];
+
+  /** What the lists have by now. */
+  listed(): SentReceipt[] {
+    return this.batches.flat().filter((one) => Date.now() - this.takenAt.get(one)! >= this.lagMs);
+  }
 
   /** Takes an archive whose receipts carry their own digest and name the one before them. */
   take(archive: Buffer): Answer {
@@ -89,25 +99,29 @@ export class SentReceipts {
       }
       if (uuid !== this.digestOf(receipt))
         return { status: 400, body: { error: `The uuid ${uuid} is wrong.` } };
-      if (this.batches.flat().some(({ header }) => header.uuid === uuid))
+      const isKnown = this.batches.flat().some(({ header }) => header.uuid === uuid);
+      if (isKnown && this.knownAs === 'named')
         return { status: 400, body: { error: `The portal has the receipt ${uuid} already.` } };
+      if (isKnown && this.knownAs === 'duplicate')
+        return { status: 422, body: { error: { code: 'DuplicateSubmission' } } };
       if (previousUUID !== (last.get(deviceOf(receipt)) ?? ''))
         return { status: 400, body: { error: `previousUUID of ${uuid} is not the last receipt.` } };
       last.set(deviceOf(receipt), uuid);
       taken.push(receipt);
     }
     this.batches.push(taken);
+    for (const receipt of taken) this.takenAt.set(receipt, Date.now());
     return { status: 202, body: { submissionId: `S${this.batches.length}`, rejectedDocuments } };
   }
 
   private page(name: Page, receipts: readonly SentReceipt[], query: WorldRequest['query']): Answer {
     if (!this.openPages.includes(name)) return { status: name === 'process' ? 404 : 403 };
     const start = (Number(query.PageNo) - 1) * this.pageRows;
-    const result = receipts.slice(start, start + this.pageRows).map((receipt) => this.listed(receipt));
+    const result = receipts.slice(start, start + this.pageRows).map((receipt) => this.shown(receipt));
     return { body: { result } };
   }
 
-  private listed(receipt: SentReceipt) {
+  private shown(receipt: SentReceipt) {
     const { header, totalAmount } = receipt;
     const status = this.statusOf(receipt);
     const errors = status === 'Invalid' ? [{ message: 'Item code is not active' }] : [];

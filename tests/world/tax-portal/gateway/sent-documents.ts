@@ -81,7 +81,8 @@ export class SentDocuments {
     return this.all.toReversed();
   }
 
-  private listed(): SentDocument[] {
+  /** What the lists have by now. */
+  listed(): SentDocument[] {
     return this.look().filter(({ submittedAt }) => Date.now() - submittedAt >= this.lagMs);
   }
 
