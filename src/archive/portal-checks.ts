@@ -7,7 +7,7 @@ import { digitsOf } from '../shared/typed-figure';
 import { checkMonthCompleteness } from './completeness';
 import { ownReceipts } from './job/own-receipts';
 import { portalTab } from './job/portal-tab';
-import { tellWithdrawn } from './job/withdrawn';
+import { tellQueue } from './job/tell-queue';
 import type { MonthCheckReply, VerifiedRinReply } from './messages';
 import { KEY_MONTH_COMPLETENESS } from './records';
 
@@ -38,7 +38,7 @@ export async function runPortalMonthCompleteness(
       monthKey: textOf(message.monthKey),
       fetchPortal: tab.fetchPortal,
       sentReceipts: ownReceipts,
-      onStored: tellWithdrawn,
+      onStored: tellQueue,
       onSessionExpired: tab.renew,
     });
     const record = { ...answer, taxRin };

@@ -4,7 +4,7 @@ import { parseTime } from '../shared/server-time';
 import { NOTHING } from './amounts';
 import type { QueueItem, QueueStatus } from './records';
 import { type Referring, waitsForInvoice } from './referred';
-import type { LocalRecord } from './status';
+import { LISTED_TWICE, type LocalRecord } from './status';
 
 /** What an invoice is called and what the owner can do with it. */
 
@@ -87,8 +87,9 @@ export function canEdit(item: QueueItem): boolean {
   return Boolean(item.document?.invoiceLines?.length) && !SETTLED.includes(item.status);
 }
 
-/** The portal's id of an invoice that the portal holds as valid and can cancel; else empty. */
+/** The portal's id of an invoice that the portal holds as valid and can cancel, of two copies the second; else empty. */
 export function cancellableUuid(item: QueueItem, local?: LocalRecord): string {
+  if (local?.problem === LISTED_TWICE) return local.duplicate?.duplicate_uuid ?? '';
   const isValid = item.status === 'valid' || item.eta_status?.toLowerCase() === 'valid';
   if (!isValid || item.status === 'cancelled') return '';
   return item.eta_uuid || item.uuid || local?.uuid || '';

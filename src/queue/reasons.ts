@@ -20,6 +20,7 @@ import {
   ITEM_CODE_MISSING,
   ITEM_CODE_PENDING_APPROVAL,
   ITEM_CODE_UNMAPPED,
+  LISTED_TWICE,
   type LocalRecord,
   NOT_PREPARED,
   type QueueStatusLabel,
@@ -50,6 +51,7 @@ const LOCAL_NOTES: Record<string, string> = {
   LEGACY_READY_FOR_SIGN: 'الفاتورة دي من إصدار قديم: اعتمدها تاني.',
   BEFORE_INVOICE_START: 'قبل تاريخ بداية الفوترة، مش هتتدخل.',
   PORTAL_DUPLICATE: 'موجودة على البوابة مرتين، امسح التانية.',
+  [LISTED_TWICE]: 'موجودة على البوابة مرتين، الغي التانية.',
   SERVER_STATE_MISMATCH: 'على البوابة والسيرفر مش شايفها.',
   NEEDS_ATTENTION: 'اتبعتت ومش ظاهرة على البوابة.',
   [HELD_ELSEWHERE]:

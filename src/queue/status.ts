@@ -24,6 +24,8 @@ export const NOTE_AS_RECEIPT = 'NOTE_AS_RECEIPT' as const;
 export const HELD_ELSEWHERE = 'HELD_ELSEWHERE' as const;
 /** The portal fails at this invoice alone when it has to prepare it for signing. */
 export const NOT_PREPARED = 'NOT_PREPARED' as const;
+/** Entered again after a lost answer, and now the portal lists its first copy, too. */
+export const LISTED_TWICE = 'LISTED_TWICE' as const;
 
 const LABELS = {
   new: { text: 'جديدة', tone: 'muted' },

@@ -22,6 +22,7 @@ import {
   type FilterKey,
   filterOf,
   HELD_ELSEWHERE,
+  LISTED_TWICE,
   localRecordOf,
   type QueueStatusLabel,
   statusOf,
@@ -53,6 +54,8 @@ export interface QueueRow {
   reasons: Reason[];
   /** It was sent and got no answer, here or elsewhere, and the portal doesn't list it: the owner has to look. */
   isLost: boolean;
+  /** The portal has two copies of it. */
+  isTwice: boolean;
   /** By which the portal shows it, where that is known of a lost one. */
   lostUuid: string;
   /** The portal's id while the portal can cancel the invoice; else empty. */
@@ -102,8 +105,9 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
     if (rows.length === SHOW_MAX) continue;
     const reasons = reasonsOf(item, label, local, itemCodes);
     const isLost = local?.problem === 'NEEDS_ATTENTION' || local?.problem === HELD_ELSEWHERE;
+    const isTwice = local?.problem === LISTED_TWICE;
     const lostUuid = (isLost && local?.uuid) || '';
-    rows.push({ item, label, reasons, isLost, lostUuid, cancellable: cancellableUuid(item, local) });
+    rows.push({ item, label, reasons, isLost, isTwice, lostUuid, cancellable: cancellableUuid(item, local) });
   }
   return { rows, found, fresh, counts };
 }

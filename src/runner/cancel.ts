@@ -5,6 +5,7 @@ import { portalFetch } from '../portal/calls/portal-call';
 import { invoiceQueue } from '../queue/chosen-queue';
 import type { Failure, Incoming } from '../shared/messages';
 import { asText, cut } from '../shared/text';
+import { changeSubmissions, loadSubmitted } from '../submissions/submitted';
 import type { CancelReply } from './messages';
 import { readPortalDocDetailsInfo } from './verdicts/invalid-reasons';
 
@@ -19,6 +20,12 @@ export async function cancelQueueItem(message: Incoming<'q-cancel'>): Promise<Ca
   const queue = await invoiceQueue();
   const refusal = await cancelPortalDocument(await ensurePortalTab('manual'), uuid, reason);
   if (refusal) return refusal;
+  // Its first copy stands.
+  const twice = (await loadSubmitted()).filter(({ record }) => record.duplicate?.duplicate_uuid === uuid);
+  if (twice.length > 0) {
+    await changeSubmissions(twice, { problem: undefined, duplicate: undefined });
+    return { ok: true, uuid, status: 'cancelled' };
+  }
   const error = await queue.reportCancelled({ id: asText(message.id), uuid }, reason);
   return error ? { ok: false, error, portalCancelled: true } : { ok: true, uuid, status: 'cancelled' };
 }

@@ -13,7 +13,7 @@ import { reportSyncFailure } from './sync-diagnostics';
 import { monthsDoneBefore, removeSyncJob, saveSyncJob } from './sync-job';
 import { failed, isIncomplete, tellOutcome } from './sync-outcome';
 import * as texts from './sync-texts';
-import { tellWithdrawn } from './withdrawn';
+import { tellQueue } from './tell-queue';
 
 let inFlight = false;
 let isCancelled = false;
@@ -139,7 +139,7 @@ async function runEngine(request: Request, tab: PortalTab, startedAt: number): P
     fetchPortal: tab.fetchPortal,
     onMonthDone: (_month, completed) => saveJob('running', completed),
     sentReceipts: ownReceipts,
-    onStored: tellWithdrawn,
+    onStored: tellQueue,
     onSessionExpired: tab.renew,
     isCancelled: () => isCancelled,
     onProgress(progress) {

@@ -23,7 +23,7 @@ export function keysOf(doc: LedgerDocument): DocumentKeys {
   };
 }
 
-export const uuidOf = ({ uuid }: LedgerDocument): string => textIn(uuid).toLowerCase();
+export const uuidOf = ({ uuid }: Pick<LedgerDocument, 'uuid'>): string => textIn(uuid).toLowerCase();
 
 /** A row that tells too little to be a document of its own. */
 export function isThin(doc: LedgerDocument): boolean {

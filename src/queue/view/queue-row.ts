@@ -72,7 +72,7 @@ function checkbox(item: QueueItem, number: string, queue: QueueControl): Templat
 }
 
 /** What brings the invoice on, where something does; where the portal told a reason, its correction first. */
-function remedy({ item, label, isLost }: QueueRow, queue: QueueControl, actions: RowActions) {
+function remedy({ item, label, isLost, isTwice }: QueueRow, queue: QueueControl, actions: RowActions) {
   if (label.key === 'needs-map')
     return html`<button type="button" class="small" @click=${() => actions.mapCodes(item)}>اربط الكود</button>`;
   if (isLost)
@@ -82,6 +82,8 @@ function remedy({ item, label, isLost }: QueueRow, queue: QueueControl, actions:
       aria-expanded=${queue.lookedFor === item.id}
       @click=${() => queue.lookFor(item.id)}
     >راجعها</button>`;
+  if (isTwice)
+    return html`<button type="button" class="small" @click=${() => queue.askToCancel(item.id)}>الغي التانية</button>`;
   if (isMendedByEditing(item))
     return html`<button type="button" class="small" @click=${() => actions.edit(item)}>صلّحها</button>`;
   if (isEndedByRejecting(item))
@@ -150,7 +152,7 @@ function closingMenu(act: () => void) {
   };
 }
 
-function cancelRow({ item, cancellable }: QueueRow, queue: QueueControl): TemplateResult {
+function cancelRow({ item, cancellable, isTwice }: QueueRow, queue: QueueControl): TemplateResult {
   const cancel = (event: SubmitEvent) => {
     event.preventDefault();
     const reason = new FormData(event.currentTarget as HTMLFormElement).get('reason');
@@ -169,7 +171,7 @@ function cancelRow({ item, cancellable }: QueueRow, queue: QueueControl): Templa
         @keydown=${({ key }: KeyboardEvent) => key === 'Escape' && goBack()}
       >
         <p>
-          الفاتورة <bdi>${item.internal_id || NOTHING}</bdi> هتتلغي على البوابة نفسها، وهتظهر ملغية عند العميل كمان.
+          ${isTwice ? 'النسخة التانية من الفاتورة' : 'الفاتورة'} <bdi>${item.internal_id || NOTHING}</bdi> هتتلغي على البوابة نفسها، وهتظهر ملغية عند العميل كمان.
         </p>
         <input
           name="reason"

@@ -1,0 +1,46 @@
+import 'fake-indexeddb/auto';
+import '../../../tests/fakes/locks';
+import { expect, test, vi } from 'vitest';
+import { fakeRunWorld } from '../../../tests/fakes/run';
+import { pastDocuments } from '../../../tests/world/tax-portal/gateway/archived-documents';
+import { sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
+import { qSync } from '../../queue/sync';
+import { queueTable } from '../../queue/table';
+import { cancelQueueItem } from '../../runner/cancel';
+import { usePlatform } from '../../shared/platform';
+import { putSubmissions } from '../../submissions/submitted';
+import { runPortalArchiveSync } from './run-sync';
+
+vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
+
+test.each(['here', 'on the portal'])(
+  'an invoice that went again, and whose first copy is listed late, is told until that is cancelled %s',
+  async (where) => {
+    vi.stubGlobal('indexedDB', new IDBFactory());
+    const world = fakeRunWorld();
+    usePlatform(world.platform);
+    const [document] = pastDocuments(2, 1, '2024-07').map((one) => ({ ...one, isSent: true }));
+    const twin = { ...document!, uuid: 'LISTEDLATE0000000001' };
+    const { past, sent } = world.portal;
+    past.all = [document!];
+    sent.all = [sentDocument(document!.internalId, { uuid: twin.uuid, status: 'Valid' })];
+    const { uuid, internalId } = document!;
+    const { id } = world.queue.add({ status: 'valid', internal_id: internalId, eta_uuid: uuid });
+    await qSync();
+    const record = { state: 'submitted', at: 1, uuid, item_id: id, reported: true, final: 'valid' } as const;
+    await putSubmissions([{ internalId, record }], { rin: '123456789' });
+    const read = async () => {
+      await runPortalArchiveSync({ fromDate: '2024-07', toDate: '2024-07' });
+      return queueTable(world.platform.storage.local.records, 'all').rows[0]!;
+    };
+
+    expect(await read()).toMatchObject({ isTwice: false, cancellable: uuid });
+    past.all.push(twin);
+    expect(await read()).toMatchObject({ isTwice: true, cancellable: twin.uuid });
+    expect(Object.keys(world.platform.notifications.shown)).toEqual([`qv-twice-${twin.uuid}`]);
+    if (where === 'here')
+      expect(await cancelQueueItem({ id, uuid: twin.uuid, confirmed: true })).toMatchObject({ ok: true });
+    twin.status = 'Cancelled';
+    expect(await read()).toMatchObject({ isTwice: false, cancellable: uuid, label: { key: 'valid' } });
+  },
+);

@@ -1,0 +1,35 @@
+import { LISTED_TWICE } from '../../queue/status';
+import { groupBy } from '../../shared/group-by';
+import { notifyOnce } from '../../shared/notify-once';
+import { formatPortalDuplicateText } from '../../submissions/run-text';
+import { changeSubmissions, loadSubmitted } from '../../submissions/submitted';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import { keysOf, uuidOf } from '../merge/document-keys';
+
+/**
+ * An invoice whose answer was lost goes again once no list of the portal can lag any more. Where that has its first copy
+ * after all, its owner is told, until one of them doesn't count any more.
+ */
+export async function tellTwins(docs: readonly LedgerDocument[]): Promise<void> {
+  const byUuid = new Map(docs.map((doc) => [uuidOf(doc), doc]));
+  const alike = groupBy(docs.filter(counts), (doc) => keysOf(doc).signature);
+  for (const one of await loadSubmitted()) {
+    const { uuid = '', problem, duplicate } = one.record;
+    const own = byUuid.get(uuid.toLowerCase());
+    if (!own) continue;
+    const copies = counts(own) ? (alike.get(keysOf(own).signature) ?? []) : [];
+    const twin = copies.find((copy) => copy !== own && copy.counterpartyRin === own.counterpartyRin);
+    if (twin && !problem) {
+      const found = { existing_uuid: uuid, duplicate_uuid: twin.uuid };
+      await changeSubmissions([one], { problem: LISTED_TWICE, duplicate: found });
+      const text = formatPortalDuplicateText(one.internalId, uuid, twin.uuid);
+      await notifyOnce(`qv-twice-${twin.uuid}`, 'فاتورة مكررة على بوابة الفاتورة الإلكترونية', text);
+    } else if (!twin && problem === LISTED_TWICE && byUuid.has(uuidOf({ uuid: duplicate!.duplicate_uuid })))
+      await changeSubmissions([one], { problem: undefined, duplicate: undefined });
+  }
+}
+
+/** An own invoice that the portal has taken and that stands. */
+function counts({ source, direction, status }: LedgerDocument): boolean {
+  return source === 'eta_portal' && direction === 'sale' && (status === 'valid' || status === 'submitted');
+}
