@@ -2,7 +2,7 @@ import type { Company } from '../company/company';
 import { linkedCompany } from '../company/linked-company';
 import { corrected } from '../localfirst/invoice/edit-invoice';
 import { type QuickInvoiceReply, takeWritten } from '../localfirst/invoice/quick-invoice';
-import { followCopies } from '../localfirst/queue/copies';
+import { followCopies, isLeftToCopy } from '../localfirst/queue/copies';
 import { approvalFault, wasEntered } from '../localfirst/queue/decisions';
 import { takeIn } from '../localfirst/queue/intake';
 import type { LocalQueueItem } from '../localfirst/queue/records';
@@ -84,6 +84,11 @@ export async function createInvoice(invoice: Fields, isApproved: boolean): Promi
     company: await linkedCompany(),
     documentOf: phoneDocument,
     put: (raw) => turn(async (items, company) => (await takeIn(items, [raw], company))[0]!),
+    giveUp: (id) =>
+      turn((items) => {
+        const copied = items.get(id);
+        if (copied && isLeftToCopy(copied)) decide(items, id, 'reject');
+      }),
     approve: async (id) => isApproved && (await decideAll('approve', [id])).done === 1,
   });
 }

@@ -28,7 +28,7 @@ if (bridge) {
     manifest,
     async (message) => {
       const reply = await answer(message);
-      const note = phoneNote(message, reply);
+      const note = phoneNote(reply);
       if (note) tellOwner(note);
       return reply;
     },

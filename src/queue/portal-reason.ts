@@ -1,6 +1,7 @@
 import { type Fields, fieldsOf, isFields, listOf } from '../shared/records';
 import { asText } from '../shared/text';
 import type { QueueItem } from './records';
+import { INVOICE_NUMBER_IN_USE } from './status';
 
 /** One reason that the portal gave, in its own words. */
 export interface PortalReason {
@@ -42,7 +43,7 @@ export function portalReasons(item: QueueItem): PortalReason[] {
 }
 
 /** What the run wrote of a failed entry. The account server keeps it inside quote marks. */
-export function runText({ error_text = '' }: QueueItem): string {
+export function runText({ error_text = '' }: Pick<QueueItem, 'error_text'>): string {
   return error_text.replace(/^[\s'"«“”‘’]+|(?<![\s'"»“”‘’])[\s'"»“”‘’]+$/g, '');
 }
 
@@ -55,13 +56,17 @@ export function mayBeSentAlready(item: QueueItem): boolean {
   return item.status === 'failed' && runText(item).startsWith(SENT_RENUMBERED);
 }
 
+type Numbered = Pick<QueueItem, 'status' | 'source' | 'problems' | 'error_text'>;
+
 /** Such an invoice gets no other number where it came from: it was written here, or is a shop's order. */
 const NUMBERED_FOR_GOOD: readonly (string | undefined)[] = ['manual', 'woo'];
 
 /** Another document has its number, so that only a copy can be entered. */
-export function needsNewNumber(item: QueueItem): boolean {
-  const isFixed = NUMBERED_FOR_GOOD.includes(item.source);
-  return item.status === 'failed' && isFixed && runText(item).startsWith(NUMBER_TAKEN);
+export function needsNewNumber(item: Numbered): boolean {
+  const { status, source, problems = [] } = item;
+  const isHeld = status === 'queued_review' && problems.includes(INVOICE_NUMBER_IN_USE);
+  const isRefused = status === 'failed' && runText(item).startsWith(NUMBER_TAKEN);
+  return NUMBERED_FOR_GOOD.includes(source) && (isHeld || isRefused);
 }
 
 interface Found {

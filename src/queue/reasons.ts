@@ -1,3 +1,4 @@
+import type { Problem } from '../documents/problem-codes';
 import type { ItemCodesState } from '../item-codes/records';
 import { counted, INVOICES } from '../shared/arabic-count';
 import type { Failure } from '../shared/messages';
@@ -17,6 +18,7 @@ import { REFERENCE_NOT_VALID_YET, waitsForInvoice } from './referred';
 import { differenceText, unclearTaxes, unclearTaxText } from './source-total';
 import {
   HELD_ELSEWHERE,
+  INVOICE_NUMBER_IN_USE,
   ITEM_CODE_MISSING,
   ITEM_CODE_PENDING_APPROVAL,
   ITEM_CODE_UNMAPPED,
@@ -116,7 +118,7 @@ export function reasonsOf(
     [label.key === 'sent', sentNote(item, local), 'muted'],
     [
       told.length > 0,
-      [...new Set(told.map(problemText))].join('، '),
+      [...new Set(told.map((code) => problemOf(item, code)))].join('، '),
       label.key === 'code-pending' ? 'wait' : 'bad',
     ],
     [unclear.length > 0, unclearTaxText(unclear), 'bad'],
@@ -136,6 +138,12 @@ export function reasonsOf(
     [label.key === 'approved' && waitsForInvoice(item), problemText(REFERENCE_NOT_VALID_YET), 'wait'],
   ];
   return reasons.filter(([shows, text]) => shows && text).map(([, text, tone]) => ({ text, tone }));
+}
+
+const COPY_IT = 'رقمها مستخدم في فاتورة تانية. انسخها برقم جديد، أو ارفضها لو مش عايزها';
+
+function problemOf(item: QueueItem, code: Problem): string {
+  return code === INVOICE_NUMBER_IN_USE && needsNewNumber(item) ? COPY_IT : problemText(code);
 }
 
 function isGivenUp({ key }: QueueStatusLabel): boolean {

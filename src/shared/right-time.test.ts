@@ -38,6 +38,7 @@ async function written() {
         document = fieldsOf(raw.document);
         return { ok: true, id: 'A', problems: [] };
       },
+      giveUp: async () => undefined,
       approve: async () => true,
     },
   );

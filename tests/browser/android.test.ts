@@ -94,9 +94,7 @@ test('the owner writes, corrects and approves an invoice, and learns what a comp
   await expect
     .poll(() => queued(page))
     .toMatchObject([{ status: 'approved', document: { totalAmount: 226 } }]);
-  await page
-    .locator('#run-text', { hasText: 'التوقيع والإرسال بيتعملوا من كورفالين على الكمبيوتر' })
-    .waitFor();
+  await page.locator('#run-text', { hasText: 'بعد ما تسترجع عليه نسخة الموبايل' }).waitFor();
   await browser.screenshot(page, 'android-queue');
 
   await page.evaluate(() => chrome.runtime.sendMessage({ type: 'run-now' }));

@@ -403,6 +403,24 @@ test('a cancelled sale is offered to be copied until that was done, and again on
   expect(offered()).toEqual([true, false]);
 });
 
+test('an order whose number another invoice has is given up for its copy, to which its refund then refers', async () => {
+  odoo.post(7, '2026-12-02 10:00:00', coded, { name: '1' });
+  await ask('sync');
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  expect(held(orderId(1)).problems).toEqual(['INVOICE_NUMBER_IN_USE']);
+  const id = await copy(orderId(1));
+  expect(held(orderId(1)).status).toBe('rejected');
+  await judged(id, 'valid');
+  shop.giveBack(1, 57, last);
+  await ask('sync');
+  const { internal_id, uuid } = held(id);
+  expect(held(orderId(101)).referred).toEqual({ [internal_id]: { uuid } });
+  // Of one that could go itself its owner may write another like it.
+  await copy(moveId(7));
+  expect(held(moveId(7)).status).toBe('review');
+});
+
 test('what its source changes and gives back of a copied sale is told of the copy', async () => {
   shop.sell(1, day, priced(100));
   post(2);

@@ -1,4 +1,5 @@
 import { isPhone } from '../../shared/host-os';
+import { LEAVES_FROM_COMPUTER } from '../../shared/not-on-phone';
 import type { Tone } from '../../shared/tone';
 import { RUN_TEXT } from '../../submissions/run-text';
 import type { HaltRecord } from '../sign-gate/halt';
@@ -26,7 +27,7 @@ export function tokenObstacle(
   if (isPhone(status))
     return {
       pill: { text: 'الإدخال من الكمبيوتر', tone: 'muted' },
-      text: 'اكتب فواتيرك واعتمدها من هنا. التوقيع والإرسال بيتعملوا من كورفالين على الكمبيوتر.',
+      text: `اكتب فواتيرك واعتمدها من هنا، و${LEAVES_FROM_COMPUTER}`,
     };
   const { state, pill, note } = tokenView(status, halt);
   if (needsInstall && state !== 'loading' && state !== 'app-off')

@@ -10,6 +10,7 @@ import type { Failure } from '../../shared/messages';
 import { type Fields, listOf, textOf } from '../../shared/records';
 import { asText, cut } from '../../shared/text';
 import { invoiceProblems } from '../document/invoice-problems';
+import { isLeftToCopy } from '../queue/copies';
 import { takeIn } from '../queue/intake';
 import type { PutReply } from '../queue/replies';
 import { ensureLocalAdapterForAccount } from '../queue/runtime';
@@ -39,6 +40,10 @@ export async function createQuickInvoice(
     company: companyOf(account),
     documentOf: quickDocument,
     put: (raw) => adapter.put(raw).catch(() => storeUnpublished(account, raw)),
+    async giveUp(id) {
+      const copied = adapter.item(id);
+      if (copied && isLeftToCopy(copied)) await adapter.reject(id).catch(() => undefined);
+    },
     approve: async (id) => wants.approval && (await adapter.approve(id).catch(() => null))?.ok === true,
   });
   if (taken.ok && taken.status === 'approved' && wants.run) neighbours.runner.kick('manual');
@@ -50,13 +55,15 @@ interface Taker {
   company: Company;
   documentOf: typeof quickDocument;
   put(raw: Fields): Promise<PutReply>;
+  /** Rejects an invoice that was copied, if only its copy can be entered. */
+  giveUp(id: string): Promise<unknown>;
   /** Whether it may be entered; only asked for one without a problem. */
   approve(id: string): Promise<boolean>;
 }
 
 export async function takeWritten(
   invoice: Fields,
-  { company, documentOf, put, approve }: Taker,
+  { company, documentOf, put, giveUp, approve }: Taker,
 ): Promise<QuickInvoiceReply> {
   const internal_id = cut(asText(invoice.internal_id).trim(), NUMBER_LENGTH);
   if (!internal_id) return { ok: false, error: 'INVOICE_NO_REQUIRED' };
@@ -77,6 +84,7 @@ export async function takeWritten(
   if (!taken.ok) return taken;
   // The invoice that has this number stays as it is, and is not entered in place of the new one.
   if (taken.duplicate) return { ok: false, error: 'DUPLICATE_INVOICE_DIFFERENT_CONTENT' };
+  if (copy_of) await giveUp(asText(copy_of));
   const isApproved = problems.length === 0 && (await approve(id));
   return { ok: true, id, internal_id, status: isApproved ? 'approved' : 'queued_review', problems };
 }

@@ -1,7 +1,10 @@
+import { isPulled } from '../../queue/item';
+import { needsNewNumber } from '../../queue/portal-reason';
 import { isWaiting, type LocalQueueItem, wasRefused } from './records';
+import { statusOf } from './row';
 import { isGivenUp } from './shared-number';
 
-/** The owner's own copy of a sale that was cancelled on the portal, and of which its source goes on to tell. */
+/** The owner's own copy of a sale that can't go itself any more, and of which its source may go on to tell. */
 
 type Items = ReadonlyMap<string, LocalQueueItem>;
 
@@ -10,9 +13,16 @@ export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string): v
   const copied = items.get(copiedId);
   const isRefused = copied && isCopy(copied) && copied.status !== 'review' && isWaiting(copied);
   const sale = isRefused ? [...items.values()].find((item) => item.followed_by === copied.id) : copied;
-  if (sale?.status !== 'cancelled' || !sale.source_change) return;
+  if (!sale) return;
+  const isCancelled = sale.status === 'cancelled' && sale.source_change !== undefined;
+  if (!isCancelled && !(isPulled(sale) && isLeftToCopy(sale))) return;
   sale.followed_by = copy.id;
   copy.source_id = sale.source_id ?? sale.id;
+}
+
+/** Another invoice has its number, and it can't get another one: once it is copied, its owner wants it no more. */
+export function isLeftToCopy(item: LocalQueueItem): boolean {
+  return needsNewNumber({ ...item, status: statusOf(item) });
 }
 
 export function isCopy({ source, source_id }: LocalQueueItem): boolean {

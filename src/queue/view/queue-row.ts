@@ -86,6 +86,8 @@ function remedy({ item, label, isLost, isTwice }: QueueRow, queue: QueueControl,
     return html`<button type="button" class="small" @click=${() => queue.askToCancel(item.id)}>الغي التانية</button>`;
   if (isMendedByEditing(item))
     return html`<button type="button" class="small" @click=${() => actions.edit(item)}>صلّحها</button>`;
+  if (needsNewNumber(item) && actions.takesInvoices())
+    return html`<button type="button" class="small" @click=${() => actions.copy(item)}>انسخها برقم جديد</button>`;
   if (isEndedByRejecting(item))
     return html`<button
       type="button"
@@ -93,8 +95,6 @@ function remedy({ item, label, isLost, isTwice }: QueueRow, queue: QueueControl,
       ?disabled=${queue.busy}
       @click=${() => queue.reject([item.id])}
     >ارفضها</button>`;
-  if (needsNewNumber(item) && actions.takesInvoices())
-    return html`<button type="button" class="small" @click=${() => actions.copy(item)}>انسخها برقم جديد</button>`;
   if (label.key === 'problem' && canRetry(item))
     return html`${portalReasons(item).length ? refusalButton(item, queue, actions) : nothing}
       <button

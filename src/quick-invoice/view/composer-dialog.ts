@@ -2,6 +2,7 @@ import { open } from '../../navigation/view/router';
 import { formatMoney } from '../../queue/amounts';
 import { closeDialog, dialog } from '../../shared/view/dialog';
 import { emptyState } from '../../shared/view/empty-state';
+import { isInPhoneApp } from '../../shared/view/host-os';
 import { icon } from '../../shared/view/icon';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { totalsOf } from '../totals';
@@ -45,6 +46,7 @@ function leaveFor(tab: string) {
 
 function foot({ form, error, busy }: Composing, { submit }: ComposerActions): TemplateResult {
   const { net, tableTax, vat, withheld, total } = totalsOf(form);
+  const canSign = !isInPhoneApp();
   return html`<div class="composer-sum">
       <p id="qvn-qi-breakdown">
         الصافي: ${money(net)}${tableTax > 0 ? html` · ضريبة الجدول: ${money(tableTax, '+')}` : nothing} · ق.م.ض: ${money(vat, '+')}${
@@ -57,10 +59,14 @@ function foot({ form, error, busy }: Composing, { submit }: ComposerActions): Te
     </div>
     <p id="qvn-qi-err" class="note" data-tone="bad" role="alert">${error}</p>
     <div class="composer-send">
-      <button type="button" id="qvn-qi-sign-now" class="primary" ?disabled=${busy} @click=${() => submit(true, true)}>
-        ${icon('bolt')}اعتمد ووقّع بالفلاشة الآن
-      </button>
-      <button type="button" id="qvn-qi-approve-only" ?disabled=${busy} @click=${() => submit(true, false)}>
+      ${
+        canSign
+          ? html`<button type="button" id="qvn-qi-sign-now" class="primary" ?disabled=${busy} @click=${() => submit(true, true)}>
+              ${icon('bolt')}اعتمد ووقّع بالفلاشة الآن
+            </button>`
+          : nothing
+      }
+      <button type="button" id="qvn-qi-approve-only" class=${canSign ? nothing : 'primary'} ?disabled=${busy} @click=${() => submit(true, false)}>
         ${icon('check')}اعتمد وأضف للطابور
       </button>
       <button type="button" class="quiet" ?disabled=${busy} @click=${() => submit(false, false)}>حفظ للمراجعة</button>

@@ -1,6 +1,7 @@
 import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../core/account/account-record';
 import { navigate } from '../../navigation/view/router';
 import { formatMoney } from '../../queue/amounts';
+import { needsNewNumber } from '../../queue/portal-reason';
 import type { QueueItem } from '../../queue/records';
 import { faultText } from '../../shared/not-on-phone';
 import { isolated } from '../../shared/text';
@@ -87,11 +88,14 @@ const COPIED = '✓ تم نسخ الفاتورة المختارة وإعطاؤه
 export function cloneFromQueueItem(item: QueueItem): Promise<void> {
   return openWith(
     () => templateToCopy(item),
-    (template) => copy(template, COPIED + (item.source_change?.document ? AS_CORRECTED : presentTotal(item))),
+    (template) => copy(template, COPIED + aboutOriginal(item)),
   );
 }
 
-const AS_CORRECTED = ' · ببياناتها الجديدة من نظامها';
+function aboutOriginal(item: QueueItem): string {
+  if (needsNewNumber(item)) return ' · الأصلية هتترفض أول ما تحفظ دي';
+  return item.source_change?.document ? ' · ببياناتها الجديدة من نظامها' : presentTotal(item);
+}
 
 /** A credit note for an invoice that the portal has, with that one's lines. */
 export function creditQueueItem(item: QueueItem): Promise<void> {
