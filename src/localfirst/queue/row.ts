@@ -44,7 +44,7 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
     source_total: item.source_total,
     kept_total: item.kept_total,
     source_change: changeOf(item),
-    unmapped_codes: [...new Set([...codes, oneLine(item.pending_item_code)])].filter(Boolean),
+    unmapped_codes: [...new Set([...codes, oneLine(asText(item.pending_item_code))])].filter(Boolean),
     eta_uuid: item.uuid,
     error_text: item.error_text ?? '',
     buyer_name: asText(fieldsOf(document.receiver).name),
