@@ -5,9 +5,12 @@ import { rightTime } from '../shared/right-time';
 const LENGTH = 25;
 const STEPS = 500;
 
+/** What tells of a queued invoice which number it has, and whose series that is of. */
+export type Numbered = Pick<QueueItem, 'internal_id' | 'source'>;
+
 interface NumberSources {
   /** The newest first. */
-  items: readonly QueueItem[];
+  items: readonly Numbered[];
   /** Numbers of earlier documents, the newest first. */
   archived: readonly string[];
   /** What the books propose; empty without them. */

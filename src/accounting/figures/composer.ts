@@ -2,7 +2,7 @@ import type { Direction, LedgerDocument } from '../../tax-engine/ledger-document
 import { copyable } from '../composer/examples';
 import { numbersOf } from '../composer/filled-form';
 import type { KnownParty } from '../composer/manual-form';
-import { nextNumber, numberAfter } from '../composer/next-number';
+import { nextNumber } from '../composer/next-number';
 import type { OpenBooks } from '../thread/open-books';
 
 interface NumberChoices {
@@ -12,7 +12,7 @@ interface NumberChoices {
 }
 
 /** Documents whose numbers are in use; the ledger leaves out own ones that came back from signing. */
-const numbered = ({ docs, manualDocs }: OpenBooks) => [...docs, ...manualDocs];
+export const numbered = ({ docs, manualDocs }: OpenBooks) => [...docs, ...manualDocs];
 
 /** What a new document takes from the books. */
 export function composerHelp(books: OpenBooks, { direction, taken }: NumberChoices) {
@@ -24,11 +24,6 @@ export function composerHelp(books: OpenBooks, { direction, taken }: NumberChoic
 }
 
 export type ComposerHelp = ReturnType<typeof composerHelp>;
-
-/** Empty where no document has a number to go on from. */
-export function numberAfterLatest(books: OpenBooks, { direction, taken }: NumberChoices): string {
-  return numberAfter(numbered(books), direction, taken);
-}
 
 /** Everybody the company dealt with, as the latest document names them. */
 function partiesOf(docs: readonly LedgerDocument[]): KnownParty[] {

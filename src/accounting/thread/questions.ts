@@ -2,7 +2,7 @@ import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { annualPackage, annualSummaryFile, yearMonthsFile } from '../figures/annual-files';
 import { annualReturn } from '../figures/annual-return';
 import { purchasesOfAsset } from '../figures/asset-purchases';
-import { composerHelp, numberAfterLatest } from '../figures/composer';
+import { composerHelp } from '../figures/composer';
 import { earlierSales } from '../figures/earlier-sales';
 import { assetFigures, expenseFigures, expenseForecast } from '../figures/expenses';
 import { form41Figures, form41File } from '../figures/form41';
@@ -35,7 +35,6 @@ export const QUESTIONS = {
   annualSummaryFile,
   earlierSales,
   composerHelp,
-  numberAfterLatest,
   ledger: ledgerFigures,
   assets: assetFigures,
   purchasesOfAsset,

@@ -55,13 +55,9 @@ export async function install(page: Document): Promise<boolean> {
         if (workspace.books) keepPeriods(choosePeriod(workspace.periods!, 'all', workspace.books.outline));
       });
     },
-    async computeNextInvoiceNo(direction, taken) {
+    async earlierSales(queued) {
       await openWorkspace();
-      return workspace.books?.ask('numberAfterLatest', { direction, taken }) ?? '';
-    },
-    async earlierSales() {
-      await openWorkspace();
-      return workspace.books?.ask('earlierSales', null) ?? { docs: [], numbers: [] };
+      return workspace.books?.ask('earlierSales', { queued }) ?? null;
     },
   };
   follow(COMMON_KEYS, (common) => {

@@ -1,4 +1,5 @@
-import type { Direction, LedgerDocument } from '../../tax-engine/ledger-document';
+import type { Numbered } from '../../quick-invoice/next-number';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import type { ConnectTab } from '../routes';
 
 /**
@@ -16,10 +17,13 @@ export interface PageNeighbours {
     hasTab(tab: string): boolean;
     /** Shows what the ledger has of this text, in whichever year. */
     searchLedger(text: string): void;
-    /** What a new invoice takes from the open books: sales to copy and their buyers, and every number in use. */
-    earlierSales(): Promise<{ docs: readonly LedgerDocument[]; numbers: readonly string[] }>;
-    /** A free number that goes on from the latest document; empty without one. */
-    computeNextInvoiceNo(direction: Direction, taken: readonly string[]): Promise<string>;
+    /**
+     * What a new invoice takes from the open books: sales to copy and their buyers, and a number that neither they
+     * nor the queue have. Null without books.
+     */
+    earlierSales(
+      queued: readonly Numbered[],
+    ): Promise<{ docs: readonly LedgerDocument[]; number: string } | null>;
   } | null;
   remoteToken: { refreshUi(): void } | null;
   backup: {

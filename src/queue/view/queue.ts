@@ -15,6 +15,7 @@ import { leftBehindNote } from './left-behind-note';
 import { createNewCodesBanner } from './new-codes-banner';
 import { queueCard } from './queue-card';
 import { KEY_Q_FILTER, QueueControl } from './queue-control';
+import { keepShown } from './queue-here';
 import type { InvoiceActions } from './queue-row';
 import { createRunCard } from './run-card';
 
@@ -51,6 +52,7 @@ export function install(page: Document, invoiceActions: InvoiceActions): boolean
   follow([...QUEUE_KEYS, KEY_Q_FILTER], (records) => {
     isLocal = isCustomerLocalAccount(records[KEY_ACCOUNT]);
     queue.take(records);
+    keepShown(records);
     // Later writes are other pages' choices.
     if (filter === undefined) {
       filter = records[KEY_Q_FILTER] ?? '';

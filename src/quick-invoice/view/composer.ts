@@ -62,7 +62,7 @@ async function openWith(
     form: draft ? renumbered(draft, loaded.number) : emptyForm(loaded.number, loaded.context.defaultCode),
     touched: draft !== null,
     left: draft ? draft.left : leftIn(composing),
-    notice: draft ? 'دي الفاتورة اللي كنت بتكتبها ولسه مبعتتهاش.' : '',
+    notice: draft ? UNSENT : '',
     toCheck: draft?.toCheck ?? '',
     copied: null,
     error: '',
@@ -73,6 +73,8 @@ async function openWith(
   openDialog(COMPOSER);
   if (template) write?.(template);
 }
+
+const UNSENT = 'دي الفاتورة اللي كنت بتكتبها ولسه مبعتتهاش.';
 
 function leftIn(earlier: Composing | null): Draft | null {
   return earlier?.touched ? earlier : (earlier?.left ?? null);
@@ -168,7 +170,7 @@ const actions: ComposerActions = {
     const { left, number } = composing;
     set({
       ...{ form: renumbered(left, number), toCheck: left.toCheck, left: null, touched: true },
-      ...{ notice: '', copied: null, error: '' },
+      ...{ notice: UNSENT, copied: null, error: '' },
     });
   },
   async renumber() {

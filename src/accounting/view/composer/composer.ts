@@ -1,6 +1,6 @@
 import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../../core/account/account-record';
-import { Q_ITEM_KEYS, tableOf } from '../../../queue/records';
-import { localArea, storageGet, storedRecord } from '../../../shared/storage';
+import { queueTableHere } from '../../../queue/view/queue-here';
+import { storedRecord } from '../../../shared/storage';
 import { closeDialog, openDialog } from '../../../shared/view/dialog';
 import { pointTo } from '../../../shared/view/field';
 import { keepFocus } from '../../../shared/view/keep-focus';
@@ -89,7 +89,7 @@ function leftIn({ form, toCheck, isTouched, left }: Composing): Composing['left'
 }
 
 async function helpFor(work: Work, direction: Direction): Promise<ComposerHelp> {
-  const queue = tableOf(await storageGet(localArea(), Q_ITEM_KEYS));
+  const queue = await queueTableHere();
   const taken = Object.values(queue)
     .map(({ internal_id = '' }) => internal_id)
     .filter(Boolean);
