@@ -7,8 +7,9 @@ import { readSnapshot } from './envelope/decrypt';
 import type { Credentials } from './envelope/keys';
 import { backupEvents } from './events';
 import { hasOwnData } from './has-own-data';
+import { leftAtOthers } from './left-at-others';
 import { askForKeyOf, stopAskingForKey } from './locked-backup';
-import { offerBackupBeside } from './offer-earlier-backup';
+import { ownOrigins } from './origins';
 import { putBackForSure } from './pending-restore';
 import type { PutBack } from './put-back';
 import { inRestoreTurn } from './restore-turn';
@@ -60,10 +61,10 @@ async function restoreIfEmpty(options?: Credentials): Promise<AutoRestoreResult>
   const newCard = await settleCard(unlocked, envelope, 'server');
   // An older one may have waited: this is the newest.
   await stopAskingForKey();
-  const restore = { envelope, dataKey, replaceMode: false, origin: 'server' } as const;
+  const restore = { envelope, dataKey, replaceMode: false, isFirst: true, origin: 'server' } as const;
   const putBack = await putBackForSure(restore, payload, { triesAgain: true });
   await saveLocalSnapshot(envelope);
-  backupEvents.restoredByItself({ ...putBack, newCard });
-  await offerBackupBeside(chosen).catch(() => undefined);
+  const isAll = leftAtOthers(listed, await ownOrigins()).length === 0;
+  backupEvents.restoredByItself({ ...putBack, newCard, isAll });
   return { ...putBack, restored: true, snapshotId };
 }

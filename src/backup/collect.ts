@@ -1,6 +1,5 @@
 import { companyOf } from '../company/company';
 import { KEY_ACCOUNT } from '../core/account/account-record';
-import { KEY_DEVICE_ID } from '../core/account/device-id';
 import { utf8 } from '../localfirst/crypto/ciphers';
 import type { SavedLoginCopies } from '../logins/messages';
 import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../logins/records';
@@ -11,6 +10,7 @@ import { send } from '../shared/send';
 import { localArea, storedKeys, storedRecord } from '../shared/storage';
 import { compareText } from '../tax-engine/reading';
 import { isLogin } from './envelope/counts';
+import { ownOrigins } from './origins';
 import { partOf } from './parts';
 import type { BackupPayload } from './payload';
 
@@ -76,13 +76,14 @@ export async function collectLocalBackupPayload({
       .map((key) => [key, taken[key]]),
   );
   const account = await storedRecord(KEY_ACCOUNT);
-  const device = await storedRecord(KEY_DEVICE_ID);
+  const { device, began, taken: others } = await ownOrigins();
   return {
     format: 'quorvalen_full_backup_v2',
     exportedAt: new Date().toISOString(),
     storage,
     ...(account && { madeBy: companyOf(account) }),
-    ...(device && { device }),
+    device,
+    origins: { began, taken: others },
     ...(includeCredentials ? await savedLogins() : { portalCred: null, sapCred: null }),
   };
 }

@@ -5,7 +5,6 @@ import { changeVaultKey } from './change-vault-key';
 import { cloudSnapshots, pullSnapshot } from './cloud';
 import { collectLocalBackupPayload } from './collect';
 import { setCredentialFields } from './credentials';
-import { deviceOf } from './envelope/counts';
 import { decryptSnapshot } from './envelope/decrypt';
 import { encryptSnapshot } from './envelope/encrypt';
 import { exportSnapshot } from './export-snapshot';
@@ -14,7 +13,7 @@ import { isMeaningfulPayload } from './meaningful';
 import { offerBackupOfOthers } from './offer-earlier-backup';
 import { isOwnersData } from './parts';
 import { applyRestoredPayload } from './put-back';
-import { type RestoreOptions, restoreWithSafetyBackups, resumeRestore, takesPlace } from './restore';
+import { type RestoreOptions, restoreOnceHere, restoreWithSafetyBackups, resumeRestore } from './restore';
 import { runScheduledCheck, scheduleActionGroupBackup } from './schedule';
 import { listLocalSnapshots, localSnapshot, saveLocalSnapshot, snapshotHeads } from './timeline';
 import { ensureAutoVaultKey, noteCard, saveAutoVaultKey } from './vault-key';
@@ -59,12 +58,11 @@ export type BackupEngine = typeof backupEngine;
 async function restoreSnapshot(id: string, options?: RestoreOptions) {
   const local = await localSnapshot(id);
   if (local) return restoreWithSafetyBackups(local, { ...options, origin: 'device' });
-  const replaceMode = await takesPlace(id);
-  await offerHiddenBackup();
-  const envelope = await pullSnapshot(id);
-  const isTold = deviceOf(envelope) !== undefined;
-  const given = { ...(!isTold && { replaceMode }), ...options, origin: 'server' } as const;
-  return restoreWithSafetyBackups(envelope, given);
+  const fetched = async () => {
+    await offerHiddenBackup();
+    return pullSnapshot(id);
+  };
+  return restoreOnceHere(fetched, { ...options, origin: 'server' });
 }
 
 const OF_CHANGES = 'حفظ ومزامنة تلقائية للإعدادات والبيانات';

@@ -14,8 +14,6 @@ interface LockedBackup {
   snapshot: CloudSnapshot;
   /** The owner goes on without it, and is asked no more. */
   isHidden?: boolean;
-  /** No key is missing: it is of another device than what is back here already. */
-  isBeside?: boolean;
 }
 
 declare module '../shared/storage' {
@@ -30,22 +28,13 @@ export const LOCKED_BACKUP_KEYS = [KEY_LOCKED_BACKUP, KEY_ACCOUNT] as const;
 type Records = Stored<(typeof LOCKED_BACKUP_KEYS)[number]>;
 
 export function lockedBackup(records: Records): CloudSnapshot | null {
-  return offered(records, false);
+  const locked = records[KEY_ACCOUNT]?.linked && awaitedOf(records);
+  return locked && !locked.isHidden ? locked.snapshot : null;
 }
 
-/** What another device has saved besides, as long as its owner neither has it back nor goes on without it. */
-export function backupBeside(records: Records): CloudSnapshot | null {
-  return offered(records, true);
-}
-
-function offered(records: Records, isOfBeside: boolean): CloudSnapshot | null {
-  const { snapshot, isHidden, isBeside = false } = (records[KEY_ACCOUNT]?.linked && awaitedOf(records)) || {};
-  return snapshot && !isHidden && isBeside === isOfBeside ? snapshot : null;
-}
-
-export async function askForKeyOf(snapshot: CloudSnapshot, isBeside = false): Promise<void> {
+export async function askForKeyOf(snapshot: CloudSnapshot): Promise<void> {
   const { id: company_id } = companyOf(await storedRecord(KEY_ACCOUNT));
-  await changeAwaited((known) => ({ ...known, company_id, snapshot, isBeside }));
+  await changeAwaited((known) => ({ ...known, company_id, snapshot }));
 }
 
 export async function hideLockedBackup(): Promise<void> {
@@ -58,15 +47,15 @@ export async function offerHiddenBackup(): Promise<CloudSnapshot | null> {
   return lockedBackup(await storageGet(localArea(), LOCKED_BACKUP_KEYS));
 }
 
-/** Whether the account's backup is still to be brought back, though it may have been put off. */
-export async function isBackupAwaited(): Promise<boolean> {
-  return awaitedOf(await storageGet(localArea(), LOCKED_BACKUP_KEYS)) !== undefined;
+/** Whether the account's backup is still to be brought back, though it may have been put off: this one, or any. */
+export async function isBackupAwaited(id?: string): Promise<boolean> {
+  const awaited = awaitedOf(await storageGet(localArea(), LOCKED_BACKUP_KEYS));
+  return awaited !== undefined && (id === undefined || awaited.snapshot.snapshot_id === id);
 }
 
 /** The owner has a snapshot back. Who took another from the server than the one that waits has put that off. */
 export async function noteRestored(id: string, isFromServer: boolean): Promise<void> {
-  const awaited = awaitedOf(await storageGet(localArea(), LOCKED_BACKUP_KEYS));
-  if (awaited?.snapshot.snapshot_id === id) await stopAskingForKey();
+  if (await isBackupAwaited(id)) await stopAskingForKey();
   else if (isFromServer) await hideLockedBackup();
 }
 

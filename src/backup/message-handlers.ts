@@ -1,6 +1,6 @@
 import { ownPageMessages } from '../core/message-table';
 import type { Incoming } from '../shared/messages';
-import { fieldsOf } from '../shared/records';
+import { fieldsOf, listOf } from '../shared/records';
 import { callVaultBackupCloud } from './relay';
 import { WORKER_PARTS } from './worker-parts';
 
@@ -10,11 +10,11 @@ export const backupMessages = ownPageMessages({
 });
 
 /** The records are all of one part. */
-export async function putBack({ records, replace }: Incoming<'vault-put-back'>) {
+export async function putBack({ records, replace, known }: Incoming<'vault-put-back'>) {
   const given = fieldsOf(records);
   const [key = ''] = Object.keys(given);
   await Object.values(WORKER_PARTS)
     .find((part) => part.covers(key))
-    ?.putBack(given, replace === true);
+    ?.putBack(given, replace === true, new Set(listOf(known) as string[]));
   return { ok: true as const };
 }

@@ -37,6 +37,9 @@ declare module '../shared/messages' {
   interface Messages {
     'vault-backup-cloud': { request: CloudRequest; reply: CloudAnswer };
     /** Hands records of a snapshot to the area that keeps them in the worker. */
-    'vault-put-back': { request: { records: Fields; replace: boolean }; reply: { ok: true } };
+    'vault-put-back': {
+      request: { records: Fields; replace: boolean; known: readonly string[] };
+      reply: { ok: true };
+    };
   }
 }

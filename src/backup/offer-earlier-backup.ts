@@ -2,9 +2,7 @@ import { belongsTo, companyOf } from '../company/company';
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import { changeRecord, storedRecord } from '../shared/storage';
 import { cloudSnapshots, newestOfUse } from './cloud';
-import { deviceOf } from './envelope/counts';
 import { askForKeyOf, offerHiddenBackup } from './locked-backup';
-import type { CloudSnapshot } from './messages';
 import { KEY_AUTO_BACKUP_META } from './records';
 import { LOCAL_KEEP_MAX, snapshotHeads } from './timeline';
 
@@ -22,18 +20,6 @@ export async function offerEarlierBackup(): Promise<void> {
   const earlier = newestOfUse(await cloudSnapshots());
   if (earlier && !wasOfHere && !(await isOfHere())) await askForKeyOf(earlier);
   await changeRecord(KEY_AUTO_BACKUP_META, (meta) => ({ ...meta, companies: [...companies, company.id] }));
-}
-
-/**
- * An empty device has taken the account's newest snapshot. What another one has saved since the device of that snapshot
- * was in use, too, may be missing there: its newest waits for the owner.
- */
-export async function offerBackupBeside(taken: Pick<CloudSnapshot, 'counts'>): Promise<void> {
-  const listed = await cloudSnapshots();
-  const isOther = (one: CloudSnapshot) => (deviceOf(one) ?? deviceOf(taken)) !== deviceOf(taken);
-  const since = listed.findLast((one) => !isOther(one))?.created_at ?? '';
-  const newest = newestOfUse(listed.filter((one) => isOther(one) && one.created_at > since));
-  if (newest) await askForKeyOf(newest, true);
 }
 
 /**

@@ -42,6 +42,8 @@ interface Joined<R> extends JoinedMarks {
 }
 
 const whole = <R>(join: Join<R>): Joined<R> => ({ join });
+/** Where the later state of each entry stands, whichever device has it. */
+const entries = <R>(join: Join<R>): Joined<R> => ({ join, byEntry: true });
 const own = <R>(join: Join<R>): Joined<R> => ({ join, isOwn: true });
 /** Stored by the system itself, or by a mere look at a view: an install that has no others is a fresh one. */
 const incidental = <R>(join: Join<R>): Joined<R> => ({ join, isIncidental: () => true });
@@ -81,6 +83,7 @@ export const RECORDS: Readonly<Table & Record<string, Keeping<unknown>>> = {
   quorvalen_auto_backup_enabled: 'stays',
   quorvalen_auto_backup_meta: 'stays',
   quorvalen_locked_backup: 'stays',
+  quorvalen_backup_origins: 'stays',
   quorvalen_card_saved: 'stays',
 
   // Signing
@@ -173,22 +176,22 @@ export const RECORDS: Readonly<Table & Record<string, Keeping<unknown>>> = {
   quorvalen_sap_draft_step: 'stays',
 
   // The books of each company
-  quorvalen_cpa_companies: whole(books.joinedCompanies),
+  quorvalen_cpa_companies: entries(books.joinedCompanies),
   quorvalen_acc_tab: incidental(hereFirst),
   quorvalen_acc_period: incidental(hereFirst),
-  quorvalen_manual_docs_: whole(books.joinedDocuments),
-  quorvalen_expenses_: whole(books.joinedExpenses),
-  quorvalen_assets_: whole(books.joinedAssets),
-  quorvalen_wht41_ov_: whole(entryByEntry),
-  quorvalen_wht41_: whole(books.joinedWithholdings),
-  quorvalen_payments_: whole(books.joinedPayments),
-  quorvalen_employees_: whole(joinedEmployees),
-  quorvalen_sap_ov_: whole(entryByEntry),
+  quorvalen_manual_docs_: entries(books.joinedDocuments),
+  quorvalen_expenses_: entries(books.joinedExpenses),
+  quorvalen_assets_: entries(books.joinedAssets),
+  quorvalen_wht41_ov_: entries(entryByEntry),
+  quorvalen_wht41_: entries(books.joinedWithholdings),
+  quorvalen_payments_: entries(books.joinedPayments),
+  quorvalen_employees_: entries(joinedEmployees),
+  quorvalen_sap_ov_: entries(entryByEntry),
   quorvalen_sap_sync_: whole(latest('syncedAt')),
   quorvalen_sap_alert_state_: whole(entryByEntry),
-  quorvalen_addr_overrides_: whole(entryByEntry),
-  quorvalen_filings_: whole(books.joinedFilings),
-  quorvalen_acc_prefs_: whole(books.joinedSettings),
+  quorvalen_addr_overrides_: entries(entryByEntry),
+  quorvalen_filings_: entries(books.joinedFilings),
+  quorvalen_acc_prefs_: entries(books.joinedSettings),
 
   // The owner's talk with the maker, and what the pages have shown
   quorvalen_support: 'stays',
@@ -228,9 +231,9 @@ export function isOwnersData(key: string): boolean {
 function putBackByWorker(part: BackupPart): BackupPart {
   return {
     ...part,
-    async putBack(records, replace) {
+    async putBack(records, replace, known = new Set()) {
       for (let tries = 1; ; tries++) {
-        const answer = await send('vault-put-back', { records, replace });
+        const answer = await send('vault-put-back', { records, replace, known: [...known] });
         if (answer?.ok) return;
         // The worker may end in the middle; the next message starts it anew.
         if (answer || tries === TRIES) throw new Error(answer?.error ?? 'NO_RESPONSE');

@@ -1,6 +1,7 @@
 import type { Company } from '../company/company';
 import type { SavedLoginCopies } from '../logins/messages';
 import type { Fields } from '../shared/records';
+import type { Origins } from './origins';
 
 /** What a snapshot holds. */
 export interface BackupPayload extends SavedLoginCopies {
@@ -11,6 +12,7 @@ export interface BackupPayload extends SavedLoginCopies {
   storage: Fields;
   /** The company of the account that was linked; older snapshots don't tell it. */
   madeBy?: Company;
-  /** Id of the device that made it; older snapshots don't tell it. */
+  /** The device that made it, and whose work is in it; older snapshots tell neither. */
   device?: string;
+  origins?: Origins;
 }

@@ -1,7 +1,10 @@
 import { deviceKeys } from '../shared/device-keys';
+import { type Fields, fieldsOf } from '../shared/records';
 import { readSnapshot } from './envelope/decrypt';
 import type { VaultSnapshot } from './envelope/snapshot';
-import { noteRestored } from './locked-backup';
+import { isBackupAwaited, noteRestored } from './locked-backup';
+import { knownToBoth, noteTaken, ownOrigins } from './origins';
+import { PARTS } from './parts';
 import type { BackupPayload } from './payload';
 import { applyRestoredPayload, type PutBack } from './put-back';
 import type { Origin } from './unlock';
@@ -11,6 +14,8 @@ interface PendingRestore {
   envelope: VaultSnapshot;
   dataKey: CryptoKey;
   replaceMode: boolean;
+  /** This device had nothing of the owner's. */
+  isFirst?: boolean;
   origin: Origin;
   /** It was not cut off: this device didn't take all of it. */
   hasFailed?: true;
@@ -30,14 +35,27 @@ export async function putBackForSure(
   { triesAgain = false } = {},
 ): Promise<PutBack> {
   await pending.put(ID, restore);
-  const putBack = await applyRestoredPayload(payload, restore).catch(async (failure) => {
+  const { envelope, replaceMode, isFirst = false, origin } = restore;
+  const made = { ...payload, snapshotId: envelope.snapshotId };
+  const came = isFirst ? 'first' : replaceMode ? 'instead' : 'beside';
+  const known = came === 'beside' ? knownToBoth(await ownOrigins(), made) : undefined;
+  const putBack = await applyRestoredPayload(payload, { replaceMode, known }).catch(async (failure) => {
     const noted = triesAgain ? pending.put(ID, { ...restore, hasFailed: true }) : pending.del(ID);
     await noted.catch(() => undefined);
     throw failure;
   });
+  await noteTaken(made, await hashesOf(payload), came, await isBackupAwaited(envelope.snapshotId));
   await pending.del(ID);
-  await noteRestored(restore.envelope.snapshotId, restore.origin === 'server');
+  await noteRestored(envelope.snapshotId, origin === 'server');
   return putBack;
+}
+
+async function hashesOf({ storage }: BackupPayload): Promise<string[]> {
+  const hashes = PARTS.map((part) => {
+    const own = Object.entries(fieldsOf(storage)).filter(([key]) => part.hashes && part.covers(key));
+    return part.hashes?.(Object.fromEntries(own) as Fields) ?? [];
+  });
+  return (await Promise.all(hashes)).flat();
 }
 
 /**

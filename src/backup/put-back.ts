@@ -3,6 +3,7 @@ import { linkedCompany } from '../company/linked-company';
 import { withOwnSources, withRowsOfOthers } from '../connect/connections/backup-part';
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import { KEY_PORTAL_LOGIN, KEY_SAP_LOGIN } from '../logins/records';
+import type { KnownEntries } from '../shared/known-entries';
 import { type Fields, isFields } from '../shared/records';
 import { send } from '../shared/send';
 import { localArea, storageGet, storedRecord } from '../shared/storage';
@@ -22,10 +23,16 @@ export interface PutBack {
   newCard?: NewCard;
 }
 
+interface HowToPutBack {
+  replaceMode?: boolean;
+  /** What is here has had alike with the snapshot's device; without it everything of the snapshot is news. */
+  known?: KnownEntries | undefined;
+}
+
 /** Hands every record back to the area that it belongs to. Running it again after it was cut off does no harm. */
 export async function applyRestoredPayload(
   payload: Partial<BackupPayload>,
-  { replaceMode = false }: { replaceMode?: boolean } = {},
+  { replaceMode = false, known }: HowToPutBack = {},
 ): Promise<PutBack> {
   if (!isFields(payload) || !isFields(payload.storage)) throw new Error('INVALID_BACKUP_PAYLOAD');
   const records = new Map(PARTS.map((part) => [part, {} as Fields]));
@@ -40,7 +47,7 @@ export async function applyRestoredPayload(
   let restoredKeys = 0;
   for (const [part, own] of records) {
     const { length } = Object.keys(own);
-    if (length > 0) await part.putBack(own, replaceMode);
+    if (length > 0) await part.putBack(own, replaceMode, known);
     restoredKeys += length;
   }
   // Logins end with their account's link, and no other account logs in with them.

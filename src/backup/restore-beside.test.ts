@@ -1,4 +1,3 @@
-import { IDBFactory } from 'fake-indexeddb';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ACCOUNT, fakeBackupDevice } from '../../tests/fakes/backup-device';
 import { companyOf } from '../company/company';
@@ -8,14 +7,11 @@ import { loadItems } from '../localfirst/queue/store';
 import { qAutoApprove } from '../queue/approval/auto-approve';
 import type { Fields } from '../shared/records';
 import { localArea, storageGet } from '../shared/storage';
-import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
-import { cloudSnapshots, pullSnapshot, pushSnapshot } from './cloud';
+import { cloudSnapshots, pullSnapshot } from './cloud';
 import { backupEngine } from './engine';
-import { encryptSnapshot } from './envelope/encrypt';
-import { backupBeside, hideLockedBackup, LOCKED_BACKUP_KEYS, lockedBackup } from './locked-backup';
+import { hideLockedBackup, LOCKED_BACKUP_KEYS, lockedBackup } from './locked-backup';
 import { snapshotHeads } from './timeline';
-import { ensureAutoVaultKey } from './vault-key';
 
 const COMPANY = companyOf(ACCOUNT);
 const quickly = { iterations: 1000 };
@@ -154,9 +150,9 @@ test('an owner who put his backup off and worked on finds both lives whole, whic
     portalCred: { password: 'new' },
   });
 
-  // Also with nothing more to wait for: what the lost computer had then is no earlier state of this one.
+  // With nothing more to wait for, he goes back to what he chooses.
   await restore(older);
-  expect(local()).toMatchObject(life(2));
+  expect(local()).toMatchObject(life(0));
 });
 
 test.each([
@@ -203,70 +199,6 @@ test.each([
     await device.store({ quorvalen_expenses_100: [{ id: 'taxi', amount: 9 }] });
     expect(await bringBack(id)).toMatchObject({ isBeside: true });
     expect(local().quorvalen_expenses_100).toHaveLength(2);
-  },
-);
-
-/** Another device of the account, which has the same card, saves what it has. */
-async function leaveSnapshot(id: string, storage: Fields): Promise<string> {
-  const recoveryKey = await ensureAutoVaultKey();
-  const made = await encryptSnapshot({ storage, device: id }, { ...quickly, recoveryKey });
-  await pushSnapshot(made);
-  return made.snapshotId;
-}
-
-test("the phone's old copy comes beside the books of the computer, whose own states take their place", async () => {
-  const [rent, taxi] = [
-    { id: 'rent', amount: 5 },
-    { id: 'taxi', amount: 9 },
-  ];
-  const order = (totalAmount: number, status: string) => ({
-    ...{ id: 'woo:1001', internal_id: '1001', source: 'woo', status, company_id: '12' },
-    document: { dateTimeIssued: '2026-11-02T10:00:00Z', receiver: { id: '1' }, totalAmount },
-  });
-  const written = { ...order(50, 'approved'), id: 'manual:P-1', internal_id: 'P-1', source: 'manual' };
-  await device.store({ quorvalen_expenses_100: [rent], quorvalen_filings_100: { 'vat10:2026-09': OPEN } });
-  const own = await snapshot();
-  const ofPhone = await leaveSnapshot('phone', {
-    ...device.local(),
-    quorvalen_local_queue: { 'woo:1001': order(114, 'approved'), 'manual:P-1': written },
-  });
-  const worked = {
-    quorvalen_expenses_100: [rent, taxi],
-    quorvalen_filings_100: { 'vat10:2026-09': FILED },
-  };
-  await device.store({ ...worked, quorvalen_local_queue: { 'woo:1001': order(57, 'review') } });
-
-  expect(await restore(ofPhone)).toMatchObject({ isBeside: true });
-  expect(local()).toMatchObject(worked);
-  expect(local().quorvalen_local_queue).toMatchObject({
-    'woo:1001': { status: 'review', document: { totalAmount: 57 } },
-    'manual:P-1': { status: 'approved' },
-  });
-  // By now only the server has it.
-  vi.stubGlobal('indexedDB', new IDBFactory());
-  expect(await restore(own)).toMatchObject({ isBeside: false });
-  expect(local().quorvalen_expenses_100).toEqual([rent]);
-});
-
-test.each([
-  ['by itself', async () => expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ restored: true })],
-  ['with the card', async () => restore((await cloudSnapshots())[0]!.snapshot_id)],
-])(
-  "a new computer that took the phone's copy %s is offered what the lost one has saved besides",
-  async (_, begin) => {
-    const offered = async () => backupBeside(await storageGet(localArea(), LOCKED_BACKUP_KEYS))?.snapshot_id;
-    const save = (id: string, expense: string) =>
-      leaveSnapshot(id, { quorvalen_expenses_100: [{ id: expense, amount: 5 }] });
-    await save('replaced long ago', 'former');
-    await save('phone', 'rent');
-    const ofLost = await save('lost', 'november');
-    await save('phone', 'taxi');
-    device.replace(device.platform.storage.sync.records);
-    await begin();
-    expect(await offered()).toBe(ofLost);
-    await restore(ofLost);
-    expect(local().quorvalen_expenses_100).toMatchObject([{ id: 'taxi' }, { id: 'november' }]);
-    expect(await offered()).toBeUndefined();
   },
 );
 

@@ -1,14 +1,13 @@
-import { KEY_DEVICE_ID } from '../core/account/device-id';
-import { storedRecord } from '../shared/storage';
 import { autoBackup, type BackupOptions, OF_RESTORE } from './back-up';
-import { deviceOf } from './envelope/counts';
 import { readSnapshot } from './envelope/decrypt';
 import type { Credentials } from './envelope/keys';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { formatArTime } from './format-time';
 import { hasOwnData } from './has-own-data';
 import { isBackupAwaited } from './locked-backup';
-import { offerBackupBeside, offerEarlierBackup } from './offer-earlier-backup';
+import { offerEarlierBackup } from './offer-earlier-backup';
+import { isOwnState, ownOrigins } from './origins';
+import type { BackupPayload } from './payload';
 import { finishRestore, putBackForSure } from './pending-restore';
 import type { PutBack } from './put-back';
 import { inRestoreTurn } from './restore-turn';
@@ -30,18 +29,31 @@ export interface RestoreOptions extends BackupOptions, Credentials {
 }
 
 /**
- * Brings the owner's data back to a snapshot. The snapshot of the present state, made before anything is
- * written, is the way back.
+ * Brings the owner's data back to a snapshot, or another device's beside it. The snapshot of the present state, made
+ * before anything is written, is the way back.
  */
-export async function restoreWithSafetyBackups(
+export function restoreWithSafetyBackups(
   envelope: VaultSnapshot,
+  options?: RestoreOptions,
+): Promise<RestoreResult> {
+  return restoreOnceHere(async () => envelope, options);
+}
+
+/** The same for a snapshot that is still to be fetched. */
+export async function restoreOnceHere(
+  fetched: () => Promise<VaultSnapshot>,
   { replaceMode: asked, origin = 'file', recoveryKey, ...options }: RestoreOptions = {},
 ): Promise<RestoreResult> {
-  const replaceMode = asked ?? (await takesPlace(envelope.snapshotId, deviceOf(envelope)));
+  // Who has never backed up from here hasn't been told yet that another computer's waits.
+  await offerEarlierBackup().catch(() => undefined);
+  // Another page may bring the same back meanwhile.
+  const isAwaited = await isBackupAwaited();
+  const envelope = await fetched();
   return inRestoreTurn(async () => {
     const unlocked = await unlockWithAnyKey(envelope, { ...options, recoveryKey });
     const { dataKey } = unlocked;
     const { payload } = await readSnapshot(envelope, dataKey);
+    const replaceMode = asked ?? (await takesPlace(envelope, payload, isAwaited));
     const newCard = await settleCard(unlocked, envelope, origin);
     const target = targetOf(envelope);
     const before = await autoBackup(
@@ -50,27 +62,22 @@ export async function restoreWithSafetyBackups(
       options,
     );
     if (!before.ok && (await hasOwnData())) throw new Error(before.error);
-    const putBack = await putBackForSure({ envelope, dataKey, replaceMode, origin }, payload);
     const preBackupId = idOf(before);
-    // Before this device has snapshots of its own there.
-    if (origin === 'server' && !preBackupId) await offerBackupBeside(envelope).catch(() => undefined);
+    const isFirst = preBackupId === '';
+    const putBack = await putBackForSure({ envelope, dataKey, replaceMode, isFirst, origin }, payload);
     const after = await confirm(envelope, options);
-    const isBeside = !replaceMode && preBackupId !== '';
+    const isBeside = !replaceMode && !isFirst;
     return { ...putBack, newCard, preBackupId, postBackupId: idOf(after), isBeside };
   });
 }
 
 /**
- * Only a state of this device takes the place of what is here: another one's copy of the books may be an old one. Of a
- * snapshot that doesn't tell its device the waiting backup decides: an owner who has gone on without that gets whatever
- * he brings back beside it. So this is to be asked before he waits for anything, as another page may bring the same back
- * meanwhile.
+ * Only an earlier state of this device takes the place of what is here, as every one does that doesn't tell its device.
+ * An owner whose backup still waits has gone on without it: whatever he brings back comes beside that.
  */
-export async function takesPlace(id: string, device?: string): Promise<boolean> {
-  // Who has never backed up from here hasn't been told yet that another computer's waits.
-  await offerEarlierBackup().catch(() => undefined);
-  if (await localSnapshot(id)) return true;
-  return device ? device === (await storedRecord(KEY_DEVICE_ID)) : !(await isBackupAwaited());
+async function takesPlace({ snapshotId }: VaultSnapshot, { device }: BackupPayload, isAwaited: boolean) {
+  if (await localSnapshot(snapshotId)) return true;
+  return !isAwaited && (!device || isOwnState(await ownOrigins(), { snapshotId, device }));
 }
 
 /** To be called at each start of a page. */

@@ -1,3 +1,4 @@
+import { hashesIn, type KnownEntries, withoutEarlier } from './known-entries';
 import type { Fields } from './records';
 import { changeAt } from './storage';
 
@@ -20,8 +21,10 @@ export interface BackupPart {
   essence?(stored: Fields): unknown;
   /** The records as a snapshot has them; without it, as they are stored. */
   take?(stored: Fields): Promise<Fields>;
-  /** Brings them back in place of what is here (`replace`), or beside it. */
-  putBack(records: Fields, replace: boolean): Promise<void>;
+  /** Hashes of what a snapshot has of them, by which the next one from the same device shows what is new in it. */
+  hashes?(records: Fields): Promise<string[]>;
+  /** Brings them back in place of what is here (`replace`), or beside it; `known` is what both have had already. */
+  putBack(records: Fields, replace: boolean, known?: KnownEntries): Promise<void>;
 }
 
 /**
@@ -45,20 +48,31 @@ export function latest<R extends object>(time: keyof R): Join<R> {
 export interface JoinedMarks extends Pick<BackupPart, 'isIncidental' | 'essence'> {
   /** Also who goes back to a snapshot keeps what is here. */
   onlyGrows?: true;
+  /** A list or map, each of whose entries is changed and removed by itself. */
+  byEntry?: true;
 }
 
 /** One record, or with a name that ends in "_" that of each company. */
 export function joinedRecord<R>(
   name: string,
   join: Join<R>,
-  { onlyGrows, ...marks }: JoinedMarks = {},
+  { onlyGrows, byEntry, ...marks }: JoinedMarks = {},
 ): BackupPart {
   return {
     covers: (key) => (name.endsWith('_') ? key.startsWith(name) : key === name),
     ...marks,
-    async putBack(records, replace) {
-      for (const [key, given] of Object.entries(records))
-        await changeAt<R>(key, (stored) => join(replace && !onlyGrows ? undefined : stored, given as R));
+    ...(byEntry && {
+      hashes: async (records) =>
+        (await Promise.all(Object.entries(records).map((record) => hashesIn(...record)))).flat(),
+    }),
+    async putBack(records, replace, known) {
+      for (const [key, record] of Object.entries(records))
+        await changeAt<R>(key, async (stored) => {
+          const given = record as R;
+          if (stored === undefined || (replace && !onlyGrows)) return join(undefined, given);
+          if (!byEntry || !known?.size) return join(stored, given);
+          return join(...(await withoutEarlier(key, stored, given, known)));
+        });
     },
   };
 }

@@ -3,13 +3,12 @@ import { IDBFactory } from 'fake-indexeddb';
 import { vi } from 'vitest';
 import { backupMessages } from '../../src/backup/message-handlers';
 import { loginMessages } from '../../src/logins/saved-logins';
-import { randomHex } from '../../src/shared/bytes';
 import { usePlatform } from '../../src/shared/platform';
 import type { Fields } from '../../src/shared/records';
 import { ACCOUNT_SERVER } from '../../src/shared/settings';
 import { Vault } from '../world/account-server/vault';
 import { loseLocks } from './locks';
-import { fakePlatform } from './platform';
+import { type FakePlatform, fakePlatform } from './platform';
 
 export const ACCOUNT = { linked: true as const, email: 'mona@nile.example', company_id: '12', checked_at: 1 };
 const WORKER = { ...backupMessages, ...loginMessages };
@@ -32,13 +31,24 @@ export function fakeBackupDevice() {
       device.platform = fakePlatform();
       usePlatform(device.platform);
       const { storage, runtime } = device.platform;
-      storage.local.records = {
-        quorvalen_account: ACCOUNT,
-        quorvalen_sync_token: 'token',
-        quorvalen_device_id: randomHex(16),
-      };
+      storage.local.records = { quorvalen_account: ACCOUNT, quorvalen_sync_token: 'token' };
       storage.sync.records = synced;
       runtime.sendMessage = ((message: Message) => device.answer(message)) as never;
+    },
+  };
+  const others = new Map<string, { platform: FakePlatform; databases: IDBFactory }>();
+  let inHand = '';
+  const owner = {
+    /** Goes on with another of his devices; a new one has nothing but the account, and the key that his browser brings. */
+    takeUp(name: string) {
+      others.set(inHand, { platform: device.platform, databases: indexedDB });
+      inHand = name;
+      const known = others.get(name);
+      if (!known) return device.replace(device.platform.storage.sync.records);
+      loseLocks();
+      vi.stubGlobal('indexedDB', known.databases);
+      device.platform = known.platform;
+      usePlatform(known.platform);
     },
   };
   vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
@@ -47,5 +57,5 @@ export function fakeBackupDevice() {
     return Response.json(answer, { status });
   });
   device.replace();
-  return device;
+  return Object.assign(device, owner);
 }

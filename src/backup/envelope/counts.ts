@@ -48,7 +48,7 @@ export function summarizePayloadCounts(payload: Partial<BackupPayload>): Snapsho
   };
 }
 
-/** Id of the device that made a snapshot; an older one doesn't tell. */
+/** The device that made a snapshot; an older one doesn't tell. */
 export function deviceOf({ counts }: { counts?: Partial<SnapshotCounts> }): string | undefined {
   return counts?.device || undefined;
 }

@@ -5,12 +5,13 @@ import { textOf } from '../../shared/records';
 import { banner } from '../../shared/view/banner';
 import { follow } from '../../shared/view/follow';
 import { passFocus } from '../../shared/view/keep-focus';
-import { html, show } from '../../shared/view/render';
+import { html, show, type TemplateResult } from '../../shared/view/render';
 import { CARD_ADVICE, CARD_BUTTON, CARD_KEYS, lacksCard } from '../card';
-import { backupBeside, hideLockedBackup, LOCKED_BACKUP_KEYS, lockedBackup } from '../locked-backup';
+import { hideLockedBackup, LOCKED_BACKUP_KEYS, lockedBackup } from '../locked-backup';
 import type { CloudSnapshot } from '../messages';
+import { stopOffering } from '../origins';
 import { invoicesIn } from '../timeline-entries';
-import { OF_ANOTHER_DEVICE } from './texts';
+import { BRING_HERE, leftAtOther } from './texts';
 
 /**
  * Offers the account's encrypted backup on every view, when only the owner's key can open it. Until he has the card
@@ -19,14 +20,24 @@ import { OF_ANOTHER_DEVICE } from './texts';
 export function install(page: Document): boolean {
   const region = page.getElementById('cloud-restore-banner');
   if (!region) return false;
+  let locked: CloudSnapshot | null = null;
+  let advice: TemplateResult | null = null;
+  paint = () => passFocus(() => show(region, locked ? offer(locked) : (left ?? advice)), 'nav-backup');
   follow([...LOCKED_BACKUP_KEYS, ...CARD_KEYS], (records) => {
-    const locked = lockedBackup(records);
-    const beside = backupBeside(records);
-    const advice = lacksCard(records) ? SAVE_CARD : null;
-    const shown = locked ? offer(locked) : beside ? offerBeside(beside) : advice;
-    passFocus(() => show(region, shown), 'nav-backup');
+    locked = lockedBackup(records);
+    advice = lacksCard(records) ? SAVE_CARD : null;
+    paint();
   });
   return true;
+}
+
+let left: TemplateResult | null = null;
+let paint = () => {};
+
+/** The backup view knows what other devices have saved. */
+export function offerOnEachView(snapshot: CloudSnapshot | undefined, restore: () => void): void {
+  left = snapshot ? offerLeft(snapshot, restore) : null;
+  paint();
 }
 
 const SAVE_CARD = banner({
@@ -38,19 +49,16 @@ const SAVE_CARD = banner({
   </button>`,
 });
 
-const HIDE = html`<button type="button" id="crb-dismiss" class="quiet" @click=${hideLockedBackup}>إخفاء</button>`;
+const hide = (press: () => unknown) =>
+  html`<button type="button" id="crb-dismiss" class="quiet" @click=${press}>إخفاء</button>`;
 
-const dateOf = ({ created_at }: CloudSnapshot) =>
-  html`<bdi dir="ltr">${textOf(created_at).slice(0, 10)}</bdi>`;
-
-function offerBeside(snapshot: CloudSnapshot) {
+function offerLeft(snapshot: CloudSnapshot, restore: () => void) {
   return banner({
     tone: 'ready',
     icon: 'cloud',
-    title: OF_ANOTHER_DEVICE,
-    text: html`<span id="crb-detail">آخر نسخة منه بتاريخ ${dateOf(snapshot)}. لو ناقصك حاجة، رجّعه وهييجي جنب اللي هنا.</span>`,
-    actions: html`<button type="button" id="crb-open" class="primary" @click=${() => navigate('backup')}>سجل النسخ</button>
-      ${HIDE}`,
+    text: leftAtOther(snapshot),
+    actions: html`<button type="button" id="crb-left" class="primary" @click=${restore}>${BRING_HERE}</button>
+      ${hide(stopOffering)}`,
   });
 }
 
@@ -61,8 +69,8 @@ function offer(snapshot: CloudSnapshot) {
     tone: 'ready',
     icon: 'cloud',
     title: 'لقينا نسخة احتياطية مشفرة لشغلك على السيرفر',
-    text: html`<span id="crb-detail">آخر نسخة مشفرة بتاريخ ${dateOf(snapshot)} (${contents}) — اكتب مفتاح الطوارئ (من بطاقة الطوارئ) لاستعادة كل بياناتك. مش معاك؟ نزّلها من جهازك التاني، أو اضغط «إخفاء» وكمّل من غيرها.</span>`,
+    text: html`<span id="crb-detail">آخر نسخة مشفرة بتاريخ <bdi dir="ltr">${textOf(snapshot.created_at).slice(0, 10)}</bdi> (${contents}) — اكتب مفتاح الطوارئ (من بطاقة الطوارئ) لاستعادة كل بياناتك. مش معاك؟ نزّلها من جهازك التاني، أو اضغط «إخفاء» وكمّل من غيرها.</span>`,
     actions: html`<button type="button" id="crb-open" class="primary" @click=${() => navigate('backup')}>استرجاع بياناتي الآن</button>
-      ${HIDE}`,
+      ${hide(hideLockedBackup)}`,
   });
 }

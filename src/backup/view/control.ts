@@ -1,6 +1,5 @@
-import { KEY_DEVICE_ID } from '../../core/account/device-id';
 import type { Remote } from '../../shared/calls';
-import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import { localArea, storageSet } from '../../shared/storage';
 import { failureText } from '../../shared/text';
 import type { Tone } from '../../shared/tone';
 import { downloadBlob } from '../../shared/view/download';
@@ -10,7 +9,9 @@ import { utcDate } from '../../tax-engine/periods';
 import type { BackupEngine } from '../engine';
 import { generateRecoveryKey } from '../envelope/keys';
 import type { VaultSnapshot } from '../envelope/snapshot';
+import { leftAtOthers } from '../left-at-others';
 import type { CloudSnapshot } from '../messages';
+import type { StoredOrigins } from '../origins';
 import { KEY_AUTO_BACKUP } from '../records';
 import type { RestoreResult } from '../restore';
 import type { SnapshotHead } from '../timeline';
@@ -28,8 +29,8 @@ export interface Told {
 export interface BackupState {
   /** Null until they have been read. */
   local: readonly SnapshotHead[] | null;
-  /** Id of this device; empty where it has none yet. */
-  device: string;
+  /** Null where nothing was backed up or restored here yet. */
+  origins: StoredOrigins | null;
   cloud: readonly CloudSnapshot[];
   /** Why the server's list isn't there; null until it was asked. */
   cloudProblem: string | null;
@@ -51,13 +52,11 @@ export interface BackupState {
   isSaving: boolean;
   /** Id of the account's backup on the server that waits for its owner; empty where none does. */
   awaited: string;
-  /** Id of what another device has saved besides; empty where nothing of it is offered. */
-  beside: string;
 }
 
 const FRESH: BackupState = {
   local: null,
-  device: '',
+  origins: null,
   cloud: [],
   cloudProblem: null,
   filter: 'all',
@@ -71,7 +70,6 @@ const FRESH: BackupState = {
   isRestoring: false,
   isSaving: false,
   awaited: '',
-  beside: '',
 };
 
 /** What the owner can do in the backup view. */
@@ -93,12 +91,11 @@ export class BackupControl {
   }
 
   async loadLocal(): Promise<void> {
-    const [local, cardKey, device = ''] = await Promise.all([
+    const [local, cardKey] = await Promise.all([
       this.engine.snapshotHeads().catch(() => []),
       this.engine.ensureAutoVaultKey().catch(() => ''),
-      storedRecord(KEY_DEVICE_ID),
     ]);
-    this.change({ local, cardKey, device });
+    this.change({ local, cardKey });
   }
 
   /** A list that can't be read leaves the one before in the timeline. */
@@ -153,6 +150,18 @@ export class BackupControl {
 
   restoreAwaited(): Promise<void> {
     return this.restoreListed(this.state.awaited, 'server');
+  }
+
+  /** What the owner has yet to bring here of his other devices' work. */
+  leftAtOthers(): CloudSnapshot[] {
+    const { cloud, origins } = this.state;
+    return origins ? leftAtOthers(cloud, origins) : [];
+  }
+
+  /** One device's at a time: each may need a card of its own. */
+  async restoreLeft(): Promise<void> {
+    const [left] = this.leftAtOthers();
+    if (left) await this.restoreListed(left.snapshot_id, 'server');
   }
 
   async restoreFile(file: File): Promise<void> {

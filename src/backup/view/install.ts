@@ -10,10 +10,12 @@ import { passFocus } from '../../shared/view/keep-focus';
 import { announce } from '../../shared/view/status-line';
 import { CARD_KEYS, lacksCard } from '../card';
 import { generateRecoveryKey } from '../envelope/keys';
-import { backupBeside, LOCKED_BACKUP_KEYS, lockedBackup } from '../locked-backup';
-import type { PutBack } from '../put-back';
+import type { RestoredByItself } from '../events';
+import { LOCKED_BACKUP_KEYS, lockedBackup } from '../locked-backup';
+import { KEY_ORIGINS } from '../origins';
 import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from '../records';
 import { paintBackup } from './backup';
+import { offerOnEachView } from './backup-banner';
 import { BackupControl } from './control';
 import { startEngine } from './engine';
 import { keyFields } from './key-fields';
@@ -37,11 +39,15 @@ export function install(page: Document) {
   });
   const control = new BackupControl(engine, (state) => {
     paintBackup(region, state, control, fields);
+    offerOnEachView(control.leftAtOthers()[0], () => {
+      navigate('backup');
+      quietly(() => control.restoreLeft());
+    });
     fields.showKey(state);
   });
   const fields = keyFields(page, control);
 
-  function comeBack(result: PutBack): void {
+  function comeBack(result: RestoredByItself): void {
     const text = withNewCard(restoredByItself(result), result.newCard);
     control.change({ status: { text, tone: 'ok' } });
     control.refresh();
@@ -91,9 +97,8 @@ export function install(page: Document) {
   follow(CARD_KEYS, (records) =>
     passFocus(() => control.change({ lacksCard: lacksCard(records) }), 'bk-quick-snapshot'),
   );
+  follow([KEY_ORIGINS], ({ [KEY_ORIGINS]: origins = null }) => control.change({ origins }));
   follow(LOCKED_BACKUP_KEYS, (records) => {
-    const beside = backupBeside(records)?.snapshot_id ?? '';
-    if (beside !== control.state.beside) control.change({ beside });
     const awaited = lockedBackup(records)?.snapshot_id ?? '';
     if (awaited === control.state.awaited) return;
     control.change({ awaited, ...(awaited && { status: null }) });

@@ -5,10 +5,11 @@ import { dot } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { CARD_ADVICE, CARD_BUTTON } from '../card';
 import { formatArTime } from '../format-time';
+import { stopOffering } from '../origins';
 import type { TimelineEntry } from '../timeline-entries';
 import type { BackupControl, BackupState, Told } from './control';
 import { isolatedDigits } from './isolated-digits';
-import { KEY_NEEDED, NOT_KEPT, OF_ANOTHER_DEVICE, PROTECTED } from './texts';
+import { BRING_HERE, KEY_NEEDED, leftAtOther, NOT_KEPT, PROTECTED } from './texts';
 
 /** As long as a snapshot gets to reach the server. */
 const ON_ITS_WAY_MS = 120_000;
@@ -26,6 +27,7 @@ export function statusCard(
   const told = state.status ?? atRest(state);
   // The card that new snapshots need opens nothing that waits on the server.
   const lacksCard = state.lacksCard && !state.awaited;
+  const [left] = control.leftAtOthers();
   return html`<section class=${`card bk-status-card ${state.awaited ? 'needs-key' : ''}`} data-tone=${tone}>
     <span class="place-mark">${icon(mark)}</span>
     <div>
@@ -50,15 +52,12 @@ export function statusCard(
         : nothing
     }
     ${
-      state.beside
-        ? html`<div class="bk-card-advice" id="bk-beside" data-tone="ready">
+      left && !state.awaited
+        ? html`<div class="bk-card-advice" id="bk-left" data-tone="ready">
             ${icon('cloud')}
-            <p>${OF_ANOTHER_DEVICE}. لو ناقصك حاجة، رجّعه وهييجي جنب اللي هنا.</p>
-            <button
-              type="button"
-              ?disabled=${state.isRestoring}
-              @click=${() => control.restoreListed(state.beside, 'server')}
-            >استرجاع من السيرفر</button>
+            <p>${leftAtOther(left)}</p>
+            <button type="button" ?disabled=${state.isRestoring} @click=${() => control.restoreLeft()}>${BRING_HERE}</button>
+            <button type="button" class="quiet" ?disabled=${state.isRestoring} @click=${stopOffering}>إخفاء</button>
           </div>`
         : nothing
     }

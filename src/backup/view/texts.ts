@@ -1,5 +1,9 @@
+import { textOf } from '../../shared/records';
 import { ACCOUNT_SERVER } from '../../shared/settings';
+import { isolated } from '../../shared/text';
 import type { SnapshotCounts } from '../envelope/counts';
+import type { RestoredByItself } from '../events';
+import type { CloudSnapshot } from '../messages';
 import type { NewCard, PutBack } from '../put-back';
 import { invoicesIn } from '../timeline-entries';
 
@@ -8,7 +12,10 @@ const HOST = new URL(ACCOUNT_SERVER.origin).host;
 export const PROTECTED = 'كل بياناتك وفواتيرك وشركاتك ومصروفاتك ومرتباتك وأكوادك محمية ومشفّرة تلقائياً.';
 export const KEY_NEEDED =
   'وجدنا نسخاً سحابية مشفرة لحسابك — اكتب مفتاح الطوارئ (من بطاقة الطوارئ) أو كلمة السر الإضافية في الإعدادات المتقدمة واضغط «استرجاع من السيرفر».';
-export const OF_ANOTHER_DEVICE = 'فيه شغل من جهاز تاني على السيرفر لسه مرجعش هنا';
+/** After a restore, of what another device had saved by then. */
+export const leftAtOther = ({ created_at }: CloudSnapshot) =>
+  `فيه شغل من جهاز تاني لسه ماجاش هنا، وآخر نسخة منه يوم ${isolated(textOf(created_at).slice(0, 10))}.`;
+export const BRING_HERE = 'هاته جنب اللي هنا';
 export const READING_CLOUD = 'جاري قراءة النسخ السحابية المضغوطة والمشفّرة من السيرفر…';
 export const CLOUD_READY =
   'السحابة متصلة وجاهزة — اضغط «حفظ نسخة الآن» أو اعمل أي عملية وستُضغط وتُرفع تلقائياً.';
@@ -38,15 +45,16 @@ const NEW_CARD: Record<NewCard, string> = {
 
 /** Who looks for what has changed finds his own work. No invoice of the backup is approved by itself. */
 export const CAME_BESIDE =
-  'شغلك اللي على الجهاز ده فضل زي ما هو، ورجع جنبه اللي كان ناقص. الفواتير اللي كانت مستنية اعتمادك لسه مستنياه.';
+  'شغلك اللي على الجهاز ده فضل زي ما هو، ورجع جنبه اللي كان ناقص أو اتغيّر في النسخة. الفواتير اللي كانت مستنية اعتمادك لسه مستنياه.';
 
 export function withNewCard(outcome: string, newCard?: NewCard): string {
   return newCard ? `${outcome} ${NEW_CARD[newCard]}` : outcome;
 }
 
-export function restoredByItself({ credRestored }: PutBack): string {
+export function restoredByItself({ credRestored, isAll }: RestoredByItself): string {
   const logins = credRestored ? '، ومعاها بيانات دخول البوابة وساب' : '';
-  return `تم استرجاع جميع بياناتك وإعداداتك من السيرفر تلقائياً ✓${logins}.`;
+  const what = isAll ? 'جميع بياناتك وإعداداتك' : 'أحدث نسخة من بياناتك';
+  return `تم استرجاع ${what} من السيرفر تلقائياً ✓${logins}.`;
 }
 
 export const notResumed = (code: string) =>

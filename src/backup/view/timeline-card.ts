@@ -4,6 +4,7 @@ import { pill } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { deviceOf } from '../envelope/counts';
 import { formatArTime } from '../format-time';
+import { isOwnState } from '../origins';
 import {
   categoryBadge,
   FILTERS,
@@ -68,7 +69,7 @@ function none({ local }: BackupState, entries: readonly TimelineEntry[]): Templa
   return html`<li class="empty-state">${icon('clock')}<p>${text}</p></li>`;
 }
 
-function row(entry: TimelineEntry, { pressed, isRestoring, device }: BackupState, control: BackupControl) {
+function row(entry: TimelineEntry, { pressed, isRestoring, origins }: BackupState, control: BackupControl) {
   const { id, createdAt, reason, category, counts, hasLocal } = entry;
   const badge = categoryBadge(category);
   const size = savedSize(counts);
@@ -83,7 +84,7 @@ function row(entry: TimelineEntry, { pressed, isRestoring, device }: BackupState
       ${size ? html`<small><span>· </span>مضغوط <bdi dir="ltr">${size}</bdi></small>` : nothing}
     </p>
     <div class="bk-what"><strong>${isolatedDigits(reason)}</strong><small>${contents(counts)}</small></div>
-    ${pill(badge.text, badge.tone)} ${place(entry, device)}
+    ${pill(badge.text, badge.tone)} ${place(entry, origins)}
     <button
       type="button"
       class="small"
@@ -106,9 +107,11 @@ function contents(counts: TimelineEntry['counts']) {
   return [...figures, ...(hasPortalCred || hasSapCred ? ['+ بيانات الدخول التلقائي'] : [])].join(' · ');
 }
 
-function place(entry: TimelineEntry, device: string): TemplateResult {
-  const { hasLocal, hasCloud } = entry;
-  const onServer = (deviceOf(entry) ?? device) === device ? 'سحابي' : 'من جهاز تاني';
+function place(entry: TimelineEntry, origins: BackupState['origins']): TemplateResult {
+  const { id: snapshotId, hasLocal, hasCloud } = entry;
+  const device = deviceOf(entry);
+  const isOthers = device && origins && !isOwnState(origins, { snapshotId, device });
+  const onServer = isOthers ? 'من جهاز تاني' : 'سحابي';
   const [text, tone] =
     hasLocal && hasCloud ? ['محلي + سحابي', 'ok'] : hasCloud ? [onServer, 'ready'] : ['محلي مشفّر', 'muted'];
   return html`<span class="pill bk-place" data-tone=${tone}>

@@ -1,4 +1,5 @@
-import { checkReplayContent, contentHashOf, normalizeItemKey } from '../../localfirst/queue/item-identity';
+import { checkReplayContent, normalizeItemKey } from '../../localfirst/queue/item-identity';
+import { contentHashOf } from '../../shared/content-hash';
 import type { Failure } from '../../shared/messages';
 import { type Fields, fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';

@@ -1,5 +1,5 @@
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
-import { contentHashOf } from '../../localfirst/queue/item-identity';
+import { contentHashOf } from '../../shared/content-hash';
 import { asText, failureText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { Destination } from '../pull/connected-system';

@@ -1,6 +1,7 @@
 /** What all connectors pull with, as other scripts use it. */
 
-import { checkReplayContent, contentHashOf, normalizeItemKey } from '../../localfirst/queue/item-identity';
+import { checkReplayContent, normalizeItemKey } from '../../localfirst/queue/item-identity';
+import { contentHashOf } from '../../shared/content-hash';
 import { readXlsx } from '../reader/container';
 import { httpsOnly } from './address';
 import { odooCollect } from './odoo-paging';

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { contentHashOf, normalizeItemKey } from '../../localfirst/queue/item-identity';
+import { normalizeItemKey } from '../../localfirst/queue/item-identity';
+import { contentHashOf } from '../../shared/content-hash';
 import { odooNextSecond } from './odoo-paging';
 import { reviewPoll } from './review-poll';
 

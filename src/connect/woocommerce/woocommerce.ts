@@ -1,6 +1,6 @@
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
-import { contentHashOf } from '../../localfirst/queue/item-identity';
 import { TOTALS_DO_NOT_ADD_UP } from '../../queue/status';
+import { contentHashOf } from '../../shared/content-hash';
 import { asText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/connected-system';

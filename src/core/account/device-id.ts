@@ -2,7 +2,7 @@ import { randomHex } from '../../shared/bytes';
 import { chain } from '../../shared/chain';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
 
-export const KEY_DEVICE_ID = 'quorvalen_device_id';
+const KEY_DEVICE_ID = 'quorvalen_device_id';
 
 declare module '../../shared/storage' {
   interface StoredRecords {

@@ -2,10 +2,10 @@ import { linkedCompany } from '../../company/linked-company';
 import { deviceQueueInUse } from '../../queue/chosen-queue';
 import { KEY_TABLE_PAINTER, Q_ITEM_KEYS } from '../../queue/records';
 import type { BackupPart } from '../../shared/backup-part';
-import { fieldsOf } from '../../shared/records';
+import { type Fields, fieldsOf } from '../../shared/records';
 import { localArea, storageRemove } from '../../shared/storage';
 import { KEY_LOCAL_QUEUE, LOCAL_QUEUE_KEYS, storedItem } from './records';
-import { restoreItems } from './restore-items';
+import { restoreItems, stateHashOf } from './restore-items';
 import { SETTLED_PREFIX } from './settled';
 
 /** The browser takes so many records at once without keeping open pages busy. */
@@ -15,9 +15,9 @@ const SLICE = 200;
 export const localQueuePart: BackupPart = {
   covers: (key) => (LOCAL_QUEUE_KEYS as readonly string[]).includes(key),
   take: async (stored) => ({ [KEY_LOCAL_QUEUE]: joined(stored) }),
-  async putBack(records, replace) {
-    const items = Object.values(joined(records)).flatMap((record) => storedItem(record) ?? []);
-    await restoreItems(items, await linkedCompany(), replace);
+  hashes: (records) => Promise.all(itemsIn(records).map(stateHashOf)),
+  async putBack(records, replace, known) {
+    await restoreItems(itemsIn(records), await linkedCompany(), replace, known);
     await storageRemove(localArea(), [KEY_TABLE_PAINTER]);
     // Reads queue and company key, and paints the table anew.
     await deviceQueueInUse()?.refresh();
@@ -46,5 +46,8 @@ export const queueTablePart: BackupPart = {
   take: async (stored) => ({ [Q_ITEM_KEYS[0]!]: joined(stored) }),
   putBack: async () => undefined,
 };
+
+const itemsIn = (records: Fields) =>
+  Object.values(joined(records)).flatMap((record) => storedItem(record) ?? []);
 
 const joined = (parts: object) => Object.assign({}, ...Object.values(parts).map(fieldsOf));

@@ -1,6 +1,6 @@
-import { sha256Hex } from '../../shared/bytes';
+import { textHashOf } from '../../shared/content-hash';
 import type { Failure } from '../../shared/messages';
-import { fieldsOf, isFields } from '../../shared/records';
+import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { LocalQueueItem } from './records';
 
@@ -9,7 +9,7 @@ const LONGEST_KEY = 120;
 /** The key under which an item is queued: the same for the same given key, and never long. */
 export async function normalizeItemKey(rawKey: unknown): Promise<string> {
   const key = asText(rawKey).trim();
-  return key.length <= LONGEST_KEY ? key : `h:${await hashOf(key)}`;
+  return key.length <= LONGEST_KEY ? key : `h:${await textHashOf(key)}`;
 }
 
 /** A sale's id at its source, and that of an invoice that it became under a number of its own. */
@@ -31,11 +31,6 @@ export function cameTogether(one: Came, other: Came): boolean {
 
 type Came = Pick<LocalQueueItem, 'id' | 'source' | 'source_id'>;
 
-/** Equal for documents that differ only in the order of their members. */
-export function contentHashOf(document: unknown): Promise<string> {
-  return hashOf(canonical(document));
-}
-
 /** What was queued once may come again, but not with another content under the same key. */
 export function checkReplayContent(
   existing: unknown,
@@ -44,20 +39,4 @@ export function checkReplayContent(
   const held = fieldsOf(existing).content_hash;
   if (!held || !newContentHash || held === newContentHash) return { ok: true };
   return { ok: false, status: 409, error: 'CONTENT_MISMATCH' };
-}
-
-async function hashOf(text: string): Promise<string> {
-  if (!globalThis.crypto?.subtle) throw new Error('SUBTLE_UNAVAILABLE');
-  return sha256Hex(new TextEncoder().encode(text));
-}
-
-function canonical(value: unknown): string {
-  if (Array.isArray(value)) return `[${value.map(canonical).join(',')}]`;
-  if (!isFields(value))
-    return JSON.stringify(['string', 'number', 'boolean'].includes(typeof value) ? value : null);
-  const members = Object.entries(value)
-    .filter(([, member]) => member !== undefined)
-    .sort(([a], [b]) => (a < b ? -1 : 1))
-    .map(([name, member]) => `${JSON.stringify(name)}:${canonical(member)}`);
-  return `{${members.join(',')}}`;
 }

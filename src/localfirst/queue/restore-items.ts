@@ -1,6 +1,8 @@
 import { belongsTo, type Company } from '../../company/company';
 import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
+import { contentHashOf } from '../../shared/content-hash';
 import { groupBy } from '../../shared/group-by';
+import type { KnownEntries } from '../../shared/known-entries';
 import { westernDigits } from '../../shared/typed-figure';
 import { wasEntered } from './decisions';
 import { type LocalQueueItem, wasRefused } from './records';
@@ -12,19 +14,33 @@ import { loadItems, queueTurn, saveItems } from './store';
 /**
  * Brings invoices of a snapshot back. One that is being entered here, or was, or was rejected, stays as it
  * is: it must neither be entered a second time nor come back as approved. So does one that still waits here, unless
- * its owner goes back to the snapshot (`replace`) or more than a decision has become of it there.
+ * its owner goes back to the snapshot (`replace`), more than a decision has become of it there, or it stands here as the
+ * snapshot's device had it before (`known`).
  */
 export async function restoreItems(
   items: readonly LocalQueueItem[],
   linked: Company,
   replace: boolean,
+  known: KnownEntries = new Set(),
 ): Promise<void> {
   const companies = groupBy(items, (item) => (belongsTo(item, linked) ? linked.id : item.company_id!));
   for (const [id, own] of companies)
-    await restoreOf(own, id === linked.id ? linked : { id, formerId: '' }, replace);
+    await restoreOf(own, id === linked.id ? linked : { id, formerId: '' }, replace, known);
 }
 
-function restoreOf(given: readonly LocalQueueItem[], company: Company, replace: boolean): Promise<void> {
+/** The same for one whose content and state are the same, whatever its claims have done to it. */
+export async function stateHashOf({ id, internal_id, doc_kind, status, document }: LocalQueueItem) {
+  return (await contentHashOf([id, internal_id, doc_kind, status, document])).slice(0, 16);
+}
+
+function restoreOf(
+  given: readonly LocalQueueItem[],
+  company: Company,
+  replace: boolean,
+  known: KnownEntries,
+): Promise<void> {
+  const isLater = async (item: LocalQueueItem, held: LocalQueueItem) =>
+    known.size > 0 && known.has(await stateHashOf(held)) && !known.has(await stateHashOf(item));
   return queueTurn(async () => {
     const queue = await loadItems(company);
     const settled = await settledAmong(given, company);
@@ -37,7 +53,9 @@ function restoreOf(given: readonly LocalQueueItem[], company: Company, replace: 
         ...(left ? [left] : []),
         ...(numbered.get(westernDigits(item.internal_id)) ?? []),
       ].filter((other) => other.id !== item.id && [other.doc_kind, other.given_kind].includes(item.doc_kind));
-      if (left?.id === item.id || (held && !(givesWay(held, item) && (replace || hasLeft(item))))) continue;
+      if (left?.id === item.id) continue;
+      if (held && !(givesWay(held, item) && (replace || hasLeft(item) || (await isLater(item, held)))))
+        continue;
       const isNumberTaken = alike.some(hasNumber);
       // The records of submissions tell of one that has left, and the run tells the other sale.
       if (alike.some((other) => isSameSale(other, item)) || (isNumberTaken && hasLeft(item))) continue;

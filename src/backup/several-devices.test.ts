@@ -1,0 +1,174 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeBackupDevice } from '../../tests/fakes/backup-device';
+import type { Fields } from '../shared/records';
+import { compareText } from '../tax-engine/reading';
+import { autoRestoreFromCloudIfEmpty } from './auto-restore';
+import { autoBackup } from './back-up';
+import { cloudSnapshots } from './cloud';
+import { backupEngine } from './engine';
+import { backupEvents } from './events';
+import { leftAtOthers } from './left-at-others';
+import { ownOrigins } from './origins';
+import { listLocalSnapshots, saveLocalSnapshot } from './timeline';
+
+const quickly = { iterations: 1000 };
+
+let owner: ReturnType<typeof fakeBackupDevice>;
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.setSystemTime('2026-11-01T08:00:00Z');
+  owner = fakeBackupDevice();
+});
+
+const EXPENSES = 'quorvalen_expenses_100';
+const FILINGS = 'quorvalen_filings_100';
+const QUEUE = 'quorvalen_local_queue';
+
+/** Works on a device, which then saves what it has; the snapshot's id. */
+async function work(name: string, records: Fields = {}): Promise<string> {
+  owner.takeUp(name);
+  await owner.store(records);
+  vi.setSystemTime(Date.now() + 60_000);
+  const made = await autoBackup('', 'manual', quickly);
+  if (!made.ok || made.skipped) throw new Error(JSON.stringify(made));
+  return made.envelope.snapshotId;
+}
+
+async function restore(name: string, snapshot: string) {
+  owner.takeUp(name);
+  vi.setSystemTime(Date.now() + 60_000);
+  // Where he chooses it.
+  await cloudSnapshots();
+  return backupEngine.restoreSnapshot(snapshot, quickly);
+}
+
+/** A device with nothing but the account takes the newest snapshot by itself; whether it says that this is all. */
+async function begin(name: string): Promise<boolean> {
+  owner.takeUp(name);
+  vi.setSystemTime(Date.now() + 60_000);
+  const told = vi.spyOn(backupEvents, 'restoredByItself');
+  expect(await autoRestoreFromCloudIfEmpty()).toMatchObject({ restored: true });
+  return told.mock.lastCall![0].isAll;
+}
+
+const offered = async () =>
+  leftAtOthers(await cloudSnapshots(), await ownOrigins()).map(({ snapshot_id }) => snapshot_id);
+const spent = () =>
+  (owner.local()[EXPENSES] as unknown as { id: string; amount: number }[])
+    .map(({ id, amount }) => `${id} ${amount}`)
+    .sort(compareText);
+const costs = (...amounts: [id: string, amount: number][]) => amounts.map(([id, amount]) => ({ id, amount }));
+const sale = (id: string, totalAmount: number, status: string) => ({
+  [id]: {
+    ...{ id, internal_id: id, source: 'woo', status, company_id: '12' },
+    document: { dateTimeIssued: '2026-11-02T10:00:00Z', receiver: { id }, totalAmount },
+  },
+});
+const sales = () =>
+  Object.values(owner.local()[QUEUE] as Record<string, Fields>)
+    .map(({ id, status, document }) => `${id} ${(document as Fields).totalAmount} ${status}`)
+    .sort(compareText);
+const FILED = { filed: true, receiptNo: '7', filedAt: '2026-10-01' };
+const OPEN = { filed: false, receiptNo: '', filedAt: '' };
+
+test('phone and computer: what both wrote comes together, and the later word on each entry holds', async () => {
+  await work('computer', {
+    [EXPENSES]: costs(['rent', 5000], ['taxi', 90], ['typo', 7]),
+    [FILINGS]: { 'vat10:2026-09': OPEN, 'vat10:2026-08': FILED },
+    [QUEUE]: { ...sale('A', 114, 'approved'), ...sale('B', 20, 'review') },
+  });
+  await begin('phone');
+  const ofPhone = await work('phone', {
+    [EXPENSES]: costs(['rent', 5000], ['taxi', 95], ['typo', 7], ['lunch', 60]),
+    [QUEUE]: { ...sale('A', 114, 'approved'), ...sale('B', 20, 'approved'), ...sale('P', 50, 'approved') },
+  });
+  await work('computer', {
+    [EXPENSES]: costs(['rent', 5500], ['taxi', 90]),
+    [FILINGS]: { 'vat10:2026-09': FILED, 'vat10:2026-08': OPEN },
+    [QUEUE]: { ...sale('A', 57, 'review'), ...sale('B', 20, 'review') },
+  });
+
+  expect(await restore('computer', ofPhone)).toMatchObject({ isBeside: true });
+  expect(spent()).toEqual(['lunch 60', 'rent 5500', 'taxi 95']);
+  expect(owner.local()[FILINGS]).toEqual({ 'vat10:2026-09': FILED, 'vat10:2026-08': OPEN });
+  expect(sales()).toEqual(['A 57 review', 'B 20 approved', 'P 50 approved']);
+
+  // A week later the computer has no need of the lunch any more, and the phone has something new.
+  await work('computer', { [EXPENSES]: costs(['rent', 5500], ['taxi', 95]) });
+  const next = await work('phone', {
+    [EXPENSES]: costs(['rent', 5000], ['taxi', 95], ['lunch', 60], ['hotel', 800]),
+  });
+  await restore('computer', next);
+  expect(spent()).toEqual(['hotel 800', 'rent 5500', 'taxi 95']);
+
+  // The computer is lost; the phone was in use last, and knows nothing of all that.
+  const last = await work('computer', {
+    [EXPENSES]: costs(['rent', 5500], ['taxi', 95], ['hotel', 800], ['desk', 900]),
+  });
+  await work('phone', {
+    [EXPENSES]: costs(['rent', 5000], ['taxi', 95], ['lunch', 60], ['hotel', 800], ['fuel', 30]),
+  });
+  expect(await begin('new computer')).toBe(false);
+  expect(await offered()).toEqual([last]);
+  await restore('new computer', last);
+  expect(spent()).toEqual(['desk 900', 'fuel 30', 'hotel 800', 'rent 5500', 'taxi 95']);
+  expect(sales()).toEqual(['A 57 review', 'B 20 approved', 'P 50 approved']);
+  expect(await offered()).toEqual([]);
+});
+
+test('a new computer is offered the last work of each other device, until its owner has all of it or goes on', async () => {
+  const old = await work('replaced long ago', { [EXPENSES]: costs(['first', 1]) });
+  await begin('computer');
+  await work('computer', { [EXPENSES]: costs(['first', 1], ['november', 2]) });
+  const laptop = await work('laptop', { [EXPENSES]: costs(['laptop', 3]) });
+  await work('phone', { [EXPENSES]: costs(['early', 4]) });
+  const computer = await work('computer');
+  const phone = await work('phone', { [EXPENSES]: costs(['phone', 5]) });
+  expect(await begin('new')).toBe(false);
+  expect(await offered()).toEqual([computer, laptop, old]);
+  await restore('new', computer);
+  expect(await offered()).toEqual([laptop]);
+  // What the phone goes on to save is no part of what was lost.
+  const since = await work('phone', { [EXPENSES]: costs(['phone', 6]) });
+  owner.takeUp('new');
+  expect(await offered()).toEqual([laptop]);
+  await restore('new', laptop);
+  expect(await offered()).toEqual([]);
+  expect(spent()).toEqual(['first 1', 'laptop 3', 'november 2', 'phone 5']);
+
+  // Whoever takes this one's place lacks nothing but that, and can go back to what any before it had.
+  await work('new');
+  await begin('next');
+  expect(await offered()).toEqual([since]);
+  for (const earlier of [phone, laptop, old])
+    expect(await restore('next', earlier)).toMatchObject({ isBeside: false });
+  expect(spent()).toEqual(['first 1']);
+  expect(await restore('next', since)).toMatchObject({ isBeside: true });
+});
+
+test('a new computer goes back to what the lost one had before, and not to what the phone has done since', async () => {
+  const good = await work('lost', { [EXPENSES]: costs(['rent', 5]) });
+  await work('lost', { [EXPENSES]: [] });
+  await begin('new');
+  await begin('phone');
+  const ofPhone = await work('phone', { [EXPENSES]: costs(['taxi', 9]) });
+  await work('new');
+  expect(await restore('new', good)).toMatchObject({ isBeside: false });
+  expect(spent()).toEqual(['rent 5']);
+  expect(await restore('new', ofPhone)).toMatchObject({ isBeside: true });
+  expect(spent()).toEqual(['rent 5', 'taxi 9']);
+});
+
+test('two computers with copies of one browser profile are two devices', async () => {
+  await work('first', { [EXPENSES]: costs(['rent', 5]) });
+  const [records, snapshots] = [structuredClone(owner.local()), await listLocalSnapshots()];
+  owner.takeUp('second');
+  await owner.store(records);
+  for (const snapshot of snapshots) await saveLocalSnapshot(snapshot);
+  const ofSecond = await work('second', { [EXPENSES]: costs(['rent', 5], ['taxi', 9]) });
+  const ofFirst = await work('first', { [EXPENSES]: costs(['rent', 5], ['desk', 7]) });
+  expect(await restore('first', ofSecond)).toMatchObject({ isBeside: true });
+  expect(spent()).toEqual(['desk 7', 'rent 5', 'taxi 9']);
+  await restore('second', ofFirst);
+  expect(spent()).toEqual(['desk 7', 'rent 5', 'taxi 9']);
+});
