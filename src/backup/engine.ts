@@ -14,7 +14,7 @@ import { offerBackupOfOthers } from './offer-earlier-backup';
 import { isOwnersData } from './parts';
 import { applyRestoredPayload } from './put-back';
 import { type RestoreOptions, restoreOnceHere, restoreWithSafetyBackups, resumeRestore } from './restore';
-import { runScheduledCheck, scheduleActionGroupBackup } from './schedule';
+import { runScheduledCheck, saveBeforeEnd, scheduleActionGroupBackup } from './schedule';
 import { listLocalSnapshots, localSnapshot, saveLocalSnapshot, snapshotHeads } from './timeline';
 import { ensureAutoVaultKey, noteCard, saveAutoVaultKey } from './vault-key';
 
@@ -50,6 +50,7 @@ export const backupEngine = {
   restoreSnapshot,
   recordsChanged,
   saveEarlierChanges,
+  saveChangesNow,
 };
 
 export type BackupEngine = typeof backupEngine;
@@ -70,6 +71,11 @@ const OF_CHANGES = 'حفظ ومزامنة تلقائية للإعدادات وا
 /** Has a snapshot made a while after records of the owner's changed. */
 function recordsChanged(keys: readonly string[]): void {
   if (keys.some(isOwnersData)) scheduleActionGroupBackup(OF_CHANGES);
+}
+
+/** Has it made now, where the page may end before that. */
+function saveChangesNow(): Promise<void> {
+  return saveBeforeEnd(OF_CHANGES);
 }
 
 /** Has one made of what still waited when the last page was closed, and of what changed since. */

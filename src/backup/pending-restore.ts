@@ -1,10 +1,9 @@
 import { deviceKeys } from '../shared/device-keys';
-import { type Fields, fieldsOf } from '../shared/records';
 import { readSnapshot } from './envelope/decrypt';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { isBackupAwaited, noteRestored } from './locked-backup';
 import { knownToBoth, noteTaken, ownOrigins } from './origins';
-import { PARTS } from './parts';
+import { partOf } from './parts';
 import type { BackupPayload } from './payload';
 import { applyRestoredPayload, type PutBack } from './put-back';
 import type { Origin } from './unlock';
@@ -51,10 +50,9 @@ export async function putBackForSure(
 }
 
 async function hashesOf({ storage }: BackupPayload): Promise<string[]> {
-  const hashes = PARTS.map((part) => {
-    const own = Object.entries(fieldsOf(storage)).filter(([key]) => part.hashes && part.covers(key));
-    return part.hashes?.(Object.fromEntries(own) as Fields) ?? [];
-  });
+  const hashes = Object.entries(storage).map(
+    ([key, record]) => partOf(key)?.hashes?.({ [key]: record }) ?? [],
+  );
   return (await Promise.all(hashes)).flat();
 }
 

@@ -1,3 +1,4 @@
+import { type Alike, alikeInBooks, doubledSince } from '../accounting/entered-twice';
 import { autoBackup, type BackupOptions, OF_RESTORE } from './back-up';
 import { readSnapshot } from './envelope/decrypt';
 import type { Credentials } from './envelope/keys';
@@ -20,6 +21,8 @@ export interface RestoreResult extends PutBack {
   postBackupId: string;
   /** There was something here, and it stayed. */
   isBeside: boolean;
+  /** What stands in the books once more since. */
+  doubled: readonly Alike[];
 }
 
 export interface RestoreOptions extends BackupOptions, Credentials {
@@ -64,10 +67,12 @@ export async function restoreOnceHere(
     if (!before.ok && (await hasOwnData())) throw new Error(before.error);
     const preBackupId = idOf(before);
     const isFirst = preBackupId === '';
+    const alike = await alikeInBooks();
     const putBack = await putBackForSure({ envelope, dataKey, replaceMode, isFirst, origin }, payload);
     const after = await confirm(envelope, options);
     const isBeside = !replaceMode && !isFirst;
-    return { ...putBack, newCard, preBackupId, postBackupId: idOf(after), isBeside };
+    const doubled = isBeside ? doubledSince(alike, await alikeInBooks()) : [];
+    return { ...putBack, newCard, preBackupId, postBackupId: idOf(after), isBeside, doubled };
   });
 }
 

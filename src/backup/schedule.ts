@@ -24,6 +24,11 @@ export function scheduleActionGroupBackup(reason = '', options: BackupOptions = 
   saveIn(QUIET_MS, () => saveOrWait(reason, options));
 }
 
+/** Makes the snapshot that waits, if one does, at once: the page may not live to see its time come. */
+export async function saveBeforeEnd(reason: string): Promise<void> {
+  if (waiting !== undefined) await autoBackup(reason, 'action');
+}
+
 function saveIn(ms: number, save: () => Promise<number>): void {
   clearTimeout(waiting);
   waiting = setTimeout(() => {

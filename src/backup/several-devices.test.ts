@@ -172,3 +172,21 @@ test('two computers with copies of one browser profile are two devices', async (
   await restore('second', ofFirst);
   expect(spent()).toEqual(['desk 7', 'rent 5', 'taxi 9']);
 });
+
+test('who has entered his rent and desk on both devices is told that they stand twice', async () => {
+  const entered = (id: string) => ({
+    [EXPENSES]: [
+      { id: `rent ${id}`, category: 'rent', description: 'إيجار', amount: 5000, frequency: 'monthly' },
+      { id: `taxi ${id}`, category: 'taxi', description: 'تاكسي', amount: 90, frequency: 'once' },
+    ],
+    quorvalen_assets_100: [{ id: `desk ${id}`, name: 'مكتب', category: 'furniture', cost: 900 }],
+  });
+  const ofPhone = await work('phone', entered('phone'));
+  await work('computer', entered('computer'));
+  const { doubled } = await restore('computer', ofPhone);
+  expect(doubled.map(({ name, count }) => [name, count])).toEqual([
+    ['إيجار', 2],
+    ['مكتب', 2],
+  ]);
+  expect(await restore('computer', ofPhone)).toMatchObject({ doubled: [] });
+});

@@ -188,7 +188,9 @@ export class BackupControl {
       const isGuarded = result.preBackupId && result.postBackupId;
       const ended = isGuarded ? ends(result) : texts.RESTORED_ALONE;
       const outcome = result.isBeside ? `${ended} ${texts.CAME_BESIDE}` : ended;
-      tell(texts.withNewCard(outcome, result.newCard), 'ok');
+      const text = texts.withNewCard(outcome, result.newCard);
+      if (result.doubled.length === 0) tell(text, 'ok');
+      else tell(`${text} ${texts.standTwice(result.doubled)}`, 'wait');
     } catch (failure) {
       tell(texts.notRestored(failureText(failure), failed), 'bad');
     }

@@ -6,6 +6,7 @@ import { quietly } from '../../shared/quietly';
 import { fieldsOf } from '../../shared/records';
 import { failureText } from '../../shared/text';
 import { follow } from '../../shared/view/follow';
+import { isInPhoneApp } from '../../shared/view/host-os';
 import { passFocus } from '../../shared/view/keep-focus';
 import { announce } from '../../shared/view/status-line';
 import { CARD_KEYS, lacksCard } from '../card';
@@ -89,6 +90,12 @@ export function install(page: Document) {
         await engine.scheduleActionGroupBackup('مزامنة سحابية تلقائية بعد ربط الحساب');
     });
   });
+
+  // The phone ends an app that is out of sight whenever it likes.
+  if (isInPhoneApp())
+    page.addEventListener('visibilitychange', () => {
+      if (page.hidden) quietly(() => engine.saveChangesNow());
+    });
 
   control.change({});
   follow([KEY_AUTO_BACKUP], ({ [KEY_AUTO_BACKUP]: isOn }) => control.change({ isOn: isOn !== false }));

@@ -1,8 +1,10 @@
-import { textOf } from '../../shared/records';
+import type { Alike } from '../../accounting/entered-twice';
+import { moneyText } from '../../shared/money-text';
 import { ACCOUNT_SERVER } from '../../shared/settings';
 import { isolated } from '../../shared/text';
 import type { SnapshotCounts } from '../envelope/counts';
 import type { RestoredByItself } from '../events';
+import { formatArTime } from '../format-time';
 import type { CloudSnapshot } from '../messages';
 import type { NewCard, PutBack } from '../put-back';
 import { invoicesIn } from '../timeline-entries';
@@ -14,7 +16,7 @@ export const KEY_NEEDED =
   'وجدنا نسخاً سحابية مشفرة لحسابك — اكتب مفتاح الطوارئ (من بطاقة الطوارئ) أو كلمة السر الإضافية في الإعدادات المتقدمة واضغط «استرجاع من السيرفر».';
 /** After a restore, of what another device had saved by then. */
 export const leftAtOther = ({ created_at }: CloudSnapshot) =>
-  `فيه شغل من جهاز تاني لسه ماجاش هنا، وآخر نسخة منه يوم ${isolated(textOf(created_at).slice(0, 10))}.`;
+  `فيه شغل من جهاز تاني لسه ماجاش هنا، وآخر نسخة منه ${isolated(formatArTime(created_at))}.`;
 export const BRING_HERE = 'هاته جنب اللي هنا';
 export const READING_CLOUD = 'جاري قراءة النسخ السحابية المضغوطة والمشفّرة من السيرفر…';
 export const CLOUD_READY =
@@ -46,6 +48,10 @@ const NEW_CARD: Record<NewCard, string> = {
 /** Who looks for what has changed finds his own work. No invoice of the backup is approved by itself. */
 export const CAME_BESIDE =
   'شغلك اللي على الجهاز ده فضل زي ما هو، ورجع جنبه اللي كان ناقص أو اتغيّر في النسخة. الفواتير اللي كانت مستنية اعتمادك لسه مستنياه.';
+
+/** Each counts as often as it stands there, and only the owner knows whether it is one. */
+export const standTwice = (alike: readonly Alike[]) =>
+  `راجع المحاسبة: ${alike.map(({ name, amount }) => `«${name}» بمبلغ ${moneyText(amount)}`).join('، ')} متسجل أكتر من مرة وهيتحسب كده. لو نفس الحاجة، امسح الزيادة.`;
 
 export function withNewCard(outcome: string, newCard?: NewCard): string {
   return newCard ? `${outcome} ${NEW_CARD[newCard]}` : outcome;

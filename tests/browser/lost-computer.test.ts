@@ -1,0 +1,97 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { accessibilityFaults } from './accessibility';
+import { openBrowser, type TestBrowser } from './harness';
+import { ask, link, quick, statuses } from './own-device';
+import { openPhone } from './phone';
+
+const inTime = { timeout: 40_000, interval: 200 };
+const EXPENSES = 'quorvalen_expenses_123456789';
+const rent = (amount: number) => ({ id: 'rent', category: 'rent', description: 'إيجار', amount });
+
+const devices: TestBrowser[] = [];
+afterEach(async () => {
+  // The first one has the world.
+  for (const device of devices.splice(0).reverse()) await device.close();
+});
+
+/** A computer with token, PIN and portal. */
+async function takeIntoUse(): Promise<TestBrowser> {
+  const device = await openBrowser({ ...(devices[0] && { world: devices[0].world }) });
+  devices.push(device);
+  await link(device);
+  await device.openPortal();
+  return device;
+}
+
+/** The owner has his recovery card at hand. */
+async function restoreWithCard(page: Page, key: string): Promise<void> {
+  await page.getByText('وجدنا نسخاً سحابية مشفرة لحسابك').waitFor();
+  await page.getByLabel('مفتاح الطوارئ (على').fill(key);
+  await page.keyboard.press('Enter');
+  await page
+    .getByText(/تم (ال)?استرجاع/)
+    .first()
+    .waitFor();
+}
+
+test('what phone and computer wrote is on the new computer, and each sale once on the portal', async () => {
+  const computer = await takeIntoUse();
+  const { world } = computer;
+  const { signingApp, taxPortal, accountServer } = world;
+  signingApp.set({ savedPin: signingApp.state.pin });
+  taxPortal.sent.verdict = 'Valid';
+  const entered = () => taxPortal.sent.all.map(({ internalId }) => internalId);
+  await computer.store({ [EXPENSES]: [rent(5000)] });
+  const books = await computer.openPage('app.html#backup');
+  await books.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
+  await books.getByText('متزامنة سحابياً').waitFor();
+  const key = await books.getByLabel('مفتاح الطوارئ (على').inputValue();
+
+  const { quorvalen_account, quorvalen_sync_token, quorvalen_consent_v2 } = await computer.stored();
+  const account = { quorvalen_account, quorvalen_sync_token, quorvalen_consent_v2 };
+  const { page: phone } = await openPhone(computer, 'app.html#backup', account);
+  await restoreWithCard(phone, key);
+  const newest = () => accountServer.vault.snapshots[0]!.snapshot_id;
+  /** The owner puts the phone away at once. */
+  const sell = async (number: string) => {
+    const before = newest();
+    await phone.evaluate(async (message) => {
+      await chrome.runtime.sendMessage(message);
+      await new Promise((told) => setTimeout(told));
+      Object.defineProperty(document, 'hidden', { value: true, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, quick(number));
+    await expect.poll(newest, inTime).not.toBe(before);
+  };
+  await sell('P-1');
+
+  await computer.store({ [EXPENSES]: [rent(5500)] });
+  await books.reload();
+  const ofPhone = books.locator('.bk-row', { hasText: 'من جهاز تاني' });
+  await ofPhone.first().waitFor();
+  await ofPhone.first().getByRole('button').click();
+  await books.getByText('شغلك اللي على الجهاز ده فضل زي ما هو').first().waitFor();
+  await ask(computer, { type: 'run-now' });
+  await expect.poll(() => statuses(computer), inTime).toEqual(['valid']);
+  expect((await computer.stored())[EXPENSES]).toEqual([rent(5500)]);
+  await books.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
+  await books.getByText('متزامنة سحابياً').waitFor();
+  await sell('P-2');
+
+  // The computer is lost.
+  const next = await takeIntoUse();
+  const page = await next.openPage('app.html#backup');
+  await restoreWithCard(page, key);
+  await page.locator('#bk-left').waitFor();
+  await next.screenshot(page, 'left-at-another-device');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.evaluate(() => Object.assign(location, { hash: 'queue' }));
+  await page.locator('#crb-left').click();
+  await page.getByText('شغلك اللي على الجهاز ده فضل زي ما هو').first().waitFor();
+  expect(await page.locator('#bk-left').count()).toBe(0);
+  expect((await next.stored())[EXPENSES]).toEqual([rent(5500)]);
+  await ask(next, { type: 'run-now' });
+  await expect.poll(() => statuses(next), inTime).toEqual(['valid', 'valid']);
+  expect(entered()).toEqual(['P-1', 'P-2']);
+});
