@@ -6,7 +6,7 @@ import { belongsTo, type Company } from './company';
  * Under which tax number the invoices of each account go out: an accountant's portal may be logged in as another
  * client, or as the company of another account.
  */
-const KEY_TAX_NUMBERS = 'quorvalen_tax_number_companies';
+export const KEY_TAX_NUMBERS = 'quorvalen_tax_number_companies';
 
 interface TaxNumber {
   /** Every account whose invoices were entered under it. */

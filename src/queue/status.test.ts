@@ -23,6 +23,7 @@ const CASES: [item: Partial<QueueItem>, known: object, key: string, filter: stri
   [{ status: '' as never }, {}, 'new', 'waiting'],
   [{ status: 'queued_review', problems: ['DATE_INVALID'] }, {}, 'problem', 'failed'],
   [{ status: 'queued_review', problems: ['ITEM_CODE_PENDING_APPROVAL'] }, {}, 'code-pending', 'waiting'],
+  [{ status: 'queued_review', problems: ['ITEM_CODE_PENDING'] }, {}, 'code-pending', 'waiting'],
   [
     { status: 'queued_review', problems: ['ITEM_CODE_PENDING_APPROVAL', 'DATE_INVALID'] },
     {},

@@ -88,7 +88,9 @@ function statusKeyOf(item: QueueItem, local: LocalRecord = {}): StatusKey {
   return own;
 }
 
-const isCodePending = (problem: string) => problem === ITEM_CODE_PENDING_APPROVAL;
+/** The account server calls it otherwise. */
+const isCodePending = (problem: string) =>
+  problem === ITEM_CODE_PENDING_APPROVAL || problem === 'ITEM_CODE_PENDING';
 
 /** What held such an invoice back counts no longer. */
 export function isGivenUp(status: QueueStatus | undefined): status is 'rejected' | 'cancelled' {

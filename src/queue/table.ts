@@ -1,4 +1,5 @@
 import { companyOf } from '../company/company';
+import { KEY_TAX_NUMBERS } from '../company/tax-numbers';
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import { KEY_ITEM_CODES } from '../item-codes/records';
 import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
@@ -32,6 +33,7 @@ import {
 export const QUEUE_KEYS = [
   ...Q_ITEM_KEYS,
   KEY_ACCOUNT,
+  KEY_TAX_NUMBERS,
   KEY_LEFT_BEHIND,
   KEY_SUBMITTED,
   KEY_Q_SKIPPED,

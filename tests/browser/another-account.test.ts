@@ -81,7 +81,9 @@ test("an invoice is entered under another account's tax number only when the own
   await page.locator('#run-pill', { hasText: 'شركة تانية على البوابة' }).waitFor();
   await browser.screenshot(page, 'another-account');
   expect(await page.locator('#run-text').innerText()).toContain('شركة الدلتا للتجارة والتوريدات (123456789)');
-  expect(await page.locator('#run-goes-out').innerText()).toMatch(/فاتورة واحدة.*123456789/);
+  expect(await page.locator('#run-goes-out').innerText()).toMatch(
+    /فاتورة واحدة.*شركة الدلتا للتجارة والتوريدات 123456789/,
+  );
   expect(taxPortal.sent.all).toHaveLength(1);
 
   await page.getByRole('button', { name: 'أيوه، 123456789 بتاع حسابي' }).click();

@@ -1,8 +1,11 @@
+import { KEY_TAX_NUMBERS } from '../../company/tax-numbers';
 import { blockActions } from '../../core/account/broadcast-view';
 import { followBroadcasts } from '../../core/account/view/follow-broadcasts';
 import { followArmedPin, PIN_SAVED } from '../../core/sign-gate/view/armed-pin';
 import { followObstacle, type ShownObstacle } from '../../portal/view/ready-strip';
 import { counted, INVOICES } from '../../shared/arabic-count';
+import { fieldsOf } from '../../shared/records';
+import { digitsOf } from '../../shared/typed-figure';
 import { noteLine } from '../../shared/view/field';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { pill } from '../../shared/view/pill';
@@ -106,7 +109,6 @@ export function createRunCard(region: HTMLElement): RunCard {
 
   const face = ({ pill: state, text, issuer, button, progress, pin: needsPin }: RunCardView) => {
     const help = runHelp(records[KEY_RUN] ?? {}, obstacle);
-    const goesOut = button?.taxNumber ? approved().length : 0;
     return html`
     <div class="run-state">
       <span id="run-pill">${pill(state.text, state.tone)}</span>
@@ -133,8 +135,18 @@ export function createRunCard(region: HTMLElement): RunCard {
         : nothing
     }
     ${noteLine({ id: 'run-pin-ok', text: confirmation, tone: confirmation === PIN_SAVED ? 'ok' : 'muted' })}
-    ${goesOut ? html`<p id="run-goes-out" class="note">لو أكّدت، المعتمد دلوقتي (${counted(goesOut, INVOICES)}) هيتدخل كله باسم ${button?.taxNumber}. ارفض الأول أي فاتورة مش بتاعته.</p>` : nothing}
+    ${button?.taxNumber ? goesOutAs(button.taxNumber) : nothing}
     ${issuer ? html`<p id="run-issuer" class="note">${issuer}</p>` : nothing}`;
+  };
+
+  /** What was approved for the company before goes out, too. One that names its seller waits for him. */
+  const goesOutAs = (taxNumber: string) => {
+    const sellers = approved().map(({ document }) => digitsOf(fieldsOf(document?.issuer).id));
+    const { length } = sellers.filter((seller) => !seller || seller === taxNumber);
+    const name = records[KEY_TAX_NUMBERS]?.[taxNumber]?.name ?? '';
+    return length === 0
+      ? nothing
+      : html`<p id="run-goes-out" class="note">لو أكّدت، المعتمد دلوقتي (${counted(length, INVOICES)}) هيتدخل كله باسم <bdi>${name}</bdi> ${taxNumber}. ارفض الأول أي فاتورة مش بتاعة الشركة دي.</p>`;
   };
 
   /** One that a stopped run had begun with is entered by the next. */

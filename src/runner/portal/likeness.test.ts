@@ -27,6 +27,12 @@ test.each<[string, object, object, boolean]>([
   ['a piastre less', SENT, { ...LISTED, total: 1234.56 }, false],
   ['a person without a number', PERSON, { ...LISTED, receiverId: null, receiverName: 'mona ali' }, false],
   [
+    'a name with its digits in the other form',
+    { ...PERSON, receiver: { type: 'P', name: 'صيدلية ٦ أكتوبر' } },
+    { ...LISTED, receiverId: null, receiverName: 'صيدلية 6 أكتوبر' },
+    false,
+  ],
+  [
     'a buyer abroad, in his currency',
     ABROAD,
     { ...LISTED, typeName: 'EI', receiverId: 'GB 123-45', receiverName: 'ACME' },

@@ -5,6 +5,7 @@ import { portalAnswer } from '../../archive/normalize/portal-answer';
 import type { QueuedInvoice } from '../../queue/invoice-queue';
 import { parseTime } from '../../shared/server-time';
 import { asText } from '../../shared/text';
+import { westernDigits } from '../../shared/typed-figure';
 import type { Likeness, SubmittedRecord } from '../../submissions/records';
 
 /** The portal rounds the figures of its lists. */
@@ -38,7 +39,9 @@ const differ = (a: string, b: string) => a !== '' && b !== '' && a !== b;
 /** False also where one of them names none. */
 export function haveOtherBuyers(one: Likeness, other: Likeness): boolean {
   const haveIds = one.buyerId !== '' && other.buyerId !== '';
-  return haveIds ? one.buyerId !== other.buyerId : differ(one.buyer, other.buyer);
+  return haveIds
+    ? one.buyerId !== other.buyerId
+    : differ(westernDigits(one.buyer), westernDigits(other.buyer));
 }
 
 /** A company that begins its numbers anew may sell the same to the same buyer again. False where a date is missing. */
