@@ -74,7 +74,7 @@ export function statusOf(item: QueueItem, local?: LocalRecord): QueueStatusLabel
 
 function statusKeyOf(item: QueueItem, local: LocalRecord = {}): StatusKey {
   const { status, legacy, problems = [] } = item;
-  if (local.problem) return 'problem';
+  if (local.problem && !isTriedAgain(local)) return 'problem';
   if (isGivenUp(status)) return status;
   if (legacy) return 'new';
   if (problems.includes(ITEM_CODE_UNMAPPED)) return 'needs-map';
@@ -85,7 +85,15 @@ function statusKeyOf(item: QueueItem, local: LocalRecord = {}): StatusKey {
   if (status === 'submitted' && local.final === 'valid') return 'valid';
   if (status === 'submitted' && local.final === 'invalid') return 'problem';
   if (isLeftToServer(item)) return 'not-here';
-  return own;
+  // Its claim has yet to end.
+  return own === 'entering' && local.problem ? 'approved' : own;
+}
+
+const TRIED_AGAIN = [NOT_PREPARED, 'SENT_ELSEWHERE', 'REFUSED_IN_A_ROW', 'REFERENCE_NOT_SEARCHED'];
+
+/** It waits for an hour, and then a run takes it up by itself: nobody has found fault with it. */
+export function isTriedAgain({ problem = '' }: LocalRecord): boolean {
+  return TRIED_AGAIN.includes(problem);
 }
 
 /** The account server calls it otherwise. */

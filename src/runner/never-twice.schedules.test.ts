@@ -128,6 +128,24 @@ const LATE_APPROVAL: Step[] = [
   { do: 'run', device: 0, troubles: [] },
 ];
 
+/** The portal has receipts of which neither answer nor list tells, and its owner can't see them when he is asked. */
+const UNSEEN_RECEIPTS: Step[] = [
+  { do: 'lag', minutes: 90 },
+  { do: 'refuse known', as: 'duplicate' },
+  {
+    do: 'run',
+    device: 0,
+    troubles: [{ at: 'POST /api/v1/receiptbulksubmissions', nth: 1, kind: 'answer lost' }],
+  },
+  { do: 'close page', device: 0 },
+  { do: 'change till', device: 0 },
+  { do: 'answer', device: 0 },
+  { do: 'run', device: 1, troubles: [] },
+  { do: 'wait', minutes: 31 },
+  { do: 'answer', device: 0 },
+  { do: 'answer', device: 1 },
+];
+
 // Here, so that no test waits for the code to be compiled.
 await startOwnDevice(fakeRunWorld());
 
@@ -140,7 +158,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const KNOWN: [Step[]][] = [[SLOW_CLOCK], [LATE_ANSWER], [LATE_APPROVAL]];
+const KNOWN: [Step[]][] = [[SLOW_CLOCK], [LATE_ANSWER], [LATE_APPROVAL], [UNSEEN_RECEIPTS]];
 
 test.each([
   ['in known schedules, kept by the devices themselves', OwnCompany, KNOWN, KNOWN.length],

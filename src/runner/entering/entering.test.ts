@@ -197,7 +197,8 @@ test.each([
       ['signing', 'valid', 'valid'],
     ]);
     const { records: stored } = world.platform.storage.local;
-    expect(queueTable(stored, 'all').rows.at(-1)!.reasons[0]!.text).toContain('فهنجرّبها تاني بعد ساعة');
+    const row = queueTable(stored, 'all').rows.at(-1)!;
+    expect([row.label.key, row.reasons[0]!.text]).toEqual(['approved', expect.stringContaining('بعد ساعة')]);
     restore();
     vi.setSystemTime(Date.now() + 61 * 60_000);
     world.portal.login = newLogin();
