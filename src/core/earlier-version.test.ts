@@ -102,8 +102,8 @@ test.each(WAYS)('%s every invoice stands as it was left', async (_, start) => {
   expect(Object.fromEntries(stand.map(([key, of]) => [key, numbers((row) => of.includes(row))]))).toEqual({
     new: ['12-1201', '13', '14', 'INV/2026/5', 'Q-note', 'Q-review', 'RINV/2026/3', 'X-2'],
     'needs-map': ['INV/2026/2'],
-    approved: ['Q-approved', 'R-approved'],
-    entering: ['Q-posting', 'Q-signing'],
+    approved: ['Q-approved', 'Q-signing', 'R-approved'],
+    entering: ['Q-posting'],
     sent: ['Q-submitted', 'R-submitted'],
     valid: ['Q-valid', 'R-valid'],
     cancelled: ['Q-cancelled'],

@@ -91,13 +91,15 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
   const entered = enteredItems(records[KEY_SUBMITTED] ?? {});
   const skipped = skippedOf(records[KEY_Q_SKIPPED], companyOf(records[KEY_ACCOUNT]));
   const itemCodes = records[KEY_ITEM_CODES];
+  const held = new Set(records[KEY_RUN]?.held?.map(({ id }) => id));
   const counts: QueueTable['counts'] = { all: 0, waiting: 0, map: 0, done: 0, failed: 0 };
   const rows: QueueRow[] = [];
   let found = 0;
   let fresh = 0;
   for (const item of sortItems(itemsOf(records))) {
     const local = localRecordOf(item, entered, skipped);
-    const label = statusOf(item, local);
+    // Its claim is kept for as long as the run waits: nobody is entering it.
+    const label = statusOf(held.has(item.id) ? { ...item, status: 'approved' } : item, local);
     const own = filterOf(label);
     counts.all += 1;
     if (own) counts[own] += 1;

@@ -69,9 +69,11 @@ async function readStatus(): Promise<TokenStatus> {
   const wasMissing = lastStatus !== null && !lastStatus.cert_sha256;
   lastStatus = status;
   if (status.ok && status.cert_sha256) {
+    const known = await storedRecord(KEY_TOKEN_STATUS).catch(() => undefined);
     storageSet(localArea(), { [KEY_TOKEN_STATUS]: { ...status, at: Date.now() } }).catch(() => undefined);
-    // Whoever plugs it in with the page open sees his invoices go on.
-    if (wasMissing && (await ownerCall())?.about === 'waiting_token') quietly(neighbours.runner.feed);
+    // Whoever plugs in the right one with the page open sees his invoices go on.
+    const isNew = wasMissing || known?.cert_sha256 !== status.cert_sha256;
+    if (isNew && (await ownerCall())) quietly(neighbours.runner.feed);
   }
   return status;
 }

@@ -10,6 +10,7 @@ import type { Stored } from '../../shared/storage';
 import { follow } from '../../shared/view/follow';
 import { dot } from '../../shared/view/pill';
 import { html, nothing, show, type TemplateResult } from '../../shared/view/render';
+import { KEY_RUN } from '../../submissions/records';
 import { KEY_PORTAL_LIVE } from '../portal-presence';
 import { portalStep } from '../portal-step';
 import { KEY_PORTAL_ACTIVITY } from '../tasks/activity-record';
@@ -21,6 +22,7 @@ export interface ShownObstacle extends Obstacle {
 }
 
 const PORTAL_KEYS = [
+  KEY_RUN,
   KEY_PORTAL_LIVE,
   KEY_PORTAL_ACTIVITY,
   KEY_PORTAL_RIN_VERIFIED,
@@ -33,6 +35,9 @@ const STANDS_APART: Obstacle = {
   pill: { text: 'الإدخال واقف', tone: 'bad' },
   text: 'مفيش فاتورة هتتدخل من الجهاز ده لحد ما تحل الرسالة اللي فوق.',
 };
+
+/** Of another company than the one that is logged in on the portal. */
+const OTHERS_TOKEN = { text: 'فلاشة شركة تانية', tone: 'wait' } as const;
 
 let portal: Stored<(typeof PORTAL_KEYS)[number]> | null = null;
 let hear: (obstacle: ShownObstacle | null) => void = () => {};
@@ -55,7 +60,9 @@ export function followObstacle(callback: typeof hear): void {
 }
 
 function showStrip(region: HTMLElement): void {
-  const { host, token, login, obstacle } = readiness;
+  const { host, login, obstacle } = readiness;
+  const isOthers = readiness.token.tone === 'ok' && portal?.[KEY_RUN]?.code === 'TAX_MISMATCH';
+  const token = isOthers ? { ...readiness.token, ...OTHERS_TOKEN } : readiness.token;
   const reached = Boolean(portal?.[KEY_PORTAL_ACTIVITY] || portal?.[KEY_PORTAL_RIN_VERIFIED]);
   const { text, tone, obstacle: noLogin } = portalStep(login, portal?.[KEY_PORTAL_LIVE], reached);
   show(

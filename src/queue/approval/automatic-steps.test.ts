@@ -61,6 +61,7 @@ test.each([
   ['no driver', () => signerSays({}, { ok: false, error: 'BRIDGE_NOT_FOUND' }), 'HOST_NOT_INSTALLED'],
   ['an answer out of order', () => signerSays({}, { stdout: 'no JSON' }), 'HOST_ERROR'],
   ['two tries left', () => signerSays({ ...TOKEN, tries_left: 2 }), 'TOKEN_PIN_LOW'],
+  ['no try left', () => signerSays({ ...TOKEN, tries_left: 0 }, { pin_saved: false }), 'TOKEN_LOCKED'],
   ['the last try', () => signerSays({ ...TOKEN, pin_state: 'FINAL_TRY' }), 'TOKEN_PIN_LOW'],
   ['unknown tries', () => signerSays({ certificate: 'present' }), 'TOKEN_PIN_TRIES_UNKNOWN'],
   ['no saved PIN', () => signerSays({ certificate: 'present' }, { pin_saved: false }), 'PIN_NOT_SAVED'],

@@ -34,8 +34,9 @@ export async function probeSigner(): Promise<WaitCode | null> {
   const token = readCertificateBlock(answer);
   if (!token) return 'HOST_ERROR';
   if (!isCertificatePresent(token)) return 'TOKEN_MISSING';
-  if (answer.pin_saved !== true) return 'PIN_NOT_SAVED';
   const tries = asText(token.tries_left).trim();
+  if (tries === '0') return 'TOKEN_LOCKED';
+  if (answer.pin_saved !== true) return 'PIN_NOT_SAVED';
   if (tries === '') return 'TOKEN_PIN_TRIES_UNKNOWN';
   const isLow =
     !(Number(tries) >= PIN_TRIES_MIN) || LOW_PIN_STATES.includes(asText(token.pin_state).toLowerCase());

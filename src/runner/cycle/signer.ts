@@ -35,9 +35,9 @@ export function tokenFault(status: unknown): 'CERT_EXPIRED' | 'TOKEN_LOCKED' | n
 async function readStatus(): Promise<Fields> {
   const result = await askStatus(STATUS_TIMEOUT_MS);
   if (!result.ok) {
+    if (await isHostUpdating()) throw stopRun('wait_update', 'HOST_UPDATING');
     if (result.error !== 'HOST_NOT_INSTALLED' && result.error !== 'HOST_FORBIDDEN')
       throw stopRun('wait_token', 'HOST_SILENT');
-    if (await isHostUpdating()) throw stopRun('wait_update', 'HOST_UPDATING');
     throw stopRun('blocked', 'HOST_NOT_INSTALLED');
   }
   const answer = fieldsOf(result.response);
