@@ -81,6 +81,7 @@ export interface SourceChange {
   before: number;
   total: number;
   currency: string;
+  isCancelled?: true;
   /** What stands there in the place of a cancelled invoice, where that isn't the same. */
   document?: QueueItem['document'];
 }

@@ -87,7 +87,7 @@ test('an order that is changed after its invoice left says so in the table, and 
   await expect.poll(() => statuses(browser), inTime).toContain('valid');
   wooShop.change(7, '2026-12-05T10:00:00', { status: 'cancelled' });
   await sync();
-  const over = page.locator('tr.under', { hasText: 'اتلغت في نظامها بعد اعتمادها' });
+  const over = page.locator('tr.under', { hasText: 'البيعة اتلغت في نظامها' });
   await over.getByRole('button', { name: 'إلغاء على البوابة' }).waitFor();
   await browser.screenshot(page, 'changed-over');
   expect(await corrected.count()).toBe(0);

@@ -177,7 +177,7 @@ test('what changes in its system after it left is told, and changes nothing of i
     [114, undefined],
     [114, undefined],
   ]);
-  shop.change(1, last, { billing: { first_name: 'هدى', country: 'EG' } });
+  shop.change(1, last, toHuda);
   await ask('sync');
   expect(rows()[0]).toEqual([114, undefined]);
   shop.change(1, last, priced(200));
@@ -271,7 +271,7 @@ test('what was corrected before its cancellation was known here comes back once 
   await ask('sync');
   const ids = [orderId(1), moveId(2), moveId(3)];
   for (const id of ids) await judged(id, 'valid');
-  shop.change(1, next, { billing: { first_name: 'هدى', country: 'EG' } });
+  shop.change(1, next, toHuda);
   toNile(2);
   toNile(3, { name: 'INV/2026/9' });
   // These move the reading on.
@@ -299,10 +299,11 @@ test('a cancelled order of which all was given back needs no other invoice', asy
   shop.giveBack(1, 114, next);
   shop.giveBack(2, 57, next);
   await ask('sync');
-  expect(items().map(({ source_change }) => source_change?.total)).toEqual([undefined, 57]);
+  const offered = () => [1, 2].map((id) => rowOf(orderId(id))?.source_change?.total);
+  expect(offered()).toEqual([undefined, 57]);
   shop.giveBack(2, 57, last);
   await ask('sync');
-  expect(items()[1]!.source_change).toBeUndefined();
+  expect(offered()).toEqual([undefined, undefined]);
 });
 
 test.each([
@@ -356,8 +357,8 @@ test('one that was written anew with other goods alone is offered, too, once the
 });
 
 /** Copies it as its row offers to. */
-async function copy(id: string, buyer_name = 'هدى') {
-  const line = { description: 'زيت', itemCode: 'EG-100200300-1', quantity: 1, unitPrice: 100 };
+async function copy(id: string, buyer_name = 'هدى', unitPrice = 100) {
+  const line = { description: 'زيت', itemCode: 'EG-100200300-1', quantity: 1, unitPrice };
   const invoice = {
     ...{ internal_id: `N-${items().length}`, buyer_type: 'P' as const, buyer_id: '', buyer_name },
     ...{ copy_of: id, lines: [line] },
@@ -366,8 +367,9 @@ async function copy(id: string, buyer_name = 'هدى') {
   const answer = await localFirstMessages['local-quick-invoice-create'].handle(request, {});
   return String(fieldsOf(answer).id);
 }
-const isOffered = (id: string) =>
-  tableOf(platform.storage.local.records)[id]?.source_change?.document !== undefined;
+const rowOf = (id: string) => tableOf(platform.storage.local.records)[id];
+const isOffered = (id: string) => rowOf(id)?.source_change?.document !== undefined;
+const toHuda = { billing: { first_name: 'هدى', country: 'EG' } };
 
 test('a cancelled sale is offered to be copied until that was done, and again once the copy is given up', async () => {
   shop.sell(1, day, priced(100));
@@ -375,7 +377,7 @@ test('a cancelled sale is offered to be copied until that was done, and again on
   await ask('sync');
   const ids = [orderId(1), moveId(2)];
   for (const id of ids) await cancelled(id);
-  shop.change(1, next, { billing: { first_name: 'هدى', country: 'EG' } });
+  shop.change(1, next, toHuda);
   toNile(2);
   await ask('sync');
   const offered = () => ids.map(isOffered);
@@ -414,8 +416,7 @@ test('an order whose number another invoice has is given up for its copy, to whi
   await judged(id, 'valid');
   shop.giveBack(1, 57, last);
   await ask('sync');
-  const { internal_id, uuid } = held(id);
-  expect(held(orderId(101)).referred).toEqual({ [internal_id]: { uuid } });
+  expect(held(orderId(101)).referred).toEqual({ 1: { uuid: held(id).uuid } });
   // Of one that could go itself its owner may write another like it.
   await copy(moveId(7));
   expect(held(moveId(7)).status).toBe('review');
@@ -426,7 +427,7 @@ test('what its source changes and gives back of a copied sale is told of the cop
   post(2);
   await ask('sync');
   for (const id of [orderId(1), moveId(2)]) await cancelled(id);
-  shop.change(1, next, { billing: { first_name: 'هدى', country: 'EG' } });
+  shop.change(1, next, toHuda);
   toNile(2);
   await ask('sync');
   const [ofOrder, ofMove] = [await copy(orderId(1)), await copy(moveId(2), 'النيل')];
@@ -449,6 +450,66 @@ test('what its source changes and gives back of a copied sale is told of the cop
   expect([ofOrder, ofMove].map((id) => held(id).source_change?.total)).toEqual([102.6, 102.6]);
 });
 
+test('a copy that was made before its sale was corrected stands for it, and a second one for another', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await cancelled(orderId(1));
+  const [first, second] = [await copy(orderId(1)), await copy(orderId(1), 'منى')];
+  for (const id of [first, second]) await judged(id, 'valid');
+  shop.change(1, next, toHuda);
+  shop.giveBack(1, 57, next);
+  await ask('sync');
+  expect(isOffered(orderId(1))).toBe(false);
+  expect(items().flatMap(({ referred = {} }) => Object.values(referred))).toEqual([
+    { uuid: `UUID-${first}` },
+  ]);
+  // Its correction was never offered, and is now.
+  await deviceQueueInUse()!.reportCancelled({ id: first, uuid: '' }, 'wrong buyer');
+  await ask('sync');
+  expect(isOffered(orderId(1))).toBe(true);
+});
+
+test('what becomes of a sale while its copy waits is told of that, and what it gives back has a credit note', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await cancelled(orderId(1));
+  shop.change(1, next, toHuda);
+  await ask('sync');
+  const id = await copy(orderId(1));
+  await ask('sync');
+  expect(rowOf(id)?.source_change).toBeUndefined();
+  await decide('approve', id);
+  shop.giveBack(1, 57, last);
+  await ask('sync');
+  const note = () => items().find(({ internal_id }) => internal_id === '1-101')!;
+  expect([note().problems, Object.values(note().referred!)]).toEqual([
+    [],
+    [{ code: 'REFERENCE_NOT_VALID_YET' }],
+  ]);
+  expect(held(id).status).toBe('approved');
+  shop.change(1, '2026-12-05T10:00:00', { status: 'cancelled' });
+  await ask('sync');
+  expect(held(id)).toMatchObject({ status: 'review', recalled: true });
+  expect(rowOf(id)?.source_change).toEqual({ before: 114, total: 57, currency: 'EGP', isCancelled: true });
+});
+
+test('a credit note that waits is held once a copy of its invoice leaves out what it gives back', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await judged(orderId(1), 'valid');
+  shop.giveBack(1, 57, next);
+  await ask('sync');
+  const note = () => items().find(({ internal_id }) => internal_id === '1-101')!;
+  await decide('approve', note().id);
+  await deviceQueueInUse()!.reportCancelled({ id: orderId(1), uuid: '' }, 'wrong buyer');
+  expect(note()).toMatchObject({ status: 'review', problems: ['REFERENCE_CANCELLED'] });
+  await ask('sync');
+  const id = await copy(orderId(1), 'هدى', 50);
+  await judged(id, 'valid');
+  await ask('sync');
+  expect(note().problems).toEqual(['CREDIT_EXCEEDS_REFERENCED']);
+});
+
 test('a credit note finds its invoice, also where its system calls that otherwise by now', async () => {
   shop.sell(1, day, priced(100));
   post(2);
@@ -467,6 +528,28 @@ test('a credit note finds its invoice, also where its system calls that otherwis
     [{ uuid: `UUID-${orderId(1)}` }],
     [{ uuid: `UUID-${moveId(2)}` }],
   ]);
+});
+
+test('a refund that an earlier version couldn’t tie to its order is tied once this one reads the shop', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await judged(orderId(1), 'valid');
+  shop.change(1, next, { number: 'DLT-1' });
+  shop.giveBack(1, 57, next);
+  // It moves the reading on.
+  shop.sell(2, last, priced(100));
+  await ask('sync');
+  const queue = ensureLocalAdapterForAccount(ACCOUNT);
+  const problems = ['REFERENCE_NOT_FOUND'] as const;
+  const sought = { 'DLT-1': { code: problems[0], looked_at: 1 } };
+  await queue.updateAll(({ original_id, ...item }) =>
+    original_id ? { ...item, problems, referred: sought } : null,
+  );
+  const note = () => items().find(({ internal_id }) => internal_id === 'DLT-1-101')!;
+  expect(note().problems).toEqual(problems);
+  platform.runtime.manifest.version = '9.9.9';
+  await connectPollTick();
+  expect([note().problems, Object.values(note().referred!)]).toEqual([[], [{ uuid: `UUID-${orderId(1)}` }]]);
 });
 
 test('what its system cancels after it was entered is told; what it gave back before has a credit note', async () => {

@@ -2,7 +2,7 @@ import type { Company } from '../../company/company';
 import { lineSpecOf } from '../../documents/line-spec';
 import { linesOf } from '../../item-codes/line-codes';
 import { invoiceOf } from '../../localfirst/queue/delivered-sale';
-import { isWaiting, type LocalQueueItem, type LocalStatus } from '../../localfirst/queue/records';
+import { isCopy, isWaiting, type LocalQueueItem, type LocalStatus } from '../../localfirst/queue/records';
 import { fieldsOf, figureOf, listOf } from '../../shared/records';
 import type { Invoiced } from '../pull/connected-system';
 import type { PulledItem } from '../pull/pulled-item';
@@ -23,14 +23,10 @@ export async function invoicedAs(
     (item) =>
       item.source === invoice.source &&
       item.status !== 'rejected' &&
-      listOf(fieldsOf(item.document).references).includes(internal_id),
+      (item.original_id === sale.id || listOf(fieldsOf(item.document).references).includes(internal_id)),
   );
-  const isInvoiced = !NOT_INVOICED.includes(status) || (isWaiting(invoice) && hasNotes);
+  // No change in its system replaces a copy while that waits, so what is given back isn't taken off it.
+  const isInvoiced = isCopy(invoice) || !NOT_INVOICED.includes(status) || (isWaiting(invoice) && hasNotes);
   const pounds = isInvoiced ? (figureOf(fieldsOf(document).totalAmount) ?? 0) : 0;
-  return {
-    // One that waits takes the number that it has now.
-    internal_id: isWaiting(invoice) ? sale.internal_id : internal_id,
-    pounds,
-    lines: linesOf(document).map(lineSpecOf),
-  };
+  return { pounds, lines: linesOf(document).map(lineSpecOf) };
 }

@@ -11,6 +11,7 @@ import { toHex } from '../../shared/bytes';
 import { extVersion } from '../../shared/ext-version';
 import type { Failure } from '../../shared/messages';
 import { platform } from '../../shared/platform';
+import { fieldsOf } from '../../shared/records';
 import { localArea, storageGet } from '../../shared/storage';
 import { asText } from '../../shared/text';
 import { meaningOf } from '../device-errors';
@@ -68,7 +69,8 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
     queue
       .items()
       .filter((item) => isOutdated(item, withProblems))
-      .map(({ id, source_id = id }) => source_id);
+      // A shop tells of a refund only with its order.
+      .flatMap(({ id, source_id = id, original_id = id }) => [source_id, original_id]);
   // Copied once for many of them.
   let present: readonly LocalQueueItem[] | null = null;
   const invoiced = (item: PulledItem) => {
@@ -86,18 +88,35 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
       // One that had changed and still waited was replaced: it had come in before.
       for (const reply of replies) if (reply.ok && !reply.duplicate && !known.has(reply.id)) added++;
     };
+    const isNewVersion = row.read_by !== extVersion();
     const destination = {
       ...{ take, atStake, withdraw, restore, noteRead, invoiced },
-      outdated: outdated(isOwners || row.read_by !== extVersion()),
+      outdated: outdated(isOwners || isNewVersion),
     };
+    const from = isNewVersion ? beforeOldNotes(row, queue.items()) : row;
     const outcome =
-      (session && (await refusedLease(row, session))) ?? (await pulled(row, company, destination));
+      (session && (await refusedLease(row, session))) ?? (await pulled(from, company, destination));
     if (outcome.ok) result.polled++;
     result.enqueued += added;
     await remember(row, outcome, added, company);
   }
   await countReceived(company, result.enqueued);
   return result;
+}
+
+/** Older versions didn't keep to which order a shop's refund belongs: where one is held, all since then is read again. */
+function beforeOldNotes(row: ConnectionRow, items: readonly LocalQueueItem[]): ConnectionRow {
+  const notes = items.filter(
+    (item) =>
+      item.id.startsWith(`woo:${row.id}:`) &&
+      isNote(item.document) &&
+      !item.original_id &&
+      item.problems.length > 0 &&
+      isAtStake(item),
+  );
+  const dates = notes.map(({ document }) => asText(fieldsOf(document).dateTimeIssued)).filter(Boolean);
+  const [first = ''] = dates.toSorted();
+  return first && first < asText(row.cursor) ? { ...row, cursor: first, cursor_page: 0 } : row;
 }
 
 /** One system that is down keeps no other from being read. */

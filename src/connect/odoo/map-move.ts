@@ -65,7 +65,9 @@ export async function mapMoveToQueued(
     ...(problems.size > 0 && { problems: [...problems] }),
     document,
     ...(source_total && { source_total }),
-    ...(original !== undefined && { original_id: keyStart(connId) + asText(original) }),
+    ...(original !== undefined && {
+      original_id: await normalizeItemKey(keyStart(connId) + asText(original)),
+    }),
     ...(move.state === 'cancel' && {
       ...{ recallable: undefined, cancelled: true, source_total: { total: 0, currency } },
     }),

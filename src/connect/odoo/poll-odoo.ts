@@ -32,22 +32,12 @@ export async function pollOdoo(row: ConnectionRow, { apiKey }: ConnectorCredenti
 
   // Their numbers may have gone to others.
   await queue.withdraw(those(false));
-  // Odoo may call an invoice otherwise since it was entered.
-  const withNumber = async (note: PulledItem): Promise<PulledItem> => {
-    const { original_id } = note;
-    const document = documentOf(note);
-    const [number = ''] = document.references ?? [];
-    if (!original_id || [...atStake.values()].includes(original_id)) return note;
-    const invoice = await queue.invoiced({ ...note, id: original_id, internal_id: number, document: {} });
-    return invoice ? { ...note, document: { ...document, references: [invoice.internal_id] } } : note;
-  };
   const take = async (items: readonly PulledItem[]) => {
     const wanted = items
       .filter((item) => include_credit_notes !== false || documentOf(item).documentType !== 'c')
       .filter((item) => !isBefore(since, documentOf(item).dateTimeIssued));
     const coded = codes_from_internal_ref === false ? wanted.map(withoutOwnCodes) : wanted;
-    const named = await Promise.all(coded.map(withNumber));
-    await queue.take(await Promise.all(named.map(withOwnHash)));
+    await queue.take(await Promise.all(coded.map(withOwnHash)));
   };
   // Neither the code of a tax nor the number of a buyer dates their invoices anew.
   const again = ownAmong(queue.outdated(), keyStart(row.id));

@@ -67,8 +67,6 @@ export interface Destination {
 
 /** What became of a sale that was handed on. */
 export interface Invoiced {
-  /** Under which number: its system may call it otherwise by now. */
-  internal_id: string;
   /** For how much it was invoiced; 0 while it wasn't. */
   pounds: number;
   /** As its owner may have changed them. */

@@ -77,6 +77,9 @@ export async function mapOrderToQueued(given: unknown, config: WooConfig = {}): 
     ),
     document,
     ...(source_total && { source_total }),
+    ...(Boolean(order.parent_id) && {
+      original_id: await normalizeItemKey(keyStart(connId) + asText(order.parent_id)),
+    }),
     buyer_address: {
       governate: governorateOf(asText(billing.state).trim()),
       regionCity: asText(billing.city).trim(),

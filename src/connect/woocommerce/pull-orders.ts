@@ -28,25 +28,27 @@ export async function pullOrders(
   const takePage: TakePage = async (orders, smallestAmount) => {
     const shop = { ...config, smallestAmount };
     const itemsOf = async (order: Fields): Promise<PulledOrder[]> => {
+      const isCancelled = order.status === CANCELLED;
       const item = await mapOrderToQueued(order, shop);
-      if (listOf(order.refunds).length === 0) return [item];
+      const told = [isCancelled ? asCancelled(item) : item];
+      if (listOf(order.refunds).length === 0) return told;
       const invoice = (await invoiced?.(item)) ?? null;
-      if (invoice?.pounds) return withCreditNotes(order, invoice, shop, reading.fetch);
       // Given back as a whole before it was ever invoiced.
-      return invoice === null && order.status === 'refunded' ? [] : [item];
+      if (!invoice?.pounds) return invoice === null && order.status === 'refunded' ? [] : told;
+      const { sale, notes, unneeded } = await withCreditNotes(order, invoice, shop, reading.fetch);
+      // Some may wait here since before the owner copied the invoice.
+      const known = await Promise.all(unneeded.map(async (note) => ((await invoiced?.(note)) ? note : [])));
+      return [isCancelled ? asCancelled(sale, notes) : sale, ...notes, ...known.flat()];
     };
-    const toldOf = async (order: Fields) =>
-      order.status === CANCELLED ? asCancelled(await itemsOf(order)) : itemsOf(order);
-    await take((await Promise.all(orders.filter(wants).map(toldOf))).flat());
+    await take((await Promise.all(orders.filter(wants).map(itemsOf))).flat());
   };
   await noteRead?.(await readAgain(config, again, takePage, reading.fetch));
   return readChangedOrders(config, reading, takePage);
 }
 
 /** What was given back before has credit notes of its own. */
-function asCancelled([sale, ...notes]: readonly PulledOrder[]): PulledOrder[] {
-  if (!sale) return [];
+function asCancelled(sale: PulledOrder, notes: readonly PulledOrder[] = []): PulledOrder {
   const total = notes.reduce((sum, { source_total }) => sum + (source_total?.total ?? 0), 0);
   const source_total = { total, currency: sale.source_total?.currency ?? 'EGP' };
-  return [{ ...sale, recallable: undefined, cancelled: true, source_total }, ...notes];
+  return { ...sale, recallable: undefined, cancelled: true, source_total };
 }

@@ -10,16 +10,21 @@ import { mapOrderToQueued, type PulledOrder } from './map-order';
 import { pullRefunds, type WooConfig } from './orders';
 import { linesOfAmount } from './refunded-amount';
 
-/**
- * The credit notes of an order that was invoiced, behind that invoice as the shop has it now. What had been given
- * back before is not in it, and needs none. Rejects when the shop refuses, so that the order is read again.
- */
+/** An order that was invoiced, as the shop has it now. */
+interface WithCreditNotes {
+  sale: PulledOrder;
+  notes: PulledOrder[];
+  /** On what the invoice leaves out already, and so needs none. */
+  unneeded: PulledOrder[];
+}
+
+/** Rejects when the shop refuses, so that the order is read again. */
 export async function withCreditNotes(
   order: Fields,
   invoice: Invoiced,
   config: WooConfig,
   fetchFn?: Fetch,
-): Promise<PulledOrder[]> {
+): Promise<WithCreditNotes> {
   const answer = await pullRefunds(config, order.id, fetchFn);
   if (!answer.ok) throw new Error(answer.error);
   // Pieces may come back without money for them.
@@ -34,17 +39,12 @@ export async function withCreditNotes(
     whole -= amountOf(refund);
     return false;
   });
-  const notes = await Promise.all(
-    later.map((refund) =>
-      namesProducts(refund)
-        ? mapOrderToQueued(noteOf(refund, order, invoice), config)
-        : noteOfAmount(
-            noteOf(refund, order, invoice),
-            linesOfAmount(amountOf(refund), whole, invoice.lines),
-            config,
-          ),
-    ),
-  );
+  const noteOf = (refund: Fields) => {
+    const given = asGivenBack(refund, order);
+    return namesProducts(refund)
+      ? mapOrderToQueued(given, config)
+      : noteOfAmount(given, linesOfAmount(amountOf(refund), whole, invoice.lines), config);
+  };
   // The owner changed the invoice in another way than the shop did: only he knows what it already leaves out.
   const isUnclear = whole - invoice.pounds > rounding;
   const leftOut = refunds.filter((refund) => !later.includes(refund));
@@ -52,12 +52,17 @@ export async function withCreditNotes(
     { ...order, refunds: leftOut.map((refund) => ({ total: amountOf(refund) })) },
     config,
   );
-  const told = problemsFound({ CREDIT_EXCEEDS_REFERENCED: isUnclear });
-  return [
+  const notesOf = async (given: readonly Fields[], isTooMuch: boolean) => {
+    const told = problemsFound({ CREDIT_EXCEEDS_REFERENCED: isTooMuch });
+    const notes = await Promise.all(given.map(noteOf));
+    return notes.map((note) => ({ ...note, problems: [...(note.problems ?? []), ...told] }));
+  };
+  return {
     // The owner has decided on it, whatever was left out then.
-    { ...sale, recallable: undefined },
-    ...notes.map((note) => ({ ...note, problems: [...(note.problems ?? []), ...told] })),
-  ];
+    sale: { ...sale, recallable: undefined },
+    notes: await notesOf(later, isUnclear),
+    unneeded: await notesOf(leftOut, true),
+  };
 }
 
 function amountOf({ amount, total }: Fields): number {
@@ -87,13 +92,15 @@ async function noteOfAmount(
 }
 
 /** A refund says neither who bought nor how it is priced: its order does. */
-function noteOf(refund: Fields, order: Fields, { internal_id }: Invoiced): Fields {
+function asGivenBack(refund: Fields, order: Fields): Fields {
   const { number, id, currency, prices_include_tax, billing, meta_data } = order;
+  const parent_number = asText(number) || asText(id);
   return {
     ...refund,
     type: 'shop_order_refund',
-    number: `${asText(number) || asText(id)}-${asText(refund.id)}`,
-    parent_number: internal_id,
+    number: `${parent_number}-${asText(refund.id)}`,
+    parent_id: id,
+    parent_number,
     total: -amountOf(refund),
     currency,
     prices_include_tax,

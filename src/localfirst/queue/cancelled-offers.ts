@@ -18,7 +18,8 @@ export function offerInCancelled(items: Map<string, LocalQueueItem>): void {
       (other) => other.internal_id === internal_id && standsFor(item, other),
     );
     if (!cancelled) continue;
-    tellChange(items, cancelled, source_total, { id, hash: content_hash, document });
+    const content = { id, hash: content_hash, document };
+    tellChange(items, cancelled, source_total && { ...source_total, content });
     if (cancelled.source_change?.content?.id === id) items.delete(id);
   }
 }

@@ -1,23 +1,32 @@
 import { isPulled } from '../../queue/item';
 import { needsNewNumber } from '../../queue/portal-reason';
-import { isWaiting, type LocalQueueItem, wasRefused } from './records';
+import { isCopy, type LocalQueueItem, wasRefused } from './records';
 import { statusOf } from './row';
 import { isGivenUp } from './shared-number';
+import { isOver } from './source-change';
 
-/** The owner's own copy of a sale that can't go itself any more, and of which its source may go on to tell. */
+/** The owner's own copies of sales that can't go themselves any more, and of which their sources may go on to tell. */
 
 type Items = ReadonlyMap<string, LocalQueueItem>;
 
-/** From now on it stands for that sale. One that was refused may be copied in its turn. */
+/** From now on the copy stands for the sale. Where another invoice does already, the copied one was only its pattern. */
 export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string): void {
   const copied = items.get(copiedId);
-  const isRefused = copied && isCopy(copied) && copied.status !== 'review' && isWaiting(copied);
-  const sale = isRefused ? [...items.values()].find((item) => item.followed_by === copied.id) : copied;
-  if (!sale) return;
-  const isCancelled = sale.status === 'cancelled' && sale.source_change !== undefined;
-  if (!isCancelled && !(isPulled(sale) && isLeftToCopy(sale))) return;
+  if (!copied || !isUndone(copied)) return;
+  const sale = (isCopy(copied) && saleOf(copied, items)) || copied;
+  if (![undefined, copied.id].includes(sale.followed_by)) return;
   sale.followed_by = copy.id;
   copy.source_id = sale.source_id ?? sale.id;
+  // What was given back meanwhile needs a note now, unless the copy leaves it out.
+  delete sale.read_since;
+}
+
+/** It doesn't count on the portal, and its source hasn't given it up. */
+function isUndone(item: LocalQueueItem): boolean {
+  const { status, source_change } = item;
+  if (isCopy(item)) return ['invalid', 'rejected', 'cancelled'].includes(status);
+  const isCancelled = status === 'cancelled' && !(source_change && isOver(item, source_change));
+  return isPulled(item) && (isCancelled || isLeftToCopy(item));
 }
 
 /** Another invoice has its number, and it can't get another one: once it is copied, its owner wants it no more. */
@@ -25,8 +34,8 @@ export function isLeftToCopy(item: LocalQueueItem): boolean {
   return needsNewNumber({ ...item, status: statusOf(item) });
 }
 
-export function isCopy({ source, source_id }: LocalQueueItem): boolean {
-  return source === 'manual' && source_id !== undefined;
+function saleOf({ source_id }: LocalQueueItem, items: Items): LocalQueueItem | undefined {
+  return [...items.values()].find((item) => !isCopy(item) && [item.source_id, item.id].includes(source_id));
 }
 
 /** Its owner has given it up or cancelled it, too; one that was refused he may still mend. */
@@ -34,10 +43,12 @@ export function isCopyOver(item: LocalQueueItem): boolean {
   return isCopy(item) && (item.status === 'cancelled' || (isGivenUp(item) && !wasRefused(item)));
 }
 
-/** A cancelled sale is offered to be copied until that is done, and again once the copy is over. */
+/** Once its copy is over, a cancelled sale is offered to be copied again, as its source has it by then. */
 export function followCopies(items: Items): void {
-  for (const { source_change, followed_by = '' } of items.values()) {
-    const copy = items.get(followed_by);
-    if (source_change && copy) source_change.isCopied = !isCopyOver(copy);
+  for (const sale of items.values()) {
+    const copy = items.get(sale.followed_by ?? '');
+    if (!copy || !isCopyOver(copy)) continue;
+    delete sale.followed_by;
+    delete sale.read_since;
   }
 }

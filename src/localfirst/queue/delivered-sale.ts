@@ -6,11 +6,10 @@ import { INVOICE_NUMBER_IN_USE, NOTE_AS_RECEIPT } from '../../queue/status';
 import { contentHashOf } from '../../shared/content-hash';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { completed, type Given } from './completed-item';
-import { isCopy } from './copies';
 import { idAnew } from './item-identity';
 import { isAnew, type KnownSales, knownSales, lastOf, sameNumber } from './known-sales';
 import { isRecallable, isSetAside } from './recall';
-import { freshItem, isWaiting, type LocalQueueItem } from './records';
+import { freshItem, isCopy, isWaiting, type LocalQueueItem } from './records';
 import { isGivenUp, isOtherSale, standsFor } from './shared-number';
 
 /** One invoice as its source gives it, to all that are here. */
@@ -22,7 +21,8 @@ export interface Delivery extends Given {
 export type DeliveredSale =
   /** `invoice` is what became of it; `item` is what it would be now. */
   | { is: 'gone from the queue' | 'decided' | 'again' | 'read anew' | 'back'; invoice: LocalQueueItem }
-  | { is: 'changed' | 'renumbered' | 'under another id'; invoice: LocalQueueItem; item: LocalQueueItem }
+  | { is: 'changed' | 'renumbered'; invoice: LocalQueueItem; item: LocalQueueItem }
+  | { is: 'under another id'; first: LocalQueueItem; invoice: LocalQueueItem; item: LocalQueueItem }
   | { is: 'cancelled and anew'; cancelled: LocalQueueItem; item: LocalQueueItem }
   | { is: 'new'; item: LocalQueueItem }
   | { is: 'given up by its source' };
@@ -43,7 +43,10 @@ export async function recognise(delivery: Delivery, known: KnownSales): Promise<
     return { is: isSetAside(held) ? 'back' : 'read anew', invoice: held };
   const alike = sameNumber(items, item, known);
   const same = alike.findLast((other) => (standsFor(item, other) ? !held : !isOtherSale(other, item)));
-  if (same) return { is: 'under another id', invoice: same, item };
+  if (same) {
+    const invoice = (await lastOf(same, items, known)) ?? same;
+    return { is: 'under another id', first: same, invoice, item };
+  }
   if (!alike.every(isGivenUp)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
   if (item.doc_kind === 'receipt' && isNote(item.document))
     item.problems = [...item.problems, NOTE_AS_RECEIPT];

@@ -11,7 +11,8 @@ import { type Delivery, isFormerHash, itemMap, recognise } from './delivered-sal
 import { asKind } from './fences';
 import { cameTogether } from './item-identity';
 import { type KnownSales, knownSales, noteNumber, sameNumber } from './known-sales';
-import { freshItem, type LocalQueueItem, type SourceContent } from './records';
+import { isRecallable } from './recall';
+import { freshItem, isCopy, type LocalQueueItem, type SourceNews } from './records';
 import type { PutReply } from './replies';
 import { closedFences, freeNumber, isGivenUp, isSameSale } from './shared-number';
 import { tellChange } from './source-change';
@@ -68,7 +69,7 @@ async function takeOne(delivery: Taking, known: KnownSales): Promise<PutReply> {
     case 'back':
       return bringBack(sale.invoice, delivery, known);
     case 'under another id':
-      noteOtherId(sale, delivery);
+      noteOtherId(sale.first, sale.item, delivery);
       return follow(sale.invoice, delivery);
     case 'decided':
     case 'gone from the queue':
@@ -140,7 +141,8 @@ const ENTRY = [
 
 /** Its content is as it was, or only read otherwise; its total may be another one. */
 function keep(held: LocalQueueItem, delivery: Delivery): PutReply {
-  held.content_hash = delivery.fresh.content_hash;
+  const { content_hash, original_id } = delivery.fresh;
+  Object.assign(held, { content_hash, ...(original_id && { original_id }) });
   return takeTotal(held, delivery.fresh) ? taken(held) : follow(held, delivery);
 }
 
@@ -180,7 +182,7 @@ function withoutTotal({ problems }: LocalQueueItem): Problem[] {
   return problems.filter((code) => code !== TOTALS_DO_NOT_ADD_UP);
 }
 
-function noteOtherId({ invoice, item }: Found, { raw, fresh }: Delivery): void {
+function noteOtherId(invoice: LocalQueueItem, item: LocalQueueItem, { raw, fresh }: Delivery): void {
   if (cameTogether(invoice, fresh)) invoice.source_id = textOf(raw.id);
   // Its number in other digits makes no other content.
   if (invoice.internal_id !== item.internal_id && isSameSale(invoice, item))
@@ -189,25 +191,29 @@ function noteOtherId({ invoice, item }: Found, { raw, fresh }: Delivery): void {
 
 /** It stays as it is; what its source says of it now is told. */
 function follow(item: LocalQueueItem, delivery: Delivery): PutReply {
-  const { source_total, content } = anewAtSource(item, delivery);
-  tellChange(delivery.items, item, source_total, content);
+  const isNews = tellChange(delivery.items, item, newsOf(item, delivery));
+  // The source changes no copy, so its owner has to, who didn't know when he approved it.
+  if (isNews && isCopy(item) && item.status === 'approved' && isRecallable(item))
+    Object.assign(item, { status: 'review', recalled: true });
   return duplicate(item, delivery.fresh);
 }
 
 /** What a source says of an invoice that it gave before; for one that was cancelled on the portal also other content. */
-function anewAtSource(
-  item: LocalQueueItem,
-  delivery: Delivery,
-): Pick<LocalQueueItem, 'source_total'> & { content?: SourceContent } {
+function newsOf(item: LocalQueueItem, delivery: Delivery): SourceNews | undefined {
   const { raw, fresh } = delivery;
+  const news = fresh.source_total && {
+    ...fresh.source_total,
+    ...(raw.cancelled === true && { isCancelled: true as const }),
+  };
   const isOther = item.content_hash !== fresh.content_hash && item.source === fresh.source;
-  if (item.status !== 'cancelled' || !isOther) return fresh;
+  if (item.status !== 'cancelled' || !isOther) return news;
   if (raw.formerly_read === true || isFormerHash(item.content_hash, raw)) {
     item.content_hash = fresh.content_hash;
-    return fresh;
+    return news;
   }
   const { source_total, document } = { ...fresh, ...completed(delivery) };
-  return { source_total, content: { id: textOf(raw.id), hash: fresh.content_hash, document } };
+  const content = { id: textOf(raw.id), hash: fresh.content_hash, document };
+  return source_total && { ...source_total, ...news, content };
 }
 
 function taken({ id, problems }: LocalQueueItem): PutReply {

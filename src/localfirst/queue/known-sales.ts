@@ -3,14 +3,14 @@ import type { Fields } from '../../shared/records';
 import { westernDigits } from '../../shared/typed-figure';
 import { isCopyOver } from './copies';
 import { freshItem, type LocalQueueItem } from './records';
-import { settledAmong } from './settled';
+import { type Named, settledAmong } from './settled';
 
 type Items = ReadonlyMap<string, LocalQueueItem>;
 
 /** What a delivered sale may be already: a file of thousands of invoices asks this for each. */
 export interface KnownSales {
   company: Company;
-  settled(invoice: LocalQueueItem): LocalQueueItem | null;
+  settled(invoice: Named): LocalQueueItem | null;
   /** The ids of those here that have a number, or had it when they were noted. */
   numbered: Map<string, Set<string>>;
 }
@@ -41,18 +41,17 @@ export function noteNumber(
 
 /** What a sale of its source became last: one that was cancelled on the portal may have come anew since. */
 export async function lastOf(
-  fresh: LocalQueueItem,
+  fresh: Named,
   items: Items,
-  { company, settled }: KnownSales,
+  { company, settled }: Pick<KnownSales, 'company' | 'settled'>,
 ): Promise<LocalQueueItem | undefined> {
   const withId = (id: string, left: LocalQueueItem | null) =>
     items.get(id) ?? (left?.id === id ? left : undefined);
   let last = withId(fresh.id, settled(fresh));
-  while (last?.followed_by) {
-    const next = { ...fresh, id: last.followed_by };
-    const found = withId(next.id, (await settledAmong([next], company))(next));
-    if (!found || isCopyOver(found)) break;
-    last = found;
+  for (let found = last; found?.followed_by; ) {
+    const next = { ...fresh, id: found.followed_by };
+    found = withId(next.id, (await settledAmong([next], company))(next));
+    if (found && !isCopyOver(found)) last = found;
   }
   return last;
 }

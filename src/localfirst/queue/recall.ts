@@ -3,7 +3,7 @@ import { wasEntered } from './decisions';
 import { idAtSource } from './item-identity';
 import type { LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
-import { isWaiting, type LocalQueueItem, wasRefused } from './records';
+import { isCopy, isWaiting, type LocalQueueItem, wasRefused } from './records';
 
 /** What becomes of an invoice here when its own system changes it or takes it back. */
 
@@ -26,7 +26,11 @@ export function isSetAside(item: LocalQueueItem): boolean {
 /** To be read again, whenever it changed at its system; what a problem holds only if wanted. */
 export function isOutdated(item: LocalQueueItem, withProblems: boolean): boolean {
   if (item.status === 'cancelled') return !item.read_since;
-  return isAtStake(item) && (item.source_change !== undefined || (withProblems && item.problems.length > 0));
+  return (
+    isAtStake(item) &&
+    !isCopy(item) &&
+    (item.source_change !== undefined || (withProblems && item.problems.length > 0))
+  );
 }
 
 /** Their system has given what it has of these; one that it has deleted is not asked for again. */

@@ -71,12 +71,14 @@ export interface LocalQueueItem extends Referring, Fence {
   source_total?: SourceTotal;
   /** Holds for these two totals, and for no later ones. */
   kept_total?: KeptTotal | undefined;
-  /** What its source says since it left, where that is another total; the owner may have seen it. */
-  source_change?: SourceTotal & { isSeen?: true; isCopied?: boolean; content?: SourceContent };
+  /** What its source says since it left, where that is something else; the owner may have seen it. */
+  source_change?: SourceNews & { isSeen?: true };
   /** A credit note that the queue itself holds for that. */
   exceeds_invoices?: true;
   /** By which its system gives it now: it was written anew there under its number, or is the owner's copy. */
   source_id?: string;
+  /** Of a note: by which its system gives the invoice that it refers to. */
+  original_id?: string;
   /** Cancelled on the portal, and come anew under another number, or copied: the id of that invoice. */
   followed_by?: string;
   /** Its source was read since it was cancelled on the portal: it may have been corrected before that was known here. */
@@ -114,6 +116,13 @@ export interface LocalQueueItem extends Referring, Fence {
   seq?: number;
 }
 
+/** What a source says of an invoice that it gave before. */
+export interface SourceNews extends SourceTotal {
+  /** There, after it was entered here. */
+  isCancelled?: true;
+  content?: SourceContent;
+}
+
 /** What stands at the source in the place of a cancelled invoice. */
 export interface SourceContent {
   /** By which the source delivers it. */
@@ -127,6 +136,11 @@ export type NumberedFence = Pick<LocalQueueItem, 'internal_id' | 'doc_kind' | 'a
 /** A refusal always says why; the owner, who gives an invoice up, gives no reason. */
 export function wasRefused({ status, error_text }: LocalQueueItem): boolean {
   return status === 'rejected' && Boolean(error_text);
+}
+
+/** The owner's own copy of a sale whose invoice was cancelled on the portal; its source goes on to tell of that. */
+export function isCopy({ source, source_id }: Pick<LocalQueueItem, 'source' | 'source_id'>): boolean {
+  return source === 'manual' && source_id !== undefined;
 }
 
 /** For the owner: it is new, or the portal or the run refused it, which its system may mend. */
@@ -185,6 +199,7 @@ export function freshItem(raw: Fields): LocalQueueItem {
     warnings: codesOf(raw.warnings),
     pending_item_code: textOf(raw.pending_item_code),
     ...(source_total && { source_total }),
+    ...(textOf(raw.original_id) && { original_id: textOf(raw.original_id) }),
     attempt: 1,
     ver: 0,
     claim_token: '',

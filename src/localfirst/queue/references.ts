@@ -1,3 +1,4 @@
+import type { Company } from '../../company/company';
 import { exceedsInvoices } from '../../documents/credit-amount';
 import type { Problem } from '../../documents/problem-codes';
 import { isPortalId } from '../../portal/calls/answers';
@@ -9,9 +10,10 @@ import { fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { invoiceProblems } from '../document/invoice-problems';
 import { cameTogether } from './item-identity';
+import { lastOf } from './known-sales';
 import type { LocalQueue } from './local-queue';
 import { type LocalQueueItem, wasRefused } from './records';
-import { settledAmong } from './settled';
+import { settledAmong, settledOnPortal } from './settled';
 import { isGivenUp } from './shared-number';
 
 /** Credit and debit notes leave with the portal's ids of their invoices, and not before these are valid. */
@@ -34,18 +36,30 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
     ({ internal_id }) => internal_id,
   );
   const settled = await settledAmong([...numbers].flatMap(namedSales), company);
-  const salesOf = (number: string) => [
-    ...(held.get(number) ?? []),
-    ...namedSales(number).flatMap((sale) => settled(sale) ?? []),
-  ];
+  const originals = await originalsOf(notes, items, company);
+  const salesOf = (note: LocalQueueItem, number: string) => {
+    // Its system may call the invoice otherwise by now, and its owner's copy has another number.
+    const original = number === referencesOf(note)[0] && originals.get(note);
+    return original
+      ? [original]
+      : [...(held.get(number) ?? []), ...namedSales(number).flatMap((sale) => settled(sale) ?? [])];
+  };
   const onPortal = new Map(all.filter(({ uuid }) => uuid).map((item) => [item.uuid.toUpperCase(), item]));
+  const sought = notes
+    .flatMap(referencesOf)
+    .filter((one) => isPortalId(one) && !onPortal.has(one.toUpperCase()));
+  for (const [uuid, item] of await settledOnPortal(new Set(sought.map((one) => one.toUpperCase())), company))
+    onPortal.set(uuid, item);
   const credited = groupBy(
     all.filter((item) => GONE.includes(item.status) && referencesOf(item).length),
     invoicesOf,
   );
   for (const note of notes) {
-    takeBuyer(note, numbersIn(note).flatMap(salesOf));
-    const sales = new Map(numbersIn(note).map((number) => [number, saleOf(note, salesOf(number))]));
+    takeBuyer(
+      note,
+      numbersIn(note).flatMap((number) => salesOf(note, number)),
+    );
+    const sales = new Map(numbersIn(note).map((number) => [number, saleOf(note, salesOf(note, number))]));
     const standingOf = (number: string, sale = sales.get(number)) =>
       sale ? standing(note, sale) : seenByRun(note.referred?.[number]);
     const referred = Object.fromEntries(numbersIn(note).map((number) => [number, standingOf(number)]));
@@ -54,12 +68,38 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
     );
     const others = note.problems.filter((code) => !REFERENCE_PROBLEMS.some((own) => own === code));
     Object.assign(note, { referred, problems: [...others, ...new Set(told)] });
+    // A copy of the invoice may leave out what it gives back: only its owner can tell.
+    if (note.status === 'approved' && originals.get(note)?.status === 'cancelled')
+      Object.assign(note, { status: 'review', recalled: true });
     const invoices = referencesOf(note).map((one) => sales.get(one) ?? onPortal.get(one.toUpperCase()));
     const ids = invoicesOf(note);
     const beside = (ids && credited.get(ids)) || [];
     followAmount(note, told.length > 0 ? [] : invoices, beside);
     if (note.problems.length === 0) credited.set(ids, [...beside, note]);
   }
+}
+
+/** The invoices that their systems name by the id of the sale: the last that came of it. */
+async function originalsOf(
+  notes: readonly LocalQueueItem[],
+  items: LocalQueue['items'],
+  company: Company,
+): Promise<ReadonlyMap<LocalQueueItem, LocalQueueItem>> {
+  const named = notes.flatMap((note) =>
+    note.original_id
+      ? [{ note, sale: { id: note.original_id, internal_id: '', doc_kind: 'invoice' as const } }]
+      : [],
+  );
+  const settled = await settledAmong(
+    named.map(({ sale }) => sale),
+    company,
+  );
+  const originals = new Map<LocalQueueItem, LocalQueueItem>();
+  for (const { note, sale } of named) {
+    const last = await lastOf(sale, items, { company, settled });
+    if (last) originals.set(note, last);
+  }
+  return originals;
 }
 
 /**

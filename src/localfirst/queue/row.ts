@@ -7,7 +7,7 @@ import { asText, oneLine } from '../../shared/text';
 import { r5 } from '../../tax-engine/cents';
 import { otherCharges } from '../../tax-engine/other-charges';
 import { type LocalQueueItem, wasRefused } from './records';
-import { hasNewsOfSource } from './source-change';
+import { hasNewsOfSource, totalBefore } from './source-change';
 
 interface LocalRow extends QueueItem {
   warnings: readonly string[];
@@ -61,11 +61,12 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
 }
 
 function changeOf(item: LocalQueueItem): SourceChange | undefined {
-  const { source_total, source_change } = item;
-  if (!source_total || !source_change || !hasNewsOfSource(item)) return undefined;
-  const { total, currency, content } = source_change;
+  const { source_change } = item;
+  if (!source_change || !hasNewsOfSource(item)) return undefined;
+  const { total, currency, isCancelled, content } = source_change;
   const document = content?.document as Partial<TaxDocument> | undefined;
-  return { before: source_total.total, total, currency, ...(document && { document }) };
+  const { total: before } = totalBefore(item, source_change);
+  return { before, total, currency, ...(isCancelled && { isCancelled }), ...(document && { document }) };
 }
 
 /** What the portal or the run refused is no refusal of the owner: he may mend it and have it entered again. */

@@ -1,7 +1,9 @@
 import type { Company } from '../../company/company';
 import { fieldsOf, isFields, textOf } from '../../shared/records';
 import { localArea, storedKeys } from '../../shared/storage';
+import { asText } from '../../shared/text';
 import { spellingsOf } from '../../shared/typed-figure';
+import { loadSubmitted } from '../../submissions/submitted';
 import type { LocalQueue } from './local-queue';
 import { type LocalQueueItem, storedItem } from './records';
 import { hasNewsOfSource } from './source-change';
@@ -16,7 +18,7 @@ const SLACK = 50;
 
 export const SETTLED_PREFIX = 'quorvalen_local_settled_';
 
-type Named = Pick<LocalQueueItem, 'id' | 'internal_id' | 'doc_kind'>;
+export type Named = Pick<LocalQueueItem, 'id' | 'internal_id' | 'doc_kind'>;
 
 export function leavingItems(items: Iterable<LocalQueueItem>): ReadonlySet<LocalQueueItem> {
   const through = [...items].filter(isThrough);
@@ -60,6 +62,25 @@ export async function settledAmong(
     const records = keysOf(invoice).map((key) => (isFields(all[key]) ? all[key] : all[textOf(all[key])]));
     return storedItem(records.find(isFields));
   };
+}
+
+/** Those that have left the queue, by the ids that the portal gave them, in capitals. */
+export async function settledOnPortal(
+  uuids: ReadonlySet<string>,
+  company: Company,
+): Promise<ReadonlyMap<string, LocalQueueItem>> {
+  if (uuids.size === 0) return new Map();
+  const entered = (await loadSubmitted()).filter(({ record }) =>
+    uuids.has(asText(record.uuid).toUpperCase()),
+  );
+  const named = entered.map(({ internalId }) => ({
+    id: '',
+    internal_id: internalId,
+    doc_kind: 'invoice' as const,
+  }));
+  const settled = await settledAmong(named, company);
+  const left = named.flatMap((one) => settled(one) ?? []);
+  return new Map(left.map((item) => [item.uuid.toUpperCase(), item]));
 }
 
 /** Invoices that were cancelled on the portal after they had left. */

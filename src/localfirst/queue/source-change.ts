@@ -1,46 +1,46 @@
 import { type SourceTotal, standOfTotal, totalIn } from '../../documents/total-problem';
-import { isWaiting, type LocalQueueItem, type SourceContent } from './records';
+import { isCopy, isWaiting, type LocalQueueItem, type SourceNews } from './records';
 
 /** Sources give their totals in piastres. */
 const SAME = 0.005;
 
 /**
- * Notes what its source says that an invoice comes to since it left; the invoice itself stays as it is. True when
- * that is another total than before, or other content in the place of a cancelled one, of which the owner is to know.
+ * Notes what its source says of an invoice since it left; the invoice itself stays as it is. True when that is
+ * another total than before, or other content in the place of a cancelled one, of which the owner is to know.
  */
-export function followSource(
-  item: LocalQueueItem,
-  now: SourceTotal | undefined,
-  content?: SourceContent,
-): boolean {
-  if (!now || isWaiting(item) || item.status === 'rejected') return false;
+export function followSource(item: LocalQueueItem, now: SourceNews | undefined): boolean {
+  // What waits takes the change itself, but for a copy that its owner wrote.
+  if (!now || (!isCopy(item) && (isWaiting(item) || item.status === 'rejected'))) return false;
   const { source_change } = item;
-  item.source_total ??= totalBefore(item, now);
-  const isUnchanged = isOver(item, now) || (!content && agree(now, item.source_total));
+  const before = totalBefore(item, now);
+  if (!isCopy(item)) item.source_total = before;
+  const isUnchanged = !now.content && agree(now, before);
   if (isUnchanged) delete item.source_change;
-  const isTold = source_change?.content?.hash === content?.hash && source_change && agree(now, source_change);
-  if (isUnchanged || isTold) return false;
-  item.source_change = { ...now, ...(content && { content }) };
-  return true;
+  if (isUnchanged || (source_change && isSameNews(now, source_change))) return false;
+  const { content, ...rest } = now;
+  item.source_change = content && !isOver(item, now) ? now : rest;
+  return hasNewsOfSource(item);
 }
 
 /** What its source says of it now leads it back to the top of the table where that is news. */
 export function tellChange(
   items: Map<string, LocalQueueItem>,
   item: LocalQueueItem,
-  ...now: [total: SourceTotal | undefined, content?: SourceContent | undefined]
-): void {
-  if (!followSource(item, ...now)) return;
+  now: SourceNews | undefined,
+): boolean {
+  if (!followSource(item, now)) return false;
   delete item.seq;
   items.delete(item.id);
   items.set(item.id, item);
+  return true;
 }
 
-/** Of it the owner hasn't said yet that he has seen it, nor has he made a copy of it. */
+/** Of it the owner hasn't said yet that he has seen it, and nothing has come of it. */
 export function hasNewsOfSource(item: LocalQueueItem): boolean {
-  const { source_change } = item;
-  if (!source_change || isOver(item, source_change)) return false;
-  return !source_change.isSeen && !source_change.isCopied;
+  const { source_change, followed_by } = item;
+  if (!source_change || source_change.isSeen || followed_by || isOver(item, source_change)) return false;
+  // He may have corrected it since.
+  return !isCopy(item) || !agree(source_change, totalBefore(item, source_change));
 }
 
 /** The same change is not told again. */
@@ -50,16 +50,27 @@ export function withChangeSeen(item: LocalQueueItem): LocalQueueItem {
 }
 
 /** All of it was given back, or cancelled there, too: no other invoice takes the place of a cancelled one. */
-function isOver({ status }: LocalQueueItem, { total }: SourceTotal): boolean {
-  return status === 'cancelled' && total < SAME;
+export function isOver({ status }: LocalQueueItem, { total, isCancelled }: SourceNews): boolean {
+  return status === 'cancelled' && (isCancelled === true || total < SAME);
+}
+
+function isSameNews(now: SourceNews, told: SourceNews): boolean {
+  return now.content?.hash === told.content?.hash && now.isCancelled === told.isCancelled && agree(now, told);
 }
 
 function agree(one: SourceTotal, other: SourceTotal): boolean {
   return one.currency === other.currency && Math.abs(one.total - other.total) < SAME;
 }
 
-/** Older versions didn't keep it: an invoice that its owner left as it was came to the same, but for roundings. */
-function totalBefore({ given_kind, document }: LocalQueueItem, now: SourceTotal): SourceTotal {
-  const isOther = given_kind === undefined && standOfTotal({ source_total: now }, document) === 'differs';
-  return isOther ? { ...now, total: totalIn(now.currency, document)! } : now;
+/**
+ * What it came to when the owner decided on it. Older versions didn't keep what its source said then: an invoice that he
+ * left as it was came to the same, but for roundings. A copy is his own.
+ */
+export function totalBefore(item: LocalQueueItem, now: SourceTotal): SourceTotal {
+  const { source_total, given_kind, document } = item;
+  if (source_total && !isCopy(item)) return source_total;
+  const isComparable = isCopy(item) || given_kind === undefined;
+  const { total, currency, rounded } = now;
+  const isOther = isComparable && standOfTotal({ source_total: now }, document) === 'differs';
+  return { total: isOther ? totalIn(currency, document)! : total, currency, ...(rounded && { rounded }) };
 }

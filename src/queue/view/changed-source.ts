@@ -1,6 +1,7 @@
 import { isNote } from '../../documents/note';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { formatMoney, NOTHING } from '../amounts';
+import { canEdit } from '../item';
 import type { QueueItem, SourceChange } from '../records';
 import type { QueueRow } from '../table';
 import type { QueueControl } from './queue-control';
@@ -14,6 +15,7 @@ export function changedSource(
 ): TemplateResult {
   const { before, total, currency } = change;
   const isCancelled = item.status === 'cancelled';
+  const isCopy = item.source === 'manual';
   const isCreditable = cancellable !== '' && item.doc_kind !== 'receipt' && !isNote(item.document);
   const buttons: [text: string, act: () => void, offered: boolean][] = [
     ['إشعار دائن', () => actions.credit(item), isCreditable],
@@ -28,15 +30,18 @@ export function changedSource(
             اتعدّلت في نظامها: هناك دلوقتي باسم <bdi>${change.document.receiver?.name || NOTHING}</bdi> وإجماليها
             <bdi dir="ltr">${formatMoney(total, currency)}</bdi>. لو لسه محتاجها، انسخها كجديدة ببياناتها الجديدة.
           </p>`
-        : total === 0 && cancellable
-          ? html`<p>
-              اتلغت في نظامها بعد اعتمادها. لو البيعة اتلغت فعلًا، الغيها على
-              البوابة${isCreditable ? ' أو اعمل إشعار دائن بيها كلها' : ''}.
-            </p>`
-          : html`<p>
-              إجماليها في نظامها اتغيّر بعد اعتمادها: كان <bdi dir="ltr">${formatMoney(before)}</bdi> وبقى
-              <bdi dir="ltr">${formatMoney(total, currency)}</bdi>. ${adviceFor(item, { isCreditable, cancellable, isLess: total < before })}
-            </p>`
+        : html`<p>
+            ${
+              change.isCancelled
+                ? html`البيعة اتلغت في نظامها.`
+                : isCopy
+                  ? html`إجماليها هنا <bdi dir="ltr">${formatMoney(before)}</bdi>، وفي نظامها
+                      <bdi dir="ltr">${formatMoney(total, currency)}</bdi>.`
+                  : html`إجماليها في نظامها اتغيّر بعد اعتمادها: كان <bdi dir="ltr">${formatMoney(before)}</bdi> وبقى
+                      <bdi dir="ltr">${formatMoney(total, currency)}</bdi>.`
+            }
+            ${adviceFor(item, { isCreditable, cancellable, change })}
+          </p>`
     }
     ${buttons.map(([text, act, offered]) =>
       offered
@@ -46,10 +51,22 @@ export function changedSource(
   </div>`;
 }
 
-function adviceFor(
-  { status, doc_kind }: QueueItem,
-  { isCreditable, cancellable, isLess }: { isCreditable: boolean; cancellable: string; isLess: boolean },
-): string {
+interface Helps {
+  isCreditable: boolean;
+  cancellable: string;
+  change: SourceChange;
+}
+
+function adviceFor(item: QueueItem, { isCreditable, cancellable, change }: Helps): string {
+  const { status, doc_kind, source } = item;
+  const isLess = change.total < change.before;
+  // The owner wrote it himself as a copy, which nothing in its system replaces.
+  if (source === 'manual' && canEdit(item))
+    return change.isCancelled
+      ? 'الفاتورة دي لسه ماراحتش للبوابة، فلو البيعة اتلغت فعلًا ارفضها.'
+      : 'لو اللي في نظامها هو الصح، عدّلها قبل ما تعتمدها.';
+  if (change.isCancelled && cancellable)
+    return `لو اتلغت فعلًا، الغيها على البوابة${isCreditable ? ' أو اعمل إشعار دائن بالباقي منها' : ''}.`;
   if (status === 'cancelled') return 'لو لسه محتاجها، انسخها كجديدة بالمبلغ الجديد.';
   // It is read again for that.
   if (status === 'invalid' || status === 'failed')

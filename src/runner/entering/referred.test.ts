@@ -203,26 +203,36 @@ test('a credit note that its source holds for all refunds together stays held', 
 });
 
 test.each([
-  ['by its number', 'INV-1'],
-  ['by its id on the portal, as those written by hand do', '0123456789ABCDEFGHIJKLMNOP'],
-])('credit notes that name their invoice %s give back no more than it, together', async (_how, name) => {
-  await queue.put(order('INV-1', piecesOf(6)));
-  await queue.updateAll((item) => ({ ...item, status: 'valid', uuid: '0123456789ABCDEFGHIJKLMNOP' }));
-  const credit = (id: string, pieces: number) =>
-    queue.put({
-      ...order(id, { documentType: 'c', references: [name], ...piecesOf(pieces) }),
-      source: name === 'INV-1' ? 'woo' : 'manual',
-    });
-  for (const [id, pieces] of [
-    ['R-1', 2],
-    ['R-2', 7],
-    ['R-3', 3],
-    ['R-4', 2],
-  ] as const)
-    await credit(id, pieces);
-  const held = () => queue.items().map(({ problems }) => problems.length);
-  expect(held()).toEqual([0, 0, 1, 0, 1]);
-  // One of them comes to nothing.
-  await queue.updateAll((item) => (item.id === 'R-1' ? { ...item, status: 'rejected' } : null));
-  expect(held()).toEqual([0, 0, 1, 0, 0]);
-});
+  ['by its number', 'INV-1', 0],
+  ['by its id on the portal, as those written by hand do', '0123456789ABCDEFGHIJKLMNOP', 0],
+  ['by that id, though it was through long ago', '0123456789ABCDEFGHIJKLMNOP', 150],
+])(
+  'credit notes that name their invoice %s give back no more than it, together',
+  async (_how, name, others) => {
+    const uuid = '0123456789ABCDEFGHIJKLMNOP';
+    await queue.put(order('INV-1', piecesOf(6)));
+    await queue.updateAll((item) => ({ ...item, status: 'valid', uuid }));
+    world.platform.storage.local.records[KEY_SUBMITTED] = { 'INV-1': { state: 'submitted', at: 1, uuid } };
+    await queue.putAll(Array.from({ length: others }, (_, index) => order(`N-${index}`)));
+    await queue.updateAll((item) => ({ ...item, status: 'valid' }));
+    expect(queue.item('INV-1') === undefined).toBe(others > 0);
+    const credit = (id: string, pieces: number) =>
+      queue.put({
+        ...order(id, { documentType: 'c', references: [name], ...piecesOf(pieces) }),
+        source: name === 'INV-1' ? 'woo' : 'manual',
+      });
+    for (const [id, pieces] of [
+      ['R-1', 2],
+      ['R-2', 7],
+      ['R-3', 3],
+      ['R-4', 2],
+    ] as const)
+      await credit(id, pieces);
+    const held = () =>
+      queue.items().flatMap(({ id, problems }) => (id.startsWith('R-') ? problems.length : []));
+    expect(held()).toEqual([0, 1, 0, 1]);
+    // One of them comes to nothing.
+    await queue.updateAll((item) => (item.id === 'R-1' ? { ...item, status: 'rejected' } : null));
+    expect(held()).toEqual([0, 1, 0, 0]);
+  },
+);
