@@ -1,5 +1,5 @@
-import * as books from '../accounting/joined-books';
-import { joinedEmployees } from '../accounting/joined-employees';
+import { joinedCompanies } from '../accounting/joined-books';
+import { JOINED_BOOKS } from '../accounting/joined-records';
 import { archivePart, joinedSchedules } from '../archive/backup-part';
 import { joinedOwnRecord } from '../company/backup-part';
 import { joinedProfiles } from '../company/company-profile';
@@ -176,22 +176,22 @@ export const RECORDS: Readonly<Table & Record<string, Keeping<unknown>>> = {
   quorvalen_sap_draft_step: 'stays',
 
   // The books of each company
-  quorvalen_cpa_companies: entries(books.joinedCompanies),
+  quorvalen_cpa_companies: entries(joinedCompanies),
   quorvalen_acc_tab: incidental(hereFirst),
   quorvalen_acc_period: incidental(hereFirst),
-  quorvalen_manual_docs_: entries(books.joinedDocuments),
-  quorvalen_expenses_: entries(books.joinedExpenses),
-  quorvalen_assets_: entries(books.joinedAssets),
-  quorvalen_wht41_ov_: entries(entryByEntry),
-  quorvalen_wht41_: entries(books.joinedWithholdings),
-  quorvalen_payments_: entries(books.joinedPayments),
-  quorvalen_employees_: entries(joinedEmployees),
-  quorvalen_sap_ov_: entries(entryByEntry),
-  quorvalen_sap_sync_: whole(latest('syncedAt')),
-  quorvalen_sap_alert_state_: whole(entryByEntry),
-  quorvalen_addr_overrides_: entries(entryByEntry),
-  quorvalen_filings_: entries(books.joinedFilings),
-  quorvalen_acc_prefs_: entries(books.joinedSettings),
+  quorvalen_manual_docs_: entries(JOINED_BOOKS.quorvalen_manual_docs_),
+  quorvalen_expenses_: entries(JOINED_BOOKS.quorvalen_expenses_),
+  quorvalen_assets_: entries(JOINED_BOOKS.quorvalen_assets_),
+  quorvalen_wht41_ov_: entries(JOINED_BOOKS.quorvalen_wht41_ov_),
+  quorvalen_wht41_: entries(JOINED_BOOKS.quorvalen_wht41_),
+  quorvalen_payments_: entries(JOINED_BOOKS.quorvalen_payments_),
+  quorvalen_employees_: entries(JOINED_BOOKS.quorvalen_employees_),
+  quorvalen_sap_ov_: entries(JOINED_BOOKS.quorvalen_sap_ov_),
+  quorvalen_sap_sync_: whole(JOINED_BOOKS.quorvalen_sap_sync_),
+  quorvalen_sap_alert_state_: whole(JOINED_BOOKS.quorvalen_sap_alert_state_),
+  quorvalen_addr_overrides_: entries(JOINED_BOOKS.quorvalen_addr_overrides_),
+  quorvalen_filings_: entries(JOINED_BOOKS.quorvalen_filings_),
+  quorvalen_acc_prefs_: entries(JOINED_BOOKS.quorvalen_acc_prefs_),
 
   // The owner's talk with the maker, and what the pages have shown
   quorvalen_support: 'stays',

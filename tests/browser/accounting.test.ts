@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { normalizeManualDocument } from '../../src/tax-engine/manual-document';
 import { ledgerDocument } from '../fakes/ledger-document';
 import { pastDocuments } from '../world/tax-portal/gateway/archived-documents';
 import { newLogin } from '../world/tax-portal/login';
@@ -187,6 +188,31 @@ test('a first sync fills the books; a lost login is said; the portal proves the 
   await page.getByText('توقف السحب مؤقتاً').waitFor();
   await page.click('#acc-sync-dismiss');
   await page.locator('#acc-sync-panel').waitFor({ state: 'detached' });
+});
+
+test("who wrote before he connected joins those books to the portal's, and each document counts once", async () => {
+  const sale = { internalId: 'INV-1', dateIssued: `${THIS_MONTH}-01` };
+  const written = [
+    normalizeManualDocument({ ...sale, id: 'man-1', unitPrice: 1000 }),
+    normalizeManualDocument({
+      ...sale,
+      id: 'man-2',
+      direction: 'purchase',
+      internalId: '77',
+      unitPrice: 200,
+    }),
+  ];
+  await startAfresh(browser, { ...LINKED, quorvalen_manual_docs_default: written });
+  await archive(browser, A, [ledgerDocument({ ...sale, uuid: 'P-1', netAmount: 1000, vatAmount: 140 })]);
+  const page = await browser.openPage('app.html#accounting/ledger');
+  await expect.poll(() => numbers(page)).toEqual(['INV-1']);
+  await page.getByRole('button', { name: 'ضم الدفاتر دي هنا' }).click();
+  await expect.poll(async () => (await numbers(page)).sort()).toEqual(['77', 'INV-1']);
+  expect(await page.locator('#acc-begun-books').count()).toBe(0);
+  expect(await browser.stored()).toMatchObject({
+    quorvalen_manual_docs_default: [],
+    [`quorvalen_manual_docs_${A}`]: [{ id: 'man-1' }, { id: 'man-2' }],
+  });
 });
 
 test('a browser without shared threads gives each page its own', async () => {

@@ -1,13 +1,20 @@
 import { monthsOfPeriod } from '../../core-taxation/position/periods';
+import { pageNeighbours } from '../../navigation/view/page-neighbours';
+import { quietly } from '../../shared/quietly';
 import { banner } from '../../shared/view/banner';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { announce, NOT_STORED } from '../../shared/view/status-line';
 import { enumerateMonths } from '../../tax-engine/periods';
+import { NO_NUMBER } from '../companies';
+import { joinUnnumbered } from '../joined-records';
 import { doubtsIn, unreadMonths } from '../period/coverage';
 import { rangeOf, vatPeriodOf } from '../period/periods';
 import type { TabId } from '../tabs';
+import { nameOf } from './company-name';
 import { withKeys } from './parts/keys';
 import { startPortalSync } from './sync/portal-sync';
 import type { Work } from './work';
+import { reloadBooks } from './workspace';
 
 /** The months whose documents a tab adds up. */
 const MONTHS: Partial<Record<TabId, (work: Work) => string[]>> = {
@@ -29,7 +36,33 @@ function monthsOnShow({ periods, books }: Work): string[] {
 /** What the figures of a tab lack or may count twice, the same for all tabs, each with the button that settles it. */
 export function gapsIn(work: Work, tab: TabId): TemplateResult | typeof nothing {
   const months = MONTHS[tab]?.(work) ?? [];
-  return months.length ? html`${unread(work, tab, months)}${doubts(work, tab, months)}` : nothing;
+  return months.length
+    ? html`${unnumbered(work)}${unread(work, tab, months)}${doubts(work, tab, months)}`
+    : nothing;
+}
+
+/**
+ * Who writes before he connects has no number yet, and the portal's documents then open books of their own. Of several
+ * companies nobody knows whose the first ones are.
+ */
+function unnumbered({ books }: Work): TemplateResult | typeof nothing {
+  const { company, companies } = books;
+  const isBegun = companies.some(({ rin }) => rin === NO_NUMBER);
+  if (!isBegun || companies.length !== 2 || company.rin === NO_NUMBER) return nothing;
+  const join = async () => {
+    try {
+      await joinUnnumbered(company.rin);
+    } catch {
+      return announce(NOT_STORED, 'bad');
+    }
+    quietly(() => pageNeighbours.backup?.scheduleActionGroupBackup('ضم الدفاتر المكتوبة قبل الربط'));
+    await reloadBooks();
+  };
+  return html`<div id="acc-begun-books">${banner({
+    tone: 'wait',
+    text: html`عندك دفاتر كتبتها قبل ما نعرف رقمك الضريبي، ومش محسوبة هنا. لو هي بتاعة <bdi>${nameOf(company)}</bdi> ضمّها.`,
+    actions: html`<button type="button" class="primary" @click=${join}>ضم الدفاتر دي هنا</button>`,
+  })}</div>`;
 }
 
 /** Figures over documents that were never fetched look like a period of nothing. */
