@@ -58,6 +58,12 @@ export function countryAbroad({ type, address }: Party = {}): string {
   return type === 'F' && !isMadeUp ? (address?.country ?? '') : '';
 }
 
+/** The nine digits of an Egyptian company's tax number; empty for anything else, such as a number from abroad. */
+export function taxNumberIn(id: unknown): string {
+  const digits = digitsOf(id);
+  return digits.length === 9 && !/\p{L}/u.test(asText(id)) ? digits : '';
+}
+
 /** The fourteen digits of an Egyptian's id, which begin with the century of his birth; empty for anything else. */
 export function nationalIdIn(id: unknown): string {
   const digits = digitsOf(id);

@@ -101,6 +101,7 @@ test.each([
 test.each([
   [{ buyerType: 'P', buyerId: '٠٠٢٠١٠١٢٣٤٥٦٧٨' }, 'inv-edit-bid'],
   [{ buyerType: 'P', buyerId: '' }, undefined],
+  [{ buyerType: 'B', buyerId: 'DE123456789' }, 'inv-edit-bid'],
   [{ buyerType: 'F' }, 'inv-edit-bcountry'],
   [{ buyerType: 'F', buyerCountry: 'DE' }, undefined],
 ])('a mistake in %j is told at %s', (typed, field) => {

@@ -8,7 +8,7 @@ import { type Choice, type ChoiceField, choiceField } from '../shared/choice';
 import { asText } from '../shared/text';
 import { typedFigure, westernDigits } from '../shared/typed-figure';
 import type { InvoicePatch, PatchLine } from './invoice-patch';
-import { NO_COUNTRY, WRONG_NATIONAL_ID } from './problem-texts';
+import { FOREIGN_TAX_ID, NO_COUNTRY, WRONG_NATIONAL_ID } from './problem-texts';
 import type { QueueItem } from './records';
 import { unclearTaxes } from './source-total';
 
@@ -139,6 +139,8 @@ export function editPatch({ document, source_total }: QueueItem, form: FormData)
 
 /** What the owner typed wrongly, and the field where he did. */
 export function mistakeIn({ buyer_type, buyer_id, buyer_country }: InvoicePatch) {
+  // Its digits alone may look like one.
+  if (buyer_type === 'B' && /\p{L}/u.test(buyer_id)) return { text: FOREIGN_TAX_ID, field: 'inv-edit-bid' };
   if (buyer_type === 'P' && buyer_id && !nationalIdIn(buyer_id))
     return { text: WRONG_NATIONAL_ID, field: 'inv-edit-bid' };
   if (buyer_type === 'F' && !buyer_country) return { text: NO_COUNTRY, field: 'inv-edit-bcountry' };

@@ -40,6 +40,8 @@ export type RowFault = FileFault | ProblemCode;
 
 /** Beside the field where it was typed. */
 export const WRONG_NATIONAL_ID = 'الرقم القومي للعميل غلط: لازم يكون 14 رقم وأوله 2 أو 3. صحّحه أو امسحه.';
+export const FOREIGN_TAX_ID =
+  'الرقم ده فيه حروف، والرقم الضريبي للشركة المصرية 9 أرقام بس. صحّحه، أو اختار «أجنبي / تصدير».';
 export const NO_COUNTRY = 'اختار دولة العميل الأجنبي.';
 
 /** A code that nobody here knows stands for itself. */

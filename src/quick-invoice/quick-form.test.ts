@@ -90,6 +90,7 @@ test.each<[string, Partial<QuickForm>, RegExp | '']>([
   ['no name', { buyerName: ' ' }, /اكتب اسم/],
   ['a consumer needs none', { buyerName: '', buyerType: 'P', buyerId: '' }, ''],
   ['a tax id of eight digits', { buyerId: '12345678' }, /9 أرقام/],
+  ['one from abroad', { buyerId: 'DE123456789' }, /9 أرقام/],
   ["a telephone number for a person's", { buyerType: 'P', buyerId: '00201012345678' }, /أوله 2 أو 3/],
   ['a foreigner of no country', { buyerType: 'F' }, /اختار دولة/],
   ['one in Arabic digits', { buyerId: '١٢٣ ٤٥٦ ٧٨٩' }, ''],

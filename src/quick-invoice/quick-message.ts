@@ -1,8 +1,8 @@
-import { nationalIdIn } from '../documents/buyer';
+import { nationalIdIn, taxNumberIn } from '../documents/buyer';
 import { isItemCode } from '../documents/catalog/item-codes';
 import type { QuickInvoice } from '../localfirst/messages';
 import { NO_COUNTRY, WRONG_NATIONAL_ID } from '../queue/problem-texts';
-import { digitsOf, typedFigure, westernDigits } from '../shared/typed-figure';
+import { typedFigure, westernDigits } from '../shared/typed-figure';
 import {
   CONSUMER,
   defaultAddress,
@@ -35,7 +35,7 @@ export function missingIn({
 }: QuickForm): Missing | null {
   if (!buyerName.trim() && buyerType !== 'P')
     return { text: 'اكتب اسم الشركة أو العميل (أو اختر فاتورة سابقة من الأعلى).', field: 'qvn-qi-bname' };
-  if (buyerType === 'B' && digitsOf(buyerId).length !== 9)
+  if (buyerType === 'B' && !taxNumberIn(buyerId))
     return {
       text: 'فاتورة الشركات (B2B) تتطلب الرقم الضريبي من 9 أرقام — أو اختر «مستهلك نهائي B2C».',
       field: 'qvn-qi-brid',

@@ -1,4 +1,4 @@
-import { nationalIdIn } from '../../documents/buyer';
+import { nationalIdIn, taxNumberIn } from '../../documents/buyer';
 import { knownUnit } from '../../documents/codes/units';
 import type { QuickInvoice } from '../../localfirst/messages';
 import { NO_COUNTRY, WRONG_NATIONAL_ID } from '../../queue/problem-texts';
@@ -50,7 +50,7 @@ export function missingForSigning(form: ManualForm, company: string, tokenEnd: s
 
 function buyerTypeOf(form: ManualForm): QuickInvoice['buyer_type'] {
   if (isAbroad(form)) return 'F';
-  return digitsOf(form.counterpartyRin).length === 9 ? 'B' : 'P';
+  return taxNumberIn(form.counterpartyRin) ? 'B' : 'P';
 }
 
 const isNote = ({ kind }: ManualForm) => kind === 'credit' || kind === 'debit';

@@ -58,5 +58,7 @@ function isPurchase(
 
 function joinAddress(address: unknown): string {
   if (!isFields(address)) return '';
-  return [address.street, address.regionCity, address.governate].map(trimmed).filter(Boolean).join(', ');
+  // One that was written in one line stands in each of them.
+  const places = new Set([address.street, address.regionCity, address.governate].map(trimmed));
+  return [...places].filter(Boolean).join(', ');
 }
