@@ -46,7 +46,7 @@ const MOST_EXAMPLES = 6;
 /** In this order; each takes the newest invoice that is left and fits. */
 const EXAMPLES: readonly [badge: string, fits: (doc: ComposerTemplate) => boolean][] = [
   ['آخر فاتورة', () => true],
-  ['شركة B2B · 14%', (doc) => rinOf(doc).length === 9 && !(Number(doc.whtAmount) > 0)],
+  ['شركة B2B · 14%', (doc) => buyerOf(doc).buyerType === 'B' && !(Number(doc.whtAmount) > 0)],
   ['بخصم تحت حساب الضريبة', ({ whtAmount, whtRate }) => Number(whtAmount) > 0 || Number(whtRate) > 0],
   ['مستهلك B2C', (doc) => rinOf(doc) === '' && !doc.isExport],
   [

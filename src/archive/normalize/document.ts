@@ -126,7 +126,7 @@ function issueDate({ summary, embedded, answer }: PortalAnswer, window?: { fromI
 
 /** In pounds it says what it comes to; the other currency is the one that its parties agreed on. */
 function foreignAmounts({ currencies }: LineSums, { total }: Amounts) {
-  const [[currency, fxRate] = ['EGP', 1], ...others] = currencies;
+  const [[currency, fxRate] = ['EGP', 0], ...others] = currencies;
   if (currency === 'EGP' || !(fxRate > 0) || others.length) return {};
   return { currency, fxRate, foreignTotalAmount: piastres(total / fxRate) };
 }

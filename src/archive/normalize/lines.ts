@@ -29,7 +29,7 @@ export interface LineSums extends Taxes {
   total: number;
   subTypes: Set<string>;
   vatRates: Set<number>;
-  /** What it was sold in, with the pounds for one unit of it. */
+  /** What it was sold in, with the pounds for one unit of it; 0 where nobody says so. */
   currencies: Map<string, number>;
   lines: LedgerLine[];
 }
@@ -78,7 +78,7 @@ function addLine(sums: LineSums, source: object): void {
   sums.vatRates.add(Math.round(vat.rate));
   const price = fieldsOf(ciGet(source, ['unitValue']));
   const currency = textIn(ciGet(price, ['currencySold'])).toUpperCase() || 'EGP';
-  sums.currencies.set(currency, parseNum(ciGet(price, ['currencyExchangeRate'])) || 1);
+  sums.currencies.set(currency, parseNum(ciGet(price, ['currencyExchangeRate'])) || 0);
   const code = textIn(ciGet(source, ['itemCode']));
   const unit = textIn(ciGet(source, ['unitType']));
   const qty = figure('quantity');
