@@ -99,11 +99,13 @@ test.each(WAYS)('%s every invoice stands as it was left', async (_, start) => {
   const numbers = (isMeant: (row: QueueRow) => boolean) =>
     rows.flatMap((row) => (isMeant(row) ? row.item.internal_id : [])).sort();
   const stand = [...groupBy(rows, ({ label }) => label.key)];
+  // The run that waits with its claim stays on its device.
+  const [waiting, entering] = start === afterUpdate ? [['Q-signing'], []] : [[], ['Q-signing']];
   expect(Object.fromEntries(stand.map(([key, of]) => [key, numbers((row) => of.includes(row))]))).toEqual({
     new: ['12-1201', '13', '14', 'INV/2026/5', 'Q-note', 'Q-review', 'RINV/2026/3', 'X-2'],
     'needs-map': ['INV/2026/2'],
-    approved: ['Q-approved', 'Q-signing', 'R-approved'],
-    entering: ['Q-posting'],
+    approved: ['Q-approved', ...waiting, 'R-approved'],
+    entering: ['Q-posting', ...entering],
     sent: ['Q-submitted', 'R-submitted'],
     valid: ['Q-valid', 'R-valid'],
     cancelled: ['Q-cancelled'],
