@@ -53,8 +53,9 @@ async function settleReceipts(
   const { call } = asked.record;
   const batch = call ? lost.filter(({ record }) => record.call?.id === call.id) : [asked];
   const outcome = outcomeOf(answer);
-  const hasNeverLeft = answer.recalled === true && !wasSentBefore(asked);
-  if (outcome === 'taken' || hasNeverLeft) await settleBatch(queue, batch, outcome, answer);
+  // Of what went before without an answer, a refusal proves nothing.
+  const isRefused = outcome === 'refused' && !wasSentBefore(asked);
+  if (outcome === 'taken' || isRefused) await settleBatch(queue, batch, outcome, answer);
   else await changeSubmissions(batch, { problem: undefined, missedAt: Date.now() });
   return '';
 }

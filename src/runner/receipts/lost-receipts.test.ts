@@ -151,20 +151,23 @@ test('receipts that never arrived go before the next ones once their owner has l
   expect([sent(), lost()]).toEqual([['R-1', 'R-2', 'R-3'], []]);
 });
 
-test('a device goes on behind receipts that the portal has, and that an older version sent again', async () => {
-  const restore = loseAnswer({ arrives: true });
-  const open = closeList(LATE);
-  await sell('POS-1', 'R-1', 'R-2');
-  restore();
-  open();
-  // As that version left them once their owner had said that they weren't there.
-  await device.queue.takeBackReceipts(['R-1', 'R-2']);
-  delete stored()[KEY_SUBMITTED];
-  await sell('POS-1', 'R-3');
-  await sell('POS-1', 'R-4');
-  expect(sent()).toEqual(['R-1', 'R-2', 'R-3', 'R-4']);
-  expect(device.statuses()).toEqual(Array(4).fill('submitted'));
-});
+test.each(['tells', 'hides'])(
+  'a device goes on behind receipts that the portal has, and that an older version sent again, while the list %s them',
+  async (how) => {
+    const restore = loseAnswer({ arrives: true });
+    const open = closeList(LATE);
+    await sell('POS-1', 'R-1', 'R-2');
+    restore();
+    if (how === 'tells') open();
+    // As that version left them once their owner had said that they weren't there.
+    await device.queue.takeBackReceipts(['R-1', 'R-2']);
+    delete stored()[KEY_SUBMITTED];
+    await sell('POS-1', 'R-3');
+    await sell('POS-1', 'R-4');
+    expect(sent()).toEqual(['R-1', 'R-2', 'R-3', 'R-4']);
+    expect(device.statuses()).toEqual(Array(4).fill('submitted'));
+  },
+);
 
 test("one receipt that another device holds keeps no other back while the portal's receipts can't be read", async () => {
   const other = await startOwnDevice(worldOfSecond(device));

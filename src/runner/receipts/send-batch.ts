@@ -16,7 +16,14 @@ import type { ReceiptItem } from './receipt-of';
 import { leftOut, listedAmong } from './receipt-states';
 import { recordBatch, settleUpload } from './sent-batches';
 import { takeReceipts } from './sent-elsewhere';
-import { blamesReceipts, isChainRefused, outcomeOf, submitReceiptBulk, type UploadOutcome } from './upload';
+import {
+  blamesReceipts,
+  isChainRefused,
+  namesKnown,
+  outcomeOf,
+  submitReceiptBulk,
+  type UploadOutcome,
+} from './upload';
 
 export interface Sender {
   run: Run;
@@ -69,7 +76,7 @@ export async function sendBatch(
     await setRun({ phase: 'submitting', code: '', text, done: count, total });
     const { answer, outcome } = await upload(sender, batch);
     if (outcome === 'unclear') throw await stop([], failureOf(answer));
-    const left = batch === whole && isRefused(answer) ? await withoutKnown(sender, batch) : items;
+    const left = isRefused(answer) ? await withoutKnown(sender, batch, answer, batch === whole) : items;
     if (outcome === 'taken') {
       const rejected = leftOut(answer).size;
       count += items.length - rejected;
@@ -114,20 +121,24 @@ async function upload(
 }
 
 /**
- * The portal may have had some of them before, when their answer was lost: these are settled, and the device goes on
+ * The portal may have had some of them before, of which this device has no record: these are settled, and it goes on
  * behind them. Gives the others.
  */
-async function withoutKnown({ run, chainKey }: Sender, { receipts }: ReceiptBatch): Promise<ReceiptItem[]> {
-  const listed = await listedAmong(
-    run.tabId,
-    receipts.map(({ uuid }) => uuid),
-  );
-  const known = receipts.filter(({ uuid }) => listed.has(uuid));
+async function withoutKnown(
+  { run, chainKey }: Sender,
+  { receipts }: ReceiptBatch,
+  answer: PortalResult,
+  mayBeListed: boolean,
+): Promise<ReceiptItem[]> {
+  const uuids = receipts.map(({ uuid }) => uuid);
+  const listed = mayBeListed ? await listedAmong(run.tabId, uuids) : new Set();
+  const isKnown = ({ uuid }: { uuid: string }) => listed.has(uuid) || namesKnown(answer, [uuid]);
+  const known = receipts.filter(isKnown);
   if (known.length > 0) {
     await continueBehind(chainKey, known.at(-1)!.uuid);
     await takeReceipts(run, known);
   }
-  return receipts.filter(({ uuid }) => !listed.has(uuid)).map(({ item }) => item);
+  return receipts.filter((one) => !isKnown(one)).map(({ item }) => item);
 }
 
 /** The portal may want the last valid receipt to be named; by now it tells which that is. */
