@@ -106,6 +106,20 @@ describe('the ledger', () => {
     expect(mergedLedger(read.slice(1), written).twins.filter(({ isOpen }) => isOpen)).toHaveLength(1);
   });
 
+  it('asks about the document of the same supplier before that of another with its number', () => {
+    const bought = { direction: 'purchase', internalId: '77', dateIssued: '2025-03-10' } as const;
+    const written = normalizeManualDocument({
+      ...{ ...bought, id: 'man-1', counterpartyRin: '123456789', unitPrice: 1000 },
+    });
+    const read = ['204118736', '123456789'].map((counterpartyRin, index) =>
+      ledgerDocument({
+        ...{ ...bought, uuid: `A${index}`, counterpartyRin },
+        ...{ netAmount: index ? 999 : 1000, vatAmount: index ? 139.86 : 140 },
+      }),
+    );
+    expect(mergedLedger(read, [written]).twins).toMatchObject([{ portal: { uuid: 'A1' }, isOpen: true }]);
+  });
+
   it("takes the VAT off of a supplier without a number only where the owner's hand has ticked it", () => {
     const bought = { id: 'man-1', direction: 'purchase', internalId: '1', unitPrice: 1000 };
     const isTakenOff = (stored: LedgerDocument) => mergeLedgerDocs([], [stored])[0]!.vatDeductible;

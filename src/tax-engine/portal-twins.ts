@@ -34,10 +34,11 @@ export interface PortalTwin {
  * signing, or if number, party, total and day agree; where only some of these do, he is asked.
  */
 export function portalTwins(
-  portalDocs: readonly LedgerDocument[],
+  allOfPortal: readonly LedgerDocument[],
   ownDocs: readonly LedgerDocument[],
 ): PortalTwin[] {
   if (!ownDocs.length) return [];
+  const portalDocs = withSomeMark(allOfPortal, ownDocs);
   const byUuid = new Map(portalDocs.map((doc) => [doc.uuid, doc]));
   const byNumber = groupBy(portalDocs, numberKey);
   const withNumberOf = (own: LedgerDocument) => (numberOf(own) && byNumber.get(numberKey(own))) || [];
@@ -53,11 +54,16 @@ export function portalTwins(
   // A document of the portal stands for one own one at most, unless they share its number: equal sales are common.
   const taken = new Set([...found.values()].map(({ portal }) => portal));
   const counted = portalDocs.filter(({ status }) => status === 'valid');
-  const byTotal = groupBy(counted, (doc) => totalKey(doc, doc.totalAmount));
+  const byTotal = groupBy(
+    counted,
+    ({ direction, totalAmount }) => `${direction}|${Math.floor(numeric(totalAmount))}`,
+  );
   const ask = (candidatesFor: (own: LedgerDocument) => readonly LedgerDocument[]) => {
     for (const own of ownDocs) {
       if (own.status !== 'valid' || found.get(own)?.isOne || found.get(own)?.isOpen) continue;
-      const candidates = candidatesFor(own).filter((portal) => isSameKind(own, portal));
+      const candidates = candidatesFor(own)
+        .filter((portal) => isSameKind(own, portal) && isSinceSigning(own, portal))
+        .sort((a, b) => likeness(own, b) - likeness(own, a));
       const open = candidates.find((portal) => !isOther(own, portal));
       const portal = open ?? candidates[0];
       if (!portal) continue;
@@ -74,10 +80,8 @@ export function portalTwins(
     ),
   );
   ask((own) =>
-    [-ROUNDING, ROUNDING]
-      .map((difference) => totalKey(own, numeric(own.totalAmount) + difference))
-      .filter((key, index, keys) => keys.indexOf(key) === index)
-      .flatMap((key) => byTotal.get(key) ?? [])
+    poundsNear(own.totalAmount)
+      .flatMap((pounds) => byTotal.get(`${own.direction}|${pounds}`) ?? [])
       .filter(
         (portal) =>
           (!taken.has(portal) || isOther(own, portal)) &&
@@ -87,6 +91,27 @@ export function portalTwins(
       ),
   );
   return [...found.values()];
+}
+
+/** Of many thousands those few that any of the own documents can be. */
+function withSomeMark(portalDocs: readonly LedgerDocument[], ownDocs: readonly LedgerDocument[]) {
+  const numbers = new Set(ownDocs.map(numberOf));
+  const totals = new Set(ownDocs.flatMap(({ totalAmount }) => poundsNear(totalAmount)));
+  const uuids = new Set(ownDocs.map(({ portalUuid }) => portalUuid));
+  return portalDocs.filter(
+    (doc) =>
+      numbers.has(numberOf(doc)) || totals.has(Math.floor(numeric(doc.totalAmount))) || uuids.has(doc.uuid),
+  );
+}
+
+/** The whole pounds of all totals that differ by the rounding alone. */
+function poundsNear(total: unknown): number[] {
+  return [...new Set([-ROUNDING, ROUNDING].map((difference) => Math.floor(numeric(total) + difference)))];
+}
+
+/** Suppliers number alike, so the number alone may lead to another one's. */
+function likeness(own: LedgerDocument, portal: LedgerDocument): number {
+  return (isSameParty(own, portal) ? 2 : 0) + (isSameTotal(own, portal) ? 1 : 0);
 }
 
 /** The owner said that they are two. */
@@ -103,15 +128,17 @@ function byWeight(a: LedgerDocument, b: LedgerDocument): number {
 
 const numberOf = ({ internalId }: LedgerDocument) => trimmed(internalId).slice(0, NUMBER_LENGTH);
 const numberKey = (doc: LedgerDocument) => `${doc.direction}|${numberOf(doc)}`;
-const totalKey = ({ direction }: LedgerDocument, total: unknown) =>
-  `${direction}|${Math.floor(numeric(total))}`;
 
 /** A number may have been used before, so only documents from the signing on are taken; the day before allows for zones. */
+function isSinceSigning({ signingRequestedAt }: LedgerDocument, portal: LedgerDocument): boolean {
+  const sentAt = numeric(signingRequestedAt);
+  return !sentAt || asText(portal.dateIssued).slice(0, 10) >= utcDate(timeOr(new Date(sentAt - DAY_MS)));
+}
+
 function cameBack(own: LedgerDocument, portal: LedgerDocument): boolean {
-  const earliest = utcDate(timeOr(new Date(numeric(own.signingRequestedAt) - DAY_MS)));
   // The owner may have made an e-receipt of the invoice on its way there.
   const isKind = portal.kind === own.kind || (isSameKind(own, portal) && isSameTotal(own, portal));
-  return isKind && asText(portal.dateIssued).slice(0, 10) >= earliest;
+  return isKind && isSinceSigning(own, portal);
 }
 
 /** Of one number already. */
