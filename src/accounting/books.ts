@@ -30,6 +30,9 @@ export interface Books {
   /** When the portal's documents were last read; 0 for never. */
   syncedAt: number;
   readings: MonthReadings;
+  /** When each month was last asked for, and from which day on all e-receipts are here, where the portal gives the latest alone. */
+  attempts: MonthReadings;
+  receiptsSince: string;
   statusSchemaVersion: number;
   /** Whether a record that has changed says something else than these books. */
   isOutdatedBy(key: string, record: unknown): boolean;
@@ -86,6 +89,8 @@ async function read(taxNumber: string, load: number, call: CallThread, first?: b
     outline: outline as Outline,
     syncedAt: stamp?.syncedAt ?? 0,
     readings: stamp?.readings ?? {},
+    attempts: stamp?.attempts ?? {},
+    receiptsSince: stamp?.receiptsSince ?? '',
     statusSchemaVersion: stamp?.statusSchemaVersion ?? 0,
     isOutdatedBy,
     ...questionsTo(load, call, open),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { coverageOf, unreadMonths } from './coverage';
+import { coverageOf, isOutOfReach, unreadMonths } from './coverage';
 
 const NOW = new Date('2026-08-05T09:00:00Z');
 const at = (day: string) => Date.parse(`${day}T12:00:00Z`);
@@ -77,4 +77,13 @@ test('the notice names the months that are over and were never read whole, and n
   ]);
   const written = { outline: { months: [{ ...july, ofPortal: 0 }], doubts: [] }, syncedAt: 0, readings: {} };
   expect(unreadMonths(months, written, NOW)).toEqual([]);
+});
+
+test.each([
+  ['asked for after its end', '2026-07', at('2026-08-01'), true],
+  ['not asked for since', '2026-07', at('2026-07-30'), false],
+  ['of which all receipts are here', '2026-08', at('2026-09-01'), false],
+])('of a month %s the portal gives no more: %s', (_what, month, askedAt, isSo) => {
+  const known = { attempts: { [month]: askedAt }, receiptsSince: '2026-07-12' };
+  expect(isOutOfReach(month, known)).toBe(isSo);
 });

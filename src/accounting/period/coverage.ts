@@ -36,6 +36,14 @@ function isRead(month: string, { outline, ...archive }: Known): boolean {
   return isMonthRead(archive, month, ofPortal);
 }
 
+/** Whether the portal was asked for a month that was over, and gives no more of its e-receipts than are here. */
+export function isOutOfReach(
+  month: string,
+  { attempts, receiptsSince }: { attempts: MonthReadings; receiptsSince: string },
+): boolean {
+  return month <= receiptsSince.slice(0, 7) && isMonthRead({ readings: attempts, syncedAt: 0 }, month, 0);
+}
+
 function isOnlyWritten({ outline, syncedAt, readings }: Known): boolean {
   const wasRead = syncedAt > 0 || Object.keys(readings).length > 0;
   return !wasRead && outline.months.length > 0 && outline.months.every(({ ofPortal }) => ofPortal === 0);

@@ -7,10 +7,11 @@ import { announce, NOT_STORED } from '../../shared/view/status-line';
 import { enumerateMonths } from '../../tax-engine/periods';
 import { NO_NUMBER } from '../companies';
 import { joinUnnumbered } from '../joined-records';
-import { doubtsIn, unreadMonths } from '../period/coverage';
+import { doubtsIn, isOutOfReach, unreadMonths } from '../period/coverage';
 import { rangeOf, vatPeriodOf } from '../period/periods';
 import type { TabId } from '../tabs';
 import { nameOf } from './company-name';
+import { openComposer } from './composer/composer';
 import { withKeys } from './parts/keys';
 import { startPortalSync } from './sync/portal-sync';
 import type { Work } from './work';
@@ -66,13 +67,20 @@ function unnumbered({ books }: Work): TemplateResult | typeof nothing {
 }
 
 /** Figures over documents that were never fetched look like a period of nothing. */
-function unread({ books }: Work, tab: TabId, months: readonly string[]): TemplateResult | typeof nothing {
+function unread(work: Work, tab: TabId, months: readonly string[]): TemplateResult | typeof nothing {
+  const { books } = work;
   const missing = unreadMonths(months, books);
   const [first, last] = [missing[0], missing.at(-1)];
   const isEmpty = !books.outline.months.some(({ key }) => months.includes(key));
   // These offer to fetch an empty period themselves.
   if (!first || !last || (isEmpty && (tab === 'overview' || tab === 'ledger'))) return nothing;
   const spoken = first === last ? first : `${first} ← ${last}`;
+  if (missing.every((month) => isOutOfReach(month, books)))
+    return html`<div id="acc-unread">${banner({
+      tone: 'wait',
+      text: html`البوابة بتدّي آخر 1,000 إيصال بس، فإيصالات ${withKeys(spoken)} مش كلها هنا. اكتب إجمالي الباقي من البوابة في مستند يدوي قبل ما تقدّم إقرارها.`,
+      actions: html`<button type="button" class="primary" @click=${() => openComposer(work)}>+ مستند يدوي</button>`,
+    })}</div>`;
   return html`<div id="acc-unread">${banner({
     tone: 'wait',
     text: html`مستندات ${withKeys(spoken)} لم تُسحب كاملة من البوابة بعد نهاية الفترة، فقد تكون الأرقام هنا ناقصة.`,
