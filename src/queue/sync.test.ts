@@ -5,6 +5,7 @@ import type { InvoiceQueue } from '../../tests/world/account-server/invoice-queu
 import { KEY_TOKEN } from '../core/account/account-record';
 import { collectWork } from '../runner/work';
 import { usePlatform } from '../shared/platform';
+import { KEY_SUBMITTED } from '../submissions/records';
 import { invoiceQueue, useDeviceQueue } from './chosen-queue';
 import { qDecide } from './decide';
 import type { InvoiceQueue as AnyQueue } from './invoice-queue';
@@ -181,11 +182,13 @@ test('a queue on the device is read again there, and the server is not asked', a
 test('what waits stays on the table when the server lists it no more, for the owner alone, until the server has gone on with it', async () => {
   stored()[KEY_MODE] = 'auto';
   const [waiting, entered, approved] = [server.add(), server.add(), server.add({ status: 'approved' })];
+  const [own, others] = [1, 2].map(() => server.add({ status: 'submitted' }).id) as [string, string];
+  stored()[KEY_SUBMITTED] = { 'INV-0004': { state: 'submitted', at: 1, item_id: own } };
   for (let count = 0; count < 700; count++) server.add({ status: 'valid' });
-  server.tableSize = 703;
+  server.tableSize = 705;
   platform.native.onRequest = (_request, port) => port.answer({ ok: false, error: 'no token' });
   await qSync();
-  expect(Object.keys(table())).toHaveLength(603);
+  expect(Object.keys(table())).toHaveLength(605);
 
   server.tableSize = 600;
   platform.native.onRequest = signs;
@@ -195,6 +198,8 @@ test('what waits stays on the table when the server lists it no more, for the ow
     'queued_review',
     'approved',
   ]);
+
+  expect([own in table(), others in table()]).toEqual([true, false]);
 
   // Both have been entered by a colleague.
   entered.status = approved.status = 'valid';

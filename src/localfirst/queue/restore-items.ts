@@ -69,9 +69,9 @@ function restoreOf(
         // Its owner hasn't allowed it to be approved by itself, whatever he has allowed here since.
         ...(hasGoneOn && isNew && { is_restored: true as const }),
         claim_token: '',
-        western_fences: [],
         ver,
         ...(other_fence && { other_fence }),
+        ...(item.western_fences && { western_fences: [] }),
         ...(isHeld && {
           status: 'review' as const,
           problems: [...new Set([...item.problems, INVOICE_NUMBER_IN_USE])],

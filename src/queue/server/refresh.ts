@@ -1,9 +1,11 @@
 import { KEY_TOKEN } from '../../core/account/account-record';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
+import { KEY_SUBMITTED } from '../../submissions/records';
 import type { RefreshReply } from '../invoice-queue';
 import { changeItems, type ItemTable, inQueueTurn, pruneItems, queueItems } from '../items-store';
 import { getMode } from '../mode';
 import { KEY_Q_CURSOR, KEY_Q_NOTIFIED, KEY_Q_SYNC, type QueueItem } from '../records';
+import { enteredItems } from '../status';
 import { compactItem } from './compact-item';
 import { type AskErp, erpCall } from './erp-call';
 import { readFeed } from './feed';
@@ -62,6 +64,7 @@ async function takeIn(
   token: string,
 ): Promise<QueueItem[] | null> {
   const notified = (await storedRecord(KEY_Q_NOTIFIED)) ?? [];
+  const entered = enteredItems((await storedRecord(KEY_SUBMITTED)) ?? {});
   const unknown = new Map(fresh.map((item) => [item.id, item]));
   for (const id of ['', ...notified]) unknown.delete(id);
 
@@ -78,7 +81,10 @@ async function takeIn(
       const isMoved = now?.status !== then?.status || now?.legacy !== then?.legacy;
       if (item.id && !isMoved) items.set(item.id, item);
     }
-    for (const item of unlisted.values()) items.set(item.id, { ...item, unlisted: true });
+    // Whoever has submitted it hears what the portal finds.
+    for (const item of unlisted.values())
+      if (item.status === 'submitted' && !entered(item)) items.delete(item.id);
+      else items.set(item.id, { ...item, unlisted: true });
     for (const item of fresh) if (item.id && !items.has(item.id)) items.set(item.id, item);
     pruneItems(items);
     return { [KEY_Q_NOTIFIED]: [...notified, ...unknown.keys()].slice(-KEEP_NOTIFIED) };
