@@ -270,6 +270,31 @@ test('a sale that was kept in the books goes to signing later, under its own num
   expect(await page.locator('#acc-man-save-and-sign').count()).toBe(0);
 });
 
+test('a written sale that the portal may have is not signed before its owner says that they are two', async () => {
+  const sale = { counterpartyName: 'محمد', dateIssued: TODAY };
+  const doc = normalizeManualDocument({ ...sale, id: 'man-1', internalId: 'F-1', unitPrice: 1000 });
+  await browser.store({ [`quorvalen_manual_docs_${OWN}`]: [doc] });
+  await archive(browser, OWN, [
+    ledgerDocument({ ...sale, uuid: 'P-1', internalId: 'S-1', netAmount: 1000, vatAmount: 140 }),
+  ]);
+  const page = await openLedger();
+  const sign = async () => {
+    await row(page, 'F-1').click();
+    await page.getByRole('button', { name: 'تعديل المستند اليدوي' }).click();
+    await page.locator('#acc-manual-drawer[open]').waitFor();
+    await page.click('#acc-man-save-and-sign');
+  };
+  await sign();
+  await page.locator('#acc-man-err', { hasText: 'شبه المستند ده موجود على البوابة' }).waitFor();
+  expect(await queue()).toEqual([]);
+  await page.click('#acc-man-cancel');
+  await page.getByRole('button', { name: 'دول مستندين' }).click();
+  await page.getByRole('button', { name: 'هما نفس المستند' }).waitFor();
+  await sign();
+  await page.locator('#status-line', { hasText: 'F-1' }).waitFor();
+  expect(await queue()).toMatchObject([{ internal_id: 'F-1' }]);
+});
+
 test('of two pages with one document, the later says what the other has changed before it writes over it', async () => {
   const draft = { id: 'man-1', internalId: 'INV-1', counterpartyName: 'دلتا', dateIssued: TODAY };
   const doc = normalizeManualDocument({ ...draft, lines: [{ unitPrice: 100 }] });

@@ -2,7 +2,9 @@ import { beforeEach, expect, test } from 'vitest';
 import { collected } from '../../../tests/fakes/core-tax-reader';
 import type { TaxAccount } from '../../../tests/world/core-taxation/tax-account';
 import { companyOfThreeYears } from '../../../tests/world/core-taxation/three-years';
+import { prefsOf } from '../../accounting/preferences';
 import type { FilingsMap } from '../../tax-engine/filings/filing-records';
+import { withRhythm } from '../../tax-engine/vat/vat-rhythm';
 import { reconcileSapIntoFilings } from './filings';
 import { applyCalibrationToPrefs } from './preferences';
 import { normalizeSapSnapshot } from './snapshot';
@@ -59,6 +61,15 @@ test("the settings follow the returns, but for the owner's own choices", async (
     changedFields: ['vatFrequency'],
   });
   expect(applyCalibrationToPrefs(locked, calibration, { force: true }).prefs.entityType).toBe('corp_106');
+
+  // What was filed by the month stays so, and what the owner has planned, too.
+  const { prefs } = applyCalibrationToPrefs({}, calibration);
+  expect(prefs.earlierVatFrequencies).toEqual({ [calibration.vatFrequencySince]: 'monthly' });
+  const planned = withRhythm(prefsOf(prefs), 'monthly', '2026-04');
+  expect(applyCalibrationToPrefs(planned, calibration)).toMatchObject({
+    prefs: planned,
+    changedFields: expect.not.arrayContaining(['vatFrequency']),
+  });
 
   company.returns = [];
   const { calibration: without } = await position();
