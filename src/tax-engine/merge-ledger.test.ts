@@ -73,6 +73,18 @@ describe('the ledger', () => {
     expect(one.twins).toMatchObject([{ isOne: true, isOpen: false }]);
   });
 
+  it('keeps what the owner withheld from an invoice that says nothing of it', () => {
+    const bought = { direction: 'purchase', internalId: '77', dateIssued: '2025-03-10' } as const;
+    const supplier = { counterpartyRin: '123456789' };
+    const written = normalizeManualDocument({
+      ...{ ...bought, ...supplier, id: 'man-1', paymentStatus: 'paid' },
+      lines: [{ unitPrice: 1000, whtRate: 1 }],
+    });
+    const read = ledgerDocument({ ...bought, ...supplier, uuid: 'A1', netAmount: 1000, vatAmount: 140 });
+    const noted = { uuid: 'A1', whtAmount: 10, whtRate: 1, totalAmount: 1130, paidAmount: 1130 };
+    expect(mergeLedgerDocs([read], [written])).toMatchObject([noted]);
+  });
+
   it('takes a party without a tax number by its name, and asks where that says too little', () => {
     const written = (counterpartyName: string) =>
       normalizeManualDocument({

@@ -1,6 +1,6 @@
 import { groupBy } from '../shared/group-by';
 import { asText } from '../shared/text';
-import { numeric } from './cents';
+import { numeric, r2 } from './cents';
 import type { LedgerDocument, ManualDocumentDraft } from './ledger-document';
 import { isUsuallyDeductible, normalizeManualDocument } from './manual-document';
 import { type PortalTwin, portalTwins } from './portal-twins';
@@ -64,15 +64,26 @@ export function ownDocument(stored: LedgerDocument): LedgerDocument {
   return isLeftOver ? { ...doc, vatDeductible: false } : doc;
 }
 
-/** The portal's document with what the owner noted of it: its payment, and that its VAT isn't to be taken off. */
+/** The portal's document with what the owner noted of it: what was paid, withheld from it, and not to be taken off. */
 function withNotes(portal: LedgerDocument, own: LedgerDocument): LedgerDocument {
   const { kind, counterpartyRin, vatDeductible } = own;
   const isRefused = !vatDeductible && isUsuallyDeductible(kind, counterpartyRin);
-  const doc = isRefused && portal.vatDeductible ? { ...portal, vatDeductible: false } : portal;
+  const doc = {
+    ...portal,
+    ...withheldBy(own, portal),
+    vatDeductible: portal.vatDeductible && !isRefused,
+  };
   const paid = numeric(own.paidAmount);
   if (paid <= 0 || doc.paidAmount !== undefined) return doc;
   const { paymentStatus, paymentMethod, referenceNo } = own;
   // Never more than the portal's document comes to.
   const paidAmount = paymentStatus === 'paid' ? doc.totalAmount : Math.min(paid, doc.totalAmount);
   return { ...doc, paymentStatus, paidAmount, paymentMethod, referenceNo };
+}
+
+/** Tax is withheld when an invoice is paid, and few invoices say so. */
+function withheldBy(own: LedgerDocument, portal: LedgerDocument): Partial<LedgerDocument> {
+  const { whtAmount, whtRate, whtNatureCode } = own;
+  if (!(numeric(whtAmount) > 0) || numeric(portal.whtAmount) > 0 || portal.needsHydrate) return {};
+  return { whtAmount, whtRate, whtNatureCode, totalAmount: r2(portal.totalAmount - whtAmount) };
 }

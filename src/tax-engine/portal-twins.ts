@@ -54,10 +54,7 @@ export function portalTwins(
   // A document of the portal stands for one own one at most, unless they share its number: equal sales are common.
   const taken = new Set([...found.values()].map(({ portal }) => portal));
   const counted = portalDocs.filter(({ status }) => status === 'valid');
-  const byTotal = groupBy(
-    counted,
-    ({ direction, totalAmount }) => `${direction}|${Math.floor(numeric(totalAmount))}`,
-  );
+  const byTotal = groupBy(counted, (doc) => `${doc.direction}|${Math.floor(grossOf(doc))}`);
   const ask = (candidatesFor: (own: LedgerDocument) => readonly LedgerDocument[]) => {
     for (const own of ownDocs) {
       if (own.status !== 'valid' || found.get(own)?.isOne || found.get(own)?.isOpen) continue;
@@ -80,7 +77,7 @@ export function portalTwins(
     ),
   );
   ask((own) =>
-    poundsNear(own.totalAmount)
+    poundsNear(grossOf(own))
       .flatMap((pounds) => byTotal.get(`${own.direction}|${pounds}`) ?? [])
       .filter(
         (portal) =>
@@ -96,17 +93,16 @@ export function portalTwins(
 /** Of many thousands those few that any of the own documents can be. */
 function withSomeMark(portalDocs: readonly LedgerDocument[], ownDocs: readonly LedgerDocument[]) {
   const numbers = new Set(ownDocs.map(numberOf));
-  const totals = new Set(ownDocs.flatMap(({ totalAmount }) => poundsNear(totalAmount)));
+  const totals = new Set(ownDocs.flatMap((own) => poundsNear(grossOf(own))));
   const uuids = new Set(ownDocs.map(({ portalUuid }) => portalUuid));
   return portalDocs.filter(
-    (doc) =>
-      numbers.has(numberOf(doc)) || totals.has(Math.floor(numeric(doc.totalAmount))) || uuids.has(doc.uuid),
+    (doc) => numbers.has(numberOf(doc)) || totals.has(Math.floor(grossOf(doc))) || uuids.has(doc.uuid),
   );
 }
 
 /** The whole pounds of all totals that differ by the rounding alone. */
-function poundsNear(total: unknown): number[] {
-  return [...new Set([-ROUNDING, ROUNDING].map((difference) => Math.floor(numeric(total) + difference)))];
+function poundsNear(total: number): number[] {
+  return [...new Set([-ROUNDING, ROUNDING].map((difference) => Math.floor(total + difference)))];
 }
 
 /** Suppliers number alike, so the number alone may lead to another one's. */
@@ -157,8 +153,12 @@ function isSameKind(one: LedgerDocument, other: LedgerDocument): boolean {
 }
 
 function isSameTotal(one: LedgerDocument, other: LedgerDocument): boolean {
-  const total = numeric(one.totalAmount);
-  return total > 0 && Math.abs(total - numeric(other.totalAmount)) < ROUNDING;
+  return grossOf(one) > 0 && Math.abs(grossOf(one) - grossOf(other)) < ROUNDING;
+}
+
+/** Who pays often withholds tax of which the invoice says nothing. */
+function grossOf({ totalAmount, whtAmount }: LedgerDocument): number {
+  return numeric(totalAmount) + numeric(whtAmount);
 }
 
 /** Consumers have no numbers. Undefined where only one of the two names his, and the names don't tell. */
