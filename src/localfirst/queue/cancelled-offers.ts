@@ -1,7 +1,7 @@
 import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
 import { wasEntered } from './decisions';
 import type { LocalQueueItem } from './records';
-import { standsFor } from './shared-number';
+import { shareNumber, standsFor } from './shared-number';
 import { tellChange } from './source-change';
 
 /**
@@ -13,9 +13,9 @@ export function offerInCancelled(items: Map<string, LocalQueueItem>): void {
     (item) => item.problems.includes(INVOICE_NUMBER_IN_USE) && !wasEntered(item),
   );
   for (const item of waiting) {
-    const { id, internal_id, content_hash, document, source_total } = item;
+    const { id, content_hash, document, source_total } = item;
     const cancelled = [...items.values()].findLast(
-      (other) => other.internal_id === internal_id && standsFor(item, other),
+      (other) => shareNumber(item, other) && standsFor(item, other),
     );
     if (!cancelled) continue;
     const content = { id, hash: content_hash, document };

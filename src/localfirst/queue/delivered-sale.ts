@@ -10,7 +10,7 @@ import { idAnew } from './item-identity';
 import { isAnew, type KnownSales, knownSales, lastOf, sameNumber } from './known-sales';
 import { isRecallable, isSetAside } from './recall';
 import { freshItem, isCopy, isWaiting, type LocalQueueItem } from './records';
-import { isGivenUp, isOtherSale, standsFor } from './shared-number';
+import { isNumberTaken, isOtherSale, standsFor } from './shared-number';
 
 /** One invoice as its source gives it, to all that are here. */
 export interface Delivery extends Given {
@@ -47,7 +47,7 @@ export async function recognise(delivery: Delivery, known: KnownSales): Promise<
     const invoice = (await lastOf(same, items, known)) ?? same;
     return { is: 'under another id', first: same, invoice, item };
   }
-  if (!alike.every(isGivenUp)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
+  if (isNumberTaken(alike)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
   if (item.doc_kind === 'receipt' && isNote(item.document))
     item.problems = [...item.problems, NOTE_AS_RECEIPT];
   if (held)
@@ -62,8 +62,9 @@ export async function invoiceOf(
   company: Company,
 ): Promise<LocalQueueItem | undefined> {
   const items = new Map(here.map((item) => [item.id, item]));
-  const delivery = { items, raw, fresh: freshItem(raw), map: await itemMap(company) };
-  const sale = await recognise(delivery, await knownSales([raw], items, company));
+  const fresh = freshItem(raw);
+  const known = await knownSales([fresh], items, company);
+  const sale = await recognise({ items, raw, fresh, map: await itemMap(company) }, known);
   return 'invoice' in sale ? sale.invoice : undefined;
 }
 

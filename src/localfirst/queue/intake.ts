@@ -14,7 +14,7 @@ import { type KnownSales, knownSales, noteNumber, sameNumber } from './known-sal
 import { isRecallable } from './recall';
 import { freshItem, isCopy, type LocalQueueItem, type SourceNews } from './records';
 import type { PutReply } from './replies';
-import { closedFences, freeNumber, isGivenUp, isSameSale } from './shared-number';
+import { closedFences, freeNumber, isNumberTaken, isSameSale } from './shared-number';
 import { tellChange } from './source-change';
 
 /**
@@ -29,7 +29,7 @@ export async function takeIn(
 ): Promise<PutReply[]> {
   const given = raws.map(fieldsOf);
   const map = await itemMap(company);
-  const known = await knownSales(given, items, company);
+  const known = await knownSales(given.map(freshItem), items, company);
   const offering = [...items.values()].filter(({ source_change }) => source_change?.content);
   const replies: PutReply[] = [];
   for (const raw of given)
@@ -150,7 +150,7 @@ function bringBack(held: LocalQueueItem, { items, fresh }: Delivery, known: Know
   const { content_hash } = fresh;
   Object.assign(held, { status: 'review', recalled: true, content_hash });
   takeTotal(held, fresh);
-  if (!sameNumber(items, held, known).every(isGivenUp))
+  if (isNumberTaken(sameNumber(items, held, known)))
     held.problems = [...held.problems, INVOICE_NUMBER_IN_USE];
   return taken(held);
 }

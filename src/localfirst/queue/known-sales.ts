@@ -1,9 +1,9 @@
 import type { Company } from '../../company/company';
-import type { Fields } from '../../shared/records';
-import { westernDigits } from '../../shared/typed-figure';
+import { isSameNumber, westernDigits } from '../../shared/typed-figure';
 import { isCopyOver } from './copies';
-import { freshItem, type LocalQueueItem } from './records';
+import type { LocalQueueItem } from './records';
 import { type Named, settledAmong } from './settled';
+import { shareNumber } from './shared-number';
 
 type Items = ReadonlyMap<string, LocalQueueItem>;
 
@@ -16,13 +16,13 @@ export interface KnownSales {
 }
 
 export async function knownSales(
-  given: readonly Fields[],
+  given: readonly Named[],
   items: Items,
   company: Company,
 ): Promise<KnownSales> {
   const known = {
     company,
-    settled: await settledAmong(given.map(freshItem), company),
+    settled: await settledAmong(given, company),
     numbered: new Map<string, Set<string>>(),
   };
   for (const item of items.values()) noteNumber(known, item);
@@ -58,7 +58,7 @@ export async function lastOf(
 
 /** The portal never takes the number of a cancelled invoice again: under another one the sale may go anew. */
 export function isAnew({ internal_id }: LocalQueueItem, last: LocalQueueItem): boolean {
-  return last.status === 'cancelled' && last.internal_id !== internal_id;
+  return last.status === 'cancelled' && !isSameNumber(last.internal_id, internal_id);
 }
 
 /** Here or gone before, whichever digits the number stands in. */
@@ -67,15 +67,8 @@ export function sameNumber(
   fresh: LocalQueueItem,
   { settled, numbered }: KnownSales,
 ): LocalQueueItem[] {
-  const { id, doc_kind } = fresh;
-  const number = westernDigits(fresh.internal_id);
-  const named = [...(numbered.get(number) ?? [])].flatMap((one) => items.get(one) ?? []);
-  const others = named.filter(
-    (other) =>
-      westernDigits(other.internal_id) === number &&
-      [other.doc_kind, other.given_kind].includes(doc_kind) &&
-      other.id !== id,
-  );
+  const named = [...(numbered.get(westernDigits(fresh.internal_id)) ?? [])];
+  const others = named.flatMap((id) => items.get(id) ?? []).filter((other) => shareNumber(fresh, other));
   const left = settled(fresh);
   return left ? [left, ...others] : others;
 }

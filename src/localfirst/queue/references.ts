@@ -8,6 +8,7 @@ import { groupBy } from '../../shared/group-by';
 import { isRecent } from '../../shared/recent';
 import { fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
+import { westernDigits } from '../../shared/typed-figure';
 import { invoiceProblems } from '../document/invoice-problems';
 import { cameTogether } from './item-identity';
 import { lastOf } from './known-sales';
@@ -30,10 +31,10 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
     (item) => OPEN.includes(item.status) && (item.referred || referencesOf(item).length),
   );
   if (notes.length === 0) return;
-  const numbers = new Set(notes.flatMap(numbersIn));
+  const numbers = new Set(notes.flatMap(numbersIn).map(westernDigits));
   const held = groupBy(
-    all.filter(({ internal_id }) => numbers.has(internal_id)),
-    ({ internal_id }) => internal_id,
+    all.filter(({ internal_id }) => numbers.has(westernDigits(internal_id))),
+    ({ internal_id }) => westernDigits(internal_id),
   );
   const settled = await settledAmong([...numbers].flatMap(namedSales), company);
   const originals = await originalsOf(notes, items, company);
@@ -42,7 +43,10 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
     const original = number === referencesOf(note)[0] && originals.get(note);
     return original
       ? [original]
-      : [...(held.get(number) ?? []), ...namedSales(number).flatMap((sale) => settled(sale) ?? [])];
+      : [
+          ...(held.get(westernDigits(number)) ?? []),
+          ...namedSales(number).flatMap((sale) => settled(sale) ?? []),
+        ];
   };
   const onPortal = new Map(all.filter(({ uuid }) => uuid).map((item) => [item.uuid.toUpperCase(), item]));
   const sought = notes

@@ -3,11 +3,10 @@ import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
 import { contentHashOf } from '../../shared/content-hash';
 import { groupBy } from '../../shared/group-by';
 import type { KnownEntries } from '../../shared/known-entries';
-import { westernDigits } from '../../shared/typed-figure';
 import { wasEntered } from './decisions';
+import { knownSales, sameNumber } from './known-sales';
 import { type LocalQueueItem, wasRefused } from './records';
-import { settledAmong } from './settled';
-import { isGivenUp, isSameSale } from './shared-number';
+import { isGivenUp, isNumberTaken, isSameSale } from './shared-number';
 import { followSource } from './source-change';
 import { loadItems, queueTurn, saveItems } from './store';
 
@@ -43,26 +42,21 @@ function restoreOf(
     known.size > 0 && known.has(await stateHashOf(held)) && !known.has(await stateHashOf(item));
   return queueTurn(async () => {
     const queue = await loadItems(company);
-    const settled = await settledAmong(given, company);
-    const numbered = groupBy([...queue.items.values()], ({ internal_id }) => westernDigits(internal_id));
+    const here = await knownSales(given, queue.items, company);
     const hasGoneOn = !replace && queue.items.size > 0;
     for (const item of given) {
       const held = queue.items.get(item.id);
-      const left = settled(item);
-      const alike = [
-        ...(left ? [left] : []),
-        ...(numbered.get(westernDigits(item.internal_id)) ?? []),
-      ].filter((other) => other.id !== item.id && [other.doc_kind, other.given_kind].includes(item.doc_kind));
-      if (left?.id === item.id) continue;
+      if (here.settled(item)?.id === item.id) continue;
+      const alike = sameNumber(queue.items, item, here);
       if (held && !(givesWay(held, item) && (replace || hasLeft(item) || (await isLater(item, held)))))
         continue;
-      const isNumberTaken = alike.some(hasNumber);
+      const isTaken = isNumberTaken(alike);
       // The records of submissions tell of one that has left, and the run tells the other sale.
-      if (alike.some((other) => isSameSale(other, item)) || (isNumberTaken && hasLeft(item))) continue;
+      if (alike.some((other) => isSameSale(other, item)) || (isTaken && hasLeft(item))) continue;
       // Its encrypted copy has a version already. The claim is that of the device which made the snapshot.
       const ver = Math.max(item.ver, held?.ver ?? 0);
       const other_fence = item.other_fence && { ...item.other_fence, claim_token: '' };
-      const isHeld = isNumberTaken && !isGivenUp(item);
+      const isHeld = isTaken && !isGivenUp(item);
       const isNew = isHeld || item.status === 'review';
       queue.items.set(item.id, {
         ...(held ? withNews(item, held) : item),
@@ -105,8 +99,4 @@ function withNews(item: LocalQueueItem, { source_total }: LocalQueueItem): Local
   const { read_since: _, ...left } = { ...item, status: 'submitted' as const };
   followSource(left, source_total);
   return { ...left, status: item.status };
-}
-
-function hasNumber(item: LocalQueueItem): boolean {
-  return !isGivenUp(item) && !item.problems.includes(INVOICE_NUMBER_IN_USE);
 }

@@ -8,6 +8,20 @@ import { fencesOf } from './fences';
 import { cameTogether } from './item-identity';
 import { type LocalQueueItem, type NumberedFence, wasRefused } from './records';
 
+/** Two invoices or two receipts, whichever digits their number stands in; the owner may have changed the kind of one. */
+export function shareNumber(one: LocalQueueItem, other: LocalQueueItem): boolean {
+  return (
+    one.id !== other.id &&
+    isSameNumber(one.internal_id, other.internal_id) &&
+    [other.doc_kind, other.given_kind].includes(one.doc_kind)
+  );
+}
+
+/** One of these has it; the others may wait for it themselves. */
+export function isNumberTaken(alike: readonly LocalQueueItem[]): boolean {
+  return alike.some((item) => !isGivenUp(item) && !item.problems.includes(INVOICE_NUMBER_IN_USE));
+}
+
 /**
  * Two of the owner's systems may number their sales alike, and neither is the other's copy. A server that moved
  * delivers the same sales once more, though, under new ids. Both invoices are complete.
@@ -73,14 +87,8 @@ export function closedFences(item: LocalQueueItem): NumberedFence[] {
 
 /** Frees the other sale that waited for a number, once the owner has rejected the one that had it. */
 export function freeNumber(items: ReadonlyMap<string, LocalQueueItem>, rejected: LocalQueueItem): void {
-  const others = [...items.values()].filter(
-    (item) =>
-      item.id !== rejected.id &&
-      isSameNumber(item.internal_id, rejected.internal_id) &&
-      item.doc_kind === rejected.doc_kind &&
-      !isGivenUp(item),
-  );
-  const [next] = others;
-  if (!next || !others.every(({ problems }) => problems.includes(INVOICE_NUMBER_IN_USE))) return;
+  const others = [...items.values()].filter((item) => shareNumber(rejected, item));
+  const next = others.find((item) => !isGivenUp(item));
+  if (!next || isNumberTaken(others)) return;
   next.problems = next.problems.filter((code) => code !== INVOICE_NUMBER_IN_USE);
 }

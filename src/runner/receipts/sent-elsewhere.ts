@@ -4,12 +4,14 @@ import { guardPortal } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { fieldsOf } from '../../shared/records';
+import { asText } from '../../shared/text';
 import { isSameNumber } from '../../shared/typed-figure';
+import type { Likeness } from '../../submissions/records';
 import { putSubmissions } from '../../submissions/submitted';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import type { Run } from '../cycle/portal-login';
 import { NUMBER_TAKEN } from '../entering/refusal-text';
-import { areFarApart } from '../portal/likeness';
+import { areDifferent } from '../portal/likeness';
 import { portalText } from './portal-text';
 import { type ReceiptItem, receiptTotal } from './receipt-of';
 import { numberOf } from './sent-batches';
@@ -36,10 +38,9 @@ export async function takeSentReceipts(
     const { id } = item;
     const number = portalText(numberOf(item)).trim();
     const copies = listed.filter((one) => isSameNumber(one.internalId, number) && isStanding(one));
-    const { dateTimeIssued } = fieldsOf(item.document);
+    const sold = soldFor(receiptTotal(item), fieldsOf(item.document).dateTimeIssued);
     const own = copies.find(
-      ({ totalAmount, dateIssued }) =>
-        Math.abs(totalAmount - receiptTotal(item)) < 0.015 && !areFarApart(dateIssued, dateTimeIssued),
+      ({ totalAmount, dateIssued }) => !areDifferent(soldFor(totalAmount, dateIssued), sold),
     );
     if (own) found.push({ item, uuid: own.uuid });
     // An invoice may have the number of any receipt.
@@ -49,6 +50,11 @@ export async function takeSentReceipts(
   }
   if (found.length) await takeReceipts({ queue, taxRin }, found);
   return open;
+}
+
+/** The portal's list names no buyers of receipts. */
+function soldFor(total: number, issuedAt: unknown): Likeness {
+  return { kind: '', buyerId: '', buyer: '', total, issuedAt: asText(issuedAt) };
 }
 
 /** Whether another device has sent the sale of an invoice as an e-receipt, which then settles it here. */
