@@ -1,4 +1,5 @@
-import type { Company } from '../../company/company';
+import { type Company, companyOf } from '../../company/company';
+import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/account-record';
 import { sortItems } from '../../queue/item';
 import { storedTable } from '../../queue/items-store';
 import { KEY_LEFT_BEHIND, type LeftBehind, type QueueItem, type QueueStatus } from '../../queue/records';
@@ -39,7 +40,7 @@ export async function nameLeftHere(company: Company): Promise<void> {
 }
 
 /** The same of the account server's, while the table still shows them. */
-export async function nameLeftOnServer(company: Company): Promise<void> {
+export async function nameLeftOnServer(account: AccountRecord): Promise<void> {
   const entered = enteredItems((await storedRecord(KEY_SUBMITTED)) ?? {});
   const isEntered = (item: QueueItem) => {
     const { state, final } = entered(item) ?? {};
@@ -47,8 +48,10 @@ export async function nameLeftOnServer(company: Company): Promise<void> {
   };
   const isLeft = (item: QueueItem) =>
     isServerId(item.id) && WAITING_THERE.includes(item.status) && !isEntered(item);
-  const left = sortItems(await storedTable()).filter(isLeft);
-  if (left.length > 0) await store({ company_id: company.id, isOnServer: true }, left);
+  // One that is on its way to the server's queue only ends here what it has begun.
+  const table = isCustomerLocalAccount(account) ? await storedTable() : {};
+  const left = sortItems(table).filter(isLeft);
+  if (left.length > 0) await store({ company_id: companyOf(account).id, isOnServer: true }, left);
   else if (!(await storedRecord(KEY_LEFT_BEHIND))?.isOnServer)
     await storageRemove(localArea(), [KEY_LEFT_BEHIND]);
 }

@@ -26,7 +26,7 @@ export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<
   if (isCustomerLocalAccount(account)) quietly(ensureConnectPollAlarm);
   const adapter = await localAdapterOf(account);
   if (adapter) {
-    await nameLeftOnServer(company);
+    await nameLeftOnServer(account);
     // The table may still be that of the account that was linked before.
     return adapter.show();
   }
