@@ -3,6 +3,7 @@ import { recall } from '../portal/calls/one-time-call';
 import { loggedInTab } from '../portal/calls/portal-tabs';
 import { invoiceQueue } from '../queue/chosen-queue';
 import type { InvoiceQueue } from '../queue/invoice-queue';
+import { LISTED_TWICE } from '../queue/status';
 import type { Failure, Incoming } from '../shared/messages';
 import { asText } from '../shared/text';
 import { changeSubmissions, isOwned, loadSubmitted, type Submission } from '../submissions/submitted';
@@ -21,7 +22,13 @@ const PROBLEM = 'NEEDS_ATTENTION';
  * submitted, or it is entered again.
  */
 export async function settleAttention(message: Incoming<'q-attention'>): Promise<{ ok: true } | Failure> {
-  const lost = (await loadSubmitted()).filter(({ record }) => record.problem === PROBLEM);
+  const submissions = await loadSubmitted();
+  const twice = submissions.filter(
+    ({ record }) => record.item_id === message.id && record.problem === LISTED_TWICE,
+  );
+  // He has given back the second copy with a credit note.
+  if (twice.length > 0) return changeSubmissions(twice, { problem: undefined }).then(() => ({ ok: true }));
+  const lost = submissions.filter(({ record }) => record.problem === PROBLEM);
   const asked = lost.find(({ record }) => record.item_id === message.id);
   const queue = await invoiceQueue();
   const isFound = message.found === true;

@@ -3,9 +3,10 @@ import type { PortalResult } from '../portal/calls/answers';
 import { PORTAL_PATHS, portalPath } from '../portal/calls/paths';
 import { portalFetch } from '../portal/calls/portal-call';
 import { invoiceQueue } from '../queue/chosen-queue';
+import { LISTED_TWICE } from '../queue/status';
 import type { Failure, Incoming } from '../shared/messages';
 import { asText, cut } from '../shared/text';
-import { changeSubmissions, loadSubmitted } from '../submissions/submitted';
+import { changeSubmissions, loadSubmitted, type Submission } from '../submissions/submitted';
 import type { CancelReply } from './messages';
 import { readPortalDocDetailsInfo } from './verdicts/invalid-reasons';
 
@@ -21,9 +22,11 @@ export async function cancelQueueItem(message: Incoming<'q-cancel'>): Promise<Ca
   const refusal = await cancelPortalDocument(await ensurePortalTab('manual'), uuid, reason);
   if (refusal) return refusal;
   // Its first copy stands.
-  const twice = (await loadSubmitted()).filter(({ record }) => record.duplicate?.duplicate_uuid === uuid);
+  const isTwin = ({ record: { problem, duplicate } }: Submission) =>
+    problem === LISTED_TWICE && duplicate?.duplicate_uuid === uuid;
+  const twice = (await loadSubmitted()).filter(isTwin);
   if (twice.length > 0) {
-    await changeSubmissions(twice, { problem: undefined, duplicate: undefined });
+    await changeSubmissions(twice, { problem: undefined });
     return { ok: true, uuid, status: 'cancelled' };
   }
   const error = await queue.reportCancelled({ id: asText(message.id), uuid }, reason);

@@ -6,6 +6,7 @@ import { pastDocuments } from '../../../tests/world/tax-portal/gateway/archived-
 import { sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
 import { qSync } from '../../queue/sync';
 import { queueTable } from '../../queue/table';
+import { settleAttention } from '../../runner/attention';
 import { cancelQueueItem } from '../../runner/cancel';
 import { usePlatform } from '../../shared/platform';
 import { putSubmissions } from '../../submissions/submitted';
@@ -13,9 +14,9 @@ import { runPortalArchiveSync } from './run-sync';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
 
-test.each(['here', 'on the portal'])(
-  'an invoice that went again, and whose first copy is listed late, is told until that is cancelled %s',
-  async (where) => {
+test.each(['cancelled here', 'cancelled on the portal', 'given back'])(
+  'an invoice that went again, and whose first copy is listed late, is told until that is %s',
+  async (end) => {
     vi.stubGlobal('indexedDB', new IDBFactory());
     const world = fakeRunWorld();
     usePlatform(world.platform);
@@ -38,9 +39,10 @@ test.each(['here', 'on the portal'])(
     past.all.push(twin);
     expect(await read()).toMatchObject({ isTwice: true, cancellable: twin.uuid });
     expect(Object.keys(world.platform.notifications.shown)).toEqual([`qv-twice-${twin.uuid}`]);
-    if (where === 'here')
+    if (end === 'cancelled here')
       expect(await cancelQueueItem({ id, uuid: twin.uuid, confirmed: true })).toMatchObject({ ok: true });
-    twin.status = 'Cancelled';
+    if (end === 'given back') expect(await settleAttention({ id, found: true })).toEqual({ ok: true });
+    else twin.status = 'Cancelled';
     expect(await read()).toMatchObject({ isTwice: false, cancellable: uuid, label: { key: 'valid' } });
   },
 );

@@ -19,13 +19,14 @@ export async function tellTwins(docs: readonly LedgerDocument[]): Promise<void> 
     if (!own) continue;
     const copies = counts(own) ? (alike.get(keysOf(own).signature) ?? []) : [];
     const twin = copies.find((copy) => copy !== own && copy.counterpartyRin === own.counterpartyRin);
-    if (twin && !problem) {
+    // Once it was cancelled or given back, it is no news.
+    if (twin && !problem && duplicate?.duplicate_uuid !== twin.uuid) {
       const found = { existing_uuid: uuid, duplicate_uuid: twin.uuid };
       await changeSubmissions([one], { problem: LISTED_TWICE, duplicate: found });
       const text = formatPortalDuplicateText(one.internalId, uuid, twin.uuid);
       await notifyOnce(`qv-twice-${twin.uuid}`, 'فاتورة مكررة على بوابة الفاتورة الإلكترونية', text);
     } else if (!twin && problem === LISTED_TWICE && byUuid.has(uuidOf({ uuid: duplicate!.duplicate_uuid })))
-      await changeSubmissions([one], { problem: undefined, duplicate: undefined });
+      await changeSubmissions([one], { problem: undefined });
   }
 }
 

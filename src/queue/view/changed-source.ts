@@ -19,7 +19,7 @@ export function changedSource(
   const isCreditable = cancellable !== '' && item.doc_kind !== 'receipt' && !isNote(item.document);
   const buttons: [text: string, act: () => void, offered: boolean][] = [
     ['إشعار دائن', () => actions.credit(item), isCreditable],
-    ['إلغاء على البوابة', () => queue.askToCancel(item.id), cancellable !== ''],
+    ['إلغاء على البوابة', () => queue.askToCancel(cancellable), cancellable !== ''],
     ['انسخها كجديدة', () => actions.copy(item), isCancelled],
     ['تمام، شفتها', () => void queue.seeChange(item.id), true],
   ];

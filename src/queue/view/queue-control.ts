@@ -28,7 +28,7 @@ const CANCEL_REASON = 'إلغاء بطلب المستخدم';
 export class QueueControl {
   records: QueueRecords = {};
   filter: FilterKey = 'all';
-  /** The invoice whose cancellation on the portal waits for its second press. */
+  /** The portal's id of the document whose cancellation waits for its second press. */
   cancelling = '';
   /** The invoice that the owner looks for on the portal, and whether its id there is asked for. */
   lookedFor = '';
@@ -106,8 +106,8 @@ export class QueueControl {
     this.paint();
   }
 
-  askToCancel(id: string): void {
-    this.cancelling = this.cancelling === id ? '' : id;
+  askToCancel(uuid: string): void {
+    this.cancelling = this.cancelling === uuid ? '' : uuid;
     this.paint();
   }
 

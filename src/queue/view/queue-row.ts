@@ -58,7 +58,7 @@ export function queueRow(row: QueueRow, queue: QueueControl, actions: RowActions
     </tr>
     ${open ? html`<tr class="under"><td colspan=${COLUMNS}>${invoiceDetail(item)}</td></tr>` : nothing}
     ${item.source_change ? html`<tr class="under"><td colspan=${COLUMNS}>${changedSource(row, item.source_change, queue, actions)}</td></tr>` : nothing}
-    ${queue.cancelling === item.id && row.cancellable ? cancelRow(row, queue) : nothing}
+    ${row.cancellable && queue.cancelling === row.cancellable ? cancelRow(row, queue) : nothing}
     ${queue.lookedFor === item.id && row.isLost ? lostRow(row, number, queue) : nothing}`;
 }
 
@@ -72,7 +72,11 @@ function checkbox(item: QueueItem, number: string, queue: QueueControl): Templat
 }
 
 /** What brings the invoice on, where something does; where the portal told a reason, its correction first. */
-function remedy({ item, label, isLost, isTwice }: QueueRow, queue: QueueControl, actions: RowActions) {
+function remedy(
+  { item, label, isLost, isTwice, cancellable }: QueueRow,
+  queue: QueueControl,
+  actions: RowActions,
+) {
   if (label.key === 'needs-map')
     return html`<button type="button" class="small" @click=${() => actions.mapCodes(item)}>اربط الكود</button>`;
   if (isLost)
@@ -83,7 +87,7 @@ function remedy({ item, label, isLost, isTwice }: QueueRow, queue: QueueControl,
       @click=${() => queue.lookFor(item.id)}
     >راجعها</button>`;
   if (isTwice)
-    return html`<button type="button" class="small" @click=${() => queue.askToCancel(item.id)}>الغي التانية</button>`;
+    return html`<button type="button" class="small" @click=${() => queue.askToCancel(cancellable)}>الغي التانية</button>`;
   if (isMendedByEditing(item))
     return html`<button type="button" class="small" @click=${() => actions.edit(item)}>صلّحها</button>`;
   if (needsNewNumber(item) && actions.takesInvoices())
@@ -127,7 +131,7 @@ function rowMenu(row: QueueRow, number: string, queue: QueueControl, actions: Ro
     ['PDF', () => actions.print(item)],
     ['واتساب', () => actions.share(item)],
     ['رفض', () => void queue.reject([item.id]), canSelect(item) && !isUnderWay(row)],
-    ['إلغاء على البوابة', () => queue.askToCancel(item.id), cancellable],
+    ['إلغاء على البوابة', () => queue.askToCancel(cancellable), cancellable],
   ];
   return menu({
     id: menuId(item),
@@ -160,7 +164,7 @@ function cancelRow({ item, cancellable, isTwice }: QueueRow, queue: QueueControl
     keepFocus(document.getElementById(`${menuId(item)}-open`));
   };
   const goBack = () => {
-    queue.askToCancel(item.id);
+    queue.askToCancel(cancellable);
     keepFocus(document.getElementById(`${menuId(item)}-open`));
   };
   return html`<tr class="under">
@@ -171,7 +175,7 @@ function cancelRow({ item, cancellable, isTwice }: QueueRow, queue: QueueControl
         @keydown=${({ key }: KeyboardEvent) => key === 'Escape' && goBack()}
       >
         <p>
-          ${isTwice ? 'النسخة التانية من الفاتورة' : 'الفاتورة'} <bdi>${item.internal_id || NOTHING}</bdi> هتتلغي على البوابة نفسها، وهتظهر ملغية عند العميل كمان.
+          ${isTwice ? 'النسخة التانية من الفاتورة' : 'الفاتورة'} <bdi>${item.internal_id || NOTHING}</bdi> هتتلغي على البوابة نفسها، وهتظهر ملغية عند العميل كمان.${isTwice ? ' لو وقت الإلغاء فات، اعمل لها إشعار خصم.' : ''}
         </p>
         <input
           name="reason"
@@ -182,6 +186,7 @@ function cancelRow({ item, cancellable, isTwice }: QueueRow, queue: QueueControl
           ${ref(focusOnce)}
         />
         <button class="danger" ?disabled=${queue.busy}>تأكيد الإلغاء</button>
+        ${isTwice ? html`<button type="button" ?disabled=${queue.busy} @click=${() => void queue.settle(item.id, true)}>عملت لها إشعار خصم</button>` : nothing}
         <button type="button" @click=${goBack}>رجوع</button>
       </form>
     </td>
