@@ -217,11 +217,15 @@ test('who logs out has his last snapshot on the server, or stays linked; and nob
   await work(browser, page);
   const { accountServer } = world;
   accountServer.override('vault-backup.php', { status: 500, body: 'broken' });
-  const logOut = async () => {
-    if (!(await page.locator('#account-unlink').isVisible())) await page.locator('#acct-chip').click();
-    await page.getByRole('button', { name: 'تسجيل الخروج وحفظ النسخة' }).click();
-  };
-  await logOut();
+  const button = page.getByRole('button', { name: 'تسجيل الخروج وحفظ النسخة' });
+  await browser.store({ quorvalen_card_saved: true });
+  await page.locator('#acct-chip').click();
+  await button.hover();
+  await page.mouse.down();
+  // The first snapshot is made as he presses, and the menu advises him to save his card.
+  await browser.store({ quorvalen_card_saved: false, quorvalen_auto_backup_meta: { lastBackupAt: 1 } });
+  await page.locator('#account-card').waitFor();
+  await page.mouse.up();
   await page.getByText('لم يتم تسجيل الخروج').waitFor();
   expect(await browser.stored()).toMatchObject({
     quorvalen_account: { linked: true },
@@ -229,7 +233,7 @@ test('who logs out has his last snapshot on the server, or stays linked; and nob
   });
 
   accountServer.override('vault-backup.php', null);
-  await logOut();
+  await button.click();
   await page.getByText('اربط كورفالين بحسابك').waitFor();
   expect(await browser.stored()).not.toHaveProperty('quorvalen_sync_token');
   expect(snapshots()[0]).toMatchObject({

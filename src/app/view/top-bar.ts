@@ -57,7 +57,7 @@ const SEARCH = html`<button type="button" id="qvn-topbar-cmdk" aria-label="بح�
 /** The support desk's own view fills it. */
 const SUPPORT = html`<div id="fb-entry"></div>`;
 
-/** Who logs out may come back on another computer. */
+/** Who logs out may come back on another computer. It stands last: the button must not move away from who presses it. */
 const SAVE_CARD = html`<p class="note" data-tone="wait">${CARD_ADVICE}</p>
   <button type="button" id="account-card" @click=${() => quietly(async () => pageNeighbours.backup?.downloadCard())}>
     ${CARD_BUTTON}
@@ -78,7 +78,6 @@ function accountBlock(
         <span class="sr-only">الحساب</span>
         <bdi id="acct-mail">${maskEmail(email)}</bdi>${icon('chevron')}`,
       items: html`<p id="account-linked">${icon('lock')} مربوط بحساب Google (<bdi>${email}</bdi>)</p>
-        ${advice}
         <button type="button" id="account-unlink" ?disabled=${state.busy} @click=${startUnlink}>
           تسجيل الخروج وحفظ النسخة
         </button>
@@ -88,7 +87,8 @@ function accountBlock(
           data-tone=${state.tone ?? nothing}
           role="status"
           ?hidden=${!state.text}
-        >${state.text}</p>`,
+        >${state.text}</p>
+        ${advice}`,
     })}
   </div>`;
 }
