@@ -34,7 +34,7 @@ export async function openBrowser({
   cpSync(process.env.QUORVALEN_EXTENSION ?? 'dist', extension, { recursive: true });
   if (manifest) changeManifest(extension, manifest);
 
-  turnOnDeveloperMode(profile);
+  prepareProfile(profile);
 
   const world = shared ?? (await World.start(join(folder, 'world')));
   world.signingApp.offerTo(profile);
@@ -203,11 +203,14 @@ function contentOf(file: string): Buffer {
   }
 }
 
-/** Without it the browser leaves an unpacked extension off once that has reloaded itself. */
-function turnOnDeveloperMode(profile: string): void {
-  const preferences = { extensions: { ui: { developer_mode: true } } };
+function prepareProfile(profile: string): void {
   mkdirSync(join(profile, 'Default'), { recursive: true });
+  // Without it the browser leaves an unpacked extension off once that has reloaded itself.
+  const preferences = { extensions: { ui: { developer_mode: true } } };
   writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(preferences));
+  // It would draw the lists of its address bar ahead, which keeps a core busy for seconds in every test.
+  const off = ['webui-omnibox-popup@2', 'webui-omnibox-aim-popup@2'];
+  writeFileSync(join(profile, 'Local State'), JSON.stringify({ browser: { enabled_labs_experiments: off } }));
 }
 
 function changeManifest(extension: string, changes: Partial<chrome.runtime.ManifestV3>): void {
