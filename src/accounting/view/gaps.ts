@@ -34,67 +34,86 @@ function monthsOnShow({ periods, books }: Work): string[] {
   return isAll ? months.filter((month) => month >= first) : months;
 }
 
-/** What the figures of a tab lack or may count twice, the same for all tabs, each with the button that settles it. */
+/** What the figures of a tab lack or may count twice, with the button that settles it. */
+interface Gap {
+  id: string;
+  text: unknown;
+  button: string;
+  settle(): unknown;
+}
+
+/** The same for all tabs; the first is to be settled first. */
 export function gapsIn(work: Work, tab: TabId): TemplateResult | typeof nothing {
   const months = MONTHS[tab]?.(work) ?? [];
-  return months.length
-    ? html`${unnumbered(work)}${unread(work, tab, months)}${doubts(work, tab, months)}`
-    : nothing;
+  if (!months.length) return nothing;
+  const gaps = [begunBooks(work), unread(work, tab, months), doubts(work, tab, months)].filter(
+    (gap) => gap !== null,
+  );
+  return html`${gaps.map(
+    ({ id, text, button, settle }, index) =>
+      html`<div id=${id}>${banner({
+        ...{ tone: 'wait', text },
+        actions: html`<button type="button" class=${index ? nothing : 'primary'} @click=${settle}>${button}</button>`,
+      })}</div>`,
+  )}`;
 }
 
 /**
  * Who writes before he connects has no number yet, and the portal's documents then open books of their own. Of several
  * companies nobody knows whose the first ones are.
  */
-function unnumbered({ books }: Work): TemplateResult | typeof nothing {
-  const { company, companies } = books;
+function begunBooks({ books: { company, companies } }: Work): Gap | null {
   const isBegun = companies.some(({ rin }) => rin === NO_NUMBER);
-  if (!isBegun || companies.length !== 2 || company.rin === NO_NUMBER) return nothing;
-  const join = async () => {
-    try {
-      await joinUnnumbered(company.rin);
-    } catch {
-      return announce(NOT_STORED, 'bad');
-    }
-    quietly(() => pageNeighbours.backup?.scheduleActionGroupBackup('ضم الدفاتر المكتوبة قبل الربط'));
-    await reloadBooks();
-  };
-  return html`<div id="acc-begun-books">${banner({
-    tone: 'wait',
+  if (!isBegun || companies.length !== 2 || company.rin === NO_NUMBER) return null;
+  return {
+    id: 'acc-begun-books',
     text: html`عندك دفاتر كتبتها قبل ما نعرف رقمك الضريبي، ومش محسوبة هنا. لو هي بتاعة <bdi>${nameOf(company)}</bdi> ضمّها.`,
-    actions: html`<button type="button" class="primary" @click=${join}>ضم الدفاتر دي هنا</button>`,
-  })}</div>`;
+    button: 'ضم الدفاتر دي هنا',
+    async settle() {
+      try {
+        await joinUnnumbered(company.rin);
+      } catch {
+        return announce(NOT_STORED, 'bad');
+      }
+      quietly(() => pageNeighbours.backup?.scheduleActionGroupBackup('ضم الدفاتر المكتوبة قبل الربط'));
+      await reloadBooks();
+    },
+  };
 }
 
 /** Figures over documents that were never fetched look like a period of nothing. */
-function unread(work: Work, tab: TabId, months: readonly string[]): TemplateResult | typeof nothing {
+function unread(work: Work, tab: TabId, months: readonly string[]): Gap | null {
   const { books } = work;
   const missing = unreadMonths(months, books);
   const [first, last] = [missing[0], missing.at(-1)];
   const isEmpty = !books.outline.months.some(({ key }) => months.includes(key));
   // These offer to fetch an empty period themselves.
-  if (!first || !last || (isEmpty && (tab === 'overview' || tab === 'ledger'))) return nothing;
+  if (!first || !last || (isEmpty && (tab === 'overview' || tab === 'ledger'))) return null;
   const spoken = first === last ? first : `${first} ← ${last}`;
+  const id = 'acc-unread';
   if (missing.every((month) => isOutOfReach(month, books)))
-    return html`<div id="acc-unread">${banner({
-      tone: 'wait',
+    return {
+      id,
       text: html`البوابة بتدّي آخر 1,000 إيصال بس، فإيصالات ${withKeys(spoken)} مش كلها هنا. اكتب إجمالي الباقي من البوابة في مستند يدوي قبل ما تقدّم إقرارها.`,
-      actions: html`<button type="button" class="primary" @click=${() => openComposer(work)}>+ مستند يدوي</button>`,
-    })}</div>`;
-  return html`<div id="acc-unread">${banner({
-    tone: 'wait',
+      button: '+ مستند يدوي',
+      settle: () => openComposer(work),
+    };
+  return {
+    id,
     text: html`مستندات ${withKeys(spoken)} لم تُسحب كاملة من البوابة بعد نهاية الفترة، فقد تكون الأرقام هنا ناقصة.`,
-    actions: html`<button type="button" class="primary" @click=${() => startPortalSync(first, last)}>سحب هذه الفترة من البوابة ↻</button>`,
-  })}</div>`;
+    button: 'سحب هذه الفترة من البوابة ↻',
+    settle: () => startPortalSync(first, last),
+  };
 }
 
-function doubts(work: Work, tab: TabId, months: readonly string[]): TemplateResult | typeof nothing {
+function doubts(work: Work, tab: TabId, months: readonly string[]): Gap | null {
   const count = doubtsIn(months, work.books.outline);
   // The ledger itself asks.
-  if (!count || tab === 'ledger') return nothing;
-  return html`<div id="acc-doubts">${banner({
-    tone: 'wait',
+  if (!count || tab === 'ledger') return null;
+  return {
+    id: 'acc-doubts',
     text: `مستندات كتبتها بنفسك وشبهها وصل من البوابة: ${count}. الاتنين محسوبين هنا لحد ما تقول هما نفس المستند ولا لأ.`,
-    actions: html`<button type="button" class="primary" @click=${() => work.openTab('ledger')}>مراجعتها في الدفتر ←</button>`,
-  })}</div>`;
+    button: 'مراجعتها في الدفتر ←',
+    settle: () => work.openTab('ledger'),
+  };
 }
