@@ -28,10 +28,13 @@ export async function claimed(
     await run.queue.takeBackReceipts(free.map(({ id }) => id));
     throw stopRun('error', 'LEFT_BEHIND');
   }
-  // The portal's lists may not have had them yet when another device turned out to have sent them.
+  // The portal's list may not have had these yet when another device turned out to have sent them.
   const isContested = ({ was_contested }: ReceiptItem) => was_contested === true;
-  const unsent = (await takeSentReceipts(run, free.filter(isContested)).catch(ignoreStop)) ?? [];
-  free = free.filter((item) => !isContested(item) || unsent.includes(item));
+  const contested = free.filter(isContested);
+  const unsent = await takeSentReceipts(run, contested).catch(ignoreStop);
+  // Where it can't be read now, they wait alone.
+  if (!unsent) await leaveElsewhere(run, contested);
+  free = free.filter((item) => !isContested(item) || unsent?.includes(item));
   free = await withoutInvoices(run, free, isContested);
   if (free.length === items.length) return { batch: wanted };
   const others = items.filter(({ id }) => refused.get(id)?.error === 'LEASED');
@@ -55,12 +58,18 @@ export async function lookElsewhere(
   const unsent = (await takeSentReceipts(run, items).catch(ignoreStop)) ?? [];
   const open = await withoutInvoices(run, unsent, mayBeInvoice);
   const isStuck = ({ id }: ReceiptItem) => refused.get(id)?.isStuck === true;
-  const waiting = open.filter((item) => !isStuck(item)).map(({ id }) => [id, SENT_ELSEWHERE] as const);
-  await rememberSkipped(new Map(waiting), run.queue.company);
+  await leaveElsewhere(
+    run,
+    open.filter((item) => !isStuck(item)),
+  );
   await noteSkipped(
     run,
     open.filter(isStuck).map(({ id }) => ({ id, ...refused.get(id)! })),
   );
+}
+
+function leaveElsewhere({ queue }: Run, items: readonly ReceiptItem[]): Promise<void> {
+  return rememberSkipped(new Map(items.map(({ id }) => [id, SENT_ELSEWHERE])), queue.company);
 }
 
 /**
