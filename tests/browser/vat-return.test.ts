@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { normalizeSapSnapshot } from '../../src/core-taxation/position/snapshot';
 import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
 import { normalizeManualDocument } from '../../src/tax-engine/manual-document';
 import { ledgerDocument } from '../fakes/ledger-document';
@@ -157,6 +158,17 @@ test('a purchase that was written down and came under another number counts once
   await card.getByRole('button', { name: 'هما نفس المستند' }).waitFor();
   await returnSays('280.00');
   expect(await page.locator('#acc-doubts').count()).toBe(0);
+});
+
+test('who is not registered for VAT reads that no return is asked for, and may mark one all the same', async () => {
+  const income = { group: 'annual', startDate: '2020-01-01', endDate: '', isActive: true, isEnded: false };
+  const position = { ...normalizeSapSnapshot({}), taxLiabilities: [income] };
+  await browser.store({ [`quorvalen_sap_sync_${OWN_RIN}`]: position });
+  const page = await open('vat10');
+  await page.locator('#acc-vat-filing-bar', { hasText: 'لا إقرار مطلوب' }).waitFor();
+  await page.locator('#acc-sap-audit-pill', { hasText: 'لا إقرار مطلوب' }).waitFor();
+  await page.click('#acc-vat-filing-bar button');
+  await page.locator('#acc-vat-filing-bar', { hasText: 'تم تقديم' }).waitFor();
 });
 
 test('a typed credit counts for its return alone, and a return is marked as filed', async () => {

@@ -14,6 +14,14 @@ test.each<[string, [VatRhythm, string][], string[]]>([
     ['2026-08', '2026-11', '2027-Q1', '2027-Q2'],
   ],
   [
+    'whose first return of a new rhythm came late',
+    [
+      ['quarterly', ''],
+      ['monthly', '2026-11'],
+    ],
+    ['2026-Q3', '2026-11', '2027-02', '2027-05'],
+  ],
+  [
     'that changes, and back again',
     [
       ['quarterly', '2026-10'],

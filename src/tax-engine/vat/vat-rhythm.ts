@@ -28,8 +28,12 @@ export function rhythmIn(month: string, rhythms: VatRhythms): VatRhythm {
   return changesOf(rhythms).find(([until]) => month < until)?.[1] ?? rhythms.vatFrequency;
 }
 
-/** The rhythms once another one holds from a month on, or the present one from another month; empty for always. */
-export function withRhythm(rhythms: VatRhythms, rhythm: VatRhythm, from: string): Required<VatRhythms> {
+/**
+ * The rhythms once another one holds from a month on, or the present one from another month; empty for always. A quarter
+ * is declared either whole or by the month, so it begins with the month's quarter.
+ */
+export function withRhythm(rhythms: VatRhythms, rhythm: VatRhythm, month: string): Required<VatRhythms> {
+  const from = month && monthsOfQuarter(quarterOfDate(month))[0];
   const changes = changesOf(rhythms);
   // The same rhythm again only begins with another month.
   const before =
@@ -43,8 +47,8 @@ export function withRhythm(rhythms: VatRhythms, rhythm: VatRhythm, from: string)
 }
 
 /**
- * The return that declares a month: its own, or its quarter's. A rhythm begins with a quarter. Where the first month
- * was declared by itself all the same, the others are, too: earlier versions didn't keep what had held before.
+ * The return that declares a month: its own, or its quarter's. Where a quarter's first month was declared by itself, the
+ * others are, too, whatever is set: earlier versions didn't keep what had held before.
  */
 export function vatReturnOf(
   month: string,

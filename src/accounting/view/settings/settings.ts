@@ -29,7 +29,6 @@ const RHYTHMS = choicesOf([
   ['quarterly', 'ربع سنوي (قانون 6 لسنة 2025 للمشروعات حتى 20 مليون)'],
 ]);
 
-/** A quarter is declared either whole or by the month, so a rhythm begins with one. */
 function startsOf(since: string) {
   const year = new Date().getFullYear();
   const quarters = quarterChoices([year + 1, year, year - 1].map(String)).map((quarter): [string, string] => [
