@@ -319,6 +319,19 @@ test('a full disk is told of, although nothing can be stored about it', async ()
   expect(noticeIds()).toEqual([]);
 });
 
+test('what is only to be told needs no token, and calls nobody for it', async () => {
+  const invoice = world.queue.add({ status: 'approved' });
+  const { intercept } = world.queue;
+  world.queue.intercept = async (operation) => (operation === 'result' ? { status: 500 } : undefined);
+  await runCycle('feed');
+  expect(invoice.status).toBe('signing');
+  world.queue.intercept = intercept;
+  changeToken({ ok: false })();
+  for (let count = 0; count < 2; count++) await feed();
+  expect(invoice.status).toBe('valid');
+  expect([await getRun(), noticeIds()]).toMatchObject([{ phase: 'done' }, []]);
+});
+
 test("the run's own tab, once closed, is opened again by the owner alone", async () => {
   world.queue.add({ status: 'approved' });
   const { tabs } = world.platform;

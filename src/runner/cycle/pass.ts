@@ -22,7 +22,6 @@ import { mayRun } from './may-run';
 import { ensurePortalLogin } from './portal-login';
 import { readQueue, refreshQueue } from './queue-work';
 import { sendReceipts } from './send-receipts';
-import { ensureSigner } from './signer';
 
 const ASKING_SERVER = 'بنسأل سيرفر كورفالين على الفواتير…';
 
@@ -56,7 +55,6 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     const failed = receipts.length ? await sendReceipts(run, receipts, isAll) : undefined;
     if (isAll) return;
     await maybeScanItemCodes(queue, run.tabId, trigger);
-    await ensureSigner(run.taxRin);
     await enterWork(run, work);
     if (failed) throw failed;
   } catch (failure) {

@@ -1,9 +1,11 @@
 import type { RunRecord } from '../../submissions/records';
-import { setRun } from '../../submissions/run-record';
+import { getRun, setRun } from '../../submissions/run-record';
 import { RunStop } from '../../submissions/stop';
 import { isOwned, loadSubmitted } from '../../submissions/submitted';
 import { touchLock } from '../cycle/lock';
 import type { Run } from '../cycle/portal-login';
+import { readQueue } from '../cycle/queue-work';
+import { ensureSigner } from '../cycle/signer';
 import { openLists } from '../portal/copies';
 import { pollStatuses } from '../verdicts/poll-statuses';
 import type { Work } from '../work';
@@ -24,7 +26,7 @@ const ENTERING: RunRecord = {
 const RUN_MAX_BATCHES = 10;
 const RUN_POLL_TRIES = 6;
 
-/** The work of a run whose login and token are ready: first what earlier runs left open, then batch by batch. */
+/** The work of a run that is logged in: first what earlier runs left open, then batch by batch. */
 export async function enterWork(entering: Run, work: Work): Promise<void> {
   const total = work.candidates.length + work.unresolved.length;
   const findListed = openLists(entering);
@@ -41,7 +43,24 @@ export async function enterWork(entering: Run, work: Work): Promise<void> {
   await reportLate(run, work.toReport);
   await resolveUnresolved(run, work.unresolved);
 
-  await findReferred(run, work.candidates);
+  if (await hasToSign(run)) {
+    await ensureSigner(run.taxRin);
+    await enterBatches(run, work.candidates);
+  }
+
+  await setRun({ phase: 'verifying', code: '', text: 'بنتأكد من حالة الفواتير عند الضرائب…' });
+  await pollStatuses(run, RUN_POLL_TRIES);
+  await endRun(run);
+}
+
+/** What is only to be told or looked for needs no token. */
+async function hasToSign({ queue, taxRin }: RunContext): Promise<boolean> {
+  const { held = [] } = await getRun();
+  return held.length > 0 || (await readQueue(queue, taxRin)).candidates.length > 0;
+}
+
+async function enterBatches(run: RunContext, candidates: Work['candidates']): Promise<void> {
+  await findReferred(run, candidates);
 
   let batch = await resumeHeld(run);
   for (let count = 0; count < RUN_MAX_BATCHES; count++) {
@@ -53,10 +72,6 @@ export async function enterWork(entering: Run, work: Work): Promise<void> {
     batch = [];
   }
   await putOffUnprepared(run);
-
-  await setRun({ phase: 'verifying', code: '', text: 'بنتأكد من حالة الفواتير عند الضرائب…' });
-  await pollStatuses(run, RUN_POLL_TRIES);
-  await endRun(run);
 }
 
 /** Where a batch has to wait, the claims of which nothing has left yet are kept for the next run. */
