@@ -19,6 +19,7 @@ const MOST_MISSES = 12;
 /** A save writes whole months: in a busy one it takes longer than the answers that it keeps. */
 const SAVE_EVERY_MS = 5000;
 const ONE_OF_MANY = { isOneOfMany: true };
+const ANY_PAGE = portalPath(PORTAL_PATHS.recent, { pageSize: 1, pageNo: 1 });
 
 /** Where the pass stands in the whole run's progress, and its name for the owner. */
 interface Pass {
@@ -48,7 +49,6 @@ export async function hydrate(
   let given = 0;
   let refused = 0;
   let misses = 0;
-  let lost = 0;
   let isProbed = false;
   let savedAt = Date.now();
   for (let first = 0; first < positions.length && goesOn(run); first += run.pace.concurrency) {
@@ -62,9 +62,8 @@ export async function hydrate(
     report(run, progress);
     const answers = await fetchGroup(run, kind, group, progress, !isProbed);
     isProbed ||= !isUnreachable(answers[0]!);
-    // The page of a single document may stand still for good; where none of several answers, the network is lost.
-    lost = answers.every(isUnreachable) ? lost + answers.length : 0;
-    if (lost > 1) run.stopped ??= 'network';
+    // Pages of documents may stand still for good: whether the network is lost, only another page tells.
+    if (answers.every(isUnreachable)) await politeFetch(run, ANY_PAGE, progress);
     for (const [index, answer] of answers.entries()) {
       if (!answer) continue;
       if (isUnreachable(answer)) run.silent.add(docs[group[index]!]!.uuid);

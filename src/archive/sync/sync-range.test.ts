@@ -233,12 +233,18 @@ test('days without receipts, of which the portal finds nothing, close those of n
   expect(await receipts()).toHaveLength(1500);
 });
 
-test.each(['R0', 'R10'])('the page of receipt %s, which never answers, keeps back no other', async (uuid) => {
+test('pages of receipts that never answer keep back no other, and a lost network is still one', async () => {
   past.receipts = SHOP;
-  override = (path) => (path.includes(`/receipts/${uuid}/`) ? { network: true } : undefined);
-  expect(await sync()).toMatchObject({ ok: true, unfinishedCount: 1, unhydratedRemainingCount: 1 });
-  override = (path) => (path.includes('/receipts/R') ? { network: true } : undefined);
-  past.receipts = SHOP.map((one) => ({ ...one, uuid: `${one.uuid}-2` }));
+  const silent = ['R0', 'R10', 'R38', 'R39'];
+  override = (path) =>
+    silent.some((uuid) => path.includes(`/receipts/${uuid}/`)) ? { network: true } : undefined;
+  for (const hydrateOnly of [false, true])
+    expect(await sync({ hydrateOnly })).toMatchObject({ ok: true, unfinishedCount: silent.length });
+  let isLost: boolean = false;
+  override = (path) => {
+    isLost ||= path.includes('/receipts/R');
+    return isLost ? { network: true } : undefined;
+  };
   expect(await sync()).toMatchObject({ ok: false, pausedNetwork: true });
 });
 

@@ -6,6 +6,7 @@ import { withoutThousands } from '../../shared/typed-figure';
 import { field } from '../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { selectField, textField, textInput, typed } from '../../shared/view/typed-field';
+import { buyerOf } from '../copied-form';
 import {
   BUYER_TYPES,
   KINDS,
@@ -28,9 +29,11 @@ const ID_FIELDS: Record<QuickForm['buyerType'], { label: string; length: number;
 };
 
 /** Customer and lines; each keystroke goes into the form at once, so that the totals follow. */
-export function composerForm({ form, context }: Composing, actions: ComposerActions): TemplateResult {
+export function composerForm({ form, context, copied }: Composing, actions: ComposerActions): TemplateResult {
   const { change } = actions;
   const { codes, parties, defaultCode } = context;
+  // A refused invoice makes nobody known, and its copy names him all the same.
+  const named = copied ? [...parties, buyerOf(copied)] : parties;
   const setLines = (lines: readonly QuickFormLine[]) => change({ lines });
   return html`<form class="composer-form" @submit=${(event: Event) => event.preventDefault()} @keydown=${leadToSending}>
     <div class="composer-head">
@@ -57,7 +60,7 @@ export function composerForm({ form, context }: Composing, actions: ComposerActi
           autofocus
           .value=${live(form.buyerName)}
           @input=${typed((buyerName) => change({ buyerName }))}
-          @change=${typed((buyerName) => change(withParty({ ...form, buyerName }, parties)))}
+          @change=${typed((buyerName) => change(withParty({ ...form, buyerName }, named)))}
         />`,
       })}
       ${textField(

@@ -77,7 +77,9 @@ async function openWith(
 const UNSENT = 'دي الفاتورة اللي كنت بتكتبها ولسه مبعتتهاش.';
 
 function leftIn(earlier: Composing | null): Draft | null {
-  return earlier?.touched ? earlier : (earlier?.left ?? null);
+  if (!earlier?.touched) return earlier?.left ?? null;
+  const { form, number, toCheck } = earlier;
+  return { form, number, toCheck };
 }
 
 /** The number that it was given may have gone to another invoice since; one that the owner wrote stays. */
