@@ -16,7 +16,6 @@ const HUD_LABELS: ReadonlyMap<string, HudDisplay> = new Map([
   ['waiting_pin', { title: 'محتاج الرقم السري للفلاشة', tone: 'wait' }],
   ['updating', { title: 'جاري تحديث تطبيق التوقيع', tone: 'wait' }],
   ['OTHER_COMPANY', { title: RUN_TITLES.OTHER_COMPANY!, tone: 'bad' }],
-  ['HOST_TOO_OLD', { title: 'تطبيق التوقيع محتاج تحديث', tone: 'wait' }],
   ['entering', { title: 'جاري التجهيز والتوقيع', tone: 'active' }],
   ['submitting', { title: 'جاري إرسال الفواتير', tone: 'active' }],
   ['verifying', { title: 'بنتأكد من حالة الفواتير', tone: 'active' }],

@@ -72,6 +72,7 @@ export const RUN_TEXT = {
 export const RUN_TITLES: Readonly<Record<string, string>> = {
   OTHER_COMPANY: 'شركة تانية على البوابة',
   HOST_SILENT: 'تطبيق التوقيع مش بيرد',
+  HOST_TOO_OLD: 'تطبيق التوقيع محتاج تحديث',
   TOKEN_SIGNS_NOTHING: 'الفلاشة مش بتوقّع',
   SITES_FORBIDDEN: 'محتاج إذن المتصفح',
 };

@@ -1,4 +1,5 @@
 import { KEY_CALL, ownerCall, supportRepaintBadge } from '../../core/badge';
+import { reasonOf } from '../../portal/press-reasons';
 import { waitNotice } from '../../queue/notices';
 import { KEY_Q_APPROVE_WAIT } from '../../queue/records';
 import { notifyOnce } from '../../shared/notify-once';
@@ -44,6 +45,8 @@ export async function callOwner(given?: Standstill): Promise<void> {
 /** What the run waits for, or what keeps invoices from being approved by themselves. */
 async function standstill(): Promise<Standstill | null> {
   const { phase = 'idle', code = '', text = '' } = await getRun();
+  // The run's own sentence speaks of what stands on the page.
+  if (phase === 'halted') return { about: phase, text: reasonOf('HALTED').text };
   const isOwn = phase === 'blocked' || code in RUN_TITLES;
   // It is asked for before anybody knows whether something waits.
   const isStopped = isOwn ? code !== 'CONSENT_REQUIRED' : phase.startsWith('waiting_');

@@ -148,6 +148,8 @@ test('a halt stops every run until the owner has cleared it', async () => {
   await runCycle('manual');
   const { phase, text } = await getRun();
   expect([phase, text]).toEqual(['halted', expect.stringContaining('واتمسح من الجهاز')]);
+  await runCycle('feed');
+  expect(noticeIds()).toEqual(['qv-run']);
   delete local[KEY_HALTED];
   // Nothing is left to do by then.
   invoice.status = 'rejected';
