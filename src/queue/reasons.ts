@@ -72,6 +72,8 @@ const MISSING = 'هتتبعت تاني لوحدها أول ما نتأكد إن�
 
 const SENT_UNHEARD = 'الإيصال اتبعت ومعرفناش نتيجته.';
 
+const RECEIPT_TWICE = 'الإيصال موجود على البوابة مرتين. اعمل إيصال مرتجع للتاني.';
+
 const SENT_AGAIN = 'بعتنا الإيصال تاني والبوابة مأكّدتش إنه وصل. لو لسه مش ظاهر هناك، راجعه تاني بعد ساعتين.';
 
 const IN_ITS_SYSTEM = 'ده بيتصلّح في النظام أو الملف اللي الفاتورة جت منه، مش من هنا.';
@@ -170,6 +172,8 @@ function hasGift({ detail }: QueueItem): boolean {
 function localNote({ legacy, doc_kind }: QueueItem, { problem = '', missedAt }: LocalRecord = {}): string {
   // The portal may keep its pages of receipts closed.
   if (problem === 'NEEDS_ATTENTION' && doc_kind === 'receipt') return missedAt ? SENT_AGAIN : SENT_UNHEARD;
+  // No page of the portal cancels one.
+  if (problem === LISTED_TWICE && doc_kind === 'receipt') return RECEIPT_TWICE;
   return LOCAL_NOTES[problem] ?? (legacy ? LOCAL_NOTES.LEGACY_READY_FOR_SIGN! : problemText(problem));
 }
 

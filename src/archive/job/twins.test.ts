@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto';
 import '../../../tests/fakes/locks';
 import { expect, test, vi } from 'vitest';
+import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import { fakeRunWorld } from '../../../tests/fakes/run';
 import { pastDocuments } from '../../../tests/world/tax-portal/gateway/archived-documents';
 import { sentDocument } from '../../../tests/world/tax-portal/gateway/sent-documents';
@@ -11,6 +12,7 @@ import { cancelQueueItem } from '../../runner/cancel';
 import { usePlatform } from '../../shared/platform';
 import { putSubmissions } from '../../submissions/submitted';
 import { runPortalArchiveSync } from './run-sync';
+import { tellTwins } from './twins';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
 
@@ -46,3 +48,31 @@ test.each(['cancelled here', 'cancelled on the portal', 'given back'])(
     expect(await read()).toMatchObject({ isTwice: false, cancellable: uuid, label: { key: 'valid' } });
   },
 );
+
+test('an e-receipt that stands there twice is told until its owner has given one back', async () => {
+  const world = fakeRunWorld();
+  usePlatform(world.platform);
+  const receipt = { internalId: 'R-1', kind: 'receipt', source: 'eta_receipt', netAmount: 50 } as const;
+  const docs = ['first', 'second'].map((uuid) => ledgerDocument({ ...receipt, uuid }));
+  const { id } = world.queue.add({ status: 'valid', internal_id: 'R-1', doc_kind: 'receipt' });
+  await qSync();
+  const record = {
+    state: 'submitted',
+    at: 1,
+    uuid: 'second',
+    item_id: id,
+    reported: true,
+    final: 'valid',
+  } as const;
+  await putSubmissions([{ internalId: 'R-1', record }], { rin: '123456789', kind: 'receipt' });
+  const row = () => queueTable(world.platform.storage.local.records, 'all').rows[0]!;
+  await tellTwins(docs);
+  expect(row()).toMatchObject({
+    isTwice: true,
+    cancellable: '',
+    reasons: [{ text: expect.stringContaining('مرتجع') }],
+  });
+  expect(await settleAttention({ id, found: true })).toEqual({ ok: true });
+  await tellTwins(docs);
+  expect(row()).toMatchObject({ isTwice: false, label: { key: 'valid' } });
+});

@@ -1,13 +1,13 @@
 import { LISTED_TWICE } from '../../queue/status';
 import { groupBy } from '../../shared/group-by';
 import { notifyOnce } from '../../shared/notify-once';
-import { formatPortalDuplicateText } from '../../submissions/run-text';
+import { formatPortalDuplicateText, runText } from '../../submissions/run-text';
 import { changeSubmissions, loadSubmitted } from '../../submissions/submitted';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { keysOf, uuidOf } from '../merge/document-keys';
 
 /**
- * An invoice whose answer was lost goes again once no list of the portal can lag any more. Where that has its first copy
+ * A document whose answer was lost goes again once no list of the portal can lag any more. Where that has its first copy
  * after all, its owner is told, until one of them doesn't count any more.
  */
 export async function tellTwins(docs: readonly LedgerDocument[]): Promise<void> {
@@ -23,14 +23,17 @@ export async function tellTwins(docs: readonly LedgerDocument[]): Promise<void> 
     if (twin && !problem && duplicate?.duplicate_uuid !== twin.uuid) {
       const found = { existing_uuid: uuid, duplicate_uuid: twin.uuid };
       await changeSubmissions([one], { problem: LISTED_TWICE, duplicate: found });
-      const text = formatPortalDuplicateText(one.internalId, uuid, twin.uuid);
-      await notifyOnce(`qv-twice-${twin.uuid}`, 'فاتورة مكررة على بوابة الفاتورة الإلكترونية', text);
+      const text =
+        twin.kind === 'receipt'
+          ? runText('RECEIPT_TWICE', { id: one.internalId })
+          : formatPortalDuplicateText(one.internalId, uuid, twin.uuid);
+      await notifyOnce(`qv-twice-${twin.uuid}`, 'مستند مكرر على البوابة', text);
     } else if (!twin && problem === LISTED_TWICE && byUuid.has(uuidOf({ uuid: duplicate!.duplicate_uuid })))
       await changeSubmissions([one], { problem: undefined });
   }
 }
 
-/** An own invoice that the portal has taken and that stands. */
-function counts({ source, direction, status }: LedgerDocument): boolean {
-  return source === 'eta_portal' && direction === 'sale' && (status === 'valid' || status === 'submitted');
+/** An own document that the portal has taken and that stands. */
+function counts({ direction, status }: LedgerDocument): boolean {
+  return direction === 'sale' && (status === 'valid' || status === 'submitted');
 }

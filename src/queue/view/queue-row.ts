@@ -86,6 +86,13 @@ function remedy(
       aria-expanded=${queue.lookedFor === item.id}
       @click=${() => queue.lookFor(item.id)}
     >راجعها</button>`;
+  if (isTwice && !cancellable)
+    return html`<button
+      type="button"
+      class="small"
+      ?disabled=${queue.busy}
+      @click=${() => void queue.settle(item.id, true)}
+    >عملت المرتجع</button>`;
   if (isTwice)
     return html`<button type="button" class="small" @click=${() => queue.askToCancel(cancellable)}>الغي التانية</button>`;
   if (isMendedByEditing(item))
