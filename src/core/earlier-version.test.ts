@@ -186,7 +186,7 @@ test.each(WAYS)('%s the books of both companies say the same', async (_, start) 
     };
   };
   expect(await figuresOf('123456789')).toEqual({
-    company: 'شركتي (123456789)',
+    company: 'شركة الدلتا للتجارة والتوريدات',
     documents: [
       ['INV-4', 473.91],
       ['INV-3', 384.83],
