@@ -3,6 +3,7 @@ import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { hasPendingRequest } from '../../tax-engine/summaries/reconciliation';
 import type { ChosenPeriod } from '../records';
 import type { OpenBooks } from '../thread/open-books';
+import { writtenTwice } from './written-twice';
 
 /** More would take longer to paint than anybody reads. */
 const MOST_ROWS = 200;
@@ -32,7 +33,7 @@ export function ledgerFigures(
     found: found.length,
     rows: found.slice(0, MOST_ROWS),
     // Of every period: elsewhere another one may be on show.
-    twins: [...books.twins].sort((a, b) => Number(b.isOpen) - Number(a.isOpen)),
+    twice: writtenTwice(books),
   };
 }
 

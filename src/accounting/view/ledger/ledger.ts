@@ -27,7 +27,7 @@ const PAUSE_MS = 250;
 /** The documents of the period, the newest first. */
 export const ledger: CreateTab = (work) => {
   const oldStatuses = repairBanner(work);
-  const twinCard = writtenTwice(work);
+  const writtenCard = writtenTwice(work);
   let typing: ReturnType<typeof setTimeout> | undefined;
   const set = (name: keyof typeof filters, value: string) => {
     filters[name] = value;
@@ -70,8 +70,8 @@ export const ledger: CreateTab = (work) => {
         statuses,
         found,
         rows,
-        twins,
-      }) => html`${oldStatuses()}${twinCard(twins)}<section class="card">
+        twice,
+      }) => html`${oldStatuses()}${writtenCard(twice)}<section class="card">
         ${cardHead({
           title: html`<span id="acc-ledger-heading">دفتر الفواتير والمستندات (البوابة + اليدوي والاستيراد)</span>`,
           note: html`<span id="acc-ledger-filter-meta">الفترة المعروضة: ${withKeys(label)} (${counted(documents, DOCUMENTS)}) — اضغط على أي صف لعرض التفاصيل أو تعديل المستندات اليدوية</span>`,
