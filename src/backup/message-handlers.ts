@@ -1,4 +1,5 @@
 import { ownPageMessages } from '../core/message-table';
+import type { KnownEntries } from '../shared/known-entries';
 import type { Incoming } from '../shared/messages';
 import { fieldsOf, listOf } from '../shared/records';
 import { callVaultBackupCloud } from './relay';
@@ -13,8 +14,9 @@ export const backupMessages = ownPageMessages({
 export async function putBack({ records, replace, known }: Incoming<'vault-put-back'>) {
   const given = fieldsOf(records);
   const [key = ''] = Object.keys(given);
+  const hashesIn = (side: keyof KnownEntries) => new Set(listOf(fieldsOf(known)[side]) as string[]);
   await Object.values(WORKER_PARTS)
     .find((part) => part.covers(key))
-    ?.putBack(given, replace === true, new Set(listOf(known) as string[]));
+    ?.putBack(given, replace === true, { here: hashesIn('here'), there: hashesIn('there') });
   return { ok: true as const };
 }

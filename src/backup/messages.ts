@@ -1,3 +1,4 @@
+import type { KnownEntries } from '../shared/known-entries';
 import type { Fields } from '../shared/records';
 import type { SnapshotCounts } from './envelope/counts';
 import type { VaultSnapshot } from './envelope/snapshot';
@@ -38,7 +39,7 @@ declare module '../shared/messages' {
     'vault-backup-cloud': { request: CloudRequest; reply: CloudAnswer };
     /** Hands records of a snapshot to the area that keeps them in the worker. */
     'vault-put-back': {
-      request: { records: Fields; replace: boolean; known: readonly string[] };
+      request: { records: Fields; replace: boolean; known?: Record<keyof KnownEntries, readonly string[]> };
       reply: { ok: true };
     };
   }

@@ -16,8 +16,8 @@ export interface Origins {
 interface Taken {
   /** See `madeAt`. */
   at: number;
-  /** See `KnownEntries`. */
-  hashes: readonly string[];
+  /** See `KnownEntries`; none where what is here says nothing of it. */
+  hashes?: readonly string[];
 }
 
 export interface StoredOrigins extends Origins {
@@ -25,6 +25,8 @@ export interface StoredOrigins extends Origins {
   device: string;
   /** When it was taken into use in place of another, or beside it: what others had saved until then is offered here. */
   begunAt?: number;
+  /** Its owner has gone back to an earlier state since it has this name. */
+  wentBack?: true;
   /** The owner goes on without the rest of that. */
   isComplete?: true;
 }
@@ -56,16 +58,22 @@ export function isOwnState({ device, began }: StoredOrigins, made: Made): boolea
   return made.device === device || madeAt(made.snapshotId) <= (began[made.device ?? ''] ?? -1);
 }
 
-/** What a snapshot and this device have had alike. */
-export function knownToBoth({ device, taken }: StoredOrigins, made: Made): KnownEntries {
+/** What each side has had of the other's, so that neither an older state nor what it has removed comes back. */
+export function knownWith({ device, taken, wentBack }: StoredOrigins, made: Made): KnownEntries {
   const there = made.origins?.taken ?? {};
-  // Of a third device's snapshots the later one may have what the other of the two never saw.
-  const ofOthers = Object.keys(there).flatMap((id) => {
-    const [ours, theirs] = [taken[id], there[id]!];
-    return ours ? [ours.at < theirs.at ? ours : theirs] : [];
-  });
-  const all = [taken[made.device ?? ''], there[device], ...ofOthers];
-  return new Set(all.flatMap((one) => one?.hashes ?? []));
+  const timesThere = { ...there, [made.device ?? '']: { at: madeAt(made.snapshotId) } };
+  const hashesOf = (all: readonly (Taken | undefined)[]) => new Set(all.flatMap((one) => one?.hashes ?? []));
+  /** A device has seen what it took, and earlier snapshots of those that it took from. */
+  const earlier = (of: Origins['taken'], than: Readonly<Record<string, { at: number }>>) =>
+    Object.entries(of).flatMap(([id, one]) => (one.at <= (than[id]?.at ?? -1) ? [one] : []));
+  const ownTimes = Object.fromEntries(Object.entries(taken).filter(([, { hashes }]) => hashes));
+  return {
+    here: hashesOf([...Object.values(taken), there[device], ...earlier(there, ownTimes)]),
+    there: hashesOf([
+      ...earlier(taken, timesThere),
+      ...(wentBack && !there[device] ? [] : Object.values(there)),
+    ]),
+  };
 }
 
 /** The snapshot's data is here now: the first that there is, beside what there was, or in its place. */
@@ -87,19 +95,20 @@ export async function noteTaken(
       [came === 'beside' && taken, origins?.taken, maker && { [maker]: { at, hashes } }],
       (one) => one.at,
     ),
+    ...(stored.wentBack && { wentBack: true }),
     ...(begunAt && { begunAt }),
     ...(begunAt === stored.begunAt && stored.isComplete && { isComplete: true }),
   };
-  await changeRecord(KEY_ORIGINS, () => (came === 'instead' ? renamed(withoutHashes(now), Date.now()) : now));
+  await changeRecord(KEY_ORIGINS, () => (came === 'instead' ? anew(now) : now));
 }
 
 /**
  * Who has gone back wants what is here now, though others may have seen it removed: as if he had entered it anew, on a
  * device of which they know nothing.
  */
-function withoutHashes({ taken, ...others }: StoredOrigins): StoredOrigins {
-  const times = Object.entries(taken).map(([device, { at }]) => [device, { at, hashes: [] }]);
-  return { ...others, taken: Object.fromEntries(times) };
+function anew({ taken, ...others }: StoredOrigins): StoredOrigins {
+  const times = Object.entries(taken).map(([id, { at }]) => [id, { at }]);
+  return { ...renamed({ ...others, taken: Object.fromEntries(times) }, Date.now()), wentBack: true };
 }
 
 /** As if this device had begun with what it had until then. */
@@ -108,7 +117,7 @@ function renamed({ device, began, taken, ...others }: StoredOrigins, until: numb
     ...others,
     device: randomHex(8),
     began: { ...began, [device]: until },
-    taken: { ...taken, [device]: { at: until, hashes: [] } },
+    taken: { ...taken, [device]: { at: until } },
   };
 }
 

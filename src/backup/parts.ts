@@ -231,9 +231,13 @@ export function isOwnersData(key: string): boolean {
 function putBackByWorker(part: BackupPart): BackupPart {
   return {
     ...part,
-    async putBack(records, replace, known = new Set()) {
+    async putBack(records, replace, known) {
       for (let tries = 1; ; tries++) {
-        const answer = await send('vault-put-back', { records, replace, known: [...known] });
+        const answer = await send('vault-put-back', {
+          records,
+          replace,
+          ...(known && { known: { here: [...known.here], there: [...known.there] } }),
+        });
         if (answer?.ok) return;
         // The worker may end in the middle; the next message starts it anew.
         if (answer || tries === TRIES) throw new Error(answer?.error ?? 'NO_RESPONSE');

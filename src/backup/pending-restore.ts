@@ -2,7 +2,7 @@ import { deviceKeys } from '../shared/device-keys';
 import { readSnapshot } from './envelope/decrypt';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { isBackupAwaited, noteRestored } from './locked-backup';
-import { knownToBoth, noteTaken, ownOrigins } from './origins';
+import { knownWith, noteTaken, ownOrigins } from './origins';
 import { partOf } from './parts';
 import type { BackupPayload } from './payload';
 import { applyRestoredPayload, type PutBack } from './put-back';
@@ -37,7 +37,7 @@ export async function putBackForSure(
   const { envelope, replaceMode, isFirst = false, origin } = restore;
   const made = { ...payload, snapshotId: envelope.snapshotId };
   const came = isFirst ? 'first' : replaceMode ? 'instead' : 'beside';
-  const known = came === 'beside' ? knownToBoth(await ownOrigins(), made) : undefined;
+  const known = came === 'beside' ? knownWith(await ownOrigins(), made) : undefined;
   const putBack = await applyRestoredPayload(payload, { replaceMode, known }).catch(async (failure) => {
     const noted = triesAgain ? pending.put(ID, { ...restore, hasFailed: true }) : pending.del(ID);
     await noted.catch(() => undefined);

@@ -190,3 +190,32 @@ test('who has entered his rent and desk on both devices is told that they stand 
   ]);
   expect(await restore('computer', ofPhone)).toMatchObject({ doubled: [] });
 });
+
+test('an older backup of the phone takes nothing away that a later one has brought', async () => {
+  await work('computer', { [EXPENSES]: costs(['rent', 5]) });
+  await begin('phone');
+  const older = await work('phone', { [EXPENSES]: costs(['rent', 5], ['taxi', 9]) });
+  const newer = await work('phone', { [EXPENSES]: costs(['rent', 5], ['taxi', 9], ['hotel', 80]) });
+  await restore('computer', newer);
+  await restore('computer', older);
+  expect(spent()).toEqual(['hotel 80', 'rent 5', 'taxi 9']);
+});
+
+test('who goes back to regain an expense keeps it, though the phone has seen it removed', async () => {
+  const good = await work('computer', { [EXPENSES]: costs(['rent', 5], ['desk', 900]) });
+  await begin('phone');
+  const ofPhone = await work('phone', { [EXPENSES]: costs(['rent', 5], ['taxi', 9]) });
+  await restore('computer', ofPhone);
+  expect(spent()).toEqual(['rent 5', 'taxi 9']);
+  await restore('computer', good);
+  const next = await work('phone', { [EXPENSES]: costs(['rent', 5], ['taxi', 9], ['hotel', 80]) });
+  await restore('computer', next);
+  expect(spent()).toEqual(['desk 900', 'hotel 80', 'rent 5', 'taxi 9']);
+  // From here on both know of each other again.
+  await work('computer', { [EXPENSES]: costs(['desk', 900], ['hotel', 80], ['rent', 5]) });
+  await restore(
+    'computer',
+    await work('phone', { [EXPENSES]: costs(['rent', 6], ['taxi', 9], ['hotel', 80]) }),
+  );
+  expect(spent()).toEqual(['desk 900', 'hotel 80', 'rent 6']);
+});

@@ -23,7 +23,7 @@ export interface BackupPart {
   take?(stored: Fields): Promise<Fields>;
   /** Hashes of what a snapshot has of them, by which the next one from the same device shows what is new in it. */
   hashes?(records: Fields): Promise<string[]>;
-  /** Brings them back in place of what is here (`replace`), or beside it; `known` is what both have had already. */
+  /** Brings them back in place of what is here (`replace`), or beside it; `known` is what both have had of it. */
   putBack(records: Fields, replace: boolean, known?: KnownEntries): Promise<void>;
 }
 
@@ -70,7 +70,7 @@ export function joinedRecord<R>(
         await changeAt<R>(key, async (stored) => {
           const given = record as R;
           if (stored === undefined || (replace && !onlyGrows)) return join(undefined, given);
-          if (!byEntry || !known?.size) return join(stored, given);
+          if (!byEntry || !known) return join(stored, given);
           return join(...(await withoutEarlier(key, stored, given, known)));
         });
     },

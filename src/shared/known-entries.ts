@@ -3,10 +3,16 @@ import { fieldsOf } from './records';
 import { asText } from './text';
 
 /**
- * Hashes of what two devices had alike once. What one of them has unchanged since, the other may have changed or removed:
- * that is the later state.
+ * Hashes of what this device (`here`) and that of a snapshot (`there`) have had. Whatever one of them has unchanged, while
+ * the other has had it and has it no more, is the earlier state.
  */
-export type KnownEntries = ReadonlySet<string>;
+export interface KnownEntries {
+  here: ReadonlySet<string>;
+  there: ReadonlySet<string>;
+}
+
+/** Every snapshot takes them along, so they are no longer than it takes to tell entries apart. */
+export const HASH_LENGTH = 12;
 
 interface Entry {
   name: string;
@@ -21,7 +27,7 @@ function entriesIn(key: string, record: unknown): Promise<Entry[]> {
     : Object.entries(fieldsOf(record));
   return Promise.all(
     named.map(async ([name, value]) => {
-      const hash = (await contentHashOf([key, name, value])).slice(0, 16);
+      const hash = (await contentHashOf([key, name, value])).slice(0, HASH_LENGTH);
       return { name: name || hash, value, hash };
     }),
   );
@@ -42,7 +48,7 @@ export async function withoutEarlier<R>(
   const there = new Map(others.map(({ name, hash }) => [name, hash]));
   const isEarlier = ({ name, hash }: Entry) => {
     const other = there.get(name);
-    return known.has(hash) && other !== hash && !(other && known.has(other));
+    return known.there.has(hash) && other !== hash && !(other && known.here.has(other));
   };
   return [
     recordOf(
@@ -50,7 +56,7 @@ export async function withoutEarlier<R>(
       here,
     ),
     recordOf(
-      others.filter(({ hash }) => !known.has(hash)),
+      others.filter(({ hash }) => !known.here.has(hash)),
       given,
     ),
   ];

@@ -2,7 +2,7 @@ import { belongsTo, type Company } from '../../company/company';
 import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
 import { contentHashOf } from '../../shared/content-hash';
 import { groupBy } from '../../shared/group-by';
-import type { KnownEntries } from '../../shared/known-entries';
+import { HASH_LENGTH, type KnownEntries } from '../../shared/known-entries';
 import { wasEntered } from './decisions';
 import { knownSales, sameNumber } from './known-sales';
 import { type LocalQueueItem, wasRefused } from './records';
@@ -20,7 +20,7 @@ export async function restoreItems(
   items: readonly LocalQueueItem[],
   linked: Company,
   replace: boolean,
-  known: KnownEntries = new Set(),
+  known?: KnownEntries,
 ): Promise<void> {
   const companies = groupBy(items, (item) => (belongsTo(item, linked) ? linked.id : item.company_id!));
   for (const [id, own] of companies)
@@ -29,17 +29,17 @@ export async function restoreItems(
 
 /** The same for one whose content and state are the same, whatever its claims have done to it. */
 export async function stateHashOf({ id, internal_id, doc_kind, status, document }: LocalQueueItem) {
-  return (await contentHashOf([id, internal_id, doc_kind, status, document])).slice(0, 16);
+  return (await contentHashOf([id, internal_id, doc_kind, status, document])).slice(0, HASH_LENGTH);
 }
 
 function restoreOf(
   given: readonly LocalQueueItem[],
   company: Company,
   replace: boolean,
-  known: KnownEntries,
+  known: KnownEntries | undefined,
 ): Promise<void> {
   const isLater = async (item: LocalQueueItem, held: LocalQueueItem) =>
-    known.size > 0 && known.has(await stateHashOf(held)) && !known.has(await stateHashOf(item));
+    known?.there.has(await stateHashOf(held)) && !known.here.has(await stateHashOf(item));
   return queueTurn(async () => {
     const queue = await loadItems(company);
     const here = await knownSales(given, queue.items, company);
