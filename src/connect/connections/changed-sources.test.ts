@@ -491,6 +491,8 @@ test('what becomes of a sale while its copy waits is told of that, and what it g
   await ask('sync');
   expect(held(id)).toMatchObject({ status: 'review', recalled: true });
   expect(rowOf(id)?.source_change).toEqual({ before: 114, total: 57, currency: 'EGP', isCancelled: true });
+  await decide('reject', id);
+  expect([id, orderId(1)].map((one) => rowOf(one)?.source_change)).toEqual([undefined, undefined]);
 });
 
 test('a credit note that waits is held once a copy of its invoice leaves out what it gives back', async () => {

@@ -1,8 +1,8 @@
 import { isPulled } from '../../queue/item';
 import { needsNewNumber } from '../../queue/portal-reason';
-import { isCopy, type LocalQueueItem, wasRefused } from './records';
+import { isCopy, type LocalQueueItem } from './records';
 import { statusOf } from './row';
-import { isGivenUp } from './shared-number';
+import { isCopyOver } from './shared-number';
 import { isOver } from './source-change';
 
 /** The owner's own copies of sales that can't go themselves any more, and of which their sources may go on to tell. */
@@ -38,11 +38,6 @@ function saleOf({ source_id }: LocalQueueItem, items: Items): LocalQueueItem | u
   return [...items.values()].find((item) => !isCopy(item) && [item.source_id, item.id].includes(source_id));
 }
 
-/** Its owner has given it up or cancelled it, too; one that was refused he may still mend. */
-export function isCopyOver(item: LocalQueueItem): boolean {
-  return isCopy(item) && (item.status === 'cancelled' || (isGivenUp(item) && !wasRefused(item)));
-}
-
 /** Once its copy is over, a cancelled sale is offered to be copied again, as its source has it by then. */
 export function followCopies(items: Items): void {
   for (const sale of items.values()) {
@@ -50,5 +45,7 @@ export function followCopies(items: Items): void {
     if (!copy || !isCopyOver(copy)) continue;
     delete sale.followed_by;
     delete sale.read_since;
+    // Its source has told only of the copy.
+    if (copy.source_change?.isCancelled) sale.source_change = copy.source_change;
   }
 }

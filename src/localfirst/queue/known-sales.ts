@@ -1,9 +1,8 @@
 import type { Company } from '../../company/company';
 import { isSameNumber, westernDigits } from '../../shared/typed-figure';
-import { isCopyOver } from './copies';
 import type { LocalQueueItem } from './records';
 import { type Named, settledAmong } from './settled';
-import { shareNumber } from './shared-number';
+import { isCopyOver, shareNumber } from './shared-number';
 
 type Items = ReadonlyMap<string, LocalQueueItem>;
 

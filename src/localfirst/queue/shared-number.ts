@@ -6,7 +6,7 @@ import { asText } from '../../shared/text';
 import { isSameNumber } from '../../shared/typed-figure';
 import { fencesOf } from './fences';
 import { cameTogether } from './item-identity';
-import { type LocalQueueItem, type NumberedFence, wasRefused } from './records';
+import { isCopy, type LocalQueueItem, type NumberedFence, wasRefused } from './records';
 
 /** Two invoices or two receipts, whichever digits their number stands in; the owner may have changed the kind of one. */
 export function shareNumber(one: LocalQueueItem, other: LocalQueueItem): boolean {
@@ -58,6 +58,11 @@ function saleOf({ document }: LocalQueueItem): string {
 export function isGivenUp(item: LocalQueueItem): boolean {
   const isUnwanted = !wasRefused(item) && item.problem !== 'PORTAL_DUPLICATE';
   return item.status === 'rejected' && (!item.uuid || isUnwanted);
+}
+
+/** Its owner has given it up or cancelled it, too; one that was refused he may still mend. */
+export function isCopyOver(item: LocalQueueItem): boolean {
+  return isCopy(item) && (item.status === 'cancelled' || (isGivenUp(item) && !wasRefused(item)));
 }
 
 /** The fence that a refusal has closed behind whoever had an invoice's number before, unless it was opened since. */

@@ -1,5 +1,6 @@
 import { type SourceTotal, standOfTotal, totalIn } from '../../documents/total-problem';
 import { isCopy, isWaiting, type LocalQueueItem, type SourceNews } from './records';
+import { isCopyOver } from './shared-number';
 
 /** Sources give their totals in piastres. */
 const SAME = 0.005;
@@ -38,7 +39,8 @@ export function tellChange(
 /** Of it the owner hasn't said yet that he has seen it, and nothing has come of it. */
 export function hasNewsOfSource(item: LocalQueueItem): boolean {
   const { source_change, followed_by } = item;
-  if (!source_change || source_change.isSeen || followed_by || isOver(item, source_change)) return false;
+  if (!source_change || source_change.isSeen || followed_by) return false;
+  if (isOver(item, source_change) || isCopyOver(item)) return false;
   // He may have corrected it since.
   return !isCopy(item) || !agree(source_change, totalBefore(item, source_change));
 }

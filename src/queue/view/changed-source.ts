@@ -11,16 +11,20 @@ export function changedSource(
   { item, cancellable }: QueueRow,
   change: SourceChange,
   queue: QueueControl,
-  actions: Record<'copy' | 'credit', (item: QueueItem) => unknown>,
+  actions: Record<'copy' | 'credit' | 'edit', (item: QueueItem) => unknown>,
 ): TemplateResult {
   const { before, total, currency } = change;
   const isCancelled = item.status === 'cancelled';
+  // The owner wrote it himself as a copy, which nothing in its system replaces.
   const isCopy = item.source === 'manual';
+  const isOpenCopy = isCopy && canEdit(item);
   const isCreditable = cancellable !== '' && item.doc_kind !== 'receipt' && !isNote(item.document);
   const buttons: [text: string, act: () => void, offered: boolean][] = [
     ['إشعار دائن', () => actions.credit(item), isCreditable],
     ['إلغاء على البوابة', () => queue.askToCancel(cancellable), cancellable !== ''],
     ['انسخها كجديدة', () => actions.copy(item), isCancelled],
+    ['ارفضها', () => void queue.reject([item.id]), isOpenCopy && change.isCancelled === true],
+    ['عدّلها', () => actions.edit(item), isOpenCopy && !change.isCancelled],
     ['تمام، شفتها', () => void queue.seeChange(item.id), true],
   ];
   return html`<div class="row cancel">
@@ -40,7 +44,7 @@ export function changedSource(
                   : html`إجماليها في نظامها اتغيّر بعد اعتمادها: كان <bdi dir="ltr">${formatMoney(before)}</bdi> وبقى
                       <bdi dir="ltr">${formatMoney(total, currency)}</bdi>.`
             }
-            ${adviceFor(item, { isCreditable, cancellable, change })}
+            ${adviceFor(item, { isCreditable, isOpenCopy, cancellable, change })}
           </p>`
     }
     ${buttons.map(([text, act, offered]) =>
@@ -53,15 +57,17 @@ export function changedSource(
 
 interface Helps {
   isCreditable: boolean;
+  isOpenCopy: boolean;
   cancellable: string;
   change: SourceChange;
 }
 
-function adviceFor(item: QueueItem, { isCreditable, cancellable, change }: Helps): string {
-  const { status, doc_kind, source } = item;
+function adviceFor(
+  { status, doc_kind }: QueueItem,
+  { isCreditable, isOpenCopy, cancellable, change }: Helps,
+): string {
   const isLess = change.total < change.before;
-  // The owner wrote it himself as a copy, which nothing in its system replaces.
-  if (source === 'manual' && canEdit(item))
+  if (isOpenCopy)
     return change.isCancelled
       ? 'الفاتورة دي لسه ماراحتش للبوابة، فلو البيعة اتلغت فعلًا ارفضها.'
       : 'لو اللي في نظامها هو الصح، عدّلها قبل ما تعتمدها.';
