@@ -86,7 +86,9 @@ function contentOf(doc: CopiedDocument, prefs: AccountingPrefs): ManualForm {
   return {
     ...emptyForm(direction, '', prefs),
     kind: doc.kind ?? 'invoice',
-    sapDocTyp: doc.sapDocTyp || (isForeigner(doc) ? FOREIGN_COMPANY : ''),
+    // An export's lines tell it themselves.
+    sapDocTyp:
+      doc.sapDocTyp || (isForeigner(doc) && !doc.taxSubTypes?.includes('V001') ? FOREIGN_COMPANY : ''),
     currency: doc.currency || 'EGP',
     fxRate: String(doc.fxRate || 1),
     counterpartyName: doc.counterpartyName ?? '',
