@@ -23,6 +23,20 @@ const signed = {
 };
 
 describe('the ledger', () => {
+  it('asks about a sale that came back under another number, once it had the time to come under its own', () => {
+    const dayAgo = (days: number) => new Date(Date.now() - days * 24 * 60 * 60 * 1000);
+    const isAsked = (days: number) => {
+      const dateIssued = dayAgo(days).toISOString().slice(0, 10);
+      const sent = {
+        ...normalizeManualDocument({ id: 'man-1', internalId: '7', dateIssued, unitPrice: 100 }),
+        signingRequestedAt: dayAgo(days).getTime(),
+      };
+      const read = ledgerDocument({ uuid: 'A1', internalId: '8', dateIssued, netAmount: 100, vatAmount: 14 });
+      return mergedLedger([read], [sent]).twins.some(({ isOpen }) => isOpen);
+    };
+    expect([1, 5].map(isAsked)).toEqual([false, true]);
+  });
+
   it.each([
     ['the portal holds it', {}, 1],
     ['the portal rejected it', { status: 'rejected' }, 1],

@@ -57,7 +57,8 @@ export function portalTwins(
   const byTotal = groupBy(counted, (doc) => `${doc.direction}|${Math.floor(grossOf(doc))}`);
   const ask = (candidatesFor: (own: LedgerDocument) => readonly LedgerDocument[]) => {
     for (const own of ownDocs) {
-      if (own.status !== 'valid' || found.get(own)?.isOne || found.get(own)?.isOpen) continue;
+      if (own.status !== 'valid' || isOnItsWay(own) || found.get(own)?.isOne || found.get(own)?.isOpen)
+        continue;
       const candidates = candidatesFor(own)
         .filter((portal) => isSameKind(own, portal) && isSinceSigning(own, portal))
         .sort((a, b) => likeness(own, b) - likeness(own, a));
@@ -129,6 +130,11 @@ const numberKey = (doc: LedgerDocument) => `${doc.direction}|${numberOf(doc)}`;
 function isSinceSigning({ signingRequestedAt }: LedgerDocument, portal: LedgerDocument): boolean {
   const sentAt = numeric(signingRequestedAt);
   return !sentAt || asText(portal.dateIssued).slice(0, 10) >= utcDate(timeOr(new Date(sentAt - DAY_MS)));
+}
+
+/** It will come back under its own number, unless that was changed in the queue. */
+function isOnItsWay({ signingRequestedAt }: LedgerDocument): boolean {
+  return Date.now() - numeric(signingRequestedAt) < FEW_DAYS * DAY_MS;
 }
 
 function cameBack(own: LedgerDocument, portal: LedgerDocument): boolean {

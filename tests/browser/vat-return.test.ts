@@ -151,7 +151,7 @@ test('a purchase that was written down and came under another number counts once
   await card.locator('summary', { hasText: 'محتاج إجابتك: 1' }).waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
   await card.getByRole('button', { name: 'هما نفس المستند' }).click();
-  await card.locator('summary', { hasText: 'محسوبة مرة واحدة ✓' }).waitFor();
+  await card.locator('summary', { hasText: 'راجعتها ✓' }).waitFor();
   await returnSays('140.00');
   await page.click('#acc-tab-ledger');
   await card.getByRole('button', { name: 'دول مستندين' }).click();

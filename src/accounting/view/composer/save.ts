@@ -27,7 +27,12 @@ export type Outcome = Partial<Composing> & {
 /** Stores the document in the books that it was written for, and hands it to signing when that is wanted. */
 export async function saveDocument(composing: Composing, wantsSigning: boolean): Promise<Outcome> {
   const { work, form } = composing;
-  const doc = normalizeManualDocument(draftOf(form));
+  // A copy is not the invoice that it was made of.
+  const isNewCopy = !form.id && form.copiedUuid !== '';
+  const doc = {
+    ...normalizeManualDocument(draftOf(form)),
+    ...(isNewCopy && { otherUuids: [form.copiedUuid] }),
+  };
   const isSigned = wantsSigning && canBeSigned(form);
   const missing =
     missingIn(form, doc) ??

@@ -28,7 +28,7 @@ export function writtenTwice(work: Work) {
     return guard(
       [work.books],
       () => html`<details id="acc-written-twice" class="card acc-twice" ?open=${isOpen}>
-        <summary><strong>مستندات كتبتها وموجودة على البوابة</strong> ${open.length ? pill(`محتاج إجابتك: ${open.length}`, 'wait') : pill('محسوبة مرة واحدة ✓', 'ok')}</summary>
+        <summary><strong>مستندات كتبتها وموجودة على البوابة</strong> ${open.length ? pill(`محتاج إجابتك: ${open.length}`, 'wait') : pill('راجعتها ✓', 'ok')}</summary>
         <div class="acc-rows">${open.length > 1 ? allAtOnce(work, open) : nothing}${rows.map((twin) => twinRow(work, twin))}</div>
         ${partShown(rows.length, found)}
       </details>`,
