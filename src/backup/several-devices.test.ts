@@ -1,14 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeBackupDevice } from '../../tests/fakes/backup-device';
+import { chanceOf } from '../../tests/lives/chance';
 import type { Fields } from '../shared/records';
 import { compareText } from '../tax-engine/reading';
 import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
 import { cloudSnapshots } from './cloud';
 import { backupEngine } from './engine';
+import { deviceOf } from './envelope/counts';
 import { backupEvents } from './events';
 import { leftAtOthers } from './left-at-others';
-import { ownOrigins } from './origins';
+import { isOwnState, ownOrigins } from './origins';
 import { listLocalSnapshots, saveLocalSnapshot } from './timeline';
 
 const quickly = { iterations: 1000 };
@@ -53,8 +55,9 @@ async function begin(name: string): Promise<boolean> {
 
 const offered = async () =>
   leftAtOthers(await cloudSnapshots(), await ownOrigins()).map(({ snapshot_id }) => snapshot_id);
+const expenses = () => owner.local()[EXPENSES] as unknown as ReturnType<typeof costs>;
 const spent = () =>
-  (owner.local()[EXPENSES] as unknown as { id: string; amount: number }[])
+  expenses()
     .map(({ id, amount }) => `${id} ${amount}`)
     .sort(compareText);
 const costs = (...amounts: [id: string, amount: number][]) => amounts.map(([id, amount]) => ({ id, amount }));
@@ -219,3 +222,44 @@ test('who goes back to regain an expense keeps it, though the phone has seen it 
   );
   expect(spent()).toEqual(['desk 900', 'hotel 80', 'rent 6']);
 });
+
+test.each([1, 2, 3, 4, 5, 6, 7, 8])(
+  'weeks on three devices, of which one is lost, leave the last word on each expense (%i)',
+  async (seed) => {
+    const chance = chanceOf(seed);
+    const newest = new Map<string, string>();
+    /** Each device changes its own expenses alone, so that there is one last word. */
+    const amounts = new Map<string, number>();
+    const change = async (name: string) => {
+      owner.takeUp(name);
+      const all = expenses();
+      const one = chance.of([undefined, ...all.filter(({ id }) => id.startsWith(name))]);
+      const id = one?.id ?? `${name}-${amounts.size}`;
+      const isGone = one !== undefined && chance.next() < 0.4;
+      amounts.set(id, isGone ? 0 : Date.now());
+      const others = all.filter((entry) => entry !== one);
+      const now = isGone ? others : [...others, ...costs([id, amounts.get(id)!])];
+      newest.set(name, await work(name, { [EXPENSES]: now }));
+    };
+    const bring = async (name: string, from: string) => {
+      owner.takeUp(name);
+      const made = (await cloudSnapshots()).find(({ snapshot_id }) => snapshot_id === newest.get(from))!;
+      const isOwn = isOwnState(await ownOrigins(), { snapshotId: made.snapshot_id, device: deviceOf(made) });
+      if (!isOwn) await restore(name, made.snapshot_id);
+    };
+    await change('a');
+    for (const name of ['b', 'c']) {
+      await begin(name);
+      await change(name);
+    }
+    for (let day = 0; day < 12; day++) {
+      const name = chance.of(['a', 'b', 'c']);
+      if (chance.next() < 0.6) await change(name);
+      else await bring(name, chance.of(['a', 'b', 'c']));
+    }
+    await begin('new');
+    for (let [left] = await offered(); left; [left] = await offered()) await restore('new', left);
+    const standing = [...amounts].filter(([, amount]) => amount > 0);
+    expect(spent()).toEqual(standing.map(([id, amount]) => `${id} ${amount}`).sort(compareText));
+  },
+);
