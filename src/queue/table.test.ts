@@ -42,6 +42,19 @@ test('an approved e-receipt is under way from when it is sent until its outcome 
   ]);
 });
 
+test('an invoice can be cancelled as long as no note on it stands', () => {
+  const sale = { status: 'valid', eta_uuid: 'U1' } as const;
+  const note = { document: { documentType: 'c', references: ['7'] }, referred: { 7: { uuid: 'U1' } } };
+  const offered = (...notes: Partial<QueueItem>[]) =>
+    queueTable(stored(sale, ...notes.map((one) => ({ ...note, ...one }) as never)), 'all')
+      .rows.filter(({ item }) => item.eta_uuid === 'U1')
+      .map(({ cancellable }) => cancellable);
+  expect(offered({ status: 'queued_review' }, { status: 'rejected' }, { status: 'cancelled' })).toEqual([
+    'U1',
+  ]);
+  expect([offered({ status: 'approved' }), offered({ status: 'valid' })]).toEqual([[''], ['']]);
+});
+
 const document = { invoiceLines: [{}] } as never;
 
 test.each<[Partial<QueueItem>, string]>([

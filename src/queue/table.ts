@@ -1,9 +1,12 @@
 import { companyOf } from '../company/company';
 import { KEY_TAX_NUMBERS } from '../company/tax-numbers';
 import { KEY_ACCOUNT } from '../core/account/account-record';
+import { isNote } from '../documents/note';
 import { KEY_ITEM_CODES } from '../item-codes/records';
 import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
+import { fieldsOf, listOf } from '../shared/records';
 import type { Stored } from '../shared/storage';
+import { asText } from '../shared/text';
 import { KEY_RUN, KEY_SUBMITTED } from '../submissions/records';
 import { cancellableUuid, sortItems } from './item';
 import { type Reason, reasonsOf } from './reasons';
@@ -15,6 +18,7 @@ import {
   KEY_Q_SYNC,
   Q_ITEM_KEYS,
   type QueueItem,
+  type QueueStatus,
   tableOf,
 } from './records';
 import { skippedOf } from './skipped';
@@ -62,6 +66,8 @@ export interface QueueRow {
   lostUuid: string;
   /** The portal's id while the portal can cancel the invoice; else empty. */
   cancellable: string;
+  /** A credit or debit note on it stands, which would be left alone if it was cancelled. */
+  hasNotes: boolean;
 }
 
 export interface QueueTable {
@@ -96,7 +102,9 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
   const rows: QueueRow[] = [];
   let found = 0;
   let fresh = 0;
-  for (const item of sortItems(itemsOf(records))) {
+  const items = sortItems(itemsOf(records));
+  const noted = notedInvoices(items);
+  for (const item of items) {
     const local = localRecordOf(item, entered, skipped);
     // Its claim is kept for as long as the run waits: nobody is entering it.
     const label = statusOf(held.has(item.id) ? { ...item, status: 'approved' } : item, local);
@@ -111,7 +119,31 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
     const isLost = local?.problem === 'NEEDS_ATTENTION' || local?.problem === HELD_ELSEWHERE;
     const isTwice = local?.problem === LISTED_TWICE;
     const lostUuid = (isLost && local?.uuid) || '';
-    rows.push({ item, label, reasons, isLost, isTwice, lostUuid, cancellable: cancellableUuid(item, local) });
+    const uuid = cancellableUuid(item, local);
+    const hasNotes = noted.has(uuid.toLowerCase());
+    const cancellable = hasNotes ? '' : uuid;
+    rows.push({ item, label, reasons, isLost, isTwice, lostUuid, cancellable, hasNotes });
   }
   return { rows, found, fresh, counts };
+}
+
+/** The portal has these notes, or gets them as soon as it can. */
+const STANDING: readonly (QueueStatus | undefined)[] = [
+  'approved',
+  'signing',
+  'posting',
+  'submitted',
+  'valid',
+];
+
+/** By the portal's ids. */
+function notedInvoices(items: readonly QueueItem[]): ReadonlySet<string> {
+  const notes = items.filter(
+    ({ status, problems = [], document }) =>
+      STANDING.includes(status) && problems.length === 0 && isNote(document),
+  );
+  const named = notes.flatMap(({ document, referred = {} }) =>
+    listOf(fieldsOf(document).references).map((one) => referred[asText(one)]?.uuid ?? asText(one)),
+  );
+  return new Set(named.map((uuid) => uuid.toLowerCase()));
 }

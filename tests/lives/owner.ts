@@ -34,7 +34,7 @@ function remedy(life: Life, invoice: Invoice, { next }: Chance): Act | undefined
     return [told, () => control.settle(item.id, copy !== undefined, copy?.uuid)];
   }
   if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
-  if (change && change < 0 && buttons.has('إشعار دائن') && next() < 0.5) {
+  if (change && change < 0 && buttons.has('إشعار دائن') && (!cancellable || next() < 0.5)) {
     const credit = async () => {
       await computer.credit(item, -change);
       await control.seeChange(item.id);

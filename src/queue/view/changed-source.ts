@@ -8,7 +8,7 @@ import type { QueueControl } from './queue-control';
 
 /** Its own system has changed an invoice since it left: to what, and what its owner can do about it. */
 export function changedSource(
-  { item, cancellable }: QueueRow,
+  { item, cancellable, hasNotes }: QueueRow,
   change: SourceChange,
   queue: QueueControl,
   actions: Record<'copy' | 'credit' | 'edit', (item: QueueItem) => unknown>,
@@ -18,7 +18,8 @@ export function changedSource(
   // The owner wrote it himself as a copy, which nothing in its system replaces.
   const isCopy = item.source === 'manual';
   const isOpenCopy = isCopy && canEdit(item);
-  const isCreditable = cancellable !== '' && item.doc_kind !== 'receipt' && !isNote(item.document);
+  const isCreditable =
+    (cancellable !== '' || hasNotes) && item.doc_kind !== 'receipt' && !isNote(item.document);
   const buttons: [text: string, act: () => void, offered: boolean][] = [
     ['إشعار دائن', () => actions.credit(item), isCreditable],
     ['إلغاء على البوابة', () => queue.askToCancel(cancellable), cancellable !== ''],
@@ -71,8 +72,14 @@ function adviceFor(
     return change.isCancelled
       ? 'الفاتورة دي لسه ماراحتش للبوابة، فلو البيعة اتلغت فعلًا ارفضها.'
       : 'لو اللي في نظامها هو الصح، عدّلها قبل ما تعتمدها.';
-  if (change.isCancelled && cancellable)
-    return `لو اتلغت فعلًا، الغيها على البوابة${isCreditable ? ' أو اعمل إشعار دائن بالباقي منها' : ''}.`;
+  if (change.isCancelled && (cancellable || isCreditable)) {
+    const ways = [cancellable && 'الغيها على البوابة', isCreditable && 'اعمل إشعار دائن بالباقي منها'];
+    return `لو اتلغت فعلًا، ${ways.filter(Boolean).join(' أو ')}.`;
+  }
+  if (isCreditable && !cancellable)
+    return isLess
+      ? 'لو الجديد هو الصح، اعمل إشعار دائن بالفرق.'
+      : 'لو الجديد هو الصح، اعمل إشعار دائن بالباقي منها، وبعدها انسخها كجديدة.';
   if (status === 'cancelled') return 'لو لسه محتاجها، انسخها كجديدة بالمبلغ الجديد.';
   // It is read again for that.
   if (status === 'invalid' || status === 'failed')
