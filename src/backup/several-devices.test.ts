@@ -247,6 +247,8 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
       const isOwn = isOwnState(await ownOrigins(), { snapshotId: made.snapshot_id, device: deviceOf(made) });
       if (!isOwn) await restore(name, made.snapshot_id);
     };
+    owner.takeUp('a');
+    await owner.store({ [EXPENSES]: [] });
     await change('a');
     for (const name of ['b', 'c']) {
       await begin(name);
