@@ -56,6 +56,16 @@ export function isAsSeen(seen: QueueItem, now: QueueItem | undefined): boolean {
   return now.status === seen.status || now.status === 'approved';
 }
 
+/**
+ * The account server may go on with an approval although the invoice's source has corrected it since. What this device
+ * knew as approved with other content waits for its owner again.
+ */
+export function heldIfCorrected(listed: QueueItem, known: QueueItem | undefined): QueueItem {
+  if (listed.status !== 'approved' || !known) return listed;
+  const isHeld = known.recalled || (known.status === 'approved' && contentOf(known) !== contentOf(listed));
+  return isHeld ? { ...listed, status: 'queued_review', recalled: true } : listed;
+}
+
 export function canRetry({ status, problems = [] }: QueueItem): boolean {
   return (status === 'failed' || status === 'invalid') && problems.length === 0;
 }

@@ -143,6 +143,31 @@ test('an owner decides about what he sees: what others did since is left out, an
   expect(await qDecide('approve', ids)).toMatchObject({ done: 5 });
 });
 
+test.each(['approves once more', 'refuses what it has as approved'])(
+  'a corrected invoice that the server goes on with as approved waits for its owner, and the server %s',
+  async (answer) => {
+    stored()[KEY_MODE] = 'auto';
+    platform.native.onRequest = signs;
+    const [corrected, same] = [server.add(), server.add()];
+    await qSync();
+    expect([corrected.status, same.status]).toEqual(['approved', 'approved']);
+    corrected.total = 9;
+    const toEnter = () => collectWork(Object.values(table()), [], {}).candidates.map(({ id }) => id);
+    for (const _ of ['found', 'still held']) {
+      await qSync();
+      expect(table()[corrected.id]).toMatchObject({ status: 'queued_review', recalled: true, total: 9 });
+      expect(toEnter()).toEqual([same.id]);
+    }
+    const refusal = { id: corrected.id, ok: false, error: 'INVALID_ITEM_STATE' };
+    if (answer.startsWith('refuses'))
+      server.intercept = (operation) =>
+        operation === 'approve' ? { body: { ok: true, results: [refusal] } } : undefined;
+    expect(await qDecide('approve', [corrected.id])).toMatchObject({ done: 1, results: [{ error: '' }] });
+    await qSync();
+    expect(toEnter()).toEqual([corrected.id, same.id]);
+  },
+);
+
 test('a new account begins with an empty queue, also when it is linked during a refresh', async () => {
   const old = server.add({ status: 'signing' });
   await qSync();

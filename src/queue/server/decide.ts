@@ -47,16 +47,25 @@ async function renewSignatures(ids: readonly string[]): Promise<void> {
 /** Takes over what the server decided about each item. */
 async function patchItems(answers: readonly unknown[], decided: QueueStatus): Promise<ApproveResult[]> {
   const results = answers.map(fieldsOf);
+  const done = new Set<unknown>();
   await changeItems((items) => {
-    for (const { id, ok, status } of results) {
-      const item = ok === true && items.get(textOf(id));
-      if (item)
-        items.set(item.id, { ...item, status: (textOf(status) as QueueStatus) || decided, legacy: false });
-    }
     dropGone(items, results);
+    for (const { id, ok, status, error } of results) {
+      const item = items.get(textOf(id));
+      // There it was approved all along: only this device had held it.
+      const isApproved = item?.recalled && decided === 'approved' && error === 'INVALID_ITEM_STATE';
+      if (ok !== true && !isApproved) continue;
+      done.add(id);
+      const now = (textOf(status) as QueueStatus) || decided;
+      if (item) items.set(item.id, { ...item, status: now, legacy: false, recalled: false });
+    }
     return {};
   });
-  return results.map(({ id, ok, error }) => ({ id: textOf(id), ok: ok === true, error: textOf(error) }));
+  return results.map(({ id, error }) => ({
+    id: textOf(id),
+    ok: done.has(id),
+    error: done.has(id) ? '' : textOf(error),
+  }));
 }
 
 function countDone(results: readonly ApproveResult[]): number {

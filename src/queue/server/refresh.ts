@@ -2,6 +2,7 @@ import { KEY_TOKEN } from '../../core/account/account-record';
 import { localArea, storageSet, storedRecord } from '../../shared/storage';
 import { KEY_SUBMITTED } from '../../submissions/records';
 import type { RefreshReply } from '../invoice-queue';
+import { heldIfCorrected } from '../item';
 import { changeItems, type ItemTable, inQueueTurn, pruneItems, queueItems } from '../items-store';
 import { getMode } from '../mode';
 import { KEY_Q_CURSOR, KEY_Q_NOTIFIED, KEY_Q_SYNC, type QueueItem } from '../records';
@@ -79,7 +80,7 @@ async function takeIn(
       const now = items.get(item.id);
       const then = before.get(item.id);
       const isMoved = now?.status !== then?.status || now?.legacy !== then?.legacy;
-      if (item.id && !isMoved) items.set(item.id, item);
+      if (item.id && !isMoved) items.set(item.id, heldIfCorrected(item, now));
     }
     // Whoever has submitted it hears what the portal finds.
     for (const item of unlisted.values())
