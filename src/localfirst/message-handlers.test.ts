@@ -351,8 +351,9 @@ test('an account that moves to its device names what still waits on the server, 
     return [id, { id, status, seq: -Number(digit), internal_id: `S-${digit}` }];
   };
   const here = { id: 'excel:1', status: 'queued_review', internal_id: 'H-1' };
+  const receipt = { id: '5'.repeat(32), status: 'approved', internal_id: 'S-5', doc_kind: 'receipt' };
   const rows = [row('1', 'queued_review'), row('2', 'approved'), row('3', 'approved'), row('4', 'valid')];
-  records.quorvalen_q_items = { ...Object.fromEntries(rows), [here.id]: here };
+  records.quorvalen_q_items = { ...Object.fromEntries(rows), [here.id]: here, [receipt.id]: receipt };
   records[KEY_SUBMITTED] = { 'S-3': { state: 'submitted', at: 1, item_id: '3'.repeat(32) } };
   records[KEY_LEFT_BEHIND] = { company_id: '12', numbers: ['OLD'] };
   await syncCustomerLocalRuntime(OWNER);

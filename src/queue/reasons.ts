@@ -231,7 +231,7 @@ export function refusalText(
     .map(fieldsOf)
     .filter(({ error }) => error === 'INVALID_ITEM_STATE' || error === 'ITEM_NOT_FOUND')
     .flatMap(({ id }) => seen[textOf(id)]?.internal_id || [])
-    .sort();
+    .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
   if (changed.length > 0) {
     const rest = changed.length > NAMED ? ` و${changed.length - NAMED} كمان` : '';
     return `اتغيّرت على السيرفر من ساعة ما شفتها، فسيبناها زي ما هي: ${changed.slice(0, NAMED).map(isolated).join('، ')}${rest}. راجعها الأول.`;

@@ -1,4 +1,4 @@
-import { digitsOf } from '../../shared/typed-figure';
+import { digitsOf, westernDigits } from '../../shared/typed-figure';
 import { amountMeaning } from './columns/amount-columns';
 import { countryIn, holdsBuyerNumber } from './columns/cells';
 import { areDates, cairoDay, dateReader, exchanged, mayBeExchanged } from './columns/dates';
@@ -116,8 +116,8 @@ function soldTogether(rows: readonly FileRow[], lines: readonly FileLine[]): Sol
   for (const [index, row] of rows.entries()) {
     const isNewSheet = row.sheet !== rows[index - 1]?.sheet;
     above = row.number || (isNewSheet ? '' : above);
-    // People type the letters of a number in both sizes.
-    const key = JSON.stringify([row.sheet, above.toUpperCase()]);
+    // People type the letters of a number in both sizes, and its digits in both scripts.
+    const key = JSON.stringify([row.sheet, westernDigits(above).toUpperCase()]);
     const group = groups.get(key) ?? [];
     groups.set(key, group);
     const before = rows[index - 1];

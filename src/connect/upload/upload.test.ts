@@ -708,7 +708,9 @@ test('a number in other digits is the same number', async () => {
     `Invoice No,Date,Customer,Item,Price,VAT\n${number},5/12/2026,منى,زيت,100,14`;
   await upload(sheet('٢٠١'));
   expect((await upload(sheet('201'))).invoices).toMatchObject([{ status: 'already_exists' }]);
-  expect(queued().map(({ internal_id }) => internal_id)).toEqual(['٢٠١']);
+  const mixed = `${sheet('٢٠٢')}\n202,5/12/2026,منى,شاي,100,14`;
+  expect((await upload(mixed)).invoices).toMatchObject([{ total: 228 }]);
+  expect(queued().map(({ internal_id }) => internal_id)).toEqual(['٢٠١', '٢٠٢']);
 });
 
 test('who sells without VAT has none where the sheet says nothing of it, and each line names the exemption', async () => {

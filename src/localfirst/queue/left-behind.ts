@@ -1,10 +1,10 @@
-import { type Company, companyOf } from '../../company/company';
+import { belongsTo, type Company, companyOf } from '../../company/company';
 import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/account-record';
 import { sortItems } from '../../queue/item';
 import { storedTable } from '../../queue/items-store';
 import { KEY_LEFT_BEHIND, type LeftBehind, type QueueItem, type QueueStatus } from '../../queue/records';
 import { isServerId } from '../../queue/server/decide';
-import { enteredItems } from '../../queue/status';
+import { enteredItems, isLeftToServer } from '../../queue/status';
 import { localArea, storageRemove, storageSet, storedRecord } from '../../shared/storage';
 import { KEY_SUBMITTED } from '../../submissions/records';
 import { loadSubmitted, watchedSubmissions } from '../../submissions/submitted';
@@ -46,13 +46,16 @@ export async function nameLeftOnServer(account: AccountRecord): Promise<void> {
     const { state, final } = entered(item) ?? {};
     return state === 'submitted' && final !== 'invalid';
   };
+  // An approved receipt is sent from where it came.
   const isLeft = (item: QueueItem) =>
-    isServerId(item.id) && WAITING_THERE.includes(item.status) && !isEntered(item);
+    isServerId(item.id) && WAITING_THERE.includes(item.status) && !isEntered(item) && !isLeftToServer(item);
   // One that is on its way to the server's queue only ends here what it has begun.
   const table = isCustomerLocalAccount(account) ? await storedTable() : {};
   const left = sortItems(table).filter(isLeft);
-  if (left.length > 0) await store({ company_id: companyOf(account).id, isOnServer: true }, left);
-  else if (!(await storedRecord(KEY_LEFT_BEHIND))?.isOnServer)
+  const company = companyOf(account);
+  const told = await storedRecord(KEY_LEFT_BEHIND);
+  if (left.length > 0) await store({ company_id: company.id, isOnServer: true }, left);
+  else if (told && !(told.isOnServer && belongsTo(told, company)))
     await storageRemove(localArea(), [KEY_LEFT_BEHIND]);
 }
 

@@ -77,10 +77,11 @@ test.each<[string, () => unknown]>([
     },
   ],
   [
-    'in the archive',
+    'in the archive, its number in other digits',
     () => {
-      const { uuid } = onPortal(300);
-      const doc = ledgerDocument({ uuid, internalId: 'INV-1', direction: 'sale', source: 'eta_portal' });
+      const internalId = 'INV-١';
+      const { uuid } = onPortal(300, { internalId });
+      const doc = ledgerDocument({ uuid, internalId, direction: 'sale', source: 'eta_portal' });
       return saveArchive('123456789', { docs: [doc] });
     },
   ],

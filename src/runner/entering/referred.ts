@@ -4,6 +4,7 @@ import { REFERENCE_NOT_VALID_YET, type Referred, soughtNumbers } from '../../que
 import { rememberSkipped } from '../../queue/skipped';
 import { fieldsOf } from '../../shared/records';
 import { parseTime } from '../../shared/server-time';
+import { isSameNumber } from '../../shared/typed-figure';
 import type { Likeness } from '../../submissions/records';
 import { RunStop } from '../../submissions/stop';
 import { isOwned, loadSubmitted } from '../../submissions/submitted';
@@ -59,7 +60,7 @@ async function findInvoice(run: RunContext, { document }: QueuedInvoice, number:
 /** Those that this device once entered or read, as they stand on the portal now. */
 async function copiesOnRecord({ tabId, taxRin }: RunContext, number: string): Promise<PortalCopy[]> {
   const submitted = (await loadSubmitted()).filter(
-    (one) => one.internalId === number && isOwned(one, { rin: taxRin }),
+    (one) => isSameNumber(one.internalId, number) && isOwned(one, { rin: taxRin }),
   );
   const read = await archiveReader(taxRin)
     .documents()
@@ -67,13 +68,13 @@ async function copiesOnRecord({ tabId, taxRin }: RunContext, number: string): Pr
     .catch(() => []);
   const archived = read.filter(
     ({ internalId, direction, source }) =>
-      internalId === number && direction === 'sale' && source === 'eta_portal',
+      isSameNumber(internalId, number) && direction === 'sale' && source === 'eta_portal',
   );
   const uuids = [...submitted.map(({ record }) => record.uuid ?? ''), ...archived.map(({ uuid }) => uuid)];
   const copies: PortalCopy[] = [];
   for (const uuid of new Set(uuids)) {
     const copy = await readPortalDocDetailsInfo(tabId, uuid, number);
-    if (copy?.internalId === number) copies.push(copy);
+    if (copy && isSameNumber(copy.internalId, number)) copies.push(copy);
   }
   return copies;
 }
