@@ -364,8 +364,12 @@ test('an account that moves to its device names what still waits on the server, 
   expect(records[KEY_LEFT_BEHIND]).toEqual(left);
 
   await ask('local-quick-invoice-create', { invoice: QUICK });
+  const feed = vi.spyOn(neighbours.runner, 'feed');
   await syncCustomerLocalRuntime({ ...OWNER, is_seller: true });
   expect(records[KEY_LEFT_BEHIND]).toEqual({ company_id: '12', numbers: [QUICK.internal_id] });
+  // What waits there is read at once, and not at each start of the worker.
+  await syncCustomerLocalRuntime({ ...OWNER, is_seller: true });
+  expect(feed).toHaveBeenCalledOnce();
 });
 
 const shopInvoice = (number: string, source: string, codes: string[]) => ({

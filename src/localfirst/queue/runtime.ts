@@ -1,6 +1,7 @@
 import { companyOf } from '../../company/company';
 import { claimSettings } from '../../company/own-records';
 import { type AccountRecord, isCustomerLocalAccount } from '../../core/account/account-record';
+import { neighbours } from '../../core/neighbours';
 import { deviceQueueInUse, useDeviceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { useModeOf } from '../../queue/mode';
@@ -31,7 +32,8 @@ export async function syncCustomerLocalRuntime(account: AccountRecord): Promise<
     return adapter.show();
   }
   useDeviceQueue(null);
-  await clearTable();
+  // An empty table would say that nothing waits there.
+  if (await clearTable()) quietly(neighbours.runner.feed);
   await nameLeftHere(company);
 }
 

@@ -138,10 +138,11 @@ export async function repaintTable(queue: StoredItems, company: Company): Promis
   await storageSet(localArea(), { [KEY_TABLE_PAINTER]: painter });
 }
 
-/** The account server's queue must not show the invoices that this device kept for another account. */
-export async function clearTable(): Promise<void> {
-  if (await storedRecord(KEY_TABLE_PAINTER))
-    await storageRemove(localArea(), [KEY_TABLE_PAINTER, ...Q_ITEM_KEYS]);
+/** The account server's queue must not show the invoices that this device kept. False where it showed none. */
+export async function clearTable(): Promise<boolean> {
+  if (!(await storedRecord(KEY_TABLE_PAINTER))) return false;
+  await storageRemove(localArea(), [KEY_TABLE_PAINTER, ...Q_ITEM_KEYS]);
+  return true;
 }
 
 function rowsOf(items: readonly LocalQueueItem[]) {
