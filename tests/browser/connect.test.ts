@@ -18,7 +18,8 @@ afterAll(() => browser?.close());
 
 /** Opens a tab for an account that keeps its invoices on the server or on this device. */
 async function openConnect(tab: string, where: 'server' | 'device'): Promise<Page> {
-  const { accountServer } = browser.world;
+  const { accountServer, wooShop, odoo } = browser.world;
+  wooShop.broken = odoo.broken = null;
   const kind = { company_id: '12', is_seller: where === 'server', local_first: where === 'device' };
   accountServer.account = kind;
   await startAfresh(browser, {
@@ -140,20 +141,20 @@ test('a shop is read on the device itself, with keys that storage never shows', 
   expect(await sync()).toMatchObject({ body: { polled: 0, enqueued: 0 } });
   await page.locator('#cx-woo-save').click();
   await page.locator('#cx-msg', { hasText: 'اتحفظ الربط والمزامنة بدأت.' }).waitFor();
-  await browser.ring('quorvalen-queue');
-  const queue = async () => Object.values(tableOf(await browser.stored()));
-  await expect.poll(async () => (await queue()).length).toBe(300);
-  const stored = JSON.stringify(await browser.stored());
+  await sync();
+  const records = await browser.stored();
+  expect(Object.values(tableOf(records))).toHaveLength(300);
+  const stored = JSON.stringify(records);
   expect(stored).not.toContain(wooShop.consumerKey);
   expect(stored).not.toContain(wooShop.consumerSecret);
 
   wooShop.broken = { status: 503, body: 'down' };
   await sync();
-  await page.reload();
+  await page.locator('#cx-tab-upload').click();
+  await page.locator('#cx-tab-systems').click();
   await page.locator('[data-kind=woocommerce] button').click();
   await page.locator('#cx-woo-disconnect').click();
   await page.locator('#cx-msg', { hasText: 'اتفصل الربط' }).waitFor();
-  wooShop.broken = null;
 });
 
 test('a browser that a backup brought the shop to reads it once its owner allows that', async () => {
@@ -190,7 +191,6 @@ test('an Odoo that leads to another host takes no key there', async () => {
     (params) => chrome.runtime.sendMessage({ type: 'local-connect-test', params }),
     { kind: 'odoo', url, db, user, api_key: apiKey },
   );
-  odoo.broken = null;
   expect(answer).toMatchObject({ ok: false });
   const told = requests.filter(({ text }) => text.includes(apiKey)).map(({ host }) => host);
   expect(new Set(told)).toEqual(new Set(odoo.hosts));
