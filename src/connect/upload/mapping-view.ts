@@ -35,6 +35,7 @@ export function mappingView(
       .map(fieldsOf)
       .map(({ header, sample }) => [header, asText(listOf(sample)[0])]),
   );
+  const hasTax = untaxed !== true || Boolean(fields.vat);
   const rows = UPLOAD_FIELDS.filter(({ field }) => Object.hasOwn(fieldsOf(asked), field)).map(
     ({ field, label, note = '' }) => {
       const header = fields[field] ?? '';
@@ -55,7 +56,11 @@ export function mappingView(
         note,
         reading: by_header === true ? readingText(field, header, samples.has(fields.qty)) : '',
         asksPriceTax:
-          by_header === true && field === 'unit_price' && done && amountMeaning(header, false).tax === null,
+          hasTax &&
+          by_header === true &&
+          field === 'unit_price' &&
+          done &&
+          amountMeaning(header, false).tax === null,
       };
     },
   );

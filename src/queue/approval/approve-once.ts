@@ -23,8 +23,8 @@ export async function approveOnce<Mark>(
   const decided = await queue.decide('approve', ids);
   if (!decided.ok) {
     // The call itself failed: that was no try for those about which nothing was decided.
-    const items = await queueItems();
-    const untried = new Set(ids.filter((id) => [items.get(id)].some((item) => item && isUndecided(item))));
+    const undecided = [...(await queueItems()).values()].filter(isUndecided);
+    const untried = new Set(undecided.map(({ id }) => id).filter((id) => ids.includes(id)));
     await change((marks = {}) =>
       Object.fromEntries(Object.entries(marks).filter(([id]) => !untried.has(id))),
     );
