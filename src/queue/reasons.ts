@@ -80,7 +80,7 @@ const IN_ITS_SYSTEM = 'ده بيتصلّح في النظام أو الملف ا�
 
 const UNLISTED =
   'قديمة ومبقتش ظاهرة في جدول السيرفر، وممكن حد اتصرف فيها من جهاز تاني. راجعها قبل ما تعتمدها.';
-const RECALLED = 'كنت معتمدها، واتغيرت في نظامها بعدها. راجعها واعتمدها تاني.';
+const RECALLED = 'كانت معتمدة، واتغيرت في نظامها بعدها. راجعها واعتمدها تاني.';
 
 /** How the runner's own text of a failed entry begins. */
 const FAILURES: readonly [beginning: string, reason: string][] = [
