@@ -1,7 +1,10 @@
 import { belongsTo, type Company, nameFor } from '../company/company';
 import { chain } from '../shared/chain';
+import { isRecent } from '../shared/recent';
 import { localArea, storageSet, storedRecord } from '../shared/storage';
 import { KEY_Q_SKIPPED, type SkipEntry } from './records';
+
+const RETRY_MS = 60 * 60_000;
 
 type Skipped = Readonly<Record<string, SkipEntry>>;
 
@@ -14,6 +17,12 @@ export function skippedOf(skipped: Skipped | undefined, company: Company): Skipp
   return Object.fromEntries(
     own.map(([name, entry]) => [name.endsWith(ending) ? name.slice(0, -ending.length) : name, entry]),
   );
+}
+
+/** No run takes it up for an hour, or ever. */
+export function isPutOff(skipped: Skipped, id: string, now: number = Date.now()): boolean {
+  const entry = Object.hasOwn(skipped, id) ? skipped[id] : undefined;
+  return entry !== undefined && (entry.code === 'BEFORE_INVOICE_START' || isRecent(entry.at, RETRY_MS, now));
 }
 
 /** Remembers, by item id, why approved items can't be entered. */

@@ -1,6 +1,7 @@
 import type { QueuedInvoice } from '../queue/invoice-queue';
 import { mustWait } from '../queue/item';
 import type { SkipEntry } from '../queue/records';
+import { isPutOff } from '../queue/skipped';
 import { ITEM_CODE_PENDING_APPROVAL } from '../queue/status';
 import { isRecent } from '../shared/recent';
 import { fieldsOf, isFields, listOf } from '../shared/records';
@@ -10,8 +11,6 @@ import { isOwned, type Submission } from '../submissions/submitted';
 import { areDifferent, isOfAnother, likenessOf } from './portal/likeness';
 import { LIST_LAG_MS } from './portal/recent-documents';
 
-/** A skipped invoice is tried again after this time. */
-const SKIP_RETRY_MS = 60 * 60_000;
 const LONGEST_LEASE_MS = 60 * 60_000;
 
 /** A refused invoice is among them: the worker may have ended before the refusal was through. */
@@ -65,7 +64,7 @@ export function collectWork(
       if (MAY_BE_OPEN.includes(item.status ?? '')) work.unresolved.push({ item, submission });
       continue;
     }
-    if (hasPendingItemCode(item) || mustWait(item) || isSkipped(skipped, item.id, now)) continue;
+    if (hasPendingItemCode(item) || mustWait(item) || isPutOff(skipped, item.id, now)) continue;
     const isFree = item.status === 'approved' || (item.status === 'signing' && leaseExpired(item, now));
     if (!isFree) continue;
     if (item.doc_kind !== 'receipt') work.candidates.push(item);
@@ -123,13 +122,6 @@ const isOpen = ({ record }: Submission) => record.state === 'posting' || record.
 function isUnreported({ record }: Submission): boolean {
   const { state, reported, problem, doc_kind } = record;
   return state === 'submitted' && !reported && !problem && doc_kind !== 'receipt';
-}
-
-function isSkipped(skipped: Readonly<Record<string, SkipEntry>>, id: string, now: number): boolean {
-  const entry = Object.hasOwn(skipped, id) ? skipped[id] : undefined;
-  return (
-    entry !== undefined && (entry.code === 'BEFORE_INVOICE_START' || isRecent(entry.at, SKIP_RETRY_MS, now))
-  );
 }
 
 /** Whether one of the item's codes still waits for the tax authority. */

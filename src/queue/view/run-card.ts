@@ -1,4 +1,6 @@
+import { companyOf } from '../../company/company';
 import { KEY_TAX_NUMBERS } from '../../company/tax-numbers';
+import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { blockActions } from '../../core/account/broadcast-view';
 import { followBroadcasts } from '../../core/account/view/follow-broadcasts';
 import { followArmedPin, PIN_SAVED } from '../../core/sign-gate/view/armed-pin';
@@ -13,9 +15,11 @@ import { createPinEntry } from '../../shared/view/pin-entry';
 import { html, nothing, show } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
 import { KEY_RUN, type RunPhase } from '../../submissions/records';
+import { RUN_TEXT } from '../../submissions/run-text';
 import { mustWait } from '../item';
-import { KEY_MODE } from '../records';
+import { KEY_MODE, KEY_Q_SKIPPED, type QueueItem } from '../records';
 import { type RunCardView, runView } from '../run-view';
+import { isPutOff, skippedOf } from '../skipped';
 import { isLeftToServer } from '../status';
 import { itemsOf, type QueueRecords } from '../table';
 import { runHelp } from './run-help';
@@ -23,7 +27,6 @@ import './run-card.css';
 
 const NOTHING_APPROVED =
   'مفيش فواتير معتمدة للإدخال دلوقتي. اختار الفواتير من الجدول واضغط «اعتماد المختار».';
-const ALL_WAIT = 'الفواتير المعتمدة لسه مستنية، والسبب مكتوب جنب كل واحدة في الجدول.';
 const PIN_TAKEN = html`<span id="pin-taken" class="pill" data-tone="ok">اتاخد ✓</span>`;
 const SAVED_SHOWN_MS = 8000;
 
@@ -154,10 +157,12 @@ export function createRunCard(region: HTMLElement): RunCard {
     Object.values(itemsOf(records)).filter(
       (item) => (item.status === 'approved' && !isLeftToServer(item)) || item.status === 'signing',
     );
+  const isWaiting = (item: QueueItem) =>
+    mustWait(item) || isPutOff(skippedOf(records[KEY_Q_SKIPPED], companyOf(records[KEY_ACCOUNT])), item.id);
   const hasApproved = () => approved().length > 0;
   const start = () => {
     if (!hasApproved()) confirm(NOTHING_APPROVED);
-    else if (approved().every(mustWait)) confirm(ALL_WAIT);
+    else if (approved().every(isWaiting)) confirm(RUN_TEXT.ALL_WAIT);
     paint();
     return send('run-now');
   };

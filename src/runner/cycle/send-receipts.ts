@@ -4,7 +4,7 @@ import { NO_TRIES, setRun, WAIT_OVER } from '../../submissions/run-record';
 import { RunStop } from '../../submissions/stop';
 import { setStatusWatch } from '../alarms';
 import { processReceipts } from '../receipts/process-receipts';
-import { NOTHING_LEFT } from './finish-idle';
+import { whatIsLeft } from './finish-idle';
 import type { Run } from './portal-login';
 
 /**
@@ -24,14 +24,14 @@ export async function sendReceipts(
     await setRun({ phase: 'blocked', code: skipped, text });
     return undefined;
   }
-  const rest = skipped ? WAITING[skipped] : NOTHING_LEFT;
   const texts = [
-    count ? 'تم إرسال الإيصالات الإلكترونية بنجاح ✓' : !refused && rest,
+    count && 'تم إرسال الإيصالات الإلكترونية بنجاح ✓',
     refused && `البوابة رفضت ${counted(refused, RECEIPTS)}، والسبب مكتوب في الجدول.`,
+    skipped && WAITING[skipped],
   ];
-  const text = texts.filter(Boolean).join(' ');
+  const text = texts.filter(Boolean).join(' ') || (await whatIsLeft(run.queue));
   const progress = { done: count, total: receipts.length };
-  await setRun({ phase: 'idle', code: '', text, ...WAIT_OVER, ...NO_TRIES, ...progress });
+  await setRun({ phase: 'idle', code: skipped ?? '', text, ...WAIT_OVER, ...NO_TRIES, ...progress });
   return undefined;
 }
 

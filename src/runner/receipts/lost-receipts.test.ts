@@ -101,6 +101,17 @@ test.each(['duplicate', 'out of order'] as const)(
   },
 );
 
+test('the run asks to look for a lost receipt until its owner has found it, and no longer', async () => {
+  const restore = loseAnswer({ arrives: true });
+  closeList({ status: 403 });
+  await sell('POS-1', 'R-1');
+  restore();
+  await device.run();
+  expect(stored()[KEY_RUN]).toMatchObject({ phase: 'idle', text: expect.stringContaining('مستنياك') });
+  await device.settle('R-1', true);
+  expect(stored()[KEY_RUN]).toMatchObject({ phase: 'idle', text: expect.stringContaining('مفيش') });
+});
+
 test('what never arrived, and can not go as it was, goes anew once no list can lag any more', async () => {
   const other = await startOwnDevice(worldOfSecond(device));
   const restore = loseAnswer({ arrives: false });
