@@ -68,9 +68,7 @@ test('what phone and computer wrote is on the new computer, and each sale once o
 
   await computer.store({ [EXPENSES]: [rent(5500)] });
   await books.reload();
-  const ofPhone = books.locator('.bk-row', { hasText: 'من جهاز تاني' });
-  await ofPhone.first().waitFor();
-  await ofPhone.first().getByRole('button').click();
+  await books.getByRole('button', { name: 'هاتها جنب اللي هنا' }).first().click();
   await books.getByText('شغلك اللي على الجهاز ده فضل زي ما هو').first().waitFor();
   await ask(computer, { type: 'run-now' });
   await expect.poll(() => statuses(computer), inTime).toEqual(['valid']);

@@ -75,6 +75,9 @@ function row(entry: TimelineEntry, { pressed, isRestoring, origins }: BackupStat
   const size = savedSize(counts);
   const told = pressed?.id === id ? pressed.told : null;
   const isGuard = category === 'pre_restore' || category === 'post_restore';
+  const device = deviceOf(entry);
+  const isOthers = Boolean(device && origins && !isOwnState(origins, { snapshotId: id, device }));
+  const action = isOthers ? 'هاتها جنب اللي هنا' : 'استرجاع هذه النسخة';
   return html`<li
     class=${`bk-row ${isGuard ? 'is-guard' : hasLocal ? '' : 'is-server'}`}
     aria-busy=${told?.busy ? 'true' : nothing}
@@ -84,14 +87,14 @@ function row(entry: TimelineEntry, { pressed, isRestoring, origins }: BackupStat
       ${size ? html`<small><span>· </span>مضغوط <bdi dir="ltr">${size}</bdi></small>` : nothing}
     </p>
     <div class="bk-what"><strong>${isolatedDigits(reason)}</strong><small>${contents(counts)}</small></div>
-    ${pill(badge.text, badge.tone)} ${place(entry, origins)}
+    ${pill(badge.text, badge.tone)} ${place(entry, isOthers)}
     <button
       type="button"
       class="small"
-      aria-label=${`استرجاع هذه النسخة: ${reason}، ${formatArTime(createdAt)}`}
+      aria-label=${`${action}: ${reason}، ${formatArTime(createdAt)}`}
       ?disabled=${isRestoring}
       @click=${() => control.restoreEntry(id)}
-    >استرجاع هذه النسخة</button>
+    >${action}</button>
     ${told ? html`<p class="bk-told" data-tone=${told.tone ?? nothing} aria-hidden="true">${toldLine(told)}</p>` : nothing}
   </li>`;
 }
@@ -107,10 +110,7 @@ function contents(counts: TimelineEntry['counts']) {
   return [...figures, ...(hasPortalCred || hasSapCred ? ['+ بيانات الدخول التلقائي'] : [])].join(' · ');
 }
 
-function place(entry: TimelineEntry, origins: BackupState['origins']): TemplateResult {
-  const { id: snapshotId, hasLocal, hasCloud } = entry;
-  const device = deviceOf(entry);
-  const isOthers = device && origins && !isOwnState(origins, { snapshotId, device });
+function place({ hasLocal, hasCloud }: TimelineEntry, isOthers: boolean): TemplateResult {
   const onServer = isOthers ? 'من جهاز تاني' : 'سحابي';
   const [text, tone] =
     hasLocal && hasCloud ? ['محلي + سحابي', 'ok'] : hasCloud ? [onServer, 'ready'] : ['محلي مشفّر', 'muted'];
