@@ -17,7 +17,7 @@ export function ensurePrograms(): void {
   process.exit(1);
 }
 
-/** Installs Chromium, openssl, unzip and Python where it can (Debian, as root); answers what is still to install. */
+/** Installs Chromium, openssl and Python where it can (Debian, as root); answers what is still to install. */
 export function installPrograms(): string {
   if (missingPrograms().length && existsSync('/etc/debian_version') && process.getuid?.() === 0) {
     console.log(`Installing ${missingPrograms().join(' and ')} …`);
@@ -32,7 +32,7 @@ export function installPrograms(): string {
 
 const missingPrograms = (): string[] => [
   ...(findChromium() ? [] : ['chromium']),
-  ...['openssl', 'unzip', 'python3'].filter((name) => !onPath(name)),
+  ...['openssl', 'python3'].filter((name) => !onPath(name)),
 ];
 
 function onPath(name: string): string | undefined {

@@ -74,9 +74,11 @@ async function approved(...numbers: string[]) {
 
 const NONE = { claimed: [], skipped: [] };
 
-test('the invoices of a long file are not compared each with all others', { timeout: 10_000 }, async () => {
-  const given = orders(8000).map((one) => ({ ...one, content_hash: one.id }));
-  expect(await takeIn(new Map(), given, DELTA)).toHaveLength(8000);
+test('the invoices of a long file are not compared each with all others', async () => {
+  const here = new Map<string, LocalQueueItem>();
+  const passes = vi.spyOn(here, 'values');
+  expect(await takeIn(here, orders(50), DELTA)).toHaveLength(50);
+  expect(passes.mock.calls.length).toBeLessThan(5);
 });
 
 async function claimed(number: string): Promise<ClaimedInvoice> {

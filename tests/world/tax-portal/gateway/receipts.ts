@@ -1,8 +1,5 @@
-import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { inflateRawSync } from 'node:zlib';
 import type { Answer, WorldRequest } from '../../system';
 import type { Route } from './gateway';
 
@@ -156,13 +153,12 @@ function fileOf(form: Buffer, contentType: string): Buffer {
   return form.subarray(start, form.indexOf(boundary, start));
 }
 
+/** The one file of an archive, as the archive's directory tells it. Another program's start would take its time. */
 function unzipped(archive: Buffer): string {
-  const folder = mkdtempSync(join(tmpdir(), 'quorvalen-receipts-'));
-  try {
-    const file = join(folder, 'receipts.zip');
-    writeFileSync(file, archive);
-    return execFileSync('unzip', ['-p', file, 'receipts.json'], { maxBuffer: 10 ** 8 }).toString();
-  } finally {
-    rmSync(folder, { recursive: true });
-  }
+  const entry = archive.readUInt32LE(archive.lastIndexOf('PK\x05\x06') + 16);
+  const [method, size] = [archive.readUInt16LE(entry + 10), archive.readUInt32LE(entry + 20)];
+  const local = archive.readUInt32LE(entry + 42);
+  const start = local + 30 + archive.readUInt16LE(local + 26) + archive.readUInt16LE(local + 28);
+  const data = archive.subarray(start, start + size);
+  return (method === 0 ? data : inflateRawSync(data)).toString();
 }
