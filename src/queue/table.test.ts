@@ -55,6 +55,26 @@ test('an invoice can be cancelled as long as no note on it stands', () => {
   expect([offered({ status: 'approved' }), offered({ status: 'valid' })]).toEqual([[''], ['']]);
 });
 
+test.each([
+  [50, 'manual', 100, 150],
+  [100, 'manual', 100, undefined],
+  [100, 'woo', 100, 200],
+])(
+  'after a credit note over %i from "%s" an invoice that comes to %i now came to %j',
+  (credited, source, now, before) => {
+    const source_change = { before: 200, total: now, currency: 'EGP' };
+    const sale = { status: 'valid', eta_uuid: 'U1', source_change } as const;
+    const note = {
+      status: 'valid',
+      document: { documentType: 'C', references: ['U1'] },
+      source,
+      total: credited,
+    };
+    const { rows } = queueTable(stored(sale, note as never), 'all');
+    expect(rows.find(({ item }) => item.eta_uuid)?.item.source_change?.before).toBe(before);
+  },
+);
+
 const document = { invoiceLines: [{}] } as never;
 
 test.each<[Partial<QueueItem>, string]>([

@@ -8,6 +8,7 @@ import { fieldsOf, listOf } from '../shared/records';
 import type { Stored } from '../shared/storage';
 import { asText } from '../shared/text';
 import { KEY_RUN, KEY_SUBMITTED } from '../submissions/records';
+import { r2 } from '../tax-engine/cents';
 import { cancellableUuid, sortItems } from './item';
 import { type Reason, reasonsOf } from './reasons';
 import {
@@ -120,9 +121,19 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
     const isTwice = local?.problem === LISTED_TWICE;
     const lostUuid = (isLost && local?.uuid) || '';
     const uuid = cancellableUuid(item, local);
-    const hasNotes = noted.has(uuid.toLowerCase());
+    const credited = noted.get(uuid.toLowerCase());
+    const hasNotes = credited !== undefined;
     const cancellable = hasNotes ? '' : uuid;
-    rows.push({ item, label, reasons, isLost, isTwice, lostUuid, cancellable, hasNotes });
+    rows.push({
+      item: withCredited(item, credited ?? 0),
+      label,
+      reasons,
+      isLost,
+      isTwice,
+      lostUuid,
+      cancellable,
+      hasNotes,
+    });
   }
   return { rows, found, fresh, counts };
 }
@@ -136,14 +147,26 @@ const STANDING: readonly (QueueStatus | undefined)[] = [
   'valid',
 ];
 
-/** By the portal's ids. */
-function notedInvoices(items: readonly QueueItem[]): ReadonlySet<string> {
-  const notes = items.filter(
-    ({ status, problems = [], document }) =>
-      STANDING.includes(status) && problems.length === 0 && isNote(document),
-  );
-  const named = notes.flatMap(({ document, referred = {} }) =>
-    listOf(fieldsOf(document).references).map((one) => referred[asText(one)]?.uuid ?? asText(one)),
-  );
-  return new Set(named.map((uuid) => uuid.toLowerCase()));
+/** By the portal's ids, with what their owner has given back himself, in pounds. */
+function notedInvoices(items: readonly QueueItem[]): ReadonlyMap<string, number> {
+  const noted = new Map<string, number>();
+  for (const { status, problems = [], document, referred = {}, source, total } of items) {
+    if (!STANDING.includes(status) || problems.length > 0 || !isNote(document)) continue;
+    const isOwnCredit = source === 'manual' && /^e?c$/i.test(asText(document?.documentType));
+    for (const name of listOf(fieldsOf(document).references).map(asText)) {
+      const uuid = (referred[name]?.uuid ?? name).toLowerCase();
+      noted.set(uuid, (noted.get(uuid) ?? 0) + (isOwnCredit ? Number(total) || 0 : 0));
+    }
+  }
+  return noted;
+}
+
+/** Of what its system has changed, the owner may have given back a part or all by a credit note that he wrote. */
+function withCredited(item: QueueItem, credited: number): QueueItem {
+  const { source_change: change, ...unchanged } = item;
+  if (!change || !credited || change.currency !== 'EGP') return item;
+  const before = r2(change.before - credited);
+  return Math.abs(before - change.total) < 0.01
+    ? unchanged
+    : { ...item, source_change: { ...change, before } };
 }
