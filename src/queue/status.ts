@@ -33,7 +33,7 @@ const LABELS = {
   'not-here': { text: 'معتمدة', tone: 'muted' },
   entering: { text: 'جاري الإدخال', tone: 'wait' },
   'needs-map': { text: 'محتاج ربط كود صنف', tone: 'wait' },
-  'code-pending': { text: 'مستنية موافقة الضرائب على الكود', tone: 'wait' },
+  'code-pending': { text: 'مستنية الكود', tone: 'wait' },
   problem: { text: 'فيها مشكلة', tone: 'bad' },
   sent: { text: 'اتبعتت', tone: 'ready' },
   valid: { text: 'مقبولة', tone: 'ok' },
