@@ -44,6 +44,13 @@ test.each<[string, object, [asked: string, first: boolean], string, string[]]>([
     'default',
     [A, 'default'],
   ],
+  [
+    'a sync has led to a company without documents, and the books from before have been joined to its own',
+    { quorvalen_manual_docs_default: [] },
+    [B, false],
+    B,
+    [B],
+  ],
   ['a proven number', { quorvalen_portal_rin_verified: { rin: B } }, ['', true], B, [B]],
 ])('%s', (_name, records, [asked, first], chosen, list) => {
   const companies = companiesOf(records as Record<string, unknown>, asked, first);
@@ -51,9 +58,9 @@ test.each<[string, object, [asked: string, first: boolean], string, string[]]>([
   expect(companies.list.map(({ rin }) => rin)).toEqual(list);
 });
 
-test("a company that nobody named has the name of the portal's profile, if that is its own", () => {
-  const records = (rin: string, listed: object[]) => ({
-    ...archive(A, 5),
+test("a company that nobody named has the name of the portal's profile, if that is its own, else of its sales", () => {
+  const records = (rin: string, listed: object[], companyName?: string) => ({
+    [`quorvalen_archive_${A}`]: { count: 5, syncedAt: 1, companyName },
     ...{ quorvalen_cpa_companies: listed, quorvalen_run: { issuer: { name: 'النيل للأغذية', rin } } },
   });
   const nameIn = (found: object) => companiesOf(found as Record<string, unknown>, A, false).list[0]!.name;
@@ -61,4 +68,5 @@ test("a company that nobody named has the name of the portal's profile, if that 
   expect(nameIn(records(A, [company(A)]))).toBe('النيل للأغذية');
   expect(nameIn(records(A, [company(A, 'مصنع النيل')]))).toBe('مصنع النيل');
   expect(nameIn(records(B, []))).toBe(`شركتي (${A})`);
+  expect(nameIn(records(B, [], 'النيل'))).toBe('النيل');
 });

@@ -1,4 +1,4 @@
-import { type ArchiveStamp, ownerOfArchiveKey } from '../archive/archive-records';
+import { type ArchiveStamp, archiveKey, ownerOfArchiveKey } from '../archive/archive-records';
 import { KEY_ACTIVE_COMPANY, KEY_PORTAL_RIN_VERIFIED } from '../company/records';
 import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
 import { fieldsOf, isFields, listOf, numberOf, textOf } from '../shared/records';
@@ -40,13 +40,12 @@ async function companyRecords(): Promise<Record<string, unknown>> {
 const UNNUMBERED = Object.values(BOOKS).map((prefix) => `${prefix}${NO_NUMBER}`);
 
 export function companiesOf(records: Record<string, unknown>, asked: string, first: boolean): Companies {
-  const issuer = fieldsOf(fieldsOf(records[KEY_RUN]).issuer);
-  /** The portal's own profile names the company that was logged in last. */
   const named = (company: CompanyEntry) =>
-    company.name === nameOfFound(company.rin) && issuer.rin === company.rin && textOf(issuer.name)
-      ? { ...company, name: textOf(issuer.name) }
+    company.name === nameOfFound(company.rin)
+      ? { ...company, name: nameOnPortal(company.rin, records) || company.name }
       : company;
   const list = (listOf(records[KEY_COMPANIES]).filter(isFields) as unknown as CompanyEntry[])
+    .filter(({ rin }) => rin !== NO_NUMBER)
     .map(withoutGuess)
     .map(named);
   const add = (rin: string) => {
@@ -59,19 +58,25 @@ export function companiesOf(records: Record<string, unknown>, asked: string, fir
       textOf(fieldsOf(records[KEY_CODE_REQUESTS]).taxRin),
   );
   const unnumbered = Boolean(documents.get(NO_NUMBER)) || UNNUMBERED.some((key) => isFilled(records[key]));
-  if (unnumbered || !list.length)
-    if (!list.some(({ rin }) => rin === NO_NUMBER)) list.push(foundCompany(NO_NUMBER));
+  if (unnumbered) list.push(foundCompany(NO_NUMBER));
 
-  let chosen = asked || textOf(records[KEY_ACTIVE_COMPANY]) || list[0]!.rin;
+  let chosen = asked || textOf(records[KEY_ACTIVE_COMPANY]);
   if (first && !documents.get(chosen)) {
     const [most] = [...documents].sort(([, a], [, b]) => b - a);
     if (most?.[1]) [chosen] = most;
   }
   // Nobody chose it: it only stood there until a company was known.
-  if (chosen === NO_NUMBER && !unnumbered) chosen = list[0]!.rin;
+  if (!chosen || (chosen === NO_NUMBER && !unnumbered)) chosen = list[0]?.rin ?? NO_NUMBER;
   // A sync leads to the company that is logged in, which may have no documents.
   add(chosen);
   return { list, chosen };
+}
+
+/** Its profile names the company that was logged in last; its documents, each as the seller of its own sales. */
+function nameOnPortal(rin: string, records: Record<string, unknown>): string {
+  const issuer = fieldsOf(fieldsOf(records[KEY_RUN]).issuer);
+  const ofProfile = issuer.rin === rin ? textOf(issuer.name) : '';
+  return ofProfile || textOf(fieldsOf(records[archiveKey(rin)]).companyName);
 }
 
 function documentCounts(records: Record<string, unknown>): Map<string, number> {

@@ -19,6 +19,8 @@ export interface ArchiveDiagnostics {
 /** What is known of an archive besides its documents. */
 export interface ArchiveHead {
   taxRin: string;
+  /** As its latest sales name their seller. */
+  companyName?: string;
   /** The version of the rules that the stored statuses follow; it never goes down. */
   statusSchemaVersion?: number;
   /** Ends of the last sync's range. */

@@ -4,7 +4,7 @@ import { digitsOf } from '../../shared/typed-figure';
 import type { Direction } from '../../tax-engine/ledger-document';
 import { formatAddr } from './address';
 import { firstIn, textIn } from './lookup';
-import type { PortalAnswer } from './portal-answer';
+import { type PortalAnswer, portalAnswer } from './portal-answer';
 
 type Party = 'issuer' | 'receiver';
 
@@ -63,6 +63,12 @@ export function partyName(parts: PortalAnswer, party: Party): string {
     [answer, `${party}Name`, ...others],
   );
   return textIn(name);
+}
+
+/** What a document that this company has sold calls it; empty for any other. */
+export function sellerNameIn(given: unknown, taxRin: string): string {
+  const parts = portalAnswer(given);
+  return partyId(parts, 'issuer') === taxRin ? partyName(parts, 'issuer') : '';
 }
 
 export function partyAddress(parts: PortalAnswer, party: Party): string {

@@ -1,6 +1,7 @@
 import { otherVersion, portalPath } from '../../portal/calls/paths';
 import type { MonthWindow } from '../month-windows';
 import { normalizeDocument } from '../normalize/document';
+import { sellerNameIn } from '../normalize/parties';
 import { extractSchemaKeys } from '../normalize/schema-keys';
 import { type DayRange, MIDNIGHT } from './day-range';
 import type { SyncProgress } from './options';
@@ -56,6 +57,7 @@ export function readDocuments(run: SyncRun, search: DocumentSearch): Promise<Rea
     },
     documentOf(row) {
       if (!sampleSearchKeys.length) sampleSearchKeys.push(...extractSchemaKeys(row));
+      run.companyName ||= sellerNameIn(row, run.taxRin);
       return normalizeDocument(row, run.taxRin, direction, window);
     },
   });

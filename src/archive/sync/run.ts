@@ -44,6 +44,8 @@ export interface SyncRun {
     concurrency: number;
   };
   taxRin: string;
+  /** As the first sale that was read names its seller; the latest are read first. */
+  companyName: string;
   archive: OpenArchive;
   /** Why no further request is made. Once set, the run only saves what it holds. */
   stopped: null | 'cancelled' | 'network' | 'login';
@@ -72,6 +74,7 @@ export function newRun(options: ArchiveSyncOptions, taxRin: string, archive: Ope
       concurrency: Math.min(Math.max(options.hydrateConcurrency || 3, 1), 4),
     },
     taxRin,
+    companyName: '',
     archive,
     stopped: null,
     renewal: null,

@@ -70,6 +70,7 @@ async function expectWholeArchive() {
 test('reads everything, bare rows from their documents, and nothing new the second time', async () => {
   const first = await sync();
   expect(first).toMatchObject({ ok: true, addedCount: 300, missingMonths: [], unhydratedRemainingCount: 0 });
+  expect((await openArchive(OWNER)).head.companyName).toBe('شركة الدلتا للتجارة والتوريدات');
   await expectWholeArchive();
   expect(await sync()).toMatchObject({ addedCount: 0, updatedCount: 0, duplicateSkippedCount: 300 });
   await expectWholeArchive();

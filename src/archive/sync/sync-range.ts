@@ -151,6 +151,7 @@ async function finish(
     totals = stored;
     return {
       ...(isCurrent && { statusSchemaVersion: STATUS_SCHEMA_VERSION }),
+      ...(run.companyName && { companyName: run.companyName }),
       fromDate: windows.at(-1)!.fromIso,
       toDate: windows[0]!.toIso,
       lastDiag: {
