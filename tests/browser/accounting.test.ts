@@ -215,6 +215,22 @@ test("who wrote before he connected joins those books to the portal's, and each 
   });
 });
 
+test('an accountant with several companies says to which one the books belong that he began without a number', async () => {
+  await browser.store({
+    quorvalen_manual_docs_default: [normalizeManualDocument({ id: 'man-1', internalId: 'INV-1' })],
+    quorvalen_active_acc_rin: 'default',
+  });
+  const page = await browser.openPage('app.html#accounting/ledger');
+  await page.getByRole('button', { name: 'اختار شركتها' }).click();
+  const choice = page.locator('#acc-cpa-list .acc-row', { hasText: B });
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await choice.getByRole('button', { name: 'ضم الدفاتر المفتوحة هنا' }).click();
+  await expect.poll(() => company(page)).toBe(B);
+  await page.click('#acc-tab-ledger');
+  await expect.poll(() => numbers(page)).toEqual(['INV-1']);
+  expect(await page.locator('#acc-begun-books').count()).toBe(0);
+});
+
 test('a browser without shared threads gives each page its own', async () => {
   await store(A, 2);
   const page = await browser.context.newPage();

@@ -1,21 +1,17 @@
 import { monthsOfPeriod } from '../../core-taxation/position/periods';
-import { pageNeighbours } from '../../navigation/view/page-neighbours';
-import { quietly } from '../../shared/quietly';
 import { banner } from '../../shared/view/banner';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
-import { announce, NOT_STORED } from '../../shared/view/status-line';
 import { enumerateMonths } from '../../tax-engine/periods';
 import { NO_NUMBER } from '../companies';
-import { joinUnnumbered } from '../joined-records';
 import { doubtsIn, isOutOfReach, unreadMonths } from '../period/coverage';
 import { rangeOf, vatPeriodOf } from '../period/periods';
 import type { TabId } from '../tabs';
+import { joinBegunBooks } from './companies/join-begun-books';
 import { nameOf } from './company-name';
 import { openComposer } from './composer/composer';
 import { withKeys } from './parts/keys';
 import { startPortalSync } from './sync/portal-sync';
 import type { Work } from './work';
-import { reloadBooks } from './workspace';
 
 /** The months whose documents a tab adds up. */
 const MONTHS: Partial<Record<TabId, (work: Work) => string[]>> = {
@@ -58,26 +54,25 @@ export function gapsIn(work: Work, tab: TabId): TemplateResult | typeof nothing 
   )}`;
 }
 
-/**
- * Who writes before he connects has no number yet, and the portal's documents then open books of their own. Of several
- * companies nobody knows whose the first ones are.
- */
-function begunBooks({ books: { company, companies } }: Work): Gap | null {
+/** Who writes before he connects has no number yet, and the portal's documents then open books of their own. */
+function begunBooks({ books: { company, companies }, openTab }: Work): Gap | null {
   const isBegun = companies.some(({ rin }) => rin === NO_NUMBER);
-  if (!isBegun || companies.length !== 2 || company.rin === NO_NUMBER) return null;
+  if (!isBegun || companies.length < 2) return null;
+  const id = 'acc-begun-books';
+  if (company.rin === NO_NUMBER)
+    return {
+      id,
+      text: 'الدفاتر دي اتكتبت قبل ما نعرف رقم شركتها الضريبي، فمش محسوبة مع أي شركة. ضمّها لدفاتر شركتها.',
+      button: 'اختار شركتها ←',
+      settle: () => openTab('cpa'),
+    };
+  // Of several companies nobody knows whose they are.
+  if (companies.length > 2) return null;
   return {
-    id: 'acc-begun-books',
+    id,
     text: html`عندك دفاتر كتبتها قبل ما نعرف رقمك الضريبي، ومش محسوبة هنا. لو هي بتاعة <bdi>${nameOf(company)}</bdi> ضمّها.`,
     button: 'ضم الدفاتر دي هنا',
-    async settle() {
-      try {
-        await joinUnnumbered(company.rin);
-      } catch {
-        return announce(NOT_STORED, 'bad');
-      }
-      quietly(() => pageNeighbours.backup?.scheduleActionGroupBackup('ضم الدفاتر المكتوبة قبل الربط'));
-      await reloadBooks();
-    },
+    settle: () => joinBegunBooks(company.rin),
   };
 }
 

@@ -7,12 +7,29 @@ import { field } from '../../../shared/view/field';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing } from '../../../shared/view/render';
 import { NOT_STORED } from '../../../shared/view/status-line';
+import { NO_NUMBER } from '../../companies';
 import { type CompanyEntry, KEY_COMPANIES } from '../../records';
 import { nameOf } from '../company-name';
 import { item } from '../parts/rows';
-import type { CreateTab } from '../work';
+import type { CreateTab, Work } from '../work';
 import { openCompany } from '../workspace';
+import { joinBegunBooks } from './join-begun-books';
 import './companies.css';
+
+function companyItem({ books }: Work, company: CompanyEntry) {
+  const { rin } = company;
+  const isCurrent = rin === books.company.rin;
+  const open = html`<button type="button" class="small" @click=${() => openCompany(rin)}>فتح دفاتر الشركة</button>`;
+  const join = html`<button type="button" class="small" @click=${() => joinBegunBooks(rin)}>ضم الدفاتر المفتوحة هنا</button>`;
+  return item({
+    title: html`<span dir="auto">${nameOf(company)}</span>${isCurrent ? ' (النشطة الآن)' : nothing}`,
+    note: rin === NO_NUMBER ? 'لسه من غير رقم ضريبي' : html`الرقم الضريبي: ${ltr(rin)}`,
+    isCurrent,
+    button: isCurrent
+      ? nothing
+      : html`<div class="row">${books.company.rin === NO_NUMBER ? join : nothing}${open}</div>`,
+  });
+}
 
 /** The companies of an accountant's office, and the way into each one's books. */
 export const companies: CreateTab = (work) => {
@@ -43,17 +60,7 @@ export const companies: CreateTab = (work) => {
         title: 'مساحة مكاتب المحاسبة (إدارة عدة شركات)',
         note: 'كل شركة معزولة بالكامل برقمها الضريبي — بدّل بين العملاء بضغطة واحدة',
       })}
-      <div id="acc-cpa-list" class="acc-rows">${work.books.companies.map((company) => {
-        const isCurrent = company.rin === work.books.company.rin;
-        return item({
-          title: html`<span dir="auto">${nameOf(company)}</span>${isCurrent ? ' (النشطة الآن)' : nothing}`,
-          note: html`الرقم الضريبي: ${ltr(company.rin)}`,
-          isCurrent,
-          button: isCurrent
-            ? nothing
-            : html`<button type="button" class="small" @click=${() => openCompany(company.rin)}>فتح دفاتر الشركة</button>`,
-        });
-      })}</div>
+      <div id="acc-cpa-list" class="acc-rows">${work.books.companies.map((company) => companyItem(work, company))}</div>
     </section></div>
     <div><form id="acc-cpa-form" class="card acc-add" @submit=${add}>
       ${field({
