@@ -1,6 +1,8 @@
+import { isNote } from '../../documents/note';
+import { isRefused } from '../../portal/calls/guard-portal';
 import { faultText } from '../../shared/not-on-phone';
 import { quietly } from '../../shared/quietly';
-import { fieldsOf } from '../../shared/records';
+import { fieldsOf, numberOf } from '../../shared/records';
 import { localArea, storageSet } from '../../shared/storage';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { send } from '../../shared/view/send';
@@ -8,7 +10,7 @@ import { announce, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import { canRetry, canSelect, isAsSeen, isReadyForReview } from '../item';
 import { mayBeSentAlready } from '../portal-reason';
 import { type Reason, refusalText, undecidedText } from '../reasons';
-import { KEY_MODE } from '../records';
+import { KEY_MODE, type QueueItem } from '../records';
 import type { FilterKey } from '../status';
 import { itemsOf, type QueueRecords } from '../table';
 
@@ -167,9 +169,9 @@ export class QueueControl {
       // The portal's word counts: the queue catches up by itself.
       const { portalCancelled, status } = fieldsOf(answer);
       if (answer?.ok || portalCancelled === true) return { text: 'اتلغت الفاتورة على البوابة.', tone: 'ok' };
-      const hasAnswered = typeof status === 'number' && status > 0;
-      const text = hasAnswered ? 'مقدرناش نلغي الفاتورة على البوابة دلوقتي.' : NO_PORTAL;
-      return bad(faultText(answer, text));
+      const code = numberOf(status) ?? 0;
+      if (isRefused({ status: code })) return bad(notCancelled(itemsOf(this.records)[id]));
+      return bad(faultText(answer, code ? 'مقدرناش نلغي الفاتورة على البوابة دلوقتي.' : NO_PORTAL));
     });
   }
 
@@ -211,6 +213,13 @@ export class QueueControl {
     keepFocus(invoice?.querySelector('.acts > [popovertarget]'));
     keepFocus(document.querySelector('#q-filters [aria-pressed="true"]'));
   }
+}
+
+/** It takes no cancellation after some days: asking again later helps nobody. */
+function notCancelled(item?: QueueItem): string {
+  const refused = 'البوابة رفضت الإلغاء، وغالباً عشان وقته فات.';
+  if (item?.doc_kind === 'receipt') return `${refused} اعمل إيصال مرتجع من النظام اللي بتطلّع منه المرتجعات.`;
+  return isNote(item?.document) ? refused : `${refused} اعمل للفاتورة إشعار دائن.`;
 }
 
 const LOST: Record<string, string> = {

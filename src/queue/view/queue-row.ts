@@ -182,7 +182,7 @@ function cancelRow({ item, cancellable, isTwice }: QueueRow, queue: QueueControl
         @keydown=${({ key }: KeyboardEvent) => key === 'Escape' && goBack()}
       >
         <p>
-          ${isTwice ? 'النسخة التانية من الفاتورة' : 'الفاتورة'} <bdi>${item.internal_id || NOTHING}</bdi> هتتلغي على البوابة نفسها، وهتظهر ملغية عند العميل كمان.${isTwice ? ' لو وقت الإلغاء فات، اعمل لها إشعار خصم.' : ''}
+          ${isTwice ? 'النسخة التانية من الفاتورة' : 'الفاتورة'} <bdi>${item.internal_id || NOTHING}</bdi> هتتلغي على البوابة نفسها، وهتظهر ملغية عند العميل كمان.${isTwice ? ' لو وقت الإلغاء فات، اعمل لها إشعار دائن.' : ''}
         </p>
         <input
           name="reason"
@@ -193,7 +193,7 @@ function cancelRow({ item, cancellable, isTwice }: QueueRow, queue: QueueControl
           ${ref(focusOnce)}
         />
         <button class="danger" ?disabled=${queue.busy}>تأكيد الإلغاء</button>
-        ${isTwice ? html`<button type="button" ?disabled=${queue.busy} @click=${() => void queue.settle(item.id, true)}>عملت لها إشعار خصم</button>` : nothing}
+        ${isTwice ? html`<button type="button" ?disabled=${queue.busy} @click=${() => void queue.settle(item.id, true)}>عملت لها إشعار دائن</button>` : nothing}
         <button type="button" @click=${goBack}>رجوع</button>
       </form>
     </td>

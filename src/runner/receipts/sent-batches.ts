@@ -95,7 +95,7 @@ export async function settleOpen(run: Pick<Run, 'tabId' | 'queue'>, owner: Docum
   for (const batch of groupBy(open, ({ record }) => record.call?.id).values()) {
     const { call, state } = batch[0]!.record;
     if (state === 'posting') await settleUpload(run, batch, call ? await recall(call) : {});
-    else await settleListed(run, batch);
+    else await withoutListed(run, batch);
   }
 }
 
@@ -117,11 +117,9 @@ export async function settleUpload(
   const outcome = outcomeOf(answer);
   if (outcome === 'taken' || (outcome === 'refused' && !wasSentBefore(first))) return settle(outcome);
   if (namesKnown(answer, uuidsOf(batch))) return settle('taken');
-  if (await settleListed(run, batch)) {
-    await settle(
-      'unclear',
-      batch.filter(({ record }) => record.state === 'posting'),
-    );
+  const missing = await withoutListed(run, batch);
+  if (missing.length < batch.length) {
+    await settle('unclear', missing);
     return 'taken';
   }
   if (outcome === 'refused' && !isRefused(answer)) return settle('unsent');
@@ -129,15 +127,15 @@ export async function settleUpload(
   return settle(missedAt - at > LIST_LAG_MS ? outcome : 'unclear');
 }
 
-/** Settles what the portal lists of a batch; false where it lists none of it. */
-async function settleListed(
+/** Settles what the portal lists of a batch, and gives the others. */
+async function withoutListed(
   { tabId, queue }: Pick<Run, 'tabId' | 'queue'>,
   batch: readonly Submission[],
-): Promise<boolean> {
+): Promise<Submission[]> {
   const listed = await listedAmong(tabId, uuidsOf(batch));
-  const found = batch.filter(({ record }) => listed.has(record.uuid ?? ''));
-  await settleBatch(queue, found, 'taken');
-  return found.length > 0;
+  const isListed = ({ record }: Submission) => listed.has(record.uuid ?? '');
+  await settleBatch(queue, batch.filter(isListed), 'taken');
+  return batch.filter((one) => !isListed(one));
 }
 
 /** Its owner has looked for it, and had it sent again. */
