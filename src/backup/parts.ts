@@ -78,6 +78,8 @@ export const RECORDS: Readonly<Table & Record<string, Keeping<unknown>>> = {
   quorvalen_last_update: 'stays',
   quorvalen_extension_update: 'stays',
   quorvalen_written_at: 'stays',
+  quorvalen_half_invoice_: 'stays',
+  quorvalen_half_document_: 'stays',
   quorvalen_dev_reload: 'stays',
   quorvalen_demo_state: 'stays',
   quorvalen_auto_backup_enabled: 'stays',

@@ -175,6 +175,10 @@ test('keys open nothing while the owner types; what he wrote outlives an Escape,
   expect(await name.inputValue()).toBe('Nile');
   await page.locator('#qvn-qi-clone-chips button').first().click();
   expect(await name.inputValue()).not.toBe('Nile');
+  // As an update of the extension closes its pages.
+  await page.reload();
+  await page.keyboard.press('n');
+  await isOpen(page, 'qvn-qi-modal');
   await page.getByRole('button', { name: 'ارجع لها' }).click();
   expect(await name.inputValue()).toBe('Nile');
   await page.getByRole('button', { name: 'ابدأ فاتورة جديدة' }).click();

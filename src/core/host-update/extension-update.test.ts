@@ -45,11 +45,11 @@ test('a new version of the extension waits for a quiet moment and goes before an
   await download;
   expect(platform.runtime.reloads).toBe(0);
 
-  // And what stands half written on a page.
+  // And a page on which somebody writes.
   await platform.storage.session.set({ quorvalen_written_at: Date.now() });
-  vi.advanceTimersByTime(3_600_000);
+  vi.advanceTimersByTime(29 * 60_000);
   expect(await hostUpdateApplyIfStaged()).toMatchObject({ ok: false });
-  vi.advanceTimersByTime(3 * 3_600_000);
+  vi.advanceTimersByTime(60_000);
   expect(await hostUpdateApplyIfStaged()).toEqual({ ok: true, phase: 'ext_reloading' });
   expect(platform.runtime.reloads).toBe(1);
 });

@@ -10,10 +10,10 @@ declare module '../../shared/storage' {
   }
 }
 
-/** Longer than a meal or a meeting; at night nobody writes. */
-const PAUSE_MS = 4 * 3_600_000;
+/** Long forms are kept and offered again; this is for the short ones. */
+const PAUSE_MS = 30 * 60_000;
 
-/** Whether a form may be half filled in: what stands in it goes with its page. */
+/** Whether somebody is filling in a form: its page goes with an update. */
 export async function isWriting(): Promise<boolean> {
   const area = sessionArea();
   const stored = area && (await storageGet(area, [KEY_WRITTEN_AT]));

@@ -1,13 +1,16 @@
+import { companyOf } from '../../company/company';
 import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../core/account/account-record';
 import { navigate } from '../../navigation/view/router';
 import { formatMoney } from '../../queue/amounts';
 import { needsNewNumber } from '../../queue/portal-reason';
 import type { QueueItem } from '../../queue/records';
 import { faultText } from '../../shared/not-on-phone';
+import { storedRecord } from '../../shared/storage';
 import { isolated } from '../../shared/text';
 import { closeDialog, openDialog } from '../../shared/view/dialog';
 import { pointTo } from '../../shared/view/field';
 import { follow } from '../../shared/view/follow';
+import { halfWritten } from '../../shared/view/half-written';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { show } from '../../shared/view/render';
 import { errorText, send } from '../../shared/view/send';
@@ -20,13 +23,14 @@ import { messageOf, missingIn, strangeCodes } from '../quick-message';
 import { type ComposerTemplate, templateOf, templateToCopy } from '../template';
 import { totalsOf } from '../totals';
 import { COMPOSER, composerDialog } from './composer-dialog';
-import type { ComposerActions, Composing, Draft } from './composing';
+import { type ComposerActions, type Composing, type Draft, KEY_HALF_INVOICE } from './composing';
 import { loadComposer } from './known-invoices';
 import { tellOutcome } from './outcome';
 
 let region: HTMLElement | null = null;
 let composing: Composing | null = null;
 let isLocal = false;
+const half = halfWritten(KEY_HALF_INVOICE);
 
 export function install(page: Document): boolean {
   region = page.getElementById('quick-invoice');
@@ -56,12 +60,15 @@ async function openWith(
   const loaded = await loadComposer().catch(() => null);
   if (!loaded) return announce(UNEXPECTED_ERROR, 'bad');
   const template = choose(loaded.context);
-  const draft = composing?.touched && !template ? composing : null;
+  const company = companyOf(await storedRecord(KEY_ACCOUNT)).id;
+  const earlier = composing?.company === company ? composing : null;
+  const draft = earlier?.touched && !template ? earlier : null;
   composing = {
     ...loaded,
+    company,
     form: draft ? renumbered(draft, loaded.number) : emptyForm(loaded.number, loaded.context.defaultCode),
     touched: draft !== null,
-    left: draft ? draft.left : leftIn(composing),
+    left: draft ? draft.left : earlier ? leftIn(earlier) : ((await half.takeUp(company)) ?? null),
     notice: draft ? UNSENT : '',
     toCheck: draft?.toCheck ?? '',
     copied: null,
@@ -76,10 +83,8 @@ async function openWith(
 
 const UNSENT = 'دي الفاتورة اللي كنت بتكتبها ولسه مبعتتهاش.';
 
-function leftIn(earlier: Composing | null): Draft | null {
-  if (!earlier?.touched) return earlier?.left ?? null;
-  const { form, number, toCheck } = earlier;
-  return { form, number, toCheck };
+function leftIn({ touched, left, form, number, toCheck }: Composing): Draft | null {
+  return touched ? { form, number, toCheck } : left;
 }
 
 /** The number that it was given may have gone to another invoice since; one that the owner wrote stays. */
@@ -133,6 +138,8 @@ function paint(): void {
 function set(changes: Partial<Composing>): void {
   if (!composing) return;
   composing = { ...composing, ...changes };
+  // What is being sent may arrive though the page is closed meanwhile.
+  half.keep(composing.company, composing.busy ? composing.left : leftIn(composing));
   paint();
 }
 
@@ -199,10 +206,9 @@ const actions: ComposerActions = {
       approve_now: approve,
       sign_now: sign,
     });
-    set({ busy: false });
+    set({ busy: false, ...(answer?.ok ? { touched: false } : { error: refusal(answer) }) });
     keepFocus(pressed);
-    if (!answer?.ok) return set({ error: refusal(answer) });
-    set({ touched: false });
+    if (!answer?.ok) return;
     closeDialog(COMPOSER);
     navigate('queue');
     tellOutcome(answer, approve);

@@ -5,8 +5,19 @@ import type { ComposerTemplate } from '../template';
 /** What the owner wrote, with the number that was free then. */
 export type Draft = Pick<Composing, 'form' | 'number' | 'toCheck'>;
 
+export const KEY_HALF_INVOICE = 'quorvalen_half_invoice_';
+
+declare module '../../shared/storage' {
+  interface CompanyRecords {
+    /** By the id that the account server has for the company. */
+    [KEY_HALF_INVOICE]: Draft | null;
+  }
+}
+
 /** What the owner has in hand. */
 export interface Composing {
+  /** Whose account it is written in. */
+  company: string;
   context: ComposerContext;
   /** Free when the dialog was opened. */
   number: string;

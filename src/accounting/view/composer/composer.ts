@@ -3,6 +3,7 @@ import { queueTableHere } from '../../../queue/view/queue-here';
 import { storedRecord } from '../../../shared/storage';
 import { closeDialog, openDialog } from '../../../shared/view/dialog';
 import { pointTo } from '../../../shared/view/field';
+import { halfWritten } from '../../../shared/view/half-written';
 import { keepFocus } from '../../../shared/view/keep-focus';
 import { show } from '../../../shared/view/render';
 import { announce, UNEXPECTED_ERROR } from '../../../shared/view/status-line';
@@ -18,7 +19,7 @@ import { emptyForm, type ManualForm, withDirection, withKind } from '../../compo
 import type { ComposerHelp } from '../../figures/composer';
 import type { Work } from '../work';
 import { COMPOSER, composerDialog, FORM } from './composer-dialog';
-import type { ComposerActions, Composing } from './composing';
+import { type ComposerActions, type Composing, KEY_HALF_DOCUMENT } from './composing';
 import { type Outcome, saveDocument } from './save';
 
 /** On a phone the first field lies below the fold. */
@@ -26,6 +27,7 @@ const NARROW = '(max-width: 760px)';
 
 let composing: Composing | null = null;
 let isOpening = false;
+const half = halfWritten(KEY_HALF_DOCUMENT);
 
 interface Start {
   /** Of a new document; `sale` unless it is said. */
@@ -62,7 +64,7 @@ async function begun(work: Work, { direction = 'sale', edited, copied }: Start):
   const account = await storedRecord(KEY_ACCOUNT);
   const fresh = {
     ...{ maySign: isCustomerLocalAccount(account), stored: storedContent(edited, prefs) },
-    ...{ work, help, isTouched: false, left: leftFor(work), notice: '', toCheck: '', error: '' },
+    ...{ work, help, isTouched: false, left: await leftFor(work), notice: '', toCheck: '', error: '' },
     ...{ isCopy: false, isBusy: false, wasSent: false, isUnsigned: false, unclearNumber: '' },
   };
   if (edited)
@@ -79,13 +81,15 @@ async function begun(work: Work, { direction = 'sale', edited, copied }: Start):
 }
 
 /** A new document that was written and left; it belongs to its own company. */
-function leftFor(work: Work): Composing['left'] {
-  if (!composing || composing.work.books.company.rin !== work.books.company.rin) return null;
-  return leftIn(composing);
+async function leftFor(work: Work): Promise<Composing['left']> {
+  const { rin } = work.books.company;
+  return composing && companyIn(composing) === rin ? leftIn(composing) : ((await half.takeUp(rin)) ?? null);
 }
 
-function leftIn({ form, toCheck, isTouched, left }: Composing): Composing['left'] {
-  return isTouched && !form.id ? { form, toCheck } : left;
+const companyIn = ({ work }: Composing) => work.books.company.rin;
+
+function leftIn({ form, toCheck, help, isTouched, left }: Composing): Composing['left'] {
+  return isTouched && !form.id ? { form, toCheck, number: help.number } : left;
 }
 
 async function helpFor(work: Work, direction: Direction): Promise<ComposerHelp> {
@@ -109,6 +113,8 @@ function paint(): void {
 function set(changes: Partial<Composing>): void {
   if (!composing) return;
   composing = { ...composing, ...changes };
+  // What is being stored may be there though the page is closed meanwhile.
+  half.keep(companyIn(composing), composing.isBusy ? composing.left : leftIn(composing));
   paint();
 }
 
@@ -161,8 +167,13 @@ const actions: ComposerActions = {
       return { form, toCheck, left, notice: tell(number), error: '', isTouched: false };
     });
   },
-  takeUpLeft() {
-    if (composing?.left) set({ ...composing.left, left: null, isTouched: true, notice: '' });
+  async takeUpLeft() {
+    if (!composing?.left) return;
+    const { form, toCheck, number: given } = composing.left;
+    set({ form, toCheck, left: null, isTouched: true, notice: '' });
+    // Another document may have it since; one that the owner wrote stays.
+    if (form.internalId === given)
+      await withHelp(({ number }, present) => ({ form: { ...present, internalId: number } }));
   },
   close: () => closeDialog(COMPOSER),
   async save(wantsSigning) {

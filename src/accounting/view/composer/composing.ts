@@ -3,6 +3,17 @@ import type { ManualForm } from '../../composer/manual-form';
 import type { ComposerHelp } from '../../figures/composer';
 import type { Work } from '../work';
 
+/** A new document that was not stored yet, with the number that was free then. */
+type Draft = Pick<Composing, 'form' | 'toCheck'> & Pick<ComposerHelp, 'number'>;
+
+export const KEY_HALF_DOCUMENT = 'quorvalen_half_document_';
+
+declare module '../../../shared/storage' {
+  interface CompanyRecords {
+    [KEY_HALF_DOCUMENT]: Draft | null;
+  }
+}
+
 /** What the owner has in hand, and the company whose books it is for. */
 export interface Composing {
   work: Work;
@@ -15,7 +26,7 @@ export interface Composing {
   /** He wrote something that was not stored yet. */
   isTouched: boolean;
   /** What he wrote before this and left. */
-  left: Pick<Composing, 'form' | 'toCheck'> | null;
+  left: Draft | null;
   isCopy: boolean;
   notice: string;
   toCheck: string;
@@ -38,7 +49,7 @@ export interface ComposerActions {
   renumber(): Promise<void>;
   /** `tell` gets the new number. */
   copy(doc: CopiedDocument, tell: (number: string) => string): Promise<void>;
-  takeUpLeft(): void;
+  takeUpLeft(): Promise<void>;
   close(): void;
   save(wantsSigning: boolean): Promise<void>;
 }
