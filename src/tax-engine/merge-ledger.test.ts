@@ -130,6 +130,13 @@ describe('the ledger', () => {
     const answered = written.map((doc, index) => ({ ...doc, portalUuid: read[index]!.uuid }));
     expect(mergedLedger(read, answered).docs).toHaveLength(2);
     expect(mergedLedger(read.slice(1), written).twins.filter(({ isOpen }) => isOpen)).toHaveLength(1);
+
+    // Who says that a sale isn't there is asked about none of its equals, until another one comes.
+    const [first] = mergedLedger(read, written.slice(0, 1)).twins;
+    const other = { ...written[0]!, otherUuids: first!.alike.map(({ uuid }) => uuid) };
+    const later = ledgerDocument({ ...read[0], uuid: 'A3' });
+    const isAsked = (docs: LedgerDocument[]) => mergedLedger(docs, [other]).twins.map(({ isOpen }) => isOpen);
+    expect([isAsked(read), isAsked([...read, later])]).toEqual([[false], [true]]);
   });
 
   it('asks about the document of the same supplier before that of another with its number', () => {

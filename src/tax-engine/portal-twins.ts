@@ -23,6 +23,8 @@ const SHORTEST_NAME = 3;
 export interface PortalTwin {
   own: LedgerDocument;
   portal: LedgerDocument;
+  /** All that it may be, `portal` first: a shop sells the same thing often, and isn't asked about each sale. */
+  alike: readonly LedgerDocument[];
   /** Only the portal's counts. */
   isOne: boolean;
   /** Both count, and the owner hasn't said yet that they are two. */
@@ -48,25 +50,27 @@ export function portalTwins(
     const isSame = numeric(own.signingRequestedAt) ? cameBack : isAlike;
     const same = withNumberOf(own).filter((portal) => !isOther(own, portal) && isSame(own, portal));
     const portal = byUuid.get(own.portalUuid || '-') ?? same.sort(byWeight)[0];
-    if (portal) found.set(own, { own, portal, isOne: true, isOpen: false });
+    if (portal) found.set(own, { own, portal, alike: [portal], isOne: true, isOpen: false });
   }
 
   // A document of the portal stands for one own one at most, unless they share its number: equal sales are common.
   const taken = new Set([...found.values()].map(({ portal }) => portal));
   const counted = portalDocs.filter(({ status }) => status === 'valid');
-  const byTotal = groupBy(counted, (doc) => `${doc.direction}|${Math.floor(grossOf(doc))}`);
+  const saleKey = (direction: string, pounds: number, day: number) => `${direction}|${pounds}|${day}`;
+  const bySale = groupBy(counted, (doc) => saleKey(doc.direction, Math.floor(grossOf(doc)), dayOf(doc)));
   const ask = (candidatesFor: (own: LedgerDocument) => readonly LedgerDocument[]) => {
     for (const own of ownDocs) {
       if (own.status !== 'valid' || isOnItsWay(own) || found.get(own)?.isOne || found.get(own)?.isOpen)
         continue;
       const candidates = candidatesFor(own)
         .filter((portal) => isSameKind(own, portal) && isSinceSigning(own, portal))
-        .sort((a, b) => likeness(own, b) - likeness(own, a));
-      const open = candidates.find((portal) => !isOther(own, portal));
-      const portal = open ?? candidates[0];
+        .sort((a, b) => likeness(own, b) - likeness(own, a) || daysBetween(own, a) - daysBetween(own, b));
+      const open = candidates.filter((portal) => !isOther(own, portal));
+      const alike = open.length ? open : candidates;
+      const [portal] = alike;
       if (!portal) continue;
-      if (open) taken.add(open);
-      found.set(own, { own, portal, isOne: false, isOpen: open !== undefined });
+      if (open.length) taken.add(portal);
+      found.set(own, { own, portal, alike, isOne: false, isOpen: open.length > 0 });
     }
   };
   ask((own) =>
@@ -74,18 +78,18 @@ export function portalTwins(
       (portal) =>
         portal.status === 'valid' &&
         (isSameTotal(own, portal) || isSameParty(own, portal)) &&
-        isNear(own, portal, MANY_DAYS),
+        daysBetween(own, portal) <= MANY_DAYS,
     ),
   );
   ask((own) =>
     poundsNear(grossOf(own))
-      .flatMap((pounds) => byTotal.get(`${own.direction}|${pounds}`) ?? [])
+      .flatMap((pounds) => daysNear(dayOf(own)).map((day) => saleKey(own.direction, pounds, day)))
+      .flatMap((key) => bySale.get(key) ?? [])
       .filter(
         (portal) =>
           (!taken.has(portal) || isOther(own, portal)) &&
           isSameTotal(own, portal) &&
-          isSameParty(own, portal) !== false &&
-          isNear(own, portal, FEW_DAYS),
+          isSameParty(own, portal) !== false,
       ),
   );
   return [...found.values()];
@@ -104,6 +108,13 @@ function withSomeMark(portalDocs: readonly LedgerDocument[], ownDocs: readonly L
 /** The whole pounds of all totals that differ by the rounding alone. */
 function poundsNear(total: number): number[] {
   return [...new Set([-ROUNDING, ROUNDING].map((difference) => Math.floor(total + difference)))];
+}
+
+/** None for a document without a date. */
+function daysNear(day: number): number[] {
+  return Number.isNaN(day)
+    ? []
+    : Array.from({ length: 2 * FEW_DAYS + 1 }, (_, index) => day - FEW_DAYS + index);
 }
 
 /** Suppliers number alike, so the number alone may lead to another one's. */
@@ -149,7 +160,7 @@ function isAlike(own: LedgerDocument, portal: LedgerDocument): boolean {
     isSameKind(own, portal) &&
     isSameTotal(own, portal) &&
     isSameParty(own, portal) === true &&
-    isNear(own, portal, FEW_DAYS)
+    daysBetween(own, portal) <= FEW_DAYS
   );
 }
 
@@ -181,7 +192,5 @@ const idOf = ({ counterpartyRin, counterpartyNationalId }: LedgerDocument) =>
 const nameOf = ({ counterpartyName }: LedgerDocument) =>
   foldLetters(trimmed(counterpartyName)).replace(/^شركه\s+/, '');
 
-function isNear(one: LedgerDocument, other: LedgerDocument, days: number): boolean {
-  const dayOf = ({ dateIssued }: LedgerDocument) => Date.parse(asText(dateIssued).slice(0, 10));
-  return Math.abs(dayOf(one) - dayOf(other)) <= days * DAY_MS;
-}
+const dayOf = ({ dateIssued }: LedgerDocument) => Date.parse(asText(dateIssued).slice(0, 10)) / DAY_MS;
+const daysBetween = (one: LedgerDocument, other: LedgerDocument) => Math.abs(dayOf(one) - dayOf(other));

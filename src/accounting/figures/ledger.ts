@@ -33,7 +33,7 @@ export function ledgerFigures(
     found: found.length,
     rows: found.slice(0, MOST_ROWS),
     // Of every period: elsewhere another one may be on show.
-    twice: writtenTwice(books),
+    twice: writtenTwice(books, filter),
   };
 }
 

@@ -1,23 +1,48 @@
+import { type ArchiveFilter, filterArchiveDocs } from '../../tax-engine/archive-filter';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
+import type { PortalTwin } from '../../tax-engine/portal-twins';
 import type { OpenBooks } from '../thread/open-books';
 
 /** More would take longer to paint than anybody answers at once. */
 const MOST_ROWS = 50;
 
-/** The written documents that the portal has, or may have, as well; first those of which their owner is asked. */
-export function writtenTwice({ twins }: OpenBooks) {
+/**
+ * The written documents that the portal has, or may have, as well; first what is searched for, then
+ * those of which their owner is asked.
+ */
+export function writtenTwice({ twins }: OpenBooks, { q }: ArchiveFilter) {
   const open = twins.filter(({ isOpen }) => isOpen);
   const settled = twins.filter(({ isOpen }) => !isOpen);
+  const all = [...open, ...settled];
+  const wanted = new Set(
+    filterArchiveDocs(
+      all.flatMap(({ own, portal }) => [own, portal]),
+      { q },
+    ),
+  );
+  const isWanted = ({ own, portal }: PortalTwin) => wanted.has(own) || wanted.has(portal);
   return {
     found: twins.length,
-    open: open.map(({ own, portal }) => ({ own: own.uuid, portal: portal.uuid })),
-    rows: [...open, ...settled].slice(0, MOST_ROWS).map(({ own, portal, isOne, isOpen }) => ({
-      ...{ own: briefly(own), portal: briefly(portal), isOne, isOpen },
-    })),
+    open: open.length,
+    rows: [...all.filter(isWanted), ...all.filter((twin) => !isWanted(twin))]
+      .slice(0, MOST_ROWS)
+      .map(({ own, portal, alike, isOne, isOpen }) => ({
+        ...{ own: briefly(own), portal: briefly(portal), alike: alike.length, isOne, isOpen },
+      })),
   };
 }
 
 export type WrittenTwice = ReturnType<typeof writtenTwice>;
+
+/** The uuids of what a written document may be on the portal, the likeliest first; of all that are asked about without one. */
+export function alikeOnPortal(
+  { twins }: OpenBooks,
+  { uuid }: { uuid?: string },
+): [own: string, alike: string[]][] {
+  return twins
+    .filter(({ own, isOpen }) => (uuid === undefined ? isOpen : own.uuid === uuid))
+    .map(({ own, alike }) => [own.uuid, alike.map((portal) => portal.uuid)]);
+}
 
 function briefly({ uuid, internalId, counterpartyName, totalAmount, dateIssued, status }: LedgerDocument) {
   return {

@@ -16,6 +16,7 @@ import { uploadSheets } from '../figures/upload-sheets';
 import { vatDraft } from '../figures/vat-draft';
 import { vatFile, vatSummaryFile } from '../figures/vat-files';
 import { vatReturn } from '../figures/vat-return';
+import { alikeOnPortal } from '../figures/written-twice';
 import { archiveOf } from './archived-documents';
 import type { OpenBooks } from './open-books';
 
@@ -30,6 +31,7 @@ export const QUESTIONS = {
   /** One document with its lines. */
   wholeDocument: async ({ taxNumber }: OpenBooks, doc: LedgerDocument) =>
     (await archiveOf(taxNumber).withLines([doc]))[0]!,
+  alikeOnPortal,
   annualPackage,
   annualReturn,
   annualSummaryFile,

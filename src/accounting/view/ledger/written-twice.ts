@@ -1,4 +1,3 @@
-import { guard } from 'lit-html/directives/guard.js';
 import { ltr } from '../../../shared/view/ltr';
 import { pill } from '../../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
@@ -22,67 +21,64 @@ export function writtenTwice(work: Work) {
   let isOpen = false;
   return ({ found, open, rows }: WrittenTwice) => {
     if (!found) return nothing;
-    if (open.length && !isAsked) isOpen = true;
-    isAsked = open.length > 0;
-    // A key press in the ledger's search changes nothing here.
-    return guard(
-      [work.books],
-      () => html`<details id="acc-written-twice" class="card acc-twice" ?open=${isOpen}>
-        <summary><strong>مستندات كتبتها وموجودة على البوابة</strong> ${open.length ? pill(`محتاج إجابتك: ${open.length}`, 'wait') : pill('راجعتها ✓', 'ok')}</summary>
-        <div class="acc-rows">${open.length > 1 ? allAtOnce(work, open) : nothing}${rows.map((twin) => twinRow(work, twin))}</div>
-        ${partShown(rows.length, found)}
-      </details>`,
-    );
+    if (open && !isAsked) isOpen = true;
+    isAsked = open > 0;
+    return html`<details id="acc-written-twice" class="card acc-twice" ?open=${isOpen}>
+      <summary><strong>مستندات كتبتها وموجودة على البوابة</strong> ${open ? pill(`محتاج إجابتك: ${open}`, 'wait') : pill('راجعتها ✓', 'ok')}</summary>
+      <div class="acc-rows">${open > 1 ? allAtOnce(work, open) : nothing}${rows.map((twin) => twinRow(work, twin))}</div>
+      ${partShown(rows.length, found)}
+    </details>`;
   };
 }
-
-/** By their uuids. */
-type Pair = WrittenTwice['open'][number];
 
 /** Older documents have but an id. */
 const uuidOf = ({ uuid, id = '' }: LedgerDocument) => uuid || id;
 
-function areOne(work: Work, pairs: readonly Pair[]): () => Promise<boolean> {
-  const portalOf = new Map(pairs.map(({ own, portal }) => [own, portal]));
-  const mark = (doc: LedgerDocument) => {
-    const portalUuid = portalOf.get(uuidOf(doc));
-    return portalUuid ? { ...doc, portalUuid } : doc;
-  };
-  return () =>
-    work.change('manualDocs', (stored = []) => stored.map(mark), 'ترك مستند مكتوب موجود على البوابة');
+/** The button that says of one written document, or of all that are asked about, whether the portal has it. */
+function answerButton(
+  work: Work,
+  isOne: boolean,
+  given: { text: string; of: string; isDue?: boolean; uuid?: string },
+) {
+  const { uuid, ...button } = given;
+  const reason = isOne ? 'ترك مستند مكتوب موجود على البوابة' : 'حساب مستند مكتوب مع مستند شبهه على البوابة';
+  async function change(): Promise<boolean> {
+    const found = await work.books.ask('alikeOnPortal', uuid === undefined ? {} : { uuid }).catch(() => []);
+    const alikeTo = new Map(found);
+    const mark = (doc: LedgerDocument) => {
+      const alike = alikeTo.get(uuidOf(doc));
+      if (!alike) return doc;
+      const otherUuids = [...new Set([...(doc.otherUuids ?? []), ...alike])];
+      return isOne ? { ...doc, portalUuid: alike[0]! } : { ...doc, portalUuid: '', otherUuids };
+    };
+    return found.length > 0 && work.change('manualDocs', (stored = []) => stored.map(mark), reason);
+  }
+  return changeButton({ ...button, change });
 }
 
-function areTwo(work: Work, { own, portal }: Pair): () => Promise<boolean> {
-  const mark = (doc: LedgerDocument) =>
-    uuidOf(doc) === own
-      ? { ...doc, portalUuid: '', otherUuids: [...new Set([...(doc.otherUuids ?? []), portal])] }
-      : doc;
-  const reason = 'حساب مستند مكتوب مع مستند شبهه على البوابة';
-  return () => work.change('manualDocs', (stored = []) => stored.map(mark), reason);
-}
-
-function allAtOnce(work: Work, open: readonly Pair[]): TemplateResult {
-  const text = 'أيوه، كلهم نفس المستند';
+function allAtOnce(work: Work, open: number): TemplateResult {
+  const of = String(open);
   return row({
     title: 'كل اللي تحت هو نفس المستندات اللي على البوابة؟',
     note: 'وممكن ترجع في إجابة أي مستند لوحده بعدها.',
-    state: changeButton({ text, of: String(open.length), isDue: true, change: areOne(work, open) }),
+    state: html`<div>${answerButton(work, true, { text: 'أيوه، كلهم نفس المستند', of, isDue: true })}${answerButton(work, false, { text: 'لأ، كلهم غيرها', of })}</div>`,
   });
 }
 
-function twinRow(work: Work, { own, portal, isOne, isOpen }: Row): TemplateResult {
-  const pair = { own: own.uuid, portal: portal.uuid };
-  const of = `${own.internalId} ${own.date}`;
-  const same = changeButton({ text: 'هما نفس المستند', of, isDue: isOpen, change: areOne(work, [pair]) });
-  const two = changeButton({ text: 'دول مستندين', of, change: areTwo(work, pair) });
+function twinRow(work: Work, twin: Row): TemplateResult {
+  const { own, portal, isOne, isOpen } = twin;
+  const given = { of: `${own.internalId} ${own.date}`, uuid: own.uuid };
+  const same = answerButton(work, true, { ...given, text: 'هما نفس المستند', isDue: isOpen });
+  const two = answerButton(work, false, { ...given, text: 'دول مستندين' });
   return row({
     title: textOf(own),
-    note: html`${stateOf({ portal, isOne, isOpen })}: ${textOf(portal)}`,
+    note: html`${stateOf(twin)}: ${textOf(portal)}`,
     state: html`<div>${isOne ? nothing : same}${isOne || isOpen ? two : nothing}</div>`,
   });
 }
 
-function stateOf({ portal, isOne, isOpen }: Omit<Row, 'own'>): string {
+function stateOf({ portal, alike, isOne, isOpen }: Row): string {
+  if (isOpen && alike > 1) return `محسوب، وعلى البوابة أكتر من مستند شبهه (${alike})، أقربهم`;
   if (isOpen) return 'الاتنين محسوبين، وشبهه على البوابة';
   if (!isOne) return 'محسوب هو ومستند البوابة';
   return portal.counts ? 'محسوب من البوابة بس' : 'مش محسوب، لأنه على البوابة مش صالح';
