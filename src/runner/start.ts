@@ -1,4 +1,4 @@
-import { connectPollTick } from '../connect/connections/poll';
+import { connectPollTick, registerLeasedPoll } from '../connect/connections/poll';
 import { qSync } from '../queue/sync';
 import { onAlarm } from '../shared/alarm';
 import { APP_PAGE, openOwnPage } from '../shared/own-pages';
@@ -17,6 +17,7 @@ const QUEUE_PERIOD_MIN = 5;
 /** Adds what starts runs by itself; called in the worker's first pass. */
 export function registerRunner(): void {
   onAlarm(QUEUE_ALARM, feed);
+  registerLeasedPoll();
   onAlarm(RUN_ALARM, () => runCycle('tick'));
   onAlarm(STATUS_WATCH_ALARM, () => (isRunBusy() ? undefined : pollPendingSubmitted()));
   quietly(ensureQueueAlarm);

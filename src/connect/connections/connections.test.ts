@@ -20,6 +20,7 @@ import { usePlatform } from '../../shared/platform';
 import type { Fields } from '../../shared/records';
 import { sourcesPart } from './backup-part';
 import { connectionMessages } from './operations';
+import { registerLeasedPoll } from './poll';
 import { type ConnectionRow, KEY_CONNECT_CONNS, KEY_CONNECT_SOURCES } from './records';
 
 let platform: FakePlatform;
@@ -266,12 +267,18 @@ test('another choice also brings what changed before the last reading, even if i
   expect(queued()).toBe(4);
 });
 
-test('while another device of the company reads a connection, this one leaves it', async () => {
+test('a connection that another device of the company reads is left to it, and read here soon after', async () => {
+  registerLeasedPoll();
   await saveShop();
   shop.sell(1, '2026-12-02T10:00:00');
-  vi.spyOn(state, 'answer').mockReturnValue({ status: 409, body: { ok: false, error: 'LEASED' } });
+  const answer = vi.spyOn(state, 'answer');
+  answer.mockReturnValue({ status: 409, body: { ok: false, error: 'LEASED' } });
   expect((await ask('sync')).body).toEqual({ ok: true, polled: 0, enqueued: 0 });
   expect((await ask('list')).body).toMatchObject({ connections: [{ status: 'connected' }] });
+  answer.mockRestore();
+  for (const { name, scheduledTime } of await platform.alarms.getAll())
+    if (scheduledTime < Date.now() + 2 * 60_000) platform.alarms.onAlarm.emit({ name });
+  await vi.waitFor(() => expect(queued()).toBe(1));
 });
 
 test('an account of the server reads nothing here', async () => {

@@ -7,10 +7,12 @@ import { isAtStake, isOutdated } from '../../localfirst/queue/recall';
 import type { LocalQueueItem } from '../../localfirst/queue/records';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { postStateOp } from '../../localfirst/state-client';
+import { onAlarm } from '../../shared/alarm';
 import { toHex } from '../../shared/bytes';
 import { extVersion } from '../../shared/ext-version';
 import type { Failure } from '../../shared/messages';
 import { platform } from '../../shared/platform';
+import { quietly } from '../../shared/quietly';
 import { fieldsOf } from '../../shared/records';
 import { localArea, storageGet } from '../../shared/storage';
 import { asText } from '../../shared/text';
@@ -29,6 +31,14 @@ import { withOwnIds } from './source-ids';
 
 export type PollResult =
   { ok: true; polled: number; enqueued: number } | { ok: false; skipped: 'NOT_CUSTOMER_LOCAL' } | Failure;
+
+/** Until the other device's lease is over. */
+const LEASED_ALARM = 'quorvalen-connect-leased';
+
+/** To be called in the worker's first pass. */
+export function registerLeasedPoll(): void {
+  onAlarm(LEASED_ALARM, () => connectPollTick());
+}
 
 let running: Promise<PollResult> | null = null;
 
@@ -99,6 +109,9 @@ async function pollAll(isOwners: boolean): Promise<PollResult> {
     if (outcome.ok) result.polled++;
     result.enqueued += added;
     await remember(row, outcome, added, company);
+    // Two devices that tick at the same intervals would meet there each time, and one of them never read anything.
+    if (!outcome.ok && outcome.error === 'LEASED')
+      quietly(() => platform.alarms.create(LEASED_ALARM, { delayInMinutes: 1 }));
   }
   await countReceived(company, result.enqueued);
   return result;
