@@ -137,6 +137,8 @@ export interface ClaimedInvoice extends HeldClaim {
   was_contested?: true;
   /** Another device may have entered it under one of these. */
   former_numbers?: readonly string[];
+  /** Here, and not read from a system that gives it to every device. */
+  isWritten?: true;
 }
 
 export interface Refusal {

@@ -46,8 +46,8 @@ const setStep = (step: typeof first.world.step) => {
   for (const { world } of [first, second]) world.step = step;
 };
 
-async function approve({ queue }: OwnDevice, id: string, buyer = 'Mona') {
-  const document = { ...shopDocument(id), receiver: { type: 'P', id: '', name: buyer } };
+async function approve({ queue }: OwnDevice, id: string, buyer = 'Mona', given = {}) {
+  const document = { ...shopDocument(id), receiver: { type: 'P', id: '', name: buyer }, ...given };
   await queue.put({ id: `${id} ${buyer}`, internal_id: id, doc_kind: 'invoice', source: 'manual', document });
   expect(await queue.approve(`${id} ${buyer}`)).toMatchObject({ ok: true });
 }
@@ -69,9 +69,12 @@ async function endBeforeAnnouncing(device: OwnDevice) {
 }
 const entered = () => portal.sent.all.map(({ internalId, buyer }) => `${internalId} ${buyer}`);
 
-test('two invoices that two devices gave the same number are told apart', async () => {
+test.each([
+  ['by their buyers', 'Omar', {}],
+  ['by the time at which each was written', 'Mona', { dateTimeIssued: '2026-03-01 10:21:30' }],
+])('two invoices that two devices gave the same number are told apart %s', async (_how, buyer, written) => {
   await approve(first, 'A-1', 'Mona');
-  await approve(second, 'A-1', 'Omar');
+  await approve(second, 'A-1', buyer, written);
   await first.run();
   await second.run();
   expect(entered()).toEqual(['A-1 Mona']);

@@ -57,11 +57,16 @@ export async function claimBatch(queue: LocalQueue, ids?: readonly string[]): Pr
 
 /** As it is entered; null for a receipt, and for what can't be entered yet. */
 export function claimedInvoice(item: LocalQueueItem): ClaimedInvoice | null {
-  const { id, internal_id, doc_kind, document, claim_token, was_contested, former_numbers } = item;
+  const { id, internal_id, doc_kind, document, claim_token, was_contested, former_numbers, source } = item;
   const referring = withPortalReferences(item);
   if (doc_kind !== 'invoice' || (document && !referring)) return null;
   const claim = { id, internal_id, claim_token, document: fieldsOf(documentToSign(referring)) };
-  return { ...claim, ...(was_contested && { was_contested }), ...(former_numbers && { former_numbers }) };
+  return {
+    ...claim,
+    ...(was_contested && { was_contested }),
+    ...(former_numbers && { former_numbers }),
+    ...(source === 'manual' && { isWritten: true }),
+  };
 }
 
 /** Also one that ends too late: the clock has been set back since. */

@@ -1,3 +1,4 @@
+import { portalAnswer } from '../../archive/normalize/portal-answer';
 import {
   docField,
   type PortalDocInfo,
@@ -8,7 +9,9 @@ import {
 import { guardPortal } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
+import type { ClaimedInvoice } from '../../queue/invoice-queue';
 import { type Fields, fieldsOf } from '../../shared/records';
+import { parseTime } from '../../shared/server-time';
 import { digitsOf, isSameNumber } from '../../shared/typed-figure';
 import type { Likeness } from '../../submissions/records';
 import { RunStop, stopRun } from '../../submissions/stop';
@@ -59,14 +62,15 @@ export interface FoundCopies {
 
 export async function findCopies(
   login: PortalLogin & { findListed: FindListed },
-  { internal_id, document }: { internal_id: string; document: Fields },
+  { internal_id, document, isWritten }: Pick<ClaimedInvoice, 'internal_id' | 'document' | 'isWritten'>,
 ): Promise<FoundCopies> {
   const dead = await deadAttempts(internal_id);
   const found = await login
     .findListed(internal_id, document.dateTimeIssued)
     .catch(withoutSearch(() => login.findListed(internal_id)));
   const listed = found.filter(({ uuid }) => !dead.includes(uuid));
-  const copies = await alike(login, listed, likenessOf(document));
+  const like = await alike(login, listed, likenessOf(document));
+  const copies = isWritten ? await writtenAt(login, like, parseTime(document.dateTimeIssued)) : like;
   // One that its buyer refused leaves its number to the next.
   const others = listed.filter((copy) => !copies.includes(copy) && copy.status.toLowerCase() !== 'rejected');
   return { copies, isTaken: liveCopy(others) !== undefined };
@@ -95,6 +99,32 @@ async function alike(
       if (answer.status !== 404) likeness = likenessOf(guardPortal(answer).body);
     }
     if (!wanted || !areDifferent(likeness, wanted)) found.push(copy);
+  }
+  return found;
+}
+
+/**
+ * Two devices propose the same number, and a buyer may take the same twice. An invoice that was written on one of them
+ * keeps the time at which that was, which the portal's lists may round: the document itself has it.
+ */
+async function writtenAt(
+  { tabId }: PortalLogin,
+  copies: readonly PortalCopy[],
+  time: number,
+): Promise<PortalCopy[]> {
+  const isOther = (issuedAt: unknown) => Math.abs(parseTime(issuedAt) - time) >= 1000;
+  const found: PortalCopy[] = [];
+  for (const copy of copies) {
+    if (copy.uuid && isOther(copy.likeness.issuedAt)) {
+      const answer = await portalFetch(
+        tabId,
+        'GET',
+        portalPath(PORTAL_PATHS.documentRaw, { uuid: copy.uuid }),
+      );
+      if (answer.status !== 404 && isOther(portalAnswer(guardPortal(answer).body).embedded.dateTimeIssued))
+        continue;
+    }
+    found.push(copy);
   }
   return found;
 }
