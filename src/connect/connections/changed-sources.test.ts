@@ -183,6 +183,12 @@ test('what changes in its system after it left is told, and changes nothing of i
   shop.change(1, last, priced(200));
   await ask('sync');
   expect(rows()[0]).toEqual([114, 228]);
+
+  // The owner has charged the rest by another invoice, and then it is as it was.
+  await localFirstMessages['local-source-seen'].handle({ id: orderId(1) }, {});
+  shop.change(1, '2026-12-05T10:00:00', priced(100));
+  await ask('sync');
+  expect(rows()[0]).toEqual([114, 114]);
 });
 
 test.each([

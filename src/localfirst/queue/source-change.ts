@@ -45,10 +45,14 @@ export function hasNewsOfSource(item: LocalQueueItem): boolean {
   return !isCopy(item) || !agree(source_change, totalBefore(item, source_change));
 }
 
-/** The same change is not told again. */
+/** The same change is not told again. The next one begins there: the owner may have given a credit note for this one. */
 export function withChangeSeen(item: LocalQueueItem): LocalQueueItem {
-  const { source_change } = item;
-  return source_change ? { ...item, source_change: { ...source_change, isSeen: true } } : item;
+  const { source_change, ...seen } = item;
+  if (!source_change) return item;
+  if (item.status !== 'valid' || isCopy(item))
+    return { ...item, source_change: { ...source_change, isSeen: true } };
+  const { total, currency, rounded } = source_change;
+  return { ...seen, source_total: { total, currency, ...(rounded && { rounded }) } };
 }
 
 /** All of it was given back, or cancelled there, too: no other invoice takes the place of a cancelled one. */
