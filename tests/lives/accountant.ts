@@ -20,14 +20,17 @@ interface Month {
   outputVat: number;
   purchases: number;
   inputVat: number;
+  profit: number;
 }
 
 /** Knows what was sold and bought, and nothing of the extension. */
 export class Accountant {
-  private readonly sales: Sale[] = [];
+  readonly sales: Sale[] = [];
   /** Without the portal. */
   private readonly soldOnPaper: Omit<Paper, 'goods'>[] = [];
   private readonly bought: Omit<Paper, 'goods'>[] = [];
+  /** For what comes without an invoice. */
+  private readonly paid: Omit<Paper, 'goods'>[] = [];
 
   sells(pieces: number): Sale {
     const sale = { goods: `Goods ${this.sales.length + 1}`, pieces };
@@ -41,6 +44,10 @@ export class Accountant {
 
   buys(month: string, pieces: number): void {
     this.bought.push({ month, net: pieces * PIECE });
+  }
+
+  pays(month: string, net: number): void {
+    this.paid.push({ month, net });
   }
 
   piecesOf(goods: string): number {
@@ -61,7 +68,8 @@ export class Accountant {
     const inMonth = (trade: { month: string }) => trade.month === month;
     const sales = sumOf([...declared, ...this.soldOnPaper].filter(inMonth));
     const purchases = sumOf(this.bought.filter(inMonth));
-    const right: Month = { sales, outputVat: vatOf(sales), purchases, inputVat: vatOf(purchases) };
+    const profit = sales - purchases - sumOf(this.paid.filter(inMonth));
+    const right: Month = { sales, outputVat: vatOf(sales), purchases, inputVat: vatOf(purchases), profit };
     return (Object.keys(right) as (keyof Month)[])
       .filter((name) => found[name] !== right[name])
       .map((name) => `${month}: ${name} are ${found[name]} in the books, and ${right[name]} is right`);

@@ -3,7 +3,12 @@ import { emptyForm as emptyDocument } from '../../src/accounting/composer/manual
 import { BOOKS } from '../../src/accounting/records';
 import type { Composing } from '../../src/accounting/view/composer/composing';
 import { saveDocument } from '../../src/accounting/view/composer/save';
+import { backupEngine } from '../../src/backup/engine';
+import { deviceOf } from '../../src/backup/envelope/counts';
+import { leftAtOthers } from '../../src/backup/left-at-others';
+import { isOwnState, ownOrigins } from '../../src/backup/origins';
 import { accountApplied } from '../../src/core/account/runtime';
+import { isNote } from '../../src/documents/note';
 import { editForm, editPatch } from '../../src/queue/edit-form';
 import type { QueueItem } from '../../src/queue/records';
 import { type QueueRow, queueTable } from '../../src/queue/table';
@@ -17,8 +22,10 @@ import { loadComposer } from '../../src/quick-invoice/view/known-invoices';
 import { type Platform, platform, usePlatform } from '../../src/shared/platform';
 import { send } from '../../src/shared/send';
 import { companyRecord } from '../../src/shared/storage';
+import { normalizeExpenseDef } from '../../src/tax-engine/expenses/expense-definition';
 import { booksThread } from '../fakes/books-thread';
 import { EXTENSION_ID, type FakePlatform, fakeEvent } from '../fakes/platform';
+import type { Sale } from './accountant';
 import { buttonsIn } from './buttons';
 import { CODE, PIECE, VAT } from './goods';
 
@@ -56,9 +63,29 @@ export function ring(alarm: string): void {
   onAlarm.emit({ name: alarm });
 }
 
+/** The keys of a test need no strength. */
+const QUICKLY = { iterations: 1000 };
+
+export async function backUp(): Promise<void> {
+  await backupEngine.autoBackup('', 'action', QUICKLY);
+}
+
+/** What the page offers of the owner's other computers; where he wants it, the latest of them at any rate. */
+export async function takeBackups(isWanted = false): Promise<void> {
+  const origins = await ownOrigins();
+  const listed = await backupEngine.cloudSnapshots();
+  const isOthers = ({ snapshot_id: snapshotId, ...one }: (typeof listed)[number]) =>
+    !isOwnState(origins, { snapshotId, device: deviceOf(one) });
+  const offered = isWanted ? listed.filter(isOthers) : leftAtOthers(listed, origins);
+  if (!offered[0]) return;
+  await backupEngine.restoreSnapshot(offered[0].snapshot_id, QUICKLY);
+  if (!isWanted) await takeBackups();
+}
+
 /** An invoice's row, with what the owner can do there. */
 export interface Invoice extends QueueRow {
   goods: string;
+  isNote: boolean;
   /** By how many pieces its source has changed it since it left. */
   change: number | null;
   control: QueueControl;
@@ -81,17 +108,18 @@ export function invoices(): Invoice[] {
       ...row,
       control,
       goods: document?.invoiceLines?.[0]?.description ?? '',
+      isNote: isNote(document),
       change: change ? piecesIn(change.total - change.before) : null,
       buttons: buttonsIn(queueRow(row, control, actions)),
     };
   });
 }
 
-/** With the amount that the row tells, where the form doesn't have that by itself. */
+/** With the amount that the row tells. */
 export async function copy(item: QueueItem, pieces = piecesIn(item.source_change?.total)): Promise<void> {
   const { context, number } = await loadComposer();
   const form = copyOf(templateToCopy(item), number, context.defaultCode);
-  await write(pieces && !item.source_change?.document ? withPieces(form, pieces) : form);
+  await write(pieces ? withPieces(form, pieces) : form);
 }
 
 export async function credit(item: QueueItem, pieces: number): Promise<void> {
@@ -99,15 +127,15 @@ export async function credit(item: QueueItem, pieces: number): Promise<void> {
   await write({ ...withPieces(copyOf(templateOf(item), number, CODE), pieces), kind: 'credit' });
 }
 
-export async function writeInvoice(goods: string, pieces: number): Promise<void> {
+export async function writeInvoice({ goods, pieces }: Sale, isApproved: boolean): Promise<void> {
   const { number } = await loadComposer();
   const form = emptyForm(number, CODE);
   const lines = form.lines.map((line) => ({ ...line, description: goods }));
-  await write(withPieces({ ...form, buyerType: 'P', buyerName: 'Mona', lines }, pieces));
+  await write(withPieces({ ...form, buyerType: 'P', buyerName: 'Mona', lines }, pieces), isApproved);
 }
 
-async function write(form: QuickForm): Promise<void> {
-  const wishes = { approve_now: true, sign_now: true };
+async function write(form: QuickForm, isApproved = true): Promise<void> {
+  const wishes = { approve_now: isApproved, sign_now: isApproved };
   await send('local-quick-invoice-create', { invoice: messageOf(form, CODE), ...wishes });
 }
 
@@ -137,18 +165,32 @@ interface Typed {
   /** Empty for a buyer who has none. */
   taxNumber: string;
   pieces: number;
+  /** Today unless it is said. */
+  day?: string;
+}
+
+async function change(field: keyof typeof BOOKS, changed: never): Promise<boolean> {
+  await companyRecord(BOOKS[field], COMPANY).change(changed);
+  return true;
+}
+
+export async function spend(amount: number): Promise<void> {
+  const expense = normalizeExpenseDef({ amount });
+  await companyRecord(BOOKS.expenses, COMPANY).change((stored = []) => [expense, ...stored]);
 }
 
 /** Stores a document in the books, as the owner types it there. */
-export async function enter({ direction, number, party, taxNumber, pieces }: Typed): Promise<void> {
+export async function enter({ direction, number, party, taxNumber, pieces, day }: Typed): Promise<void> {
   const books = (await loadBooks(COMPANY))!;
-  const change = async (field: keyof typeof BOOKS, changed: never) => {
-    await companyRecord(BOOKS[field], COMPANY).change(changed);
-    return true;
-  };
   const form = emptyDocument(direction, number, books.records.prefs);
   const lines = [{ ...form.lines[0]!, qty: String(pieces), unitPrice: String(PIECE) }];
-  const typed = { ...form, counterpartyName: party, counterpartyRin: taxNumber, lines };
+  const written = {
+    counterpartyName: party,
+    counterpartyRin: taxNumber,
+    lines,
+    ...(day && { dateIssued: day }),
+  };
+  const typed = { ...form, ...written };
   const composing = { work: { books, change }, form: typed, stored: '' } as unknown as Composing;
   const { missing } = await saveDocument(composing, false);
   if (missing) throw new Error(missing.text);
@@ -159,7 +201,7 @@ export async function monthOf(month: string) {
   const books = (await loadBooks(COMPANY))!;
   const { form } = await books.ask('vatReturn', { period: month, credit: null });
   const period = { preset: 'custom', fromYm: month, toYm: month };
-  const { totals } = await books.ask('overview', { period });
+  const { totals, profit } = await books.ask('overview', { period });
   const { salesNet: sales, outputVat, inputVat } = form;
-  return { sales, outputVat, inputVat, purchases: totals.purchNetTotal };
+  return { sales, outputVat, inputVat, purchases: totals.purchNetTotal, profit };
 }

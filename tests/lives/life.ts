@@ -1,17 +1,18 @@
 import { IDBFactory } from 'fake-indexeddb';
 import { vi } from 'vitest';
-import { loseLocks } from '../fakes/locks';
 import { fakeRunWorld, type RunWorld } from '../fakes/run';
+import type { SentDocument } from '../world/tax-portal/gateway/sent-documents';
 import { newLogin } from '../world/tax-portal/login';
 import { WooShop } from '../world/woo-shop';
 import { Accountant, type Paper, type Sale } from './accountant';
+import { PIECE } from './goods';
 import type { Idle } from './idle';
 
 const MINUTE = 60_000;
 const BEGIN = Date.parse('2026-12-28T08:00:00Z');
-/** The keys of a test need no strength. */
-const QUICKLY = { iterations: 1000 };
 const LINKED = { linked: true, email: '', checked_at: 1, company_id: '12', local_first: true };
+
+type Pages = typeof import('./computer');
 
 /** An owner with his shop, his computer and the tax portal, on a clock that moves by his life alone. */
 export class Life {
@@ -20,8 +21,12 @@ export class Life {
   readonly orders: { id: number; sale: Sale; isRefunded: boolean }[] = [];
   /** Invoices that the owner cancelled to copy them, by their ids. */
   readonly toCopy = new Set<string>();
-  world!: RunWorld;
-  computer!: typeof import('./computer');
+  /** How often he has tried to send an invoice again, by its id. */
+  readonly tries = new Map<string, number>();
+  /** At which computer he has dealt with a change of his shop's. */
+  private readonly dealtWith = new Map<string, IDBFactory>();
+  /** The one at which he sits comes first. */
+  readonly computers: { world: RunWorld; token: object; disk: IDBFactory; pages: Pages }[] = [];
   /** The portal takes the next submission, and nobody hears of it. */
   losesAnswer: boolean = false;
 
@@ -37,11 +42,16 @@ export class Life {
     await this.idle.rest();
   }
 
+  get world(): RunWorld {
+    return this.computers[0]!.world;
+  }
+
+  get computer(): Pages {
+    return this.computers[0]!.pages;
+  }
+
   /** A new one, linked to the owner's account. */
   private async takeComputer(world: RunWorld): Promise<void> {
-    vi.stubGlobal('indexedDB', new IDBFactory());
-    loseLocks();
-    this.world = world;
     world.platform.storage.local.records.quorvalen_account = LINKED;
     world.step = async (name, effect) => {
       const answer = await effect();
@@ -49,27 +59,52 @@ export class Life {
       this.losesAnswer = false;
       return new Response('Bad gateway', { status: 502 });
     };
+    this.computers.unshift({ world, token: world.token, disk: new IDBFactory(), pages: undefined as never });
     await this.start();
   }
 
   /** The browser starts, and opens the main page. */
   async start(): Promise<void> {
+    const computer = this.computers[0]!;
+    vi.stubGlobal('indexedDB', computer.disk);
     vi.resetModules();
-    this.computer = await import('./computer');
-    await this.computer.start(this.world.platform);
+    const pages = await import('./computer');
+    computer.pages = pages;
+    await pages.start(computer.world.platform);
     await this.idle.rest();
-    await this.computer.backup.resumeRestore();
-    await this.computer.backup.autoRestoreFromCloudIfEmpty();
+    await pages.backup.resumeRestore();
+    await pages.backup.autoRestoreFromCloudIfEmpty();
+    await pages.takeBackups();
     await this.idle.rest();
   }
 
-  /** The old one is lost, soon after it has backed up; the owner's browser brings what it syncs. */
-  async replaceComputer(): Promise<void> {
-    await this.computer.backup.autoBackup('', 'action', QUICKLY);
+  /** The owner's browser brings what it syncs, and the rest comes from the last backup, made soon after the last change. */
+  async addComputer(): Promise<void> {
+    await this.computer.backUp();
     const { portal, account, platform } = this.world;
     const world = fakeRunWorld({ portal, account, sources: [this.shop] });
     world.platform.storage.sync.records = structuredClone(platform.storage.sync.records);
     await this.takeComputer(world);
+  }
+
+  async loseComputer(): Promise<void> {
+    await this.addComputer();
+    this.computers.splice(1, 1);
+  }
+
+  /** Each backs up by itself whatever is changed there. */
+  async changeSeat(): Promise<void> {
+    await this.computer.backUp();
+    this.computers.push(this.computers.shift()!);
+    vi.stubGlobal('indexedDB', this.computers[0]!.disk);
+  }
+
+  /** What he has begun at one of his computers he doesn't do once more at another. */
+  isHisTask(change: string): boolean {
+    const { disk } = this.computers[0]!;
+    const at = this.dealtWith.get(change);
+    if (!at || !this.computers.some((computer) => computer.disk === at)) this.dealtWith.set(change, disk);
+    return this.dealtWith.get(change) === disk;
   }
 
   get portal() {
@@ -89,16 +124,20 @@ export class Life {
     vi.setSystemTime(Date.now() + MINUTE / 3);
   }
 
-  /** The browser rings each alarm once, however long it was away. */
+  /** He opens his browsers one after the other. Each rings its alarms once, however long it was away. */
   async pass(minutes: number): Promise<void> {
     vi.setSystemTime(Date.now() + minutes * MINUTE);
     this.portal.login = newLogin();
-    const { alarms } = this.world.platform;
-    const due = (await alarms.getAll()).filter(({ scheduledTime }) => scheduledTime <= Date.now());
-    for (const { name, periodInMinutes } of due) {
-      await (periodInMinutes ? alarms.create(name, { periodInMinutes }) : alarms.clear(name));
-      this.computer.ring(name);
-      await this.idle.rest();
+    for (const { world, disk, pages } of this.computers.toReversed()) {
+      vi.setSystemTime(Date.now() + 5 * MINUTE);
+      vi.stubGlobal('indexedDB', disk);
+      const { alarms } = world.platform;
+      const due = (await alarms.getAll()).filter(({ scheduledTime }) => scheduledTime <= Date.now());
+      for (const { name, periodInMinutes } of due) {
+        await (periodInMinutes ? alarms.create(name, { periodInMinutes }) : alarms.clear(name));
+        pages.ring(name);
+        await this.idle.rest();
+      }
     }
   }
 
@@ -107,6 +146,16 @@ export class Life {
     Object.assign(sent, { lagMs: 0, verdict: 'Valid' });
     for (const document of sent.all) if (document.status === 'Submitted') document.status = 'Valid';
     this.losesAnswer = false;
+    this.insertToken();
+  }
+
+  takeTokenOut(): void {
+    for (const { world } of this.computers)
+      Object.assign(world, { token: { ok: true, stdout: '{}' }, signError: 'TOKEN_NOT_READY' });
+  }
+
+  insertToken(): void {
+    for (const { world, token } of this.computers) Object.assign(world, { token, signError: '' });
   }
 
   /** What the portal's list shows by now. */
@@ -115,15 +164,41 @@ export class Life {
     return sent.look().filter(({ submittedAt }) => Date.now() - submittedAt >= sent.lagMs);
   }
 
-  /** What the accountant has to say of portal and books. */
-  async audit(): Promise<string[]> {
-    const standing = this.portal.sent.look().filter(({ status }) => ['Valid', 'Submitted'].includes(status));
-    const declared = standing.map(({ document, typeName }): Paper => {
+  standing() {
+    return this.portal.sent.look().filter(({ status }) => ['Valid', 'Submitted'].includes(status));
+  }
+
+  /** Under a number that this computer's invoice doesn't have: he alone can tell that it is one sale. */
+  wasSentElsewhere(goods: string, number = ''): boolean {
+    const isSale = (paper: SentDocument) => paper.typeName === 'i' && paper.document.includes(`"${goods}"`);
+    return (
+      this.computers.length > 1 &&
+      this.standing().some((paper) => isSale(paper) && paper.internalId !== number)
+    );
+  }
+
+  private declared(): Paper[] {
+    return this.standing().map(({ document, typeName }) => {
       const { invoiceLines, netAmount, dateTimeIssued } = JSON.parse(document);
       const net = typeName === 'c' ? -netAmount : netAmount;
       return { goods: invoiceLines[0].description, net, month: dateTimeIssued.slice(0, 7) };
     });
+  }
+
+  declaredPieces(goods: string): number {
+    const papers = this.declared().filter((paper) => paper.goods === goods);
+    return papers.reduce((sum, { net }) => sum + net / PIECE, 0);
+  }
+
+  /** What the accountant has to say of portal and books. */
+  async audit(): Promise<string[]> {
+    const declared = this.declared();
     const faults = this.accountant.objections(declared);
+    if (this.computers.length > 1) {
+      await this.changeSeat();
+      await this.changeSeat();
+      await this.computer.takeBackups(true);
+    }
     const [fromDate, toDate] = [new Date(BEGIN).toISOString().slice(0, 7), this.month];
     await this.computer.send('portal-archive-sync', { fromDate, toDate });
     for (const month of new Set([fromDate, toDate]))

@@ -5,7 +5,7 @@ import { live, type Outcome, shortened } from './live';
 
 /** How many lives, and the seed of the first; or one life with these of its moves, as a failure names it. */
 const { LIVES = '4', FROM = '1', LIFE = '' } = process.env;
-const MOVES = Array.from({ length: 30 }, (_, move) => move);
+const MOVES = Array.from({ length: 40 }, (_, move) => move);
 
 const worker = vi.hoisted(() => ({ idle: null as Idle | null }));
 vi.mock('../../src/shared/pause', () => ({ pause: async () => undefined }));
@@ -35,7 +35,7 @@ function newIdle(): Idle {
 
 function lifeNamed(name: string): [seed: number, moves: number[]] {
   const [seed = '', moves = ''] = name.split(':');
-  return [Number(seed), moves.split(',').map(Number)];
+  return [Number(seed), moves ? moves.split(',').map(Number) : MOVES];
 }
 
 /** To be lived again by its first line. */
@@ -49,10 +49,11 @@ test("an owner's sales are declared once, and his books are right, whatever his 
   let worst: Outcome | undefined;
   for (const [seed, moves] of lives) {
     const outcome = await live(seed, moves, newIdle());
+    if (LIFE) console.log(told(outcome));
     if (outcome.faults.length === 0) continue;
     const short = LIFE ? outcome : await shortened(outcome, newIdle);
     // Whoever has thousands lived needn't wait for the last.
-    if (lives.length > 1) console.log(told(short));
+    if (!LIFE) console.log(told(short));
     if (!worst || short.moves.length < worst.moves.length) worst = short;
   }
   if (worst) throw new Error(told(worst));

@@ -1,4 +1,5 @@
 import type { Chance } from './chance';
+import type { Invoice } from './computer';
 import { CODE, PIECE, VAT } from './goods';
 import type { Life } from './life';
 import { goThrough } from './owner';
@@ -15,7 +16,7 @@ const PIECES = [1, 2, 3, 4, 6];
 /** All that may happen in an owner's life. */
 export const MOVES: Readonly<Record<string, Move>> = {
   'the shop sells': {
-    often: 6,
+    often: 3,
     play({ accountant, shop, orders, now }, { of }) {
       const sale = accountant.sells(of(PIECES));
       orders.push({ id: orders.length + 1, sale, isRefunded: false });
@@ -24,7 +25,7 @@ export const MOVES: Readonly<Record<string, Move>> = {
     },
   },
   'the shop corrects an order': {
-    often: 3,
+    often: 4,
     play({ shop, orders, now }, { of }) {
       const order = of(orders.filter(({ sale, isRefunded }) => sale.pieces && !isRefunded));
       if (!order) return;
@@ -45,26 +46,79 @@ export const MOVES: Readonly<Record<string, Move>> = {
     },
   },
   'the shop cancels an order': {
-    often: 2,
+    often: 1,
     play({ shop, orders, now }, { of }) {
-      const order = of(orders.filter(({ sale, isRefunded }) => sale.pieces && !isRefunded));
+      const order = of(orders.filter(({ sale }) => sale.pieces));
       if (!order) return;
       order.sale.pieces = 0;
       shop.change(order.id, now, { status: 'cancelled' });
       return order.sale.goods;
     },
   },
+  'the shop renumbers an order': {
+    often: 1,
+    play({ shop, orders, now }, { of }) {
+      const order = of(orders.filter(({ sale }) => sale.pieces));
+      if (!order) return;
+      const number = `W-${order.id}`;
+      shop.change(order.id, now, { number });
+      return `${order.sale.goods} are ${number} now`;
+    },
+  },
 
   'the owner writes an invoice': {
-    often: 3,
+    often: 2,
     async play({ accountant, computer }, { of }) {
-      const { goods, pieces } = accountant.sells(of(PIECES));
-      await computer.writeInvoice(goods, pieces);
-      return `${pieces} of ${goods}`;
+      const sale = accountant.sells(of(PIECES));
+      const isApproved = of([true, true, false]);
+      await computer.writeInvoice(sale, isApproved);
+      return `${sale.pieces} of ${sale.goods}${isApproved ? '' : ', to be approved later'}`;
+    },
+  },
+  'the owner corrects a written invoice that waits': {
+    often: 1,
+    async play({ accountant, computer }, { of }) {
+      const { item, goods } = of(computer.invoices().filter(isWritten)) ?? {};
+      const sale = accountant.sales.find((one) => one.goods === goods);
+      if (!item || !sale) return;
+      sale.pieces = of(PIECES);
+      await computer.edit(item, sale.pieces);
+      return `${sale.pieces} of ${sale.goods}`;
+    },
+  },
+  'the owner cancels an invoice on the portal, to copy it': {
+    often: 2,
+    async play(life, { of }) {
+      const invoice = of(standing(life));
+      if (!invoice) return;
+      const { control, item, cancellable, goods } = invoice;
+      life.toCopy.add(item.id);
+      const document = life.portal.sent.all.find(({ uuid }) => uuid === cancellable)!;
+      const way = of(['from his table', "on the portal's own page"]);
+      if (way === 'from his table') await control.cancel(item.id, cancellable, '');
+      else document.status = 'Cancelled';
+      return `${goods}, ${way}`;
+    },
+  },
+  'the owner lets new invoices be approved by themselves': {
+    often: 1,
+    async play({ computer }, { of }) {
+      const mode = of(['auto', 'review']);
+      await computer.send('set-mode', { mode });
+      return mode === 'auto' ? 'from now on' : 'no more';
+    },
+  },
+  "the owner's token": {
+    often: 1,
+    play(life, { of }) {
+      const isThere = of([true, false]);
+      if (isThere) life.insertToken();
+      else life.takeTokenOut();
+      return isThere ? 'is in its place' : 'is taken out';
     },
   },
   'the owner goes through his invoices': {
-    often: 5,
+    often: 8,
     play: async (life, chance) => (await goThrough(life, chance)).join(', ') || undefined,
   },
   'the owner sells on paper, and types it in his books': {
@@ -78,7 +132,7 @@ export const MOVES: Readonly<Record<string, Move>> = {
   },
 
   'a supplier delivers with an invoice on paper, which the owner types in his books': {
-    often: 2,
+    often: 1,
     async play({ accountant, computer, now, month }, { of }) {
       const pieces = of(PIECES);
       accountant.buys(month, pieces);
@@ -88,7 +142,7 @@ export const MOVES: Readonly<Record<string, Move>> = {
     },
   },
   'a supplier delivers with an invoice on the portal': {
-    often: 2,
+    often: 1,
     play({ accountant, portal, now, month }, { of }) {
       const pieces = of(PIECES);
       accountant.buys(month, pieces);
@@ -98,6 +152,37 @@ export const MOVES: Readonly<Record<string, Move>> = {
       const amounts = { net: piastres, vat: piastres * VAT, isBare: false };
       all.push({ ...name, ...amounts, isSent: false, issuedAt: `${now}Z`, status: 'Valid' });
       return `${pieces} pieces`;
+    },
+  },
+  'the owner types what the portal has, too': {
+    often: 1,
+    async play({ computer, portal }, { of }) {
+      const bought = portal.past.all.map(({ internalId, net, issuedAt }) => ({
+        ...{ direction: 'purchase' as const, number: internalId, pieces: net / 100 / PIECE },
+        ...{ party: 'Nile', taxNumber: '987654321', day: issuedAt.slice(0, 10) },
+      }));
+      const sold = portal.sent.all.flatMap(
+        ({ internalId, status, typeName, buyer, total, dateTimeIssued }) =>
+          status === 'Valid' && typeName === 'i'
+            ? {
+                ...{ direction: 'sale' as const, number: internalId, party: buyer, taxNumber: '' },
+                ...{ pieces: Math.round(total / (1 + VAT) / PIECE), day: dateTimeIssued.slice(0, 10) },
+              }
+            : [],
+      );
+      const document = of([...bought, ...sold]);
+      if (!document) return;
+      await computer.enter(document);
+      return `the ${document.direction} ${document.number}`;
+    },
+  },
+  'the owner pays for something without an invoice': {
+    often: 1,
+    async play({ accountant, computer, month }, { of }) {
+      const amount = of([100, 250]);
+      accountant.pays(month, amount);
+      await computer.spend(amount);
+      return `${amount} pounds`;
     },
   },
 
@@ -140,7 +225,7 @@ export const MOVES: Readonly<Record<string, Move>> = {
   },
 
   'time passes': {
-    often: 8,
+    often: 9,
     async play(life, { of }) {
       const minutes = of([6, 6, 31, 180, 24 * 60, 48 * 60]);
       await life.pass(minutes);
@@ -157,11 +242,29 @@ export const MOVES: Readonly<Record<string, Move>> = {
   'the computer': {
     often: 1,
     async play(life) {
-      await life.replaceComputer();
+      await life.loseComputer();
       return 'is lost, and the owner goes on with a new one';
     },
   },
+  'the owner sits down at his other computer': {
+    often: 2,
+    async play(life) {
+      const isNew = life.computers.length === 1;
+      await (isNew ? life.addComputer() : life.changeSeat());
+      return isNew ? 'it is new' : 'he has been there before';
+    },
+  },
 };
+
+const isWritten = ({ item, label, isNote }: Invoice) =>
+  item.source === 'manual' && !isNote && label.key === 'new';
+
+/** Valid, and without a note on it. */
+function standing({ computer }: Life): Invoice[] {
+  const all = computer.invoices();
+  const noted = new Set(all.filter(({ isNote }) => isNote).map(({ goods }) => goods));
+  return all.filter(({ cancellable, isNote, goods }) => cancellable && !isNote && !noted.has(goods));
+}
 
 /** An order as the shop keeps it. */
 function contentOf({ goods: name, pieces: quantity }: { goods: string; pieces: number }) {

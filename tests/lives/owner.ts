@@ -3,7 +3,8 @@ import type { Invoice } from './computer';
 import type { Life } from './life';
 
 /** Nothing more is to be done about these. */
-const SETTLED: readonly string[] = ['valid', 'cancelled', 'rejected'];
+const GONE: readonly string[] = ['cancelled', 'rejected'];
+const SETTLED: readonly string[] = ['valid', ...GONE];
 
 /**
  * The owner goes through his invoices and does what each row advises, without asking himself whether that is right.
@@ -19,6 +20,7 @@ export async function goThrough(life: Life, chance: Chance): Promise<string[]> {
     done.push(`${told} ${invoice?.goods} (${item.internal_id})`);
     await act();
     await life.idle.rest();
+    life.goOn();
   }
   return done;
 }
@@ -27,36 +29,52 @@ type Act = [told: string, act: () => unknown];
 
 function remedy(life: Life, invoice: Invoice, { next }: Chance): Act | undefined {
   const { computer, accountant } = life;
-  const { item, label, buttons, isLost, cancellable, control, goods, change } = invoice;
+  const { item, label, buttons, isLost, cancellable, control, goods, isNote, change } = invoice;
   if (isLost) {
     const copy = life.listed().find(({ internalId }) => internalId === item.internal_id);
     const told = copy ? 'finds on the portal' : 'misses on the portal';
     return [told, () => control.settle(item.id, copy !== undefined, copy?.uuid)];
   }
+  if (label.key === 'new' && !isNote && life.wasSentElsewhere(goods, item.internal_id))
+    return ['has sent from his other computer', () => control.reject([item.id])];
   if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
-  if (change && change < 0 && buttons.has('إشعار دائن') && (!cancellable || next() < 0.5)) {
+  if (change !== null && !life.isHisTask(`${goods} ${item.source_change?.total}`))
+    return ['knows of', () => control.seeChange(item.id)];
+  if (change && buttons.has('إشعار دائن') && (!cancellable || (change < 0 && next() < 0.5))) {
+    const isLess = change < 0;
+    const credited = isLess ? -change : life.declaredPieces(goods);
     const credit = async () => {
-      await computer.credit(item, -change);
+      await computer.credit(item, credited);
+      if (!isLess) await computer.copy(item);
       await control.seeChange(item.id);
     };
-    return [`credits ${-change} of`, credit];
+    return [`credits ${credited} of`, credit];
   }
   if (change !== null && cancellable) {
     life.toCopy.add(item.id);
     return ['cancels', () => control.cancel(item.id, cancellable, '')];
   }
   const pieces = accountant.piecesOf(goods);
-  // As he was told when he cancelled it.
+  // As he was told when he cancelled it, unless another one has taken its place.
   const isCopyDue = label.key === 'cancelled' && life.toCopy.delete(item.id) && pieces > 0;
-  if (isCopyDue && !buttons.has('انسخها كجديدة'))
+  const isReplaced = () =>
+    computer.invoices().some((other) => other.goods === goods && !GONE.includes(other.label.key));
+  if (isCopyDue && !buttons.has('انسخها كجديدة') && !isReplaced())
     return [`copies ${pieces} of`, () => computer.copy(item, pieces)];
-  if (buttons.has('صلّحها') && pieces) return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
+  if (buttons.has('صلّحها') && pieces && !isNote)
+    return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
+  const tries = life.tries.get(item.id) ?? 0;
+  life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
+  // Its row asks him whether what the portal has is this sale.
+  const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
+  const isSame = isAsked && life.standing().some(({ document }) => document.includes(`"${goods}"`));
   const offered: [text: string, told: string, isMeant?: boolean][] = [
     ['انسخها كجديدة', 'copies'],
+    ['رفض', 'rejects what was sent before,', isSame],
     ['انسخها برقم جديد', 'copies under a new number'],
     ['ارفضها', 'rejects'],
-    ['جرّب تاني', 'tries again'],
-    ['رفض', 'rejects', buttons.has('صلّحها')],
+    ['جرّب تاني', 'tries again', !isNote || tries < 3],
+    ['رفض', 'rejects', buttons.has('صلّحها') || isNote],
     ['تمام، شفتها', 'has seen', SETTLED.includes(label.key)],
   ];
   const [text, told] = offered.find(([name, , isMeant = true]) => isMeant && buttons.has(name)) ?? [];
@@ -68,15 +86,19 @@ export async function settle(life: Life, chance: Chance, tell: (line: string) =>
   life.endTroubles();
   for (let round = 0; round < 9; round++) {
     await life.pass(round % 4 === 3 ? 25 * 60 : 31);
-    const done = await goThrough(life, chance);
+    const done: string[] = [];
+    for (const _ of life.computers) {
+      done.push(...(await goThrough(life, chance)));
+      if (life.computers.length > 1) await life.changeSeat();
+    }
     if (done.length > 0) tell(`the owner ${done.join(', ')}`);
     else if (round > 4) break;
   }
-  return life.computer
-    .invoices()
-    .filter(({ label, change }) => !SETTLED.includes(label.key) || change !== null)
-    .map(({ goods, item, label, reasons, buttons }) => {
-      const why = [label.text, ...reasons.map(({ text }) => text)].join(' · ');
-      return `${goods} (${item.internal_id}) waits: ${why} [${[...buttons.keys()].join()}]`;
-    });
+  return life.computers.flatMap(({ pages }) => pages.invoices().flatMap(waiting));
+}
+
+function waiting({ label, change, goods, item, reasons, buttons }: Invoice): string[] {
+  if (SETTLED.includes(label.key) && change === null) return [];
+  const why = [label.text, ...reasons.map(({ text }) => text)].join(' · ');
+  return [`${goods} (${item.internal_id}) waits: ${why} [${[...buttons.keys()].join()}]`];
 }
