@@ -38,7 +38,6 @@ export async function sendReceipts(
 const WAITING = {
   NEEDS_ATTENTION: 'الإيصالات مستنياك: راجع اللي اتبعت قبلها ومعرفناش نتيجته.',
   LIST_MAY_LAG: 'الإيصالات مستنية لحد ما نتأكد إن اللي اتبعت قبلها مش على البوابة.',
-  SENT_ELSEWHERE: 'الإيصالات بيبعتها جهاز تاني من أجهزتك.',
 };
 
 function failureToTell(failure: unknown): RunStop {

@@ -46,9 +46,9 @@ export async function prepareChain(key: string, sent: SentUpload): Promise<void>
   }));
 }
 
-/** The upload that carried these receipts, while its outcome isn't known. */
-export async function uploadOf(uuids: readonly string[]): Promise<SentUpload | undefined> {
-  return (await openUpload(uuids))?.[1].sent;
+/** What the upload was that carried these receipts, while its outcome isn't known. */
+export async function sentContent(uuids: readonly string[]): Promise<string | undefined> {
+  return (await openUpload(uuids))?.[1].sent?.content;
 }
 
 /** The portal took these receipts of the upload that carried them: their device stands behind the last one. */

@@ -7,20 +7,14 @@ import { claimStop } from '../entering/claims';
 import { takeListed } from '../entering/listed';
 import { noteSkipped } from '../entering/skipped';
 import { findCopies, liveCopy, openLists } from '../portal/copies';
-import type { ReceiptBatch } from './batch';
 import type { ReceiptItem } from './receipt-of';
 import { numberOf } from './sent-batches';
 import { takeSentReceipts } from './sent-elsewhere';
 
-export const SENT_ELSEWHERE = 'SENT_ELSEWHERE';
+const SENT_ELSEWHERE = 'SENT_ELSEWHERE';
 
-/** Of a batch, what no other device of the company sends; the chain leads through these alone. */
-export async function claimed(
-  run: Run,
-  wanted: ReceiptBatch,
-  fill: (items: readonly ReceiptItem[]) => Promise<ReceiptBatch>,
-): Promise<{ batch: ReceiptBatch; skipped?: typeof SENT_ELSEWHERE }> {
-  const items = wanted.receipts.map(({ item }) => item);
+/** Claims receipts, and gives those that no other device of the company sends. */
+export async function claimed(run: Run, items: readonly ReceiptItem[]): Promise<ReceiptItem[]> {
   const refused = await run.queue.claimReceipts(items.map(({ id }) => id));
   let free = items.filter(({ id }) => !refused.has(id));
   // As for invoices: another device may have gone on without this one.
@@ -36,12 +30,11 @@ export async function claimed(
   if (!unsent) await leaveElsewhere(run, contested);
   free = free.filter((item) => !isContested(item) || unsent?.includes(item));
   free = await withoutInvoices(run, free, isContested);
-  if (free.length === items.length) return { batch: wanted };
   const others = items.filter(({ id }) => refused.get(id)?.error === 'LEASED');
   const [failure] = [...refused.values()].filter(({ error }) => error !== 'LEASED');
   if (free.length === 0 && failure) throw claimStop(failure.error);
   if (others.length) await lookElsewhere(run, others, refused);
-  return { batch: await fill(free), ...(others.length && { skipped: SENT_ELSEWHERE }) };
+  return free;
 }
 
 /**

@@ -13,7 +13,7 @@ import type { Run } from '../cycle/portal-login';
 import { sellerFor } from '../taxpayer/issuer';
 import { fillBatch } from './batch';
 import { deviceChain } from './chains';
-import { claimed, lookElsewhere, type SENT_ELSEWHERE } from './claimed';
+import { claimed, lookElsewhere } from './claimed';
 import type { ReceiptItem } from './receipt-of';
 import { sendMissing } from './send-again';
 import { sendBatch } from './send-batch';
@@ -26,9 +26,9 @@ export interface ReceiptsSent {
   refused?: number;
   /**
    * The receipts wait: the owner hasn't named his point-of-sale device, or an earlier batch isn't settled, which he
-   * has to do or the portal's list, or another of his devices sends them.
+   * has to do or the portal's list.
    */
-  skipped?: 'POS_NOT_CONFIGURED' | 'NEEDS_ATTENTION' | 'LIST_MAY_LAG' | typeof SENT_ELSEWHERE;
+  skipped?: 'POS_NOT_CONFIGURED' | 'NEEDS_ATTENTION' | 'LIST_MAY_LAG';
 }
 
 /**
@@ -70,8 +70,11 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
   const wanted = await fill(waiting);
   await rememberSkipped(wanted.heldBack, run.queue.company);
   const claimedAt = Date.now();
-  const { batch, skipped } = await claimed(run, wanted, fill);
-  if (batch.receipts.length === 0) return { count: again, ...(skipped && { skipped }) };
+  const items = wanted.receipts.map(({ item }) => item);
+  const free = await claimed(run, items);
+  // The chain leads through these alone.
+  const batch = free.length === items.length ? wanted : await fill(free);
+  if (batch.receipts.length === 0) return { count: again };
 
   const sender = { run, owner, chainKey, claimedAt, fill };
   const { count, refused } = await sendBatch(sender, batch);

@@ -11,8 +11,7 @@ import {
 } from '../../submissions/submitted';
 import type { Run } from '../cycle/portal-login';
 import { LIST_LAG_MS } from '../portal/recent-documents';
-import type { ReceiptBatch } from './batch';
-import { uploadOf } from './chains';
+import { sentContent } from './chains';
 import { claimed } from './claimed';
 import type { ReceiptItem } from './receipt-of';
 import { failureOf } from './send-batch';
@@ -33,36 +32,27 @@ export async function sendMissing(
   const missing = (await loadSubmitted()).filter((one) => isOwned(one, owner) && isMissing(one));
   let count = 0;
   for (const batch of groupBy(missing, ({ record }) => record.call?.id).values()) {
-    const upload = await unchanged(batch, approved);
-    if (upload && (await isOwn(run, upload))) {
-      if (await sendAgain(run, batch, upload.content)) count += batch.length;
+    const content = await unchanged(run, batch, approved);
+    if (content) {
+      if (await sendAgain(run, batch, content)) count += batch.length;
     } else if (!isRecent(batch[0]!.record.at, LIST_LAG_MS)) await settleBatch(run.queue, batch, 'refused');
   }
   return count;
 }
 
-/** A batch as it was; undefined where its text isn't known any more, or not all of it is still to be sent. */
+/** What a batch was sent as; undefined where that isn't known any more, or not all of it is still to be sent from here. */
 async function unchanged(
+  run: Run,
   batch: readonly Submission[],
   approved: readonly ReceiptItem[],
-): Promise<ReceiptBatch | undefined> {
-  const items = new Map(approved.map((item) => [item.id, item]));
-  const receipts = batch.flatMap(({ record: { item_id = '', uuid = '', previous = '' } }) => {
-    const item = items.get(item_id);
-    return item ? [{ item, uuid, previous }] : [];
-  });
-  const sent = await uploadOf(uuidsOf(batch));
-  if (!sent?.content) return undefined;
-  const { content, ...chain } = sent;
-  const { receipts: all } = JSON.parse(content) as { receipts: unknown[] };
-  if (receipts.length !== all.length) return undefined;
-  return { receipts, content, chain, heldBack: new Map(), isFull: false };
-}
-
-/** Another device may have taken some of it over since. */
-async function isOwn(run: Run, upload: ReceiptBatch): Promise<boolean> {
-  const { batch } = await claimed(run, upload, async () => ({ ...upload, receipts: [] }));
-  return batch === upload;
+): Promise<string | undefined> {
+  const content = await sentContent(uuidsOf(batch));
+  if (!content) return undefined;
+  const { receipts } = JSON.parse(content) as { receipts: unknown[] };
+  const items = approved.filter(({ id }) => batch.some(({ record }) => record.item_id === id));
+  if (items.length !== receipts.length) return undefined;
+  // Another device may have taken some of it over since.
+  return (await claimed(run, items)).length === items.length ? content : undefined;
 }
 
 /** Whether the portal has the batch now. Throws the run's stop where nothing has changed. */
