@@ -21,7 +21,7 @@ export function submitReceiptBulk(call: OneTimeCall, content: string): Promise<P
     multipart: true,
     field: 'bulkSubmission',
     filename: 'receipts.zip',
-    zipBytes: [...buildSingleStoreZip('receipts.json', new TextEncoder().encode(content))],
+    zipBytes: Array.from(buildSingleStoreZip('receipts.json', new TextEncoder().encode(content))),
   });
 }
 
