@@ -19,6 +19,7 @@ beforeEach(async () => {
   // The worker takes up an account as it starts.
   await browser.killWorker();
   accountServer.invoices.items = [];
+  Object.assign(accountServer.account, { is_seller: false, local_first: true });
   Object.assign(accountServer.itemCodes, { unmapped: [], mapped: [] });
   taxPortal.login = newLogin();
   const { itemCodes } = taxPortal;
@@ -80,7 +81,10 @@ test('new items are numbered after the highest code, each sent once, and followe
 });
 
 test('an owner ticks what he sells, follows it to its approval, and his waiting invoice goes on', async () => {
-  const invoice = browser.world.accountServer.invoices.add({ problems: ['ITEM_CODE_MISSING'] });
+  const { account, invoices } = browser.world.accountServer;
+  // The account may be asked for at any time, and would move to the device.
+  Object.assign(account, { is_seller: true, local_first: false });
+  const invoice = invoices.add({ problems: ['ITEM_CODE_MISSING'] });
   await page.click('#nav-codes');
   await page.click('[data-chain="restaurants"]');
   const items = page.locator('#cx-preset-items li');
