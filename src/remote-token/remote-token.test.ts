@@ -64,8 +64,9 @@ test('the paired token signs once its owner approves, and the relay reads nothin
   expect(pending).toMatchObject([{ client_label: 'المكتب', digests: [B, A] }]);
   expect((await poll()).pending).toHaveLength(1);
   const id = pending[0]!.req_id;
-  const both = await Promise.all([decide(id, true), decide(id, false)]);
-  expect(both).toMatchObject([{ outcome: 'signed' }, { error: 'DECISION_IN_PROGRESS' }]);
+  host.whileSigning = async () =>
+    expect(await decide(id, false)).toMatchObject({ error: 'DECISION_IN_PROGRESS' });
+  expect(await decide(id, true)).toMatchObject({ outcome: 'signed' });
   expect(await asked.answer()).toEqual({ ok: true, signatures: ['cms of b', 'cms of a'] });
   expect(host.signed).toEqual([[B, A]]);
   expect((await status(host)).pendingApprovals).toEqual([]);

@@ -16,11 +16,13 @@ export async function fakeDevice(name: string, relay: RemoteRelay, hasToken = fa
   const signed: (readonly string[])[] = [];
   const sign = async (digests: readonly string[]) => {
     signed.push(digests);
+    await device.whileSigning?.();
     return { ok: true as const, signatures: digests.map((digest) => `cms of ${digest[0]}`) };
   };
   const device = {
     /** While false nothing of it reaches the relay. */
     online: true as boolean,
+    whileSigning: undefined as (() => Promise<void>) | undefined,
     signed,
     stored: platform.storage.local.records,
     ...remoteToken(
