@@ -50,13 +50,20 @@ Close the browser to end.`);
   await browser.context.waitForEvent('close', { timeout: 0 });
 }
 
-async function panelSays(portal: Page, text: string): Promise<void> {
-  const panel = new PortalPanel(portal);
+async function until(isSo: () => unknown, otherwise: () => unknown): Promise<void> {
   const latest = Date.now() + PATIENCE_MS;
-  while (!(await panel.text()).includes(text)) {
-    if (Date.now() > latest) throw new Error(`The panel says "${await panel.text()}" in place of "${text}".`);
+  while (!(await isSo())) {
+    if (Date.now() > latest) throw new Error(String(await otherwise()));
     await sleep(100);
   }
+}
+
+function panelSays(portal: Page, text: string): Promise<void> {
+  const panel = new PortalPanel(portal);
+  return until(
+    async () => (await panel.text()).includes(text),
+    async () => `The panel says "${await panel.text()}" in place of "${text}".`,
+  );
 }
 
 /** One thing that the system does for its owner; `run` resolves what to say about it and throws when it fails. */
@@ -140,11 +147,22 @@ function steps(browser: TestBrowser, keeper: Keeper): Step[] {
       },
     },
     {
-      name: 'Invoices entered, signed and found valid by the portal',
+      name: 'Invoices entered and signed',
       async run() {
+        const { sent } = taxPortal;
+        await until(
+          () => sent.all.length > last,
+          () => `The portal has ${sent.all.length} invoices.`,
+        );
+        return sent.all.map(({ internalId }) => internalId).join(', ');
+      },
+    },
+    {
+      name: 'Invoices found valid by the portal',
+      async run() {
+        await page.locator('#queue-body').getByText('مقبولة').nth(last).waitFor();
         await portal.locator('[data-status="Valid"].qv-new-row').nth(last).waitFor();
         await browser.screenshot(portal, `${keeper}-portal-invoices`);
-        await page.locator('#queue-body').getByText('مقبولة').nth(last).waitFor();
         return browser.screenshot(page, `${keeper}-run-done`);
       },
     },
