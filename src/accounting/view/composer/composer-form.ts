@@ -135,6 +135,9 @@ function takeWhole(event: MouseEvent): void {
 function paymentFields(form: ManualForm, { change }: ComposerActions): TemplateResult {
   const tickVat = ({ currentTarget }: Event) =>
     change({ vatDeductible: (currentTarget as HTMLInputElement).checked });
+  const { direction, kind, vatDeductible } = form;
+  const isWithoutNumber =
+    direction === 'purchase' && kind !== 'receipt' && vatDeductible === undefined && !isDeductible(form);
   return html`<div class="acc-fields">
     ${selectField('acc-man-pay-status', 'حالة السداد', PAYMENT_STATUSES, form.paymentStatus, (paymentStatus) => change({ paymentStatus }))}
     ${
@@ -148,5 +151,10 @@ function paymentFields(form: ManualForm, { change }: ComposerActions): TemplateR
       <input type="checkbox" id="acc-man-vat-deduct" .checked=${isDeductible(form)} @change=${tickVat} />
       <span>قابلة لخصم ضريبة المدخلات (للمشتريات والاستيراد في نموذج 10)</span>
     </label>
+    ${
+      isWithoutNumber
+        ? html`<p id="acc-man-vat-hint" class="note all">من غير رقم المورد الضريبي، ضريبة الشراء بتتحسب من التكلفة ومش بتتخصم في إقرارك. اكتب رقمه فوق وهتتعلّم لوحدها.</p>`
+        : nothing
+    }
   </div>`;
 }
