@@ -31,6 +31,7 @@ const COMPUTER_ONLY = [
   'sap-draft-execute',
   'portal-verify-rin',
   'portal-month-completeness',
+  'portal-document',
   'portal-archive-autosync-set',
   'portal-code-list',
   'portal-code-register',

@@ -1,4 +1,4 @@
-import type { LedgerDocument } from '../tax-engine/ledger-document';
+import type { LedgerDocument, LedgerLine } from '../tax-engine/ledger-document';
 
 /** Whether the portal still has to be asked for the full document. */
 export function docNeedsHydration(doc: LedgerDocument): boolean {
@@ -29,6 +29,14 @@ export function withTaxOpen(doc: LedgerDocument): LedgerDocument {
     doc.netAmount === doc.totalAmount;
   if (!isDoubtful) return doc;
   return { ...doc, hasExplicitStatus: true, hydrated: false, needsHydrate: doc.status === 'valid' };
+}
+
+/** A document of the ledger, or what a new one is copied from. */
+export type Lined = Omit<Partial<LedgerDocument>, 'lines'> & { lines?: readonly Partial<LedgerLine>[] };
+
+/** Whether an earlier version read the invoice, which kept none of its quantities. */
+export function lacksQuantities({ source, lines = [] }: Lined): boolean {
+  return source === 'eta_portal' && lines.some(({ qty }) => qty === undefined);
 }
 
 /** A valid document over nothing, without the portal having said so. */

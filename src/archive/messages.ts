@@ -1,4 +1,5 @@
 import type { Failure } from '../shared/messages';
+import type { LedgerDocument } from '../tax-engine/ledger-document';
 import type { MonthCompleteness } from './completeness';
 import type { ArchiveAutoSyncConfig } from './records';
 import type { ArchiveSyncResult } from './sync/sync-range';
@@ -44,6 +45,11 @@ declare module '../shared/messages' {
     'portal-month-completeness': {
       request: { monthKey?: string; taxRin?: string };
       reply: MonthCheckReply;
+    };
+    /** One invoice of the archive, read anew in a portal tab that is logged in already. */
+    'portal-document': {
+      request: { uuid: string; monthKey: string };
+      reply: { ok: true; document: LedgerDocument };
     };
     'portal-archive-autosync-set': {
       request: { enabled?: boolean; intervalMinutes?: number };

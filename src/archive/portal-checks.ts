@@ -4,12 +4,14 @@ import type { Failure, Incoming } from '../shared/messages';
 import { textOf } from '../shared/records';
 import { localArea, storageSet } from '../shared/storage';
 import { digitsOf } from '../shared/typed-figure';
+import type { LedgerDocument } from '../tax-engine/ledger-document';
 import { checkMonthCompleteness } from './completeness';
 import { ownReceipts } from './job/own-receipts';
 import { portalTab } from './job/portal-tab';
 import { tellQueue } from './job/tell-queue';
 import type { MonthCheckReply, VerifiedRinReply } from './messages';
 import { KEY_MONTH_COMPLETENESS } from './records';
+import { rereadDocument } from './reread-document';
 
 /** Whose the open portal login is; it proves that the owner is who he says. */
 export async function runPortalVerifyRin(): Promise<VerifiedRinReply | Failure> {
@@ -47,4 +49,17 @@ export async function runPortalMonthCompleteness(
   } finally {
     await tab.close();
   }
+}
+
+/** The archive is that of whoever is logged in: another company's invoice isn't found there. */
+export async function runPortalDocument({
+  uuid,
+  monthKey,
+}: Incoming<'portal-document'>): Promise<{ ok: true; document: LedgerDocument } | Failure> {
+  const found = await ensureLoggedInPortal({ mayOpen: false });
+  if (!found.ok) return { ok: false, error: found.error };
+  const { taxRin, fetchPortal } = portalTab(found, false);
+  const asked = { uuid: textOf(uuid), monthKey: textOf(monthKey) };
+  const document = await rereadDocument({ taxRin, fetchPortal }, asked);
+  return document ? { ok: true, document } : { ok: false, error: 'NOT_FOUND' };
 }

@@ -1,3 +1,4 @@
+import { lacksQuantities } from '../archive/document-gaps';
 import { isWithholding, tableTaxOf } from '../documents/line-taxes';
 import { roundingOf } from '../documents/total-problem';
 import { vatRateOf } from '../documents/vat-rate';
@@ -21,8 +22,7 @@ export function copiedLines(template: ComposerTemplate): CopiedLines {
   if (template.source !== 'eta_portal') return { lines: known, estimates: [] };
   const lines = wholeLinesOf(template as LedgerDocument);
   const estimates: Estimate[] = [];
-  // An older archive kept none.
-  if (known.some(({ qty }) => qty === undefined)) estimates.push('quantity');
+  if (lacksQuantities(template)) estimates.push('quantity');
   if (lines.length > known.length) estimates.push('furtherLines');
   return withTableTax(template, { lines, estimates });
 }

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { LocalQueueItem } from '../../src/localfirst/queue/records';
 import { RELEASES } from '../../src/onboarding/releases';
 import { WORKING_STATE } from '../world/signing-app/state';
+import { pastDocuments } from '../world/tax-portal/gateway/archived-documents';
 import { accessibilityFaults } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
 import { LINKED, openSettings, standIn, startAfresh } from './main-page';
@@ -152,6 +153,37 @@ test('an invoice of the portal is copied at the same total; its discount shows, 
   await page.keyboard.press('n');
   await isOpen(page, 'qvn-qi-modal');
   expect(await toCheck.textContent()).toBe(lacking);
+});
+
+test('a copy of an invoice that an older version read gets its quantity from the portal, where that is open', async () => {
+  const { past } = browser.world.taxPortal;
+  past.all = pastDocuments(1, 1, '2026-12').map((one) => ({
+    ...one,
+    isSent: true,
+    net: 400_000,
+    vat: 56_000,
+  }));
+  const { uuid, internalId } = past.all[0]!;
+  const old = {
+    ...{ uuid, internalId, source: 'eta_portal', direction: 'sale', kind: 'invoice', status: 'valid' },
+    ...{ dateIssued: '2026-12-01', monthKey: '2026-12', hydrated: true, counterpartyName: 'دلتا' },
+    ...{ counterpartyRin: '987654321', netAmount: 4000, vatAmount: 560, totalAmount: 4560 },
+    lines: [{ desc: 'زيت', sales: 4000, net: 4000, taxType: 'T1', subType: 'V009', rate: 14, tax: 560 }],
+  };
+  await browser.store({
+    quorvalen_portal_rin_verified: { rin: '123456789', verifiedAt: 1, method: 'eta_portal_oidc' },
+    quorvalen_archive_123456789: { taxRin: '123456789', syncedAt: 1, count: 1, docs: [old] },
+  });
+  await browser.openPortal();
+  const page = await openApp();
+  await page.keyboard.press('n');
+  await isOpen(page, 'qvn-qi-modal');
+  await page.locator('#qvn-qi-prev-select').selectOption(internalId);
+  const quantity = page.getByLabel('الكمية');
+  await expect.poll(() => quantity.inputValue()).toBe('4');
+  expect(await page.getByLabel('سعر الوحدة').inputValue()).toBe('1000');
+  expect(await page.locator('#qvn-qi-grand').textContent()).toBe('4,560.00 EGP');
+  expect(await page.locator('#qvn-qi-clone-check').textContent()).toBe('');
 });
 
 test('keys open nothing while the owner types; what he wrote outlives an Escape, and the focus goes back', async () => {

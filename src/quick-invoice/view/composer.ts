@@ -1,3 +1,4 @@
+import { completeCopy } from '../../archive/view/as-sent';
 import { companyOf } from '../../company/company';
 import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../core/account/account-record';
 import { navigate } from '../../navigation/view/router';
@@ -5,6 +6,7 @@ import { formatMoney } from '../../queue/amounts';
 import { needsNewNumber } from '../../queue/portal-reason';
 import type { QueueItem } from '../../queue/records';
 import { faultText } from '../../shared/not-on-phone';
+import { quietly } from '../../shared/quietly';
 import { storedRecord } from '../../shared/storage';
 import { isolated } from '../../shared/text';
 import { closeDialog, openDialog } from '../../shared/view/dialog';
@@ -144,20 +146,26 @@ function set(changes: Partial<Composing>): void {
 }
 
 function copy(template: ComposerTemplate, notice: string, kind?: 'credit'): void {
+  fillWith(template, notice, kind);
+  const price = region?.querySelector<HTMLInputElement>('[name="unitPrice"]');
+  price?.focus();
+  price?.select();
+}
+
+function fillWith(template: ComposerTemplate, notice: string, kind?: 'credit'): void {
   if (!composing) return;
   const { context, number } = composing;
-  const form = copyOf(template, number, context.defaultCode);
+  const form = { ...copyOf(template, number, context.defaultCode), ...(kind && { kind }) };
   set({
-    form: { ...form, ...(kind && { kind }) },
+    form,
     ...{ left: leftIn(composing), touched: false },
     notice: `${notice} · ${kind ? 'رقم الإشعار' : 'رقم الفاتورة الجديد'}: ${number}`,
     toCheck: copyNotes(template, totalsOf(form)),
     copied: template,
     error: '',
   });
-  const price = region?.querySelector<HTMLInputElement>('[name="unitPrice"]');
-  price?.focus();
-  price?.select();
+  const isAsCopied = () => composing?.form === form && !composing.busy;
+  quietly(() => completeCopy(template, isAsCopied, (whole) => fillWith(whole, notice, kind)));
 }
 
 const actions: ComposerActions = {

@@ -1,5 +1,7 @@
+import { completeCopy } from '../../../archive/view/as-sent';
 import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../../core/account/account-record';
 import { queueTableHere } from '../../../queue/view/queue-here';
+import { quietly } from '../../../shared/quietly';
 import { storedRecord } from '../../../shared/storage';
 import { closeDialog, openDialog } from '../../../shared/view/dialog';
 import { pointTo } from '../../../shared/view/field';
@@ -51,6 +53,7 @@ export async function openComposer(work: Work, start: Start = {}): Promise<void>
       .getElementById(isNarrow ? 'acc-man-title' : 'acc-man-party-name')
       ?.focus({ preventScroll: true });
     document.querySelector(`#${COMPOSER} .dialog-body`)?.scrollTo(0, 0);
+    if (start.copied) followPortal(start.copied);
   } catch {
     announce(UNEXPECTED_ERROR, 'bad');
   } finally {
@@ -98,6 +101,18 @@ async function helpFor(work: Work, direction: Direction): Promise<ComposerHelp> 
     .map(({ internal_id = '' }) => internal_id)
     .filter(Boolean);
   return work.books.ask('composerHelp', { direction, taken });
+}
+
+/** The portal may know more of the copied invoice than is kept here. */
+function followPortal(copied: CopiedDocument): void {
+  const copy = composing?.form;
+  const isAsCopied = () => composing?.form === copy && !composing?.isBusy;
+  const use = (whole: CopiedDocument) => {
+    const { prefs, addrOverrides } = composing!.work.books.records;
+    const form = copiedForm(whole, copy!.internalId, prefs, addrOverrides);
+    set({ form, toCheck: notesOnCopy(whole, form) });
+  };
+  quietly(() => completeCopy(copied, isAsCopied, use));
 }
 
 /** The ledger has the portal's documents without their lines. */
@@ -160,12 +175,14 @@ const actions: ComposerActions = {
     const { prefs, addrOverrides } = work.books.records;
     const whole = await wholeOf(work, doc).catch(() => null);
     if (!whole) return announce(UNEXPECTED_ERROR, 'bad');
+    const { form: before } = composing;
     const left = leftIn(composing);
     await withHelp(({ number }) => {
       const form = copiedForm(whole, number, prefs, addrOverrides);
       const toCheck = notesOnCopy(whole, form);
       return { form, toCheck, left, notice: tell(number), error: '', isTouched: false };
     });
+    if (composing.form !== before) followPortal(whole);
   },
   async takeUpLeft() {
     if (!composing?.left) return;

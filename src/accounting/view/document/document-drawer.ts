@@ -1,3 +1,4 @@
+import { asSent } from '../../../archive/view/as-sent';
 import { printTaxInvoice, shareInvoiceWhatsApp } from '../../../quick-invoice/view/print-preview';
 import { closeDialog, dialog, openDialog } from '../../../shared/view/dialog';
 import { ltr } from '../../../shared/view/ltr';
@@ -91,7 +92,7 @@ function documentActions(work: Work, doc: LedgerDocument): TemplateResult {
   const { company } = work.books;
   const own = { name: nameOf(company), rin: company.rin === NO_NUMBER ? '' : company.rin };
   return html`<button type="button" class="primary" @click=${compose({ copied: doc })}>نسخ كفاتورة جديدة (برقم تلقائي)</button>
-    <button type="button" @click=${() => printTaxInvoice(doc, own)}>طباعة / PDF</button>
+    <button type="button" @click=${async () => printTaxInvoice(await asSent(doc), own)}>طباعة / PDF</button>
     <button type="button" @click=${() => shareInvoiceWhatsApp(doc, own)}>مشاركة واتساب</button>
     ${
       doc.isManual

@@ -175,6 +175,7 @@ function fullDocument(document: ArchivedDocument) {
   const withholding = withheld ? [tax('T4', 'W002', 1, withheld)] : [];
   const line = (netTotal: number, vatItem: ReturnType<typeof tax>, others: typeof withholding) => ({
     ...{ description: 'صنف', netTotal: pounds(netTotal), salesTotal: pounds(netTotal) },
+    ...{ quantity: 4, unitType: 'KGM', unitValue: { currencySold: 'EGP', amountEGP: pounds(netTotal) / 4 } },
     total: pounds(netTotal) + vatItem.amount - pounds(others.length ? withheld : 0),
     taxableItems: [vatItem, ...others],
   });
