@@ -50,5 +50,5 @@ export function setRun(patch: RunRecord): Promise<RunRecord> {
 
 /** What blocked the run is out of its way: the next one may look for work. */
 export function endBlock(): Promise<RunRecord> {
-  return setRun({ phase: 'idle', code: '', text: '', ...WAIT_OVER });
+  return setRun({ phase: 'idle', code: '', text: '', tokenWaitSince: 0, ...WAIT_OVER });
 }

@@ -69,7 +69,6 @@ function waitForToken({ code, text }: RunStop, since: number, now: number): RunR
     phase: 'blocked',
     code: RUN_TITLES[code] ? code : 'TOKEN_TIMEOUT',
     text: textSince(text, since),
-    tokenWaitSince: 0,
     ...WAIT_OVER,
   };
 }

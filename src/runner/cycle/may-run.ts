@@ -22,22 +22,14 @@ import { tokenFault } from './signer';
 import { updateStop } from './update-stop';
 
 const STATUS_TIMEOUT_MS = 15_000;
-/** Only the receipts need the owner's point-of-sale device. */
-const OF_RECEIPTS = ['POS_NOT_CONFIGURED', 'RECEIPT_CHAIN_REFUSED'];
-const OF_APPLICATION = ['HOST_NOT_INSTALLED', 'HOST_SILENT'];
-const TOKEN_FAULTS = ['CERT_EXPIRED', 'TOKEN_LOCKED'];
-/** They are in the way of invoices alone. */
+/** They are in the way of what has to be signed, and of nothing else. */
 const OF_SIGNING = [
-  ...['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', 'TOKEN_SIGNS_NOTHING', 'TAX_MISMATCH'],
-  ...OF_APPLICATION,
-  ...TOKEN_FAULTS,
+  ...['TOKEN_TIMEOUT', 'TOKEN_SIGNS_NOTHING', 'TAX_MISMATCH', 'CERT_EXPIRED', 'TOKEN_LOCKED'],
+  ...['HOST_NOT_INSTALLED', 'HOST_SILENT'],
 ];
 const ENDED_BY_APPROVING = [
-  'LOGIN_TIMEOUT',
-  'TOKEN_TIMEOUT',
-  'TOKEN_SIGNS_NOTHING',
-  'ERROR_LIMIT',
-  ...OF_RECEIPTS,
+  ...['LOGIN_TIMEOUT', 'TOKEN_TIMEOUT', 'TOKEN_SIGNS_NOTHING', 'ERROR_LIMIT'],
+  ...['POS_NOT_CONFIGURED', 'RECEIPT_CHAIN_REFUSED'],
 ];
 const OWNERS: readonly RunTrigger[] = ['manual', 'approve', 'pin'];
 
@@ -56,8 +48,8 @@ export async function mayRun(queue: InvoiceQueue, trigger: RunTrigger): Promise<
   if (trigger === 'manual' && (run.errorCount || run.retryAfter))
     await setRun({ errorCount: 0, retryAfter: 0 });
   if (run.phase === 'blocked') {
-    if (!(await mayLeaveBlock(queue, run, trigger))) return false;
-    await endBlock();
+    if (await mayLeaveBlock(queue, run, trigger)) await endBlock();
+    else if (!OF_SIGNING.includes(run.code ?? '') || !(await hasOtherWork(queue))) return false;
   }
   if (run.phase === 'halted') await endBlock();
   if (run.phase === 'updating') await endUpdateWait();
@@ -78,18 +70,36 @@ function isBackingOff({ retryAfter = 0 }: RunRecord): boolean {
 async function mayLeaveBlock(queue: InvoiceQueue, run: RunRecord, trigger: RunTrigger): Promise<boolean> {
   const { code = '', held = [] } = run;
   if (code === 'CONSENT_REQUIRED' || trigger === 'manual') return true;
-  if (code === 'LOGIN_TIMEOUT' && (await loggedInTab())) return true;
-  if (OF_APPLICATION.includes(code) && (await askStatus(STATUS_TIMEOUT_MS)).ok) return true;
-  if (code === 'TOKEN_TIMEOUT' && (await readCertTaxId()).ok) return true;
+  if (trigger === 'approve' && ENDED_BY_APPROVING.includes(code)) return true;
+  if (await IS_OVER[code]?.(queue, run)) return true;
+  const isForWork = code === 'LOGIN_TIMEOUT' || OF_SIGNING.includes(code);
+  return isForWork && held.length === 0 && isEmpty(await readQueue(queue));
+}
+
+type Look = (queue: InvoiceQueue, run: RunRecord) => Promise<boolean>;
+
+const doesApplicationAnswer: Look = async () => (await askStatus(STATUS_TIMEOUT_MS)).ok;
+/** Only the receipts need the owner's point-of-sale device. */
+const hasInvoices: Look = async (queue) => (await readQueue(queue)).candidates.length > 0;
+
+const IS_OVER: Readonly<Record<string, Look>> = {
+  LOGIN_TIMEOUT: async () => Boolean(await loggedInTab()),
+  HOST_NOT_INSTALLED: doesApplicationAnswer,
+  HOST_SILENT: doesApplicationAnswer,
+  TOKEN_TIMEOUT: async () => (await readCertTaxId()).ok,
   // It would only go on so, unless it is plugged in anew.
-  if (code === 'TOKEN_SIGNS_NOTHING' && !(await readCertTaxId()).ok)
-    throw stopRun('wait_token', 'TOKEN_NOT_READY');
-  if (TOKEN_FAULTS.includes(code) && (await isTokenSound())) return true;
-  if (code === 'TAX_MISMATCH' && (await isOneCompany(run))) return true;
-  if (code === 'ERROR_LIMIT' && (await hasOneTurnedUp(queue))) return true;
-  if (OF_RECEIPTS.includes(code) && (await readQueue(queue)).candidates.length > 0) return true;
-  if (OF_SIGNING.includes(code) && !held.length && isEmpty(await readQueue(queue))) return true;
-  return trigger === 'approve' && ENDED_BY_APPROVING.includes(code);
+  TOKEN_SIGNS_NOTHING: async () => !(await readCertTaxId()).ok,
+  CERT_EXPIRED: isTokenSound,
+  TOKEN_LOCKED: isTokenSound,
+  TAX_MISMATCH: isOneCompany,
+  ERROR_LIMIT: hasOneTurnedUp,
+  POS_NOT_CONFIGURED: hasInvoices,
+  RECEIPT_CHAIN_REFUSED: hasInvoices,
+};
+
+/** Receipts, and what earlier runs left open, need no token. */
+async function hasOtherWork(queue: InvoiceQueue): Promise<boolean> {
+  return !isEmpty({ ...(await readQueue(queue)), candidates: [] });
 }
 
 /** It was mended, or is another one. */
@@ -99,7 +109,7 @@ async function isTokenSound(): Promise<boolean> {
 }
 
 /** The token and the portal login are of the same one; a closed portal counts as it was. */
-async function isOneCompany({ taxRin }: RunRecord): Promise<boolean> {
+async function isOneCompany(_queue: InvoiceQueue, { taxRin }: RunRecord): Promise<boolean> {
   const certificate = await readCertTaxId();
   return certificate.ok && certificate.tax === ((await loggedInTab())?.session.taxRin ?? taxRin);
 }

@@ -4,11 +4,12 @@ import { type OwnDevice, startOwnDevice, worldOfSecond } from '../../../tests/fa
 import { fakeRunWorld } from '../../../tests/fakes/run';
 import { shopDocument } from '../../../tests/fakes/shop-document';
 import type { SentReceipts } from '../../../tests/world/tax-portal/gateway/receipts';
+import { newLogin } from '../../../tests/world/tax-portal/login';
 import { KEY_LOCAL_SETTINGS } from '../../company/settings-record';
 import { corrected } from '../../localfirst/invoice/edit-invoice';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
 import { settledRecords } from '../../localfirst/queue/settled';
-import { KEY_RUN, KEY_SUBMITTED, type SubmittedRecord } from '../../submissions/records';
+import { KEY_RUN, KEY_SUBMITTED, type RunRecord, type SubmittedRecord } from '../../submissions/records';
 
 vi.mock('../../shared/pause', () => ({ pause: async () => undefined }));
 
@@ -27,6 +28,11 @@ beforeEach(async () => {
 });
 
 async function sell(...ids: string[]) {
+  await approve(...ids);
+  await device.run();
+}
+
+async function approve(...ids: string[]) {
   const dateTimeIssued = new Date().toISOString();
   const receipts = ids.map((id) => {
     const document = { ...shopDocument(id), dateTimeIssued };
@@ -34,7 +40,6 @@ async function sell(...ids: string[]) {
   });
   await device.queue.putAll(receipts);
   await device.queue.decideAll('approve', ids);
-  await device.run();
 }
 
 async function repair(id: string) {
@@ -213,4 +218,31 @@ test('a refused receipt that another device has sent since is not sent again wit
   expect(await device.queue.approve('R-1')).toMatchObject({ ok: true });
   await device.run();
   expect([numbers(), device.statuses(), second.statuses()]).toEqual([['R-1'], ['submitted'], ['submitted']]);
+});
+
+test.each([
+  ['TOKEN_TIMEOUT', { ok: false }],
+  ['TAX_MISMATCH', { stdout: JSON.stringify({ certificate: 'present', tax_id: '204815733' }) }],
+])('receipts go on while an invoice waits for the token for days: %s', async (code, status) => {
+  const { world, queue } = device;
+  const { token } = world;
+  world.token = { ...token, ...status };
+  await queue.put({ id: 'A-1', internal_id: 'A-1', source: 'manual', document: shopDocument('A-1') });
+  await queue.approve('A-1');
+  await device.run('feed');
+  vi.setSystemTime(Date.now() + 31 * 60_000);
+  await device.run('feed');
+  const block = local()[KEY_RUN] as RunRecord;
+  expect(block).toMatchObject({ phase: 'blocked', code });
+  for (const id of ['R-1', 'R-2']) {
+    vi.setSystemTime(Date.now() + 24 * 60 * 60_000);
+    world.portal.login = newLogin();
+    await approve(id);
+    await device.run('feed');
+    expect(numbers()).toContain(id);
+    expect(local()[KEY_RUN]).toMatchObject({ phase: 'blocked', code, text: block.text });
+  }
+  world.token = token;
+  await later();
+  expect(world.portal.sent.all.map(({ internalId }) => internalId)).toEqual(['A-1']);
 });
