@@ -1,5 +1,6 @@
 import { openDeviceDrawer } from '../../../navigation/view/device-drawer';
 import { howToLink } from '../../../navigation/view/links';
+import { KEY_Q_APPROVE_WAIT } from '../../../queue/records';
 import { isPhone } from '../../../shared/host-os';
 import { quietly } from '../../../shared/quietly';
 import { isRecent } from '../../../shared/recent';
@@ -138,9 +139,9 @@ export function install(page: Document): boolean {
       paint();
     });
   });
-  // The run met a missing or useless token first: the strip must not go on calling it ready.
-  onLocalChange([KEY_RUN], ({ [KEY_RUN]: run }) => {
-    if (run?.phase === 'waiting_token' || run?.phase === 'blocked') watch.ask();
+  // A run, or the automatic approval, met a missing or useless token first: the strip must not go on calling it ready.
+  onLocalChange([KEY_RUN, KEY_Q_APPROVE_WAIT], ({ [KEY_RUN]: run, [KEY_Q_APPROVE_WAIT]: wait }) => {
+    if (wait || run?.phase === 'waiting_token' || run?.phase === 'blocked') watch.ask();
   });
   // Nor for long when nobody else meets it.
   setInterval(() => {
