@@ -1,6 +1,7 @@
 import { companyOf } from '../../company/company';
 import type { LocalSettings } from '../../company/settings-record';
 import type { AccountRecord } from '../../core/account/account-record';
+import { renewTime } from '../../core/account/server';
 import { isUntaxed } from '../../documents/vat-rate';
 import type { ItemMap } from '../../item-codes/item-map';
 import type { PutReply } from '../../localfirst/queue/replies';
@@ -25,6 +26,7 @@ export async function localUploadCommit(
 ): Promise<{ ok: true; body: UploadReport } | Failure> {
   const file = keptFile(textOf(params.upload_id));
   if (!file) return { ok: false, error: 'UPLOAD_NOT_FOUND' };
+  await renewTime();
   const mapping = mappingOf(params.mapping);
   const taxTypeOf = (code: string) => taxOf(code, map, settings).taxType;
   const invoicesInFile = eachOnce(invoicesOf(file, { ...mapping, untaxed: isUntaxed(settings) }, taxTypeOf));
