@@ -1,4 +1,5 @@
 import { isNote } from '../../documents/note';
+import { isolated } from '../../shared/text';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { formatMoney, NOTHING } from '../amounts';
 import { canEdit } from '../item';
@@ -68,17 +69,21 @@ function adviceFor(
   { isCreditable, isOpenCopy, cancellable, change }: Helps,
 ): string {
   const isLess = change.total < change.before;
+  const rest = isolated(formatMoney(change.before - change.total, change.currency));
   if (isOpenCopy)
     return change.isCancelled
       ? 'الفاتورة دي لسه ماراحتش للبوابة، فلو البيعة اتلغت فعلًا ارفضها.'
       : 'لو اللي في نظامها هو الصح، عدّلها قبل ما تعتمدها.';
   if (change.isCancelled && (cancellable || isCreditable)) {
-    const ways = [cancellable && 'الغيها على البوابة', isCreditable && 'اعمل إشعار دائن بالباقي منها'];
+    const ways = [
+      cancellable && 'الغيها على البوابة',
+      isCreditable && `اعمل إشعار دائن بالباقي منها، ${rest}`,
+    ];
     return `لو اتلغت فعلًا، ${ways.filter(Boolean).join(' أو ')}.`;
   }
   if (isCreditable && !cancellable)
     return isLess
-      ? 'لو الجديد هو الصح، اعمل إشعار دائن بالفرق.'
+      ? `لو الجديد هو الصح، اعمل إشعار دائن بالفرق، ${rest}.`
       : 'لو الجديد هو الصح، اعمل إشعار دائن بالباقي منها، وبعدها انسخها كجديدة.';
   if (status === 'cancelled') return 'لو لسه محتاجها، انسخها كجديدة بالمبلغ الجديد.';
   // It is read again for that.

@@ -113,8 +113,14 @@ export function creditQueueItem(item: QueueItem): Promise<void> {
   const notice = `إشعار دائن على الفاتورة ${item.internal_id ?? ''}: سيب فيه المبلغ اللي هيترد بس`;
   return openWith(
     () => templateOf(item),
-    (template) => copy(template, notice + presentTotal(item), 'credit'),
+    (template) => copy(template, notice + toGiveBack(item), 'credit'),
   );
+}
+
+/** What is left of an invoice of which its system has taken something back since. */
+function toGiveBack({ source_change }: QueueItem): string {
+  const { before = 0, total = 0, currency } = source_change ?? {};
+  return before > total ? `، يعني ${isolated(formatMoney(before - total, currency))}` : '';
 }
 
 /** The lines are those that the portal has: what their system has changed since is for the owner to write. */
