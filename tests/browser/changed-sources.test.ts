@@ -41,7 +41,8 @@ function priced(net: number) {
   };
 }
 
-test('an order that is changed after its invoice left says so in the table, and leads to what helps', async () => {
+/** Opens the table with the accepted invoice of an order over 114 pounds. */
+async function openWithInvoice() {
   const { wooShop, taxPortal } = world;
   taxPortal.sent.verdict = 'Valid';
   wooShop.sell(7, '2026-12-02T10:00:00', priced(100));
@@ -50,7 +51,12 @@ test('an order that is changed after its invoice left says so in the table, and 
   await page.getByRole('checkbox', { name: '7' }).check();
   await page.getByRole('button', { name: 'اعتماد المختار' }).click();
   await expect.poll(() => statuses(browser), inTime).toEqual(['valid']);
+  return page;
+}
 
+test('an order that is changed after its invoice left says so in the table, and leads to what helps', async () => {
+  const { wooShop, taxPortal } = world;
+  const page = await openWithInvoice();
   wooShop.change(7, '2026-12-03T10:00:00', priced(300));
   await sync();
   const note = page.locator('tr.under', { hasText: 'كان 114.00 وبقى 342.00 EGP' });
@@ -65,11 +71,15 @@ test('an order that is changed after its invoice left says so in the table, and 
   await note.getByRole('button', { name: 'تمام، شفتها' }).click();
   await note.waitFor({ state: 'hidden' });
   expect(taxPortal.sent.all).toHaveLength(1);
+});
 
-  // It had been for somebody else.
+test('a cancelled invoice is copied as its order is now, and what becomes of that is told of the copy', async () => {
+  const { wooShop } = world;
+  const page = await openWithInvoice();
   const [{ id, uuid } = { id: '', uuid: '' }] = await itemsOf(browser);
   expect(await ask(browser, { type: 'q-cancel', id, uuid, confirmed: true })).toMatchObject({ ok: true });
-  wooShop.change(7, '2026-12-04T10:00:00', { billing: { first_name: 'هدى', country: 'EG' } });
+  const billing = { first_name: 'هدى', country: 'EG' };
+  wooShop.change(7, '2026-12-04T10:00:00', { ...priced(300), billing });
   await sync();
   const corrected = page.locator('tr.under', { hasText: 'باسم هدى وإجماليها 342.00 EGP' });
   await corrected.waitFor();
