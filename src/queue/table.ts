@@ -164,7 +164,7 @@ function notedInvoices(items: readonly QueueItem[]): ReadonlyMap<string, number>
 /** Of what its system has changed, the owner may have given back a part or all by a credit note that he wrote. */
 function withCredited(item: QueueItem, credited: number): QueueItem {
   const { source_change: change, ...unchanged } = item;
-  if (!change || !credited || change.currency !== 'EGP') return item;
+  if (!change || change.document || change.currency !== 'EGP') return item;
   const before = r2(change.before - credited);
   return Math.abs(before - change.total) < 0.01
     ? unchanged

@@ -15,9 +15,13 @@ export function followSource(item: LocalQueueItem, now: SourceNews | undefined):
   const { source_change } = item;
   const before = totalBefore(item, now);
   if (!isCopy(item)) item.source_total = before;
-  const isUnchanged = !now.content && agree(now, before);
-  if (isUnchanged) delete item.source_change;
-  if (isUnchanged || (source_change && isSameNews(now, source_change))) return false;
+  if (source_change && isSameNews(now, source_change)) return false;
+  // The owner may have given a credit note for what he has seen, also where it was taken back since.
+  const isUnchanged = !now.content && agree(now, before) && !source_change?.isSeen;
+  if (isUnchanged) {
+    delete item.source_change;
+    return false;
+  }
   const { content, ...rest } = now;
   item.source_change = content && !isOver(item, now) ? now : rest;
   return hasNewsOfSource(item);
@@ -45,14 +49,10 @@ export function hasNewsOfSource(item: LocalQueueItem): boolean {
   return !isCopy(item) || !agree(source_change, totalBefore(item, source_change));
 }
 
-/** The same change is not told again. The next one begins there: the owner may have given a credit note for this one. */
+/** The same change is not told again. */
 export function withChangeSeen(item: LocalQueueItem): LocalQueueItem {
-  const { source_change, ...seen } = item;
-  if (!source_change) return item;
-  if (item.status !== 'valid' || isCopy(item))
-    return { ...item, source_change: { ...source_change, isSeen: true } };
-  const { total, currency, rounded } = source_change;
-  return { ...seen, source_total: { total, currency, ...(rounded && { rounded }) } };
+  const { source_change } = item;
+  return source_change ? { ...item, source_change: { ...source_change, isSeen: true } } : item;
 }
 
 /** All of it was given back, or cancelled there, too: no other invoice takes the place of a cancelled one. */
