@@ -27,21 +27,36 @@ export async function goThrough(life: Life, chance: Chance): Promise<string[]> {
 
 type Act = [told: string, act: () => unknown];
 
-function remedy(life: Life, invoice: Invoice, { next }: Chance): Act | undefined {
-  const { computer, accountant } = life;
-  const { item, label, buttons, isLost, cancellable, control, goods, isNote, change } = invoice;
+function remedy(life: Life, invoice: Invoice, chance: Chance): Act | undefined {
+  return ownAnswer(life, invoice) ?? afterChange(life, invoice, chance) ?? advised(life, invoice);
+}
+
+/** What nobody but he can tell, and rows leave to him. */
+function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
+  const { item, label, isLost, control, goods, isNote } = invoice;
   if (isLost) {
     const copy = life.listed().find(({ internalId }) => internalId === item.internal_id);
     const told = copy ? 'finds on the portal' : 'misses on the portal';
     return [told, () => control.settle(item.id, copy !== undefined, copy?.uuid)];
   }
-  if (label.key === 'new' && !isNote && life.wasSentElsewhere(goods, item.internal_id))
-    return ['has sent from his other computer', () => control.reject([item.id])];
-  if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
-  if (change !== null && !life.isHisTask(`${goods} ${item.source_change?.total}`))
+  if (label.key !== 'new') return undefined;
+  const reject = () => control.reject([item.id]);
+  if (!isNote && life.wasSentElsewhere(goods, item.internal_id))
+    return ['has sent from his other computer', reject];
+  // The copy of its invoice may have left out what it gives back.
+  const isLeftOut = life.declaredPieces(goods) <= life.accountant.piecesOf(goods);
+  return isNote && item.recalled && isLeftOut ? ['needs no more', reject] : undefined;
+}
+
+/** His shop has changed what was sent. */
+function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | undefined {
+  const { computer } = life;
+  const { item, buttons, cancellable, control, goods, change } = invoice;
+  if (change === null) return undefined;
+  if (!life.isHisTask(`${goods} ${item.source_change?.total}`))
     return ['knows of', () => control.seeChange(item.id)];
-  if (change && buttons.has('إشعار دائن') && (!cancellable || (change < 0 && next() < 0.5))) {
-    const isLess = change < 0;
+  const isLess = change < 0;
+  if (change && buttons.has('إشعار دائن') && (!cancellable || (isLess && next() < 0.5))) {
     const credited = isLess ? -change : life.declaredPieces(goods);
     const credit = async () => {
       await computer.credit(item, credited);
@@ -50,10 +65,15 @@ function remedy(life: Life, invoice: Invoice, { next }: Chance): Act | undefined
     };
     return [`credits ${credited} of`, credit];
   }
-  if (change !== null && cancellable) {
-    life.toCopy.add(item.id);
-    return ['cancels', () => control.cancel(item.id, cancellable, '')];
-  }
+  if (!cancellable) return undefined;
+  life.toCopy.add(item.id);
+  return ['cancels', () => control.cancel(item.id, cancellable, '')];
+}
+
+function advised(life: Life, invoice: Invoice): Act | undefined {
+  const { computer, accountant } = life;
+  const { item, label, buttons, goods, isNote } = invoice;
+  if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
   const pieces = accountant.piecesOf(goods);
   // As he was told when he cancelled it, unless another one has taken its place.
   const isCopyDue = label.key === 'cancelled' && life.toCopy.delete(item.id) && pieces > 0;
@@ -68,13 +88,15 @@ function remedy(life: Life, invoice: Invoice, { next }: Chance): Act | undefined
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
   const isSame = isAsked && life.standing().some(({ document }) => document.includes(`"${goods}"`));
+  const isCopying = buttons.has('انسخها كجديدة') || buttons.has('انسخها برقم جديد');
+  const isHis = !isCopying || isSame || life.isHisTask(goods);
   const offered: [text: string, told: string, isMeant?: boolean][] = [
-    ['انسخها كجديدة', 'copies'],
-    ['رفض', 'rejects what was sent before,', isSame],
+    ['انسخها كجديدة', 'copies', isHis],
+    ['رفض', 'rejects what was sent before,', isSame || !isHis],
     ['انسخها برقم جديد', 'copies under a new number'],
     ['ارفضها', 'rejects'],
     ['جرّب تاني', 'tries again', !isNote || tries < 3],
-    ['رفض', 'rejects', buttons.has('صلّحها') || isNote],
+    ['رفض', 'rejects', buttons.has('صلّحها') || (isNote && tries > 2)],
     ['تمام، شفتها', 'has seen', SETTLED.includes(label.key)],
   ];
   const [text, told] = offered.find(([name, , isMeant = true]) => isMeant && buttons.has(name)) ?? [];
