@@ -284,8 +284,11 @@ test('from a file and the recovery kit, which the page had the owner save, every
   const page = await browser.openPage('app.html#backup');
   await work(browser, page);
   await page.getByText('وناقصها بطاقة الطوارئ').waitFor();
-  // Beside the log-out and on every other view, too.
-  expect(await page.getByText(advice).count()).toBe(3);
+  // Beside the log-out, too, and on every other view from the next one on: nothing moves away from who presses it.
+  expect(await page.getByText(advice).count()).toBe(2);
+  await page.evaluate(() => Object.assign(location, { hash: 'queue' }));
+  await page.locator('#cloud-restore-banner').getByText(advice).waitFor();
+  await page.evaluate(() => Object.assign(location, { hash: 'backup' }));
   const unfold = (view: Page) => view.locator('#bk-advanced-details > summary').click();
   const downloaded = async (name: string) => {
     const download = page.waitForEvent('download');

@@ -21,11 +21,24 @@ export function install(page: Document): boolean {
   const region = page.getElementById('cloud-restore-banner');
   if (!region) return false;
   let locked: CloudSnapshot | null = null;
-  let advice: TemplateResult | null = null;
-  paint = () => passFocus(() => show(region, locked ? offer(locked) : (left ?? advice)), 'nav-backup');
+  let lacks = false;
+  let isAdvised = false;
+  paint = () => {
+    const shown = locked ? offer(locked) : (left ?? (isAdvised ? SAVE_CARD : null));
+    passFocus(() => show(region, shown), 'nav-backup');
+  };
+  // On the view that is in use it would push down what the owner is about to press: it comes with the next one.
+  const beginView = () => {
+    isAdvised = lacks;
+    paint();
+  };
+  new MutationObserver(beginView).observe(page.body, { attributeFilter: ['data-view'] });
+  let isOpening = true;
   follow([...LOCKED_BACKUP_KEYS, ...CARD_KEYS], (records) => {
     locked = lockedBackup(records);
-    advice = lacksCard(records) ? SAVE_CARD : null;
+    lacks = lacksCard(records);
+    if (isOpening || !lacks) isAdvised = lacks;
+    isOpening = false;
     paint();
   });
   return true;
