@@ -1,15 +1,14 @@
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import { storedRecord } from '../shared/storage';
 import { failureText } from '../shared/text';
-import { cloudSnapshots, newestOfUse, pullSnapshot } from './cloud';
+import { cloudSnapshots, pullSnapshot } from './cloud';
 import { openingCredentials } from './credentials';
 import { readSnapshot } from './envelope/decrypt';
 import type { Credentials } from './envelope/keys';
 import { backupEvents } from './events';
 import { hasOwnData } from './has-own-data';
-import { leftAtOthers } from './left-at-others';
+import { newestOfUse, noteLeft } from './listed';
 import { askForKeyOf, stopAskingForKey } from './locked-backup';
-import { ownOrigins } from './origins';
 import { putBackForSure } from './pending-restore';
 import type { PutBack } from './put-back';
 import { inRestoreTurn } from './restore-turn';
@@ -64,7 +63,7 @@ async function restoreIfEmpty(options?: Credentials): Promise<AutoRestoreResult>
   const restore = { envelope, dataKey, replaceMode: false, isFirst: true, origin: 'server' } as const;
   const putBack = await putBackForSure(restore, payload, { triesAgain: true });
   await saveLocalSnapshot(envelope);
-  const isAll = leftAtOthers(listed, await ownOrigins()).length === 0;
+  const isAll = !(await noteLeft(listed));
   backupEvents.restoredByItself({ ...putBack, newCard, isAll });
   return { ...putBack, restored: true, snapshotId };
 }

@@ -1,10 +1,8 @@
 import { fieldsOf, isFields, listOf, textOf } from '../shared/records';
 import { send } from '../shared/send';
-import { storedRecord } from '../shared/storage';
-import { deviceOf } from './envelope/counts';
 import type { VaultSnapshot } from './envelope/snapshot';
+import { noteListed } from './listed';
 import type { CloudAnswer, CloudRequest, CloudSnapshot } from './messages';
-import { KEY_ORIGINS, madeAt, partFromCopy } from './origins';
 import { markOnServer, snapshotHeads } from './timeline';
 
 /** The account server's snapshots, by way of the worker, which alone has the account's token. */
@@ -34,34 +32,8 @@ export async function cloudSnapshots(): Promise<CloudSnapshot[]> {
     .filter(({ snapshot_id }) => snapshot_id) as unknown as CloudSnapshot[];
   const ids = new Set(listed.map(({ snapshot_id }) => snapshot_id));
   await markOnServer(marked, (id) => ids.has(id));
-  await noteCopy(listed);
+  await noteListed(listed).catch(() => undefined);
   return listed;
-}
-
-/** What this device made lately is in its timeline, too. */
-async function noteCopy(listed: readonly CloudSnapshot[]): Promise<void> {
-  const own = await storedRecord(KEY_ORIGINS);
-  const heads = await snapshotHeads();
-  const oldest = heads.at(-1);
-  if (!own || !oldest) return;
-  const here = new Set(heads.map(({ snapshotId }) => snapshotId));
-  const ofCopy = listed.findLast(
-    (one) =>
-      deviceOf(one) === own.device &&
-      !here.has(one.snapshot_id) &&
-      madeAt(one.snapshot_id) > madeAt(oldest.snapshotId),
-  );
-  if (ofCopy) await partFromCopy({ snapshotId: ofCopy.snapshot_id, device: own.device });
-}
-
-/** The one that a new computer takes. */
-export function newestOfUse(listed: readonly CloudSnapshot[]): CloudSnapshot | undefined {
-  return listed.find(holdsSomething) ?? listed[0];
-}
-
-function holdsSomething({ counts = {} }: CloudSnapshot): boolean {
-  const { docs, expenses, employees, hasPortalCred, hasSapCred, keysCount } = counts;
-  return Boolean(docs || expenses || employees || hasPortalCred || hasSapCred || keysCount);
 }
 
 export async function pullSnapshot(snapshot_id: string, failure = 'PULL_FAILED'): Promise<VaultSnapshot> {

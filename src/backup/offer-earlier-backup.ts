@@ -1,7 +1,8 @@
 import { belongsTo, companyOf } from '../company/company';
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import { changeRecord, storedRecord } from '../shared/storage';
-import { cloudSnapshots, newestOfUse } from './cloud';
+import { cloudSnapshots } from './cloud';
+import { newestOfUse } from './listed';
 import { askForKeyOf, offerHiddenBackup } from './locked-backup';
 import { KEY_AUTO_BACKUP_META } from './records';
 import { LOCAL_KEEP_MAX, snapshotHeads } from './timeline';

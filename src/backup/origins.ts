@@ -81,23 +81,23 @@ export async function noteTaken(
   { snapshotId, device: maker, origins }: Made,
   hashes: readonly string[],
   came: 'first' | 'beside' | 'instead',
-  /** The owner has waited for it since he took this device into use. */
-  wasAwaited: boolean,
+  /** It is what this device was taken into use with. */
+  isBeginning: boolean,
 ): Promise<void> {
   const at = madeAt(snapshotId);
-  const { device, began, taken, ...stored } = await ownOrigins();
-  const begunAt = came === 'first' || wasAwaited ? Date.now() : stored.begunAt;
+  const { device, began, taken, isComplete, ...stored } = await ownOrigins();
+  const begunAt = isBeginning ? Date.now() : stored.begunAt;
   const isFromBefore = came !== 'beside' || at <= (begunAt ?? 0);
   const now: StoredOrigins = {
+    ...stored,
     device,
     began: latest([began, isFromBefore && origins?.began, isFromBefore && maker && { [maker]: at }], Number),
     taken: latest(
       [came === 'beside' && taken, origins?.taken, maker && { [maker]: { at, hashes } }],
       (one) => one.at,
     ),
-    ...(stored.wentBack && { wentBack: true }),
     ...(begunAt && { begunAt }),
-    ...(begunAt === stored.begunAt && stored.isComplete && { isComplete: true }),
+    ...(!isBeginning && isComplete && { isComplete }),
   };
   await changeRecord(KEY_ORIGINS, () => (came === 'instead' ? anew(now) : now));
 }
@@ -134,8 +134,4 @@ function latest<T>(
 ): Record<string, T> {
   const entries = maps.flatMap((map) => Object.entries(map || {}));
   return Object.fromEntries(entries.sort(([, a], [, b]) => timeOf(a) - timeOf(b)));
-}
-
-export async function stopOffering(): Promise<void> {
-  await changeRecord(KEY_ORIGINS, (stored) => stored && { ...stored, isComplete: true });
 }

@@ -140,6 +140,7 @@ export const RECORDS: Readonly<Table & Record<string, Keeping<unknown>>> = {
   quorvalen_q_cursor: 'stays',
   quorvalen_q_notified: 'stays',
   quorvalen_q_approve_wait: 'stays',
+  quorvalen_q_outdated: 'stays',
   quorvalen_q_autoretried: 'stays',
   quorvalen_q_resign: 'stays',
   quorvalen_q_skipped: growing(entryByEntry),

@@ -1,4 +1,6 @@
+import { KEY_Q_OUTDATED } from '../queue/records';
 import { deviceKeys } from '../shared/device-keys';
+import { localArea, storageSet } from '../shared/storage';
 import { readSnapshot } from './envelope/decrypt';
 import type { VaultSnapshot } from './envelope/snapshot';
 import { isBackupAwaited, noteRestored } from './locked-backup';
@@ -37,13 +39,16 @@ export async function putBackForSure(
   const { envelope, replaceMode, isFirst = false, origin } = restore;
   const made = { ...payload, snapshotId: envelope.snapshotId };
   const came = isFirst ? 'first' : replaceMode ? 'instead' : 'beside';
+  const isBeginning = isFirst || (await isBackupAwaited(envelope.snapshotId));
+  // Before its invoices are here: the next list of snapshots tells whether another device has more.
+  if (isBeginning) await storageSet(localArea(), { [KEY_Q_OUTDATED]: true });
   const known = came === 'beside' ? knownWith(await ownOrigins(), made) : undefined;
   const putBack = await applyRestoredPayload(payload, { replaceMode, known }).catch(async (failure) => {
     const noted = triesAgain ? pending.put(ID, { ...restore, hasFailed: true }) : pending.del(ID);
     await noted.catch(() => undefined);
     throw failure;
   });
-  await noteTaken(made, await hashesOf(payload), came, await isBackupAwaited(envelope.snapshotId));
+  await noteTaken(made, await hashesOf(payload), came, isBeginning);
   await pending.del(ID);
   await noteRestored(envelope.snapshotId, origin === 'server');
   return putBack;

@@ -9,7 +9,7 @@ import { cloudSnapshots } from './cloud';
 import { backupEngine } from './engine';
 import { deviceOf } from './envelope/counts';
 import { backupEvents } from './events';
-import { leftAtOthers } from './left-at-others';
+import { leftAtOthers } from './listed';
 import { isOwnState, ownOrigins } from './origins';
 import { listLocalSnapshots, saveLocalSnapshot } from './timeline';
 
@@ -53,8 +53,12 @@ async function begin(name: string): Promise<boolean> {
   return told.mock.lastCall![0].isAll;
 }
 
-const offered = async () =>
-  leftAtOthers(await cloudSnapshots(), await ownOrigins()).map(({ snapshot_id }) => snapshot_id);
+async function offered() {
+  const left = leftAtOthers(await cloudSnapshots(), await ownOrigins());
+  // Nothing leaves for the portal meanwhile.
+  expect(owner.local().quorvalen_q_outdated).toBe(left.length > 0);
+  return left.map(({ snapshot_id }) => snapshot_id);
+}
 const expenses = () => owner.local()[EXPENSES] as unknown as ReturnType<typeof costs>;
 const spent = () =>
   expenses()

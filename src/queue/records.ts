@@ -182,6 +182,8 @@ export const KEY_LEFT_BEHIND = 'quorvalen_left_behind';
 export const KEY_Q_SKIPPED = 'quorvalen_q_skipped';
 export const KEY_Q_SYNC = 'quorvalen_q_sync';
 export const KEY_Q_APPROVE_WAIT = 'quorvalen_q_approve_wait';
+/** A backup of another device is on offer here, which may have a later word on the invoices that a restore has brought. */
+export const KEY_Q_OUTDATED = 'quorvalen_q_outdated';
 export const KEY_MODE = 'quorvalen_mode';
 /** The server's mark up to which new invoices have been read. */
 export const KEY_Q_CURSOR = 'quorvalen_q_cursor';
@@ -207,6 +209,7 @@ declare module '../shared/storage' {
     [KEY_Q_SKIPPED]: Record<string, SkipEntry>;
     [KEY_Q_SYNC]: QueueSync;
     [KEY_Q_APPROVE_WAIT]: ApproveWait;
+    [KEY_Q_OUTDATED]: boolean;
     [KEY_MODE]: QueueMode;
     [KEY_Q_CURSOR]: string;
     [KEY_Q_NOTIFIED]: readonly string[];

@@ -85,7 +85,12 @@ test('what phone and computer wrote is on the new computer, and each sale once o
   await next.screenshot(page, 'left-at-another-device');
   expect(await accessibilityFaults(page)).toEqual([]);
   await page.evaluate(() => Object.assign(location, { hash: 'queue' }));
-  await page.locator('#crb-left').click();
+  await page.locator('#crb-left').waitFor();
+  // The lost computer may have known better.
+  await ask(next, { type: 'run-now' });
+  await page.getByText('يمكن فيه تعديل عليها').waitFor();
+  expect(await statuses(next)).toEqual(['approved', 'approved']);
+  await page.getByRole('button', { name: 'هات شغل جهازك التاني' }).click();
   await page.getByText('شغلك اللي على الجهاز ده فضل زي ما هو').first().waitFor();
   expect(await page.locator('#bk-left').count()).toBe(0);
   expect((await next.stored())[EXPENSES]).toEqual([rent(5500)]);

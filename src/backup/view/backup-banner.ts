@@ -7,9 +7,9 @@ import { follow } from '../../shared/view/follow';
 import { passFocus } from '../../shared/view/keep-focus';
 import { html, show, type TemplateResult } from '../../shared/view/render';
 import { CARD_ADVICE, CARD_BUTTON, CARD_KEYS, lacksCard } from '../card';
+import { stopOffering } from '../listed';
 import { hideLockedBackup, LOCKED_BACKUP_KEYS, lockedBackup } from '../locked-backup';
 import type { CloudSnapshot } from '../messages';
-import { stopOffering } from '../origins';
 import { invoicesIn } from '../timeline-entries';
 import { BRING_HERE, leftAtOther } from './texts';
 

@@ -9,7 +9,7 @@ import { utcDate } from '../../tax-engine/periods';
 import type { BackupEngine } from '../engine';
 import { generateRecoveryKey } from '../envelope/keys';
 import type { VaultSnapshot } from '../envelope/snapshot';
-import { leftAtOthers } from '../left-at-others';
+import { leftAtOthers } from '../listed';
 import type { CloudSnapshot } from '../messages';
 import type { StoredOrigins } from '../origins';
 import { KEY_AUTO_BACKUP } from '../records';
@@ -75,6 +75,7 @@ const FRESH: BackupState = {
 /** What the owner can do in the backup view. */
 export class BackupControl {
   state = FRESH;
+  private underWay: Promise<void> = Promise.resolve();
 
   constructor(
     readonly engine: Remote<BackupEngine>,
@@ -160,8 +161,12 @@ export class BackupControl {
 
   /** One device's at a time: each may need a card of its own. */
   async restoreLeft(): Promise<void> {
+    // It can be pressed on another view while the first backup is still coming back.
+    await this.underWay;
+    await this.loadCloud();
     const [left] = this.leftAtOthers();
-    if (left) await this.restoreListed(left.snapshot_id, 'server');
+    if (this.state.cloudProblem) this.tell(this.state.cloudProblem, 'bad');
+    else if (left) await this.restoreListed(left.snapshot_id, 'server');
   }
 
   async restoreFile(file: File): Promise<void> {
@@ -170,12 +175,17 @@ export class BackupControl {
     await this.restore(texts.RESTORING.file, () => this.engine.restoreWithSafetyBackups(envelope));
   }
 
-  private async restore(
+  /** One at a time. */
+  private restore(...how: Parameters<BackupControl['restoreNow']>): Promise<void> {
+    if (!this.state.isRestoring) this.underWay = this.restoreNow(...how);
+    return this.underWay;
+  }
+
+  private async restoreNow(
     { begins, ends, failed }: texts.RestoreTexts,
     run: () => Promise<RestoreResult>,
     id?: string,
   ): Promise<void> {
-    if (this.state.isRestoring) return;
     const pressed = document.activeElement;
     const tell = (text: string, tone?: Tone, busy = false) => {
       const status: Told = { text, tone, busy };

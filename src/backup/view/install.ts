@@ -40,13 +40,15 @@ export function install(page: Document) {
   });
   const control = new BackupControl(engine, (state) => {
     paintBackup(region, state, control, fields);
-    offerOnEachView(control.leftAtOthers()[0], () => {
-      navigate('backup');
-      quietly(() => control.restoreLeft());
-    });
+    offerOnEachView(control.leftAtOthers()[0], bringLeft);
     fields.showKey(state);
   });
   const fields = keyFields(page, control);
+
+  function bringLeft(): void {
+    navigate('backup');
+    quietly(() => control.restoreLeft());
+  }
 
   function comeBack(result: RestoredByItself): void {
     const text = withNewCard(restoredByItself(result), result.newCard);
@@ -140,6 +142,7 @@ export function install(page: Document) {
     autoBackup,
     scheduleActionGroupBackup,
     backupBeforeLogout,
+    bringLeft,
     downloadCard,
     openWithKey,
     refreshUi,

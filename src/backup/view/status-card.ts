@@ -5,7 +5,7 @@ import { dot } from '../../shared/view/pill';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import { CARD_ADVICE, CARD_BUTTON } from '../card';
 import { formatArTime } from '../format-time';
-import { stopOffering } from '../origins';
+import { stopOffering } from '../listed';
 import type { TimelineEntry } from '../timeline-entries';
 import type { BackupControl, BackupState, Told } from './control';
 import { isolatedDigits } from './isolated-digits';

@@ -32,6 +32,8 @@ export interface PageNeighbours {
     downloadCard(): Promise<void>;
     /** Leads the owner to his backups, with the key of his card in its field. */
     openWithKey(key: string): unknown;
+    /** Brings what another device had saved beside what is here. */
+    bringLeft(): unknown;
     /** Resolves `ok` true once a last snapshot reached the account server, or when there was nothing to save. */
     backupBeforeLogout(): Promise<{ ok: boolean }>;
     /** Keeps a snapshot of the data as it is now; nobody waits for it. */

@@ -10,7 +10,7 @@ import { clearApproveWait, signerGate } from './signer-gate';
  * as it is now: somebody may have rejected an invoice, or tried it again.
  */
 export async function runAutomaticSteps(queue: InvoiceQueue, mode: QueueMode, hasTable: boolean) {
-  const gate = signerGate();
+  const gate = signerGate(queue);
   const isCurrent = hasTable || queue.keptBy === 'device';
   const approved = mode === 'auto' && isCurrent ? await qAutoApprove(queue, gate) : 0;
   const retried = hasTable ? await qAutoRetry(queue, gate) : 0;

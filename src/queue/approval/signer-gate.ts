@@ -1,11 +1,13 @@
 import { localArea, storageRemove, storageSet, storedRecord } from '../../shared/storage';
+import type { InvoiceQueue } from '../invoice-queue';
+import { mayBeOutdated } from '../outdated';
 import { KEY_Q_APPROVE_WAIT } from '../records';
 import { probeSigner, signerHindrance } from './signer';
 import { SIGNER_TEXT, type WaitCode } from './wait-texts';
 
 /**
  * Holds back what one refresh would approve by itself while signing can't work: the run signs an
- * approved invoice at once, and would only make failed ones of them.
+ * approved invoice at once, and would only make failed ones of them. So it does while they may be outdated.
  */
 export interface SignerGate {
   /** Why an automatic step was held in this refresh. */
@@ -14,15 +16,17 @@ export interface SignerGate {
   holds(): Promise<boolean>;
 }
 
-export function signerGate(): SignerGate {
+export function signerGate(queue: InvoiceQueue): SignerGate {
   let probe: Promise<WaitCode | null> | undefined;
   const gate: SignerGate = {
     waiting: '',
     async holds() {
-      const code = await signerHindrance(() => {
-        probe ??= probeSigner();
-        return probe;
-      });
+      const hindrance = () =>
+        signerHindrance(() => {
+          probe ??= probeSigner();
+          return probe;
+        });
+      const code = (await mayBeOutdated(queue)) ? 'WORK_ON_OFFER' : await hindrance();
       if (!code) return false;
       gate.waiting = code;
       await storageSet(localArea(), {

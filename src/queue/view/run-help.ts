@@ -1,4 +1,5 @@
 import { openDeviceDrawer } from '../../navigation/view/device-drawer';
+import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { open } from '../../navigation/view/router';
 import { BUTTONS, type ShownObstacle } from '../../portal/view/ready-strip';
 import { askForSites } from '../../shared/own-sites';
@@ -20,6 +21,8 @@ const OWN_SITES = button('اسمح بالمواقع', async () => {
   if (await askForSites()) await send('run-now');
 });
 
+const WORK_ON_OFFER = button('هات شغل جهازك التاني', () => pageNeighbours.backup?.bringLeft());
+
 /** Where a stop names another place than this card, its button leads there. */
 const PLACES = new Map<string | undefined, TemplateResult>([
   ['POS_NOT_CONFIGURED', POINT_OF_SALE],
@@ -28,6 +31,7 @@ const PLACES = new Map<string | undefined, TemplateResult>([
   ['HOST_TOO_OLD', BUTTONS['install-app']()],
   ['HOST_SILENT', BUTTONS['install-app']()],
   ['SITES_FORBIDDEN', OWN_SITES],
+  ['WORK_ON_OFFER', WORK_ON_OFFER],
   ['AUTO_LOGIN_FAILED', AUTO_LOGIN],
   ['AUTO_LOGIN_NO_PERM', AUTO_LOGIN],
   [

@@ -30,6 +30,7 @@ test.each([
       refreshUi: () => undefined,
       downloadCard: async () => undefined,
       openWithKey: () => undefined,
+      bringLeft: () => undefined,
       backupBeforeLogout: backup,
       autoBackup: () => undefined,
       scheduleActionGroupBackup: () => undefined,
