@@ -9,6 +9,7 @@ import { backupEvents } from './events';
 import { failureCode } from './failure-code';
 import { hasOwnData } from './has-own-data';
 import { offerEarlierBackup } from './offer-earlier-backup';
+import { noteSentAlone } from './origins';
 import { finishRestore } from './pending-restore';
 import { KEY_AUTO_BACKUP, KEY_AUTO_BACKUP_META } from './records';
 import { restAfter } from './rest';
@@ -99,6 +100,7 @@ async function makeSnapshot(
   });
   const isHere = await saveLocalSnapshot(envelope);
   if (isHere) await noteLast(envelope);
+  else await noteSentAlone(envelope.snapshotId).catch(() => undefined);
   const cloudError = options.skipCloud ? '' : await pushed(envelope);
   if (!isHere && !envelope.syncedCloud) throw new NotStored('The snapshot exists nowhere.');
   const { ciphertext: _, ...head } = envelope;

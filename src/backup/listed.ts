@@ -66,7 +66,7 @@ async function noteCopy(listed: readonly CloudSnapshot[]): Promise<void> {
     (one) =>
       deviceOf(one) === own.device &&
       !here.has(one.snapshot_id) &&
-      madeAt(one.snapshot_id) > madeAt(oldest.snapshotId),
+      madeAt(one.snapshot_id) > Math.max(madeAt(oldest.snapshotId), own.sentAloneAt ?? 0),
   );
   if (ofCopy) await partFromCopy({ snapshotId: ofCopy.snapshot_id, device: own.device });
 }

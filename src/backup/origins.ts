@@ -29,6 +29,8 @@ export interface StoredOrigins extends Origins {
   wentBack?: true;
   /** The owner goes on without the rest of that. */
   isComplete?: true;
+  /** When it last made a snapshot for which there was no room here: only the server may have it. */
+  sentAloneAt?: number;
 }
 
 declare module '../shared/storage' {
@@ -119,6 +121,10 @@ function renamed({ device, began, taken, ...others }: StoredOrigins, until: numb
     began: { ...began, [device]: until },
     taken: { ...taken, [device]: { at: until } },
   };
+}
+
+export async function noteSentAlone(snapshotId: string): Promise<void> {
+  await changeRecord(KEY_ORIGINS, (stored) => stored && { ...stored, sentAloneAt: madeAt(snapshotId) });
 }
 
 /** Another computer has a copy of this browser profile, and has saved something since: the two are two devices. */

@@ -180,6 +180,18 @@ test('two computers with copies of one browser profile are two devices', async (
   expect(spent()).toEqual(['desk 7', 'rent 5', 'taxi 9']);
 });
 
+test('what a full disk had no room for stays a state of its own device', async () => {
+  await work('computer', { [EXPENSES]: costs(['rent', 5]) });
+  const noRoom = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  const onServer = await work('computer', { [EXPENSES]: costs(['rent', 5], ['taxi', 9]) });
+  noRoom.mockRestore();
+  await work('computer', { [EXPENSES]: costs(['rent', 6]) });
+  expect(await restore('computer', onServer)).toMatchObject({ isBeside: false });
+  expect(spent()).toEqual(['rent 5', 'taxi 9']);
+});
+
 test('who has entered his rent and desk on both devices is told that they stand twice', async () => {
   const entered = (id: string) => ({
     [EXPENSES]: [
