@@ -5,7 +5,7 @@ import type { Composing } from '../../src/accounting/view/composer/composing';
 import { saveDocument } from '../../src/accounting/view/composer/save';
 import { backupEngine } from '../../src/backup/engine';
 import { deviceOf } from '../../src/backup/envelope/counts';
-import { leftAtOthers } from '../../src/backup/left-at-others';
+import { leftAtOthers } from '../../src/backup/listed';
 import { isOwnState, ownOrigins } from '../../src/backup/origins';
 import { accountApplied } from '../../src/core/account/runtime';
 import { isNote } from '../../src/documents/note';
