@@ -82,11 +82,12 @@ function unread(work: Work, tab: TabId, months: readonly string[]): Gap | null {
   const missing = unreadMonths(months, books);
   const [first, last] = [missing[0], missing.at(-1)];
   const isEmpty = !books.outline.months.some(({ key }) => months.includes(key));
-  // These offer to fetch an empty period themselves.
-  if (!first || !last || (isEmpty && (tab === 'overview' || tab === 'ledger'))) return null;
+  const isGone = missing.every((month) => isOutOfReach(month, books));
+  // These offer to fetch an empty period themselves, which brings nothing that the portal keeps.
+  if (!first || !last || (isEmpty && !isGone && (tab === 'overview' || tab === 'ledger'))) return null;
   const spoken = first === last ? first : `${first} ← ${last}`;
   const id = 'acc-unread';
-  if (missing.every((month) => isOutOfReach(month, books)))
+  if (isGone)
     return {
       id,
       text: html`البوابة بتدّي آخر 1,000 إيصال بس، فإيصالات ${withKeys(spoken)} مش كلها هنا. اكتب إجمالي الباقي من البوابة في مستند يدوي قبل ما تقدّم إقرارها.`,
