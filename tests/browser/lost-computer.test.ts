@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterEach, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { accessibilityFaults } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
 import { ask, link, quick, statuses } from './own-device';
@@ -10,7 +10,7 @@ const EXPENSES = 'quorvalen_expenses_123456789';
 const rent = (amount: number) => ({ id: 'rent', category: 'rent', description: 'إيجار', amount });
 
 const devices: TestBrowser[] = [];
-afterEach(async () => {
+afterAll(async () => {
   // The first one has the world.
   for (const device of devices.splice(0).reverse()) await device.close();
 });
@@ -35,18 +35,21 @@ async function restoreWithCard(page: Page, key: string): Promise<void> {
     .waitFor();
 }
 
-test('what phone and computer wrote is on the new computer, and each sale once on the portal', async () => {
+/** On the owner's recovery card. */
+let key = '';
+const entered = () => devices[0]!.world.taxPortal.sent.all.map(({ internalId }) => internalId);
+
+test('what the owner approves on his phone goes out from his computer, whose own books stay', async () => {
   const computer = await takeIntoUse();
   const { world } = computer;
   const { signingApp, taxPortal, accountServer } = world;
   signingApp.set({ savedPin: signingApp.state.pin });
   taxPortal.sent.verdict = 'Valid';
-  const entered = () => taxPortal.sent.all.map(({ internalId }) => internalId);
   await computer.store({ [EXPENSES]: [rent(5000)] });
   const books = await computer.openPage('app.html#backup');
   await books.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
   await books.getByText('متزامنة سحابياً').waitFor();
-  const key = await books.getByLabel('مفتاح الطوارئ (على').inputValue();
+  key = await books.getByLabel('مفتاح الطوارئ (على').inputValue();
 
   const { quorvalen_account, quorvalen_sync_token, quorvalen_consent_v2 } = await computer.stored();
   const account = { quorvalen_account, quorvalen_sync_token, quorvalen_consent_v2 };
@@ -76,8 +79,10 @@ test('what phone and computer wrote is on the new computer, and each sale once o
   await books.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
   await books.getByText('متزامنة سحابياً').waitFor();
   await sell('P-2');
+  expect(entered()).toEqual(['P-1']);
+});
 
-  // The computer is lost.
+test('once that computer is lost, a new one has what both knew, and each sale is on the portal once', async () => {
   const next = await takeIntoUse();
   const page = await next.openPage('app.html#backup');
   await restoreWithCard(page, key);
