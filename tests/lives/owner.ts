@@ -87,7 +87,8 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
-  const isSame = isAsked && life.standing().some(({ document }) => document.includes(`"${goods}"`));
+  const isSame =
+    !isNote && isAsked && life.standing().some(({ document }) => document.includes(`"${goods}"`));
   const isCopying = buttons.has('انسخها كجديدة') || buttons.has('انسخها برقم جديد');
   const isHis = !isCopying || isSame || life.isHisTask(goods);
   const offered: [text: string, told: string, isMeant?: boolean][] = [
