@@ -167,6 +167,7 @@ export class BackupControl {
     const [left] = this.leftAtOthers();
     if (this.state.cloudProblem) this.tell(this.state.cloudProblem, 'bad');
     else if (left) await this.restoreListed(left.snapshot_id, 'server');
+    else this.tell(texts.NOTHING_LEFT);
   }
 
   async restoreFile(file: File): Promise<void> {
