@@ -17,7 +17,7 @@ export const KEY_NEEDED =
 /** After a restore, of what another device had saved by then. */
 export const leftAtOther = ({ created_at }: CloudSnapshot) =>
   `فيه شغل من جهاز تاني لسه ماجاش هنا، وآخر نسخة منه ${isolated(formatArTime(created_at))}.`;
-export const NOTHING_LEFT = 'كل شغل أجهزتك التانية موجود هنا، والفواتير هتكمّل لوحدها.';
+export const NOTHING_LEFT = 'مفيش نسخة مستنياك من أجهزتك التانية، والفواتير هتكمّل لوحدها.';
 export const BRING_HERE = 'هاته جنب اللي هنا';
 export const READING_CLOUD = 'جاري قراءة النسخ السحابية المضغوطة والمشفّرة من السيرفر…';
 export const CLOUD_READY =
