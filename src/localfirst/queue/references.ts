@@ -20,6 +20,7 @@ import { isGivenUp } from './shared-number';
 /** Credit and debit notes leave with the portal's ids of their invoices, and not before these are valid. */
 
 const LOOK_AGAIN_MS = 60 * 60_000;
+const CANCELLED: Referred = { code: 'REFERENCE_CANCELLED' };
 const OPEN: readonly string[] = ['review', 'approved'];
 /** The portal has them, or may have. */
 const GONE: readonly string[] = ['signing', 'posting', 'submitted', 'valid', 'duplicate', 'attention'];
@@ -64,9 +65,14 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
       numbersIn(note).flatMap((number) => salesOf(note, number)),
     );
     const sales = new Map(numbersIn(note).map((number) => [number, saleOf(note, salesOf(note, number))]));
-    const standingOf = (number: string, sale = sales.get(number)) =>
-      sale ? standing(note, sale) : seenByRun(note.referred?.[number]);
-    const referred = Object.fromEntries(numbersIn(note).map((number) => [number, standingOf(number)]));
+    const standingOf = (name: string, sale = sales.get(name)): Referred => {
+      if (isPortalId(name))
+        return onPortal.get(name.toUpperCase())?.status === 'cancelled' ? CANCELLED : { uuid: name };
+      return sale ? standing(note, sale) : seenByRun(note.referred?.[name]);
+    };
+    const referred = Object.fromEntries(
+      referencesOf(note).map((name) => [name, withNews(standingOf(name), note.referred?.[name])]),
+    );
     const told = Object.values(referred).flatMap(({ code }) =>
       code && code !== REFERENCE_NOT_VALID_YET ? code : [],
     );
@@ -165,6 +171,11 @@ function seenByRun(referred: Referred = {}): Referred {
   return looked_at && !isOver ? referred : {};
 }
 
+/** A run may have seen it cancelled on the portal, before its own row knows. */
+function withNews(referred: Referred, seen: Referred = {}): Referred {
+  return referred.uuid && referred.uuid === seen.uuid ? seen : referred;
+}
+
 function referencesOf({ document, doc_kind }: LocalQueueItem): string[] {
   return doc_kind === 'invoice' ? listOf(fieldsOf(document).references).map(asText) : [];
 }
@@ -203,7 +214,7 @@ function standing(note: LocalQueueItem, sale: LocalQueueItem): Referred {
   if (sale.doc_kind === 'receipt') return { code: 'REFERENCE_IS_RECEIPT' };
   if (isForAnother(note, sale)) return { code: 'REFERENCE_PARTY_MISMATCH' };
   if (sale.status === 'valid' && sale.uuid) return { uuid: sale.uuid };
-  if (sale.status === 'cancelled') return { code: 'REFERENCE_CANCELLED' };
+  if (sale.status === 'cancelled') return CANCELLED;
   const isRefused = sale.status === 'invalid' || sale.status === 'rejected';
   return { code: isRefused ? 'REFERENCE_REFUSED' : REFERENCE_NOT_VALID_YET };
 }

@@ -137,6 +137,24 @@ test.each<[string, () => unknown]>([
   expect([note().status, note().problems]).toEqual(['valid', []]);
 });
 
+test.each([
+  ['the number', () => 'INV-1'],
+  ["the portal's id", () => world.portal.sent.all[0]!.uuid],
+])(
+  'a note that names its invoice by %s is held, not sent, once that was cancelled there',
+  async (_by, name) => {
+    await queue.put(order('INV-1'));
+    await queue.approve('INV-1');
+    await runCycle('manual');
+    await queue.put(order('R-1', { documentType: 'c', references: [name()] }));
+    await queue.approve('R-1');
+    // On the portal's own page: the invoice's row has yet to hear.
+    world.portal.sent.all[0]!.status = 'Cancelled';
+    await runCycle('feed');
+    expect([note().problems, world.portal.sent.all.length]).toEqual([['REFERENCE_CANCELLED'], 1]);
+  },
+);
+
 test.each([400, 500])(
   'invoices go while the portal can not be searched for that of a refund: %d',
   async (status) => {

@@ -23,6 +23,7 @@ const DAYS_BEFORE = [28, 56, 84];
  * be searched now, the notes wait, and no other invoice does.
  */
 export async function findReferred(run: RunContext, candidates: readonly QueuedInvoice[]): Promise<void> {
+  await noteCancelled(run, candidates);
   const seeking = candidates.filter((note) => soughtNumbers(note).length > 0);
   const waiting = new Map(seeking.map(({ id }) => [id, 'REFERENCE_NOT_SEARCHED']));
   try {
@@ -35,6 +36,16 @@ export async function findReferred(run: RunContext, candidates: readonly QueuedI
     if (!(failure instanceof RunStop) || failure.kind === 'wait_login') throw failure;
     await rememberSkipped(waiting, run.queue.company);
   }
+}
+
+/** The portal would refuse a note on an invoice that was cancelled since, and doesn't say so in words for its owner. */
+async function noteCancelled({ queue, tabId }: RunContext, notes: readonly QueuedInvoice[]): Promise<void> {
+  for (const { id, referred = {} } of notes)
+    for (const [name, { uuid = '' }] of Object.entries(referred)) {
+      const copy = await readPortalDocDetailsInfo(tabId, uuid, '');
+      if (copy?.status.toLowerCase() === 'cancelled')
+        await queue.noteReferred(id, name, { uuid, code: 'REFERENCE_CANCELLED' });
+    }
 }
 
 async function findInvoice(run: RunContext, { document }: QueuedInvoice, number: string): Promise<Referred> {
