@@ -19,7 +19,7 @@ export function copyOf(template: ComposerTemplate, number: string, defaultCode: 
     kind: kind === 'receipt' || kind === 'credit' ? kind : 'invoice',
     number,
     withholding: isWithholdingRate(rate) ? rate : 0,
-    reference: kind === 'invoice' && !template.isManual ? (template.uuid ?? '') : '',
+    reference: (kind === 'invoice' && !template.isManual ? template.uuid : template.reference) ?? '',
     copyOf: template.copyOf,
     lines: copiedLines(template).lines.map((line) => copiedLine(line, buyer.buyerType, defaultCode)),
   };

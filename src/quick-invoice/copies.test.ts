@@ -216,6 +216,12 @@ test.each([
   },
 );
 
+test('a credit note under a new number gives back from the same invoice', () => {
+  const document = { ...invoiceOf(INVOICE_KINDS[0]!, 1), documentType: 'c', references: ['INV-0'] };
+  const note = { ...queued(document), referred: { 'INV-0': { uuid: 'U0' } } };
+  expect(copyOf(templateToCopy(note), 'INV-2', '')).toMatchObject({ kind: 'credit', reference: 'U0' });
+});
+
 test('a template to begin with lacks nothing', () => {
   for (const { doc } of STARTERS) expect(copyNotes(doc, totalsOf(copyOf(doc, '1', '')))).toBe('');
   for (const { doc } of startersFor('sale', PREFS))

@@ -5,6 +5,8 @@ import type { DocumentLine, TaxDocument } from '../documents/tax-document';
 import { standOfTotal, totalIn } from '../documents/total-problem';
 import { currencyOf } from '../queue/amounts';
 import type { QueueItem } from '../queue/records';
+import { fieldsOf, listOf } from '../shared/records';
+import { asText } from '../shared/text';
 import type { LedgerDocument, LedgerLine } from '../tax-engine/ledger-document';
 
 export const LATE_DISCOUNT = 'خصم بعد الضريبة';
@@ -14,6 +16,8 @@ export interface ComposerTemplate extends Partial<Omit<LedgerDocument, 'lines'>>
   lines?: readonly TemplateLine[];
   /** Fees and discounts after tax by their names, where the invoice itself tells them. */
   charges?: readonly Charge[];
+  /** Of a credit note: the portal's id of the one invoice that it gives back from. */
+  reference?: string;
   /** The id of a queued invoice whose copy may take its place. */
   copyOf?: string;
 }
@@ -37,6 +41,7 @@ export function templateOf(item: QueueItem): ComposerTemplate {
     dateIssued: item.issued_at || document?.dateTimeIssued || '',
     direction: 'sale',
     kind: kindOf(item),
+    reference: referenceOf(item),
     currency: item.currency || 'EGP',
     counterpartyName: name || item.buyer_name || '',
     counterpartyRin: type === 'B' ? id : '',
@@ -98,6 +103,11 @@ function withheldRate(lines: readonly Partial<DocumentLine>[]): number {
 function kindOf({ doc_kind, document }: QueueItem) {
   if (doc_kind === 'receipt') return 'receipt';
   return document?.documentType?.endsWith('c') ? 'credit' : 'invoice';
+}
+
+function referenceOf({ document, referred = {} }: QueueItem): string {
+  const [name = '', ...others] = listOf(fieldsOf(document).references).map(asText);
+  return others.length > 0 ? '' : (referred[name]?.uuid ?? name);
 }
 
 function lineOf(line: Partial<DocumentLine>): TemplateLine {
