@@ -9,11 +9,12 @@ import type { QueueControl } from './queue-control';
 
 /** Its own system has changed an invoice since it left: to what, and what its owner can do about it. */
 export function changedSource(
-  { item, cancellable, hasNotes }: QueueRow,
+  row: QueueRow,
   change: SourceChange,
   queue: QueueControl,
   actions: Record<'copy' | 'credit' | 'edit', (item: QueueItem) => unknown>,
 ): TemplateResult {
+  const { item, cancellable, hasNotes } = row;
   const { before, total, currency } = change;
   const isCancelled = item.status === 'cancelled';
   // The owner wrote it himself as a copy, which nothing in its system replaces.
@@ -23,7 +24,7 @@ export function changedSource(
     (cancellable !== '' || hasNotes) && item.doc_kind !== 'receipt' && !isNote(item.document);
   const buttons: [text: string, act: () => void, offered: boolean][] = [
     ['إشعار دائن', () => actions.credit(item), isCreditable],
-    ['إلغاء على البوابة', () => queue.askToCancel(cancellable), cancellable !== ''],
+    ['إلغاء على البوابة', () => queue.askToCancel(row), cancellable !== ''],
     ['انسخها كجديدة', () => actions.copy(item), isCancelled],
     ['ارفضها', () => void queue.reject([item.id]), isOpenCopy && change.isCancelled === true],
     ['عدّلها', () => actions.edit(item), isOpenCopy && !change.isCancelled],

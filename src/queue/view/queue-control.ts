@@ -12,7 +12,7 @@ import { mayBeSentAlready } from '../portal-reason';
 import { type Reason, refusalText, undecidedText } from '../reasons';
 import { KEY_MODE, type QueueItem } from '../records';
 import type { FilterKey } from '../status';
-import { itemsOf, type QueueRecords } from '../table';
+import { itemsOf, type QueueRecords, type QueueRow } from '../table';
 
 /** The chip that the owner pressed last. */
 export const KEY_Q_FILTER = 'quorvalen_q_filter';
@@ -26,12 +26,15 @@ declare module '../../shared/storage' {
 const NO_PORTAL = 'مقدرناش نوصل للبوابة. سجّل دخول عليها وبعدين جرّب تاني.';
 const CANCEL_REASON = 'إلغاء بطلب المستخدم';
 
+/** The portal may list a second copy meanwhile, which is then the one to cancel. */
+const cancellationOf = ({ item, cancellable }: QueueRow) => `${item.id} ${cancellable}`;
+
 /** What the owner has in hand in the queue view, and what he does with it. */
 export class QueueControl {
   records: QueueRecords = {};
   filter: FilterKey = 'all';
-  /** The portal's id of the document whose cancellation waits for its second press. */
-  cancelling = '';
+  /** The row and the document on the portal whose cancellation waits for its second press. */
+  private cancelling = '';
   /** The invoice that the owner looks for on the portal, and whether its id there is asked for. */
   lookedFor = '';
   asksForId: boolean = false;
@@ -108,9 +111,13 @@ export class QueueControl {
     this.paint();
   }
 
-  askToCancel(uuid: string): void {
-    this.cancelling = this.cancelling === uuid ? '' : uuid;
+  askToCancel(row: QueueRow): void {
+    this.cancelling = this.isAskedToCancel(row) ? '' : cancellationOf(row);
     this.paint();
+  }
+
+  isAskedToCancel(row: QueueRow): boolean {
+    return this.cancelling === cancellationOf(row);
   }
 
   lookFor(id: string): void {

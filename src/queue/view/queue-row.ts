@@ -58,7 +58,7 @@ export function queueRow(row: QueueRow, queue: QueueControl, actions: RowActions
     </tr>
     ${open ? html`<tr class="under"><td colspan=${COLUMNS}>${invoiceDetail(item)}</td></tr>` : nothing}
     ${item.source_change ? html`<tr class="under"><td colspan=${COLUMNS}>${changedSource(row, item.source_change, queue, actions)}</td></tr>` : nothing}
-    ${row.cancellable && queue.cancelling === row.cancellable ? cancelRow(row, queue) : nothing}
+    ${row.cancellable && queue.isAskedToCancel(row) ? cancelRow(row, queue) : nothing}
     ${queue.lookedFor === item.id && row.isLost ? lostRow(row, number, queue) : nothing}`;
 }
 
@@ -72,11 +72,8 @@ function checkbox(item: QueueItem, number: string, queue: QueueControl): Templat
 }
 
 /** What brings the invoice on, where something does; where the portal told a reason, its correction first. */
-function remedy(
-  { item, label, isLost, isTwice, cancellable }: QueueRow,
-  queue: QueueControl,
-  actions: RowActions,
-) {
+function remedy(row: QueueRow, queue: QueueControl, actions: RowActions) {
+  const { item, label, isLost, isTwice, cancellable } = row;
   if (label.key === 'needs-map')
     return html`<button type="button" class="small" @click=${() => actions.mapCodes(item)}>اربط الكود</button>`;
   if (isLost)
@@ -94,7 +91,7 @@ function remedy(
       @click=${() => void queue.settle(item.id, true)}
     >عملت المرتجع</button>`;
   if (isTwice)
-    return html`<button type="button" class="small" @click=${() => queue.askToCancel(cancellable)}>الغي التانية</button>`;
+    return html`<button type="button" class="small" @click=${() => queue.askToCancel(row)}>الغي التانية</button>`;
   if (isMendedByEditing(item))
     return html`<button type="button" class="small" @click=${() => actions.edit(item)}>صلّحها</button>`;
   if (needsNewNumber(item) && actions.takesInvoices())
@@ -138,7 +135,7 @@ function rowMenu(row: QueueRow, number: string, queue: QueueControl, actions: Ro
     ['PDF', () => actions.print(item)],
     ['واتساب', () => actions.share(item)],
     ['رفض', () => void queue.reject([item.id]), canSelect(item) && !isUnderWay(row)],
-    ['إلغاء على البوابة', () => queue.askToCancel(cancellable), cancellable],
+    ['إلغاء على البوابة', () => queue.askToCancel(row), cancellable],
   ];
   return menu({
     id: menuId(item),
@@ -163,7 +160,8 @@ function closingMenu(act: () => void) {
   };
 }
 
-function cancelRow({ item, cancellable, isTwice }: QueueRow, queue: QueueControl): TemplateResult {
+function cancelRow(row: QueueRow, queue: QueueControl): TemplateResult {
+  const { item, cancellable, isTwice } = row;
   const cancel = (event: SubmitEvent) => {
     event.preventDefault();
     const reason = new FormData(event.currentTarget as HTMLFormElement).get('reason');
@@ -171,7 +169,7 @@ function cancelRow({ item, cancellable, isTwice }: QueueRow, queue: QueueControl
     keepFocus(document.getElementById(`${menuId(item)}-open`));
   };
   const goBack = () => {
-    queue.askToCancel(cancellable);
+    queue.askToCancel(row);
     keepFocus(document.getElementById(`${menuId(item)}-open`));
   };
   return html`<tr class="under">
