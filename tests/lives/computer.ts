@@ -85,6 +85,7 @@ export async function takeBackups(isWanted = false): Promise<void> {
 /** An invoice's row, with what the owner can do there. */
 export interface Invoice extends QueueRow {
   goods: string;
+  pieces: number;
   isNote: boolean;
   /** By how many pieces its source has changed it since it left. */
   change: number | null;
@@ -108,6 +109,7 @@ export function invoices(): Invoice[] {
       ...row,
       control,
       goods: document?.invoiceLines?.[0]?.description ?? '',
+      pieces: piecesIn(Number(row.item.total) || 0),
       isNote: isNote(document),
       change: change ? piecesIn(change.total - change.before) : null,
       buttons: buttonsIn(queueRow(row, control, actions)),

@@ -57,7 +57,8 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
     return ['knows of', () => control.seeChange(item.id)];
   const isLess = change < 0;
   if (change && buttons.has('إشعار دائن') && (!cancellable || (isLess && next() < 0.5))) {
-    const credited = isLess ? -change : life.declaredPieces(goods);
+    const credited = isLess ? -change - creditedElsewhere(life, goods) : life.declaredPieces(goods);
+    if (credited <= 0) return ['has credited', () => control.seeChange(item.id)];
     const credit = async () => {
       await computer.credit(item, credited);
       if (!isLess) await computer.copy(item);
@@ -70,6 +71,16 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   return ['cancels', () => control.cancel(item.id, cancellable, '')];
 }
 
+/** A row knows only of the notes that he wrote at its computer. */
+function creditedElsewhere({ computer, computers }: Life, goods: string): number {
+  const here = new Set(computer.invoices().map(({ item }) => item.id));
+  return computers
+    .flatMap(({ pages }) => pages.invoices())
+    .filter((one) => one.isNote && one.goods === goods && one.item.source === 'manual')
+    .filter(({ item, label }) => !here.has(item.id) && !GONE.includes(label.key))
+    .reduce((sum, { pieces }) => sum + pieces, 0);
+}
+
 function advised(life: Life, invoice: Invoice): Act | undefined {
   const { computer, accountant } = life;
   const { item, label, buttons, goods, isNote } = invoice;
@@ -78,7 +89,10 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   // As he was told when he cancelled it, unless another one has taken its place.
   const isCopyDue = label.key === 'cancelled' && life.toCopy.delete(item.id) && pieces > 0;
   const isReplaced = () =>
-    computer.invoices().some((other) => other.goods === goods && !GONE.includes(other.label.key));
+    life.declaredPieces(goods) > 0 ||
+    life.computers
+      .flatMap(({ pages }) => pages.invoices())
+      .some((one) => one.item.id !== item.id && one.goods === goods && !GONE.includes(one.label.key));
   if (isCopyDue && !buttons.has('انسخها كجديدة') && !isReplaced())
     return [`copies ${pieces} of`, () => computer.copy(item, pieces)];
   if (buttons.has('صلّحها') && pieces && !isNote)
