@@ -3,7 +3,7 @@
  * the portal by the id that it gave it. With neither id nor code nobody has looked on the portal yet.
  */
 export interface Referred {
-  /** Once the invoice is valid there. */
+  /** Once the invoice is valid there, and after it was cancelled. */
   uuid?: string;
   code?: typeof REFERENCE_NOT_VALID_YET | ReferenceProblem;
   /** When a run looked for it on the portal; milliseconds since the epoch. */
@@ -33,7 +33,7 @@ type ReferenceProblem = (typeof REFERENCE_PROBLEMS)[number];
 
 /** What every form of a queued document has. */
 export interface Referring {
-  /** By the number that a credit or debit note gives each of its invoices. */
+  /** By what a credit or debit note calls each of its invoices. */
   referred?: Readonly<Record<string, Referred>>;
 }
 
