@@ -102,7 +102,12 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
   const isSame =
-    !isNote && isAsked && life.standing().some(({ document }) => document.includes(`"${goods}"`));
+    isAsked &&
+    life.standing().some(({ document, typeName, internalId }) => {
+      // Several notes may give back from one sale.
+      const isMeant = isNote ? typeName === 'c' && item.error_text?.endsWith(` ${internalId}`) : true;
+      return isMeant && document.includes(`"${goods}"`);
+    });
   const isCopying = buttons.has('انسخها كجديدة') || buttons.has('انسخها برقم جديد');
   const isHis = !isCopying || isSame || life.isHisTask(goods);
   const offered: [text: string, told: string, isMeant?: boolean][] = [
