@@ -77,7 +77,9 @@ test('a cancelled invoice is copied as its order is now, and what becomes of tha
   const { wooShop } = world;
   const page = await openWithInvoice();
   const [{ id, uuid } = { id: '', uuid: '' }] = await itemsOf(browser);
-  expect(await ask(browser, { type: 'q-cancel', id, uuid, confirmed: true })).toMatchObject({ ok: true });
+  expect(await ask(browser, { type: 'q-cancel', id, uuid, confirmed: true })).toEqual({
+    ...{ ok: true, status: 'cancelled', uuid },
+  });
   const billing = { first_name: 'هدى', country: 'EG' };
   wooShop.change(7, '2026-12-04T10:00:00', { ...priced(300), billing });
   await sync();

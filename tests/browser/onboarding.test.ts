@@ -106,7 +106,7 @@ test('an update shows its notes once, until the owner wants no more of them', as
     .toEqual([own('welcome.html?whatsnew=0.1.12')]);
   const page = openPages()[0]!;
   const notes = page.getByRole('dialog', { name: 'الجديد في الإصدار 0.1.12' });
-  await notes.getByText('8 ديسمبر 2026').waitFor();
+  await notes.getByText('8 ديسمبر 2026', { exact: true }).waitFor();
   expect(await notes.locator('#wn-list > li').count()).toBe(2);
   await expectAccessible(page);
   await page.keyboard.press('Enter');

@@ -166,15 +166,19 @@ test('whatever is missing shows on the main page and on the portal, until it is 
     ['شروط الخصوصية', () => forget('quorvalen_consent_v2'), () => browser.store(agreed)],
     ['التوقيع متوقف', () => browser.store(halted), () => forget('quorvalen_halted')],
   ];
+  let giveLastBack: () => unknown = () => undefined;
   for (const [text, take, giveBack] of hindrances) {
     await take();
+    // Where nothing is missing the run goes on by itself.
+    await giveLastBack();
+    giveLastBack = giveBack;
     await ask('run-now');
     await expect.poll(async () => (await run())?.text, inTime).toContain(text);
     await expect.poll(() => panel.text(), inTime).toContain(text);
-    expect(await mainPage.locator('#run-card').innerText()).toContain(text);
-    await giveBack();
+    await expect.poll(() => mainPage.locator('#run-card').innerText(), inTime).toContain(text);
   }
   expect(taxPortal.sent.all).toEqual([]);
+  await giveLastBack();
   await ask('run-now');
   await expect.poll(() => invoice!.status, inTime).toBe('valid');
 });
