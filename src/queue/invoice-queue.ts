@@ -137,7 +137,7 @@ export interface ClaimedInvoice extends HeldClaim {
   was_contested?: true;
   /** Another device may have entered it under one of these. */
   former_numbers?: readonly string[];
-  /** Here, and not read from a system that gives it to every device. */
+  /** Here, and neither read from a system that gives it to every device nor copied from such a sale. */
   isWritten?: true;
 }
 

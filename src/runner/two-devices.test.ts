@@ -86,6 +86,28 @@ test.each([
   expect(first.statuses()).toEqual(['valid']);
 });
 
+test('a cancelled sale that was copied on each device under one number is entered anew by one of them', async () => {
+  const sale = { id: 'odoo:x:5', internal_id: 'A-1', source: 'odoo', document: shopDocument('A-1') };
+  for (const device of [first, second]) {
+    await device.queue.put(sale);
+    await device.queue.approve(sale.id);
+    await device.run();
+  }
+  portal.sent.all[0]!.status = 'Cancelled';
+  for (const [device, minute] of [
+    [first, 21],
+    [second, 22],
+  ] as const) {
+    await device.queue.reportCancelled(sale.id, 'wrong buyer');
+    const document = { ...shopDocument('A-2'), dateTimeIssued: `2026-03-01 10:${minute}:30` };
+    await device.queue.put({ id: 'copy', internal_id: 'A-2', source: 'manual', document, copy_of: sale.id });
+    await device.queue.approve('copy');
+    await device.run();
+  }
+  expect(entered()).toEqual(['A-1 Mona', 'A-2 Mona']);
+  expect(second.statuses()).toEqual(['cancelled', 'valid']);
+});
+
 test.each([
   ['settled', 'Mona', 'valid'],
   ['settled', 'Omar', 'rejected'],

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { World } from '../world/world';
 import { openBrowser, type TestBrowser } from './harness';
-import { ask, itemsOf, link, quick } from './own-device';
+import { ask, itemsOf, link, quick, upload } from './own-device';
 
 const inTime = { timeout: 40_000, interval: 200 };
 const CODE = 'EG-123456789-1001';
@@ -25,20 +25,6 @@ async function switchTo(company_id: number, email: string): Promise<void> {
   await expect.poll(account, inTime).toMatchObject({ company_id: String(company_id) });
 }
 
-/** Takes in a sale from a file, whose product has the owner's own code. */
-async function upload(number: string): Promise<void> {
-  const lines = ['Invoice Number,Buyer Name,Tax ID,Item Code,Description,Quantity,Unit Price,VAT'];
-  lines.push(`${number},Nile,987654321,TEA,Tea,1,100,14`);
-  const file_b64 = Buffer.from(lines.join('\n')).toString('base64');
-  const preview = await ask<{ body: { upload_id: string; mapping: object } }>(browser, {
-    type: 'local-upload-preview',
-    params: { file_name: 'sales.csv', file_b64 },
-  });
-  const { upload_id, mapping } = preview.body;
-  await ask(browser, { type: 'local-upload-commit', params: { upload_id, mapping } });
-  await ask(browser, { type: 'q-sync' });
-}
-
 const stateOf = async (number: string) => {
   const item = (await itemsOf(browser)).find(({ internal_id }) => internal_id === number);
   return [item?.status, item?.problems];
@@ -49,14 +35,14 @@ test("one account's rules and item codes do nothing for the next one's invoices"
   await ask(browser, { type: 'local-item-map-set', params: { external_code: 'TEA', egs_code: CODE } });
   const rule = { auto_approve: true };
   await ask(browser, { type: 'local-pos-rules-set', source: 'excel', rule, pos: { device_serial: 'POS-7' } });
-  await upload('A-1');
+  await upload(browser, 'A-1');
   await expect.poll(() => stateOf('A-1'), inTime).toEqual(['approved', []]);
 
   await switchTo(13, 'nile@nile.example');
   const mode = async () => (await browser.stored()).quorvalen_mode;
   await expect.poll(mode, inTime).toBe('review');
   await browser.store({ quorvalen_mode: 'auto' });
-  await upload('B-1');
+  await upload(browser, 'B-1');
   expect(await stateOf('B-1')).toEqual(['review', ['ITEM_CODE_UNMAPPED']]);
   const settings = () => ask(browser, { type: 'local-pos-rules-get' });
   expect(await settings()).toMatchObject({ settings: { pos: {} }, rules: {} });

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { World } from '../world/world';
 import { openBrowser, type TestBrowser } from './harness';
-import { ask, itemsOf, link, quick } from './own-device';
+import { ask, enterFromFile, itemsOf, link, quick } from './own-device';
 
 const inTime = { timeout: 40_000, interval: 200 };
 const JOIN = 'ضم الجهاز';
@@ -42,7 +42,7 @@ test('a device that was not invited enters nothing until it has joined', async (
   await keyIs(second, false);
   for (const device of [first, second]) {
     await device.openPortal();
-    expect(await ask(device, quick('Q-1'))).toMatchObject({ status: 'approved' });
+    await enterFromFile(device, 'Q-1');
   }
   await expect.poll(entered, inTime).toEqual(['Q-1']);
   await ask(second, { type: 'run-now' });

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
 import type { LocalQueueItem } from '../../src/localfirst/queue/records';
 import type { RunRecord } from '../../src/submissions/records';
 import type { TestBrowser } from './harness';
@@ -46,6 +47,27 @@ export function quick(internal_id: string, invoice: object = {}) {
     approve_now: true,
     sign_now: true,
   };
+}
+
+/** Takes in a sale from a file; its product may have the owner's own code. */
+export async function upload(device: TestBrowser, number: string, code = 'TEA'): Promise<void> {
+  const lines = ['Invoice Number,Buyer Name,Tax ID,Item Code,Description,Quantity,Unit Price,VAT'];
+  lines.push(`${number},Nile,987654321,${code},Tea,1,100,14`);
+  const file_b64 = Buffer.from(lines.join('\n')).toString('base64');
+  const preview = await ask<{ body: { upload_id: string; mapping: object } }>(device, {
+    type: 'local-upload-preview',
+    params: { file_name: 'sales.csv', file_b64 },
+  });
+  const { upload_id, mapping } = preview.body;
+  await ask(device, { type: 'local-upload-commit', params: { upload_id, mapping } });
+  await ask(device, { type: 'q-sync' });
+}
+
+/** Has a sale entered that every device may read from the same file. */
+export async function enterFromFile(device: TestBrowser, number: string): Promise<void> {
+  await upload(device, number, 'EG-123456789-1001');
+  const ids = (await itemsOf(device)).map(({ id }) => id);
+  expect(await ask(device, { type: 'q-approve', ids })).toMatchObject({ ok: true });
 }
 
 /** The invoices that the device keeps. */

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { RunRecord } from '../../src/submissions/records';
 import type { World } from '../world/world';
 import { openBrowser, type TestBrowser } from './harness';
-import { ask, join, link, quick, statuses } from './own-device';
+import { ask, enterFromFile, join, link, quick, statuses } from './own-device';
 
 const inTime = { timeout: 40_000, interval: 200 };
 
@@ -48,7 +48,7 @@ test('two invoices of one number: one stands on the portal, and the other says w
 test('what one device entered after the other found it invalid is entered once, however late the list is', async () => {
   const { sent } = world.taxPortal;
   sent.verdict = 'Invalid';
-  await ask(first, quick('Q-7'));
+  await enterFromFile(first, 'Q-7');
   await expect.poll(() => statuses(first), inTime).toEqual(['rejected']);
   sent.verdict = 'Valid';
   // The login ends before the first device has signed anything, and its claim at once, as after ten minutes.
@@ -58,7 +58,7 @@ test('what one device entered after the other found it invalid is entered once, 
   expect(await ask(first, { type: 'q-approve', ids: [id] })).toMatchObject({ ok: true });
   await expect.poll(() => run(first), inTime).toMatchObject({ phase: 'waiting_login' });
   restore();
-  await ask(second, quick('Q-7'));
+  await enterFromFile(second, 'Q-7');
   await expect.poll(entered, inTime).toHaveLength(2);
   sent.all[1]!.submittedAt = Date.now();
   sent.all[0]!.submittedAt = 0;

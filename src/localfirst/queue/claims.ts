@@ -6,7 +6,7 @@ import { parseTime } from '../../shared/server-time';
 import { announceFences, claimFences } from './fences';
 import { findItem, isClearRefusal, type LocalQueue, NO_SERVER } from './local-queue';
 import { moveTo } from './mirror';
-import type { LocalQueueItem } from './records';
+import { isCopy, type LocalQueueItem } from './records';
 import { withPortalReferences } from './references';
 import type { ItemRef } from './replies';
 
@@ -65,7 +65,7 @@ export function claimedInvoice(item: LocalQueueItem): ClaimedInvoice | null {
     ...claim,
     ...(was_contested && { was_contested }),
     ...(former_numbers && { former_numbers }),
-    ...(source === 'manual' && { isWritten: true }),
+    ...(source === 'manual' && !isCopy(item) && { isWritten: true }),
   };
 }
 
