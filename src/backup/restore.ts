@@ -25,6 +25,16 @@ export interface RestoreResult extends PutBack {
   doubled: readonly Alike[];
 }
 
+const ALREADY_HERE: RestoreResult = {
+  ok: true,
+  restoredKeys: 0,
+  credRestored: false,
+  preBackupId: '',
+  postBackupId: '',
+  isBeside: false,
+  doubled: [],
+};
+
 export interface RestoreOptions extends BackupOptions, Credentials {
   origin?: Origin;
   /** Whether the snapshot takes the place of what is here, or comes beside it. */
@@ -56,8 +66,11 @@ export async function restoreOnceHere(
     const unlocked = await unlockWithAnyKey(envelope, { ...options, recoveryKey });
     const { dataKey } = unlocked;
     const { payload } = await readSnapshot(envelope, dataKey);
-    const replaceMode = asked ?? (await takesPlace(envelope, payload, isAwaited));
     const newCard = await settleCard(unlocked, envelope, origin);
+    // A new device has taken it by itself meanwhile: taken once more, it would count as the owner's going back to it.
+    if (origin === 'server' && (await localSnapshot(envelope.snapshotId)))
+      return { ...ALREADY_HERE, newCard };
+    const replaceMode = asked ?? (await takesPlace(envelope, payload, isAwaited));
     const target = targetOf(envelope);
     const before = await autoBackup(
       `نسخة احتياطية قبل الاسترجاع (قبل الرجوع إلى: ${target})`,

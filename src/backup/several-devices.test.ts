@@ -166,6 +166,20 @@ test('a new computer goes back to what the lost one had before, and not to what 
   expect(spent()).toEqual(['rent 5', 'taxi 9']);
 });
 
+test('a new computer that takes its backup by itself while its owner asks for it has not gone back to it', async () => {
+  await work('lost', { [EXPENSES]: costs(['rent', 5000]) });
+  await begin('phone');
+  const later = await work('lost', { [EXPENSES]: costs(['rent', 5500]) });
+  const ofPhone = await work('phone');
+  owner.takeUp('new');
+  const pressed = backupEngine.restoreSnapshot(ofPhone, quickly);
+  await begin('new');
+  expect(await pressed).toMatchObject({ ok: true, isBeside: false });
+  expect(spent()).toEqual(['rent 5000']);
+  await restore('new', later);
+  expect(spent()).toEqual(['rent 5500']);
+});
+
 test('two computers with copies of one browser profile are two devices', async () => {
   await work('first', { [EXPENSES]: costs(['rent', 5]) });
   const [records, snapshots] = [structuredClone(owner.local()), await listLocalSnapshots()];

@@ -55,19 +55,19 @@ test('what the owner approves on his phone goes out from his computer, whose own
   const account = { quorvalen_account, quorvalen_sync_token, quorvalen_consent_v2 };
   const { page: phone } = await openPhone(computer, 'app.html#backup', account);
   await restoreWithCard(phone, key);
-  const newest = () => accountServer.vault.snapshots[0]!.snapshot_id;
+  /** How many invoices of the newest snapshot are still to be entered. */
+  const queued = () => accountServer.vault.snapshots[0]!.counts!.queued;
   /** The owner puts the phone away at once. */
-  const sell = async (number: string) => {
-    const before = newest();
+  const sell = async (number: string, inQueue: number) => {
     await phone.evaluate(async (message) => {
       await chrome.runtime.sendMessage(message);
       await new Promise((told) => setTimeout(told));
       Object.defineProperty(document, 'hidden', { value: true, configurable: true });
       document.dispatchEvent(new Event('visibilitychange'));
     }, quick(number));
-    await expect.poll(newest, inTime).not.toBe(before);
+    await expect.poll(queued, inTime).toBe(inQueue);
   };
-  await sell('P-1');
+  await sell('P-1', 1);
 
   await computer.store({ [EXPENSES]: [rent(5500)] });
   await books.reload();
@@ -78,7 +78,9 @@ test('what the owner approves on his phone goes out from his computer, whose own
   expect((await computer.stored())[EXPENSES]).toEqual([rent(5500)]);
   await books.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
   await books.getByText('متزامنة سحابياً').waitFor();
-  await sell('P-2');
+  // Whatever else it saved would be newer than what the phone has.
+  await books.close();
+  await sell('P-2', 2);
   expect(entered()).toEqual(['P-1']);
 });
 
