@@ -3,7 +3,7 @@ import { sentDocument } from '../world/tax-portal/gateway/sent-documents';
 import type { World } from '../world/world';
 import { accessibilityFaults } from './accessibility';
 import { openBrowser, type TestBrowser } from './harness';
-import { ask, finishedRun, itemsOf, join, link, quick, statuses } from './own-device';
+import { ask, enterFromFile, finishedRun, itemsOf, join, link, quick, statuses } from './own-device';
 
 const inTime = { timeout: 40_000, interval: 200 };
 
@@ -96,7 +96,7 @@ test('a second device joins by the invite link; both hold one invoice, and one d
     expect(await join(browser, second)).toEqual({ ok: true, epoch: 1 });
     const devices = [browser, second];
     const enter = async (device: TestBrowser) => {
-      expect(await ask(device, { ...quick('Q-1'), sign_now: false })).toMatchObject({ status: 'approved' });
+      await enterFromFile(device, 'Q-1');
       await device.openPortal();
     };
     await Promise.all(devices.map(enter));
