@@ -1,11 +1,14 @@
 import { fieldsOf, isFields, listOf, textOf } from '../shared/records';
 import { send } from '../shared/send';
 import type { VaultSnapshot } from './envelope/snapshot';
-import { noteListed } from './listed';
+import { noteListed, noteUnlisted } from './listed';
 import type { CloudAnswer, CloudRequest, CloudSnapshot } from './messages';
 import { markOnServer, snapshotHeads } from './timeline';
 
 /** The account server's snapshots, by way of the worker, which alone has the account's token. */
+
+/** Without the server nothing leaves for the portal either, and its list may come yet. */
+const UNANSWERED = ['NOT_LINKED', 'NO_RESPONSE', 'CLOUD_UNREACHABLE'];
 
 export async function sendCloud(request: CloudRequest): Promise<CloudAnswer> {
   return (await send('vault-backup-cloud', request)) ?? { ok: false, error: 'NO_RESPONSE' };
@@ -26,7 +29,10 @@ export async function cloudSnapshots(): Promise<CloudSnapshot[]> {
   // As they were before the question: what is sent meanwhile the answer may not know.
   const marked = await snapshotHeads();
   const { ok, error, snapshots } = await sendCloud({ op: 'list' });
-  if (!ok) throw new Error(error ?? '');
+  if (!ok) {
+    if (!UNANSWERED.includes(error ?? '')) await noteUnlisted().catch(() => undefined);
+    throw new Error(error ?? '');
+  }
   const listed = listOf(snapshots)
     .filter(isFields)
     .filter(({ snapshot_id }) => snapshot_id) as unknown as CloudSnapshot[];

@@ -49,6 +49,11 @@ export async function noteLeft(listed: readonly CloudSnapshot[]): Promise<boolea
   return isAnyLeft;
 }
 
+/** The server gives no list: nothing holds the queue but what an earlier one has named. */
+export async function noteUnlisted(): Promise<void> {
+  await changeRecord(KEY_Q_OUTDATED, (stored) => (stored === 'asking' ? false : undefined));
+}
+
 /** The owner goes on without it. */
 export async function stopOffering(): Promise<void> {
   await changeRecord(KEY_ORIGINS, (stored) => stored && { ...stored, isComplete: true });

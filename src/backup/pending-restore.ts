@@ -41,7 +41,7 @@ export async function putBackForSure(
   const came = isFirst ? 'first' : replaceMode ? 'instead' : 'beside';
   const isBeginning = isFirst || (await isBackupAwaited(envelope.snapshotId));
   // Before its invoices are here: the next list of snapshots tells whether another device has more.
-  if (isBeginning) await storageSet(localArea(), { [KEY_Q_OUTDATED]: true });
+  if (isBeginning) await storageSet(localArea(), { [KEY_Q_OUTDATED]: 'asking' });
   const known = came === 'beside' ? knownWith(await ownOrigins(), made) : undefined;
   const putBack = await applyRestoredPayload(payload, { replaceMode, known }).catch(async (failure) => {
     const noted = triesAgain ? pending.put(ID, { ...restore, hasFailed: true }) : pending.del(ID);

@@ -123,6 +123,18 @@ test('phone and computer: what both wrote comes together, and the later word on 
   expect(await offered()).toEqual([]);
 });
 
+test('a new computer with a restored file waits for no other device that no list can name', async () => {
+  await work('computer', { [QUEUE]: sale('A', 114, 'approved') });
+  const file = await backupEngine.exportSnapshot();
+  owner.takeUp('new computer');
+  vi.spyOn(owner.vault, 'answer').mockReturnValue({ status: 403, body: { ok: false } });
+  await backupEngine.restoreWithSafetyBackups(file, quickly);
+  const isHeld = () => Boolean(owner.local().quorvalen_q_outdated);
+  expect(isHeld()).toBe(true);
+  await expect(cloudSnapshots()).rejects.toThrow();
+  expect(isHeld()).toBe(false);
+});
+
 test('a new computer is offered the last work of each other device, until its owner has all of it or goes on', async () => {
   const old = await work('replaced long ago', { [EXPENSES]: costs(['first', 1]) });
   await begin('computer');

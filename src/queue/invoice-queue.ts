@@ -36,6 +36,8 @@ export interface InvoiceQueue {
   announce(claim: HeldClaim): Promise<{ ok: true } | Failure>;
   /** It is certain that the portal got nothing, so the invoice may be entered again. */
   takeBack(claim: HeldClaim): Promise<void>;
+  /** The run leaves these for later. Gives those that the next one renews; the others their owner may correct till then. */
+  release(claims: readonly HeldClaim[]): Promise<readonly HeldClaim[]>;
 
   /** The portal has the invoice; with `wasLost` only its list told so. */
   reportSubmitted(submission: Submission, wasLost?: boolean): Promise<SubmittedReply>;
@@ -137,7 +139,10 @@ export interface ClaimedInvoice extends HeldClaim {
   was_contested?: true;
   /** Another device may have entered it under one of these. */
   former_numbers?: readonly string[];
-  /** Here, and neither read from a system that gives it to every device nor copied from such a sale. */
+  /**
+   * Here, and neither read from a system that gives it to every device nor copied from such a sale; only told where
+   * another device has had its number.
+   */
   isWritten?: true;
 }
 

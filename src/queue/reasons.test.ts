@@ -11,7 +11,11 @@ test.each<[QueueStatus, string, string]>([
   ['invalid', 'ITIDA Signature Validator', 'التوقيع اترفض من البوابة'],
   ['invalid', 'order 14043', 'البوابة رفضت الفاتورة بعد الإدخال'],
   ['approved', 'PORTAL_VALIDATION', ''],
-  ['failed', 'NUMBER_TAKEN: 5', 'الرقم ده مستخدم في فاتورة تانية، غيّره في المصدر'],
+  [
+    'failed',
+    'NUMBER_TAKEN: 5',
+    'الرقم ده مستخدم في فاتورة تانية. لو هي نفسها ارفض دي، ولو لأ غيّره في المصدر',
+  ],
   [
     'failed',
     'SENT_RENUMBERED: A-1',

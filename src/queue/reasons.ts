@@ -191,12 +191,15 @@ export function failReason(item?: QueueItem): string {
   return FAILURES.find(([beginning]) => text.startsWith(beginning))?.[1] ?? 'الإدخال فشل';
 }
 
-/** Another device may have entered the same sale before its system changed it: then nothing of it is to leave again. */
+/**
+ * Another device may have entered the same sale before its system changed it, or its owner has typed it on the portal in
+ * other words: then nothing of it is to leave again.
+ */
 function takenText(item: QueueItem): string {
   const help = needsNewNumber(item) ? 'انسخها برقم جديد' : 'غيّره في المصدر';
   return isPulled(item)
     ? `فيه فاتورة بالرقم ده اتبعتت بمبلغ أو عميل تاني. لو هي نفسها قبل ما تتغيّر ارفض دي، ولو لأ ${help}`
-    : `الرقم ده مستخدم في فاتورة تانية، ${help}`;
+    : `الرقم ده مستخدم في فاتورة تانية. لو هي نفسها ارفض دي، ولو لأ ${help}`;
 }
 
 /** That a correction is kept, and what sends the invoice on. */

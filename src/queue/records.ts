@@ -182,7 +182,10 @@ export const KEY_LEFT_BEHIND = 'quorvalen_left_behind';
 export const KEY_Q_SKIPPED = 'quorvalen_q_skipped';
 export const KEY_Q_SYNC = 'quorvalen_q_sync';
 export const KEY_Q_APPROVE_WAIT = 'quorvalen_q_approve_wait';
-/** A backup of another device is on offer here, which may have a later word on the invoices that a restore has brought. */
+/**
+ * A backup of another device is on offer here, which may have a later word on the invoices that a restore has brought;
+ * "asking" until the list of backups has told, or can't be had.
+ */
 export const KEY_Q_OUTDATED = 'quorvalen_q_outdated';
 export const KEY_MODE = 'quorvalen_mode';
 /** The server's mark up to which new invoices have been read. */
@@ -209,7 +212,7 @@ declare module '../shared/storage' {
     [KEY_Q_SKIPPED]: Record<string, SkipEntry>;
     [KEY_Q_SYNC]: QueueSync;
     [KEY_Q_APPROVE_WAIT]: ApproveWait;
-    [KEY_Q_OUTDATED]: boolean;
+    [KEY_Q_OUTDATED]: boolean | 'asking';
     [KEY_MODE]: QueueMode;
     [KEY_Q_CURSOR]: string;
     [KEY_Q_NOTIFIED]: readonly string[];

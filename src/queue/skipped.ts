@@ -37,6 +37,18 @@ export async function rememberSkipped(codes: ReadonlyMap<string, string>, compan
   });
 }
 
+/** The owner wants what waits for this tried now. Its row goes on to say why it waits until that has worked. */
+export function endWaitFor(code: string, company: Company): Promise<void> {
+  return inTurn(async () => {
+    const skipped = (await storedRecord(KEY_Q_SKIPPED)) ?? {};
+    const waiting = Object.entries(skipped).filter(
+      ([, entry]) => entry.code === code && belongsTo(entry, company),
+    );
+    const ended = Object.fromEntries(waiting.map(([name, entry]) => [name, { ...entry, at: 0 }]));
+    if (waiting.length > 0) await storageSet(localArea(), { [KEY_Q_SKIPPED]: { ...skipped, ...ended } });
+  });
+}
+
 /** These items were approved anew: what kept them back before may be mended. */
 export function forgetSkipped(ids: readonly string[], company: Company): Promise<void> {
   return inTurn(async () => {

@@ -15,11 +15,22 @@ const EXACT_TO_MS = 3000;
 /** No secure connection comes about between clocks that are further apart: the server itself says something silly. */
 const LONGEST_GAP_MS = 400 * 24 * 60 * 60_000;
 
+/** So far the account server's own clock may be ahead, and this device's be right after all. */
+const DOUBTFUL_GAP_MS = 10 * 60_000;
+
 let gap = 0;
 
 /** The time as the account server last had it: the portal refuses a document of the future, and clocks are wrong. */
 export function rightTime(): number {
   return Date.now() + gap;
+}
+
+/**
+ * The time for the date of a new document: of two clocks that are minutes apart the earlier one, since the portal takes
+ * what is dated a little early, and refuses what is yet to come.
+ */
+export function timeOfIssue(): number {
+  return gap > 0 && gap < DOUBTFUL_GAP_MS ? Date.now() : rightTime();
 }
 
 export function isClockWrong(): boolean {

@@ -38,7 +38,7 @@ test('two invoices of one number: one stands on the portal, and the other says w
   await expect.poll(() => statuses(second), inTime).toEqual(['rejected']);
   expect(entered()).toHaveLength(1);
   const page = await second.openPage('app.html#queue');
-  await page.getByText('الرقم ده مستخدم في فاتورة تانية، انسخها برقم جديد').waitFor();
+  await page.getByText('لو هي نفسها ارفض دي، ولو لأ انسخها برقم جديد').waitFor();
   await second.screenshot(page, 'number-taken');
   await page.getByRole('button', { name: 'انسخها برقم جديد' }).click();
   await expect.poll(() => page.locator('#qvn-qi-invno').inputValue()).toBe('Q-8');

@@ -11,6 +11,7 @@ import { settleAttention } from '../../runner/attention';
 import { cancelQueueItem } from '../../runner/cancel';
 import { usePlatform } from '../../shared/platform';
 import { putSubmissions } from '../../submissions/submitted';
+import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { runPortalArchiveSync } from './run-sync';
 import { tellTwins } from './twins';
 
@@ -53,7 +54,10 @@ test('an e-receipt that stands there twice is told until its owner has given one
   const world = fakeRunWorld();
   usePlatform(world.platform);
   const receipt = { internalId: 'R-1', kind: 'receipt', source: 'eta_receipt', netAmount: 50 } as const;
-  const docs = ['first', 'second'].map((uuid) => ledgerDocument({ ...receipt, uuid }));
+  const [first, second] = ['first', 'second'].map((uuid) =>
+    ledgerDocument({ ...receipt, uuid, dateIssued: '2026-12-20T09:05:00Z' }),
+  ) as [LedgerDocument, LedgerDocument];
+  const docs = [first, second];
   const { id } = world.queue.add({ status: 'valid', internal_id: 'R-1', doc_kind: 'receipt' });
   await qSync();
   const record = {
@@ -66,6 +70,9 @@ test('an e-receipt that stands there twice is told until its owner has given one
   } as const;
   await putSubmissions([{ internalId: 'R-1', record }], { rin: '123456789', kind: 'receipt' });
   const row = () => queueTable(world.platform.storage.local.records, 'all').rows[0]!;
+  await tellTwins([{ ...first, dateIssued: '2026-12-20T18:40:00Z' }, second]);
+  // Another till's.
+  expect(row().isTwice).toBe(false);
   await tellTwins(docs);
   expect(row()).toMatchObject({
     isTwice: true,

@@ -1,6 +1,7 @@
 import { LISTED_TWICE } from '../../queue/status';
 import { groupBy } from '../../shared/group-by';
 import { notifyOnce } from '../../shared/notify-once';
+import { parseTime } from '../../shared/server-time';
 import { formatPortalDuplicateText, runText } from '../../submissions/run-text';
 import { changeSubmissions, loadSubmitted } from '../../submissions/submitted';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
@@ -18,7 +19,7 @@ export async function tellTwins(docs: readonly LedgerDocument[]): Promise<void> 
     const own = byUuid.get(uuid.toLowerCase());
     if (!own) continue;
     const copies = counts(own) ? (alike.get(keysOf(own).signature) ?? []) : [];
-    const twin = copies.find((copy) => copy !== own && copy.counterpartyRin === own.counterpartyRin);
+    const twin = copies.find((copy) => copy !== own && mayBeTwin(copy, own));
     // Once it was cancelled or given back, it is no news.
     if (twin && !problem && duplicate?.duplicate_uuid !== twin.uuid) {
       const found = { existing_uuid: uuid, duplicate_uuid: twin.uuid };
@@ -31,6 +32,15 @@ export async function tellTwins(docs: readonly LedgerDocument[]): Promise<void> 
     } else if (!twin && problem === LISTED_TWICE && byUuid.has(uuidOf({ uuid: duplicate!.duplicate_uuid })))
       await changeSubmissions([one], { problem: undefined });
   }
+}
+
+/**
+ * Tills number their receipts alike and sell the same to nobody by name all day: only one that was sent again has the
+ * time of the first.
+ */
+function mayBeTwin(copy: LedgerDocument, own: LedgerDocument): boolean {
+  const isAtOnce = parseTime(copy.dateIssued) === parseTime(own.dateIssued);
+  return copy.counterpartyRin === own.counterpartyRin && (own.kind !== 'receipt' || isAtOnce);
 }
 
 /** An own document that the portal has taken and that stands. */

@@ -456,6 +456,30 @@ test('what its source changes and gives back of a copied sale is told of the cop
   expect([ofOrder, ofMove].map((id) => held(id).source_change?.total)).toEqual([102.6, 102.6]);
 });
 
+test('a copy for the right buyer stands for its sale also where that comes under another number since', async () => {
+  post(2);
+  await ask('sync');
+  await cancelled(moveId(2));
+  await judged(await copy(moveId(2), 'النيل'), 'valid');
+  toNile(2);
+  repost(2, last, 100, { name: 'INV/2026/3' });
+  await ask('sync');
+  expect(items().map(({ status }) => status)).toEqual(['cancelled', 'valid']);
+});
+
+test('what is written like a cancelled invoice for another customer has nothing to do with its sale', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await cancelled(orderId(1));
+  const other = await copy(orderId(1), 'هدى', 5000);
+  await judged(other, 'valid');
+  shop.giveBack(1, 57, next);
+  shop.change(1, last, { status: 'cancelled' });
+  await ask('sync');
+  expect(items().flatMap(({ referred = {} }) => Object.values(referred))).toEqual([]);
+  expect(rowOf(other)?.source_change).toBeUndefined();
+});
+
 test('a copy that was made before its sale was corrected stands for it, and a second one for another', async () => {
   shop.sell(1, day, priced(100));
   await ask('sync');
@@ -481,7 +505,8 @@ test('what becomes of a sale while its copy waits is told of that, and what it g
   await cancelled(orderId(1));
   shop.change(1, next, toHuda);
   await ask('sync');
-  const id = await copy(orderId(1));
+  // Another total than the order's is his own wish.
+  const id = await copy(orderId(1), 'هدى', 101);
   await ask('sync');
   expect(rowOf(id)?.source_change).toBeUndefined();
   await decide('approve', id);
@@ -496,7 +521,7 @@ test('what becomes of a sale while its copy waits is told of that, and what it g
   shop.change(1, '2026-12-05T10:00:00', { status: 'cancelled' });
   await ask('sync');
   expect(held(id)).toMatchObject({ status: 'review', recalled: true });
-  expect(rowOf(id)?.source_change).toEqual({ before: 114, total: 57, currency: 'EGP', isCancelled: true });
+  expect(rowOf(id)?.source_change).toEqual({ before: 115.14, total: 57, currency: 'EGP', isCancelled: true });
   await decide('reject', id);
   expect([id, orderId(1)].map((one) => rowOf(one)?.source_change)).toEqual([undefined, undefined]);
 });
@@ -512,7 +537,7 @@ test('a credit note that waits is held once a copy of its invoice leaves out wha
   await deviceQueueInUse()!.reportCancelled({ id: orderId(1), uuid: '' }, 'wrong buyer');
   expect(note()).toMatchObject({ status: 'review', problems: ['REFERENCE_CANCELLED'] });
   await ask('sync');
-  const id = await copy(orderId(1), 'هدى', 50);
+  const id = await copy(orderId(1), 'منى السيد', 50);
   await judged(id, 'valid');
   await ask('sync');
   expect(note().problems).toEqual(['CREDIT_EXCEEDS_REFERENCED']);

@@ -9,7 +9,7 @@ import { CODE_PROBLEMS } from '../../localfirst/document/invoice-problems';
 import type { RowFault } from '../../queue/problem-texts';
 import { contentHashOf } from '../../shared/content-hash';
 import { figureOf } from '../../shared/records';
-import { rightTime } from '../../shared/right-time';
+import { timeOfIssue } from '../../shared/right-time';
 import { oneLine } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { cairoDay, isInFuture } from './columns/dates';
@@ -43,7 +43,7 @@ export function readyInvoice(
   const document = {
     documentType: 'i',
     internalID: invoice.number,
-    dateTimeIssued: invoice.date || `${new Date(rightTime()).toISOString().slice(0, 19)}Z`,
+    dateTimeIssued: invoice.date || `${new Date(timeOfIssue()).toISOString().slice(0, 19)}Z`,
     receiver,
     lines,
   };

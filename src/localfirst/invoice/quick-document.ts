@@ -10,7 +10,7 @@ import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import type { ItemMap } from '../../item-codes/item-map';
 import { codedLine } from '../../item-codes/line-codes';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
-import { rightTime } from '../../shared/right-time';
+import { timeOfIssue } from '../../shared/right-time';
 import { asText, cut } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { isoTime } from '../document/complete-document';
@@ -39,7 +39,7 @@ export function quickHeader(invoice: Fields, internalId: string, activity: strin
   return {
     receiver: receiverOf(invoice),
     documentType: ['c', 'd'].includes(documentType) ? documentType : 'i',
-    dateTimeIssued: isoTime(new Date(rightTime() - CLOCK_MARGIN_MS).toISOString()),
+    dateTimeIssued: isoTime(new Date(timeOfIssue() - CLOCK_MARGIN_MS).toISOString()),
     taxpayerActivityCode: activity,
     internalId,
     references: listOf(invoice.references).map(asText).filter(Boolean),

@@ -3,11 +3,11 @@ import { deviceQueueInUse } from '../../queue/chosen-queue';
 import type { Decision, Refusal, Verdict, VerdictReport } from '../../queue/invoice-queue';
 import type { Referred } from '../../queue/referred';
 import type { Failure } from '../../shared/messages';
-import type { SubmittedRecord } from '../../submissions/records';
+import type { HeldClaim, SubmittedRecord } from '../../submissions/records';
 import { ensureLocalCompanyCdk, sessionOf } from '../company-key/company-key';
 import { heldCopies, sendCopies } from '../server-copies';
 import { offerInCancelled } from './cancelled-offers';
-import { claimBatch, type LocalClaims, posting } from './claims';
+import { claimBatch, type LocalClaims, posting, release } from './claims';
 import { followCopies } from './copies';
 import { approve, giveBack, reapprove, reject } from './decisions';
 import { takeIn } from './intake';
@@ -77,6 +77,8 @@ export interface LocalQueueAdapter {
   noteRead(ids: readonly string[]): Promise<void>;
 
   claimBatch(ids?: readonly string[]): Promise<LocalClaims>;
+  /** Leaves claimed invoices for later. */
+  release(claims: readonly HeldClaim[]): Promise<void>;
   /** Records that the claimed document is about to be submitted. */
   posting(entry: ItemRef): Promise<{ ok: true } | Failure>;
   reportSubmitted(record: SubmittedRecord, internalId: string): Promise<boolean | PortalDuplicate>;
@@ -192,6 +194,7 @@ export function buildLocalQueueAdapter(company: Company): LocalQueueAdapter {
     restore: (ids) => turn(async (queue) => restore(queue, ids)),
     noteRead: (ids) => turn(async (queue) => noteRead(queue, ids)),
     claimBatch: (ids) => turn((queue) => claimBatch(queue, ids)),
+    release: (claims) => turn((queue) => release(queue, claims)),
     posting: (entry) => turn((queue) => posting(queue, entry)),
     reportSubmitted: (record, internalId) => turn((queue) => reportSubmitted(queue, record, internalId)),
     async reportRejected(entry, claimToken, text) {

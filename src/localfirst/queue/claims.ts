@@ -3,6 +3,7 @@ import type { ClaimedInvoice, Refusal, RefusedClaim } from '../../queue/invoice-
 import type { Failure } from '../../shared/messages';
 import { fieldsOf, textOf } from '../../shared/records';
 import { parseTime } from '../../shared/server-time';
+import type { HeldClaim } from '../../submissions/records';
 import { announceFences, claimFences } from './fences';
 import { findItem, isClearRefusal, type LocalQueue, NO_SERVER } from './local-queue';
 import { moveTo } from './mirror';
@@ -30,13 +31,14 @@ export async function claimBatch(queue: LocalQueue, ids?: readonly string[]): Pr
   const ready = enterable.filter(({ status, problems }) => status === 'approved' && problems.length === 0);
   const abandoned = enterable.filter((item) => item.status === 'signing' && isLeaseOver(item));
   const candidates = [...ready.toSorted(byRefusal), ...abandoned.toSorted(byRefusal)]
-    .filter(claimedInvoice)
+    .filter((item) => claimedInvoice(item))
     .slice(0, BATCH);
   const claimed: ClaimedInvoice[] = [];
   const skipped: LocalClaims['skipped'] = [];
   for (const item of candidates) {
     const { refusal, lease_expires_at, isContested } = await claimFences(queue, item);
-    const refuse = (why: Refusal) => skipped.push({ id: item.id, ...why, elsewhere: claimedInvoice(item)! });
+    const refuse = (why: Refusal) =>
+      skipped.push({ id: item.id, ...why, elsewhere: claimedInvoice(item, true)! });
     if (refusal) {
       refuse(refusal);
       if (NO_SERVER.includes(refusal.error)) break;
@@ -55,8 +57,15 @@ export async function claimBatch(queue: LocalQueue, ids?: readonly string[]): Pr
   return { claimed, skipped };
 }
 
-/** As it is entered; null for a receipt, and for what can't be entered yet. */
-export function claimedInvoice(item: LocalQueueItem): ClaimedInvoice | null {
+/**
+ * As it is entered; null for a receipt, and for what can't be entered yet. Where another device has had the number of one
+ * that was written here (`isElsewhere`), it may have been for a sale of its own. Where none has, the portal has the same
+ * sale because its owner typed it there himself.
+ */
+export function claimedInvoice(
+  item: LocalQueueItem,
+  isElsewhere = item.was_contested === true,
+): ClaimedInvoice | null {
   const { id, internal_id, doc_kind, document, claim_token, was_contested, former_numbers, source } = item;
   const referring = withPortalReferences(item);
   if (doc_kind !== 'invoice' || (document && !referring)) return null;
@@ -65,7 +74,7 @@ export function claimedInvoice(item: LocalQueueItem): ClaimedInvoice | null {
     ...claim,
     ...(was_contested && { was_contested }),
     ...(former_numbers && { former_numbers }),
-    ...(source === 'manual' && !isCopy(item) && { isWritten: true }),
+    ...(isElsewhere && source === 'manual' && !isCopy(item) && { isWritten: true }),
   };
 }
 
@@ -73,6 +82,14 @@ export function claimedInvoice(item: LocalQueueItem): ClaimedInvoice | null {
 export function isLeaseOver({ lease_expires_at = '' }: LocalQueueItem): boolean {
   const left = Date.parse(lease_expires_at) - Date.now();
   return !(left > 0 && left <= LEASE_MS);
+}
+
+/** Their fences stay claimed for as long as that lasts, and know this device again by the same token. */
+export async function release(queue: LocalQueue, claims: readonly HeldClaim[]): Promise<void> {
+  for (const { id, claim_token } of claims) {
+    const item = queue.items.get(id);
+    if (isClaimed(item) && item.claim_token === claim_token) await moveTo(queue, item, 'approved');
+  }
 }
 
 /** Whether the run may go on with its claim, as far as this device knows. */

@@ -1,5 +1,7 @@
 import { isPulled } from '../../queue/item';
 import { needsNewNumber } from '../../queue/portal-reason';
+import { likenessOf } from '../../runner/portal/likeness';
+import { idAtSource } from './item-identity';
 import { isCopy, type LocalQueueItem } from './records';
 import { statusOf } from './row';
 import { isCopyOver } from './shared-number';
@@ -9,16 +11,42 @@ import { isOver } from './source-change';
 
 type Items = ReadonlyMap<string, LocalQueueItem>;
 
-/** From now on the copy stands for the sale. Where another invoice does already, the copied one was only its pattern. */
-export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string): void {
+/**
+ * From now on the copy stands for the sale. Where another invoice does already, the copied one was only its pattern. So it
+ * may have been for another buyer's: that one waits until the sale's source names him, too (`given`).
+ */
+export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string, given?: LocalQueueItem): void {
   const copied = items.get(copiedId);
-  if (!copied || !isUndone(copied)) return;
-  const sale = (isCopy(copied) && saleOf(copied, items)) || copied;
-  if (![undefined, copied.id].includes(sale.followed_by)) return;
+  const sale = copied && openSale(copied, items);
+  const isNews = sale && given && idAtSource(given.id) === idAtSource(sale.source_id ?? sale.id);
+  const named = [copied, sale, sale?.source_change?.content, isNews ? given : undefined];
+  if (sale && !isLeftToCopy(copied) && !named.some((one) => haveOneBuyer(one?.document, copy.document))) {
+    copy.copy_of = copiedId;
+    return;
+  }
+  const isNew = copy.copy_of === undefined;
+  delete copy.copy_of;
+  if (!sale) return;
   sale.followed_by = copy.id;
   copy.source_id = sale.source_id ?? sale.id;
+  // Its owner knows what its source says so far: tax withheld, or pounds for dollars, may make it another total.
+  const told = sale.source_change ?? sale.source_total;
+  if (told && isNew) copy.source_change = { total: told.total, currency: told.currency, isSeen: true };
   // What was given back meanwhile needs a note now, unless the copy leaves it out.
   delete sale.read_since;
+}
+
+/** The sale for which a copy of this one may stand. */
+function openSale(copied: LocalQueueItem, items: Items): LocalQueueItem | undefined {
+  if (!isUndone(copied)) return undefined;
+  const sale = (isCopy(copied) && saleOf(copied, items)) || copied;
+  return [undefined, copied.id].includes(sale.followed_by) ? sale : undefined;
+}
+
+/** Either his number or his name may have been corrected. */
+function haveOneBuyer(...documents: [unknown, unknown]): boolean {
+  const [one, other] = documents.map(likenessOf);
+  return (['buyerId', 'buyer'] as const).some((name) => one![name] !== '' && one![name] === other![name]);
 }
 
 /** It doesn't count on the portal, and its source hasn't given it up. */

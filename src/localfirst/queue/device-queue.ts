@@ -57,6 +57,10 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
     async takeBack(claim) {
       if (isLeaving(claim.id)) await adapter.giveBack(claim);
     },
+    async release(claims) {
+      if (claims.length > 0) await adapter.release(claims);
+      return [];
+    },
 
     async reportSubmitted({ internalId, record }, wasLost) {
       if (wasLost && isLeaving(record.item_id)) {

@@ -14,7 +14,7 @@ import { type KnownSales, knownSales, noteNumber, sameNumber } from './known-sal
 import { isRecallable } from './recall';
 import { freshItem, isCopy, type LocalQueueItem, type SourceNews } from './records';
 import type { PutReply } from './replies';
-import { closedFences, freeNumber, isNumberTaken, isSameSale } from './shared-number';
+import { closedFences, freeNumber, isGivenUp, isNumberTaken, isSameSale } from './shared-number';
 import { tellChange } from './source-change';
 
 /**
@@ -31,9 +31,12 @@ export async function takeIn(
   const map = await itemMap(company);
   const known = await knownSales(given.map(freshItem), items, company);
   const offering = [...items.values()].filter(({ source_change }) => source_change?.content);
+  const written = [...items.values()].filter(
+    (item) => item.copy_of && item.status !== 'cancelled' && !isGivenUp(item),
+  );
   const replies: PutReply[] = [];
   for (const raw of given)
-    replies.push(await takeOne({ items, offering, raw, fresh: freshItem(raw), map }, known));
+    replies.push(await takeOne({ items, offering, written, raw, fresh: freshItem(raw), map }, known));
   return replies;
 }
 
@@ -43,12 +46,15 @@ type Found = Record<'invoice' | 'item', LocalQueueItem>;
 interface Taking extends Delivery {
   /** Cancelled ones that offered to copy what stood in their place, before these deliveries. */
   offering: readonly LocalQueueItem[];
+  /** Like cancelled ones, for other buyers. */
+  written: readonly LocalQueueItem[];
 }
 
 async function takeOne(delivery: Taking, known: KnownSales): Promise<PutReply> {
   const { items, fresh } = delivery;
   if (!fresh.id || !fresh.internal_id) return { ok: false, error: 'BAD_ITEM' };
   fresh.content_hash ||= await contentHashOf(fresh.document);
+  for (const copy of delivery.written) if (copy.copy_of) tieCopy(items, copy, copy.copy_of, fresh);
   const sale = await recognise(delivery, known);
   switch (sale.is) {
     case 'new':

@@ -81,6 +81,8 @@ export interface LocalQueueItem extends Referring, Fence {
   original_id?: string;
   /** Cancelled on the portal, and come anew under another number, or copied: the id of that invoice. */
   followed_by?: string;
+  /** Written like a cancelled one, for another buyer: the id of that one, whose source may yet name him, too. */
+  copy_of?: string;
   /** Its source was read since it was cancelled on the portal: it may have been corrected before that was known here. */
   read_since?: true;
   /** Of numbers under which it was refused, and which its system has taken from it since. */

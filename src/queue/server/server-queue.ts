@@ -65,6 +65,7 @@ export function serverQueue(token: string, company: Company): InvoiceQueue {
     announce: async () => ({ ok: true }),
     // The claim stays, and ends by itself.
     takeBack: async () => undefined,
+    release: async (claims) => claims,
 
     async reportSubmitted({ record }) {
       const { item_id = '', uuid = '', claim_token, longId, submission } = record;

@@ -24,14 +24,14 @@ const TIME = new Intl.DateTimeFormat('ar-EG-u-nu-latn', {
 const WAITS: readonly (RunRecord['phase'] | undefined)[] = ['waiting_login', 'waiting_token', 'updating'];
 
 /** The one place where a stop becomes what the owner sees and what the run does next. */
-export async function applyStop(stop: RunStop): Promise<void> {
+export async function applyStop(stop: RunStop, held = stop.held): Promise<void> {
   const run = await getRun();
   const written = await setRun({
     code: stop.code,
     text: stop.text,
     pin_needed: false,
     // Claims that an earlier stop kept are only replaced by others.
-    held: stop.held.length ? stop.held : (run.held ?? []),
+    held: held.length ? held : (run.held ?? []),
     outageSince: 0,
     ...effectOf(stop, run, Date.now()),
   });

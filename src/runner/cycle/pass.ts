@@ -6,6 +6,8 @@ import { loggedInTab } from '../../portal/calls/portal-tabs';
 import { invoiceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
 import { mayBeOutdated } from '../../queue/outdated';
+import { endWaitFor } from '../../queue/skipped';
+import { NOT_PREPARED } from '../../queue/status';
 import { qSync } from '../../queue/sync';
 import { mayReachSites } from '../../shared/own-sites';
 import { storedRecord } from '../../shared/storage';
@@ -35,6 +37,7 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     await keepClaims(queue);
     if (!(await mayRun(queue, trigger))) return;
     await refreshQueue(trigger);
+    if (trigger === 'manual') await endWaitFor(NOT_PREPARED, queue.company);
     await idleScans(queue, trigger);
     if (await isIdle(await readQueue(queue))) {
       await askForCompany(queue, trigger);
@@ -61,7 +64,7 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     if (failed) throw failed;
   } catch (failure) {
     if (!(failure instanceof RunStop)) throw failure;
-    await applyStop(failure);
+    await applyStop(failure, await queue.release(failure.held));
   } finally {
     keepLogin(null);
   }

@@ -91,6 +91,7 @@ async function enterOneByOne(run: RunContext, batch: readonly Claim[], answer: P
 export async function putOffUnprepared({ queue, unprepared, isPreparing }: RunContext): Promise<void> {
   if (unprepared.length > 0 && !isPreparing) throw stopRun('error', 'PORTAL_ERROR', heldOf(unprepared));
   await rememberSkipped(new Map(unprepared.map(({ id }) => [id, NOT_PREPARED])), queue.company);
+  await queue.release(unprepared);
 }
 
 /** Leaves only documents whose digest is that of the very document which was claimed. */

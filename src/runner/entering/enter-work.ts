@@ -71,6 +71,8 @@ async function enterBatches(run: RunContext, candidates: Work['candidates']): Pr
     await holdingClaims(run, batch);
     batch = [];
   }
+  // What the portal failed at for some seconds it may prepare by now.
+  if (run.isPreparing && run.unprepared.length > 0) await holdingClaims(run, run.unprepared.splice(0));
   await putOffUnprepared(run);
 }
 

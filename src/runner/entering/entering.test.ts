@@ -208,6 +208,14 @@ test.each([
   },
 );
 
+test('what the portal fails at for some seconds goes in the same run', async () => {
+  let asked = 0;
+  // For all of them three times, and for the first alone.
+  world.portal.gateway.override(SIGNABLE, () => (++asked <= 4 ? { status: 500 } : undefined));
+  await runCycle('feed');
+  expect(entered()).toEqual(['INV-0002', 'INV-0003', 'INV-0001']);
+});
+
 test.each<[string, Partial<SentDocument>, boolean]>([
   ["a supplier's invoice", { issuerId: '204815733', status: 'Valid' }, true],
   ['an invalid copy', { status: 'Invalid' }, true],

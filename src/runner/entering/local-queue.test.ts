@@ -11,7 +11,9 @@ import { tellWithdrawn } from '../../archive/job/withdrawn';
 import { KEY_LOCAL_SETTINGS } from '../../company/settings-record';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
 import { type DigestTable, KEY_DIGESTS } from '../../core/sign-gate/digest-table';
+import { corrected } from '../../localfirst/invoice/edit-invoice';
 import type { LocalQueueAdapter } from '../../localfirst/queue/adapter';
+import type { LocalQueueItem } from '../../localfirst/queue/records';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { useDeviceQueue } from '../../queue/chosen-queue';
 import { usePlatform } from '../../shared/platform';
@@ -50,6 +52,37 @@ test("invoices of the device's own queue go the same way, and the portal's verdi
   expect(entered()).toEqual(['A-1', 'A-2']);
   expect(statuses()).toEqual(['valid', 'valid']);
   expect(world.queue.calls).toEqual([]);
+});
+
+test.each(['the token is taken out while it signs', 'the portal fails at it alone'])(
+  'an invoice can be corrected once %s, and the next press sends it so',
+  async (hindrance) => {
+    const isOfToken = hindrance.startsWith('the token');
+    if (isOfToken) world.signError = 'No USB Token reader found';
+    const restore = world.portal.gateway.override(/getsignabledata$/, ({ text }) =>
+      !isOfToken && text.includes('A-1') ? { status: 500 } : undefined,
+    );
+    await runCycle('manual');
+    expect(queue.item('A-1')).toMatchObject({ status: 'approved' });
+    const toOmar = (item: LocalQueueItem) => corrected(item, { buyer_name: 'Omar' });
+    expect(await queue.updateItem('A-1', toOmar)).toMatchObject({ ok: true });
+    world.signError = '';
+    restore();
+    await runCycle('manual');
+    const sent = world.portal.sent.all.map(({ internalId, buyer }) => `${internalId} ${buyer}`);
+    expect(new Set(sent)).toEqual(new Set(['A-1 Omar', 'A-2 Mona']));
+  },
+);
+
+test('one that its owner has typed on the portal himself meanwhile is known there', async () => {
+  const document = { ...queue.item('A-1')!.document, internalID: 'W-1' };
+  await queue.put({ id: 'W-1', internal_id: 'W-1', source: 'manual', document });
+  await queue.approve('W-1');
+  const dateTimeIssued = '2026-03-01T11:40:00Z';
+  const typed = { dateTimeIssued, document: JSON.stringify({ ...document, dateTimeIssued }) };
+  world.portal.sent.all.push(sentDocument('W-1', { ...typed, status: 'Valid', buyer: 'Mona' }));
+  await runCycle('manual');
+  expect([entered(), queue.item('W-1')!.status]).toEqual([['W-1', 'A-1', 'A-2'], 'valid']);
 });
 
 test('one that was cancelled on the portal itself is told as cancelled', async () => {

@@ -2,7 +2,7 @@ import { buildReceiptObject } from '../../documents/build-receipt';
 import { withoutFalseId } from '../../documents/buyer';
 import type { ReceiptObject } from '../../documents/receipt-object';
 import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
-import { rightTime } from '../../shared/right-time';
+import { timeOfIssue } from '../../shared/right-time';
 import { asText } from '../../shared/text';
 import { digitsOf } from '../../shared/typed-figure';
 import { portalText, withPortalTexts } from './portal-text';
@@ -52,7 +52,7 @@ export function receiptOf(
     },
     { payment_method: asText(document.paymentMethod) || 'C' },
     withPortalTexts(seller),
-    asText(document.dateTimeIssued) || new Date(rightTime()).toISOString(),
+    asText(document.dateTimeIssued) || new Date(timeOfIssue()).toISOString(),
     portalText(number),
     previousUuid,
     replacedUuid,
