@@ -20,9 +20,11 @@ export function phoneDocument(
   activity: string,
   map: ItemMap,
 ): TaxDocument {
-  const { receiver, documentType, dateTimeIssued, references } = quickHeader(invoice, internalID, activity);
+  const header = quickHeader(invoice, internalID, activity);
+  const { receiver, documentType, dateTimeIssued, references } = header;
   const lines = listOf(invoice.lines).map((line) => codedLine(fieldsOf(line), map));
   return {
+    ...(header.issuer && { issuer: header.issuer }),
     receiver,
     documentType,
     documentTypeVersion: '1.0',

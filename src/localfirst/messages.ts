@@ -11,6 +11,8 @@ import type { LocalQueueItem } from './queue/records';
 /** An invoice as the owner writes it; prices and discounts are in pounds. */
 export interface QuickInvoice {
   internal_id: string;
+  /** The tax number of the books that it comes from: it goes out under no other. */
+  seller?: string;
   doc_kind?: 'invoice' | 'receipt';
   /** Invoice, credit note or debit note. */
   doc_type?: 'I' | 'C' | 'D';

@@ -1,6 +1,7 @@
 import { fieldsOf } from '../shared/records';
 import { rightTime } from '../shared/right-time';
 import { parseTime } from '../shared/server-time';
+import { digitsOf } from '../shared/typed-figure';
 import { NOTHING } from './amounts';
 import type { QueueItem, QueueStatus } from './records';
 import { type Referring, waitsForInvoice } from './referred';
@@ -24,6 +25,11 @@ export type PulledSource = (typeof CONNECTED)[number];
 
 export function isPulled({ source }: { source?: string }): boolean {
   return CONNECTED.some((name) => name === source);
+}
+
+/** The tax number of the seller whom the invoice names; empty where it goes out as the account's company. */
+export function sellerOf({ document }: { document?: object | null }): string {
+  return digitsOf(fieldsOf(fieldsOf(document).issuer).id);
 }
 
 /** Newest first. */

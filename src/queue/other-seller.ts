@@ -7,7 +7,8 @@ import { fieldsOf } from '../shared/records';
 import { digitsOf } from '../shared/typed-figure';
 import { getRun } from '../submissions/run-record';
 import { loadSubmitted } from '../submissions/submitted';
-import type { InvoiceQueue } from './invoice-queue';
+import type { InvoiceQueue, QueuedInvoice } from './invoice-queue';
+import { sellerOf } from './item';
 
 interface Login {
   tabId: number;
@@ -30,20 +31,26 @@ async function lastNumber(login: Login, queue: InvoiceQueue): Promise<string | n
   const { present, all, others } = await numbersOf(queue.company);
   if (present) return present;
   // What follows is for accounts that an older version, or another device, has entered invoices for.
-  const entered = (await getRun()).issuer?.rin || (await lastEntered(queue));
+  const { issuer } = await getRun();
+  const entered = (!issuer?.isGuest && issuer?.rin) || (await lastEntered(queue));
   if (entered && !others.includes(entered)) return entered;
   return all.find((one) => one !== login.taxRin) ?? all[0] ?? (await enteredElsewhere(login, queue));
 }
 
+/** An invoice that names its seller tells nothing of the others. */
+async function unnamed(queue: InvoiceQueue): Promise<QueuedInvoice[]> {
+  return (await queue.items()).filter((item) => !sellerOf(item));
+}
+
 async function lastEntered(queue: InvoiceQueue): Promise<string | undefined> {
-  const ids = new Set((await queue.items()).map(({ id }) => id));
+  const ids = new Set((await unnamed(queue)).map(({ id }) => id));
   const own = (await loadSubmitted()).filter(({ record }) => record.rin && ids.has(record.item_id ?? ''));
   return own.toSorted((a, b) => a.record.at - b.record.at).at(-1)?.record.rin;
 }
 
 /** Of an invoice that another device entered, the portal tells the seller, and that only to him and the buyer. */
 async function enteredElsewhere({ tabId, taxRin }: Login, queue: InvoiceQueue): Promise<string | null> {
-  const uuid = (await queue.items()).findLast(({ eta_uuid }) => eta_uuid)?.eta_uuid;
+  const uuid = (await unnamed(queue)).findLast(({ eta_uuid }) => eta_uuid)?.eta_uuid;
   if (!uuid) return null;
   const answer = await portalFetch(tabId, 'GET', portalPath(PORTAL_PATHS.documentDetails, { uuid }));
   if (answer.status === 403 || answer.status === 404) return '';

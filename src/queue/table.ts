@@ -6,10 +6,10 @@ import { KEY_ITEM_CODES } from '../item-codes/records';
 import { KEY_CODE_REQUESTS } from '../item-codes/requests/records';
 import { fieldsOf, listOf } from '../shared/records';
 import type { Stored } from '../shared/storage';
-import { asText } from '../shared/text';
+import { asText, isolated } from '../shared/text';
 import { KEY_RUN, KEY_SUBMITTED } from '../submissions/records';
 import { r2 } from '../tax-engine/cents';
-import { cancellableUuid, sortItems } from './item';
+import { cancellableUuid, sellerOf, sortItems } from './item';
 import { type Reason, reasonsOf } from './reasons';
 import {
   KEY_LEFT_BEHIND,
@@ -116,7 +116,7 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
     found += 1;
     if (label.key === 'new') fresh += 1;
     if (rows.length === SHOW_MAX) continue;
-    const reasons = reasonsOf(item, label, local, itemCodes);
+    const reasons = [...reasonsOf(item, label, local, itemCodes), ...otherCompany(item, own, records)];
     const isLost = local?.problem === 'NEEDS_ATTENTION' || local?.problem === HELD_ELSEWHERE;
     const isTwice = local?.problem === LISTED_TWICE;
     const lostUuid = (isLost && local?.uuid) || '';
@@ -136,6 +136,17 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
     });
   }
   return { rows, found, fresh, counts };
+}
+
+/** It has yet to leave, and the portal was last open as another company than the one that it names. */
+function otherCompany(item: QueueItem, filter: FilterKey | '', records: QueueRecords): Reason[] {
+  const seller = sellerOf(item);
+  const { taxRin } = records[KEY_RUN] ?? {};
+  if (!seller || !taxRin || seller === taxRin || (filter !== 'waiting' && filter !== 'map')) return [];
+  const { name = '' } = records[KEY_TAX_NUMBERS]?.[seller] ?? {};
+  const company = `${name} ${isolated(seller)}`.trim();
+  const text = `دي باسم شركة ${company}. بتتدخل لما البوابة تبقى مفتوحة بالشركة دي وفلاشتها في الجهاز.`;
+  return [{ text, tone: 'wait' }];
 }
 
 /** The portal has these notes, or gets them as soon as it can. */

@@ -21,6 +21,8 @@ export interface QuickForm {
   reference: string;
   /** The queued invoice that it was copied from, and may stand for. */
   copyOf?: string | undefined;
+  /** The tax number under which that goes out, where it isn't left to the account. */
+  seller?: string | undefined;
   lines: readonly QuickFormLine[];
 }
 

@@ -92,6 +92,7 @@ export function messageOf(form: QuickForm, defaultCode: string): QuickInvoice {
     wht_rate: form.withholding,
     ...(kind === 'credit' && { references: [form.reference.trim()] }),
     ...(form.copyOf && { copy_of: form.copyOf }),
+    ...(form.seller && { seller: form.seller }),
     lines: lines.filter(isBilled).map((line) => {
       const { taxType, subType, rate } = taxOf(line.tax);
       return {

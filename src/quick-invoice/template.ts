@@ -4,6 +4,7 @@ import { isTableTax, isWithholding, kindOfTax, sumsOfTaxes } from '../documents/
 import type { DocumentLine, TaxDocument } from '../documents/tax-document';
 import { standOfTotal, totalIn } from '../documents/total-problem';
 import { currencyOf } from '../queue/amounts';
+import { sellerOf } from '../queue/item';
 import type { QueueItem } from '../queue/records';
 import { fieldsOf, listOf } from '../shared/records';
 import { asText } from '../shared/text';
@@ -20,6 +21,8 @@ export interface ComposerTemplate extends Partial<Omit<LedgerDocument, 'lines'>>
   reference?: string;
   /** The id of a queued invoice whose copy may take its place. */
   copyOf?: string;
+  /** The tax number that it names as its seller's. */
+  seller?: string;
 }
 
 export interface Charge {
@@ -42,6 +45,7 @@ export function templateOf(item: QueueItem): ComposerTemplate {
     direction: 'sale',
     kind: kindOf(item),
     reference: referenceOf(item),
+    seller: sellerOf(item),
     currency: item.currency || 'EGP',
     counterpartyName: name || item.buyer_name || '',
     counterpartyRin: type === 'B' ? id : '',

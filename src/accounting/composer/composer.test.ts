@@ -54,8 +54,9 @@ test.each([
 ])('%s: the signed invoice comes to what the books say', (_what, form, total) => {
   const doc = normalizeManualDocument(draftOf(form));
   expect(doc.totalAmount).toBe(total);
-  const request = { ...signingRequest(form, doc, PREFS) };
+  const request = { ...signingRequest(form, doc, PREFS, '310000002') };
   const signed = quickDocument(request, 'INV-7', '', {});
+  expect(signed.issuer).toEqual({ type: 'B', id: '310000002' });
   expect(signed.totalAmount).toBeCloseTo(total, 1);
   expect(signed.netAmount).toBeCloseTo(doc.netAmount, 1);
   expect(signed.receiver).toMatchObject(

@@ -62,12 +62,15 @@ export function signingRequest(
   form: ManualForm,
   doc: LedgerDocument,
   { defaultB2cAddress }: AccountingPrefs,
+  company = '',
 ): QuickInvoice {
   const { internalId, kind, counterpartyName, counterpartyNationalId = '', receiverAddr, fxRate = 1 } = doc;
   const digits = digitsOf(form.counterpartyRin);
   const buyerType = buyerTypeOf(form);
   return {
     internal_id: internalId,
+    // Books that were begun before their number was known have none.
+    ...(/^\d{9}$/.test(company) && { seller: company }),
     doc_kind: kind === 'receipt' ? 'receipt' : 'invoice',
     doc_type: kind === 'credit' ? 'C' : kind === 'debit' ? 'D' : 'I',
     buyer_type: buyerType,

@@ -7,6 +7,7 @@ import { prefsOf } from '../preferences';
 import type { CompanyBooks } from '../records';
 import { openBooks } from '../thread/open-books';
 import { annualReturn } from './annual-return';
+import { form41Figures } from './form41';
 import { overviewFigures } from './overview';
 import { vatSummaryFile } from './vat-files';
 
@@ -114,4 +115,26 @@ test('files say which of their documents may be there twice', () => {
   expect(textOf([same], '2025-03')).toContain('مستندات مكتوبة قد تكون مكررة مع البوابة (1)، بإجمالي,1140');
   expect(textOf([same], '2025-04')).not.toContain('مكررة');
   expect(textOf([purchase('P', 900)], '2025-03')).not.toContain('مكررة');
+});
+
+test('what is withheld of a rent and of its invoice is asked about on Form 41, and of no other', () => {
+  const rent = (id: string, amount: number, overrides: object = {}) => ({
+    ...{ id, category: 'rent', description: id, amount, frequency: 'once', startDate: '2025-03-01' },
+    ...{ whtRate: 5, supplierRin: '529638014', overrides },
+  });
+  const withheld = { vatAmount: 0, counterpartyRin: '529638014', whtRate: 5 };
+  const docs = [
+    purchase('both', 10_000, { ...withheld, whtAmount: 500 }),
+    purchase('not withheld', 20_000, withheld),
+    purchase('left out', 30_000, { ...withheld, whtAmount: 1500 }),
+  ];
+  const left = { '2025-03': { skipped: true, invoiceUuid: 'left out' } };
+  const expenses = [rent('a', 10_000), rent('b', 20_000), rent('c', 30_000, left), rent('d', 40_000)];
+  const asked = (whtOverrides: object) =>
+    form41Figures(booksOf(docs, { expenses, whtOverrides }), '2025-Q1').invoiced.map(
+      ({ payment, isOpen }) => `${payment.expenseId} ${isOpen ? 'open' : 'settled'}`,
+    );
+  expect(asked({})).toEqual(['a open', 'c settled']);
+  // He has taken the one out of the return himself.
+  expect(asked({ 'inv:both': { excluded: true } })).toEqual(['c settled']);
 });

@@ -1,4 +1,6 @@
 import { buildForm41Export, numberKind } from '../../exports/reports/form41';
+import { invoicedExpenses } from '../../tax-engine/expenses/invoiced-expenses';
+import { monthsOfQuarter } from '../../tax-engine/periods';
 import { natureLabelForCode } from '../../tax-engine/withholding/nature-codes';
 import type { WhtReportEntry } from '../../tax-engine/withholding/wht-form41';
 import type { OpenBooks } from '../thread/open-books';
@@ -10,6 +12,7 @@ export function form41Figures(books: OpenBooks, quarter: string) {
   const { errors, warnings } = sheetOf(books, quarter).validation;
   return {
     ...totals,
+    invoiced: declaredTwice(books, quarter, entries),
     counted: entries.filter(({ excluded }) => !excluded).length,
     entries: entries.map((entry) => ({
       ...entry,
@@ -24,6 +27,17 @@ export function form41Figures(books: OpenBooks, quarter: string) {
 
 export type Form41Figures = ReturnType<typeof form41Figures>;
 export type Form41Entry = Form41Figures['entries'][number];
+
+/** The registered payments that the return holds beside what may be their invoices, and those that the owner left out. */
+function declaredTwice(books: OpenBooks, quarter: string, entries: readonly WhtReportEntry[]) {
+  const declared = new Set(entries.filter(({ excluded }) => !excluded).map(({ entryId }) => entryId));
+  const [first, , last] = monthsOfQuarter(quarter);
+  return invoicedExpenses(books.docs, books.expenses, first, last).filter(
+    ({ payment, invoice, isLeftOut }) =>
+      (isLeftOut ? payment.whtAmount > 0 : declared.has(`exp:${payment.occurrenceKey}`)) &&
+      (!invoice || declared.has(`inv:${invoice.uuid}`)),
+  );
+}
 
 /** The source gives no number that the portal takes: the owner has to, and may correct what he gave. */
 function takesNumber(

@@ -1,4 +1,5 @@
 import { isTaxOpen } from '../../archive/document-gaps';
+import { CUSTOMS_PERMIT } from '../../exports/upload-sheets/codes';
 import { isNonDeductiblePurchase } from '../../exports/upload-sheets/deductible';
 import { buildSapDraft } from '../../exports/upload-sheets/draft';
 import { asText } from '../../shared/text';
@@ -20,14 +21,22 @@ export async function vatDraft(books: OpenBooks, { period }: { period: string })
     doc.direction === 'Received' &&
     (isNonDeductiblePurchase(doc) || receipts.has(asText(doc.uuid) || asText(doc.internalId)));
   const kept = documents.filter((doc) => !isLeftOut(doc));
+  const { salesRows, purchaseRows } = buildSapDraft(kept, taxNumber, partyOptions(books));
+  // The portal takes no purchase without its supplier's number; without VAT nothing is lost by that.
+  const isRefused = ({ DocTyp, supplierRegNo, taxAmount }: (typeof purchaseRows)[number]) =>
+    DocTyp !== CUSTOMS_PERMIT && !supplierRegNo && taxAmount === 0;
   return {
-    ...buildSapDraft(kept, taxNumber, partyOptions(books)),
+    salesRows,
+    purchaseRows: purchaseRows.filter((row) => !isRefused(row)),
     notYetValid: documentsOf(books, period)
       .filter(({ status }) => status === 'submitted')
       .map(({ internalId }) => internalId),
     withOpenTax: validDocuments(books, period)
       .filter(isTaxOpen)
       .map(({ internalId }) => internalId),
-    notDeductible: documents.filter(isLeftOut).map((doc) => asText(doc.internalId)),
+    notDeductible: [
+      ...documents.filter(isLeftOut).map((doc) => asText(doc.internalId)),
+      ...purchaseRows.filter(isRefused).map(({ rawInvoiceNumber }) => rawInvoiceNumber),
+    ],
   };
 }

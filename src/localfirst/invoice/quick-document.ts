@@ -33,10 +33,12 @@ export function quickDocument(
   return documentFromSpec({ ...header, lines });
 }
 
-/** The seller is left to the run, which knows the company that is logged in on the portal. */
+/** All but the seller's number is left to the run, which knows the company that is logged in on the portal. */
 export function quickHeader(invoice: Fields, internalId: string, activity: string) {
   const documentType = asText(invoice.doc_type).toLowerCase();
+  const id = digitsOf(invoice.seller);
   return {
+    ...(id && { issuer: { type: 'B', id } }),
     receiver: receiverOf(invoice),
     documentType: ['c', 'd'].includes(documentType) ? documentType : 'i',
     dateTimeIssued: isoTime(new Date(timeOfIssue() - CLOCK_MARGIN_MS).toISOString()),

@@ -6,8 +6,6 @@ import { followBroadcasts } from '../../core/account/view/follow-broadcasts';
 import { followArmedPin, PIN_SAVED } from '../../core/sign-gate/view/armed-pin';
 import { followObstacle, type ShownObstacle } from '../../portal/view/ready-strip';
 import { counted, INVOICES } from '../../shared/arabic-count';
-import { fieldsOf } from '../../shared/records';
-import { digitsOf } from '../../shared/typed-figure';
 import { noteLine } from '../../shared/view/field';
 import { keepFocus } from '../../shared/view/keep-focus';
 import { pill } from '../../shared/view/pill';
@@ -16,7 +14,7 @@ import { html, nothing, show } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
 import { KEY_RUN, type RunPhase } from '../../submissions/records';
 import { RUN_TEXT } from '../../submissions/run-text';
-import { mustWait } from '../item';
+import { mustWait, sellerOf } from '../item';
 import { KEY_MODE, KEY_Q_SKIPPED, type QueueItem } from '../records';
 import { type RunCardView, runView } from '../run-view';
 import { isPutOff, skippedOf } from '../skipped';
@@ -144,7 +142,7 @@ export function createRunCard(region: HTMLElement): RunCard {
 
   /** What was approved for the company before goes out, too. One that names its seller waits for him. */
   const goesOutAs = (taxNumber: string) => {
-    const sellers = approved().map(({ document }) => digitsOf(fieldsOf(document?.issuer).id));
+    const sellers = approved().map(sellerOf);
     const { length } = sellers.filter((seller) => !seller || seller === taxNumber);
     const name = records[KEY_TAX_NUMBERS]?.[taxNumber]?.name ?? '';
     return length === 0

@@ -119,7 +119,7 @@ async function hasOneTurnedUp(queue: InvoiceQueue): Promise<boolean> {
   const open = await loggedInTab();
   if (!open) return false;
   const { taxRin } = open.session;
-  const { unresolved } = await readQueue(queue, taxRin);
+  const { unresolved } = await readQueue(queue, { taxRin });
   const ofCalls = new Map(unresolved.map(({ submission }) => [submission.record.call?.id, submission]));
   for (const one of ofCalls.values())
     if (await findInRecent({ tabId: open.tabId, taxRin }, one).catch(ignoreStop)) return true;

@@ -16,7 +16,7 @@ import { RunStop, stopRun } from '../../submissions/stop';
 import { enterWork } from '../entering/enter-work';
 import { keepClaims } from '../entering/keep-claims';
 import type { PortalLogin } from '../portal/copies';
-import { companyQuestion, ensureOwnCompany } from '../taxpayer/own-company';
+import { companyQuestion, isGuest } from '../taxpayer/own-company';
 import { idleInvalidReasons } from '../verdicts/idle-reasons';
 import { isEmpty, type Work } from '../work';
 import { applyStop } from './apply-stop';
@@ -49,17 +49,17 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
     // Neither portal nor token is troubled for invoices that can't be claimed.
     if (!queue.isInReach()) throw stopRun('error', 'SERVER_UNREACHABLE');
 
-    const run = { ...(await ensurePortalLogin(trigger)), queue };
-    keepLogin(run);
+    const login = { ...(await ensurePortalLogin(trigger)), queue };
+    keepLogin(login);
     // Only now is it known whose invoices can be entered.
-    const work = await readQueue(queue, run.taxRin);
-    if (await isIdle(work)) return await waitForOtherCompany(queue);
-    await ensureOwnCompany(run, queue);
+    if (await isIdle(await readQueue(queue, login))) return await waitForOtherCompany(queue);
+    const run = { ...login, isGuest: await isGuest(login, queue) };
+    const work = await readQueue(queue, run);
     const { receiptCandidates: receipts, ...invoices } = work;
     const isAll = await isIdle({ ...invoices, receiptCandidates: [] });
     const failed = receipts.length ? await sendReceipts(run, receipts, isAll) : undefined;
     if (isAll) return;
-    await maybeScanItemCodes(queue, run.tabId, trigger);
+    if (!run.isGuest) await maybeScanItemCodes(queue, run.tabId, trigger);
     await enterWork(run, work);
     if (failed) throw failed;
   } catch (failure) {

@@ -22,6 +22,8 @@ const PREPARING: RunRecord = {
 export interface RunLogin extends PortalLogin {
   /** Comma-separated branch numbers; null for all. */
   branches: string | null;
+  /** The account's invoices go out as another company: only those that name this one may leave. */
+  isGuest?: boolean;
 }
 
 /** One pass of a run, once it is logged in. */

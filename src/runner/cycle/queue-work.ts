@@ -1,6 +1,7 @@
 import { numbersOf } from '../../company/tax-numbers';
 import type { RunTrigger } from '../../core/neighbours';
-import type { InvoiceQueue } from '../../queue/invoice-queue';
+import type { InvoiceQueue, QueuedInvoice } from '../../queue/invoice-queue';
+import { sellerOf } from '../../queue/item';
 import { KEY_Q_SKIPPED, KEY_Q_SYNC } from '../../queue/records';
 import { skippedOf } from '../../queue/skipped';
 import { qSync } from '../../queue/sync';
@@ -8,6 +9,7 @@ import { isRecent } from '../../shared/recent';
 import { storedRecord } from '../../shared/storage';
 import { loadSubmitted } from '../../submissions/submitted';
 import { collectWork, type Work } from '../work';
+import type { RunLogin } from './portal-login';
 
 const SYNC_STALE_MS = 60_000;
 
@@ -19,13 +21,23 @@ export async function refreshQueue(trigger: RunTrigger): Promise<void> {
 }
 
 /** The work in a queue, for the company that is logged in once that is known. */
-export async function readQueue(queue: InvoiceQueue, rin: string | null = null): Promise<Work> {
+export async function readQueue(
+  queue: InvoiceQueue,
+  login?: Pick<RunLogin, 'taxRin' | 'isGuest'>,
+): Promise<Work> {
   const { all } = await numbersOf(queue.company);
-  return collectWork(
-    await queue.items(),
-    await loadSubmitted(),
-    skippedOf(await storedRecord(KEY_Q_SKIPPED), queue.company),
-    rin,
-    rin === null ? [] : all.filter((one) => one !== rin),
-  );
+  const records = await loadSubmitted();
+  const skipped = skippedOf(await storedRecord(KEY_Q_SKIPPED), queue.company);
+  const items = await queue.items();
+  if (!login) return collectWork(items, records, skipped);
+  const { taxRin, isGuest } = login;
+  const formerNumbers = all.filter((one) => one !== taxRin);
+  const work = collectWork(items, records, skipped, taxRin, formerNumbers);
+  const isSeller = (item: QueuedInvoice) => (sellerOf(item) ? sellerOf(item) === taxRin : !isGuest);
+  return {
+    ...work,
+    candidates: work.candidates.filter(isSeller),
+    receiptCandidates: work.receiptCandidates.filter(isSeller),
+    unresolved: work.unresolved.filter(({ item }) => isSeller(item)),
+  };
 }

@@ -17,7 +17,7 @@ const UNANSWERED = ['SERVER_UNREACHABLE', 'NETWORK_ERROR', 'NOT_LINKED', 'POSTIN
 
 /** The next invoices to enter, handed out by their queue for this run alone. */
 export async function claimBatch(run: RunContext): Promise<Claim[]> {
-  const { candidates } = await readQueue(run.queue, run.taxRin);
+  const { candidates } = await readQueue(run.queue, run);
   const ids = candidates.map(({ id }) => id).filter((id) => !run.asked.has(id));
   if (ids.length === 0) return [];
   // First, so that an incomplete profile of the company wastes no lease.

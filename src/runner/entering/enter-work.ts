@@ -54,9 +54,9 @@ export async function enterWork(entering: Run, work: Work): Promise<void> {
 }
 
 /** What is only to be told or looked for needs no token. */
-async function hasToSign({ queue, taxRin }: RunContext): Promise<boolean> {
+async function hasToSign(run: RunContext): Promise<boolean> {
   const { held = [] } = await getRun();
-  return held.length > 0 || (await readQueue(queue, taxRin)).candidates.length > 0;
+  return held.length > 0 || (await readQueue(run.queue, run)).candidates.length > 0;
 }
 
 async function enterBatches(run: RunContext, candidates: Work['candidates']): Promise<void> {

@@ -15,7 +15,7 @@ export async function recordPostings(
   claims: readonly Claim[],
   call: OneTimeCall,
 ): Promise<Submission[]> {
-  await sellUnder(run.taxRin, run.queue.company);
+  if (!run.isGuest) await sellUnder(run.taxRin, run.queue.company);
   const at = Date.now();
   const documents = claims.map(({ internal_id, id, claim_token, deadCopies, document }) => ({
     internalId: internal_id,

@@ -18,7 +18,8 @@ interface IssuerRun extends RunLogin {
 export async function loadIssuer(run: IssuerRun): Promise<BuiltIssuer> {
   if (run.issuerBuilt) return run.issuerBuilt;
   run.issuerBuilt = await sellerFor(run);
-  await setRun({ issuer: { ...run.issuerBuilt.info, rin: run.taxRin } });
+  const { taxRin: rin, isGuest } = run;
+  await setRun({ issuer: { ...run.issuerBuilt.info, rin, isGuest } });
   return run.issuerBuilt;
 }
 

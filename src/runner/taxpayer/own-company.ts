@@ -2,22 +2,34 @@ import { nameNumber, nameOfNumber, numbersOf } from '../../company/tax-numbers';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
+import { sellerOf } from '../../queue/item';
 import { otherSeller } from '../../queue/other-seller';
 import { fieldsOf } from '../../shared/records';
 import { getRun } from '../../submissions/run-record';
 import { runText } from '../../submissions/run-text';
 import { RunStop, stopRun } from '../../submissions/stop';
+import { readQueue } from '../cycle/queue-work';
 import type { PortalLogin } from '../portal/copies';
+import { isEmpty } from '../work';
 import { arabicName } from './address';
 
 /**
  * An account's invoices name no seller: they go out as the company that is logged in. So that has to be the one
- * of the last run, unless the owner says otherwise. Throws the run's stop, which asks him.
+ * of the last run, unless the owner says otherwise. Throws the run's stop, which asks him. True where it is another,
+ * and its own books have sent something: nothing else goes then.
  */
-export async function ensureOwnCompany(login: PortalLogin, queue: InvoiceQueue): Promise<void> {
+export async function isGuest(login: PortalLogin, queue: InvoiceQueue): Promise<boolean> {
   if (!login.taxRin) throw stopRun('blocked', 'PORTAL_PROFILE_MISSING');
   const question = await companyQuestion(login, queue);
-  if (question) throw question;
+  if (question && !(await hasOwnWork(login, queue))) throw question;
+  return question !== null;
+}
+
+async function hasOwnWork({ taxRin }: PortalLogin, queue: InvoiceQueue): Promise<boolean> {
+  const work = await readQueue(queue, { taxRin, isGuest: true });
+  if (!isEmpty({ ...work, toReport: [] })) return true;
+  const held = new Set((await getRun()).held?.map(({ id }) => id));
+  return (await queue.items()).some((item) => held.has(item.id) && sellerOf(item) === taxRin);
 }
 
 /** Null where the account's invoices may go out under the login. */

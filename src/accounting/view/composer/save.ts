@@ -121,7 +121,7 @@ const IN_QUEUE = 'DUPLICATE_INVOICE_DIFFERENT_CONTENT';
 /** The document is stored by now, whatever becomes of this. */
 async function sign({ work, form, unclearNumber }: Composing, doc: LedgerDocument): Promise<Outcome> {
   const answer = await send('local-quick-invoice-create', {
-    invoice: signingRequest(form, doc, work.books.records.prefs),
+    invoice: signingRequest(form, doc, work.books.records.prefs, work.books.company.rin),
     approve_now: true,
     sign_now: true,
   });

@@ -19,18 +19,22 @@ import './filing-bar.css';
 
 const NAMES = { vat10: 'نموذج 10', wht41: 'نموذج 41' };
 
-/** Whether a return was filed, and the button that marks it: one that isn't ready may have been filed all the same. */
+/**
+ * Whether a return was filed, and the button that marks it: one that isn't ready may have been filed all the same.
+ * `isAsked` says that its tab asks the owner what belongs in it.
+ */
 export function filingBar(
   work: Work,
   barId: string,
   form: keyof typeof NAMES,
   period: string,
+  isAsked = false,
 ): TemplateResult {
   const id = filingId(form, period);
   const name = `${NAMES[form]} (${period})`;
   const { filings, sapSnapshot } = work.books.records;
   const isOwed = asksForReturn(sapSnapshot, form, period);
-  const isReady = isOwed && coverageOf(period, work.books) === 'whole';
+  const isReady = isOwed && !isAsked && coverageOf(period, work.books) === 'whole';
   const { filed, filedAt, receiptNo = '' } = filingStateOf(filings, id);
   // In another rhythm: there is no mark of its own to take back.
   const isFiledOtherwise = filed === true && !filingOf(filings, id).filed;

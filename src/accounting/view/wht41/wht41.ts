@@ -1,6 +1,7 @@
 import { ltr } from '../../../shared/view/ltr';
 import { html, type TemplateResult } from '../../../shared/view/render';
 import type { Form41Figures } from '../../figures/form41';
+import { countedTwice } from '../parts/counted-twice';
 import { exportButton } from '../parts/export-button';
 import { figures } from '../parts/figures';
 import { filingBar } from '../parts/filing-bar';
@@ -18,6 +19,7 @@ import './wht41.css';
 export const wht41: CreateTab = (work) => {
   const form = withholdingForm(work);
   const list = longList(work.repaint);
+  const twice = countedTwice(work);
   const sheet = (id: string, kind: 'xlsx' | 'csv', name: string) =>
     exportButton({
       id,
@@ -41,9 +43,10 @@ export const wht41: CreateTab = (work) => {
             ${form.button()}`,
         )}
         ${form.form()}
+        ${twice({ of: quarter, payments: report.invoiced })}
         <div class="acc-close">
           ${sheetCheck(report)}
-          <section class="card">${filingBar(work, 'acc-wht-filing-bar', 'wht41', quarter)}</section>
+          <section class="card">${filingBar(work, 'acc-wht-filing-bar', 'wht41', quarter, isAsked(report))}</section>
         </div>
         <div id="acc-wht41-body">${totals(report)}<section class="card">${
           report.entries.length
@@ -53,6 +56,8 @@ export const wht41: CreateTab = (work) => {
     );
   };
 };
+
+const isAsked = ({ invoiced }: Form41Figures) => invoiced.some(({ isOpen }) => isOpen);
 
 function totals({ quarterKey, counted, totalBase, totalWht, totalsByRate }: Form41Figures): TemplateResult {
   const { 1: supplies, 3: services, 5: professions, other } = totalsByRate;
