@@ -11,13 +11,17 @@ type Employees = readonly EmployeeRecord[];
  * The payroll that is here, with what it lacks of a snapshot's. Whoever was entered here anew stands as he does here,
  * and the snapshot tells what he was paid before: no month of his counts twice.
  */
-export function joinedEmployees(here: Employees | undefined, given: Employees): EmployeeRecord[] {
+export function joinedEmployees(
+  here: Employees | undefined,
+  given: Employees,
+  whole: Employees = given,
+): EmployeeRecord[] {
   const [own, former] = [withIds(here), withIds(given)];
   const known = idsIn(own);
-  const paidSince = payEnteredHere(own, former);
+  const paidSince = payEnteredHere(own, withIds(whole));
   const back = former.flatMap((entry) => {
     const id = idOf(entry);
-    if (id && known.has(id)) return [];
+    if ((id && known.has(id)) || own.some((one) => isSameRaise(one, entry))) return [];
     known.add(id);
     const since = paidSince.get(personIn(entry));
     if (since !== undefined) return endedBy(entry, since && shiftYmStr(since, -1));
@@ -31,7 +35,9 @@ export function joinedEmployees(here: Employees | undefined, given: Employees): 
 /** Of everybody in the snapshot whose pay was entered here under another id: its first month, empty for always. */
 function payEnteredHere(own: Employees, former: Employees): Map<unknown, string> {
   const formerIds = idsIn(former);
-  const isNew = (entry: EmployeeRecord) => !formerIds.has(idOf(entry));
+  // A raise here only ends what was paid before it.
+  const isNew = (entry: EmployeeRecord) =>
+    !formerIds.has(idOf(entry)) && !formerIds.has(trimmed(entry.raiseOf));
   const people = new Set(groupBy(own, personIn).values());
   const sought = groupBy(former, personIn);
   const since = new Map<unknown, string>();
@@ -74,6 +80,11 @@ function withIds(stored: Employees | undefined): Employees {
 }
 
 const numberOf = ([first]: Employees) => digitsOf(first?.nationalId);
+
+/** Entered on both. */
+function isSameRaise(one: EmployeeRecord, other: EmployeeRecord): boolean {
+  return Boolean(one.raiseOf) && one.raiseOf === other.raiseOf && one.firstMonth === other.firstMonth;
+}
 
 /** Two numbers are two people. */
 function isSameName(one: Employees, other: Employees): boolean {

@@ -76,14 +76,14 @@ export async function collectLocalBackupPayload({
       .map((key) => [key, taken[key]]),
   );
   const account = await storedRecord(KEY_ACCOUNT);
-  const { device, began, taken: others } = await ownOrigins();
+  // On a full disk there may be no room for the device's name: the rest is still worth a backup.
+  const own = await ownOrigins().catch(() => null);
   return {
     format: 'quorvalen_full_backup_v2',
     exportedAt: new Date().toISOString(),
     storage,
     ...(account && { madeBy: companyOf(account) }),
-    device,
-    origins: { began, taken: others },
+    ...(own && { device: own.device, origins: { began: own.began, taken: own.taken } }),
     ...(includeCredentials ? await savedLogins() : { portalCred: null, sapCred: null }),
   };
 }

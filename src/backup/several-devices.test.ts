@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeBackupDevice } from '../../tests/fakes/backup-device';
 import { chanceOf } from '../../tests/lives/chance';
 import type { Fields } from '../shared/records';
+import { type EmployeeRecord, summarizePayroll, wagesOver } from '../tax-engine/payroll';
 import { compareText } from '../tax-engine/reading';
 import { autoRestoreFromCloudIfEmpty } from './auto-restore';
 import { autoBackup } from './back-up';
@@ -206,11 +207,22 @@ test('two computers with copies of one browser profile are two devices', async (
   expect(spent()).toEqual(['desk 7', 'rent 5', 'taxi 9']);
 });
 
-test('what a full disk had no room for stays a state of its own device', async () => {
-  await work('computer', { [EXPENSES]: costs(['rent', 5]) });
-  const noRoom = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+const fillDisk = () =>
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('', 'QuotaExceededError');
   });
+
+test('a disk that was full before this device had a name keeps no backup from the server', async () => {
+  await owner.store({ [EXPENSES]: costs(['rent', 5]) });
+  owner.platform.storage.local.writeError = 'QUOTA_BYTES quota exceeded';
+  const noRoom = fillDisk();
+  expect(await autoBackup('', 'manual', quickly)).toMatchObject({ ok: true, syncedCloud: true });
+  noRoom.mockRestore();
+});
+
+test('what a full disk had no room for stays a state of its own device', async () => {
+  await work('computer', { [EXPENSES]: costs(['rent', 5]) });
+  const noRoom = fillDisk();
   const onServer = await work('computer', { [EXPENSES]: costs(['rent', 5], ['taxi', 9]) });
   noRoom.mockRestore();
   await work('computer', { [EXPENSES]: costs(['rent', 6]) });
@@ -234,6 +246,40 @@ test('who has entered his rent and desk on both devices is told that they stand 
     ['مكتب', 2],
   ]);
   expect(await restore('computer', ofPhone)).toMatchObject({ doubled: [] });
+});
+
+test('raises and new colleagues that were entered on one device are in the payroll of both', async () => {
+  const STAFF = 'quorvalen_employees_100';
+  const employee = (id: string, name: string, grossMonthly: number, nationalId = '') => ({
+    ...{ id, name, nationalId, insuranceNo: '', grossMonthly },
+  });
+  const [mona, ali] = [employee('1', 'منى', 8000, '29001011234567'), employee('2', 'علي', 6000)];
+  const raise = (one: typeof mona, id: string, firstMonth: string, grossMonthly: number) => ({
+    ...{ ...one, id, raiseOf: one.id, firstMonth, grossMonthly },
+  });
+  const wages = () => {
+    const payroll = summarizePayroll(owner.local()[STAFF] as unknown as EmployeeRecord[]);
+    return ['2026-11', '2026-12', '2027-01'].map((month) => wagesOver(payroll, month, month).gross);
+  };
+  await work('computer', { [STAFF]: [mona, ali] });
+  await begin('phone');
+  const ofPhone = await work('phone', {
+    [STAFF]: [
+      ...[mona, raise(mona, '3', '2027-01', 12_000)],
+      ...[ali, raise(ali, '4', '2026-12', 7000), employee('5', 'علي', 5000)],
+    ],
+  });
+  // One raise he has entered on both.
+  await work('computer', {
+    [STAFF]: [mona, raise(mona, '6', '2026-12', 10_000), ali, raise(ali, '7', '2026-12', 7000)],
+  });
+  await restore('computer', ofPhone);
+  const atComputer = wages();
+  await restore('phone', await work('computer'));
+  expect([atComputer, wages()]).toEqual([
+    [19_000, 22_000, 24_000],
+    [19_000, 22_000, 24_000],
+  ]);
 });
 
 test('an older backup of the phone takes nothing away that a later one has brought', async () => {

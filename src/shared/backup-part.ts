@@ -29,9 +29,9 @@ export interface BackupPart {
 
 /**
  * What stands of a record of the snapshot (`given`) where its owner has gone on here since; `here` is undefined where he
- * has none, or goes back to the snapshot.
+ * has none, or goes back to the snapshot. Of single entries `given` has only what is news here, and `whole` all.
  */
-export type Join<R> = (here: R | undefined, given: R) => R | Promise<R>;
+export type Join<R> = (here: R | undefined, given: R, whole?: R) => R | Promise<R>;
 
 /** What is here, if there is any. */
 export const hereFirst = <R>(here: R | undefined, given: R): R => here ?? given;
@@ -71,7 +71,7 @@ export function joinedRecord<R>(
           const given = record as R;
           if (stored === undefined || (replace && !onlyGrows)) return join(undefined, given);
           if (!byEntry || !known) return join(stored, given);
-          return join(...(await withoutEarlier(key, stored, given, known)));
+          return join(...(await withoutEarlier(key, stored, given, known)), given);
         });
     },
   };

@@ -142,8 +142,6 @@ export interface LedgerDocument extends Partial<InvoiceFields & PortalFields & M
   /** Of an own document: the portal's that it is, and those that it isn't, as its owner said. An edit keeps both. */
   portalUuid?: string;
   otherUuids?: readonly string[];
-  /** The owner himself takes a purchase's VAT off, though its supplier has no tax number. */
-  isVatClaimed?: boolean;
   /** Its id in the invoice queue, until the owner has refused it there and decided that the sale stays. */
   queueItem?: string;
   /** It was refused there and still counts: only open books tell. */

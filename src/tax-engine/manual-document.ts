@@ -40,7 +40,6 @@ export function normalizeManualDocument(given: ManualDocumentDraft): ManualDocum
   const taxSubTypes = [...new Set(lines.map(({ item }) => item.subType).filter(Boolean))].sort(compareText);
   const id = trimmed(draft.id) || trimmed(draft.uuid) || newId();
   const sale = direction === 'sale';
-  const isUsual = isUsuallyDeductible(kind, counterpartyRin);
   const address =
     [draft.address, sale ? draft.receiverAddr : draft.issuerAddr].map(trimmed).find(Boolean) ?? '';
 
@@ -70,8 +69,7 @@ export function normalizeManualDocument(given: ManualDocumentDraft): ManualDocum
     ...figures,
     whtRate,
     whtNatureCode: trimmed(draft.whtNatureCode) || natureCodeOfRate(whtRate),
-    vatDeductible: !sale && Boolean(draft.vatDeductible ?? isUsual),
-    ...(!sale && draft.vatDeductible === true && !isUsual && { isVatClaimed: true }),
+    vatDeductible: !sale && Boolean(draft.vatDeductible ?? isUsuallyDeductible(kind, counterpartyRin)),
     taxSubTypes,
     isExport: taxSubTypes.includes('V001') || receiverType === 'F' || abroad,
     isMixed: new Set(lines.filter(isVatLine).map(({ item }) => Math.round(item.rate))).size > 1,

@@ -153,13 +153,10 @@ describe('the ledger', () => {
     expect(mergedLedger(read, [written]).twins).toMatchObject([{ portal: { uuid: 'A1' }, isOpen: true }]);
   });
 
-  it("takes the VAT off of a supplier without a number only where the owner's hand has ticked it", () => {
-    const bought = { id: 'man-1', direction: 'purchase', internalId: '1', unitPrice: 1000 };
-    const isTakenOff = (stored: LedgerDocument) => mergeLedgerDocs([], [stored])[0]!.vatDeductible;
-    const ticked = normalizeManualDocument({ ...bought, vatDeductible: true });
-    // Earlier versions stored the tick without anybody's hand.
-    const { isVatClaimed: _, ...leftOver } = ticked;
-    expect([ticked, leftOver].map(isTakenOff)).toEqual([true, false]);
+  it('leaves the VAT of a purchase as an earlier version stored it: its return may be filed', () => {
+    const bought = { direction: 'purchase', vatDeductible: true } as const;
+    const [doc] = mergeLedgerDocs([], [ledgerDocument({ ...bought, id: 'man-1', isManual: true })]);
+    expect(doc!.vatDeductible).toBe(true);
   });
 
   it('counts a sale once that became an e-receipt on its way to signing, and not for another receipt', () => {

@@ -55,13 +55,9 @@ export function marksOf(stored: LedgerDocument): Partial<LedgerDocument> {
 /** A document that the owner entered, as the ledger has it; older versions stored it as it was typed. */
 export function ownDocument(stored: LedgerDocument): LedgerDocument {
   const isNormalized = stored.isManual === true && Boolean(stored.monthKey && stored.year);
-  const doc = isNormalized
+  return isNormalized
     ? stored
     : { ...normalizeManualDocument(stored as ManualDocumentDraft), ...marksOf(stored) };
-  // Earlier versions ticked the deduction of every purchase by themselves.
-  const isLeftOver =
-    doc.vatDeductible && !stored.isVatClaimed && !isUsuallyDeductible(doc.kind, doc.counterpartyRin);
-  return isLeftOver ? { ...doc, vatDeductible: false } : doc;
 }
 
 /** The portal's document with what the owner noted of it: what was paid, withheld from it, and not to be taken off. */

@@ -72,3 +72,25 @@ test.each(['valid', 'invalid'])(
     });
   },
 );
+
+test.each([
+  ['waits', 'review', 'copy'],
+  ['was given up here', 'rejected', undefined],
+])(
+  'a cancelled sale that was copied there is copied here, too, if the copy %s',
+  async (_, status, followed_by) => {
+    const cancelled = invoice('cancelled', 114);
+    const copy = invoice('review', 57, {
+      id: 'copy',
+      internal_id: '1002',
+      source: 'manual',
+      source_id: cancelled.id,
+    });
+    const given = { [cancelled.id]: { ...cancelled, followed_by: 'copy' }, copy };
+    const here = { [cancelled.id]: cancelled, ...(status === 'rejected' && { copy: { ...copy, status } }) };
+    await platform.storage.local.set({ [KEY_LOCAL_QUEUE]: here });
+    await localQueuePart.putBack({ [KEY_LOCAL_QUEUE]: given }, false);
+    const items = platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, Fields>;
+    expect(items[cancelled.id]!.followed_by).toBe(followed_by);
+  },
+);

@@ -6,7 +6,7 @@ import { HASH_LENGTH, type KnownEntries } from '../../shared/known-entries';
 import { wasEntered } from './decisions';
 import { knownSales, sameNumber } from './known-sales';
 import { type LocalQueueItem, wasRefused } from './records';
-import { isGivenUp, isNumberTaken, isSameSale } from './shared-number';
+import { isCopyOver, isGivenUp, isNumberTaken, isSameSale } from './shared-number';
 import { followSource } from './source-change';
 import { loadItems, queueTurn, saveItems } from './store';
 
@@ -71,6 +71,11 @@ function restoreOf(
           problems: [...new Set([...item.problems, INVOICE_NUMBER_IN_USE])],
         }),
       });
+    }
+    // What came of a sale there stands for it here, too: it isn't offered to be copied once more.
+    for (const { id, followed_by = '' } of given) {
+      const [sale, next] = [queue.items.get(id), queue.items.get(followed_by)];
+      if (sale && next && !isCopyOver(next)) sale.followed_by ??= next.id;
     }
     // What came after a cancelled invoice may wait here under its id no more: its source gives it once more.
     for (const item of queue.items.values())
