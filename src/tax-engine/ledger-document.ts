@@ -142,6 +142,12 @@ export interface LedgerDocument extends Partial<InvoiceFields & PortalFields & M
   /** Of an own document: the portal's that it is, and those that it isn't, as its owner said. An edit keeps both. */
   portalUuid?: string;
   otherUuids?: readonly string[];
+  /** The portal's document that it was copied from. */
+  copiedUuid?: string;
+  /** The number that the form took for it from the portal's series, if any; earlier versions didn't note it. */
+  givenNumber?: string;
+  /** It stands for those receipts of its month that the portal gives no more. */
+  isRest?: boolean;
   /** Its id in the invoice queue, until the owner has refused it there and decided that the sale stays. */
   queueItem?: string;
   /** It was refused there and still counts: only open books tell. */

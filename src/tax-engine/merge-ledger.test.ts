@@ -3,7 +3,7 @@ import { ledgerDocument } from '../../tests/fakes/ledger-document';
 import { filterArchiveDocs } from './archive-filter';
 import { computePartyStatements } from './books/party-statements';
 import { computeTrialBalance } from './books/trial-balance';
-import type { LedgerDocument } from './ledger-document';
+import type { LedgerDocument, ManualDocumentDraft } from './ledger-document';
 import { normalizeManualDocument } from './manual-document';
 import { mergedLedger, mergeLedgerDocs } from './merge-ledger';
 
@@ -16,6 +16,8 @@ const portal = (fields: Partial<LedgerDocument>) =>
     uuid: '',
     ...fields,
   }) as LedgerDocument;
+/** Under a number that the form didn't take from the portal's. */
+const typed = (draft: ManualDocumentDraft) => ({ ...normalizeManualDocument(draft), givenNumber: '' });
 const NUMBER = 'SALE-2025-0000000000000042';
 const signed = {
   ...normalizeManualDocument({ id: 'man-1', internalId: ` ${NUMBER} `, dateIssued: '2025-03-10' }),
@@ -56,13 +58,14 @@ describe('the ledger', () => {
     ['all but a piastre', { totalAmount: 1140.01 }, { found: 1 }],
     ['all but a month', { dateIssued: '2025-04-02' }, { found: 2, isAsked: true }],
     ['all but the number', { internalId: 'S/77' }, { found: 2, isAsked: true }],
+    ['all but number and day', { internalId: 'S/77', dateIssued: '2025-02-20' }, { found: 2, isAsked: true }],
     ['all but the total', { totalAmount: 1410 }, { found: 2, isAsked: true }],
     ['all but the supplier', { counterpartyRin: '204118736' }, { found: 2, isAsked: true }],
     ['nothing but the total', { counterpartyRin: '204118736', internalId: '78' }, { found: 2 }],
     ['nothing but the supplier', { internalId: '78', totalAmount: 57 }, { found: 2 }],
     ['all of a credit note', { kind: 'credit' }, { found: 2 }],
   ])('counts a purchase that the owner wrote down first once if the portal has %s', (_, fields, expected) => {
-    const written = normalizeManualDocument({
+    const written = typed({
       ...{ id: 'man-1', direction: 'purchase', internalId: '77', dateIssued: '2025-03-10' },
       ...{ counterpartyRin: '123456789', unitPrice: 1000, paymentStatus: 'paid' },
     });
@@ -87,21 +90,58 @@ describe('the ledger', () => {
     expect(one.twins).toMatchObject([{ isOne: true, isOpen: false }]);
   });
 
+  it.each<[string, Partial<LedgerDocument>, Partial<LedgerDocument>, { count: number; isAsked: boolean }]>([
+    ['was typed', { givenNumber: '' }, {}, { count: 1, isAsked: false }],
+    ['was given by the form', { givenNumber: '1044' }, {}, { count: 2, isAsked: true }],
+    ['an older version kept', {}, {}, { count: 2, isAsked: true }],
+    [
+      'is on an invoice of another month',
+      { givenNumber: '' },
+      { dateIssued: '2025-04-01', monthKey: '2025-04' },
+      { count: 2, isAsked: true },
+    ],
+    [
+      'is on an invoice that the authority refused',
+      { givenNumber: '' },
+      { status: 'invalid' },
+      { count: 1, isAsked: false },
+    ],
+    [
+      'is on an invoice that was cancelled',
+      { givenNumber: '' },
+      { status: 'cancelled' },
+      { count: 0, isAsked: false },
+    ],
+  ])('counts a written sale rightly whose number %s', (_, own, read, { count, isAsked }) => {
+    const sale = { internalId: '1044', dateIssued: '2025-03-31' };
+    const written = { ...normalizeManualDocument({ ...sale, unitPrice: 100 }), id: 'man-1', ...own };
+    const sold = { uuid: 'A1', netAmount: 100, vatAmount: 14 };
+    const { docs, twins } = mergedLedger([ledgerDocument({ ...sale, ...sold, ...read })], [written]);
+    expect(docs.filter(({ status }) => status === 'valid')).toHaveLength(count);
+    expect(twins.some(({ isOpen }) => isOpen)).toBe(isAsked);
+    // It needs its owner's eye until the authority takes it.
+    expect(docs.some(({ isRepaired }) => isRepaired)).toBe(false);
+  });
+
   it('keeps what the owner withheld from an invoice that says nothing of it', () => {
     const bought = { direction: 'purchase', internalId: '77', dateIssued: '2025-03-10' } as const;
     const supplier = { counterpartyRin: '123456789' };
-    const written = normalizeManualDocument({
+    const written = typed({
       ...{ ...bought, ...supplier, id: 'man-1', paymentStatus: 'paid' },
       lines: [{ unitPrice: 1000, whtRate: 1 }],
     });
     const read = ledgerDocument({ ...bought, ...supplier, uuid: 'A1', netAmount: 1000, vatAmount: 140 });
     const noted = { uuid: 'A1', whtAmount: 10, whtRate: 1, totalAmount: 1130, paidAmount: 1130 };
     expect(mergeLedgerDocs([read], [written])).toMatchObject([noted]);
+    // Written down at another rate of exchange.
+    const dearer = { ...read, netAmount: 1100, vatAmount: 154, totalAmount: 1254 };
+    const share = { whtAmount: 11, whtRate: 1, totalAmount: 1243 };
+    expect(mergeLedgerDocs([dearer], [{ ...written, portalUuid: 'A1' }])).toMatchObject([share]);
   });
 
   it('takes a party without a tax number by its name, and asks where that says too little', () => {
     const written = (counterpartyName: string) =>
-      normalizeManualDocument({
+      typed({
         ...{ id: 'man-1', internalId: '7', dateIssued: '2025-03-14', unitPrice: 100, counterpartyName },
       });
     const read = ledgerDocument({
@@ -131,12 +171,26 @@ describe('the ledger', () => {
     expect(mergedLedger(read, answered).docs).toHaveLength(2);
     expect(mergedLedger(read.slice(1), written).twins.filter(({ isOpen }) => isOpen)).toHaveLength(1);
 
-    // Who says that a sale isn't there is asked about none of its equals, until another one comes.
+    // Who says that a sale isn't there is asked about none of its equals, whenever they come.
     const [first] = mergedLedger(read, written.slice(0, 1)).twins;
     const other = { ...written[0]!, otherUuids: first!.alike.map(({ uuid }) => uuid) };
     const later = ledgerDocument({ ...read[0], uuid: 'A3' });
-    const isAsked = (docs: LedgerDocument[]) => mergedLedger(docs, [other]).twins.map(({ isOpen }) => isOpen);
-    expect([isAsked(read), isAsked([...read, later])]).toEqual([[false], [true]]);
+    expect(mergedLedger([...read, later], [other]).twins).toMatchObject([{ isOpen: false }]);
+  });
+
+  it('asks again about a purchase once its supplier has sent another invoice, but not about the next rent', () => {
+    const rent = { direction: 'purchase', counterpartyRin: '123456789' } as const;
+    const written = typed({ ...rent, id: 'man-1', dateIssued: '2025-03-01', unitPrice: 1000 });
+    const isAsked = (days: string[], otherUuids: string[] = []) => {
+      const read = days.map((dateIssued) =>
+        ledgerDocument({ ...rent, uuid: dateIssued, dateIssued, netAmount: 1000, vatAmount: 140 }),
+      );
+      return mergedLedger(read, [{ ...written, otherUuids }]).twins.some(({ isOpen }) => isOpen);
+    };
+    expect(isAsked(['2025-02-01', '2025-04-01'])).toBe(false);
+    expect(isAsked(['2025-02-10'])).toBe(true);
+    expect(isAsked(['2025-02-10'], ['2025-02-10'])).toBe(false);
+    expect(isAsked(['2025-02-10', '2025-03-03'], ['2025-02-10'])).toBe(true);
   });
 
   it('asks about the document of the same supplier before that of another with its number', () => {
@@ -192,6 +246,22 @@ describe('the ledger', () => {
       const { accounts } = computeTrialBalance(docs, [], null, [], [], { year: 2025 });
       expect(accounts[0]).toMatchObject({ code: '1101', debit: paid });
     }
+  });
+
+  it('leaves what was paid with its sale when the numbers begin anew', () => {
+    const own = {
+      ...normalizeManualDocument({
+        internalId: '7',
+        dateIssued: '2025-03-14',
+        unitPrice: 100,
+        paymentStatus: 'paid',
+      }),
+      signingRequestedAt: Date.UTC(2025, 2, 14),
+    };
+    const read = ['2025-03-14', '2026-01-20'].map((dateIssued) =>
+      ledgerDocument({ uuid: dateIssued, internalId: '7', dateIssued, netAmount: 100, vatAmount: 14 }),
+    );
+    expect(mergeLedgerDocs(read, [own]).map(({ paidAmount }) => paidAmount)).toEqual([undefined, 114]);
   });
 
   it.each<[string, Partial<LedgerDocument>, number]>([

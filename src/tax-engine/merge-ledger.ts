@@ -26,8 +26,10 @@ export function mergedLedger(
 ): { docs: LedgerDocument[]; twins: PortalTwin[] } {
   const seen = new Set<string>();
   const isNew = (key: string) => !seen.has(key) && Boolean(seen.add(key));
-  const known = recordsOf(portalDocs).filter(({ uuid, direction, internalId, dateIssued }) =>
-    isNew(uuid || `${direction}|${internalId}|${dateIssued}`),
+  const known = markRepaired(
+    recordsOf(portalDocs).filter(({ uuid, direction, internalId, dateIssued }) =>
+      isNew(uuid || `${direction}|${internalId}|${dateIssued}`),
+    ),
   );
   const owned = recordsOf(manualDocs)
     .map(ownDocument)
@@ -40,16 +42,20 @@ export function mergedLedger(
     ...owned.filter((own) => !replaced.has(own)),
   ];
   return {
-    docs: markRepaired(merged).sort((a, b) => compareText(asText(b.dateIssued), asText(a.dateIssued))),
+    docs: merged.sort((a, b) => compareText(asText(b.dateIssued), asText(a.dateIssued))),
     twins,
   };
 }
 
 /** What is known of a document that was entered, but isn't part of it: how it stands on the portal. */
 export function marksOf(stored: LedgerDocument): Partial<LedgerDocument> {
-  const { signingRequestedAt, queueItem, portalUuid, otherUuids, isRefused } = stored;
-  const marks = { signingRequestedAt, queueItem, portalUuid, otherUuids, isRefused };
-  return Object.fromEntries(Object.entries(marks).filter(([, mark]) => mark));
+  const { signingRequestedAt, queueItem, isRefused } = stored;
+  const { portalUuid, otherUuids, copiedUuid, givenNumber, isRest } = stored;
+  const marks = {
+    ...{ signingRequestedAt, queueItem, isRefused },
+    ...{ portalUuid, otherUuids, copiedUuid, givenNumber, isRest },
+  };
+  return Object.fromEntries(Object.entries(marks).filter(([, mark]) => mark !== undefined));
 }
 
 /** A document that the owner entered, as the ledger has it; older versions stored it as it was typed. */
@@ -77,9 +83,13 @@ function withNotes(portal: LedgerDocument, own: LedgerDocument): LedgerDocument 
   return { ...doc, paymentStatus, paidAmount, paymentMethod, referenceNo };
 }
 
-/** Tax is withheld when an invoice is paid, and few invoices say so. */
+/**
+ * Tax is withheld when an invoice is paid, and few invoices say so. The owner may have written it down at another rate
+ * of exchange, so it is the same share.
+ */
 function withheldBy(own: LedgerDocument, portal: LedgerDocument): Partial<LedgerDocument> {
-  const { whtAmount, whtRate, whtNatureCode } = own;
-  if (!(numeric(whtAmount) > 0) || numeric(portal.whtAmount) > 0 || portal.needsHydrate) return {};
+  const { whtRate, whtNatureCode } = own;
+  if (!(numeric(own.whtAmount) > 0) || numeric(portal.whtAmount) > 0 || portal.needsHydrate) return {};
+  const whtAmount = r2((own.whtAmount * portal.netAmount) / own.netAmount);
   return { whtAmount, whtRate, whtNatureCode, totalAmount: r2(portal.totalAmount - whtAmount) };
 }

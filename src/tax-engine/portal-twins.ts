@@ -12,93 +12,81 @@ const NUMBER_LENGTH = 25;
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** The owner may write a document down on another day than it was made out. */
 const FEW_DAYS = 3;
-/** Further apart, even one number is no sign any more. */
-const MANY_DAYS = 31;
+/** Short of a month: the next rent is another one. */
+const MANY_DAYS = 25;
 /** Each line's rounding may add a piastre. */
 const ROUNDING = 0.05;
 /** Shorter names stand in too many others. */
 const SHORTEST_NAME = 3;
+
+type Documents = readonly LedgerDocument[];
 
 /** A document that the owner entered, and the portal's that it is, or may be. */
 export interface PortalTwin {
   own: LedgerDocument;
   portal: LedgerDocument;
   /** All that it may be, `portal` first: a shop sells the same thing often, and isn't asked about each sale. */
-  alike: readonly LedgerDocument[];
+  alike: Documents;
   /** Only the portal's counts. */
   isOne: boolean;
-  /** Both count, and the owner hasn't said yet that they are two. */
+  /** Both count, and the owner is asked whether they are two: about each of the portal's one question at a time. */
   isOpen: boolean;
 }
 
 /**
  * Finds for the owner's documents those that the portal has, too. One is the same if he said so, if it came back from
- * signing, or if number, party, total and day agree; where only some of these do, he is asked.
+ * signing, or if a number that he typed, party, total and day agree; where only some of these do, he is asked.
  */
-export function portalTwins(
-  allOfPortal: readonly LedgerDocument[],
-  ownDocs: readonly LedgerDocument[],
-): PortalTwin[] {
+export function portalTwins(allOfPortal: Documents, ownDocs: Documents): PortalTwin[] {
   if (!ownDocs.length) return [];
   const portalDocs = withSomeMark(allOfPortal, ownDocs);
   const byUuid = new Map(portalDocs.map((doc) => [doc.uuid, doc]));
   const byNumber = groupBy(portalDocs, numberKey);
   const withNumberOf = (own: LedgerDocument) => (numberOf(own) && byNumber.get(numberKey(own))) || [];
+  const counted = portalDocs.filter(({ status }) => status === 'valid');
+  const byTotal = groupBy(counted, (doc) => totalKey(doc, Math.floor(grossOf(doc)), dayOf(doc)));
+  const withTotalOf = (own: LedgerDocument) =>
+    daysNear(own).flatMap((day) =>
+      poundsNear(own).flatMap((pounds) => byTotal.get(totalKey(own, pounds, day)) ?? []),
+    );
 
-  const found = new Map<LedgerDocument, PortalTwin>();
+  const same = new Map<LedgerDocument, LedgerDocument>();
   for (const own of ownDocs) {
-    const isSame = numeric(own.signingRequestedAt) ? cameBack : isAlike;
-    const same = withNumberOf(own).filter((portal) => !isOther(own, portal) && isSame(own, portal));
-    const portal = byUuid.get(own.portalUuid || '-') ?? same.sort(byWeight)[0];
-    if (portal) found.set(own, { own, portal, alike: [portal], isOne: true, isOpen: false });
+    const isSame = numeric(own.signingRequestedAt) ? cameBack : isWrittenFrom;
+    const found = withNumberOf(own).filter((portal) => !isOther(own, portal) && isSame(own, portal));
+    const portal = byUuid.get(own.portalUuid || '-') ?? found.sort(byWeight)[0];
+    if (portal) same.set(own, portal);
   }
 
   // A document of the portal stands for one own one at most, unless they share its number: equal sales are common.
-  const taken = new Set([...found.values()].map(({ portal }) => portal));
-  const counted = portalDocs.filter(({ status }) => status === 'valid');
-  const saleKey = (direction: string, pounds: number, day: number) => `${direction}|${pounds}|${day}`;
-  const bySale = groupBy(counted, (doc) => saleKey(doc.direction, Math.floor(grossOf(doc)), dayOf(doc)));
-  const ask = (candidatesFor: (own: LedgerDocument) => readonly LedgerDocument[]) => {
-    for (const own of ownDocs) {
-      if (own.status !== 'valid' || isOnItsWay(own) || found.get(own)?.isOne || found.get(own)?.isOpen)
-        continue;
-      const candidates = candidatesFor(own)
-        .filter((portal) => isSameKind(own, portal) && isSinceSigning(own, portal))
-        .sort((a, b) => likeness(own, b) - likeness(own, a) || daysBetween(own, a) - daysBetween(own, b));
-      const open = candidates.filter((portal) => !isOther(own, portal));
-      const alike = open.length ? open : candidates;
-      const [portal] = alike;
-      if (!portal) continue;
-      if (open.length) taken.add(portal);
-      found.set(own, { own, portal, alike, isOne: false, isOpen: open.length > 0 });
-    }
-  };
-  ask((own) =>
-    withNumberOf(own).filter(
-      (portal) =>
-        portal.status === 'valid' &&
-        (isSameTotal(own, portal) || isSameParty(own, portal)) &&
-        daysBetween(own, portal) <= MANY_DAYS,
-    ),
-  );
-  ask((own) =>
-    poundsNear(grossOf(own))
-      .flatMap((pounds) => daysNear(dayOf(own)).map((day) => saleKey(own.direction, pounds, day)))
-      .flatMap((key) => bySale.get(key) ?? [])
-      .filter(
-        (portal) =>
-          (!taken.has(portal) || isOther(own, portal)) &&
-          isSameTotal(own, portal) &&
-          isSameParty(own, portal) !== false,
-      ),
-  );
-  return [...found.values()];
+  const taken = new Set(same.values());
+  const isFree = (own: LedgerDocument, portal: LedgerDocument) =>
+    !taken.has(portal) || isSameNumber(own, portal) || isOther(own, portal);
+  const asked = new Set<LedgerDocument>();
+  return ownDocs.flatMap((own) => {
+    const portal = same.get(own);
+    if (portal) return { own, portal, alike: [portal], isOne: true, isOpen: false };
+    if (own.status !== 'valid' || isOnItsWay(own)) return [];
+    const found = new Set([...withNumberOf(own), ...withTotalOf(own)]);
+    const alike = [...found].filter(
+      (doc) => isFree(own, doc) && doc.uuid !== own.copiedUuid && mayBeOne(own, doc),
+    );
+    const open = alike.filter((doc) => !isOther(own, doc));
+    // What he said of a sale holds for all like it. A supplier's invoice may have come since.
+    const isSettled = own.direction === 'sale' ? open.length < alike.length : !open.length;
+    const likeliest = likeliestFirst(own, isSettled ? alike : open, asked);
+    const [nearest] = likeliest;
+    if (!nearest) return [];
+    const isOpen = !isSettled && !asked.has(nearest);
+    if (isOpen) asked.add(nearest);
+    return { own, portal: nearest, alike: likeliest, isOne: false, isOpen };
+  });
 }
 
 /** Of many thousands those few that any of the own documents can be. */
-function withSomeMark(portalDocs: readonly LedgerDocument[], ownDocs: readonly LedgerDocument[]) {
+function withSomeMark(portalDocs: Documents, ownDocs: Documents) {
   const numbers = new Set(ownDocs.map(numberOf));
-  const totals = new Set(ownDocs.flatMap((own) => poundsNear(grossOf(own))));
+  const totals = new Set(ownDocs.flatMap(poundsNear));
   const uuids = new Set(ownDocs.map(({ portalUuid }) => portalUuid));
   return portalDocs.filter(
     (doc) => numbers.has(numberOf(doc)) || totals.has(Math.floor(grossOf(doc))) || uuids.has(doc.uuid),
@@ -106,20 +94,50 @@ function withSomeMark(portalDocs: readonly LedgerDocument[], ownDocs: readonly L
 }
 
 /** The whole pounds of all totals that differ by the rounding alone. */
-function poundsNear(total: number): number[] {
-  return [...new Set([-ROUNDING, ROUNDING].map((difference) => Math.floor(total + difference)))];
+function poundsNear(own: LedgerDocument): number[] {
+  return [...new Set([-ROUNDING, ROUNDING].map((difference) => Math.floor(grossOf(own) + difference)))];
 }
 
-/** None for a document without a date. */
-function daysNear(day: number): number[] {
-  return Number.isNaN(day)
-    ? []
-    : Array.from({ length: 2 * FEW_DAYS + 1 }, (_, index) => day - FEW_DAYS + index);
+/** A purchase is often written down weeks later, under the day of the writing. */
+function daysNear(own: LedgerDocument): number[] {
+  const before = own.direction === 'purchase' ? MANY_DAYS : FEW_DAYS;
+  return Array.from({ length: before + 1 + FEW_DAYS }, (_, index) => dayOf(own) - before + index);
 }
 
-/** Suppliers number alike, so the number alone may lead to another one's. */
-function likeness(own: LedgerDocument, portal: LedgerDocument): number {
-  return (isSameParty(own, portal) ? 2 : 0) + (isSameTotal(own, portal) ? 1 : 0);
+/**
+ * Two of number, total and a party with a tax number agree; within a few days the total will do, unless the parties
+ * differ.
+ */
+function mayBeOne(own: LedgerDocument, portal: LedgerDocument): boolean {
+  const isTotal = isSameTotal(own, portal);
+  const isParty = isSameParty(own, portal);
+  const days = daysBetween(own, portal);
+  const isNear = days <= FEW_DAYS && isTotal && isParty !== false;
+  const agreeing = [isSameNumber(own, portal), isTotal, isParty && idOf(portal)].filter(Boolean).length;
+  return (
+    (isNear || (days <= MANY_DAYS && agreeing >= 2)) &&
+    portal.status === 'valid' &&
+    isSameKind(own, portal) &&
+    isSinceSigning(own, portal)
+  );
+}
+
+/** Suppliers number alike, so the party says most. Of equal sales each is asked about with another one. */
+function likeliestFirst(
+  own: LedgerDocument,
+  alike: Documents,
+  asked: ReadonlySet<LedgerDocument>,
+): Documents {
+  const likeness = (portal: LedgerDocument) =>
+    (isSameParty(own, portal) ? 400 : 0) +
+    (isSameNumber(own, portal) ? 200 : 0) +
+    (isSameTotal(own, portal) ? 100 : 0) -
+    (asked.has(portal) ? 50 : 0) -
+    daysBetween(own, portal);
+  return alike
+    .map((portal) => ({ portal, weight: likeness(portal) }))
+    .sort((a, b) => b.weight - a.weight)
+    .map(({ portal }) => portal);
 }
 
 /** The owner said that they are two. */
@@ -127,15 +145,21 @@ function isOther({ otherUuids = [] }: LedgerDocument, { uuid }: LedgerDocument):
   return otherUuids.includes(uuid);
 }
 
-/** Of several with one number the one that counts comes first, and of those the latest. */
+/** Of several with one number the one that counts comes first, and of those the earliest: numbers begin anew. */
 function byWeight(a: LedgerDocument, b: LedgerDocument): number {
   const weight = ({ status, dateIssued }: LedgerDocument) =>
-    (status === 'valid' ? '1' : '0') + asText(dateIssued);
-  return compareText(weight(b), weight(a));
+    (status === 'valid' ? '0' : '1') + asText(dateIssued);
+  return compareText(weight(a), weight(b));
 }
 
-const numberOf = ({ internalId }: LedgerDocument) => trimmed(internalId).slice(0, NUMBER_LENGTH);
+/** None where the form gave it: it goes on from the portal's, and so does whoever makes the next document there. */
+const numberOf = ({ internalId, givenNumber, signingRequestedAt }: LedgerDocument) =>
+  givenNumber === internalId && !signingRequestedAt ? '' : trimmed(internalId).slice(0, NUMBER_LENGTH);
 const numberKey = (doc: LedgerDocument) => `${doc.direction}|${numberOf(doc)}`;
+const totalKey = ({ direction }: LedgerDocument, pounds: number, day: number) =>
+  `${direction}|${pounds}|${day}`;
+const isSameNumber = (one: LedgerDocument, other: LedgerDocument) =>
+  numberOf(one) !== '' && numberKey(one) === numberKey(other);
 
 /** A number may have been used before, so only documents from the signing on are taken; the day before allows for zones. */
 function isSinceSigning({ signingRequestedAt }: LedgerDocument, portal: LedgerDocument): boolean {
@@ -154,9 +178,17 @@ function cameBack(own: LedgerDocument, portal: LedgerDocument): boolean {
   return isKind && isSinceSigning(own, portal);
 }
 
-/** Of one number already. */
-function isAlike(own: LedgerDocument, portal: LedgerDocument): boolean {
+/**
+ * Of one number already. Earlier versions didn't note who gave it, so those documents are asked about, as is whatever
+ * would leave its month: that may have been filed.
+ */
+function isWrittenFrom(own: LedgerDocument, portal: LedgerDocument): boolean {
+  // The tax on a sale is due although the authority refused its invoice.
+  const isRefusedSale = portal.direction === 'sale' && portal.status === 'invalid';
   return (
+    own.givenNumber !== undefined &&
+    own.monthKey === portal.monthKey &&
+    !isRefusedSale &&
     isSameKind(own, portal) &&
     isSameTotal(own, portal) &&
     isSameParty(own, portal) === true &&

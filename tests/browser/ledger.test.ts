@@ -168,7 +168,8 @@ test('a copy is signed once, under a number that neither books nor queue have', 
   await page.locator('#acc-manual-drawer[open]').waitFor();
   expect(await page.locator('#acc-man-invno').inputValue()).toBe('F-43');
   await page.selectOption('#acc-man-pricemode', 'inclusive');
-  await page.fill('#acc-man-unitPrice-0', '114');
+  // The portal's prices have up to five decimals.
+  await page.fill('#acc-man-unitPrice-0', '114.00000');
   await page.locator('#acc-man-save-and-sign').evaluate((button: HTMLElement) => {
     button.click();
     button.click();

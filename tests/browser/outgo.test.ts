@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { normalizeSapSnapshot } from '../../src/core-taxation/position/snapshot';
 import { ledgerDocument } from '../fakes/ledger-document';
 import { accessibilityFaults } from './accessibility';
 import { A, archive, B, breakStorage, fileOf, openTab, startBooks } from './books';
@@ -35,6 +36,9 @@ const figures = (page: Page, id: string) => page.locator(`#${id} .acc-kpi-val bd
 const stored = async (key: string) => (await browser.stored())[`quorvalen_${key}`];
 
 test('a rent that rises each year makes its payments, and what is withheld of it stands in Form 41', async () => {
+  const income = { group: 'annual', startDate: '2020-01-01', endDate: '', isActive: true, isEnded: false };
+  const position = { ...normalizeSapSnapshot({}), taxLiabilities: [income] };
+  await browser.store({ [`quorvalen_sap_sync_${A}`]: position });
   const page = await open('expenses');
   await page.click('#acc-exp-toggle-btn');
   await page.fill('#acc-exp-desc', 'إيجار المقر');
@@ -64,6 +68,8 @@ test('a rent that rises each year makes its payments, and what is withheld of it
   await page.selectOption('#acc-wht-quarter', '2026-Q3');
   const all = ['43,000.00', '1,750.00', '100.00', '1,650.00'];
   await expect.poll(() => figures(page, 'acc-wht-figures')).toEqual(all);
+  // It is owed, whatever the company is registered for.
+  await page.locator('#acc-wht-filing-bar', { hasText: 'لم يُقدَّم بعد' }).waitFor();
   const whole = await fileOf(page, '#acc-wht-export');
   expect(whole.name).toBe('Form41_WHT_2026-Q3.csv');
   expect(whole.text.split('\r\n')[1]).toContain(

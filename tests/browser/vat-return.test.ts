@@ -10,6 +10,7 @@ import { newLogin } from '../world/tax-portal/login';
 import { accessibilityFaults } from './accessibility';
 import { archive, B, fileOf, openTab, startBooks } from './books';
 import { openBrowser, type TestBrowser } from './harness';
+import { callInWorker } from './in-worker';
 import { standIn } from './main-page';
 
 const MARCH = { preset: 'custom', fromYm: '2026-03', toYm: '2026-03' };
@@ -129,6 +130,27 @@ test('each tab says which months were never read whole, and none does for books 
   const written = await open('vat10');
   await written.locator('#acc-sap-audit-pill', { hasText: 'من المستندات المكتوبة يدوياً وحدها' }).waitFor();
   expect(await written.locator('#acc-unread').count()).toBe(0);
+});
+
+test('what the portal gives no more of a shop’s receipts is asked for until it is written down, or the return filed', async () => {
+  const sold = { uuid: 'R-1', source: 'eta_receipt', dateIssued: '2026-02-20', netAmount: 100 } as const;
+  await callInWorker(browser, 'src/archive/archive.ts', 'saveArchive', OWN_RIN, {
+    ...{ docs: [ledgerDocument(sold)], statusSchemaVersion: 3, receiptsSince: '2026-02-20' },
+    ...{ readings: { '2026-02': 0 }, attempts: { '2026-02': Date.now() } },
+  });
+  await browser.store({ quorvalen_acc_period: { preset: 'custom', fromYm: '2026-02', toYm: '2026-02' } });
+  const page = await open('vat10');
+  const notice = page.locator('#acc-unread', { hasText: 'آخر 1,000 إيصال' });
+  await notice.waitFor();
+  const file = page.locator('#acc-vat-filing-bar button');
+  await file.click();
+  await notice.waitFor({ state: 'detached' });
+  await file.click();
+  await notice.getByRole('button').click();
+  await page.fill('#acc-man-party-name', 'باقي الإيصالات');
+  await page.fill('#acc-man-unitPrice-0', '90000');
+  await page.locator('#acc-manual-drawer [type="submit"]').click();
+  await notice.waitFor({ state: 'detached' });
 });
 
 test('a purchase that was written down and came under another number counts once when its owner says so', async () => {

@@ -18,7 +18,7 @@ import {
 } from './manual-form';
 import { missingIn } from './missing';
 import { nextNumber, numberAfter } from './next-number';
-import { canBeSigned, missingForSigning, signingRequest } from './signing';
+import { canBeSigned, lostNumber, missingForSigning, signingRequest } from './signing';
 
 const PREFS = prefsOf({});
 const ledgerLine = { desc: 'x', disc: 0, taxType: 'T1', subType: 'V009', rate: 14, total: 11.4 };
@@ -196,6 +196,9 @@ test('a known party brings its number and address; those of the party before go'
   const stranger = { ...delta, counterpartyName: 'Nile' };
   const { address } = emptyForm('sale', '', PREFS);
   expect(withParty(stranger, parties, PREFS)).toMatchObject({ counterpartyRin: '', address });
+  // He may be the same one, spelt anew: signed without a word he would be a consumer.
+  expect(lostNumber(withParty(stranger, parties, PREFS))?.text).toContain('204118736');
+  expect([delta, other].map(lostNumber)).toEqual([null, null]);
   const renamed = { ...stranger, id: 'man-1' };
   expect(withParty(renamed, parties, PREFS)).toEqual(renamed);
   const own = withParty(sale({ counterpartyName: 'Delta', address: 'Giza' }), parties, PREFS);

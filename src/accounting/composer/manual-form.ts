@@ -1,3 +1,4 @@
+import { taxNumberIn } from '../../documents/buyer';
 import { CUSTOMS_PERMIT } from '../../exports/upload-sheets/codes';
 import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import { rightTime } from '../../shared/right-time';
@@ -29,6 +30,8 @@ export interface ManualForm {
   counterpartyNationalId: string;
   counterpartyFileNo: string;
   counterpartyPhone: string;
+  /** The tax number of a known party whose name gave way to one that nobody knows: it may be the same party. */
+  numberBefore?: string;
   address: string;
   /** Of a buyer abroad, in two letters: for signing, the books don't keep it. */
   country: string;
@@ -41,6 +44,8 @@ export interface ManualForm {
   lines: readonly ManualFormLine[];
   /** The portal's id of the copied invoice, which a signed note has to name. */
   copiedUuid: string;
+  /** It is for those receipts of its month that the portal gives no more. */
+  isRest?: boolean;
   /** What an edited document has and the form doesn't show. */
   unseen?: Pick<ManualDocumentDraft, 'referenceNo' | 'sapTaxTyp' | 'sapTypSch' | 'sapStatTyp' | 'sapCommTyp'>;
 }
@@ -158,6 +163,7 @@ export function withParty(
   return {
     ...form,
     ...(isOpen && { counterpartyRin, counterpartyNationalId }),
+    numberBefore: party ? '' : (isOpen && taxNumberIn(form.counterpartyRin)) || form.numberBefore,
     ...(held && isOpen && { country: '', counterpartyFileNo: '', counterpartyPhone: '' }),
     ...(isOpenAddress && { address: party?.address || usualAddress(form.direction, prefs) }),
   };

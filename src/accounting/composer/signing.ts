@@ -48,6 +48,16 @@ export function missingForSigning(form: ManualForm, company: string, tokenEnd: s
   return null;
 }
 
+/** A company's invoice without its number would be a consumer's. */
+export function lostNumber(form: ManualForm): Missing | null {
+  const { counterpartyName, counterpartyNationalId, numberBefore } = form;
+  if (!numberBefore || buyerTypeOf(form) !== 'P' || counterpartyNationalId.trim()) return null;
+  return {
+    text: `اكتب الرقم الضريبي لـ«${counterpartyName.trim()}» وراجع عنوانه: لو هو نفس العميل اللي كان هنا فرقمه ${isolated(numberBefore)}، ولو مستهلك نهائي اضغط تاني.`,
+    field: 'acc-man-party-rin',
+  };
+}
+
 function buyerTypeOf(form: ManualForm): QuickInvoice['buyer_type'] {
   if (isAbroad(form)) return 'F';
   return taxNumberIn(form.counterpartyRin) ? 'B' : 'P';

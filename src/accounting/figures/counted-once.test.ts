@@ -10,6 +10,7 @@ import { annualReturn } from './annual-return';
 import { form41Figures } from './form41';
 import { overviewFigures } from './overview';
 import { vatSummaryFile } from './vat-files';
+import { alikeOnPortal } from './written-twice';
 
 const booksOf = (docs: readonly LedgerDocument[], records: object) =>
   openBooks('310000001', docs, {
@@ -89,10 +90,13 @@ test('an asset is asked about while a purchase of its day or amount may have bro
 });
 
 test("what was tied to a written purchase is tied to the portal's that takes its place", () => {
-  const written = normalizeManualDocument({
-    ...{ id: 'man-1', direction: 'purchase', internalId: 'M', dateIssued: '2025-03-10' },
-    ...{ counterpartyName: 'دلتا', unitPrice: 400_000 },
-  });
+  const written = {
+    ...normalizeManualDocument({
+      ...{ id: 'man-1', direction: 'purchase', internalId: 'M', dateIssued: '2025-03-10' },
+      ...{ counterpartyName: 'دلتا', unitPrice: 400_000 },
+    }),
+    portalUuid: 'M',
+  };
   const paid = { id: 'p', side: 'supplier', partyKey: 'دلتا', amount: 56_000, date: '2025-03-11', note: '' };
   const supplier = { counterpartyName: 'شركة دلتا للآلات', counterpartyRin: '204118736' };
   const books = booksOf([purchase('M', 400_000, supplier)], {
@@ -137,4 +141,24 @@ test('what is withheld of a rent and of its invoice is asked about on Form 41, a
   expect(asked({})).toEqual(['a open', 'c settled']);
   // He has taken the one out of the return himself.
   expect(asked({ 'inv:both': { excluded: true } })).toEqual(['c settled']);
+});
+
+test('one answer settles all equal sales, also those that would be asked about next', () => {
+  const sold = { dateIssued: '2025-03-10', netAmount: 100, vatAmount: 14 };
+  const read = ['A1', 'A2'].map((uuid) => ledgerDocument({ ...sold, uuid, internalId: uuid }));
+  const written = ['man-1', 'man-2', 'man-3'].map((id) =>
+    normalizeManualDocument({ id, internalId: id, dateIssued: '2025-03-10', unitPrice: 100 }),
+  );
+  const answered = (isOne: boolean) => {
+    const alike = new Map(alikeOnPortal(booksOf(read, { manualDocs: written }), { isOne }));
+    const manualDocs = written.map((doc) => {
+      const uuids = alike.get(doc.uuid);
+      return isOne ? { ...doc, portalUuid: uuids?.[0] } : { ...doc, otherUuids: uuids };
+    });
+    const { docs, twins } = booksOf(read, { manualDocs });
+    return [docs.length, twins.filter(({ isOpen }) => isOpen).length];
+  };
+  // The portal has but two of the three.
+  expect(answered(true)).toEqual([3, 0]);
+  expect(answered(false)).toEqual([5, 0]);
 });

@@ -5,6 +5,8 @@ import type { OpenBooks } from '../thread/open-books';
 
 /** More would take longer to paint than anybody answers at once. */
 const MOST_ROWS = 50;
+/** More than a supplier delivers in a month. A shop may have thousands of equal sales, and one settles them all. */
+const MOST_NAMED = 30;
 
 /**
  * The written documents that the portal has, or may have, as well; first what is searched for, then
@@ -24,6 +26,7 @@ export function writtenTwice({ twins }: OpenBooks, { q }: ArchiveFilter) {
   return {
     found: twins.length,
     open: open.length,
+    counted: twins.filter(({ isOne }) => !isOne).length,
     rows: [...all.filter(isWanted), ...all.filter((twin) => !isWanted(twin))]
       .slice(0, MOST_ROWS)
       .map(({ own, portal, alike, isOne, isOpen }) => ({
@@ -34,14 +37,17 @@ export function writtenTwice({ twins }: OpenBooks, { q }: ArchiveFilter) {
 
 export type WrittenTwice = ReturnType<typeof writtenTwice>;
 
-/** The uuids of what a written document may be on the portal, the likeliest first; of all that are asked about without one. */
+/**
+ * The uuids of what a written document may be on the portal, the likeliest first. Without a document of all that are
+ * asked about; if they are others, also of those that would be asked about next.
+ */
 export function alikeOnPortal(
   { twins }: OpenBooks,
-  { uuid }: { uuid?: string },
+  { uuid, isOne }: { uuid?: string; isOne: boolean },
 ): [own: string, alike: string[]][] {
   return twins
-    .filter(({ own, isOpen }) => (uuid === undefined ? isOpen : own.uuid === uuid))
-    .map(({ own, alike }) => [own.uuid, alike.map((portal) => portal.uuid)]);
+    .filter((twin) => (uuid === undefined ? twin.isOpen || (!isOne && !twin.isOne) : twin.own.uuid === uuid))
+    .map(({ own, alike }) => [own.uuid, alike.slice(0, MOST_NAMED).map((portal) => portal.uuid)]);
 }
 
 function briefly({ uuid, internalId, counterpartyName, totalAmount, dateIssued, status }: LedgerDocument) {

@@ -3,7 +3,7 @@ import { coverageOf, isOutOfReach, unreadMonths } from './coverage';
 
 const NOW = new Date('2026-08-05T09:00:00Z');
 const at = (day: string) => Date.parse(`${day}T12:00:00Z`);
-const july = { key: '2026-07', documents: 9, valid: 9, ofPortal: 4, lacking: 0 };
+const july = { key: '2026-07', documents: 9, valid: 9, ofPortal: 4, lacking: 0, rest: 0 };
 const NOTHING = { outline: { months: [], doubts: [] }, syncedAt: at('2026-08-05'), readings: {} };
 
 test.each<
@@ -36,6 +36,12 @@ test.each<
     '2026-07',
     { outline: { months: [july] }, readings: { '2026-07': 0 } },
     'partial',
+  ],
+  [
+    'one of which its owner wrote down the rest',
+    '2026-07',
+    { outline: { months: [{ ...july, rest: 1 }] }, readings: { '2026-07': 0 } },
+    'whole',
   ],
   [
     'the owner’s own documents alone',

@@ -30,10 +30,10 @@ export function doubtsIn(months: readonly string[], { doubts }: Pick<Outline, 'd
   return doubts.filter((doubt) => doubt.months.some((month) => months.includes(month))).length;
 }
 
-/** Whether the portal gave its list of the month once that was over, with or without details. */
+/** Whether the portal gave its list of the month once that was over, with or without details, or its owner the rest. */
 function isRead(month: string, { outline, ...archive }: Known): boolean {
-  const { ofPortal = 0 } = outline.months.find(({ key }) => key === month) ?? {};
-  return isMonthRead(archive, month, ofPortal);
+  const { ofPortal = 0, rest = 0 } = outline.months.find(({ key }) => key === month) ?? {};
+  return rest > 0 || isMonthRead(archive, month, ofPortal);
 }
 
 /** Whether the portal was asked for a month that was over, and gives no more of its e-receipts than are here. */

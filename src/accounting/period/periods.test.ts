@@ -16,7 +16,7 @@ import { periodSelector } from './selector';
 const NOW = new Date('2026-12-25T12:00:00');
 const month = (key: string, documents = 4) => ({
   ...{ key, documents, valid: documents - 1 },
-  ...{ ofPortal: 0, lacking: 0 },
+  ...{ ofPortal: 0, lacking: 0, rest: 0 },
 });
 const LEDGER: Outline = {
   documents: 13,

@@ -7,7 +7,8 @@ import type { CompanyBooks } from '../records';
 
 /**
  * The records with the portal's documents in place of the written ones for which they stand: an asset or expense names
- * its invoice, and a payment its party, which the owner may have written without the tax number.
+ * its invoice, a correction of a return's row its document, and a payment its party, which the owner may have written
+ * without the tax number.
  */
 export function linkedToPortal(
   records: CompanyBooks,
@@ -21,6 +22,17 @@ export function linkedToPortal(
     entry.invoiceUuid ? { ...entry, invoiceUuid: linked(entry.invoiceUuid) } : entry;
   const withLinks = (overrides: NonNullable<ExpenseRecord['overrides']>) =>
     Object.fromEntries(Object.entries(overrides).map(([month, mark]) => [month, withLink(fieldsOf(mark))]));
+
+  /** `inv:ID`, `P|ID|3` or the id alone. What was corrected since stands. */
+  const withIds = <T>(corrections: Record<string, T>): Record<string, T> => ({
+    ...Object.fromEntries(
+      Object.entries(fieldsOf(corrections)).map(([key, correction]) => [
+        key.replace(/^(inv:|[PS]\|)?([^|]+)/, (_, kind = '', uuid) => kind + linked(uuid)),
+        correction as T,
+      ]),
+    ),
+    ...corrections,
+  });
 
   const left = new Set(docs.map(keyOfParty));
   const parties = new Map(
@@ -37,6 +49,9 @@ export function linkedToPortal(
     expenses: records.expenses.map((expense) =>
       expense.overrides ? { ...expense, overrides: withLinks(expense.overrides) } : expense,
     ),
+    whtOverrides: withIds(records.whtOverrides),
+    sapOverrides: withIds(records.sapOverrides),
+    addrOverrides: withIds(records.addrOverrides),
     payments: records.payments.map((payment) => ({
       ...payment,
       partyKey: parties.get(`${payment.side}:${payment.partyKey}`) ?? payment.partyKey,

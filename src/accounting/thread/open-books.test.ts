@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { ledgerDocument } from '../../../tests/fakes/ledger-document';
+import { normalizeManualDocument } from '../../tax-engine/manual-document';
 import { prefsOf } from '../preferences';
 import type { CompanyBooks } from '../records';
 import { openBooks } from './open-books';
@@ -61,4 +62,25 @@ test.each<[string, object, number, string]>([
   expect(first).toMatchObject({ periodKey: '2026-Q1', prevCredit: credit });
   expect(`${first!.prevCreditSource} ${first!.prevCreditSourcePeriod}`).toBe(source);
   expect(books.returns('2026').vatSeries.periods[0]!.prevCredit).toBe(credit);
+});
+
+test("a correction of a written document's row holds for the portal's that takes its place", () => {
+  const bought = { direction: 'purchase', internalId: '77', dateIssued: '2025-03-10' } as const;
+  const supplier = { counterpartyRin: '204118736' };
+  const written = { ...bought, ...supplier, id: 'man-1', lines: [{ unitPrice: 1000, whtRate: 1 }] };
+  const read = ledgerDocument({ ...bought, ...supplier, uuid: 'A1', netAmount: 1000, vatAmount: 140 });
+  const books = openBooks('310000001', [read], {
+    ...{
+      ...EMPTY,
+      prefs: prefsOf({}),
+      sapSnapshot: null,
+      manualDocs: [{ ...normalizeManualDocument(written), portalUuid: 'A1' }],
+    },
+    ...{
+      whtOverrides: { 'inv:man-1': { excluded: true } },
+      sapOverrides: { 'P|man-1|3': { commType: '2' } },
+    },
+  } as unknown as CompanyBooks);
+  expect(books.form41('2025-Q1').totalWht).toBe(0);
+  expect(books.sapOverrides).toMatchObject({ 'P|A1|3': { commType: '2' } });
 });

@@ -24,19 +24,22 @@ export interface MonthOutline {
   /** Of the portal, and those of them whose returns lack what it has yet to tell. */
   ofPortal: number;
   lacking: number;
+  /** Written in place of receipts that the portal gives no more. */
+  rest: number;
 }
 
 export function outlineOf({ docs, portalDocs, twins }: OpenBooks): Outline {
   const months = new Map<string, MonthOutline>();
   const count = (key: string, ...names: (keyof Omit<MonthOutline, 'key'>)[]) => {
     if (!isMonthKey(key)) return;
-    const month = months.get(key) ?? { key, documents: 0, valid: 0, ofPortal: 0, lacking: 0 };
+    const month = months.get(key) ?? { key, documents: 0, valid: 0, ofPortal: 0, lacking: 0, rest: 0 };
     months.set(key, month);
     for (const name of names) month[name] += 1;
   };
-  for (const { monthKey, status } of docs) {
+  for (const { monthKey, status, isRest } of docs) {
     count(monthKey, 'documents');
     if (status === 'valid') count(monthKey, 'valid');
+    if (isRest) count(monthKey, 'rest');
   }
   for (const doc of portalDocs) {
     count(doc.monthKey, 'ofPortal');

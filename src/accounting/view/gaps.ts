@@ -1,6 +1,7 @@
 import { monthsOfPeriod } from '../../core-taxation/position/periods';
 import { banner } from '../../shared/view/banner';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
+import { type FilingForm, filingId, filingStateOf } from '../../tax-engine/filings/filing-records';
 import { enumerateMonths } from '../../tax-engine/periods';
 import { NO_NUMBER } from '../companies';
 import { doubtsIn, isOutOfReach, unreadMonths } from '../period/coverage';
@@ -13,14 +14,14 @@ import { withKeys } from './parts/keys';
 import { startPortalSync } from './sync/portal-sync';
 import type { Work } from './work';
 
-/** The months whose documents a tab adds up. */
-const MONTHS: Partial<Record<TabId, (work: Work) => string[]>> = {
-  overview: monthsOnShow,
-  ledger: monthsOnShow,
-  books: monthsOnShow,
-  vat10: ({ periods, books }) => monthsOfPeriod(vatPeriodOf(periods, books.records)),
-  wht41: ({ periods }) => monthsOfPeriod(periods.whtQuarter),
-  annual: ({ periods }) => monthsOfPeriod(periods.annualYear),
+/** The tabs that add up the documents of the months on show. */
+const SUMS: readonly TabId[] = ['overview', 'ledger', 'books'];
+
+/** The period of the return that a tab makes. */
+const RETURNS: Partial<Record<TabId, (work: Work) => string>> = {
+  vat10: ({ periods, books }) => vatPeriodOf(periods, books.records),
+  wht41: ({ periods }) => periods.whtQuarter,
+  annual: ({ periods }) => periods.annualYear,
 };
 
 function monthsOnShow({ periods, books }: Work): string[] {
@@ -40,7 +41,8 @@ interface Gap {
 
 /** The same for all tabs; the first is to be settled first. */
 export function gapsIn(work: Work, tab: TabId): TemplateResult | typeof nothing {
-  const months = MONTHS[tab]?.(work) ?? [];
+  const period = RETURNS[tab]?.(work);
+  const months = period ? monthsOfPeriod(period) : SUMS.includes(tab) ? monthsOnShow(work) : [];
   if (!months.length) return nothing;
   const gaps = [begunBooks(work), unread(work, tab, months), doubts(work, tab, months)].filter(
     (gap) => gap !== null,
@@ -83,6 +85,7 @@ function unread(work: Work, tab: TabId, months: readonly string[]): Gap | null {
   const [first, last] = [missing[0], missing.at(-1)];
   const isEmpty = !books.outline.months.some(({ key }) => months.includes(key));
   const isGone = missing.every((month) => isOutOfReach(month, books));
+  if (isGone && isFiled(work, tab)) return null;
   // These offer to fetch an empty period themselves, which brings nothing that the portal keeps.
   if (!first || !last || (isEmpty && !isGone && (tab === 'overview' || tab === 'ledger'))) return null;
   const spoken = first === last ? first : `${first} ← ${last}`;
@@ -92,7 +95,7 @@ function unread(work: Work, tab: TabId, months: readonly string[]): Gap | null {
       id,
       text: html`البوابة بتدّي آخر 1,000 إيصال بس، فإيصالات ${withKeys(spoken)} مش كلها هنا. اكتب إجمالي الباقي من البوابة في مستند يدوي قبل ما تقدّم إقرارها.`,
       button: '+ مستند يدوي',
-      settle: () => openComposer(work),
+      settle: () => openComposer(work, { restOf: first }),
     };
   return {
     id,
@@ -100,6 +103,11 @@ function unread(work: Work, tab: TabId, months: readonly string[]): Gap | null {
     button: 'سحب هذه الفترة من البوابة ↻',
     settle: () => startPortalSync(first, last),
   };
+}
+
+function isFiled(work: Work, tab: TabId): boolean {
+  const id = filingId(tab as FilingForm, RETURNS[tab]?.(work) ?? '');
+  return filingStateOf(work.books.records.filings, id).filed === true;
 }
 
 function doubts(work: Work, tab: TabId, months: readonly string[]): Gap | null {

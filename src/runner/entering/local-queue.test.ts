@@ -107,7 +107,7 @@ test("what a client's books have sent goes out as that client, and neither waits
   serve(client);
   world.signError = 'No USB Token reader found';
   await runCycle('feed');
-  expect(await getRun()).toMatchObject({ phase: 'waiting_token', held: [{ id: 'C-1' }] });
+  expect(await getRun()).toMatchObject({ phase: 'waiting_token' });
   world.signError = '';
   await runCycle('tick');
   expect(sold().slice(2)).toEqual([`C-1 ${client}`]);

@@ -18,7 +18,10 @@ import {
 import { isAbroad, isDeductible, type ManualForm, withCurrency, withParty } from '../../composer/manual-form';
 import { canBeSigned } from '../../composer/signing';
 import type { ComposerActions, Composing } from './composing';
-import { lineCards, TYPED_MONEY } from './line-cards';
+import { lineCards } from './line-cards';
+
+/** Pounds and piastres. */
+const TYPED_MONEY = '[0-9٠-٩]+([.٫][0-9٠-٩]{1,2})?';
 
 const CURRENCIES = CURRENCIES_EG.map(({ code, label }) => ({ value: code, text: label }));
 

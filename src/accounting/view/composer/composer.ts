@@ -10,6 +10,7 @@ import { keepFocus } from '../../../shared/view/keep-focus';
 import { show } from '../../../shared/view/render';
 import { announce, UNEXPECTED_ERROR } from '../../../shared/view/status-line';
 import type { Direction, DocumentKind, LedgerDocument } from '../../../tax-engine/ledger-document';
+import { dayInMonth } from '../../../tax-engine/periods';
 import {
   type CopiedDocument,
   copiedForm,
@@ -36,6 +37,8 @@ interface Start {
   direction?: Direction;
   edited?: LedgerDocument;
   copied?: LedgerDocument;
+  /** The month of which a new document is to hold the receipts that the portal gives no more. */
+  restOf?: string;
 }
 
 /** Opens the form of a new document of these books, of a copy, or of one that was entered by hand. */
@@ -61,7 +64,7 @@ export async function openComposer(work: Work, start: Start = {}): Promise<void>
   }
 }
 
-async function begun(work: Work, { direction = 'sale', edited, copied }: Start): Promise<Composing> {
+async function begun(work: Work, { direction = 'sale', edited, copied, restOf }: Start): Promise<Composing> {
   const { prefs, addrOverrides } = work.books.records;
   const help = await helpFor(work, (edited ?? copied)?.direction ?? direction);
   const account = await storedRecord(KEY_ACCOUNT);
@@ -72,7 +75,10 @@ async function begun(work: Work, { direction = 'sale', edited, copied }: Start):
   };
   if (edited)
     return { ...fresh, form: editedForm(edited, prefs), wasSent: Boolean(edited.signingRequestedAt) };
-  if (!copied) return { ...fresh, form: emptyForm(direction, help.number, prefs) };
+  if (!copied) {
+    const form = emptyForm(direction, help.number, prefs);
+    return { ...fresh, form: restOf ? { ...form, dateIssued: dayInMonth(restOf, 31), isRest: true } : form };
+  }
   const whole = await wholeOf(work, copied);
   const form = copiedForm(whole, help.number, prefs, addrOverrides);
   return {

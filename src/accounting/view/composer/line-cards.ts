@@ -1,12 +1,9 @@
 import { choiceField } from '../../../shared/choice';
-import { TYPED_FIGURE_ABOVE_0, withoutThousands } from '../../../shared/typed-figure';
+import { TYPED_FIGURE_ABOVE_0, TYPED_FIGURE_FROM_0, withoutThousands } from '../../../shared/typed-figure';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { selectField, textField } from '../../../shared/view/typed-field';
 import { TAXES, WITHHOLDING } from '../../composer/choices';
 import { type ManualForm, type ManualFormLine, newLine, taxOf } from '../../composer/manual-form';
-
-/** The books keep prices and discounts in whole piastres. */
-export const TYPED_MONEY = '[0-9٠-٩]+([.٫][0-9٠-٩]{1,2})?';
 
 export function lineCards(
   { lines, direction }: ManualForm,
@@ -27,7 +24,7 @@ function lineCard(
 ): TemplateResult {
   const id = (name: string) => `acc-man-${name}-${index}`;
   const set = (changes: Partial<ManualFormLine>) => setLines(lines.with(index, { ...line, ...changes }));
-  const figure = (name: 'qty' | 'unitPrice' | 'disc', label: string, pattern = TYPED_MONEY) =>
+  const figure = (name: 'qty' | 'unitPrice' | 'disc', label: string, pattern = TYPED_FIGURE_FROM_0) =>
     textField(id(name), label, line[name], (value) => set({ [name]: withoutThousands(value) }), {
       ltr: true,
       figure: pattern,

@@ -12,7 +12,7 @@ import { marksOf } from '../../../tax-engine/merge-ledger';
 import { storedContent } from '../../composer/filled-form';
 import { draftOf } from '../../composer/manual-form';
 import { type Missing, missingIn } from '../../composer/missing';
-import { canBeSigned, missingForSigning, signingRequest } from '../../composer/signing';
+import { canBeSigned, lostNumber, missingForSigning, signingRequest } from '../../composer/signing';
 import { nameOf } from '../company-name';
 import { markUpdated } from '../live-reload';
 import type { Work } from '../work';
@@ -27,17 +27,15 @@ export type Outcome = Partial<Composing> & {
 /** Stores the document in the books that it was written for, and hands it to signing when that is wanted. */
 export async function saveDocument(composing: Composing, wantsSigning: boolean): Promise<Outcome> {
   const { work, form } = composing;
-  // A copy is not the invoice that it was made of.
-  const isNewCopy = !form.id && form.copiedUuid !== '';
-  const doc = {
-    ...normalizeManualDocument(draftOf(form)),
-    ...(isNewCopy && { otherUuids: [form.copiedUuid] }),
-  };
+  const written = normalizeManualDocument(draftOf(form));
+  const doc = { ...written, ...originOf(composing, written) };
   const isSigned = wantsSigning && canBeSigned(form);
   const missing =
     missingIn(form, doc) ??
     (isSigned ? (sentBefore(composing, doc) ?? (await missingToSign(composing))) : null);
   if (missing) return { missing };
+  const question = isSigned && lostNumber(form);
+  if (question) return { missing: question, form: { ...form, numberBefore: '' } };
 
   const reason = `حفظ مستند يدوي (${doc.internalId})`;
   const sent = isSigned ? { ...doc, signingRequestedAt: Date.now() } : doc;
@@ -48,6 +46,20 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
   if (isSigned) return sign(composing, doc);
   announce(`المستند ${doc.internalId} محفوظ في ${booksOf(work)}.`, 'ok');
   return { isTouched: false };
+}
+
+/** Where a new document comes from, and its number; an edit changes the number at most. */
+function originOf(
+  { work, help, form }: Composing,
+  { internalId, direction }: LedgerDocument,
+): Partial<LedgerDocument> {
+  const isGiven = internalId === help.number && work.books.outline.ofPortal > 0;
+  if (form.id) return isGiven ? { givenNumber: internalId } : {};
+  return {
+    givenNumber: isGiven ? internalId : '',
+    ...(form.copiedUuid && { copiedUuid: form.copiedUuid }),
+    ...(form.isRest && direction === 'sale' && { isRest: true }),
+  };
 }
 
 /** By name where another company's are on show by now: the document is not to be found in those. */

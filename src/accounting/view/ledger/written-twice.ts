@@ -19,13 +19,13 @@ type Row = WrittenTwice['rows'][number];
 export function writtenTwice(work: Work) {
   let isAsked = false;
   let isOpen = false;
-  return ({ found, open, rows }: WrittenTwice) => {
+  return ({ found, open, counted, rows }: WrittenTwice) => {
     if (!found) return nothing;
     if (open && !isAsked) isOpen = true;
     isAsked = open > 0;
     return html`<details id="acc-written-twice" class="card acc-twice" ?open=${isOpen}>
       <summary><strong>مستندات كتبتها وموجودة على البوابة</strong> ${open ? pill(`محتاج إجابتك: ${open}`, 'wait') : pill('راجعتها ✓', 'ok')}</summary>
-      <div class="acc-rows">${open > 1 ? allAtOnce(work, open) : nothing}${rows.map((twin) => twinRow(work, twin))}</div>
+      <div class="acc-rows">${open && counted > 1 ? allAtOnce(work, open) : nothing}${rows.map((twin) => twinRow(work, twin))}</div>
       ${partShown(rows.length, found)}
     </details>`;
   };
@@ -43,7 +43,8 @@ function answerButton(
   const { uuid, ...button } = given;
   const reason = isOne ? 'ترك مستند مكتوب موجود على البوابة' : 'حساب مستند مكتوب مع مستند شبهه على البوابة';
   async function change(): Promise<boolean> {
-    const found = await work.books.ask('alikeOnPortal', uuid === undefined ? {} : { uuid }).catch(() => []);
+    const asked = { isOne, ...(uuid !== undefined && { uuid }) };
+    const found = await work.books.ask('alikeOnPortal', asked).catch(() => []);
     const alikeTo = new Map(found);
     const mark = (doc: LedgerDocument) => {
       const alike = alikeTo.get(uuidOf(doc));

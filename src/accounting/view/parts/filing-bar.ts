@@ -28,12 +28,12 @@ export function filingBar(
   barId: string,
   form: keyof typeof NAMES,
   period: string,
-  isAsked = false,
+  { amountDue = 0, isAsked = false }: { amountDue?: number; isAsked?: boolean } = {},
 ): TemplateResult {
   const id = filingId(form, period);
   const name = `${NAMES[form]} (${period})`;
   const { filings, sapSnapshot } = work.books.records;
-  const isOwed = asksForReturn(sapSnapshot, form, period);
+  const isOwed = amountDue > 0 || asksForReturn(sapSnapshot, form, period);
   const isReady = isOwed && !isAsked && coverageOf(period, work.books) === 'whole';
   const { filed, filedAt, receiptNo = '' } = filingStateOf(filings, id);
   // In another rhythm: there is no mark of its own to take back.

@@ -46,7 +46,10 @@ export const wht41: CreateTab = (work) => {
         ${twice({ of: quarter, payments: report.invoiced })}
         <div class="acc-close">
           ${sheetCheck(report)}
-          <section class="card">${filingBar(work, 'acc-wht-filing-bar', 'wht41', quarter, isAsked(report))}</section>
+          <section class="card">${filingBar(work, 'acc-wht-filing-bar', 'wht41', quarter, {
+            amountDue: report.totalWht,
+            isAsked: isAsked(report),
+          })}</section>
         </div>
         <div id="acc-wht41-body">${totals(report)}<section class="card">${
           report.entries.length
