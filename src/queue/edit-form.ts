@@ -2,6 +2,7 @@ import { countryAbroad, nationalIdIn } from '../documents/buyer';
 import { isTableTax, isWithholding } from '../documents/line-taxes';
 import { isNote } from '../documents/note';
 import type { DocumentLine } from '../documents/tax-document';
+import { EXPORT_TAX, STANDARD_TAX } from '../documents/usual-tax';
 import { withholdingChoices } from '../documents/withholding';
 import { portalIdIn } from '../portal/calls/answers';
 import { type Choice, type ChoiceField, choiceField } from '../shared/choice';
@@ -37,9 +38,9 @@ const WITHHOLDING_RATES = withholdingChoices({
 
 /** Tax type, subtype and rate. */
 const TAXES: readonly Choice[] = [
-  { value: 'T1:V009:14', text: 'ق.م.ض 14%' },
+  { value: STANDARD_TAX, text: 'ق.م.ض 14%' },
   { value: 'T1:V010:5', text: 'ق.م.ض 5%' },
-  { value: 'T1:V001:0', text: 'تصدير 0%' },
+  { value: EXPORT_TAX, text: 'تصدير 0%' },
   { value: 'T1:V004:0', text: 'خدمة معفاة' },
   { value: 'T1:V003:0', text: 'سلعة معفاة' },
 ];

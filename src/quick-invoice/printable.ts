@@ -1,5 +1,6 @@
 import { LOCAL_ADDRESS, lineOfAddress } from '../documents/buyer';
 import { isWithholding, kindOfTax, sumsOfTaxes } from '../documents/line-taxes';
+import { NOTE_NAMES } from '../documents/note';
 import type { TaxDocument } from '../documents/tax-document';
 import { wholeLinesOf } from '../exports/document/from-ledger';
 import { currencyOf } from '../queue/amounts';
@@ -54,10 +55,7 @@ const UNKNOWN_SELLER = 'المُصدِر';
 
 /** By the authority's letter of a document's type, and by its kind in the books. */
 const TITLES: Record<string, string> = {
-  c: 'إشعار دائن',
-  ec: 'إشعار دائن',
-  d: 'إشعار مدين',
-  ed: 'إشعار مدين',
+  ...NOTE_NAMES,
   receipt: 'إيصال إلكتروني',
   credit: 'إشعار دائن',
   debit: 'إشعار مدين',

@@ -1,11 +1,20 @@
 import { expect, test } from 'vitest';
 import { ledgerDocument } from '../../tests/fakes/ledger-document';
 import { documentFromSpec } from '../documents/document-from-spec';
+import { EXPORT_TAX, STANDARD_TAX } from '../documents/usual-tax';
 import { quickDocument } from '../localfirst/invoice/quick-document';
 import type { QueueItem } from '../queue/records';
 import { composerContext, offeredSales } from './composer-context';
 import { copyOf } from './copied-form';
-import { type Buyer, emptyForm, type QuickForm, withBuyerType, withParty } from './quick-form';
+import {
+  type Buyer,
+  changed,
+  emptyForm,
+  furtherLine,
+  type QuickForm,
+  withBuyerType,
+  withParty,
+} from './quick-form';
 import { messageOf, missingIn, strangeCodes } from './quick-message';
 import { STARTERS } from './starters';
 import { type ComposerTemplate, templateOf } from './template';
@@ -153,6 +162,27 @@ test('a customer whom nobody knows yet takes over nothing of the one before', ()
     ...abroad,
     buyerName: 'berlin gmbh',
   });
+});
+
+test('the usual tax, and no other, follows the buyer abroad and back; who gets a receipt buys here', () => {
+  const [line] = emptyForm('', '').lines;
+  const taxes = ({ lines }: QuickForm) => lines.map(({ tax }) => tax);
+  const form = { ...emptyForm('', ''), lines: [line!, { ...line!, tax: 'T1:V003:0' }] };
+  const known = [
+    buyer('Berlin GmbH', 'DE 1', 'Berlin', { buyerType: 'F', country: 'DE' }),
+    buyer('دلتا', '123456789', 'طنطا'),
+  ];
+  const abroad = changed(form, withParty({ ...form, buyerName: 'Berlin GmbH' }, known));
+  expect(taxes(abroad)).toEqual([EXPORT_TAX, 'T1:V003:0']);
+  expect(furtherLine(abroad, '').tax).toBe(EXPORT_TAX);
+  expect(taxes(changed(abroad, withParty({ ...abroad, buyerName: 'دلتا' }, known)))).toEqual(taxes(form));
+  expect(taxes(changed(abroad, { kind: 'receipt' }))).toEqual(taxes(form));
+  // Sold to him here.
+  const taxed = { ...abroad, lines: [line!] };
+  expect(taxes(changed(taxed, { buyerName: 'Paris SA', buyerType: 'F' }))).toEqual([STANDARD_TAX]);
+  expect(furtherLine(taxed, '').tax).toBe(STANDARD_TAX);
+  const free = { ...form, lines: [{ ...line!, tax: EXPORT_TAX }] };
+  expect(taxes(changed(free, { buyerType: 'P' }))).toEqual([EXPORT_TAX]);
 });
 
 test('a number from abroad is none of an Egyptian company', () => {

@@ -1,5 +1,6 @@
 import { FOREIGN_ADDRESS, LOCAL_ADDRESS } from '../documents/buyer';
 import { isTableTax } from '../documents/line-taxes';
+import { EXPORT_TAX, isExport, STANDARD_TAX, taxAfter } from '../documents/usual-tax';
 import { withholdingChoices } from '../documents/withholding';
 import type { QuickInvoice } from '../localfirst/messages';
 import { type Choice, choiceField } from '../shared/choice';
@@ -8,6 +9,8 @@ import { typedFigure, westernDigits } from '../shared/typed-figure';
 /** A new invoice as the owner has it in hand; figures are kept as he typed them. */
 export interface QuickForm {
   kind: 'invoice' | 'credit' | 'receipt';
+  /** He chose a credit note himself: what he copies into it is the invoice that it takes back. */
+  isChosenNote?: boolean;
   buyerType: QuickInvoice['buyer_type'];
   number: string;
   buyerName: string;
@@ -43,8 +46,6 @@ export interface QuickFormLine {
   tableRate: number;
 }
 
-export const STANDARD_TAX = 'T1:V009:14';
-export const EXPORT_TAX = 'T1:V001:0';
 export const SERVICES = 'توريد بضائع / خدمات';
 export const CONSUMER = 'مستهلك نهائي';
 
@@ -113,6 +114,22 @@ export function emptyForm(number: string, defaultCode: string): QuickForm {
     reference: '',
     lines: [newLine(defaultCode)],
   };
+}
+
+const isExported = ({ buyerType, kind }: QuickForm) => isExport(buyerType, kind);
+
+/** The form with these changes, and with the tax that is usual for them. */
+export function changed(form: QuickForm, changes: Partial<QuickForm>): QuickForm {
+  const after = { ...form, ...changes };
+  if (isExported(after) === isExported(form)) return after;
+  const lines = after.lines.map((line) => ({ ...line, tax: taxAfter(line.tax, isExported(after)) }));
+  return { ...after, lines };
+}
+
+/** What is sold beside an export is one. */
+export function furtherLine(form: QuickForm, itemCode: string): QuickFormLine {
+  const isBesideExport = isExported(form) && form.lines.some(({ tax }) => tax === EXPORT_TAX);
+  return { ...newLine(itemCode), ...(isBesideExport && { tax: EXPORT_TAX }) };
 }
 
 export function defaultAddress(buyerType: string): string {

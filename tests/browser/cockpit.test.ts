@@ -153,6 +153,14 @@ test('an invoice of the portal is copied at the same total; its discount shows, 
   await page.keyboard.press('n');
   await isOpen(page, 'qvn-qi-modal');
   expect(await toCheck.textContent()).toBe(lacking);
+
+  // Whoever chose a credit note looks there for the invoice that it takes back.
+  const kind = composer(page).getByLabel('نوع المستند');
+  await kind.selectOption('credit');
+  for (const number of ['F-41', 'F-40']) {
+    await list.selectOption(number);
+    expect(await kind.inputValue()).toBe('credit');
+  }
 });
 
 test('a copy of an invoice that an older version read gets its quantity from the portal, where that is open', async () => {

@@ -64,6 +64,13 @@ test('an empty company begins with a dollar invoice, whose totals agree wherever
   await save(page);
   await page.getByText('اكتب اسم العميل أو المورد.').waitFor();
   await page.keyboard.type('Gulf Build');
+  for (const [type, tax] of [
+    ['8', 'T1:V001:0'],
+    ['', 'T1:V009:14'],
+  ]) {
+    await page.selectOption('#acc-man-sap-doctyp', type!);
+    expect(await page.locator('#acc-man-tax-0').inputValue()).toBe(tax);
+  }
   await page.selectOption('#acc-man-currency', 'USD');
   await page.fill('#acc-man-fx', '48.5');
   for (const [index, [qty, price, tax]] of [

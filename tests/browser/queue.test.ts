@@ -137,13 +137,16 @@ test('a corrected buyer name leaves discount, unit and tax of the invoice alone'
   ]);
 });
 
-test('a buyer who becomes a foreigner is asked for his country, at its field', async () => {
-  const page = await openQueue({ quorvalen_q_items: invoices(1, [withDocument(LINE)]) });
+test('a buyer who becomes a foreigner is asked for his country, and what was written for him is an export', async () => {
+  const usual = { ...LINE, taxableItems: [{ taxType: 'T1', subType: 'V009', rate: 14, amount: 33.25 }] };
+  const written = { ...withDocument(usual), source: 'manual' };
+  const page = await openQueue({ quorvalen_q_items: invoices(1, [written]) });
   const sent = await standIn(page, { 'local-invoice-edit': { ok: false, error: 'ITEM_NOT_FOUND' } });
   await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
   const country = page.locator('#inv-edit-bcountry');
   expect(await country.isVisible()).toBe(false);
   await page.getByLabel('نوع العميل').selectOption('F');
+  expect(await page.locator('#inv-edit-total').textContent()).toContain('237.50');
   await page.getByLabel('اسم العميل').press('Enter');
   await page.locator('#inv-edit-bcountry:focus').waitFor();
   expect(await sent()).toEqual([]);
@@ -151,7 +154,9 @@ test('a buyer who becomes a foreigner is asked for his country, at its field', a
   await country.selectOption('DE');
   await page.getByLabel('اسم العميل').press('Enter');
   await page.getByText('التعديل ماتحفظش').waitFor();
-  expect(await sent()).toMatchObject([{ patch: { buyer_type: 'F', buyer_country: 'DE' } }]);
+  expect(await sent()).toMatchObject([
+    { patch: { buyer_type: 'F', buyer_country: 'DE', lines: [{ subType: 'V001', taxRate: 0 }] } },
+  ]);
 });
 
 test('an invoice whose source changed it after it was ticked is not approved unseen', async () => {

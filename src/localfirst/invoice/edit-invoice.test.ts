@@ -116,6 +116,25 @@ test('a buyer who turns out to live here keeps no city abroad', () => {
 });
 
 test.each([
+  ['another buyer', 'manual', { buyer_id: '555666777', buyer_name: 'المدى' }, undefined],
+  ['the same one under his right number', 'manual', { buyer_id: '100200301' }, 'طنطا'],
+  ['the same one under his right name', 'manual', { buyer_name: 'الريم للأغذية' }, 'طنطا'],
+  ['the customer of a system', 'odoo', { buyer_id: '555666777', buyer_name: 'المدى' }, 'طنطا'],
+])('whose address an invoice keeps: %s', (_, source, patch, regionCity) => {
+  const item = held(114, [], [sold(1, 100)]);
+  const address = { country: 'EG', regionCity: 'طنطا' };
+  const receiver = { type: 'B', id: '100200300', name: 'الريم', address };
+  const answer = corrected(
+    { ...item, source, document: { ...item.document, receiver } },
+    { buyer_type: 'B', buyer_id: receiver.id, buyer_name: receiver.name, ...patch },
+  );
+  expect(answer.ok && answer.item.document?.receiver?.address).toEqual({
+    country: 'EG',
+    ...(regionCity && { regionCity }),
+  });
+});
+
+test.each([
   ['a computer', undefined],
   ['the phone', correctedDocument],
 ])('on %s a code or tax that its owner replaced holds the invoice no longer, and others do', (_, rebuilt) => {

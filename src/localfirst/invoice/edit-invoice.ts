@@ -53,7 +53,7 @@ export function corrected(
   if (!Array.isArray(before.invoiceLines)) return { ok: false, error: 'INVOICE_UNREADABLE' };
   try {
     const references = patch.references ?? before.references;
-    const receiver = receiverOf(fieldsOf(before.receiver), patch);
+    const receiver = receiverOf(fieldsOf(before.receiver), patch, item.source === 'manual');
     const built = rebuilt({ ...before, receiver, references }, patch);
     const left = linesLeft(linesOf(before), patch);
     const document = withLines(
@@ -118,17 +118,25 @@ function withoutSettled(line: Fields, held: Fields): Fields {
   };
 }
 
-function receiverOf(held: Fields, { buyer_type, buyer_id, buyer_name, buyer_country }: Fields): Fields {
+function receiverOf(
+  held: Fields,
+  { buyer_type, buyer_id, buyer_name, buyer_country }: Fields,
+  isWrittenHere: boolean,
+): Fields {
   const type = asText(buyer_type);
+  const address = fieldsOf(held.address);
   const isMoved = type !== '' && type !== held.type;
-  const country = type === 'F' ? asText(buyer_country) : isMoved ? 'EG' : '';
-  return {
+  const country = type === 'F' ? asText(buyer_country) : isMoved ? 'EG' : asText(address.country);
+  const receiver = {
     ...held,
     ...(type && { type: ['P', 'F'].includes(type) ? type : 'B' }),
     ...(buyer_id !== undefined && { id: asText(buyer_id).trim() }),
     ...(buyer_name !== undefined && { name: asText(buyer_name).trim() }),
-    ...(country && { address: addressIn(country, fieldsOf(held.address)) }),
   };
+  // Either alone may have been mistyped. A system's address is its customer's, however he is corrected.
+  const isAnother = held.id && receiver.id !== held.id && receiver.name !== held.name;
+  const places = isWrittenHere && isAnother ? {} : address;
+  return { ...receiver, ...(country && { address: addressIn(country, places) }) };
 }
 
 /** The places of a buyer who turned out to live here are places abroad. */

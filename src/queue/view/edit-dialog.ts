@@ -1,5 +1,6 @@
 import { keyed } from 'lit-html/directives/keyed.js';
 import { countryChoices } from '../../documents/codes/countries';
+import { isExport, taxAfter } from '../../documents/usual-tax';
 import { faultText } from '../../shared/not-on-phone';
 import { closeDialog, dialog, openDialog } from '../../shared/view/dialog';
 import { noteLine, pointTo } from '../../shared/view/field';
@@ -38,7 +39,8 @@ interface Editing {
   form: EditForm;
   /** The lines that the owner takes out, by their place. */
   out: ReadonlySet<number>;
-  /** Known once the form stands. */
+  /** As the form says by now; known once it stands, like the total. */
+  isExported?: boolean;
   total: TypedTotal | null;
   saving: boolean;
   error: string;
@@ -78,6 +80,7 @@ export function createEditDialog(paint: () => void, onSaved: (item: QueueItem) =
   const addUp = () => {
     const element = document.querySelector<HTMLFormElement>(`#${FORM}`);
     if (!editing || !element) return;
+    followBuyer(editing, element);
     editing.total = typedTotal(editing.item, editPatch(editing.item, new FormData(element)));
     paint();
   };
@@ -114,6 +117,17 @@ export function createEditDialog(paint: () => void, onSaved: (item: QueueItem) =
       document.querySelector<HTMLElement>(`#${FORM} [aria-describedby]`)?.focus();
     },
   };
+}
+
+/** Where the owner himself wrote the invoice; any other has the taxes that its system charged. */
+function followBuyer(editing: Editing, form: HTMLFormElement): void {
+  const { doc_kind, buyer_type } = editPatch(editing.item, new FormData(form));
+  const isExported = isExport(buyer_type, doc_kind);
+  const isMoved = editing.isExported === !isExported;
+  editing.isExported = isExported;
+  if (!isMoved || editing.item.source !== 'manual') return;
+  for (const tax of form.querySelectorAll<HTMLSelectElement>('[name="tax"]'))
+    tax.value = taxAfter(tax.value, isExported);
 }
 
 /** The page's own copy may lag behind what was written just before a press. */

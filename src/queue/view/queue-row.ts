@@ -1,4 +1,5 @@
 import { ref } from 'lit-html/directives/ref.js';
+import { noteName } from '../../documents/note';
 import { receiptUrl } from '../../portal/calls/portal-tabs';
 import { icon } from '../../shared/view/icon';
 import { keepFocus } from '../../shared/view/keep-focus';
@@ -41,6 +42,7 @@ export function queueRow(row: QueueRow, queue: QueueControl, actions: RowActions
   const number = item.internal_id || NOTHING;
   const name = buyerName(item);
   const open = queue.isOpen(item.id);
+  const note = noteName(item.document);
   return html`<tr
       data-tone=${label.key === 'needs-map' ? 'wait' : nothing}
       @click=${(event: MouseEvent) => pressedBesideControls(event) && queue.toggleDetail(item.id)}
@@ -52,6 +54,7 @@ export function queueRow(row: QueueRow, queue: QueueControl, actions: RowActions
       <td class="date"><bdi>${formatDate(item.issued_at)}</bdi></td>
       <td class="state">
         ${pill(label.text, label.tone)}
+        ${note ? html`<p class="note">${note}</p>` : nothing}
         ${reasons.map(({ text, tone }) => html`<p class="note" data-tone=${tone}>${text}</p>`)}
       </td>
       <td class="acts">${remedy(row, queue, actions)}${rowMenu(row, number, queue, actions)}</td>

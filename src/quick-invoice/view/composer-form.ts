@@ -9,8 +9,8 @@ import { selectField, textField, textInput, typed } from '../../shared/view/type
 import { buyerOf } from '../copied-form';
 import {
   BUYER_TYPES,
+  furtherLine,
   KINDS,
-  newLine,
   type QuickForm,
   type QuickFormLine,
   taxChoices,
@@ -37,7 +37,9 @@ export function composerForm({ form, context, copied }: Composing, actions: Comp
   const setLines = (lines: readonly QuickFormLine[]) => change({ lines });
   return html`<form class="composer-form" @submit=${(event: Event) => event.preventDefault()} @keydown=${leadToSending}>
     <div class="composer-head">
-      ${selectField('qvn-qi-dockind', 'نوع المستند', KINDS, form.kind, (kind) => change({ kind: kind as QuickForm['kind'] }))}
+      ${selectField('qvn-qi-dockind', 'نوع المستند', KINDS, form.kind, (kind) =>
+        change({ kind: kind as QuickForm['kind'], isChosenNote: kind === 'credit' }),
+      )}
       ${selectField('qvn-qi-btype', 'نوع العميل', BUYER_TYPES, form.buyerType, (type) =>
         change(withBuyerType(form, type as QuickForm['buyerType'])),
       )}
@@ -100,7 +102,7 @@ export function composerForm({ form, context, copied }: Composing, actions: Comp
     </datalist>
     <div class="composer-lines-head">
       <h3>2. بنود الفاتورة والكمية والسعر</h3>
-      <button type="button" class="small" @click=${() => setLines([...form.lines, newLine(defaultCode)])}>+ إضافة بند آخر</button>
+      <button type="button" class="small" @click=${() => setLines([...form.lines, furtherLine(form, defaultCode)])}>+ إضافة بند آخر</button>
     </div>
     <div id="qvn-qi-lines">${form.lines.map((line, index) => lineFields(form.lines, line, index, setLines))}</div>
     ${selectField(

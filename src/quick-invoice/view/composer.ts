@@ -20,7 +20,7 @@ import { announce, NOT_STORED, UNEXPECTED_ERROR } from '../../shared/view/status
 import type { ComposerContext } from '../composer-context';
 import { copyOf } from '../copied-form';
 import { copyNotes } from '../copy-notes';
-import { emptyForm, type QuickForm } from '../quick-form';
+import { changed, emptyForm, type QuickForm } from '../quick-form';
 import { messageOf, missingIn, strangeCodes } from '../quick-message';
 import { type ComposerTemplate, templateOf, templateToCopy } from '../template';
 import { totalsOf } from '../totals';
@@ -108,9 +108,11 @@ function aboutOriginal(item: QueueItem): string {
   return item.source_change?.document ? ' · ببياناتها الجديدة من نظامها' : presentTotal(item);
 }
 
+const TO_KEEP = 'سيب فيه المبلغ اللي هيترد بس';
+
 /** A credit note for an invoice that the portal has, with that one's lines. */
 export function creditQueueItem(item: QueueItem): Promise<void> {
-  const notice = `إشعار دائن على الفاتورة ${item.internal_id ?? ''}: سيب فيه المبلغ اللي هيترد بس`;
+  const notice = `إشعار دائن على الفاتورة ${item.internal_id ?? ''}: ${TO_KEEP}`;
   return openWith(
     () => templateOf(item),
     (template) => copy(template, notice + toGiveBack(item), 'credit'),
@@ -161,7 +163,10 @@ function copy(template: ComposerTemplate, notice: string, kind?: 'credit'): void
 function fillWith(template: ComposerTemplate, notice: string, kind?: 'credit'): void {
   if (!composing) return;
   const { context, number } = composing;
-  const form = { ...copyOf(template, number, context.defaultCode), ...(kind && { kind }) };
+  const form = {
+    ...copyOf(template, number, context.defaultCode),
+    ...(kind && { kind, isChosenNote: true }),
+  };
   set({
     form,
     ...{ left: leftIn(composing), touched: false },
@@ -175,9 +180,12 @@ function fillWith(template: ComposerTemplate, notice: string, kind?: 'credit'): 
 }
 
 const actions: ComposerActions = {
-  copy,
-  change(form) {
-    if (composing) set({ form: { ...composing.form, ...form }, touched: true, error: '' });
+  copy(template, notice) {
+    if (composing?.form.isChosenNote) copy(template, `إشعار دائن: ${TO_KEEP}`, 'credit');
+    else copy(template, notice);
+  },
+  change(changes) {
+    if (composing) set({ form: changed(composing.form, changes), touched: true, error: '' });
   },
   startAfresh() {
     if (!composing) return;
