@@ -363,11 +363,11 @@ test('one that was written anew with other goods alone is offered, too, once the
 });
 
 /** Copies it as its row offers to. */
-async function copy(id: string, buyer_name = 'هدى', unitPrice = 100) {
+async function copy(id: string, buyer_name = 'هدى', unitPrice = 100, more: Fields = {}) {
   const line = { description: 'زيت', itemCode: 'EG-100200300-1', quantity: 1, unitPrice };
   const invoice = {
     ...{ internal_id: `N-${items().length}`, buyer_type: 'P' as const, buyer_id: '', buyer_name },
-    ...{ copy_of: id, lines: [line] },
+    ...{ copy_of: id, lines: [line], ...more },
   };
   const request = { invoice, approve_now: false, sign_now: false };
   const answer = await localFirstMessages['local-quick-invoice-create'].handle(request, {});
@@ -467,6 +467,51 @@ test('a copy for the right buyer stands for its sale also where that comes under
   expect(items().map(({ status }) => status)).toEqual(['cancelled', 'valid']);
 });
 
+const ID = 'A'.repeat(26);
+/** As the portal gives them. */
+const takeId = (id: string) =>
+  ensureLocalAdapterForAccount(ACCOUNT).updateItem(id, (item) => ({ ok: true, item: { ...item, uuid: ID } }));
+const creditHalf = () => copy(orderId(1), 'منى السيد', 50, { doc_type: 'C', references: [ID] });
+
+test('a copy stands for its sale also where its owner had to credit that, and the refund is given back from it', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await judged(orderId(1), 'valid');
+  await takeId(orderId(1));
+  shop.change(1, next, priced(200));
+  shop.giveBack(1, 57, next);
+  // It moves the reading on.
+  shop.sell(2, last, priced(100));
+  await ask('sync');
+  await judged(await creditHalf(), 'valid');
+  // Like a part of it, for the same customer.
+  await judged(await copy(orderId(1), 'منى السيد', 50), 'valid');
+  expect(rowOf(orderId(1))?.source_change).toMatchObject({ total: 171 });
+  await decide('approve', await creditHalf());
+  const id = await copy(orderId(1), 'منى السيد', 200);
+  await judged(id, 'valid');
+  expect(rowOf(orderId(1))?.source_change).toBeUndefined();
+  await ask('sync');
+  expect(held(orderId(101))).toMatchObject({ problems: [], referred: { 1: { uuid: `UUID-${id}` } } });
+});
+
+test('a refund that waits stays with its invoice, of which its owner has credited the rest', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await judged(orderId(1), 'valid');
+  await takeId(orderId(1));
+  shop.giveBack(1, 57, next);
+  await ask('sync');
+  await decide('approve', orderId(101));
+  await judged(await creditHalf(), 'valid');
+  await judged(await copy(orderId(1), 'منى السيد', 50), 'valid');
+  expect(held(orderId(101))).toMatchObject({
+    status: 'approved',
+    problems: [],
+    referred: { 1: { uuid: ID } },
+  });
+});
+
 test('what is written like a cancelled invoice for another customer has nothing to do with its sale', async () => {
   shop.sell(1, day, priced(100));
   await ask('sync');
@@ -478,6 +523,44 @@ test('what is written like a cancelled invoice for another customer has nothing 
   await ask('sync');
   expect(items().flatMap(({ referred = {} }) => Object.values(referred))).toEqual([]);
   expect(rowOf(other)?.source_change).toBeUndefined();
+});
+
+test('a refund keeps the invoice that its owner names, and leads the next ones there', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await judged(orderId(1), 'valid');
+  await takeId(orderId(1));
+  for (const _ of [1, 2]) await judged(await creditHalf(), 'valid');
+  // He wants it for his company.
+  const id = await copy(orderId(1), 'النيل');
+  await judged(id, 'valid');
+  shop.giveBack(1, 20, next);
+  await ask('sync');
+  expect(held(orderId(101)).problems).toEqual(['CREDIT_EXCEEDS_REFERENCED']);
+  const { internal_id } = held(id);
+  await editInvoice(ACCOUNT, orderId(101), { references: [internal_id], buyer_name: 'النيل' });
+  await decide('approve', orderId(101));
+  shop.giveBack(1, 30, last);
+  await ask('sync');
+  const receiver = { name: 'النيل' };
+  expect([101, 102].map((note) => held(orderId(note)))).toMatchObject([
+    { status: 'approved', problems: [], document: { references: [internal_id], receiver } },
+    { problems: [], document: { receiver }, referred: { 1: { uuid: `UUID-${id}` } } },
+  ]);
+});
+
+test('a credit note waits for its owner again once he rejects its invoice, which may have left elsewhere without that', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await decide('approve', orderId(1));
+  await deviceQueueInUse()!.claim({ ids: [orderId(1)], issuer: {}, activity: '' });
+  shop.giveBack(1, 57, next);
+  await ask('sync');
+  await decide('approve', orderId(101));
+  await decide('reject', orderId(1));
+  expect(held(orderId(101))).toMatchObject({ status: 'review', recalled: true });
+  await decide('approve', orderId(101));
+  expect(held(orderId(101)).status).toBe('approved');
 });
 
 test('a copy that was made before its sale was corrected stands for it, and a second one for another', async () => {

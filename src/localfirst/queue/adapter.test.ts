@@ -279,6 +279,19 @@ test('an invoice rejected while a run holds it is not submitted, and can be appr
   expect(stored()[claim.id]?.attempt).toBe(2);
 });
 
+test('a sheet that was corrected after its invoice was cancelled offers a copy until there is one', async () => {
+  const sheet = { id: 'excel:1:7', source: 'excel', source_total: { total: 114, currency: 'EGP' } };
+  await queue.put(order('7', sheet));
+  await queue.approve(sheet.id);
+  await queue.setPortalStatus(sheet.id, 'valid', { uuid: 'U-7' });
+  await queue.reportCancelled(sheet.id, 'wrong goods');
+  await queue.put(order('7', { ...sheet, document: { ...shopDocument('7'), purchaseOrderReference: 'P' } }));
+  const offered = () => rows()[sheet.id]!.source_change?.document;
+  expect(offered()).toBeDefined();
+  await queue.put(order('8', { id: 'copy', source: 'manual', copy_of: sheet.id }));
+  expect(offered()).toBeUndefined();
+});
+
 test('a submission without an outcome is settled as the run says', async () => {
   const claim = await claimed('INV-1');
   await queue.posting(claim);

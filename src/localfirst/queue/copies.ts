@@ -1,11 +1,13 @@
-import { isPulled } from '../../queue/item';
+import { giveAllBack } from '../../documents/credit-amount';
+import { isNote } from '../../documents/note';
 import { needsNewNumber } from '../../queue/portal-reason';
 import { likenessOf } from '../../runner/portal/likeness';
 import { idAtSource } from './item-identity';
 import { isCopy, type LocalQueueItem } from './records';
+import { invoicesOf, isStanding, recallNotes, referencesOf } from './references';
 import { statusOf } from './row';
 import { isCopyOver } from './shared-number';
-import { isOver } from './source-change';
+import { hasEnded } from './source-change';
 
 /** The owner's own copies of sales that can't go themselves any more, and of which their sources may go on to tell. */
 
@@ -13,13 +15,15 @@ type Items = ReadonlyMap<string, LocalQueueItem>;
 
 /**
  * From now on the copy stands for the sale. Where another invoice does already, the copied one was only its pattern. So it
- * may have been for another buyer's: that one waits until the sale's source names him, too (`given`).
+ * may have been for another buyer's: that one waits until the sale's source names him, too (`given`), or
+ * its owner names it in a refund.
  */
 export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string, given?: LocalQueueItem): void {
   const copied = items.get(copiedId);
+  // It may have been made a credit note on the copied one.
+  if (isNote(copied?.document) !== isNote(copy.document)) return;
   const sale = copied && openSale(copied, items);
-  const isNews = sale && given && idAtSource(given.id) === idAtSource(sale.source_id ?? sale.id);
-  const named = [copied, sale, sale?.source_change?.content, isNews ? given : undefined];
+  const named = sale ? [copied, sale, ...newsOfBuyer(sale, copy, items, given)] : [];
   if (sale && !isLeftToCopy(copied) && !named.some((one) => haveOneBuyer(one?.document, copy.document))) {
     copy.copy_of = copiedId;
     return;
@@ -34,13 +38,23 @@ export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string, gi
   if (told && isNew) copy.source_change = { total: told.total, currency: told.currency, isSeen: true };
   // What was given back meanwhile needs a note now, unless the copy leaves it out.
   delete sale.read_since;
+  recallNotes(items, sale);
 }
 
 /** The sale for which a copy of this one may stand. */
 function openSale(copied: LocalQueueItem, items: Items): LocalQueueItem | undefined {
-  if (!isUndone(copied)) return undefined;
+  if (!isUndone(copied, items)) return undefined;
   const sale = (isCopy(copied) && saleOf(copied, items)) || copied;
   return [undefined, copied.id].includes(sale.followed_by) ? sale : undefined;
+}
+
+/** What names the buyer of a sale by now: its source, or a refund that its owner says is one of the copy. */
+function newsOfBuyer(sale: LocalQueueItem, copy: LocalQueueItem, items: Items, given?: LocalQueueItem) {
+  const id = idAtSource(sale.source_id ?? sale.id);
+  const refunds = [...items.values()].filter(
+    (note) => note.names_invoice && note.original_id === id && referencesOf(note).includes(copy.internal_id),
+  );
+  return [sale.source_change?.content, given && idAtSource(given.id) === id ? given : undefined, ...refunds];
 }
 
 /** Either his number or his name may have been corrected. */
@@ -49,12 +63,22 @@ function haveOneBuyer(...documents: [unknown, unknown]): boolean {
   return (['buyerId', 'buyer'] as const).some((name) => one![name] !== '' && one![name] === other![name]);
 }
 
-/** It doesn't count on the portal, and its source hasn't given it up. */
-function isUndone(item: LocalQueueItem): boolean {
-  const { status, source_change } = item;
-  if (isCopy(item)) return ['invalid', 'rejected', 'cancelled'].includes(status);
-  const isCancelled = status === 'cancelled' && !(source_change && isOver(item, source_change));
-  return isPulled(item) && (isCancelled || isLeftToCopy(item));
+/** Nothing of it counts on the portal, and its source hasn't given it up. */
+function isUndone(item: LocalQueueItem, items: Items): boolean {
+  const { status, source, source_change } = item;
+  const isTakenBack = status === 'cancelled' || isCredited(item, items);
+  if (isCopy(item)) return isTakenBack || status === 'invalid' || status === 'rejected';
+  const isWanted = !source_change || !hasEnded(source_change);
+  return source !== 'manual' && ((isTakenBack && isWanted) || isLeftToCopy(item));
+}
+
+/** Its owner has given back himself what was left of it: what its source gives back is the end of the sale. */
+function isCredited(item: LocalQueueItem, items: Items): boolean {
+  if (item.status !== 'valid') return false;
+  const notes = [...items.values()].filter(
+    (note) => isStanding(note) && invoicesOf(note) === item.uuid.toUpperCase(),
+  );
+  return notes.some(({ source }) => source === 'manual') && giveAllBack(notes, item);
 }
 
 /** Another invoice has its number, and it can't get another one: once it is copied, its owner wants it no more. */

@@ -6,6 +6,7 @@ import { giveBackFences, reopenFences } from './fences';
 import { type FenceAnswer, findItem, type LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
 import type { LocalQueueItem, LocalStatus } from './records';
+import { recallNotes } from './references';
 import type { DecisionReply, ItemRef } from './replies';
 import { closedBefore, freeNumber } from './shared-number';
 
@@ -53,6 +54,7 @@ export async function reject(queue: LocalQueue, id: string): Promise<DecisionRep
   // Without its token a run that holds the claim can no longer submit the invoice.
   const rejected = await moveTo(queue, item, 'rejected', { claim_token: '', error_text: '' });
   freeNumber(queue.items, item);
+  recallNotes(queue.items, item);
   return rejected;
 }
 

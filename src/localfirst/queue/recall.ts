@@ -25,7 +25,7 @@ export function isSetAside(item: LocalQueueItem): boolean {
 
 /** To be read again, whenever it changed at its system; what a problem holds only if wanted. */
 export function isOutdated(item: LocalQueueItem, withProblems: boolean): boolean {
-  if (item.status === 'cancelled') return !item.read_since;
+  if (isReplaceable(item)) return !item.read_since;
   return (
     isAtStake(item) &&
     !isCopy(item) &&
@@ -37,8 +37,12 @@ export function isOutdated(item: LocalQueueItem, withProblems: boolean): boolean
 export function noteRead({ items }: Pick<LocalQueue, 'items'>, ids: readonly string[]): void {
   const read = new Set(ids.map(idAtSource));
   for (const item of items.values())
-    if (item.status === 'cancelled' && read.has(idAtSource(item.source_id ?? item.id)))
-      item.read_since = true;
+    if (isReplaceable(item) && read.has(idAtSource(item.source_id ?? item.id))) item.read_since = true;
+}
+
+/** Another invoice stands for it, or may come to. */
+function isReplaceable({ status, followed_by }: LocalQueueItem): boolean {
+  return status === 'cancelled' || followed_by !== undefined;
 }
 
 /** Those about which their system is to be asked. */

@@ -79,6 +79,8 @@ export interface LocalQueueItem extends Referring, Fence {
   source_id?: string;
   /** Of a note: by which its system gives the invoice that it refers to. */
   original_id?: string;
+  /** Its owner knows better, and has named the invoice himself. */
+  names_invoice?: true;
   /** Cancelled on the portal, and come anew under another number, or copied: the id of that invoice. */
   followed_by?: string;
   /** Written like a cancelled one, for another buyer: the id of that one, whose source may yet name him, too. */

@@ -10,7 +10,7 @@ import { fieldsOf, isFields, listOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { westernDigits } from '../../shared/typed-figure';
 import { invoiceProblems } from '../document/invoice-problems';
-import { cameTogether } from './item-identity';
+import { cameTogether, idAtSource } from './item-identity';
 import { lastOf } from './known-sales';
 import type { LocalQueue } from './local-queue';
 import { type LocalQueueItem, wasRefused } from './records';
@@ -24,6 +24,12 @@ const CANCELLED: Referred = { code: 'REFERENCE_CANCELLED' };
 const OPEN: readonly string[] = ['review', 'approved'];
 /** The portal has them, or may have. */
 const GONE: readonly string[] = ['signing', 'posting', 'submitted', 'valid', 'duplicate', 'attention'];
+
+/** The portal has this note, or gets it as it is: one that waits for its sale's invoice may yet follow to a copy. */
+export function isStanding({ status, problems, original_id }: LocalQueueItem): boolean {
+  const isReady = status === 'approved' && problems.length === 0 && !original_id;
+  return isReady || GONE.includes(status);
+}
 
 /** Notes in every open note where its invoices stand. What this device doesn't know, a run finds out. */
 export async function followReferences({ items, company }: Pick<LocalQueue, 'items' | 'company'>) {
@@ -89,6 +95,14 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
   }
 }
 
+/** Another invoice stands for a sale now, and may leave out what these give back: only their owner can tell. */
+export function recallNotes(items: ReadonlyMap<string, LocalQueueItem>, sale: LocalQueueItem): void {
+  const id = idAtSource(sale.source_id ?? sale.id);
+  for (const note of items.values())
+    if (note.status === 'approved' && note.original_id === id && !note.names_invoice)
+      Object.assign(note, { status: 'review', recalled: true });
+}
+
 /** The invoices that their systems name by the id of the sale: the last that came of it. */
 async function originalsOf(
   notes: readonly LocalQueueItem[],
@@ -96,7 +110,7 @@ async function originalsOf(
   company: Company,
 ): Promise<ReadonlyMap<LocalQueueItem, LocalQueueItem>> {
   const named = notes.flatMap((note) =>
-    note.original_id
+    note.original_id && !note.names_invoice
       ? [{ note, sale: { id: note.original_id, internal_id: '', doc_kind: 'invoice' as const } }]
       : [],
   );
@@ -176,7 +190,7 @@ function withNews(referred: Referred, seen: Referred = {}): Referred {
   return referred.uuid && referred.uuid === seen.uuid ? seen : referred;
 }
 
-function referencesOf({ document, doc_kind }: LocalQueueItem): string[] {
+export function referencesOf({ document, doc_kind }: LocalQueueItem): string[] {
   return doc_kind === 'invoice' ? listOf(fieldsOf(document).references).map(asText) : [];
 }
 
@@ -185,7 +199,7 @@ function numbersIn(note: LocalQueueItem): string[] {
 }
 
 /** By their ids on the portal; empty while one of them has none. */
-function invoicesOf(note: LocalQueueItem): string {
+export function invoicesOf(note: LocalQueueItem): string {
   return listOf(fieldsOf(withPortalReferences(note)).references)
     .join()
     .toUpperCase();

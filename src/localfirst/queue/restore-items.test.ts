@@ -4,7 +4,7 @@ import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { usePlatform } from '../../shared/platform';
 import type { Fields } from '../../shared/records';
 import { localQueuePart } from './backup-part';
-import { KEY_LOCAL_QUEUE } from './records';
+import { KEY_LOCAL_QUEUE, type LocalQueueItem } from './records';
 
 let platform: FakePlatform;
 beforeEach(() => {
@@ -19,11 +19,14 @@ const invoice = (status: string, totalAmount: number, more: Fields = {}) => {
 };
 
 /** What stands after a restore: the total, and the state or what keeps the invoice back. */
-async function restored(there: Fields, here: Fields, replace: boolean) {
+async function restored(there: Fields, here: Fields, replace: boolean, ...beside: Fields[]) {
   await platform.storage.local.set({ [KEY_LOCAL_QUEUE]: { [String(here.id)]: here } });
   // A restore that was cut off runs anew.
   for (const _ of [1, 2])
-    await localQueuePart.putBack({ [KEY_LOCAL_QUEUE]: { [String(there.id)]: there } }, replace);
+    await localQueuePart.putBack(
+      { [KEY_LOCAL_QUEUE]: Object.fromEntries([there, ...beside].map((item) => [item.id, item])) },
+      replace,
+    );
   const items = Object.values(platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, Fields>);
   return items.map(({ document, status, problems }) => {
     const { totalAmount } = document as Fields;
@@ -62,14 +65,21 @@ test('the same sale under another id comes back once', async () => {
   expect(await restored(there, invoice('review', 57), false)).toEqual(['57 review']);
 });
 
-test.each(['valid', 'invalid'])(
-  'one that is %s by now tells what its source said here since',
-  async (status) => {
+test.each([
+  ['valid', 0, 57],
+  ['invalid', 0, 57],
+  ['valid', 20, 77],
+  ['valid', 57, undefined],
+])(
+  'one that is %s by now tells what its source said here since, less the %i that have a credit note',
+  async (status, credited, expected) => {
     const told = (total: number) => ({ source_total: { total, currency: 'EGP' } });
-    await restored(invoice(status, 114, told(114)), invoice('review', 57, told(57)), false);
-    expect(platform.storage.local.records[KEY_LOCAL_QUEUE]).toMatchObject({
-      'odoo:1001': { status, source_change: { total: 57 } },
-    });
+    const names = { id: 'odoo:1002', internal_id: '1002', original_id: 'odoo:1001' };
+    const note = invoice('review', credited, { ...names, ...told(credited) });
+    await restored(invoice(status, 114, told(114)), invoice('review', 114, told(57)), false, note);
+    const { [KEY_LOCAL_QUEUE]: items } = platform.storage.local.records;
+    const item = (items as Record<string, LocalQueueItem>)['odoo:1001']!;
+    expect([item.status, item.source_change?.total]).toEqual([status, expected]);
   },
 );
 

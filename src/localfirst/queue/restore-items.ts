@@ -1,4 +1,5 @@
 import { belongsTo, type Company } from '../../company/company';
+import { type SourceTotal, totalIn } from '../../documents/total-problem';
 import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
 import { contentHashOf } from '../../shared/content-hash';
 import { groupBy } from '../../shared/group-by';
@@ -44,6 +45,10 @@ function restoreOf(
     const queue = await loadItems(company);
     const here = await knownSales(given, queue.items, company);
     const hasGoneOn = !replace && queue.items.size > 0;
+    const notes = groupBy(
+      given.filter((item) => item.original_id && !isGivenUp(item)),
+      ({ original_id }) => original_id!,
+    );
     for (const item of given) {
       const held = queue.items.get(item.id);
       if (here.settled(item)?.id === item.id) continue;
@@ -59,7 +64,7 @@ function restoreOf(
       const isHeld = isTaken && !isGivenUp(item);
       const isNew = isHeld || item.status === 'review';
       queue.items.set(item.id, {
-        ...(held ? withNews(item, held) : item),
+        ...(held ? withNews(item, held, notes.get(item.id)) : item),
         // Its owner hasn't allowed it to be approved by itself, whatever he has allowed here since.
         ...(hasGoneOn && isNew && { is_restored: true as const }),
         claim_token: '',
@@ -99,9 +104,20 @@ export function hasLeft(item: LocalQueueItem): boolean {
  * What its source has said here since it left is news of it, also where it was refused meanwhile; of a cancelled one the
  * source is to say it once more.
  */
-function withNews(item: LocalQueueItem, { source_total }: LocalQueueItem): LocalQueueItem {
+function withNews(
+  item: LocalQueueItem,
+  { source_total, document }: LocalQueueItem,
+  notes: readonly LocalQueueItem[] = [],
+): LocalQueueItem {
   if (!hasLeft(item)) return item;
   const { read_since: _, ...left } = { ...item, status: 'submitted' as const };
-  followSource(left, source_total);
+  followSource(left, source_total && withNoted(source_total, document, notes));
   return { ...left, status: item.status };
+}
+
+/** What was given back before an invoice left is off its total, but not where it has credit notes. */
+function withNoted(said: SourceTotal, document: unknown, notes: readonly LocalQueueItem[]): SourceTotal {
+  const noted = notes.reduce((sum, note) => sum + (note.source_total?.total ?? 0), 0);
+  const isOff = Math.max(0, (totalIn(said.currency, document) ?? 0) - said.total);
+  return { ...said, total: said.total + Math.min(noted, isOff) };
 }

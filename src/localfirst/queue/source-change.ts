@@ -55,9 +55,14 @@ export function withChangeSeen(item: LocalQueueItem): LocalQueueItem {
   return source_change ? { ...item, source_change: { ...source_change, isSeen: true } } : item;
 }
 
-/** All of it was given back, or cancelled there, too: no other invoice takes the place of a cancelled one. */
-export function isOver({ status }: LocalQueueItem, { total, isCancelled }: SourceNews): boolean {
-  return status === 'cancelled' && (isCancelled === true || total < SAME);
+/** No other invoice takes the place of a cancelled one. */
+function isOver({ status }: LocalQueueItem, now: SourceNews): boolean {
+  return status === 'cancelled' && hasEnded(now);
+}
+
+/** All of the sale was given back at its source, or cancelled there, too. */
+export function hasEnded({ total, isCancelled }: SourceNews): boolean {
+  return isCancelled === true || total < SAME;
 }
 
 function isSameNews(now: SourceNews, told: SourceNews): boolean {

@@ -16,16 +16,18 @@ export function changedSource(
 ): TemplateResult {
   const { item, cancellable, hasNotes } = row;
   const { before, total, currency } = change;
-  const isCancelled = item.status === 'cancelled';
+  // Its owner has given all of it back himself.
+  const isCredited = hasNotes && before < 0.01 && !change.isCancelled;
+  const isUndone = item.status === 'cancelled' || isCredited;
   // The owner wrote it himself as a copy, which nothing in its system replaces.
   const isCopy = item.source === 'manual';
   const isOpenCopy = isCopy && canEdit(item);
   const isCreditable =
-    (cancellable !== '' || hasNotes) && item.doc_kind !== 'receipt' && !isNote(item.document);
+    !isUndone && (cancellable !== '' || hasNotes) && item.doc_kind !== 'receipt' && !isNote(item.document);
   const buttons: [text: string, act: () => void, offered: boolean][] = [
     ['إشعار دائن', () => actions.credit(item), isCreditable],
     ['إلغاء على البوابة', () => queue.askToCancel(row), cancellable !== ''],
-    ['انسخها كجديدة', () => actions.copy(item), isCancelled],
+    ['انسخها كجديدة', () => actions.copy(item), isUndone],
     ['ارفضها', () => void queue.reject([item.id]), isOpenCopy && change.isCancelled === true],
     ['عدّلها', () => actions.edit(item), isOpenCopy && !change.isCancelled],
     ['تمام، شفتها', () => void queue.seeChange(item.id), true],
@@ -41,13 +43,16 @@ export function changedSource(
             ${
               change.isCancelled
                 ? html`البيعة اتلغت في نظامها.`
-                : isCopy
-                  ? html`إجماليها هنا <bdi dir="ltr">${formatMoney(before)}</bdi>، وفي نظامها
+                : isCredited
+                  ? html`رجّعتها كلها بإشعار دائن، وإجماليها في نظامها دلوقتي
                       <bdi dir="ltr">${formatMoney(total, currency)}</bdi>.`
-                  : html`إجماليها في نظامها اتغيّر بعد اعتمادها: كان <bdi dir="ltr">${formatMoney(before)}</bdi> وبقى
+                  : isCopy
+                    ? html`إجماليها هنا <bdi dir="ltr">${formatMoney(before)}</bdi>، وفي نظامها
+                      <bdi dir="ltr">${formatMoney(total, currency)}</bdi>.`
+                    : html`إجماليها في نظامها اتغيّر بعد اعتمادها: كان <bdi dir="ltr">${formatMoney(before)}</bdi> وبقى
                       <bdi dir="ltr">${formatMoney(total, currency)}</bdi>.`
             }
-            ${adviceFor(item, { isCreditable, isOpenCopy, cancellable, change })}
+            ${adviceFor(item, { isUndone, isCreditable, isOpenCopy, cancellable, change })}
           </p>`
     }
     ${buttons.map(([text, act, offered]) =>
@@ -59,6 +64,7 @@ export function changedSource(
 }
 
 interface Helps {
+  isUndone: boolean;
   isCreditable: boolean;
   isOpenCopy: boolean;
   cancellable: string;
@@ -67,7 +73,7 @@ interface Helps {
 
 function adviceFor(
   { status, doc_kind }: QueueItem,
-  { isCreditable, isOpenCopy, cancellable, change }: Helps,
+  { isUndone, isCreditable, isOpenCopy, cancellable, change }: Helps,
 ): string {
   const isLess = change.total < change.before;
   const rest = isolated(formatMoney(change.before - change.total, change.currency));
@@ -86,7 +92,7 @@ function adviceFor(
     return isLess
       ? `لو الجديد هو الصح، اعمل إشعار دائن بالفرق، ${rest}.`
       : 'لو الجديد هو الصح، اعمل إشعار دائن بالباقي منها، وبعدها انسخها كجديدة.';
-  if (status === 'cancelled') return 'لو لسه محتاجها، انسخها كجديدة بالمبلغ الجديد.';
+  if (isUndone) return 'لو لسه محتاجها، انسخها كجديدة بالمبلغ الجديد.';
   // It is read again for that.
   if (status === 'invalid' || status === 'failed')
     return 'البوابة ماخدتهاش، فهتتحدّث بالمبلغ الجديد لوحدها خلال دقايق، وبعدها راجعها واعتمدها.';
