@@ -16,7 +16,10 @@ function opened({ key, code, ctrlKey, metaKey, altKey, target }: KeyboardEvent, 
   // An Arabic keyboard gives another letter for the same key.
   if (ctrlKey || metaKey)
     return key.toLowerCase() === 'k' || (code === 'KeyK' && key > '\x7f') ? openCommandPalette : null;
-  const isTyping = (target as Element).closest('input, select, textarea, dialog') !== null;
+  // A field keeps the focus until the next frame after its dialog has closed.
+  const isTyping =
+    (target as Element).checkVisibility() &&
+    (target as Element).closest('input, select, textarea, dialog') !== null;
   const isLinked = page.getElementById('account-on')?.checkVisibility();
   return key.toLowerCase() === 'n' && !altKey && !isTyping && isLinked ? () => openQuickInvoice() : null;
 }
