@@ -216,7 +216,8 @@ test('who logs out has his last snapshot on the server, or stays linked; and nob
   const page = await browser.openPage('app.html');
   await work(browser, page);
   const { accountServer } = world;
-  accountServer.override('vault-backup.php', { status: 500, body: 'broken' });
+  // After three answers of 500 and more the browser itself would hold back the second press.
+  accountServer.override('vault-backup.php', { status: 403, body: 'broken' });
   const button = page.getByRole('button', { name: 'تسجيل الخروج وحفظ النسخة' });
   await browser.store({ quorvalen_card_saved: true });
   await page.locator('#acct-chip').click();
