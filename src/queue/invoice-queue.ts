@@ -139,11 +139,8 @@ export interface ClaimedInvoice extends HeldClaim {
   was_contested?: true;
   /** Another device may have entered it under one of these. */
   former_numbers?: readonly string[];
-  /**
-   * Here, and neither read from a system that gives it to every device nor copied from such a sale; only told where
-   * another device has had its number.
-   */
-  isWritten?: true;
+  /** The portal may have another sale of its number, buyer and total: when it was written or what is sold differs then. */
+  toldBy?: 'time' | 'goods';
 }
 
 export interface Refusal {

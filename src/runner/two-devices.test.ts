@@ -86,6 +86,27 @@ test.each([
   expect(first.statuses()).toEqual(['valid']);
 });
 
+test.each([
+  ['one sheet', 'Tea', 'valid'],
+  ['two sheets of one numbering', 'Coffee', 'rejected'],
+])(
+  'of %s that two devices read, each sale is declared once or asked about',
+  async (_what, description, status) => {
+    for (const [device, sold] of [
+      [first, 'Tea'],
+      [second, description],
+    ] as const) {
+      const { lines, ...document } = shopDocument('5');
+      const sale = { ...document, lines: lines.map((line) => ({ ...line, description: sold })) };
+      Object.assign(sale, { receiver: { type: 'P', id: '', name: 'عميل' } });
+      await device.queue.put({ id: `excel:${sold}:5`, internal_id: '5', source: 'excel', document: sale });
+      await device.queue.approve(`excel:${sold}:5`);
+      await device.run();
+    }
+    expect([entered(), second.statuses()]).toEqual([['5 عميل'], [status]]);
+  },
+);
+
 test('a cancelled sale that was copied on each device under one number is entered anew by one of them', async () => {
   const sale = { id: 'odoo:x:5', internal_id: 'A-1', source: 'odoo', document: shopDocument('A-1') };
   for (const device of [first, second]) {

@@ -1,3 +1,4 @@
+import { normalizePartyLookupKey } from '../../exports/upload-sheets/texts';
 import { documentToSign } from '../../item-codes/line-codes';
 import type { ClaimedInvoice, Refusal, RefusedClaim } from '../../queue/invoice-queue';
 import type { Failure } from '../../shared/messages';
@@ -57,25 +58,35 @@ export async function claimBatch(queue: LocalQueue, ids?: readonly string[]): Pr
   return { claimed, skipped };
 }
 
-/**
- * As it is entered; null for a receipt, and for what can't be entered yet. Where another device has had the number of one
- * that was written here (`isElsewhere`), it may have been for a sale of its own. Where none has, the portal has the same
- * sale because its owner typed it there himself.
- */
+/** As it is entered; null for a receipt, and for what can't be entered yet. */
 export function claimedInvoice(
   item: LocalQueueItem,
   isElsewhere = item.was_contested === true,
 ): ClaimedInvoice | null {
-  const { id, internal_id, doc_kind, document, claim_token, was_contested, former_numbers, source } = item;
+  const { id, internal_id, doc_kind, document, claim_token, was_contested, former_numbers } = item;
   const referring = withPortalReferences(item);
   if (doc_kind !== 'invoice' || (document && !referring)) return null;
   const claim = { id, internal_id, claim_token, document: fieldsOf(documentToSign(referring)) };
+  const toldBy = tellingPart(item, isElsewhere);
   return {
     ...claim,
     ...(was_contested && { was_contested }),
     ...(former_numbers && { former_numbers }),
-    ...(isElsewhere && source === 'manual' && !isCopy(item) && { isWritten: true }),
+    ...(toldBy && { toldBy }),
   };
+}
+
+/**
+ * Another device may have had the number (`isElsewhere`) for a sale of its own, unless a system gives it to all of them.
+ * Where none has, the portal has the sale because its owner typed it there himself, or another one like it: that only a
+ * buyer's name tells.
+ */
+function tellingPart(item: LocalQueueItem, isElsewhere: boolean): ClaimedInvoice['toldBy'] {
+  const { source, document } = item;
+  const { id, name } = fieldsOf(fieldsOf(document).receiver);
+  const isToAnyone = !id && normalizePartyLookupKey(name) === '';
+  if (source === 'manual' && !isCopy(item) && (isElsewhere || isToAnyone)) return 'time';
+  return source === 'excel' && isElsewhere ? 'goods' : undefined;
 }
 
 /** Also one that ends too late: the clock has been set back since. */

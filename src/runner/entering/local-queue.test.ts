@@ -74,15 +74,19 @@ test.each(['the token is taken out while it signs', 'the portal fails at it alon
   },
 );
 
-test('one that its owner has typed on the portal himself meanwhile is known there', async () => {
-  const document = { ...queue.item('A-1')!.document, internalID: 'W-1' };
+test.each([
+  ['is known there', 'Mona', 'valid'],
+  // He may have sold the same to somebody else.
+  ['is asked about where its buyer has no name', 'مستهلك نهائي', 'rejected'],
+])('one that its owner has typed on the portal himself meanwhile %s', async (_what, name, status) => {
+  const document = { ...queue.item('A-1')!.document, internalID: 'W-1', receiver: { type: 'P', name } };
   await queue.put({ id: 'W-1', internal_id: 'W-1', source: 'manual', document });
   await queue.approve('W-1');
   const dateTimeIssued = '2026-03-01T11:40:00Z';
   const typed = { dateTimeIssued, document: JSON.stringify({ ...document, dateTimeIssued }) };
-  world.portal.sent.all.push(sentDocument('W-1', { ...typed, status: 'Valid', buyer: 'Mona' }));
+  world.portal.sent.all.push(sentDocument('W-1', { ...typed, status: 'Valid', buyer: name }));
   await runCycle('manual');
-  expect([entered(), queue.item('W-1')!.status]).toEqual([['W-1', 'A-1', 'A-2'], 'valid']);
+  expect([entered(), queue.item('W-1')!.status]).toEqual([['W-1', 'A-1', 'A-2'], status]);
 });
 
 test("what a client's books have sent goes out as that client, and neither waits for the account's nor holds it up", async () => {

@@ -18,7 +18,7 @@ import { RunStop, stopRun } from '../../submissions/stop';
 import { deadAttempts, type Submission } from '../../submissions/submitted';
 import { openSearch } from './dated-documents';
 import type { Documents } from './document-list';
-import { areDifferent, isTelling, likenessOf } from './likeness';
+import { areDifferent, isTelling, likenessOf, sellOthers } from './likeness';
 import { openRecent } from './recent-documents';
 
 const DRAFTS_PAGE_SIZE = 100;
@@ -62,7 +62,7 @@ export interface FoundCopies {
 
 export async function findCopies(
   login: PortalLogin & { findListed: FindListed },
-  { internal_id, document, isWritten }: Pick<ClaimedInvoice, 'internal_id' | 'document' | 'isWritten'>,
+  { internal_id, document, toldBy }: Pick<ClaimedInvoice, 'internal_id' | 'document' | 'toldBy'>,
 ): Promise<FoundCopies> {
   const dead = await deadAttempts(internal_id);
   const found = await login
@@ -70,7 +70,7 @@ export async function findCopies(
     .catch(withoutSearch(() => login.findListed(internal_id)));
   const listed = found.filter(({ uuid }) => !dead.includes(uuid));
   const like = await alike(login, listed, likenessOf(document));
-  const copies = isWritten ? await writtenAt(login, like, parseTime(document.dateTimeIssued)) : like;
+  const copies = toldBy ? await withoutOthers(login, like, document, toldBy) : like;
   // One that its buyer refused leaves its number to the next.
   const others = listed.filter((copy) => !copies.includes(copy) && copy.status.toLowerCase() !== 'rejected');
   return { copies, isTaken: liveCopy(others) !== undefined };
@@ -104,25 +104,26 @@ async function alike(
 }
 
 /**
- * Two devices propose the same number, and a buyer may take the same twice. An invoice that was written on one of them
- * keeps the time at which that was, which the portal's lists may round: the document itself has it.
+ * Two devices propose the same number, or read it from a sheet each, and a buyer may take the same twice. An invoice that
+ * was written on one of them keeps the time at which that was, which the portal's lists may round, and no list tells what
+ * is sold: the document itself does.
  */
-async function writtenAt(
+async function withoutOthers(
   { tabId }: PortalLogin,
   copies: readonly PortalCopy[],
-  time: number,
+  document: Fields,
+  toldBy: NonNullable<ClaimedInvoice['toldBy']>,
 ): Promise<PortalCopy[]> {
-  const isOther = (issuedAt: unknown) => Math.abs(parseTime(issuedAt) - time) >= 1000;
+  const time = parseTime(document.dateTimeIssued);
+  const isAtOnce = (issuedAt: unknown) => !(Math.abs(parseTime(issuedAt) - time) >= 1000);
   const found: PortalCopy[] = [];
   for (const copy of copies) {
-    if (copy.uuid && isOther(copy.likeness.issuedAt)) {
-      const answer = await portalFetch(
-        tabId,
-        'GET',
-        portalPath(PORTAL_PATHS.documentRaw, { uuid: copy.uuid }),
-      );
-      if (answer.status !== 404 && isOther(portalAnswer(guardPortal(answer).body).embedded.dateTimeIssued))
-        continue;
+    if (copy.uuid && !(toldBy === 'time' && isAtOnce(copy.likeness.issuedAt))) {
+      const path = portalPath(PORTAL_PATHS.documentRaw, { uuid: copy.uuid });
+      const answer = await portalFetch(tabId, 'GET', path);
+      const whole = answer.status === 404 ? {} : portalAnswer(guardPortal(answer).body).embedded;
+      const isOwn = toldBy === 'time' ? isAtOnce(whole.dateTimeIssued) : !sellOthers(whole, document);
+      if (!isOwn) continue;
     }
     found.push(copy);
   }

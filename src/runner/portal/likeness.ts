@@ -2,9 +2,10 @@ import { classifyDocKindInfo } from '../../archive/normalize/kind';
 import { firstNum } from '../../archive/normalize/lookup';
 import { partyId, partyName } from '../../archive/normalize/parties';
 import { portalAnswer } from '../../archive/normalize/portal-answer';
+import { linesOf } from '../../item-codes/line-codes';
 import type { QueuedInvoice } from '../../queue/invoice-queue';
 import { parseTime } from '../../shared/server-time';
-import { asText } from '../../shared/text';
+import { asText, oneLine } from '../../shared/text';
 import { westernDigits } from '../../shared/typed-figure';
 import type { Likeness, SubmittedRecord } from '../../submissions/records';
 
@@ -58,6 +59,19 @@ export function areDifferent(one: Likeness, other: Likeness): boolean {
     areFarApart(one.issuedAt, other.issuedAt) ||
     (haveTotals && Math.abs(one.total! - other.total!) > ROUNDING)
   );
+}
+
+/** Whether two documents sell other goods. False where the lines of one can't be read. */
+export function sellOthers(one: unknown, other: unknown): boolean {
+  return differ(goodsOf(one), goodsOf(other));
+}
+
+/** Item codes say nothing of them: each device may have its own for a product. */
+function goodsOf(document: unknown): string {
+  const goods = linesOf(document).map(
+    ({ description, quantity }) => `${oneLine(asText(description))} ${Number(quantity)}`,
+  );
+  return goods.toSorted().join('\n');
 }
 
 /**
