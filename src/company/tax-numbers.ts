@@ -37,12 +37,17 @@ export interface OwnNumbers {
   others: string[];
 }
 
+/** Under which the account's invoices go out now, once any has. */
+export function presentNumber(numbers: TaxNumbers = {}, company: Company): string | undefined {
+  return Object.keys(numbers).find((taxNumber) => holds(numbers[taxNumber]!.present, company));
+}
+
 export async function numbersOf(company: Company): Promise<OwnNumbers> {
-  const numbers = Object.entries(await taxNumbers());
+  const numbers = await taxNumbers();
   const named = (isMeant: (number: TaxNumber) => boolean) =>
-    numbers.filter(([, number]) => isMeant(number)).map(([taxNumber]) => taxNumber);
+    Object.entries(numbers).flatMap(([taxNumber, number]) => (isMeant(number) ? taxNumber : []));
   return {
-    present: named(({ present }) => holds(present, company))[0],
+    present: presentNumber(numbers, company),
     all: named(({ company_ids }) => holds(company_ids, company)),
     others: named(({ company_ids }) => company_ids.length > 0 && !holds(company_ids, company)),
   };

@@ -13,6 +13,8 @@ export interface QuickInvoice {
   internal_id: string;
   /** The tax number of the books that it comes from: it goes out under no other. */
   seller?: string;
+  /** As those books call it. */
+  seller_name?: string;
   doc_kind?: 'invoice' | 'receipt';
   /** Invoice, credit note or debit note. */
   doc_type?: 'I' | 'C' | 'D';

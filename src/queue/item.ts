@@ -28,7 +28,7 @@ export function isPulled({ source }: { source?: string }): boolean {
 }
 
 /** The tax number of the seller whom the invoice names; empty where it goes out as the account's company. */
-export function sellerOf({ document }: { document?: object | null }): string {
+export function namedSeller({ document }: { document?: object | null }): string {
   return digitsOf(fieldsOf(fieldsOf(document).issuer).id);
 }
 

@@ -56,7 +56,7 @@ function linesOf({ document, lines }: QueueItem): readonly unknown[] {
   return document?.invoiceLines ?? lines ?? [];
 }
 
-function waitsForCode({ status, problems = [] }: QueueItem): boolean {
+function waitsForCode({ status, problems = [], client }: QueueItem): boolean {
   const lacksCode = problems.includes(ITEM_CODE_UNMAPPED) || problems.includes(ITEM_CODE_PENDING_APPROVAL);
-  return lacksCode && !isGivenUp(status);
+  return lacksCode && !client && !isGivenUp(status);
 }

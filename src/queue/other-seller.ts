@@ -8,7 +8,7 @@ import { digitsOf } from '../shared/typed-figure';
 import { getRun } from '../submissions/run-record';
 import { loadSubmitted } from '../submissions/submitted';
 import type { InvoiceQueue, QueuedInvoice } from './invoice-queue';
-import { sellerOf } from './item';
+import { namedSeller } from './item';
 
 interface Login {
   tabId: number;
@@ -31,15 +31,14 @@ async function lastNumber(login: Login, queue: InvoiceQueue): Promise<string | n
   const { present, all, others } = await numbersOf(queue.company);
   if (present) return present;
   // What follows is for accounts that an older version, or another device, has entered invoices for.
-  const { issuer } = await getRun();
-  const entered = (!issuer?.isGuest && issuer?.rin) || (await lastEntered(queue));
+  const entered = (await getRun()).issuer?.rin || (await lastEntered(queue));
   if (entered && !others.includes(entered)) return entered;
   return all.find((one) => one !== login.taxRin) ?? all[0] ?? (await enteredElsewhere(login, queue));
 }
 
 /** An invoice that names its seller tells nothing of the others. */
 async function unnamed(queue: InvoiceQueue): Promise<QueuedInvoice[]> {
-  return (await queue.items()).filter((item) => !sellerOf(item));
+  return (await queue.items()).filter((item) => !namedSeller(item));
 }
 
 async function lastEntered(queue: InvoiceQueue): Promise<string | undefined> {

@@ -70,6 +70,8 @@ export interface QueueItem extends Referring {
   doc_kind?: 'invoice' | 'receipt' | '';
   /** Codes of the owner's own system that have no item code yet. */
   unmapped_codes?: readonly (string | UnmappedCode)[];
+  /** Of another company's books: the account's item codes are none for it. */
+  client?: string;
   detail?: QueueDetail | null;
   /** Only items of the device's own queue carry it; its amounts are in pounds. */
   document?: Partial<TaxDocument> | null;

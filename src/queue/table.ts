@@ -1,5 +1,5 @@
 import { companyOf } from '../company/company';
-import { KEY_TAX_NUMBERS } from '../company/tax-numbers';
+import { KEY_TAX_NUMBERS, presentNumber } from '../company/tax-numbers';
 import { KEY_ACCOUNT } from '../core/account/account-record';
 import { isNote } from '../documents/note';
 import { KEY_ITEM_CODES } from '../item-codes/records';
@@ -9,7 +9,7 @@ import type { Stored } from '../shared/storage';
 import { asText, isolated } from '../shared/text';
 import { KEY_RUN, KEY_SUBMITTED } from '../submissions/records';
 import { r2 } from '../tax-engine/cents';
-import { cancellableUuid, sellerOf, sortItems } from './item';
+import { cancellableUuid, namedSeller, sortItems } from './item';
 import { type Reason, reasonsOf } from './reasons';
 import {
   KEY_LEFT_BEHIND,
@@ -138,12 +138,13 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
   return { rows, found, fresh, counts };
 }
 
-/** It has yet to leave, and the portal was last open as another company than the one that it names. */
+/** It has yet to leave, and names another company than the one as which the portal is open, or will be. */
 function otherCompany(item: QueueItem, filter: FilterKey | '', records: QueueRecords): Reason[] {
-  const seller = sellerOf(item);
-  const { taxRin } = records[KEY_RUN] ?? {};
-  if (!seller || !taxRin || seller === taxRin || (filter !== 'waiting' && filter !== 'map')) return [];
-  const { name = '' } = records[KEY_TAX_NUMBERS]?.[seller] ?? {};
+  const seller = namedSeller(item);
+  const numbers = records[KEY_TAX_NUMBERS];
+  const open = records[KEY_RUN]?.taxRin || presentNumber(numbers, companyOf(records[KEY_ACCOUNT]));
+  if (!seller || seller === open || (filter !== 'waiting' && filter !== 'map')) return [];
+  const { name = '' } = numbers?.[seller] ?? {};
   const company = `${name} ${isolated(seller)}`.trim();
   const text = `دي باسم شركة ${company}. بتتدخل لما البوابة تبقى مفتوحة بالشركة دي وفلاشتها في الجهاز.`;
   return [{ text, tone: 'wait' }];

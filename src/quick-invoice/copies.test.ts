@@ -36,6 +36,7 @@ const LEFT_OUT: Partial<Record<InvoiceKind, string>> = {
 };
 const CASES = INVOICE_KINDS.flatMap((kind) => [1, 41, 100].map((lines) => [kind, lines] as const));
 const PREFS = prefsOf({});
+const COMPANY = { rin: '204118736', name: 'النيل' };
 
 const queued = (document: TaxDocument) =>
   toUiQueueItem({ id: '1', internal_id: 'INV-1', status: 'review', doc_kind: 'invoice', document } as never);
@@ -112,7 +113,7 @@ test.each(CASES)(
     const document = invoiceOf(kind, count);
     const back = archived(document);
     const form = copiedForm(back, 'INV-2', PREFS);
-    const written = signingRequest(form, normalizeManualDocument(draftOf(form)), PREFS);
+    const written = signingRequest(form, normalizeManualDocument(draftOf(form)), PREFS, COMPANY);
     const copies: [QuickInvoice, string[]][] = [
       [messageOf(copyOf(back, 'INV-2', ''), ''), WITHOUT_PLACE],
       [written, kind === 'table tax beside VAT' ? ['T2'] : WITHOUT_PLACE],
@@ -170,6 +171,7 @@ test.each(CASES)(
       kind === 'an export' ? { ...form, counterpartyRin: 'DE-1', country: 'DE' } : form,
       doc,
       PREFS,
+      COMPANY,
     );
     const coded = request.lines.map((line) => ({ ...line, itemCode: 'EG-204118736-1' }));
     if (kind !== 'two withholding rates') expect(problemsOf({ ...request, lines: coded })).toEqual([]);

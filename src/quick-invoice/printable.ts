@@ -80,7 +80,6 @@ export function normalizePrintableDoc(
 function ofQueueItem(item: QueueItem, own: Seller): PrintableInvoice {
   const document: Partial<TaxDocument> = item.document ?? {};
   const { issuer, receiver, invoiceLines = [], taxTotals } = document;
-  const isOwn = !issuer?.id || !own.rin || issuer.id === own.rin;
   const { vat, schedule, withheld } = sumsOfTaxes(taxTotals);
   return withRest(
     {
@@ -89,7 +88,7 @@ function ofQueueItem(item: QueueItem, own: Seller): PrintableInvoice {
       date: day(item.issued_at || document.dateTimeIssued),
       uuid: item.eta_uuid || item.uuid || '',
       isVoid: isVoid(item.status, item.eta_status),
-      sellerName: issuer?.name || (isOwn && own.name) || UNKNOWN_SELLER,
+      sellerName: issuer?.name || own.name || UNKNOWN_SELLER,
       sellerRin: issuer?.id || own.rin,
       buyerName: receiver?.name || item.buyer_name || CONSUMER,
       buyerRin: receiver?.id || '',

@@ -4,7 +4,7 @@ import { isTableTax, isWithholding, kindOfTax, sumsOfTaxes } from '../documents/
 import type { DocumentLine, TaxDocument } from '../documents/tax-document';
 import { standOfTotal, totalIn } from '../documents/total-problem';
 import { currencyOf } from '../queue/amounts';
-import { sellerOf } from '../queue/item';
+import { namedSeller } from '../queue/item';
 import type { QueueItem } from '../queue/records';
 import { fieldsOf, listOf } from '../shared/records';
 import { asText } from '../shared/text';
@@ -45,7 +45,7 @@ export function templateOf(item: QueueItem): ComposerTemplate {
     direction: 'sale',
     kind: kindOf(item),
     reference: referenceOf(item),
-    seller: sellerOf(item),
+    seller: namedSeller(item),
     currency: item.currency || 'EGP',
     counterpartyName: name || item.buyer_name || '',
     counterpartyRin: type === 'B' ? id : '',

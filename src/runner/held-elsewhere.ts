@@ -1,5 +1,6 @@
 import { loggedInTab } from '../portal/calls/portal-tabs';
 import type { InvoiceQueue, QueuedInvoice } from '../queue/invoice-queue';
+import { namedSeller } from '../queue/item';
 import { otherSeller } from '../queue/other-seller';
 import { KEY_Q_SKIPPED } from '../queue/records';
 import { forgetSkipped, skippedOf } from '../queue/skipped';
@@ -34,8 +35,8 @@ export async function settleHeld(
 async function takeUp(queue: InvoiceQueue, item: QueuedInvoice, uuid: string): Promise<string> {
   const open = await loggedInTab();
   const taxRin = open?.session.taxRin ?? '';
-  if (!open || (await otherSeller({ tabId: open.tabId, taxRin }, queue)) !== null)
-    return 'PORTAL_LOGIN_REQUIRED';
+  const seller = namedSeller(item) || (open && (await otherSeller({ tabId: open.tabId, taxRin }, queue)));
+  if (!open || (seller ?? taxRin) !== taxRin) return 'PORTAL_LOGIN_REQUIRED';
   const { id, internal_id = '', document } = item;
   const record = { state: 'unknown', at: 0, likeness: likenessOf(document) } as const;
   const copy = await meantCopy({ key: internal_id, internalId: internal_id, record }, uuid, open);

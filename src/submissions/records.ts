@@ -47,8 +47,6 @@ export interface RunRecord {
     name?: string;
     /** His tax number. */
     rin?: string;
-    /** The account's own invoices go out as another. */
-    isGuest?: boolean | undefined;
     branch?: string;
     activity?: string;
     branches?: number;

@@ -54,7 +54,7 @@ test.each([
 ])('%s: the signed invoice comes to what the books say', (_what, form, total) => {
   const doc = normalizeManualDocument(draftOf(form));
   expect(doc.totalAmount).toBe(total);
-  const request = { ...signingRequest(form, doc, PREFS, '310000002') };
+  const request = { ...signingRequest(form, doc, PREFS, { rin: '310000002', name: 'النيل' }) };
   const signed = quickDocument(request, 'INV-7', '', {});
   expect(signed.issuer).toEqual({ type: 'B', id: '310000002' });
   expect(signed.totalAmount).toBeCloseTo(total, 1);

@@ -8,6 +8,7 @@ import { digitsOf, typedFigure } from '../../shared/typed-figure';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { utcDate } from '../../tax-engine/periods';
 import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../preferences';
+import type { CompanyEntry } from '../records';
 import { WITHHOLDING } from './choices';
 import { isAbroad, type ManualForm, type ManualFormLine, taxOf } from './manual-form';
 import type { Missing } from './missing';
@@ -72,7 +73,7 @@ export function signingRequest(
   form: ManualForm,
   doc: LedgerDocument,
   { defaultB2cAddress }: AccountingPrefs,
-  company = '',
+  { rin, name }: Pick<CompanyEntry, 'rin' | 'name'>,
 ): QuickInvoice {
   const { internalId, kind, counterpartyName, counterpartyNationalId = '', receiverAddr, fxRate = 1 } = doc;
   const digits = digitsOf(form.counterpartyRin);
@@ -80,7 +81,7 @@ export function signingRequest(
   return {
     internal_id: internalId,
     // Books that were begun before their number was known have none.
-    ...(/^\d{9}$/.test(company) && { seller: company }),
+    ...(/^\d{9}$/.test(rin) && { seller: rin, seller_name: name }),
     doc_kind: kind === 'receipt' ? 'receipt' : 'invoice',
     doc_type: kind === 'credit' ? 'C' : kind === 'debit' ? 'D' : 'I',
     buyer_type: buyerType,

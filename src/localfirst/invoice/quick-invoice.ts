@@ -1,11 +1,13 @@
 import { type Company, companyOf } from '../../company/company';
 import { KEY_COMPANY_PROFILE } from '../../company/company-profile';
 import { ownRecord } from '../../company/own-records';
+import { nameNumber, nameOfNumber, numbersOf } from '../../company/tax-numbers';
 import type { AccountRecord } from '../../core/account/account-record';
 import { renewTime } from '../../core/account/server';
 import { neighbours } from '../../core/neighbours';
 import type { TaxDocument } from '../../documents/tax-document';
 import { KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
+import { namedSeller } from '../../queue/item';
 import type { Failure } from '../../shared/messages';
 import { type Fields, listOf, textOf } from '../../shared/records';
 import { asText, cut } from '../../shared/text';
@@ -68,19 +70,27 @@ export async function takeWritten(
   const internal_id = cut(asText(invoice.internal_id).trim(), NUMBER_LENGTH);
   if (!internal_id) return { ok: false, error: 'INVOICE_NO_REQUIRED' };
   if (listOf(invoice.lines).length === 0) return { ok: false, error: 'NO_LINES' };
-  const map = (await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {};
+  const doc_kind = invoice.doc_kind === 'receipt' ? 'receipt' : 'invoice';
+  const client = await clientOf(invoice, company);
+  // The till that the owner has named is his account's.
+  if (client && doc_kind === 'receipt') return { ok: false, error: 'RECEIPT_OF_CLIENT' };
+  // Neither the account's item codes nor its activity are the client's.
+  const map = client ? {} : ((await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {});
+  const activity = client ? '' : await ownActivity(company);
   await renewTime();
   let document: TaxDocument;
   try {
-    document = documentOf(invoice, internal_id, await ownActivity(company), map);
+    document = documentOf(invoice, internal_id, activity, map);
   } catch {
     return { ok: false, error: 'INVOICE_UNREADABLE' };
   }
   const problems = invoiceProblems({ ...document });
   const id = `qinv_${Date.now()}_${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
-  const doc_kind = invoice.doc_kind === 'receipt' ? 'receipt' : 'invoice';
   const { copy_of } = invoice;
-  const taken = await put({ id, internal_id, source: 'manual', doc_kind, problems, document, copy_of });
+  const taken = await put({
+    ...{ id, internal_id, source: 'manual', doc_kind, problems, document, copy_of },
+    ...{ client, from_books: Boolean(invoice.seller) },
+  });
   if (!taken.ok) return taken;
   // The invoice that has this number stays as it is, and is not entered in place of the new one.
   if (taken.duplicate) return { ok: false, error: 'DUPLICATE_INVOICE_DIFFERENT_CONTENT' };
@@ -98,6 +108,18 @@ function storeUnpublished(account: AccountRecord, raw: Fields): Promise<PutReply
     await saveItems(stored, company);
     return reply!;
   });
+}
+
+/** The tax number of the books that the invoice comes from, where those aren't the account's own. */
+async function clientOf(invoice: Fields, company: Company): Promise<string | undefined> {
+  const [seller, name] = [invoice.seller, invoice.seller_name].map(asText) as [string, string];
+  if (!seller) return undefined;
+  // Books that were found by their number are called by that.
+  if (name && !name.includes(seller) && !(await nameOfNumber(seller))) await nameNumber(seller, name);
+  const { present } = await numbersOf(company);
+  // Before anything has gone out, the first books that sent something count as the account's.
+  const own = present ?? [...(await loadItems(company)).items.values()].map(namedSeller).find(Boolean);
+  return own && own !== seller ? seller : undefined;
 }
 
 /** The first of the activities that the owner chose for the company; the run fills in a missing one. */

@@ -33,6 +33,7 @@ export async function holdForItemCode(
 function isMeant(item: LocalQueueItem, { id, code }: HoldRequest): boolean {
   const uncoded = linesOf(item.document).filter(lacksCode);
   if (id && item.id === id) return true;
+  if (item.client) return false;
   if (!code) return !id && uncoded.length > 0;
   const names = uncoded.flatMap(({ externalCode, sku, description }) => [externalCode, sku, description]);
   return [item.pending_item_code, ...names].some((name) => oneLine(asText(name)) === oneLine(code));

@@ -23,8 +23,8 @@ export async function reevaluateWithItemMap(
 }
 
 function reevaluated(item: LocalQueueItem, map: ItemMap): LocalQueueItem | null {
-  const { document, pending_item_code } = item;
-  if (item.status !== 'review' || !isFields(document)) return null;
+  const { document, pending_item_code, client } = item;
+  if (item.status !== 'review' || client || !isFields(document)) return null;
   const before = linesOf(document);
   const lines = before.map((line) => codedLine(line, map));
   const awaited = entryOf(map, pending_item_code);

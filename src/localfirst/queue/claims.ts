@@ -1,6 +1,7 @@
 import { normalizePartyLookupKey } from '../../exports/upload-sheets/texts';
 import { documentToSign } from '../../item-codes/line-codes';
 import type { ClaimedInvoice, Refusal, RefusedClaim } from '../../queue/invoice-queue';
+import { namedSeller } from '../../queue/item';
 import type { Failure } from '../../shared/messages';
 import { fieldsOf, textOf } from '../../shared/records';
 import { parseTime } from '../../shared/server-time';
@@ -70,6 +71,8 @@ export function claimedInvoice(
   const toldBy = tellingPart(item, isElsewhere);
   return {
     ...claim,
+    // A company's books name him by his number alone.
+    ...(namedSeller(item) && { issuer_from_portal: true }),
     ...(was_contested && { was_contested }),
     ...(former_numbers && { former_numbers }),
     ...(toldBy && { toldBy }),

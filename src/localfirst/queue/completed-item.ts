@@ -24,7 +24,7 @@ export function completed({ fresh, raw, map }: Given) {
   if (!isFields(document)) return { problems: withPending(problems, isCodePending(raw)), warnings };
   const { document: complete, problems: found } = completeDocument(
     isPulled(fresh) ? withBuyer(document, raw) : document,
-    map,
+    fresh.client ? {} : map,
   );
   const wantsCheck = raw.validate === true || Boolean(raw.normalized);
   const checked = wantsCheck ? evaluateProblems(complete) : { problems: [], warnings: [] };

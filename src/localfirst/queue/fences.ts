@@ -237,5 +237,5 @@ function ask(
   { internal_id = item.internal_id, doc_kind }: Fence,
   fields?: Parameters<typeof askFence>[3],
 ): Promise<FenceAnswer> {
-  return askFence(queue, op, { internal_id, doc_kind }, fields);
+  return askFence(queue, op, { internal_id, doc_kind, client: item.client }, fields);
 }

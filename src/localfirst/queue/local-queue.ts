@@ -28,10 +28,11 @@ export type FenceAnswer = StateAnswer & { ok: boolean };
 export async function askFence(
   { company, session, epoch }: LocalQueue,
   op: StateOp,
-  { internal_id, doc_kind }: Pick<LocalQueueItem, 'internal_id' | 'doc_kind'>,
+  { internal_id, doc_kind, client }: Pick<LocalQueueItem, 'internal_id' | 'doc_kind' | 'client'>,
   fields: Fields = {},
 ): Promise<FenceAnswer> {
-  const key = await session.fenceH(utf8(`doc|${internal_id}|${doc_kind}`));
+  const sale = ['doc', internal_id, doc_kind, ...(client ? [client] : [])].join('|');
+  const key = await session.fenceH(utf8(sale));
   const answer = await postStateOp(op, { doc_key: toHex(key), cdk_ver: epoch, ...fields }, company);
   return { ...answer, ok: answer.ok === true };
 }

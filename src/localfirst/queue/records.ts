@@ -48,6 +48,13 @@ export interface LocalQueueItem extends Referring, Fence {
   internal_id: string;
   /** Whose invoice it is; an older record may lack it. */
   company_id?: string;
+  /**
+   * The tax number of the books that it comes from, where the account's own invoices go out under another: companies
+   * number alike, and none may use the item codes of another.
+   */
+  client?: string;
+  /** Written in a company's books, whose number its document then names; an older record doesn't tell. */
+  from_books?: boolean;
   /** "odoo", "woo", "feed", "excel" or "manual". */
   source: string;
   /** A key that the source gives the invoice. */
@@ -204,6 +211,8 @@ export function freshItem(raw: Fields): LocalQueueItem {
     pending_item_code: textOf(raw.pending_item_code),
     ...(source_total && { source_total }),
     ...(textOf(raw.original_id) && { original_id: textOf(raw.original_id) }),
+    ...(textOf(raw.client) && { client: textOf(raw.client) }),
+    ...(typeof raw.from_books === 'boolean' && { from_books: raw.from_books }),
     attempt: 1,
     ver: 0,
     claim_token: '',

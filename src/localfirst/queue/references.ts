@@ -51,7 +51,7 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
     return original
       ? [original]
       : [
-          ...(held.get(westernDigits(number)) ?? []),
+          ...(held.get(westernDigits(number)) ?? []).filter(({ client }) => client === note.client),
           ...namedSales(number).flatMap((sale) => settled(sale) ?? []),
         ];
   };

@@ -37,6 +37,7 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
     internal_id: item.internal_id,
     status: statusOf(item),
     doc_kind: item.doc_kind,
+    ...(item.client && { client: item.client }),
     problems: item.problems,
     recalled: item.recalled,
     restored: item.is_restored,

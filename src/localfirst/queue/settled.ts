@@ -18,7 +18,7 @@ const SLACK = 50;
 
 export const SETTLED_PREFIX = 'quorvalen_local_settled_';
 
-export type Named = Pick<LocalQueueItem, 'id' | 'internal_id' | 'doc_kind'>;
+export type Named = Pick<LocalQueueItem, 'id' | 'internal_id' | 'doc_kind' | 'client'>;
 
 export function leavingItems(items: Iterable<LocalQueueItem>): ReadonlySet<LocalQueueItem> {
   const through = [...items].filter(isThrough);
@@ -73,8 +73,8 @@ export async function settledOnPortal(
   const entered = (await loadSubmitted()).filter(({ record }) =>
     uuids.has(asText(record.uuid).toUpperCase()),
   );
-  const named = entered.map(({ internalId }) => ({
-    id: '',
+  const named = entered.map(({ internalId, record }) => ({
+    id: record.item_id ?? '',
     internal_id: internalId,
     doc_kind: 'invoice' as const,
   }));
@@ -88,8 +88,11 @@ export async function bringBack(
   { items, company }: Pick<LocalQueue, 'items' | 'company'>,
   documents: readonly { internalId: string; uuid: string }[],
 ): Promise<void> {
-  const named = documents.map(({ internalId }) => ({
-    ...{ id: '', internal_id: internalId },
+  const entered = new Map(
+    (await loadSubmitted()).map(({ record }) => [record.uuid?.toLowerCase(), record.item_id]),
+  );
+  const named = documents.map(({ internalId, uuid }) => ({
+    ...{ id: entered.get(uuid.toLowerCase()) ?? '', internal_id: internalId },
     doc_kind: 'invoice' as const,
   }));
   const settled = await settledAmong(named, company);
@@ -112,6 +115,6 @@ function idKey(owner: string, { id }: Pick<Named, 'id'>): string {
   return `${SETTLED_PREFIX}${owner}_id_${id}`;
 }
 
-function numberKey(owner: string, { internal_id, doc_kind }: Named): string {
-  return `${SETTLED_PREFIX}${owner}_${doc_kind}_${internal_id}`;
+function numberKey(owner: string, { internal_id, doc_kind, client }: Named): string {
+  return `${SETTLED_PREFIX}${owner}_${client ? `${client}_` : ''}${doc_kind}_${internal_id}`;
 }

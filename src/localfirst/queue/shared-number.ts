@@ -12,6 +12,7 @@ import { isCopy, type LocalQueueItem, type NumberedFence, wasRefused } from './r
 export function shareNumber(one: LocalQueueItem, other: LocalQueueItem): boolean {
   return (
     one.id !== other.id &&
+    one.client === other.client &&
     isSameNumber(one.internal_id, other.internal_id) &&
     [other.doc_kind, other.given_kind].includes(one.doc_kind)
   );
@@ -68,9 +69,10 @@ export function isCopyOver(item: LocalQueueItem): boolean {
 /** The fence that a refusal has closed behind whoever had an invoice's number before, unless it was opened since. */
 export function closedBefore(
   items: ReadonlyMap<string, LocalQueueItem>,
-  { id, internal_id, doc_kind, attempt }: LocalQueueItem,
+  { id, internal_id, doc_kind, attempt, client }: LocalQueueItem,
 ): NumberedFence | undefined {
   return [...items.values()]
+    .filter((item) => item.client === client)
     .flatMap((item) => [
       ...(item.left_fences ?? []),
       ...(item.id !== id && isGivenUp(item) && item.claimed_at ? closedFences(item) : []),

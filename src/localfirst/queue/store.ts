@@ -6,6 +6,7 @@ import { extVersion } from '../../shared/ext-version';
 import { pause } from '../../shared/pause';
 import { fieldsOf } from '../../shared/records';
 import { localArea, storageGet, storageRemove, storageSet, storedRecord } from '../../shared/storage';
+import { nameSellers } from './name-sellers';
 import { LOCAL_QUEUE_KEYS, type LocalQueueItem, storedItem } from './records';
 import { toUiQueueItem } from './row';
 import { leavingItems, settledRecords } from './settled';
@@ -53,9 +54,12 @@ export async function loadItems(company: Company): Promise<StoredItems> {
   );
   // The browser gives keys that look like numbers before all others.
   own.sort((a, b) => (a.item.seq ?? Number.MAX_VALUE) - (b.item.seq ?? Number.MAX_VALUE));
+  const written = new Map(own.map(({ item, part }) => [item.id, { part, text: JSON.stringify(item) }]));
+  const items = new Map(own.map(({ item }) => [item.id, item]));
+  await nameSellers(items.values(), company);
   return {
-    items: new Map(own.map(({ item }) => [item.id, item])),
-    written: new Map(own.map(({ item, part }) => [item.id, { part, text: JSON.stringify(item) }])),
+    items,
+    written,
     others: parts.map((entries) => Object.fromEntries(entries.filter((entry) => !isOwn(entry)))),
     write,
   };

@@ -77,7 +77,7 @@ function checkbox(item: QueueItem, number: string, queue: QueueControl): Templat
 /** What brings the invoice on, where something does; where the portal told a reason, its correction first. */
 function remedy(row: QueueRow, queue: QueueControl, actions: RowActions) {
   const { item, label, isLost, isTwice, cancellable } = row;
-  if (label.key === 'needs-map')
+  if (label.key === 'needs-map' && !item.client)
     return html`<button type="button" class="small" @click=${() => actions.mapCodes(item)}>اربط الكود</button>`;
   if (isLost)
     return html`<button

@@ -14,7 +14,7 @@ import { html, nothing, show } from '../../shared/view/render';
 import { send } from '../../shared/view/send';
 import { KEY_RUN, type RunPhase } from '../../submissions/records';
 import { RUN_TEXT } from '../../submissions/run-text';
-import { mustWait, sellerOf } from '../item';
+import { mustWait, namedSeller } from '../item';
 import { KEY_MODE, KEY_Q_SKIPPED, type QueueItem } from '../records';
 import { type RunCardView, runView } from '../run-view';
 import { isPutOff, skippedOf } from '../skipped';
@@ -142,7 +142,7 @@ export function createRunCard(region: HTMLElement): RunCard {
 
   /** What was approved for the company before goes out, too. One that names its seller waits for him. */
   const goesOutAs = (taxNumber: string) => {
-    const sellers = approved().map(sellerOf);
+    const sellers = approved().map(namedSeller);
     const { length } = sellers.filter((seller) => !seller || seller === taxNumber);
     const name = records[KEY_TAX_NUMBERS]?.[taxNumber]?.name ?? '';
     return length === 0

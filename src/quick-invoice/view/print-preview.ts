@@ -1,3 +1,4 @@
+import { namedSeller } from '../../queue/item';
 import type { QueueItem } from '../../queue/records';
 import { LINKS } from '../../shared/settings';
 import { localArea, storageGet } from '../../shared/storage';
@@ -40,8 +41,11 @@ export async function shareInvoiceWhatsApp(invoice: QueueItem | LedgerDocument, 
 async function printableOf(invoice: QueueItem | LedgerDocument, own?: Seller): Promise<PrintableInvoice> {
   if (own) return normalizePrintableDoc(invoice, own);
   const known = await storageGet(localArea(), SELLER_KEYS).catch(() => ({}));
-  const id = 'direction' in invoice ? invoice.uuid : invoice.id;
-  return normalizePrintableDoc(invoice, sellerOf(known, id));
+  const seller =
+    'direction' in invoice
+      ? sellerOf(known, invoice.uuid)
+      : sellerOf(known, invoice.id, namedSeller(invoice));
+  return normalizePrintableDoc(invoice, seller);
 }
 
 /** The browser names the file after the page's title. */

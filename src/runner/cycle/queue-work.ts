@@ -1,7 +1,7 @@
 import { numbersOf } from '../../company/tax-numbers';
 import type { RunTrigger } from '../../core/neighbours';
 import type { InvoiceQueue, QueuedInvoice } from '../../queue/invoice-queue';
-import { sellerOf } from '../../queue/item';
+import { namedSeller } from '../../queue/item';
 import { KEY_Q_SKIPPED, KEY_Q_SYNC } from '../../queue/records';
 import { skippedOf } from '../../queue/skipped';
 import { qSync } from '../../queue/sync';
@@ -33,11 +33,12 @@ export async function readQueue(
   const { taxRin, isGuest } = login;
   const formerNumbers = all.filter((one) => one !== taxRin);
   const work = collectWork(items, records, skipped, taxRin, formerNumbers);
-  const isSeller = (item: QueuedInvoice) => (sellerOf(item) ? sellerOf(item) === taxRin : !isGuest);
+  const isSeller = (item: QueuedInvoice) => (isGuest ? [taxRin] : ['', taxRin]).includes(namedSeller(item));
   return {
     ...work,
     candidates: work.candidates.filter(isSeller),
-    receiptCandidates: work.receiptCandidates.filter(isSeller),
+    // The till that the owner has named is his account's.
+    receiptCandidates: isGuest ? [] : work.receiptCandidates.filter(isSeller),
     unresolved: work.unresolved.filter(({ item }) => isSeller(item)),
   };
 }

@@ -89,39 +89,6 @@ test.each([
   expect([entered(), queue.item('W-1')!.status]).toEqual([['W-1', 'A-1', 'A-2'], status]);
 });
 
-test("what a client's books have sent goes out as that client, and neither waits for the account's nor holds it up", async () => {
-  const [own, client] = ['123456789', '310000002'];
-  const { taxpayers } = world.portal;
-  taxpayers.byRin[client] = { ...taxpayers.byRin[own], registrationNumber: client };
-  const serve = (taxRin: string) => {
-    world.portal.login = newLogin({ taxRin });
-    world.token = { ...world.token, stdout: JSON.stringify({ certificate: 'present', tax_id: taxRin }) };
-  };
-  const approve = async (id: string, issuer?: object) => {
-    const document = { ...shopDocument(id), ...(issuer && { issuer }) };
-    await queue.put({ id, internal_id: id, doc_kind: 'invoice', source: 'manual', document });
-    await queue.approve(id);
-  };
-  const sold = () => world.portal.sent.all.map(({ internalId, issuerId }) => `${internalId} ${issuerId}`);
-  await approve('C-1', { type: 'B', id: client });
-  await runCycle('approve');
-  expect(sold()).toEqual([`A-1 ${own}`, `A-2 ${own}`]);
-
-  await approve('A-3');
-  serve(client);
-  world.signError = 'No USB Token reader found';
-  await runCycle('feed');
-  expect(await getRun()).toMatchObject({ phase: 'waiting_token' });
-  world.signError = '';
-  await runCycle('tick');
-  expect(sold().slice(2)).toEqual([`C-1 ${client}`]);
-  await runCycle('feed');
-  expect(await getRun()).toMatchObject({ code: 'OTHER_COMPANY', text: expect.stringContaining(own) });
-  serve(own);
-  await runCycle('tick');
-  expect(sold().slice(3)).toEqual([`A-3 ${own}`]);
-});
-
 test('one that was cancelled on the portal itself is told as cancelled', async () => {
   await runCycle('manual');
   const uuid = queue.item('A-1')!.uuid;

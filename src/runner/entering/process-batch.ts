@@ -1,9 +1,9 @@
 import { completeBuyer } from '../../documents/buyer';
 import { docField, type PortalDocInfo } from '../../portal/calls/answers';
-import { sellerOf } from '../../queue/item';
+import { namedSeller } from '../../queue/item';
 import { SENT_RENUMBERED } from '../../queue/portal-reason';
 import { markResign } from '../../queue/resign';
-import { type Fields, fieldsOf, isFields } from '../../shared/records';
+import { type Fields, isFields } from '../../shared/records';
 import { isSameNumber, westernDigits } from '../../shared/typed-figure';
 import { RUN_TEXT } from '../../submissions/run-text';
 import { ignoreStop } from '../../submissions/stop';
@@ -29,9 +29,7 @@ const DRAFT_EXISTS = 'DRAFT_EXISTS_IN_PORTAL: فيه مسودة بنفس الر�
 
 /** Enters those invoices of a batch that neither our records nor the portal know. */
 export async function processBatch(run: RunContext, batch: readonly Claim[]): Promise<void> {
-  const claims = batch.filter((claim) =>
-    needsIssuer(claim) ? !run.isGuest : sellerOf(claim) === run.taxRin,
-  );
+  const claims = batch.filter((claim) => ['', run.taxRin].includes(namedSeller(claim)));
   // Their claims end by themselves, and a run under their company's login takes them up.
   if (claims.length < batch.length && !run.notes.includes(RUN_TEXT.OTHER_SELLER))
     run.notes.push(RUN_TEXT.OTHER_SELLER);
@@ -47,17 +45,14 @@ export async function processBatch(run: RunContext, batch: readonly Claim[]): Pr
   if (fresh.size === 0) return;
   const complete: Claim[] = [];
   // The signature covers both parties.
-  for (const claim of fresh.values())
-    complete.push({ ...claim, document: await withSeller(run, claim, withBuyer(claim.document)) });
+  for (const claim of fresh.values()) {
+    const document = withBuyer(claim.document);
+    complete.push({
+      ...claim,
+      document: needsIssuer(claim) ? applyIssuer(document, await loadIssuer(run)) : document,
+    });
+  }
   await enterBatch(run, complete);
-}
-
-async function withSeller(run: RunContext, claim: Claim, document: Fields): Promise<Fields> {
-  // The books name him by his number alone.
-  if (!needsIssuer(claim) && fieldsOf(document.issuer).address) return document;
-  const { taxpayerActivityCode, ...others } = document;
-  // The owner chose it for the account's company.
-  return applyIssuer(run.isGuest ? others : document, await loadIssuer(run));
 }
 
 function withBuyer(document: Fields): Fields {

@@ -109,7 +109,7 @@ async function upload(
 ): Promise<{ answer: PortalResult; outcome: UploadOutcome }> {
   const call = await oneTimeCall(run.tabId, claimedAt);
   if (!call) throw stopRun('error', 'PORTAL_UNREACHABLE');
-  if (!run.isGuest) await sellUnder(run.taxRin, run.queue.company);
+  await sellUnder(run.taxRin, run.queue.company);
   const submissions = await recordBatch(batch, owner, chainKey, call);
   const answer = await submitReceiptBulk(call, batch.content);
   // The claims stay: its halves may follow.

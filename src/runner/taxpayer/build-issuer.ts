@@ -16,7 +16,7 @@ export interface BuiltIssuer {
   /** Every branch that could be used; one without a complete address has none here. */
   branches: { branchID: string; address: Address | null; activities: string[] }[];
   /** What the owner is told of it. */
-  info: Required<Omit<NonNullable<RunRecord['issuer']>, 'rin' | 'isGuest'>>;
+  info: Required<Omit<NonNullable<RunRecord['issuer']>, 'rin'>>;
 }
 
 export type IssuerBuild = BuiltIssuer | { ok: false; code: IssuerFault };

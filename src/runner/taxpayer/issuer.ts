@@ -18,8 +18,8 @@ interface IssuerRun extends RunLogin {
 export async function loadIssuer(run: IssuerRun): Promise<BuiltIssuer> {
   if (run.issuerBuilt) return run.issuerBuilt;
   run.issuerBuilt = await sellerFor(run);
-  const { taxRin: rin, isGuest } = run;
-  await setRun({ issuer: { ...run.issuerBuilt.info, rin, isGuest } });
+  // What is stored tells as whom the account's own invoices go out.
+  if (!run.isGuest) await setRun({ issuer: { ...run.issuerBuilt.info, rin: run.taxRin } });
   return run.issuerBuilt;
 }
 

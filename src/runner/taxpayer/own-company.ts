@@ -2,7 +2,6 @@ import { nameNumber, nameOfNumber, numbersOf } from '../../company/tax-numbers';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
-import { sellerOf } from '../../queue/item';
 import { otherSeller } from '../../queue/other-seller';
 import { fieldsOf } from '../../shared/records';
 import { getRun } from '../../submissions/run-record';
@@ -21,15 +20,9 @@ import { arabicName } from './address';
 export async function isGuest(login: PortalLogin, queue: InvoiceQueue): Promise<boolean> {
   if (!login.taxRin) throw stopRun('blocked', 'PORTAL_PROFILE_MISSING');
   const question = await companyQuestion(login, queue);
-  if (question && !(await hasOwnWork(login, queue))) throw question;
-  return question !== null;
-}
-
-async function hasOwnWork({ taxRin }: PortalLogin, queue: InvoiceQueue): Promise<boolean> {
-  const work = await readQueue(queue, { taxRin, isGuest: true });
-  if (!isEmpty({ ...work, toReport: [] })) return true;
-  const held = new Set((await getRun()).held?.map(({ id }) => id));
-  return (await queue.items()).some((item) => held.has(item.id) && sellerOf(item) === taxRin);
+  if (!question) return false;
+  if (isEmpty(await readQueue(queue, { taxRin: login.taxRin, isGuest: true }))) throw question;
+  return true;
 }
 
 /** Null where the account's invoices may go out under the login. */

@@ -1,5 +1,6 @@
 import { completeCopy } from '../../../archive/view/as-sent';
 import { isCustomerLocalAccount, KEY_ACCOUNT } from '../../../core/account/account-record';
+import { namedSeller } from '../../../queue/item';
 import { queueTableHere } from '../../../queue/view/queue-here';
 import { quietly } from '../../../shared/quietly';
 import { storedRecord } from '../../../shared/storage';
@@ -103,7 +104,9 @@ function leftIn({ form, toCheck, help, isTouched, left }: Composing): Composing[
 
 async function helpFor(work: Work, direction: Direction): Promise<ComposerHelp> {
   const queue = await queueTableHere();
+  // Companies number alike.
   const taken = Object.values(queue)
+    .filter((item) => ['', work.books.company.rin].includes(namedSeller(item)))
     .map(({ internal_id = '' }) => internal_id)
     .filter(Boolean);
   return work.books.ask('composerHelp', { direction, taken });

@@ -133,7 +133,7 @@ const IN_QUEUE = 'DUPLICATE_INVOICE_DIFFERENT_CONTENT';
 /** The document is stored by now, whatever becomes of this. */
 async function sign({ work, form, unclearNumber }: Composing, doc: LedgerDocument): Promise<Outcome> {
   const answer = await send('local-quick-invoice-create', {
-    invoice: signingRequest(form, doc, work.books.records.prefs, work.books.company.rin),
+    invoice: signingRequest(form, doc, work.books.records.prefs, work.books.company),
     approve_now: true,
     sign_now: true,
   });
@@ -169,6 +169,8 @@ async function sign({ work, form, unclearNumber }: Composing, doc: LedgerDocumen
 function refusal(number: string, answer: { error: string } | null | undefined): string {
   const stored = 'المستند اتحفظ في الدفاتر';
   if (!answer) return `${stored}، لكن معرفناش وصل للتوقيع ولا لأ. اضغط تاني: مش هيتكرر.`;
+  if (answer.error === 'RECEIPT_OF_CLIENT')
+    return `${stored}، لكن متبعتش: الإيصال بيتبعت من نقطة بيع حسابك، والدفاتر دي لشركة تانية. لو تنفع فاتورة غيّر نوع المستند واضغط تاني.`;
   if (answer.error === IN_QUEUE)
     return `${stored}، والرقم ${number} موجود في طابور الفواتير بالفعل (${IN_QUEUE}). لو دي فاتورة تانية غيّر رقمها واضغط تاني.`;
   return `${stored}، لكن متبعتش للتوقيع (${errorText(answer)}). اضغط تاني عشان تعيد المحاولة.`;
