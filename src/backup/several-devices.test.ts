@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeBackupDevice } from '../../tests/fakes/backup-device';
 import { chanceOf } from '../../tests/lives/chance';
+import { outdatedBy } from '../queue/outdated';
 import type { Fields } from '../shared/records';
 import { type EmployeeRecord, summarizePayroll, wagesOver } from '../tax-engine/payroll';
 import { compareText } from '../tax-engine/reading';
@@ -130,10 +131,10 @@ test('a new computer with a restored file waits for no other device that no list
   owner.takeUp('new computer');
   vi.spyOn(owner.vault, 'answer').mockReturnValue({ status: 403, body: { ok: false } });
   await backupEngine.restoreWithSafetyBackups(file, quickly);
-  const isHeld = () => Boolean(owner.local().quorvalen_q_outdated);
-  expect(isHeld()).toBe(true);
+  const heldBy = () => outdatedBy({ keptBy: 'device' });
+  expect(await heldBy()).toBe('WORK_UNREAD');
   await expect(cloudSnapshots()).rejects.toThrow();
-  expect(isHeld()).toBe(false);
+  expect(await heldBy()).toBe(null);
 });
 
 test('a new computer is offered the last work of each other device, until its owner has all of it or goes on', async () => {

@@ -48,9 +48,9 @@ const issuedAt = (dateTimeIssued: string) => ({ document: { dateTimeIssued } });
 const AT_ONCE = issuedAt('2026-12-27T09:59:55Z');
 
 test.each([
-  [-24 * 60, AT_ONCE],
+  [-60, AT_ONCE],
   // Or it is right, and the server's is ahead.
-  [-1, issuedAt('2026-12-27T09:58:55Z')],
+  [-10, issuedAt('2026-12-27T09:49:55Z')],
   [0.5, AT_ONCE],
   [1, AT_ONCE],
   [24 * 60, AT_ONCE],

@@ -15,8 +15,11 @@ const EXACT_TO_MS = 3000;
 /** No secure connection comes about between clocks that are further apart: the server itself says something silly. */
 const LONGEST_GAP_MS = 400 * 24 * 60 * 60_000;
 
-/** So far the account server's own clock may be ahead, and this device's be right after all. */
-const DOUBTFUL_GAP_MS = 10 * 60_000;
+/**
+ * So far the account server's own clock may be ahead, and this device's be right after all. Less than an hour: by that a
+ * device is behind whose owner has changed to summer time by hand.
+ */
+const DOUBTFUL_GAP_MS = 30 * 60_000;
 
 let gap = 0;
 

@@ -1,6 +1,6 @@
 import { localArea, storageRemove, storageSet, storedRecord } from '../../shared/storage';
 import type { InvoiceQueue } from '../invoice-queue';
-import { mayBeOutdated } from '../outdated';
+import { outdatedBy } from '../outdated';
 import { KEY_Q_APPROVE_WAIT } from '../records';
 import { probeSigner, signerHindrance } from './signer';
 import { SIGNER_TEXT, type WaitCode } from './wait-texts';
@@ -26,7 +26,7 @@ export function signerGate(queue: InvoiceQueue): SignerGate {
           probe ??= probeSigner();
           return probe;
         });
-      const code = (await mayBeOutdated(queue)) ? 'WORK_ON_OFFER' : await hindrance();
+      const code = (await outdatedBy(queue)) ?? (await hindrance());
       if (!code) return false;
       gate.waiting = code;
       await storageSet(localArea(), {

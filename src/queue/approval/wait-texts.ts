@@ -11,6 +11,7 @@ export const SIGNER_TEXT = {
   TOKEN_PIN_LOW: 'محاولات الرقم السري قليلة، مفيش اعتماد تلقائي.',
   SIGNATURE_BROKEN: 'وقفنا الاعتماد التلقائي: التوقيع اترفض من البوابة ولسه متصلحش.',
   WORK_ON_OFFER: RUN_TEXT.WORK_ON_OFFER,
+  WORK_UNREAD: RUN_TEXT.WORK_UNREAD,
   HALTED: 'التوقيع واقف، مفيش اعتماد تلقائي.',
 } as const;
 

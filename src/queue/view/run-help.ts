@@ -32,6 +32,7 @@ const PLACES = new Map<string | undefined, TemplateResult>([
   ['HOST_SILENT', BUTTONS['install-app']()],
   ['SITES_FORBIDDEN', OWN_SITES],
   ['WORK_ON_OFFER', WORK_ON_OFFER],
+  ['WORK_UNREAD', WORK_ON_OFFER],
   ['AUTO_LOGIN_FAILED', AUTO_LOGIN],
   ['AUTO_LOGIN_NO_PERM', AUTO_LOGIN],
   [

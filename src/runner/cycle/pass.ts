@@ -5,7 +5,7 @@ import { keepLogin } from '../../portal/calls/portal-call';
 import { loggedInTab } from '../../portal/calls/portal-tabs';
 import { invoiceQueue } from '../../queue/chosen-queue';
 import type { InvoiceQueue } from '../../queue/invoice-queue';
-import { mayBeOutdated } from '../../queue/outdated';
+import { outdatedBy } from '../../queue/outdated';
 import { endWaitFor } from '../../queue/skipped';
 import { NOT_PREPARED } from '../../queue/status';
 import { qSync } from '../../queue/sync';
@@ -43,7 +43,8 @@ export async function runOnce(trigger: RunTrigger): Promise<void> {
       await askForCompany(queue, trigger);
       return await finishIdle(queue);
     }
-    if (await mayBeOutdated(queue)) throw stopRun('wait_login', 'WORK_ON_OFFER');
+    const outdated = await outdatedBy(queue);
+    if (outdated) throw stopRun('wait_login', outdated);
     if (!(await mayReachSites())) throw stopRun('wait_login', 'SITES_FORBIDDEN');
     if (!(await mayEnter(queue, trigger))) return await finishIdle(queue, '');
     // Neither portal nor token is troubled for invoices that can't be claimed.
