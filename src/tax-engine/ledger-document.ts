@@ -144,8 +144,6 @@ export interface LedgerDocument extends Partial<InvoiceFields & PortalFields & M
   otherUuids?: readonly string[];
   /** The portal's document that it was copied from. */
   copiedUuid?: string;
-  /** The number that the form took for it from the portal's series, if any; earlier versions didn't note it. */
-  givenNumber?: string;
   /** It stands for those receipts of its month that the portal gives no more. */
   isRest?: boolean;
   /** Its id in the invoice queue, until the owner has refused it there and decided that the sale stays. */

@@ -3,7 +3,7 @@ import { ledgerDocument } from '../../tests/fakes/ledger-document';
 import { filterArchiveDocs } from './archive-filter';
 import { computePartyStatements } from './books/party-statements';
 import { computeTrialBalance } from './books/trial-balance';
-import type { LedgerDocument, ManualDocumentDraft } from './ledger-document';
+import type { LedgerDocument } from './ledger-document';
 import { normalizeManualDocument } from './manual-document';
 import { mergedLedger, mergeLedgerDocs } from './merge-ledger';
 
@@ -16,8 +16,6 @@ const portal = (fields: Partial<LedgerDocument>) =>
     uuid: '',
     ...fields,
   }) as LedgerDocument;
-/** Under a number that the form didn't take from the portal's. */
-const typed = (draft: ManualDocumentDraft) => ({ ...normalizeManualDocument(draft), givenNumber: '' });
 const NUMBER = 'SALE-2025-0000000000000042';
 const signed = {
   ...normalizeManualDocument({ id: 'man-1', internalId: ` ${NUMBER} `, dateIssued: '2025-03-10' }),
@@ -65,7 +63,7 @@ describe('the ledger', () => {
     ['nothing but the supplier', { internalId: '78', totalAmount: 57 }, { found: 2 }],
     ['all of a credit note', { kind: 'credit' }, { found: 2 }],
   ])('counts a purchase that the owner wrote down first once if the portal has %s', (_, fields, expected) => {
-    const written = typed({
+    const written = normalizeManualDocument({
       ...{ id: 'man-1', direction: 'purchase', internalId: '77', dateIssued: '2025-03-10' },
       ...{ counterpartyRin: '123456789', unitPrice: 1000, paymentStatus: 'paid' },
     });
@@ -90,31 +88,18 @@ describe('the ledger', () => {
     expect(one.twins).toMatchObject([{ isOne: true, isOpen: false }]);
   });
 
-  it.each<[string, Partial<LedgerDocument>, Partial<LedgerDocument>, { count: number; isAsked: boolean }]>([
-    ['was typed', { givenNumber: '' }, {}, { count: 1, isAsked: false }],
-    ['was given by the form', { givenNumber: '1044' }, {}, { count: 2, isAsked: true }],
-    ['an older version kept', {}, {}, { count: 2, isAsked: true }],
-    [
-      'is on an invoice of another month',
-      { givenNumber: '' },
-      { dateIssued: '2025-04-01', monthKey: '2025-04' },
-      { count: 2, isAsked: true },
-    ],
-    [
-      'is on an invoice that the authority refused',
-      { givenNumber: '' },
-      { status: 'invalid' },
-      { count: 1, isAsked: false },
-    ],
-    [
-      'is on an invoice that was cancelled',
-      { givenNumber: '' },
-      { status: 'cancelled' },
-      { count: 0, isAsked: false },
-    ],
-  ])('counts a written sale rightly whose number %s', (_, own, read, { count, isAsked }) => {
-    const sale = { internalId: '1044', dateIssued: '2025-03-31' };
-    const written = { ...normalizeManualDocument({ ...sale, unitPrice: 100 }), id: 'man-1', ...own };
+  it.each<[string, Partial<LedgerDocument>, { count: number; isAsked: boolean }]>([
+    ['on an invoice to the same company', {}, { count: 1, isAsked: false }],
+    ['on one of another month', { dateIssued: '2025-04-01' }, { count: 2, isAsked: true }],
+    ['on one that the authority refused', { status: 'invalid' }, { count: 1, isAsked: false }],
+    ['on one that was cancelled', { status: 'cancelled' }, { count: 0, isAsked: false }],
+    // The till may have given the number to an equal sale: the form proposes the one that comes next there.
+    ['on a receipt', { counterpartyRin: '' }, { count: 2, isAsked: true }],
+    ['on a cancelled receipt', { counterpartyRin: '', status: 'cancelled' }, { count: 1, isAsked: true }],
+  ])('counts a written sale rightly whose number is %s', (_, read, { count, isAsked }) => {
+    const counterpartyRin = read.counterpartyRin ?? '204118736';
+    const sale = { internalId: '1044', dateIssued: '2025-03-31', counterpartyRin };
+    const written = normalizeManualDocument({ ...sale, id: 'man-1', unitPrice: 100 });
     const sold = { uuid: 'A1', netAmount: 100, vatAmount: 14 };
     const { docs, twins } = mergedLedger([ledgerDocument({ ...sale, ...sold, ...read })], [written]);
     expect(docs.filter(({ status }) => status === 'valid')).toHaveLength(count);
@@ -126,7 +111,7 @@ describe('the ledger', () => {
   it('keeps what the owner withheld from an invoice that says nothing of it', () => {
     const bought = { direction: 'purchase', internalId: '77', dateIssued: '2025-03-10' } as const;
     const supplier = { counterpartyRin: '123456789' };
-    const written = typed({
+    const written = normalizeManualDocument({
       ...{ ...bought, ...supplier, id: 'man-1', paymentStatus: 'paid' },
       lines: [{ unitPrice: 1000, whtRate: 1 }],
     });
@@ -141,7 +126,7 @@ describe('the ledger', () => {
 
   it('takes a party without a tax number by its name, and asks where that says too little', () => {
     const written = (counterpartyName: string) =>
-      typed({
+      normalizeManualDocument({
         ...{ id: 'man-1', internalId: '7', dateIssued: '2025-03-14', unitPrice: 100, counterpartyName },
       });
     const read = ledgerDocument({
@@ -180,7 +165,12 @@ describe('the ledger', () => {
 
   it('asks again about a purchase once its supplier has sent another invoice, but not about the next rent', () => {
     const rent = { direction: 'purchase', counterpartyRin: '123456789' } as const;
-    const written = typed({ ...rent, id: 'man-1', dateIssued: '2025-03-01', unitPrice: 1000 });
+    const written = normalizeManualDocument({
+      ...rent,
+      id: 'man-1',
+      dateIssued: '2025-03-01',
+      unitPrice: 1000,
+    });
     const isAsked = (days: string[], otherUuids: string[] = []) => {
       const read = days.map((dateIssued) =>
         ledgerDocument({ ...rent, uuid: dateIssued, dateIssued, netAmount: 1000, vatAmount: 140 }),
@@ -262,6 +252,8 @@ describe('the ledger', () => {
       ledgerDocument({ uuid: dateIssued, internalId: '7', dateIssued, netAmount: 100, vatAmount: 14 }),
     );
     expect(mergeLedgerDocs(read, [own]).map(({ paidAmount }) => paidAmount)).toEqual([undefined, 114]);
+    // Refused in the queue and kept in the books, it is no sale of the next year.
+    expect(mergeLedgerDocs(read.slice(1), [own])).toHaveLength(2);
   });
 
   it.each<[string, Partial<LedgerDocument>, number]>([

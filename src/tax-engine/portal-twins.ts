@@ -6,11 +6,12 @@ import { numeric } from './cents';
 import type { LedgerDocument } from './ledger-document';
 import { timeOr, utcDate } from './periods';
 import { compareText, trimmed } from './reading';
+import { LONGEST_REPAIR_MS } from './repaired-documents';
 
 /** The authority keeps this much of a document's number. */
 const NUMBER_LENGTH = 25;
 const DAY_MS = 24 * 60 * 60 * 1000;
-/** The owner may write a document down on another day than it was made out. */
+/** So near even a total is a sign. */
 const FEW_DAYS = 3;
 /** Short of a month: the next rent is another one. */
 const MANY_DAYS = 25;
@@ -29,58 +30,50 @@ export interface PortalTwin {
   alike: Documents;
   /** Only the portal's counts. */
   isOne: boolean;
-  /** Both count, and the owner is asked whether they are two: about each of the portal's one question at a time. */
+  /** The own one counts, and the owner is asked whether it is the portal's. */
   isOpen: boolean;
 }
 
 /**
  * Finds for the owner's documents those that the portal has, too. One is the same if he said so, if it came back from
- * signing, or if a number that he typed, party, total and day agree; where only some of these do, he is asked.
+ * signing, or if number, total, party and month agree; where less does, he is asked.
  */
 export function portalTwins(allOfPortal: Documents, ownDocs: Documents): PortalTwin[] {
   if (!ownDocs.length) return [];
-  const portalDocs = withSomeMark(allOfPortal, ownDocs);
-  const byUuid = new Map(portalDocs.map((doc) => [doc.uuid, doc]));
-  const byNumber = groupBy(portalDocs, numberKey);
-  const withNumberOf = (own: LedgerDocument) => (numberOf(own) && byNumber.get(numberKey(own))) || [];
-  const counted = portalDocs.filter(({ status }) => status === 'valid');
-  const byTotal = groupBy(counted, (doc) => totalKey(doc, Math.floor(grossOf(doc)), dayOf(doc)));
-  const withTotalOf = (own: LedgerDocument) =>
-    daysNear(own).flatMap((day) =>
-      poundsNear(own).flatMap((pounds) => byTotal.get(totalKey(own, pounds, day)) ?? []),
-    );
-
-  const same = new Map<LedgerDocument, LedgerDocument>();
-  for (const own of ownDocs) {
-    const isSame = numeric(own.signingRequestedAt) ? cameBack : isWrittenFrom;
-    const found = withNumberOf(own).filter((portal) => !isOther(own, portal) && isSame(own, portal));
-    const portal = byUuid.get(own.portalUuid || '-') ?? found.sort(byWeight)[0];
-    if (portal) same.set(own, portal);
-  }
-
-  // A document of the portal stands for one own one at most, unless they share its number: equal sales are common.
-  const taken = new Set(same.values());
-  const isFree = (own: LedgerDocument, portal: LedgerDocument) =>
-    !taken.has(portal) || isSameNumber(own, portal) || isOther(own, portal);
-  const asked = new Set<LedgerDocument>();
-  return ownDocs.flatMap((own) => {
-    const portal = same.get(own);
-    if (portal) return { own, portal, alike: [portal], isOne: true, isOpen: false };
-    if (own.status !== 'valid' || isOnItsWay(own)) return [];
-    const found = new Set([...withNumberOf(own), ...withTotalOf(own)]);
-    const alike = [...found].filter(
-      (doc) => isFree(own, doc) && doc.uuid !== own.copiedUuid && mayBeOne(own, doc),
-    );
-    const open = alike.filter((doc) => !isOther(own, doc));
+  const { byUuid, withNumberOf, alikeTo } = indexOf(withSomeMark(allOfPortal, ownDocs));
+  const found = ownDocs.map((own) => {
+    const alike = alikeTo(own);
     // What he said of a sale holds for all like it. A supplier's invoice may have come since.
-    const isSettled = own.direction === 'sale' ? open.length < alike.length : !open.length;
-    const likeliest = likeliestFirst(own, isSettled ? alike : open, asked);
-    const [nearest] = likeliest;
-    if (!nearest) return [];
-    const isOpen = !isSettled && !asked.has(nearest);
-    if (isOpen) asked.add(nearest);
-    return { own, portal: nearest, alike: likeliest, isOne: false, isOpen };
+    const isSettled = own.direction === 'sale' && alike.some((portal) => isOther(own, portal));
+    const same = numeric(own.signingRequestedAt)
+      ? withNumberOf(own).filter((portal) => cameBack(own, portal))
+      : alike.filter((portal) => !isSettled && isWrittenFrom(own, portal));
+    const one =
+      byUuid.get(own.portalUuid || '-') ??
+      same.filter((portal) => !isOther(own, portal)).sort(countedFirst)[0];
+    return { own, alike, isSettled, one };
   });
+
+  // Equal sales are common: each of the portal's is one own document at most, the likeliest pair first.
+  const taken = new Set(found.map(({ one }) => one));
+  const unclear = found
+    .filter(({ own, one }) => !one && own.status === 'valid' && !isOnItsWay(own))
+    .map((entry) => ({ ...entry, alike: entry.alike.filter((portal) => !taken.has(portal)) }))
+    .filter(({ alike }) => alike.length > 0)
+    .sort((a, b) => likeness(b.own, b.alike[0]!) - likeness(a.own, a.alike[0]!));
+  return [
+    ...found.flatMap(({ own, one }) =>
+      one ? [{ own, portal: one, alike: [one], isOne: true, isOpen: false }] : [],
+    ),
+    ...unclear.map(({ own, alike, isSettled }) => {
+      const open = isSettled ? [] : alike.filter((portal) => !isOther(own, portal));
+      const asked = open.find((portal) => !taken.has(portal));
+      if (!asked) return { own, portal: alike[0]!, alike, isOne: false, isOpen: false };
+      taken.add(asked);
+      const others = open.filter((portal) => portal !== asked);
+      return { own, portal: asked, alike: [asked, ...others], isOne: false, isOpen: true };
+    }),
+  ];
 }
 
 /** Of many thousands those few that any of the own documents can be. */
@@ -93,51 +86,65 @@ function withSomeMark(portalDocs: Documents, ownDocs: Documents) {
   );
 }
 
+function indexOf(portalDocs: Documents) {
+  const byNumber = groupBy(portalDocs, numberKey);
+  const byTotal = groupBy(portalDocs, (doc) => totalKey(doc, Math.floor(grossOf(doc)), dayOf(doc)));
+  const withNumberOf = (own: LedgerDocument) => (numberOf(own) && byNumber.get(numberKey(own))) || [];
+  const withTotalOf = (own: LedgerDocument) =>
+    daysNear(own).flatMap((day) =>
+      poundsNear(own).flatMap((pounds) => byTotal.get(totalKey(own, pounds, day)) ?? []),
+    );
+  return {
+    byUuid: new Map(portalDocs.map((doc) => [doc.uuid, doc])),
+    withNumberOf,
+    /** What a document may be, the likeliest first. */
+    alikeTo: (own: LedgerDocument): Documents =>
+      [...new Set([...withNumberOf(own), ...withTotalOf(own)])]
+        .map((portal) => ({ portal, weight: mayBeOne(own, portal) ? likeness(own, portal) : 0 }))
+        .filter(({ weight }) => weight > 0)
+        .sort((a, b) => b.weight - a.weight)
+        .map(({ portal }) => portal),
+  };
+}
+
 /** The whole pounds of all totals that differ by the rounding alone. */
 function poundsNear(own: LedgerDocument): number[] {
   return [...new Set([-ROUNDING, ROUNDING].map((difference) => Math.floor(grossOf(own) + difference)))];
 }
 
-/** A purchase is often written down weeks later, under the day of the writing. */
+/** What is written down late often bears the day of the writing. */
 function daysNear(own: LedgerDocument): number[] {
-  const before = own.direction === 'purchase' ? MANY_DAYS : FEW_DAYS;
-  return Array.from({ length: before + 1 + FEW_DAYS }, (_, index) => dayOf(own) - before + index);
+  return Array.from({ length: 2 * MANY_DAYS + 1 }, (_, index) => dayOf(own) - MANY_DAYS + index);
 }
 
-/**
- * Two of number, total and a party with a tax number agree; within a few days the total will do, unless the parties
- * differ.
- */
+/** Two signs agree, and within a few days the total will do, unless the parties differ. */
 function mayBeOne(own: LedgerDocument, portal: LedgerDocument): boolean {
-  const isTotal = isSameTotal(own, portal);
-  const isParty = isSameParty(own, portal);
   const days = daysBetween(own, portal);
-  const isNear = days <= FEW_DAYS && isTotal && isParty !== false;
-  const agreeing = [isSameNumber(own, portal), isTotal, isParty && idOf(portal)].filter(Boolean).length;
+  const isNear = days <= FEW_DAYS && isSameTotal(own, portal) && isSameParty(own, portal) !== false;
   return (
-    (isNear || (days <= MANY_DAYS && agreeing >= 2)) &&
-    portal.status === 'valid' &&
+    (isNear || (days <= MANY_DAYS && signsOf(own, portal) >= 2)) &&
+    portal.uuid !== own.copiedUuid &&
     isSameKind(own, portal) &&
-    isSinceSigning(own, portal)
+    isSinceSigning(own, portal) &&
+    (portal.status === 'valid' || isWithdrawn(own, portal))
   );
 }
 
-/** Suppliers number alike, so the party says most. Of equal sales each is asked about with another one. */
-function likeliestFirst(
-  own: LedgerDocument,
-  alike: Documents,
-  asked: ReadonlySet<LedgerDocument>,
-): Documents {
-  const likeness = (portal: LedgerDocument) =>
-    (isSameParty(own, portal) ? 400 : 0) +
-    (isSameNumber(own, portal) ? 200 : 0) +
-    (isSameTotal(own, portal) ? 100 : 0) -
-    (asked.has(portal) ? 50 : 0) -
-    daysBetween(own, portal);
-  return alike
-    .map((portal) => ({ portal, weight: likeness(portal) }))
-    .sort((a, b) => b.weight - a.weight)
-    .map(({ portal }) => portal);
+/** Its own invoice counts no more. The tax on a sale is due although the authority refused its invoice. */
+function isWithdrawn(own: LedgerDocument, portal: LedgerDocument): boolean {
+  const isRefusedSale = portal.direction === 'sale' && portal.status === 'invalid';
+  return isSameNumber(own, portal) && isSameTotal(own, portal) && !isRefusedSale;
+}
+
+/** How many of number, total and party agree. A buyer without a tax number is no sign. */
+function signsOf(own: LedgerDocument, portal: LedgerDocument): number {
+  const isParty = idOf(portal) !== '' && isSameParty(own, portal) === true;
+  return [isSameNumber(own, portal), isSameTotal(own, portal), isParty].filter(Boolean).length;
+}
+
+/** Suppliers number alike, so the party says most. */
+function likeness(own: LedgerDocument, portal: LedgerDocument): number {
+  return signsOf(own, portal) * 100 + (isSameParty(own, portal) ? 50 : 0) - daysBetween(own, portal);
 }
 
 /** The owner said that they are two. */
@@ -146,15 +153,13 @@ function isOther({ otherUuids = [] }: LedgerDocument, { uuid }: LedgerDocument):
 }
 
 /** Of several with one number the one that counts comes first, and of those the earliest: numbers begin anew. */
-function byWeight(a: LedgerDocument, b: LedgerDocument): number {
+function countedFirst(a: LedgerDocument, b: LedgerDocument): number {
   const weight = ({ status, dateIssued }: LedgerDocument) =>
     (status === 'valid' ? '0' : '1') + asText(dateIssued);
   return compareText(weight(a), weight(b));
 }
 
-/** None where the form gave it: it goes on from the portal's, and so does whoever makes the next document there. */
-const numberOf = ({ internalId, givenNumber, signingRequestedAt }: LedgerDocument) =>
-  givenNumber === internalId && !signingRequestedAt ? '' : trimmed(internalId).slice(0, NUMBER_LENGTH);
+const numberOf = ({ internalId }: LedgerDocument) => trimmed(internalId).slice(0, NUMBER_LENGTH);
 const numberKey = (doc: LedgerDocument) => `${doc.direction}|${numberOf(doc)}`;
 const totalKey = ({ direction }: LedgerDocument, pounds: number, day: number) =>
   `${direction}|${pounds}|${day}`;
@@ -175,25 +180,13 @@ function isOnItsWay({ signingRequestedAt }: LedgerDocument): boolean {
 function cameBack(own: LedgerDocument, portal: LedgerDocument): boolean {
   // The owner may have made an e-receipt of the invoice on its way there.
   const isKind = portal.kind === own.kind || (isSameKind(own, portal) && isSameTotal(own, portal));
-  return isKind && isSinceSigning(own, portal);
+  const isOfNextSeries = dayOf(portal) * DAY_MS > numeric(own.signingRequestedAt) + LONGEST_REPAIR_MS;
+  return isKind && isSinceSigning(own, portal) && !isOfNextSeries;
 }
 
-/**
- * Of one number already. Earlier versions didn't note who gave it, so those documents are asked about, as is whatever
- * would leave its month: that may have been filed.
- */
+/** All three signs agree. Whatever would leave its month is asked about: that may have been filed. */
 function isWrittenFrom(own: LedgerDocument, portal: LedgerDocument): boolean {
-  // The tax on a sale is due although the authority refused its invoice.
-  const isRefusedSale = portal.direction === 'sale' && portal.status === 'invalid';
-  return (
-    own.givenNumber !== undefined &&
-    own.monthKey === portal.monthKey &&
-    !isRefusedSale &&
-    isSameKind(own, portal) &&
-    isSameTotal(own, portal) &&
-    isSameParty(own, portal) === true &&
-    daysBetween(own, portal) <= FEW_DAYS
-  );
+  return signsOf(own, portal) === 3 && own.monthKey === portal.monthKey;
 }
 
 function isSameKind(one: LedgerDocument, other: LedgerDocument): boolean {

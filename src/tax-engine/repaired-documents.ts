@@ -3,7 +3,7 @@ import { asText } from '../shared/text';
 import type { LedgerDocument } from './ledger-document';
 
 /** Later than this the number may belong to the next series. */
-const LONGEST_REPAIR_MS = 60 * 24 * 60 * 60 * 1000;
+export const LONGEST_REPAIR_MS = 60 * 24 * 60 * 60 * 1000;
 
 /** Marks what the authority refused and then took under the same number: it needs nobody's eye any more. */
 export function markRepaired(docs: readonly LedgerDocument[]): LedgerDocument[] {

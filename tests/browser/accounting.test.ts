@@ -191,9 +191,9 @@ test('a first sync fills the books; a lost login is said; the portal proves the 
 });
 
 test("who wrote before he connected joins those books to the portal's, and each document counts once", async () => {
-  const sale = { internalId: 'INV-1', dateIssued: `${THIS_MONTH}-01` };
+  const sale = { internalId: 'INV-1', dateIssued: `${THIS_MONTH}-01`, counterpartyRin: B };
   const written = [
-    { ...normalizeManualDocument({ ...sale, id: 'man-1', unitPrice: 1000 }), givenNumber: '' },
+    normalizeManualDocument({ ...sale, id: 'man-1', unitPrice: 1000 }),
     normalizeManualDocument({
       ...sale,
       id: 'man-2',

@@ -193,8 +193,7 @@ export async function enter({ direction, number, party, taxNumber, pieces, day }
     ...(day && { dateIssued: day }),
   };
   const typed = { ...form, ...written };
-  const help = { number: '' };
-  const composing = { work: { books, change }, help, form: typed, stored: '' } as unknown as Composing;
+  const composing = { work: { books, change }, form: typed, stored: '' } as unknown as Composing;
   const { missing } = await saveDocument(composing, false);
   if (missing) throw new Error(missing.text);
 }

@@ -3,6 +3,7 @@ import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import type { FixedAsset } from '../../tax-engine/depreciation';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { normalizeManualDocument } from '../../tax-engine/manual-document';
+import { compareText } from '../../tax-engine/reading';
 import { prefsOf } from '../preferences';
 import type { CompanyBooks } from '../records';
 import { openBooks } from '../thread/open-books';
@@ -145,9 +146,16 @@ test('what is withheld of a rent and of its invoice is asked about on Form 41, a
 
 test('one answer settles all equal sales, also those that would be asked about next', () => {
   const sold = { dateIssued: '2025-03-10', netAmount: 100, vatAmount: 14 };
-  const read = ['A1', 'A2'].map((uuid) => ledgerDocument({ ...sold, uuid, internalId: uuid }));
-  const written = ['man-1', 'man-2', 'man-3'].map((id) =>
-    normalizeManualDocument({ id, internalId: id, dateIssued: '2025-03-10', unitPrice: 100 }),
+  const read = ['1', '2'].map((internalId) =>
+    ledgerDocument({ ...sold, uuid: `A${internalId}`, internalId }),
+  );
+  const written = ['3', '2', '1'].map((internalId) =>
+    normalizeManualDocument({
+      id: `man-${internalId}`,
+      internalId,
+      dateIssued: '2025-03-10',
+      unitPrice: 100,
+    }),
   );
   const answered = (isOne: boolean) => {
     const alike = new Map(alikeOnPortal(booksOf(read, { manualDocs: written }), { isOne }));
@@ -156,9 +164,9 @@ test('one answer settles all equal sales, also those that would be asked about n
       return isOne ? { ...doc, portalUuid: uuids?.[0] } : { ...doc, otherUuids: uuids };
     });
     const { docs, twins } = booksOf(read, { manualDocs });
-    return [docs.length, twins.filter(({ isOpen }) => isOpen).length];
+    expect(twins.some(({ isOpen }) => isOpen)).toBe(false);
+    return docs.map(({ uuid }) => uuid).sort(compareText);
   };
-  // The portal has but two of the three.
-  expect(answered(true)).toEqual([3, 0]);
-  expect(answered(false)).toEqual([5, 0]);
+  expect(answered(true)).toEqual(['A1', 'A2', 'man-3']);
+  expect(answered(false)).toEqual(['A1', 'A2', 'man-1', 'man-2', 'man-3']);
 });

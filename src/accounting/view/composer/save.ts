@@ -28,7 +28,12 @@ export type Outcome = Partial<Composing> & {
 export async function saveDocument(composing: Composing, wantsSigning: boolean): Promise<Outcome> {
   const { work, form } = composing;
   const written = normalizeManualDocument(draftOf(form));
-  const doc = { ...written, ...originOf(composing, written) };
+  const { copiedUuid, isRest } = form;
+  const doc = {
+    ...written,
+    ...(copiedUuid && { copiedUuid }),
+    ...(isRest && written.direction === 'sale' && { isRest }),
+  };
   const isSigned = wantsSigning && canBeSigned(form);
   const missing =
     missingIn(form, doc) ??
@@ -46,20 +51,6 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
   if (isSigned) return sign(composing, doc);
   announce(`المستند ${doc.internalId} محفوظ في ${booksOf(work)}.`, 'ok');
   return { isTouched: false };
-}
-
-/** Where a new document comes from, and its number; an edit changes the number at most. */
-function originOf(
-  { work, help, form }: Composing,
-  { internalId, direction }: LedgerDocument,
-): Partial<LedgerDocument> {
-  const isGiven = internalId === help.number && work.books.outline.ofPortal > 0;
-  if (form.id) return isGiven ? { givenNumber: internalId } : {};
-  return {
-    givenNumber: isGiven ? internalId : '',
-    ...(form.copiedUuid && { copiedUuid: form.copiedUuid }),
-    ...(form.isRest && direction === 'sale' && { isRest: true }),
-  };
 }
 
 /** By name where another company's are on show by now: the document is not to be found in those. */

@@ -80,7 +80,8 @@ function twinRow(work: Work, twin: Row): TemplateResult {
 
 function stateOf({ portal, alike, isOne, isOpen }: Row): string {
   if (isOpen && alike > 1) return `محسوب، وعلى البوابة أكتر من مستند شبهه (${alike})، أقربهم`;
-  if (isOpen) return 'الاتنين محسوبين، وشبهه على البوابة';
+  if (isOpen)
+    return portal.counts ? 'الاتنين محسوبين، وشبهه على البوابة' : 'محسوب، وشبهه على البوابة مش صالح';
   if (!isOne) return 'محسوب هو ومستند البوابة';
   return portal.counts ? 'محسوب من البوابة بس' : 'مش محسوب، لأنه على البوابة مش صالح';
 }
