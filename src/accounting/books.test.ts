@@ -4,6 +4,7 @@ import { booksThread } from '../../tests/fakes/books-thread';
 import { ledgerDocument } from '../../tests/fakes/ledger-document';
 import { type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
 import { saveArchive } from '../archive/archive';
+import { Q_ITEM_KEYS } from '../queue/records';
 import { usePlatform } from '../shared/platform';
 import { booksLoader } from './books';
 import { THIS_YEAR } from './period/periods';
@@ -38,6 +39,26 @@ test('of two loads at once the later one counts, and each holds one company alon
   // A form of the company before is still open.
   const help = await second!.ask('composerHelp', { direction: 'sale', taken: [] });
   expect(help.offered.map(({ uuid }) => uuid)).toEqual(['b1', 'b2']);
+});
+
+test('a written sale whose number was taken counts once, also when its copy has come back from the portal', async () => {
+  const company = '310000003';
+  const year = String(new Date().getFullYear());
+  const dateIssued = `${year}-01-05`;
+  const signingRequestedAt = Date.parse(dateIssued);
+  const own = { ...ledgerDocument({ uuid: 'own', dateIssued, netAmount: 100 }), isManual: true };
+  await fake.storage.local.set({
+    [`quorvalen_manual_docs_${company}`]: [{ ...own, internalId: '5', queueItem: 'q5', signingRequestedAt }],
+    [Q_ITEM_KEYS[0]!]: { q5: { id: 'q5', status: 'rejected', copied_as: '6' } },
+  });
+  const docs = [
+    ledgerDocument({ uuid: 'U5', internalId: '5', dateIssued: `${year}-01-02`, netAmount: 70 }),
+    ledgerDocument({ uuid: 'U6', internalId: '6', dateIssued, netAmount: 100 }),
+  ];
+  await saveArchive(company, { docs });
+  const books = (await booksLoader(booksThread())(company))!;
+  const { rows } = await books.ask('ledger', { period: THIS_YEAR, filter });
+  expect(rows.map(({ uuid }) => uuid).sort()).toEqual(['U5', 'U6']);
 });
 
 test('a question that failed is asked anew', async () => {

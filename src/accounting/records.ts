@@ -14,7 +14,7 @@ import type { WhtManualEntry } from '../tax-engine/withholding/wht-candidates';
 import type { WhtEntryOverride } from '../tax-engine/withholding/wht-form41';
 import { entriesOf } from './entries';
 import { type AccountingPrefs, prefsOf } from './preferences';
-import { refusedSales } from './refused-sales';
+import { type RefusedSale, refusedSales } from './refused-sales';
 
 /** A company's books besides the portal's documents: each record, and what its key begins with. */
 export const BOOKS = {
@@ -86,7 +86,7 @@ type Stored<F extends BooksField> = CompanyRecords[(typeof BOOKS)[F]];
 export type CompanyBooks = { [F in Exclude<BooksField, 'prefs' | 'sapSnapshot'>]: Stored<F> } & {
   prefs: AccountingPrefs;
   sapSnapshot: SapSnapshot | null;
-  refusedSales: readonly string[];
+  refusedSales: readonly RefusedSale[];
 };
 
 /** Rejects when the browser could not read them: then nothing is known of them, which is not the same as empty. */

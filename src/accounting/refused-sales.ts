@@ -5,31 +5,42 @@ import type { LedgerDocument } from '../tax-engine/ledger-document';
 
 type Table = Readonly<Record<string, QueueItem>>;
 
+/** By its id in the invoice queue, with the number under which its owner copied it there, if he did. */
+export interface RefusedSale {
+  id: string;
+  copiedAs?: string;
+}
+
 /**
- * Sales that were written in the books and sent to signing, and that the owner then refused in the invoice queue:
- * their ids there. No document of the portal will ever replace them.
+ * Sales that were written in the books and sent to signing, and that the owner then refused in the invoice queue. No
+ * document of the portal will ever replace them, unless it is that of a copy.
  */
-export async function refusedSales(docs: readonly LedgerDocument[]): Promise<string[]> {
+export async function refusedSales(docs: readonly LedgerDocument[]): Promise<RefusedSale[]> {
   const sent = sentSales(docs);
   if (!sent.length) return [];
   const table = tableOf(await storageGet(localArea(), Q_ITEM_KEYS));
-  return sent.filter((id) => isRefused(table, id));
+  return sent.flatMap((id) => refusedIn(table, id) ?? []);
 }
 
 /** Whether a changed part of the queue says otherwise. */
 export function areOutdated(
-  refused: readonly string[],
+  refused: readonly RefusedSale[],
   docs: readonly LedgerDocument[],
   part: unknown,
 ): boolean {
   const table = fieldsOf(part) as unknown as Table;
-  return sentSales(docs).some((id) => id in table && isRefused(table, id) !== refused.includes(id));
+  const known = (id: string) => refused.find((sale) => sale.id === id);
+  return sentSales(docs).some((id) => {
+    const now = refusedIn(table, id);
+    return id in table && (now?.id !== known(id)?.id || now?.copiedAs !== known(id)?.copiedAs);
+  });
 }
 
 function sentSales(docs: readonly LedgerDocument[]): string[] {
   return docs.flatMap(({ queueItem }) => queueItem ?? []);
 }
 
-function isRefused(table: Table, id: string): boolean {
-  return table[id]?.status === 'rejected';
+function refusedIn(table: Table, id: string): RefusedSale | undefined {
+  const { status, copied_as } = table[id] ?? {};
+  return status === 'rejected' ? { id, ...(copied_as && { copiedAs: copied_as }) } : undefined;
 }

@@ -41,6 +41,8 @@ export function showQueue(): Promise<number> {
   return queueTurn(async () => {
     const company = await linkedCompany();
     const queue = await loadItems(company);
+    followCopies(queue.items);
+    await saveItems(queue, company);
     await repaintTable(queue, company);
     return queue.items.size;
   });

@@ -1,3 +1,4 @@
+import { isNote } from '../documents/note';
 import type { Problem } from '../documents/problem-codes';
 import type { ItemCodesState } from '../item-codes/records';
 import { counted, INVOICES } from '../shared/arabic-count';
@@ -81,6 +82,7 @@ const IN_ITS_SYSTEM = 'ده بيتصلّح في النظام أو الملف ا�
 const UNLISTED =
   'قديمة ومبقتش ظاهرة في جدول السيرفر، وممكن حد اتصرف فيها من جهاز تاني. راجعها قبل ما تعتمدها.';
 const RECALLED = 'كانت معتمدة، واتغيرت في نظامها بعدها. راجعها واعتمدها تاني.';
+const NOTE_RECALLED = 'فاتورته اتغيّرت. لو المبلغ ده اتشال منها خلاص ارفضه، ولو لأ اعتمده.';
 
 /** How the runner's own text of a failed entry begins. */
 const FAILURES: readonly [beginning: string, reason: string][] = [
@@ -136,7 +138,7 @@ export function reasonsOf(
     [label.key === 'approved' && isAhead(item), AHEAD, 'wait'],
     [label.key === 'entering' && local?.missedAt !== undefined, MISSING, 'wait'],
     [label.key === 'new' && hasGift(item), problemText('WOO_ZERO_NET_SAFE'), 'muted'],
-    [label.key === 'new' && item.recalled === true, RECALLED, 'wait'],
+    [label.key === 'new' && item.recalled === true, isNote(item.document) ? NOTE_RECALLED : RECALLED, 'wait'],
     [label.key === 'new' && item.unlisted === true, UNLISTED, 'wait'],
     [label.key === 'approved' && waitsForInvoice(item), problemText(REFERENCE_NOT_VALID_YET), 'wait'],
   ];

@@ -54,6 +54,10 @@ export interface QueueItem extends Referring {
   issued_at?: string;
   /** Its own system has changed it since it left, which the owner hasn't seen yet. */
   source_change?: SourceChange;
+  /** It was cancelled, or its owner gave all of it back, and its source still wants it: a copy may stand for it. */
+  awaits_copy?: true | undefined;
+  /** Another invoice had its number: the one under which its owner copied it. */
+  copied_as?: string | undefined;
   /** The portal's id of the document. */
   eta_uuid?: string;
   uuid?: string;

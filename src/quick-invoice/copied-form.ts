@@ -21,6 +21,7 @@ export function copyOf(template: ComposerTemplate, number: string, defaultCode: 
     withholding: isWithholdingRate(rate) ? rate : 0,
     reference: (kind === 'invoice' && !template.isManual ? template.uuid : template.reference) ?? '',
     copyOf: template.copyOf,
+    sameSale: template.sameSale,
     seller: template.seller,
     lines: copiedLines(template).lines.map((line) => copiedLine(line, buyer.buyerType, defaultCode)),
   };

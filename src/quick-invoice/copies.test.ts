@@ -21,7 +21,7 @@ import { composerContext } from './composer-context';
 import { copyOf } from './copied-form';
 import { copyNotes } from './copy-notes';
 import { normalizePrintableDoc } from './printable';
-import { messageOf } from './quick-message';
+import { messageOf, missingIn } from './quick-message';
 import { STARTERS } from './starters';
 import { summaryText } from './summary-text';
 import { type ComposerTemplate, templateOf, templateToCopy } from './template';
@@ -217,6 +217,16 @@ test.each([
     expect(/الإجمالي في الأصل \D*([\d.]+)/.exec(notes)?.[1]).toBe(told);
   },
 );
+
+test('a copy of a cancelled invoice stands for its sale if the owner says so, or its row has offered it', () => {
+  const item = { ...queued(invoiceOf(INVOICE_KINDS[0]!, 1)), id: 'woo:1', awaits_copy: true as const };
+  const form = copyOf(templateToCopy(item), 'INV-2', 'EG-1');
+  expect(missingIn(form)?.field).toBe('qvn-qi-same');
+  const copied = ['yes', 'no'].map((sameSale) => messageOf({ ...form, sameSale }, 'EG-1').copy_of);
+  expect(copied).toEqual(['woo:1', undefined]);
+  const source_change = { before: 114, total: 57, currency: 'EGP' };
+  expect(copyOf(templateToCopy({ ...item, source_change }), 'INV-2', 'EG-1').sameSale).toBe('yes');
+});
 
 test('a credit note under a new number gives back from the same invoice', () => {
   const document = { ...invoiceOf(INVOICE_KINDS[0]!, 1), documentType: 'c', references: ['INV-0'] };

@@ -3,7 +3,7 @@ import { isTableTax } from '../documents/line-taxes';
 import { EXPORT_TAX, isExport, STANDARD_TAX, taxAfter } from '../documents/usual-tax';
 import { withholdingChoices } from '../documents/withholding';
 import type { QuickInvoice } from '../localfirst/messages';
-import { type Choice, choiceField } from '../shared/choice';
+import { type Choice, choiceField, choicesOf } from '../shared/choice';
 import { typedFigure, westernDigits } from '../shared/typed-figure';
 
 /** A new invoice as the owner has it in hand; figures are kept as he typed them. */
@@ -24,6 +24,8 @@ export interface QuickForm {
   reference: string;
   /** The queued invoice that it was copied from, and may stand for. */
   copyOf?: string | undefined;
+  /** Where only the owner can tell whether it is that one's sale, what he says; empty before he has. */
+  sameSale?: string | undefined;
   /** The tax number under which that goes out, where it isn't left to the account. */
   seller?: string | undefined;
   lines: readonly QuickFormLine[];
@@ -54,6 +56,11 @@ export const KINDS: readonly Choice[] = [
   { value: 'credit', text: 'إشعار دائن (C)' },
   { value: 'receipt', text: 'إيصال إلكتروني (B2C)' },
 ];
+export const SAME_SALE = choicesOf([
+  ['', 'اختار…'],
+  ['yes', 'أيوه، نفس البيعة'],
+  ['no', 'لأ، دي بيعة تانية'],
+]);
 export const BUYER_TYPES: readonly Choice[] = [
   { value: 'B', text: 'شركة مسجلة بـ 9 أرقام (B2B)' },
   { value: 'P', text: 'مستهلك نهائي محلي (B2C)' },

@@ -31,8 +31,11 @@ export function missingIn({
   country,
   kind,
   reference,
+  sameSale,
   lines,
 }: QuickForm): Missing | null {
+  if (sameSale === '')
+    return { text: 'قول الأول: الفاتورة دي بدل اللي اتنسخت منها ولا لبيعة تانية؟', field: 'qvn-qi-same' };
   if (!buyerName.trim() && buyerType !== 'P')
     return { text: 'اكتب اسم الشركة أو العميل (أو اختر فاتورة سابقة من الأعلى).', field: 'qvn-qi-bname' };
   if (buyerType === 'B' && !taxNumberIn(buyerId))
@@ -91,7 +94,7 @@ export function messageOf(form: QuickForm, defaultCode: string): QuickInvoice {
     ...(buyerType === 'F' && { buyer_country: form.country }),
     wht_rate: form.withholding,
     ...(kind === 'credit' && { references: [form.reference.trim()] }),
-    ...(form.copyOf && { copy_of: form.copyOf }),
+    ...(form.copyOf && form.sameSale !== 'no' && { copy_of: form.copyOf }),
     ...(form.seller && { seller: form.seller }),
     lines: lines.filter(isBilled).map((line) => {
       const { taxType, subType, rate } = taxOf(line.tax);

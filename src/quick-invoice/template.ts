@@ -21,6 +21,7 @@ export interface ComposerTemplate extends Partial<Omit<LedgerDocument, 'lines'>>
   reference?: string;
   /** The id of a queued invoice whose copy may take its place. */
   copyOf?: string;
+  sameSale?: string | undefined;
   /** The tax number that it names as its seller's. */
   seller?: string;
 }
@@ -66,11 +67,14 @@ export function templateOf(item: QueueItem): ComposerTemplate {
  */
 export function templateToCopy(item: QueueItem): ComposerTemplate {
   const { document, total = 0, currency = '' } = item.source_change ?? {};
-  if (!document) return { ...templateOf(item), copyOf: item.id };
+  // Where its row offers the copy, it is meant for that sale.
+  const sameSale = item.awaits_copy && (item.source_change ? 'yes' : '');
+  const copied = { copyOf: item.id, sameSale };
+  if (!document) return { ...templateOf(item), ...copied };
   const { totalAmount = 0 } = document;
   const isOther = standOfTotal({ source_total: { total, currency } }, document) === 'differs';
   const pounds = isOther ? (totalAmount * total) / totalIn(currency, document)! : totalAmount;
-  return { ...templateOf({ ...item, document, total: pounds, currency, detail: null }), copyOf: item.id };
+  return { ...templateOf({ ...item, document, total: pounds, currency, detail: null }), ...copied };
 }
 
 function amountsOf({ document, detail, total }: QueueItem) {

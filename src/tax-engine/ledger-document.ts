@@ -150,6 +150,8 @@ export interface LedgerDocument extends Partial<InvoiceFields & PortalFields & M
   queueItem?: string;
   /** It was refused there and still counts: only open books tell. */
   isRefused?: boolean;
+  /** It was copied there, and comes back under this number: only open books tell. */
+  copiedAs?: string;
   /** The returns that were filed before it came or was withdrawn: only open books tell. */
   filedBefore?: readonly string[];
 }

@@ -49,8 +49,10 @@ export function mergedLedger(
 
 /** What is known of a document that was entered, but isn't part of it: how it stands on the portal. */
 export function marksOf(stored: LedgerDocument): Partial<LedgerDocument> {
-  const { signingRequestedAt, queueItem, isRefused, portalUuid, otherUuids, copiedUuid, isRest } = stored;
-  const marks = { signingRequestedAt, queueItem, isRefused, portalUuid, otherUuids, copiedUuid, isRest };
+  const { signingRequestedAt, queueItem, isRefused, copiedAs } = stored;
+  const { portalUuid, otherUuids, copiedUuid, isRest } = stored;
+  const ofQueue = { signingRequestedAt, queueItem, isRefused, copiedAs };
+  const marks = { ...ofQueue, portalUuid, otherUuids, copiedUuid, isRest };
   return Object.fromEntries(Object.entries(marks).filter(([, mark]) => mark !== undefined));
 }
 

@@ -159,7 +159,8 @@ function countedFirst(a: LedgerDocument, b: LedgerDocument): number {
   return compareText(weight(a), weight(b));
 }
 
-const numberOf = ({ internalId }: LedgerDocument) => trimmed(internalId).slice(0, NUMBER_LENGTH);
+const numberOf = ({ internalId, copiedAs = internalId }: LedgerDocument) =>
+  trimmed(copiedAs).slice(0, NUMBER_LENGTH);
 const numberKey = (doc: LedgerDocument) => `${doc.direction}|${numberOf(doc)}`;
 const totalKey = ({ direction }: LedgerDocument, pounds: number, day: number) =>
   `${direction}|${pounds}|${day}`;

@@ -120,7 +120,7 @@ export function invoices(): Invoice[] {
 /** With the amount that the row tells. */
 export async function copy(item: QueueItem, pieces = piecesIn(item.source_change?.total)): Promise<void> {
   const { context, number } = await loadComposer();
-  const form = copyOf(templateToCopy(item), number, context.defaultCode);
+  const form = { ...copyOf(templateToCopy(item), number, context.defaultCode), sameSale: 'yes' };
   await write(pieces ? withPieces(form, pieces) : form);
 }
 

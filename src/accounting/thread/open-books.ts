@@ -28,8 +28,12 @@ import { linkedToPortal } from './linked-records';
 export type OpenBooks = ReturnType<typeof openBooks>;
 
 export function openBooks(taxNumber: string, portalDocs: readonly LedgerDocument[], stored: CompanyBooks) {
-  const withRefusal = (doc: LedgerDocument) =>
-    doc.queueItem && stored.refusedSales.includes(doc.queueItem) ? { ...doc, isRefused: true } : doc;
+  const withRefusal = (doc: LedgerDocument) => {
+    const sale = doc.queueItem && stored.refusedSales.find(({ id }) => id === doc.queueItem);
+    if (!sale) return doc;
+    const { copiedAs } = sale;
+    return { ...doc, ...(copiedAs ? { copiedAs } : { isRefused: true }) };
+  };
   const withFilings = (doc: LedgerDocument) =>
     doc.lateAt ? { ...doc, filedBefore: filedBefore(doc, stored.filings) } : doc;
   const merged = mergedLedger(portalDocs.map(withFilings), stored.manualDocs.map(withRefusal));

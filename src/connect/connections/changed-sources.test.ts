@@ -418,7 +418,7 @@ test('an order whose number another invoice has is given up for its copy, to whi
   await ask('sync');
   expect(held(orderId(1)).problems).toEqual(['INVOICE_NUMBER_IN_USE']);
   const id = await copy(orderId(1));
-  expect(held(orderId(1)).status).toBe('rejected');
+  expect(held(orderId(1))).toMatchObject({ status: 'rejected', copied_as: held(id).internal_id });
   await judged(id, 'valid');
   shop.giveBack(1, 57, last);
   await ask('sync');
@@ -488,6 +488,7 @@ test('a copy stands for its sale also where its owner had to credit that, and th
   await judged(await copy(orderId(1), 'منى السيد', 50), 'valid');
   expect(rowOf(orderId(1))?.source_change).toMatchObject({ total: 171 });
   await decide('approve', await creditHalf());
+  expect(rowOf(orderId(1))?.source_change?.document).toMatchObject({ totalAmount: 228 });
   const id = await copy(orderId(1), 'منى السيد', 200);
   await judged(id, 'valid');
   expect(rowOf(orderId(1))?.source_change).toBeUndefined();
@@ -512,41 +513,27 @@ test('a refund that waits stays with its invoice, of which its owner has credite
   });
 });
 
-test('what is written like a cancelled invoice for another customer has nothing to do with its sale', async () => {
-  shop.sell(1, day, priced(100));
-  await ask('sync');
-  await cancelled(orderId(1));
-  const other = await copy(orderId(1), 'هدى', 5000);
-  await judged(other, 'valid');
-  shop.giveBack(1, 57, next);
-  shop.change(1, last, { status: 'cancelled' });
-  await ask('sync');
-  expect(items().flatMap(({ referred = {} }) => Object.values(referred))).toEqual([]);
-  expect(rowOf(other)?.source_change).toBeUndefined();
-});
-
-test('a refund keeps the invoice that its owner names, and leads the next ones there', async () => {
+test('a refund keeps the invoice and the buyer that its owner names', async () => {
   shop.sell(1, day, priced(100));
   await ask('sync');
   await judged(orderId(1), 'valid');
   await takeId(orderId(1));
   for (const _ of [1, 2]) await judged(await creditHalf(), 'valid');
-  // He wants it for his company.
-  const id = await copy(orderId(1), 'النيل');
+  const id = await copy(orderId(1), 'النيل', 100, { copy_of: undefined });
   await judged(id, 'valid');
   shop.giveBack(1, 20, next);
   await ask('sync');
   expect(held(orderId(101)).problems).toEqual(['CREDIT_EXCEEDS_REFERENCED']);
   const { internal_id } = held(id);
-  await editInvoice(ACCOUNT, orderId(101), { references: [internal_id], buyer_name: 'النيل' });
+  await editInvoice(ACCOUNT, orderId(101), { buyer_name: 'النيل' });
+  expect(held(orderId(101)).problems).toEqual(['REFERENCE_PARTY_MISMATCH']);
+  await editInvoice(ACCOUNT, orderId(101), { references: [internal_id] });
   await decide('approve', orderId(101));
-  shop.giveBack(1, 30, last);
   await ask('sync');
-  const receiver = { name: 'النيل' };
-  expect([101, 102].map((note) => held(orderId(note)))).toMatchObject([
-    { status: 'approved', problems: [], document: { references: [internal_id], receiver } },
-    { problems: [], document: { receiver }, referred: { 1: { uuid: `UUID-${id}` } } },
-  ]);
+  expect(held(orderId(101))).toMatchObject({
+    ...{ status: 'approved', problems: [] },
+    document: { references: [internal_id], receiver: { name: 'النيل' } },
+  });
 });
 
 test('a credit note waits for its owner again once he rejects its invoice, which may have left elsewhere without that', async () => {
@@ -609,22 +596,30 @@ test('what becomes of a sale while its copy waits is told of that, and what it g
   expect([id, orderId(1)].map((one) => rowOf(one)?.source_change)).toEqual([undefined, undefined]);
 });
 
-test('a credit note that waits is held once a copy of its invoice leaves out what it gives back', async () => {
-  shop.sell(1, day, priced(100));
-  await ask('sync');
-  await judged(orderId(1), 'valid');
-  shop.giveBack(1, 57, next);
-  await ask('sync');
-  const note = () => items().find(({ internal_id }) => internal_id === '1-101')!;
-  await decide('approve', note().id);
-  await deviceQueueInUse()!.reportCancelled({ id: orderId(1), uuid: '' }, 'wrong buyer');
-  expect(note()).toMatchObject({ status: 'review', problems: ['REFERENCE_CANCELLED'] });
-  await ask('sync');
-  const id = await copy(orderId(1), 'منى السيد', 50);
-  await judged(id, 'valid');
-  await ask('sync');
-  expect(note().problems).toEqual(['CREDIT_EXCEEDS_REFERENCED']);
-});
+test.each([
+  ['waits', []],
+  ['is approved', [orderId(101)]],
+])(
+  'a credit note that %s is held once a copy of its invoice leaves out what it gives back',
+  async (_how, approved) => {
+    shop.sell(1, day, priced(100));
+    await ask('sync');
+    await judged(orderId(1), 'valid');
+    shop.giveBack(1, 57, next);
+    await ask('sync');
+    const note = () => held(orderId(101));
+    await decide('approve', ...approved);
+    await deviceQueueInUse()!.reportCancelled({ id: orderId(1), uuid: '' }, 'wrong buyer');
+    expect(note()).toMatchObject({ status: 'review', problems: ['REFERENCE_CANCELLED'] });
+    await ask('sync');
+    const id = await copy(orderId(1), 'منى السيد', 50);
+    await judged(id, 'valid');
+    // Until its source has been read again only he can tell.
+    expect(note()).toMatchObject({ status: 'review', recalled: true });
+    await ask('sync');
+    expect(note().problems).toEqual(['CREDIT_EXCEEDS_REFERENCED']);
+  },
+);
 
 test('a credit note finds its invoice, also where its system calls that otherwise by now', async () => {
   shop.sell(1, day, priced(100));

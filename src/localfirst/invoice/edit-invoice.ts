@@ -92,7 +92,7 @@ export function corrected(
         kept_total,
         pending_item_code,
         problems: [...new Set(found)],
-        ...(changed.includes('references') && { names_invoice: true as const }),
+        ...(isNote(after) && { corrected: [...new Set([...(item.corrected ?? []), ...changed])] }),
       },
     };
   } catch {

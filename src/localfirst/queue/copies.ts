@@ -1,10 +1,9 @@
 import { giveAllBack } from '../../documents/credit-amount';
 import { isNote } from '../../documents/note';
 import { needsNewNumber } from '../../queue/portal-reason';
-import { likenessOf } from '../../runner/portal/likeness';
-import { idAtSource } from './item-identity';
+import { groupBy } from '../../shared/group-by';
 import { isCopy, type LocalQueueItem } from './records';
-import { invoicesOf, isStanding, recallNotes, referencesOf } from './references';
+import { invoicesOf, isStanding, recallNotes } from './references';
 import { statusOf } from './row';
 import { isCopyOver } from './shared-number';
 import { hasEnded } from './source-change';
@@ -13,71 +12,44 @@ import { hasEnded } from './source-change';
 
 type Items = ReadonlyMap<string, LocalQueueItem>;
 
-/**
- * From now on the copy stands for the sale. Where another invoice does already, the copied one was only its pattern. So it
- * may have been for another buyer's: that one waits until the sale's source names him, too (`given`), or
- * its owner names it in a refund.
- */
-export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string, given?: LocalQueueItem): void {
+/** From now on the copy stands for the sale, as its owner has said. */
+export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string): void {
   const copied = items.get(copiedId);
   // It may have been made a credit note on the copied one.
-  if (isNote(copied?.document) !== isNote(copy.document)) return;
-  const sale = copied && openSale(copied, items);
-  const named = sale ? [copied, sale, ...newsOfBuyer(sale, copy, items, given)] : [];
-  if (sale && !isLeftToCopy(copied) && !named.some((one) => haveOneBuyer(one?.document, copy.document))) {
-    copy.copy_of = copiedId;
-    return;
-  }
-  const isNew = copy.copy_of === undefined;
-  delete copy.copy_of;
+  if (!copied || isNote(copied.document) !== isNote(copy.document)) return;
+  const isLeft = isLeftToCopy(copied);
+  if (isLeft)
+    for (const item of items.values())
+      if (item === copied || item.copied_as === copied.internal_id) item.copied_as = copy.internal_id;
+  const sale = (copied.awaits_copy || isLeft) && openSale(copied, items);
   if (!sale) return;
   sale.followed_by = copy.id;
   copy.source_id = sale.source_id ?? sale.id;
   // Its owner knows what its source says so far: tax withheld, or pounds for dollars, may make it another total.
   const told = sale.source_change ?? sale.source_total;
-  if (told && isNew) copy.source_change = { total: told.total, currency: told.currency, isSeen: true };
+  if (told) copy.source_change = { total: told.total, currency: told.currency, isSeen: true };
   // What was given back meanwhile needs a note now, unless the copy leaves it out.
   delete sale.read_since;
   recallNotes(items, sale);
 }
 
-/** The sale for which a copy of this one may stand. */
+/** The sale of its source for which a copy of this one may stand: no other does. */
 function openSale(copied: LocalQueueItem, items: Items): LocalQueueItem | undefined {
-  if (!isUndone(copied, items)) return undefined;
+  if (copied.source === 'manual' && !isCopy(copied)) return undefined;
   const sale = (isCopy(copied) && saleOf(copied, items)) || copied;
   return [undefined, copied.id].includes(sale.followed_by) ? sale : undefined;
 }
 
-/** What names the buyer of a sale by now: its source, or a refund that its owner says is one of the copy. */
-function newsOfBuyer(sale: LocalQueueItem, copy: LocalQueueItem, items: Items, given?: LocalQueueItem) {
-  const id = idAtSource(sale.source_id ?? sale.id);
-  const refunds = [...items.values()].filter(
-    (note) => note.names_invoice && note.original_id === id && referencesOf(note).includes(copy.internal_id),
-  );
-  return [sale.source_change?.content, given && idAtSource(given.id) === id ? given : undefined, ...refunds];
-}
-
-/** Either his number or his name may have been corrected. */
-function haveOneBuyer(...documents: [unknown, unknown]): boolean {
-  const [one, other] = documents.map(likenessOf);
-  return (['buyerId', 'buyer'] as const).some((name) => one![name] !== '' && one![name] === other![name]);
-}
-
 /** Nothing of it counts on the portal, and its source hasn't given it up. */
-function isUndone(item: LocalQueueItem, items: Items): boolean {
-  const { status, source, source_change } = item;
-  const isTakenBack = status === 'cancelled' || isCredited(item, items);
+function isUndone(item: LocalQueueItem, notes: readonly LocalQueueItem[]): boolean {
+  const { status, source_change } = item;
+  const isTakenBack = status === 'cancelled' || (status === 'valid' && isCredited(item, notes));
   if (isCopy(item)) return isTakenBack || status === 'invalid' || status === 'rejected';
-  const isWanted = !source_change || !hasEnded(source_change);
-  return source !== 'manual' && ((isTakenBack && isWanted) || isLeftToCopy(item));
+  return isTakenBack && !(source_change && hasEnded(source_change));
 }
 
 /** Its owner has given back himself what was left of it: what its source gives back is the end of the sale. */
-function isCredited(item: LocalQueueItem, items: Items): boolean {
-  if (item.status !== 'valid') return false;
-  const notes = [...items.values()].filter(
-    (note) => isStanding(note) && invoicesOf(note) === item.uuid.toUpperCase(),
-  );
+function isCredited(item: LocalQueueItem, notes: readonly LocalQueueItem[]): boolean {
   return notes.some(({ source }) => source === 'manual') && giveAllBack(notes, item);
 }
 
@@ -99,5 +71,11 @@ export function followCopies(items: Items): void {
     delete sale.read_since;
     // Its source has told only of the copy.
     if (copy.source_change?.isCancelled) sale.source_change = copy.source_change;
+  }
+  const notes = groupBy([...items.values()].filter(isStanding), invoicesOf);
+  for (const item of items.values()) {
+    delete item.awaits_copy;
+    const own = (item.uuid && notes.get(item.uuid.toUpperCase())) || [];
+    if (isUndone(item, own) && openSale(item, items)) item.awaits_copy = true;
   }
 }

@@ -14,7 +14,7 @@ import { type KnownSales, knownSales, noteNumber, sameNumber } from './known-sal
 import { isRecallable } from './recall';
 import { freshItem, isCopy, type LocalQueueItem, type SourceNews } from './records';
 import type { PutReply } from './replies';
-import { closedFences, freeNumber, isGivenUp, isNumberTaken, isSameSale } from './shared-number';
+import { closedFences, freeNumber, isNumberTaken, isSameSale } from './shared-number';
 import { tellChange } from './source-change';
 
 /**
@@ -31,12 +31,9 @@ export async function takeIn(
   const map = await itemMap(company);
   const known = await knownSales(given.map(freshItem), items, company);
   const offering = [...items.values()].filter(({ source_change }) => source_change?.content);
-  const written = [...items.values()].filter(
-    (item) => item.copy_of && item.status !== 'cancelled' && !isGivenUp(item),
-  );
   const replies: PutReply[] = [];
   for (const raw of given)
-    replies.push(await takeOne({ items, offering, written, raw, fresh: freshItem(raw), map }, known));
+    replies.push(await takeOne({ items, offering, raw, fresh: freshItem(raw), map }, known));
   return replies;
 }
 
@@ -46,15 +43,12 @@ type Found = Record<'invoice' | 'item', LocalQueueItem>;
 interface Taking extends Delivery {
   /** Cancelled ones that offered to copy what stood in their place, before these deliveries. */
   offering: readonly LocalQueueItem[];
-  /** Like cancelled ones, for other buyers. */
-  written: readonly LocalQueueItem[];
 }
 
 async function takeOne(delivery: Taking, known: KnownSales): Promise<PutReply> {
   const { items, fresh } = delivery;
   if (!fresh.id || !fresh.internal_id) return { ok: false, error: 'BAD_ITEM' };
   fresh.content_hash ||= await contentHashOf(fresh.document);
-  for (const copy of delivery.written) if (copy.copy_of) tieCopy(items, copy, copy.copy_of, fresh);
   const sale = await recognise(delivery, known);
   switch (sale.is) {
     case 'new':
@@ -204,7 +198,10 @@ function follow(item: LocalQueueItem, delivery: Delivery): PutReply {
   return duplicate(item, delivery.fresh);
 }
 
-/** What a source says of an invoice that it gave before; for one that was cancelled on the portal also other content. */
+/**
+ * What a source says of an invoice that it gave before; for one that was cancelled on the portal also other content. Of
+ * one that counts that is kept for its copy.
+ */
 function newsOf(item: LocalQueueItem, delivery: Delivery): SourceNews | undefined {
   const { raw, fresh } = delivery;
   const news = fresh.source_total && {
@@ -212,12 +209,17 @@ function newsOf(item: LocalQueueItem, delivery: Delivery): SourceNews | undefine
     ...(raw.cancelled === true && { isCancelled: true as const }),
   };
   const isOther = item.content_hash !== fresh.content_hash && item.source === fresh.source;
-  if (item.status !== 'cancelled' || !isOther) return news;
+  delete item.source_document;
+  if (!isOther) return news;
   if (raw.formerly_read === true || isFormerHash(item.content_hash, raw)) {
     item.content_hash = fresh.content_hash;
     return news;
   }
   const { source_total, document } = { ...fresh, ...completed(delivery) };
+  if (item.status !== 'cancelled') {
+    item.source_document = document;
+    return news;
+  }
   const content = { id: textOf(raw.id), hash: fresh.content_hash, document };
   return source_total && { ...source_total, ...news, content };
 }

@@ -3,6 +3,7 @@ import { type Problem, problemsGiven } from '../../documents/problem-codes';
 import type { TaxDocument } from '../../documents/tax-document';
 import { type KeptTotal, type SourceTotal, sourceTotalOf } from '../../documents/total-problem';
 import { type FurtherPart, partKeys } from '../../queue/parts';
+import type { Part } from '../../queue/problems';
 import type { Referring } from '../../queue/referred';
 import { type Fields, fieldsOf, isFields, listOf, textOf } from '../../shared/records';
 
@@ -80,18 +81,22 @@ export interface LocalQueueItem extends Referring, Fence {
   kept_total?: KeptTotal | undefined;
   /** What its source says since it left, where that is something else; the owner may have seen it. */
   source_change?: SourceNews & { isSeen?: true };
+  /** As its source has it since, where that is other content. */
+  source_document?: LocalQueueItem['document'];
   /** A credit note that the queue itself holds for that. */
   exceeds_invoices?: true;
   /** By which its system gives it now: it was written anew there under its number, or is the owner's copy. */
   source_id?: string;
   /** Of a note: by which its system gives the invoice that it refers to. */
   original_id?: string;
-  /** Its owner knows better, and has named the invoice himself. */
-  names_invoice?: true;
+  /** Of a note: what its owner has written himself, and nothing replaces. */
+  corrected?: readonly Part[];
   /** Cancelled on the portal, and come anew under another number, or copied: the id of that invoice. */
   followed_by?: string;
-  /** Written like a cancelled one, for another buyer: the id of that one, whose source may yet name him, too. */
-  copy_of?: string;
+  /** Nothing of it counts on the portal, its source still wants it, and no other invoice stands for it. */
+  awaits_copy?: true;
+  /** Another invoice had its number: the one under which its owner copied it. */
+  copied_as?: string;
   /** Its source was read since it was cancelled on the portal: it may have been corrected before that was known here. */
   read_since?: true;
   /** Of numbers under which it was refused, and which its system has taken from it since. */

@@ -2,6 +2,7 @@ import type { Company } from '../../company/company';
 import { exceedsInvoices } from '../../documents/credit-amount';
 import type { Problem } from '../../documents/problem-codes';
 import { isPortalId } from '../../portal/calls/answers';
+import type { Part } from '../../queue/problems';
 import { REFERENCE_NOT_VALID_YET, REFERENCE_PROBLEMS, type Referred } from '../../queue/referred';
 import { haveOtherBuyers, likenessOf } from '../../runner/portal/likeness';
 import { groupBy } from '../../shared/group-by';
@@ -99,7 +100,7 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
 export function recallNotes(items: ReadonlyMap<string, LocalQueueItem>, sale: LocalQueueItem): void {
   const id = idAtSource(sale.source_id ?? sale.id);
   for (const note of items.values())
-    if (note.status === 'approved' && note.original_id === id && !note.names_invoice)
+    if (OPEN.includes(note.status) && note.original_id === id && !hasCorrected(note, 'references'))
       Object.assign(note, { status: 'review', recalled: true });
 }
 
@@ -110,7 +111,7 @@ async function originalsOf(
   company: Company,
 ): Promise<ReadonlyMap<LocalQueueItem, LocalQueueItem>> {
   const named = notes.flatMap((note) =>
-    note.original_id && !note.names_invoice
+    note.original_id && !hasCorrected(note, 'references')
       ? [{ note, sale: { id: note.original_id, internal_id: '', doc_kind: 'invoice' as const } }]
       : [],
   );
@@ -154,6 +155,7 @@ const CREDIT_EXCEEDS_REFERENCED = 'CREDIT_EXCEEDS_REFERENCED';
  */
 function takeBuyer(note: LocalQueueItem, sales: readonly LocalQueueItem[]): void {
   const { document } = note;
+  if (hasCorrected(note, 'buyer')) return;
   const [sale, ...others] = sales.filter((one) => one.id !== note.id && cameTogether(note, one));
   const { receiver } = fieldsOf(sale?.document);
   if (!document || others.length > 0 || !isFields(receiver)) return;
@@ -190,7 +192,11 @@ function withNews(referred: Referred, seen: Referred = {}): Referred {
   return referred.uuid && referred.uuid === seen.uuid ? seen : referred;
 }
 
-export function referencesOf({ document, doc_kind }: LocalQueueItem): string[] {
+function hasCorrected({ corrected = [] }: LocalQueueItem, part: Part): boolean {
+  return corrected.includes(part);
+}
+
+function referencesOf({ document, doc_kind }: LocalQueueItem): string[] {
   return doc_kind === 'invoice' ? listOf(fieldsOf(document).references).map(asText) : [];
 }
 

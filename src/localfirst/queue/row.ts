@@ -45,6 +45,8 @@ export function toUiQueueItem(item: LocalQueueItem): LocalRow {
     source_total: item.source_total,
     kept_total: item.kept_total,
     source_change: changeOf(item),
+    awaits_copy: item.awaits_copy,
+    copied_as: item.copied_as,
     unmapped_codes: [...new Set([...codes, oneLine(asText(item.pending_item_code))])].filter(Boolean),
     eta_uuid: item.uuid,
     error_text: item.error_text ?? '',
@@ -65,7 +67,8 @@ function changeOf(item: LocalQueueItem): SourceChange | undefined {
   const { source_change } = item;
   if (!source_change || !hasNewsOfSource(item)) return undefined;
   const { total, currency, isCancelled, content } = source_change;
-  const document = content?.document as Partial<TaxDocument> | undefined;
+  const present = content?.document ?? (item.awaits_copy && item.source_document);
+  const document = present as Partial<TaxDocument> | undefined;
   const { total: before } = totalBefore(item, source_change);
   return { before, total, currency, ...(isCancelled && { isCancelled }), ...(document && { document }) };
 }

@@ -16,12 +16,10 @@ export function changedSource(
 ): TemplateResult {
   const { item, cancellable, hasNotes } = row;
   const { before, total, currency } = change;
-  // Its owner has given all of it back himself.
-  const isCredited = hasNotes && before < 0.01 && !change.isCancelled;
-  const isUndone = item.status === 'cancelled' || isCredited;
   // The owner wrote it himself as a copy, which nothing in its system replaces.
   const isCopy = item.source === 'manual';
   const isOpenCopy = isCopy && canEdit(item);
+  const isUndone = item.awaits_copy === true && !isOpenCopy;
   const isCreditable =
     !isUndone && (cancellable !== '' || hasNotes) && item.doc_kind !== 'receipt' && !isNote(item.document);
   const buttons: [text: string, act: () => void, offered: boolean][] = [
@@ -43,7 +41,7 @@ export function changedSource(
             ${
               change.isCancelled
                 ? html`البيعة اتلغت في نظامها.`
-                : isCredited
+                : isUndone && item.status !== 'cancelled'
                   ? html`رجّعتها كلها بإشعار دائن، وإجماليها في نظامها دلوقتي
                       <bdi dir="ltr">${formatMoney(total, currency)}</bdi>.`
                   : isCopy

@@ -13,6 +13,7 @@ import {
   KINDS,
   type QuickForm,
   type QuickFormLine,
+  SAME_SALE,
   taxChoices,
   taxOf,
   WITHHOLDING,
@@ -37,6 +38,17 @@ export function composerForm({ form, context, copied }: Composing, actions: Comp
   const setLines = (lines: readonly QuickFormLine[]) => change({ lines });
   return html`<form class="composer-form" @submit=${(event: Event) => event.preventDefault()} @keydown=${leadToSending}>
     <div class="composer-head">
+      ${
+        form.sameSale === undefined
+          ? nothing
+          : selectField(
+              'qvn-qi-same',
+              'دي بدل الفاتورة اللي اتنسخت منها؟ *',
+              SAME_SALE,
+              form.sameSale,
+              (sameSale) => change({ sameSale }),
+            )
+      }
       ${selectField('qvn-qi-dockind', 'نوع المستند', KINDS, form.kind, (kind) =>
         change({ kind: kind as QuickForm['kind'], isChosenNote: kind === 'credit' }),
       )}
