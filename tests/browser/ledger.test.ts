@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { filedToday } from '../../src/tax-engine/filings/filing-records';
 import type { LedgerDocument } from '../../src/tax-engine/ledger-document';
 import { normalizeManualDocument } from '../../src/tax-engine/manual-document';
 import { ledgerDocument } from '../fakes/ledger-document';
@@ -259,9 +260,12 @@ test('a refused signing is said, and the document stored once; a release from th
 });
 
 test('a sale that was kept in the books goes to signing later, under its own number and once', async () => {
-  const draft = { id: 'man-1', internalId: 'F-1', counterpartyName: 'محمد', dateIssued: TODAY };
+  const draft = { id: 'man-1', internalId: 'F-1', counterpartyName: 'محمد', dateIssued: '2026-03-30' };
   const doc = normalizeManualDocument({ ...draft, lines: [{ unitPrice: 1000 }] });
-  await browser.store({ [`quorvalen_manual_docs_${OWN}`]: [doc] });
+  await browser.store({
+    [`quorvalen_manual_docs_${OWN}`]: [doc],
+    [`quorvalen_filings_${OWN}`]: { 'vat10:2026-03': filedToday() },
+  });
   const page = await openLedger();
   const edit = async () => {
     await row(page, 'F-1').click();
@@ -269,6 +273,10 @@ test('a sale that was kept in the books goes to signing later, under its own num
     await page.locator('#acc-manual-drawer[open]').waitFor();
   };
   await edit();
+  await page.fill('#acc-man-date', TODAY);
+  await page.click('#acc-man-save-and-sign');
+  await page.locator('#acc-man-err', { hasText: 'اللي اتقدّم' }).waitFor();
+  expect(await manual(OWN)).toMatchObject([{ monthKey: '2026-03' }]);
   await page.click('#acc-man-save-and-sign');
   await page.locator('#status-line', { hasText: 'F-1' }).waitFor();
   expect(await queue()).toMatchObject([{ internal_id: 'F-1' }]);

@@ -36,6 +36,8 @@ export interface Composing {
   wasSent: boolean;
   /** Stored, but not handed to signing as he wanted. */
   isUnsigned: boolean;
+  /** He knows that its new date takes it out of a return that was filed. */
+  mayMove?: boolean;
   /** The number under which signing may have got it: no answer came. */
   unclearNumber: string;
 }

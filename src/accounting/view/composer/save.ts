@@ -9,6 +9,7 @@ import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
 import { normalizeManualDocument } from '../../../tax-engine/manual-document';
 import { marksOf } from '../../../tax-engine/merge-ledger';
+import { declaredBefore } from '../../composer/declared-before';
 import { storedContent } from '../../composer/filled-form';
 import { draftOf } from '../../composer/manual-form';
 import { type Missing, missingIn } from '../../composer/missing';
@@ -39,6 +40,8 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
     missingIn(form, doc) ??
     (isSigned ? (sentBefore(composing, doc) ?? (await missingToSign(composing))) : null);
   if (missing) return { missing };
+  const declared = composing.mayMove ? null : declaredBefore(form, composing.work.books.records);
+  if (declared) return { missing: declared, mayMove: true };
   const question = isSigned && lostNumber(form);
   if (question) return { missing: question, form: { ...form, numberBefore: '' } };
 
