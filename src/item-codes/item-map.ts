@@ -38,6 +38,14 @@ declare module '../shared/storage' {
   }
 }
 
+/** For a sale of another company (`client`), without the codes that taxpayers have made for themselves alone. */
+export function codesFor(client: string | undefined, map: ItemMap): ItemMap {
+  if (!client) return map;
+  const isOthers = ({ egs_code }: ItemMapEntry) =>
+    /^EG-\d{9}-/i.test(egs_code) && !egs_code.slice(3).startsWith(client);
+  return Object.fromEntries(Object.entries(map).filter(([, entry]) => !isOthers(entry)));
+}
+
 /**
  * Changes entries of the linked account's map, and has the waiting invoices evaluated again when it did; gives how many of
  * them that changed. `change` gives the entries that are new or different.

@@ -34,7 +34,7 @@ export function unmappedCodes(item: QueueItem): string[] {
 
 export function needsMapText(item: QueueItem): string {
   const codes = unmappedCodes(item);
-  // Only the edit dialog gives it a code: the owner's links are for his account's company.
+  // A link of the product would give the same code to what the account's company sells.
   if (item.client)
     return `الصنف ${codes.slice(0, NAMED_CODES).join('، ')} من غير كود. اكتب كوده عند الشركة دي من «صلّحها».`;
   if (codes.length === 0) return 'في صنف مش مربوط بكود EGS. الفاتورة هتستنى في الطابور لحد ما تربطه.';

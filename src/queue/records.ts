@@ -74,7 +74,7 @@ export interface QueueItem extends Referring {
   doc_kind?: 'invoice' | 'receipt' | '';
   /** Codes of the owner's own system that have no item code yet. */
   unmapped_codes?: readonly (string | UnmappedCode)[];
-  /** Of another company's books: the account's item codes are none for it. */
+  /** The tax number of the books that it comes from, where those aren't the account's own. */
   client?: string;
   detail?: QueueDetail | null;
   /** Only items of the device's own queue carry it; its amounts are in pounds. */

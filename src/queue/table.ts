@@ -145,8 +145,8 @@ function otherCompany(item: QueueItem, filter: FilterKey | '', records: QueueRec
   const open = records[KEY_RUN]?.taxRin || presentNumber(numbers, companyOf(records[KEY_ACCOUNT]));
   if (!seller || seller === open || (filter !== 'waiting' && filter !== 'map')) return [];
   const { name = '' } = numbers?.[seller] ?? {};
-  const company = `${name} ${isolated(seller)}`.trim();
-  const text = `دي باسم شركة ${company}. بتتدخل لما البوابة تبقى مفتوحة بالشركة دي وفلاشتها في الجهاز.`;
+  const company = name ? `${name} (${isolated(seller)})` : `الشركة رقم ${isolated(seller)}`;
+  const text = `دي باسم ${company}. بتتدخل لما البوابة تبقى مفتوحة بالشركة دي وفلاشتها في الجهاز.`;
   return [{ text, tone: 'wait' }];
 }
 

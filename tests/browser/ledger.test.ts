@@ -141,8 +141,9 @@ test('a document belongs to the company that it was written for, and stays writt
   await page.fill('#acc-man-party-name', 'دلتا');
   await page.fill('#acc-man-unitPrice-0', '100');
   await page.click('#acc-man-save-and-sign');
-  await page.locator('#acc-man-err', { hasText: 'لشركة تانية' }).waitFor();
-  expect(await manual(B)).toEqual([]);
+  // The token is the other company's: the sale waits in the queue for its own.
+  await page.locator('#queue-body > tr', { hasText: `Cairo Fresh Markets` }).waitFor();
+  expect(await queue()).toMatchObject([{ document: { issuer: { id: B } } }]);
 });
 
 test('a known customer brings his number once, also when its field is pressed to type it', async () => {

@@ -140,10 +140,9 @@ test('what would sign a wrong document is held', () => {
   const reason = (fields: Partial<ManualForm>) => {
     const form = sale({ lines: [line({ unitPrice: '5' })], ...fields });
     const doc = normalizeManualDocument(draftOf(form));
-    return (missingIn(form, doc) ?? missingForSigning(form, '310000001', '001'))?.field;
+    return (missingIn(form, doc) ?? missingForSigning(form))?.field;
   };
   expect(reason({})).toBeUndefined();
-  expect(missingForSigning(sale(), '310000001', '777')?.text).toContain('310000001');
   expect(reason({ counterpartyRin: '3101' })).toBe('acc-man-party-rin');
   expect(reason({ lines: [line({ unitPrice: '5' }), line({ whtRate: '2' })] })).toBe('acc-man-wht-1');
   expect(reason({ kind: 'credit' })).toBe('acc-man-prev');

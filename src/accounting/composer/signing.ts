@@ -18,12 +18,8 @@ export function canBeSigned({ direction, kind }: ManualForm): boolean {
   return direction === 'sale' && kind !== 'customs';
 }
 
-/** What would make a legal document of another company, or one that the portal refuses. */
-export function missingForSigning(form: ManualForm, company: string, tokenEnd: string): Missing | null {
-  if (tokenEnd && /^\d{9}$/.test(company) && !company.endsWith(tokenEnd))
-    return {
-      text: `الدفاتر دي لشركة رقمها ${company}، والفلاشة اللي على الجهاز لشركة تانية. وصّل فلاشة الشركة، أو احفظ المستند في الدفاتر بس.`,
-    };
+/** What would make a document that the portal refuses. */
+export function missingForSigning(form: ManualForm): Missing | null {
   const today = utcDate(new Date(rightTime()));
   if (form.dateIssued !== today)
     return {

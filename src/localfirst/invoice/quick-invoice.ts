@@ -6,7 +6,7 @@ import type { AccountRecord } from '../../core/account/account-record';
 import { renewTime } from '../../core/account/server';
 import { neighbours } from '../../core/neighbours';
 import type { TaxDocument } from '../../documents/tax-document';
-import { KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
+import { codesFor, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import { namedSeller } from '../../queue/item';
 import type { Failure } from '../../shared/messages';
 import { type Fields, listOf, textOf } from '../../shared/records';
@@ -74,8 +74,7 @@ export async function takeWritten(
   const client = await clientOf(invoice, company);
   // The till that the owner has named is his account's.
   if (client && doc_kind === 'receipt') return { ok: false, error: 'RECEIPT_OF_CLIENT' };
-  // Neither the account's item codes nor its activity are the client's.
-  const map = client ? {} : ((await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {});
+  const map = codesFor(client, (await ownRecord(KEY_LOCAL_ITEM_MAP, company)) ?? {});
   const activity = client ? '' : await ownActivity(company);
   await renewTime();
   let document: TaxDocument;

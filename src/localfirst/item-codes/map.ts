@@ -44,7 +44,7 @@ export async function localItemMapGet(account: AccountRecord | undefined): Promi
 
 function unmappedCodes(items: readonly LocalQueueItem[], map: ItemMap): UnmappedRow[] {
   const rows = new Map<string, UnmappedRow>();
-  for (const item of items.filter(({ client }) => !client)) {
+  for (const item of items) {
     const lines = linesOf(item.document).filter(lacksCode);
     const names = new Map(lines.map((line) => [externalCodeOf(line), oneLine(asText(line.description))]));
     const awaited = oneLine(item.pending_item_code);

@@ -1,6 +1,6 @@
 import { ownRecord } from '../../company/own-records';
 import { KEY_ACCOUNT } from '../../core/account/account-record';
-import { type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
+import { codesFor, type ItemMap, KEY_LOCAL_ITEM_MAP } from '../../item-codes/item-map';
 import { codedLine, entryOf, isUsable, lacksCode, linesOf, withLines } from '../../item-codes/line-codes';
 import { isFields } from '../../shared/records';
 import { storedRecord } from '../../shared/storage';
@@ -19,12 +19,12 @@ export async function reevaluateWithItemMap(
   queue: Pick<LocalQueueAdapter, 'company' | 'updateAll'>,
 ): Promise<number> {
   const map = (await ownRecord(KEY_LOCAL_ITEM_MAP, queue.company)) ?? {};
-  return (await queue.updateAll((item) => reevaluated(item, map))).length;
+  return (await queue.updateAll((item) => reevaluated(item, codesFor(item.client, map)))).length;
 }
 
 function reevaluated(item: LocalQueueItem, map: ItemMap): LocalQueueItem | null {
-  const { document, pending_item_code, client } = item;
-  if (item.status !== 'review' || client || !isFields(document)) return null;
+  const { document, pending_item_code } = item;
+  if (item.status !== 'review' || !isFields(document)) return null;
   const before = linesOf(document);
   const lines = before.map((line) => codedLine(line, map));
   const awaited = entryOf(map, pending_item_code);

@@ -2,7 +2,7 @@ import { withoutFalseId } from '../../documents/buyer';
 import { documentProblems, documentWarnings } from '../../documents/checks/document-problems';
 import { equationProblems } from '../../documents/checks/equation-problems';
 import { type Problem, problemsGiven } from '../../documents/problem-codes';
-import type { ItemMap } from '../../item-codes/item-map';
+import { codesFor, type ItemMap } from '../../item-codes/item-map';
 import { isCodePending, linesOf } from '../../item-codes/line-codes';
 import { isPulled } from '../../queue/item';
 import { ITEM_CODE_PENDING_APPROVAL, ITEM_CODE_UNMAPPED } from '../../queue/status';
@@ -24,7 +24,7 @@ export function completed({ fresh, raw, map }: Given) {
   if (!isFields(document)) return { problems: withPending(problems, isCodePending(raw)), warnings };
   const { document: complete, problems: found } = completeDocument(
     isPulled(fresh) ? withBuyer(document, raw) : document,
-    fresh.client ? {} : map,
+    codesFor(fresh.client, map),
   );
   const wantsCheck = raw.validate === true || Boolean(raw.normalized);
   const checked = wantsCheck ? evaluateProblems(complete) : { problems: [], warnings: [] };

@@ -51,7 +51,7 @@ export interface LocalQueueItem extends Referring, Fence {
   company_id?: string;
   /**
    * The tax number of the books that it comes from, where the account's own invoices go out under another: companies
-   * number alike, and none may use the item codes of another.
+   * number alike, and have item codes of their own.
    */
   client?: string;
   /** Written in a company's books, whose number its document then names; an older record doesn't tell. */

@@ -1,9 +1,7 @@
-import { KEY_TOKEN_STATUS } from '../../../core/signing-app/token-status';
 import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { navigate } from '../../../navigation/view/router';
 import { tellOutcome } from '../../../quick-invoice/view/outcome';
 import { quietly } from '../../../shared/quietly';
-import { storedRecord } from '../../../shared/storage';
 import { errorText, send } from '../../../shared/view/send';
 import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
@@ -37,8 +35,7 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
   };
   const isSigned = wantsSigning && canBeSigned(form);
   const missing =
-    missingIn(form, doc) ??
-    (isSigned ? (sentBefore(composing, doc) ?? (await missingToSign(composing))) : null);
+    missingIn(form, doc) ?? (isSigned ? (sentBefore(composing, doc) ?? missingToSign(composing)) : null);
   if (missing) return { missing };
   const declared = composing.mayMove ? null : declaredBefore(form, composing.work.books.records);
   if (declared) return { missing: declared, mayMove: true };
@@ -75,19 +72,9 @@ function sentBefore({ unclearNumber }: Composing, { internalId }: LedgerDocument
 const MAY_BE_THERE =
   'شبه المستند ده موجود على البوابة. قول الأول في دفتر الفواتير هما نفس المستند ولا لأ، عشان الفاتورة ما تتبعتش مرتين.';
 
-async function missingToSign({ work, form }: Composing): Promise<Missing | null> {
-  const { company, outline } = work.books;
-  if (outline.doubts.some(({ uuid }) => uuid === form.id)) return { text: MAY_BE_THERE };
-  const { rin } = company;
-  return missingForSigning(form, rin, await tokenEnd(rin));
-}
-
-/** How the tax number on the owner's token ends. What is stored of it may speak of the token before. */
-async function tokenEnd(company: string): Promise<string> {
-  const known = (await storedRecord(KEY_TOKEN_STATUS).catch(() => undefined))?.tax_last3 ?? '';
-  if (company.endsWith(known)) return known;
-  const answer = await send('token-status');
-  return (answer && 'tax_last3' in answer && answer.tax_last3) || known;
+function missingToSign({ work, form }: Composing): Missing | null {
+  const isDoubted = work.books.outline.doubts.some(({ uuid }) => uuid === form.id);
+  return isDoubted ? { text: MAY_BE_THERE } : missingForSigning(form);
 }
 
 const CHANGED_MEANWHILE =
