@@ -25,10 +25,14 @@ export function isPutOff(skipped: Skipped, id: string, now: number = Date.now())
   return entry !== undefined && (entry.code === 'BEFORE_INVOICE_START' || isRecent(entry.at, RETRY_MS, now));
 }
 
-/** Remembers, by item id, why approved items can't be entered. */
-export async function rememberSkipped(codes: ReadonlyMap<string, string>, company: Company): Promise<void> {
+/** Remembers, by item id, why approved items can't be entered; the next run after `waitMs` tries them again. */
+export async function rememberSkipped(
+  codes: ReadonlyMap<string, string>,
+  company: Company,
+  waitMs: number = RETRY_MS,
+): Promise<void> {
   if (codes.size === 0) return;
-  const at = Date.now();
+  const at = Date.now() + waitMs - RETRY_MS;
   await inTurn(async () => {
     const skipped = { ...(await storedRecord(KEY_Q_SKIPPED)) };
     for (const [id, code] of codes)

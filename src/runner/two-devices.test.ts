@@ -663,6 +663,24 @@ test.each(['invoice', 'e-receipt'])(
   },
 );
 
+test('an invoice that a run left for later, and its owner rejected and approved again, leaves another device its own', async () => {
+  for (const device of [first, second]) await approve(device, 'A-1');
+  first.world.signError = 'No USB Token reader found';
+  await first.run();
+  expect(await first.queue.reject('A-1 Mona')).toMatchObject({ ok: true });
+  wait(11);
+  portal.sent.lagMs = 60 * MINUTE;
+  await second.run();
+  expect(await first.queue.approve('A-1 Mona')).toMatchObject({ ok: true });
+  first.world.signError = '';
+  await first.run();
+  expect(entered()).toEqual(['A-1 Mona']);
+  wait(61);
+  portal.login = newLogin();
+  await first.run();
+  expect([entered(), first.statuses()]).toEqual([['A-1 Mona'], ['valid']]);
+});
+
 test('two devices that want both fences of a sale never wait for each other', async () => {
   for (const device of [first, second]) {
     await sell(device, 'R-1', 'POS');

@@ -276,7 +276,6 @@ test('an invoice rejected while a run holds it is not submitted, and can be appr
   expect(await queue.posting(claim)).toEqual({ ok: false, error: 'NOT_CLAIMED' });
   expect(await queue.approve(claim.id)).toMatchObject({ status: 'approved' });
   expect((await queue.claimBatch()).claimed).toMatchObject([{ internal_id: 'INV-1' }]);
-  expect(stored()[claim.id]?.attempt).toBe(2);
 });
 
 test('a sheet that was corrected after its invoice was cancelled offers a copy until there is one', async () => {

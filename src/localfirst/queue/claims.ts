@@ -98,11 +98,16 @@ export function isLeaseOver({ lease_expires_at = '' }: LocalQueueItem): boolean 
   return !(left > 0 && left <= LEASE_MS);
 }
 
-/** Their fences stay claimed for as long as that lasts, and know this device again by the same token. */
+/**
+ * Nothing of these has left, so they are as before their claim. Only its token stays: by that an announcement whose answer
+ * was lost is known again.
+ */
 export async function release(queue: LocalQueue, claims: readonly HeldClaim[]): Promise<void> {
-  for (const { id, claim_token } of claims) {
+  for (const { id } of claims) {
     const item = queue.items.get(id);
-    if (isClaimed(item) && item.claim_token === claim_token) await moveTo(queue, item, 'approved');
+    if (!isClaimed(item)) continue;
+    delete item.claimed_at;
+    await moveTo(queue, item, 'approved');
   }
 }
 

@@ -51,6 +51,8 @@ export async function reject(queue: LocalQueue, id: string): Promise<DecisionRep
   const item = queue.items.get(id);
   if (!item) return NOT_FOUND;
   if (ENTERED.includes(item.status) || isReceiptLeaving(item)) return INVALID_STATE;
+  // It never left: to open its fence for another approval would end what another device may have under way by then.
+  if (item.status === 'signing' && !item.problem) delete item.claimed_at;
   // Without its token a run that holds the claim can no longer submit the invoice.
   const rejected = await moveTo(queue, item, 'rejected', { claim_token: '', error_text: '' });
   freeNumber(queue.items, item);

@@ -1,5 +1,5 @@
 import { INVOICE_WITHDRAWN } from '../../queue/status';
-import { wasEntered } from './decisions';
+import { isReceiptLeaving, wasEntered } from './decisions';
 import { idAtSource } from './item-identity';
 import type { LocalQueue } from './local-queue';
 import { moveTo } from './mirror';
@@ -9,8 +9,8 @@ import { isCopy, isWaiting, type LocalQueueItem, wasRefused } from './records';
 
 /** Waits for the owner, or is approved and no device has had it to enter since: a claimed one stays as it is. */
 export function isRecallable(item: LocalQueueItem): boolean {
-  const { status, claim_token, refused_at } = item;
-  const wasClaimed = wasEntered(item) || claim_token !== '' || refused_at !== undefined;
+  const { status, refused_at } = item;
+  const wasClaimed = wasEntered(item) || isReceiptLeaving(item) || refused_at !== undefined;
   return isWaiting(item) || (status === 'approved' && !wasClaimed);
 }
 

@@ -4,10 +4,12 @@ import type { PortalResult } from '../../portal/calls/answers';
 import { guardPortal, isRefused } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
+import { KEY_Q_SKIPPED } from '../../queue/records';
 import { clearResign, markResign, resignMarks } from '../../queue/resign';
-import { rememberSkipped } from '../../queue/skipped';
+import { rememberSkipped, skippedOf } from '../../queue/skipped';
 import { NOT_PREPARED } from '../../queue/status';
 import { pause } from '../../shared/pause';
+import { storedRecord } from '../../shared/storage';
 import { setRun } from '../../submissions/run-record';
 import { stopRun } from '../../submissions/stop';
 import { canonicalOrder } from '../checks/serialize';
@@ -20,6 +22,8 @@ import { type SignedClaim, submitBatch } from './submit-batch';
 
 /** What is waited before the portal is asked once more for a batch at which it failed. */
 const PATIENCE_MS = [2000, 5000];
+/** Until the next reading of the queue. */
+const FIRST_WAIT_MS = 4 * 60_000;
 
 /**
  * Has the portal compute what is to be signed, proves that against the claimed documents, signs it and
@@ -85,12 +89,17 @@ async function enterOneByOne(run: RunContext, batch: readonly Claim[], answer: P
 }
 
 /**
- * Invoices at which the portal fails, while it prepares others, wait for an hour, so that they hold up none. Where it
- * prepared nothing, it is an outage.
+ * Invoices at which the portal fails, while it prepares others, wait, so that they hold up none: first for minutes, since
+ * it may have failed at whatever it got then, and for an hour once it fails at them again. Where it prepared nothing, it
+ * is an outage.
  */
 export async function putOffUnprepared({ queue, unprepared, isPreparing }: RunContext): Promise<void> {
-  if (unprepared.length > 0 && !isPreparing) throw stopRun('error', 'PORTAL_ERROR', heldOf(unprepared));
-  await rememberSkipped(new Map(unprepared.map(({ id }) => [id, NOT_PREPARED])), queue.company);
+  const before = skippedOf(await storedRecord(KEY_Q_SKIPPED), queue.company);
+  const isKnown = ({ id }: Claim) => before[id]?.code === NOT_PREPARED;
+  if (!isPreparing && !unprepared.every(isKnown)) throw stopRun('error', 'PORTAL_ERROR', heldOf(unprepared));
+  const codes = (claims: readonly Claim[]) => new Map(claims.map(({ id }) => [id, NOT_PREPARED]));
+  await rememberSkipped(codes(unprepared.filter(isKnown)), queue.company);
+  await rememberSkipped(codes(unprepared.filter((one) => !isKnown(one))), queue.company, FIRST_WAIT_MS);
   await queue.release(unprepared);
 }
 

@@ -71,8 +71,6 @@ async function enterBatches(run: RunContext, candidates: Work['candidates']): Pr
     await holdingClaims(run, batch);
     batch = [];
   }
-  // What the portal failed at for some seconds it may prepare by now.
-  if (run.isPreparing && run.unprepared.length > 0) await holdingClaims(run, run.unprepared.splice(0));
   await putOffUnprepared(run);
 }
 
@@ -81,10 +79,12 @@ async function holdingClaims(run: RunContext, batch: readonly Claim[]): Promise<
   try {
     await processBatch(run, batch);
   } catch (failure) {
-    if (!(failure instanceof RunStop) || failure.held.length || !KEEPS_CLAIMS.includes(failure.kind))
-      throw failure;
+    if (!(failure instanceof RunStop) || failure.held.length) throw failure;
     const { kind, code, text } = failure;
-    throw new RunStop(kind, code, text, heldOf(await withoutRecord(run, batch)));
+    const left = heldOf(await withoutRecord(run, batch));
+    if (KEEPS_CLAIMS.includes(kind)) throw new RunStop(kind, code, text, left);
+    await run.queue.release(left);
+    throw failure;
   }
 }
 

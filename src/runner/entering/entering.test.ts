@@ -198,7 +198,10 @@ test.each([
     ]);
     const { records: stored } = world.platform.storage.local;
     const row = queueTable(stored, 'all').rows.at(-1)!;
-    expect([row.label.key, row.reasons[0]!.text]).toEqual(['approved', expect.stringContaining('بعد ساعة')]);
+    expect([row.label.key, row.reasons[0]!.text]).toEqual([
+      'approved',
+      expect.stringContaining('هنجرّبها تاني'),
+    ]);
     restore();
     vi.setSystemTime(Date.now() + 61 * 60_000);
     world.portal.login = newLogin();
@@ -207,14 +210,6 @@ test.each([
     expect(statuses()).toEqual(['valid', 'valid', 'valid']);
   },
 );
-
-test('what the portal fails at for some seconds goes in the same run', async () => {
-  let asked = 0;
-  // For all of them three times, and for the first alone.
-  world.portal.gateway.override(SIGNABLE, () => (++asked <= 4 ? { status: 500 } : undefined));
-  await runCycle('feed');
-  expect(entered()).toEqual(['INV-0002', 'INV-0003', 'INV-0001']);
-});
 
 test.each<[string, Partial<SentDocument>, boolean]>([
   ["a supplier's invoice", { issuerId: '204815733', status: 'Valid' }, true],

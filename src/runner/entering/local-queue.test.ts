@@ -54,13 +54,19 @@ test("invoices of the device's own queue go the same way, and the portal's verdi
   expect(world.queue.calls).toEqual([]);
 });
 
-test.each(['the token is taken out while it signs', 'the portal fails at it alone'])(
+const SIGNABLE = /getsignabledata$/;
+
+test.each<[string, signError: string, answer?: object]>([
+  ['the token is taken out while it signs', 'No USB Token reader found'],
+  ['the PIN is missing', 'PIN_REQUIRED'],
+  ['the portal fails at it alone', '', { status: 500 }],
+  ['the portal answers in a new form', '', { body: { news: true } }],
+])(
   'an invoice can be corrected once %s, and the next press sends it so',
-  async (hindrance) => {
-    const isOfToken = hindrance.startsWith('the token');
-    if (isOfToken) world.signError = 'No USB Token reader found';
-    const restore = world.portal.gateway.override(/getsignabledata$/, ({ text }) =>
-      !isOfToken && text.includes('A-1') ? { status: 500 } : undefined,
+  async (_what, signError, answer) => {
+    world.signError = signError;
+    const restore = world.portal.gateway.override(SIGNABLE, ({ text }) =>
+      text.includes('A-1') ? answer : undefined,
     );
     await runCycle('manual');
     expect(queue.item('A-1')).toMatchObject({ status: 'approved' });
@@ -70,7 +76,38 @@ test.each(['the token is taken out while it signs', 'the portal fails at it alon
     restore();
     await runCycle('manual');
     const sent = world.portal.sent.all.map(({ internalId, buyer }) => `${internalId} ${buyer}`);
+    expect(sent).toHaveLength(2);
     expect(new Set(sent)).toEqual(new Set(['A-1 Omar', 'A-2 Mona']));
+  },
+);
+
+test('an order that its shop cancels while the token is out never leaves', async () => {
+  world.signError = 'No USB Token reader found';
+  await runCycle('manual');
+  await queue.withdraw(['A-1']);
+  world.signError = '';
+  await runCycle('manual');
+  expect([entered(), queue.item('A-1')!.status]).toEqual([['A-2'], 'review']);
+});
+
+test.each([
+  ['some seconds', [['A-2', 'A-1']]],
+  ['longer', [['A-2'], ['A-2'], ['A-2', 'A-1']]],
+])(
+  'an invoice at which the portal alone fails for %s holds up no run, and goes by itself',
+  async (how, then) => {
+    const restore = world.portal.gateway.override(SIGNABLE, ({ text }) =>
+      text.includes('A-1') ? { status: 500 } : undefined,
+    );
+    await runCycle('feed');
+    if (how === 'some seconds') restore();
+    for (const [index, expected] of then.entries()) {
+      vi.setSystemTime(Date.now() + [5, 5, 55][index]! * 60_000);
+      world.portal.login = newLogin();
+      await runCycle('feed');
+      expect([entered(), (await getRun()).phase]).toEqual([expected, expect.not.stringMatching('error')]);
+      restore();
+    }
   },
 );
 
