@@ -12,6 +12,8 @@ export interface Paper {
   goods: string;
   net: number;
   month: string;
+  /** Of a credit note: the goods of the invoice that it names. */
+  from?: string | undefined;
 }
 
 /** What a month comes to, in pounds. */
@@ -20,17 +22,20 @@ interface Month {
   outputVat: number;
   purchases: number;
   inputVat: number;
+  wages: number;
   profit: number;
 }
 
 /** Knows what was sold and bought, and nothing of the extension. */
 export class Accountant {
   readonly sales: Sale[] = [];
-  /** Without the portal. */
-  private readonly soldOnPaper: Omit<Paper, 'goods'>[] = [];
+  /** What no invoice of his computers is for. */
+  private readonly soldElsewhere: Omit<Paper, 'goods'>[] = [];
   private readonly bought: Omit<Paper, 'goods'>[] = [];
   /** For what comes without an invoice. */
   private readonly paid: Omit<Paper, 'goods'>[] = [];
+  /** What each employee gets, from which month on. */
+  private readonly wages: Record<string, Record<string, number>> = {};
 
   sells(pieces: number): Sale {
     const sale = { goods: `Goods ${this.sales.length + 1}`, pieces };
@@ -38,8 +43,8 @@ export class Accountant {
     return sale;
   }
 
-  sellsOnPaper(month: string, pieces: number): void {
-    this.soldOnPaper.push({ month, net: pieces * PIECE });
+  sellsElsewhere(month: string, pieces: number): void {
+    this.soldElsewhere.push({ month, net: pieces * PIECE });
   }
 
   buys(month: string, pieces: number): void {
@@ -50,26 +55,45 @@ export class Accountant {
     this.paid.push({ month, net });
   }
 
+  paysMonthly(name: string, from: string, amount: number): void {
+    this.wages[name] = { ...this.wages[name], [from]: amount };
+  }
+
+  private wagesIn(month: string): number {
+    const payOf = (pay: Record<string, number>) => {
+      const begun = Object.keys(pay).filter((from) => from <= month);
+      return pay[begun.sort((one, other) => one.localeCompare(other)).at(-1) ?? ''] ?? 0;
+    };
+    return Object.values(this.wages).reduce((sum, pay) => sum + payOf(pay), 0);
+  }
+
   piecesOf(goods: string): number {
     return this.sales.find((sale) => sale.goods === goods)?.pieces ?? 0;
   }
 
   /** What is wrong with what stands on the portal. */
   objections(declared: readonly Paper[]): string[] {
-    return this.sales.flatMap(({ goods, pieces }) => {
+    const sums = this.sales.flatMap(({ goods, pieces }) => {
       const sum = sumOf(declared.filter((paper) => paper.goods === goods));
       const right = pieces * PIECE;
       return sum === right ? [] : `${goods}: sold for ${right}, and ${sum} is declared`;
     });
+    const strange = declared.filter(({ goods, from = goods }) => from !== goods);
+    return [
+      ...sums,
+      ...strange.map(({ goods, from }) => `${goods} are given back from an invoice of ${from}`),
+    ];
   }
 
   /** What is wrong with a month in the books; sales count where they were declared. */
   corrections(month: string, declared: readonly Paper[], found: Month): string[] {
     const inMonth = (trade: { month: string }) => trade.month === month;
-    const sales = sumOf([...declared, ...this.soldOnPaper].filter(inMonth));
+    const sales = sumOf([...declared, ...this.soldElsewhere].filter(inMonth));
     const purchases = sumOf(this.bought.filter(inMonth));
-    const profit = sales - purchases - sumOf(this.paid.filter(inMonth));
-    const right: Month = { sales, outputVat: vatOf(sales), purchases, inputVat: vatOf(purchases), profit };
+    const wages = this.wagesIn(month);
+    const profit = sales - purchases - sumOf(this.paid.filter(inMonth)) - wages;
+    const vat = { outputVat: vatOf(sales), inputVat: vatOf(purchases) };
+    const right: Month = { sales, purchases, ...vat, wages, profit };
     return (Object.keys(right) as (keyof Month)[])
       .filter((name) => found[name] !== right[name])
       .map((name) => `${month}: ${name} are ${found[name]} in the books, and ${right[name]} is right`);

@@ -1,8 +1,3 @@
-import { booksLoader } from '../../src/accounting/books';
-import { emptyForm as emptyDocument } from '../../src/accounting/composer/manual-form';
-import { BOOKS } from '../../src/accounting/records';
-import type { Composing } from '../../src/accounting/view/composer/composing';
-import { saveDocument } from '../../src/accounting/view/composer/save';
 import { backupEngine } from '../../src/backup/engine';
 import { deviceOf } from '../../src/backup/envelope/counts';
 import { leftAtOthers } from '../../src/backup/listed';
@@ -10,6 +5,7 @@ import { isOwnState, ownOrigins } from '../../src/backup/origins';
 import { accountApplied } from '../../src/core/account/runtime';
 import { isNote } from '../../src/documents/note';
 import { editForm, editPatch } from '../../src/queue/edit-form';
+import { canEdit } from '../../src/queue/item';
 import type { QueueItem } from '../../src/queue/records';
 import { type QueueRow, queueTable } from '../../src/queue/table';
 import { QueueControl } from '../../src/queue/view/queue-control';
@@ -21,9 +17,6 @@ import { templateOf, templateToCopy } from '../../src/quick-invoice/template';
 import { loadComposer } from '../../src/quick-invoice/view/known-invoices';
 import { type Platform, platform, usePlatform } from '../../src/shared/platform';
 import { send } from '../../src/shared/send';
-import { companyRecord } from '../../src/shared/storage';
-import { normalizeExpenseDef } from '../../src/tax-engine/expenses/expense-definition';
-import { booksThread } from '../fakes/books-thread';
 import { EXTENSION_ID, type FakePlatform, fakeEvent } from '../fakes/platform';
 import type { Sale } from './accountant';
 import { buttonsIn } from './buttons';
@@ -36,13 +29,12 @@ import { CODE, PIECE, VAT } from './goods';
 
 export { backupEngine as backup } from '../../src/backup/engine';
 export { send } from '../../src/shared/send';
+export * from './books';
 
 const OWN_PAGE = { id: EXTENSION_ID, origin: `chrome-extension://${EXTENSION_ID}` };
-const COMPANY = '123456789';
 const piecesIn = (total = 0) => Math.round(total / (PIECE * (1 + VAT)));
 
 const onAlarm = fakeEvent();
-const loadBooks = booksLoader(booksThread());
 
 export async function start(stored: FakePlatform): Promise<void> {
   const onMessage = fakeEvent();
@@ -124,6 +116,19 @@ export async function copy(item: QueueItem, pieces = piecesIn(item.source_change
   await write(pieces ? withPieces(form, pieces) : form);
 }
 
+/** He takes the invoice as a pattern, and puts another customer and what that one buys into the form. */
+export async function copyFor(item: QueueItem, buyerName: string, { goods, pieces }: Sale): Promise<void> {
+  const { number } = await loadComposer();
+  const form = copyOf(templateToCopy(item), number, CODE);
+  const lines = form.lines.map((line) => ({ ...line, description: goods }));
+  await write(
+    withPieces({ ...form, kind: 'invoice', buyerType: 'P', buyerName, buyerId: '', lines }, pieces),
+  );
+}
+
+/** Which the form of a new invoice would propose. */
+export const nextNumber = async () => (await loadComposer()).number;
+
 export async function credit(item: QueueItem, pieces: number): Promise<void> {
   const { number } = await loadComposer();
   await write({ ...withPieces(copyOf(templateOf(item), number, CODE), pieces), kind: 'credit' });
@@ -160,50 +165,22 @@ export async function edit(item: QueueItem, quantity: number): Promise<void> {
   await send('local-invoice-edit', { id: item.id, patch: editPatch(item, form) });
 }
 
-interface Typed {
-  direction: 'sale' | 'purchase';
-  number: string;
-  party: string;
-  /** Empty for a buyer who has none. */
-  taxNumber: string;
-  pieces: number;
-  /** Today unless it is said. */
-  day?: string;
-}
-
-async function change(field: keyof typeof BOOKS, changed: never): Promise<boolean> {
-  await companyRecord(BOOKS[field], COMPANY).change(changed);
-  return true;
-}
-
-export async function spend(amount: number): Promise<void> {
-  const expense = normalizeExpenseDef({ amount });
-  await companyRecord(BOOKS.expenses, COMPANY).change((stored = []) => [expense, ...stored]);
-}
-
-/** Stores a document in the books, as the owner types it there. */
-export async function enter({ direction, number, party, taxNumber, pieces, day }: Typed): Promise<void> {
-  const books = (await loadBooks(COMPANY))!;
-  const form = emptyDocument(direction, number, books.records.prefs);
-  const lines = [{ ...form.lines[0]!, qty: String(pieces), unitPrice: String(PIECE) }];
-  const written = {
-    counterpartyName: party,
-    counterpartyRin: taxNumber,
-    lines,
-    ...(day && { dateIssued: day }),
-  };
-  const typed = { ...form, ...written };
-  const composing = { work: { books, change }, form: typed, stored: '' } as unknown as Composing;
-  const { missing } = await saveDocument(composing, false);
-  if (missing) throw new Error(missing.text);
-}
-
-/** What the books say of a month. */
-export async function monthOf(month: string) {
-  const books = (await loadBooks(COMPANY))!;
-  const { form } = await books.ask('vatReturn', { period: month, credit: null });
-  const period = { preset: 'custom', fromYm: month, toYm: month };
-  const { totals, profit } = await books.ask('overview', { period });
-  const { salesNet: sales, outputVat, inputVat } = form;
-  return { sales, outputVat, inputVat, purchases: totals.purchNetTotal, profit };
+/** A spreadsheet of the owner's sales. What it says otherwise than his queue he is told to correct there. */
+export async function upload(sheet: readonly (Sale & { number: string; day: string })[]): Promise<void> {
+  const rows = sheet.map(({ number, day, goods, pieces }) =>
+    [number, day, 'Mona', goods, CODE, pieces, PIECE, '14%'].join(),
+  );
+  const text = ['Invoice No,Date,Customer,Item,Item code,Qty,Price,VAT', ...rows].join('\n');
+  const file = { file_name: 'sales.csv', file_b64: Buffer.from(text).toString('base64') };
+  const preview = await send('local-upload-preview', { params: file });
+  if (!preview?.ok) throw new Error(preview?.error);
+  const { upload_id, mapping } = preview.body;
+  const report = await send('local-upload-commit', { params: { upload_id, mapping } });
+  if (!report?.ok) throw new Error(report?.error);
+  for (const { status, number } of report.body.invoices) {
+    if (status === 'blocked') throw new Error(JSON.stringify(report));
+    const row = sheet.find((one) => one.number === number)!;
+    const open = invoices().find(({ goods, item }) => goods === row.goods && canEdit(item));
+    if (status === 'changed' && open && open.pieces !== row.pieces) await edit(open.item, row.pieces);
+  }
 }

@@ -1,15 +1,18 @@
 import { IDBFactory } from 'fake-indexeddb';
 import { vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../fakes/run';
-import type { SentDocument } from '../world/tax-portal/gateway/sent-documents';
+import { type SentDocument, sentDocument } from '../world/tax-portal/gateway/sent-documents';
 import { newLogin } from '../world/tax-portal/login';
 import { WooShop } from '../world/woo-shop';
 import { Accountant, type Paper, type Sale } from './accountant';
-import { PIECE } from './goods';
+import type { Invoice } from './computer';
+import { CODE, PIECE, VAT } from './goods';
 import type { Idle } from './idle';
 
 const MINUTE = 60_000;
 const BEGIN = Date.parse('2026-12-28T08:00:00Z');
+/** In place of a signature. */
+const TYPED = 'typed';
 const LINKED = { linked: true, email: '', checked_at: 1, company_id: '12', local_first: true };
 
 type Pages = typeof import('./computer');
@@ -19,6 +22,10 @@ export class Life {
   readonly accountant = new Accountant();
   readonly shop = new WooShop();
   readonly orders: { id: number; sale: Sale; isRefunded: boolean }[] = [];
+  /** Of his sales that are in a spreadsheet. */
+  readonly sheet: { number: string; day: string; sale: Sale }[] = [];
+  /** The portal's ids of what he has typed in his books, by the ids there; empty where the portal doesn't have it. */
+  readonly typed = new Map<string, string>();
   /** Invoices that the owner cancelled to copy them, by their ids. */
   readonly toCopy = new Set<string>();
   /** How often he has tried to send an invoice again, by its id. */
@@ -35,7 +42,8 @@ export class Life {
   async begin(): Promise<void> {
     vi.setSystemTime(BEGIN);
     await this.takeComputer(fakeRunWorld({ sources: [this.shop] }));
-    this.portal.sent.verdict = 'Valid';
+    this.portal.past.receipts = [];
+    Object.assign(this.portal.sent, { verdict: 'Valid', cancellableMs: 3 * 24 * 60 * MINUTE });
     const { url: store_url, consumerKey: consumer_key, consumerSecret: consumer_secret } = this.shop;
     const params = { kind: 'woo', store_url, consumer_key, consumer_secret, since: this.now };
     await this.computer.send('local-connect-save', { params });
@@ -158,6 +166,47 @@ export class Life {
     for (const { world, token } of this.computers) Object.assign(world, { token, signError: '' });
   }
 
+  /** On its own page, some time ago: no list can lag so long that he could approve it here before it is there. */
+  typeOnPortal({ goods, pieces }: Sale, internalID: string, name: string, invoice = ''): void {
+    const [netAmount, dateTimeIssued] = [pieces * PIECE, `${this.now}Z`];
+    const vat = { taxType: 'T1', amount: netAmount * VAT };
+    const totalAmount = netAmount + vat.amount;
+    const line = {
+      ...{ description: goods, itemCode: CODE, unitType: 'EA', quantity: pieces, netTotal: netAmount },
+      ...{ unitValue: { currencySold: 'EGP', amountEGP: PIECE }, salesTotal: netAmount, total: totalAmount },
+      taxableItems: [{ ...vat, subType: 'V009', rate: VAT * 100 }],
+    };
+    const document = {
+      ...{ internalID, documentType: 'I', dateTimeIssued, receiver: { type: 'P', name } },
+      ...{ invoiceLines: [line], netAmount, totalAmount, taxTotals: [vat] },
+      ...(invoice && { documentType: 'C', references: [invoice] }),
+    };
+    const typeName = invoice ? 'c' : 'i';
+    const told = { typeName, dateTimeIssued, buyer: name, total: totalAmount, signature: TYPED };
+    const submittedAt = Date.now() - 120 * MINUTE;
+    const whole = { ...told, status: 'Valid' as const, submittedAt, document: JSON.stringify(document) };
+    this.portal.sent.all.push(sentDocument(internalID, whole));
+  }
+
+  /** What he has typed there himself of these goods. */
+  typedOnPortal(goods: string): SentDocument | undefined {
+    return this.standing().find(
+      ({ signature, typeName, document }) =>
+        signature === TYPED && typeName === 'i' && document.includes(`"${goods}"`),
+    );
+  }
+
+  takeBackOnPortal(paper: SentDocument, sale: Sale): void {
+    if (this.portal.sent.isCancellable(paper)) paper.status = 'Cancelled';
+    else this.typeOnPortal(sale, `${paper.internalId}-C`, paper.buyer, paper.uuid);
+  }
+
+  /** The portal's id of an invoice that its owner can still cancel there; else empty. */
+  cancellable({ cancellable }: Invoice): string {
+    const { sent } = this.portal;
+    return sent.all.some((one) => one.uuid === cancellable && sent.isCancellable(one)) ? cancellable : '';
+  }
+
   /** What the portal's list shows by now. */
   listed() {
     const { sent } = this.portal;
@@ -177,17 +226,39 @@ export class Life {
     );
   }
 
+  private months(): string[] {
+    const first = new Date(BEGIN);
+    const months: string[] = [];
+    for (; first.getTime() <= Date.now(); first.setUTCMonth(first.getUTCMonth() + 1, 1))
+      months.push(first.toISOString().slice(0, 7));
+    return months;
+  }
+
   private declared(): Paper[] {
-    return this.standing().map(({ document, typeName }) => {
-      const { invoiceLines, netAmount, dateTimeIssued } = JSON.parse(document);
-      const net = typeName === 'c' ? -netAmount : netAmount;
-      return { goods: invoiceLines[0].description, net, month: dateTimeIssued.slice(0, 7) };
+    const goodsOf = ({ document }: SentDocument): string => JSON.parse(document).invoiceLines[0].description;
+    return this.standing().map((paper) => {
+      const { netAmount, dateTimeIssued, references } = JSON.parse(paper.document);
+      const net = paper.typeName === 'c' ? -netAmount : netAmount;
+      const invoice = this.portal.sent.all.find(({ uuid }) => references?.includes(uuid));
+      const from = invoice && goodsOf(invoice);
+      return { goods: goodsOf(paper), net, month: dateTimeIssued.slice(0, 7), from };
     });
   }
 
   declaredPieces(goods: string): number {
     const papers = this.declared().filter((paper) => paper.goods === goods);
     return papers.reduce((sum, { net }) => sum + net / PIECE, 0);
+  }
+
+  uploadSheet(): Promise<void> {
+    return this.computer.upload(this.sheet.map(({ sale, ...row }) => ({ ...sale, ...row })));
+  }
+
+  /** He has his books brought up to date, and answers what they ask. */
+  async lookAtBooks(): Promise<number> {
+    const [fromDate, toDate] = [new Date(BEGIN).toISOString().slice(0, 7), this.month];
+    await this.computer.send('portal-archive-sync', { fromDate, toDate });
+    return this.computer.answerDoubts((own, onPortal) => onPortal.includes(this.typed.get(own) || '-'));
   }
 
   /** What the accountant has to say of portal and books. */
@@ -199,9 +270,9 @@ export class Life {
       await this.changeSeat();
       await this.computer.takeBackups(true);
     }
-    const [fromDate, toDate] = [new Date(BEGIN).toISOString().slice(0, 7), this.month];
-    await this.computer.send('portal-archive-sync', { fromDate, toDate });
-    for (const month of new Set([fromDate, toDate]))
+    const answers = await this.lookAtBooks();
+    if (answers > 2 * this.typed.size) faults.push(`The books ask ${answers} questions`);
+    for (const month of this.months())
       faults.push(...this.accountant.corrections(month, declared, await this.computer.monthOf(month)));
     return faults;
   }

@@ -3,9 +3,9 @@ import { beforeEach, test, vi } from 'vitest';
 import { Idle } from './idle';
 import { live, type Outcome, shortened } from './live';
 
-/** How many lives, and the seed of the first; or one life with these of its moves, as a failure names it. */
-const { LIVES = '4', FROM = '1', LIFE = '' } = process.env;
-const MOVES = Array.from({ length: 40 }, (_, move) => move);
+/** How many lives, the seed of the first, and how long they are; or one with these moves, as a failure names it. */
+const { LIVES = '4', FROM = '1', MOVES = '40', LIFE = '' } = process.env;
+const ALL = Array.from({ length: Number(MOVES) }, (_, move) => move);
 
 const worker = vi.hoisted(() => ({ idle: null as Idle | null }));
 vi.mock('../../src/shared/pause', () => ({ pause: async () => undefined }));
@@ -35,7 +35,7 @@ function newIdle(): Idle {
 
 function lifeNamed(name: string): [seed: number, moves: number[]] {
   const [seed = '', moves = ''] = name.split(':');
-  return [Number(seed), moves ? moves.split(',').map(Number) : MOVES];
+  return [Number(seed), moves ? moves.split(',').map(Number) : ALL];
 }
 
 /** To be lived again by its first line. */
@@ -45,7 +45,7 @@ const told = ({ seed, moves, story, faults }: Outcome) =>
 test("an owner's sales are declared once, and his books are right, whatever his life was like", async () => {
   const lives = LIFE
     ? [lifeNamed(LIFE)]
-    : Array.from({ length: Number(LIVES) }, (_, index) => [Number(FROM) + index, MOVES] as const);
+    : Array.from({ length: Number(LIVES) }, (_, index) => [Number(FROM) + index, ALL] as const);
   let worst: Outcome | undefined;
   for (const [seed, moves] of lives) {
     const outcome = await live(seed, moves, newIdle());

@@ -11,7 +11,9 @@ interface Move {
 }
 
 const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
 const PIECES = [1, 2, 3, 4, 6];
+const NILE = { party: 'Nile', taxNumber: '987654321' };
 
 /** All that may happen in an owner's life. */
 export const MOVES: Readonly<Record<string, Move>> = {
@@ -77,8 +79,10 @@ export const MOVES: Readonly<Record<string, Move>> = {
   },
   'the owner corrects a written invoice that waits': {
     often: 1,
-    async play({ accountant, computer }, { of }) {
-      const { item, goods } = of(computer.invoices().filter(isWritten)) ?? {};
+    async play(life, { of }) {
+      const { accountant, computer } = life;
+      const isOpen = (one: Invoice) => isWritten(one) && life.declaredPieces(one.goods) === 0;
+      const { item, goods } = of(computer.invoices().filter(isOpen)) ?? {};
       const sale = accountant.sales.find((one) => one.goods === goods);
       if (!item || !sale) return;
       sale.pieces = of(PIECES);
@@ -91,13 +95,79 @@ export const MOVES: Readonly<Record<string, Move>> = {
     async play(life, { of }) {
       const invoice = of(standing(life));
       if (!invoice) return;
-      const { control, item, cancellable, goods } = invoice;
+      const { control, item, goods } = invoice;
+      const cancellable = life.cancellable(invoice);
+      if (!cancellable) return;
       life.toCopy.add(item.id);
       const document = life.portal.sent.all.find(({ uuid }) => uuid === cancellable)!;
       const way = of(['from his table', "on the portal's own page"]);
       if (way === 'from his table') await control.cancel(item.id, cancellable, '');
       else document.status = 'Cancelled';
       return `${goods}, ${way}`;
+    },
+  },
+  'the owner credits an invoice in full, and writes it anew': {
+    often: 2,
+    async play(life, { of }) {
+      const invoice = of(standing(life).filter(({ change }) => change === null));
+      if (!invoice) return;
+      const { item, pieces, goods } = invoice;
+      await life.computer.credit(item, pieces);
+      await life.computer.copy(item, pieces);
+      return `${pieces} of ${goods} (${item.internal_id})`;
+    },
+  },
+  'the owner copies an invoice for another customer': {
+    often: 2,
+    async play({ accountant, computer }, { of }) {
+      const invoice = of(computer.invoices().filter(({ isNote }) => !isNote));
+      if (!invoice) return;
+      const sale = accountant.sells(of(PIECES));
+      await computer.copyFor(invoice.item, `Buyer of ${sale.goods}`, sale);
+      return `${sale.pieces} of ${sale.goods}, from ${invoice.goods} (${invoice.label.key})`;
+    },
+  },
+  'the owner types on the portal itself what waits here': {
+    often: 2,
+    play(life, { of }) {
+      const isOpen = ({ label, goods, isNote }: Invoice) =>
+        ['new', 'approved'].includes(label.key) && !isNote && life.declaredPieces(goods) === 0;
+      const { item, goods, pieces } = of(life.computer.invoices().filter(isOpen)) ?? {};
+      if (!item || !goods || !pieces) return;
+      life.typeOnPortal({ goods, pieces }, item.internal_id!, item.document!.receiver!.name!);
+      return `${pieces} of ${goods} (${item.internal_id})`;
+    },
+  },
+  'the owner types an invoice on the portal itself': {
+    often: 1,
+    async play(life) {
+      // Of an equal one under the number of the next that he writes here nobody could tell that it is another.
+      const sale = life.accountant.sells(5);
+      const number = await life.computer.nextNumber();
+      life.typeOnPortal(sale, number, 'Mona');
+      return `${sale.pieces} of ${sale.goods} (${number})`;
+    },
+  },
+  'the owner uploads his sheet of sales': {
+    often: 2,
+    async play(life, { of }) {
+      const { accountant, sheet, now } = life;
+      const fresh = Array.from({ length: of([0, 1, 2]) }, () => accountant.sells(of(PIECES)));
+      for (const sale of fresh) sheet.push({ number: `F-${sheet.length + 1}`, day: now.slice(0, 10), sale });
+      if (sheet.length === 0) return;
+      await life.uploadSheet();
+      return `${sheet.length} rows, new are ${fresh.map(({ goods, pieces }) => `${pieces} of ${goods}`)}`;
+    },
+  },
+  'the owner corrects a row of his sheet, and uploads it': {
+    often: 1,
+    async play(life, { of }) {
+      const isOpen = ({ sale }: Life['sheet'][number]) => life.declaredPieces(sale.goods) === 0;
+      const { sale } = of(life.sheet.filter(isOpen)) ?? {};
+      if (!sale) return;
+      sale.pieces = of(PIECES);
+      await life.uploadSheet();
+      return `${sale.pieces} of ${sale.goods}`;
     },
   },
   'the owner lets new invoices be approved by themselves': {
@@ -123,21 +193,40 @@ export const MOVES: Readonly<Record<string, Move>> = {
   },
   'the owner sells on paper, and types it in his books': {
     often: 1,
-    async play({ accountant, computer, now, month }, { of }) {
+    async play({ accountant, computer, typed, now, month }, { of }) {
       const pieces = of(PIECES);
-      accountant.sellsOnPaper(month, pieces);
-      await computer.enter({ direction: 'sale', number: `P-${now}`, party: 'Mona', taxNumber: '', pieces });
-      return `${pieces} pieces`;
+      accountant.sellsElsewhere(month, pieces);
+      const number = of([undefined, `P-${now}`]);
+      const sale = { direction: 'sale' as const, ...(number && { number }), party: 'Mona', taxNumber: '' };
+      typed.set(await computer.enter({ ...sale, pieces }), '');
+      return `${pieces} pieces under ${number ?? 'the proposed number'}`;
     },
+  },
+  'the till sells': {
+    often: 3,
+    play({ accountant, portal, now, month }, { of }) {
+      const [count, pieces] = [of([1, 1, 4]), of([1, 1, 2])];
+      const receipts = portal.past.receipts!;
+      const vat = pieces * PIECE * VAT;
+      for (let sold = 0; sold < count; sold++) {
+        accountant.sellsElsewhere(month, pieces);
+        const uuid = `T-${receipts.length + 1}`;
+        receipts.push({ uuid, issuedAt: `${now}Z`, total: pieces * PIECE + vat, vat });
+      }
+      return `${count} times ${pieces} pieces`;
+    },
+  },
+  'the owner looks at his books': {
+    often: 1,
+    play: async (life) => `and answers ${await life.lookAtBooks()} questions`,
   },
 
   'a supplier delivers with an invoice on paper, which the owner types in his books': {
     often: 1,
-    async play({ accountant, computer, now, month }, { of }) {
+    async play({ accountant, computer, typed, now, month }, { of }) {
       const pieces = of(PIECES);
       accountant.buys(month, pieces);
-      const supplier = { party: 'Nile', taxNumber: '987654321' };
-      await computer.enter({ direction: 'purchase', number: `S-${now}`, ...supplier, pieces });
+      typed.set(await computer.enter({ direction: 'purchase', number: `S-${now}`, ...NILE, pieces }), '');
       return `${pieces} pieces`;
     },
   },
@@ -156,24 +245,56 @@ export const MOVES: Readonly<Record<string, Move>> = {
   },
   'the owner types what the portal has, too': {
     often: 1,
-    async play({ computer, portal }, { of }) {
-      const bought = portal.past.all.map(({ internalId, net, issuedAt }) => ({
-        ...{ direction: 'purchase' as const, number: internalId, pieces: net / 100 / PIECE },
-        ...{ party: 'Nile', taxNumber: '987654321', day: issuedAt.slice(0, 10) },
+    async play({ computer, portal, typed }, { of }) {
+      const bought = portal.past.all.map(({ uuid, internalId, net, issuedAt }) => ({
+        ...{ uuid, direction: 'purchase' as const, number: internalId, pieces: net / 100 / PIECE },
+        ...{ ...NILE, day: issuedAt.slice(0, 10) },
       }));
       const sold = portal.sent.all.flatMap(
-        ({ internalId, status, typeName, buyer, total, dateTimeIssued }) =>
-          status === 'Valid' && typeName === 'i'
+        ({ uuid, internalId, status, typeName, buyer, total, dateTimeIssued }) =>
+          status === 'Valid' && /^i$/i.test(typeName)
             ? {
-                ...{ direction: 'sale' as const, number: internalId, party: buyer, taxNumber: '' },
+                ...{ uuid, direction: 'sale' as const, number: internalId, party: buyer, taxNumber: '' },
                 ...{ pieces: Math.round(total / (1 + VAT) / PIECE), day: dateTimeIssued.slice(0, 10) },
               }
             : [],
       );
-      const document = of([...bought, ...sold]);
-      if (!document) return;
-      await computer.enter(document);
+      const { uuid, ...document } = of([...bought, ...sold]) ?? {};
+      if (!uuid || !document.direction) return;
+      typed.set(await computer.enter(document), uuid);
       return `the ${document.direction} ${document.number}`;
+    },
+  },
+  'the owner types late what his supplier has on the portal': {
+    often: 2,
+    async play({ computer, portal, typed }, { of }) {
+      const isOpen = ({ uuid, issuedAt }: (typeof portal.past.all)[number]) =>
+        ![...typed.values()].includes(uuid) && Date.now() - Date.parse(issuedAt) < 20 * DAY;
+      const { uuid, net } = of(portal.past.all.filter(isOpen)) ?? {};
+      if (!uuid || !net) return;
+      typed.set(await computer.enter({ direction: 'purchase', ...NILE, pieces: net / 100 / PIECE }), uuid);
+      return `${uuid}, under the number and day that the form proposes`;
+    },
+  },
+  'the owner hires somebody': {
+    often: 1,
+    async play({ accountant, computer, month, now }, { of }) {
+      const pay = of([4000, 5000]);
+      accountant.paysMonthly(now, month, pay);
+      await computer.hire(now, pay, month);
+      return `for ${pay}`;
+    },
+  },
+  'the owner raises the pay': {
+    often: 2,
+    async play({ accountant, computer, month }, { of }) {
+      const from = of([month, monthAfter(month)]);
+      const employee = of((await computer.staff()).filter(({ firstMonth = '' }) => firstMonth < from));
+      if (!employee) return;
+      const pay = of([6000, 7000, 8000]);
+      accountant.paysMonthly(employee.name, from, pay);
+      await computer.raise(employee, pay, from);
+      return `of ${employee.name} to ${pay} from ${from} on`;
     },
   },
   'the owner pays for something without an invoice': {
@@ -227,7 +348,7 @@ export const MOVES: Readonly<Record<string, Move>> = {
   'time passes': {
     often: 9,
     async play(life, { of }) {
-      const minutes = of([6, 6, 31, 180, 24 * 60, 48 * 60]);
+      const minutes = of([6, 6, 31, 180, 24 * 60, 48 * 60, 96 * 60]);
       await life.pass(minutes);
       return `${minutes} minutes`;
     },
@@ -264,6 +385,12 @@ function standing({ computer }: Life): Invoice[] {
   const all = computer.invoices();
   const noted = new Set(all.filter(({ isNote }) => isNote).map(({ goods }) => goods));
   return all.filter(({ cancellable, isNote, goods }) => cancellable && !isNote && !noted.has(goods));
+}
+
+function monthAfter(month: string): string {
+  const day = new Date(`${month}-01`);
+  day.setUTCMonth(day.getUTCMonth() + 1);
+  return day.toISOString().slice(0, 7);
 }
 
 /** An order as the shop keeps it. */

@@ -43,6 +43,9 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   const reject = () => control.reject([item.id]);
   if (!isNote && life.wasSentElsewhere(goods, item.internal_id))
     return ['has sent from his other computer', reject];
+  const written = life.sheet.find(({ sale }) => sale.goods === goods)?.sale;
+  if (written && !isNote && written.pieces !== invoice.pieces)
+    return ['has corrected in his sheet', () => life.computer.edit(item, written.pieces)];
   // The copy of its invoice may have left out what it gives back.
   const isLeftOut = life.declaredPieces(goods) <= life.accountant.piecesOf(goods);
   return isNote && item.recalled && isLeftOut ? ['needs no more', reject] : undefined;
@@ -51,7 +54,8 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
 /** His shop has changed what was sent. */
 function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | undefined {
   const { computer } = life;
-  const { item, buttons, cancellable, control, goods, change } = invoice;
+  const { item, buttons, control, goods, change } = invoice;
+  const cancellable = life.cancellable(invoice);
   if (change === null) return undefined;
   if (!life.isHisTask(`${goods} ${item.source_change?.total}`))
     return ['knows of', () => control.seeChange(item.id)];
@@ -59,10 +63,12 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   if (change && buttons.has('إشعار دائن') && (!cancellable || (isLess && next() < 0.5))) {
     const credited = isLess ? -change - creditedElsewhere(life, goods) : life.declaredPieces(goods);
     if (credited <= 0) return ['has credited', () => control.seeChange(item.id)];
+    // The row may be told, or see for itself what he has done.
+    const [copiesAtOnce, tellsRow] = [next() < 0.5, next() < 0.5];
     const credit = async () => {
       await computer.credit(item, credited);
-      if (!isLess) await computer.copy(item);
-      await control.seeChange(item.id);
+      if (!isLess && copiesAtOnce) await computer.copy(item);
+      if (isLess || (copiesAtOnce && tellsRow)) await control.seeChange(item.id);
     };
     return [`credits ${credited} of`, credit];
   }
@@ -101,8 +107,13 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
+  const typed = isAsked && !isNote && life.typedOnPortal(goods);
+  const declared = life.declaredPieces(goods);
+  if (typed && declared > 0 && declared !== pieces)
+    return ['takes back on the portal', () => life.takeBackOnPortal(typed, { goods, pieces: declared })];
   const isSame =
     isAsked &&
+    (isNote || declared > 0) &&
     life.standing().some(({ document, typeName, internalId }) => {
       // Several notes may give back from one sale.
       const isMeant = isNote ? typeName === 'c' && item.error_text?.endsWith(` ${internalId}`) : true;

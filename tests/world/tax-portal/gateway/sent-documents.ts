@@ -64,6 +64,8 @@ export class SentDocuments {
   verdict: SentDocument['status'] = 'Submitted';
   /** After this time the portal finds a submitted document valid by itself. */
   validAfterMs = Number.POSITIVE_INFINITY;
+  /** How long after its submission a document can be cancelled. */
+  cancellableMs = Number.POSITIVE_INFINITY;
   /** How long the lists lag behind. */
   lagMs = 0;
   /** What the list of recent documents makes of a wanted number. */
@@ -139,13 +141,18 @@ export class SentDocuments {
       path: /^documents\/state\/(\w+)\/state$/,
       answer: ({ json }, [uuid]) => {
         const found = this.all.find((one) => one.uuid === uuid);
-        if (found?.status !== 'Valid') return { status: 400, body: { error: { message: 'Not valid' } } };
+        if (!found || !this.isCancellable(found))
+          return { status: 400, body: { error: { message: 'Not valid, or too old' } } };
         found.status = 'Cancelled';
         found.documentStatusReason = (json as { reason: string }).reason;
         return { body: true };
       },
     },
   ];
+
+  isCancellable({ status, submittedAt }: SentDocument): boolean {
+    return status === 'Valid' && Date.now() - submittedAt < this.cancellableMs;
+  }
 
   private isMeant(internalId: string, wanted: string): boolean {
     if (this.numberFilter === 'parts') return internalId.includes(wanted);
