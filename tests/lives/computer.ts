@@ -121,9 +121,10 @@ export async function copyFor(item: QueueItem, buyerName: string, { goods, piece
   const { number } = await loadComposer();
   const form = copyOf(templateToCopy(item), number, CODE);
   const lines = form.lines.map((line) => ({ ...line, description: goods }));
-  await write(
-    withPieces({ ...form, kind: 'invoice', buyerType: 'P', buyerName, buyerId: '', lines }, pieces),
-  );
+  // He is asked only where it may be the same sale.
+  const sameSale = form.sameSale === undefined ? undefined : 'no';
+  const buyer = { buyerType: 'P' as const, buyerName, buyerId: '' };
+  await write(withPieces({ ...form, ...buyer, kind: 'invoice', sameSale, lines }, pieces));
 }
 
 /** Which the form of a new invoice would propose. */
@@ -151,7 +152,7 @@ function withPieces(form: QuickForm, pieces: number): QuickForm {
   return { ...form, lines: form.lines.map((line) => ({ ...line, ...amount })) };
 }
 
-/** In the dialog, where the owner changes nothing but the quantity. */
+/** In the dialog, where the owner changes nothing but the quantity, and says that this is right. */
 export async function edit(item: QueueItem, quantity: number): Promise<void> {
   const { docKind, withholding, references, lines, ...fields } = editForm(item);
   const form = new FormData();
@@ -162,6 +163,8 @@ export async function edit(item: QueueItem, quantity: number): Promise<void> {
   for (const reference of references) type({ reference });
   for (const [line, { tax, tableTax, ...typed }] of lines.entries())
     type({ ...typed, line, tax: tax.chosen, tableTax: tableTax.chosen, quantity });
+  const total = quantity * PIECE * (1 + VAT);
+  if (item.source_total && piecesIn(item.source_total.total) !== quantity) type({ keptTotal: total });
   await send('local-invoice-edit', { id: item.id, patch: editPatch(item, form) });
 }
 

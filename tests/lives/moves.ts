@@ -153,7 +153,8 @@ export const MOVES: Readonly<Record<string, Move>> = {
     async play(life, { of }) {
       const { accountant, sheet, now } = life;
       const fresh = Array.from({ length: of([0, 1, 2]) }, () => accountant.sells(of(PIECES)));
-      for (const sale of fresh) sheet.push({ number: `F-${sheet.length + 1}`, day: now.slice(0, 10), sale });
+      for (const [row, sale] of fresh.entries())
+        sheet.push({ number: `F-${now}-${row}`, day: now.slice(0, 10), sale });
       if (sheet.length === 0) return;
       await life.uploadSheet();
       return `${sheet.length} rows, new are ${fresh.map(({ goods, pieces }) => `${pieces} of ${goods}`)}`;
@@ -246,6 +247,7 @@ export const MOVES: Readonly<Record<string, Move>> = {
   'the owner types what the portal has, too': {
     often: 1,
     async play({ computer, portal, typed }, { of }) {
+      const known = [...typed.values()];
       const bought = portal.past.all.map(({ uuid, internalId, net, issuedAt }) => ({
         ...{ uuid, direction: 'purchase' as const, number: internalId, pieces: net / 100 / PIECE },
         ...{ ...NILE, day: issuedAt.slice(0, 10) },
@@ -259,7 +261,7 @@ export const MOVES: Readonly<Record<string, Move>> = {
               }
             : [],
       );
-      const { uuid, ...document } = of([...bought, ...sold]) ?? {};
+      const { uuid, ...document } = of([...bought, ...sold].filter((one) => !known.includes(one.uuid))) ?? {};
       if (!uuid || !document.direction) return;
       typed.set(await computer.enter(document), uuid);
       return `the ${document.direction} ${document.number}`;
