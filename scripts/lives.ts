@@ -1,6 +1,6 @@
 import { tool } from './checks';
 
-const HOW = `npm run lives              lives 100 owners' lives, and tells each that ends wrongly, shortened
+const HOW = `npm run lives              lives 100 owners' lives, and tells those that end wrongly, shortened
 npm run lives 500          as many as you like
 npm run lives 500 2000     others: from the 2000th on
 npm run lives 500 1 120    long ones: each of 120 moves in place of 40
