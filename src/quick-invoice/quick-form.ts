@@ -153,6 +153,11 @@ export function withBuyerType(form: QuickForm, buyerType: QuickForm['buyerType']
   };
 }
 
+/** The owner has written nothing else of his customer yet. */
+export function hasOnlyName({ buyerName, buyerId, address }: QuickForm): boolean {
+  return buyerName.trim() !== '' && buyerId.trim() === '' && isOurAddress(address);
+}
+
 function isOurAddress(address: string): boolean {
   return ['', LOCAL_ADDRESS, FOREIGN_ADDRESS].includes(address.trim());
 }

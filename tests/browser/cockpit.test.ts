@@ -6,9 +6,11 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { LocalQueueItem } from '../../src/localfirst/queue/records';
 import { RELEASES } from '../../src/onboarding/releases';
+import { ledgerDocument } from '../fakes/ledger-document';
 import { WORKING_STATE } from '../world/signing-app/state';
 import { pastDocuments } from '../world/tax-portal/gateway/archived-documents';
 import { accessibilityFaults } from './accessibility';
+import { archive } from './books';
 import { openBrowser, type TestBrowser } from './harness';
 import { LINKED, openSettings, standIn, startAfresh } from './main-page';
 import { invoices, NEW } from './queue-invoices';
@@ -161,6 +163,50 @@ test('an invoice of the portal is copied at the same total; its discount shows, 
     await list.selectOption(number);
     expect(await kind.inputValue()).toBe('credit');
   }
+  // Taken up again, the note has its invoice: what is copied next is another one.
+  await page.getByLabel('سعر الوحدة').fill('10');
+  await page.keyboard.press('Escape');
+  await isClosed(page, 'qvn-qi-modal');
+  await page.keyboard.press('n');
+  await isOpen(page, 'qvn-qi-modal');
+  expect(await kind.inputValue()).toBe('credit');
+  await list.selectOption('F-41');
+  expect(await kind.inputValue()).toBe('invoice');
+});
+
+test('who writes an invoice waits for no long ledger, which then brings his customer and a free number', async () => {
+  const booked = ledgerDocument({
+    ...{ uuid: 'U-2', internalId: 'F-51', counterpartyName: 'المدى', counterpartyRin: '987654321' },
+    ...{ dateIssued: '2026-12-02', receiverAddr: 'طنطا', netAmount: 250, vatAmount: 35 },
+  });
+  await browser.store({
+    quorvalen_portal_rin_verified: { rin: '123456789', verifiedAt: 1, method: 'eta_portal_oidc' },
+  });
+  await archive(browser, '123456789', [booked]);
+  const page = await openApp();
+  const readBooks = await page.evaluateHandle(() => {
+    const { postMessage } = MessagePort.prototype;
+    const asked: (() => void)[] = [];
+    MessagePort.prototype.postMessage = function (this: MessagePort, question: unknown) {
+      asked.push(() => postMessage.call(this, question));
+    };
+    return () => {
+      Object.assign(MessagePort.prototype, { postMessage });
+      for (const ask of asked) ask();
+    };
+  });
+  await page.keyboard.press('n');
+  await isOpen(page, 'qvn-qi-modal');
+  await page.keyboard.type('المدى');
+  await page.getByLabel('سعر الوحدة').fill('70');
+  expect(await page.locator('#qvn-qi-invno').inputValue()).toBe('');
+  await readBooks.evaluate((read) => read());
+  await page.locator('#qvn-qi-prev-select option', { hasText: 'F-51' }).waitFor({ state: 'attached' });
+  const shown = ['invno', 'brid', 'baddr', 'unitPrice-0'].map((id) => page.locator(`#qvn-qi-${id}`));
+  expect(await Promise.all(shown.map((field) => field.inputValue()))).toEqual([
+    ...['F-52', '987654321', 'طنطا', '70'],
+  ]);
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('qvn-qi-unitPrice-0');
 });
 
 test('a copy of an invoice that an older version read gets its quantity from the portal, where that is open', async () => {

@@ -14,7 +14,7 @@ const notePress = ({ type, key }: KeyboardEvent) => {
 
 /** Most invoices are like an earlier one: copied, they take a new figure and nothing else. */
 export function copyBar(
-  { context, notice, toCheck, touched, left, copied }: Composing,
+  { context, form, number, notice, toCheck, touched, left, copied }: Composing,
   actions: ComposerActions,
 ): TemplateResult {
   const { allDocs, diverse, starters } = context;
@@ -31,7 +31,7 @@ export function copyBar(
       اختر فاتورة سابقة مشابهة لتعبئة كل الخانات تلقائياً برقم جديد — أو أنشئ فاتورة في ثوانٍ بدون إكسل
     </p>
     <p id="qvn-qi-clone-notice" class="note" data-tone="ok" role="status" ?hidden=${!notice}>
-      ${notice}
+      ${notice}${copied && number ? ` · ${form.kind === 'credit' ? 'رقم الإشعار' : 'رقم الفاتورة الجديد'}: ${number}` : ''}
       ${touched ? html`<button type="button" class="as-link" @click=${actions.startAfresh}>ابدأ فاتورة جديدة</button>` : nothing}
     </p>
     ${
@@ -51,11 +51,7 @@ export function copyBar(
       @change=${chosen}
     >
       <option value="" .selected=${live(!allDocs.some((doc) => doc === copied))}>
-        ${
-          allDocs.length
-            ? `اختر أي فاتورة سابقة لتعبئة كل الخانات تلقائياً (${counted(allDocs.length, INVOICES)})…`
-            : 'اختر قالب فاتورة جاهز أدناه للتعبئة السريعة…'
-        }
+        ${promptOf(number !== '', allDocs.length)}
       </option>
       ${allDocs.map(
         (doc) =>
@@ -78,6 +74,13 @@ export function copyBar(
         )}
     </div>
   </section>`;
+}
+
+function promptOf(isRead: boolean, invoices: number): string {
+  if (!isRead) return 'بنقرا فواتيرك السابقة…';
+  return invoices
+    ? `اختر أي فاتورة سابقة لتعبئة كل الخانات تلقائياً (${counted(invoices, INVOICES)})…`
+    : 'اختر قالب فاتورة جاهز أدناه للتعبئة السريعة…';
 }
 
 function chip(badge: string, text: unknown, copy: () => void): TemplateResult {

@@ -6,6 +6,7 @@ import { formatMoney } from '../../queue/amounts';
 import { needsNewNumber } from '../../queue/portal-reason';
 import type { QueueItem } from '../../queue/records';
 import { faultText } from '../../shared/not-on-phone';
+import { pause } from '../../shared/pause';
 import { quietly } from '../../shared/quietly';
 import { storedRecord } from '../../shared/storage';
 import { isolated } from '../../shared/text';
@@ -17,16 +18,15 @@ import { keepFocus } from '../../shared/view/keep-focus';
 import { show } from '../../shared/view/render';
 import { errorText, send } from '../../shared/view/send';
 import { announce, NOT_STORED, UNEXPECTED_ERROR } from '../../shared/view/status-line';
-import type { ComposerContext } from '../composer-context';
 import { copyOf } from '../copied-form';
 import { copyNotes } from '../copy-notes';
-import { changed, emptyForm, type QuickForm } from '../quick-form';
+import { changed, emptyForm, hasOnlyName, type QuickForm, withParty } from '../quick-form';
 import { messageOf, missingIn, strangeCodes } from '../quick-message';
 import { type ComposerTemplate, templateOf, templateToCopy } from '../template';
 import { totalsOf } from '../totals';
 import { COMPOSER, composerDialog } from './composer-dialog';
 import { type ComposerActions, type Composing, type Draft, KEY_HALF_INVOICE } from './composing';
-import { loadComposer } from './known-invoices';
+import { type KnownInvoices, loadComposer, loadWithoutBooks } from './known-invoices';
 import { tellOutcome } from './outcome';
 
 let region: HTMLElement | null = null;
@@ -51,24 +51,25 @@ export function takesInvoices(): boolean {
 
 /** Opens the form of a new invoice. What was written and not sent is still there. */
 export async function openQuickInvoice(): Promise<void> {
-  if (!region?.querySelector('dialog')?.open) await openWith(() => undefined);
+  if (!region?.querySelector('dialog')?.open) await openWith();
 }
 
-async function openWith(
-  choose: (context: ComposerContext) => ComposerTemplate | undefined,
-  write?: (template: ComposerTemplate) => void,
-): Promise<void> {
+/** After this time whoever wants to write needn't wait for a long ledger. */
+const PATIENCE_MS = 200;
+
+async function openWith(copyIt?: () => void): Promise<void> {
   if (!region) return;
-  const loaded = await loadComposer().catch(() => null);
+  const loading = loadComposer();
+  const inTime = Promise.race([loading, pause(PATIENCE_MS).then(loadWithoutBooks)]);
+  const loaded = await inTime.catch(() => null);
   if (!loaded) return announce(UNEXPECTED_ERROR, 'bad');
-  const template = choose(loaded.context);
   const company = companyOf(await storedRecord(KEY_ACCOUNT)).id;
   const earlier = composing?.company === company ? composing : null;
-  const draft = earlier?.touched && !template ? earlier : null;
+  const draft = earlier?.touched && !copyIt ? earlier : null;
   composing = {
     ...loaded,
     company,
-    form: draft ? renumbered(draft, loaded.number) : emptyForm(loaded.number, loaded.context.defaultCode),
+    form: draft ? reopened(draft, loaded.number) : emptyForm(loaded.number, loaded.context.defaultCode),
     touched: draft !== null,
     left: draft ? draft.left : earlier ? leftIn(earlier) : ((await half.takeUp(company)) ?? null),
     notice: draft ? UNSENT : '',
@@ -80,7 +81,19 @@ async function openWith(
   };
   paint();
   openDialog(COMPOSER);
-  if (template) write?.(template);
+  copyIt?.();
+  if (!loaded.number) quietly(async () => bring(await loading, company));
+}
+
+/** The earlier invoices, once they are read. What the owner has written by then stays. */
+function bring({ context, number }: KnownInvoices, company: string): void {
+  if (composing?.company !== company) return;
+  const field = document.activeElement;
+  const form = renumbered(composing, number);
+  const isOnlyNamed = !composing.copied && field?.id !== 'qvn-qi-bname' && hasOnlyName(form);
+  set({ context, number, form: isOnlyNamed ? changed(form, withParty(form, context.parties)) : form });
+  // A known customer's number gives way to what is typed there.
+  if (isOnlyNamed && field?.id === 'qvn-qi-brid') (field as HTMLInputElement).select();
 }
 
 const UNSENT = 'دي الفاتورة اللي كنت بتكتبها ولسه مبعتتهاش.';
@@ -94,13 +107,16 @@ function renumbered({ form, number }: Draft, free: string): QuickForm {
   return form.number === number ? { ...form, number: free } : form;
 }
 
+/** A note that names its invoice is not looking for it any more: what is copied next is a document of its own. */
+function reopened(draft: Draft, free: string): QuickForm {
+  const form = renumbered(draft, free);
+  return { ...form, isChosenNote: form.isChosenNote && !form.reference };
+}
+
 const COPIED = '✓ تم نسخ الفاتورة المختارة وإعطاؤها رقماً جديداً';
 
 export function cloneFromQueueItem(item: QueueItem): Promise<void> {
-  return openWith(
-    () => templateToCopy(item),
-    (template) => copy(template, COPIED + aboutOriginal(item)),
-  );
+  return openWith(() => copy(templateToCopy(item), COPIED + aboutOriginal(item)));
 }
 
 function aboutOriginal(item: QueueItem): string {
@@ -113,10 +129,7 @@ const TO_KEEP = 'سيب فيه المبلغ اللي هيترد بس';
 /** A credit note for an invoice that the portal has, with that one's lines. */
 export function creditQueueItem(item: QueueItem): Promise<void> {
   const notice = `إشعار دائن على الفاتورة ${item.internal_id ?? ''}: ${TO_KEEP}`;
-  return openWith(
-    () => templateOf(item),
-    (template) => copy(template, notice + toGiveBack(item), 'credit'),
-  );
+  return openWith(() => copy(templateOf(item), notice + toGiveBack(item), 'credit'));
 }
 
 /** What is left of an invoice of which its system has taken something back since. */
@@ -134,11 +147,12 @@ function presentTotal({ source_change }: QueueItem): string {
 const EXAMPLE = 'لسه مفيش فاتورة تتنسخ، وده مثال: اكتب فيه بيانات فاتورتك';
 
 /** The newest earlier invoice, else the first starter. */
-export function copyLastInvoice(): Promise<void> {
-  return openWith(
-    ({ allDocs, starters }) => allDocs[0] ?? starters[0]?.doc,
-    (template) => copy(template, composing?.context.allDocs.length ? COPIED : EXAMPLE),
-  );
+export async function copyLastInvoice(): Promise<void> {
+  const loaded = await loadComposer().catch(() => null);
+  if (!loaded) return announce(UNEXPECTED_ERROR, 'bad');
+  const { allDocs, starters } = loaded.context;
+  const template = allDocs[0] ?? starters[0]!.doc;
+  await openWith(() => copy(template, allDocs.length ? COPIED : EXAMPLE));
 }
 
 function paint(): void {
@@ -170,7 +184,7 @@ function fillWith(template: ComposerTemplate, notice: string, kind?: 'credit'): 
   set({
     form,
     ...{ left: leftIn(composing), touched: false },
-    notice: `${notice} · ${kind ? 'رقم الإشعار' : 'رقم الفاتورة الجديد'}: ${number}`,
+    notice,
     toCheck: copyNotes(template, totalsOf(form)),
     copied: template,
     error: '',

@@ -19,7 +19,7 @@ export interface Composing {
   /** Whose account it is written in. */
   company: string;
   context: ComposerContext;
-  /** Free when the dialog was opened. */
+  /** Free when the dialog was opened; empty until the books are read. */
   number: string;
   form: QuickForm;
   /** He wrote something himself that was not sent yet. */
