@@ -207,6 +207,11 @@ test('a sale that was refused in the queue is asked about where it stands in the
     await page.fill('#acc-man-invno', number);
     await page.fill('#acc-man-unitPrice-0', '100');
     await page.click('#acc-man-save-and-sign');
+    if (number === 'F-1') {
+      // Whoever is new and has no number may be a company.
+      await page.getByText('«محمد» من غير رقم ضريبي').waitFor();
+      await page.click('#acc-man-save-and-sign');
+    }
     await page.locator('#status-line', { hasText: number }).waitFor();
   }
   await page.click('#nav-accounting');

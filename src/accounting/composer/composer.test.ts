@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { ledgerDocument } from '../../../tests/fakes/ledger-document';
+import { EXPORT_TAX } from '../../documents/usual-tax';
 import { quickDocument } from '../../localfirst/invoice/quick-document';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { normalizeManualDocument } from '../../tax-engine/manual-document';
@@ -9,16 +10,18 @@ import { copiedForm, editedForm } from './filled-form';
 import {
   draftOf,
   emptyForm,
+  type KnownParty,
   type ManualForm,
   newLine,
   withCurrency,
   withDirection,
+  withDocumentType,
   withKind,
   withParty,
 } from './manual-form';
 import { missingIn } from './missing';
 import { nextNumber, numberAfter } from './next-number';
-import { canBeSigned, lostNumber, missingForSigning, signingRequest } from './signing';
+import { canBeSigned, lacksNumber, missingForSigning, signingRequest } from './signing';
 
 const PREFS = prefsOf({});
 const ledgerLine = { desc: 'x', disc: 0, taxType: 'T1', subType: 'V009', rate: 14, total: 11.4 };
@@ -26,6 +29,10 @@ const line = (fields: Partial<ManualForm['lines'][number]>) => ({ ...newLine('sa
 const sale = (fields: Partial<ManualForm> = {}): ManualForm => ({
   ...emptyForm('sale', 'INV-7', PREFS),
   counterpartyName: 'Gulf Build',
+  ...fields,
+});
+const party = (name: string, fields: Partial<KnownParty> = {}): KnownParty => ({
+  ...{ name, counterpartyRin: '', counterpartyNationalId: '', address: '', isAbroad: false, country: '' },
   ...fields,
 });
 const DOLLARS = sale({
@@ -181,23 +188,59 @@ test('a purchase gives its VAT back once its supplier has a number, unless the o
   expect(saved(copiedForm({ ...saved(bought), vatDeductible: true }, '', PREFS)).vatDeductible).toBe(false);
 });
 
+test.each([
+  ['a known company whose name was completed', { counterpartyName: 'Delta Trading' }, '204118736'],
+  ['a known company whose number was wiped', { counterpartyName: 'Delta' }, '204118736'],
+  ['anybody new', { counterpartyName: 'Nile' }, 'Nile'],
+  ['a company with its number', { counterpartyName: 'Nile', counterpartyRin: '310000001' }, undefined],
+  ['a known consumer', { counterpartyName: 'Mona' }, undefined],
+  ['whoever is said to be one', { counterpartyName: 'Nile', sapDocTyp: '5' }, undefined],
+  ['the buyer on a receipt', { counterpartyName: 'Nile', kind: 'receipt' }, undefined],
+] as const)('who is asked for a number before signing: %s', (_, changes, text) => {
+  const parties = [party('Delta', { counterpartyRin: '204118736' }), party('Mona')];
+  const question = lacksNumber(sale(changes), parties)?.text;
+  if (text) expect(question).toContain(text);
+  else expect(question).toBeUndefined();
+});
+
+test('the usual tax follows the buyer abroad and back, by his name or the type of document', () => {
+  const parties = [party('Delta', { counterpartyRin: '204118736' }), party('Gulf Build', { isAbroad: true })];
+  const taxes = ({ lines }: ManualForm) => lines.map(({ tax }) => tax);
+  const exempt = line({ tax: 'T1:V003:0' });
+  const form = sale({ counterpartyName: 'Gulf Build', lines: [line({}), exempt] });
+  const abroad = withParty(form, parties, PREFS);
+  expect(taxes(abroad)).toEqual([EXPORT_TAX, exempt.tax]);
+  expect(taxes(withDocumentType(form, '8'))).toEqual(taxes(abroad));
+  // A copied export tells it by its lines alone.
+  for (const exported of [abroad, { ...abroad, sapDocTyp: '' }]) {
+    const back = withParty({ ...exported, counterpartyName: 'Delta' }, parties, PREFS);
+    expect(back.sapDocTyp).toBe('');
+    expect([back, withDocumentType(exported, '1')].map(taxes)).toEqual([taxes(form), taxes(form)]);
+  }
+  expect(taxes(withDocumentType({ ...abroad, sapDocTyp: '' }, '3'))).toEqual(taxes(abroad));
+  const bought = withDirection(form, 'purchase', PREFS);
+  expect(taxes(withParty(bought, parties, PREFS))).toEqual(taxes(form));
+});
+
 test('a known party brings its number and address; those of the party before go', () => {
   const parties = [
-    { name: 'Delta', counterpartyRin: '204118736', counterpartyNationalId: '', address: 'Tanta' },
-    { name: 'Gulf Build', counterpartyRin: '', counterpartyNationalId: 'AE 100-2', address: 'Dubai' },
+    party('Delta', { counterpartyRin: '204118736', address: 'Tanta' }),
+    party('Gulf Build', {
+      counterpartyNationalId: 'AE 100-2',
+      address: 'Dubai',
+      isAbroad: true,
+      country: 'AE',
+    }),
   ];
   const delta = withParty(sale({ counterpartyName: ' delta ' }), parties, PREFS);
   expect(delta).toMatchObject({ counterpartyRin: '204118736', address: 'Tanta' });
   const gulf = withParty({ ...delta, counterpartyName: 'Gulf Build' }, parties, PREFS);
   expect(gulf).toMatchObject({ counterpartyRin: '', counterpartyNationalId: 'AE 100-2', address: 'Dubai' });
-  const other = withParty({ ...gulf, country: 'AE', counterpartyName: 'Oman Build' }, parties, PREFS);
+  const other = withParty({ ...gulf, counterpartyName: 'Oman Build' }, parties, PREFS);
   expect(other).toMatchObject({ counterpartyNationalId: '', country: '' });
   const stranger = { ...delta, counterpartyName: 'Nile' };
   const { address } = emptyForm('sale', '', PREFS);
   expect(withParty(stranger, parties, PREFS)).toMatchObject({ counterpartyRin: '', address });
-  // He may be the same one, spelt anew: signed without a word he would be a consumer.
-  expect(lostNumber(withParty(stranger, parties, PREFS))?.text).toContain('204118736');
-  expect([delta, other].map(lostNumber)).toEqual([null, null]);
   const renamed = { ...stranger, id: 'man-1' };
   expect(withParty(renamed, parties, PREFS)).toEqual(renamed);
   const own = withParty(sale({ counterpartyName: 'Delta', address: 'Giza' }), parties, PREFS);

@@ -114,11 +114,14 @@ function chosenDeduction({
 const isForeigner = ({ source, receiverType }: CopiedDocument) =>
   source === 'eta_portal' && receiverType === 'F';
 
+/** Whether the other party is. */
+export const isOfAbroad = (doc: CopiedDocument) => doc.isExport === true || isForeigner(doc);
+
 /** The portal names companies by nine digits and persons by fourteen, and the books keep of either the digits alone. */
 export function numbersOf(doc: CopiedDocument): PartyNumbers {
-  const { counterpartyNationalId, foreignId, isExport } = doc;
+  const { counterpartyNationalId, foreignId } = doc;
   // Of a party abroad they may be half of its number.
-  const digits = isExport || isForeigner(doc) ? '' : digitsOf(doc.counterpartyRin);
+  const digits = isOfAbroad(doc) ? '' : digitsOf(doc.counterpartyRin);
   return {
     counterpartyRin: digits.length === 9 ? digits : '',
     counterpartyNationalId: counterpartyNationalId || foreignId || (digits.length === 14 ? digits : ''),

@@ -1,5 +1,12 @@
-import { taxNumberIn } from '../../documents/buyer';
-import { CUSTOMS_PERMIT } from '../../exports/upload-sheets/codes';
+import { STANDARD_TAX, taxAfter } from '../../documents/usual-tax';
+import {
+  COMPANY_INVOICE,
+  CONSUMER,
+  CUSTOMS_PERMIT,
+  FOREIGN_COMPANY,
+  FOREIGN_PERSON,
+  GOVERNMENT,
+} from '../../exports/upload-sheets/codes';
 import { LONGEST_ADDRESS } from '../../exports/upload-sheets/texts';
 import { rightTime } from '../../shared/right-time';
 import { cut } from '../../shared/text';
@@ -9,8 +16,6 @@ import type { Direction, DocumentKind, ManualDocumentDraft } from '../../tax-eng
 import { isUsuallyDeductible } from '../../tax-engine/manual-document';
 import { utcDate } from '../../tax-engine/periods';
 import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../preferences';
-
-export const STANDARD_TAX = 'T1:V009:14';
 
 /** A document as the owner has it in hand; figures are kept as he typed them. */
 export interface ManualForm {
@@ -30,8 +35,6 @@ export interface ManualForm {
   counterpartyNationalId: string;
   counterpartyFileNo: string;
   counterpartyPhone: string;
-  /** The tax number of a known party whose name gave way to one that nobody knows: it may be the same party. */
-  numberBefore?: string;
   address: string;
   /** Of a buyer abroad, in two letters: for signing, the books don't keep it. */
   country: string;
@@ -134,6 +137,9 @@ export type PartyNumbers = Pick<ManualForm, 'counterpartyRin' | 'counterpartyNat
 export interface KnownParty extends PartyNumbers {
   name: string;
   address: string;
+  isAbroad: boolean;
+  /** Of a party abroad, in two letters, if anybody told it. */
+  country: string;
 }
 
 /**
@@ -163,9 +169,33 @@ export function withParty(
   return {
     ...form,
     ...(isOpen && { counterpartyRin, counterpartyNationalId }),
-    numberBefore: party ? '' : (isOpen && taxNumberIn(form.counterpartyRin)) || form.numberBefore,
     ...(held && isOpen && { country: '', counterpartyFileNo: '', counterpartyPhone: '' }),
+    ...(party && isOpen && { country: party.country, ...soldTo(form, party.isAbroad) }),
     ...(isOpenAddress && { address: party?.address || usualAddress(form.direction, prefs) }),
+  };
+}
+
+/** What is sold abroad is an export, and what is sold here is none. */
+function soldTo(form: ManualForm, isExported: boolean): Partial<ManualForm> {
+  if (form.direction !== 'sale' || isAbroad(form) === isExported) return {};
+  return { sapDocTyp: isExported ? FOREIGN_COMPANY : '', lines: taxedAs(form.lines, isExported) };
+}
+
+function taxedAs(lines: readonly ManualFormLine[], isExported: boolean): readonly ManualFormLine[] {
+  return lines.map((line) => ({ ...line, tax: taxAfter(line.tax, isExported) }));
+}
+
+const ABROAD: readonly string[] = [FOREIGN_PERSON, FOREIGN_COMPANY];
+const HERE: readonly string[] = [COMPANY_INVOICE, CONSUMER, GOVERNMENT];
+
+/** The type for the upload sheets may tell where the buyer lives; the usual tax follows. */
+export function withDocumentType(form: ManualForm, sapDocTyp: string): ManualForm {
+  const tellsPlace = [...ABROAD, ...HERE].includes(sapDocTyp) || ABROAD.includes(form.sapDocTyp);
+  const isFollowed = form.direction === 'sale' && tellsPlace;
+  return {
+    ...form,
+    sapDocTyp,
+    ...(isFollowed && { lines: taxedAs(form.lines, ABROAD.includes(sapDocTyp)) }),
   };
 }
 
@@ -180,7 +210,7 @@ export function taxOf(tax: string) {
 
 /** Whether the other party is. */
 export function isAbroad({ sapDocTyp, lines }: ManualForm): boolean {
-  return ['7', '8'].includes(sapDocTyp) || lines.some(({ tax }) => taxOf(tax).subType === 'V001');
+  return ABROAD.includes(sapDocTyp) || lines.some(({ tax }) => taxOf(tax).subType === 'V001');
 }
 
 /** For `normalizeManualDocument`, which makes the ledger's document of it. */

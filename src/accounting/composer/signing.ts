@@ -1,5 +1,6 @@
 import { nationalIdIn, taxNumberIn } from '../../documents/buyer';
 import { knownUnit } from '../../documents/codes/units';
+import { CONSUMER } from '../../exports/upload-sheets/codes';
 import type { QuickInvoice } from '../../localfirst/messages';
 import { NO_COUNTRY, WRONG_NATIONAL_ID } from '../../queue/problem-texts';
 import { rightTime } from '../../shared/right-time';
@@ -10,7 +11,7 @@ import { utcDate } from '../../tax-engine/periods';
 import { type AccountingPrefs, DEFAULT_CONSUMER_ADDRESS } from '../preferences';
 import type { CompanyEntry } from '../records';
 import { WITHHOLDING } from './choices';
-import { isAbroad, type ManualForm, type ManualFormLine, taxOf } from './manual-form';
+import { isAbroad, type KnownParty, type ManualForm, type ManualFormLine, taxOf } from './manual-form';
 import type { Missing } from './missing';
 
 /** A company signs only what it sells. */
@@ -39,18 +40,23 @@ export function missingForSigning(form: ManualForm): Missing | null {
     };
   if (lacksItsInvoice(form))
     return {
-      text: 'الإشعار لازم يشير لفاتورته الأصلية على البوابة: اختارها من فواتيرك السابقة فوق، وبعدها غيّر نوع المستند.',
+      text: 'الإشعار لازم يشير لفاتورته الأصلية على البوابة: اختارها من فواتيرك السابقة فوق.',
       field: 'acc-man-prev',
     };
   return null;
 }
 
-/** A company's invoice without its number would be a consumer's. */
-export function lostNumber(form: ManualForm): Missing | null {
-  const { counterpartyName, counterpartyNationalId, numberBefore } = form;
-  if (!numberBefore || buyerTypeOf(form) !== 'P' || counterpartyNationalId.trim()) return null;
+/** Asks about a buyer without a number whom the books don't know as one: it may be a company's invoice. */
+export function lacksNumber(form: ManualForm, parties: readonly KnownParty[]): Missing | null {
+  const name = form.counterpartyName.trim();
+  const isConsumer = (known: KnownParty) =>
+    known.name.toLowerCase() === name.toLowerCase() && !known.counterpartyRin;
+  const isSure = form.kind === 'receipt' || form.sapDocTyp === CONSUMER || form.counterpartyNationalId.trim();
+  if (buyerTypeOf(form) !== 'P' || isSure || parties.some(isConsumer)) return null;
+  const before = parties.find((known) => known.counterpartyRin && name.includes(known.name));
+  const hint = before ? ` (رقم «${before.name}» ${isolated(before.counterpartyRin)})` : '';
   return {
-    text: `اكتب الرقم الضريبي لـ«${counterpartyName.trim()}» وراجع عنوانه: لو هو نفس العميل اللي كان هنا فرقمه ${isolated(numberBefore)}، ولو مستهلك نهائي اضغط تاني.`,
+    text: `«${name}» من غير رقم ضريبي. لو شركة اكتب رقمها${hint} وراجع عنوانها، ولو مستهلك نهائي اضغط تاني.`,
     field: 'acc-man-party-rin',
   };
 }
@@ -60,7 +66,7 @@ function buyerTypeOf(form: ManualForm): QuickInvoice['buyer_type'] {
   return taxNumberIn(form.counterpartyRin) ? 'B' : 'P';
 }
 
-const isNote = ({ kind }: ManualForm) => kind === 'credit' || kind === 'debit';
+export const isNote = ({ kind }: ManualForm) => kind === 'credit' || kind === 'debit';
 
 export const lacksItsInvoice = (form: ManualForm) => isNote(form) && !form.copiedUuid;
 

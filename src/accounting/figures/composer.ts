@@ -1,6 +1,6 @@
 import type { Direction, LedgerDocument } from '../../tax-engine/ledger-document';
 import { copyable } from '../composer/examples';
-import { numbersOf } from '../composer/filled-form';
+import { isOfAbroad, numbersOf } from '../composer/filled-form';
 import type { KnownParty } from '../composer/manual-form';
 import { nextNumber } from '../composer/next-number';
 import type { OpenBooks } from '../thread/open-books';
@@ -35,6 +35,8 @@ function partiesOf(docs: readonly LedgerDocument[]): KnownParty[] {
     parties.set(name.toLowerCase(), {
       name,
       ...numbersOf(doc),
+      isAbroad: isOfAbroad(doc),
+      country: doc.receiverCountry ?? '',
       address: (direction === 'purchase' ? issuerAddr : receiverAddr)?.trim() ?? '',
     });
   }

@@ -11,6 +11,7 @@ export const DEBIT_NOTE = '2';
 export const CREDIT_NOTE = '3';
 export const CUSTOMS_PERMIT = '4';
 export const CONSUMER = '5';
+export const GOVERNMENT = '6';
 export const FOREIGN_PERSON = '7';
 export const FOREIGN_COMPANY = '8';
 /** Buyers who have no registration number in the portal's eyes. */

@@ -1,7 +1,5 @@
 import { guard } from 'lit-html/directives/guard.js';
 import { countryChoices } from '../../../documents/codes/countries';
-import { taxAfter } from '../../../documents/usual-tax';
-import { FOREIGN_COMPANY, FOREIGN_PERSON } from '../../../exports/upload-sheets/codes';
 import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/texts';
 import { choiceField } from '../../../shared/choice';
 import { TYPED_FIGURE_ABOVE_0, withoutThousands } from '../../../shared/typed-figure';
@@ -17,7 +15,14 @@ import {
   PRICE_MODES,
   SAP_DOC_TYPES,
 } from '../../composer/choices';
-import { isAbroad, isDeductible, type ManualForm, withCurrency, withParty } from '../../composer/manual-form';
+import {
+  isAbroad,
+  isDeductible,
+  type ManualForm,
+  withCurrency,
+  withDocumentType,
+  withParty,
+} from '../../composer/manual-form';
 import { canBeSigned } from '../../composer/signing';
 import type { ComposerActions, Composing } from './composing';
 import { lineCards } from './line-cards';
@@ -71,18 +76,9 @@ function documentFields(form: ManualForm, prefs: Prefs, actions: ComposerActions
         isDisabled: currency === 'EGP',
       },
     )}
-    <div class="two">${selectField('acc-man-sap-doctyp', 'نوع مستند ساب (اختياري)', SAP_DOC_TYPES, form.sapDocTyp, (sapDocTyp) => change(ofDocumentType(form, sapDocTyp)))}</div>
+    <div class="two">${selectField('acc-man-sap-doctyp', 'نوع مستند ساب (اختياري)', SAP_DOC_TYPES, form.sapDocTyp, (sapDocTyp) => change(withDocumentType(form, sapDocTyp)))}</div>
     <div class="two">${selectField('acc-man-pricemode', 'طريقة تسعير البنود', PRICE_MODES, form.priceMode, (mode) => change({ priceMode: mode as ManualForm['priceMode'] }))}</div>
   </div>`;
-}
-
-/** What is sold to a buyer abroad is an export. */
-function ofDocumentType({ direction, sapDocTyp: before, lines }: ManualForm, sapDocTyp: string) {
-  const [wasExported, isExported] = [before, sapDocTyp].map((type) =>
-    [FOREIGN_PERSON, FOREIGN_COMPANY].includes(type),
-  ) as [boolean, boolean];
-  if (direction !== 'sale' || wasExported === isExported) return { sapDocTyp };
-  return { sapDocTyp, lines: lines.map((line) => ({ ...line, tax: taxAfter(line.tax, isExported) })) };
 }
 
 function partyFields(

@@ -20,6 +20,7 @@ import {
   storedContent,
 } from '../../composer/filled-form';
 import { emptyForm, type ManualForm, withDirection, withKind } from '../../composer/manual-form';
+import { isNote, lacksItsInvoice } from '../../composer/signing';
 import type { ComposerHelp } from '../../figures/composer';
 import type { Work } from '../work';
 import { COMPOSER, composerDialog, FORM } from './composer-dialog';
@@ -72,7 +73,8 @@ async function begun(work: Work, { direction = 'sale', edited, copied, restOf }:
   const fresh = {
     ...{ maySign: isCustomerLocalAccount(account), stored: storedContent(edited, prefs) },
     ...{ work, help, isTouched: false, left: await leftFor(work), notice: '', toCheck: '', error: '' },
-    ...{ isCopy: false, isBusy: false, wasSent: false, isUnsigned: false, unclearNumber: '' },
+    ...{ isCopy: false, chosenNote: null, isBusy: false, wasSent: false },
+    ...{ isUnsigned: false, unclearNumber: '', questioned: '' },
   };
   if (edited)
     return { ...fresh, form: editedForm(edited, prefs), wasSent: Boolean(edited.signingRequestedAt) };
@@ -118,7 +120,7 @@ function followPortal(copied: CopiedDocument): void {
   const isAsCopied = () => composing?.form === copy && !composing?.isBusy;
   const use = (whole: CopiedDocument) => {
     const { prefs, addrOverrides } = composing!.work.books.records;
-    const form = copiedForm(whole, copy!.internalId, prefs, addrOverrides);
+    const form = { ...copiedForm(whole, copy!.internalId, prefs, addrOverrides), kind: copy!.kind };
     set({ form, toCheck: notesOnCopy(whole, form) });
   };
   quietly(() => completeCopy(copied, isAsCopied, use));
@@ -172,7 +174,9 @@ const actions: ComposerActions = {
   async chooseKind(kind) {
     if (!composing) return;
     const { direction } = composing.form;
-    change(withKind(composing.form, kind as DocumentKind, prefsOf(composing)));
+    const form = withKind(composing.form, kind as DocumentKind, prefsOf(composing));
+    change(form);
+    set({ chosenNote: isNote(form) ? form.kind : null });
     // A release from the customs is a purchase, with the number of its certificate.
     if (composing.form.direction !== direction) await withHelp(() => ({ notice: '' }));
   },
@@ -184,10 +188,11 @@ const actions: ComposerActions = {
     const { prefs, addrOverrides } = work.books.records;
     const whole = await wholeOf(work, doc).catch(() => null);
     if (!whole) return announce(UNEXPECTED_ERROR, 'bad');
-    const { form: before } = composing;
+    const { form: before, chosenNote } = composing;
     const left = leftIn(composing);
     await withHelp(({ number }) => {
-      const form = copiedForm(whole, number, prefs, addrOverrides);
+      const copied = copiedForm(whole, number, prefs, addrOverrides);
+      const form = { ...copied, kind: chosenNote ?? copied.kind };
       const toCheck = notesOnCopy(whole, form);
       return { form, toCheck, left, notice: tell(number), error: '', isTouched: false };
     });
@@ -196,7 +201,8 @@ const actions: ComposerActions = {
   async takeUpLeft() {
     if (!composing?.left) return;
     const { form, toCheck, number: given } = composing.left;
-    set({ form, toCheck, left: null, isTouched: true, notice: '' });
+    const chosenNote = lacksItsInvoice(form) ? form.kind : null;
+    set({ form, toCheck, left: null, isTouched: true, notice: '', chosenNote });
     // Another document may have it since; one that the owner wrote stays.
     if (form.internalId === given)
       await withHelp(({ number }, present) => ({ form: { ...present, internalId: number } }));

@@ -1,3 +1,4 @@
+import type { DocumentKind } from '../../../tax-engine/ledger-document';
 import type { CopiedDocument } from '../../composer/filled-form';
 import type { ManualForm } from '../../composer/manual-form';
 import type { ComposerHelp } from '../../figures/composer';
@@ -28,9 +29,13 @@ export interface Composing {
   /** What he wrote before this and left. */
   left: Draft | null;
   isCopy: boolean;
+  /** He chose a credit or debit note himself: what he copies into it is its invoice. */
+  chosenNote: DocumentKind | null;
   notice: string;
   toCheck: string;
   error: string;
+  /** What he was asked about the buyer: pressing again means that it is right. */
+  questioned: string;
   isBusy: boolean;
   /** It was handed to signing before it was opened here. */
   wasSent: boolean;

@@ -11,7 +11,7 @@ import { declaredBefore } from '../../composer/declared-before';
 import { storedContent } from '../../composer/filled-form';
 import { draftOf } from '../../composer/manual-form';
 import { type Missing, missingIn } from '../../composer/missing';
-import { canBeSigned, lostNumber, missingForSigning, signingRequest } from '../../composer/signing';
+import { canBeSigned, lacksNumber, missingForSigning, signingRequest } from '../../composer/signing';
 import { nameOf } from '../company-name';
 import { markUpdated } from '../live-reload';
 import type { Work } from '../work';
@@ -25,7 +25,7 @@ export type Outcome = Partial<Composing> & {
 
 /** Stores the document in the books that it was written for, and hands it to signing when that is wanted. */
 export async function saveDocument(composing: Composing, wantsSigning: boolean): Promise<Outcome> {
-  const { work, form } = composing;
+  const { work, form, help, questioned } = composing;
   const written = normalizeManualDocument(draftOf(form));
   const { copiedUuid, isRest } = form;
   const doc = {
@@ -39,8 +39,8 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
   if (missing) return { missing };
   const declared = composing.mayMove ? null : declaredBefore(form, composing.work.books.records);
   if (declared) return { missing: declared, mayMove: true };
-  const question = isSigned && lostNumber(form);
-  if (question) return { missing: question, form: { ...form, numberBefore: '' } };
+  const question = isSigned && lacksNumber(form, help.parties);
+  if (question && question.text !== questioned) return { missing: question, questioned: question.text };
 
   const reason = `حفظ مستند يدوي (${doc.internalId})`;
   const sent = isSigned ? { ...doc, signingRequestedAt: Date.now() } : doc;
