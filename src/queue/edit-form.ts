@@ -1,4 +1,4 @@
-import { countryAbroad, nationalIdIn } from '../documents/buyer';
+import { countryAbroad, lineOfAddress, nationalIdIn } from '../documents/buyer';
 import { isTableTax, isWithholding } from '../documents/line-taxes';
 import { isNote } from '../documents/note';
 import type { DocumentLine } from '../documents/tax-document';
@@ -67,6 +67,7 @@ export interface EditForm {
   buyerName: string;
   /** Empty unless he is a foreigner. */
   buyerCountry: string;
+  buyerAddress: string;
   /** The invoices of a credit or debit note; none of any other document. */
   references: readonly string[];
   withholding: ChoiceField;
@@ -98,6 +99,7 @@ export function editForm(item: QueueItem): EditForm {
     buyerId: receiver?.id ?? '',
     buyerName: receiver?.name || item.buyer_name || '',
     buyerCountry: countryAbroad(receiver),
+    buyerAddress: lineOfAddress(receiver?.address),
     references: isNote(item.document) ? [...references, ''].slice(0, references.length || 1) : [],
     withholding: choiceField(WITHHOLDING_RATES, { value: String(withheld), text: `${withheld}%` }),
     lines: invoiceLines.map((line) => ({
@@ -123,6 +125,10 @@ export function editPatch({ document, source_total }: QueueItem, form: FormData)
     buyer_id: westernDigits(field('buyerId')),
     buyer_name: field('buyerName'),
     ...(field('buyerType') === 'F' && { buyer_country: field('buyerCountry') }),
+    ...(form.has('buyerAddress') &&
+      field('buyerAddress') !== lineOfAddress(document?.receiver?.address).trim() && {
+        buyer_address: field('buyerAddress'),
+      }),
     ...(form.has('reference') && {
       references: form
         .getAll('reference')

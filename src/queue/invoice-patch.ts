@@ -14,6 +14,8 @@ export interface InvoicePatch {
   buyer_name: string;
   /** Its two letters, of a foreign buyer. */
   buyer_country?: string;
+  /** In one line; left out where he changed nothing of it. */
+  buyer_address?: string;
   /** Of a credit or debit note: its invoices, by the portal's ids or by their numbers. */
   references?: string[];
   /** Percent; 0 for none. */

@@ -137,12 +137,19 @@ test('a corrected buyer name leaves discount, unit and tax of the invoice alone'
   ]);
 });
 
-test('a buyer who becomes a foreigner is asked for his country, and what was written for him is an export', async () => {
+test('another buyer has an address of his own; a foreigner’s country is asked for, and his invoice is an export', async () => {
   const usual = { ...LINE, taxableItems: [{ taxType: 'T1', subType: 'V009', rate: 14, amount: 33.25 }] };
-  const written = { ...withDocument(usual), source: 'manual' };
+  const { document } = withDocument(usual);
+  const receiver = { ...document?.receiver, address: { country: 'EG', regionCity: 'طنطا' } };
+  const written = { ...NEW, document: { ...document, receiver }, source: 'manual' };
   const page = await openQueue({ quorvalen_q_items: invoices(1, [written]) });
   const sent = await standIn(page, { 'local-invoice-edit': { ok: false, error: 'ITEM_NOT_FOUND' } });
   await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
+  const address = page.getByLabel('عنوان العميل');
+  await page.getByLabel('اسم العميل').fill('المدى');
+  expect(await address.inputValue()).toBe('طنطا');
+  await page.getByLabel('الرقم الضريبي').fill('555666777');
+  expect(await address.inputValue()).toBe('القاهرة - مصر');
   const country = page.locator('#inv-edit-bcountry');
   expect(await country.isVisible()).toBe(false);
   await page.getByLabel('نوع العميل').selectOption('F');
@@ -155,7 +162,14 @@ test('a buyer who becomes a foreigner is asked for his country, and what was wri
   await page.getByLabel('اسم العميل').press('Enter');
   await page.getByText('التعديل ماتحفظش').waitFor();
   expect(await sent()).toMatchObject([
-    { patch: { buyer_type: 'F', buyer_country: 'DE', lines: [{ subType: 'V001', taxRate: 0 }] } },
+    {
+      patch: {
+        buyer_type: 'F',
+        buyer_country: 'DE',
+        buyer_address: 'خارج مصر',
+        lines: [{ subType: 'V001', taxRate: 0 }],
+      },
+    },
   ]);
 });
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { correctedDocument } from '../../android/document';
+import { LOCAL_ADDRESS } from '../../documents/buyer';
 import { documentFromSpec } from '../../documents/document-from-spec';
 import type { LineSpec } from '../../documents/line';
 import { isCodePending, linesOf } from '../../item-codes/line-codes';
@@ -115,23 +116,22 @@ test('a buyer who turns out to live here keeps no city abroad', () => {
   expect(JSON.stringify(answer)).not.toContain('Dubai');
 });
 
-test.each([
-  ['another buyer', 'manual', { buyer_id: '555666777', buyer_name: 'المدى' }, undefined],
-  ['the same one under his right number', 'manual', { buyer_id: '100200301' }, 'طنطا'],
-  ['the same one under his right name', 'manual', { buyer_name: 'الريم للأغذية' }, 'طنطا'],
-  ['the customer of a system', 'odoo', { buyer_id: '555666777', buyer_name: 'المدى' }, 'طنطا'],
-])('whose address an invoice keeps: %s', (_, source, patch, regionCity) => {
+test('an address that the owner leaves alone keeps its parts; the one that he types takes their place', () => {
   const item = held(114, [], [sold(1, 100)]);
-  const address = { country: 'EG', regionCity: 'طنطا' };
+  const address = { country: 'EG', governate: 'الغربية', regionCity: 'طنطا', street: 'البحر' };
   const receiver = { type: 'B', id: '100200300', name: 'الريم', address };
-  const answer = corrected(
-    { ...item, source, document: { ...item.document, receiver } },
-    { buyer_type: 'B', buyer_id: receiver.id, buyer_name: receiver.name, ...patch },
-  );
-  expect(answer.ok && answer.item.document?.receiver?.address).toEqual({
+  const written = { ...item, document: { ...item.document, receiver } };
+  const addressAfter = (patch: object) => {
+    const answer = corrected(written, { buyer_type: 'B', buyer_name: 'المدى', ...patch });
+    return answer.ok && answer.item.document?.receiver?.address;
+  };
+  expect(addressAfter({})).toEqual(address);
+  expect(addressAfter({ buyer_address: 'بنها' })).toEqual({
     country: 'EG',
-    ...(regionCity && { regionCity }),
+    regionCity: 'بنها',
+    street: 'بنها',
   });
+  expect(addressAfter({ buyer_address: LOCAL_ADDRESS })).toEqual({ country: 'EG' });
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import type { AccountRecord } from '../../core/account/account-record';
+import { addressIn } from '../../documents/buyer';
 import { documentFromSpec } from '../../documents/document-from-spec';
 import { editedLines, linesLeft } from '../../documents/edited-line';
 import { lineSpecOf } from '../../documents/line-spec';
@@ -53,7 +54,7 @@ export function corrected(
   if (!Array.isArray(before.invoiceLines)) return { ok: false, error: 'INVOICE_UNREADABLE' };
   try {
     const references = patch.references ?? before.references;
-    const receiver = receiverOf(fieldsOf(before.receiver), patch, item.source === 'manual');
+    const receiver = receiverOf(fieldsOf(before.receiver), patch);
     const built = rebuilt({ ...before, receiver, references }, patch);
     const left = linesLeft(linesOf(before), patch);
     const document = withLines(
@@ -121,27 +122,25 @@ function withoutSettled(line: Fields, held: Fields): Fields {
 
 function receiverOf(
   held: Fields,
-  { buyer_type, buyer_id, buyer_name, buyer_country }: Fields,
-  isWrittenHere: boolean,
+  { buyer_type, buyer_id, buyer_name, buyer_country, buyer_address }: Fields,
 ): Fields {
   const type = asText(buyer_type);
-  const address = fieldsOf(held.address);
+  const before = fieldsOf(held.address);
   const isMoved = type !== '' && type !== held.type;
-  const country = type === 'F' ? asText(buyer_country) : isMoved ? 'EG' : asText(address.country);
-  const receiver = {
+  const moved = type === 'F' ? asText(buyer_country) : isMoved ? 'EG' : '';
+  const country = moved || asText(before.country);
+  return {
     ...held,
     ...(type && { type: ['P', 'F'].includes(type) ? type : 'B' }),
     ...(buyer_id !== undefined && { id: asText(buyer_id).trim() }),
     ...(buyer_name !== undefined && { name: asText(buyer_name).trim() }),
+    ...(moved && { address: movedTo(moved, before) }),
+    ...(buyer_address !== undefined && { address: addressIn(asText(buyer_address).trim(), country) }),
   };
-  // Either alone may have been mistyped. A system's address is its customer's, however he is corrected.
-  const isAnother = held.id && receiver.id !== held.id && receiver.name !== held.name;
-  const places = isWrittenHere && isAnother ? {} : address;
-  return { ...receiver, ...(country && { address: addressIn(country, places) }) };
 }
 
 /** The places of a buyer who turned out to live here are places abroad. */
-function addressIn(country: string, held: Fields): Fields {
+function movedTo(country: string, held: Fields): Fields {
   const wasAbroad = Boolean(held.country) && held.country !== 'EG';
   return country === 'EG' && wasAbroad ? { country } : { ...held, country };
 }

@@ -1,4 +1,5 @@
 import { keyed } from 'lit-html/directives/keyed.js';
+import { FOREIGN_ADDRESS, LOCAL_ADDRESS } from '../../documents/buyer';
 import { countryChoices } from '../../documents/codes/countries';
 import { isExport, taxAfter } from '../../documents/usual-tax';
 import { faultText } from '../../shared/not-on-phone';
@@ -119,15 +120,27 @@ export function createEditDialog(paint: () => void, onSaved: (item: QueueItem) =
   };
 }
 
-/** Where the owner himself wrote the invoice; any other has the taxes that its system charged. */
+/**
+ * The usual tax and the address, where the owner himself wrote the invoice: any other has what its system gave. Name or
+ * number alone may have been mistyped; both together are another buyer's.
+ */
 function followBuyer(editing: Editing, form: HTMLFormElement): void {
-  const { doc_kind, buyer_type } = editPatch(editing.item, new FormData(form));
+  const { item, form: before } = editing;
+  const { doc_kind, buyer_type, buyer_id, buyer_name } = editPatch(item, new FormData(form));
   const isExported = isExport(buyer_type, doc_kind);
   const isMoved = editing.isExported === !isExported;
   editing.isExported = isExported;
-  if (!isMoved || editing.item.source !== 'manual') return;
-  for (const tax of form.querySelectorAll<HTMLSelectElement>('[name="tax"]'))
-    tax.value = taxAfter(tax.value, isExported);
+  if (item.source !== 'manual') return;
+  if (isMoved)
+    for (const tax of form.querySelectorAll<HTMLSelectElement>('[name="tax"]'))
+      tax.value = taxAfter(tax.value, isExported);
+  const isAbroad = buyer_type === 'F';
+  const isAnother =
+    isAbroad !== (before.buyerType === 'F') ||
+    (buyer_id !== before.buyerId && buyer_name !== before.buyerName);
+  const address = form.querySelector<HTMLInputElement>('[name="buyerAddress"]')!;
+  if (![before.buyerAddress, LOCAL_ADDRESS, FOREIGN_ADDRESS].includes(address.value)) return;
+  address.value = !isAnother ? before.buyerAddress : isAbroad ? FOREIGN_ADDRESS : LOCAL_ADDRESS;
 }
 
 /** The page's own copy may lag behind what was written just before a press. */
@@ -164,7 +177,17 @@ function form(
       .map(({ text }) => text)
       .join(' · ');
   const held = heldText(item);
-  const { docKind, buyerType, withholding, buyerName, buyerId, buyerCountry, references, lines } = values;
+  const {
+    docKind,
+    buyerType,
+    withholding,
+    buyerName,
+    buyerId,
+    buyerCountry,
+    buyerAddress,
+    references,
+    lines,
+  } = values;
   return html`<form id=${FORM} class="edit-form" @submit=${save} @input=${addUp}>
     ${held ? html`<p class="note" data-tone="bad">${held}</p>` : nothing}
     ${why('') ? html`<p class="note" data-tone="bad">سبب رفض البوابة: <bdi>${why('')}</bdi></p>` : nothing}
@@ -178,6 +201,7 @@ function form(
         placeholder: '9 أرقام للشركة أو 14 للفرد',
       })}
       ${choice('inv-edit-bcountry', 'دولة العميل', 'buyerCountry', countryChoices(), buyerCountry, why)}
+      ${text('inv-edit-baddr', 'عنوان العميل', 'buyerAddress', buyerAddress, why)}
       ${references.map((reference, index) => referenceField(reference, index, item))}
     </div>
     <div id="inv-edit-lines">${editLines(lines, out, why, leaveOut)}</div>
