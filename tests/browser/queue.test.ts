@@ -224,7 +224,7 @@ test('a written invoice whose number another one has is copied under a free one 
   });
   await page.getByRole('button', { name: 'انسخها برقم جديد' }).click();
   await page.locator('#quick-invoice dialog[open]').waitFor();
-  expect(await page.locator('#qvn-qi-invno').inputValue()).toBe('INV-2026-0002');
+  await expect.poll(() => page.locator('#qvn-qi-invno').inputValue()).toBe('INV-2026-0002');
 });
 
 test('a late answer leaves alone what the owner corrects by then', async () => {
