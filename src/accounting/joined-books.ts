@@ -3,6 +3,7 @@ import { type Fields, fieldsOf, isFields, listOf } from '../shared/records';
 import type { CompanyRecords, StoredRecords } from '../shared/storage';
 import { asText } from '../shared/text';
 import { digitsOf } from '../shared/typed-figure';
+import type { ExpenseRecord } from '../tax-engine/expenses/expense-definition';
 import type { FilingsMap } from '../tax-engine/filings/filing-records';
 import { namesIn } from './entries';
 import type { AccountingPrefs } from './preferences';
@@ -56,11 +57,29 @@ export const joinedPayments = joinedEntries<(typeof BOOKS)['payments']>(({ side,
   joined(side, partyKey, date, money(amount)),
 );
 
-export const joinedExpenses = joinedEntries<(typeof BOOKS)['expenses']>((expense) => {
+const joinedEntriesOfExpenses = joinedEntries<(typeof BOOKS)['expenses']>((expense) => {
   const { startDate, date, frequency, category, amount, description, supplierRin } = expense;
   const figures = [asText(frequency) || 'once', category, money(amount)];
   return joined(asText(startDate) || date, ...figures, plain(description), digitsOf(supplierRin));
 });
+
+/** Of a recurring one, each month's payment is marked by itself. */
+export async function joinedExpenses(
+  here: readonly ExpenseRecord[] | undefined,
+  given: readonly ExpenseRecord[],
+): Promise<ExpenseRecord[]> {
+  const marks = new Map(
+    listOf(given)
+      .map(fieldsOf)
+      .map(({ id, overrides }) => [id, overrides]),
+  );
+  const expenses = await joinedEntriesOfExpenses(here && [...here], [...given]);
+  return expenses.map((expense) => {
+    const others = expense.id ? fieldsOf(marks.get(expense.id)) : {};
+    const overrides = { ...others, ...expense.overrides } as ExpenseRecord['overrides'];
+    return Object.keys(others).length > 0 ? { ...expense, overrides } : expense;
+  });
+}
 
 export const joinedCompanies = joinedList<typeof KEY_COMPANIES>((companies) =>
   companies.map(({ rin, name }) => digitsOf(rin) || plain(name)),
@@ -79,6 +98,7 @@ export function joinedFilings(here: FilingsMap | undefined, given: FilingsMap): 
 export function joinedSettings(
   here: Partial<AccountingPrefs> = {},
   given: Partial<AccountingPrefs>,
+  whole = given,
 ): Partial<AccountingPrefs> {
   const kept = here.userLockedFields;
   const chosen = Object.entries(given).filter(([name]) => given.userLockedFields?.[name] && !kept?.[name]);
@@ -86,8 +106,10 @@ export function joinedSettings(
     .filter((name) => here[name] || given[name])
     .map((name) => [name, { ...given[name], ...here[name] }]);
   const both = { ...given, ...here, ...Object.fromEntries([...chosen, ...maps]) };
-  // The rhythm and what held before it are one setting.
-  const rhythms = chosen.some(([name]) => name === 'vatFrequency') || !here.vatFrequency ? given : here;
+  // The rhythm and what held before it are one setting; of the same rhythm, only what held before may be news.
+  const lacksHistory = !here.earlierVatFrequencies && here.vatFrequency === whole.vatFrequency;
+  const isGiven = chosen.some(([name]) => name === 'vatFrequency') || !here.vatFrequency || lacksHistory;
+  const rhythms = isGiven ? whole : here;
   both.earlierVatFrequencies = rhythms.earlierVatFrequencies;
   // Without payroll the wages of either would leave every return.
   return here.hasEmployees || given.hasEmployees ? { ...both, hasEmployees: true } : both;

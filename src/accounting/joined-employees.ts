@@ -24,12 +24,14 @@ export function joinedEmployees(
     if ((id && known.has(id)) || own.some((one) => isSameRaise(one, entry))) return [];
     known.add(id);
     const since = paidSince.get(personIn(entry));
-    if (since !== undefined) return endedBy(entry, since && shiftYmStr(since, -1));
-    // Who has left, as it says here, has left at any pay.
-    const left = own.find(({ id }) => entry.raiseOf && id === entry.raiseOf)?.lastMonth;
+    return since === undefined ? [entry] : endedBy(entry, since && shiftYmStr(since, -1));
+  });
+  const all = [...own, ...back];
+  // Who has left, as either of them says, has left at any pay.
+  return all.flatMap((entry) => {
+    const left = all.find(({ id }) => entry.raiseOf && id === entry.raiseOf)?.lastMonth;
     return left ? endedBy(entry, left) : [entry];
   });
-  return [...own, ...back];
 }
 
 /** Of everybody in the snapshot whose pay was entered here under another id: its first month, empty for always. */

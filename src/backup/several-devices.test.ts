@@ -255,6 +255,7 @@ test('raises and new colleagues that were entered on one device are in the payro
     ...{ id, name, nationalId, insuranceNo: '', grossMonthly },
   });
   const [mona, ali] = [employee('1', 'منى', 8000, '29001011234567'), employee('2', 'علي', 6000)];
+  const sara = employee('8', 'سارة', 5000);
   const raise = (one: typeof mona, id: string, firstMonth: string, grossMonthly: number) => ({
     ...{ ...one, id, raiseOf: one.id, firstMonth, grossMonthly },
   });
@@ -262,25 +263,62 @@ test('raises and new colleagues that were entered on one device are in the payro
     const payroll = summarizePayroll(owner.local()[STAFF] as unknown as EmployeeRecord[]);
     return ['2026-11', '2026-12', '2027-01'].map((month) => wagesOver(payroll, month, month).gross);
   };
-  await work('computer', { [STAFF]: [mona, ali] });
+  await work('computer', { [STAFF]: [mona, ali, sara] });
   await begin('phone');
   const ofPhone = await work('phone', {
     [STAFF]: [
       ...[mona, raise(mona, '3', '2027-01', 12_000)],
       ...[ali, raise(ali, '4', '2026-12', 7000), employee('5', 'علي', 5000)],
+      ...[{ ...sara, lastMonth: '2026-12' }],
     ],
   });
-  // One raise he has entered on both.
+  // One raise he has entered on both, and one of somebody who leaves.
   await work('computer', {
-    [STAFF]: [mona, raise(mona, '6', '2026-12', 10_000), ali, raise(ali, '7', '2026-12', 7000)],
+    [STAFF]: [
+      ...[mona, raise(mona, '6', '2026-12', 10_000), ali, raise(ali, '7', '2026-12', 7000)],
+      ...[sara, raise(sara, '9', '2026-12', 6000)],
+    ],
   });
   await restore('computer', ofPhone);
   const atComputer = wages();
   await restore('phone', await work('computer'));
   expect([atComputer, wages()]).toEqual([
-    [19_000, 22_000, 24_000],
-    [19_000, 22_000, 24_000],
+    [24_000, 28_000, 24_000],
+    [24_000, 28_000, 24_000],
   ]);
+});
+
+test('what was noted of a bill month by month on two devices is on both', async () => {
+  const power = (...months: string[]) => [
+    {
+      id: 'power',
+      amount: 500,
+      overrides: Object.fromEntries(months.map((month) => [month, { paid: true }])),
+    },
+  ];
+  await work('computer', { [EXPENSES]: power('2026-09') });
+  await begin('phone');
+  const ofPhone = await work('phone', { [EXPENSES]: power('2026-09', '2026-10') });
+  await work('computer', { [EXPENSES]: power('2026-09', '2026-11') });
+  await restore('computer', ofPhone);
+  const all = power('2026-09', '2026-10', '2026-11');
+  expect(expenses()).toEqual(all);
+  await restore('phone', await work('computer'));
+  expect(expenses()).toEqual(all);
+});
+
+test('a correction of what held before the present rhythm of the VAT returns comes to the other device', async () => {
+  const PREFS = 'quorvalen_acc_prefs_100';
+  const since = (month: string) => ({
+    ...{ vatFrequency: 'monthly', earlierVatFrequencies: { [month]: 'quarterly' } },
+    userLockedFields: { vatFrequency: true },
+  });
+  await work('computer', { [PREFS]: since('2026-04') });
+  await begin('phone');
+  const corrected = await work('phone', { [PREFS]: since('2026-07') });
+  await work('computer', { [EXPENSES]: costs(['rent', 5]) });
+  await restore('computer', corrected);
+  expect(owner.local()[PREFS]).toEqual(since('2026-07'));
 });
 
 test('an older backup of the phone takes nothing away that a later one has brought', async () => {
