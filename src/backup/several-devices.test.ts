@@ -321,6 +321,80 @@ test('a correction of what held before the present rhythm of the VAT returns com
   expect(owner.local()[PREFS]).toEqual(since('2026-07'));
 });
 
+test.each([
+  ['computer', 'phone'],
+  ['phone', 'computer'],
+])(
+  'after a month on two devices, and an exchange that the %s begins, both know the same',
+  async (first, second) => {
+    const books = (records: Record<string, unknown>) =>
+      Object.fromEntries(Object.entries(records).map(([name, record]) => [`quorvalen_${name}_100`, record]));
+    const mona = { id: '1', name: 'منى', nationalId: '', insuranceNo: '', grossMonthly: 8000 };
+    const ali = { ...mona, id: '2', name: 'علي' };
+    const raise = { ...mona, id: '3', raiseOf: '1', firstMonth: '2026-12', grossMonthly: 9000 };
+    const bought = { id: 'B-1', internalId: 'B-1', direction: 'purchase', totalAmount: 114 };
+    const rates = { USD: 48 };
+    const common = {
+      ...books({
+        employees: [mona, ali],
+        manual_docs: [bought],
+        acc_prefs: { fxRates: rates, priorLoss: 5 },
+      }),
+      ...books({ expenses: costs(['rent', 5000]), assets: [{ id: 'desk', cost: 900 }], payments: [] }),
+      quorvalen_cpa_companies: [{ rin: '100', name: 'النيل', kind: '' }],
+    };
+    const months: Record<string, Fields> = {
+      computer: books({
+        employees: [mona, ali, raise],
+        manual_docs: [{ id: 'S-1', internalId: 'S-1', direction: 'sale', totalAmount: 57 }, bought],
+        acc_prefs: { fxRates: { ...rates, EUR: 55 }, priorLoss: 5 },
+        filings: { 'vat10:2026-11': FILED },
+        payments: [{ id: 'p', side: 'customer', amount: 57 }],
+      }),
+      phone: {
+        ...books({
+          employees: [mona, { ...ali, lastMonth: '2026-11' }, { ...mona, id: '4', name: 'هدى' }],
+          manual_docs: [{ ...bought, totalAmount: 228 }],
+          acc_prefs: { fxRates: rates, priorLoss: 7 },
+          expenses: costs(['rent', 5500], ['taxi', 90]),
+          assets: [],
+          addr_overrides: { U: 'طنطا' },
+        }),
+        quorvalen_cpa_companies: [{ rin: '100', name: 'النيل للأغذية', kind: '' }],
+      },
+    };
+    await work('computer', common);
+    await begin('phone');
+    for (const [name, records] of Object.entries(months)) await work(name, records);
+    const state = () => {
+      const names = [...Object.keys({ ...common, ...months.computer, ...months.phone })];
+      const sorted = (record: unknown) =>
+        Array.isArray(record) ? record.toSorted((a, b) => compareText(a.id ?? '', b.id ?? '')) : record;
+      return Object.fromEntries(names.map((name) => [name, sorted(owner.local()[name])]));
+    };
+    await restore(first, await work(second));
+    const atFirst = state();
+    await restore(second, await work(first));
+    expect(state()).toEqual(atFirst);
+    expect(atFirst).toEqual({
+      ...books({
+        employees: [mona, { ...ali, lastMonth: '2026-11' }, raise, { ...mona, id: '4', name: 'هدى' }],
+        manual_docs: [
+          { ...bought, totalAmount: 228 },
+          { id: 'S-1', internalId: 'S-1', direction: 'sale', totalAmount: 57 },
+        ],
+        acc_prefs: { fxRates: { ...rates, EUR: 55 }, priorLoss: 7 },
+        expenses: costs(['rent', 5500], ['taxi', 90]),
+        assets: [],
+        addr_overrides: { U: 'طنطا' },
+        filings: { 'vat10:2026-11': FILED },
+        payments: [{ id: 'p', side: 'customer', amount: 57 }],
+      }),
+      quorvalen_cpa_companies: [{ rin: '100', name: 'النيل للأغذية', kind: '' }],
+    });
+  },
+);
+
 test('an older backup of the phone takes nothing away that a later one has brought', async () => {
   await work('computer', { [EXPENSES]: costs(['rent', 5]) });
   await begin('phone');
