@@ -50,6 +50,7 @@ QuorvalenApp.install(document);
 QuorvalenQueueUI.install(document, {
   write: QuorvalenCockpit.openQuickInvoice,
   copy: QuorvalenCockpit.cloneFromQueueItem,
+  replace: QuorvalenCockpit.replaceQueueItem,
   credit: QuorvalenCockpit.creditQueueItem,
   print: QuorvalenCockpit.printTaxInvoice,
   share: QuorvalenCockpit.shareInvoiceWhatsApp,

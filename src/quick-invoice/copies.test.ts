@@ -218,14 +218,18 @@ test.each([
   },
 );
 
-test('a copy of a cancelled invoice stands for its sale if the owner says so, or its row has offered it', () => {
+test('a copy of an invoice that can’t go itself stands for its sale if the owner says so', () => {
   const item = { ...queued(invoiceOf(INVOICE_KINDS[0]!, 1)), id: 'woo:1', awaits_copy: true as const };
   const form = copyOf(templateToCopy(item), 'INV-2', 'EG-1');
   expect(missingIn(form)?.field).toBe('qvn-qi-same');
   const copied = ['yes', 'no'].map((sameSale) => messageOf({ ...form, sameSale }, 'EG-1').copy_of);
   expect(copied).toEqual(['woo:1', undefined]);
-  const source_change = { before: 114, total: 57, currency: 'EGP' };
-  expect(copyOf(templateToCopy({ ...item, source_change }), 'INV-2', 'EG-1').sameSale).toBe('yes');
+  const held = { ...item, awaits_copy: undefined, source: 'manual' as const };
+  const problems = [[], ['INVOICE_NUMBER_IN_USE' as const]];
+  expect(problems.map((codes) => templateToCopy({ ...held, problems: codes }).sameSale)).toEqual([
+    undefined,
+    '',
+  ]);
 });
 
 test('a credit note under a new number gives back from the same invoice', () => {

@@ -5,6 +5,7 @@ import type { DocumentLine, TaxDocument } from '../documents/tax-document';
 import { standOfTotal, totalIn } from '../documents/total-problem';
 import { currencyOf } from '../queue/amounts';
 import { namedSeller } from '../queue/item';
+import { needsNewNumber } from '../queue/portal-reason';
 import type { QueueItem } from '../queue/records';
 import { fieldsOf, listOf } from '../shared/records';
 import { asText } from '../shared/text';
@@ -21,6 +22,7 @@ export interface ComposerTemplate extends Partial<Omit<LedgerDocument, 'lines'>>
   reference?: string;
   /** The id of a queued invoice whose copy may take its place. */
   copyOf?: string;
+  /** Empty where only the owner can tell whether the copy is for its sale. */
   sameSale?: string | undefined;
   /** The tax number that it names as its seller's. */
   seller?: string;
@@ -67,9 +69,8 @@ export function templateOf(item: QueueItem): ComposerTemplate {
  */
 export function templateToCopy(item: QueueItem): ComposerTemplate {
   const { document, total = 0, currency = '' } = item.source_change ?? {};
-  // Where its row offers the copy, it is meant for that sale.
-  const sameSale = item.awaits_copy && (item.source_change ? 'yes' : '');
-  const copied = { copyOf: item.id, sameSale };
+  const isOpen = item.awaits_copy || needsNewNumber(item);
+  const copied = { copyOf: item.id, ...(isOpen && { sameSale: '' }) };
   if (!document) return { ...templateOf(item), ...copied };
   const { totalAmount = 0 } = document;
   const isOther = standOfTotal({ source_total: { total, currency } }, document) === 'differs';

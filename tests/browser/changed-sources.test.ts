@@ -105,6 +105,48 @@ test('a cancelled invoice is copied as its order is now, and what becomes of tha
   expect(await corrected.count()).toBe(0);
 });
 
+test('whoever copies a cancelled invoice unasked says whether that is for the same sale', async () => {
+  const page = await openWithInvoice();
+  const [{ id, uuid } = { id: '', uuid: '' }] = await itemsOf(browser);
+  await ask(browser, { type: 'q-cancel', id, uuid, confirmed: true });
+  await page.getByRole('button', { name: 'إجراءات الفاتورة 7' }).click();
+  await page.getByRole('button', { name: 'نسخ كجديدة' }).click();
+  const question = page.getByLabel('دي بدل الفاتورة اللي اتنسخت منها؟');
+  await page.getByRole('button', { name: 'اعتمد ووقّع بالفلاشة الآن' }).click();
+  await expect.poll(() => question.evaluate((field) => field === document.activeElement)).toBe(true);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await browser.screenshot(page, 'copy-question');
+});
+
+test('an order that was raised is credited and copied as its row says, and then asks for no more', async () => {
+  const { wooShop, taxPortal } = world;
+  const page = await openWithInvoice();
+  wooShop.change(7, '2026-12-03T10:00:00', priced(300));
+  await sync();
+  const news = page.locator('tr.under', { hasText: '342.00 EGP' });
+  const send = () => page.getByRole('button', { name: 'اعتمد ووقّع بالفلاشة الآن' }).click();
+  await news.getByRole('button', { name: 'إشعار دائن' }).click();
+  await send();
+  await expect.poll(() => statuses(browser), inTime).toEqual(['valid', 'valid']);
+  await browser.screenshot(page, 'changed-credited');
+  await news.getByRole('button', { name: 'انسخها كجديدة' }).click();
+  await page.getByText('ببياناتها الجديدة من نظامها').waitFor();
+  expect(await page.locator('[name="unitPrice"]').inputValue()).toBe('300');
+  await send();
+  await expect.poll(() => statuses(browser), inTime).toEqual(['valid', 'valid', 'valid']);
+  await news.waitFor({ state: 'hidden' });
+  wooShop.giveBack(7, 57, '2026-12-04T10:00:00');
+  await sync();
+  await expect.poll(() => statuses(browser), inTime).toHaveLength(4);
+  expect(await news.count()).toBe(0);
+  await browser.screenshot(page, 'changed-refunded');
+  expect(taxPortal.sent.all.map(({ typeName, total }) => [typeName, total])).toEqual([
+    ['i', 114],
+    ['c', 114],
+    ['i', 342],
+  ]);
+});
+
 test('an order that the portal refused is entered as its shop has corrected it', async () => {
   const { wooShop, taxPortal } = world;
   taxPortal.sent.verdict = 'Invalid';

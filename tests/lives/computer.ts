@@ -93,7 +93,7 @@ export function invoices(): Invoice[] {
   const actions = {
     ...{ write: nothing, edit: nothing, mapCodes: nothing, print: nothing, share: nothing, credit: nothing },
     takesInvoices: () => true,
-    copy,
+    ...{ copy, replace: copy },
   };
   return queueTable(records, 'all').rows.map((row) => {
     const { document, source_change: change } = row.item;

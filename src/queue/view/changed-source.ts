@@ -12,7 +12,7 @@ export function changedSource(
   row: QueueRow,
   change: SourceChange,
   queue: QueueControl,
-  actions: Record<'copy' | 'credit' | 'edit', (item: QueueItem) => unknown>,
+  actions: Record<'replace' | 'credit' | 'edit', (item: QueueItem) => unknown>,
 ): TemplateResult {
   const { item, cancellable, hasNotes } = row;
   const { before, total, currency } = change;
@@ -25,7 +25,7 @@ export function changedSource(
   const buttons: [text: string, act: () => void, offered: boolean][] = [
     ['إشعار دائن', () => actions.credit(item), isCreditable],
     ['إلغاء على البوابة', () => queue.askToCancel(row), cancellable !== ''],
-    ['انسخها كجديدة', () => actions.copy(item), isUndone],
+    ['انسخها كجديدة', () => actions.replace(item), isUndone],
     ['ارفضها', () => void queue.reject([item.id]), isOpenCopy && change.isCancelled === true],
     ['عدّلها', () => actions.edit(item), isOpenCopy && !change.isCancelled],
     ['تمام، شفتها', () => void queue.seeChange(item.id), true],

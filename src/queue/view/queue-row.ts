@@ -23,6 +23,8 @@ export const COLUMNS = 7;
 export interface InvoiceActions {
   write(): unknown;
   copy(item: QueueItem): unknown;
+  /** Copies one that can't go itself any more: the copy stands for its sale. */
+  replace(item: QueueItem): unknown;
   /** Writes a credit note for one that the portal has. */
   credit(item: QueueItem): unknown;
   print(item: QueueItem): unknown;
@@ -98,7 +100,7 @@ function remedy(row: QueueRow, queue: QueueControl, actions: RowActions) {
   if (isMendedByEditing(item))
     return html`<button type="button" class="small" @click=${() => actions.edit(item)}>صلّحها</button>`;
   if (needsNewNumber(item) && actions.takesInvoices())
-    return html`<button type="button" class="small" @click=${() => actions.copy(item)}>انسخها برقم جديد</button>`;
+    return html`<button type="button" class="small" @click=${() => actions.replace(item)}>انسخها برقم جديد</button>`;
   if (isEndedByRejecting(item))
     return html`<button
       type="button"

@@ -116,11 +116,16 @@ function reopened(draft: Draft, free: string): QuickForm {
 const COPIED = '✓ تم نسخ الفاتورة المختارة وإعطاؤها رقماً جديداً';
 
 export function cloneFromQueueItem(item: QueueItem): Promise<void> {
-  return openWith(() => copy(templateToCopy(item), COPIED + aboutOriginal(item)));
+  return openWith(() => copy(templateToCopy(item), COPIED + presentState(item)));
 }
 
-function aboutOriginal(item: QueueItem): string {
-  if (needsNewNumber(item)) return ' · الأصلية هتترفض أول ما تحفظ دي';
+/** Its row has offered that: the copy is for the same sale. */
+export function replaceQueueItem(item: QueueItem): Promise<void> {
+  const notice = needsNewNumber(item) ? ' · الأصلية هتترفض أول ما تحفظ دي' : presentState(item);
+  return openWith(() => copy({ ...templateToCopy(item), sameSale: undefined }, COPIED + notice));
+}
+
+function presentState(item: QueueItem): string {
   return item.source_change?.document ? ' · ببياناتها الجديدة من نظامها' : presentTotal(item);
 }
 

@@ -9,7 +9,12 @@ import * as updateBanner from './update-banner';
 import * as whatsNew from './whats-new';
 
 export { openDeviceDrawer } from '../../../navigation/view/device-drawer';
-export { cloneFromQueueItem, creditQueueItem, openQuickInvoice } from '../../../quick-invoice/view/composer';
+export {
+  cloneFromQueueItem,
+  creditQueueItem,
+  openQuickInvoice,
+  replaceQueueItem,
+} from '../../../quick-invoice/view/composer';
 export { generateNextInvoiceNumber } from '../../../quick-invoice/view/known-invoices';
 export {
   printTaxInvoice,
