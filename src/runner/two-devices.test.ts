@@ -87,23 +87,27 @@ test.each([
 });
 
 test.each([
-  ['one sheet', 'Tea', 'valid'],
-  ['two sheets of one numbering', 'Coffee', 'rejected'],
+  ['one sheet', 'Tea', 'invoice', 'valid'],
+  ['two sheets of one numbering', 'Coffee', 'invoice', 'rejected'],
+  ['one sheet', 'Tea', 'receipt', 'submitted'],
+  ['two sheets of one numbering', 'Coffee', 'receipt', 'rejected'],
 ])(
-  'of %s that two devices read, each sale is declared once or asked about',
-  async (_what, description, status) => {
-    for (const [device, sold] of [
-      [first, 'Tea'],
-      [second, description],
+  'of %s that two devices read, each sale is declared once or asked about: %s, as %s',
+  async (_what, description, doc_kind, status) => {
+    for (const [device, sold, device_serial] of [
+      [first, 'Tea', 'POS-1'],
+      [second, description, 'POS-2'],
     ] as const) {
+      device.world.platform.storage.local.records[KEY_LOCAL_SETTINGS] = { pos: { device_serial } };
       const { lines, ...document } = shopDocument('5');
       const sale = { ...document, lines: lines.map((line) => ({ ...line, description: sold })) };
       Object.assign(sale, { receiver: { type: 'P', id: '', name: 'عميل' } });
-      await device.queue.put({ id: `excel:${sold}:5`, internal_id: '5', source: 'excel', document: sale });
-      await device.queue.approve(`excel:${sold}:5`);
+      const id = `excel:${device_serial}:5`;
+      await device.queue.put({ id, internal_id: '5', source: 'excel', doc_kind, document: sale });
+      await device.queue.approve(id);
       await device.run();
     }
-    expect([entered(), second.statuses()]).toEqual([['5 عميل'], [status]]);
+    expect([entered().length + receipts().length, second.statuses()]).toEqual([1, [status]]);
   },
 );
 
@@ -427,6 +431,7 @@ test('an e-receipt that was announced and never left goes after a restore, too',
 test.each([
   ['over other sales', '5', undefined],
   ['a month apart', '3', '2026-04-01 10:20:30'],
+  ['of one price, an hour apart', '3', '2026-03-01 11:20:30'],
 ])(
   'two e-receipts that two devices gave the same number are told apart: %s',
   async (_what, quantity, issued) => {

@@ -84,7 +84,7 @@ export function claimedInvoice(
  * Where none has, the portal has the sale because its owner typed it there himself, or another one like it: that only a
  * buyer's name tells.
  */
-function tellingPart(item: LocalQueueItem, isElsewhere: boolean): ClaimedInvoice['toldBy'] {
+export function tellingPart(item: LocalQueueItem, isElsewhere: boolean): ClaimedInvoice['toldBy'] {
   const { source, document } = item;
   const { id, name } = fieldsOf(fieldsOf(document).receiver);
   const isToAnyone = !id && normalizePartyLookupKey(name) === '';

@@ -5,7 +5,7 @@ import { hasCompanysKey } from '../company-key/company-mark';
 import { sendSettings } from '../settings';
 import { isServerSilent } from '../state-client';
 import type { LocalQueueAdapter } from './adapter';
-import { claimedInvoice, isClaimed, isLeaseOver } from './claims';
+import { claimedInvoice, isClaimed, isLeaseOver, tellingPart } from './claims';
 import type { LocalStatus } from './records';
 import { sentReceipts } from './sent-receipts';
 
@@ -18,7 +18,8 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
   return {
     keptBy: 'device',
     company: adapter.company,
-    items: async () => adapter.items().map((item) => ({ ...item, eta_uuid: item.uuid })),
+    items: async () =>
+      adapter.items().map((item) => ({ ...item, eta_uuid: item.uuid, toldBy: tellingPart(item, true) })),
     async refresh() {
       quietly(() => hasCompanysKey(adapter.company));
       quietly(() => sendSettings(adapter.company));

@@ -1,6 +1,7 @@
 import { buildReceiptObject } from '../../documents/build-receipt';
 import { withoutFalseId } from '../../documents/buyer';
 import type { ReceiptObject } from '../../documents/receipt-object';
+import type { QueuedInvoice } from '../../queue/invoice-queue';
 import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
 import { timeOfIssue } from '../../shared/right-time';
 import { asText } from '../../shared/text';
@@ -15,6 +16,7 @@ export interface ReceiptItem {
   document?: object | null;
   /** Another device may have entered it as an invoice. */
   was_contested?: true;
+  toldBy?: QueuedInvoice['toldBy'];
 }
 
 export function receiptTotal({ document, total }: ReceiptItem): number {

@@ -1,9 +1,11 @@
+import { portalAnswer } from '../../archive/normalize/portal-answer';
 import { normalizeReceipt } from '../../archive/normalize/receipt';
-import { firstArray } from '../../portal/calls/answers';
+import { firstArray, type PortalResult } from '../../portal/calls/answers';
 import { guardPortal } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { portalFetch } from '../../portal/calls/portal-call';
 import { fieldsOf } from '../../shared/records';
+import { parseTime } from '../../shared/server-time';
 import { asText } from '../../shared/text';
 import { isSameNumber } from '../../shared/typed-figure';
 import type { Likeness } from '../../submissions/records';
@@ -11,10 +13,13 @@ import { putSubmissions } from '../../submissions/submitted';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import type { Run } from '../cycle/portal-login';
 import { NUMBER_TAKEN } from '../entering/refusal-text';
-import { areDifferent } from '../portal/likeness';
-import { portalText } from './portal-text';
+import { areDifferent, sellOthers } from '../portal/likeness';
+import { portalText, withPortalTexts } from './portal-text';
 import { type ReceiptItem, receiptTotal } from './receipt-of';
 import { numberOf } from './sent-batches';
+
+/** To this the portal's list may round a time. */
+const MINUTE_MS = 60_000;
 
 /**
  * Settles the sales that another device has sent as e-receipts by now, as far as the portal lets its latest ones be
@@ -28,9 +33,7 @@ export async function takeSentReceipts(
   if (items.length === 0) return [];
   const path = portalPath(PORTAL_PATHS.receiptRecent, { PageSize: 100, PageNo: 1 });
   const answer = await portalFetch(tabId, 'GET', path);
-  // Here these say nothing of the login.
-  const isClosed = answer.status === 403 || answer.status === 404;
-  const rows = isClosed ? [] : firstArray(guardPortal(answer).body, ['result', 'receipts']);
+  const rows = isClosed(answer) ? [] : firstArray(guardPortal(answer).body, ['result', 'receipts']);
   const listed = (rows ?? []).map(normalizeReceipt);
   const found: { item: ReceiptItem; uuid: string }[] = [];
   const open: ReceiptItem[] = [];
@@ -39,9 +42,11 @@ export async function takeSentReceipts(
     const number = portalText(numberOf(item)).trim();
     const copies = listed.filter((one) => isSameNumber(one.internalId, number) && isStanding(one));
     const sold = soldFor(receiptTotal(item), fieldsOf(item.document).dateTimeIssued);
-    const own = copies.find(
+    const alike = copies.filter(
       ({ totalAmount, dateIssued }) => !areDifferent(soldFor(totalAmount, dateIssued), sold),
     );
+    const others = areReceipts ? await otherSales(tabId, item, alike) : [];
+    const own = alike.find((copy) => !others.includes(copy));
     if (own) found.push({ item, uuid: own.uuid });
     // An invoice may have the number of any receipt.
     else if (areReceipts && copies.some(({ totalAmount }) => totalAmount > 0))
@@ -50,6 +55,31 @@ export async function takeSentReceipts(
   }
   if (found.length) await takeReceipts({ queue, taxRin }, found);
   return open;
+}
+
+/** Among receipts this says nothing of the login. */
+const isClosed = ({ status }: PortalResult) => status === 403 || status === 404;
+
+/**
+ * Two tills number alike, and sell for the same price to nobody by name all day. What is sold only the receipt's own page
+ * tells, which many taxpayers find closed.
+ */
+async function otherSales(
+  tabId: number,
+  { toldBy, document }: ReceiptItem,
+  copies: readonly LedgerDocument[],
+): Promise<LedgerDocument[]> {
+  const soldAt = parseTime(fieldsOf(document).dateTimeIssued);
+  if (toldBy === 'time')
+    return copies.filter(({ dateIssued }) => Math.abs(parseTime(dateIssued) - soldAt) >= MINUTE_MS);
+  const others: LedgerDocument[] = [];
+  for (const copy of toldBy === 'goods' ? copies : []) {
+    const path = portalPath(PORTAL_PATHS.receiptDetails, { uuid: copy.uuid });
+    const answer = await portalFetch(tabId, 'GET', path);
+    const sold = isClosed(answer) ? {} : portalAnswer(guardPortal(answer).body).summary;
+    if (sellOthers(sold, withPortalTexts(document))) others.push(copy);
+  }
+  return others;
 }
 
 /** The portal's list names no buyers of receipts. */
