@@ -93,7 +93,7 @@ function unread(work: Work, tab: TabId, months: readonly string[]): Gap | null {
   if (isGone)
     return {
       id,
-      text: html`البوابة بتدّي آخر 1,000 إيصال بس، فإيصالات ${withKeys(spoken)} مش كلها هنا. اكتب إجمالي الباقي من البوابة في مستند يدوي قبل ما تقدّم إقرارها.`,
+      text: html`البوابة بتدّي آخر 1,000 إيصال بس، فإيصالات ${withKeys(spoken)} مش كلها هنا. لو لسه مكتبتش إجمالي الباقي، اكتبه من البوابة في مستند يدوي قبل ما تقدّم إقرارها.`,
       button: '+ مستند يدوي',
       settle: () => openComposer(work, { restOf: first }),
     };
