@@ -42,15 +42,13 @@ export function portalTwins(allOfPortal: Documents, ownDocs: Documents): PortalT
   if (!ownDocs.length) return [];
   const { byUuid, withNumberOf, alikeTo } = indexOf(withSomeMark(allOfPortal, ownDocs));
   const found = ownDocs.map((own) => {
-    const alike = alikeTo(own);
+    const first = (docs: Documents) => docs.filter((portal) => !isOther(own, portal)).sort(countedFirst)[0];
+    const known =
+      byUuid.get(own.portalUuid || '-') ?? first(withNumberOf(own).filter((portal) => cameBack(own, portal)));
+    const alike = known ? [] : alikeTo(own);
     // What he said of a sale holds for all like it. A supplier's invoice may have come since.
     const isSettled = own.direction === 'sale' && alike.some((portal) => isOther(own, portal));
-    const same = numeric(own.signingRequestedAt)
-      ? withNumberOf(own).filter((portal) => cameBack(own, portal))
-      : alike.filter((portal) => !isSettled && isWrittenFrom(own, portal));
-    const one =
-      byUuid.get(own.portalUuid || '-') ??
-      same.filter((portal) => !isOther(own, portal)).sort(countedFirst)[0];
+    const one = known ?? first(alike.filter((portal) => !isSettled && isWrittenFrom(own, portal)));
     return { own, alike, isSettled, one };
   });
 
@@ -179,10 +177,11 @@ function isOnItsWay({ signingRequestedAt }: LedgerDocument): boolean {
 }
 
 function cameBack(own: LedgerDocument, portal: LedgerDocument): boolean {
+  const sentAt = numeric(own.signingRequestedAt);
   // The owner may have made an e-receipt of the invoice on its way there.
   const isKind = portal.kind === own.kind || (isSameKind(own, portal) && isSameTotal(own, portal));
-  const isOfNextSeries = dayOf(portal) * DAY_MS > numeric(own.signingRequestedAt) + LONGEST_REPAIR_MS;
-  return isKind && isSinceSigning(own, portal) && !isOfNextSeries;
+  const isOfNextSeries = dayOf(portal) * DAY_MS > sentAt + LONGEST_REPAIR_MS;
+  return sentAt > 0 && isKind && isSinceSigning(own, portal) && !isOfNextSeries;
 }
 
 /** All three signs agree. Whatever would leave its month is asked about: that may have been filed. */
