@@ -130,7 +130,10 @@ test('an invoice of the portal is copied at the same total; its discount shows, 
   const page = await openApp();
   await page.keyboard.press('n');
   await isOpen(page, 'qvn-qi-modal');
+  await composer(page).getByLabel('نوع المستند').selectOption('credit');
+  await composer(page).getByLabel('نوع المستند').selectOption('invoice');
   await page.locator('#qvn-qi-prev-select').selectOption('F-41');
+  expect(await page.getByText('ارجع لها').count()).toBe(0);
   expect(await page.locator('#qvn-qi-grand').textContent()).toBe('285.00 EGP');
   await page.getByLabel('الخصم').fill('');
   expect(await page.locator('#qvn-qi-grand').textContent()).toBe('342.00 EGP');

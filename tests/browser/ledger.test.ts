@@ -284,6 +284,8 @@ test('a sale that was kept in the books goes to signing later, under its own num
   await page.locator('#acc-man-err', { hasText: 'اللي اتقدّم' }).waitFor();
   expect(await manual(OWN)).toMatchObject([{ monthKey: '2026-03' }]);
   await page.click('#acc-man-save-and-sign');
+  await page.getByText('«محمد» من غير رقم ضريبي').waitFor();
+  await page.click('#acc-man-save-and-sign');
   await page.locator('#status-line', { hasText: 'F-1' }).waitFor();
   expect(await queue()).toMatchObject([{ internal_id: 'F-1' }]);
   expect(await manual(OWN)).toMatchObject([{ id: 'man-1', signingRequestedAt: expect.any(Number) }]);

@@ -32,7 +32,8 @@ const sale = (fields: Partial<ManualForm> = {}): ManualForm => ({
   ...fields,
 });
 const party = (name: string, fields: Partial<KnownParty> = {}): KnownParty => ({
-  ...{ name, counterpartyRin: '', counterpartyNationalId: '', address: '', isAbroad: false, country: '' },
+  ...{ name, counterpartyRin: '', counterpartyNationalId: '', address: '', country: '' },
+  ...{ isConsumer: false, isAbroad: false },
   ...fields,
 });
 const DOLLARS = sale({
@@ -194,10 +195,15 @@ test.each([
   ['anybody new', { counterpartyName: 'Nile' }, 'Nile'],
   ['a company with its number', { counterpartyName: 'Nile', counterpartyRin: '310000001' }, undefined],
   ['a known consumer', { counterpartyName: 'Mona' }, undefined],
+  ['who stands in the books alone', { counterpartyName: 'Sara' }, 'Sara'],
   ['whoever is said to be one', { counterpartyName: 'Nile', sapDocTyp: '5' }, undefined],
   ['the buyer on a receipt', { counterpartyName: 'Nile', kind: 'receipt' }, undefined],
 ] as const)('who is asked for a number before signing: %s', (_, changes, text) => {
-  const parties = [party('Delta', { counterpartyRin: '204118736' }), party('Mona')];
+  const parties = [
+    party('Delta', { counterpartyRin: '204118736' }),
+    party('Mona', { isConsumer: true }),
+    party('Sara'),
+  ];
   const question = lacksNumber(sale(changes), parties)?.text;
   if (text) expect(question).toContain(text);
   else expect(question).toBeUndefined();

@@ -137,6 +137,8 @@ export type PartyNumbers = Pick<ManualForm, 'counterpartyRin' | 'counterpartyNat
 export interface KnownParty extends PartyNumbers {
   name: string;
   address: string;
+  /** Has got an invoice without a tax number, and not in the books alone. */
+  isConsumer: boolean;
   isAbroad: boolean;
   /** Of a party abroad, in two letters, if anybody told it. */
   country: string;

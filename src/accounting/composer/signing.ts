@@ -2,7 +2,7 @@ import { nationalIdIn, taxNumberIn } from '../../documents/buyer';
 import { knownUnit } from '../../documents/codes/units';
 import { CONSUMER } from '../../exports/upload-sheets/codes';
 import type { QuickInvoice } from '../../localfirst/messages';
-import { NO_COUNTRY, WRONG_NATIONAL_ID } from '../../queue/problem-texts';
+import { WRONG_NATIONAL_ID } from '../../queue/problem-texts';
 import { rightTime } from '../../shared/right-time';
 import { isolated } from '../../shared/text';
 import { digitsOf, typedFigure } from '../../shared/typed-figure';
@@ -31,7 +31,11 @@ export function missingForSigning(form: ManualForm): Missing | null {
   const { counterpartyNationalId } = form;
   if (buyerType === 'P' && counterpartyNationalId.trim() && !nationalIdIn(counterpartyNationalId))
     return { text: WRONG_NATIONAL_ID, field: 'acc-man-party-nid' };
-  if (buyerType === 'F' && !form.country) return { text: NO_COUNTRY, field: 'acc-man-party-country' };
+  if (buyerType === 'F' && !form.country)
+    return {
+      text: 'اختار دولة العميل الأجنبي، ولو هو في مصر اختار «فاتورة شركة (B2B)» في «نوع مستند ساب».',
+      field: 'acc-man-party-country',
+    };
   const strange = form.lines.findIndex(({ whtRate }) => !WITHHOLDING.some(({ value }) => value === whtRate));
   if (strange >= 0)
     return {
@@ -46,13 +50,13 @@ export function missingForSigning(form: ManualForm): Missing | null {
   return null;
 }
 
-/** Asks about a buyer without a number whom the books don't know as one: it may be a company's invoice. */
+/** Asks about a buyer without a number who never got an invoice without one: he may be a company. */
 export function lacksNumber(form: ManualForm, parties: readonly KnownParty[]): Missing | null {
   const name = form.counterpartyName.trim();
-  const isConsumer = (known: KnownParty) =>
-    known.name.toLowerCase() === name.toLowerCase() && !known.counterpartyRin;
+  const isKnown = (known: KnownParty) =>
+    known.isConsumer && known.name.toLowerCase() === name.toLowerCase() && !known.counterpartyRin;
   const isSure = form.kind === 'receipt' || form.sapDocTyp === CONSUMER || form.counterpartyNationalId.trim();
-  if (buyerTypeOf(form) !== 'P' || isSure || parties.some(isConsumer)) return null;
+  if (buyerTypeOf(form) !== 'P' || isSure || parties.some(isKnown)) return null;
   const before = parties.find((known) => known.counterpartyRin && name.includes(known.name));
   const hint = before ? ` (رقم «${before.name}» ${isolated(before.counterpartyRin)})` : '';
   return {

@@ -31,10 +31,21 @@ function partiesOf(docs: readonly LedgerDocument[]): KnownParty[] {
   for (const doc of docs) {
     const { counterpartyName, direction, issuerAddr, receiverAddr } = doc;
     const name = counterpartyName.trim();
-    if (!name || parties.has(name.toLowerCase())) continue;
+    if (!name) continue;
+    const numbers = numbersOf(doc);
+    const isInvoiced = !doc.isManual || Boolean(doc.signingRequestedAt);
+    const isConsumer = isInvoiced && !numbers.counterpartyRin;
+    const known = parties.get(name.toLowerCase());
+    if (known) {
+      known.isConsumer ||= isConsumer;
+      // The books' own documents have none.
+      known.country ||= doc.receiverCountry ?? '';
+      continue;
+    }
     parties.set(name.toLowerCase(), {
       name,
-      ...numbersOf(doc),
+      ...numbers,
+      isConsumer,
       isAbroad: isOfAbroad(doc),
       country: doc.receiverCountry ?? '',
       address: (direction === 'purchase' ? issuerAddr : receiverAddr)?.trim() ?? '',

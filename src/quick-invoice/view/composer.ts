@@ -204,7 +204,10 @@ const actions: ComposerActions = {
     else copy(template, notice);
   },
   change(changes) {
-    if (composing) set({ form: changed(composing.form, changes), touched: true, error: '' });
+    if (!composing) return;
+    // Who has chosen a kind of document or buyer, and no more, has written nothing that could be left behind.
+    const touched = composing.touched || composing.copied !== null || !('kind' in changes);
+    set({ form: changed(composing.form, changes), touched, error: '' });
   },
   startAfresh() {
     if (!composing) return;

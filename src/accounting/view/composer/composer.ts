@@ -175,8 +175,9 @@ const actions: ComposerActions = {
     if (!composing) return;
     const { direction } = composing.form;
     const form = withKind(composing.form, kind as DocumentKind, prefsOf(composing));
-    change(form);
-    set({ chosenNote: isNote(form) ? form.kind : null });
+    // Who has chosen the kind, and no more, has written nothing that could be left behind.
+    const isTouched = composing.isTouched || composing.isCopy || form.copiedUuid !== '';
+    set({ form, isTouched, chosenNote: isNote(form) ? form.kind : null });
     // A release from the customs is a purchase, with the number of its certificate.
     if (composing.form.direction !== direction) await withHelp(() => ({ notice: '' }));
   },
