@@ -6,6 +6,7 @@ import { newLogin } from '../world/tax-portal/login';
 import { WooShop } from '../world/woo-shop';
 import { Accountant, type Paper, type Sale } from './accountant';
 import type { Invoice } from './computer';
+import { layOutEarlier, type Order, type SheetRow } from './earlier-life';
 import { CODE, PIECE, VAT } from './goods';
 import type { Idle } from './idle';
 
@@ -21,9 +22,9 @@ type Pages = typeof import('./computer');
 export class Life {
   readonly accountant = new Accountant();
   readonly shop = new WooShop();
-  readonly orders: { id: number; sale: Sale; isRefunded: boolean }[] = [];
+  readonly orders: Order[] = [];
   /** Of his sales that are in a spreadsheet. */
-  readonly sheet: { number: string; day: string; sale: Sale }[] = [];
+  readonly sheet: SheetRow[] = [];
   /** The portal's ids of what he has typed in his books, by the ids there; empty where the portal doesn't have it. */
   readonly typed = new Map<string, string>();
   /** Invoices that the owner cancelled to copy them, by their ids. */
@@ -41,13 +42,36 @@ export class Life {
 
   async begin(): Promise<void> {
     vi.setSystemTime(BEGIN);
-    await this.takeComputer(fakeRunWorld({ sources: [this.shop] }));
+    await this.takeComputer(this.newWorld());
     this.portal.past.receipts = [];
-    Object.assign(this.portal.sent, { verdict: 'Valid', cancellableMs: 3 * 24 * 60 * MINUTE });
     const { url: store_url, consumerKey: consumer_key, consumerSecret: consumer_secret } = this.shop;
     const params = { kind: 'woo', store_url, consumer_key, consumer_secret, since: this.now };
     await this.computer.send('local-connect-save', { params });
     await this.idle.rest();
+  }
+
+  /** He has had the version before until now. */
+  async goOnFromEarlier(): Promise<void> {
+    const world = this.newWorld();
+    const { at, shop, accountant, owner } = await layOutEarlier(world);
+    vi.setSystemTime(at);
+    Object.assign(this.shop, shop);
+    Object.assign(this.accountant, accountant);
+    const known = <T extends { sale: Sale }>(one: T): T => ({
+      ...one,
+      sale: this.accountant.sales.find(({ goods }) => goods === one.sale.goods)!,
+    });
+    this.orders.push(...owner.orders.map(known));
+    this.sheet.push(...owner.sheet.map(known));
+    for (const id of owner.toCopy) this.toCopy.add(id);
+    for (const [id, uuid] of owner.typed) this.typed.set(id, uuid);
+    await this.takeComputer(world, indexedDB as IDBFactory);
+  }
+
+  private newWorld(): RunWorld {
+    const world = fakeRunWorld({ sources: [this.shop] });
+    Object.assign(world.portal.sent, { verdict: 'Valid', cancellableMs: 3 * 24 * 60 * MINUTE });
+    return world;
   }
 
   get world(): RunWorld {
@@ -59,7 +83,7 @@ export class Life {
   }
 
   /** A new one, linked to the owner's account. */
-  private async takeComputer(world: RunWorld): Promise<void> {
+  private async takeComputer(world: RunWorld, disk: IDBFactory = new IDBFactory()): Promise<void> {
     world.platform.storage.local.records.quorvalen_account = LINKED;
     world.step = async (name, effect) => {
       const answer = await effect();
@@ -67,7 +91,7 @@ export class Life {
       this.losesAnswer = false;
       return new Response('Bad gateway', { status: 502 });
     };
-    this.computers.unshift({ world, token: world.token, disk: new IDBFactory(), pages: undefined as never });
+    this.computers.unshift({ world, token: world.token, disk, pages: undefined as never });
     await this.start();
   }
 

@@ -25,7 +25,11 @@ export async function live(seed: number, moves: readonly number[], idle: Idle): 
   const life = new Life(idle);
   const [played, story]: [number[], string[]] = [[], []];
   const tell = (line: string) => void story.push(`${life.now.slice(5, 16).replace('T', ' ')}  ${line}`);
-  await life.begin();
+  const isBegunEarlier = chanceOf(seed, -3).next() < 0.25;
+  if (isBegunEarlier) {
+    await life.goOnFromEarlier();
+    tell('the owner has had version 0.1.15 until now');
+  } else await life.begin();
   for (const move of moves) {
     life.goOn();
     const chance = chanceOf(seed, move);

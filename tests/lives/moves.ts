@@ -382,11 +382,14 @@ export const MOVES: Readonly<Record<string, Move>> = {
 const isWritten = ({ item, label, isNote }: Invoice) =>
   item.source === 'manual' && !isNote && label.key === 'new';
 
-/** Valid, and without a note on it. */
-function standing({ computer }: Life): Invoice[] {
-  const all = computer.invoices();
+/** Valid, and without a note on it. Its row may not know yet that it was cancelled on the portal's own page. */
+function standing(life: Life): Invoice[] {
+  const all = life.computer.invoices();
   const noted = new Set(all.filter(({ isNote }) => isNote).map(({ goods }) => goods));
-  return all.filter(({ cancellable, isNote, goods }) => cancellable && !isNote && !noted.has(goods));
+  return all.filter(
+    ({ cancellable, isNote, goods }) =>
+      cancellable && !isNote && !noted.has(goods) && life.declaredPieces(goods) > 0,
+  );
 }
 
 function monthAfter(month: string): string {

@@ -39,13 +39,13 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
     const told = copy ? 'finds on the portal' : 'misses on the portal';
     return [told, () => control.settle(item.id, copy !== undefined, copy?.uuid)];
   }
+  const written = life.sheet.find(({ sale }) => sale.goods === goods)?.sale;
+  if (written && !isNote && invoice.buttons.has('تعديل') && written.pieces !== invoice.pieces)
+    return ['has corrected in his sheet', () => life.computer.edit(item, written.pieces)];
   if (label.key !== 'new') return undefined;
   const reject = () => control.reject([item.id]);
   if (!isNote && life.wasSentElsewhere(goods, item.internal_id))
     return ['has sent from his other computer', reject];
-  const written = life.sheet.find(({ sale }) => sale.goods === goods)?.sale;
-  if (written && !isNote && written.pieces !== invoice.pieces)
-    return ['has corrected in his sheet', () => life.computer.edit(item, written.pieces)];
   // The copy of its invoice may have left out what it gives back.
   const isLeftOut = life.declaredPieces(goods) <= life.accountant.piecesOf(goods);
   return isNote && item.recalled && isLeftOut ? ['needs no more', reject] : undefined;
@@ -59,6 +59,8 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   if (change === null) return undefined;
   if (!life.isHisTask(`${goods} ${item.source_change?.total}`))
     return ['knows of', () => control.seeChange(item.id)];
+  // Its row may not know yet that he has cancelled it on the portal's own page.
+  if (life.toCopy.has(item.id) && life.declaredPieces(goods) === 0) return undefined;
   const isLess = change < 0;
   if (change && buttons.has('إشعار دائن') && (!cancellable || (isLess && next() < 0.5))) {
     const credited = isLess ? -change - creditedElsewhere(life, goods) : life.declaredPieces(goods);
