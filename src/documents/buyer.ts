@@ -21,11 +21,12 @@ export function addressIn(line: string, country: string): Address {
 }
 
 /** The places of an address in one line. A short address often names several in one of them. */
-export function lineOfAddress({ street = '', regionCity = '', governate = '' }: Address = {}): string {
+export function lineOfAddress(address?: Address): string {
+  const { street, regionCity, governate } = fieldsOf(address);
   const governorate = governate === WORDS.abroad.governate ? '' : governate;
-  return [street, regionCity, governorate].reduce((all, place) =>
-    all.includes(place) ? all : [all, place].filter(Boolean).join(' - '),
-  );
+  return [street, regionCity, governorate]
+    .map(asText)
+    .reduce((all, place) => (all.includes(place) ? all : [all, place].filter(Boolean).join(' - ')));
 }
 
 /**

@@ -12,3 +12,8 @@ export function taxAfter(tax: string, isExported: boolean): string {
   const [before, after] = isExported ? [STANDARD_TAX, EXPORT_TAX] : [EXPORT_TAX, STANDARD_TAX];
   return tax === before ? after : tax;
 }
+
+/** What is sold beside an export is one. */
+export function taxBeside(lines: readonly { tax: string }[]): string {
+  return lines.some(({ tax }) => tax === EXPORT_TAX) ? EXPORT_TAX : STANDARD_TAX;
+}

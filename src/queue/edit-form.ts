@@ -6,7 +6,7 @@ import { EXPORT_TAX, STANDARD_TAX } from '../documents/usual-tax';
 import { withholdingChoices } from '../documents/withholding';
 import { portalIdIn } from '../portal/calls/answers';
 import { type Choice, type ChoiceField, choiceField } from '../shared/choice';
-import { asText } from '../shared/text';
+import { asText, oneLine } from '../shared/text';
 import { typedFigure, westernDigits } from '../shared/typed-figure';
 import type { InvoicePatch, PatchLine } from './invoice-patch';
 import { FOREIGN_TAX_ID, NO_COUNTRY, WRONG_NATIONAL_ID } from './problem-texts';
@@ -99,7 +99,7 @@ export function editForm(item: QueueItem): EditForm {
     buyerId: receiver?.id ?? '',
     buyerName: receiver?.name || item.buyer_name || '',
     buyerCountry: countryAbroad(receiver),
-    buyerAddress: lineOfAddress(receiver?.address),
+    buyerAddress: addressOf(item),
     references: isNote(item.document) ? [...references, ''].slice(0, references.length || 1) : [],
     withholding: choiceField(WITHHOLDING_RATES, { value: String(withheld), text: `${withheld}%` }),
     lines: invoiceLines.map((line) => ({
@@ -116,7 +116,8 @@ export function editForm(item: QueueItem): EditForm {
 }
 
 /** Reads the form back; its fields repeat for each line that the owner left in it, which "line" tells. */
-export function editPatch({ document, source_total }: QueueItem, form: FormData): InvoicePatch {
+export function editPatch(item: QueueItem, form: FormData): InvoicePatch {
+  const { document, source_total } = item;
   const field = (name: string) => asText(form.get(name)).trim();
   const kept = form.get('keptTotal');
   return {
@@ -126,7 +127,7 @@ export function editPatch({ document, source_total }: QueueItem, form: FormData)
     buyer_name: field('buyerName'),
     ...(field('buyerType') === 'F' && { buyer_country: field('buyerCountry') }),
     ...(form.has('buyerAddress') &&
-      field('buyerAddress') !== lineOfAddress(document?.receiver?.address).trim() && {
+      field('buyerAddress') !== addressOf(item) && {
         buyer_address: field('buyerAddress'),
       }),
     ...(form.has('reference') && {
@@ -142,6 +143,11 @@ export function editPatch({ document, source_total }: QueueItem, form: FormData)
     }),
     kept_total: kept !== null && source_total ? { total: Number(kept), source: source_total.total } : null,
   };
+}
+
+/** As a field shows it: what is left alone has to read the same. */
+function addressOf({ document }: QueueItem): string {
+  return oneLine(lineOfAddress(document?.receiver?.address));
 }
 
 /** What the owner typed wrongly, and the field where he did. */

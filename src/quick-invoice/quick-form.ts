@@ -1,6 +1,6 @@
 import { FOREIGN_ADDRESS, LOCAL_ADDRESS } from '../documents/buyer';
 import { isTableTax } from '../documents/line-taxes';
-import { EXPORT_TAX, isExport, STANDARD_TAX, taxAfter } from '../documents/usual-tax';
+import { EXPORT_TAX, isExport, STANDARD_TAX, taxAfter, taxBeside } from '../documents/usual-tax';
 import { withholdingChoices } from '../documents/withholding';
 import type { QuickInvoice } from '../localfirst/messages';
 import { type Choice, choiceField, choicesOf } from '../shared/choice';
@@ -133,10 +133,8 @@ export function changed(form: QuickForm, changes: Partial<QuickForm>): QuickForm
   return { ...after, lines };
 }
 
-/** What is sold beside an export is one. */
 export function furtherLine(form: QuickForm, itemCode: string): QuickFormLine {
-  const isBesideExport = isExported(form) && form.lines.some(({ tax }) => tax === EXPORT_TAX);
-  return { ...newLine(itemCode), ...(isBesideExport && { tax: EXPORT_TAX }) };
+  return { ...newLine(itemCode), ...(isExported(form) && { tax: taxBeside(form.lines) }) };
 }
 
 export function defaultAddress(buyerType: string): string {

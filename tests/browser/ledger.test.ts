@@ -80,6 +80,8 @@ test('an empty company begins with a dollar invoice, whose totals agree wherever
     ['1', '٢٥٠', 'T2:Tbl01:10'],
   ].entries()) {
     if (index) await page.click('#acc-man-add-line');
+    // What is sold beside an export is one, until its owner says otherwise.
+    if (index) expect(await page.locator(`#acc-man-tax-${index}`).inputValue()).toBe('T1:V001:0');
     await page.fill(`#acc-man-qty-${index}`, qty!);
     await page.fill(`#acc-man-unitPrice-${index}`, price!);
     await page.selectOption(`#acc-man-tax-${index}`, tax!);

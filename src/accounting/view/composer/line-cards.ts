@@ -1,3 +1,4 @@
+import { taxBeside } from '../../../documents/usual-tax';
 import { choiceField } from '../../../shared/choice';
 import { TYPED_FIGURE_ABOVE_0, TYPED_FIGURE_FROM_0, withoutThousands } from '../../../shared/typed-figure';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
@@ -11,7 +12,7 @@ export function lineCards(
 ): TemplateResult {
   return html`<div class="acc-lines-head">
       <h3>بنود الفاتورة والضرائب (يدعم البنود المختلطة 14%+0%)</h3>
-      <button type="button" id="acc-man-add-line" class="small" @click=${() => setLines([...lines, newLine(direction)])}>+ إضافة بند</button>
+      <button type="button" id="acc-man-add-line" class="small" @click=${() => setLines([...lines, { ...newLine(direction), tax: taxBeside(lines) }])}>+ إضافة بند</button>
     </div>
     <div id="acc-man-lines">${lines.map((line, index) => lineCard(lines, line, index, setLines))}</div>`;
 }
