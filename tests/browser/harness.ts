@@ -92,18 +92,35 @@ export class TestBrowser {
   }
 
   async openPortal(path = '/'): Promise<Page> {
-    return this.open(TAX_PORTAL.origin + path);
+    return this.openAt(TAX_PORTAL.origin + path);
   }
 
   /** Opens a page of the extension, such as "app.html#queue". */
   async openPage(name: string): Promise<Page> {
-    return this.open(`chrome-extension://${this.extensionId}/${name}`);
+    return this.openAt(`chrome-extension://${this.extensionId}/${name}`);
   }
 
+  /** Any address; a route of the test answers it, too. */
   async open(address: string): Promise<Page> {
     const page = await this.context.newPage();
     await page.goto(address);
     return page;
+  }
+
+  /** A tab that begins at its address: an empty one would start a process that ends again at once. */
+  private async openAt(address: string): Promise<Page> {
+    const created = this.devTools.send('Target.createTarget', { url: address });
+    const isCreated = async (page: Page) => (await this.targetId(page)) === (await created).targetId;
+    const [page] = await Promise.all([this.context.waitForEvent('page', isCreated), created]);
+    await page.waitForLoadState();
+    return page;
+  }
+
+  private async targetId(page: Page): Promise<string | undefined> {
+    const session = await this.context.newCDPSession(page);
+    const { targetInfo } = await session.send('Target.getTargetInfo');
+    await session.detach();
+    return targetInfo.targetId;
   }
 
   /**
