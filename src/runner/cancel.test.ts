@@ -64,3 +64,12 @@ test.each([
     expect([world.queue.items[0]!.status, shownStatus()]).toEqual(['cancelled', 'cancelled']);
   },
 );
+
+test('a call that the loading page took with it is made again', async () => {
+  world.step = async (name, effect) => {
+    if (!name.startsWith('PUT')) return effect();
+    world.step = (_name, next) => next();
+    throw new Error('Failed to fetch');
+  };
+  expect(await cancel()).toMatchObject({ ok: true, status: 'cancelled' });
+});

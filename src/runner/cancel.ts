@@ -44,7 +44,8 @@ async function cancelPortalDocument(
   const cancel = () => portalFetch(tabId, 'PUT', path, { status: 'cancelled', reason });
   const first = await cancel();
   // The page is loaded anew after a run, and may take the call with it; a second one cancels nothing else.
-  const answer = first.execFailed && !first.isStuck ? await cancel() : first;
+  const isLost = first.network || (first.execFailed && !first.isStuck);
+  const answer = isLost ? await cancel() : first;
   const { status = 0, body } = answer;
   if (status >= 200 && status < 300) return null;
   // It refuses what it has cancelled before, when its answer or the queue's was lost.
