@@ -54,6 +54,8 @@ export async function openBrowser({
     ],
     env: { ...process.env, TZ: 'Africa/Cairo' },
     locale: 'ar-EG',
+    // Without a graphics card the processor paints each frame of a movement.
+    reducedMotion: visible ? 'no-preference' : 'reduce',
     viewport: visible ? null : { width: 1280, height: 800 },
   });
   const devTools = await context.browser()!.newBrowserCDPSession();

@@ -110,7 +110,6 @@ test('an owner ticks what he sells, follows it to its approval, and his waiting 
   const notices = await (await browser.worker()).evaluate(() => chrome.notifications.getAll());
   expect(Object.keys(notices)).toContain('qv-code-ok-EG-123456789-1001');
   expect(Object.keys(notices)).not.toContain('qv-code-ok-EG-123456789-1002');
-  await page.emulateMedia({ reducedMotion: 'reduce' });
   for (const subtab of ['quick', 'manual', 'status']) {
     await page.click(`#cx-csub-btn-${subtab}`);
     expect(await accessibilityFaults(page)).toEqual([]);
@@ -131,7 +130,6 @@ test('a product without a code gets one from its own row, and its invoice goes o
   await page.reload();
   await page.click('#nav-codes');
   await page.click('#cx-codes-alert-open');
-  await page.emulateMedia({ reducedMotion: 'reduce' });
   expect(await accessibilityFaults(page)).toEqual([]);
   await page.click('[data-code="OIL-1"] [data-action=register]');
   await page.locator('#cx-man-product', { hasText: 'OIL-1' }).waitFor();

@@ -7,7 +7,9 @@ const HIGHLIGHT_CSS = `
   0%, 100% { background-color: rgb(28 58 107 / 6%) }
   50% { background-color: rgb(28 58 107 / 24%) }
 }
-.qv-new-row, .qv-new-row > * { animation: qv-pulse 1.4s ease-in-out infinite }
+@media (prefers-reduced-motion: no-preference) {
+  .qv-new-row, .qv-new-row > * { animation: qv-pulse 1.4s ease-in-out infinite }
+}
 .qv-new-row { box-shadow: inset 4px 0 0 #1C3A6B }`;
 
 /** Makes the documents' rows pulse in the portal's list, also those that it draws later. */
