@@ -35,7 +35,7 @@ export function missingIn({
   lines,
 }: QuickForm): Missing | null {
   if (sameSale === '')
-    return { text: 'قول الأول: الفاتورة دي بدل اللي اتنسخت منها ولا لبيعة تانية؟', field: 'qvn-qi-same' };
+    return { text: 'قول الأول: الفاتورة دي بدل الأصلية ولا لبيعة تانية؟', field: 'qvn-qi-same' };
   if (!buyerName.trim() && buyerType !== 'P')
     return { text: 'اكتب اسم الشركة أو العميل (أو اختر فاتورة سابقة من الأعلى).', field: 'qvn-qi-bname' };
   if (buyerType === 'B' && !taxNumberIn(buyerId))

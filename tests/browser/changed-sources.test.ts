@@ -111,7 +111,7 @@ test('whoever copies a cancelled invoice unasked says whether that is for the sa
   await ask(browser, { type: 'q-cancel', id, uuid, confirmed: true });
   await page.getByRole('button', { name: 'إجراءات الفاتورة 7' }).click();
   await page.getByRole('button', { name: 'نسخ كجديدة' }).click();
-  const question = page.getByLabel('دي بدل الفاتورة اللي اتنسخت منها؟');
+  const question = page.getByLabel('بدل الفاتورة الأصلية؟');
   await page.getByRole('button', { name: 'اعتمد ووقّع بالفلاشة الآن' }).click();
   await expect.poll(() => question.evaluate((field) => field === document.activeElement)).toBe(true);
   expect(await accessibilityFaults(page)).toEqual([]);

@@ -74,8 +74,8 @@ export function followCopies(items: Items): void {
   }
   const notes = groupBy([...items.values()].filter(isStanding), invoicesOf);
   for (const item of items.values()) {
-    delete item.awaits_copy;
     const own = (item.uuid && notes.get(item.uuid.toUpperCase())) || [];
     if (isUndone(item, own) && openSale(item, items)) item.awaits_copy = true;
+    else delete item.awaits_copy;
   }
 }

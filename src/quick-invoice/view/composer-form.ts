@@ -41,12 +41,8 @@ export function composerForm({ form, context, copied }: Composing, actions: Comp
       ${
         form.sameSale === undefined
           ? nothing
-          : selectField(
-              'qvn-qi-same',
-              'دي بدل الفاتورة اللي اتنسخت منها؟ *',
-              SAME_SALE,
-              form.sameSale,
-              (sameSale) => change({ sameSale }),
+          : selectField('qvn-qi-same', 'بدل الفاتورة الأصلية؟ *', SAME_SALE, form.sameSale, (sameSale) =>
+              change({ sameSale }),
             )
       }
       ${selectField('qvn-qi-dockind', 'نوع المستند', KINDS, form.kind, (kind) =>
