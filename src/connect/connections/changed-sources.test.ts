@@ -496,6 +496,21 @@ test('a copy stands for its sale also where its owner had to credit that, and th
   expect(held(orderId(101))).toMatchObject({ problems: [], referred: { 1: { uuid: `UUID-${id}` } } });
 });
 
+test('a copy that was credited and copied itself asks for no more', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await cancelled(orderId(1));
+  const first = await copy(orderId(1), 'منى السيد');
+  await judged(first, 'valid');
+  await takeId(first);
+  shop.change(1, next, priced(200));
+  await ask('sync');
+  expect(rowOf(first)?.source_change).toMatchObject({ total: 228 });
+  await judged(await copy(first, 'منى السيد', 100, { doc_type: 'C', references: [ID] }), 'valid');
+  await copy(first, 'منى السيد', 200);
+  expect(rowOf(first)?.source_change).toBeUndefined();
+});
+
 test('a refund that waits stays with its invoice, of which its owner has credited the rest', async () => {
   shop.sell(1, day, priced(100));
   await ask('sync');

@@ -23,8 +23,10 @@ export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string): v
       if (item === copied || item.copied_as === copied.internal_id) item.copied_as = copy.internal_id;
   const sale = (copied.awaits_copy || isLeft) && openSale(copied, items);
   if (!sale) return;
-  sale.followed_by = copy.id;
   copy.source_id = sale.source_id ?? sale.id;
+  // So do earlier copies of it, whose rows have nothing more to ask.
+  for (const item of items.values())
+    if (item !== copy && [item.source_id, item.id].includes(copy.source_id)) item.followed_by = copy.id;
   // Its owner knows what its source says so far: tax withheld, or pounds for dollars, may make it another total.
   const told = sale.source_change ?? sale.source_total;
   if (told) copy.source_change = { total: told.total, currency: told.currency, isSeen: true };
