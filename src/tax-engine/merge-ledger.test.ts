@@ -183,6 +183,28 @@ describe('the ledger', () => {
     expect(isAsked(['2025-02-10', '2025-03-03'], ['2025-02-10'])).toBe(true);
   });
 
+  it.each([
+    ['under its number', '4', { count: 2, isAsked: false }],
+    ['under another one', '9', { count: 3, isAsked: true }],
+  ])(
+    "finds a company's sale that comes %s after it was told from the one before",
+    (_, internalId, expected) => {
+      const buyer = { counterpartyRin: '204118736' };
+      const read = (uuid: string, number: string, dateIssued: string) =>
+        ledgerDocument({
+          ...{ ...buyer, uuid, internalId: number, dateIssued },
+          ...{ netAmount: 1000, vatAmount: 140 },
+        });
+      const sale = { ...buyer, id: 'man-1', internalId: '4', dateIssued: '2025-03-03', unitPrice: 1000 };
+      const written = { ...normalizeManualDocument(sale), otherUuids: ['before'] };
+      const { docs, twins } = mergedLedger(
+        [read('before', '3', '2025-02-27'), read('own', internalId, '2025-03-03')],
+        [written],
+      );
+      expect({ count: docs.length, isAsked: twins.some(({ isOpen }) => isOpen) }).toEqual(expected);
+    },
+  );
+
   it('asks about the document of the same supplier before that of another with its number', () => {
     const bought = { direction: 'purchase', internalId: '77', dateIssued: '2025-03-10' } as const;
     const written = normalizeManualDocument({

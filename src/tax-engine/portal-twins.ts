@@ -46,9 +46,9 @@ export function portalTwins(allOfPortal: Documents, ownDocs: Documents): PortalT
     const known =
       byUuid.get(own.portalUuid || '-') ?? first(withNumberOf(own).filter((portal) => cameBack(own, portal)));
     const alike = known ? [] : alikeTo(own);
-    // What he said of a sale holds for all like it. A supplier's invoice may have come since.
-    const isSettled = own.direction === 'sale' && alike.some((portal) => isOther(own, portal));
-    const one = known ?? first(alike.filter((portal) => !isSettled && isWrittenFrom(own, portal)));
+    // What he said of a consumer's sale holds for all like it. A company's own invoice may have come since.
+    const isSettled = alike.some((portal) => !idOf(portal) && isOther(own, portal));
+    const one = known ?? first(alike.filter((portal) => isWrittenFrom(own, portal)));
     return { own, alike, isSettled, one };
   });
 
