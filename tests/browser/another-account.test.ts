@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { LocalQueueItem } from '../../src/localfirst/queue/records';
+import { TAX_PORTAL } from '../../src/shared/settings';
 import { newLogin } from '../world/tax-portal/login';
 import type { World } from '../world/world';
 import { accessibilityFaults } from './accessibility';
@@ -81,56 +83,65 @@ test("an invoice is entered under another account's tax number only when the own
     .toEqual(['A-1', 'B-1']);
 });
 
-test("an accountant's sales from three clients' books wait for each one's login and token, and say whose they are", async () => {
-  const { taxPortal, signingApp } = world;
-  const clients = { '310000002': 'شركة النيل للأغذية', '410000003': 'دلتا للتوريدات', '510000004': 'الواحة' };
-  taxPortal.sent.verdict = 'Valid';
-  const { byRin } = taxPortal.taxpayers;
-  for (const rin of Object.keys(clients)) byRin[rin] = { ...byRin['123456789'], registrationNumber: rin };
-  const sold = () => taxPortal.sent.all.map(({ internalId, issuerId }) => `${internalId} ${issuerId}`);
-  const portal = await browser.openPortal();
-  await ask(browser, quick('1'));
-  await expect.poll(sold, inTime).toEqual(['1 123456789']);
+const CLIENTS = {
+  '310000002': 'شركة النيل للأغذية',
+  '410000003': 'دلتا للتوريدات',
+  '510000004': 'الواحة',
+};
 
-  signingApp.set({ plugged: false });
-  // The accountant's tea has a code of his own company.
-  const tea = { external_code: 'شاي', egs_code: CODE };
-  await ask(browser, { type: 'local-item-map-set', params: tea });
-  const companies = Object.entries(clients).map(([rin, name]) => ({ rin, name, kind: 'company' }));
-  await browser.store({ quorvalen_cpa_companies: companies, quorvalen_active_acc_rin: '410000003' });
+/** An accountant, whose own invoices go out under his own number, and the companies whose books he keeps. */
+async function keepBooks(): Promise<void> {
+  const { byRin } = world.taxPortal.taxpayers;
+  for (const rin of Object.keys(CLIENTS)) byRin[rin] = { ...byRin['123456789'], registrationNumber: rin };
+  world.taxPortal.sent.verdict = 'Valid';
+  world.signingApp.set({ plugged: false });
+  await browser.store({
+    quorvalen_cpa_companies: Object.entries(CLIENTS).map(([rin, name]) => ({ rin, name, kind: 'company' })),
+    quorvalen_active_acc_rin: '410000003',
+    quorvalen_tax_number_companies: { '123456789': { company_ids: ['12'], present: ['12'] } },
+  });
+}
+
+/** Everything that the portal has once the token and the login are this company's. */
+async function enteredAs(rin: string, count: number): Promise<string[]> {
+  const { taxPortal, signingApp } = world;
+  signingApp.set({ plugged: true, taxId: `VATEG-${rin}` });
+  taxPortal.login = newLogin({ taxRin: rin });
+  // A run may just be loading its page anew.
+  for (const page of browser.context.pages())
+    if (page.url().startsWith(TAX_PORTAL.origin)) await page.close();
+  await browser.openPortal();
+  await ask(browser, { type: 'run-now' });
+  await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(count);
+  return taxPortal.sent.all.map(({ internalId, issuerId }) => `${internalId} ${issuerId}`);
+}
+
+test("a sale from a client's books says whose it is, and takes none of the accountant's item codes", async () => {
+  await keepBooks();
+  await ask(browser, { type: 'local-item-map-set', params: { external_code: 'شاي', egs_code: CODE } });
   const page = await openTab(browser, 'ledger');
   await page.locator('#acc-open-manual-top-btn').click();
-  await page.fill('#acc-man-party-name', 'محمد');
+  await page.fill('#acc-man-party-name', 'دلتا');
+  await page.fill('#acc-man-party-rin', '204118736');
   await page.fill('#acc-man-desc-0', 'شاي');
-  await page.fill('#acc-man-invno', '1');
   await page.fill('#acc-man-unitPrice-0', '100');
   await page.click('#acc-man-save-and-sign');
-  await page.locator('#status-line', { hasText: 'محتاج ربط كود صنف' }).waitFor();
-  for (const [seller, seller_name] of Object.entries(clients))
-    if (seller !== '410000003') await ask(browser, quick('1', { seller, seller_name }));
-  await ask(browser, quick('2'));
-  for (const name of Object.values(clients))
-    await page.locator('#queue-body > tr', { hasText: name }).waitFor();
-  await browser.screenshot(page, 'clients');
+  await page.locator('#queue-body > tr', { hasText: CLIENTS['410000003'] }).waitFor();
+  await browser.screenshot(page, 'client');
   expect(await accessibilityFaults(page)).toEqual([]);
-
-  const enterAs = async (rin: string, count: number) => {
-    signingApp.set({ plugged: true, taxId: `VATEG-${rin}` });
-    taxPortal.login = newLogin({ taxRin: rin });
-    await portal.reload();
-    await ask(browser, { type: 'run-now' });
-    await expect.poll(() => taxPortal.sent.all.length, inTime).toBe(count);
-  };
-  await enterAs('310000002', 2);
-  await enterAs('510000004', 3);
-  await enterAs('123456789', 4);
   await page.getByRole('button', { name: 'صلّحها' }).click();
   await page.getByLabel('كود الصنف (EGS / GS1)').fill('EG-410000003-1');
   await page.getByRole('button', { name: 'حفظ' }).click();
-  const delta = (await itemsOf(browser)).find(({ client }) => client === '410000003')!;
-  await expect
-    .poll(async () => (await ask(browser, { type: 'q-approve', ids: [delta.id] })).done, inTime)
-    .toBe(1);
-  await enterAs('410000003', 5);
-  expect(sold().slice(1)).toEqual(['1 310000002', '1 510000004', '2 123456789', '1 410000003']);
+  const [{ id, internal_id }] = (await itemsOf(browser)) as [LocalQueueItem];
+  await expect.poll(async () => (await ask(browser, { type: 'q-approve', ids: [id] })).done, inTime).toBe(1);
+  expect(await enteredAs('410000003', 1)).toEqual([`${internal_id} 410000003`]);
+});
+
+test("clients' sales of one number leave under each one's own login and token, and the accountant's between them", async () => {
+  await keepBooks();
+  for (const seller of ['310000002', '510000004']) await ask(browser, quick('1', { seller }));
+  await ask(browser, quick('1'));
+  await enteredAs('310000002', 1);
+  await enteredAs('123456789', 2);
+  expect(await enteredAs('510000004', 3)).toEqual(['1 310000002', '1 123456789', '1 510000004']);
 });

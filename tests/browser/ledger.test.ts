@@ -141,6 +141,7 @@ test('a document belongs to the company that it was written for, and stays writt
 
   await compose(page);
   await page.fill('#acc-man-party-name', 'دلتا');
+  await page.fill('#acc-man-party-rin', '204118736');
   await page.fill('#acc-man-unitPrice-0', '100');
   await page.fill('#acc-man-party-rin', '204118736');
   await page.click('#acc-man-save-and-sign');
