@@ -122,7 +122,7 @@ test.each(MONTHS)('%s agrees by itself, whatever came, changed or was cancelled 
     expect(declared).toMatchObject({ sales: { vat: sales!.vat }, purchases: { vat: purchases!.vat } });
 
   const { readings = {}, syncedAt } = (await readStamp(OWNER))!;
-  expect(coverageOf(month, { outline: outlineOf(books), readings, syncedAt })).toBe('whole');
+  expect(coverageOf('vat10', month, { outline: outlineOf(books), readings, syncedAt })).toBe('whole');
   const filed = { [`vat10:${month}`]: filedToday() };
   await companyRecord(BOOKS.filings, OWNER).change((filings) => ({ ...filings, ...filed }));
 });

@@ -69,8 +69,23 @@ test.each<
   ],
 ])('%s', (_name, period, known, coverage) => {
   expect(
-    coverageOf(period, { ...NOTHING, ...known, outline: { ...NOTHING.outline, ...known.outline } }, NOW),
+    coverageOf(
+      'vat10',
+      period,
+      { ...NOTHING, ...known, outline: { ...NOTHING.outline, ...known.outline } },
+      NOW,
+    ),
   ).toBe(coverage);
+});
+
+test('a VAT return waits for what may be twice in an earlier one, whose credit it goes on from', () => {
+  const doubts = [{ uuid: 'man-1', months: ['2026-03'] }];
+  const readings = Object.fromEntries(
+    ['2026-04', '2026-05', '2026-06'].map((key) => [key, at('2026-07-01')]),
+  );
+  const known = { outline: { months: [july], doubts }, syncedAt: 0, readings };
+  const ofForm = (form: 'vat10' | 'wht41') => coverageOf(form, '2026-Q2', known, NOW);
+  expect([ofForm('vat10'), ofForm('wht41')]).toEqual(['doubtful', 'whole']);
 });
 
 test('the notice names the months that are over and were never read whole, and none in books written by hand', () => {

@@ -1,5 +1,6 @@
 import { isMonthRead, type MonthReadings } from '../../archive/month-readings';
 import { monthsOfPeriod } from '../../core-taxation/position/periods';
+import type { FilingForm } from '../../tax-engine/filings/filing-records';
 import { utcDate } from '../../tax-engine/periods';
 import type { Outline } from '../thread/outline';
 
@@ -16,18 +17,27 @@ interface Known {
   readings: MonthReadings;
 }
 
-export function coverageOf(period: string, { outline, ...archive }: Known, now = new Date()): Coverage {
+export function coverageOf(
+  form: FilingForm,
+  period: string,
+  { outline, ...archive }: Known,
+  now = new Date(),
+): Coverage {
   const months = monthsOfPeriod(period);
   if (months.at(-1)! >= utcDate(now).slice(0, 7)) return 'under way';
   if (isOnlyWritten({ outline, ...archive })) return 'written';
   const lacksDetails = outline.months.some(({ key, lacking }) => months.includes(key) && lacking > 0);
   if (lacksDetails || !months.every((month) => isRead(month, { outline, ...archive }))) return 'partial';
-  return doubtsIn(months, outline) ? 'doubtful' : 'whole';
+  return doubtsIn(months, outline, form) ? 'doubtful' : 'whole';
 }
 
-/** How many written documents count beside the portal's although they may be one. */
-export function doubtsIn(months: readonly string[], { doubts }: Pick<Outline, 'doubts'>): number {
-  return doubts.filter((doubt) => doubt.months.some((month) => months.includes(month))).length;
+/**
+ * How many written documents count beside the portal's although they may be one. A VAT return goes on from the credit
+ * of those before it, so their doubts are its own.
+ */
+export function doubtsIn(months: readonly string[], { doubts }: Pick<Outline, 'doubts'>, tab = ''): number {
+  const isIn = (month: string) => months.includes(month) || (tab === 'vat10' && month < months[0]!);
+  return doubts.filter((doubt) => doubt.months.some(isIn)).length;
 }
 
 /** Whether the portal gave its list of the month once that was over, with or without details, or its owner the rest. */

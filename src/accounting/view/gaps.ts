@@ -111,7 +111,7 @@ function isFiled(work: Work, tab: TabId): boolean {
 }
 
 function doubts(work: Work, tab: TabId, months: readonly string[]): Gap | null {
-  const count = doubtsIn(months, work.books.outline);
+  const count = doubtsIn(months, work.books.outline, tab);
   // The ledger itself asks.
   if (!count || tab === 'ledger') return null;
   return {

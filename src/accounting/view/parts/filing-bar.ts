@@ -34,7 +34,7 @@ export function filingBar(
   const name = `${NAMES[form]} (${period})`;
   const { filings, sapSnapshot } = work.books.records;
   const isOwed = amountDue > 0 || asksForReturn(sapSnapshot, form, period);
-  const isReady = isOwed && !isAsked && coverageOf(period, work.books) === 'whole';
+  const isReady = isOwed && !isAsked && coverageOf(form, period, work.books) === 'whole';
   const { filed, filedAt, receiptNo = '' } = filingStateOf(filings, id);
   // In another rhythm: there is no mark of its own to take back.
   const isFiledOtherwise = filed === true && !filingOf(filings, id).filed;

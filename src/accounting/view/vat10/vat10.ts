@@ -49,7 +49,7 @@ export const vat10: CreateTab = (work) => {
   function page(period: string, vat: AnswerOf<'vatReturn'>, sheets: UploadSheets | null): TemplateResult {
     const isQuarterly = period.includes('Q');
     const months = monthsOfPeriod(period);
-    const coverage = coverageOf(period, work.books);
+    const coverage = coverageOf('vat10', period, work.books);
     const audit = sheets && sheetAudit(sheets, coverage === 'whole', rows.goTo);
     const isRefused = Boolean(sheets?.errors.length);
     const card = returnCard(work, {
