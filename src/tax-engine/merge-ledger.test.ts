@@ -55,6 +55,8 @@ describe('the ledger', () => {
     ['all but the day', { dateIssued: '2025-03-12T22:30:00Z' }, { found: 1 }],
     ['all but a piastre', { totalAmount: 1140.01 }, { found: 1 }],
     ['all but a month', { dateIssued: '2025-04-02' }, { found: 2, isAsked: true }],
+    ['all of it, written down weeks late', { dateIssued: '2025-01-20' }, { found: 2, isAsked: true }],
+    ['all of it, but of the year before', { dateIssued: '2024-03-10' }, { found: 2 }],
     ['all but the number', { internalId: 'S/77' }, { found: 2, isAsked: true }],
     ['all but number and day', { internalId: 'S/77', dateIssued: '2025-02-20' }, { found: 2, isAsked: true }],
     ['all but the total', { totalAmount: 1410 }, { found: 2, isAsked: true }],

@@ -115,12 +115,14 @@ function daysNear(own: LedgerDocument): number[] {
   return Array.from({ length: 2 * MANY_DAYS + 1 }, (_, index) => dayOf(own) - MANY_DAYS + index);
 }
 
-/** Two signs agree, and within a few days the total will do, unless the parties differ. */
+/** Two signs agree, or all three however late; within a few days the total will do, unless the parties differ. */
 function mayBeOne(own: LedgerDocument, portal: LedgerDocument): boolean {
   const days = daysBetween(own, portal);
+  const signs = signsOf(own, portal);
   const isNear = days <= FEW_DAYS && isSameTotal(own, portal) && isSameParty(own, portal) !== false;
+  const isLate = signs === 3 && days * DAY_MS <= LONGEST_REPAIR_MS;
   return (
-    (isNear || (days <= MANY_DAYS && signsOf(own, portal) >= 2)) &&
+    (isNear || (days <= MANY_DAYS && signs >= 2) || isLate) &&
     portal.uuid !== own.copiedUuid &&
     isSameKind(own, portal) &&
     isSinceSigning(own, portal) &&
