@@ -107,6 +107,8 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
   life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
+  // Unless the sale would stand twice without it.
+  const givesUp = isNote && tries > 2 && life.declaredPieces(goods) <= pieces;
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
   const typed = isAsked && !isNote && life.typedOnPortal(goods);
@@ -128,8 +130,8 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     ['رفض', 'rejects what was sent before,', isSame || !isHis],
     ['انسخها برقم جديد', 'copies under a new number'],
     ['ارفضها', 'rejects'],
-    ['جرّب تاني', 'tries again', !isNote || tries < 3],
-    ['رفض', 'rejects', buttons.has('صلّحها') || (isNote && tries > 2)],
+    ['جرّب تاني', 'tries again', !givesUp],
+    ['رفض', 'rejects', buttons.has('صلّحها') || givesUp],
     ['تمام، شفتها', 'has seen', SETTLED.includes(label.key)],
   ];
   const [text, told] = offered.find(([name, , isMeant = true]) => isMeant && buttons.has(name)) ?? [];
