@@ -58,17 +58,18 @@ export async function enter({ direction, party, taxNumber, pieces, day, ...typed
   return stored!.uuid;
 }
 
-/** Answers whether documents are one with the portal's, until no more is asked. Tells how often that was. */
-export async function answerDoubts(isSame: (own: string, onPortal: readonly string[]) => boolean) {
+/**
+ * Answers whether documents are one with the portal's, until no more is asked; of equal ones he doesn't care which.
+ * Tells how often that was.
+ */
+export async function answerDoubts(isOnPortal: (own: string) => boolean): Promise<number> {
   for (let answers = 0; ; answers++) {
     const work = await workOn();
     const { twice } = await work.books.ask('ledger', { period: THIS_YEAR, filter: {} });
     const row = twice.rows.find(({ isOpen }) => isOpen);
     if (!row || answers === 99) return answers;
-    const { uuid } = row.own;
-    const [[, alike = []] = []] = await work.books.ask('alikeOnPortal', { uuid, isOne: true });
     const buttons = buttonsIn(writtenTwice(work)({ ...twice, counted: 1, rows: [row] }));
-    await buttons.get(isSame(uuid, alike) ? 'هما نفس المستند' : 'دول مستندين')!();
+    await buttons.get(isOnPortal(row.own.uuid) ? 'هما نفس المستند' : 'دول مستندين')!();
   }
 }
 

@@ -282,7 +282,7 @@ export class Life {
   async lookAtBooks(): Promise<number> {
     const [fromDate, toDate] = [new Date(BEGIN).toISOString().slice(0, 7), this.month];
     await this.computer.send('portal-archive-sync', { fromDate, toDate });
-    return this.computer.answerDoubts((own, onPortal) => onPortal.includes(this.typed.get(own) || '-'));
+    return this.computer.answerDoubts((own) => Boolean(this.typed.get(own)));
   }
 
   /** What the accountant has to say of portal and books. */

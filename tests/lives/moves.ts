@@ -130,8 +130,11 @@ export const MOVES: Readonly<Record<string, Move>> = {
   'the owner types on the portal itself what waits here': {
     often: 2,
     play(life, { of }) {
-      const isOpen = ({ label, goods, isNote }: Invoice) =>
-        ['new', 'approved'].includes(label.key) && !isNote && life.declaredPieces(goods) === 0;
+      const isOpen = ({ label, goods, pieces, isNote }: Invoice) =>
+        ['new', 'approved'].includes(label.key) &&
+        !isNote &&
+        life.declaredPieces(goods) === 0 &&
+        life.accountant.piecesOf(goods) === pieces;
       const { item, goods, pieces } = of(life.computer.invoices().filter(isOpen)) ?? {};
       if (!item || !goods || !pieces) return;
       life.typeOnPortal({ goods, pieces }, item.internal_id!, item.document!.receiver!.name!);
@@ -382,10 +385,11 @@ export const MOVES: Readonly<Record<string, Move>> = {
 const isWritten = ({ item, label, isNote }: Invoice) =>
   item.source === 'manual' && !isNote && label.key === 'new';
 
-/** Valid, and without a note on it. Its row may not know yet that it was cancelled on the portal's own page. */
+/** Valid, and without a note on it at any of his computers. Its row may not know yet that it was cancelled on the portal's own page. */
 function standing(life: Life): Invoice[] {
   const all = life.computer.invoices();
-  const noted = new Set(all.filter(({ isNote }) => isNote).map(({ goods }) => goods));
+  const everywhere = life.computers.flatMap(({ pages }) => pages.invoices());
+  const noted = new Set(everywhere.filter(({ isNote }) => isNote).map(({ goods }) => goods));
   return all.filter(
     ({ cancellable, isNote, goods }) =>
       cancellable && !isNote && !noted.has(goods) && life.declaredPieces(goods) > 0,

@@ -56,11 +56,11 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   const { computer } = life;
   const { item, buttons, control, goods, change } = invoice;
   const cancellable = life.cancellable(invoice);
-  if (change === null) return undefined;
+  // Its row may not know yet that he has cancelled it on the portal's own page, or at his other computer.
+  const isGone = invoice.cancellable && !life.standing().some(({ uuid }) => uuid === invoice.cancellable);
+  if (change === null || isGone) return undefined;
   if (!life.isHisTask(`${goods} ${item.source_change?.total}`))
     return ['knows of', () => control.seeChange(item.id)];
-  // Its row may not know yet that he has cancelled it on the portal's own page.
-  if (life.toCopy.has(item.id) && life.declaredPieces(goods) === 0) return undefined;
   const isLess = change < 0;
   if (change && buttons.has('إشعار دائن') && (!cancellable || (isLess && next() < 0.5))) {
     const credited = isLess ? -change - creditedElsewhere(life, goods) : life.declaredPieces(goods);
@@ -95,14 +95,20 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
   const pieces = accountant.piecesOf(goods);
   // As he was told when he cancelled it, unless another one has taken its place.
-  const isCopyDue = label.key === 'cancelled' && life.toCopy.delete(item.id) && pieces > 0;
+  const isCopyDue = label.key === 'cancelled' && life.toCopy.has(item.id) && pieces > 0;
   const isReplaced = () =>
     life.declaredPieces(goods) > 0 ||
     life.computers
       .flatMap(({ pages }) => pages.invoices())
       .some((one) => one.item.id !== item.id && one.goods === goods && !GONE.includes(one.label.key));
   if (isCopyDue && !buttons.has('انسخها كجديدة') && !isReplaced())
-    return [`copies ${pieces} of`, () => computer.copy(item, pieces)];
+    return [
+      `copies ${pieces} of`,
+      () => {
+        life.toCopy.delete(item.id);
+        return computer.copy(item, pieces);
+      },
+    ];
   if (buttons.has('صلّحها') && pieces && !isNote)
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
