@@ -86,12 +86,17 @@ function withSomeMark(portalDocs: Documents, ownDocs: Documents) {
 
 function indexOf(portalDocs: Documents) {
   const byNumber = groupBy(portalDocs, numberKey);
-  const byTotal = groupBy(portalDocs, (doc) => totalKey(doc, Math.floor(grossOf(doc)), dayOf(doc)));
+  const byTotalOf = (docs: Documents) =>
+    groupBy(docs, (doc) => totalKey(doc, Math.floor(grossOf(doc)), dayOf(doc)));
+  const byTotal = byTotalOf(portalDocs);
+  // A till has thousands of equal sales, and of those only the nearest tell anything.
+  const ofNamed = byTotalOf(portalDocs.filter(idOf));
   const withNumberOf = (own: LedgerDocument) => (numberOf(own) && byNumber.get(numberKey(own))) || [];
   const withTotalOf = (own: LedgerDocument) =>
-    daysNear(own).flatMap((day) =>
-      poundsNear(own).flatMap((pounds) => byTotal.get(totalKey(own, pounds, day)) ?? []),
-    );
+    daysNear(own).flatMap((day) => {
+      const known = Math.abs(day - dayOf(own)) <= FEW_DAYS ? byTotal : ofNamed;
+      return poundsNear(own).flatMap((pounds) => known.get(totalKey(own, pounds, day)) ?? []);
+    });
   return {
     byUuid: new Map(portalDocs.map((doc) => [doc.uuid, doc])),
     withNumberOf,

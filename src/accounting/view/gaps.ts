@@ -116,7 +116,7 @@ function doubts(work: Work, tab: TabId, months: readonly string[]): Gap | null {
   if (!count || tab === 'ledger') return null;
   return {
     id: 'acc-doubts',
-    text: `مستندات كتبتها بنفسك وشبهها وصل من البوابة: ${count}. محسوبة هنا لحد ما تقول هي نفس مستندات البوابة ولا لأ.`,
+    text: `مستندات كتبتها بنفسك وشبهها وصل من البوابة: ${count}. محسوبة لحد ما تقول هي نفس مستندات البوابة ولا لأ.`,
     button: 'مراجعتها في الدفتر ←',
     settle: () => work.openTab('ledger'),
   };
