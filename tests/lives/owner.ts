@@ -106,6 +106,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
       `copies ${pieces} of`,
       () => {
         life.toCopy.delete(item.id);
+        life.isHisTask(goods);
         return computer.copy(item, pieces);
       },
     ];
