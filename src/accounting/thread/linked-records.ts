@@ -1,5 +1,6 @@
 import { fieldsOf } from '../../shared/records';
 import { partyIn } from '../../tax-engine/books/party-statements';
+import { numeric } from '../../tax-engine/cents';
 import type { ExpenseRecord } from '../../tax-engine/expenses/expense-definition';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import type { mergedLedger } from '../../tax-engine/merge-ledger';
@@ -16,20 +17,26 @@ export function linkedToPortal(
 ): CompanyBooks {
   const replaced = twins.filter(({ isOne }) => isOne);
   if (!replaced.length) return records;
-  const portalOf = new Map(replaced.map(({ own, portal }) => [own.uuid, portal.uuid]));
-  const linked = (uuid: string) => portalOf.get(uuid) ?? uuid;
+  const portalOf = new Map(replaced.map(({ own, portal }) => [own.uuid, portal]));
+  const linked = (uuid: string) => portalOf.get(uuid)?.uuid ?? uuid;
   const withLink = <T extends { invoiceUuid?: string }>(entry: T): T =>
     entry.invoiceUuid ? { ...entry, invoiceUuid: linked(entry.invoiceUuid) } : entry;
   const withLinks = (overrides: NonNullable<ExpenseRecord['overrides']>) =>
     Object.fromEntries(Object.entries(overrides).map(([month, mark]) => [month, withLink(fieldsOf(mark))]));
 
-  /** `inv:ID`, `P|ID|3` or the id alone. What was corrected since stands. */
+  /**
+   * `inv:ID`, `P|ID|3` or the id alone. What was corrected since stands. A row that its owner left out, while the
+   * portal's stood beside it, was there twice, so that one stays.
+   */
   const withIds = <T>(corrections: Record<string, T>): Record<string, T> => ({
     ...Object.fromEntries(
-      Object.entries(fieldsOf(corrections)).map(([key, correction]) => [
-        key.replace(/^(inv:|[PS]\|)?([^|]+)/, (_, kind = '', uuid) => kind + linked(uuid)),
-        correction as T,
-      ]),
+      Object.entries(fieldsOf(corrections)).flatMap(([key, correction]) => {
+        const [start = '', kind = '', uuid = ''] = /^(inv:|[PS]\|)?([^|]+)/.exec(key) ?? [];
+        const portal = portalOf.get(uuid);
+        const isBeside = kind !== 'inv:' || numeric(portal?.whtAmount) > 0;
+        const isDouble = fieldsOf(correction).excluded === true && isBeside;
+        return portal && !isDouble ? [[kind + portal.uuid + key.slice(start.length), correction as T]] : [];
+      }),
     ),
     ...corrections,
   });

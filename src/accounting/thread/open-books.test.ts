@@ -84,3 +84,17 @@ test("a correction of a written document's row holds for the portal's that takes
   expect(books.form41('2025-Q1').totalWht).toBe(0);
   expect(books.sapOverrides).toMatchObject({ 'P|A1|3': { commType: '2' } });
 });
+
+test("who took the written one of two out of his returns, and says then that they are one, declares the portal's", () => {
+  const bought = { direction: 'purchase', internalId: '77', dateIssued: '2025-03-10' } as const;
+  const read = ledgerDocument({ ...bought, uuid: 'A1', netAmount: 1000, vatAmount: 140, whtAmount: 10 });
+  const written = normalizeManualDocument({ ...bought, id: 'man-1', unitPrice: 1000, whtRate: 1 });
+  const books = openBooks('310000001', [{ ...read, whtRate: 1 }], {
+    ...{ ...EMPTY, prefs: prefsOf({}), sapSnapshot: null },
+    manualDocs: [{ ...written, portalUuid: 'A1' }],
+    whtOverrides: { 'inv:man-1': { excluded: true } },
+    sapOverrides: { 'P|man-1|0': { excluded: true } },
+  } as unknown as CompanyBooks);
+  expect(books.form41('2025-Q1').totalWht).toBe(10);
+  expect(books.sapOverrides).not.toHaveProperty('P|A1|0');
+});
