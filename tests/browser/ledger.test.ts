@@ -235,7 +235,10 @@ test('a sale that was refused in the queue is asked about where it stands in the
   await row(page, 'F-2').waitFor({ state: 'detached' });
   await page.selectOption('#acc-ledger-status', 'all');
   await row(page, 'F-1').getByText('صالح').waitFor();
-  expect(await manual(OWN)).toMatchObject([{ internalId: 'F-1' }]);
+  const [kept, ...others] = await manual(OWN);
+  expect([kept!.internalId, others.length]).toEqual(['F-1', 0]);
+  // Another buyer's invoice may get its number.
+  expect(kept).not.toHaveProperty('signingRequestedAt');
 });
 
 test('a refused signing is said, and the document stored once; a release from the customs is never signed', async () => {

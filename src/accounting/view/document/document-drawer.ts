@@ -67,7 +67,7 @@ function refusal(work: Work, doc: LedgerDocument): TemplateResult {
       'manualDocs',
       (stored = []) =>
         stored.map((entry) => {
-          const { queueItem, ...kept } = entry;
+          const { queueItem, signingRequestedAt, ...kept } = entry;
           return queueItem === doc.queueItem ? kept : entry;
         }),
       'إبقاء بيع مرفوض في الطابور',
