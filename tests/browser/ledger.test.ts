@@ -202,6 +202,32 @@ test('a copy is signed once, under a number that neither books nor queue have', 
   ]);
 });
 
+test('a sale that left a moment ago is credited from the books, which have yet to read it on the portal', async () => {
+  const page = await openLedger();
+  await compose(page);
+  await page.fill('#acc-man-party-name', 'دلتا');
+  await page.fill('#acc-man-party-rin', '204118736');
+  await page.fill('#acc-man-unitPrice-0', '100');
+  await page.click('#acc-man-save-and-sign');
+  await page.locator('#status-line', { hasText: 'مستنياك في الطابور' }).waitFor();
+  const [[id, sent]] = Object.entries((await record('quorvalen_q_items')) as object) as [[string, object]];
+  await browser.store({ quorvalen_q_items: { [id]: { ...sent, status: 'valid', eta_uuid: 'U-9' } } });
+
+  await page.click('#nav-accounting');
+  const list = page.locator('#acc-man-prev');
+  for (const kind of ['invoice', 'credit']) {
+    await compose(page);
+    // Whoever finds his invoice chosen already can't choose it.
+    expect(await list.inputValue()).toBe('');
+    await page.selectOption('#acc-man-kind', kind);
+    await list.selectOption({ index: 1 });
+    await page.locator('.qvn-clone-notice').waitFor();
+    if (kind === 'invoice') await page.click('#acc-man-cancel');
+  }
+  await page.click('#acc-man-save-and-sign');
+  await expect.poll(queue).toMatchObject([{}, { document: { documentType: 'c', references: ['U-9'] } }]);
+});
+
 test('a sale that was refused in the queue is asked about where it stands in the books', async () => {
   const page = await openLedger();
   for (const number of ['F-1', 'F-2']) {

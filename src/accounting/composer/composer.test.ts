@@ -189,7 +189,7 @@ test('a purchase gives its VAT back once its supplier has a number, unless the o
   expect(saved(copiedForm({ ...saved(bought), vatDeductible: true }, '', PREFS)).vatDeductible).toBe(false);
 });
 
-test.each([
+test.each<[who: string, changes: Partial<ManualForm>, text: string | undefined, copied?: string]>([
   ['a known company whose name was completed', { counterpartyName: 'Delta Trading' }, '204118736'],
   ['a known company whose number was wiped', { counterpartyName: 'Delta' }, '204118736'],
   ['anybody new', { counterpartyName: 'Nile' }, 'Nile'],
@@ -198,13 +198,16 @@ test.each([
   ['who stands in the books alone', { counterpartyName: 'Sara' }, 'Sara'],
   ['whoever is said to be one', { counterpartyName: 'Nile', sapDocTyp: '5' }, undefined],
   ['the buyer on a receipt', { counterpartyName: 'Nile', kind: 'receipt' }, undefined],
-] as const)('who is asked for a number before signing: %s', (_, changes, text) => {
+  ["whoever gets a consumer's invoice", { counterpartyName: 'Nile' }, undefined, 'Mona'],
+  ["whoever gets a company's", { counterpartyName: 'Nile' }, 'Nile', 'Delta'],
+  ["a known company that gets a consumer's", { counterpartyName: 'Delta Trading' }, '204118736', 'Mona'],
+])('who is asked for a number before signing: %s', (_who, changes, text, copied = '') => {
   const parties = [
     party('Delta', { counterpartyRin: '204118736' }),
     party('Mona', { isConsumer: true }),
     party('Sara'),
   ];
-  const question = lacksNumber(sale(changes), parties)?.text;
+  const question = lacksNumber(sale(changes), parties, copied)?.text;
   if (text) expect(question).toContain(text);
   else expect(question).toBeUndefined();
 });

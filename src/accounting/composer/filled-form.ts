@@ -68,7 +68,7 @@ export function copiedForm(
     ...numbersOf(doc),
     country: doc.receiverCountry ?? '',
     address: cut(address || usualAddress(direction, prefs), LONGEST_ADDRESS),
-    copiedUuid: doc.kind === 'invoice' && !doc.isManual ? uuid : '',
+    copiedUuid: (doc.kind === 'invoice' && (doc.isManual ? doc.portalUuid : uuid)) || '',
     // A supplier without a number gives no VAT back, whatever an earlier purchase says.
     vatDeductible: chosenDeduction(doc) === false ? false : undefined,
   };

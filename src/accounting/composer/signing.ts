@@ -50,14 +50,25 @@ export function missingForSigning(form: ManualForm): Missing | null {
   return null;
 }
 
-/** Asks about a buyer without a number who never got an invoice without one: he may be a company. */
-export function lacksNumber(form: ManualForm, parties: readonly KnownParty[]): Missing | null {
+/**
+ * Asks about a buyer without a number who never got an invoice without one: he may be a company. Whoever copied a
+ * consumer's invoice for him has said that he is none.
+ */
+export function lacksNumber(
+  form: ManualForm,
+  parties: readonly KnownParty[],
+  copiedName: string,
+): Missing | null {
   const name = form.counterpartyName.trim();
-  const isKnown = (known: KnownParty) =>
-    known.isConsumer && known.name.toLowerCase() === name.toLowerCase() && !known.counterpartyRin;
+  const isConsumer = (wanted: string) =>
+    parties.some(
+      (known) =>
+        known.isConsumer && known.name.toLowerCase() === wanted.toLowerCase() && !known.counterpartyRin,
+    );
   const isSure = form.kind === 'receipt' || form.sapDocTyp === CONSUMER || form.counterpartyNationalId.trim();
-  if (buyerTypeOf(form) !== 'P' || isSure || parties.some(isKnown)) return null;
+  if (buyerTypeOf(form) !== 'P' || isSure || isConsumer(name)) return null;
   const before = parties.find((known) => known.counterpartyRin && name.includes(known.name));
+  if (!before && isConsumer(copiedName)) return null;
   const hint = before ? ` (رقم «${before.name}» ${isolated(before.counterpartyRin)})` : '';
   return {
     text: `«${name}» من غير رقم ضريبي. لو شركة اكتب رقمها${hint} وراجع عنوانها، ولو مستهلك نهائي اضغط تاني.`,

@@ -73,7 +73,7 @@ async function begun(work: Work, { direction = 'sale', edited, copied, restOf }:
   const fresh = {
     ...{ maySign: isCustomerLocalAccount(account), stored: storedContent(edited, prefs) },
     ...{ work, help, isTouched: false, left: await leftFor(work), notice: '', toCheck: '', error: '' },
-    ...{ isCopy: false, chosenNote: null, isBusy: false, wasSent: false },
+    ...{ isCopy: false, copiedName: '', chosenNote: null, isBusy: false, wasSent: false },
     ...{ isUnsigned: false, unclearNumber: '', questioned: '' },
   };
   if (edited)
@@ -87,6 +87,7 @@ async function begun(work: Work, { direction = 'sale', edited, copied, restOf }:
   return {
     ...fresh,
     isCopy: true,
+    copiedName: form.counterpartyName.trim(),
     ...{ form, toCheck: notesOnCopy(whole, form) },
     notice: `✓ تم نسخ بيانات الفاتورة «${copied.internalId}» وتخصيص الرقم الجديد «${help.number}» تلقائياً.`,
   };
@@ -126,9 +127,14 @@ function followPortal(copied: CopiedDocument): void {
   quietly(() => completeCopy(copied, isAsCopied, use));
 }
 
-/** The ledger has the portal's documents without their lines. */
+/**
+ * The ledger has the portal's documents without their lines, and of what was signed here no id of the portal until it
+ * reads that again.
+ */
 async function wholeOf(work: Work, doc: CopiedDocument): Promise<CopiedDocument> {
-  return doc.lines ? doc : work.books.ask('wholeDocument', doc as LedgerDocument);
+  if (!doc.lines) return work.books.ask('wholeDocument', doc as LedgerDocument);
+  const sent = (await queueTableHere())[doc.queueItem ?? ''];
+  return sent ? { ...doc, portalUuid: sent.eta_uuid || sent.uuid } : doc;
 }
 
 function paint(): void {
@@ -190,12 +196,14 @@ const actions: ComposerActions = {
     const whole = await wholeOf(work, doc).catch(() => null);
     if (!whole) return announce(UNEXPECTED_ERROR, 'bad');
     const { form: before, chosenNote } = composing;
-    const left = leftIn(composing);
+    // A note that was begun before its invoice was found goes on with it.
+    const left = chosenNote ? composing.left : leftIn(composing);
     await withHelp(({ number }) => {
       const copied = copiedForm(whole, number, prefs, addrOverrides);
       const form = { ...copied, kind: chosenNote ?? copied.kind };
       const toCheck = notesOnCopy(whole, form);
-      return { form, toCheck, left, notice: tell(number), error: '', isTouched: false };
+      const copiedName = form.counterpartyName.trim();
+      return { form, toCheck, left, copiedName, notice: tell(number), error: '', isTouched: false };
     });
     if (composing.form !== before) followPortal(whole);
   },
@@ -203,7 +211,7 @@ const actions: ComposerActions = {
     if (!composing?.left) return;
     const { form, toCheck, number: given } = composing.left;
     const chosenNote = lacksItsInvoice(form) ? form.kind : null;
-    set({ form, toCheck, left: null, isTouched: true, notice: '', chosenNote });
+    set({ form, toCheck, left: null, isTouched: true, notice: '', copiedName: '', chosenNote });
     // Another document may have it since; one that the owner wrote stays.
     if (form.internalId === given)
       await withHelp(({ number }, present) => ({ form: { ...present, internalId: number } }));

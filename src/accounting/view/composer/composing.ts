@@ -29,6 +29,8 @@ export interface Composing {
   /** What he wrote before this and left. */
   left: Draft | null;
   isCopy: boolean;
+  /** Whose invoice he copied. */
+  copiedName: string;
   /** He chose a credit or debit note himself: what he copies into it is its invoice. */
   chosenNote: DocumentKind | null;
   notice: string;

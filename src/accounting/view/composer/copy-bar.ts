@@ -1,3 +1,4 @@
+import { live } from 'lit-html/directives/live.js';
 import { formatMoney } from '../../../queue/amounts';
 import { cut, isolated } from '../../../shared/text';
 import { ltr } from '../../../shared/view/ltr';
@@ -36,7 +37,7 @@ export function copyBar(
     ${
       offered.length
         ? html`<select id="acc-man-prev" aria-labelledby="acc-man-copy" @change=${choose}>
-            <option value="">اختر من فواتيرك السابقة (المحفوظة: ${offered.length})…</option>
+            <option value="" .selected=${live(!notice)}>اختر من فواتيرك السابقة (المحفوظة: ${offered.length})…</option>
             ${offered.map((doc) => html`<option value=${doc.uuid}>${labelOf(doc)}</option>`)}
           </select>`
         : nothing

@@ -25,7 +25,7 @@ export type Outcome = Partial<Composing> & {
 
 /** Stores the document in the books that it was written for, and hands it to signing when that is wanted. */
 export async function saveDocument(composing: Composing, wantsSigning: boolean): Promise<Outcome> {
-  const { work, form, help, questioned } = composing;
+  const { work, form, help, copiedName, questioned } = composing;
   const written = normalizeManualDocument(draftOf(form));
   const { copiedUuid, isRest } = form;
   const doc = {
@@ -39,7 +39,7 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
   if (missing) return { missing };
   const declared = composing.mayMove ? null : declaredBefore(form, composing.work.books.records);
   if (declared) return { missing: declared, mayMove: true };
-  const question = isSigned && lacksNumber(form, help.parties);
+  const question = isSigned && lacksNumber(form, help.parties, copiedName);
   if (question && question.text !== questioned) return { missing: question, questioned: question.text };
 
   const reason = `حفظ مستند يدوي (${doc.internalId})`;
