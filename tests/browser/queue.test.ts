@@ -54,6 +54,24 @@ test('of 250 invoices 200 are drawn at once; "all new" takes the older ones too'
   expect(await sent()).toMatchObject([{ type: 'q-approve', ids: { length: 125 } }]);
 });
 
+test('a press says that all still waits only where it has nothing tried at once', async () => {
+  await browser.openPortal();
+  const [item] = Object.values(invoices(1, [NEW]));
+  const page = await openQueue({ quorvalen_q_items: { [item!.id]: { ...item, status: 'approved' } } });
+  for (const [code, told] of [
+    ['SENT_ELSEWHERE', 'لسه مستنية'],
+    ['NOT_PREPARED', ''],
+  ]) {
+    await browser.store({ quorvalen_q_skipped: { [item!.id]: { code, at: Date.now() } } });
+    await page.reload();
+    await standIn(page, { 'run-now': { ok: true } });
+    await page.locator('#run-now').click();
+    const said = page.locator('#run-pin-ok');
+    if (told) await said.getByText(told).waitFor();
+    else expect(await said.textContent()).toBe('');
+  }
+});
+
 test('the filter is remembered; an invoice that moved on is no longer approved', async () => {
   const items = invoices(4, [NEW, FAILED]);
   const page = await openQueue({ quorvalen_q_items: items });

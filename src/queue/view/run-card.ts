@@ -18,7 +18,7 @@ import { mustWait, namedSeller } from '../item';
 import { KEY_MODE, KEY_Q_SKIPPED, type QueueItem } from '../records';
 import { type RunCardView, runView } from '../run-view';
 import { isPutOff, skippedOf } from '../skipped';
-import { isLeftToServer } from '../status';
+import { isLeftToServer, NOT_PREPARED } from '../status';
 import { itemsOf, type QueueRecords } from '../table';
 import { runHelp } from './run-help';
 import './run-card.css';
@@ -155,8 +155,12 @@ export function createRunCard(region: HTMLElement): RunCard {
     Object.values(itemsOf(records)).filter(
       (item) => (item.status === 'approved' && !isLeftToServer(item)) || item.status === 'signing',
     );
-  const isWaiting = (item: QueueItem) =>
-    mustWait(item) || isPutOff(skippedOf(records[KEY_Q_SKIPPED], companyOf(records[KEY_ACCOUNT])), item.id);
+  /** Also after the press, which has what the portal couldn't prepare tried at once. */
+  const isWaiting = (item: QueueItem) => {
+    const skipped = skippedOf(records[KEY_Q_SKIPPED], companyOf(records[KEY_ACCOUNT]));
+    const isTriedNow = skipped[item.id]?.code === NOT_PREPARED;
+    return mustWait(item) || (!isTriedNow && isPutOff(skipped, item.id));
+  };
   const hasApproved = () => approved().length > 0;
   const start = () => {
     if (!hasApproved()) confirm(NOTHING_APPROVED);
