@@ -8,7 +8,7 @@ import type { LedgerDocument } from '../tax-engine/ledger-document';
 import { buyerOf } from './copied-form';
 import type { Buyer } from './quick-form';
 import { STARTERS, type Starter } from './starters';
-import { type ComposerTemplate, isVoid, templateOf } from './template';
+import { type ComposerTemplate, isVoid, templateOf, templateToCopy } from './template';
 
 /** What the device knows already, so that the owner writes little. */
 export interface ComposerContext {
@@ -62,7 +62,10 @@ export function composerContext({ ledger, items, itemCodes, itemMap }: Sources):
     code,
     name: name_ar || name_en || code,
   }));
-  const queued = items.filter(isCopyable).map(templateOf);
+  // For one that was credited in full the copy may stand, which only the owner can tell.
+  const queued = items
+    .filter(isCopyable)
+    .map((item) => (item.awaits_copy ? templateToCopy(item) : templateOf(item)));
   const isQueued = queuedAmong(queued);
   const booked = ledger.filter((doc) => isSale(doc) && !isQueued(doc));
   const earlier = [...booked.map((doc) => withCodes(doc, itemMap)), ...queued].sort(newestFirst);

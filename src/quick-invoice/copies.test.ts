@@ -221,7 +221,10 @@ test.each([
 test('a copy of an invoice that can’t go itself stands for its sale if the owner says so', () => {
   const item = { ...queued(invoiceOf(INVOICE_KINDS[0]!, 1)), id: 'woo:1', awaits_copy: true as const };
   const form = copyOf(templateToCopy(item), 'INV-2', 'EG-1');
-  expect(missingIn(form)?.field).toBe('qvn-qi-same');
+  const none = { ledger: [], itemCodes: undefined, itemMap: undefined };
+  const { allDocs } = composerContext({ ...none, items: [{ ...item, status: 'valid' }] });
+  for (const copy of [form, copyOf(allDocs[0]!, 'INV-2', 'EG-1')])
+    expect(missingIn(copy)?.field).toBe('qvn-qi-same');
   const copied = ['yes', 'no'].map((sameSale) => messageOf({ ...form, sameSale }, 'EG-1').copy_of);
   expect(copied).toEqual(['woo:1', undefined]);
   const held = { ...item, awaits_copy: undefined, source: 'manual' as const };

@@ -163,8 +163,10 @@ test('an invoice of the portal is copied at the same total; its discount shows, 
   const kind = composer(page).getByLabel('نوع المستند');
   await kind.selectOption('credit');
   for (const number of ['F-41', 'F-40']) {
+    await page.getByLabel('سعر الوحدة').fill('5');
     await list.selectOption(number);
     expect(await kind.inputValue()).toBe('credit');
+    expect(await page.getByText('ارجع لها').count()).toBe(0);
   }
   // Taken up again, the note has its invoice: what is copied next is another one.
   await page.getByLabel('سعر الوحدة').fill('10');

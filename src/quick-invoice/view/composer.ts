@@ -140,7 +140,7 @@ export function creditQueueItem(item: QueueItem): Promise<void> {
 /** What is left of an invoice of which its system has taken something back since. */
 function toGiveBack({ source_change }: QueueItem): string {
   const { before = 0, total = 0, currency } = source_change ?? {};
-  return before > total ? `، يعني ${isolated(formatMoney(before - total, currency))}` : '';
+  return before > total ? `، يعني ${isolated(formatMoney(before - total, currency))} بالضريبة` : '';
 }
 
 /** The lines are those that the portal has: what their system has changed since is for the owner to write. */
@@ -184,11 +184,12 @@ function fillWith(template: ComposerTemplate, notice: string, kind?: 'credit'): 
   const { context, number } = composing;
   const form = {
     ...copyOf(template, number, context.defaultCode),
-    ...(kind && { kind, isChosenNote: true }),
+    ...(kind && { kind, isChosenNote: true, sameSale: undefined }),
   };
   set({
     form,
-    ...{ left: leftIn(composing), touched: false },
+    // A note that was begun before its invoice was found goes on with it.
+    ...{ left: kind ? composing.left : leftIn(composing), touched: false },
     notice,
     toCheck: copyNotes(template, totalsOf(form)),
     copied: template,
