@@ -7,6 +7,7 @@ import { type CompanyPrefix, type CompanyRecords, companyRecord } from '../stora
  */
 export function halfWritten<P extends CompanyPrefix>(prefix: P) {
   const own = new Set<string>();
+  const latest = new Map<string, CompanyRecords[P]>();
   return {
     /** What an earlier page left behind. */
     async takeUp(company: string): Promise<CompanyRecords[P] | undefined> {
@@ -17,7 +18,10 @@ export function halfWritten<P extends CompanyPrefix>(prefix: P) {
     },
     keep(company: string, draft: CompanyRecords[P]): void {
       const { key, change } = companyRecord(prefix, company);
-      if (own.has(key)) quietly(() => change(() => draft));
+      if (!own.has(key)) return;
+      latest.set(key, draft);
+      // Keys come faster than they are stored: each time all that is written by then.
+      quietly(() => change(() => latest.get(key)));
     },
   };
 }
