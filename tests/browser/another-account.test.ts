@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { LocalQueueItem } from '../../src/localfirst/queue/records';
 import { TAX_PORTAL } from '../../src/shared/settings';
+import { KEY_RUN_LOCK } from '../../src/submissions/records';
 import { newLogin } from '../world/tax-portal/login';
 import type { World } from '../world/world';
 import { accessibilityFaults } from './accessibility';
@@ -107,7 +108,8 @@ async function enteredAs(rin: string, count: number): Promise<string[]> {
   const { taxPortal, signingApp } = world;
   signingApp.set({ plugged: true, taxId: `VATEG-${rin}` });
   taxPortal.login = newLogin({ taxRin: rin });
-  // A run may just be loading its page anew.
+  // One that is under way may load its page anew, and such a page takes long to close.
+  await expect.poll(async () => (await browser.stored())[KEY_RUN_LOCK], inTime).toBeUndefined();
   for (const page of browser.context.pages())
     if (page.url().startsWith(TAX_PORTAL.origin)) await page.close();
   await browser.openPortal();
