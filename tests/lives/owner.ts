@@ -59,12 +59,12 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   // Its row may not know yet that he has cancelled it on the portal's own page, or at his other computer.
   const isGone = invoice.cancellable && !life.standing().some(({ uuid }) => uuid === invoice.cancellable);
   if (change === null || isGone) return undefined;
-  if (!life.isHisTask(`${goods} ${item.source_change?.total}`))
+  // Where he has credited it, its row counts that, and what he wrote anew follows his shop there.
+  if (isCreditedElsewhere(life, goods) || !life.isHisTask(`${goods} ${item.source_change?.total}`))
     return ['knows of', () => control.seeChange(item.id)];
   const isLess = change < 0;
   if (change && buttons.has('إشعار دائن') && (!cancellable || (isLess && next() < 0.5))) {
-    const credited = isLess ? -change - creditedElsewhere(life, goods) : life.declaredPieces(goods);
-    if (credited <= 0) return ['has credited', () => control.seeChange(item.id)];
+    const credited = isLess ? -change : life.declaredPieces(goods);
     // The row may be told, or see for itself what he has done.
     const [copiesAtOnce, tellsRow] = [next() < 0.5, next() < 0.5];
     const credit = async () => {
@@ -80,13 +80,12 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
 }
 
 /** A row knows only of the notes that he wrote at its computer. */
-function creditedElsewhere({ computer, computers }: Life, goods: string): number {
+function isCreditedElsewhere({ computer, computers }: Life, goods: string): boolean {
   const here = new Set(computer.invoices().map(({ item }) => item.id));
   return computers
     .flatMap(({ pages }) => pages.invoices())
     .filter((one) => one.isNote && one.goods === goods && one.item.source === 'manual')
-    .filter(({ item, label }) => !here.has(item.id) && !GONE.includes(label.key))
-    .reduce((sum, { pieces }) => sum + pieces, 0);
+    .some(({ item, label }) => !here.has(item.id) && !GONE.includes(label.key));
 }
 
 function advised(life: Life, invoice: Invoice): Act | undefined {
@@ -114,8 +113,12 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
   life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
-  // Unless the sale would stand twice without it.
-  const givesUp = isNote && tries > 2 && life.declaredPieces(goods) <= pieces;
+  // Unless the sale would stand twice without it, now or once what he wrote anew is through.
+  const onTheWay = computer
+    .invoices()
+    .filter((one) => one.goods === goods && !one.isNote && !SETTLED.includes(one.label.key));
+  const willStand = onTheWay.reduce((sum, one) => sum + one.pieces, life.declaredPieces(goods));
+  const givesUp = isNote && tries > 2 && willStand <= pieces;
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
   const typed = isAsked && !isNote && life.typedOnPortal(goods);
