@@ -5,6 +5,7 @@ import type { Life } from './life';
 /** Nothing more is to be done about these. */
 const GONE: readonly string[] = ['cancelled', 'rejected'];
 const SETTLED: readonly string[] = ['valid', ...GONE];
+const LEFT: readonly string[] = ['sent', ...SETTLED];
 
 /**
  * The owner goes through his invoices and does what each row advises, without asking himself whether that is right.
@@ -62,6 +63,10 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   // Where he has credited it, its row counts that, and what he wrote anew follows his shop there.
   if (isCreditedElsewhere(life, goods) || !life.isHisTask(`${goods} ${item.source_change?.total}`))
     return ['knows of', () => control.seeChange(item.id)];
+  // First he sees to the note that the portal refused: its row has an answer for it, too.
+  const isRefused = ({ label, ...one }: Invoice) =>
+    one.isNote && one.goods === goods && one.item.source === 'manual' && label.key === 'problem';
+  if (computer.invoices().some(isRefused)) return ['sees first to the note on', () => undefined];
   const isLess = change < 0;
   if (change && buttons.has('إشعار دائن') && (!cancellable || (isLess && next() < 0.5))) {
     const credited = isLess ? -change : life.declaredPieces(goods);
@@ -113,21 +118,23 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
   life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
+  const declared = life.declaredPieces(goods);
+  const toGo = (isNotes: boolean) =>
+    computer
+      .invoices()
+      .filter((one) => one.goods === goods && one.isNote === isNotes && !LEFT.includes(one.label.key))
+      .reduce((sum, one) => sum + one.pieces, 0);
   // Unless the sale would stand twice without it, now or once what he wrote anew is through.
-  const onTheWay = computer
-    .invoices()
-    .filter((one) => one.goods === goods && !one.isNote && !SETTLED.includes(one.label.key));
-  const willStand = onTheWay.reduce((sum, one) => sum + one.pieces, life.declaredPieces(goods));
-  const givesUp = isNote && tries > 2 && willStand <= pieces;
+  const givesUp = isNote && tries > 2 && declared + toGo(false) <= pieces;
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
   const typed = isAsked && !isNote && life.typedOnPortal(goods);
-  const declared = life.declaredPieces(goods);
   if (typed && declared > 0 && declared !== pieces)
     return ['takes back on the portal', () => life.takeBackOnPortal(typed, { goods, pieces: declared })];
   const isSame =
     isAsked &&
-    (isNote || declared > 0) &&
+    // What he gives back in full before he writes it anew isn't what he wrote anew.
+    (isNote || declared > toGo(true)) &&
     life.standing().some(({ document, typeName, internalId }) => {
       // Several notes may give back from one sale.
       const isMeant = isNote ? typeName === 'c' && item.error_text?.endsWith(` ${internalId}`) : true;
