@@ -104,7 +104,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     life.declaredPieces(goods) > 0 ||
     life.computers
       .flatMap(({ pages }) => pages.invoices())
-      .some((one) => one.item.id !== item.id && one.goods === goods && !GONE.includes(one.label.key));
+      .some((one) => one.goods === goods && !one.isNote && !LEFT.includes(one.label.key));
   if (isCopyDue && !buttons.has('انسخها كجديدة') && !isReplaced())
     return [
       `copies ${pieces} of`,
@@ -128,7 +128,9 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const givesUp = isNote && tries > 2 && declared + toGo(false) <= pieces;
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
-  const typed = isAsked && !isNote && life.typedOnPortal(goods);
+  // Of a sale that his shop has called off before it could leave, nobody but he knows that he has typed it there.
+  const isCalledOff = label.key === 'problem' && pieces === 0;
+  const typed = (isAsked || isCalledOff) && !isNote && life.typedOnPortal(goods);
   if (typed && declared > 0 && declared !== pieces)
     return ['takes back on the portal', () => life.takeBackOnPortal(typed, { goods, pieces: declared })];
   const isSame =
