@@ -111,27 +111,43 @@ test.each([
   },
 );
 
-test('a cancelled sale that was copied on each device under one number is entered anew by one of them', async () => {
-  const sale = { id: 'odoo:x:5', internal_id: 'A-1', source: 'odoo', document: shopDocument('A-1') };
-  for (const device of [first, second]) {
-    await device.queue.put(sale);
-    await device.queue.approve(sale.id);
-    await device.run();
-  }
-  portal.sent.all[0]!.status = 'Cancelled';
-  for (const [device, minute] of [
-    [first, 21],
-    [second, 22],
-  ] as const) {
-    await device.queue.reportCancelled(sale.id, 'wrong buyer');
-    const document = { ...shopDocument('A-2'), dateTimeIssued: `2026-03-01 10:${minute}:30` };
-    await device.queue.put({ id: 'copy', internal_id: 'A-2', source: 'manual', document, copy_of: sale.id });
-    await device.queue.approve('copy');
-    await device.run();
-  }
-  expect(entered()).toEqual(['A-1 Mona', 'A-2 Mona']);
-  expect(second.statuses()).toEqual(['cancelled', 'valid']);
-});
+test.each([
+  ['one cancelled sale is', 'Tea', 'valid'],
+  ['two cancelled sales of one price are', 'Coffee', 'rejected'],
+])(
+  '%s copied on two devices under one number, and declared once or asked about',
+  async (_what, description, status) => {
+    const sale = { id: 'odoo:x:5', internal_id: 'A-1', source: 'odoo', document: shopDocument('A-1') };
+    for (const device of [first, second]) {
+      await device.queue.put(sale);
+      await device.queue.approve(sale.id);
+      await device.run();
+    }
+    portal.sent.all[0]!.status = 'Cancelled';
+    for (const [device, minute, sold] of [
+      [first, 21, 'Tea'],
+      [second, 22, description],
+    ] as const) {
+      await device.queue.reportCancelled(sale.id, 'wrong buyer');
+      const { lines, ...rest } = shopDocument('A-2');
+      const document = {
+        ...{ ...rest, lines: lines.map((line) => ({ ...line, description: sold })) },
+        dateTimeIssued: `2026-03-01 10:${minute}:30`,
+      };
+      await device.queue.put({
+        id: 'copy',
+        internal_id: 'A-2',
+        source: 'manual',
+        document,
+        copy_of: sale.id,
+      });
+      await device.queue.approve('copy');
+      await device.run();
+    }
+    expect(entered()).toEqual(['A-1 Mona', 'A-2 Mona']);
+    expect(second.statuses()).toEqual(['cancelled', status]);
+  },
+);
 
 test.each([
   ['settled', 'Mona', 'valid'],

@@ -89,7 +89,8 @@ export function tellingPart(item: LocalQueueItem, isElsewhere: boolean): Claimed
   const { id, name } = fieldsOf(fieldsOf(document).receiver);
   const isToAnyone = !id && normalizePartyLookupKey(name) === '';
   if (source === 'manual' && !isCopy(item) && (isElsewhere || isToAnyone)) return 'time';
-  return source === 'excel' && isElsewhere ? 'goods' : undefined;
+  // Each device may have copied one cancelled sale, and two may give their next number to copies of two sales.
+  return (source === 'excel' || isCopy(item)) && isElsewhere ? 'goods' : undefined;
 }
 
 /** Also one that ends too late: the clock has been set back since. */
