@@ -496,6 +496,39 @@ test('a copy stands for its sale also where its owner had to credit that, and th
   expect(held(orderId(101))).toMatchObject({ problems: [], referred: { 1: { uuid: `UUID-${id}` } } });
 });
 
+test('what its owner has credited for a change that is taken back is told, of an invoice and of a copy', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await cancelled(orderId(1));
+  const copied = await copy(orderId(1), 'منى السيد');
+  shop.sell(2, day, priced(100));
+  await ask('sync');
+  const ids = [copied, orderId(2)];
+  for (const [index, id] of ids.entries()) {
+    await judged(id, 'valid');
+    const uuid = 'AB'[index]!.repeat(26);
+    await ensureLocalAdapterForAccount(ACCOUNT).updateItem(id, (item) => ({
+      ok: true,
+      item: { ...item, uuid },
+    }));
+  }
+  const told = () => ids.map((id) => rowOf(id)?.source_change?.total);
+  const sellAgain = async (time: string, net: number) => {
+    for (const id of [1, 2]) shop.change(id, time, priced(net));
+    await ask('sync');
+    return told();
+  };
+  expect(await sellAgain(next, 50)).toEqual([57, 57]);
+  expect(await sellAgain(last, 100)).toEqual([undefined, undefined]);
+  await sellAgain('2026-12-05T10:00:00', 50);
+  for (const [index, id] of ids.entries())
+    await decide(
+      'approve',
+      await copy(id, 'منى السيد', 50, { doc_type: 'C', references: ['AB'[index]!.repeat(26)] }),
+    );
+  expect(await sellAgain('2026-12-06T10:00:00', 100)).toEqual([114, 114]);
+});
+
 test('a copy that was credited and copied itself asks for no more', async () => {
   shop.sell(1, day, priced(100));
   await ask('sync');

@@ -13,6 +13,7 @@ import { cameTogether } from './item-identity';
 import { type KnownSales, knownSales, noteNumber, sameNumber } from './known-sales';
 import { isRecallable } from './recall';
 import { freshItem, isCopy, type LocalQueueItem, type SourceNews } from './records';
+import { isCreditedByOwner } from './references';
 import type { PutReply } from './replies';
 import { closedFences, freeNumber, isNumberTaken, isSameSale } from './shared-number';
 import { tellChange } from './source-change';
@@ -191,7 +192,8 @@ function noteOtherId(invoice: LocalQueueItem, item: LocalQueueItem, { raw, fresh
 
 /** It stays as it is; what its source says of it now is told. */
 function follow(item: LocalQueueItem, delivery: Delivery): PutReply {
-  const isNews = tellChange(delivery.items, item, newsOf(item, delivery));
+  const { items } = delivery;
+  const isNews = tellChange(items, item, newsOf(item, delivery), () => isCreditedByOwner(item, items));
   // The source changes no copy, so its owner has to, who didn't know when he approved it.
   if (isNews && isCopy(item) && item.status === 'approved' && isRecallable(item))
     Object.assign(item, { status: 'review', recalled: true });

@@ -80,7 +80,11 @@ export interface LocalQueueItem extends Referring, Fence {
   /** Holds for these two totals, and for no later ones. */
   kept_total?: KeptTotal | undefined;
   /** What its source says since it left, where that is something else; the owner may have seen it. */
-  source_change?: SourceNews & { isSeen?: true };
+  source_change?: SourceNews & {
+    isSeen?: true;
+    /** It is as before again, but its owner has given a credit note for an earlier change. */
+    isAfterCredit?: true;
+  };
   /** As its source has it since, where that is other content. */
   source_document?: LocalQueueItem['document'];
   /** A credit note that the queue itself holds for that. */

@@ -211,6 +211,13 @@ export function invoicesOf(note: LocalQueueItem): string {
     .toUpperCase();
 }
 
+/** In part or in full, by notes that he wrote here. */
+export function isCreditedByOwner({ uuid }: LocalQueueItem, items: ReadonlyMap<string, LocalQueueItem>) {
+  const isOn = (note: LocalQueueItem) =>
+    note.source === 'manual' && isStanding(note) && invoicesOf(note).includes(uuid.toUpperCase());
+  return uuid !== '' && [...items.values()].some(isOn);
+}
+
 /** It left the queue as an invoice or as an e-receipt. */
 const namedSales = (internal_id: string) =>
   (['invoice', 'receipt'] as const).map((doc_kind) => ({ id: '', internal_id, doc_kind }));

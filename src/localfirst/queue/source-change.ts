@@ -9,20 +9,26 @@ const SAME = 0.005;
  * Notes what its source says of an invoice since it left; the invoice itself stays as it is. True when that is
  * another total than before, or other content in the place of a cancelled one, of which the owner is to know.
  */
-export function followSource(item: LocalQueueItem, now: SourceNews | undefined): boolean {
+export function followSource(
+  item: LocalQueueItem,
+  now: SourceNews | undefined,
+  isCredited: () => boolean = () => false,
+): boolean {
   // What waits takes the change itself, but for a copy that its owner wrote.
   if (!now || (!isCopy(item) && (isWaiting(item) || item.status === 'rejected'))) return false;
   const { source_change } = item;
   const before = totalBefore(item, now);
   if (!isCopy(item)) item.source_total = before;
   if (source_change && isSameNews(now, source_change)) return false;
-  // The owner may have given a credit note for what he has seen, also where it was taken back since.
-  const isUnchanged = !now.content && agree(now, before) && !source_change?.isSeen;
-  if (isUnchanged) {
+  const isBack = !now.content && agree(now, before);
+  // The owner may have given a credit note for what he was told, also where it was taken back since.
+  const isAfterCredit = isBack && source_change !== undefined && isCredited();
+  if (isBack && !isAfterCredit && !source_change?.isSeen) {
     delete item.source_change;
     return false;
   }
-  const { content, ...rest } = now;
+  const { content, ...told } = now;
+  const rest = { ...told, ...(isAfterCredit && { isAfterCredit }) };
   item.source_change = content && !isOver(item, now) ? now : rest;
   return hasNewsOfSource(item);
 }
@@ -32,8 +38,9 @@ export function tellChange(
   items: Map<string, LocalQueueItem>,
   item: LocalQueueItem,
   now: SourceNews | undefined,
+  isCredited?: () => boolean,
 ): boolean {
-  if (!followSource(item, now)) return false;
+  if (!followSource(item, now, isCredited)) return false;
   delete item.seq;
   items.delete(item.id);
   items.set(item.id, item);
@@ -46,7 +53,11 @@ export function hasNewsOfSource(item: LocalQueueItem): boolean {
   if (!source_change || source_change.isSeen || followed_by) return false;
   if (isOver(item, source_change) || isCopyOver(item)) return false;
   // He may have corrected it since.
-  return !isCopy(item) || !agree(source_change, totalBefore(item, source_change));
+  return (
+    !isCopy(item) ||
+    source_change.isAfterCredit === true ||
+    !agree(source_change, totalBefore(item, source_change))
+  );
 }
 
 /** The same change is not told again. */
