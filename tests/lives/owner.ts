@@ -59,7 +59,8 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   const cancellable = life.cancellable(invoice);
   // Its row may not know yet that he has cancelled it on the portal's own page, or at his other computer.
   const isGone = invoice.cancellable && !life.standing().some(({ uuid }) => uuid === invoice.cancellable);
-  if (change === null || isGone) return undefined;
+  const takesCredit = Boolean(change) && buttons.has('إشعار دائن');
+  if (change === null || isGone || !(cancellable || takesCredit)) return undefined;
   // Where he has credited it, its row counts that, and what he wrote anew follows his shop there.
   if (isCreditedElsewhere(life, goods) || !life.isHisTask(`${goods} ${item.source_change?.total}`))
     return ['knows of', () => control.seeChange(item.id)];
@@ -68,7 +69,7 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
     one.isNote && one.goods === goods && one.item.source === 'manual' && label.key === 'problem';
   if (computer.invoices().some(isRefused)) return ['sees first to the note on', () => undefined];
   const isLess = change < 0;
-  if (change && buttons.has('إشعار دائن') && (!cancellable || (isLess && next() < 0.5))) {
+  if (takesCredit && (!cancellable || (isLess && next() < 0.5))) {
     const credited = isLess ? -change : life.declaredPieces(goods);
     // The row may be told, or see for itself what he has done.
     const [copiesAtOnce, tellsRow] = [next() < 0.5, next() < 0.5];
@@ -79,7 +80,6 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
     };
     return [`credits ${credited} of`, credit];
   }
-  if (!cancellable) return undefined;
   life.toCopy.add(item.id);
   return ['cancels', () => control.cancel(item.id, cancellable, '')];
 }
@@ -128,13 +128,12 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const givesUp = isNote && tries > 2 && declared + toGo(false) <= pieces;
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
-  // Of a sale that his shop has called off before it could leave, nobody but he knows that he has typed it there.
-  const isCalledOff = label.key === 'problem' && pieces === 0;
-  const typed = (isAsked || isCalledOff) && !isNote && life.typedOnPortal(goods);
+  // Of what can't leave, nobody but he may know that he has typed it there.
+  const typed = label.key === 'problem' && !isNote && life.typedOnPortal(goods);
   if (typed && declared > 0 && declared !== pieces)
     return ['takes back on the portal', () => life.takeBackOnPortal(typed, { goods, pieces: declared })];
   const isSame =
-    isAsked &&
+    (isAsked || typed) &&
     // What he gives back in full before he writes it anew isn't what he wrote anew.
     (isNote || declared > toGo(true)) &&
     life.standing().some(({ document, typeName, internalId }) => {
