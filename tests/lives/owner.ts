@@ -96,8 +96,14 @@ function isCreditedElsewhere({ computer, computers }: Life, goods: string): bool
 function advised(life: Life, invoice: Invoice): Act | undefined {
   const { computer, accountant } = life;
   const { item, label, buttons, goods, isNote } = invoice;
-  if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
   const pieces = accountant.piecesOf(goods);
+  const declared = life.declaredPieces(goods);
+  const typed = ['new', 'problem'].includes(label.key) && !isNote && life.typedOnPortal(goods);
+  // A run finds what has the same number there; of another nobody but he may know.
+  const isHidden = typed && (label.key === 'problem' || typed.internalId !== item.internal_id);
+  if (isHidden && declared > 0 && declared !== pieces)
+    return ['takes back on the portal', () => life.takeBackOnPortal(typed, { goods, pieces: declared })];
+  if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
   // As he was told when he cancelled it, unless another one has taken its place.
   const isCopyDue = label.key === 'cancelled' && life.toCopy.has(item.id) && pieces > 0;
   const isReplaced = () =>
@@ -118,7 +124,6 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
   life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
-  const declared = life.declaredPieces(goods);
   const toGo = (isNotes: boolean) =>
     computer
       .invoices()
@@ -128,10 +133,6 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const givesUp = isNote && tries > 2 && declared + toGo(false) <= pieces;
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
-  // Of what can't leave, nobody but he may know that he has typed it there.
-  const typed = label.key === 'problem' && !isNote && life.typedOnPortal(goods);
-  if (typed && declared > 0 && declared !== pieces)
-    return ['takes back on the portal', () => life.takeBackOnPortal(typed, { goods, pieces: declared })];
   const isSame =
     (isAsked || typed) &&
     // What he gives back in full before he writes it anew isn't what he wrote anew.
