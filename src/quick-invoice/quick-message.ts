@@ -23,6 +23,8 @@ export interface Missing {
   field: string;
 }
 
+export const WHICH_SALE = 'قول الأول: الفاتورة دي بدل الأصلية ولا لبيعة تانية؟';
+
 /** Null when the invoice can go. */
 export function missingIn({
   buyerType,
@@ -34,8 +36,7 @@ export function missingIn({
   sameSale,
   lines,
 }: QuickForm): Missing | null {
-  if (sameSale === '')
-    return { text: 'قول الأول: الفاتورة دي بدل الأصلية ولا لبيعة تانية؟', field: 'qvn-qi-same' };
+  if (sameSale === '') return { text: WHICH_SALE, field: 'qvn-qi-same' };
   if (!buyerName.trim() && buyerType !== 'P')
     return { text: 'اكتب اسم الشركة أو العميل (أو اختر فاتورة سابقة من الأعلى).', field: 'qvn-qi-bname' };
   if (buyerType === 'B' && !taxNumberIn(buyerId))

@@ -228,6 +228,32 @@ test('a sale that left a moment ago is credited from the books, which have yet t
   await expect.poll(queue).toMatchObject([{}, { document: { documentType: 'c', references: ['U-9'] } }]);
 });
 
+test('a cancelled sale of a shop that is copied from the books is offered no second copy in the queue', async () => {
+  await store([{ ...SOLD, status: 'cancelled' }]);
+  const sale = {
+    ...{ id: 'woo:41', internal_id: 'F-41', company_id: '12', source: 'woo', uuid: 'U-41' },
+    ...{ status: 'cancelled', awaits_copy: true, problems: [], warnings: [], document: {} },
+  };
+  const items = { [sale.id]: sale };
+  await browser.store({ quorvalen_local_queue: items, quorvalen_q_items: items });
+  await browser.killWorker();
+  const page = await openLedger();
+  await row(page, 'F-41').click();
+  await page.getByRole('button', { name: 'نسخ كفاتورة جديدة' }).click();
+  await page.locator('#acc-manual-drawer[open]').waitFor();
+  await page.click('#acc-man-save-and-sign');
+  const question = page.getByLabel('بدل الفاتورة الأصلية؟');
+  await expect.poll(() => question.evaluate((field) => field === document.activeElement)).toBe(true);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await browser.screenshot(page, 'books-copy-question');
+  expect(await queue()).toHaveLength(1);
+  await question.selectOption('yes');
+  await page.click('#acc-man-save-and-sign');
+  const sold = async () => ((await record('quorvalen_local_queue')) as typeof items)[sale.id];
+  await expect.poll(sold).toHaveProperty('followed_by');
+  expect(await sold()).not.toHaveProperty('awaits_copy');
+});
+
 test('a sale that was refused in the queue is asked about where it stands in the books', async () => {
   const page = await openLedger();
   for (const number of ['F-1', 'F-2']) {

@@ -47,6 +47,8 @@ export interface ManualForm {
   lines: readonly ManualFormLine[];
   /** The portal's id of the copied invoice, which a signed note has to name. */
   copiedUuid: string;
+  /** Whether it is for the sale of that invoice, where only the owner can tell; empty before he has. */
+  sameSale?: string | undefined;
   /** It is for those receipts of its month that the portal gives no more. */
   isRest?: boolean;
   /** What an edited document has and the form doesn't show. */
@@ -105,6 +107,7 @@ export function withDirection(form: ManualForm, direction: Direction, prefs: Acc
   return {
     ...(isRelease ? withKind(form, 'invoice', prefs) : form),
     direction,
+    sameSale: undefined,
     ...(isOpenAddress && { address: usualAddress(direction, prefs) }),
     lines: form.lines.map((line) =>
       line.desc === USUAL_LINE[form.direction] ? { ...line, desc: USUAL_LINE[direction] } : line,
@@ -121,7 +124,7 @@ export function withKind(form: ManualForm, kind: DocumentKind, prefs: Accounting
   if (kind === 'customs')
     return { ...withDirection(form, 'purchase', prefs), kind, sapDocTyp: CUSTOMS_PERMIT };
   const isReleaseNoMore = form.kind === 'customs' && form.sapDocTyp === CUSTOMS_PERMIT;
-  return { ...form, kind, ...(isReleaseNoMore && { sapDocTyp: '' }) };
+  return { ...form, kind, sameSale: undefined, ...(isReleaseNoMore && { sapDocTyp: '' }) };
 }
 
 /** The rate is the one that the owner used last. */
@@ -219,6 +222,7 @@ export function isAbroad({ sapDocTyp, lines }: ManualForm): boolean {
 export function draftOf({
   unseen,
   copiedUuid: _,
+  sameSale: _sameSale,
   country: _country,
   lines,
   ...form

@@ -1,6 +1,7 @@
 import { guard } from 'lit-html/directives/guard.js';
 import { countryChoices } from '../../../documents/codes/countries';
 import { LONGEST_ADDRESS } from '../../../exports/upload-sheets/texts';
+import { SAME_SALE } from '../../../quick-invoice/quick-form';
 import { choiceField } from '../../../shared/choice';
 import { TYPED_FIGURE_ABOVE_0, withoutThousands } from '../../../shared/typed-figure';
 import { field } from '../../../shared/view/field';
@@ -45,6 +46,11 @@ function documentFields(form: ManualForm, prefs: Prefs, actions: ComposerActions
   const { change } = actions;
   const { currency } = form;
   return html`<div class="acc-fields">
+    ${
+      form.sameSale === undefined
+        ? nothing
+        : html`<div class="all">${selectField('acc-man-same', 'بدل الفاتورة الأصلية؟ *', SAME_SALE, form.sameSale, (sameSale) => change({ sameSale }))}</div>`
+    }
     ${selectField('acc-man-dir', 'الاتجاه *', DIRECTIONS, form.direction, actions.chooseDirection)}
     ${selectField('acc-man-kind', 'نوع المستند *', KINDS, form.kind, actions.chooseKind)}
     <div class="two">${field({

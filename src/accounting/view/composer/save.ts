@@ -1,5 +1,8 @@
 import { pageNeighbours } from '../../../navigation/view/page-neighbours';
 import { navigate } from '../../../navigation/view/router';
+import type { QueueItem } from '../../../queue/records';
+import { queueTableHere } from '../../../queue/view/queue-here';
+import { WHICH_SALE } from '../../../quick-invoice/quick-message';
 import { tellOutcome } from '../../../quick-invoice/view/outcome';
 import { quietly } from '../../../shared/quietly';
 import { errorText, send } from '../../../shared/view/send';
@@ -11,7 +14,7 @@ import { declaredBefore } from '../../composer/declared-before';
 import { storedContent } from '../../composer/filled-form';
 import { draftOf } from '../../composer/manual-form';
 import { type Missing, missingIn } from '../../composer/missing';
-import { canBeSigned, lacksNumber, missingForSigning, signingRequest } from '../../composer/signing';
+import { canBeSigned, isNote, lacksNumber, missingForSigning, signingRequest } from '../../composer/signing';
 import { nameOf } from '../company-name';
 import { markUpdated } from '../live-reload';
 import type { Work } from '../work';
@@ -37,6 +40,9 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
   const missing =
     missingIn(form, doc) ?? (isSigned ? (sentBefore(composing, doc) ?? missingToSign(composing)) : null);
   if (missing) return { missing };
+  const copied = isSigned ? await replaceable(composing) : undefined;
+  if (copied && !form.sameSale)
+    return { form: { ...form, sameSale: '' }, missing: { text: WHICH_SALE, field: 'acc-man-same' } };
   const declared = composing.mayMove ? null : declaredBefore(form, composing.work.books.records);
   if (declared) return { missing: declared, mayMove: true };
   const question = isSigned && lacksNumber(form, help.parties, copiedName);
@@ -48,7 +54,7 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
   if (refused) return refused;
   markUpdated();
   rememberRate(work, doc, reason);
-  if (isSigned) return sign(composing, doc);
+  if (isSigned) return sign(composing, doc, form.sameSale === 'yes' ? copied?.id : undefined);
   announce(`المستند ${doc.internalId} محفوظ في ${booksOf(work)}.`, 'ok');
   return { isTouched: false };
 }
@@ -57,6 +63,15 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
 function booksOf({ books: { company } }: Work): string {
   const isOnShow = workspace.books?.company.rin === company.rin;
   return isOnShow ? 'الدفاتر' : `دفاتر «${nameOf(company)}»`;
+}
+
+/** The copied invoice, if its row in the queue offers a copy in its place. */
+async function replaceable({ form, work }: Composing): Promise<QueueItem | undefined> {
+  const stored = work.books.records.manualDocs.find(({ id }) => id === form.id);
+  const copied = form.copiedUuid || stored?.copiedUuid;
+  if (!copied || isNote(form)) return undefined;
+  const items = Object.values(await queueTableHere());
+  return items.find((item) => item.awaits_copy && (item.eta_uuid || item.uuid) === copied);
 }
 
 /** Under another number it would be a second invoice. */
@@ -112,9 +127,14 @@ function rememberRate(work: Work, { currency = 'EGP', fxRate = 0 }: LedgerDocume
 const IN_QUEUE = 'DUPLICATE_INVOICE_DIFFERENT_CONTENT';
 
 /** The document is stored by now, whatever becomes of this. */
-async function sign({ work, form, unclearNumber }: Composing, doc: LedgerDocument): Promise<Outcome> {
+async function sign(
+  { work, form, unclearNumber }: Composing,
+  doc: LedgerDocument,
+  copy_of: string | undefined,
+): Promise<Outcome> {
+  const request = signingRequest(form, doc, work.books.records.prefs, work.books.company);
   const answer = await send('local-quick-invoice-create', {
-    invoice: signingRequest(form, doc, work.books.records.prefs, work.books.company),
+    invoice: { ...request, ...(copy_of && { copy_of }) },
     approve_now: true,
     sign_now: true,
   });
