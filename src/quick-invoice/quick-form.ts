@@ -6,11 +6,22 @@ import type { QuickInvoice } from '../localfirst/messages';
 import { type Choice, choiceField, choicesOf } from '../shared/choice';
 import { typedFigure, westernDigits } from '../shared/typed-figure';
 
+/** What the owner wrote, with the number that was free then. */
+export interface Draft {
+  form: QuickForm;
+  /** Free when the dialog was opened; empty until the books are read. */
+  number: string;
+  /** What a copy lacks of its original, and what in it needs a look. */
+  toCheck: string;
+}
+
 /** A new invoice as the owner has it in hand; figures are kept as he typed them. */
 export interface QuickForm {
   kind: 'invoice' | 'credit' | 'receipt';
   /** He chose a credit note himself: what he copies into it is the invoice that it takes back. */
   isChosenNote?: boolean;
+  /** What he had written before he chose that: it stays when the copied invoice takes its place. */
+  before?: Draft | null;
   buyerType: QuickInvoice['buyer_type'];
   number: string;
   buyerName: string;

@@ -161,6 +161,13 @@ test('an invoice of the portal is copied at the same total; its discount shows, 
 
   // Whoever chose a credit note looks there for the invoice that it takes back.
   const kind = composer(page).getByLabel('نوع المستند');
+  const price = page.getByLabel('سعر الوحدة');
+  await kind.selectOption('credit');
+  await list.selectOption('F-41');
+  // What he had written before is still there.
+  await page.getByRole('button', { name: 'ارجع لها' }).click();
+  expect([await kind.inputValue(), await price.inputValue()]).toEqual(['invoice', '900']);
+  await page.getByRole('button', { name: 'ابدأ فاتورة جديدة' }).click();
   await kind.selectOption('credit');
   for (const number of ['F-41', 'F-40']) {
     await page.getByLabel('سعر الوحدة').fill('5');

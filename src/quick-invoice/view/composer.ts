@@ -20,12 +20,12 @@ import { errorText, send } from '../../shared/view/send';
 import { announce, NOT_STORED, UNEXPECTED_ERROR } from '../../shared/view/status-line';
 import { copyOf } from '../copied-form';
 import { copyNotes } from '../copy-notes';
-import { changed, emptyForm, hasOnlyName, type QuickForm, withParty } from '../quick-form';
+import { changed, type Draft, emptyForm, hasOnlyName, type QuickForm, withParty } from '../quick-form';
 import { messageOf, missingIn, strangeCodes } from '../quick-message';
 import { type ComposerTemplate, templateOf, templateToCopy } from '../template';
 import { totalsOf } from '../totals';
 import { COMPOSER, composerDialog } from './composer-dialog';
-import { type ComposerActions, type Composing, type Draft, KEY_HALF_INVOICE } from './composing';
+import { type ComposerActions, type Composing, KEY_HALF_INVOICE } from './composing';
 import { type KnownInvoices, loadComposer, loadWithoutBooks } from './known-invoices';
 import { tellOutcome } from './outcome';
 
@@ -189,7 +189,7 @@ function fillWith(template: ComposerTemplate, notice: string, kind?: 'credit'): 
   set({
     form,
     // A note that was begun before its invoice was found goes on with it.
-    ...{ left: kind ? composing.left : leftIn(composing), touched: false },
+    ...{ left: kind ? (composing.form.before ?? composing.left) : leftIn(composing), touched: false },
     notice,
     toCheck: copyNotes(template, totalsOf(form)),
     copied: template,
@@ -208,7 +208,9 @@ const actions: ComposerActions = {
     if (!composing) return;
     // Who has chosen a kind of document or buyer, and no more, has written nothing that could be left behind.
     const touched = composing.touched || composing.copied !== null || !('kind' in changes);
-    set({ form: changed(composing.form, changes), touched, error: '' });
+    const before = changes.isChosenNote ? leftIn(composing) : null;
+    const all = 'isChosenNote' in changes ? { ...changes, before } : changes;
+    set({ form: changed(composing.form, all), touched, error: '' });
   },
   startAfresh() {
     if (!composing) return;

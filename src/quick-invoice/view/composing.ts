@@ -1,9 +1,6 @@
 import type { ComposerContext } from '../composer-context';
-import type { QuickForm } from '../quick-form';
+import type { Draft, QuickForm } from '../quick-form';
 import type { ComposerTemplate } from '../template';
-
-/** What the owner wrote, with the number that was free then. */
-export type Draft = Pick<Composing, 'form' | 'number' | 'toCheck'>;
 
 export const KEY_HALF_INVOICE = 'quorvalen_half_invoice_';
 
@@ -15,20 +12,15 @@ declare module '../../shared/storage' {
 }
 
 /** What the owner has in hand. */
-export interface Composing {
+export interface Composing extends Draft {
   /** Whose account it is written in. */
   company: string;
   context: ComposerContext;
-  /** Free when the dialog was opened; empty until the books are read. */
-  number: string;
-  form: QuickForm;
   /** He wrote something himself that was not sent yet. */
   touched: boolean;
   /** What he wrote before this and left. */
   left: Draft | null;
   notice: string;
-  /** What a copy lacks of its original, and what in it needs a look. */
-  toCheck: string;
   /** The earlier invoice that the form is a copy of. */
   copied: ComposerTemplate | null;
   error: string;
