@@ -219,6 +219,7 @@ test('a sale that left a moment ago is credited from the books, which have yet t
     await compose(page);
     // Whoever finds his invoice chosen already can't choose it.
     expect(await list.inputValue()).toBe('');
+    if (kind === 'credit') await page.fill('#acc-man-party-name', 'نور');
     await page.selectOption('#acc-man-kind', kind);
     await list.selectOption({ index: 1 });
     await page.locator('.qvn-clone-notice').waitFor();
@@ -226,6 +227,11 @@ test('a sale that left a moment ago is credited from the books, which have yet t
   }
   await page.click('#acc-man-save-and-sign');
   await expect.poll(queue).toMatchObject([{}, { document: { documentType: 'c', references: ['U-9'] } }]);
+  // What was half written before the form was made a note is still there.
+  await page.click('#nav-accounting');
+  await compose(page);
+  await page.getByRole('button', { name: 'ارجع له' }).click();
+  expect(await page.locator('#acc-man-party-name').inputValue()).toBe('نور');
 });
 
 test('a cancelled sale of a shop that is copied from the books is offered no second copy in the queue', async () => {

@@ -183,7 +183,8 @@ const actions: ComposerActions = {
     const form = withKind(composing.form, kind as DocumentKind, prefsOf(composing));
     // Who has chosen the kind, and no more, has written nothing that could be left behind.
     const isTouched = composing.isTouched || composing.isCopy || form.copiedUuid !== '';
-    set({ form, isTouched, chosenNote: isNote(form) ? form.kind : null });
+    const before = composing.chosenNote ? composing.chosenNote.before : leftIn(composing);
+    set({ form, isTouched, chosenNote: isNote(form) ? { kind: form.kind, before } : null });
     // A release from the customs is a purchase, with the number of its certificate.
     if (composing.form.direction !== direction) await withHelp(() => ({ notice: '' }));
   },
@@ -197,10 +198,10 @@ const actions: ComposerActions = {
     if (!whole) return announce(UNEXPECTED_ERROR, 'bad');
     const { form: before, chosenNote } = composing;
     // A note that was begun before its invoice was found goes on with it.
-    const left = chosenNote ? composing.left : leftIn(composing);
+    const left = chosenNote ? chosenNote.before : leftIn(composing);
     await withHelp(({ number }) => {
       const copied = copiedForm(whole, number, prefs, addrOverrides);
-      const form = { ...copied, kind: chosenNote ?? copied.kind };
+      const form = { ...copied, kind: chosenNote?.kind ?? copied.kind };
       const toCheck = notesOnCopy(whole, form);
       const copiedName = form.counterpartyName.trim();
       return { form, toCheck, left, copiedName, notice: tell(number), error: '', isTouched: false };
@@ -210,7 +211,7 @@ const actions: ComposerActions = {
   async takeUpLeft() {
     if (!composing?.left) return;
     const { form, toCheck, number: given } = composing.left;
-    const chosenNote = lacksItsInvoice(form) ? form.kind : null;
+    const chosenNote = lacksItsInvoice(form) ? { kind: form.kind, before: null } : null;
     set({ form, toCheck, left: null, isTouched: true, notice: '', copiedName: '', chosenNote });
     // Another document may have it since; one that the owner wrote stays.
     if (form.internalId === given)

@@ -31,8 +31,10 @@ export interface Composing {
   isCopy: boolean;
   /** Whose invoice he copied. */
   copiedName: string;
-  /** He chose a credit or debit note himself: what he copies into it is its invoice. */
-  chosenNote: DocumentKind | null;
+  /**
+   * He chose a credit or debit note himself: what he copies into it is its invoice. What he had written before stays.
+   */
+  chosenNote: { kind: DocumentKind; before: Draft | null } | null;
   notice: string;
   toCheck: string;
   error: string;
