@@ -130,9 +130,12 @@ export const MOVES: Readonly<Record<string, Move>> = {
   'the owner types on the portal itself what waits here': {
     often: 2,
     play(life, { of }) {
-      const isOpen = ({ label, goods, pieces, isNote }: Invoice) =>
+      // The portal takes no number twice, also after a cancellation.
+      const used = new Set(life.portal.sent.all.map(({ internalId }) => internalId));
+      const isOpen = ({ item, label, goods, pieces, isNote }: Invoice) =>
         ['new', 'approved'].includes(label.key) &&
         !isNote &&
+        !used.has(item.internal_id!) &&
         life.declaredPieces(goods) === 0 &&
         life.accountant.piecesOf(goods) === pieces;
       const { item, goods, pieces } = of(life.computer.invoices().filter(isOpen)) ?? {};
