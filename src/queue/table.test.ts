@@ -75,6 +75,24 @@ test.each([
   },
 );
 
+test.each([
+  [50, 100],
+  [150, undefined],
+])(
+  'where its system has given back %i of an invoice that its owner credited, %j is left to copy',
+  (given, left) => {
+    const source_change = { before: 200, total: 150, currency: 'EGP' };
+    const sale = { status: 'valid', eta_uuid: 'U1', awaits_copy: true, source_change } as const;
+    const note = { status: 'valid', document: { documentType: 'C', references: ['U1'] } };
+    const notes = [
+      { ...note, source: 'manual', total: 200 - given },
+      { ...note, source: 'woo', total: given },
+    ];
+    const { rows } = queueTable(stored(sale, ...(notes as never[])), 'all');
+    expect(rows.find(({ item }) => item.eta_uuid)?.item.source_change?.total).toBe(left);
+  },
+);
+
 const document = { invoiceLines: [{}] } as never;
 
 test.each<[Partial<QueueItem>, string]>([

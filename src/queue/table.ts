@@ -121,11 +121,11 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
     const isTwice = local?.problem === LISTED_TWICE;
     const lostUuid = (isLost && local?.uuid) || '';
     const uuid = cancellableUuid(item, local);
-    const credited = noted.get(uuid.toLowerCase());
-    const hasNotes = credited !== undefined;
+    const notes = noted.get(uuid.toLowerCase());
+    const hasNotes = notes !== undefined;
     const cancellable = hasNotes ? '' : uuid;
     rows.push({
-      item: withCredited(item, credited ?? 0),
+      item: withCredited(item, notes ?? NOTHING_NOTED),
       label,
       reasons,
       isLost,
@@ -159,25 +159,43 @@ const STANDING: readonly (QueueStatus | undefined)[] = [
   'valid',
 ];
 
-/** By the portal's ids, with what their owner has given back himself, in pounds. */
-function notedInvoices(items: readonly QueueItem[]): ReadonlyMap<string, number> {
-  const noted = new Map<string, number>();
+/** What credit notes give back of an invoice, in pounds. */
+interface Noted {
+  byOwner: number;
+  bySystem: number;
+}
+
+const NOTHING_NOTED: Noted = { byOwner: 0, bySystem: 0 };
+
+/** By the portal's ids. */
+function notedInvoices(items: readonly QueueItem[]): ReadonlyMap<string, Noted> {
+  const noted = new Map<string, Noted>();
   for (const { status, problems = [], document, referred = {}, source, total } of items) {
     if (!STANDING.includes(status) || problems.length > 0 || !isNote(document)) continue;
-    const isOwnCredit = source === 'manual' && /^e?c$/i.test(asText(document?.documentType));
+    const credited = /^e?c$/i.test(asText(document?.documentType)) ? Number(total) || 0 : 0;
+    const by = source === 'manual' ? 'byOwner' : 'bySystem';
     for (const name of listOf(fieldsOf(document).references).map(asText)) {
       const uuid = (referred[name]?.uuid ?? name).toLowerCase();
-      noted.set(uuid, (noted.get(uuid) ?? 0) + (isOwnCredit ? Number(total) || 0 : 0));
+      const before = noted.get(uuid) ?? NOTHING_NOTED;
+      noted.set(uuid, { ...before, [by]: before[by] + credited });
     }
   }
   return noted;
 }
 
-/** Of what its system has changed, the owner may have given back a part or all by a credit note that he wrote. */
-function withCredited(item: QueueItem, credited: number): QueueItem {
+/**
+ * Of what its system has changed, the owner may have given back a part or all by a credit note that he wrote. What it gave
+ * back itself is no change; but a copy of an invoice of which nothing is left is for the rest of the sale.
+ */
+function withCredited(item: QueueItem, { byOwner, bySystem }: Noted): QueueItem {
   const { source_change: change, ...unchanged } = item;
-  if (!change || change.document || change.currency !== 'EGP') return item;
-  const before = r2(change.before - credited);
+  if (change?.currency !== 'EGP') return item;
+  if (item.awaits_copy && bySystem > 0) {
+    const total = r2(change.total - bySystem);
+    return total < 0.01 ? unchanged : { ...item, source_change: { ...change, total } };
+  }
+  if (change.document) return item;
+  const before = r2(change.before - byOwner);
   return Math.abs(before - change.total) < 0.01
     ? unchanged
     : { ...item, source_change: { ...change, before } };
