@@ -75,7 +75,9 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
     const [copiesAtOnce, tellsRow] = [next() < 0.5, next() < 0.5];
     const credit = async () => {
       await computer.credit(item, credited);
-      if (!isLess && copiesAtOnce) await computer.copy(item);
+      // Its row tells by then what is left to copy.
+      const left = computer.invoices().find((one) => one.item.id === item.id);
+      if (!isLess && copiesAtOnce) await computer.copy(left?.item.source_change ? left.item : item);
       if (isLess || (copiesAtOnce && tellsRow)) await control.seeChange(item.id);
     };
     return [`credits ${credited} of`, credit];
