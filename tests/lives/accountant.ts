@@ -59,6 +59,11 @@ export class Accountant {
     this.wages[name] = { ...this.wages[name], [from]: amount };
   }
 
+  /** Where that was decided already. */
+  payFrom(name: string, month: string): number | undefined {
+    return this.wages[name]?.[month];
+  }
+
   private wagesIn(month: string): number {
     const payOf = (pay: Record<string, number>) => {
       const begun = Object.keys(pay).filter((from) => from <= month);

@@ -299,7 +299,8 @@ export const MOVES: Readonly<Record<string, Move>> = {
       const from = of([month, monthAfter(month)]);
       const employee = of((await computer.staff()).filter(({ firstMonth = '' }) => firstMonth < from));
       if (!employee) return;
-      const pay = of([6000, 7000, 8000]);
+      // At his other computer he enters the same raise once more.
+      const pay = accountant.payFrom(employee.name, from) ?? of([6000, 7000, 8000]);
       accountant.paysMonthly(employee.name, from, pay);
       await computer.raise(employee, pay, from);
       return `of ${employee.name} to ${pay} from ${from} on`;
