@@ -70,7 +70,7 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   if (computer.invoices().some(isRefused)) return ['sees first to the note on', () => undefined];
   const isLess = change < 0;
   if (takesCredit && (!cancellable || (isLess && next() < 0.5))) {
-    const credited = isLess ? -change : life.declaredPieces(goods);
+    const credited = isLess ? -change : life.declaredPieces(goods) - toGo(life, goods, true);
     // The row may be told, or see for itself what he has done.
     const [copiesAtOnce, tellsRow] = [next() < 0.5, next() < 0.5];
     const credit = async () => {
@@ -93,6 +93,14 @@ function isCreditedElsewhere({ computer, computers }: Life, goods: string): bool
     .flatMap(({ pages }) => pages.invoices())
     .filter((one) => one.isNote && one.goods === goods && one.item.source === 'manual')
     .some(({ item, label }) => !here.has(item.id) && !GONE.includes(label.key));
+}
+
+/** What he has at this computer of the sale, or gives back of it, that the portal has yet to get. */
+function toGo({ computer }: Life, goods: string, areNotes: boolean): number {
+  return computer
+    .invoices()
+    .filter((one) => one.goods === goods && one.isNote === areNotes && !LEFT.includes(one.label.key))
+    .reduce((sum, { pieces }) => sum + pieces, 0);
 }
 
 function advised(life: Life, invoice: Invoice): Act | undefined {
@@ -126,19 +134,14 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
   life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
-  const toGo = (isNotes: boolean) =>
-    computer
-      .invoices()
-      .filter((one) => one.goods === goods && one.isNote === isNotes && !LEFT.includes(one.label.key))
-      .reduce((sum, one) => sum + one.pieces, 0);
   // Unless the sale would stand twice without it, now or once what he wrote anew is through.
-  const givesUp = isNote && tries > 2 && declared + toGo(false) <= pieces;
+  const givesUp = isNote && tries > 2 && declared + toGo(life, goods, false) <= pieces;
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
   const isSame =
     (isAsked || typed) &&
     // What he gives back in full before he writes it anew isn't what he wrote anew.
-    (isNote || declared > toGo(true)) &&
+    (isNote || declared > toGo(life, goods, true)) &&
     life.standing().some(({ document, typeName, internalId }) => {
       // Several notes may give back from one sale.
       const isMeant = isNote ? typeName === 'c' && item.error_text?.endsWith(` ${internalId}`) : true;
