@@ -669,6 +669,48 @@ test.each([
   },
 );
 
+test.each([
+  ['is back where the copy was offered with what it gives back', false, 91.2, 80, 'review', []],
+  ['is held where the copy leaves that out', false, 91.2, 30, 'review', ['CREDIT_EXCEEDS_REFERENCED']],
+  ['stays so where the copy was offered without that', true, 34.2, 30, 'rejected', ['REFERENCE_CANCELLED']],
+])(
+  'a credit note that was rejected because its invoice was cancelled %s',
+  async (_what, isReadAgain, offered, copied, status, problems) => {
+    shop.sell(1, day, priced(100));
+    await ask('sync');
+    await judged(orderId(1), 'valid');
+    shop.change(1, next, priced(80));
+    shop.giveBack(1, 57, next);
+    await ask('sync');
+    await deviceQueueInUse()!.reportCancelled({ id: orderId(1), uuid: '' }, 'wrong buyer');
+    await decide('reject', orderId(101));
+    if (isReadAgain) await ask('sync');
+    expect(rowOf(orderId(1))?.source_change?.total).toBe(offered);
+    await judged(await copy(orderId(1), 'منى السيد', copied), 'valid');
+    await ask('sync');
+    expect(held(orderId(101))).toMatchObject({ status, problems });
+  },
+);
+
+test('a rejected credit note of a system that takes it off no invoice is back with the copy of its cancelled one', async () => {
+  post(2);
+  await ask('sync');
+  await judged(moveId(2), 'valid');
+  const refund = { move_type: 'out_refund', reversed_entry_id: [2, 'INV/2026/2'] };
+  odoo.post(3, '2026-12-03 10:00:00', coded, refund);
+  await ask('sync');
+  await deviceQueueInUse()!.reportCancelled({ id: moveId(2), uuid: '' }, 'wrong buyer');
+  await decide('reject', moveId(3));
+  await ask('sync');
+  const id = await copy(moveId(2), 'منى السيد');
+  await judged(id, 'valid');
+  const referred = Object.values(held(moveId(3)).referred!);
+  expect([held(moveId(3)), referred]).toMatchObject([
+    { status: 'review', problems: [] },
+    [{ uuid: `UUID-${id}` }],
+  ]);
+});
+
 test('a credit note finds its invoice, also where its system calls that otherwise by now', async () => {
   shop.sell(1, day, priced(100));
   post(2);

@@ -31,8 +31,13 @@ export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string): v
   const told = sale.source_change ?? sale.source_total;
   if (told) copy.source_change = { total: told.total, currency: told.currency, isSeen: true };
   // What was given back meanwhile needs a note now, unless the copy leaves it out.
+  recallNotes(items, sale, isOfferedWhole(copied, sale));
   delete sale.read_since;
-  recallNotes(items, sale);
+}
+
+/** With what was given back of it: only a shop's order is less that, once it was read after the cancellation. */
+function isOfferedWhole({ status, read_since }: LocalQueueItem, { source }: LocalQueueItem): boolean {
+  return status === 'cancelled' && !(read_since && source === 'woo');
 }
 
 /** The sale of its source for which a copy of this one may stand: no other does. */

@@ -96,12 +96,25 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
   }
 }
 
-/** Another invoice stands for a sale now, and may leave out what these give back: only their owner can tell. */
-export function recallNotes(items: ReadonlyMap<string, LocalQueueItem>, sale: LocalQueueItem): void {
+/**
+ * Another invoice stands for a sale now, and may leave out what these give back: only their owner can tell. With
+ * `areRejectedToo` also of those that he rejected, as their rows told him, because the former one was cancelled.
+ */
+export function recallNotes(
+  items: ReadonlyMap<string, LocalQueueItem>,
+  sale: LocalQueueItem,
+  areRejectedToo: boolean = false,
+): void {
   const id = idAtSource(sale.source_id ?? sale.id);
+  const isRecalled = (note: LocalQueueItem) =>
+    OPEN.includes(note.status) || (areRejectedToo && wasNeedless(note));
   for (const note of items.values())
-    if (OPEN.includes(note.status) && note.original_id === id && !hasCorrected(note, 'references'))
+    if (isRecalled(note) && note.original_id === id && !hasCorrected(note, 'references'))
       Object.assign(note, { status: 'review', recalled: true });
+}
+
+function wasNeedless(note: LocalQueueItem): boolean {
+  return note.status === 'rejected' && !wasRefused(note) && note.problems.includes('REFERENCE_CANCELLED');
 }
 
 /** The invoices that their systems name by the id of the sale: the last that came of it. */
