@@ -47,7 +47,7 @@ export interface InvoiceQueue {
   reportRejected(claim: HeldClaim, text: string): Promise<boolean>;
   /** The portal's verdict on what this device entered; the verdict that then holds. */
   reportVerdict(
-    record: Pick<SubmittedRecord, 'claim_token'>,
+    record: Pick<SubmittedRecord, 'claim_token' | 'likeness'>,
     report: VerdictReport,
   ): Promise<Verdict | 'refused' | 'later'>;
   /** What the portal found of another device's entry. */

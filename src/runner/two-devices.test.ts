@@ -172,6 +172,31 @@ test.each([
   },
 );
 
+test.each([
+  ['the same', 'valid', '3'],
+  ['another', 'rejected', '1'],
+])(
+  'a sale that its owner rejected here, and that another device had sent with %s quantity, is %s after a restore',
+  async (_which, status, quantity) => {
+    portal.sent.verdict = 'Submitted';
+    const { lines, ...document } = shopDocument('A-1');
+    for (const [device, sold] of [
+      [first, '3'],
+      [second, quantity],
+    ] as const) {
+      const changed = { ...document, lines: lines.map((line) => ({ ...line, quantity: sold })) };
+      await device.queue.put({ id: 'odoo:x:5', internal_id: 'A-1', source: 'odoo', document: changed });
+    }
+    await first.queue.approve('odoo:x:5');
+    await first.run();
+    await second.queue.reject('odoo:x:5');
+    await second.restore(first.world.platform.storage.local.records);
+    portal.sent.all[0]!.status = 'Valid';
+    await second.run();
+    expect([entered(), second.statuses()]).toEqual([['A-1 Mona'], [status]]);
+  },
+);
+
 test('an invoice that came back as approved learns that it was entered', async () => {
   await approve(first, 'A-1');
   const { local } = first.world.platform.storage;

@@ -1,4 +1,5 @@
 import type { InvoiceQueue } from '../../queue/invoice-queue';
+import { areDifferent, likenessOf } from '../../runner/portal/likeness';
 import { quietly } from '../../shared/quietly';
 import { failureText } from '../../shared/text';
 import { hasCompanysKey } from '../company-key/company-mark';
@@ -6,7 +7,7 @@ import { sendSettings } from '../settings';
 import { isServerSilent } from '../state-client';
 import type { LocalQueueAdapter } from './adapter';
 import { claimedInvoice, isClaimed, isLeaseOver, tellingPart } from './claims';
-import type { LocalStatus } from './records';
+import { type LocalStatus, wasRefused } from './records';
 import { sentReceipts } from './sent-receipts';
 
 const LEAVING: readonly (LocalStatus | undefined)[] = ['posting', 'attention'];
@@ -76,7 +77,12 @@ export function deviceQueue(adapter: LocalQueueAdapter): InvoiceQueue {
       await adapter.resolve(record.item_id ?? internalId, false, 'NEEDS_ATTENTION');
     },
     reportRejected: (claim, text) => adapter.reportRejected(claim, claim.claim_token, text),
-    async reportVerdict({ claim_token = '' }, { id, status, errors = '', uuid }) {
+    async reportVerdict({ claim_token = '', likeness }, { id, status, errors = '', uuid }) {
+      const item = adapter.item(id);
+      const isGivenUp = item?.status === 'rejected' && !wasRefused(item);
+      const isOther = likeness && areDifferent(likeness, likenessOf(item?.document));
+      // Another device had sent the sale with other content, and a backup brought its record.
+      if (status === 'valid' && isGivenUp && isOther) return status;
       const isTold = async () =>
         (status === 'invalid' && (await adapter.reportRejected(id, claim_token, errors))) ||
         (await adapter.setPortalStatus(id, status, { uuid, errors })).ok;
