@@ -207,17 +207,17 @@ describe('the ledger', () => {
     },
   );
 
-  it('asks about the document of the same supplier before that of another with its number', () => {
+  it.each<[string, Partial<LedgerDocument>, Partial<LedgerDocument>]>([
+    ['of the same supplier', { totalAmount: 1138.86 }, { counterpartyRin: '204118736' }],
+    ['of the same total', { internalId: '76', dateIssued: '2025-03-08' }, { totalAmount: 57 }],
+  ])('asks about the document %s before another with its number', (_, asked, other) => {
     const bought = { direction: 'purchase', internalId: '77', dateIssued: '2025-03-10' } as const;
-    const written = normalizeManualDocument({
-      ...{ ...bought, id: 'man-1', counterpartyRin: '123456789', unitPrice: 1000 },
-    });
-    const read = ['204118736', '123456789'].map((counterpartyRin, index) =>
-      ledgerDocument({
-        ...{ ...bought, uuid: `A${index}`, counterpartyRin },
-        ...{ netAmount: index ? 999 : 1000, vatAmount: index ? 139.86 : 140 },
-      }),
-    );
+    const supplier = { counterpartyRin: '123456789' };
+    const written = normalizeManualDocument({ ...bought, ...supplier, id: 'man-1', unitPrice: 1000 });
+    const read = [other, asked].map((fields, index) => ({
+      ...ledgerDocument({ ...bought, ...supplier, uuid: `A${index}`, netAmount: 1000, vatAmount: 140 }),
+      ...fields,
+    }));
     expect(mergedLedger(read, [written]).twins).toMatchObject([{ portal: { uuid: 'A1' }, isOpen: true }]);
   });
 

@@ -147,9 +147,14 @@ function signsOf(own: LedgerDocument, portal: LedgerDocument): number {
   return [isSameNumber(own, portal), isSameTotal(own, portal), isParty].filter(Boolean).length;
 }
 
-/** Suppliers number alike, so the party says most. */
+/** Suppliers number alike, so the party says most; the form may have proposed the number, so the total says more. */
 function likeness(own: LedgerDocument, portal: LedgerDocument): number {
-  return signsOf(own, portal) * 100 + (isSameParty(own, portal) ? 50 : 0) - daysBetween(own, portal);
+  return (
+    signsOf(own, portal) * 1000 +
+    (isSameParty(own, portal) ? 400 : 0) +
+    (isSameTotal(own, portal) ? 200 : 0) -
+    daysBetween(own, portal)
+  );
 }
 
 /** The owner said that they are two. */
