@@ -33,6 +33,8 @@ export class Life {
   readonly tries = new Map<string, number>();
   /** At which computer he has dealt with a change of his shop's. */
   private readonly dealtWith = new Map<string, IDBFactory>();
+  /** Where a written invoice may stand as it was before he corrected it at another computer, by its goods. */
+  private readonly uncorrected = new Map<string, IDBFactory[]>();
   /** The one at which he sits comes first. */
   readonly computers: { world: RunWorld; token: object; disk: IDBFactory; pages: Pages }[] = [];
   /** The portal takes the next submission, and nobody hears of it. */
@@ -137,6 +139,16 @@ export class Life {
     const at = this.dealtWith.get(change);
     if (!at || !this.computers.some((computer) => computer.disk === at)) this.dealtWith.set(change, disk);
     return this.dealtWith.get(change) === disk;
+  }
+
+  /** A computer that he sets up later has to know of it by itself. */
+  correctedHere(goods: string): void {
+    const others = this.computers.slice(1).map(({ disk }) => disk);
+    this.uncorrected.set(goods, others);
+  }
+
+  wasCorrectedElsewhere(goods: string): boolean {
+    return Boolean(this.uncorrected.get(goods)?.includes(this.computers[0]!.disk));
   }
 
   get portal() {

@@ -86,6 +86,7 @@ export const MOVES: Readonly<Record<string, Move>> = {
       const sale = accountant.sales.find((one) => one.goods === goods);
       if (!item || !sale) return;
       sale.pieces = of(PIECES);
+      life.correctedHere(sale.goods);
       await computer.edit(item, sale.pieces);
       return `${sale.pieces} of ${sale.goods}`;
     },

@@ -43,12 +43,16 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   const written = life.sheet.find(({ sale }) => sale.goods === goods)?.sale;
   if (written && !isNote && invoice.buttons.has('تعديل') && written.pieces !== invoice.pieces)
     return ['has corrected in his sheet', () => life.computer.edit(item, written.pieces)];
+  const pieces = life.accountant.piecesOf(goods);
+  const isOpen = ['new', 'approved'].includes(label.key) && !isNote;
+  if (isOpen && pieces !== invoice.pieces && life.wasCorrectedElsewhere(goods))
+    return ['has corrected at his other computer', () => life.computer.edit(item, pieces)];
   if (label.key !== 'new') return undefined;
   const reject = () => control.reject([item.id]);
   if (!isNote && life.wasSentElsewhere(goods, item.internal_id))
     return ['has sent from his other computer', reject];
   // The copy of its invoice may have left out what it gives back.
-  const isLeftOut = life.declaredPieces(goods) <= life.accountant.piecesOf(goods);
+  const isLeftOut = life.declaredPieces(goods) <= pieces;
   return isNote && item.recalled && isLeftOut ? ['needs no more', reject] : undefined;
 }
 
