@@ -163,7 +163,12 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     ['تمام، شفتها', 'has seen', SETTLED.includes(label.key)],
   ];
   const [text, told] = offered.find(([name, , isMeant = true]) => isMeant && buttons.has(name)) ?? [];
-  return text && told ? [told, buttons.get(text)!] : undefined;
+  if (!text || !told) return undefined;
+  const act = () => {
+    if (text === 'انسخها كجديدة') life.toCopy.delete(item.id);
+    return buttons.get(text)!();
+  };
+  return [told, act];
 }
 
 /** The troubles are over, and he does all that is left to do. Tells what waits all the same. */
