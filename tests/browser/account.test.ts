@@ -125,8 +125,9 @@ test('a check-in shows on the badge how many support threads wait, and a halt co
 
   await browser.store({ quorvalen_halted: { code: 'PIN_LOCKED', tries_left: 0, at: 1 } });
   await checkIn({ body: { ok: true, ...accountServer.account, support: { ...support, awaiting_user: 3 } } });
+  // The halt alone shows on the badge before the check-in is answered.
+  await expect.poll(() => browser.stored()).toHaveProperty('quorvalen_support.awaiting_user', 3);
   await expect.poll(badge).toBe('!');
-  expect(await browser.stored()).toHaveProperty('quorvalen_support.awaiting_user', 3);
 });
 
 test('two dead-token answers a minute apart end the link and leave a notice', async () => {
