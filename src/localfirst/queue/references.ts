@@ -44,7 +44,10 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
     all.filter(({ internal_id }) => numbers.has(westernDigits(internal_id))),
     ({ internal_id }) => westernDigits(internal_id),
   );
-  const settled = await settledAmong([...numbers].flatMap(namedSales), company);
+  const settled = await settledAmong(
+    notes.flatMap((note) => numbersIn(note).flatMap((number) => namedSales(number, note))),
+    company,
+  );
   const originals = await originalsOf(notes, items, company);
   const salesOf = (note: LocalQueueItem, number: string) => {
     // Its system may call the invoice otherwise by now, and its owner's copy has another number.
@@ -53,7 +56,7 @@ export async function followReferences({ items, company }: Pick<LocalQueue, 'ite
       ? [original]
       : [
           ...(held.get(westernDigits(number)) ?? []).filter(({ client }) => client === note.client),
-          ...namedSales(number).flatMap((sale) => settled(sale) ?? []),
+          ...namedSales(number, note).flatMap((sale) => settled(sale) ?? []),
         ];
   };
   const onPortal = new Map(all.filter(({ uuid }) => uuid).map((item) => [item.uuid.toUpperCase(), item]));
@@ -231,9 +234,9 @@ export function isCreditedByOwner({ uuid }: LocalQueueItem, items: ReadonlyMap<s
   return uuid !== '' && [...items.values()].some(isOn);
 }
 
-/** It left the queue as an invoice or as an e-receipt. */
-const namedSales = (internal_id: string) =>
-  (['invoice', 'receipt'] as const).map((doc_kind) => ({ id: '', internal_id, doc_kind }));
+/** It left the queue as an invoice or as an e-receipt, of the note's own company. */
+const namedSales = (internal_id: string, { client }: LocalQueueItem) =>
+  (['invoice', 'receipt'] as const).map((doc_kind) => ({ id: '', internal_id, doc_kind, client }));
 
 /** The invoice of the same system, or a copy of it; undefined where only the portal can tell of it. */
 function saleOf(note: LocalQueueItem, sales: readonly LocalQueueItem[]): LocalQueueItem | undefined {

@@ -9,6 +9,7 @@ import { corrected } from '../../localfirst/invoice/edit-invoice';
 import { createQuickInvoice } from '../../localfirst/invoice/quick-invoice';
 import type { LocalQueueItem } from '../../localfirst/queue/records';
 import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
+import { settledRecords } from '../../localfirst/queue/settled';
 import { useDeviceQueue } from '../../queue/chosen-queue';
 import { queueTable } from '../../queue/table';
 import { usePlatform } from '../../shared/platform';
@@ -35,7 +36,7 @@ beforeEach(() => {
   return () => useDeviceQueue(null);
 });
 
-const write = async (internal_id: string, seller = '', itemCode = 'EG-1-1') => {
+const write = async (internal_id: string, seller = '', itemCode = 'EG-1-1', note = {}) => {
   const line = { description: 'استشارات', itemCode, quantity: 1, unitPrice: 100 };
   const invoice = {
     internal_id,
@@ -43,6 +44,7 @@ const write = async (internal_id: string, seller = '', itemCode = 'EG-1-1') => {
     buyer_name: 'Mona',
     lines: [line],
     ...(seller && { seller }),
+    ...note,
   };
   const answer = await createQuickInvoice(account, invoice, { approval: true, run: false });
   return answer.ok ? answer.id : answer.error;
@@ -96,6 +98,21 @@ test("sales of three clients' books stand on the portal under each one's own num
   await runCycle('feed');
   expect(sold().slice(3)).toEqual([`1 ${nile}`, `1 ${oasis}`]);
   expect(queue.items().map(({ status }) => status)).toEqual(Array(5).fill('valid'));
+});
+
+test("a client's credit note gives nothing back of the accountant's own invoice that has the same number", async () => {
+  const [nile] = CLIENTS;
+  await write('5');
+  await runCycle('approve');
+  const queue = ensureLocalAdapterForAccount(account);
+  // As once it has left the queue.
+  Object.assign(world.platform.storage.local.records, settledRecords(queue.items(), queue.company));
+  const note = await write('6', nile, 'EG-1-1', { doc_type: 'c', references: ['5'] });
+  logIn(nile);
+  plugIn(nile);
+  await runCycle('approve');
+  expect(sold()).toEqual([`5 ${OWN}`]);
+  expect(queue.item(note)!.problems).toEqual(['REFERENCE_NOT_FOUND']);
 });
 
 test('what an older version sent from the books to the queue goes out under their number, too', async () => {
