@@ -7,6 +7,7 @@ import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { DEFAULT_LOCAL_SETTINGS as SETTINGS } from '../../company/settings-record';
 import type { ItemMap } from '../../item-codes/item-map';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
+import { ensureLocalAdapterForAccount } from '../../localfirst/queue/runtime';
 import { useDeviceQueue } from '../../queue/chosen-queue';
 import { contentHashOf } from '../../shared/content-hash';
 import { usePlatform } from '../../shared/platform';
@@ -233,6 +234,17 @@ test('rows become invoices with the amounts that they show, and the same file sa
     { row: 2, code: 'NUMBER_OF_ANOTHER_INVOICE', column: 'Invoice No' },
   ]);
   expect(queued()).toHaveLength(2);
+});
+
+test('an invoice that its owner rejected comes in again once he has corrected his file, and not before', async () => {
+  const file = `${HEAD}A-1,2026-12-02,منى,,SUN-OIL-1L,Sun oil,1,100,14,,EGP`;
+  await upload(file);
+  await ensureLocalAdapterForAccount(ACCOUNT).reject(queued()[0]!.id);
+  expect((await upload(file)).invoices).toMatchObject([{ status: 'already_exists' }]);
+  const corrected = file.replace(',100,', ',120,');
+  for (const status of ['needs_item_map', 'already_exists'])
+    expect((await upload(corrected)).invoices).toMatchObject([{ status, total: 136.8 }]);
+  expect(queued().map(({ status }) => status)).toEqual(['rejected', 'review']);
 });
 
 test('a buyer has the address of his column, and another one makes no other invoice', async () => {

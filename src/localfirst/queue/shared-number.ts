@@ -28,9 +28,15 @@ export function isNumberTaken(alike: readonly LocalQueueItem[]): boolean {
  * delivers the same sales once more, though, under new ids. Both invoices are complete.
  */
 export function isOtherSale(known: LocalQueueItem, fresh: LocalQueueItem): boolean {
+  if (fresh.source === 'excel') return isCorrected(known, fresh);
   if (!isPulled(fresh) || known.id === fresh.id) return false;
   if (known.problems.includes(INVOICE_WITHDRAWN)) return true;
   return known.source !== fresh.source || !isSameSale(known, fresh);
+}
+
+/** Its owner has rejected it, mended his file, and uploads that again. */
+function isCorrected(known: LocalQueueItem, fresh: LocalQueueItem): boolean {
+  return isGivenUp(known) && !wasRefused(known) && known.content_hash !== fresh.content_hash;
 }
 
 /** Whatever their ids are. The owner may have corrected one of them. */
