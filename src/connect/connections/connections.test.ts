@@ -740,6 +740,24 @@ test.each([
   expect(numbers()).toEqual(['A1', 'A2', 'A3', 'B1', 'B2', 'C1']);
 });
 
+test("a feed that knows its invoices by their numbers alone loses none of the next year's", async () => {
+  const sale = (dateTimeIssued: string, name: string) => ({
+    ...{ ...shopDocument('1'), dateTimeIssued },
+    receiver: { type: 'P', name, address: { country: 'EG' } },
+  });
+  Object.assign(feed, { hosts: ['till.example'], body: [sale('2026-12-30 10:00:00', 'منى')] });
+  await ask('save', { kind: 'feed', url: 'https://till.example/invoices' });
+  await ask('sync');
+  await decide('approve', '1');
+  // Past midnight in Cairo.
+  feed.body.push(sale('2026-12-31T22:30:00Z', 'هدى'));
+  for (const enqueued of [1, 0]) expect((await ask('sync')).body).toMatchObject({ enqueued });
+  expect(items()).toMatchObject([
+    { status: 'approved', problems: [] },
+    { internal_id: '1', status: 'review', problems: ['INVOICE_NUMBER_IN_USE'] },
+  ]);
+});
+
 test('a connection that an older version removed still has its invoices', async () => {
   await saveShop({ since: day });
   shop.sell(1, `${day}T10:00:00`, { number: 'A1' });

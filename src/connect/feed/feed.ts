@@ -1,9 +1,11 @@
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
+import { isoTime } from '../../localfirst/document/complete-document';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { asText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/connected-system';
 import type { PulledItem } from '../pull/pulled-item';
+import { cairoDay } from '../upload/columns/dates';
 import { pollFeed } from './poll-feed';
 
 export const feed: ConnectedSystem = {
@@ -35,5 +37,16 @@ async function pull(
 
 /** A feed names its invoices itself. Those of the first one have always kept their plain names. */
 async function ofFeed(id: string, item: PulledItem): Promise<PulledItem> {
-  return id === 'loc-json_local' ? item : { ...item, id: await normalizeItemKey(`feed:${id}:${item.id}`) };
+  const name = nameOf(item);
+  return { ...item, id: id === 'loc-json_local' ? name : await normalizeItemKey(`feed:${id}:${name}`) };
+}
+
+/** Older versions knew such invoices by their numbers alone, and have taken in none that is later. */
+const LAST_BY_NUMBER = 2026;
+
+/** Many feeds give no ids but the numbers, which may begin anew each January. */
+function nameOf({ id, internal_id, document }: PulledItem): string {
+  const issuedAt = isoTime(document.dateTimeIssued);
+  const year = id === internal_id && issuedAt ? cairoDay(issuedAt).slice(0, 4) : '';
+  return Number(year) > LAST_BY_NUMBER ? `${id}/${year}` : id;
 }
