@@ -758,6 +758,20 @@ test("a feed that knows its invoices by their numbers alone loses none of the ne
   ]);
 });
 
+test('of two tills that number alike and sell for one price, no sale is taken for the other', async () => {
+  const sale = (id: string, hour: number) => ({
+    ...{ id, internal_id: '1', doc_kind: 'receipt' },
+    document: { ...shopDocument('1'), dateTimeIssued: `${day}T${hour}:00:00Z` },
+  });
+  Object.assign(feed, { hosts: ['till.example'], body: [sale('a-1', 10), sale('b-1', 12)] });
+  await ask('save', { kind: 'feed', url: 'https://till.example/invoices' });
+  await ask('sync');
+  expect(items().map(({ id, problems }) => [id, ...problems])).toEqual([
+    ['a-1'],
+    ['b-1', 'INVOICE_NUMBER_IN_USE'],
+  ]);
+});
+
 test('a connection that an older version removed still has its invoices', async () => {
   await saveShop({ since: day });
   shop.sell(1, `${day}T10:00:00`, { number: 'A1' });

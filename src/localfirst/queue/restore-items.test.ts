@@ -65,6 +65,17 @@ test('the same sale under another id comes back once', async () => {
   expect(await restored(there, invoice('review', 57), false)).toEqual(['57 review']);
 });
 
+test('an equal sale that its owner wrote on another computer under the same number waits for another', async () => {
+  const written = (id: string, hour: number) => {
+    const sale = invoice('review', 57, { id, source: 'manual', content_hash: id });
+    return { ...sale, document: { ...sale.document, dateTimeIssued: `2026-12-02T${hour}:00:00Z` } };
+  };
+  expect(await restored(written('there', 10), written('here', 12), false)).toEqual([
+    '57 review',
+    '57 INVOICE_NUMBER_IN_USE',
+  ]);
+});
+
 test.each([
   ['valid', 0, 57],
   ['invalid', 0, 57],

@@ -55,10 +55,11 @@ function dayOf({ document }: LocalQueueItem): string {
   return asText(fieldsOf(document).dateTimeIssued).slice(0, 10);
 }
 
+/** Two tills, or two computers, number alike, and sell for one price all day: only the time tells those sales apart. */
 function saleOf({ document }: LocalQueueItem): string {
-  const { receiver, totalAmount } = fieldsOf(document);
+  const { receiver, totalAmount, dateTimeIssued } = fieldsOf(document);
   const { id, name } = fieldsOf(receiver);
-  return JSON.stringify([asText(id) || asText(name), totalAmount]);
+  return JSON.stringify([asText(id) || asText(name), totalAmount, dateTimeIssued]);
 }
 
 /** Not wanted, and not on the portal either, unless that refused it: its number is free again. */
