@@ -125,33 +125,38 @@ test('an invoice with the number of another stops only itself, now and later', a
   ]);
 });
 
-test.each(["a run's record", 'the record of a listed copy', "the portal's list alone"])(
-  "January's rent is not taken for December's of the same number, known from %s",
-  async (known) => {
-    vi.useFakeTimers({ toFake: ['Date'] });
-    const { queue, platform, portal } = world;
-    const [{ document }] = queue.items.splice(0) as [QueuedInvoice];
-    const issue = async (dateTimeIssued: string) => {
-      vi.setSystemTime(Date.parse(dateTimeIssued));
-      portal.login = newLogin();
-      const rent = { ...document, internalID: '1', dateTimeIssued };
-      // Server and device remember an account's newest invoices alone.
-      queue.items = [queue.add({ status: 'approved', internal_id: '1', document: rent })];
-      delete platform.storage.local.records[KEY_Q_ITEMS];
-      await runCycle('manual');
-    };
-    await issue('2026-12-10T10:00:00Z');
-    if (!known.startsWith('a run')) delete platform.storage.local.records[KEY_SUBMITTED];
-    if (known.includes('copy')) {
-      Object.assign(queue.items[0]!, { status: 'approved', eta_uuid: '' });
-      await runCycle('manual');
-    }
-    await issue('2027-01-02T10:00:00Z');
-    vi.useRealTimers();
-    expect([entered(), statuses()]).toEqual([['1'], ['failed']]);
-    expect(reasons()[0]).toMatch(/^NUMBER_TAKEN/);
-  },
-);
+test.each([
+  "a run's record",
+  "an older version's record",
+  'the record of a listed copy',
+  "the portal's list alone",
+])("January's rent is not taken for December's of the same number, known from %s", async (known) => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { queue, platform, portal } = world;
+  const [{ document }] = queue.items.splice(0) as [QueuedInvoice];
+  const issue = async (dateTimeIssued: string) => {
+    vi.setSystemTime(Date.parse(dateTimeIssued));
+    portal.login = newLogin();
+    const rent = { ...document, internalID: '1', dateTimeIssued };
+    // Server and device remember an account's newest invoices alone.
+    queue.items = [queue.add({ status: 'approved', internal_id: '1', document: rent })];
+    delete platform.storage.local.records[KEY_Q_ITEMS];
+    await runCycle('manual');
+  };
+  await issue('2026-12-10T10:00:00Z');
+  const { records } = platform.storage.local;
+  if (known.startsWith('the')) delete records[KEY_SUBMITTED];
+  if (known.startsWith('an older'))
+    delete (records[KEY_SUBMITTED] as Record<string, SubmittedRecord>)['1']!.likeness!.issuedAt;
+  if (known.includes('copy')) {
+    Object.assign(queue.items[0]!, { status: 'approved', eta_uuid: '' });
+    await runCycle('manual');
+  }
+  await issue('2027-01-02T10:00:00Z');
+  vi.useRealTimers();
+  expect([entered(), statuses()]).toEqual([['1'], ['failed']]);
+  expect(reasons()[0]).toMatch(/^NUMBER_TAKEN/);
+});
 
 test('an invoice goes once its date has come, and opens no portal before', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });

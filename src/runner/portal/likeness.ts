@@ -79,10 +79,12 @@ function goodsOf(document: unknown): string {
  * or was entered by a device whose backup came back here.
  */
 export function isOfAnother(
-  { item_id, likeness }: SubmittedRecord,
+  { item_id, likeness, at }: SubmittedRecord,
   { id, document }: Pick<QueuedInvoice, 'id' | 'document'>,
   queued: ReadonlySet<string>,
 ): boolean {
   if (item_id === undefined || item_id === id) return false;
-  return queued.has(item_id) || (likeness !== undefined && areDifferent(likeness, likenessOf(document)));
+  // An older version kept no date of issue, and sent most invoices within days.
+  const entered = { ...likenessOf({}), ...(at && { issuedAt: String(at) }), ...likeness };
+  return queued.has(item_id) || areDifferent(entered, likenessOf(document));
 }
