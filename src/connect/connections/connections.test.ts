@@ -740,6 +740,19 @@ test.each([
   expect(numbers()).toEqual(['A1', 'A2', 'A3', 'B1', 'B2', 'C1']);
 });
 
+test('an approved invoice that its feed corrects before it left waits for its owner again', async () => {
+  const sale = (name: string) => ({ ...shopDocument('A-1'), receiver: { type: 'P', name } });
+  Object.assign(feed, { hosts: ['till.example'], body: [sale('منى')] });
+  await ask('save', { kind: 'feed', url: 'https://till.example/invoices' });
+  await ask('sync');
+  await decide('approve', 'A-1');
+  await ask('sync');
+  expect(items()).toMatchObject([{ status: 'approved' }]);
+  feed.body = [sale('هدى')];
+  await ask('sync');
+  expect(items()).toMatchObject([{ status: 'review', document: { receiver: { name: 'هدى' } } }]);
+});
+
 test("a feed that knows its invoices by their numbers alone loses none of the next year's", async () => {
   const sale = (dateTimeIssued: string, name: string) => ({
     ...{ ...shopDocument('1'), dateTimeIssued },

@@ -38,7 +38,11 @@ async function pull(
 /** A feed names its invoices itself. Those of the first one have always kept their plain names. */
 async function ofFeed(id: string, item: PulledItem): Promise<PulledItem> {
   const name = nameOf(item);
-  return { ...item, id: id === 'loc-json_local' ? name : await normalizeItemKey(`feed:${id}:${name}`) };
+  return {
+    ...item,
+    id: id === 'loc-json_local' ? name : await normalizeItemKey(`feed:${id}:${name}`),
+    recallable: true,
+  };
 }
 
 /** Older versions knew such invoices by their numbers alone, and have taken in none that is later. */
