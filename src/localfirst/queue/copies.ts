@@ -18,9 +18,11 @@ export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string): v
   // It may have been made a credit note on the copied one.
   if (!copied || isNote(copied.document) !== isNote(copy.document)) return;
   const isLeft = isLeftToCopy(copied);
+  const wasCopiedAs = ({ copied_as, client }: LocalQueueItem) =>
+    copied_as === copied.internal_id && client === copied.client;
   if (isLeft)
     for (const item of items.values())
-      if (item === copied || item.copied_as === copied.internal_id) item.copied_as = copy.internal_id;
+      if (item === copied || wasCopiedAs(item)) item.copied_as = copy.internal_id;
   const sale = (copied.awaits_copy || isLeft) && openSale(copied, items);
   if (!sale) return;
   copy.source_id = sale.source_id ?? sale.id;

@@ -115,6 +115,27 @@ test("a client's credit note gives nothing back of the accountant's own invoice 
   expect(queue.item(note)!.problems).toEqual(['REFERENCE_NOT_FOUND']);
 });
 
+test("a client's copy takes another client's sale along to no other number", async () => {
+  const [nile, delta] = CLIENTS;
+  const queue = ensureLocalAdapterForAccount(account);
+  const copies = [
+    [nile, '5', '6'],
+    [delta, '6', '7'],
+  ] as const;
+  for (const [seller, number, next] of copies) {
+    const taken = await write(number, seller);
+    const refused = { status: 'rejected', error_text: 'NUMBER_TAKEN' } as const;
+    await queue.updateItem(taken, (item) => ({ ok: true, item: { ...item, ...refused } }));
+    await write(next, seller, 'EG-1-1', { copy_of: taken });
+  }
+  expect(queue.items().map(({ internal_id, copied_as }) => [internal_id, copied_as])).toEqual([
+    ['5', '6'],
+    ['6', undefined],
+    ['6', '7'],
+    ['7', undefined],
+  ]);
+});
+
 test('what an older version sent from the books to the queue goes out under their number, too', async () => {
   const [nile] = CLIENTS;
   const [own, client, sent] = [await write('1'), await write('2'), await write('3')];
