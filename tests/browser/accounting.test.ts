@@ -190,6 +190,23 @@ test('a first sync fills the books; a lost login is said; the portal proves the 
   await page.locator('#acc-sync-panel').waitFor({ state: 'detached' });
 });
 
+test('a portal that another company is logged in to leads to its books, and says so', async () => {
+  browser.world.taxPortal.login = newLogin({ taxRin: B });
+  browser.world.taxPortal.past.all = pastDocuments(4, 1, THIS_MONTH);
+  await browser.openPortal('/documents');
+  const page = await browser.openPage('app.html#accounting/settings');
+  await shows(page, 'settings');
+  await page.click('#acc-open-sync-btn');
+  await page.click('#acc-sync-mode-quick');
+  await page.getByText('المسجّل دخولها على البوابة «Cairo Fresh Markets»').waitFor();
+  expect(await company(page)).toBe(B);
+  await page.click('#acc-verify-portal-rin-btn');
+  const proof = page.locator('#acc-portal-rin-status');
+  await expect.poll(() => proof.textContent()).toContain(`تم إثبات الرقم الضريبي من البوابة: ${B}`);
+  await page.selectOption('#acc-company-select', A);
+  await expect.poll(() => proof.textContent()).toBe(`الرقم الضريبي النشط: ${A}`);
+});
+
 test("who wrote before he connected joins those books to the portal's, and each document counts once", async () => {
   const sale = { internalId: 'INV-1', dateIssued: `${THIS_MONTH}-01`, counterpartyRin: B };
   const written = [

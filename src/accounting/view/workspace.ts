@@ -9,9 +9,11 @@ import { quietly } from '../../shared/quietly';
 import { localArea, type Stored, storageSet, storedRecord } from '../../shared/storage';
 import { announce } from '../../shared/view/status-line';
 import { type Books, booksLoader } from '../books';
+import { NO_NUMBER } from '../companies';
 import { yearChoices } from '../period/choices';
 import { firstPeriods, followPeriod, type Periods, THIS_YEAR } from '../period/periods';
 import { KEY_ACC_PERIOD } from '../records';
+import { nameOf } from './company-name';
 import { connectThread } from './connection';
 
 /** What the page shows of the books, whichever tab it is. */
@@ -80,6 +82,18 @@ export function openCompany(rin: string): Promise<void> {
   // The panel empties at once: no figure of one company stands under the name of another.
   if (rin !== workspace.books?.company.rin) changeWorkspace({ opening: rin });
   return read(rin);
+}
+
+/**
+ * After a portal was asked for the books on show: it gave what it has of its login. Books that the owner has opened
+ * meanwhile stay.
+ */
+export async function openCompanyOfLogin(taxRin: string, asked: string): Promise<void> {
+  if (asked !== (workspace.books?.company.rin ?? '')) return;
+  await openCompany(taxRin || asked);
+  const { books } = workspace;
+  if (books && asked && asked !== NO_NUMBER && books.company.rin !== asked)
+    announce(`المسجّل دخولها على البوابة «${nameOf(books.company)}»، والمعروض الآن دفاترها.`, 'wait');
 }
 
 const load = booksLoader(connectThread());

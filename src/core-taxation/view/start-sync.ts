@@ -1,5 +1,5 @@
 import type { Work } from '../../accounting/view/work';
-import { openCompany, workspace } from '../../accounting/view/workspace';
+import { openCompanyOfLogin } from '../../accounting/view/workspace';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { counted, PERIODS } from '../../shared/arabic-count';
 import { platform } from '../../shared/platform';
@@ -36,8 +36,7 @@ export async function startSync(work: Work): Promise<void> {
     if (failure.error === 'SAP_TAB_NOT_OPEN') showGuide();
     return;
   }
-  // A long reading must not take the owner out of books that he has opened since.
-  if (workspace.books?.company.rin === rin) await openCompany(answer.taxRin || rin);
+  await openCompanyOfLogin(answer.taxRin, rin);
   const closed = answer.reconciliation.closedTotal;
   quietly(() =>
     pageNeighbours.backup?.autoBackup(`بعد التحديث من ساب وإغلاق ${counted(closed, PERIODS)}`, 'action'),

@@ -8,7 +8,7 @@ import { html, type TemplateResult } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
 import { NO_NUMBER } from '../../companies';
 import type { Work } from '../work';
-import { openCompany, workspace } from '../workspace';
+import { openCompanyOfLogin, workspace } from '../workspace';
 
 /** Reads the company's tax number from the logged-in tax portal, which needs no token. */
 export function numberProof(work: Work): () => TemplateResult {
@@ -23,23 +23,24 @@ export function numberProof(work: Work): () => TemplateResult {
     const answer = await send('portal-verify-rin');
     if (!answer?.ok) return become(answer?.error === NOT_ON_PHONE.error ? 'on computer' : 'failed');
     become('resting');
-    // He may have opened another company's books meanwhile.
-    if (workspace.books?.company.rin === rin) await openCompany(answer.taxRin);
+    await openCompanyOfLogin(answer.taxRin, rin);
   }
 
+  /** The last proof may be another company's. */
+  const isProven = () => workspace.common[KEY_PORTAL_RIN_VERIFIED]?.rin === rin;
+
   function status(): unknown {
-    const proven = workspace.common[KEY_PORTAL_RIN_VERIFIED]?.rin;
     if (state === 'on computer') return ON_COMPUTER;
     if (state === 'failed')
       return html`تعذر القراءة — افتح بوابة الفاتورة الإلكترونية وسجّل الدخول أولاً ثم أعد المحاولة. ${outsideLink(TAX_PORTAL.origin, 'فتح البوابة ←')}`;
-    if (proven) return html`✓ تم إثبات الرقم الضريبي من البوابة: ${ltr(proven)} (يعمل بدون فلاشة)`;
+    if (isProven()) return html`✓ تم إثبات الرقم الضريبي من البوابة: ${ltr(rin)} (يعمل بدون فلاشة)`;
     return rin && rin !== NO_NUMBER
       ? html`الرقم الضريبي النشط: ${ltr(rin)}`
       : 'لم يتم تأكيد الرقم الضريبي بعد — اضغط لتأكيده من جلسة البوابة.';
   }
   const toneOf = () => {
     if (state === 'failed') return 'bad';
-    return workspace.common[KEY_PORTAL_RIN_VERIFIED]?.rin ? 'ok' : 'muted';
+    return isProven() ? 'ok' : 'muted';
   };
 
   return () => html`<section class="card">

@@ -4,7 +4,7 @@ import { errorText, send } from '../../../shared/view/send';
 import { announce } from '../../../shared/view/status-line';
 import { shiftYmFrom } from '../../../tax-engine/periods';
 import { rangeOf } from '../../period/periods';
-import { changeWorkspace, openCompany, reloadBooks, workspace } from '../workspace';
+import { changeWorkspace, openCompanyOfLogin, reloadBooks, workspace } from '../workspace';
 
 export const thisMonth = () => shiftYmFrom(new Date(), 0);
 
@@ -36,9 +36,7 @@ export async function startPortalSync(from: string, to: string, hydrateAll = fal
   }
   // What the portal has just kept closed needs no second look, which would hide what this one said.
   if (answer?.ok && 'closedReceiptsCount' in answer && answer.closedReceiptsCount) hasCompleted = true;
-  // A long sync must not take the owner out of books that he has opened since.
-  const isOnShow = taxRin === (workspace.books?.company.rin ?? '');
-  if (answer?.ok && 'taxRin' in answer && isOnShow) await openCompany(answer.taxRin || taxRin);
+  if (answer?.ok && 'taxRin' in answer) await openCompanyOfLogin(answer.taxRin, taxRin);
 }
 
 /** Reads status and kind of all the portal's documents anew. */

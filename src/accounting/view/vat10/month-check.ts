@@ -7,7 +7,7 @@ import { vatPeriodOf } from '../../period/periods';
 import type { AnswerOf } from '../../thread/questions';
 import { withKeys } from '../parts/keys';
 import type { Work } from '../work';
-import { openCompany, workspace } from '../workspace';
+import { openCompanyOfLogin, workspace } from '../workspace';
 
 const FAILED = 'تعذر إتمام فحص البوابة — تأكد من تسجيل الدخول في بوابة الفاتورة الإلكترونية.';
 
@@ -26,7 +26,7 @@ export function monthCheck(work: Work) {
     isAsking = false;
     outcome = { month: monthKey, text: answer?.ok ? resultOf(answer) : faultText(answer, FAILED) };
     work.repaint();
-    if (answer?.ok && workspace.books?.company.rin === rin) await openCompany(answer.taxRin || rin);
+    if (answer?.ok) await openCompanyOfLogin(answer.taxRin, rin);
   }
 
   /** A quarter has no marks of its own: its owner would see nothing of the month that was checked. */
