@@ -324,11 +324,12 @@ test('a login is renewed once, and not again when the portal refuses the new one
   expect(onSessionExpired).toHaveBeenCalledTimes(2);
 });
 
-test('a cancel keeps what was read and completes nothing more', async () => {
+test('a cancel keeps what was read, which nobody misread, and completes nothing more', async () => {
   let months = 0;
   const result = await sync({ onMonthDone: () => months++, isCancelled: () => months === 1 });
   expect(result).toMatchObject({ ok: true, cancelled: true, completedMonths: ['2024-03'] });
   expect(await stored()).toHaveLength(100);
+  expect((await loadArchive(OWNER)).statusSchemaVersion).toBe(3);
 });
 
 test('a month that could not be stored is not done, and the run says so', async () => {

@@ -57,7 +57,11 @@ export async function syncRange(options: ArchiveSyncOptions): Promise<ArchiveSyn
     ...(options.earlierMonths ?? []).map((month) => monthWindow(month)),
   ];
   const archive = await openArchive(taxRin);
-  const wasEmpty = Object.keys(archive.contents().months).length === 0;
+  // However this run ends, no earlier version has read anything of it. The last save tells whether it could be stored.
+  if (Object.keys(archive.contents().months).length === 0)
+    await archive
+      .save(() => ({ statusSchemaVersion: STATUS_SCHEMA_VERSION, syncedAt: archive.head.syncedAt }))
+      .catch(() => undefined);
   const run = newRun(options, taxRin, archive);
   const completed = new Set(options.completedMonths);
 
@@ -68,7 +72,7 @@ export async function syncRange(options: ArchiveSyncOptions): Promise<ArchiveSyn
     : windows.map(({ monthKey }) => monthKey).filter((month) => !completed.has(month));
   const readAll = !options.hydrateOnly && windows.length >= 12;
   const isCurrent =
-    run.stopped === null && (wasEmpty || (missing.length === 0 && (options.stampStatusSchema || readAll)));
+    run.stopped === null && missing.length === 0 && (options.stampStatusSchema === true || readAll);
   return { ...(await finish(run, windows, [...completed], missing, isCurrent)), unfinishedCount };
 }
 
