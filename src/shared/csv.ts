@@ -4,12 +4,12 @@ const BYTE_ORDER_MARK = '\uFEFF';
 /** Spreadsheet programs run a text that begins so as a formula. */
 const FORMULA_START = /^[=+\-@\t\r]/;
 
-/** A table under the given headers, for spreadsheet programs. */
+/** A table under the given headers. Its negative numbers are text, which spreadsheet programs don't add up. */
 export function toArabicCsv(headers: readonly unknown[], rows: readonly (readonly unknown[])[]): string {
   return joinLines([headers, ...rows], guardFormula);
 }
 
-/** The rows of an upload sheet, headers among them. Negative amounts stay numbers. */
+/** The rows of a sheet, headers among them. Negative amounts stay numbers. */
 export function buildCsvFromRows(rows: readonly (readonly unknown[])[]): string {
   return joinLines(rows, (text) => (/^-?\d+(\.\d+)?$/.test(text) ? text : guardFormula(text)));
 }

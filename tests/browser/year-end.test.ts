@@ -118,7 +118,9 @@ test("a year's tax under each method, with the files that show the same", async 
   expect(books.text).toMatch(/<t[^>]*>=شركة النور<\/t>/);
   const months = await fileOf(page, '#acc-ledger-months-export');
   expect(months.name).toBe('quorvalen-months-2025.csv');
-  expect(months.text.split('\r\n')[2]).toBe('فبراير 2025,1000000,0,0,140000,0,140000,1');
+  const [, , february, march] = months.text.split('\r\n');
+  expect(february).toBe('فبراير 2025,1000000,0,0,140000,0,140000,1');
+  expect(march).toBe('مارس 2025,-50000,300000,50000,-7000,42000,-49000,2');
 
   await page.selectOption('#acc-entity-type', 'natural_101');
   await page.selectOption('#acc-annual-profit-method', 'gross_margin_307');

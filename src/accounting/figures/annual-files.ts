@@ -1,5 +1,5 @@
 import { buildAnnualPackageWorkbook } from '../../exports/reports/annual-package';
-import { toArabicCsv } from '../../shared/csv';
+import { buildCsvFromRows } from '../../shared/csv';
 import { r2 } from '../../tax-engine/cents';
 import type { OpenBooks } from '../thread/open-books';
 import { annualReturn } from './annual-return';
@@ -29,6 +29,7 @@ export function annualSummaryFile(books: OpenBooks, year: string): BookFile {
   const figures = annualReturn(books, year);
   const { law6Regime } = figures;
   const rows = [
+    ['البند', 'القيمة'],
     ['طريقة المحاسبة', figures.profitMethodLabelAr],
     ['صافي المبيعات', figures.netSales],
     ['المشتريات', figures.portalPurchases],
@@ -46,7 +47,7 @@ export function annualSummaryFile(books: OpenBooks, year: string): BookFile {
     ['ضريبة قانون 6/2025', law6Regime.eligible ? law6Regime.tax : 'غير مؤهل'],
     ...gapRows(books, figures.openTax, monthsOf(year)),
   ];
-  return { name: `quorvalen-annual-${year}.csv`, content: toArabicCsv(['البند', 'القيمة'], rows) };
+  return { name: `quorvalen-annual-${year}.csv`, content: buildCsvFromRows(rows) };
 }
 
 export function yearMonthsFile(books: OpenBooks, year: string): BookFile {
@@ -60,5 +61,5 @@ export function yearMonthsFile(books: OpenBooks, year: string): BookFile {
       ...[month.label, month.salesNetTotal, month.purchNetTotal, month.salesCreditNet],
       ...[month.outputVat, month.inputVat, month.netVat, month.totalDocs],
     ]);
-  return { name: `quorvalen-months-${year}.csv`, content: toArabicCsv(headers, rows) };
+  return { name: `quorvalen-months-${year}.csv`, content: buildCsvFromRows([headers, ...rows]) };
 }

@@ -4,7 +4,7 @@ import { buildWorkbook } from '../../exports/analysis/analysis-workbook';
 import type { ExporterDocument } from '../../exports/document/exporter-document';
 import { buildPdfZip } from '../../exports/pdf/pdf-zip';
 import type { SapUploadPackage } from '../../exports/upload-sheets/upload-sheets';
-import { toArabicCsv } from '../../shared/csv';
+import { buildCsvFromRows } from '../../shared/csv';
 import type { OpenBooks } from '../thread/open-books';
 import type { BookFile } from './book-file';
 import { doubtsOf, gapRows } from './gap-rows';
@@ -75,6 +75,7 @@ function rangeOf(period: string) {
 export function vatSummaryFile(books: OpenBooks, choice: VatChoice): BookFile {
   const { form, openTax } = vatReturn(books, choice);
   const rows = [
+    ['البند', 'القيمة (ج.م)'],
     ['صافي المبيعات', form.salesNet],
     ['إشعارات دائنة مبيعات', form.creditNotesNet],
     ['إشعارات مدينة مبيعات', form.debitNotesNet],
@@ -87,8 +88,5 @@ export function vatSummaryFile(books: OpenBooks, choice: VatChoice): BookFile {
     ['رصيد دائن مرحّل', form.carryForwardCredit],
     ...gapRows(books, openTax, rangeOf(choice.period)),
   ];
-  return {
-    name: `quorvalen-vat10-summary-${choice.period}.csv`,
-    content: toArabicCsv(['البند', 'القيمة (ج.م)'], rows),
-  };
+  return { name: `quorvalen-vat10-summary-${choice.period}.csv`, content: buildCsvFromRows(rows) };
 }
