@@ -330,6 +330,24 @@ test('a refused signing is said, and the document stored once; a release from th
   expect(await page.locator('#acc-man-save-and-sign').count()).toBe(0);
 });
 
+test('whoever writes a document into a month that he has declared is told', async () => {
+  await browser.store({ [`quorvalen_filings_${OWN}`]: { 'vat10:2026-03': filedToday() } });
+  const page = await openLedger();
+  for (const [number, date, isTold] of [
+    ['F-3', '2026-03-30', true],
+    ['F-4', '2026-04-01', false],
+  ] as const) {
+    await compose(page);
+    await page.fill('#acc-man-party-name', 'محمد');
+    await page.fill('#acc-man-invno', number);
+    await page.fill('#acc-man-date', date);
+    await page.fill('#acc-man-unitPrice-0', '100');
+    await save(page);
+    await page.locator('#status-line', { hasText: number }).waitFor();
+    expect((await page.locator('#status-line').textContent())!.includes('اتقدّم')).toBe(isTold);
+  }
+});
+
 test('a sale that was kept in the books goes to signing later, under its own number and once', async () => {
   const draft = { id: 'man-1', internalId: 'F-1', counterpartyName: 'محمد', dateIssued: '2026-03-30' };
   const doc = normalizeManualDocument({ ...draft, lines: [{ unitPrice: 1000 }] });

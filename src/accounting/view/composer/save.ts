@@ -5,12 +5,13 @@ import { queueTableHere } from '../../../queue/view/queue-here';
 import { WHICH_SALE } from '../../../quick-invoice/quick-message';
 import { tellOutcome } from '../../../quick-invoice/view/outcome';
 import { quietly } from '../../../shared/quietly';
+import { isolated } from '../../../shared/text';
 import { errorText, send } from '../../../shared/view/send';
 import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import type { LedgerDocument } from '../../../tax-engine/ledger-document';
 import { normalizeManualDocument } from '../../../tax-engine/manual-document';
 import { marksOf } from '../../../tax-engine/merge-ledger';
-import { declaredBefore } from '../../composer/declared-before';
+import { declaredBefore, filedReturnOf } from '../../composer/declared-before';
 import { storedContent } from '../../composer/filled-form';
 import { draftOf } from '../../composer/manual-form';
 import { type Missing, missingIn } from '../../composer/missing';
@@ -55,7 +56,9 @@ export async function saveDocument(composing: Composing, wantsSigning: boolean):
   markUpdated();
   rememberRate(work, doc, reason);
   if (isSigned) return sign(composing, doc, form.sameSale === 'yes' ? copied?.id : undefined);
-  announce(`المستند ${doc.internalId} محفوظ في ${booksOf(work)}.`, 'ok');
+  const filed = filedReturnOf(doc.monthKey, work.books.records);
+  const news = filed ? ` إقرار ${isolated(filed)} اتقدّم: لو المستند ده غيّر أرقامه، عدّله.` : '';
+  announce(`المستند ${doc.internalId} محفوظ في ${booksOf(work)}.${news}`, filed ? 'wait' : 'ok');
   return { isTouched: false };
 }
 
