@@ -1,4 +1,4 @@
-import { lacksQuantities } from '../archive/document-gaps';
+import { isTaxUntold, lacksQuantities } from '../archive/document-gaps';
 import { isWithholding, tableTaxOf } from '../documents/line-taxes';
 import { roundingOf } from '../documents/total-problem';
 import { vatRateOf } from '../documents/vat-rate';
@@ -51,7 +51,7 @@ function linesOfFigures(template: ComposerTemplate): CopiedLines {
   const rate = vat === undefined ? usualRate : vatRateOf(net + scheduleTax, vat);
   const lines =
     rate === null ? linesByVat(net, vat!).filter((part) => part.net > 0) : [{ ...line, net, rate }];
-  return { lines, estimates: isOpen || rate === null ? ['vat'] : [] };
+  return { lines, estimates: isOpen || rate === null || isTaxUntold(template) ? ['vat'] : [] };
 }
 
 /**

@@ -178,9 +178,12 @@ test.each(CASES)(
   },
 );
 
+const CANCELLED = { source: 'eta_portal', status: 'cancelled', netAmount: 100.01, hydrated: false } as const;
+
 test.each<[string, Partial<LedgerDocument>, RegExp, RegExp]>([
   ['only its total', { netAmount: 100.01, needsHydrate: true, hydrated: false }, /^T1:V009:14$/, /من جواه/],
   ['that it has no VAT', { netAmount: 100.01 }, /^T1:V003:0$/, /^$/],
+  ['nothing of its tax, and it was cancelled', CANCELLED, /^T1:V003:0$/, /راجعها/],
   ['net and VAT of goods with and without it', { netAmount: 93.01, vatAmount: 7 }, /^T1:V00[39]:/, /راجعها/],
 ])('of a receipt without lines is known %s', (_what, figures, tax, notes) => {
   const receipt = ledgerDocument({ source: 'eta_receipt', kind: 'receipt', totalAmount: 100.01, ...figures });

@@ -1,3 +1,4 @@
+import { isTaxUntold } from '../archive/document-gaps';
 import { LOCAL_ADDRESS, lineOfAddress } from '../documents/buyer';
 import { isWithholding, kindOfTax, sumsOfTaxes } from '../documents/line-taxes';
 import { NOTE_NAMES } from '../documents/note';
@@ -132,7 +133,7 @@ function ofLedger(doc: Partial<LedgerDocument>, own: Seller): PrintableInvoice {
       buyerRin: buyer.rin,
       buyerAddr: doc.receiverAddr || LOCAL_ADDRESS,
       knowsBuyer: true,
-      knowsTax: !doc.needsHydrate,
+      knowsTax: !doc.needsHydrate && !isTaxUntold(doc),
       currency: 'EGP',
       net: amount(doc.netAmount),
       vat: amount(doc.vatAmount),

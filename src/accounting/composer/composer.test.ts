@@ -128,6 +128,7 @@ test('examples are as different as the ledger has them, and none comes twice', (
     [
       doc('first', { dateIssued: '2026-09-09' }),
       doc('gone', { status: 'cancelled' }),
+      doc('refused', { status: 'invalid' }),
       doc('business', { counterpartyRin: '204118736' }),
       doc('withheld', { counterpartyRin: '204118736', whtAmount: 1 }),
       doc('dollars', { currency: 'USD' }),

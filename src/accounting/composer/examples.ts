@@ -1,3 +1,5 @@
+import { isTaxUntold } from '../../archive/document-gaps';
+import { isVoid } from '../../quick-invoice/template';
 import { digitsOf } from '../../shared/typed-figure';
 import type { Direction, LedgerDocument } from '../../tax-engine/ledger-document';
 import { compareText } from '../../tax-engine/reading';
@@ -23,7 +25,8 @@ const KINDS: readonly [badge: (doc: LedgerDocument) => string, fits: (doc: Ledge
   [() => 'مستهلك نهائي B2C', (doc) => !rinOf(doc) && !doc.isExport && !isForeign(doc)],
   [
     (doc) => (isForeign(doc) ? `عملة ${doc.currency}` : 'معفاة / تصدير 0%'),
-    (doc) => doc.isExport === true || isForeign(doc) || (!hasVat(doc) && doc.netAmount > 0),
+    (doc) =>
+      doc.isExport === true || isForeign(doc) || (!hasVat(doc) && doc.netAmount > 0 && !isTaxUntold(doc)),
   ],
 ];
 
@@ -33,9 +36,7 @@ export function copyable(
   direction: Direction,
 ): { examples: Example[]; offered: LedgerDocument[] } {
   const pool = docs
-    .filter(
-      (doc) => (doc.direction || 'sale') === direction && !['cancelled', 'rejected'].includes(doc.status),
-    )
+    .filter((doc) => (doc.direction || 'sale') === direction && !isVoid(doc.status))
     .sort((a, b) => compareText(b.dateIssued, a.dateIssued));
   return { examples: examplesOf(pool), offered: pool.slice(0, MOST_OFFERED) };
 }

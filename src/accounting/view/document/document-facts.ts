@@ -1,4 +1,4 @@
-import { isTaxOpen } from '../../../archive/document-gaps';
+import { isTaxOpen, isTaxUntold } from '../../../archive/document-gaps';
 import { wholeLinesOf } from '../../../exports/document/from-ledger';
 import { formatMoney } from '../../../queue/amounts';
 import { cut } from '../../../shared/text';
@@ -84,7 +84,7 @@ function amounts(doc: LedgerDocument): TemplateResult {
     html`<div class=${shape || nothing}><dt>${label}</dt><dd>${money(amount)}</dd></div>`;
   const other = otherCharges(doc);
   return html`<dl class="acc-sum">
-    ${sum('صافي القيمة (ج.م)', netAmount)} ${sum('ضريبة القيمة المضافة (T1)', vatAmount)}
+    ${isTaxUntold(doc) ? nothing : html`${sum('صافي القيمة (ج.م)', netAmount)} ${sum('ضريبة القيمة المضافة (T1)', vatAmount)}`}
     ${scheduleTax > 0 ? sum('ضريبة الجدول (T2/T3)', scheduleTax) : nothing}
     ${other ? sum(other > 0 ? 'رسوم أخرى' : 'خصومات أخرى', other) : nothing}
     ${whtAmount > 0 ? sum(`خصم تحت حساب الضريبة (T4 · ${whtRate || 0}%)`, whtAmount) : nothing}
