@@ -151,6 +151,17 @@ test('where the portal shows nothing of receipts, they stay sent and are not ask
   expect(await questionsIn(() => later())).toBe(0);
 });
 
+test('a receipt that was written weeks before it left is followed, too', async () => {
+  portal.openPages = ['search', 'recent'];
+  await approve('R-1');
+  vi.setSystemTime(Date.now() + 20 * 24 * 60 * 60_000);
+  device.world.portal.login = newLogin();
+  await device.run();
+  judge(uuidOf('R-1'));
+  await later();
+  expect(device.statuses()).toEqual(['invalid']);
+});
+
 test('a receipt that an older version took for valid comes back when it was not', async () => {
   await sell('R-1', 'R-2');
   const records = local()[KEY_SUBMITTED] as Record<string, SubmittedRecord>;

@@ -85,10 +85,10 @@ export function stateReader(tabId: number) {
         DateTimeIssuedFrom: second(at - WRITTEN_BEFORE_MS),
         DateTimeIssuedTo: second(at + DAY_MS),
       };
-      const isListed =
-        (await readList(PORTAL_PATHS.receiptSearch, days, isListWanted)) ||
-        (await readList(PORTAL_PATHS.receiptRecent, {}, isListWanted));
-      return isOpen || isListed;
+      const isSearched = await readList(PORTAL_PATHS.receiptSearch, days, isListWanted);
+      // A sale of last month may have left only now.
+      const isListed = isWanted() && (await readList(PORTAL_PATHS.receiptRecent, {}, isListWanted));
+      return isOpen || isSearched || isListed;
     },
   };
 }
