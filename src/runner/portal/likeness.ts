@@ -12,7 +12,8 @@ import type { Likeness, SubmittedRecord } from '../../submissions/records';
 /** The portal rounds the figures of its lists. */
 const ROUNDING = 0.015;
 
-const FEW_DAYS_MS = 15 * 24 * 60 * 60_000;
+const DAY_MS = 24 * 60 * 60_000;
+const FEW_DAYS_MS = 15 * DAY_MS;
 
 /** Of a document as it is sent, or as the portal tells it in a list or by itself. */
 export function likenessOf(document: unknown): Likeness {
@@ -84,7 +85,8 @@ export function isOfAnother(
   queued: ReadonlySet<string>,
 ): boolean {
   if (item_id === undefined || item_id === id) return false;
-  // An older version kept no date of issue, and sent most invoices within days.
-  const entered = { ...likenessOf({}), ...(at && { issuedAt: String(at) }), ...likeness };
-  return queued.has(item_id) || areDifferent(entered, likenessOf(document));
+  const wanted = likenessOf(document);
+  // An older version kept no date of issue, but none was entered before it was issued.
+  const isLater = likeness?.issuedAt === undefined && at > 0 && parseTime(wanted.issuedAt) > at + DAY_MS;
+  return queued.has(item_id) || isLater || (likeness !== undefined && areDifferent(likeness, wanted));
 }
