@@ -247,6 +247,27 @@ test('an invoice that its owner rejected comes in again once he has corrected hi
   expect(queued().map(({ status }) => status)).toEqual(['rejected', 'review']);
 });
 
+test('no sale comes in as another kind of document, too, unless its owner has rejected it as what it was', async () => {
+  const row = (number: string, taxId: string) =>
+    `${number},2026-12-02,منى,${taxId},SUN-OIL-1L,Sun oil,1,100,14,,EGP\n`;
+  await upload(`${HEAD}${row('A-1', '')}${row('A-2', '')}`);
+  const statuses = async (file: string, doc_kind: string) =>
+    (await upload(`${HEAD}${file}`, {}, { doc_kind })).invoices.map(({ status }) => status);
+  expect(await statuses(`${row('A-1', '')}${row('A-2', '')}`, 'auto')).toEqual([
+    'already_exists',
+    'already_exists',
+  ]);
+  await ensureLocalAdapterForAccount(ACCOUNT).reject(queued()[0]!.id);
+  expect(await statuses(row('A-1', ''), 'auto')).toEqual(['needs_item_map']);
+  // He has asked for the buyer's tax number since.
+  expect(await statuses(row('A-1', '100200300'), 'auto')).toEqual(['changed']);
+  expect(queued().map(({ doc_kind, status }) => `${doc_kind} ${status}`)).toEqual([
+    'invoice rejected',
+    'invoice review',
+    'receipt review',
+  ]);
+});
+
 test('a buyer has the address of his column, and another one makes no other invoice', async () => {
   const sheet = (address: string) =>
     `Invoice No,Date,Customer,Tax ID,Address,Item,Price,VAT\nA-1,2026-12-02,دلتا,100200300,${address},زيت,100,14`;

@@ -2,7 +2,7 @@ import type { Company } from '../../company/company';
 import { isSameNumber, westernDigits } from '../../shared/typed-figure';
 import type { LocalQueueItem } from './records';
 import { type Named, settledAmong } from './settled';
-import { isCopyOver, shareNumber } from './shared-number';
+import { isCopyOver, isSameRow, shareNumber } from './shared-number';
 
 type Items = ReadonlyMap<string, LocalQueueItem>;
 
@@ -21,7 +21,7 @@ export async function knownSales(
 ): Promise<KnownSales> {
   const known = {
     company,
-    settled: await settledAmong(given, company),
+    settled: await settledAmong([...given, ...given.map(asOtherKind)], company),
     numbered: new Map<string, Set<string>>(),
   };
   for (const item of items.values()) noteNumber(known, item);
@@ -67,7 +67,15 @@ export function sameNumber(
   { settled, numbered }: KnownSales,
 ): LocalQueueItem[] {
   const named = [...(numbered.get(westernDigits(fresh.internal_id)) ?? [])];
-  const others = named.flatMap((id) => items.get(id) ?? []).filter((other) => shareNumber(fresh, other));
+  const others = named
+    .flatMap((id) => items.get(id) ?? [])
+    .filter((other) => shareNumber(fresh, other) || isSameRow(fresh, other));
   const left = settled(fresh);
-  return left ? [left, ...others] : others;
+  const leftAsOther = settled(asOtherKind(fresh));
+  const isLeftAsOther = leftAsOther && isSameRow(fresh, leftAsOther);
+  return [...(left ? [left] : []), ...(isLeftAsOther ? [leftAsOther] : []), ...others];
+}
+
+function asOtherKind<Invoice extends Named>(invoice: Invoice): Invoice {
+  return { ...invoice, doc_kind: invoice.doc_kind === 'invoice' ? 'receipt' : 'invoice' };
 }

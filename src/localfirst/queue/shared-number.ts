@@ -18,6 +18,20 @@ export function shareNumber(one: LocalQueueItem, other: LocalQueueItem): boolean
   );
 }
 
+/**
+ * A row of the owner's file that is here as the other kind of document: he has chosen that, or entered the buyer's tax
+ * number, since. What he has rejected for that comes in anew.
+ */
+export function isSameRow(fresh: LocalQueueItem, known: LocalQueueItem): boolean {
+  const areUploaded = [fresh, known].every(({ source }) => source === 'excel');
+  if (!areUploaded || fresh.doc_kind === known.doc_kind || isRefusedByOwner(known)) return false;
+  const totalOf = ({ document }: LocalQueueItem) => fieldsOf(document).totalAmount;
+  return (
+    fresh.content_hash === known.content_hash ||
+    (dayOf(fresh) === dayOf(known) && totalOf(fresh) === totalOf(known))
+  );
+}
+
 /** One of these has it; the others may wait for it themselves. */
 export function isNumberTaken(alike: readonly LocalQueueItem[]): boolean {
   return alike.some((item) => !isGivenUp(item) && !item.problems.includes(INVOICE_NUMBER_IN_USE));
@@ -36,7 +50,7 @@ export function isOtherSale(known: LocalQueueItem, fresh: LocalQueueItem): boole
 
 /** Its owner has rejected it, mended his file, and uploads that again. */
 function isCorrected(known: LocalQueueItem, fresh: LocalQueueItem): boolean {
-  return isGivenUp(known) && !wasRefused(known) && known.content_hash !== fresh.content_hash;
+  return isRefusedByOwner(known) && known.content_hash !== fresh.content_hash;
 }
 
 /** Whatever their ids are. The owner may have corrected one of them. */
@@ -68,9 +82,14 @@ export function isGivenUp(item: LocalQueueItem): boolean {
   return item.status === 'rejected' && (!item.uuid || isUnwanted);
 }
 
+/** Given up by its owner: one that was refused he may still mend. */
+function isRefusedByOwner(item: LocalQueueItem): boolean {
+  return isGivenUp(item) && !wasRefused(item);
+}
+
 /** Its owner has given it up or cancelled it, too; one that was refused he may still mend. */
 export function isCopyOver(item: LocalQueueItem): boolean {
-  return isCopy(item) && (item.status === 'cancelled' || (isGivenUp(item) && !wasRefused(item)));
+  return isCopy(item) && (item.status === 'cancelled' || isRefusedByOwner(item));
 }
 
 /** The fence that a refusal has closed behind whoever had an invoice's number before, unless it was opened since. */
