@@ -44,7 +44,7 @@ async function pair(): Promise<void> {
   const code = await owner.locator('#rt-pair-code-display:visible').textContent();
   office = await client.openPage('app.html#remote');
   await office.getByLabel('اسم الجهاز ده (بيظهر لصاحب الفلاشة').fill(OFFICE);
-  await office.getByLabel('اكتب كود الإقران').fill(code!);
+  await office.getByLabel('اكتب كود الإقران').fill(code!.toLowerCase());
   await office.getByRole('button', { name: 'ربط مشفّر' }).click();
   await office.getByText('✓ تم الإقران المشفّر').waitFor();
   await office.getByRole('button', { name: 'طابور الفواتير' }).click();

@@ -1,7 +1,7 @@
 import { isNote } from '../../documents/note';
 import { isolated } from '../../shared/text';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
-import { formatMoney, NOTHING } from '../amounts';
+import { formatMoney } from '../amounts';
 import { canEdit } from '../item';
 import type { QueueItem, SourceChange } from '../records';
 import type { QueueRow } from '../table';
@@ -16,6 +16,7 @@ export function changedSource(
 ): TemplateResult {
   const { item, cancellable, hasNotes } = row;
   const { before, total, currency } = change;
+  const buyer = change.document?.receiver?.name;
   // The owner wrote it himself as a copy, which nothing in its system replaces.
   const isCopy = item.source === 'manual';
   const isOpenCopy = isCopy && canEdit(item);
@@ -34,7 +35,7 @@ export function changedSource(
     ${
       change.document
         ? html`<p>
-            اتعدّلت في نظامها: هناك دلوقتي باسم <bdi>${change.document.receiver?.name || NOTHING}</bdi> وإجماليها
+            اتعدّلت في نظامها: ${buyer ? html`هناك دلوقتي باسم <bdi>${buyer}</bdi> وإجماليها` : 'إجماليها هناك دلوقتي'}
             <bdi dir="ltr">${formatMoney(total, currency)}</bdi>. لو لسه محتاجها، انسخها كجديدة ببياناتها الجديدة.
           </p>`
         : html`<p>

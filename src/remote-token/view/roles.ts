@@ -71,7 +71,7 @@ export function hostCard(state: RemoteState, control: RemoteControl, isFirst: bo
 export function clientCard({ client, busy }: RemoteState, control: RemoteControl): TemplateResult {
   const join = async () => {
     const code = document.getElementById('rt-join-code') as HTMLInputElement;
-    const text = code.value.trim();
+    const text = code.value.trim().toUpperCase();
     if (!text) {
       const example = html`اكتب كود الإقران: حروف وأرقام (مثال: ${ltr('QVN-3071-T2W5')}).`;
       control.change({ client: { text: example, tone: 'bad' } });
