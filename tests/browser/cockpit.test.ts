@@ -221,6 +221,27 @@ test('who writes an invoice waits for no long ledger, which then brings his cust
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('qvn-qi-unitPrice-0');
 });
 
+test("an accountant's own invoice has his number and customers, though a client's books are on show", async () => {
+  const sale = (uuid: string, internalId: string, counterpartyName: string) =>
+    ledgerDocument({ uuid, internalId, counterpartyName, dateIssued: '2026-12-02', netAmount: 250 });
+  await archive(browser, '310000001', [sale('U-1', 'F-51', 'المدى')]);
+  await archive(browser, '310000002', [sale('U-2', 'C-900', 'عميل الورشة')]);
+  const sent = { ...NEW, internal_id: 'C-901', client: '310000002', document: {} };
+  await browser.store({
+    quorvalen_active_acc_rin: '310000002',
+    quorvalen_tax_number_companies: { 310000001: { company_ids: ['12'], present: ['12'] } },
+    quorvalen_q_items: invoices(1, [sent]),
+  });
+  const page = await openApp();
+  await page.keyboard.press('n');
+  await isOpen(page, 'qvn-qi-modal');
+  await expect.poll(() => page.locator('#qvn-qi-invno').inputValue()).toBe('F-52');
+  const offered = page.locator('#qvn-qi-prev-select option:not([value=""])');
+  expect(await offered.evaluateAll((all) => all.map((one) => (one as HTMLOptionElement).value))).toEqual([
+    'F-51',
+  ]);
+});
+
 test('a copy of an invoice that an older version read gets its quantity from the portal, where that is open', async () => {
   const { past } = browser.world.taxPortal;
   past.all = pastDocuments(1, 1, '2026-12').map((one) => ({

@@ -1,10 +1,15 @@
 import { KEY_ARCHIVE_SYNC_PROGRESS } from '../../archive/records';
+import { linkedCompany } from '../../company/linked-company';
+import { numbersOf } from '../../company/tax-numbers';
 import { pageNeighbours } from '../../navigation/view/page-neighbours';
 import { navigate } from '../../navigation/view/router';
 import { closeDialog } from '../../shared/view/dialog';
 import { follow } from '../../shared/view/follow';
+import { type Books, booksLoader } from '../books';
+import { NO_NUMBER } from '../companies';
 import { choosePeriod } from '../period/periods';
 import { isTabId } from '../tabs';
+import { connectThread } from './connection';
 import { DRAWER } from './document/document-drawer';
 import { paintFrame } from './frame';
 import { showAllOf } from './ledger/filters';
@@ -55,10 +60,7 @@ export async function install(page: Document): Promise<boolean> {
         if (workspace.books) keepPeriods(choosePeriod(workspace.periods!, 'all', workspace.books.outline));
       });
     },
-    async earlierSales(queued) {
-      await openWorkspace();
-      return workspace.books?.ask('earlierSales', { queued }) ?? null;
-    },
+    earlierSales: async (queued) => (await booksOfAccount())?.ask('earlierSales', { queued }) ?? null,
   };
   follow(COMMON_KEYS, (common) => {
     const before = workspace.common[KEY_ARCHIVE_SYNC_PROGRESS];
@@ -69,6 +71,20 @@ export async function install(page: Document): Promise<boolean> {
   setInterval(paint, AGES_MS);
   await readLastTab();
   return true;
+}
+
+const loadOwn = booksLoader(connectThread());
+
+/**
+ * Those on show, unless they are a client's: his numbers and customers are none of the invoices that go out as the
+ * account's own company.
+ */
+async function booksOfAccount(): Promise<Books | null> {
+  await openWorkspace();
+  const { books } = workspace;
+  const { present } = await numbersOf(await linkedCompany());
+  const isClients = present && books && ![present, NO_NUMBER].includes(books.company.rin);
+  return isClients ? loadOwn(present) : books;
 }
 
 /** What scripts of the page may call. */

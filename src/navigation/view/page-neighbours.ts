@@ -18,8 +18,8 @@ export interface PageNeighbours {
     /** Shows what the ledger has of this text, in whichever year. */
     searchLedger(text: string): void;
     /**
-     * What a new invoice takes from the open books: sales to copy and their buyers, and a number that neither they
-     * nor the queue have. Null without books.
+     * What a new invoice takes from its company's books: sales to copy and their buyers, and a number that neither
+     * they nor the queue have. Null without books.
      */
     earlierSales(
       queued: readonly Numbered[],

@@ -18,7 +18,7 @@ export interface KnownInvoices {
 
 /** What the device's records offer for a new invoice, and the number that it gets. */
 export async function loadComposer(): Promise<KnownInvoices> {
-  const items = sortItems(await queueTableHere());
+  const items = await ownFirst();
   const queued = items.map(({ internal_id, source }) => ({ internal_id, source }));
   // A new invoice needs no books.
   const sales = await pageNeighbours.accounting?.earlierSales(queued).catch(() => null);
@@ -30,8 +30,16 @@ export async function loadComposer(): Promise<KnownInvoices> {
 
 /** What is there at once: a long ledger takes seconds to be read for the first time. */
 export async function loadWithoutBooks(): Promise<KnownInvoices> {
-  return { context: await contextOf(sortItems(await queueTableHere())), number: '' };
+  return { context: await contextOf(await ownFirst()), number: '' };
 }
+
+/** A new number goes on from the account's own, though those of an accountant's clients are taken, too. */
+async function ownFirst(): Promise<QueueItem[]> {
+  const items = sortItems(await queueTableHere());
+  return [...items.filter(isOwn), ...items.filter((item) => !isOwn(item))];
+}
+
+const isOwn = ({ client }: QueueItem) => !client;
 
 async function contextOf(
   items: readonly QueueItem[],
@@ -39,7 +47,7 @@ async function contextOf(
 ): Promise<ComposerContext> {
   return composerContext({
     ledger,
-    items,
+    items: items.filter(isOwn),
     itemCodes: await storedRecord(KEY_ITEM_CODES),
     itemMap: await ownRecord(KEY_LOCAL_ITEM_MAP),
   });
