@@ -79,6 +79,7 @@ test('the company on show stays, whatever is stored of others, and a burst of ch
   await browser.store({
     quorvalen_archive_sync_progress: { running: false, phase: 'done', taxRin: B, updatedAt: Date.now() },
   });
+  await page.locator('#acc-sp-stats', { hasText: 'Cairo Fresh Markets' }).waitFor();
   const writes = Array.from({ length: 20 }, (_, amount) => ({
     [`quorvalen_expenses_${A}`]: [{ id: 'rent', amount }],
   }));
