@@ -740,8 +740,11 @@ test.each([
   expect(numbers()).toEqual(['A1', 'A2', 'A3', 'B1', 'B2', 'C1']);
 });
 
-test('an approved invoice that its feed corrects before it left waits for its owner again', async () => {
-  const sale = (name: string) => ({ ...shopDocument('A-1'), receiver: { type: 'P', name } });
+test('what a feed corrects before its invoice left waits for its owner again, and is told later', async () => {
+  const sale = (name: string, more = {}) => ({
+    ...{ ...shopDocument('A-1'), receiver: { type: 'P', name } },
+    ...more,
+  });
   Object.assign(feed, { hosts: ['till.example'], body: [sale('منى')] });
   await ask('save', { kind: 'feed', url: 'https://till.example/invoices' });
   await ask('sync');
@@ -751,6 +754,13 @@ test('an approved invoice that its feed corrects before it left waits for its ow
   feed.body = [sale('هدى')];
   await ask('sync');
   expect(items()).toMatchObject([{ status: 'review', document: { receiver: { name: 'هدى' } } }]);
+
+  await deviceQueueInUse()!.noteVerdict({ id: 'A-1', status: 'valid', uuid: 'U-1', errors: '' });
+  await ask('sync');
+  expect(items()[0]!.source_change).toBeUndefined();
+  feed.body = [sale('هدى', { extraDiscount: '14' })];
+  await ask('sync');
+  expect(items()).toMatchObject([{ status: 'valid', source_change: { total: expect.closeTo(100) } }]);
 });
 
 test("a feed that knows its invoices by their numbers alone loses none of the next year's", async () => {

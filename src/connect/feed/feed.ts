@@ -1,6 +1,8 @@
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
-import { isoTime } from '../../localfirst/document/complete-document';
+import { completeDocument, isoTime } from '../../localfirst/document/complete-document';
+import { saidTotal } from '../../localfirst/document/said-total';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
+import { freshItem } from '../../localfirst/queue/records';
 import { asText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/connected-system';
@@ -38,10 +40,14 @@ async function pull(
 /** A feed names its invoices itself. Those of the first one have always kept their plain names. */
 async function ofFeed(id: string, item: PulledItem): Promise<PulledItem> {
   const name = nameOf(item);
+  const complete = completeDocument({ ...item.document }, {});
+  const source_total = saidTotal(freshItem({ ...item }), complete.document, complete.problems);
   return {
     ...item,
     id: id === 'loc-json_local' ? name : await normalizeItemKey(`feed:${id}:${name}`),
     recallable: true,
+    // What changes once it has left shows in nothing else.
+    ...(source_total && { source_total }),
   };
 }
 
