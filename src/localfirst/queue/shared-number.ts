@@ -55,8 +55,7 @@ function isCorrected(known: LocalQueueItem, fresh: LocalQueueItem): boolean {
 
 /** Whatever their ids are. The owner may have corrected one of them. */
 export function isSameSale(one: LocalQueueItem, other: LocalQueueItem): boolean {
-  const isAlike = one.content_hash === other.content_hash || saleOf(one) === saleOf(other);
-  return isAlike && dayOf(one) === dayOf(other);
+  return one.content_hash === other.content_hash || saleOf(one) === saleOf(other);
 }
 
 /** Its system has deleted an invoice that was cancelled on the portal, and given its number to this one. */
