@@ -225,10 +225,10 @@ export class Life {
   }
 
   /** What he has typed there himself of these goods. */
-  typedOnPortal(goods: string): SentDocument | undefined {
+  typedOnPortal(goods: string, kind: 'i' | 'c' = 'i'): SentDocument | undefined {
     return this.standing().find(
       ({ signature, typeName, document }) =>
-        signature === TYPED && typeName === 'i' && document.includes(`"${goods}"`),
+        signature === TYPED && typeName === kind && document.includes(`"${goods}"`),
     );
   }
 

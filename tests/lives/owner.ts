@@ -1,3 +1,4 @@
+import type { SentDocument } from '../world/tax-portal/gateway/sent-documents';
 import type { Chance } from './chance';
 import type { Invoice } from './computer';
 import type { Life } from './life';
@@ -44,16 +45,33 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   if (written && !isNote && invoice.buttons.has('تعديل') && written.pieces !== invoice.pieces)
     return ['has corrected in his sheet', () => life.computer.edit(item, written.pieces)];
   const pieces = life.accountant.piecesOf(goods);
+  const declared = life.declaredPieces(goods);
   const isOpen = ['new', 'approved'].includes(label.key) && !isNote;
   if (isOpen && pieces !== invoice.pieces && life.wasCorrectedElsewhere(goods))
     return ['has corrected at his other computer', () => life.computer.edit(item, pieces)];
+  const typed = ['new', 'problem'].includes(label.key) && !isNote && life.typedOnPortal(goods);
+  if (typed && isWrongOnPortal(life, invoice, typed))
+    return ['takes back on the portal', () => life.takeBackOnPortal(typed, { goods, pieces: declared })];
   if (label.key !== 'new') return undefined;
   const reject = () => control.reject([item.id]);
   if (!isNote && life.wasSentElsewhere(goods, item.internal_id))
     return ['has sent from his other computer', reject];
   // The copy of its invoice may have left out what it gives back.
-  const isLeftOut = life.declaredPieces(goods) <= pieces;
+  const isLeftOut = declared <= pieces;
   return isNote && item.recalled && isLeftOut ? ['needs no more', reject] : undefined;
+}
+
+/** What he typed there himself isn't what was sold, and no note of his shop's is on the way that makes it right. */
+function isWrongOnPortal(life: Life, { goods, label, item }: Invoice, typed: SentDocument): boolean {
+  const declared = life.declaredPieces(goods);
+  const isOpenNote = (one: Invoice) => one.isNote && one.goods === goods && !LEFT.includes(one.label.key);
+  return (
+    // A run finds what has the same number there; of another nobody but he may know.
+    (label.key === 'problem' || typed.internalId !== item.internal_id) &&
+    declared > 0 &&
+    declared !== life.accountant.piecesOf(goods) &&
+    !life.computers.some(({ pages }) => pages.invoices().some(isOpenNote))
+  );
 }
 
 /** His shop has changed what was sent. */
@@ -91,12 +109,14 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
 }
 
 /** A row knows only of the notes that he wrote at its computer. */
-function isCreditedElsewhere({ computer, computers }: Life, goods: string): boolean {
+function isCreditedElsewhere(life: Life, goods: string): boolean {
+  const { computer, computers } = life;
   const here = new Set(computer.invoices().map(({ item }) => item.id));
-  return computers
+  const elsewhere = computers
     .flatMap(({ pages }) => pages.invoices())
     .filter((one) => one.isNote && one.goods === goods && one.item.source === 'manual')
     .some(({ item, label }) => !here.has(item.id) && !GONE.includes(label.key));
+  return elsewhere || life.typedOnPortal(goods, 'c') !== undefined;
 }
 
 /** What he has at this computer of the sale, or gives back of it, that the portal has yet to get. */
@@ -112,11 +132,6 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const { item, label, buttons, goods, isNote } = invoice;
   const pieces = accountant.piecesOf(goods);
   const declared = life.declaredPieces(goods);
-  const typed = ['new', 'problem'].includes(label.key) && !isNote && life.typedOnPortal(goods);
-  // A run finds what has the same number there; of another nobody but he may know.
-  const isHidden = typed && (label.key === 'problem' || typed.internalId !== item.internal_id);
-  if (isHidden && declared > 0 && declared !== pieces)
-    return ['takes back on the portal', () => life.takeBackOnPortal(typed, { goods, pieces: declared })];
   if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
   // As he was told when he cancelled it, unless another one has taken its place.
   const isCopyDue = label.key === 'cancelled' && life.toCopy.has(item.id) && pieces > 0;
@@ -143,7 +158,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
   const isSame =
-    (isAsked || typed) &&
+    (isAsked || (!isNote && life.typedOnPortal(goods))) &&
     // What he gives back in full before he writes it anew isn't what he wrote anew.
     (isNote || declared > toGo(life, goods, true)) &&
     life.standing().some(({ document, typeName, internalId }) => {
@@ -152,7 +167,8 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
       return isMeant && document.includes(`"${goods}"`);
     });
   const isCopying = buttons.has('انسخها كجديدة') || buttons.has('انسخها برقم جديد');
-  const isHis = !isCopying || isSame || life.isHisTask(goods);
+  const isOpenTask = !(buttons.has('انسخها كجديدة') && isReplaced()) && life.isHisTask(goods);
+  const isHis = !isCopying || isSame || isOpenTask;
   const offered: [text: string, told: string, isMeant?: boolean][] = [
     ['انسخها كجديدة', 'copies', isHis],
     ['رفض', 'rejects what was sent before,', isSame || !isHis],
