@@ -135,10 +135,13 @@ export class Life {
 
   /** What he has begun at one of his computers he doesn't do once more at another. */
   isHisTask(change: string): boolean {
-    const { disk } = this.computers[0]!;
     const at = this.dealtWith.get(change);
-    if (!at || !this.computers.some((computer) => computer.disk === at)) this.dealtWith.set(change, disk);
-    return this.dealtWith.get(change) === disk;
+    if (!at || !this.computers.some(({ disk }) => disk === at)) this.takeUp(change);
+    return this.dealtWith.get(change) === this.computers[0]!.disk;
+  }
+
+  takeUp(change: string): void {
+    this.dealtWith.set(change, this.computers[0]!.disk);
   }
 
   /** A computer that he sets up later has to know of it by itself. */
@@ -237,10 +240,14 @@ export class Life {
     else this.typeOnPortal(sale, `${paper.internalId}-C`, paper.buyer, paper.uuid);
   }
 
-  /** The portal's id of an invoice that its owner can still cancel there; else empty. */
+  /** The portal's id of an invoice that its owner can still cancel there, and has given nothing back of; else empty. */
   cancellable({ cancellable }: Invoice): string {
     const { sent } = this.portal;
-    return sent.all.some((one) => one.uuid === cancellable && sent.isCancellable(one)) ? cancellable : '';
+    const isNoted = this.standing().some(({ document }) =>
+      document.includes(`"references":["${cancellable}"]`),
+    );
+    const isOpen = sent.all.some((one) => one.uuid === cancellable && sent.isCancellable(one));
+    return isOpen && !isNoted ? cancellable : '';
   }
 
   /** What the portal's list shows by now. */

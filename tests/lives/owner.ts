@@ -120,10 +120,13 @@ function isCreditedElsewhere(life: Life, goods: string): boolean {
 }
 
 /** What he has at this computer of the sale, or gives back of it, that the portal has yet to get. */
-function toGo({ computer }: Life, goods: string, areNotes: boolean): number {
-  return computer
+function toGo(life: Life, goods: string, areNotes: boolean): number {
+  // A row may not know yet that its document is there.
+  const there = new Set(life.standing().map(({ internalId }) => internalId));
+  return life.computer
     .invoices()
     .filter((one) => one.goods === goods && one.isNote === areNotes && !LEFT.includes(one.label.key))
+    .filter(({ item }) => !there.has(item.internal_id!))
     .reduce((sum, { pieces }) => sum + pieces, 0);
 }
 
@@ -145,7 +148,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
       `copies ${pieces} of`,
       () => {
         life.toCopy.delete(item.id);
-        life.isHisTask(goods);
+        life.takeUp(goods);
         return computer.copy(item, pieces);
       },
     ];
