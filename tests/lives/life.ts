@@ -31,8 +31,8 @@ export class Life {
   readonly toCopy = new Set<string>();
   /** How often he has tried to send an invoice again, by its id. */
   readonly tries = new Map<string, number>();
-  /** At which computer he has dealt with a change of his shop's. */
-  private readonly dealtWith = new Map<string, IDBFactory>();
+  /** At which computer he has taken up what, and for which total. */
+  private readonly tasks = new Map<string, { disk: IDBFactory; total: number }>();
   /** Where a written invoice may stand as it was before he corrected it at another computer, by its goods. */
   private readonly uncorrected = new Map<string, IDBFactory[]>();
   /** The one at which he sits comes first. */
@@ -134,14 +134,15 @@ export class Life {
   }
 
   /** What he has begun at one of his computers he doesn't do once more at another. */
-  isHisTask(change: string): boolean {
-    const at = this.dealtWith.get(change);
-    if (!at || !this.computers.some(({ disk }) => disk === at)) this.takeUp(change);
-    return this.dealtWith.get(change) === this.computers[0]!.disk;
+  isHisTask(task: string, total = 0): boolean {
+    const taken = this.tasks.get(task);
+    const isOpen = taken?.total !== total || !this.computers.some(({ disk }) => disk === taken.disk);
+    if (isOpen) this.takeUp(task, total);
+    return isOpen || taken?.disk === this.computers[0]!.disk;
   }
 
-  takeUp(change: string): void {
-    this.dealtWith.set(change, this.computers[0]!.disk);
+  takeUp(task: string, total = 0): void {
+    this.tasks.set(task, { disk: this.computers[0]!.disk, total });
   }
 
   /** A computer that he sets up later has to know of it by itself. */

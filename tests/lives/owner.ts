@@ -84,7 +84,7 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   const takesCredit = Boolean(change) && buttons.has('إشعار دائن');
   if (change === null || isGone || !(cancellable || takesCredit)) return undefined;
   // Where he has credited it, its row counts that, and what he wrote anew follows his shop there.
-  if (isCreditedElsewhere(life, goods) || !life.isHisTask(`${goods} ${item.source_change?.total}`))
+  if (isCreditedElsewhere(life, goods) || !life.isHisTask(`change of ${goods}`, item.source_change?.total))
     return ['knows of', () => control.seeChange(item.id)];
   // First he sees to the note that the portal refused: its row has an answer for it, too.
   const isRefused = ({ label, ...one }: Invoice) =>
