@@ -156,8 +156,9 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
   life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
-  // Unless the sale would stand twice without it, now or once what he wrote anew is through.
-  const givesUp = isNote && tries > 2 && declared + toGo(life, goods, false) <= pieces;
+  // The sale doesn't stand twice without it, now or once what he wrote anew is through.
+  const isUnneeded = isNote && declared + toGo(life, goods, false) <= pieces;
+  const givesUp = isUnneeded && (tries > 2 || item.source === 'manual');
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
   const isSame =
@@ -175,7 +176,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const offered: [text: string, told: string, isMeant?: boolean][] = [
     ['انسخها كجديدة', 'copies', isHis],
     ['رفض', 'rejects what was sent before,', isSame || !isHis],
-    ['انسخها برقم جديد', 'copies under a new number'],
+    ['انسخها برقم جديد', 'copies under a new number', !givesUp],
     ['ارفضها', 'rejects'],
     ['جرّب تاني', 'tries again', !givesUp],
     ['رفض', 'rejects', buttons.has('صلّحها') || givesUp],
