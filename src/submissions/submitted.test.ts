@@ -10,6 +10,7 @@ import {
   KEY_SUBMITTED_HISTORY,
   loadSubmitted,
   putSubmissions,
+  restoreSubmissions,
   watchedSubmissions,
 } from './submitted';
 
@@ -66,6 +67,18 @@ test('changes at the same time lose nothing, and a verdict never falls on the ne
   expect((await findSubmission('INV-2', DELTA))?.record.final).toBeUndefined();
   await dropSubmissions([first!]);
   expect(await loadSubmitted()).toHaveLength(1);
+});
+
+test('where two devices have entered a document, the attempt after an invalid one stays', async () => {
+  const invalid = posting({ ...DELTA, state: 'submitted', uuid: 'FIRST', final: 'invalid' });
+  const next = posting({ ...DELTA, state: 'submitted', uuid: 'SECOND' });
+  const dead = { internal_id: 'INV-1', reason: 'portal_dead' as const, uuid: 'FIRST', dropped_at: 2000 };
+  const uuids = async () => (await loadSubmitted()).map(({ record }) => record.uuid);
+  await restoreSubmissions({ 'INV-1': invalid }, []);
+  await restoreSubmissions({ 'INV-1': next }, [{ ...dead, final: 'invalid', ver: '', at: 1000 }]);
+  expect(await uuids()).toEqual(['SECOND']);
+  await restoreSubmissions({ 'INV-1': invalid }, []);
+  expect(await uuids()).toEqual(['SECOND']);
 });
 
 test('of too many records the oldest goes', async () => {

@@ -143,8 +143,8 @@ export async function archiveSubmission(
 }
 
 /**
- * Adds what another state of this device, or another device, knew. Where both know a document, or one of them
- * that the portal declared it dead, this one's record stays.
+ * Adds what another state of this device, or another device, knew. Where both know a document, this one's record
+ * stays, unless one of them knows that its attempt is over, and the other has the next one.
  */
 export async function restoreSubmissions(
   given: Readonly<Record<string, SubmittedRecord>>,
@@ -164,7 +164,8 @@ export async function restoreSubmissions(
       const isKnown = known
         .get(internalId)
         ?.some(
-          ({ doc_kind, rin }) => doc_kind === record.doc_kind && (!rin || !record.rin || rin === record.rin),
+          ({ doc_kind, rin, uuid = '' }) =>
+            doc_kind === record.doc_kind && (!rin || !record.rin || rin === record.rin) && !dead.has(uuid),
         );
       if (isKnown || (record.uuid && dead.has(record.uuid))) continue;
       const key = keyFor(records, internalId, { rin: record.rin ?? '', kind: record.doc_kind });
