@@ -1,5 +1,8 @@
+import { isolated } from '../../../shared/text';
 import type { Tone } from '../../../shared/tone';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { nameOf } from '../company-name';
+import { workspace } from '../workspace';
 import { withKeys } from './keys';
 import './progress.css';
 
@@ -11,6 +14,8 @@ interface Progress {
   step?: number;
   percent?: number;
   detail?: string;
+  /** Whose books it brings up to date. */
+  taxRin?: string;
   updatedAt: number;
 }
 
@@ -34,7 +39,8 @@ export function progressCard(progress: Progress, card: Card): TemplateResult | t
   const { running, phase = 'idle', percent = 0, detail = '', updatedAt } = progress;
   const isNews = (phase !== 'idle' || detail !== '') && Date.now() - updatedAt <= NEWS_MS;
   if (!running && !isNews) return nothing;
-  const { id, part, tone, title, steps, stepsId, facts = [], actions } = card;
+  const { id, part, tone, title, steps, stepsId, actions } = card;
+  const facts = [...otherBooks(progress), ...(card.facts ?? [])];
   const shown = Math.round(Math.min(Math.max(percent, 0), 100));
   return html`<section id=${id} class="acc-progress" role="status" data-tone=${tone}>
     <header>
@@ -48,6 +54,15 @@ export function progressCard(progress: Progress, card: Card): TemplateResult | t
     <div id=${stepsId} class="acc-steps">${steps.map((text, index) => html`<span data-step=${index + 1} class="acc-step-chip ${stateOf(progress, index + 1)}">${text}</span>`)}</div>
     ${facts.length ? html`<div id="${part}-stats" class="acc-chips">${facts.map((fact) => html`<span class="acc-stat-chip">${fact}</span>`)}</div>` : nothing}
   </section>`;
+}
+
+/** Named where another company's are on show: nothing of those was read. */
+function otherBooks({ taxRin }: Progress): string[] {
+  const { books } = workspace;
+  if (!books || taxRin === books.company.rin) return [];
+  return books.companies
+    .filter(({ rin }) => rin === taxRin)
+    .map((other) => `دفاتر ${isolated(nameOf(other))}`);
 }
 
 function stateOf({ running, phase, step = 1 }: Progress, chip: number): string {

@@ -1,12 +1,9 @@
 import { type ArchiveSyncProgress, KEY_ARCHIVE_SYNC_PROGRESS } from '../../../archive/records';
 import { localArea, storageRemove } from '../../../shared/storage';
-import { isolated } from '../../../shared/text';
 import type { Tone } from '../../../shared/tone';
 import { html, nothing } from '../../../shared/view/render';
 import { send } from '../../../shared/view/send';
-import { nameOf } from '../company-name';
 import { progressCard } from '../parts/progress';
-import { workspace } from '../workspace';
 import { startPortalSync, thisMonth } from './portal-sync';
 
 const STEPS = ['1. جلسة البوابة', '2. المبيعات والمشتريات', '3. التفاصيل والضرائب', '4. منع التكرار والحفظ'];
@@ -48,9 +45,7 @@ function outcomeOf(progress: ArchiveSyncProgress): { tone: Tone; title: string }
 function factsOf(progress: ArchiveSyncProgress): string[] {
   const { totalMonths = 0, monthsProcessed, monthIndex = 0, addedCount, updatedCount = 0 } = progress;
   const { duplicateSkippedCount, breakdown } = progress;
-  const other = otherCompany(progress);
   const facts: [text: string, isSaid: unknown][] = [
-    [`دفاتر ${isolated(other)}`, other],
     [`الشهور: ${monthsProcessed ?? monthIndex} / ${totalMonths}`, totalMonths > 0],
     [`جديد: ${addedCount}`, addedCount !== undefined],
     [`محدّث: ${updatedCount}`, updatedCount > 0],
@@ -61,14 +56,6 @@ function factsOf(progress: ArchiveSyncProgress): string[] {
     [`مدين: ${breakdown?.debits}`, breakdown?.debits],
   ];
   return facts.filter(([, isSaid]) => isSaid).map(([text]) => text);
-}
-
-/** Whose documents come, if not those of the company on show. */
-function otherCompany({ taxRin }: ArchiveSyncProgress): string {
-  const { books } = workspace;
-  if (!books || taxRin === books.company.rin) return '';
-  const other = books.companies.find(({ rin }) => rin === taxRin);
-  return other ? nameOf(other) : '';
 }
 
 async function cancel(): Promise<void> {
