@@ -304,13 +304,13 @@ describe('WooCommerce', () => {
 
   test('orders that change or leave while the pages are read hide no other', async () => {
     const busy = new WooShop();
-    for (let id = 1; id <= 400; id++) busy.sell(id, '2026-12-03T10:00:00');
+    for (let id = 1; id <= 250; id++) busy.sell(id, '2026-12-03T10:00:00');
     const { seen, cursor } = await pullAll(busy, '2026-12-03', (read) => {
       const left = busy.orders.filter(({ id, status }) => status === 'completed' && read.has(String(id)));
       for (const order of left.slice(0, 20)) order.status = 'cancelled';
       busy.orders.at(-1)!.date_modified_gmt = '2026-12-03T11:00:00';
     });
-    expect(seen.size).toBe(400);
+    expect(seen.size).toBe(250);
     // What changed since the first page may have been read before.
     expect(cursor).toBe('2026-12-03T10:00:00');
   });

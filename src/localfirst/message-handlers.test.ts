@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto';
 import { IDBFactory } from 'fake-indexeddb';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeCompanyState } from '../../tests/fakes/company-state';
+import { leaveQueue } from '../../tests/fakes/leave-queue';
 import { type FakePlatform, fakePlatform } from '../../tests/fakes/platform';
 import { KEY_ACCOUNT, KEY_TOKEN } from '../core/account/account-record';
 import { neighbours } from '../core/neighbours';
@@ -139,14 +140,7 @@ test('an invoice that the owner made a receipt is known again, from whichever so
   const again = [raw, { ...raw, id: 'excel:2', source: 'excel' }];
   expect(await adapter().putAll(again)).toMatchObject([{ duplicate: true }, { duplicate: true }]);
   expect(held('feed:1').doc_kind).toBe('receipt');
-  // Enough others are through for it to leave the queue.
-  const others = Array.from({ length: 150 }, (_, index) => ({
-    ...raw,
-    id: `${index}`,
-    internal_id: `${index}`,
-  }));
-  await adapter().putAll(others);
-  await adapter().updateAll((item) => ({ ...item, status: 'valid' }));
+  await leaveQueue(adapter());
   expect(held('feed:1')).toBeUndefined();
   expect(await adapter().putAll(again)).toMatchObject([{ duplicate: true }, { duplicate: true }]);
 });

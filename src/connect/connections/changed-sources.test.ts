@@ -1,6 +1,7 @@
 import '../../../tests/fakes/locks';
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { leaveQueue } from '../../../tests/fakes/leave-queue';
 import { fetchFrom } from '../../../tests/fakes/outside';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { CompanyState } from '../../../tests/world/account-server/company-state';
@@ -811,11 +812,7 @@ test('an invoice that came anew under another number is one, whatever happens to
   expect(table().map(([number]) => number)).toEqual(['INV/2026/2', 'INV/2026/3', 'INV/2026/4']);
 
   // All three have left the queue.
-  for (let id = 11; id <= 170; id++) shop.sell(id, last, priced(100));
-  await ask('sync');
-  await ensureLocalAdapterForAccount(ACCOUNT).updateAll((item) =>
-    item.status === 'review' ? { ...item, status: 'valid' } : item,
-  );
+  await leaveQueue(ensureLocalAdapterForAccount(ACCOUNT));
   repost(2, '2026-12-06T10:00:00', 150, { name: 'INV/2026/5' });
   await ask('sync');
   expect(items().filter(({ source }) => source === 'odoo')).toEqual([]);
@@ -848,12 +845,12 @@ test('a refund is no change of the sale, and a change is told beside its refund'
 });
 
 test('an invoice that had left the queue is back with its change, on top, until its owner has seen it', async () => {
-  for (let id = 1; id <= 152; id++) shop.sell(id, day, priced(100));
+  shop.sell(1, day, priced(100));
   await ask('sync');
-  await ensureLocalAdapterForAccount(ACCOUNT).updateAll((item) => ({ ...item, status: 'valid' }));
+  await leaveQueue(ensureLocalAdapterForAccount(ACCOUNT));
   const all = () => tableOf(platform.storage.local.records);
-  shop.change(152, next, {});
-  shop.sell(153, next, priced(100));
+  shop.change(1, next, {});
+  shop.sell(2, next, priced(100));
   await ask('sync');
   expect(Object.keys(all())).toHaveLength(101);
   shop.change(1, last, priced(300));

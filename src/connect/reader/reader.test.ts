@@ -13,7 +13,7 @@ const file = (name: string) => new Uint8Array(readFileSync(`tests/fixtures/sprea
 /** A ZIP of stored or deflated parts, with one of its header fields changed where a test says so. */
 function zip(
   parts: Record<string, string | Buffer>,
-  { method = 8, flags = 0, crc }: { method?: number; flags?: number; crc?: number } = {},
+  { method = 8, flags = 0, crc, claims }: Partial<Record<'method' | 'flags' | 'crc' | 'claims', number>> = {},
 ) {
   const pieces = Object.entries(parts).flatMap(([name, content]) => {
     const plain = Buffer.from(content);
@@ -24,7 +24,7 @@ function zip(
     header.writeUInt16LE(method, 8);
     header.writeUInt32LE(crc ?? crc32(plain), 14);
     header.writeUInt32LE(data.length, 18);
-    header.writeUInt32LE(plain.length, 22);
+    header.writeUInt32LE(claims ?? plain.length, 22);
     header.writeUInt16LE(Buffer.byteLength(name), 26);
     return [header, Buffer.from(name), data];
   });
@@ -152,12 +152,6 @@ test('of several worksheets the first by name is read', async () => {
 });
 
 describe('a file that is no honest workbook is refused', () => {
-  const bomb = Buffer.alloc(60_000_000, ' ');
-  const manyBombs = Object.fromEntries(
-    Array.from({ length: 60 }, (_, part) => [`${part}.xml`, bomb.subarray(20_000_000)]),
-  );
-  const lying = zip({ [SHEET]: bomb });
-  new DataView(lying.buffer).setUint32(22, 10, true);
   test.each([
     ['nothing', new Uint8Array(), 'FILE_INVALID'],
     ['no ZIP', new Uint8Array(100), 'FILE_INVALID'],
@@ -166,12 +160,19 @@ describe('a file that is no honest workbook is refused', () => {
     ['a wrong checksum', zip({ [SHEET]: cell('1') }, { crc: 7 }), 'FILE_INVALID'],
     ['a wrong checksum of a stored part', zip({ [SHEET]: cell('1') }, { method: 0, crc: 7 }), 'FILE_INVALID'],
     ['an encrypted part', zip({ [SHEET]: cell('1') }, { flags: 1 }), 'FILE_INVALID'],
-    ['a part that claims too much', zip({ [SHEET]: bomb }), 'FILE_TOO_LARGE'],
-    ['parts that are too much together', zip(manyBombs), 'FILE_TOO_LARGE'],
-    ['a part that holds more than it claims', lying, 'FILE_INVALID'],
+    ['a part that claims too much', zip({ [SHEET]: cell('1') }, { claims: 60_000_000 }), 'FILE_TOO_LARGE'],
     [
+      'parts that are too much together',
+      zip({ [SHEET]: cell('1'), 'a.xml': '<a/>', 'b.xml': '<b/>' }, { claims: 20_000_000 }),
+      'FILE_TOO_LARGE',
+    ],
+    ['a part that holds more than it claims', zip({ [SHEET]: cell('1') }, { claims: 10 }), 'FILE_INVALID'],
+    [
+      // Either row alone would pass.
       'cells scattered too wide',
-      zip({ [SHEET]: sheet('<row><c r="XFD1"><v>1</v></c></row>'.repeat(9999)) }),
+      zip({
+        [SHEET]: sheet(['XFD1', 'JXAAA2'].map((at) => `<row><c r="${at}"><v>1</v></c></row>`).join('')),
+      }),
       'FILE_TOO_LARGE',
     ],
   ])('%s', async (_, bytes, error) => {

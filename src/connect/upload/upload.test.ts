@@ -1,7 +1,7 @@
 import '../../../tests/fakes/locks';
 import 'fake-indexeddb/auto';
 import { readFileSync } from 'node:fs';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { fakeCompanyState } from '../../../tests/fakes/company-state';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { DEFAULT_LOCAL_SETTINGS as SETTINGS } from '../../company/settings-record';
@@ -197,9 +197,18 @@ test('a cell of blanks without end holds nobody up', () => {
 const HEAD = 'Invoice No,Date,Customer,Tax ID,SKU,Item,Qty,Price,VAT,Discount,Currency\n';
 
 test('a long export of a till that numbers no lines holds nobody up, and its fault is told', async () => {
-  const lines = Array.from({ length: 5000 }, (_, index) => `2,${10 + (index % 90)},زيت,`);
-  const { invoices } = await upload(`Qty,Price,Item,Receipt No\n${lines.join('\n')}`);
-  expect(invoices).toMatchObject([{ row_problems: { 0: { code: 'INVOICE_NO_MISSING' } } }]);
+  const reading = vi.spyOn(RegExp.prototype, 'exec');
+  const readingsOf = async (rows: number) => {
+    reading.mockClear();
+    const lines = Array.from({ length: rows }, (_, index) => `2,${10 + (index % 90)},زيت,`);
+    const { invoices } = await upload(`Qty,Price,Item,Receipt No\n${lines.join('\n')}`);
+    expect(invoices).toMatchObject([{ row_problems: { 0: { code: 'INVOICE_NO_MISSING' } } }]);
+    return reading.mock.calls.length;
+  };
+  const [short, long] = [await readingsOf(100), await readingsOf(200)];
+  reading.mockRestore();
+  // No cell is read anew for each row below it.
+  expect(long).toBeLessThan(short * 2.1);
 });
 
 test('rows become invoices with the amounts that they show, and the same file says so the second time', async () => {

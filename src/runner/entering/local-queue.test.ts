@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { randomUUID } from 'node:crypto';
 import { IDBFactory } from 'fake-indexeddb';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { leaveQueue } from '../../../tests/fakes/leave-queue';
 import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import { shopDocument } from '../../../tests/fakes/shop-document';
@@ -136,9 +137,7 @@ test('one that was cancelled on the portal itself is told as cancelled', async (
 test('one that was cancelled there after it had left the queue is back in it', async () => {
   await runCycle('manual');
   const { uuid } = queue.item('A-1')!;
-  const others = Array.from({ length: 150 }, (_, index) => `N-${index}`);
-  await queue.putAll(others.map((id) => ({ id, internal_id: id, document: shopDocument(id) })));
-  await queue.updateAll((item) => ({ ...item, status: 'valid' }));
+  await leaveQueue(queue);
   expect(queue.item('A-1')).toBeUndefined();
   const number = { internalId: 'A-1', status: 'cancelled' };
   await tellWithdrawn([ledgerDocument({ ...number, uuid: 'ANOTHER' })]);

@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { randomUUID } from 'node:crypto';
 import { IDBFactory } from 'fake-indexeddb';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { leaveQueue } from '../../../tests/fakes/leave-queue';
 import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import { fakeRunWorld, type RunWorld } from '../../../tests/fakes/run';
 import { shopDocument } from '../../../tests/fakes/shop-document';
@@ -89,10 +90,9 @@ test.each<[string, () => unknown]>([
     'through the queue long ago',
     async () => {
       const { uuid } = onPortal(300);
-      await queue.putAll(
-        ['INV-1', ...Array.from({ length: 150 }, (_, index) => `N-${index}`)].map((id) => order(id)),
-      );
-      await queue.updateAll((item) => ({ ...item, status: 'valid', uuid }));
+      await queue.put(order('INV-1'));
+      await queue.updateAll((item) => ({ ...item, uuid }));
+      await leaveQueue(queue);
       expect(queue.item('INV-1')).toBeUndefined();
     },
   ],

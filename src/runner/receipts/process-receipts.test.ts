@@ -11,6 +11,7 @@ import { usePlatform } from '../../shared/platform';
 import { loadSubmitted } from '../../submissions/submitted';
 import { settleAttention } from '../attention';
 import { receiptChainsPart } from './backup-part';
+import { fillBatch } from './batch';
 import { KEY_POS_CHAINS } from './chains';
 import { processReceipts } from './process-receipts';
 import type { ReceiptItem } from './receipt-of';
@@ -213,12 +214,11 @@ test('receipts that cannot go hold nobody back', async () => {
 });
 
 test('large receipts go in several batches', async () => {
-  const lines = Array(50).fill({ description: 'ص'.repeat(500), quantity: 1, unitPrice: 1 });
-  const all = Array.from({ length: 30 }, (_, index) => receipt(`R-${index}`, { invoiceLines: lines }));
-  let waiting = all;
-  while (waiting.length) waiting = waiting.slice((await processReceipts(RUN, waiting)).count);
-  expect(portal.batches.length).toBeGreaterThan(1);
-  expect(portal.batches.flat()).toHaveLength(30);
+  const invoiceLines = Array(300).fill({ description: 'ص'.repeat(500), quantity: 1, unitPrice: 1 });
+  const all = ['R-1', 'R-2', 'R-3', 'R-4', 'R-5'].map((number) => receipt(number, { invoiceLines }));
+  const { receipts, content, isFull } = await fillBatch(all, {}, { nextNumber: 1, previousUUID: '' });
+  expect([receipts.length, isFull]).toEqual([4, true]);
+  expect(Buffer.byteLength(content)).toBeLessThan(1_600_000);
 });
 
 test('a device that was refused behind an older backup goes on once the newest is back', async () => {
