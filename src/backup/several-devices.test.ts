@@ -13,7 +13,7 @@ import { deviceOf } from './envelope/counts';
 import { backupEvents } from './events';
 import { leftAtOthers } from './listed';
 import { isOwnState, ownOrigins } from './origins';
-import { listLocalSnapshots, saveLocalSnapshot } from './timeline';
+import { listLocalSnapshots, localSnapshot, saveLocalSnapshot } from './timeline';
 
 const quickly = { iterations: 1000 };
 
@@ -126,8 +126,8 @@ test('phone and computer: what both wrote comes together, and the later word on 
 });
 
 test('a new computer with a restored file waits for no other device that no list can name', async () => {
-  await work('computer', { [QUEUE]: sale('A', 114, 'approved') });
-  const file = await backupEngine.exportSnapshot();
+  const saved = await work('computer', { [QUEUE]: sale('A', 114, 'approved') });
+  const file = (await localSnapshot(saved))!;
   owner.takeUp('new computer');
   vi.spyOn(owner.vault, 'answer').mockReturnValue({ status: 403, body: { ok: false } });
   await backupEngine.restoreWithSafetyBackups(file, quickly);

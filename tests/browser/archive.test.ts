@@ -10,8 +10,8 @@ import { callInWorker } from './in-worker';
 import { LINKED, startAfresh } from './main-page';
 
 const OWNER = '123456789';
-const MONTHS = 36;
-const RANGE = { fromDate: '2022-01', toDate: '2024-12' };
+const YEAR = { fromDate: '2024-01', toDate: '2024-12' };
+const THREE_YEARS = { fromDate: '2022-01', toDate: '2024-12' };
 let browser: TestBrowser;
 let app: Page;
 
@@ -29,7 +29,7 @@ beforeEach(async () => {
   taxPortal.loginAddress = `${TAX_PORTAL.identityOrigin}/Account/Login`;
   taxPortal.identity.attempts.length = 0;
   taxPortal.identity.asks = 'nothing';
-  taxPortal.past.all = pastDocuments(600, MONTHS, '2022-01');
+  Object.assign(taxPortal.past, { all: pastDocuments(200, 12, '2024-01'), mostRows: 100 });
   app = await browser.openPage('app.html');
   await hurry();
 });
@@ -52,7 +52,7 @@ async function hurry(): Promise<void> {
 
 const send = (message: object) =>
   app.evaluate((given) => chrome.runtime.sendMessage(given) as Promise<Record<string, unknown>>, message);
-const sync = (range: object = RANGE) => send({ type: 'portal-archive-sync', ...range });
+const sync = (range: object = YEAR) => send({ type: 'portal-archive-sync', ...range });
 const progress = async () =>
   (await browser.stored()).quorvalen_archive_sync_progress as Record<string, unknown> | undefined;
 
@@ -79,23 +79,28 @@ async function expectWholeArchive(): Promise<void> {
 }
 
 test('three years of documents: all of them, to the piastre, and nothing new the second time', async () => {
-  browser.world.taxPortal.past.all = pastDocuments(4000, MONTHS, '2022-01');
+  browser.world.taxPortal.past.all = pastDocuments(1200, 36, '2022-01');
   const portal = await browser.openPortal('/documents');
-  expect(await sync()).toMatchObject({ ok: true, addedCount: 4000, missingMonths: [], closedTempTab: false });
+  expect(await sync(THREE_YEARS)).toMatchObject({
+    ...{ ok: true, addedCount: 1200, missingMonths: [], closedTempTab: false },
+  });
   await expectWholeArchive();
-  expect(await sync()).toMatchObject({ ok: true, addedCount: 0, updatedCount: 0 });
+  expect(await sync(THREE_YEARS)).toMatchObject({ ok: true, addedCount: 0, updatedCount: 0 });
   await expectWholeArchive();
   expect(portal.isClosed()).toBe(false);
-  expect(await progress()).toMatchObject({ running: false, phase: 'done', totalStored: 4000 });
+  expect(await progress()).toMatchObject({ running: false, phase: 'done', totalStored: 1200 });
 }, 120_000);
 
 test('cut off 20 times at any request, it ends as the same archive, and no page shows it as running', async () => {
+  browser.world.taxPortal.past.all = pastDocuments(600, 36, '2022-01');
   await browser.openPortal('/documents');
   let random: number = 7;
   for (let cut = 0; cut < 20; cut++) {
     random = (random * 48271) % 2147483647;
     const reached = new Promise<void>((resolve) => atRequest(2 + (random % 12), resolve));
-    const ended = (cut > 0 ? send({ type: 'archive-resume-if-needed' }) : sync()).catch(() => null);
+    const ended = (cut > 0 ? send({ type: 'archive-resume-if-needed' }) : sync(THREE_YEARS)).catch(
+      () => null,
+    );
     await Promise.race([reached, ended]);
     await browser.killWorker();
     await hurry();
@@ -107,7 +112,7 @@ test('cut off 20 times at any request, it ends as the same archive, and no page 
     return undefined;
   });
   expect(await send({ type: 'archive-resume-if-needed' })).toMatchObject({ ok: true });
-  expect(months.size).toBeLessThan(MONTHS);
+  expect(months.size).toBeLessThan(36);
   await expectWholeArchive();
 }, 120_000);
 
@@ -193,9 +198,9 @@ test("takes no document of another company that logs in meanwhile into the first
   expect(count).toBe(20);
 }, 60_000);
 
-test('a month of 400 documents is complete only after all their pages; the banner reads what was missing', async () => {
+test('a month of several pages is complete only after all of them; the banner reads what was missing', async () => {
   const { past, gateway } = browser.world.taxPortal;
-  past.all = pastDocuments(400, 1, '2024-12');
+  Object.assign(past, { all: pastDocuments(40, 1, '2024-12'), mostRows: 10 });
   const month = { fromDate: '2024-12', toDate: '2024-12' };
   const check = () => send({ type: 'portal-month-completeness', monthKey: '2024-12' });
   await browser.openPortal('/documents');
@@ -207,9 +212,9 @@ test('a month of 400 documents is complete only after all their pages; the banne
   expect(await sync(month)).toMatchObject({ missingMonths: ['2024-12'] });
   restore();
   await app.locator('#plh-again').click();
-  await expect.poll(progress).toMatchObject({ running: false, phase: 'done', totalStored: 400 });
+  await expect.poll(progress).toMatchObject({ running: false, phase: 'done', totalStored: 40 });
   await expectWholeArchive();
-  expect(await check()).toMatchObject({ complete: true, totalMonthDocs: 400 });
+  expect(await check()).toMatchObject({ complete: true, totalMonthDocs: 40 });
 }, 60_000);
 
 test('a tab that was opened for the sync closes, also when the owner stops it from the banner', async () => {

@@ -7,7 +7,7 @@ const inTime = { timeout: 40_000, interval: 200 };
 const JOIN = 'ضم الجهاز';
 
 let first: TestBrowser;
-let second: TestBrowser;
+let second: TestBrowser | undefined;
 let world: World;
 
 beforeEach(async () => {
@@ -17,13 +17,20 @@ beforeEach(async () => {
   world.taxPortal.sent.verdict = 'Valid';
   await link(first);
   await keyIs(first, true);
-  second = await openBrowser({ world });
-  await link(second);
 });
 afterEach(async () => {
-  await second.close();
+  await second?.close();
+  second = undefined;
   await first.close();
 });
+
+/** A device that nobody has invited. */
+async function addDevice(): Promise<TestBrowser> {
+  second = await openBrowser({ world });
+  await link(second);
+  await keyIs(second, false);
+  return second;
+}
 
 /** Waits until the device knows whether its key is that of the company's others. */
 async function keyIs(device: TestBrowser, isShared: boolean): Promise<void> {
@@ -39,38 +46,38 @@ const statuses = async (device: TestBrowser) => (await itemsOf(device)).map(({ s
 test('a device that was not invited enters nothing until it has joined', async () => {
   const { sent } = world.taxPortal;
   sent.lagMs = 60 * 60_000;
-  await keyIs(second, false);
-  for (const device of [first, second]) {
+  const uninvited = await addDevice();
+  for (const device of [first, uninvited]) {
     await device.openPortal();
     await enterFromFile(device, 'Q-1');
   }
   await expect.poll(entered, inTime).toEqual(['Q-1']);
-  await ask(second, { type: 'run-now' });
+  await ask(uninvited, { type: 'run-now' });
 
-  const page = await second.openPage('app.html#queue');
+  const page = await uninvited.openPage('app.html#queue');
   await page.locator('#run-pill', { hasText: 'الإدخال واقف' }).waitFor();
-  await second.screenshot(page, 'key-apart');
+  await uninvited.screenshot(page, 'key-apart');
   await page.getByRole('button', { name: JOIN }).click();
-  await second.screenshot(page, 'key-join');
+  await uninvited.screenshot(page, 'key-join');
   const { url } = await ask<{ url: string }>(first, { type: 'local-invite-create' });
   await page.getByLabel('عندك دعوة؟').fill(url);
   await page.getByRole('button', { name: 'قبول الدعوة' }).click();
   await page.getByText('اتقبلت الدعوة').waitFor();
   await page.locator('#company-key-card').waitFor({ state: 'hidden' });
   sent.lagMs = 0;
-  await ask(second, { type: 'run-now' });
-  await expect.poll(() => statuses(second), inTime).toEqual(['valid']);
+  await ask(uninvited, { type: 'run-now' });
+  await expect.poll(() => statuses(uninvited), inTime).toEqual(['valid']);
   expect(entered()).toEqual(['Q-1']);
 });
 
 test('a device can go on without the others, which then wait to join it', async () => {
-  await keyIs(second, false);
-  const page = await second.openPage('app.html#queue');
+  const alone = await addDevice();
+  const page = await alone.openPage('app.html#queue');
   await page.getByRole('button', { name: JOIN }).click();
   await page.getByRole('button', { name: 'كمّل بالجهاز ده لوحده' }).click();
   await page.getByText('الجهاز ده بقى أساس الشركة').waitFor();
-  await second.openPortal();
-  await ask(second, quick('Q-1'));
+  await alone.openPortal();
+  await ask(alone, quick('Q-1'));
   await expect.poll(entered, inTime).toEqual(['Q-1']);
 
   await first.openPortal();

@@ -24,9 +24,9 @@ export async function startWithCompany(browser: TestBrowser, records: object = {
   await hurryWorker(browser);
 }
 
-/** The rests between batches, which the worker keeps, take no time. */
-export async function hurryWorker(browser: TestBrowser): Promise<void> {
-  await (await browser.worker()).evaluate(shortenTimers, 0.01);
+/** The rests between batches, which the worker keeps, take hardly any time. */
+export async function hurryWorker(browser: TestBrowser, share = 0.01): Promise<void> {
+  await (await browser.worker()).evaluate(shortenTimers, share);
 }
 
 /** The application in a tab. The reader is polite there; most tests need none of its pauses. */
@@ -39,5 +39,9 @@ export async function openApplication(browser: TestBrowser, share = 0.01): Promi
 
 function shortenTimers(share: number): void {
   const timer = setTimeout;
-  Object.assign(globalThis, { setTimeout: (task: () => void, ms = 0) => timer(task, ms * share) });
+  /** In which a tab leaves its page: a browser does that in its own time. */
+  const LEAVING_MS = 800;
+  Object.assign(globalThis, {
+    setTimeout: (task: () => void, ms = 0) => timer(task, ms === LEAVING_MS ? ms : ms * share),
+  });
 }

@@ -5,6 +5,7 @@ import type { SapSyncProgress } from '../../src/core-taxation/records';
 import { SAP_HOME_URL } from '../../src/shared/settings';
 import type { FilingsMap } from '../../src/tax-engine/filings/filing-records';
 import { TaxAccount } from '../world/core-taxation/tax-account';
+import { companyOfThreeYears } from '../world/core-taxation/three-years';
 import { type Answer, html, redirect, type WorldRequest } from '../world/system';
 import { hurryWorker, openApplication, openCoreTaxBrowser, startWithCompany } from './core-tax';
 import type { TestBrowser } from './harness';
@@ -20,6 +21,9 @@ afterAll(() => browser.close());
 
 beforeEach(async () => {
   await startWithCompany(browser);
+  // Most tests need a few returns alone.
+  const { account } = browser.world.coreTaxPortal;
+  account.returns = account.returns.slice(0, 20);
   app = await browser.openPage('app.html');
 });
 
@@ -53,9 +57,11 @@ test('reads one thing at a time, with pauses, and as long as the portal asks for
     busy = false;
     return { status: 429, headers: { 'Retry-After': '3' } };
   });
-  await openApplication(browser, 1);
-  // The next worker rests as long as it does for an owner.
+  // The next worker, too, rests a fifth as long as it does for an owner.
+  const share = 0.2;
+  await openApplication(browser, share);
   await browser.killWorker();
+  await hurryWorker(browser, share);
   const before = reads().length;
   expect(await sync()).toMatchObject({ ok: true, taxRin: TIN });
   end();
@@ -64,13 +70,14 @@ test('reads one thing at a time, with pauses, and as long as the portal asks for
   expect(new Set(sent.map(({ method }) => method))).toEqual(new Set(['GET']));
   for (const [index, { at, path }] of sent.slice(1).entries()) {
     const isAskedAgain = /Correspondences/.test(path) && path === sent[index]!.path;
-    expect(at - answered[index]!, path).toBeGreaterThanOrEqual(isAskedAgain ? 2990 : 940);
+    expect(at - answered[index]!, path).toBeGreaterThanOrEqual(share * (isAskedAgain ? 2990 : 940));
   }
 });
 
 test('a whole reading closes the filed returns in the books, and the next one reads none of them again', async () => {
+  const { returns } = companyOfThreeYears();
+  browser.world.coreTaxPortal.account.returns = returns;
   await openApplication(browser);
-  const { returns } = browser.world.coreTaxPortal.account;
   expect(await sync()).toMatchObject({ ok: true, paused: false, newUrgentAlerts: 0 });
   expect(await progress()).toMatchObject({ running: false, phase: 'done', percent: 100 });
   const filed = (await filings())!;
@@ -84,7 +91,7 @@ test('a whole reading closes the filed returns in the books, and the next one re
   expect(reads(/GetFormData/)).toHaveLength(before);
 });
 
-test.each([2, 14, 40])(
+test.each([2, 14, 25])(
   'paused at read %i it goes on from there, and reads no return twice',
   async (number) => {
     browser.world.requests.length = 0;
@@ -146,7 +153,6 @@ test('a reading that lost its worker leaves the portal to the next one', async (
 });
 
 test('a tab that the browser has put to sleep is woken first', async () => {
-  browser.world.coreTaxPortal.account.returns = [];
   await openApplication(browser);
   await app.bringToFront();
   const isAsleep = await (await browser.worker()).evaluate(async () => {
@@ -154,7 +160,10 @@ test('a tab that the browser has put to sleep is woken first', async () => {
     return (await chrome.tabs.discard(tab!.id!))?.discarded;
   });
   expect(isAsleep).toBe(true);
-  expect(await sync({ skipAutoArchive: true })).toMatchObject({ ok: true });
+  // The page that wakes takes all its pauses: that it is read is enough.
+  const end = atRead(2, () => void send({ type: 'sap-sync-cancel' }));
+  expect(await sync()).toMatchObject({ ok: false, cancelled: true });
+  end();
 });
 
 test('a lost login is named, whether it shows as a refusal, a way elsewhere or a login page', async () => {

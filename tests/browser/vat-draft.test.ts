@@ -335,21 +335,22 @@ test('a row that never appears stops the draft, and is typed once for as long as
   expect(numbers('sales').sort()).toEqual(['INV-1', 'INV-2', 'INV-3']);
 });
 
-test('what the table holds otherwise than entered stops the save; what it shows after it is told', async () => {
+test('what the table holds otherwise than entered stops the save', async () => {
   form.screen.taxes = { 'INV-4': 1 };
-  let page = await given([sale(1), sale(4)]);
-  let told = await pressAndSkip(page);
+  const page = await given([sale(1), sale(4)]);
+  const told = await pressAndSkip(page);
   expect(told).toContain('ما يحتاج مراجعتك');
   expect(told).toMatch(/تختلف عن الفاتورة \(1\).*INV-4/);
   expect(told).toContain('صفوف المبيعات 2 من 2');
-  await portal.close();
+  expect(form.saves).toBe(0);
+});
 
-  form.screen.taxes = {};
+test('a row that the owner adds meanwhile stops the save', async () => {
   form.screen.drawsAfterMs = 500;
-  page = await given([sale(1), sale(2)]);
+  const page = await given([sale(1), sale(2)]);
+  await standStill();
   const running = press(page);
-  await expect.poll(() => rowsOnScreen()).toEqual(['INV-1']);
-  // The owner adds a row himself.
+  await passTime(100, async () => (await rowsOnScreen()).length === 1);
   await portal.evaluate(() => {
     const page = window as unknown as {
       sap: { ui: { getCore(): { getModel(name: string): { getData(): object[] } } } };
@@ -357,13 +358,15 @@ test('what the table holds otherwise than entered stops the save; what it shows 
     const rows = page.sap.ui.getCore().getModel('ZVTF1_SALESModel').getData();
     rows.push({ ...rows[0], INVNUM: 'OWN-9' });
   });
+  await portal.clock.resume();
   expect(await running).toMatch(/صفوف زائدة \(1\).*OWN-9/);
   expect(form.saves).toBe(0);
-  await portal.close();
+});
 
+test('what the table shows otherwise after the save is told', async () => {
   form.screen.repeats = ['INV-1'];
-  page = await given([sale(1)]);
-  told = await press(page);
+  const page = await given([sale(1)]);
+  const told = await press(page);
   expect(told).not.toContain('✓');
   expect(told).toMatch(/ظهرت بعد الحفظ \(1\).*INV-1/);
 });
