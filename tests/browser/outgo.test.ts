@@ -111,6 +111,7 @@ test('a withholding is typed in, kept while it cannot be stored, and its fault l
   expect(await page.inputValue('#acc-wht-net')).toBe('1,250.50');
   await mend();
   await page.click('#acc-wht-form [type="submit"]');
+  await page.getByText('المعاملة محفوظة في الربع الثالث 2026').waitFor();
   await page.locator('#acc-wht-form').waitFor({ state: 'hidden' });
   expect(await stored(`wht41_${A}`)).toMatchObject([
     { name: '=مكتب استشارات', netAmount: 1250.5, grossAmount: 1250.5, rate: 5, wht: 62.53, natureCode: '10' },

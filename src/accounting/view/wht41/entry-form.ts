@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
+import { announce } from '../../../shared/view/status-line';
 import { percentOf } from '../../../tax-engine/cents';
-import { utcDate } from '../../../tax-engine/periods';
+import { quarterLabel, quarterOfDate, utcDate } from '../../../tax-engine/periods';
 import { WHT_NATURE_CODES_EG } from '../../../tax-engine/withholding/nature-codes';
 import type { WhtManualEntry } from '../../../tax-engine/withholding/wht-candidates';
 import { WHT_THRESHOLD } from '../../../tax-engine/withholding/wht-form41';
@@ -66,9 +67,18 @@ export const withholdingForm = (work: Work) =>
         grossAmount: typed.grossAmount || typed.netAmount,
         wht: percentOf(typed.netAmount, typed.rate),
       };
-      return work.change('whtEntries', (stored) => [entry, ...entriesOf(stored)], 'إضافة معاملة نموذج 41');
+      const keep = (stored: WhtManualEntry[] | undefined) => [entry, ...entriesOf(stored)];
+      const isStored = await work.change('whtEntries', keep, 'إضافة معاملة نموذج 41');
+      if (isStored) tellOfOther(quarterOfDate(entry.date), work.periods.whtQuarter);
+      return isStored;
     },
   });
+
+/** Whoever sees nothing of his entry would type it again. */
+function tellOfOther(quarter: string, shown: string): void {
+  if (quarter !== shown)
+    announce(`المعاملة محفوظة في ${quarterLabel(quarter)}، والمعروض ${quarterLabel(shown)}.`);
+}
 
 function natures(): TemplateResult[] {
   return WHT_NATURE_CODES_EG.map(
