@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import { formName } from '../../../tax-engine/annual/entity-regimes';
 import type { ProfitMethod } from '../../../tax-engine/annual/profit-method';
+import { utcDate } from '../../../tax-engine/periods';
 import type { AnnualReturn } from '../../figures/annual-return';
 import { money } from '../parts/money';
 import '../parts/lines.css';
@@ -37,9 +38,11 @@ const PROFIT: Record<ProfitMethod, (year: AnnualReturn) => TemplateResult> = {
     ${less('الإيجارات والمصروفات الدورية (متكررة + عادية)', year.manualExpensesTotal)}
     ${less('الإهلاك الضريبي للأصول الثابتة (مادة 25/27)', year.taxDepreciationTotal)}
     ${less('المرتبات وحصة الشركة في التأمينات', year.payrollTotal)}
-    ${total('صافي الربح المحاسبي', year.netProfit)}
+    ${total(`صافي الربح المحاسبي${isRunning(year) ? ' (المبيعات حتى اليوم، والإيجارات والمرتبات للسنة كلها)' : ''}`, year.netProfit)}
     ${less('خسائر مرحّلة مخصومة (مادة 29)', year.carryForwardLossUsed)}`,
 };
+
+const isRunning = ({ year }: AnnualReturn) => year === utcDate().slice(0, 4);
 
 function line(label: string, value: unknown, cell = 'amount', row = ''): TemplateResult {
   return html`<tr class=${row || nothing}><th scope="row">${label}</th><td class=${cell}>${value}</td></tr>`;
