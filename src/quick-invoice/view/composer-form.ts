@@ -36,6 +36,10 @@ export function composerForm({ form, context, copied }: Composing, actions: Comp
   // A refused invoice makes nobody known, and its copy names him all the same.
   const named = copied ? [...parties, buyerOf(copied)] : parties;
   const setLines = (lines: readonly QuickFormLine[]) => change({ lines });
+  const productOf = ({ itemCode, description }: QuickFormLine) => {
+    const name = codes.find(({ code }) => code === itemCode)?.name ?? '';
+    return [itemCode, description.trim()].includes(name) ? '' : name;
+  };
   return html`<form class="composer-form" @submit=${(event: Event) => event.preventDefault()} @keydown=${leadToSending}>
     <div class="composer-head">
       ${
@@ -112,7 +116,7 @@ export function composerForm({ form, context, copied }: Composing, actions: Comp
       <h3>2. بنود الفاتورة والكمية والسعر</h3>
       <button type="button" class="small" @click=${() => setLines([...form.lines, furtherLine(form, defaultCode)])}>+ إضافة بند آخر</button>
     </div>
-    <div id="qvn-qi-lines">${form.lines.map((line, index) => lineFields(form.lines, line, index, setLines))}</div>
+    <div id="qvn-qi-lines">${form.lines.map((line, index) => lineFields(form.lines, line, index, productOf(line), setLines))}</div>
     ${selectField(
       'qvn-qi-wht',
       'خصم تحت حساب الضريبة (T4 — اختياري)',
@@ -136,6 +140,8 @@ function lineFields(
   lines: readonly QuickFormLine[],
   line: QuickFormLine,
   index: number,
+  /** What the code stands for, where the line says something else. */
+  product: string,
   setLines: (lines: readonly QuickFormLine[]) => void,
 ): TemplateResult {
   const id = (name: string) => `qvn-qi-${name}-${index}`;
@@ -147,7 +153,7 @@ function lineFields(
       ltr: true,
     });
   return html`<fieldset>
-    <legend>بند الفاتورة #${index + 1}</legend>
+    <legend>بند الفاتورة #${index + 1}${product && html` · الكود ده بتاع «<bdi>${product}</bdi>»`}</legend>
     ${textField(id('description'), 'وصف الصنف أو الخدمة *', line.description, (description) => set({ description }))}
     ${textField(
       id('code'),
