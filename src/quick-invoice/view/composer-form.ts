@@ -5,7 +5,7 @@ import { tableRates } from '../../queue/edit-form';
 import { withoutThousands } from '../../shared/typed-figure';
 import { field } from '../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
-import { selectField, textField, textInput, typed } from '../../shared/view/typed-field';
+import { selectField, takeWhole, textField, textInput, typed } from '../../shared/view/typed-field';
 import { buyerOf } from '../copied-form';
 import {
   BUYER_TYPES,
@@ -77,7 +77,7 @@ export function composerForm({ form, context, copied }: Composing, actions: Comp
           @change=${typed((buyerName) => change(withParty({ ...form, buyerName }, named)))}
         />`,
       })}
-      ${textField(
+      <div @mousedown=${takeWhole}>${textField(
         'qvn-qi-brid',
         ID_FIELDS[form.buyerType].label,
         form.buyerId,
@@ -87,7 +87,7 @@ export function composerForm({ form, context, copied }: Composing, actions: Comp
           length: ID_FIELDS[form.buyerType].length,
           hint: ID_FIELDS[form.buyerType].hint,
         },
-      )}
+      )}</div>
       ${
         form.buyerType === 'F'
           ? selectField('qvn-qi-country', 'دولة العميل *', countryChoices(), form.country, (country) =>

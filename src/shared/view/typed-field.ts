@@ -59,6 +59,18 @@ export function textInput(
   />`;
 }
 
+/**
+ * The press that leaves the name for the number also brings a known party's number there. Selected, as by the
+ * keyboard, it gives way to what is typed.
+ */
+export function takeWhole(event: MouseEvent): void {
+  const { target } = event;
+  if (!(target instanceof HTMLInputElement) || target === document.activeElement) return;
+  event.preventDefault();
+  target.focus();
+  target.select();
+}
+
 export function typed(change: (value: string) => unknown) {
   return ({ currentTarget }: Event) => change((currentTarget as HTMLInputElement | HTMLSelectElement).value);
 }

@@ -6,7 +6,7 @@ import { choiceField } from '../../../shared/choice';
 import { TYPED_FIGURE_ABOVE_0, withoutThousands } from '../../../shared/typed-figure';
 import { field } from '../../../shared/view/field';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
-import { selectField, textField, textInput } from '../../../shared/view/typed-field';
+import { selectField, takeWhole, textField, textInput } from '../../../shared/view/typed-field';
 import { CURRENCIES_EG } from '../../../tax-engine/currencies';
 import {
   DIRECTIONS,
@@ -134,18 +134,6 @@ function partyFields(
       ${optional('acc-man-party-phone', 'رقم الموبايل', 'counterpartyPhone', 20)}
     </div>
     <datalist id="acc-party-datalist">${guard([parties], () => parties.map(({ name }) => html`<option value=${name}></option>`))}</datalist>`;
-}
-
-/**
- * The press that leaves the name for the number also brings a known party's number there. Selected, as by the
- * keyboard, it gives way to what is typed.
- */
-function takeWhole(event: MouseEvent): void {
-  const { target } = event;
-  if (!(target instanceof HTMLInputElement) || target === document.activeElement) return;
-  event.preventDefault();
-  target.focus();
-  target.select();
 }
 
 function paymentFields(form: ManualForm, { change }: ComposerActions): TemplateResult {
