@@ -171,8 +171,8 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
       return isMeant && document.includes(`"${goods}"`);
     });
   const isCopying = buttons.has('انسخها كجديدة') || buttons.has('انسخها برقم جديد');
-  const isOpenTask = !(buttons.has('انسخها كجديدة') && isReplaced()) && life.isHisTask(goods);
-  const isHis = !isCopying || isSame || isOpenTask;
+  const isDone = buttons.has('انسخها كجديدة') && isReplaced();
+  const isHis = !isCopying || isSame || (!isDone && life.isHisTask(goods));
   const offered: [text: string, told: string, isMeant?: boolean][] = [
     ['انسخها كجديدة', 'copies', isHis],
     ['رفض', 'rejects what was sent before,', isSame || !isHis],
