@@ -55,14 +55,16 @@ test('an invoice can be cancelled as long as no note on it stands', () => {
   expect([offered({ status: 'approved' }), offered({ status: 'valid' })]).toEqual([[''], ['']]);
 });
 
-test.each([
-  [50, 'manual', 100, 150],
-  [100, 'manual', 100, undefined],
-  [100, 'woo', 100, 200],
+test.each<[number, string, { total: number; isCancelled?: true }, number | undefined]>([
+  [50, 'manual', { total: 100 }, 150],
+  [100, 'manual', { total: 100 }, undefined],
+  [100, 'woo', { total: 100 }, 200],
+  [100, 'manual', { total: 50, isCancelled: true }, 100],
+  [200, 'manual', { total: 50, isCancelled: true }, undefined],
 ])(
-  'after a credit note over %i from "%s" an invoice that comes to %i now came to %j',
+  'after a credit note over %i from "%s" an invoice of which its system says %j came to %j',
   (credited, source, now, before) => {
-    const source_change = { before: 200, total: now, currency: 'EGP' };
+    const source_change = { before: 200, currency: 'EGP', ...now };
     const sale = { status: 'valid', eta_uuid: 'U1', source_change } as const;
     const note = {
       status: 'valid',

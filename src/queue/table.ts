@@ -196,7 +196,6 @@ function withCredited(item: QueueItem, { byOwner, bySystem }: Noted): QueueItem 
   }
   if (change.document) return item;
   const before = r2(change.before - byOwner);
-  return Math.abs(before - change.total) < 0.01
-    ? unchanged
-    : { ...item, source_change: { ...change, before } };
+  const isSettled = Math.abs(before - change.total) < 0.01 || (change.isCancelled && before < 0.01);
+  return isSettled ? unchanged : { ...item, source_change: { ...change, before } };
 }
