@@ -132,7 +132,7 @@ function toGo(life: Life, goods: string, areNotes: boolean): number {
 
 function advised(life: Life, invoice: Invoice): Act | undefined {
   const { computer, accountant } = life;
-  const { item, label, buttons, goods, isNote } = invoice;
+  const { item, label, buttons, goods, isNote, control } = invoice;
   const pieces = accountant.piecesOf(goods);
   const declared = life.declaredPieces(goods);
   if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
@@ -171,8 +171,19 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
       return isMeant && document.includes(`"${goods}"`);
     });
   const isCopying = buttons.has('انسخها كجديدة') || buttons.has('انسخها برقم جديد');
-  const isDone = buttons.has('انسخها كجديدة') && isReplaced();
-  const isHis = !isCopying || isSame || (!isDone && life.isHisTask(goods));
+  const row = life.sheet.find(({ sale }) => sale.goods === goods);
+  if (row && isAsked && !isSame && !isCopying && pieces > 0)
+    return [
+      'gives another number in his sheet to',
+      async () => {
+        row.number += '-2';
+        await life.uploadSheet();
+        await control.reject([item.id]);
+      },
+    ];
+  const isAnew = buttons.has('انسخها كجديدة');
+  const isOpenTask = () => (isAnew ? !isReplaced() && life.isHisTask(goods) : life.isHisTask(item.id));
+  const isHis = !isCopying || isSame || isOpenTask();
   const offered: [text: string, told: string, isMeant?: boolean][] = [
     ['انسخها كجديدة', 'copies', isHis],
     ['رفض', 'rejects what was sent before,', isSame || !isHis],
