@@ -39,9 +39,9 @@ export function lacksQuantities({ source, lines = [] }: Lined): boolean {
   return source === 'eta_portal' && lines.some(({ qty }) => qty === undefined);
 }
 
-/** Whether the portal's list told no tax of an invoice that doesn't count, whose own page no sync asks for. */
-export function isTaxUntold({ source, status, hydrated, vatAmount }: Lined): boolean {
-  return source === 'eta_portal' && status !== 'valid' && hydrated === false && vatAmount === 0;
+/** Whether the portal's list told no tax of a document that doesn't count, whose own page no sync asks for. */
+export function isTaxUntold({ status, hydrated, vatAmount }: Lined): boolean {
+  return status !== 'valid' && hydrated === false && vatAmount === 0;
 }
 
 /** A valid document over nothing, without the portal having said so. */

@@ -178,7 +178,7 @@ test.each(CASES)(
   },
 );
 
-const CANCELLED = { source: 'eta_portal', status: 'cancelled', netAmount: 100.01, hydrated: false } as const;
+const CANCELLED = { status: 'cancelled', netAmount: 100.01, hydrated: false };
 
 test.each<[string, Partial<LedgerDocument>, RegExp, RegExp]>([
   ['only its total', { netAmount: 100.01, needsHydrate: true, hydrated: false }, /^T1:V009:14$/, /من جواه/],
