@@ -51,7 +51,7 @@ async function ofFeed(id: string, item: PulledItem): Promise<PulledItem> {
   };
 }
 
-/** Older versions knew such invoices by their numbers alone, and have taken in none that is later. */
+/** Older versions knew such invoices by their numbers alone. What they took in of a later year is known by its content. */
 const LAST_BY_NUMBER = 2026;
 
 /** Many feeds give no ids but the numbers, which may begin anew each January. */
