@@ -37,19 +37,26 @@ export async function openSession(company: {
   if (!company.companyId) throw new Error('COMPANY_ID_REQUIRED');
   const salt = utf8(company.companyId);
   const material = await hkdfMaterial(company.cdkRaw);
-  const [stateKey, nameKey, fenceKey, connectorKey] = await Promise.all([
-    deriveAes(material, salt, STATE_KEY_INFO),
-    deriveHmac(material, salt, KEY_HASH_INFO),
-    deriveHmac(material, salt, FENCE_KEY_INFO),
-    deriveAes(material, salt, CONNECTOR_KEY_INFO),
-  ]);
+  const stateKey = onNeed(() => deriveAes(material, salt, STATE_KEY_INFO));
+  const nameKey = onNeed(() => deriveHmac(material, salt, KEY_HASH_INFO));
+  const fenceKey = onNeed(() => deriveHmac(material, salt, FENCE_KEY_INFO));
+  const connectorKey = onNeed(() => deriveAes(material, salt, CONNECTOR_KEY_INFO));
   return {
-    keyH: async (collection, key) => toHex(await hmac(nameKey, utf8(`${collection}|${key}`))),
-    fenceH: (bytes) => hmac(fenceKey, bytes),
-    seal: (plain, ad) => seal(stateKey, plain, ad),
-    open: (blob, ad) => open(stateKey, blob, ad),
-    sealConn: (plain, ad) => seal(connectorKey, plain, ad),
-    openConn: (blob, ad) => open(connectorKey, blob, ad),
+    keyH: async (collection, key) => toHex(await hmac(await nameKey(), utf8(`${collection}|${key}`))),
+    fenceH: async (bytes) => hmac(await fenceKey(), bytes),
+    seal: async (plain, ad) => seal(await stateKey(), plain, ad),
+    open: async (blob, ad) => open(await stateKey(), blob, ad),
+    sealConn: async (plain, ad) => seal(await connectorKey(), plain, ad),
+    openConn: async (blob, ad) => open(await connectorKey(), blob, ad),
+  };
+}
+
+/** Most sessions use one of the keys alone, and every run opens some. */
+function onNeed(derive: () => Promise<CryptoKey>): () => Promise<CryptoKey> {
+  let key: Promise<CryptoKey> | undefined;
+  return () => {
+    key ??= derive();
+    return key;
   };
 }
 
