@@ -256,7 +256,7 @@ test('an invoice that its owner rejected comes in again once he has corrected hi
   expect(queued().map(({ status }) => status)).toEqual(['rejected', 'review']);
 });
 
-test('no sale comes in as another kind of document, too, unless its owner has rejected it as what it was', async () => {
+test('no sale comes in as another kind of document, too, unless its owner has undone it as what it was', async () => {
   const row = (number: string, taxId: string) =>
     `${number},2026-12-02,منى,${taxId},SUN-OIL-1L,Sun oil,1,100,14,,EGP\n`;
   await upload(`${HEAD}${row('A-1', '')}${row('A-2', '')}`);
@@ -266,13 +266,19 @@ test('no sale comes in as another kind of document, too, unless its owner has re
     'already_exists',
     'already_exists',
   ]);
-  await ensureLocalAdapterForAccount(ACCOUNT).reject(queued()[0]!.id);
-  expect(await statuses(row('A-1', ''), 'auto')).toEqual(['needs_item_map']);
+  const queue = ensureLocalAdapterForAccount(ACCOUNT);
+  await queue.reject(queued()[0]!.id);
+  await queue.updateAll((item) => (item.internal_id === 'A-2' ? { ...item, status: 'cancelled' } : null));
+  expect(await statuses(`${row('A-1', '')}${row('A-2', '')}`, 'auto')).toEqual([
+    'needs_item_map',
+    'needs_item_map',
+  ]);
   // He has asked for the buyer's tax number since.
   expect(await statuses(row('A-1', '100200300'), 'auto')).toEqual(['changed']);
   expect(queued().map(({ doc_kind, status }) => `${doc_kind} ${status}`)).toEqual([
     'invoice rejected',
-    'invoice review',
+    'invoice cancelled',
+    'receipt review',
     'receipt review',
   ]);
 });

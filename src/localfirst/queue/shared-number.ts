@@ -20,11 +20,12 @@ export function shareNumber(one: LocalQueueItem, other: LocalQueueItem): boolean
 
 /**
  * A row of the owner's file that is here as the other kind of document: he has chosen that, or entered the buyer's tax
- * number, since. What he has rejected for that comes in anew.
+ * number, since. What he has rejected or cancelled for that comes in anew.
  */
 export function isSameRow(fresh: LocalQueueItem, known: LocalQueueItem): boolean {
   const areUploaded = [fresh, known].every(({ source }) => source === 'excel');
-  if (!areUploaded || fresh.doc_kind === known.doc_kind || isRefusedByOwner(known)) return false;
+  const isUndone = known.status === 'cancelled' || isRefusedByOwner(known);
+  if (!areUploaded || fresh.doc_kind === known.doc_kind || isUndone) return false;
   const totalOf = ({ document }: LocalQueueItem) => fieldsOf(document).totalAmount;
   return (
     fresh.content_hash === known.content_hash ||
