@@ -58,6 +58,9 @@ test('a document of the books brings its withholding and its id', () => {
     'الإجمالي المستحق: 1,130.00 EGP',
     'رقم المستند على البوابة (UUID): UU-1',
   ]);
+  const cancelled = summaryText(normalizePrintableDoc({ ...BOOKED, status: 'cancelled' }));
+  expect(cancelled).toContain('مرفوضة أو ملغاة');
+  expect(cancelled).not.toContain('المستحق');
 });
 
 test('of an invoice that only its total is known of, no tax is made up', () => {

@@ -13,6 +13,9 @@ import { CONSUMER } from './quick-form';
 import type { Seller } from './seller';
 import { isVoid } from './template';
 
+/** What its customer reads of one that he owes nothing for. */
+export const VOID = 'مرفوضة أو ملغاة';
+
 /** An invoice as the owner hands it to his customer. */
 export interface PrintableInvoice {
   /** What kind of document it is, as its title says. */

@@ -1,6 +1,6 @@
 import { formatMoney } from '../../queue/amounts';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
-import type { PrintableInvoice } from '../printable';
+import { type PrintableInvoice, VOID } from '../printable';
 import { CONSUMER } from '../quick-form';
 import './invoice-sheet.css';
 
@@ -49,7 +49,7 @@ function legible(text: string): unknown {
 }
 
 function stateOf({ uuid, isVoid }: PrintableInvoice) {
-  if (isVoid) return { text: 'مرفوضة أو ملغاة', tone: 'bad' };
+  if (isVoid) return { text: VOID, tone: 'bad' };
   return uuid ? { text: 'موقّعة إلكترونياً ✓', tone: 'ok' } : { text: 'معاينة ضريبية', tone: 'ready' };
 }
 
