@@ -819,3 +819,30 @@ test.each([
     expect(numbers()).toEqual(['A-1', 'A-3']);
   },
 );
+
+test('what its system renumbered on its way, and another device has entered since, waits for its owner once it was refused', async () => {
+  const give = ({ queue }: OwnDevice, internal_id: string) =>
+    queue.put({
+      ...{ id: 'odoo:x:5', internal_id, source: 'odoo', recallable: true },
+      document: shopDocument(internal_id),
+    });
+  const enter = async (device: OwnDevice) => {
+    expect(await device.queue.approve('odoo:x:5')).toMatchObject({ ok: true });
+    await device.run();
+  };
+  await give(first, 'A-1');
+  await give(second, 'A-1');
+  portal.sent.verdict = 'Submitted';
+  await enter(second);
+  for (const device of [first, second]) await give(device, 'A-3');
+  portal.sent.all[0]!.status = 'Invalid';
+  portal.sent.verdict = 'Valid';
+  await enter(first);
+  await second.run();
+  await enter(second);
+  expect(portal.sent.all.map(({ internalId, status }) => `${internalId} ${status}`)).toEqual([
+    'A-1 Invalid',
+    'A-3 Valid',
+  ]);
+  expect(second.queue.items()).toMatchObject([{ status: 'rejected', error_text: 'SENT_RENUMBERED: A-3' }]);
+});

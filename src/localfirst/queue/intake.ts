@@ -192,12 +192,15 @@ function noteOtherId(invoice: LocalQueueItem, item: LocalQueueItem, { raw, fresh
 
 /** It stays as it is; what its source says of it now is told. */
 function follow(item: LocalQueueItem, delivery: Delivery): PutReply {
-  const { items } = delivery;
+  const { items, fresh } = delivery;
   const isNews = tellChange(items, item, newsOf(item, delivery), () => isCreditedByOwner(item, items));
+  // Should it be refused, another device may have entered it under its new number by then.
+  if (fresh.id === item.id && fresh.internal_id !== item.internal_id)
+    item.former_numbers = [...new Set([...(item.former_numbers ?? []), fresh.internal_id])];
   // The source changes no copy, so its owner has to, who didn't know when he approved it.
   if (isNews && isCopy(item) && item.status === 'approved' && isRecallable(item))
     Object.assign(item, { status: 'review', recalled: true });
-  return duplicate(item, delivery.fresh);
+  return duplicate(item, fresh);
 }
 
 /**

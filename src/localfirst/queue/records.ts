@@ -105,7 +105,7 @@ export interface LocalQueueItem extends Referring, Fence {
   read_since?: true;
   /** Of numbers under which it was refused, and which its system has taken from it since. */
   left_fences?: readonly NumberedFence[];
-  /** That its system has taken from it while it waited here: another device may have entered it under one of them. */
+  /** That its system has given it before or since: another device may have entered it under one of them. */
   former_numbers?: readonly string[];
   /** Rises with every change that the company's other devices are to know. */
   ver: number;
