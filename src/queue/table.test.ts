@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { cancellableUuid, canEdit, canRetry, canSelect } from './item';
 import type { QueueItem } from './records';
-import { isUnderWay, itemsOf, queueTable } from './table';
+import { canReject, isUnderWay, itemsOf, queueTable } from './table';
 
 function stored(...items: Partial<QueueItem>[]) {
   const entries = items.map((item, index) => [`id${index}`, { id: `id${index}`, ...item }]);
@@ -39,6 +39,17 @@ test('an approved e-receipt is under way from when it is sent until its outcome 
     [false],
     [true],
     [true],
+  ]);
+});
+
+test('an invoice that another device announced and never came back for can be given up, a lost one can not', () => {
+  const records = stored({ status: 'approved' }, { status: 'approved', doc_kind: 'receipt' });
+  const lost = { state: 'unknown', at: 1, item_id: 'id1', problem: 'NEEDS_ATTENTION' } as const;
+  const quorvalen_q_skipped = { id0: { code: 'HELD_ELSEWHERE', at: 1 } };
+  const { rows } = queueTable({ ...records, quorvalen_submitted: { R: lost }, quorvalen_q_skipped }, 'all');
+  expect(rows.map((row) => [row.isLost, canReject(row)])).toEqual([
+    [true, true],
+    [true, false],
   ]);
 });
 

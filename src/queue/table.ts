@@ -9,7 +9,7 @@ import type { Stored } from '../shared/storage';
 import { asText, isolated } from '../shared/text';
 import { KEY_RUN, KEY_SUBMITTED } from '../submissions/records';
 import { r2 } from '../tax-engine/cents';
-import { cancellableUuid, namedSeller, sortItems } from './item';
+import { cancellableUuid, canSelect, namedSeller, sortItems } from './item';
 import { type Reason, reasonsOf } from './reasons';
 import {
   KEY_LEFT_BEHIND,
@@ -61,6 +61,8 @@ export interface QueueRow {
   reasons: Reason[];
   /** It was sent and got no answer, here or elsewhere, and the portal doesn't list it: the owner has to look. */
   isLost: boolean;
+  /** Another device has announced it, and never came back for it. */
+  isHeldElsewhere: boolean;
   /** The portal has two copies of it. */
   isTwice: boolean;
   /** By which the portal shows it, where that is known of a lost one. */
@@ -83,6 +85,11 @@ export interface QueueTable {
 /** An e-receipt stays approved while it is sent: it may be on the portal, and nothing changes it before that is known. */
 export function isUnderWay({ label, isLost }: QueueRow): boolean {
   return label.key === 'entering' || isLost;
+}
+
+/** What another device holds hasn't left from here: its owner may also give it up, as when he has written it anew. */
+export function canReject(row: QueueRow): boolean {
+  return canSelect(row.item) && (row.isHeldElsewhere || !isUnderWay(row));
 }
 
 let last = { records: {} as QueueRecords, items: {} as Record<string, QueueItem> };
@@ -117,7 +124,8 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
     if (label.key === 'new') fresh += 1;
     if (rows.length === SHOW_MAX) continue;
     const reasons = [...reasonsOf(item, label, local, itemCodes), ...otherCompany(item, own, records)];
-    const isLost = local?.problem === 'NEEDS_ATTENTION' || local?.problem === HELD_ELSEWHERE;
+    const isHeldElsewhere = local?.problem === HELD_ELSEWHERE;
+    const isLost = local?.problem === 'NEEDS_ATTENTION' || isHeldElsewhere;
     const isTwice = local?.problem === LISTED_TWICE;
     const lostUuid = (isLost && local?.uuid) || '';
     const uuid = cancellableUuid(item, local);
@@ -129,6 +137,7 @@ export function queueTable(records: QueueRecords, filter: FilterKey): QueueTable
       label,
       reasons,
       isLost,
+      isHeldElsewhere,
       isTwice,
       lostUuid,
       cancellable,

@@ -11,7 +11,7 @@ import { buyerName, canEdit, canRetry, canSelect } from '../item';
 import { isEndedByRejecting, isMendedByEditing } from '../mending';
 import { needsNewNumber, portalReasons } from '../portal-reason';
 import type { QueueItem } from '../records';
-import { isUnderWay, type QueueRow } from '../table';
+import { canReject, isUnderWay, type QueueRow } from '../table';
 import { changedSource } from './changed-source';
 import { invoiceDetail } from './invoice-detail';
 import { lostInvoice } from './lost-invoice';
@@ -139,7 +139,7 @@ function rowMenu(row: QueueRow, number: string, queue: QueueControl, actions: Ro
     ['نسخ كجديدة', () => actions.copy(item), actions.takesInvoices()],
     ['PDF', () => actions.print(item)],
     ['واتساب', () => actions.share(item)],
-    ['رفض', () => void queue.reject([item.id]), canSelect(item) && !isUnderWay(row)],
+    ['رفض', () => void queue.reject([item.id]), canReject(row)],
     ['إلغاء على البوابة', () => queue.askToCancel(row), cancellable],
   ];
   return menu({
