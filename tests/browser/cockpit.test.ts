@@ -221,7 +221,7 @@ test('who writes an invoice waits for no long ledger, which then brings his cust
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('qvn-qi-unitPrice-0');
 });
 
-test("an accountant's own invoice has his number and customers, though a client's books are on show", async () => {
+test("an accountant's invoice has the number and customers of its seller, whosever books are on show", async () => {
   const sale = (uuid: string, internalId: string, counterpartyName: string) =>
     ledgerDocument({ uuid, internalId, counterpartyName, dateIssued: '2026-12-02', netAmount: 250 });
   await archive(browser, '310000001', [sale('U-1', 'F-51', 'المدى')]);
@@ -240,6 +240,15 @@ test("an accountant's own invoice has his number and customers, though a client'
   expect(await offered.evaluateAll((all) => all.map((one) => (one as HTMLOptionElement).value))).toEqual([
     'F-51',
   ]);
+  await page.keyboard.press('Escape');
+  await isClosed(page, 'qvn-qi-modal');
+  await page.keyboard.press('Control+k');
+  await isOpen(page, 'qvn-cmdk-modal');
+  await page.keyboard.type('C-901');
+  await page.locator('#qvn-cmdk-list', { hasText: 'C-901' }).waitFor();
+  await page.keyboard.press('Enter');
+  await isOpen(page, 'qvn-qi-modal');
+  await expect.poll(() => page.locator('#qvn-qi-invno').inputValue()).toBe('C-902');
 });
 
 test('a copy of an invoice that an older version read gets its quantity from the portal, where that is open', async () => {

@@ -60,7 +60,8 @@ export async function install(page: Document): Promise<boolean> {
         if (workspace.books) keepPeriods(choosePeriod(workspace.periods!, 'all', workspace.books.outline));
       });
     },
-    earlierSales: async (queued) => (await booksOfAccount())?.ask('earlierSales', { queued }) ?? null,
+    earlierSales: async (queued, client) =>
+      (await booksOfSeller(client))?.ask('earlierSales', { queued }) ?? null,
   };
   follow(COMMON_KEYS, (common) => {
     const before = workspace.common[KEY_ARCHIVE_SYNC_PROGRESS];
@@ -73,18 +74,19 @@ export async function install(page: Document): Promise<boolean> {
   return true;
 }
 
-const loadOwn = booksLoader(connectThread());
+const loadOther = booksLoader(connectThread());
 
 /**
- * Those on show, unless they are a client's: his numbers and customers are none of the invoices that go out as the
- * account's own company.
+ * Those of the company as which an invoice goes out: the account's own, unless it is a client's. Another one's numbers
+ * and customers, whose books may be on show, are none of its.
  */
-async function booksOfAccount(): Promise<Books | null> {
+async function booksOfSeller(client: string): Promise<Books | null> {
   await openWorkspace();
   const { books } = workspace;
-  const { present } = await numbersOf(await linkedCompany());
-  const isClients = present && books && ![present, NO_NUMBER].includes(books.company.rin);
-  return isClients ? loadOwn(present) : books;
+  const seller = client || (await numbersOf(await linkedCompany())).present;
+  const shown = books?.company.rin;
+  const isOther = seller && shown !== seller && (client || shown !== NO_NUMBER);
+  return isOther ? loadOther(seller) : books;
 }
 
 /** What scripts of the page may call. */

@@ -23,6 +23,7 @@ export interface PageNeighbours {
      */
     earlierSales(
       queued: readonly Numbered[],
+      client: string,
     ): Promise<{ docs: readonly LedgerDocument[]; number: string } | null>;
   } | null;
   remoteToken: { refreshUi(): void } | null;

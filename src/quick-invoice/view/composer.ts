@@ -51,16 +51,17 @@ export function takesInvoices(): boolean {
 
 /** Opens the form of a new invoice. What was written and not sent is still there. */
 export async function openQuickInvoice(): Promise<void> {
-  if (!region?.querySelector('dialog')?.open) await openWith();
+  if (!region?.querySelector('dialog')?.open)
+    await openWith(undefined, composing?.touched ? composing.client : '');
 }
 
 /** After this time whoever wants to write needn't wait for a long ledger. */
 const PATIENCE_MS = 200;
 
-async function openWith(copyIt?: () => void): Promise<void> {
+async function openWith(copyIt?: () => void, client = ''): Promise<void> {
   if (!region) return;
-  const loading = loadComposer();
-  const inTime = Promise.race([loading, pause(PATIENCE_MS).then(loadWithoutBooks)]);
+  const loading = loadComposer(client);
+  const inTime = Promise.race([loading, pause(PATIENCE_MS).then(() => loadWithoutBooks(client))]);
   const loaded = await inTime.catch(() => null);
   if (!loaded) return announce(UNEXPECTED_ERROR, 'bad');
   const company = companyOf(await storedRecord(KEY_ACCOUNT)).id;
@@ -68,7 +69,7 @@ async function openWith(copyIt?: () => void): Promise<void> {
   const draft = earlier?.touched && !copyIt ? earlier : null;
   composing = {
     ...loaded,
-    company,
+    ...{ company, client },
     form: draft ? reopened(draft, loaded.number) : emptyForm(loaded.number, loaded.context.defaultCode),
     touched: draft !== null,
     left: draft ? draft.left : earlier ? leftIn(earlier) : ((await half.takeUp(company)) ?? null),
@@ -116,13 +117,13 @@ function reopened(draft: Draft, free: string): QuickForm {
 const COPIED = '✓ تم نسخ الفاتورة المختارة وإعطاؤها رقماً جديداً';
 
 export function cloneFromQueueItem(item: QueueItem): Promise<void> {
-  return openWith(() => copy(templateToCopy(item), COPIED + presentState(item)));
+  return openWith(() => copy(templateToCopy(item), COPIED + presentState(item)), item.client);
 }
 
 /** Its row has offered that: the copy is for the same sale. */
 export function replaceQueueItem(item: QueueItem): Promise<void> {
   const notice = needsNewNumber(item) ? ' · الأصلية هتترفض أول ما تحفظ دي' : presentState(item);
-  return openWith(() => copy({ ...templateToCopy(item), sameSale: undefined }, COPIED + notice));
+  return openWith(() => copy({ ...templateToCopy(item), sameSale: undefined }, COPIED + notice), item.client);
 }
 
 function presentState(item: QueueItem): string {
@@ -134,7 +135,7 @@ const TO_KEEP = 'سيب فيه المبلغ اللي هيترد بس';
 /** A credit note for an invoice that the portal has, with that one's lines. */
 export function creditQueueItem(item: QueueItem): Promise<void> {
   const notice = `إشعار دائن على الفاتورة ${item.internal_id ?? ''}: ${TO_KEEP}`;
-  return openWith(() => copy(templateOf(item), notice + toGiveBack(item), 'credit'));
+  return openWith(() => copy(templateOf(item), notice + toGiveBack(item), 'credit'), item.client);
 }
 
 /** What is left of an invoice of which its system has taken something back since. */
@@ -201,6 +202,8 @@ function fillWith(template: ComposerTemplate, notice: string, kind?: 'credit'): 
 
 const actions: ComposerActions = {
   copy(template, notice) {
+    // What names no seller goes out as the account's own company.
+    if (composing?.client && !template.seller) return void openWith(() => copy(template, notice));
     if (composing?.form.isChosenNote) copy(template, `إشعار دائن: ${TO_KEEP}`, 'credit');
     else copy(template, notice);
   },
@@ -212,7 +215,11 @@ const actions: ComposerActions = {
     const all = 'isChosenNote' in changes ? { ...changes, before } : changes;
     set({ form: changed(composing.form, all), touched, error: '' });
   },
-  startAfresh() {
+  async startAfresh() {
+    if (composing?.client) {
+      set({ touched: false });
+      await openWith();
+    }
     if (!composing) return;
     const { context, number } = composing;
     set({
@@ -230,7 +237,7 @@ const actions: ComposerActions = {
     });
   },
   async renumber() {
-    const loaded = await loadComposer().catch(() => null);
+    const loaded = await loadComposer(composing?.client).catch(() => null);
     if (loaded) actions.change({ number: loaded.number });
   },
   async submit(approve, sign) {
@@ -247,7 +254,8 @@ const actions: ComposerActions = {
 
     const pressed = document.activeElement;
     set({ busy: true });
-    const number = form.number.trim() || (await loadComposer().catch(() => composing))?.number || '';
+    const number =
+      form.number.trim() || (await loadComposer(composing.client).catch(() => composing))?.number || '';
     const answer = await send('local-quick-invoice-create', {
       invoice: messageOf({ ...form, number }, context.defaultCode),
       approve_now: approve,

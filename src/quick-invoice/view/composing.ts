@@ -15,6 +15,8 @@ declare module '../../shared/storage' {
 export interface Composing extends Draft {
   /** Whose account it is written in. */
   company: string;
+  /** The tax number of an accountant's client whose invoice is copied; empty for the account's own invoices. */
+  client: string;
   context: ComposerContext;
   /** He wrote something himself that was not sent yet. */
   touched: boolean;
@@ -33,7 +35,7 @@ export interface Composing extends Draft {
 export interface ComposerActions {
   change(form: Partial<QuickForm>): void;
   copy(template: ComposerTemplate, notice: string): void;
-  startAfresh(): void;
+  startAfresh(): Promise<void>;
   takeUpLeft(): void;
   renumber(): Promise<void>;
   /** Approves the invoice when nothing is wrong with it, and starts to sign when that is wanted too. */

@@ -16,30 +16,30 @@ export interface KnownInvoices {
   number: string;
 }
 
-/** What the device's records offer for a new invoice, and the number that it gets. */
-export async function loadComposer(): Promise<KnownInvoices> {
-  const items = await ownFirst();
+/**
+ * What the device's records offer for a new invoice, and the number that it gets. The `client` of an accountant, named
+ * by his tax number, has invoices of his own.
+ */
+export async function loadComposer(client = ''): Promise<KnownInvoices> {
+  const items = await itemsOf(client);
   const queued = items.map(({ internal_id, source }) => ({ internal_id, source }));
   // A new invoice needs no books.
-  const sales = await pageNeighbours.accounting?.earlierSales(queued).catch(() => null);
+  const sales = await pageNeighbours.accounting?.earlierSales(queued, client).catch(() => null);
   return {
-    context: await contextOf(items, sales?.docs),
+    // The client's books don't name him as the seller.
+    context: await contextOf(items, client ? [] : sales?.docs),
     number: sales?.number ?? nextInvoiceNumber({ items: queued, archived: [], proposed: '' }),
   };
 }
 
 /** What is there at once: a long ledger takes seconds to be read for the first time. */
-export async function loadWithoutBooks(): Promise<KnownInvoices> {
-  return { context: await contextOf(await ownFirst()), number: '' };
+export async function loadWithoutBooks(client: string): Promise<KnownInvoices> {
+  return { context: await contextOf(await itemsOf(client)), number: '' };
 }
 
-/** A new number goes on from the account's own, though those of an accountant's clients are taken, too. */
-async function ownFirst(): Promise<QueueItem[]> {
-  const items = sortItems(await queueTableHere());
-  return [...items.filter(isOwn), ...items.filter((item) => !isOwn(item))];
+async function itemsOf(client: string): Promise<QueueItem[]> {
+  return sortItems(await queueTableHere()).filter((item) => (item.client ?? '') === client);
 }
-
-const isOwn = ({ client }: QueueItem) => !client;
 
 async function contextOf(
   items: readonly QueueItem[],
@@ -47,7 +47,7 @@ async function contextOf(
 ): Promise<ComposerContext> {
   return composerContext({
     ledger,
-    items: items.filter(isOwn),
+    items,
     itemCodes: await storedRecord(KEY_ITEM_CODES),
     itemMap: await ownRecord(KEY_LOCAL_ITEM_MAP),
   });
