@@ -54,7 +54,9 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
     return ['takes back on the portal', () => life.takeBackOnPortal(typed, { goods, pieces: declared })];
   if (label.key !== 'new') return undefined;
   const reject = () => control.reject([item.id]);
-  if (!isNote && life.wasSentElsewhere(goods, item.internal_id))
+  // What he gives back in full before he writes it anew isn't what he wrote anew.
+  const isDeclared = declared > toGo(life, goods, true);
+  if (!isNote && isDeclared && life.wasSentElsewhere(goods, item.internal_id))
     return ['has sent from his other computer', reject];
   // The copy of its invoice may have left out what it gives back.
   const isLeftOut = declared <= pieces;
@@ -163,7 +165,6 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
   const isSame =
     (isAsked || (!isNote && life.typedOnPortal(goods))) &&
-    // What he gives back in full before he writes it anew isn't what he wrote anew.
     (isNote || declared > toGo(life, goods, true)) &&
     life.standing().some(({ document, typeName, internalId }) => {
       // Several notes may give back from one sale.
