@@ -395,9 +395,9 @@ function standing(life: Life): Invoice[] {
   const all = life.computer.invoices();
   const everywhere = life.computers.flatMap(({ pages }) => pages.invoices());
   const noted = new Set(everywhere.filter(({ isNote }) => isNote).map(({ goods }) => goods));
+  const onPortal = new Set(life.standing().map(({ uuid }) => uuid));
   return all.filter(
-    ({ cancellable, isNote, goods }) =>
-      cancellable && !isNote && !noted.has(goods) && life.declaredPieces(goods) > 0,
+    ({ cancellable, isNote, goods }) => onPortal.has(cancellable) && !isNote && !noted.has(goods),
   );
 }
 

@@ -154,6 +154,10 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
         return computer.copy(item, pieces);
       },
     ];
+  // First he writes its invoice anew: the refund is for that one, too.
+  const isCopyAsked = ({ buttons: offered, ...one }: Invoice) =>
+    one.goods === goods && offered.has('انسخها كجديدة');
+  if (isNote && item.source !== 'manual' && computer.invoices().some(isCopyAsked)) return undefined;
   if (buttons.has('صلّحها') && pieces && !isNote)
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
