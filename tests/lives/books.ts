@@ -7,6 +7,7 @@ import type { Composing } from '../../src/accounting/view/composer/composing';
 import { saveDocument } from '../../src/accounting/view/composer/save';
 import { writtenTwice } from '../../src/accounting/view/ledger/written-twice';
 import type { Work } from '../../src/accounting/view/work';
+import type { Numbered } from '../../src/quick-invoice/next-number';
 import { companyRecord } from '../../src/shared/storage';
 import { normalizeExpenseDef } from '../../src/tax-engine/expenses/expense-definition';
 import { booksThread } from '../fakes/books-thread';
@@ -18,6 +19,10 @@ import { PIECE } from './goods';
 const COMPANY = '123456789';
 const loadBooks = booksLoader(booksThread());
 const openBooks = async () => (await loadBooks(COMPANY))!;
+
+/** For the form of a new invoice. */
+export const earlierSales = async (queued: readonly Numbered[]) =>
+  (await openBooks()).ask('earlierSales', { queued });
 
 interface Typed {
   direction: 'sale' | 'purchase';

@@ -4,6 +4,7 @@ import { leftAtOthers } from '../../src/backup/listed';
 import { isOwnState, ownOrigins } from '../../src/backup/origins';
 import { accountApplied } from '../../src/core/account/runtime';
 import { isNote } from '../../src/documents/note';
+import { pageNeighbours } from '../../src/navigation/view/page-neighbours';
 import { editForm, editPatch } from '../../src/queue/edit-form';
 import { canEdit } from '../../src/queue/item';
 import type { QueueItem } from '../../src/queue/records';
@@ -19,6 +20,7 @@ import { type Platform, platform, usePlatform } from '../../src/shared/platform'
 import { send } from '../../src/shared/send';
 import { EXTENSION_ID, type FakePlatform, fakeEvent } from '../fakes/platform';
 import type { Sale } from './accountant';
+import { earlierSales } from './books';
 import { buttonsIn } from './buttons';
 import { CODE, PIECE, VAT } from './goods';
 
@@ -47,6 +49,7 @@ export async function start(stored: FakePlatform): Promise<void> {
     runtime: Object.assign(Object.create(stored.runtime), { onMessage, sendMessage }),
     alarms: { ...stored.alarms, onAlarm },
   } as unknown as Platform);
+  Object.assign(pageNeighbours, { accounting: { earlierSales } });
   await import('../../src/entries/background');
   await accountApplied();
 }
