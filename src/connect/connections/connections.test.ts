@@ -9,6 +9,7 @@ import { Odoo } from '../../../tests/world/odoo';
 import { WooShop } from '../../../tests/world/woo-shop';
 import { changeOwnRecord } from '../../company/own-records';
 import { type AccountRecord, KEY_ACCOUNT, KEY_TOKEN } from '../../core/account/account-record';
+import { documentFromSpec } from '../../documents/document-from-spec';
 import { linesOf } from '../../item-codes/line-codes';
 import { editInvoice } from '../../localfirst/invoice/edit-invoice';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../../localfirst/queue/records';
@@ -761,6 +762,16 @@ test('what a feed corrects before its invoice left waits for its owner again, an
   feed.body = [sale('هدى', { extraDiscount: '14' })];
   await ask('sync');
   expect(items()).toMatchObject([{ status: 'valid', source_change: { total: expect.closeTo(100) } }]);
+});
+
+test('an invoice of a feed whose own figures contradict each other stays held, however often it is read', async () => {
+  const body = [{ ...documentFromSpec(shopDocument('A-1')), totalAmount: 104 }];
+  Object.assign(feed, { hosts: ['till.example'], body });
+  await ask('save', { kind: 'feed', url: 'https://till.example/invoices' });
+  for (const _ of [1, 2, 3]) {
+    await ask('sync');
+    expect(items()).toMatchObject([{ problems: ['TOTALS_DO_NOT_ADD_UP'] }]);
+  }
 });
 
 test("a feed that knows its invoices by their numbers alone loses none of the next year's", async () => {

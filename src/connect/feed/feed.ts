@@ -3,6 +3,7 @@ import { completeDocument, isoTime } from '../../localfirst/document/complete-do
 import { saidTotal } from '../../localfirst/document/said-total';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { freshItem } from '../../localfirst/queue/records';
+import { TOTALS_DO_NOT_ADD_UP } from '../../queue/status';
 import { asText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/connected-system';
@@ -41,7 +42,9 @@ async function pull(
 async function ofFeed(id: string, item: PulledItem): Promise<PulledItem> {
   const name = nameOf(item);
   const complete = completeDocument({ ...item.document }, {});
-  const source_total = saidTotal(freshItem({ ...item }), complete.document, complete.problems);
+  // Figures that contradict each other say no total, and the queue holds them for that.
+  const isClear = !complete.problems.includes(TOTALS_DO_NOT_ADD_UP);
+  const source_total = isClear && saidTotal(freshItem({ ...item }), complete.document, complete.problems);
   return {
     ...item,
     id: id === 'loc-json_local' ? name : await normalizeItemKey(`feed:${id}:${name}`),
