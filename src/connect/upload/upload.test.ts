@@ -283,6 +283,14 @@ test('no sale comes in as another kind of document, too, unless its owner has un
   ]);
 });
 
+test('who numbers his receipts and his invoices each from 1 gets both in, also for one price', async () => {
+  const row = (taxId: string, item: string) => `1,2026-12-02,منى,${taxId},,${item},1,100,14,,EGP\n`;
+  for (const file of [row('', 'زيت'), row('100200300', 'سكر')])
+    expect((await upload(`${HEAD}${file}`, {}, { doc_kind: 'auto' })).invoices).toMatchObject([
+      { status: 'needs_item_map' },
+    ]);
+});
+
 test('a buyer has the address of his column, and another one makes no other invoice', async () => {
   const sheet = (address: string) =>
     `Invoice No,Date,Customer,Tax ID,Address,Item,Price,VAT\nA-1,2026-12-02,دلتا,100200300,${address},زيت,100,14`;

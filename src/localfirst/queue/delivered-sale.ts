@@ -7,7 +7,7 @@ import { contentHashOf } from '../../shared/content-hash';
 import { type Fields, fieldsOf, listOf } from '../../shared/records';
 import { completed, type Given } from './completed-item';
 import { idAnew } from './item-identity';
-import { isAnew, type KnownSales, knownSales, lastOf, sameNumber } from './known-sales';
+import { isAnew, type KnownSales, knownSales, lastOf, sameNumber, sameRows } from './known-sales';
 import { isRecallable, isSetAside } from './recall';
 import { freshItem, isCopy, isWaiting, type LocalQueueItem } from './records';
 import { isNumberTaken, isOtherSale, standsFor } from './shared-number';
@@ -41,7 +41,7 @@ export async function recognise(delivery: Delivery, known: KnownSales): Promise<
   const item = { ...fresh, id, ...completed(delivery) };
   if (held && (await isOnlyReadAnew(held, item, delivery)))
     return { is: isSetAside(held) ? 'back' : 'read anew', invoice: held };
-  const alike = sameNumber(items, item, known);
+  const alike = [...sameRows(items, item, known), ...sameNumber(items, item, known)];
   const same = alike.findLast((other) => (standsFor(item, other) ? !held : !isOtherSale(other, item)));
   if (same) {
     const invoice = (await lastOf(same, items, known)) ?? same;

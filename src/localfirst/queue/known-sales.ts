@@ -67,13 +67,14 @@ export function sameNumber(
   { settled, numbered }: KnownSales,
 ): LocalQueueItem[] {
   const named = [...(numbered.get(westernDigits(fresh.internal_id)) ?? [])];
-  const others = named
-    .flatMap((id) => items.get(id) ?? [])
-    .filter((other) => shareNumber(fresh, other) || isSameRow(fresh, other));
+  const others = named.flatMap((id) => items.get(id) ?? []).filter((other) => shareNumber(fresh, other));
   const left = settled(fresh);
-  const leftAsOther = settled(asOtherKind(fresh));
-  const isLeftAsOther = leftAsOther && isSameRow(fresh, leftAsOther);
-  return [...(left ? [left] : []), ...(isLeftAsOther ? [leftAsOther] : []), ...others];
+  return left ? [left, ...others] : others;
+}
+
+/** What a row of the owner's file is here already as the other kind of document. */
+export function sameRows(items: Items, fresh: LocalQueueItem, known: KnownSales): LocalQueueItem[] {
+  return sameNumber(items, asOtherKind(fresh), known).filter((other) => isSameRow(fresh, other));
 }
 
 function asOtherKind<Invoice extends Named>(invoice: Invoice): Invoice {

@@ -76,6 +76,11 @@ test('an equal sale that its owner wrote on another computer under the same numb
   ]);
 });
 
+test('an invoice and a receipt of one number and price, uploaded on two computers, stand beside each other', async () => {
+  const uploaded = (doc_kind: string) => invoice('valid', 57, { id: doc_kind, doc_kind, source: 'excel' });
+  expect(await restored(uploaded('receipt'), uploaded('invoice'), false)).toEqual(['57 valid', '57 valid']);
+});
+
 test.each([
   ['valid', 0, 57],
   ['invalid', 0, 57],

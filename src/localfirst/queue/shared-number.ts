@@ -1,6 +1,6 @@
 import { isPulled } from '../../queue/item';
 import { INVOICE_NUMBER_IN_USE, INVOICE_WITHDRAWN } from '../../queue/status';
-import { areFarApart } from '../../runner/portal/likeness';
+import { areFarApart, sellOthers } from '../../runner/portal/likeness';
 import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import { isSameNumber } from '../../shared/typed-figure';
@@ -29,7 +29,9 @@ export function isSameRow(fresh: LocalQueueItem, known: LocalQueueItem): boolean
   const totalOf = ({ document }: LocalQueueItem) => fieldsOf(document).totalAmount;
   return (
     fresh.content_hash === known.content_hash ||
-    (dayOf(fresh) === dayOf(known) && totalOf(fresh) === totalOf(known))
+    (dayOf(fresh) === dayOf(known) &&
+      totalOf(fresh) === totalOf(known) &&
+      !sellOthers(fresh.document, known.document))
   );
 }
 
