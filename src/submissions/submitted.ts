@@ -154,7 +154,8 @@ export async function restoreSubmissions(
     const all = new Map([...givenDead, ...known].map((attempt) => [attempt.uuid, attempt]));
     return [...all.values()].sort((a, b) => a.dropped_at - b.dropped_at).slice(-SUBMITTED_HISTORY_KEEP);
   });
-  const dead = new Set([...(history ?? []), ...givenDead].map(({ uuid }) => uuid));
+  // A record that is still to get its id is none of these.
+  const dead = new Set([...(history ?? []), ...givenDead].map(({ uuid }) => uuid).filter(Boolean));
   await changeRecords((records) => {
     const known = new Map<string, SubmittedRecord[]>();
     for (const { internalId, record } of submissionsOf(records))
@@ -167,7 +168,7 @@ export async function restoreSubmissions(
           ({ doc_kind, rin, uuid = '' }) =>
             doc_kind === record.doc_kind && (!rin || !record.rin || rin === record.rin) && !dead.has(uuid),
         );
-      if (isKnown || (record.uuid && dead.has(record.uuid))) continue;
+      if (isKnown || dead.has(record.uuid ?? '')) continue;
       const key = keyFor(records, internalId, { rin: record.rin ?? '', kind: record.doc_kind });
       records.set(key, key === internalId ? record : { ...record, internal_id: internalId });
     }
