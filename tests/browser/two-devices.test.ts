@@ -31,18 +31,25 @@ const entered = () => world.taxPortal.sent.all.map(({ internalId, total }) => [i
 const run = async (device: TestBrowser) => (await device.stored()).quorvalen_run as RunRecord | undefined;
 
 test('two invoices of one number: one stands on the portal, and the other says why it was refused', async () => {
-  await ask(first, quick('Q-7'));
-  await expect.poll(() => statuses(first), inTime).toEqual(['valid']);
+  for (const number of ['Q-7', 'Q-8']) await ask(first, quick(number));
+  await expect.poll(() => statuses(first), inTime).toEqual(['valid', 'valid']);
   const lines = [{ description: 'بن', itemCode: 'EG-123456789-1001', quantity: 1, unitPrice: 700 }];
   await ask(second, quick('Q-7', { lines }));
   await expect.poll(() => statuses(second), inTime).toEqual(['rejected']);
-  expect(entered()).toHaveLength(1);
+  expect(entered()).toHaveLength(2);
   const page = await second.openPage('app.html#queue');
   await page.getByText('لو هي نفسها ارفض دي، ولو لأ انسخها برقم جديد').waitFor();
   await second.screenshot(page, 'number-taken');
   await page.getByRole('button', { name: 'انسخها برقم جديد' }).click();
-  await expect.poll(() => page.locator('#qvn-qi-invno').inputValue()).toBe('Q-8');
-  expect(await statuses(first)).toEqual(['valid']);
+  const number = page.locator('#qvn-qi-invno');
+  await expect.poll(() => number.inputValue()).toBe('Q-8');
+  // By then this device has asked the portal which numbers the first one has used.
+  const next = async () => {
+    await page.getByRole('button', { name: 'توليد رقم جديد' }).click();
+    return number.inputValue();
+  };
+  await expect.poll(next, inTime).toBe('Q-9');
+  expect(await statuses(first)).toEqual(['valid', 'valid']);
 });
 
 test('what one device entered after the other found it invalid is entered once, however late the list is', async () => {

@@ -18,6 +18,7 @@ import { keepFocus } from '../../shared/view/keep-focus';
 import { show } from '../../shared/view/render';
 import { errorText, send } from '../../shared/view/send';
 import { announce, NOT_STORED, UNEXPECTED_ERROR } from '../../shared/view/status-line';
+import { utcDate } from '../../tax-engine/periods';
 import { copyOf } from '../copied-form';
 import { copyNotes } from '../copy-notes';
 import { changed, type Draft, emptyForm, hasOnlyName, type QuickForm, withParty } from '../quick-form';
@@ -121,9 +122,17 @@ export function cloneFromQueueItem(item: QueueItem): Promise<void> {
 }
 
 /** Its row has offered that: the copy is for the same sale. */
-export function replaceQueueItem(item: QueueItem): Promise<void> {
-  const notice = needsNewNumber(item) ? ' · الأصلية هتترفض أول ما تحفظ دي' : presentState(item);
-  return openWith(() => copy({ ...templateToCopy(item), sameSale: undefined }, COPIED + notice), item.client);
+export async function replaceQueueItem(item: QueueItem): Promise<void> {
+  const isTaken = needsNewNumber(item);
+  const notice = isTaken ? ' · الأصلية هتترفض أول ما تحفظ دي' : presentState(item);
+  await openWith(() => copy({ ...templateToCopy(item), sameSale: undefined }, COPIED + notice), item.client);
+  if (isTaken) quietly(learnNumbers);
+}
+
+/** Whoever used the number on another device may have used the next ones, too: the books learn them from the portal. */
+async function learnNumbers(): Promise<void> {
+  const month = utcDate().slice(0, 7);
+  await send('portal-archive-sync', { fromDate: month, toDate: month, autoSilent: true });
 }
 
 function presentState(item: QueueItem): string {
