@@ -33,7 +33,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['src/**/*.test.ts', 'tests/lives/*.test.ts'],
-          setupFiles: ['tests/fakes/locks.ts'],
+          setupFiles: ['tests/fakes/locks.ts', 'tests/fakes/crypto.ts'],
         },
       },
       {

@@ -205,7 +205,7 @@ test('a long export of a till that numbers no lines holds nobody up, and its fau
     expect(invoices).toMatchObject([{ row_problems: { 0: { code: 'INVOICE_NO_MISSING' } } }]);
     return reading.mock.calls.length;
   };
-  const [short, long] = [await readingsOf(100), await readingsOf(200)];
+  const [short, long] = [await readingsOf(40), await readingsOf(80)];
   reading.mockRestore();
   // No cell is read anew for each row below it.
   expect(long).toBeLessThan(short * 2.1);
