@@ -16,7 +16,7 @@ import { NUMBER_TAKEN, needsNewNumber, runText, SENT_RENUMBERED } from './portal
 import { problemText } from './problem-texts';
 import type { QueueItem } from './records';
 import { REFERENCE_NOT_VALID_YET, waitsForInvoice } from './referred';
-import { differenceText, unclearTaxes, unclearTaxText } from './source-total';
+import { atSource, differenceText, unclearTaxes, unclearTaxText } from './source-total';
 import {
   HELD_ELSEWHERE,
   INVOICE_NUMBER_IN_USE,
@@ -81,7 +81,8 @@ const IN_ITS_SYSTEM = 'ده بيتصلّح في النظام أو الملف ا�
 
 const UNLISTED =
   'قديمة ومبقتش ظاهرة في جدول السيرفر، وممكن حد اتصرف فيها من جهاز تاني. راجعها قبل ما تعتمدها.';
-const RECALLED = 'كانت معتمدة، واتغيرت في نظامها بعدها. راجعها واعتمدها تاني.';
+/** He has approved it, or rejected what it was before. */
+const recalledText = (item: QueueItem) => `اتغيرت ${atSource(item)} بعد قرارك عليها. راجعها قبل ما تعتمدها.`;
 const NOTE_RECALLED = 'فاتورته اتغيّرت. لو المبلغ ده اتشال منها خلاص ارفضه، ولو لأ اعتمده.';
 
 /** How the runner's own text of a failed entry begins. */
@@ -138,7 +139,11 @@ export function reasonsOf(
     [label.key === 'approved' && isAhead(item), AHEAD, 'wait'],
     [label.key === 'entering' && local?.missedAt !== undefined, MISSING, 'wait'],
     [label.key === 'new' && hasGift(item), problemText('WOO_ZERO_NET_SAFE'), 'muted'],
-    [label.key === 'new' && item.recalled === true, isNote(item.document) ? NOTE_RECALLED : RECALLED, 'wait'],
+    [
+      label.key === 'new' && item.recalled === true,
+      isNote(item.document) ? NOTE_RECALLED : recalledText(item),
+      'wait',
+    ],
     [label.key === 'new' && item.unlisted === true, UNLISTED, 'wait'],
     [label.key === 'approved' && waitsForInvoice(item), problemText(REFERENCE_NOT_VALID_YET), 'wait'],
   ];

@@ -253,7 +253,8 @@ test('an invoice that its owner rejected comes in again once he has corrected hi
   const corrected = file.replace(',100,', ',120,');
   for (const status of ['needs_item_map', 'already_exists'])
     expect((await upload(corrected)).invoices).toMatchObject([{ status, total: 136.8 }]);
-  expect(queued().map(({ status }) => status)).toEqual(['rejected', 'review']);
+  // And only he approves it, whatever he allows his files.
+  expect(queued()).toMatchObject([{ status: 'rejected' }, { status: 'review', recalled: true }]);
 });
 
 test('no sale comes in as another kind of document, too, unless its owner has undone it as what it was', async () => {

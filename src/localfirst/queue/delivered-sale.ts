@@ -47,6 +47,8 @@ export async function recognise(delivery: Delivery, known: KnownSales): Promise<
     const invoice = (await lastOf(same, items, known)) ?? same;
     return { is: 'under another id', first: same, invoice, item };
   }
+  // He has rejected what his file had under this number before.
+  if (item.source === 'excel' && alike.length > 0) item.recalled = true;
   if (isNumberTaken(alike)) item.problems = [...item.problems, INVOICE_NUMBER_IN_USE];
   if (item.doc_kind === 'receipt' && isNote(item.document))
     item.problems = [...item.problems, NOTE_AS_RECEIPT];

@@ -128,7 +128,10 @@ export interface LocalQueueItem extends Referring, Fence {
   problem?: string;
   duplicate?: { existing_uuid: string; duplicate_uuid: string };
   cancel_reason?: string;
-  /** Approved, and changed or withdrawn by its system before it was entered: from then on only the owner approves it. */
+  /**
+   * Approved, and changed or withdrawn by its system before it was entered, or rejected, and uploaded anew since with
+   * other content: from then on only the owner approves it.
+   */
   recalled?: true;
   /** Waited for its owner in a backup that came back beside newer work: only he approves it. */
   is_restored?: true;
