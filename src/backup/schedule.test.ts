@@ -39,9 +39,9 @@ test('a burst of edits makes one snapshot, and one that a sync makes waits for i
 });
 
 test('after a large snapshot the edits that follow are saved together, whichever page is open by then', async () => {
-  const notes = randomBytes(600_000).toString('base64');
+  await device.store({ quorvalen_expenses_1: [{ notes: randomBytes(600_000).toString('base64') }] });
   const edit = async (amount: number) => {
-    await device.store({ quorvalen_expenses_1: [{ id: 'e1', amount, notes }] });
+    await device.store({ quorvalen_expenses_2: [{ id: 'e1', amount }] });
     scheduleActionGroupBackup(`${amount}`, { iterations: 1000 });
   };
   const saved = async (count: number) => {

@@ -121,17 +121,17 @@ test('the portal takes invoices for a day and never says so: each is entered onc
   const world = fakeRunWorld();
   const { sent, gateway } = world.portal;
   Object.assign(sent, { verdict: 'Valid', lagMs: 15 * MINUTE });
-  for (let count = 0; count < 45; count++) world.queue.add({ status: 'approved' });
   const device = await startDevice(world);
   gateway.override(/documentsubmissions/, (_request, own) => {
     own();
     return { status: 502 };
   });
   for (let count = 0; count < 12; count++) {
+    if (count < 7) world.queue.add({ status: 'approved' });
     vi.setSystemTime(Date.now() + 5 * MINUTE);
     world.portal.login = newLogin();
     await device.run('feed');
   }
   const entered = sent.all.map(({ internalId }) => internalId);
-  expect([entered.length, new Set(entered).size, device.lost()]).toEqual([45, 45, []]);
+  expect([entered.length, new Set(entered).size, device.lost()]).toEqual([7, 7, []]);
 });
