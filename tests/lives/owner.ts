@@ -54,9 +54,7 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
     return ['takes back on the portal', () => life.takeBackOnPortal(typed, { goods, pieces: declared })];
   if (label.key !== 'new') return undefined;
   const reject = () => control.reject([item.id]);
-  // What he gives back in full before he writes it anew isn't what he wrote anew.
-  const isDeclared = declared > toGo(life, goods, true);
-  if (!isNote && isDeclared && life.wasSentElsewhere(goods, item.internal_id))
+  if (!isNote && isOnPortal(life, goods) && life.wasSentElsewhere(goods, item.internal_id))
     return ['has sent from his other computer', reject];
   // The copy of its invoice may have left out what it gives back.
   const isLeftOut = declared <= pieces;
@@ -94,7 +92,7 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   if (computer.invoices().some(isRefused)) return ['sees first to the note on', () => undefined];
   const isLess = change < 0;
   if (takesCredit && (!cancellable || (isLess && next() < 0.5))) {
-    const credited = isLess ? -change : life.declaredPieces(goods) - toGo(life, goods, true);
+    const credited = isLess ? -change : life.declaredPieces(goods) - toGo(life, notesOn(goods));
     // The row may be told, or see for itself what he has done.
     const [copiesAtOnce, tellsRow] = [next() < 0.5, next() < 0.5];
     const credit = async () => {
@@ -121,15 +119,22 @@ function isCreditedElsewhere(life: Life, goods: string): boolean {
   return elsewhere || life.typedOnPortal(goods, 'c') !== undefined;
 }
 
-/** What he has at this computer of the sale, or gives back of it, that the portal has yet to get. */
-function toGo(life: Life, goods: string, areNotes: boolean): number {
+/** In pieces, what he has of these at this computer that the portal has yet to get. */
+function toGo(life: Life, isMeant: (one: Invoice) => boolean): number {
   // A row may not know yet that its document is there.
   const there = new Set(life.standing().map(({ internalId }) => internalId));
   return life.computer
     .invoices()
-    .filter((one) => one.goods === goods && one.isNote === areNotes && !LEFT.includes(one.label.key))
-    .filter(({ item }) => !there.has(item.internal_id!))
+    .filter((one) => isMeant(one) && !LEFT.includes(one.label.key) && !there.has(one.item.internal_id!))
     .reduce((sum, { pieces }) => sum + pieces, 0);
+}
+
+const notesOn = (goods: string) => (one: Invoice) => one.isNote && one.goods === goods;
+
+/** What he gives back in full before he writes it anew isn't what he wrote anew. */
+function isOnPortal(life: Life, goods: string): boolean {
+  const isOwnNote = (one: Invoice) => notesOn(goods)(one) && one.item.source === 'manual';
+  return life.declaredPieces(goods) > toGo(life, isOwnNote);
 }
 
 function advised(life: Life, invoice: Invoice): Act | undefined {
@@ -163,13 +168,13 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const tries = life.tries.get(item.id) ?? 0;
   life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
   // The sale doesn't stand twice without it, now or once what he wrote anew is through.
-  const isUnneeded = isNote && declared + toGo(life, goods, false) <= pieces;
+  const isUnneeded = isNote && declared + toGo(life, (one) => one.goods === goods && !one.isNote) <= pieces;
   const givesUp = isUnneeded && (tries > 2 || item.source === 'manual');
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
   const isSame =
     (isAsked || (!isNote && life.typedOnPortal(goods))) &&
-    (isNote || declared > toGo(life, goods, true)) &&
+    (isNote || isOnPortal(life, goods)) &&
     life.standing().some(({ document, typeName, internalId }) => {
       // Several notes may give back from one sale.
       const isMeant = isNote ? typeName === 'c' && item.error_text?.endsWith(` ${internalId}`) : true;
