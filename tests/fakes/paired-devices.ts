@@ -4,6 +4,9 @@ import type { RemoteRelay } from '../world/account-server/remote-relay';
 import type { WorldRequest } from '../world/system';
 import { fakePlatform } from './platform';
 
+// Here, so that no test waits for the code to be compiled.
+await import('../../src/remote-token/operations');
+
 /** One device of an owner with the remote token's operations, each with its own storage. */
 export async function fakeDevice(name: string, relay: RemoteRelay, hasToken = false) {
   vi.resetModules();

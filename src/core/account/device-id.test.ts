@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakePlatform } from '../../../tests/fakes/platform';
 
+// Here, so that no test waits for the code to be compiled.
+await import('./device-id');
+
 const KEY = 'quorvalen_device_id';
 let platform: ReturnType<typeof fakePlatform>;
 

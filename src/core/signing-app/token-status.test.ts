@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type FakeNativePort, type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 
+// Here, so that no test waits for the code to be compiled.
+await import('./token-status');
+
 const FINGERPRINT = 'AB'.repeat(32);
 const CERTIFICATE = {
   certificate: 'present',
