@@ -84,12 +84,13 @@ async function openWith(copyIt?: () => void, client = ''): Promise<void> {
   paint();
   openDialog(COMPOSER);
   copyIt?.();
-  if (!loaded.number) quietly(async () => bring(await loading, company));
+  if (!loaded.number) quietly(async () => bring(await loading, company, client));
 }
 
 /** The earlier invoices, once they are read. What the owner has written by then stays. */
-function bring({ context, number }: KnownInvoices, company: string): void {
-  if (composing?.company !== company) return;
+function bring({ context, number }: KnownInvoices, company: string, client: string): void {
+  // Another company's invoice may be in hand by then.
+  if (composing?.company !== company || composing.client !== client) return;
   const field = document.activeElement;
   const form = renumbered(composing, number);
   const isOnlyNamed = !composing.copied && field?.id !== 'qvn-qi-bname' && hasOnlyName(form);
