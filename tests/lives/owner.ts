@@ -173,7 +173,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   // Its row asks him whether what the portal has is this sale.
   const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
   const isSame =
-    (isAsked || (!isNote && life.typedOnPortal(goods))) &&
+    (isAsked || (label.key === 'problem' && !isNote && life.typedOnPortal(goods))) &&
     (isNote || isOnPortal(life, goods)) &&
     life.standing().some(({ document, typeName, internalId }) => {
       // Several notes may give back from one sale.
