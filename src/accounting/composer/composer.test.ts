@@ -115,6 +115,10 @@ test('a number goes on from the latest document of its direction, and is free ev
   ];
   expect(nextNumber(docs, 'sale', ['INV-2026-107 '])).toBe('INV-2026-108');
   expect(nextNumber(docs, 'purchase')).toBe('SUP-8');
+  // A till goes on with its own series.
+  const receipt = ledgerDocument({ internalId: 'POS-88', dateIssued: '2026-07-01', source: 'eta_receipt' });
+  expect(nextNumber([receipt, ...docs], 'sale')).toBe('INV-2026-107');
+  expect(nextNumber([receipt], 'sale')).toBe('POS-89');
   expect(numberAfter([], 'sale')).toBe('');
   const first = nextNumber([], 'purchase');
   expect(first).toMatch(/^PUR-\d{8}-001$/);

@@ -2,11 +2,15 @@ import { following, numberOfDay } from '../../quick-invoice/next-number';
 import type { Direction, LedgerDocument } from '../../tax-engine/ledger-document';
 import { compareText } from '../../tax-engine/reading';
 
-type Numbered = Pick<LedgerDocument, 'internalId' | 'dateIssued'> & { direction?: Direction };
+type Numbered = Pick<LedgerDocument, 'internalId' | 'dateIssued'> &
+  Partial<Pick<LedgerDocument, 'direction' | 'source'>>;
+
+/** Tills number their e-receipts themselves, all day long. */
+const isOfTill = ({ source }: Numbered) => Number(source === 'eta_receipt');
 
 /**
- * A free number after the company's latest document of that direction; empty where none has a number to go on
- * from. `taken` are numbers in use elsewhere.
+ * A free number after the company's latest document of that direction, an e-receipt only where there is no other; empty
+ * where none has a number to go on from. `taken` are numbers in use elsewhere.
  */
 export function numberAfter(
   docs: readonly Numbered[],
@@ -16,7 +20,7 @@ export function numberAfter(
   const isFree = freeOf(docs, taken);
   const earlier = docs
     .filter((doc) => doc.internalId && (!direction || !doc.direction || doc.direction === direction))
-    .sort((a, b) => compareText(b.dateIssued || '', a.dateIssued || ''));
+    .sort((a, b) => isOfTill(a) - isOfTill(b) || compareText(b.dateIssued || '', a.dateIssued || ''));
   for (const { internalId } of earlier) {
     const next = following(internalId.trim()).find(isFree);
     if (next) return next;
