@@ -3,16 +3,17 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 /** Of the browser tests. One that begins last keeps everybody waiting while the other workers have nothing to do. */
 const LONGEST = [
-  'vat-draft',
-  'archive',
-  'core-taxation',
-  'core-taxation-hub',
-  'company-key',
   'local-queue',
-  'two-devices',
   'backup',
+  'changed-sources',
+  'vat-draft',
+  'run',
+  'two-devices',
+  'logins',
+  'core-taxation-hub',
   'android',
-  'demonstration',
+  'company-key',
+  'another-account',
 ];
 
 /** Vitest starts the largest files first, while it doesn't know yet how long each takes. */
