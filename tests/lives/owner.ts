@@ -36,7 +36,13 @@ function remedy(life: Life, invoice: Invoice, chance: Chance): Act | undefined {
 /** What nobody but he can tell, and rows leave to him. */
 function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   const { item, label, isLost, control, goods, isNote } = invoice;
+  const rejectSent = (): Act | undefined =>
+    !isNote && isOnPortal(life, goods) && life.wasSentElsewhere(goods, item.internal_id)
+      ? ['has sent from his other computer', () => control.reject([item.id])]
+      : undefined;
   if (isLost) {
+    const sent = invoice.buttons.has('رفض') && rejectSent();
+    if (sent) return sent;
     const copy = life.listed().find(({ internalId }) => internalId === item.internal_id);
     const told = copy ? 'finds on the portal' : 'misses on the portal';
     return [told, () => control.settle(item.id, copy !== undefined, copy?.uuid)];
@@ -53,12 +59,9 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   if (typed && isWrongOnPortal(life, invoice, typed))
     return ['takes back on the portal', () => life.takeBackOnPortal(typed, { goods, pieces: declared })];
   if (label.key !== 'new') return undefined;
-  const reject = () => control.reject([item.id]);
-  if (!isNote && isOnPortal(life, goods) && life.wasSentElsewhere(goods, item.internal_id))
-    return ['has sent from his other computer', reject];
   // The copy of its invoice may have left out what it gives back.
-  const isLeftOut = declared <= pieces;
-  return isNote && item.recalled && isLeftOut ? ['needs no more', reject] : undefined;
+  const isLeftOut = isNote && item.recalled && declared <= pieces;
+  return isLeftOut ? ['needs no more', () => control.reject([item.id])] : rejectSent();
 }
 
 /** What he typed there himself isn't what was sold, and no note of his shop's is on the way that makes it right. */
