@@ -6,7 +6,6 @@ import type { Life } from './life';
 /** Nothing more is to be done about these. */
 const GONE: readonly string[] = ['cancelled', 'rejected'];
 const SETTLED: readonly string[] = ['valid', ...GONE];
-const LEFT: readonly string[] = ['sent', ...SETTLED];
 
 /**
  * The owner goes through his invoices and does what each row advises, without asking himself whether that is right.
@@ -67,7 +66,7 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
 /** What he typed there himself isn't what was sold, and no note of his shop's is on the way that makes it right. */
 function isWrongOnPortal(life: Life, { goods, label, item }: Invoice, typed: SentDocument): boolean {
   const declared = life.declaredPieces(goods);
-  const isOpenNote = (one: Invoice) => one.isNote && one.goods === goods && !LEFT.includes(one.label.key);
+  const isOpenNote = (one: Invoice) => one.isNote && one.goods === goods && !SETTLED.includes(one.label.key);
   return (
     // A run finds what has the same number there; of another nobody but he may know.
     (label.key === 'problem' || typed.internalId !== item.internal_id) &&
@@ -128,7 +127,7 @@ function toGo(life: Life, isMeant: (one: Invoice) => boolean): number {
   const there = new Set(life.standing().map(({ internalId }) => internalId));
   return life.computer
     .invoices()
-    .filter((one) => isMeant(one) && !LEFT.includes(one.label.key) && !there.has(one.item.internal_id!))
+    .filter((one) => isMeant(one) && !SETTLED.includes(one.label.key) && !there.has(one.item.internal_id!))
     .reduce((sum, { pieces }) => sum + pieces, 0);
 }
 
@@ -152,7 +151,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     life.declaredPieces(goods) > 0 ||
     life.computers
       .flatMap(({ pages }) => pages.invoices())
-      .some((one) => one.goods === goods && !one.isNote && !LEFT.includes(one.label.key));
+      .some((one) => one.goods === goods && !one.isNote && !SETTLED.includes(one.label.key));
   if (isCopyDue && !buttons.has('انسخها كجديدة') && !isReplaced())
     return [
       `copies ${pieces} of`,
