@@ -5,12 +5,12 @@ import { compareText } from '../../tax-engine/reading';
 type Numbered = Pick<LedgerDocument, 'internalId' | 'dateIssued'> &
   Partial<Pick<LedgerDocument, 'direction' | 'source'>>;
 
-/** Tills number their e-receipts themselves, all day long. */
-const isOfTill = ({ source }: Numbered) => Number(source === 'eta_receipt');
+/** Tills go on with the numbers of their e-receipts themselves, all day long. */
+export const isOfTill = ({ source }: Pick<Numbered, 'source'>) => source === 'eta_receipt';
 
 /**
- * A free number after the company's latest document of that direction, an e-receipt only where there is no other; empty
- * where none has a number to go on from. `taken` are numbers in use elsewhere.
+ * A free number after the company's latest document of that direction; empty where none has a number to go on
+ * from. `taken` are numbers in use elsewhere.
  */
 export function numberAfter(
   docs: readonly Numbered[],
@@ -19,8 +19,9 @@ export function numberAfter(
 ): string {
   const isFree = freeOf(docs, taken);
   const earlier = docs
-    .filter((doc) => doc.internalId && (!direction || !doc.direction || doc.direction === direction))
-    .sort((a, b) => isOfTill(a) - isOfTill(b) || compareText(b.dateIssued || '', a.dateIssued || ''));
+    .filter((doc) => doc.internalId && !isOfTill(doc))
+    .filter((doc) => !direction || !doc.direction || doc.direction === direction)
+    .sort((a, b) => compareText(b.dateIssued || '', a.dateIssued || ''));
   for (const { internalId } of earlier) {
     const next = following(internalId.trim()).find(isFree);
     if (next) return next;

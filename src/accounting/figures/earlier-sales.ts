@@ -1,6 +1,6 @@
 import { offeredSales } from '../../quick-invoice/composer-context';
 import { type Numbered, nextInvoiceNumber } from '../../quick-invoice/next-number';
-import { numberAfter } from '../composer/next-number';
+import { isOfTill, numberAfter } from '../composer/next-number';
 import { archiveOf } from '../thread/archived-documents';
 import type { OpenBooks } from '../thread/open-books';
 import { numbered } from './composer';
@@ -14,7 +14,9 @@ export async function earlierSales(books: OpenBooks, { queued }: { queued: reado
     docs: [...(await archiveOf(taxNumber).withLines(copied)), ...others],
     number: nextInvoiceNumber({
       items: queued,
-      archived: docs.filter(({ direction }) => direction === 'sale').map(({ internalId }) => internalId),
+      archived: docs
+        .filter((doc) => doc.direction === 'sale' && !isOfTill(doc))
+        .map(({ internalId }) => internalId),
       proposed: numberAfter(numbered(books), 'sale', taken),
     }),
   };
