@@ -56,7 +56,13 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
     return ['has corrected at his other computer', () => life.computer.edit(item, pieces)];
   const typed = ['new', 'problem'].includes(label.key) && !isNote && life.typedOnPortal(goods);
   if (typed && isWrongOnPortal(life, invoice, typed))
-    return ['takes back on the portal', () => life.takeBackOnPortal(typed, { goods, pieces: declared })];
+    return [
+      'takes back on the portal',
+      () => {
+        life.toCopy.add(item.id);
+        life.takeBackOnPortal(typed, { goods, pieces: declared });
+      },
+    ];
   if (label.key !== 'new') return undefined;
   // The copy of its invoice may have left out what it gives back.
   const isLeftOut = isNote && item.recalled && declared <= pieces;
