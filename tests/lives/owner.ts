@@ -7,6 +7,9 @@ import type { Life } from './life';
 const GONE: readonly string[] = ['cancelled', 'rejected'];
 const SETTLED: readonly string[] = ['valid', ...GONE];
 
+const COPY = 'انسخها كجديدة';
+const COPY_RENUMBERED = 'انسخها برقم جديد';
+
 /**
  * The owner goes through his invoices and does what each row advises, without asking himself whether that is right.
  * Tells what he did.
@@ -29,7 +32,12 @@ export async function goThrough(life: Life, chance: Chance): Promise<string[]> {
 type Act = [told: string, act: () => unknown];
 
 function remedy(life: Life, invoice: Invoice, chance: Chance): Act | undefined {
-  return ownAnswer(life, invoice) ?? afterChange(life, invoice, chance) ?? advised(life, invoice);
+  return (
+    ownAnswer(life, invoice) ??
+    afterChange(life, invoice, chance) ??
+    writtenAnew(life, invoice) ??
+    advised(life, invoice)
+  );
 }
 
 /** What nobody but he can tell, and rows leave to him. */
@@ -145,67 +153,75 @@ function isOnPortal(life: Life, goods: string): boolean {
   return life.declaredPieces(goods) > toGo(life, isOwnNote);
 }
 
+/** It counts on the portal, or is on its way there. */
+function isReplaced(life: Life, goods: string): boolean {
+  const isOnItsWay = (one: Invoice) => one.goods === goods && !one.isNote && !SETTLED.includes(one.label.key);
+  return (
+    life.declaredPieces(goods) > 0 || life.computers.some(({ pages }) => pages.invoices().some(isOnItsWay))
+  );
+}
+
+/** Its row asks him whether what the portal has is this sale. */
+function isSameSale(life: Life, { item, label, goods, isNote }: Invoice): boolean {
+  const isTyped = label.key === 'problem' && !isNote && life.typedOnPortal(goods) !== undefined;
+  if (!(isAsked(item) || isTyped) || !(isNote || isOnPortal(life, goods))) return false;
+  return life.standing().some(({ document, typeName, internalId }) => {
+    // Several notes may give back from one sale.
+    const isMeant = isNote ? typeName === 'c' && item.error_text?.endsWith(` ${internalId}`) : true;
+    return isMeant && document.includes(`"${goods}"`);
+  });
+}
+
+const isAsked = ({ error_text = '' }: Invoice['item']) => /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(error_text);
+
+/** Nothing of the sale counts any more, or its number is taken: what no button of its row does for him. */
+function writtenAnew(life: Life, invoice: Invoice): Act | undefined {
+  const { item, label, buttons, goods, control } = invoice;
+  const pieces = life.accountant.piecesOf(goods);
+  if (pieces === 0 || buttons.has(COPY) || buttons.has(COPY_RENUMBERED)) return undefined;
+  // As he was told when he cancelled it, unless another one has taken its place.
+  if (label.key === 'cancelled' && life.toCopy.has(item.id) && !isReplaced(life, goods)) {
+    const copy = () => {
+      life.toCopy.delete(item.id);
+      life.takeUp(goods);
+      return life.computer.copy(item, pieces);
+    };
+    return [`copies ${pieces} of`, copy];
+  }
+  const row = life.sheet.find(({ sale }) => sale.goods === goods);
+  if (!row || label.key !== 'problem' || !isAsked(item) || isSameSale(life, invoice)) return undefined;
+  const renumber = async () => {
+    row.number += '-2';
+    await life.uploadSheet();
+    await control.reject([item.id]);
+  };
+  return ['gives another number in his sheet to', renumber];
+}
+
 function advised(life: Life, invoice: Invoice): Act | undefined {
   const { computer, accountant } = life;
-  const { item, label, buttons, goods, isNote, control } = invoice;
+  const { item, label, buttons, goods, isNote } = invoice;
   const pieces = accountant.piecesOf(goods);
-  const declared = life.declaredPieces(goods);
   if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
-  // As he was told when he cancelled it, unless another one has taken its place.
-  const isCopyDue = label.key === 'cancelled' && life.toCopy.has(item.id) && pieces > 0;
-  const isReplaced = () =>
-    life.declaredPieces(goods) > 0 ||
-    life.computers
-      .flatMap(({ pages }) => pages.invoices())
-      .some((one) => one.goods === goods && !one.isNote && !SETTLED.includes(one.label.key));
-  if (isCopyDue && !buttons.has('انسخها كجديدة') && !isReplaced())
-    return [
-      `copies ${pieces} of`,
-      () => {
-        life.toCopy.delete(item.id);
-        life.takeUp(goods);
-        return computer.copy(item, pieces);
-      },
-    ];
   // First he writes its invoice anew: the refund is for that one, too.
-  const isCopyAsked = ({ buttons: offered, ...one }: Invoice) =>
-    one.goods === goods && offered.has('انسخها كجديدة');
+  const isCopyAsked = (one: Invoice) => one.goods === goods && one.buttons.has(COPY);
   if (isNote && item.source !== 'manual' && computer.invoices().some(isCopyAsked)) return undefined;
   if (buttons.has('صلّحها') && pieces && !isNote)
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
   life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
   // The sale doesn't stand twice without it, now or once what he wrote anew is through.
-  const isUnneeded = isNote && declared + toGo(life, (one) => one.goods === goods && !one.isNote) <= pieces;
+  const isInvoice = (one: Invoice) => one.goods === goods && !one.isNote;
+  const isUnneeded = isNote && life.declaredPieces(goods) + toGo(life, isInvoice) <= pieces;
   const givesUp = isUnneeded && (tries > 2 || item.source === 'manual');
-  // Its row asks him whether what the portal has is this sale.
-  const isAsked = /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(item.error_text ?? '');
-  const isSame =
-    (isAsked || (label.key === 'problem' && !isNote && life.typedOnPortal(goods))) &&
-    (isNote || isOnPortal(life, goods)) &&
-    life.standing().some(({ document, typeName, internalId }) => {
-      // Several notes may give back from one sale.
-      const isMeant = isNote ? typeName === 'c' && item.error_text?.endsWith(` ${internalId}`) : true;
-      return isMeant && document.includes(`"${goods}"`);
-    });
-  const isCopying = buttons.has('انسخها كجديدة') || buttons.has('انسخها برقم جديد');
-  const row = life.sheet.find(({ sale }) => sale.goods === goods);
-  if (row && isAsked && !isSame && !isCopying && pieces > 0)
-    return [
-      'gives another number in his sheet to',
-      async () => {
-        row.number += '-2';
-        await life.uploadSheet();
-        await control.reject([item.id]);
-      },
-    ];
-  const isAnew = buttons.has('انسخها كجديدة');
-  const isOpenTask = () => (isAnew ? !isReplaced() && life.isHisTask(goods) : life.isHisTask(item.id));
-  const isHis = !isCopying || isSame || isOpenTask();
+  const isSame = isSameSale(life, invoice);
+  const isHis = () =>
+    buttons.has(COPY) ? !isReplaced(life, goods) && life.isHisTask(goods) : life.isHisTask(item.id);
+  const isDone = isSame || ((buttons.has(COPY) || buttons.has(COPY_RENUMBERED)) && !isHis());
   const offered: [text: string, told: string, isMeant?: boolean][] = [
-    ['انسخها كجديدة', 'copies', isHis],
-    ['رفض', 'rejects what was sent before,', isSame || !isHis],
-    ['انسخها برقم جديد', 'copies under a new number', !givesUp],
+    [COPY, 'copies', isSame || !isDone],
+    ['رفض', 'rejects what was sent before,', isDone],
+    [COPY_RENUMBERED, 'copies under a new number', !givesUp],
     ['ارفضها', 'rejects'],
     ['جرّب تاني', 'tries again', !givesUp],
     ['رفض', 'rejects', buttons.has('صلّحها') || givesUp],
@@ -214,7 +230,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const [text, told] = offered.find(([name, , isMeant = true]) => isMeant && buttons.has(name)) ?? [];
   if (!text || !told) return undefined;
   const act = () => {
-    if (text === 'انسخها كجديدة') life.toCopy.delete(item.id);
+    if (text === COPY) life.toCopy.delete(item.id);
     return buttons.get(text)!();
   };
   return [told, act];
