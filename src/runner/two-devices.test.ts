@@ -189,11 +189,15 @@ test.each([
     }
     await first.queue.approve('odoo:x:5');
     await first.run();
+    // Its system had taken it back.
+    await second.queue.withdraw(['odoo:x:5']);
     await second.queue.reject('odoo:x:5');
     await second.restore(first.world.platform.storage.local.records);
     portal.sent.all[0]!.status = 'Valid';
     await second.run();
     expect([entered(), second.statuses()]).toEqual([['A-1 Mona'], [status]]);
+    // Nothing holds back what is through.
+    expect(second.queue.items()[0]!.problems.length > 0).toBe(status === 'rejected');
   },
 );
 
@@ -845,4 +849,23 @@ test('what its system renumbered on its way, and another device has entered sinc
     'A-3 Valid',
   ]);
   expect(second.queue.items()).toMatchObject([{ status: 'rejected', error_text: 'SENT_RENUMBERED: A-3' }]);
+});
+
+test('a row of a sheet that another device read, too, and sent without an answer, is followed until it is valid', async () => {
+  const sale = { internal_id: '5', source: 'excel', document: shopDocument('5') };
+  for (const [index, { queue }] of [first, second].entries())
+    await queue.put({ ...sale, id: `excel:${index}:5` });
+  const restore = portal.gateway.override(/documentsubmissions/, (_request, own) => {
+    own();
+    return { status: 502 };
+  });
+  await first.queue.approve('excel:0:5');
+  await first.run();
+  restore();
+  await second.restore(first.world.platform.storage.local.records);
+  await second.queue.approve('excel:1:5');
+  waitForList();
+  await second.run();
+  await second.run();
+  expect([entered().length, second.statuses()]).toEqual([1, ['valid']]);
 });

@@ -79,7 +79,10 @@ export async function setPortalStatus(
 ): Promise<DecisionReply> {
   const item = findItem(queue, ref);
   if (!item) return NOT_FOUND;
-  return moveTo(queue, item, verdict === 'valid' ? 'valid' : 'invalid', {
+  const isValid = verdict === 'valid';
+  return moveTo(queue, item, isValid ? 'valid' : 'invalid', {
+    // Another device may have sent what is held back here.
+    ...(isValid && { problems: [] }),
     ...(uuid && { uuid }),
     ...(errors && { error_text: cut(errors, ERROR_LENGTH) }),
   });

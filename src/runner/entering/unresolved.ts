@@ -1,5 +1,6 @@
 import type { PortalDocInfo } from '../../portal/calls/answers';
 import { recall } from '../../portal/calls/one-time-call';
+import type { QueuedInvoice } from '../../queue/invoice-queue';
 import { notifyOnce } from '../../shared/notify-once';
 import { isRecent } from '../../shared/recent';
 import { fieldsOf } from '../../shared/records';
@@ -37,7 +38,7 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
     const copy = isLate
       ? await findEverywhere(run, submission, fieldsOf(item.document).dateTimeIssued)
       : await findInRecent(run, submission);
-    if (copy?.uuid) await settle(run, submission, copy);
+    if (copy?.uuid) await settle(run, submission, item, copy);
     // Neither owner nor run can find a document in a list that lags: it would be entered a second time.
     else if (submission.record.missedAt) {
       if (isSureToBeListed(submission, newest)) await enterAgain(run.queue, [submission]);
@@ -74,8 +75,14 @@ async function askPages(run: RunContext, submissions: readonly Submission[]): Pr
   return settled;
 }
 
-async function settle(run: RunContext, submission: Submission, copy: PortalDocInfo): Promise<void> {
-  await changeSubmissions([submission], recordOfCopy(copy));
+async function settle(
+  run: RunContext,
+  submission: Submission,
+  { id: item_id }: QueuedInvoice,
+  copy: PortalDocInfo,
+): Promise<void> {
+  // Another device, whose record a backup brought, may have read the sale under an id of its own.
+  await changeSubmissions([submission], { ...recordOfCopy(copy), item_id });
   run.added.push({ internalId: submission.internalId, uuid: copy.uuid, longId: copy.longId });
   await reportSubmitted(run.queue, submission, true);
 }
