@@ -62,13 +62,13 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   const isOpen = ['new', 'approved'].includes(label.key) && !isNote;
   if (isOpen && pieces !== invoice.pieces && life.wasCorrectedElsewhere(goods))
     return ['has corrected at his other computer', () => life.computer.edit(item, pieces)];
-  const typed = ['new', 'problem'].includes(label.key) && !isNote && life.typedOnPortal(goods);
-  if (typed && isWrongOnPortal(life, invoice, typed))
+  const ownPaper = !isNote && ofHimself(life, invoice);
+  if (ownPaper && isWrongOnPortal(life, invoice, ownPaper))
     return [
       'takes back on the portal',
       () => {
         life.toCopy.add(item.id);
-        life.takeBackOnPortal(typed, { goods, pieces: declared });
+        life.takeBackOnPortal(ownPaper, { goods, pieces: declared });
       },
     ];
   if (label.key !== 'new') return undefined;
@@ -77,16 +77,24 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   return isLeftOut ? ['needs no more', () => control.reject([item.id])] : rejectSent();
 }
 
-/** What he typed there himself isn't what was sold, and no note of his shop's is on the way that makes it right. */
-function isWrongOnPortal(life: Life, { goods, label, item }: Invoice, typed: SentDocument): boolean {
+/** What stands there, and no row tells him of a change: he typed it there, or had written it before he corrected it. */
+function ofHimself(life: Life, { goods, label, item }: Invoice): SentDocument | undefined {
+  const typed = ['new', 'problem', 'rejected'].includes(label.key) && life.typedOnPortal(goods);
+  if (typed) return typed;
+  const isWritten = ['excel', 'manual'].includes(item.source ?? '') && !item.source_change && isAsked(item);
+  return isWritten ? life.standing().find(({ internalId }) => internalId === item.internal_id) : undefined;
+}
+
+/** It isn't what was sold, and no note of his shop's is on the way that makes it right. */
+function isWrongOnPortal(life: Life, { goods, label, item }: Invoice, paper: SentDocument): boolean {
   const declared = life.declaredPieces(goods);
-  const isOpenNote = (one: Invoice) => one.isNote && one.goods === goods && !SETTLED.includes(one.label.key);
+  const open = life.computers.flatMap(({ pages }) => pages.invoices()).filter(isToGo(life));
   return (
     // A run finds what has the same number there; of another nobody but he may know.
-    (label.key === 'problem' || typed.internalId !== item.internal_id) &&
+    (label.key === 'problem' || paper.internalId !== item.internal_id) &&
     declared > 0 &&
     declared !== life.accountant.piecesOf(goods) &&
-    !life.computers.some(({ pages }) => pages.invoices().some(isOpenNote))
+    !open.some(notesOn(goods))
   );
 }
 
@@ -135,14 +143,16 @@ function isCreditedElsewhere(life: Life, goods: string): boolean {
   return elsewhere || life.typedOnPortal(goods, 'c') !== undefined;
 }
 
+/** That the portal has yet to get: a row may not know yet that its document is there. */
+function isToGo(life: Life): (one: Invoice) => boolean {
+  const there = new Set(life.standing().map(({ internalId }) => internalId));
+  return ({ label, item }) => !SETTLED.includes(label.key) && !there.has(item.internal_id!);
+}
+
 /** In pieces, what he has of these at this computer that the portal has yet to get. */
 function toGo(life: Life, isMeant: (one: Invoice) => boolean): number {
-  // A row may not know yet that its document is there.
-  const there = new Set(life.standing().map(({ internalId }) => internalId));
-  return life.computer
-    .invoices()
-    .filter((one) => isMeant(one) && !SETTLED.includes(one.label.key) && !there.has(one.item.internal_id!))
-    .reduce((sum, { pieces }) => sum + pieces, 0);
+  const open = life.computer.invoices().filter(isToGo(life)).filter(isMeant);
+  return open.reduce((sum, { pieces }) => sum + pieces, 0);
 }
 
 const notesOn = (goods: string) => (one: Invoice) => one.isNote && one.goods === goods;
@@ -155,10 +165,8 @@ function isOnPortal(life: Life, goods: string): boolean {
 
 /** It counts on the portal, or is on its way there. */
 function isReplaced(life: Life, goods: string): boolean {
-  const isOnItsWay = (one: Invoice) => one.goods === goods && !one.isNote && !SETTLED.includes(one.label.key);
-  return (
-    life.declaredPieces(goods) > 0 || life.computers.some(({ pages }) => pages.invoices().some(isOnItsWay))
-  );
+  const open = life.computers.flatMap(({ pages }) => pages.invoices()).filter(isToGo(life));
+  return life.declaredPieces(goods) > 0 || open.some((one) => one.goods === goods && !one.isNote);
 }
 
 /** Its row asks him whether what the portal has is this sale. */
@@ -180,7 +188,7 @@ function writtenAnew(life: Life, invoice: Invoice): Act | undefined {
   const pieces = life.accountant.piecesOf(goods);
   if (pieces === 0 || buttons.has(COPY) || buttons.has(COPY_RENUMBERED)) return undefined;
   // As he was told when he cancelled it, unless another one has taken its place.
-  if (label.key === 'cancelled' && life.toCopy.has(item.id) && !isReplaced(life, goods)) {
+  if (GONE.includes(label.key) && life.toCopy.has(item.id) && !isReplaced(life, goods)) {
     const copy = () => {
       life.toCopy.delete(item.id);
       life.takeUp(goods);
@@ -230,7 +238,10 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const [text, told] = offered.find(([name, , isMeant = true]) => isMeant && buttons.has(name)) ?? [];
   if (!text || !told) return undefined;
   const act = () => {
-    if (text === COPY) life.toCopy.delete(item.id);
+    if (text === COPY) {
+      life.toCopy.delete(item.id);
+      life.takeUp(`change of ${goods}`, item.source_change?.total);
+    }
     return buttons.get(text)!();
   };
   return [told, act];
