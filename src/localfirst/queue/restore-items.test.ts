@@ -82,17 +82,18 @@ test('an invoice and a receipt of one number and price, uploaded on two computer
 });
 
 test.each([
-  ['valid', 0, 57],
-  ['invalid', 0, 57],
-  ['valid', 20, 77],
-  ['valid', 57, undefined],
+  ['valid', 0, 114, 57],
+  ['invalid', 0, 114, 57],
+  ['valid', 20, 114, 77],
+  ['valid', 57, 114, undefined],
+  ['valid', 57, 57, undefined],
 ])(
-  'one that is %s by now tells what its source said here since, less the %i that have a credit note',
-  async (status, credited, expected) => {
+  'one that is %s by now tells what its source said here since, less the %i that have a credit note, where it came to %i',
+  async (status, credited, total, expected) => {
     const told = (total: number) => ({ source_total: { total, currency: 'EGP' } });
     const names = { id: 'odoo:1002', internal_id: '1002', original_id: 'odoo:1001' };
     const note = invoice('review', credited, { ...names, ...told(credited) });
-    await restored(invoice(status, 114, told(114)), invoice('review', 114, told(57)), false, note);
+    await restored(invoice(status, 114, told(114)), invoice('review', total, told(57)), false, note);
     const { [KEY_LOCAL_QUEUE]: items } = platform.storage.local.records;
     const item = (items as Record<string, LocalQueueItem>)['odoo:1001']!;
     expect([item.status, item.source_change?.total]).toEqual([status, expected]);

@@ -111,13 +111,23 @@ function withNews(
 ): LocalQueueItem {
   if (!hasLeft(item)) return item;
   const { read_since: _, ...left } = { ...item, status: 'submitted' as const };
-  followSource(left, source_total && withNoted(source_total, document, notes));
+  followSource(left, source_total && withNoted(source_total, document, left.document, notes));
   return { ...left, status: item.status };
 }
 
-/** What was given back before an invoice left is off its total, but not where it has credit notes. */
-function withNoted(said: SourceTotal, document: unknown, notes: readonly LocalQueueItem[]): SourceTotal {
+/**
+ * What was given back before an invoice left is off its total, but not where it has credit notes. Here its owner may have
+ * taken it off already.
+ */
+function withNoted(
+  said: SourceTotal,
+  here: unknown,
+  left: unknown,
+  notes: readonly LocalQueueItem[],
+): SourceTotal {
   const noted = notes.reduce((sum, note) => sum + (note.source_total?.total ?? 0), 0);
-  const isOff = Math.max(0, (totalIn(said.currency, document) ?? 0) - said.total);
+  const totalOf = (document: unknown) => totalIn(said.currency, document) ?? 0;
+  const isWhole = Math.abs(totalOf(left) - noted - said.total) < 0.01;
+  const isOff = Math.max(0, totalOf(isWhole ? left : here) - said.total);
   return { ...said, total: said.total + Math.min(noted, isOff) };
 }
