@@ -31,14 +31,15 @@ export async function live(seed: number, moves: readonly number[], idle: Idle): 
     tell('the owner has had version 0.1.15 until now');
   } else await life.begin();
   for (const move of moves) {
-    life.goOn();
     const chance = chanceOf(seed, move);
     const [name, { play }] = chance.of(DRAWN);
     const told = await play(life, chance);
     await idle.rest();
+    // What comes to nothing takes no time, so that the life is the same without it.
     if (!told) continue;
     tell(`${name}: ${told}`);
     played.push(move);
+    life.goOn();
   }
   const waiting = await settle(life, chanceOf(seed, -1), (line) => tell(`at last ${line}`));
   return { seed, moves: played, story, faults: [...waiting, ...(await life.audit())] };
