@@ -40,10 +40,11 @@ export class Life {
   /** The portal takes the next submission, and nobody hears of it. */
   losesAnswer: boolean = false;
 
-  constructor(readonly idle: Idle) {}
+  constructor(readonly idle: Idle) {
+    vi.setSystemTime(BEGIN);
+  }
 
   async begin(): Promise<void> {
-    vi.setSystemTime(BEGIN);
     await this.takeComputer(this.newWorld());
     this.portal.past.receipts = [];
     const { url: store_url, consumerKey: consumer_key, consumerSecret: consumer_secret } = this.shop;
