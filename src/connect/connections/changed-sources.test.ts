@@ -468,6 +468,21 @@ test('a copy for the right buyer stands for its sale also where that comes under
   expect(items().map(({ status }) => status)).toEqual(['cancelled', 'valid']);
 });
 
+test('the copy of a copy tells what its owner has yet to know, also once the sale is back at its first total', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await cancelled(orderId(1));
+  const first = await copy(orderId(1));
+  shop.change(1, next, priced(200));
+  await ask('sync');
+  await cancelled(first);
+  const second = await copy(first, 'هدى', 200);
+  await judged(second, 'valid');
+  shop.change(1, last, priced(100));
+  await ask('sync');
+  expect(rowOf(second)?.source_change?.total).toBe(gross(100));
+});
+
 const ID = 'A'.repeat(26);
 /** As the portal gives them. */
 const takeId = (id: string) =>

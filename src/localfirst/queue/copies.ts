@@ -30,7 +30,7 @@ export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string): v
   for (const item of items.values())
     if (item !== copy && [item.source_id, item.id].includes(copy.source_id)) item.followed_by = copy.id;
   // Its owner knows what its source says so far: tax withheld, or pounds for dollars, may make it another total.
-  const told = sale.source_change ?? sale.source_total;
+  const told = copied.source_change ?? sale.source_change ?? sale.source_total;
   if (told) copy.source_change = { total: told.total, currency: told.currency, isSeen: true };
   // What was given back meanwhile needs a note now, unless the copy leaves it out.
   recallNotes(items, sale, isOfferedWhole(copied, sale));
