@@ -82,7 +82,9 @@ function ofHimself(life: Life, { goods, label, item }: Invoice): SentDocument | 
   const typed = ['new', 'problem', 'rejected'].includes(label.key) && life.typedOnPortal(goods);
   if (typed) return typed;
   const isWritten = ['excel', 'manual'].includes(item.source ?? '') && !item.source_change && isAsked(item);
-  return isWritten ? life.standing().find(({ internalId }) => internalId === item.internal_id) : undefined;
+  const isIt = ({ internalId, document }: SentDocument) =>
+    internalId === item.internal_id && document.includes(`"${goods}"`);
+  return isWritten ? life.standing().find(isIt) : undefined;
 }
 
 /** It isn't what was sold, and no note of his shop's is on the way that makes it right. */
