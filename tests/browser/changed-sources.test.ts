@@ -162,7 +162,7 @@ test('an order that the portal refused is entered as its shop has corrected it',
   taxPortal.sent.verdict = 'Valid';
   wooShop.change(7, '2026-12-03T10:00:00', priced(150));
   await sync();
-  await page.getByText('اتغيرت في نظامها بعدها').waitFor();
+  await page.getByText('اتغيرت في نظامها بعد قرارك').waitFor();
   await approve();
   await expect.poll(() => statuses(browser), inTime).toEqual(['valid']);
   expect(taxPortal.sent.all.map(({ status, total }) => [status, total])).toEqual([

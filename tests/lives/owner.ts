@@ -137,11 +137,16 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
 /** A row knows only of the notes that he wrote at its computer. */
 function isCreditedElsewhere(life: Life, goods: string): boolean {
   const { computer, computers } = life;
-  const here = new Set(computer.invoices().map(({ item }) => item.id));
-  const elsewhere = computers
-    .flatMap(({ pages }) => pages.invoices())
-    .filter((one) => one.isNote && one.goods === goods && one.item.source === 'manual')
-    .some(({ item, label }) => !here.has(item.id) && !GONE.includes(label.key));
+  const credits = ({ label, ...one }: Invoice) =>
+    one.isNote && one.goods === goods && one.item.source === 'manual' && !GONE.includes(label.key);
+  const here = new Set(
+    computer
+      .invoices()
+      .filter(credits)
+      .map(({ item }) => item.id),
+  );
+  const all = computers.flatMap(({ pages }) => pages.invoices()).filter(credits);
+  const elsewhere = all.some(({ item }) => !here.has(item.id));
   return elsewhere || life.typedOnPortal(goods, 'c') !== undefined;
 }
 
