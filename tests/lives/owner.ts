@@ -82,9 +82,7 @@ function ofHimself(life: Life, { goods, label, item }: Invoice): SentDocument | 
   const typed = ['new', 'problem', 'rejected'].includes(label.key) && life.typedOnPortal(goods);
   if (typed) return typed;
   const isWritten = ['excel', 'manual'].includes(item.source ?? '') && !item.source_change && isAsked(item);
-  const isIt = ({ internalId, document }: SentDocument) =>
-    internalId === item.internal_id && document.includes(`"${goods}"`);
-  return isWritten ? life.standing().find(isIt) : undefined;
+  return isWritten ? life.standing().find((paper) => isOf(paper, { item, goods })) : undefined;
 }
 
 /** It isn't what was sold, and no note of his shop's is on the way that makes it right. */
@@ -150,10 +148,18 @@ function isCreditedElsewhere(life: Life, goods: string): boolean {
   return elsewhere || life.typedOnPortal(goods, 'c') !== undefined;
 }
 
+/** His computers give one number to different sales. */
+function isOf(
+  { internalId, document }: SentDocument,
+  { item, goods }: Pick<Invoice, 'item' | 'goods'>,
+): boolean {
+  return internalId === item.internal_id && document.includes(`"${goods}"`);
+}
+
 /** That the portal has yet to get: a row may not know yet that its document is there. */
 function isToGo(life: Life): (one: Invoice) => boolean {
-  const there = new Set(life.standing().map(({ internalId }) => internalId));
-  return ({ label, item }) => !SETTLED.includes(label.key) && !there.has(item.internal_id!);
+  const there = life.standing();
+  return (one) => !SETTLED.includes(one.label.key) && !there.some((paper) => isOf(paper, one));
 }
 
 /** In pieces, what he has of these at this computer that the portal has yet to get. */
