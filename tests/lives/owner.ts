@@ -234,7 +234,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   // The sale doesn't stand twice without it, now or once what he wrote anew is through.
   const isInvoice = (one: Invoice) => one.goods === goods && !one.isNote;
   const isUnneeded = isNote && life.declaredPieces(goods) + toGo(life, isInvoice) <= pieces;
-  const givesUp = isUnneeded && (tries > 2 || item.source === 'manual');
+  const givesUp = isNote ? isUnneeded && (tries > 2 || item.source === 'manual') : pieces === 0;
   const isSame = isSameSale(life, invoice);
   const isHis = () =>
     buttons.has(COPY) ? !isReplaced(life, goods) && life.isHisTask(goods) : life.isHisTask(item.id);
