@@ -134,6 +134,11 @@ export class Life {
     vi.stubGlobal('indexedDB', this.computers[0]!.disk);
   }
 
+  /** The invoices of all his computers. */
+  everywhere(): Invoice[] {
+    return this.computers.flatMap(({ pages }) => pages.invoices());
+  }
+
   /** What he has begun at one of his computers he doesn't do once more at another. */
   isHisTask(task: string, total = 0): boolean {
     const taken = this.tasks.get(task);

@@ -393,8 +393,12 @@ const isWritten = ({ item, label, isNote }: Invoice) =>
 /** Valid, and without a note on it at any of his computers. Its row may not know yet that it was cancelled on the portal's own page. */
 function standing(life: Life): Invoice[] {
   const all = life.computer.invoices();
-  const everywhere = life.computers.flatMap(({ pages }) => pages.invoices());
-  const noted = new Set(everywhere.filter(({ isNote }) => isNote).map(({ goods }) => goods));
+  const noted = new Set(
+    life
+      .everywhere()
+      .filter(({ isNote }) => isNote)
+      .map(({ goods }) => goods),
+  );
   const onPortal = new Set(life.standing().map(({ uuid }) => uuid));
   return all.filter(
     ({ cancellable, isNote, goods }) => onPortal.has(cancellable) && !isNote && !noted.has(goods),

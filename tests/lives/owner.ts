@@ -88,7 +88,7 @@ function ofHimself(life: Life, { goods, label, item }: Invoice): SentDocument | 
 /** It isn't what was sold, and no note of his shop's is on the way that makes it right. */
 function isWrongOnPortal(life: Life, { goods, label, item }: Invoice, paper: SentDocument): boolean {
   const declared = life.declaredPieces(goods);
-  const open = life.computers.flatMap(({ pages }) => pages.invoices()).filter(isToGo(life));
+  const open = life.everywhere().filter(isToGo(life));
   return (
     // A run finds what has the same number there; of another nobody but he may know.
     (label.key === 'problem' || paper.internalId !== item.internal_id) &&
@@ -134,18 +134,11 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
 
 /** A row knows only of the notes that he wrote at its computer. */
 function isCreditedElsewhere(life: Life, goods: string): boolean {
-  const { computer, computers } = life;
   const credits = ({ label, ...one }: Invoice) =>
     one.isNote && one.goods === goods && one.item.source === 'manual' && !GONE.includes(label.key);
-  const here = new Set(
-    computer
-      .invoices()
-      .filter(credits)
-      .map(({ item }) => item.id),
-  );
-  const all = computers.flatMap(({ pages }) => pages.invoices()).filter(credits);
-  const elsewhere = all.some(({ item }) => !here.has(item.id));
-  return elsewhere || life.typedOnPortal(goods, 'c') !== undefined;
+  const here = life.computer.invoices().filter(credits);
+  const isElsewhere = ({ item }: Invoice) => !here.some((one) => one.item.id === item.id);
+  return life.everywhere().filter(credits).some(isElsewhere) || life.typedOnPortal(goods, 'c') !== undefined;
 }
 
 /** His computers give one number to different sales. */
@@ -178,7 +171,7 @@ function isOnPortal(life: Life, goods: string): boolean {
 
 /** It counts on the portal, or is on its way there. */
 function isReplaced(life: Life, goods: string): boolean {
-  const open = life.computers.flatMap(({ pages }) => pages.invoices()).filter(isToGo(life));
+  const open = life.everywhere().filter(isToGo(life));
   return life.declaredPieces(goods) > 0 || open.some((one) => one.goods === goods && !one.isNote);
 }
 
@@ -273,7 +266,7 @@ export async function settle(life: Life, chance: Chance, tell: (line: string) =>
     if (done.length > 0) tell(`the owner ${done.join(', ')}`);
     else if (round > 4) break;
   }
-  return life.computers.flatMap(({ pages }) => pages.invoices().flatMap(waiting));
+  return life.everywhere().flatMap(waiting);
 }
 
 function waiting({ label, change, goods, item, reasons, buttons }: Invoice): string[] {
