@@ -1,10 +1,13 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeRunWorld, type RunWorld } from '../../tests/fakes/run';
 import { sentDocument } from '../../tests/world/tax-portal/gateway/sent-documents';
 import { KEY_Q_ITEMS } from '../queue/records';
 import { qSync } from '../queue/sync';
 import { usePlatform } from '../shared/platform';
 import { cancelQueueItem } from './cancel';
+
+const page = vi.hoisted(() => ({ isLoading: false }));
+vi.mock('../shared/pause', () => ({ pause: async () => Object.assign(page, { isLoading: false }) }));
 
 let world: RunWorld;
 let id: string;
@@ -65,11 +68,11 @@ test.each([
   },
 );
 
-test('a call that the loading page took with it is made again', async () => {
-  world.step = async (name, effect) => {
-    if (!name.startsWith('PUT')) return effect();
-    world.step = (_name, next) => next();
-    throw new Error('Failed to fetch');
+test('a call that the loading page took with it is made again once the new page is there', async () => {
+  page.isLoading = true;
+  world.step = (name, effect) => {
+    if (name.startsWith('PUT') && page.isLoading) throw new Error('Failed to fetch');
+    return effect();
   };
   expect(await cancel()).toMatchObject({ ok: true, status: 'cancelled' });
 });

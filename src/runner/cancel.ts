@@ -5,6 +5,7 @@ import { portalFetch } from '../portal/calls/portal-call';
 import { invoiceQueue } from '../queue/chosen-queue';
 import { LISTED_TWICE } from '../queue/status';
 import type { Failure, Incoming } from '../shared/messages';
+import { waitForNewPage } from '../shared/tabs';
 import { asText, cut } from '../shared/text';
 import { changeSubmissions, loadSubmitted, type Submission } from '../submissions/submitted';
 import type { CancelReply } from './messages';
@@ -45,6 +46,7 @@ async function cancelPortalDocument(
   const first = await cancel();
   // The page is loaded anew after a run, and may take the call with it; a second one cancels nothing else.
   const isLost = first.network || (first.execFailed && !first.isStuck);
+  if (isLost) await waitForNewPage(tabId);
   const answer = isLost ? await cancel() : first;
   const { status = 0, body } = answer;
   if (status >= 200 && status < 300) return null;
