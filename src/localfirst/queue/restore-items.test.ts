@@ -101,6 +101,15 @@ test.each([
 );
 
 test.each([
+  ['57 review', 57],
+  ['57 approved', 114],
+])("a refund's note is %s where its invoice came to 114 there, and to %i here", async (expected, total) => {
+  const note = invoice('approved', 57, { id: 'odoo:1002', internal_id: '1002', original_id: 'odoo:1001' });
+  const [, back] = await restored(invoice('approved', 114), invoice('review', total), false, note);
+  expect(back).toBe(expected);
+});
+
+test.each([
   ['waits', 'review', 'copy'],
   ['was given up here', 'rejected', undefined],
 ])(

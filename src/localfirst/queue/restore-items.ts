@@ -5,6 +5,7 @@ import { contentHashOf } from '../../shared/content-hash';
 import { groupBy } from '../../shared/group-by';
 import { HASH_LENGTH, type KnownEntries } from '../../shared/known-entries';
 import { wasEntered } from './decisions';
+import { idAtSource } from './item-identity';
 import { knownSales, sameNumber } from './known-sales';
 import { type LocalQueueItem, wasRefused } from './records';
 import { isCopyOver, isGivenUp, isNumberTaken, isSameSale } from './shared-number';
@@ -49,6 +50,9 @@ function restoreOf(
       given.filter((item) => item.original_id && !isGivenUp(item)),
       ({ original_id }) => original_id!,
     );
+    const withOtherTotal = new Set(
+      given.filter((item) => hasOtherTotal(item, queue.items.get(item.id))).map(({ id }) => idAtSource(id)),
+    );
     for (const item of given) {
       const held = queue.items.get(item.id);
       if (here.settled(item)?.id === item.id) continue;
@@ -67,6 +71,8 @@ function restoreOf(
         ...(held ? withNews(item, held, notes.get(item.id)) : item),
         // Its owner hasn't allowed it to be approved by itself, whatever he has allowed here since.
         ...(hasGoneOn && isNew && { is_restored: true as const }),
+        // From the invoice that stands here its owner may have taken off already what this note gives back.
+        ...(hasGoneOn && !held && isOpen(item) && withOtherTotal.has(item.original_id ?? '') && RECALLED),
         claim_token: '',
         ver,
         ...(other_fence && { other_fence }),
@@ -89,10 +95,17 @@ function restoreOf(
   });
 }
 
+const RECALLED = { status: 'review', recalled: true } as const;
+
+const isOpen = ({ status }: LocalQueueItem) => status === 'review' || status === 'approved';
+
+function hasOtherTotal({ document }: LocalQueueItem, held: LocalQueueItem | undefined): boolean {
+  return held !== undefined && totalIn('EGP', held.document) !== totalIn('EGP', document);
+}
+
 function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
-  const waits = held.status === 'review' || held.status === 'approved';
   // Its fence may be closed, and only the claim opens it again: an e-receipt keeps its status meanwhile.
-  return waits && !held.claim_token && !wasEntered(held) && held.attempt <= item.attempt;
+  return isOpen(held) && !held.claim_token && !wasEntered(held) && held.attempt <= item.attempt;
 }
 
 /** More than a claim or its owner's decision: the portal may have it, or has refused it. */
