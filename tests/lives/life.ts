@@ -124,7 +124,9 @@ export class Life {
 
   async loseComputer(): Promise<void> {
     await this.addComputer();
-    this.computers.splice(1, 1);
+    const [lost] = this.computers.splice(1, 1);
+    // The new one has from the backup what he had begun there.
+    for (const task of this.tasks.values()) if (task.disk === lost?.disk) task.disk = this.computers[0]!.disk;
   }
 
   /** Each backs up by itself whatever is changed there. */
@@ -141,10 +143,8 @@ export class Life {
 
   /** What he has begun at one of his computers he doesn't do once more at another. */
   isHisTask(task: string, total = 0): boolean {
-    const taken = this.tasks.get(task);
-    const isOpen = taken?.total !== total || !this.computers.some(({ disk }) => disk === taken.disk);
-    if (isOpen) this.takeUp(task, total);
-    return isOpen || taken?.disk === this.computers[0]!.disk;
+    if (this.tasks.get(task)?.total !== total) this.takeUp(task, total);
+    return this.tasks.get(task)?.disk === this.computers[0]!.disk;
   }
 
   takeUp(task: string, total = 0): void {

@@ -74,7 +74,10 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   if (label.key !== 'new') return undefined;
   // The copy of its invoice may have left out what it gives back.
   const isLeftOut = isNote && item.recalled && declared <= pieces;
-  return isLeftOut ? ['needs no more', () => control.reject([item.id])] : rejectSent();
+  if (isLeftOut) return ['needs no more', () => control.reject([item.id])];
+  if (isNote && isRightWithNotesElsewhere(life, invoice))
+    return ['has given back at his other computer', () => control.reject([item.id])];
+  return rejectSent();
 }
 
 /** What stands there, and no row tells him of a change: he typed it there, or had written it before he corrected it. */
@@ -90,8 +93,8 @@ function isWrongOnPortal(life: Life, { goods, label, item }: Invoice, paper: Sen
   const declared = life.declaredPieces(goods);
   const open = life.everywhere().filter(isToGo(life));
   return (
-    // A run finds what has the same number there; of another nobody but he may know.
-    (label.key === 'problem' || paper.internalId !== item.internal_id) &&
+    // A run finds what has the number of an open invoice there; of all else nobody but he may know.
+    (['problem', 'rejected'].includes(label.key) || paper.internalId !== item.internal_id) &&
     declared > 0 &&
     declared !== life.accountant.piecesOf(goods) &&
     !open.some(notesOn(goods))
@@ -108,7 +111,11 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   const takesCredit = Boolean(change) && buttons.has('إشعار دائن');
   if (change === null || isGone || !(cancellable || takesCredit)) return undefined;
   // Where he has credited it, its row counts that, and what he wrote anew follows his shop there.
-  if (isCreditedElsewhere(life, goods) || !life.isHisTask(`change of ${goods}`, item.source_change?.total))
+  if (
+    isCreditedElsewhere(life, goods) ||
+    (change < 0 && isRightWithNotesElsewhere(life, invoice)) ||
+    !life.isHisTask(`change of ${goods}`, item.source_change?.total)
+  )
     return ['knows of', () => control.seeChange(item.id)];
   // First he sees to the note that the portal refused: its row has an answer for it, too.
   const isRefused = ({ label, ...one }: Invoice) =>
@@ -139,6 +146,23 @@ function isCreditedElsewhere(life: Life, goods: string): boolean {
   const here = life.computer.invoices().filter(credits);
   const isElsewhere = ({ item }: Invoice) => !here.some((one) => one.item.id === item.id);
   return life.everywhere().filter(credits).some(isElsewhere) || life.typedOnPortal(goods, 'c') !== undefined;
+}
+
+/**
+ * What he or his shop gives back at his other computer comes to what was taken back, also without what this row offers to
+ * give back.
+ */
+function isRightWithNotesElsewhere(life: Life, { goods, item }: Invoice): boolean {
+  const [here, everywhere] = [life.computer.invoices(), life.everywhere()];
+  const isSame = (one: Invoice) => (other: Invoice) => other.item.internal_id === one.item.internal_id;
+  const isElsewhere = (one: Invoice) => notesOn(goods)(one) && !here.some(isSame(one));
+  if (!everywhere.some((one) => isElsewhere(one) && !GONE.includes(one.label.key))) return false;
+  const open = everywhere
+    .filter((one) => one.goods === goods && one.item.id !== item.id)
+    .filter(isToGo(life));
+  const coming = open.filter((one, index) => open.findIndex(isSame(one)) === index);
+  const sum = coming.reduce((pieces, one) => pieces + (one.isNote ? -one.pieces : one.pieces), 0);
+  return life.declaredPieces(goods) + sum <= life.accountant.piecesOf(goods);
 }
 
 /** His computers give one number to different sales. */
