@@ -851,21 +851,40 @@ test('what its system renumbered on its way, and another device has entered sinc
   expect(second.queue.items()).toMatchObject([{ status: 'rejected', error_text: 'SENT_RENUMBERED: A-3' }]);
 });
 
-test('a row of a sheet that another device read, too, and sent without an answer, is followed until it is valid', async () => {
-  const sale = { internal_id: '5', source: 'excel', document: shopDocument('5') };
-  for (const [index, { queue }] of [first, second].entries())
-    await queue.put({ ...sale, id: `excel:${index}:5` });
-  const restore = portal.gateway.override(/documentsubmissions/, (_request, own) => {
-    own();
-    return { status: 502 };
-  });
-  await first.queue.approve('excel:0:5');
-  await first.run();
-  restore();
-  await second.restore(first.world.platform.storage.local.records);
-  await second.queue.approve('excel:1:5');
-  waitForList();
-  await second.run();
-  await second.run();
-  expect([entered().length, second.statuses()]).toEqual([1, ['valid']]);
-});
+test.each([
+  ['is found on the portal', false, 0, 'valid'],
+  ['is found there after the other device has asked about it', true, 0, 'valid'],
+  ['is asked about here, too, while the portal lists none', true, 24 * 60, 'attention'],
+])(
+  'a row of a sheet that another device read, too, and sent without an answer, %s',
+  async (_what, isAsked, lag, status) => {
+    const sale = { internal_id: '5', source: 'excel', document: shopDocument('5') };
+    for (const [index, { queue }] of [first, second].entries())
+      await queue.put({ ...sale, id: `excel:${index}:5` });
+    const restore = portal.gateway.override(/documentsubmissions/, (_request, own) => {
+      own();
+      return { status: 502 };
+    });
+    await first.queue.approve('excel:0:5');
+    await first.run();
+    restore();
+    if (isAsked) {
+      first.world.page += '+';
+      portal.sent.lagMs = 24 * 60 * MINUTE;
+      waitForList();
+      await first.run();
+      expect(first.lost()).toHaveLength(1);
+    }
+    await second.restore(first.world.platform.storage.local.records);
+    await second.queue.approve('excel:1:5');
+    portal.sent.lagMs = lag * MINUTE;
+    waitForList();
+    await second.run();
+    await second.run();
+    const asked = second.lost().map(({ id }) => id);
+    expect([entered().length, second.statuses(), asked]).toEqual([
+      ...[1, [status]],
+      status === 'valid' ? [] : ['excel:1:5'],
+    ]);
+  },
+);

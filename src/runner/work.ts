@@ -52,7 +52,8 @@ export function collectWork(
     );
     // The portal's list may have caught up, and then nobody has to look for it.
     if (submission && isLostReceipt(submission)) work.receiptCandidates.push(item);
-    if (submission?.record.problem || records.some((one) => isUnder(formerNumbers, one, item))) continue;
+    const isAsked = submission?.record.problem && !isLostElsewhere(submission, item);
+    if (isAsked || records.some((one) => isUnder(formerNumbers, one, item))) continue;
     const changed = records.find((one) => isOtherKind(one, item, rin));
     if (changed) {
       // Its queue could not store that the sale went as the receipt that it was before.
@@ -114,6 +115,12 @@ const isReceipt = ({ record }: Submission) => record.doc_kind === 'receipt';
 function isLostReceipt(submission: Submission): boolean {
   const { problem, at } = submission.record;
   return isReceipt(submission) && problem === 'NEEDS_ATTENTION' && isRecent(at, LIST_LAG_MS);
+}
+
+/** Another device has asked its owner about it, under its own id of the invoice: no row here does. */
+function isLostElsewhere(submission: Submission, { id, status }: QueuedInvoice): boolean {
+  const { item_id = id } = submission.record;
+  return item_id !== id && status === 'approved' && isOpen(submission) && !isReceipt(submission);
 }
 
 const isOpen = ({ record }: Submission) => record.state === 'posting' || record.state === 'unknown';

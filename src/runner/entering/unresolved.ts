@@ -42,7 +42,7 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
     // Neither owner nor run can find a document in a list that lags: it would be entered a second time.
     else if (submission.record.missedAt) {
       if (isSureToBeListed(submission, newest)) await enterAgain(run.queue, [submission]);
-    } else if (isLate) await leaveToOwner(run, submission);
+    } else if (isLate) await leaveToOwner(run, submission, item);
   }
 }
 
@@ -82,14 +82,20 @@ async function settle(
   copy: PortalDocInfo,
 ): Promise<void> {
   // Another device, whose record a backup brought, may have read the sale under an id of its own.
-  await changeSubmissions([submission], { ...recordOfCopy(copy), item_id });
+  await changeSubmissions([submission], { ...recordOfCopy(copy), item_id, problem: undefined });
   run.added.push({ internalId: submission.internalId, uuid: copy.uuid, longId: copy.longId });
   await reportSubmitted(run.queue, submission, true);
 }
 
-async function leaveToOwner({ queue }: RunContext, submission: Submission): Promise<void> {
+async function leaveToOwner(
+  { queue }: RunContext,
+  submission: Submission,
+  { id, status }: QueuedInvoice,
+): Promise<void> {
   const { internalId } = submission;
-  await changeSubmissions([submission], { problem: 'NEEDS_ATTENTION' });
+  // The row here asks, whichever device's record it is, but not about what its owner has given up here.
+  const named = status !== 'rejected' && { item_id: id };
+  await changeSubmissions([submission], { problem: 'NEEDS_ATTENTION', ...named });
   await queue.reportLost(submission);
   const message = `${internalId}: ${RUN_TEXT.NEEDS_ATTENTION}`;
   await notifyOnce(`qv-attn-${internalId}`, 'فاتورة محتاجة مراجعة', message);
