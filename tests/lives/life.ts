@@ -300,6 +300,16 @@ export class Life {
     return papers.reduce((sum, { net }) => sum + net / PIECE, 0);
   }
 
+  /** How many of the sale's invoices are there that no notes give back in full. */
+  invoicesLeft(goods: string): number {
+    const papers = this.standing().filter(({ document }) => document.includes(`"${goods}"`));
+    const givenBack = (uuid: string) =>
+      papers
+        .filter(({ document }) => document.includes(`"references":["${uuid}"]`))
+        .reduce((sum, { total }) => sum + total, 0);
+    return papers.filter(({ typeName, uuid, total }) => typeName === 'i' && givenBack(uuid) < total).length;
+  }
+
   uploadSheet(): Promise<void> {
     return this.computer.upload(this.sheet.map(({ sale, ...row }) => ({ ...sale, ...row })));
   }

@@ -221,7 +221,7 @@ function writtenAnew(life: Life, invoice: Invoice): Act | undefined {
   if (GONE.includes(label.key) && life.toCopy.has(item.id) && !isReplaced(life, goods)) {
     const copy = () => {
       life.toCopy.delete(item.id);
-      life.takeUp(goods);
+      life.takeUp(`copy of ${item.internal_id}`);
       return life.computer.copy(item, pieces);
     };
     return [`copies ${pieces} of`, copy];
@@ -250,11 +250,15 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
   // The sale doesn't stand twice without it, now or once what he wrote anew is through.
   const isInvoice = (one: Invoice) => one.goods === goods && !one.isNote;
-  const isUnneeded = isNote && life.declaredPieces(goods) + toGo(life, isInvoice) <= pieces;
+  const coming = toGo(life, isInvoice);
+  const isTwice = life.invoicesLeft(goods) + Math.sign(coming) > 1;
+  const isUnneeded = isNote && !isTwice && life.declaredPieces(goods) + coming <= pieces;
   const givesUp = isNote ? isUnneeded && (tries > 2 || item.source === 'manual') : pieces === 0;
   const isSame = isSameSale(life, invoice);
   const isHis = () =>
-    buttons.has(COPY) ? !isReplaced(life, goods) && life.isHisTask(goods) : life.isHisTask(item.id);
+    buttons.has(COPY)
+      ? !isReplaced(life, goods) && life.isHisTask(`copy of ${item.internal_id}`)
+      : life.isHisTask(item.id);
   const isDone = isSame || ((buttons.has(COPY) || buttons.has(COPY_RENUMBERED)) && !isHis());
   const offered: [text: string, told: string, isMeant?: boolean][] = [
     [COPY, 'copies', isSame || !isDone],
