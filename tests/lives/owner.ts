@@ -212,13 +212,18 @@ function isSameSale(life: Life, { item, label, goods, isNote }: Invoice): boolea
 
 const isAsked = ({ error_text = '' }: Invoice['item']) => /^(NUMBER_TAKEN|SENT_RENUMBERED)/.test(error_text);
 
+function isCopyOffered(life: Life, goods: string): boolean {
+  return life.computer.invoices().some((one) => one.goods === goods && one.buttons.has(COPY));
+}
+
 /** Nothing of the sale counts any more, or its number is taken: what no button of its row does for him. */
 function writtenAnew(life: Life, invoice: Invoice): Act | undefined {
   const { item, label, buttons, goods, control } = invoice;
   const pieces = life.accountant.piecesOf(goods);
   if (pieces === 0 || buttons.has(COPY) || buttons.has(COPY_RENUMBERED)) return undefined;
   // As he was told when he cancelled it, unless another one has taken its place.
-  if (GONE.includes(label.key) && life.toCopy.has(item.id) && !isReplaced(life, goods)) {
+  const isLeft = life.toCopy.has(item.id) && !isReplaced(life, goods) && !isCopyOffered(life, goods);
+  if (GONE.includes(label.key) && isLeft) {
     const copy = () => {
       life.toCopy.delete(item.id);
       life.takeUp(`copy of ${item.internal_id}`);
@@ -242,8 +247,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const pieces = accountant.piecesOf(goods);
   if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
   // First he writes its invoice anew: the refund is for that one, too.
-  const isCopyAsked = (one: Invoice) => one.goods === goods && one.buttons.has(COPY);
-  if (isNote && item.source !== 'manual' && computer.invoices().some(isCopyAsked)) return undefined;
+  if (isNote && item.source !== 'manual' && isCopyOffered(life, goods)) return undefined;
   if (buttons.has('صلّحها') && pieces && !isNote)
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
