@@ -196,7 +196,7 @@ function isOnPortal(life: Life, goods: string): boolean {
 /** It counts on the portal, or is on its way there. */
 function isReplaced(life: Life, goods: string): boolean {
   const open = life.everywhere().filter(isToGo(life));
-  return life.declaredPieces(goods) > 0 || open.some((one) => one.goods === goods && !one.isNote);
+  return isOnPortal(life, goods) || open.some((one) => one.goods === goods && !one.isNote);
 }
 
 /** Its row asks him whether what the portal has is this sale. */
