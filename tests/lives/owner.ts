@@ -50,7 +50,10 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   if (isLost) {
     const sent = invoice.buttons.has('رفض') && rejectSent();
     if (sent) return sent;
-    const copy = life.listed().find(({ internalId }) => internalId === item.internal_id);
+    // An attempt that the portal refused may be an older one.
+    const copy = life
+      .listed()
+      .find(({ internalId, status }) => internalId === item.internal_id && status !== 'Invalid');
     const told = copy ? 'finds on the portal' : 'misses on the portal';
     return [told, () => control.settle(item.id, copy !== undefined, copy?.uuid)];
   }
