@@ -133,9 +133,13 @@ export const MOVES: Readonly<Record<string, Move>> = {
     play(life, { of }) {
       // The portal takes no number twice, also after a cancellation.
       const used = new Set(life.portal.sent.all.map(({ internalId }) => internalId));
+      // His other computer may give its number to an equal sale: nobody could tell there that this one isn't that.
+      const isNumberedTwice = ({ source }: Invoice['item']) =>
+        source === 'manual' && life.computers.length > 1;
       const isOpen = ({ item, label, goods, pieces, isNote }: Invoice) =>
         ['new', 'approved'].includes(label.key) &&
         !isNote &&
+        !isNumberedTwice(item) &&
         !used.has(item.internal_id!) &&
         life.declaredPieces(goods) === 0 &&
         life.accountant.piecesOf(goods) === pieces;
