@@ -100,6 +100,7 @@ export interface QueuedInvoice extends Referring {
   /** Seconds or milliseconds since the epoch, or ISO 8601. */
   lease_expires_at?: string | number;
   was_contested?: true;
+  former_numbers?: ClaimedInvoice['former_numbers'];
   /** As of a claim, where another device has had its number. */
   toldBy?: ClaimedInvoice['toldBy'];
 }

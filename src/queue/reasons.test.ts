@@ -19,7 +19,7 @@ test.each<[QueueStatus, string, string]>([
   [
     'failed',
     'SENT_RENUMBERED: A-1',
-    'على البوابة فاتورة زيها برقم A-1. لو هي نفسها ارفض دي، ولو دي بيعة تانية اضغط «جرّب تاني»',
+    'على البوابة فاتورة أو إيصال زيها برقم A-1. لو هي نفسها ارفض دي، ولو دي بيعة تانية اضغط «جرّب تاني»',
   ],
 ])('%s with the text %o', (status, error_text, reason) => {
   expect(failReason({ id: '1', status, error_text })).toBe(reason);

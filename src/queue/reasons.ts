@@ -194,7 +194,7 @@ export function failReason(item?: QueueItem): string {
   const text = runText(item);
   if (text.startsWith(NUMBER_TAKEN)) return takenText(item);
   if (text.startsWith(SENT_RENUMBERED))
-    return `على البوابة فاتورة زيها برقم ${text.slice(SENT_RENUMBERED.length)}. لو هي نفسها ارفض دي، ولو دي بيعة تانية اضغط «جرّب تاني»`;
+    return `على البوابة فاتورة أو إيصال زيها برقم ${text.slice(SENT_RENUMBERED.length)}. لو هي نفسها ارفض دي، ولو دي بيعة تانية اضغط «جرّب تاني»`;
   return FAILURES.find(([beginning]) => text.startsWith(beginning))?.[1] ?? 'الإدخال فشل';
 }
 

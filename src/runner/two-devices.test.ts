@@ -824,6 +824,31 @@ test.each([
   },
 );
 
+test.each(['invoice', 'receipt'])(
+  'a sale that another device has sent as an e-receipt, and that its system has renumbered since, is asked about before it leaves here as %s',
+  async (doc_kind) => {
+    const give = ({ queue, world }: OwnDevice, internal_id: string, kind: string, device_serial: string) => {
+      world.platform.storage.local.records[KEY_LOCAL_SETTINGS] = { pos: { device_serial } };
+      const sale = { id: 'odoo:x:5', internal_id, source: 'odoo', recallable: true, doc_kind: kind };
+      return queue.put({ ...sale, document: shopDocument(internal_id) });
+    };
+    const enter = async (device: OwnDevice) => {
+      expect(await device.queue.approve('odoo:x:5')).toMatchObject({ ok: true });
+      await device.run();
+    };
+    await give(first, 'A-1', 'receipt', 'POS-1');
+    await give(second, 'A-1', doc_kind, 'POS-2');
+    await enter(first);
+    await give(second, 'A-3', doc_kind, 'POS-2');
+    await enter(second);
+    expect([...entered(), ...receipts()]).toHaveLength(1);
+    expect(second.queue.items()).toMatchObject([{ status: 'rejected', error_text: 'SENT_RENUMBERED: A-1' }]);
+    // Its owner knows better.
+    await enter(second);
+    expect([...entered(), ...receipts()]).toHaveLength(2);
+  },
+);
+
 test('what its system renumbered on its way, and another device has entered since, waits for its owner once it was refused', async () => {
   const give = ({ queue }: OwnDevice, internal_id: string) =>
     queue.put({

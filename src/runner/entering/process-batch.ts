@@ -1,7 +1,6 @@
 import { completeBuyer } from '../../documents/buyer';
-import { docField, type PortalDocInfo } from '../../portal/calls/answers';
+import { docField } from '../../portal/calls/answers';
 import { namedSeller } from '../../queue/item';
-import { SENT_RENUMBERED } from '../../queue/portal-reason';
 import { markResign } from '../../queue/resign';
 import { type Fields, isFields } from '../../shared/records';
 import { isSameNumber, westernDigits } from '../../shared/typed-figure';
@@ -22,6 +21,7 @@ import { type Claim, loadDrafts, type RunContext } from './context';
 import { enterBatch } from './enter-batch';
 import { takeListed } from './listed';
 import { NUMBER_TAKEN } from './refusal-text';
+import { mayStandRenumbered } from './renumbered';
 import { reportSubmitted } from './reports';
 
 const WRONG_NUMBER = 'VERIFY_FAILED: UNAPPROVED_DOCUMENT';
@@ -92,11 +92,7 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     await run.queue.reportRejected(claim, NUMBER_TAKEN);
     return false;
   }
-  const formerNumber = await standsUnder(run, claim);
-  if (formerNumber !== undefined) {
-    await run.queue.reportRejected(claim, `${SENT_RENUMBERED}${formerNumber}`);
-    return false;
-  }
+  if (await mayStandRenumbered(run, claim)) return false;
   // Where the portal's receipts can't be read now, it waits alone.
   if (claim.was_contested && (await wentAsReceipt(run, claim).catch(ignoreStop)) !== false) return false;
   // The list may not have the last attempt yet.
@@ -106,19 +102,6 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     return false;
   }
   return true;
-}
-
-/** The former number under which the portal has the sale, as far as it can be told from others. */
-async function standsUnder(run: RunContext, claim: Claim): Promise<string | undefined> {
-  for (const internal_id of claim.former_numbers ?? []) {
-    const { copies } = await findCopies(run, { ...claim, internal_id });
-    const others = new Set((await run.queue.items()).map(({ eta_uuid }) => eta_uuid));
-    // A cancelled one has left the sale to its new number.
-    const isSale = ({ status, uuid }: PortalDocInfo) =>
-      ['valid', 'submitted'].includes(status.toLowerCase()) && !others.has(uuid);
-    if (copies.some(isSale)) return internal_id;
-  }
-  return undefined;
 }
 
 async function queuedIds({ queue }: RunContext): Promise<ReadonlySet<string>> {

@@ -2,6 +2,7 @@ import { ownRecord } from '../../company/own-records';
 import { KEY_LOCAL_SETTINGS } from '../../company/settings-record';
 import { neighbours } from '../../core/neighbours';
 import { rememberSkipped } from '../../queue/skipped';
+import { fieldsOf } from '../../shared/records';
 import {
   archiveSubmission,
   type DocumentOwner,
@@ -10,6 +11,7 @@ import {
   type Submission,
 } from '../../submissions/submitted';
 import type { Run } from '../cycle/portal-login';
+import { mayStandRenumbered } from '../entering/renumbered';
 import { sellerFor } from '../taxpayer/issuer';
 import { fillBatch } from './batch';
 import { deviceChain } from './chains';
@@ -67,7 +69,7 @@ export async function processReceipts(run: Run, approved: readonly ReceiptItem[]
     deviceSerialNumber: serial,
   };
   const fill = async (items: readonly ReceiptItem[]) => fillBatch(items, seller, await deviceChain(chainKey));
-  const wanted = await fill(waiting);
+  const wanted = await fill(await withoutRenumbered(run, waiting));
   await rememberSkipped(wanted.heldBack, run.queue.company);
   const claimedAt = Date.now();
   const items = wanted.receipts.map(({ item }) => item);
@@ -105,4 +107,14 @@ async function withoutSent(
   if (elsewhere.length) await lookElsewhere(run, elsewhere);
   if (unheard.length) await run.queue.reportReceipts(unheard);
   return waiting;
+}
+
+/** Those that no other device may have sent under another number. */
+async function withoutRenumbered(run: Run, items: readonly ReceiptItem[]): Promise<ReceiptItem[]> {
+  const left: ReceiptItem[] = [];
+  for (const item of items) {
+    const sale = { ...item, internal_id: numberOf(item), document: fieldsOf(item.document), claim_token: '' };
+    if (!(await mayStandRenumbered(run, sale))) left.push(item);
+  }
+  return left;
 }

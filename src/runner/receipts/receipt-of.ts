@@ -16,6 +16,7 @@ export interface ReceiptItem {
   document?: object | null;
   /** Another device may have entered it as an invoice. */
   was_contested?: true;
+  former_numbers?: QueuedInvoice['former_numbers'];
   toldBy?: QueuedInvoice['toldBy'];
 }
 

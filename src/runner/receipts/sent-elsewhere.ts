@@ -31,20 +31,13 @@ export async function takeSentReceipts(
   areReceipts: boolean = true,
 ): Promise<ReceiptItem[]> {
   if (items.length === 0) return [];
-  const path = portalPath(PORTAL_PATHS.receiptRecent, { PageSize: 100, PageNo: 1 });
-  const answer = await portalFetch(tabId, 'GET', path);
-  const rows = isClosed(answer) ? [] : firstArray(guardPortal(answer).body, ['result', 'receipts']);
-  const listed = (rows ?? []).map(normalizeReceipt);
+  const listed = await latestReceipts(tabId);
   const found: { item: ReceiptItem; uuid: string }[] = [];
   const open: ReceiptItem[] = [];
   for (const item of items) {
     const { id } = item;
-    const number = portalText(numberOf(item)).trim();
-    const copies = listed.filter((one) => isSameNumber(one.internalId, number) && isStanding(one));
-    const sold = soldFor(receiptTotal(item), fieldsOf(item.document).dateTimeIssued);
-    const alike = copies.filter(
-      ({ totalAmount, dateIssued }) => !areDifferent(soldFor(totalAmount, dateIssued), sold),
-    );
+    const copies = withNumberOf(item, listed);
+    const alike = copies.filter((copy) => isAlike(copy, item));
     const others = areReceipts ? await otherSales(tabId, item, alike) : [];
     const own = alike.find((copy) => !others.includes(copy));
     if (own) found.push({ item, uuid: own.uuid });
@@ -55,6 +48,29 @@ export async function takeSentReceipts(
   }
   if (found.length) await takeReceipts({ queue, taxRin }, found);
   return open;
+}
+
+/** Those of the portal's latest receipts that may be the sale. */
+export async function findReceipts(tabId: number, item: ReceiptItem): Promise<LedgerDocument[]> {
+  return withNumberOf(item, await latestReceipts(tabId)).filter((copy) => isAlike(copy, item));
+}
+
+/** None where the portal keeps them closed. */
+async function latestReceipts(tabId: number): Promise<LedgerDocument[]> {
+  const path = portalPath(PORTAL_PATHS.receiptRecent, { PageSize: 100, PageNo: 1 });
+  const answer = await portalFetch(tabId, 'GET', path);
+  const rows = isClosed(answer) ? [] : firstArray(guardPortal(answer).body, ['result', 'receipts']);
+  return (rows ?? []).map(normalizeReceipt);
+}
+
+function withNumberOf(item: ReceiptItem, listed: readonly LedgerDocument[]): LedgerDocument[] {
+  const number = portalText(numberOf(item)).trim();
+  return listed.filter((one) => isSameNumber(one.internalId, number) && isStanding(one));
+}
+
+function isAlike({ totalAmount, dateIssued }: LedgerDocument, item: ReceiptItem): boolean {
+  const sold = soldFor(receiptTotal(item), fieldsOf(item.document).dateTimeIssued);
+  return !areDifferent(soldFor(totalAmount, dateIssued), sold);
 }
 
 /** Among receipts this says nothing of the login. */
