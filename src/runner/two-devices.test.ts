@@ -877,15 +877,19 @@ test('what its system renumbered on its way, and another device has entered sinc
 });
 
 test.each([
-  ['is found on the portal', false, 0, 'valid'],
-  ['is found there after the other device has asked about it', true, 0, 'valid'],
-  ['is asked about here, too, while the portal lists none', true, 24 * 60, 'attention'],
+  ['is found on the portal', 'Tea', false, 0, 'valid'],
+  ['is found there after the other device has asked about it', 'Tea', true, 0, 'valid'],
+  ['is asked about here, too, while the portal lists none', 'Tea', true, 24 * 60, 'attention'],
+  ['needs another number where it sells something else', 'Coffee', false, 0, 'rejected'],
 ])(
-  'a row of a sheet that another device read, too, and sent without an answer, %s',
-  async (_what, isAsked, lag, status) => {
-    const sale = { internal_id: '5', source: 'excel', document: shopDocument('5') };
-    for (const [index, { queue }] of [first, second].entries())
-      await queue.put({ ...sale, id: `excel:${index}:5` });
+  'a row of a sheet whose number another device read, too, and sent without an answer, %s',
+  async (_what, sold, isAsked, lag, status) => {
+    for (const [index, description] of ['Tea', sold].entries()) {
+      const { lines, ...rest } = shopDocument('5');
+      const document = { ...rest, lines: lines.map((line) => ({ ...line, description })) };
+      const sale = { id: `excel:${index}:5`, internal_id: '5', source: 'excel', document };
+      await [first, second][index]!.queue.put(sale);
+    }
     const restore = portal.gateway.override(/documentsubmissions/, (_request, own) => {
       own();
       return { status: 502 };
@@ -906,10 +910,7 @@ test.each([
     waitForList();
     await second.run();
     await second.run();
-    const asked = second.lost().map(({ id }) => id);
-    expect([entered().length, second.statuses(), asked]).toEqual([
-      ...[1, [status]],
-      status === 'valid' ? [] : ['excel:1:5'],
-    ]);
+    expect([entered().length, second.statuses()]).toEqual([1, [status]]);
+    expect(second.lost()).toHaveLength(status === 'attention' ? 1 : 0);
   },
 );

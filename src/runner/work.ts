@@ -52,7 +52,9 @@ export function collectWork(
     );
     // The portal's list may have caught up, and then nobody has to look for it.
     if (submission && isLostReceipt(submission)) work.receiptCandidates.push(item);
-    const isAsked = submission?.record.problem && !isLostElsewhere(submission, item);
+    const isElsewhere = submission !== undefined && isOpenElsewhere(submission, item);
+    // No row here asks about what another device has lost.
+    const isAsked = submission?.record.problem && !isElsewhere;
     if (isAsked || records.some((one) => isUnder(formerNumbers, one, item))) continue;
     const changed = records.find((one) => isOtherKind(one, item, rin));
     if (changed) {
@@ -62,7 +64,8 @@ export function collectWork(
       continue;
     }
     if (submission && isOpen(submission) && item.doc_kind !== 'receipt') {
-      if (MAY_BE_OPEN.includes(item.status ?? '')) work.unresolved.push({ item, submission });
+      const isGivenUp = isElsewhere && item.status === 'rejected';
+      if (MAY_BE_OPEN.includes(item.status ?? '') && !isGivenUp) work.unresolved.push({ item, submission });
       continue;
     }
     if (hasPendingItemCode(item) || mustWait(item) || isPutOff(skipped, item.id, now)) continue;
@@ -117,10 +120,10 @@ function isLostReceipt(submission: Submission): boolean {
   return isReceipt(submission) && problem === 'NEEDS_ATTENTION' && isRecent(at, LIST_LAG_MS);
 }
 
-/** Another device has asked its owner about it, under its own id of the invoice: no row here does. */
-function isLostElsewhere(submission: Submission, { id, status }: QueuedInvoice): boolean {
+/** Another device has it under way, or a sale of its own that has its number. */
+export function isOpenElsewhere(submission: Submission, { id, doc_kind }: QueuedInvoice): boolean {
   const { item_id = id } = submission.record;
-  return item_id !== id && status === 'approved' && isOpen(submission) && !isReceipt(submission);
+  return item_id !== id && isOpen(submission) && doc_kind !== 'receipt';
 }
 
 const isOpen = ({ record }: Submission) => record.state === 'posting' || record.state === 'unknown';

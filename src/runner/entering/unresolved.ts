@@ -8,14 +8,15 @@ import { rightTime } from '../../shared/right-time';
 import type { OneTimeCall } from '../../submissions/records';
 import { RUN_TEXT } from '../../submissions/run-text';
 import { changeSubmissions, type Submission } from '../../submissions/submitted';
-import { findEverywhere, findInRecent } from '../portal/copies';
+import { findCopies, findEverywhere, findInRecent, liveCopy } from '../portal/copies';
 import { LIST_LAG_MS, newestListed } from '../portal/recent-documents';
-import type { Work } from '../work';
+import { isOpenElsewhere, type Work } from '../work';
 import { doubtIn, takeAnswer, tookNothing } from './after-submit';
 import type { RunContext } from './context';
 import { reportLate } from './late-reports';
 import { recordOfCopy } from './listed';
 import { enterAgain } from './posting';
+import { NUMBER_TAKEN } from './refusal-text';
 import { reportSubmitted } from './reports';
 
 /** How long the portal may take to list a document that was sent. */
@@ -34,6 +35,7 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
   const isMissed = unresolved.some(({ submission }) => submission.record.missedAt);
   const newest = isMissed ? await newestListed(run.tabId) : 0;
   for (const { submission, item } of unresolved.filter((one) => !settled.includes(one.submission))) {
+    if (isOpenElsewhere(submission, item) && (await isOtherSale(run, item))) continue;
     const isLate = !isRecent(submission.record.at, UNKNOWN_GRACE_MS);
     const copy = isLate
       ? await findEverywhere(run, submission, fieldsOf(item.document).dateTimeIssued)
@@ -44,6 +46,16 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
       if (isSureToBeListed(submission, newest)) await enterAgain(run.queue, [submission]);
     } else if (isLate) await leaveToOwner(run, submission, item);
   }
+}
+
+/** The other device may have given its number to a sale of its own; this one then needs another. */
+async function isOtherSale(run: RunContext, item: QueuedInvoice): Promise<boolean> {
+  const { id, internal_id = '', document, toldBy } = item;
+  const sale = { internal_id, document: fieldsOf(document), toldBy };
+  const { copies, isTaken } = await findCopies(run, sale);
+  if (!isTaken || liveCopy(copies)) return false;
+  await run.queue.reportRejected({ id, claim_token: '' }, NUMBER_TAKEN);
+  return true;
 }
 
 /** Whether the portal would list a document by now, whose list has one that it took in at this time. */
@@ -90,12 +102,11 @@ async function settle(
 async function leaveToOwner(
   { queue }: RunContext,
   submission: Submission,
-  { id, status }: QueuedInvoice,
+  { id: item_id }: QueuedInvoice,
 ): Promise<void> {
   const { internalId } = submission;
-  // The row here asks, whichever device's record it is, but not about what its owner has given up here.
-  const named = status !== 'rejected' && { item_id: id };
-  await changeSubmissions([submission], { problem: 'NEEDS_ATTENTION', ...named });
+  // The row here asks, whichever device's record it is.
+  await changeSubmissions([submission], { problem: 'NEEDS_ATTENTION', item_id });
   await queue.reportLost(submission);
   const message = `${internalId}: ${RUN_TEXT.NEEDS_ATTENTION}`;
   await notifyOnce(`qv-attn-${internalId}`, 'فاتورة محتاجة مراجعة', message);
