@@ -83,6 +83,8 @@ function statusKeyOf(item: QueueItem, local: LocalRecord = {}): StatusKey {
   const judged = status === 'valid' || status === 'invalid';
   if (!judged && (local.state === 'posting' || local.state === 'unknown')) return 'entering';
   if (status === 'submitted' && local.final === 'valid') return 'valid';
+  // Of its two copies one was taken back on the portal.
+  if (status === 'duplicate' && local.final === 'duplicate') return 'valid';
   if (status === 'submitted' && local.final === 'invalid') return 'problem';
   if (isLeftToServer(item)) return 'not-here';
   // Its claim has yet to end.

@@ -83,3 +83,26 @@ test('an e-receipt that stands there twice is told until its owner has given one
   await tellTwins(docs);
   expect(row()).toMatchObject({ isTwice: false, label: { key: 'valid' } });
 });
+
+test('a sale that another device had entered otherwise is told as twice there until its owner has taken one back', async () => {
+  const world = fakeRunWorld();
+  usePlatform(world.platform);
+  const typed = ledgerDocument({ internalId: 'A-1', uuid: 'typed', dateIssued: '2026-12-20T09:05:00Z' });
+  const { id } = world.queue.add({ status: 'duplicate', internal_id: 'A-1' });
+  await qSync();
+  const problem = 'PORTAL_DUPLICATE';
+  const record = {
+    state: 'submitted',
+    at: 1,
+    uuid: 'typed',
+    item_id: id,
+    final: 'duplicate',
+    problem,
+  } as const;
+  await putSubmissions([{ internalId: 'A-1', record }], { rin: '123456789' });
+  const label = () => queueTable({ ...world.platform.storage.local.records }, 'all').rows[0]!.label.key;
+  await tellTwins([typed]);
+  expect(label()).toBe('problem');
+  await tellTwins([{ ...typed, status: 'cancelled' }]);
+  expect(label()).toBe('valid');
+});

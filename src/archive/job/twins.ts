@@ -31,6 +31,9 @@ export async function tellTwins(docs: readonly LedgerDocument[]): Promise<void> 
       await notifyOnce(`qv-twice-${twin.uuid}`, 'مستند مكرر على البوابة', text);
     } else if (!twin && problem === LISTED_TWICE && byUuid.has(uuidOf({ uuid: duplicate!.duplicate_uuid })))
       await changeSubmissions([one], { problem: undefined });
+    // What another device had entered stands alone again.
+    else if (problem === 'PORTAL_DUPLICATE' && !counts(own))
+      await changeSubmissions([one], { problem: undefined });
   }
 }
 
