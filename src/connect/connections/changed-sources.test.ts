@@ -947,6 +947,22 @@ test('an approval holds for the two totals that its owner saw, and for no later 
   expect(items()).toMatchObject([{ status: 'review', recalled: true, problems: ['TOTALS_DO_NOT_ADD_UP'] }]);
 });
 
+test('what its owner had corrected before he sent it is no news once its system says the same', async () => {
+  shop.sell(1, day, priced(150));
+  await ask('sync');
+  const lines = [{ line: 0, unitPrice: 100 }];
+  await editInvoice(ACCOUNT, orderId(1), { lines, kept_total: { total: 114, source: 171 } });
+  await judged(orderId(1), 'valid');
+  const told = async (net: number, at: string) => {
+    shop.change(1, at, priced(net));
+    await ask('sync');
+    return rowOf(orderId(1))?.source_change;
+  };
+  expect(await told(200, next)).toMatchObject({ before: 171, total: 228 });
+  expect(await told(100, last)).toBeUndefined();
+  expect(await told(50, '2026-12-05T10:00:00')).toMatchObject({ before: 114, total: 57 });
+});
+
 test('a credit note on a refused invoice is not taken off it, too', async () => {
   shop.sell(1, day, priced(100));
   await ask('sync');

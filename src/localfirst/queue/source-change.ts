@@ -86,13 +86,19 @@ function agree(one: SourceTotal, other: SourceTotal): boolean {
 
 /**
  * What it came to when the owner decided on it. Older versions didn't keep what its source said then: an invoice that he
- * left as it was came to the same, but for roundings. A copy is his own.
+ * left as it was came to the same, but for roundings. So did one whose total he kept against that of its source, which
+ * comes to his by now. A copy is his own.
  */
 export function totalBefore(item: LocalQueueItem, now: SourceTotal): SourceTotal {
   const { source_total, given_kind, document } = item;
-  if (source_total && !isCopy(item)) return source_total;
+  const isOther = standOfTotal({ source_total: now }, document) === 'differs';
+  const isKept = standOfTotal(item, document) === 'kept';
+  if (source_total && !isCopy(item) && (isOther || !isKept)) return source_total;
   const isComparable = isCopy(item) || given_kind === undefined;
   const { total, currency, rounded } = now;
-  const isOther = isComparable && standOfTotal({ source_total: now }, document) === 'differs';
-  return { total: isOther ? totalIn(currency, document)! : total, currency, ...(rounded && { rounded }) };
+  return {
+    total: isOther && isComparable ? totalIn(currency, document)! : total,
+    currency,
+    ...(rounded && { rounded }),
+  };
 }
